@@ -1,0 +1,65 @@
+# How a room of the house is built: its sources, its tests, its texts and its measurements.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror -fpch-preprocess)
+
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+        CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_NOHASHDIR=1
+        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} ${CCACHE})
+endif()
+
+# room(NAME [FOLDERS folder...] [USES library...] [OPTIMIZED])
+# A static library of all sources in the folders (this one, if none is named). Tests stand in tests/NAME/.
+function(room name)
+    cmake_parse_arguments(ROOM "OPTIMIZED" "" "FOLDERS;USES" ${ARGN})
+    if(NOT ROOM_FOLDERS)
+        set(ROOM_FOLDERS ${CMAKE_CURRENT_SOURCE_DIR})
+    endif()
+    set(sources)
+    foreach(folder ${ROOM_FOLDERS})
+        file(GLOB found CONFIGURE_DEPENDS ${folder}/*.cpp ${folder}/*.h)
+        list(APPEND sources ${found})
+    endforeach()
+    list(FILTER sources EXCLUDE REGEX "/main\\.cpp$")
+    set(code ${sources})
+    list(FILTER code INCLUDE REGEX "\\.cpp$")
+
+    if(code)
+        set(kind PUBLIC)
+        add_library(${name} STATIC ${sources})
+        target_precompile_headers(${name} PRIVATE <QtGui/QImage> <QtCore/QStringList> <QtCore/QHash>
+            <algorithm> <functional> <memory> <optional> <vector>)
+        if(ROOM_OPTIMIZED)
+            target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O3>)
+        endif()
+    else()
+        set(kind INTERFACE)
+        add_library(${name} INTERFACE)
+    endif()
+    target_include_directories(${name} ${kind} ${CMAKE_SOURCE_DIR})
+    target_link_libraries(${name} ${kind} ${ROOM_USES} Qt6::Core Qt6::Gui Threads::Threads)
+
+    file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${name}/*.cpp)
+    if(tests AND GTest_FOUND)
+        add_executable(test_${name} ${tests} ${CMAKE_SOURCE_DIR}/tests/main.cpp)
+        target_link_libraries(test_${name} PRIVATE ${name} GTest::gtest Qt6::Widgets)
+        target_compile_definitions(test_${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/${name}")
+        gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+            PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+    endif()
+endfunction()
+
+# measurement(NAME USES library...): what ./bench NAME runs, from measure/NAME.cpp.
+function(measurement name)
+    cmake_parse_arguments(MEASURE "" "" "USES" ${ARGN})
+    add_executable(measure_${name} EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/measure/${name}.cpp)
+    target_link_libraries(measure_${name} PRIVATE ${MEASURE_USES})
+endfunction()
+
+include(GoogleTest)

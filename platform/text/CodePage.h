@@ -1,0 +1,22 @@
+// platform/text/CodePage.h
+// Bytes to text and back. Bytes that are valid UTF-8 are UTF-8, whatever a code page says.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+// The code page of text that doesn't say what it is: "CP949" unless the language file names another.
+QByteArray ProcessCodePage();
+void SetProcessCodePage(const QByteArray& iconvName);
+
+// Text of unknown origin: UTF-8 where the bytes are valid UTF-8, else the process's code page.
+QString TextFromBytes(QByteArrayView bytes);
+
+// A whole file's text: a byte-order mark decides (UTF-8, UTF-16 both ways), else TextFromBytes.
+QString TextFromFile(QByteArrayView bytes);
+
+bool IsUtf8(QByteArrayView bytes);
+
+// In a code page by its iconv name. What can't be converted becomes U+FFFD, or "?" in bytes.
+QString TextFromCodePage(QByteArrayView bytes, const QByteArray& iconvName);
+QByteArray BytesInCodePage(QStringView text, const QByteArray& iconvName = ProcessCodePage());

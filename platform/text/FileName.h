@@ -1,0 +1,26 @@
+// platform/text/FileName.h
+// What the name of a file is: a native absolute path in which every byte survives. A byte that isn't
+// valid UTF-8 stands as U+DC80 to U+DCFF. Names from elsewhere are translated where they come in.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+
+QByteArray NativeName(QStringView name); // for system calls and for libavformat
+QString NameFromNative(QByteArrayView native);
+
+// A name as another system wrote it ("C:\Films\a.avi", "..\a.avi") or as a person typed it; a relative one
+// starts at `folder`. "file://" addresses are translated too, other addresses stay as they are.
+QString NameFromElsewhere(const QString& name, const QString& folder);
+
+bool IsWebAddress(QStringView name); // "http://" and any other scheme but "file"
+
+QString FolderOfFile(QStringView name);    // with its "/" at the end
+QString NameInFolder(QStringView name);    // "a.b.mkv"
+QString ExtensionOfFile(QStringView name); // ".mkv", as written; empty without one
+QString WithExtension(QStringView name, QStringView extension);
+
+// "*" and "?" are wild, case is ignored. A mask is a list of patterns: "*.avi;*.mkv".
+bool MatchesPattern(QStringView text, QStringView pattern);
+bool MatchesMask(QStringView fileName, QStringView mask);
