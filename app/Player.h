@@ -5,17 +5,34 @@
 
 #include "platform/graph/Time.h"
 
+#include <QSize>
 #include <QString>
 #include <QStringList>
 
 #include <functional>
+#include <optional>
+#include <vector>
 
+class TCurrentSubtitles;
 class TOpening;
 class TPlayback;
 class TPlayList;
+class TRendererSetup;
 class TScreenMessages;
 class TSkinHost;
 // ... one line for each part
+
+// What the open item's sound is; empty or 0: not known.
+struct TSoundFacts {
+    QString Type;          // "mp3"
+    int TypeCode = 0;      // 1 mp3 or mp1, 2 mp2, 3 ac3, 4 dts, 6 ogg, 7 lpcm, 8 aac
+    QString Tag;           // the format's number in hexadecimal: "55"
+    int CodecChannels = 0; // of the stream
+    int BitRate = 0;       // of the stream, kbit/s
+    int Channels = 0;      // as it is played, like the next two
+    int SampleRate = 0;
+    int BitsPerSample = 0;
+};
 
 // What is open. Written by the engine on the interface thread, read by everyone.
 struct TNowPlaying {
@@ -23,8 +40,25 @@ struct TNowPlaying {
     QString Title;
     bool IsOpening = false;
     bool HasPicture = false;
+    bool IsDisc = false;       // a DVD
+    bool IsTelevision = false; // a tuner or another capture device
+    bool IsRunning = false;    // neither paused nor stopped
+    bool IsPaused = false;
+    bool CanSeek = false;
     Time Position = 0; // as of the last heartbeat
     Time Duration = 0;
+    Time RepeatStart = 0; // of the part that is repeated; 0: not set
+    Time RepeatEnd = 0;
+    std::vector<Time> BookMarks;
+    std::optional<double> Downloaded; // the share from 0 to 1, while the item is still coming
+    bool HasKeyFrames = false;        // their places are known, so seeking is quick
+    TSoundFacts Sound;
+    QString VideoFourCC;
+    QSize PictureSize;    // as it is stored
+    QSize ShownSize;      // with the shape of its pixels
+    double FrameRate = 0; // 0: not known
+    bool IsRepeating = false;
+    int Rate = 1000; // of playing, in thousandths
 };
 
 // Everything that an open is asked to do. Who opens fills one in and returns at once; a newer
@@ -45,6 +79,8 @@ struct TPlayer {
     TNowPlaying Now;
     TOpening* Opening = nullptr;
     TPlayback* Playback = nullptr;
+    TRendererSetup* Renderers = nullptr;
+    TCurrentSubtitles* Subtitles = nullptr;
     TPlayList* PlayList = nullptr;
     TScreenMessages* Messages = nullptr;
     TSkinHost* Skin = nullptr;

@@ -5,7 +5,12 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG") # rooms that work on pixels and samples ask for more
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror -fpch-preprocess)
+
+# Precompiled headers make a first build faster. Who keeps several build folders is better off without: ccache
+# can't share a file between folders that have precompiled headers of their own.
+option(PRECOMPILE "Precompile the headers that every file reads" OFF)
 
 find_program(CCACHE ccache)
 if(CCACHE)
@@ -33,8 +38,11 @@ function(room name)
     if(code)
         set(kind PUBLIC)
         add_library(${name} STATIC ${sources})
-        target_precompile_headers(${name} PRIVATE <QtGui/QImage> <QtCore/QStringList> <QtCore/QHash>
-            <algorithm> <functional> <memory> <optional> <vector>)
+        if(PRECOMPILE)
+            target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Common.h)
+        else()
+            target_compile_options(${name} PRIVATE -include ${CMAKE_SOURCE_DIR}/cmake/Common.h)
+        endif()
         if(ROOM_OPTIMIZED)
             target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O3>)
         endif()

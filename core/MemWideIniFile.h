@@ -3,10 +3,10 @@
 #pragma once
 
 #include <QByteArray>
-#include <QHash>
 #include <QString>
 #include <QStringList>
 
+#include <unordered_map>
 #include <vector>
 
 class TMemWideIniFile {
@@ -20,6 +20,7 @@ public:
     double ReadFloat(QStringView section, QStringView ident, double standard) const;
     QByteArray ReadBinary(QStringView section, QStringView ident) const; // two hexadecimal digits a byte
 
+    // The file can't hold a line break inside a value: a blank is written in its place.
     void WriteString(QStringView section, QStringView ident, const QString& value);
     void WriteInteger(QStringView section, QStringView ident, int value);
     void WriteBool(QStringView section, QStringView ident, bool value);
@@ -38,25 +39,43 @@ public:
 
     QStringList GetStrings() const; // the whole file, line by line
     void SetStrings(const QStringList& lines);
-    void LoadValues();                               // reads the file again
+    bool LoadValues();                               // reads the file again; false: it is there, but can't be read
     bool UpdateFile(QString* error = nullptr) const; // UTF-16 with its mark, by a temporary file and a rename
 
 private:
-    struct TSection;
-    const TSection* Find(QStringView name) const;
+    // Finds a name in any case of letters without making a text for it.
+    struct TFoldedHash {
+        using is_transparent = void;
+        size_t operator()(QStringView name) const;
+    };
+    struct TFoldedEqual {
+        using is_transparent = void;
+        bool operator()(QStringView first, QStringView second) const;
+    };
+    using TIndex = std::unordered_map<QString, size_t, TFoldedHash, TFoldedEqual>;
 
-    QString fileName;
-    bool trimValues;
     struct TLine {
         QString Name;
         QString Value;
-        bool HasValue = true; // false: a line without "=", kept as it was
+        bool HasValue = true; // false: a line without "=", kept in Value as it was
     };
     struct TSection {
         QString Name;
         std::vector<TLine> Lines;
-        QHash<QString, int> Index; // folded name to its last line
+        TIndex Index; // name to its last line
+
+        void Add(const QString& name, const QString& value, bool hasValue);
     };
+    const TSection* Find(QStringView section) const;
+    const TLine* Find(QStringView section, QStringView ident) const;
+    TSection& AddSection(const QString& name);
+
+    QString fileName;
+    bool trimValues;
     std::vector<TSection> sections;
-    QHash<QString, int> sectionIndex; // folded name to its last section
+    TIndex index; // name to its last section
 };
+
+// Two hexadecimal digits a byte. A pair that isn't hexadecimal is 0, an odd last digit is ignored.
+QByteArray BytesFromHex(QStringView text);
+QString HexFromBytes(QByteArrayView bytes);

@@ -1,42 +1,162 @@
 // core/Option.h
 // One setting, kept in memory. The member that holds it is also its row in a table of settings:
 // loading, saving and the preference pages walk the rows.
+//
+//     struct TSubtitleOptions : TOptionGroup {
+//         using TOptionGroup::TOptionGroup;
+//         TOption<bool> Bold { *this, "CaptionBold", false };
+//         TOption<int> LineNumber { *this, "CaptionLineNum", 45, 10, 100 };
+//     };
+//     TSubtitleOptions options, second { "_1" };
+//     options.Load(settings.OpenArea());
+//     options.Bold.Set(!options.Bold);
 #pragma once
 
-#include <QString>
-#include <QVariant>
+#include "core/TntRegistry.h"
 
-#include <vector>
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <deque>
+#include <type_traits>
 
-class TOptionRow;
+class TOptionGroup;
+
+class TOptionRow {
+public:
+    TOptionRow(TOptionGroup& group, const QString& name); // the group's suffix is added
+    virtual ~TOptionRow() = default;
+    TOptionRow(const TOptionRow&) = delete;
+    TOptionRow& operator=(const TOptionRow&) = delete;
+
+    const QString Name;
+
+    virtual void Take(const QVariant& stored) = 0; // for now only; what makes no sense leaves the standard
+    virtual QVariant Value() const = 0;
+    virtual QVariant Standard() const = 0;
+    void Save(); // where the group was loaded from
+
+private:
+    TOptionGroup& group;
+};
 
 // The rows that live under one key of the store. The same struct can be held several times, each
 // with its own suffix: the subtitle options exist for every slot.
 class TOptionGroup {
 public:
-    explicit TOptionGroup(QString key, QString suffix = {});
-    void Load(); // the defaults, where nothing is stored
-    const std::vector<TOptionRow*>& Rows() const;
+    explicit TOptionGroup(const QString& suffix = {});
+    TOptionGroup(const TOptionGroup&) = delete;
+    TOptionGroup& operator=(const TOptionGroup&) = delete;
+
+    void Load(const TSettingsKey& key); // the standards where nothing is stored; changes go there from now on
+    const std::vector<TOptionRow*>& Rows() const { return rows; }
+
+private:
+    friend class TOptionRow;
+
+    const QString suffix;
+    std::vector<TOptionRow*> rows;
+    std::mutex keyLock;
+    std::optional<TSettingsKey> key; // guarded by keyLock
 };
 
-class TOptionRow {
-public:
-    const char* const Name;
-
-    virtual void Take(const QVariant& stored) = 0; // an invalid one restores the default
-    virtual QVariant Value() const = 0;
-};
-
-// struct TSubtitleOptions : TOptionGroup {
-//     TOption<bool> Bold { *this, "CaptionBold", false };
-//     TOption<int> LineNumber { *this, "CaptionLineNum", 45, 10, 100 };
-// };
+// A number, a truth, an enumeration, a text or bytes.
 template <class T> class TOption : public TOptionRow {
-public:
-    TOption(TOptionGroup& group, const char* name, T standard);
-    TOption(TOptionGroup& group, const char* name, T standard, T least, T most);
+    static constexpr bool isSmall = std::is_arithmetic_v<T> || std::is_enum_v<T>;
+    static_assert(!std::is_integral_v<T> || sizeof(T) <= sizeof(int), "the store keeps 32 bits");
 
-    operator T() const; // on any thread; a text is handed out as a snapshot
-    void Set(T value);  // and store it
-    void Use(T value);  // for now only
+public:
+    TOption(TOptionGroup& group, const QString& name, T standard)
+        : TOptionRow(group, name)
+        , standard(standard)
+        , value(standard)
+    {
+    }
+    TOption(TOptionGroup& group, const QString& name, T standard, T least, T most)
+        : TOption(group, name, standard)
+    {
+        range = { least, most };
+    }
+
+    operator T() const // on any thread
+    {
+        if constexpr (isSmall) {
+            return value.load(std::memory_order_relaxed);
+        } else {
+            std::lock_guard hold(lock);
+            return value;
+        }
+    }
+    void Set(T newValue) // and store it
+    {
+        Use(newValue);
+        Save();
+    }
+    void Use(T newValue) // for now only
+    {
+        if constexpr (isSmall) {
+            value = range ? std::clamp(newValue, range->first, range->second) : newValue;
+        } else {
+            std::lock_guard hold(lock);
+            value = std::move(newValue);
+        }
+    }
+
+    void Take(const QVariant& stored) override { Use(FromStored(stored).value_or(standard)); }
+    QVariant Value() const override { return ToStored(*this); }
+    QVariant Standard() const override { return ToStored(standard); }
+
+private:
+    static QVariant ToStored(const T& value)
+    {
+        if constexpr (std::is_floating_point_v<T>)
+            return double(value);
+        else if constexpr (isSmall)
+            return int(value);
+        else
+            return value;
+    }
+    static std::optional<T> FromStored(const QVariant& stored)
+    {
+        bool ok = stored.isValid();
+        if constexpr (std::is_same_v<T, bool>) {
+            const int number = stored.toInt(&ok);
+            return ok ? std::optional(number != 0) : std::nullopt;
+        } else if constexpr (std::is_floating_point_v<T>) {
+            double number = 0;
+            const QByteArray bytes = stored.toByteArray();
+            if (stored.typeId() == QMetaType::QByteArray && bytes.size() == sizeof number)
+                std::memcpy(&number, bytes.constData(), sizeof number);
+            else
+                number = stored.toDouble(&ok);
+            return ok ? std::optional(T(number)) : std::nullopt;
+        } else if constexpr (isSmall) {
+            const int number = stored.toInt(&ok);
+            return ok ? std::optional(T(number)) : std::nullopt;
+        } else {
+            return ok ? std::optional(stored.value<T>()) : std::nullopt;
+        }
+    }
+
+    const T standard;
+    std::optional<std::pair<T, T>> range;
+    mutable std::mutex lock; // of a text
+    std::conditional_t<isSmall, std::atomic<T>, T> value;
+};
+
+// Settings whose names differ by a number at the end: "InverseWheel1" to "InverseWheel7".
+template <class T> class TOptionList {
+public:
+    TOptionList(TOptionGroup& group, const QString& name, int first, int last, T standard)
+        : first(first)
+    {
+        for (int number = first; number <= last; number++)
+            options.emplace_back(group, name + QString::number(number), standard);
+    }
+    TOption<T>& operator[](int number) { return options.at(size_t(number - first)); }
+    const TOption<T>& operator[](int number) const { return options.at(size_t(number - first)); }
+
+private:
+    const int first;
+    std::deque<TOption<T>> options;
 };

@@ -4,11 +4,11 @@
 
 #include <QImage>
 #include <QPainter>
+#include <QRect>
 #include <QString>
 
 #include <cstdint>
-#include <memory>
-#include <optional>
+#include <span>
 #include <stdexcept>
 #include <vector>
 
@@ -21,7 +21,7 @@ struct EInvalidGraphic : std::runtime_error {
 class TFastDIB {
 public:
     TFastDIB() = default;
-    TFastDIB(int width, int height) { SetSize(width, height); }
+    TFastDIB(int newWidth, int newHeight) { SetSize(newWidth, newHeight); }
 
     int Width() const { return width; }
     int Height() const { return height; }
@@ -30,34 +30,41 @@ public:
     void SetSize(int newWidth, int newHeight); // the same size keeps the pixels, another clears them
     void Clear();
 
+    // BMP or PNG. EInvalidGraphic when the data is damaged; another kind of data leaves the picture empty,
+    // and none at all leaves it as it was. A file that can't be opened throws EInvalidGraphic too.
+    void LoadFromStream(QIODevice& stream);
+    void LoadFromFile(const QString& fileName);
+    void LoadFromBits24(std::span<const uint8_t> rows); // bottom row first, padded to 4 bytes; the size is set before
+
+    void SaveToStream(QIODevice& stream) const;     // BMP, 24 bits; nothing for an empty picture
+    void SaveToFile(const QString& fileName) const; // EInvalidGraphic when it can't be written
+
+    // No bounds are checked here.
     uint32_t* Bits() { return bits.data(); }
     const uint32_t* Bits() const { return bits.data(); }
     uint32_t* GetScanLine(int y) { return bits.data() + size_t(y) * size_t(width); }
     const uint32_t* GetScanLine(int y) const { return bits.data() + size_t(y) * size_t(width); }
     uint32_t GetPixel(int x, int y) const { return GetScanLine(y)[x]; }
 
-    // Alpha beside the pixels, as loaders found it. Blending reads the pixels' own alpha.
+    // Alpha beside the pixels, as a 32-bit BMP or a PNG brought it. Blending reads the pixels' own alpha.
     std::vector<uint8_t> AlphaMask; // empty, or Width x Height
     bool HasAlphaMask() const { return !AlphaMask.empty(); }
     void ApplyAlphaMask(); // into the pixels; the top-left pixel becomes the colour key
 
-    uint32_t TransparentColor = 0xFFFFFF00; // compared with all 32 bits
+    uint32_t TransparentColor = 0xFFFFFF00; // compared with all 32 bits; a loaded BMP sets its top-left pixel
 
-    // BMP or PNG. EInvalidGraphic when the data is damaged; another kind of data leaves the picture empty.
-    void LoadFromStream(QIODevice& stream);
-    void LoadFromFile(const QString& fileName);
-    void SaveToStream(QIODevice& stream) const; // BMP, 24 bits
-    void SaveToFile(const QString& fileName) const;
+    void FillRectColor(int x, int y, int rectWidth, int rectHeight, uint32_t color); // cut to the picture
+    void Blur(int radius);                                                           // a box; alpha becomes 0
 
-    void FillRectColor(int x, int y, int rectWidth, int rectHeight, uint32_t color);
-    void Blur(int radius);
+    // The same memory as a picture of Qt, without a copy; valid until the size changes. RGB32 shows every pixel
+    // as opaque, ARGB32 uses its alpha. Draw on the returned picture itself: Qt copies when a second one exists.
+    QImage Image(QImage::Format format = QImage::Format_RGB32);
+    const QImage Image(QImage::Format format = QImage::Format_RGB32) const;
 
-    // The same memory as a picture of Qt, for fonts and shapes. Valid until the size changes.
-    QImage Image();
-
-    // Draws with QPainter; when the canvas goes, what it drew has alpha 0 again, as layers expect of drawn pictures.
+    // Draws text and shapes: picture.GetCanvas().drawText(...), or keep it for several calls. When it goes,
+    // the pixels that it drew have alpha 0, as layers expect of drawn pictures, and the others their old alpha.
     class TCanvas;
-    std::unique_ptr<TCanvas> GetCanvas();
+    TCanvas GetCanvas();
 
 private:
     int width = 0;
@@ -65,8 +72,27 @@ private:
     std::vector<uint32_t> bits;
 };
 
-enum class TDrawMode { Opaque = 0, ColorKey = 1, AlphaOrColorKey = 1000, Alpha = 2000 };
+class TFastDIB::TCanvas : public QPainter {
+public:
+    explicit TCanvas(TFastDIB& target);
+    ~TCanvas();
+    Q_DISABLE_COPY_MOVE(TCanvas)
 
-// Copies a block of `source` onto `target`, cut to both pictures and to `clip` (right and bottom exclusive).
+private:
+    TFastDIB& picture;
+    QImage image;
+    std::vector<uint8_t> oldAlpha;
+};
+
+inline TFastDIB::TCanvas TFastDIB::GetCanvas() { return TCanvas(*this); }
+
+enum class TDrawMode {
+    Opaque = 0,
+    ColorKey = 1,           // and every other number
+    AlphaOrColorKey = 1000, // alpha if the source has a mask
+    Alpha = 2000,
+};
+
+// Copies a block of `source` onto `target`, cut to both pictures and to `clip`.
 void DrawFastDIB(const QRect& clip, TFastDIB& target, int x, int y, int width, int height, const TFastDIB& source,
     int sourceX, int sourceY, TDrawMode mode);

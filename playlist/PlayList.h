@@ -1,35 +1,131 @@
 // playlist/PlayList.h
 // The entries that the player works through, and which comes next. No widgets: the window shows it.
+// Everything here runs on the interface thread.
 #pragma once
 
-#include <QString>
+#include "playlist/PlayListSettings.h"
+#include "playlist/PlayListWriter.h"
+
+#include <QStringList>
 
 #include <functional>
-#include <vector>
-
-struct TPlayListEntry {
-    QString FileName; // exactly as added
-    QString Title;    // empty: the name shows
-    bool Played = false;
-    int LengthMs = 0; // 0: not read yet
-};
+#include <random>
 
 class TPlayList {
 public:
-    int Count() const;
-    const TPlayListEntry& At(int index) const;
-    int IndexOfFile(const QString& fileName) const; // by an index, not by walking the list
+    TPlayList();
+    TPlayList(const TPlayList&) = delete;
 
-    int AddEntry(TPlayListEntry entry); // where it stands now
-    void AddFiles(const QStringList& names, bool addOnly);
-    void RemoveEntry(int index);
+    // The list that is shown: the play list, or the queue. An index outside it reads as empty and changes nothing.
+    int Count() const { return shown->Count(); }
+    const TPlayListEntry& At(int index) const { return shown->At(index); }
+    QString GetEntryFileName(int index) const { return At(index).FileName; }
+    QString GetEntryTitle(int index) const { return At(index).ShownTitle(); }
+    const TEntryList& Entries() const { return *shown; }
 
-    std::vector<int> Selected() const; // the window sets it, the rules read it
-    void Select(std::vector<int> indexes);
+    int IndexOfFile(const QString& fileName) const; // the entry started last goes before others of its name
+    QString GetTitleOfFile(const QString& fileName) const;
+    int GetLengthOfFile(const QString& fileName) const;
+    int GetCurrentIndex() const; // -1 while nothing is open
 
-    void PlayNext(); // queue first, then the album's own mode
-    void PlayPrevious();
+    // Adding. With "CheckPlayListDuplicate" an entry that is listed already only becomes unplayed again.
+    int AddEntry(TPlayListEntry entry);                   // where it stands now
+    int InsertEntry(int& position, TPlayListEntry entry); // moves on behind it, so that a series keeps its order
+    std::vector<int> AddEntries(std::vector<TPlayListEntry> entries, int position = -1); // many at once: much faster
+    void AddFiles(const QStringList& names, bool addOnly); // folders and lists too; may block: see FolderFiles.h
+    void SetEntries(std::vector<TPlayListEntry> entries);  // all of them, the same name twice included
 
-    std::function<void(const TPlayListEntry&)> Play; // how it asks for playback
-    std::function<void()> Changed;
+    void SetEntryTitle(const QString& fileName, const QString& title); // as it becomes known while playing
+    void SetEntryState(const QString& fileName, bool played);
+    void ClearEntryStates();
+    void SetEntryFileName(int index, const QString& fileName); // negative: the focused entry
+    void SetEntryLength(int index, int lengthMs);
+    void ReadEntryTag(int index); // asks by `ReadTags`; the answer comes here:
+    void TakeTags(const QString& fileName, const QString& title, int lengthMs);
+
+    void RemoveEntry(int index) { RemoveEntries({ index }); }
+    void RemoveEntries(const std::vector<int>& indexes);
+    void RemoveEntryOfFile(const QString& fileName);
+    void Clear();
+    void MoveEntry(int from, int to);
+    void Sort(TMyWideStrings::TSortMode mode);
+
+    // See PlayListWriter.h. `fileName` comes back with its extension.
+    bool WritePlaylist(TListFormat format, QString& fileName, bool onlySelected, QString* error = nullptr) const;
+
+    // The window sets them, the rules read them and set them too.
+    std::vector<int> Selected() const { return shown->Selected(); }
+    void Select(const std::vector<int>& indexes);
+    int Focused() const { return shown->Focused(); }
+    void Focus(int index);     // and leave the selection
+    void SelectRow(int index); // focus it, and select it alone
+
+    // What plays before the list is asked again.
+    const TEntryList& PlayQueue() const { return queue; }
+    void QueueEntry(int index);
+    void ClearPlayQueue();
+    void ShowPlayQueue(bool show);
+    bool IsPlayQueueShown() const { return shown == &queue; }
+
+    // Which comes next. False: nothing was started.
+    void PlaySelected();                                 // the focused entry
+    bool PlayNext(bool force);                           // at the end of an item; without `force` only unplayed ones
+    bool PlayNextForward(bool force, bool folderAtEnds); // the next command: (true, true)
+    bool PlayNextBackward(bool force, bool folderAtEnds);
+    void AddFolderNeighbour(const QString& fileName, bool backward);
+    bool PlayLoadedAlbum(); // the focused entry, else whatever comes next
+
+    enum TAlbumPlayMode { ByFolderMode, AlbumRandom, AlbumSequential };
+    TAlbumPlayMode AlbumPlayMode = ByFolderMode; // stored with the album
+    void ClearRandomHistory() { randomHistory.clear(); }
+
+    void SetPlayPosition(int index); // what plays when nothing is focused
+    void ResetSearchStart() { searchStart = 0; }
+
+    // The engine calls it for every item that it starts.
+    void RememberPlayedFile(const QString& fileName);
+    const QString& LastPlayedFile() const { return lastPlayedFile; }
+    QStringList LastViewFiles; // the last 30 of them, the oldest first; the owner stores them
+
+    // What it asks of the player.
+    std::function<TPlayListSettings()> Settings;
+    std::function<void(const TPlayListEntry&)> Play;
+    std::function<bool()> Restart;            // what is open, from its start; false: nothing is
+    std::function<bool()> IsOpen;             // an item is open, or being opened
+    std::function<QStringList()> JoinedParts; // the files that play as one with the open one
+    std::function<void(const QString& fileName)> ReadTags;
+    // Runs `work` where it may block, then `then` here. Unless set, both run at once.
+    std::function<void(std::function<void()> work, std::function<void()> then)> InBackground;
+    std::function<void()> Changed; // entries, marks or selection
+
+    // While one lives, `Changed` waits.
+    class TUpdate {
+    public:
+        explicit TUpdate(TPlayList& list);
+        ~TUpdate();
+        TUpdate(const TUpdate&) = delete;
+
+    private:
+        TPlayList& list;
+    };
+
+private:
+    TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
+    void SayChanged();
+    void Start(int index);
+    bool PlayRandom();
+    bool MarkJoinedParts();
+    int FindPlayable(int from, int to, bool force) const;
+
+    TEntryList entries;
+    TEntryList queue;
+    TEntryList* shown = &entries;
+
+    QStringList randomHistory; // started entries, the oldest first
+    QString lastPlayedFile;
+    int searchStart = 0;
+    int playPosition = -1;
+    int updates = 0;
+    bool changedMeanwhile = false;
+    std::mt19937 random;
 };

@@ -1,60 +1,147 @@
 // subtitles/SmiAnalysis.h
 // One subtitle track, whatever it was read from: timed lines, grouped by class (a language or a stream).
+//
+// Every text format is turned into SAMI lines first, and these into classes. The lock is the player's subtitle
+// lock: Clear, the queries and the operations on single lines take it themselves; whoever loads into a document
+// that is being shown holds it.
 #pragma once
 
-#include "core/MyWideStrings.h"
+#include "subtitles/CaptionStyle.h"
+#include "subtitles/HTMLParser.h"
+#include "subtitles/VobSubTrack.h"
 
-#include <QColor>
+#include <QByteArray>
 #include <QString>
 #include <QStringList>
 
+#include <atomic>
 #include <cstdint>
-#include <memory>
+#include <functional>
 #include <mutex>
 #include <vector>
 
-constexpr uint32_t DefaultCaptionColor = 0x1FFFFFFF; // the renderer's own colour
-constexpr int LyricsSyncBase = 1'572'864'000;        // lines from here on are unsynchronised lyrics in their order
+constexpr int LyricsSyncBase = 1'572'864'000; // ms; lines from here on are unsynchronised lyrics in their order
 
-struct TCaptionStyle {
-    QString FontName;                     // empty: the renderer's
-    uint32_t Color = DefaultCaptionColor; // 0x00BBGGRR
-    uint8_t Flags = 0;                    // 1 bold, 2 italic, 4 underline, 8 struck out
-    int Ruby = 0;                         // 1 its base, 2 the annotation
-
-    bool operator==(const TCaptionStyle&) const = default;
-};
-
-// One entry for each UTF-16 unit of a line, line breaks included. The document owns the styles.
-using TCaptionStyleList = std::vector<const TCaptionStyle*>;
+// Pictures a second of the playing video: the engine writes it, formats that count pictures are read by it.
+inline std::atomic<double> SubtitleFrameRate = 25.0;
 
 struct TCaptionLine {
-    QString Text;
+    QString Text {};  // lines end at a carriage return
     int Start = 0;    // ms
-    int Duration = 0; // ms; 0 or less: until the next line
-    TCaptionStyleList Styles;
+    int Duration = 0; // ms; 0 or less: it has none of its own
+    TCaptionStyleList Styles {};
 };
 
-struct TCaptionClass {
-    QString Name;                    // "KRCC"
-    std::vector<TCaptionLine> Lines; // by start
-    int Offset = 0;                  // ms, added to every start
-    int Order = 0;
+struct TCaptionClassList {
+    QString Name;                       // "KRCC"
+    std::vector<TCaptionLine> Lines {}; // by start
+    int Offset = 0;                     // ms, added to every start
+    int Order = 0;                      // classes are sorted by it when SAMI is read
+};
+
+// For each class the index of a line, or -1.
+using TSmiArrayOfInt = std::vector<int>;
+
+class TSmiAnalysis;
+
+struct TShownCaptions {
+    QString Text; // empty: nothing is shown
+    TCaptionStyleList Styles {};
+    TSmiArrayOfInt ShownPositions;       // of the classes that gave a line
+    TSmiArrayOfInt Positions;            // of all classes; both are empty before a single class begins
+    const TSmiAnalysis* Owner = nullptr; // set when Text names pictures, which the document decodes
+};
+
+// How a text joins the document.
+struct TSubtitleLoading {
+    bool Clear = true; // off: the lines join those that are there
+    int Offset = 0;    // ms added to every time: a further part behind the first
+    bool BreakAtLineEnd = true;
+    bool AddSuffix = false;  // classes stay apart from earlier ones of the same name: "KRCC_2"
+    bool RemoveEmpty = true; // classes that got no line
+    QString ClassName = {};  // not empty: every line goes into this class
 };
 
 class TSmiAnalysis {
 public:
     explicit TSmiAnalysis(std::recursive_mutex& lock);
 
-    bool LoadFromFile(const QString& fileName);
+    // Settings; they outlive Clear.
+    void SetClassFilter(const QString& names); // preferred classes in order: "krcc, encc"; empty means "KRCC"
+    const QStringList& ClassFilter() const { return classFilter; }
+    QByteArray CodePage;      // of text that doesn't say what it is; empty: the process's
+    bool LimitLines = true;   // with several classes at once, each keeps room for
+    int MaxLines = 2;         // so many lines
+    bool AutoDuration = true; // a line without an end lasts
+    int MsPerChar = 1000;     // so long for each character
+
+    // A file, or a web address that ends in ".smi". A missing file leaves the document as it is.
+    bool LoadSubtitle(const QString& name, TSubtitleLoading how = {}); // Alt, Shift or Ctrl held: without an offset
+    bool LoadFromFile(const QString& name, const TSubtitleLoading& how = {});
+    bool LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how = {});
+    void ParseSami(const TSubtitleLoading& how = {}); // what Parser.Tokens hold
     void Clear();
 
-    std::vector<TCaptionClass> Classes;
+    // How addresses are read; the engine sets it when it starts. An empty answer is a failure.
+    static inline std::function<QByteArray(const QString& address, int64_t atMost)> Fetch;
+
+    // Pictures: a DVD's subtitles from an IDX file, or from a stream inside the media.
+    bool LoadVobSub(const QString& name, int offset); // an offset above 0 adds a further part
+    void InitEmbeddedBitmapTrack(const QString& className, const QString& idxText);
+    void AddEmbeddedSample(QByteArrayView data, int start, int stop); // ms; without data nothing is shown from then on
+    bool DecodeVobSubLine(const QString& reference);                  // into VobSub.Image
+
+    // Classes.
+    int GetClassCount() const { return int(Classes.size()); }
+    QString GetClassName(int index) const;
+    void SetClassIndex(int index);
+    int CurrentClass() const; // the user's, else the one that the filter chose; -1: none
+    int FindClass(const QString& name);
+    int AddClass(const QString& name, bool atEnd); // names of the filter go last anyway
+    bool EnsureClass();                            // true: there was none
+
+    // Lines.
+    void RemoveLinesAt(int classIndex, int start);
+    void SortLines();
+
+    // What is shown at a time, in units of 100 ns. The defaults mean the current class.
+    TShownCaptions GetCaptionsAt(
+        int64_t time, bool allClasses = false, int classIndex = -1, int excludeClass = -1) const;
+    static int FindLine(int64_t ms, const std::vector<TCaptionLine>& lines); // the last that starts by then, or -1
+
+    // Where to seek to, in ms; -1: nowhere. The positions move along.
+    int NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine = false) const;
+    int PrevCaptionTime(TSmiArrayOfInt& positions) const;
+    int CurrentCaptionTime(const TSmiArrayOfInt& positions) const;
+
+    enum TKind { TextLines, Pictures, StyledScript };
+
+    std::vector<TCaptionClassList> Classes;
     int DefaultClass = -1;  // by the class filter
     int SelectedClass = -1; // by the user
-    QString FileName;
+    TKind Kind = TextLines;
     bool Loaded = false;
+    QString FileName;
+    QString HeaderText;        // of a stream inside the media
+    uint32_t DefaultColor = 0; // of the text, by the file's style block; 0: it names none
+    TVobSubTrack VobSub;       // of a track of pictures
+    THTMLParser Parser;        // its InputLines are the SAMI text that the lines were read from
 
 private:
+    void ReadStyleBlock();
+    void ReadIdx(const QStringList& lines, int offset);
+    void ChooseClasses();
+    QString FirstClassName() const;
+    int64_t ShownFor(const TCaptionLine& line) const; // ms
+    bool AddVisibleLines(const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const;
+
     std::recursive_mutex& lock;
+    QString classFilterText;
+    QStringList classFilter;
 };
+
+// The list is like ".smi .srt;.sub".
+bool IsSubtitleExtension(const QString& extensions, const QString& fileName);
+
+// True when a download is no text.
+bool HasNonTextBytes(QByteArrayView bytes);

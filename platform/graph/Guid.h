@@ -2,10 +2,13 @@
 // Names kinds of streams, filters and roles, as published format documents do.
 #pragma once
 
+#include <QString>
+
 #include <array>
 #include <compare>
 #include <cstddef>
 #include <cstdint>
+#include <optional>
 
 struct Guid {
     uint32_t a = 0;
@@ -50,3 +53,7 @@ consteval Guid operator""_guid(const char* text, size_t length)
         guid.d[size_t(i)] = uint8_t(guiddetail::Hex(text + (i < 2 ? 20 + 2 * i : 25 + 2 * (i - 2)), 2));
     return guid;
 }
+
+QString GuidText(const Guid& guid); // "{6BC1CFFA-8FC1-4261-AC22-CFB4CC38DB50}"
+std::optional<Guid> GuidFromText(QStringView text);
+Guid NewGuid();

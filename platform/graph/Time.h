@@ -2,18 +2,47 @@
 // One clock for picture, sound and subtitles.
 #pragma once
 
+#include <atomic>
+#include <chrono>
+#include <condition_variable>
 #include <cstdint>
-#include <stop_token>
+#include <mutex>
 
 using Time = int64_t; // counts of 100 ns
 constexpr Time second = 10'000'000;
+constexpr Time millisecond = 10'000;
 
-Time MachineTime();         // monotonic
-void SetTestTime(Time now); // tests turn the hands themselves, faster than life
+Time MachineTime(); // monotonic
 
+// Tests turn the hands themselves, or let them run `speed` times faster than life.
+void SetTestTime(Time now, double speed = 0);
+void EndTestTime();
+
+// How long a thread may sleep until the machine's clock shows `due`, given that the hands may be turned.
+std::chrono::nanoseconds SleepUntil(Time due);
+
+// Waits until `ready()` holds or the machine's clock shows `due`; says whether it holds.
+// Whoever makes it ready does so under the lock and notifies `changed`.
+template <class Ready>
+bool WaitUntil(std::condition_variable& changed, std::unique_lock<std::mutex>& hold, Time due, Ready ready)
+{
+    while (!ready()) {
+        if (MachineTime() >= due)
+            return false;
+        changed.wait_for(hold, SleepUntil(due));
+    }
+    return true;
+}
+
+// A graph's own clock: the machine's, moved by what sources and renderers shift it.
 class Clock {
 public:
-    Time Now() const;
-    void Shift(Time by);                                  // a source or renderer moves the stream's zero
-    bool WaitUntil(Time due, std::stop_token stop) const; // false: told to stop first
+    Time Now() const { return MachineTime() - shift; }
+    Time OnMachine(Time clockTime) const { return clockTime + shift; } // for devices, which know only the machine's
+
+    // Everything that is still to come comes this much later.
+    void Shift(Time by) { shift += by; }
+
+private:
+    std::atomic<Time> shift { 0 };
 };

@@ -10,27 +10,56 @@
 
 #include <memory>
 #include <span>
+#include <stop_token>
 #include <vector>
 
+struct SoundFormat {
+    enum class Sample { U8, S16, S24, S32, Float, Double };
+    Sample sample = Sample::S16;
+    bool planar = false; // each piece that is written holds one channel after the other
+    int rate = 48000;
+    int channels = 2;
+    uint32_t speakers = 0; // the usual mask of speaker positions; 0: the usual ones for that many channels
+
+    size_t FrameBytes() const; // one sample of every channel
+    bool operator==(const SoundFormat&) const = default;
+};
+
 struct SoundDevice {
-    QString id; // a card, "null", or "file:out.wav"
+    QString id; // empty: the one that the machine's settings name; "null", "file:out.wav": driven by the clock alone
     QString name;
 };
 
-std::vector<SoundDevice> SoundDevices();
+std::vector<SoundDevice> SoundDevices(); // the default comes first, without a name
 
 class SoundStream {
 public:
-    static std::shared_ptr<SoundStream> Open(const QString& device, const struct WaveFormat& format, Result& result);
+    // Fails only for a format that can't be heard. Without a device the stream runs silently, and is heard when one is
+    // there; so it does when the device goes away while it plays.
+    static std::shared_ptr<SoundStream> Open(const QString& device, const SoundFormat& format, Result& result);
+    virtual ~SoundStream() = default;
 
-    size_t Room() const; // bytes that Write takes now
-    void Write(std::span<const std::byte> samples);
-    void Start(Time heardAt, int fadeMs); // on the machine's clock; the mixer stretches to stay on it
-    void Hold(int fadeMs);                // fades, and keeps what was not heard
-    void Finish(int fadeMs);              // fades, and lets the stream end by itself
-    Time End() const;                     // when the last byte written is heard
+    // Filling. All in whole frames.
+    virtual size_t Room() const = 0;                                  // bytes that Write takes now
+    virtual size_t Write(std::span<const std::byte> samples) = 0;     // bytes taken
+    virtual bool WaitForRoom(size_t bytes, std::stop_token stop) = 0; // false: told to stop, or finished
 
-    void SetVolume(int hundredthsOfDecibel); // -10000 to 0
-    void SetBalance(int hundredthsOfDecibel);
-    void SetSpeed(double rate); // pitch follows
+    // Playing. Times are MachineTimes; the mixer stretches by a hair to stay on them.
+    virtual void Start(Time heardAt, int fadeMs) = 0; // the first sample not heard yet is heard then
+    virtual void Hold(int fadeMs) = 0; // fades out; Start goes on from what was heard when Hold was called
+    // Fades out from `from` on (0: now) and ends by itself, even when the caller lets go of the stream.
+    // Finish(0, End()) plays all that was written; Finish(ms, End() - ms) fades over the last of it.
+    virtual void Finish(int fadeMs, Time from = 0) = 0;
+    virtual Time End() const = 0; // when the last byte written is heard; while held, as if it started now
+
+    virtual void SetVolume(int hundredthsOfDecibel) = 0;  // -10000 to 0; ends a fade-in
+    virtual void SetBalance(int hundredthsOfDecibel) = 0; // -10000 (left) to 10000 (right)
+    virtual void SetSpeed(double rate) = 0;               // pitch follows
 };
+
+// Ends what still fades and closes the device, for one who needs it alone.
+void CloseSoundDevice(const QString& device);
+
+// Waits until the devices that the clock drives have been given all that was to be heard until now. For tests, which
+// turn the clock.
+void SettleSound();

@@ -9,6 +9,10 @@
 QByteArray ProcessCodePage();
 void SetProcessCodePage(const QByteArray& iconvName);
 
+// The iconv name of a numbered code page, as language files give it: 949 is "CP949", 65001 is "UTF-8".
+// Empty when this machine can't convert it.
+QByteArray CodePageByNumber(int number);
+
 // Text of unknown origin: UTF-8 where the bytes are valid UTF-8, else the process's code page.
 QString TextFromBytes(QByteArrayView bytes);
 

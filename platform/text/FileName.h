@@ -11,7 +11,8 @@ QByteArray NativeName(QStringView name); // for system calls and for libavformat
 QString NameFromNative(QByteArrayView native);
 
 // A name as another system wrote it ("C:\Films\a.avi", "..\a.avi") or as a person typed it; a relative one
-// starts at `folder`. "file://" addresses are translated too, other addresses stay as they are.
+// starts at `folder`, which may be an address. "file://" addresses are translated too, others stay as they are.
+// A backslash may belong to a name here: where such a file exists in `folder`, it is meant.
 QString NameFromElsewhere(const QString& name, const QString& folder);
 
 bool IsWebAddress(QStringView name); // "http://" and any other scheme but "file"
@@ -21,6 +22,9 @@ QString NameInFolder(QStringView name);    // "a.b.mkv"
 QString ExtensionOfFile(QStringView name); // ".mkv", as written; empty without one
 QString WithExtension(QStringView name, QStringView extension);
 
-// "*" and "?" are wild, case is ignored. A mask is a list of patterns: "*.avi;*.mkv".
+// "*" and "?" are wild, "*.*" is every name, case is ignored. A mask is a list of patterns: "*.avi;*.mkv".
 bool MatchesPattern(QStringView text, QStringView pattern);
 bool MatchesMask(QStringView fileName, QStringView mask);
+
+// One text for all spellings of a name that people take for the same: other case, other composed accents.
+QString FoldedName(QStringView name);

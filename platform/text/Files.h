@@ -17,6 +17,8 @@ struct FileEntry {
     int64_t Size = 0;
     int64_t Modified = 0;              // seconds since 1970
     uint64_t Device = 0, Identity = 0; // the same for two names of one file; folder walks stop at a cycle by it
+
+    bool operator==(const FileEntry&) const = default;
 };
 
 std::optional<FileEntry> LookAt(const QString& name);
@@ -29,6 +31,7 @@ std::vector<FileEntry> ListFolder(const QString& folder);
 // The existing entry that equals `name` but for its case, or an empty text. An exact one goes first.
 QString FindIgnoringCase(const QString& name);
 
+// Where one of these fails, errno says why.
 bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode);
 std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost = 64 << 20); // none: missing or larger
 
@@ -36,14 +39,17 @@ std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost = 64 << 2
 bool WriteFile(const QString& name, QByteArrayView bytes, QString* error = nullptr);
 
 bool RemoveFile(const QString& name);
-bool RenameFile(const QString& from, const QString& to);
+bool RenameFile(const QString& from, const QString& to); // never over another file
 bool MakeFolders(const QString& folder);
 
-// The folders of the player. What it ships is looked up in the user's first, then beside the program; writing
-// goes to the user's. With "VTLCfg.ini" beside the program both are that folder.
+// The folders of the player, each with its "/" at the end. What it ships is looked up in the user's first, then
+// beside the program; writing goes to the user's. With "VTLCfg.ini" beside the program both are that folder,
+// unless the settings in it say otherwise.
 QString ProgramFolder();
 QString ShippedFolder(); // "data/" beside the program
 QString UserFolder();
+bool IsPortable();
+void SetPortable(bool portable);
 void SetFoldersForTests(const QString& program, const QString& user);
 QString FindShipped(const QString& relativeName);                  // ignores case; empty when there is none
 std::vector<FileEntry> ListShipped(const QString& relativeFolder); // both merged, the user's entry wins

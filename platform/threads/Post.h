@@ -4,6 +4,7 @@
 
 #include <QMetaObject>
 #include <QObject>
+#include <QThread>
 
 #include <condition_variable>
 #include <memory>
@@ -37,23 +38,33 @@ template <class Work> void PostOnce(QObject* to, int key, Work work)
     });
 }
 
-// A worker asks and waits for the answer; nothing when it is told to stop first. Never with a lock held.
+// A worker asks and waits for the answer. Nothing when it is told to stop first, or when `to` goes without an
+// answer. Never with a lock held.
 template <class Question>
 auto Ask(QObject* to, std::stop_token stop, Question question) -> std::optional<decltype(question())>
 {
+    if (QThread::currentThread() == to->thread())
+        return question();
+
     struct Reply {
         std::mutex lock;
         std::condition_variable_any came;
         std::optional<decltype(question())> answer;
+        bool isOver = false;
     };
     auto reply = std::make_shared<Reply>();
-    Post(to, [reply, question = std::move(question)]() mutable {
+    // Goes with the post, whether that has run or was dropped.
+    std::shared_ptr<void> post(nullptr, [reply](void*) {
+        std::lock_guard hold(reply->lock);
+        reply->isOver = true;
+        reply->came.notify_all();
+    });
+    Post(to, [reply, post = std::move(post), question = std::move(question)]() mutable {
         auto answer = question();
         std::lock_guard hold(reply->lock);
         reply->answer = std::move(answer);
-        reply->came.notify_all();
     });
     std::unique_lock hold(reply->lock);
-    reply->came.wait(hold, stop, [&] { return reply->answer.has_value(); });
+    reply->came.wait(hold, stop, [&] { return reply->isOver; });
     return std::move(reply->answer);
 }

@@ -1,0 +1,339 @@
+#include "app/Controls.h"
+
+#include "app/Player.h"
+#include "app/Translator.h"
+#include "core/CommandNames.h"
+#include "core/MessageTable.h"
+#include "core/TimeTexts.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "playlist/PlayList.h"
+#include "skin/LevelKinds.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMenu>
+#include <QScreen>
+
+namespace {
+
+constexpr int volumeStep = 5;
+
+constexpr TMessage openText { "ControlsOpenFile", "파일 열기..." };
+constexpr TMessage openFolderText { "ControlsOpenFolder", "폴더 열기..." };
+constexpr TMessage closeText { "ControlsCloseFile", "닫기" };
+constexpr TMessage fullScreenText { "ControlsFullScreen", "전체 화면" };
+constexpr TMessage languageText { "ControlsLanguage", "언어 선택" };
+constexpr TMessage exitText { "ControlsExit", "끝내기" };
+
+struct TKeyRow {
+    QKeyCombination Keys;
+    const char16_t* Command;
+};
+constexpr TKeyRow keyRows[] = {
+    { Qt::Key_Space, u"PlayPlayCmd" },
+    { Qt::Key_Return, u"ScreenMaxSize" },
+    { Qt::Key_Enter, u"ScreenMaxSize" },
+    { Qt::Key_Escape, u"ScreenRestoreSize" },
+    { Qt::Key_Left, u"PlayBackward1Cmd" },
+    { Qt::Key_Right, u"PlayForward1Cmd" },
+    { Qt::CTRL | Qt::Key_Left, u"PlayBackward2Cmd" },
+    { Qt::CTRL | Qt::Key_Right, u"PlayForward2Cmd" },
+    { Qt::Key_Up, u"AudioIncVolumeCmd" },
+    { Qt::Key_Down, u"AudioDecVolumeCmd" },
+    { Qt::Key_M, u"AudioMuteVolumeCmd" },
+    { Qt::Key_PageUp, u"PlayPrevFileCmd" },
+    { Qt::Key_PageDown, u"PlayNextFileCmd" },
+    { Qt::Key_F, u"PlayFrameCmd" },
+    { Qt::Key_F3, u"OpenFileCmd" },
+    { Qt::CTRL | Qt::Key_O, u"OpenFileCmd" },
+    { Qt::Key_F4, u"CloseCmd" },
+    { Qt::ALT | Qt::Key_F4, u"ExitCmd" },
+};
+
+// What a turn of the wheel does, by the keys that are held. The first row that fits applies.
+struct TWheelRow {
+    Qt::KeyboardModifiers Held;
+    int Inverse, UserKey; // numbers in the options
+    int Action;           // the usual one
+};
+const TWheelRow wheelRows[] = {
+    { Qt::AltModifier | Qt::ControlModifier, 5, 11, 10 },
+    { Qt::AltModifier | Qt::ShiftModifier, 6, 12, 11 },
+    { Qt::ShiftModifier | Qt::ControlModifier, 7, 13, 12 },
+    { Qt::AltModifier, 2, 8, 4 },
+    { Qt::ShiftModifier, 4, 10, 2 },
+    { Qt::ControlModifier, 3, 9, 3 },
+    { Qt::NoModifier, 1, 7, 1 },
+};
+
+// The wheel's actions by number: towards the person, and away.
+constexpr const char16_t* wheelActions[][2] = {
+    { u"", u"" },
+    { u"AudioDecVolumeCmd", u"AudioIncVolumeCmd" },
+    { u"", u"" }, // the size of the window
+    { u"VideoDecBaseBrightCmd", u"VideoIncBaseBrightCmd" },
+    { u"CaptionMoveDownCmd", u"CaptionMoveUpCmd" },
+    { u"PlayBackward1Cmd", u"PlayForward1Cmd" },
+    { u"PlayBackward2Cmd", u"PlayForward2Cmd" },
+    { u"PlayBackward3Cmd", u"PlayForward3Cmd" },
+    { u"PlayBackward4Cmd", u"PlayForward4Cmd" },
+    { u"PlayPrevCapCmd", u"PlayNextCapCmd" },
+    { u"PlaySlowerPitchCmd", u"PlayFasterPitchCmd" },
+    { u"PlayNextFileCmd", u"PlayPrevFileCmd" },
+    { u"ScreenCycleRatio", u"ScreenCycleRatio" },
+    { u"", u"" }, // the size of the window
+    { u"CaptionSyncPrevCmd", u"CaptionSyncNextCmd" },
+    { u"PlayBackFrameCmd", u"PlayFrameCmd" },
+};
+constexpr int windowSizeAction = 2, anyWindowSizeAction = 13;
+
+} // namespace
+
+TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window, TTranslator& translator)
+    : player(player)
+    , window(window)
+    , translator(translator)
+{
+    Options.Load(settings.OpenArea());
+    AddWindowCommands();
+    AddOpenCommands();
+    AddPlayCommands();
+    AddSeekCommands();
+    AddModeCommands();
+}
+
+bool TControls::IsOpen() const { return !player.Now.FileName.isEmpty() && !player.Now.IsOpening; }
+
+// ---- the table ------------------------------------------------------------------------------------
+
+void TControls::AddWindowCommands()
+{
+    const auto leaveState = [this] {
+        const Qt::WindowStates left = window.isFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
+        window.setWindowState(window.windowState() & ~left);
+    };
+    commands.Add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
+    commands.Add(u"ExitCmd", { [this] { window.close(); }, {}, {} });
+    commands.Add(u"ScreenMaxSize", { [this] { ToggleFullScreen(); }, [this] { return window.isFullScreen(); }, {} });
+    commands.Add(u"ScreenZoomSize",
+        { [this] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); },
+            [this] { return window.isMaximized(); }, {} });
+    commands.Add(u"ScreenRestoreSize",
+        { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
+    commands.Add(u"MainMenu", { [this] { PopUpMenu(QCursor::pos()); }, {}, {} });
+}
+
+void TControls::AddOpenCommands()
+{
+    commands.Add(u"OpenFileCmd", { [this] { Open(); }, {}, {} });
+    commands.Add(u"OpenFolderCmd", { [this] { OpenFolder(); }, {}, {} });
+    commands.Add(u"CloseCmd", { [this] { player.Opening->EnterIdleState(); }, {}, [this] { return IsOpen(); } });
+}
+
+void TControls::AddPlayCommands()
+{
+    const auto control = [this](TPlayback::TPlayControl which) {
+        return [this, which] { player.Playback->ExecutePlayControl(which); };
+    };
+    const auto isListed = [this] { return player.PlayList->Count() > 0; };
+    for (const QStringView name : { u"PlayPlayPauseCmd", u"PlayPausePlayCmd", u"PlayPlayCmd" })
+        commands.Add(name, { control(TPlayback::PlayPauseControl), {}, {} });
+    commands.Add(u"PlayStopCmd",
+        { control(TPlayback::StopControl), {}, [this] { return !player.Now.FileName.isEmpty(); } });
+    commands.Add(u"PlayPrevFileCmd", { control(TPlayback::PreviousControl), {}, isListed });
+    commands.Add(u"PlayNextFileCmd", { control(TPlayback::NextControl), {}, isListed });
+
+    const auto volume = [this](int by) {
+        return [this, by] {
+            player.Playback->SetVolume(player.Playback->Options.VolumeLevel + by);
+            ShowMessage(Texts::VolumeLevelMsg.With(int(player.Playback->Options.VolumeLevel)));
+        };
+    };
+    commands.Add(u"AudioIncVolumeCmd", { volume(volumeStep), {}, {} });
+    commands.Add(u"AudioDecVolumeCmd", { volume(-volumeStep), {}, {} });
+    commands.Add(u"AudioMuteVolumeCmd",
+        { [this] { player.Playback->ToggleMute(); }, [this] { return player.Playback->Options.VolumeLevel == 0; }, {} });
+
+    const auto rate = [this](int change) { return [this, change] { player.Playback->ChangePlaybackRate(change); }; };
+    commands.Add(u"PlaySlowerPitchCmd", { rate(-100), {}, {} });
+    commands.Add(u"PlayNormalPitchCmd", { rate(0), {}, {} });
+    commands.Add(u"PlayFasterPitchCmd", { rate(100), {}, {} });
+}
+
+void TControls::AddSeekCommands()
+{
+    const auto canSeek = [this] { return IsOpen() && player.Now.CanSeek; };
+    const auto step = [this](TOption<int>& seconds, int direction) {
+        return [this, &seconds, direction] {
+            const int step = player.Playback->AcceleratedStep(seconds);
+            player.Playback->SeekBy(direction * step * second, { direction < 0, bool(player.Playback->Options.UseDirKeyFrame) });
+            ShowMessage(FormatMinSecText(step) + Texts::PlaySeekMsg[direction > 0]);
+        };
+    };
+    TOption<int>* steps[] = { &Options.Play1stSec, &Options.Play2ndSec, &Options.Play3rdSec, &Options.Play4thSec };
+    for (int i = 0; i < 4; i++) {
+        const QString number = QString::number(i + 1);
+        commands.Add("PlayBackward" + number + "Cmd", { step(*steps[i], -1), {}, canSeek });
+        commands.Add("PlayForward" + number + "Cmd", { step(*steps[i], 1), {}, canSeek });
+    }
+    const auto place = [this](TPlayback::TPlace where) { return [this, where] { player.Playback->SeekMedia(where); }; };
+    commands.Add(u"PlayStartPosCmd", { place(TPlayback::AtStart), {}, canSeek });
+    commands.Add(u"PlayMidPosCmd", { place(TPlayback::InMiddle), {}, canSeek });
+    commands.Add(u"PlayLastPosCmd", { place(TPlayback::NearEnd), {}, canSeek });
+
+    const auto hasFrames = [this, canSeek] { return canSeek() && player.Now.HasPicture; };
+    commands.Add(u"PlayFrameCmd", { [this] { player.Playback->StepFrames(1); }, {}, hasFrames });
+    commands.Add(u"PlayBackFrameCmd", { [this] { player.Playback->StepFrames(-1); }, {}, hasFrames });
+
+    const auto repeat = [this](TPlayback::TRepeatCommand command) {
+        return [this, command] { player.Playback->ABRepeatCommand(command, player.Playback->GetMediaPosition()); };
+    };
+    commands.Add(u"PlayRepeatStartCmd", { repeat(TPlayback::SetRepeatStart), {}, canSeek });
+    commands.Add(u"PlayRepeatEndCmd", { repeat(TPlayback::SetRepeatEnd), {}, canSeek });
+    commands.Add(
+        u"PlayRepeatUseCmd", { repeat(TPlayback::ToggleRepeat), [this] { return player.Now.IsRepeating; }, canSeek });
+}
+
+void TControls::AddModeCommands()
+{
+    const char16_t* next[] = { u"PlayModeDirDown", u"PlayModeDirUp", u"PlayModeDirRandom", u"PlayModeDirRepeat" };
+    for (int mode = 0; mode < 4; mode++) {
+        const auto set = [this, mode] {
+            player.Playback->SetDirPlayMode(TPlayback::TDirPlayMode(mode));
+            ShowMessage(Texts::PlayNextModeMsg[mode]);
+        };
+        commands.Add(next[mode], { set, [this, mode] { return player.Playback->GetDirPlayMode() == mode; }, {} });
+    }
+    const char16_t* atEnd[] = { u"PlayModeAlbumNext", u"PlayModeAlbumRepeat", u"PlayModeAlbumNone",
+        u"PlayModeAlbumExit", u"PlayModeAlbumPowerOff", u"PlayModeAlbumFileClose" };
+    for (int mode = 0; mode < 6; mode++) {
+        const auto set = [this, mode] {
+            player.Playback->SetAlbumPlayMode(TPlayback::TAlbumPlayMode(mode));
+            ShowMessage(Texts::CompOperationMsg[mode]);
+        };
+        commands.Add(atEnd[mode], { set, [this, mode] { return player.Playback->GetAlbumPlayMode() == mode; }, {} });
+    }
+}
+
+// ---- keys and the wheel ---------------------------------------------------------------------------
+
+void TControls::Press(QKeyEvent& event)
+{
+    const QKeyCombination keys(event.modifiers() & ~Qt::KeypadModifier, Qt::Key(event.key()));
+    const auto row =
+        std::find_if(std::begin(keyRows), std::end(keyRows), [&](const TKeyRow& each) { return each.Keys == keys; });
+    event.setAccepted(row != std::end(keyRows));
+    if (event.isAccepted())
+        RunByName(row->Command);
+}
+
+void TControls::Turn(QWheelEvent& event)
+{
+    const auto row = std::find_if(std::begin(wheelRows), std::end(wheelRows),
+        [&](const TWheelRow& each) { return (event.modifiers() & each.Held) == each.Held; });
+    constexpr int wholeStep = 120;
+    // With Alt the toolkit turns the wheel sideways.
+    wheelTurned += event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
+    for (; std::abs(wheelTurned) >= wholeStep; wheelTurned -= wheelTurned > 0 ? wholeStep : -wholeStep) {
+        const bool isDown = (wheelTurned < 0) != Options.InverseWheel[row->Inverse];
+        const int chosen = Options.UserDefineMouseKey[row->UserKey];
+        RunWheelAction(chosen > 0 ? chosen : row->Action, isDown);
+    }
+    event.accept();
+}
+
+void TControls::RunWheelAction(int action, bool isDown)
+{
+    if (action == windowSizeAction || action == anyWindowSizeAction)
+        StepWindowSize(isDown);
+    else if (action < int(std::size(wheelActions)))
+        RunByName(wheelActions[action][isDown ? 0 : 1]);
+}
+
+void TControls::MouseClicked(Qt::MouseButton button, bool isDouble)
+{
+    if (button == Qt::RightButton && !isDouble)
+        PopUpMenu(QCursor::pos());
+    else if (button == Qt::MiddleButton)
+        ToggleFullScreen();
+    else if (button == Qt::LeftButton && isDouble)
+        RunByName(u"PlayPlayCmd");
+}
+
+void TControls::RunByName(QStringView name) { RunCommand(CommandNumberByName(name), {}); }
+
+// ---- what they do ---------------------------------------------------------------------------------
+
+void TControls::ToggleFullScreen() { window.setWindowState(window.windowState() ^ Qt::WindowFullScreen); }
+
+// Keeps the window's shape.
+void TControls::StepWindowSize(bool enlarge)
+{
+    if (window.isFullScreen() || window.isMaximized())
+        return;
+    const int wider = enlarge ? 10 : -10;
+    const QSize larger(window.width() + wider, window.height() + qRound(double(wider) * window.height() / window.width()));
+    window.resize(larger.boundedTo(window.screen()->virtualSize() * 3 / 2));
+    ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
+}
+
+void TControls::PopUpMenu(QPoint place)
+{
+    auto* menu = new QMenu(&window);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto add = [&](const TMessage& text, const char16_t* command, const char* key) {
+        QAction* item = menu->addAction(text.Text() + '\t' + key, menu, [this, command] { RunByName(command); });
+        item->setEnabled(QueryCommand(CommandNumberByName(command)).IsAvailable);
+    };
+    add(openText, u"OpenFileCmd", "F3");
+    add(openFolderText, u"OpenFolderCmd", "");
+    add(closeText, u"CloseCmd", "F4");
+    menu->addSeparator();
+    add(fullScreenText, u"ScreenMaxSize", "Enter");
+    translator.FillMenu(*menu->addMenu(languageText));
+    menu->addSeparator();
+    add(exitText, u"ExitCmd", "Alt+F4");
+    menu->popup(place);
+}
+
+// ---- what the skin asks ---------------------------------------------------------------------------
+
+const TNowPlaying& TControls::Now() const { return player.Now; }
+
+void TControls::RunCommand(int command, const TCommandSender&) { commands.Run(command); }
+
+std::optional<int> TControls::Level(int kind) const
+{
+    const TPlaybackOptions& options = player.Playback->Options;
+    switch (kind) {
+    case VolumeLevel:
+        return options.VolumeLevel;
+    case BalanceLevel:
+        return options.AudioBalance;
+    case TempoLevel:
+        return options.AudioPitch;
+    default:
+        return {};
+    }
+}
+
+void TControls::SetLevel(int kind, int value)
+{
+    if (kind == VolumeLevel)
+        player.Playback->SetVolume(value);
+    else if (kind == BalanceLevel)
+        player.Playback->SetAudioBalance(value);
+    else if (kind == TempoLevel)
+        player.Playback->ChangePlaybackRate(value - player.Playback->Options.AudioPitch);
+}
+
+void TControls::SeekTo(Time position) { player.Playback->SeekTo(position); }
+
+void TControls::ShowMessage(const QString& text)
+{
+    if (Say)
+        Say(text);
+}
+
+QString TControls::LabelText(int, bool) const { return {}; }

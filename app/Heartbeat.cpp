@@ -1,0 +1,94 @@
+#include "app/Heartbeat.h"
+
+#include "app/FilmView.h"
+#include "app/Player.h"
+#include "app/WindowOptions.h"
+#include "engine/Playback.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinPanel.h"
+
+#include <QApplication>
+#include <QTime>
+
+constexpr int beat = 100;           // ms
+constexpr int slowBeats = 5;        // duties that may wait run with every fifth
+constexpr int mouseRestsFor = 2000; // ms
+
+THeartbeat::THeartbeat(TPlayer& player, QWidget& window, TFilmView& film, TWindowOptions& options)
+    : player(player)
+    , window(window)
+    , film(film)
+    , options(options)
+{
+    timer.setTimerType(Qt::PreciseTimer);
+    connect(&timer, &QTimer::timeout, this, &THeartbeat::Tick);
+}
+
+THeartbeat::~THeartbeat() { Stop(); }
+
+void THeartbeat::Start() { timer.start(beat); }
+
+void THeartbeat::Stop()
+{
+    timer.stop();
+    screenSaver.Prevent(false);
+    ShowMouse(true);
+}
+
+void THeartbeat::Tick()
+{
+    const bool isSlow = tick++ % slowBeats == 0;
+    player.Playback->CheckPosition();
+    film.HideOldMessage();
+    player.Skin->Heartbeat();
+    HideRestingMouse();
+    if (isSlow) {
+        player.Playback->CheckSkippedEnd(); // another item may be open after it
+        KeepScreenLit();
+    }
+    CheckOffTimer();
+}
+
+// Over the film, and only there.
+void THeartbeat::HideRestingMouse()
+{
+    const QPoint now = QCursor::pos();
+    const QWidget* under = QApplication::widgetAt(now);
+    const bool isOverFilm = film.IsShown() && under == &player.Skin->MainPanel() && !QApplication::activePopupWidget();
+    if (std::exchange(mouse, now) != now || !isOverFilm || !options.HideMouse) {
+        sinceMouseMoved.start();
+        ShowMouse(true);
+    } else if (!sinceMouseMoved.isValid()) {
+        sinceMouseMoved.start();
+    } else if (sinceMouseMoved.hasExpired(mouseRestsFor)) {
+        ShowMouse(false);
+    }
+}
+
+void THeartbeat::ShowMouse(bool on)
+{
+    if (std::exchange(isMouseHidden, !on) == !on)
+        return;
+    if (on)
+        player.Skin->MainPanel().unsetCursor();
+    else
+        player.Skin->MainPanel().setCursor(Qt::BlankCursor);
+}
+
+void THeartbeat::KeepScreenLit()
+{
+    const TNowPlaying& now = player.Now;
+    screenSaver.Prevent(options.PreventScrSave && now.IsRunning && now.HasPicture && !window.isMinimized());
+}
+
+void THeartbeat::CheckOffTimer()
+{
+    constexpr int isMeantFor = 60; // seconds
+    if (!options.UseOffTimer)
+        return;
+    const int since = QTime(0, 0).secsTo(QTime::currentTime()) - options.ShutdownTimerVal;
+    if (since < 0 || since > isMeantFor)
+        return;
+    options.UseOffTimer.Set(false);
+    SwitchesOff();
+}

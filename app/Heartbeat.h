@@ -1,0 +1,46 @@
+// app/Heartbeat.h
+// Keeps the window in step with what plays. All regular duties of the interface stand here, in their order.
+#pragma once
+
+#include "app/ScreenSaver.h"
+
+#include <QObject>
+#include <QPoint>
+#include <QTimer>
+
+#include <functional>
+
+class QWidget;
+class TFilmView;
+struct TPlayer;
+struct TWindowOptions;
+
+class THeartbeat : public QObject {
+public:
+    THeartbeat(TPlayer& player, QWidget& window, TFilmView& film, TWindowOptions& options);
+    ~THeartbeat() override;
+
+    void Start();
+    void Stop(); // before the window's parts end
+
+    std::function<void()> SwitchesOff; // the machine, at the time that a person has set
+
+private:
+    void Tick();
+    void HideRestingMouse();
+    void KeepScreenLit();
+    void CheckOffTimer();
+    void ShowMouse(bool on);
+
+    TPlayer& player;
+    QWidget& window;
+    TFilmView& film;
+    TWindowOptions& options;
+    TScreenSaver screenSaver;
+    QTimer timer;
+    int tick = 0;
+
+    QPoint mouse;
+    QElapsedTimer sinceMouseMoved;
+    bool isMouseHidden = false;
+};

@@ -1,0 +1,185 @@
+#include "app/OpenDialog.h"
+
+#include "app/Player.h"
+#include "app/Translator.h"
+#include "core/MessageTable.h"
+#include "core/TntRegistry.h"
+#include "engine/Opening.h"
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "playlist/FolderFiles.h"
+#include "playlist/PlayList.h"
+
+#include <QGridLayout>
+#include <QMenu>
+#include <QPushButton>
+
+namespace {
+
+// "label|*.avi;*.mkv|..." as the dialog wants it: "label (*.avi *.mkv)".
+QStringList NameFilters(const QString& filter)
+{
+    QStringList filters;
+    const QStringList parts = filter.split(u'|');
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
+        filters += parts[i] + " (" + (parts[i + 1] == u"*.*" ? QString("*") : QString(parts[i + 1]).replace(u';', u' ')) + ')';
+    return filters;
+}
+
+QString WithoutSlash(const QString& folder) { return folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder; }
+
+// The keys of the first entries are 1 to 9 and 0, then come letters.
+QString Accelerator(int index)
+{
+    if (index > 9 + 'Z' - 'A' + 1)
+        return {};
+    const char key = index < 9 ? char('1' + index) : index == 9 ? '0' : char('A' + index - 10);
+    return QStringLiteral("&%1 - ").arg(key);
+}
+
+} // namespace
+
+QStringList RealNames(const QStringList& shown)
+{
+    QStringList names;
+    for (const QString& name : shown) {
+        QString real = name;
+        if (!LookAt(name)) {
+            for (const FileEntry& entry : ListFolder(FolderOfFile(name))) {
+                if (QFile::decodeName(NativeName(entry.Name)) == name)
+                    real = entry.Name;
+            }
+        }
+        names += real;
+    }
+    return names;
+}
+
+TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner)
+    : QFileDialog(owner)
+    , player(player)
+    , settings(settings)
+{
+    setObjectName("OpenDialog");
+    setAttribute(Qt::WA_DeleteOnClose);
+    setOption(DontUseNativeDialog); // it has no room for the buttons
+    setOption(HideNameFilterDetails);
+    setFileMode(ExistingFiles);
+    setNameFilters(NameFilters(player.Opening->FileTypes.OpenDialogFilter()));
+    setDirectory(StartFolder());
+    if (!player.Now.FileName.isEmpty())
+        setWindowTitle(NameInFolder(player.Now.FileName));
+    AddButtons();
+    TTranslator::ApplyLanguage(*this);
+    connect(this, &QFileDialog::filesSelected, this, [this](const QStringList& names) {
+        if (OnChosen)
+            OnChosen(RealNames(names));
+    });
+}
+
+QString TWideOpenDialog::StartFolder() const
+{
+    const QString chosen = player.Opening->Options.InitFolder;
+    if (!chosen.isEmpty())
+        return chosen;
+    const QString last = settings.OpenIdentity().ReadString("LastFileName");
+    return IsWebAddress(last) ? QString() : FolderOfFile(last);
+}
+
+void TWideOpenDialog::AddButtons()
+{
+    auto* row = new QHBoxLayout;
+    const auto add = [&](const TMessage& text) {
+        auto* button = new QPushButton(text, this);
+        button->setAutoDefault(false);
+        row->addWidget(button);
+        return button;
+    };
+    directGo = new QMenu(this);
+    add(Texts::OpenDlgDirectGoMsg)->setMenu(directGo);
+    connect(directGo, &QMenu::aboutToShow, this, [this] { FillDirectGo(); });
+    connect(add(Texts::OpenDlgAllFileMsg), &QPushButton::clicked, this, [this] { OpenAll(false); });
+    connect(add(Texts::OpenDlgAllFileWithFolderMsg), &QPushButton::clicked, this, [this] { OpenAll(true); });
+    connect(add(Texts::OpenDlgSeamlessPlayback), &QPushButton::clicked, this, [this] { PlayJoined(); });
+    row->addStretch();
+    if (auto* grid = qobject_cast<QGridLayout*>(layout()))
+        grid->addLayout(row, grid->rowCount(), 0, 1, -1);
+}
+
+// ---- stored folders and files ---------------------------------------------------------------------
+
+void TWideOpenDialog::FillDirectGo()
+{
+    directGo->clear();
+    directGo->addAction(Texts::OpenDlgCurFileAddMsg, this, [this] { StoreName(selectedFiles().value(0)); });
+    directGo->addAction(Texts::OpenDlgCurDirAddMsg, this, [this] { StoreName(directory().absolutePath()); });
+    directGo->addSeparator();
+    const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
+    const QStringList names = stored.GetValueNames();
+    for (int i = 0; i < names.size(); i++) {
+        const QVariant caption = stored.ReadValue(names[i]);
+        const QString text =
+            caption.typeId() == QMetaType::QString ? caption.toString() : NameInFolder(WithoutSlash(names[i]));
+        directGo->addAction(Accelerator(i) + text, this, [this, name = names[i]] { GoTo(name); })->setToolTip(names[i]);
+    }
+}
+
+void TWideOpenDialog::StoreName(const QString& name)
+{
+    if (!name.isEmpty())
+        settings.OpenIdentity().Open("OpenList").WriteInteger(WithoutSlash(RealNames({ name }).first()), 0);
+}
+
+void TWideOpenDialog::GoTo(const QString& name)
+{
+    const auto found = LookAt(name);
+    const QString folder = found && found->IsFolder ? name : FolderOfFile(name);
+    if (!FolderExists(folder))
+        return;
+    setDirectory(folder);
+    if (found && !found->IsFolder)
+        selectFile(name);
+}
+
+// ---- more than the chosen files -------------------------------------------------------------------
+
+void TWideOpenDialog::OpenAll(bool withSubfolders)
+{
+    TPlayList& list = *player.PlayList;
+    const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
+    const QString folder = RealNames({ directory().absolutePath() }).first();
+    list.InBackground(
+        [entries, folder, withSubfolders, lists = list.Settings()] {
+            *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
+        },
+        [entries, &list, onlyAdds = OnlyAdds] {
+            if (entries->empty())
+                return;
+            if (!onlyAdds)
+                list.Clear();
+            list.AddEntries(std::move(*entries));
+            if (onlyAdds)
+                return;
+            list.Sort(TMyWideStrings::ByText);
+            list.PlayNext(true);
+        });
+    reject();
+}
+
+void TWideOpenDialog::PlayJoined()
+{
+    QStringList names = RealNames(selectedFiles());
+    names.removeIf([](const QString& name) { return !FileExists(name); });
+    if (names.isEmpty())
+        return;
+    std::sort(names.begin(), names.end(),
+        [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
+    TOpenRequest request;
+    request.FileName = names.takeFirst();
+    request.JoinedParts = names;
+    player.PlayList->Clear();
+    player.PlayList->AddEntry({ request.FileName });
+    player.Opening->Open(std::move(request));
+    reject();
+}

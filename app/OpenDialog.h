@@ -1,0 +1,35 @@
+// app/OpenDialog.h
+// Asks for files to play. A strip of buttons below the list opens whole folders, joins the chosen files to one film,
+// and leads to the folders and files that a person has stored.
+#pragma once
+
+#include <QFileDialog>
+
+class QMenu;
+class QPushButton;
+class TTntRegistry;
+struct TPlayer;
+
+class TWideOpenDialog : public QFileDialog {
+public:
+    TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner);
+
+    std::function<void(const QStringList& names)> OnChosen;
+    bool OnlyAdds = false; // whole folders go to the end of the playlist, and nothing starts
+
+private:
+    QString StartFolder() const;
+    void AddButtons();
+    void FillDirectGo();
+    void StoreName(const QString& name);
+    void GoTo(const QString& name);
+    void OpenAll(bool withSubfolders);
+    void PlayJoined();
+
+    TPlayer& player;
+    TTntRegistry& settings;
+    QMenu* directGo = nullptr;
+};
+
+// The names as the file system has them: the dialog can't hold every byte of a name.
+QStringList RealNames(const QStringList& shown);

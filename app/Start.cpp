@@ -1,0 +1,97 @@
+#include "app/Start.h"
+
+#include "app/Instance.h"
+#include "app/MainForm.h"
+#include "app/MessageForm.h"
+#include "app/Profile.h"
+#include "app/Translator.h"
+#include "platform/filters/MachineFilters.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Post.h"
+
+#include <QApplication>
+
+#include <csignal>
+#include <cstdlib>
+#include <unistd.h>
+
+namespace {
+
+constexpr Time longestFarewell = second;
+
+QString CurrentFolder()
+{
+    char* folder = getcwd(nullptr, 0);
+    const QString name = folder ? NameFromNative(folder) : QString("/");
+    std::free(folder);
+    return name;
+}
+
+// A session that ends, and Ctrl+C in a terminal, close the window as a person would.
+class TEndSignals {
+public:
+    explicit TEndSignals(QWidget& window)
+    {
+        if (pipe(ends) != 0)
+            return;
+        news = std::make_unique<QSocketNotifier>(ends[0], QSocketNotifier::Read);
+        QObject::connect(news.get(), &QSocketNotifier::activated, &window, [this, &window] {
+            news->setEnabled(false);
+            window.close();
+        });
+        for (const int signal : { SIGTERM, SIGINT, SIGHUP })
+            std::signal(signal, [](int) { (void)!write(ends[1], "", 1); });
+    }
+
+private:
+    static inline int ends[2] = { -1, -1 };
+    std::unique_ptr<QSocketNotifier> news;
+};
+
+int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
+    const TCommandLine& line)
+{
+    QApplication application(argc, argv);
+    QApplication::setApplicationDisplayName("The Vantorel");
+    QApplication::setQuitOnLastWindowClosed(false);
+    RegisterMachineFilters();
+    TTranslator translator(settings);
+    translator.LoadLanguage();
+    profile.WriteOptions(settings);
+
+    TMainForm window(profile, settings, translator);
+    const TEndSignals endSignals(window);
+    instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
+    window.Start(line);
+    return QApplication::exec();
+}
+
+} // namespace
+
+int StartPlayer(int argc, char** argv)
+{
+    const QList<QByteArray> arguments(argv + std::min(argc, 1), argv + argc);
+    const TCommandLine line = TCommandLine::Parse(arguments, CurrentFolder());
+
+    const TProfile profile;
+    TTntRegistry settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
+        if (qApp)
+            Post(qApp, [error] { WideMessageDlg(error, WarningMessage); });
+    });
+    profile.SelectSettingsProfile(settings);
+    TInstance instance(profile.IdentfyKey);
+    if (TProfile::IsSingleInstance(settings) && instance.SendCommandLineToInstance(line))
+        return 0;
+
+    profile.ForgetTemporary(settings);
+    const int result = RunWindow(argc, argv, profile, settings, instance, line);
+    profile.ForgetTemporary(settings);
+
+    // A file system that hangs holds up a thread, but not the end.
+    if (!TOpening::AllGone(longestFarewell)) {
+        settings.Flush();
+        std::_Exit(result);
+    }
+    return result;
+}

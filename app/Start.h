@@ -1,0 +1,5 @@
+// app/Start.h
+// The program from its start to its end.
+#pragma once
+
+int StartPlayer(int argc, char** argv);

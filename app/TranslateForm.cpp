@@ -1,0 +1,138 @@
+// Finds what a window's controls say in a language file.
+#include "app/Dialog.h"
+#include "app/Translator.h"
+#include "core/MessageTable.h"
+#include "skin/SkinButton.h"
+
+#include <QAbstractButton>
+#include <QAction>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QLabel>
+#include <QTabWidget>
+#include <QTreeWidget>
+
+namespace {
+
+constexpr auto lineBreak = "#13";
+constexpr int leastFontSize = 5; // in points; smaller numbers stand for "as it is"
+
+QString Decoded(QString text) { return text.replace(lineBreak, "\n"); }
+
+// One window's section.
+class TFormTexts {
+public:
+    TFormTexts(const TMemWideIniFile& file, const QString& form)
+        : file(file)
+        , form(form)
+    {
+    }
+
+    QString Read(const QString& key, const QString& standard) const { return file.ReadString(form, key, standard); }
+
+    void Translate(QObject& control) const;
+    void SetFont(QWidget& control, const QString& nameKey, const QString& sizeKey) const;
+
+private:
+    template <class Set> void Replace(const QString& key, Set set) const
+    {
+        if (file.ValueExists(form, key))
+            set(file.ReadString(form, key));
+    }
+    template <class Set> void ReplaceItems(const QString& key, int count, Set set) const
+    {
+        for (int i = 0; i < count; i++)
+            Replace(key + QString::number(i), [&](const QString& text) { set(i, text); });
+    }
+    void TranslateTree(QTreeWidget& tree, const QString& name) const;
+    void TranslateButton(QObject& control, const QString& name) const;
+
+    const TMemWideIniFile& file;
+    const QString form;
+};
+
+void TFormTexts::SetFont(QWidget& control, const QString& nameKey, const QString& sizeKey) const
+{
+    const TLanguageFonts& fonts = LanguageFonts();
+    QFont font = control.font();
+    const QString name = Read(nameKey, fonts.GlobalFontName);
+    const int size = file.ReadInteger(form, sizeKey, fonts.GlobalFontSize);
+    if (!name.isEmpty())
+        font.setFamily(name);
+    if (size >= leastFontSize)
+        font.setPointSize(size);
+    if (font != control.font())
+        control.setFont(font);
+}
+
+// The kinds are told apart in this order: some of them are also others.
+void TFormTexts::Translate(QObject& control) const
+{
+    const QString name = control.objectName();
+    if (auto* widget = qobject_cast<QWidget*>(&control); widget && widget->testAttribute(Qt::WA_SetFont))
+        SetFont(*widget, name + ".Font", name + ".FontSize");
+
+    if (auto* item = qobject_cast<QAction*>(&control)) {
+        Replace(name + ".Caption", [&](const QString& text) { item->setText(text); });
+    } else if (auto* tree = qobject_cast<QTreeWidget*>(&control)) {
+        TranslateTree(*tree, name);
+    } else if (control.property("Format").isValid()) {
+        Replace(name + ".Format", [&](const QString& text) { control.setProperty("Format", Decoded(text)); });
+    } else if (auto* label = qobject_cast<QLabel*>(&control)) {
+        if (!label->property("IsData").toBool())
+            Replace(name + ".Caption", [&](const QString& text) { label->setText(Decoded(text)); });
+    } else if (auto* button = dynamic_cast<TSkinButton*>(&control)) {
+        Replace(name + ".Hint", [&](const QString& text) { button->setToolTip(text); });
+    } else if (auto* radio = dynamic_cast<TRadioGroup*>(&control)) {
+        Replace(name + ".Caption", [&](const QString& text) { radio->setTitle(text); });
+        Replace(name + ".Items", [&](const QString& text) { radio->SetItems(text.split(lineBreak)); });
+    } else if (auto* box = qobject_cast<QComboBox*>(&control)) {
+        if (form.compare(u"PlayListForm", Qt::CaseInsensitive) != 0)
+            ReplaceItems(name + ".Item", box->count(), [&](int i, const QString& text) { box->setItemText(i, text); });
+    } else {
+        TranslateButton(control, name);
+    }
+}
+
+// With a heading it is a table, without one the tree of a window's pages.
+void TFormTexts::TranslateTree(QTreeWidget& tree, const QString& name) const
+{
+    if (!tree.isHeaderHidden()) {
+        ReplaceItems(name + ".Column", tree.columnCount(),
+            [&](int i, const QString& text) { tree.headerItem()->setText(i, text); });
+        return;
+    }
+    int number = 0;
+    for (QTreeWidgetItemIterator item(&tree); *item; ++item)
+        Replace(name + ".Item" + QString::number(number++), [&](const QString& text) { (*item)->setText(0, text); });
+}
+
+void TFormTexts::TranslateButton(QObject& control, const QString& name) const
+{
+    Replace(name + ".Caption", [&](const QString& text) {
+        if (auto* button = qobject_cast<QAbstractButton*>(&control)) {
+            button->setText(text);
+        } else if (auto* box = qobject_cast<QGroupBox*>(&control)) {
+            box->setTitle(text);
+        } else if (auto* page = qobject_cast<QWidget*>(&control); page && page->parentWidget()) {
+            if (auto* tabs = qobject_cast<QTabWidget*>(page->parentWidget()->parentWidget()))
+                tabs->setTabText(tabs->indexOf(page), text);
+        }
+    });
+}
+
+} // namespace
+
+void TranslateForm(const TMemWideIniFile& file, QWidget& form)
+{
+    if (form.objectName().isEmpty())
+        return;
+    const TFormTexts texts(file, form.objectName());
+    form.setWindowTitle(Decoded(texts.Read("Caption", form.windowTitle())));
+    texts.SetFont(form, "Font.Name", "Font.Size");
+    for (QObject* control : form.findChildren<QObject*>()) {
+        const auto* widget = qobject_cast<QWidget*>(control);
+        if (!control->objectName().isEmpty() && !(widget && widget->isWindow()))
+            texts.Translate(*control);
+    }
+}

@@ -1,0 +1,59 @@
+#include "app/Tray.h"
+
+#include "app/WindowManager.h"
+#include "app/WindowOptions.h"
+#include "platform/threads/Post.h"
+
+#include <QEvent>
+#include <QIcon>
+#include <QSystemTrayIcon>
+#include <QWidget>
+
+TTray::TTray(QWidget& window, const TWindowOptions& options)
+    : window(window)
+    , options(options)
+{
+    window.installEventFilter(this);
+}
+
+void TTray::ApplyState() { ShowIcon(options.ForceUseTrayIcon || isInTray); }
+
+void TTray::ShowIcon(bool on)
+{
+    if (on && !icon && QSystemTrayIcon::isSystemTrayAvailable()) {
+        icon = new QSystemTrayIcon(window.windowIcon(), this);
+        icon->setToolTip(window.windowTitle());
+        connect(icon, &QSystemTrayIcon::activated, this, [this] { Restore(); });
+    }
+    if (icon)
+        icon->setVisible(on);
+}
+
+void TTray::SetTitle(const QString& title)
+{
+    if (icon)
+        icon->setToolTip(title);
+}
+
+bool TTray::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::WindowStateChange && window.isMinimized() && !isInTray)
+        Post(this, [this] { Minimise(); }); // hiding it inside its own event would confuse it
+    return QObject::eventFilter(watched, event);
+}
+
+void TTray::Minimise()
+{
+    if (!options.MinToTray || !window.isMinimized() || !QSystemTrayIcon::isSystemTrayAvailable())
+        return;
+    isInTray = true;
+    ShowIcon(true);
+    window.hide();
+}
+
+void TTray::Restore()
+{
+    isInTray = false;
+    BringToFront(window);
+    ApplyState();
+}

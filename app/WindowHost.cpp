@@ -1,0 +1,78 @@
+#include "app/WindowHost.h"
+
+#include "app/FilmView.h"
+#include "app/MessageForm.h"
+#include "app/Player.h"
+#include "app/PowerOff.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/GraphReport.h"
+#include "engine/Playback.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinLayout.h"
+
+#include <QApplication>
+
+void TWindowHost::ShowTitle(const QString& title)
+{
+    player.Skin->SetTitleText(title.isEmpty() ? player.Skin->Layout().Info.Title : title);
+    window.setWindowTitle(title.isEmpty() ? QApplication::applicationDisplayName() : title);
+    if (Titled)
+        Titled(window.windowTitle());
+}
+
+void TWindowHost::ShowMessage(const QString& text) { Film->ShowMessage(text); }
+
+void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(text, WarningMessage); }
+
+void TWindowHost::ShowReport(const TGraphReport& why) { WideMessageDlg(why.Text(), WarningMessage); }
+
+void TWindowHost::ItemCloses() { player.Skin->SaveModePosition(false); }
+
+void TWindowHost::ItemOpened()
+{
+    player.Skin->UpdateLayout(false);
+    Film->ShowFilm(player.Now);
+    if (player.Now.HasPicture && !window.isFullScreen() && !window.isMaximized())
+        player.Skin->ResizeForVideo(player.Now.ShownSize);
+
+    const TWishes wanted = std::exchange(wishes, {});
+    if (wanted.Start > 0)
+        player.Playback->SeekTo(wanted.Start, { true, false });
+    if (!wanted.SubtitleFile.isEmpty())
+        player.Subtitles->LoadSubtitleFile(wanted.SubtitleFile);
+}
+
+void TWindowHost::PictureChanged() { Film->ShowFilm(player.Now); }
+
+void TWindowHost::BecameIdle(bool restoreWindow)
+{
+    Film->HideFilm();
+    if (restoreWindow)
+        window.setWindowState(window.windowState() & ~(Qt::WindowFullScreen | Qt::WindowMaximized));
+    player.Skin->UpdateLayout(true);
+}
+
+void TWindowHost::StatesChanged()
+{
+    player.Skin->UpdateStates();
+    if (Plays)
+        Plays();
+}
+
+void TWindowHost::SettingsReplaced()
+{
+    if (Replaced)
+        Replaced();
+}
+
+void TWindowHost::ShowOpenDialog() { Opens(); }
+
+void TWindowHost::InstallSkinFile(const QString& fileName) { player.Skin->InstallSkinFile(fileName); }
+
+void TWindowHost::CloseProgram(bool powerOff)
+{
+    if (powerOff)
+        ShutdownAfterPrompt(window, [this] { window.close(); });
+    else
+        window.close();
+}

@@ -1,0 +1,115 @@
+#include "app/WindowPlace.h"
+
+#include "skin/ModePositions.h"
+#include "skin/SkinHost.h"
+
+#include <QEvent>
+#include <QScreen>
+#include <QWidget>
+
+constexpr int restsAfter = 300;         // ms without a move
+constexpr int asItIs = -100;            // a coordinate of a user's place that isn't set
+constexpr QSize standardStage(320, 240);
+
+TWindowPlace::TWindowPlace(QWidget& window, TSkinHost& skin, TTntRegistry& settings, const TWindowOptions& options)
+    : window(window)
+    , skin(skin)
+    , settings(settings)
+    , options(options)
+{
+    rest.setSingleShot(true);
+    rest.setInterval(restsAfter);
+    connect(&rest, &QTimer::timeout, this, &TWindowPlace::Store);
+}
+
+void TWindowPlace::Restore()
+{
+    const TSettingsKey area = settings.OpenArea();
+    const bool isSound = skin.Mode() == TSkinMode::Sound;
+    QRect soundPlace; // where the window stood while sound played
+    if (isSound && area.ReadOptionBool("RestoreAudioPos", false)) {
+        if (const auto stored = TModePositions(settings.OpenIdentity()).Read(TModePositions::Sound))
+            soundPlace = stored->Place;
+    }
+    if (soundPlace.isValid())
+        window.resize(soundPlace.size().expandedTo(skin.MinimumSize()));
+    else if (isSound || options.RestoreSize)
+        skin.ResizeForVideo(StoredStage());
+
+    QRect place(QPoint(), window.size());
+    place.moveCenter(window.screen()->availableGeometry().center());
+    if (options.RestorePos && soundPlace.isValid())
+        place.moveTopLeft(soundPlace.topLeft());
+    else if (options.RestorePos)
+        place.moveTopLeft({ area.ReadOptionInteger("LeftPos", place.x()), area.ReadOptionInteger("TopPos", place.y()) });
+    window.setGeometry(IntoWorkArea(place));
+    if (options.StartWindowState == TWindowOptions::FirstUserPlace)
+        UseFirstUserPlace();
+
+    if (options.RestoreSize && options.RestoreFullState && !isSound) {
+        if (area.ReadBool("FulledWindow"))
+            window.setWindowState(Qt::WindowFullScreen);
+        else if (area.ReadBool("ZoomedWindow"))
+            window.setWindowState(Qt::WindowMaximized);
+    }
+    window.installEventFilter(this);
+}
+
+QSize TWindowPlace::StoredStage() const
+{
+    const TSettingsKey area = settings.OpenArea();
+    return { area.ReadOptionInteger("WidthLen", standardStage.width()),
+        area.ReadOptionInteger("HeightLen", standardStage.height()) };
+}
+
+void TWindowPlace::UseFirstUserPlace()
+{
+    const TSettingsKey area = settings.OpenArea();
+    const auto read = [&](const char* name, int current) {
+        const int stored = area.ReadOptionInteger(name, asItIs);
+        return stored <= asItIs ? current : stored;
+    };
+    const QRect now = window.geometry();
+    window.setGeometry(IntoWorkArea({ read("UserDefPosLeft0", now.x()), read("UserDefPosTop0", now.y()),
+        read("UserDefPosWidth0", now.width()), read("UserDefPosHeight0", now.height()) }));
+}
+
+// A window that will start with another size, and touches the far edge of the screen, will touch it again.
+QPoint TWindowPlace::StoredCorner() const
+{
+    const QRect place = window.geometry();
+    QPoint corner = place.topLeft();
+    if (options.RestoreSize)
+        return corner;
+    const QRect work = window.screen()->availableGeometry();
+    const QSize atStart = skin.IdleWindowSize() + skin.PanelsExtent();
+    if (place.right() == work.right() && place.left() != work.left())
+        corner.rx() += place.width() - atStart.width();
+    if (place.bottom() == work.bottom() && place.top() != work.top())
+        corner.ry() += place.height() - atStart.height();
+    return corner;
+}
+
+void TWindowPlace::Store()
+{
+    rest.stop();
+    const TSettingsKey area = settings.OpenArea();
+    area.WriteBool("FulledWindow", window.isFullScreen());
+    area.WriteBool("ZoomedWindow", window.isMaximized());
+    if (window.isFullScreen() || window.isMaximized() || window.isMinimized() || !window.isVisible())
+        return;
+    const QPoint corner = StoredCorner();
+    const QSize stage = window.size() - skin.PanelsExtent();
+    area.WriteInteger("LeftPos", corner.x());
+    area.WriteInteger("TopPos", corner.y());
+    area.WriteInteger("WidthLen", stage.width());
+    area.WriteInteger("HeightLen", stage.height());
+}
+
+bool TWindowPlace::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto type = event->type();
+    if (type == QEvent::Move || type == QEvent::Resize || type == QEvent::WindowStateChange)
+        rest.start();
+    return QObject::eventFilter(watched, event);
+}

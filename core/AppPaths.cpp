@@ -1,0 +1,26 @@
+#include "core/AppPaths.h"
+
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+QString MakeAppRelativePath(const QString& path)
+{
+    for (const QString& folder : { ShippedFolder(), UserFolder() }) {
+        if (path.startsWith(folder))
+            return path.mid(folder.size());
+    }
+    return path;
+}
+
+QString ExpandAppRelativePath(const QString& path)
+{
+    if (path.isEmpty())
+        return {};
+    const QString name = NameFromElsewhere(path.startsWith("./") ? path.mid(2) : path, UserFolder());
+    if (!name.startsWith(UserFolder()))
+        return name;
+    const QString found = FindShipped(name.mid(UserFolder().size()));
+    return found.isEmpty() ? name : found;
+}
+
+QString DisplayNameOfPath(const QString& path) { return IsWebAddress(path) ? path : NameInFolder(path); }

@@ -1,0 +1,52 @@
+#include "core/CompanionFiles.h"
+
+#include "core/Extensions.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <algorithm>
+
+namespace {
+
+bool IsSeriesChar(QChar character) { return QStringView(u" -._0123456789").contains(character); }
+
+QString BaseName(const QString& fileName) { return WithExtension(NameInFolder(fileName), u"").toLower(); }
+
+} // namespace
+
+QString StripSeriesChars(const QString& name)
+{
+    QString rest = name;
+    return rest.removeIf(IsSeriesChar);
+}
+
+void AddFolderCompanionFiles(TMyWideStrings& list, int minLength, const QString& mediaMask, const QString& subtitleMask)
+{
+    if (list.GetCount() != 1)
+        return;
+    const QString file = list.Get(0);
+    const QString folder = FolderOfFile(file);
+    if (folder.isEmpty() || IsWebAddress(file) || MatchesExtensionMask(subtitleMask, ExtensionOfFile(file)))
+        return;
+
+    const QString name = BaseName(file);
+    const QString series = StripSeriesChars(name);
+    if (name.size() <= minLength || (minLength > 0 && series.isEmpty()))
+        return;
+
+    for (const FileEntry& entry : ListFolder(folder)) {
+        const QString extension = ExtensionOfFile(entry.Name);
+        const QString other = BaseName(entry.Name);
+        if (entry.IsFolder || NameInFolder(entry.Name).startsWith(u'.') || other == name
+            || MatchesExtensionMask(u"zip;rar", extension) || !MatchesExtensionMask(mediaMask, extension))
+            continue;
+        if (minLength == 0 || StripSeriesChars(other) == series)
+            list.Add(entry.Name);
+    }
+    list.Sort(TMyWideStrings::ByText);
+}
+
+void AddFolderFilesFor(TMyWideStrings& list, bool wholeFolder, const QString& mediaMask, const QString& subtitleMask)
+{
+    AddFolderCompanionFiles(list, wholeFolder ? 0 : 2, mediaMask, subtitleMask);
+}

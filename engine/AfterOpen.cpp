@@ -1,0 +1,189 @@
+// Opening, once the graph stands: what an item needs before it runs, in this order.
+#include "core/MessageTable.h"
+#include "engine/Background.h"
+#include "engine/EngineHost.h"
+#include "engine/GraphReport.h"
+#include "engine/KeyFrames.h"
+#include "engine/OpenJob.h"
+#include "engine/Opening.h"
+#include "engine/OptionPresets.h"
+#include "engine/Playback.h"
+#include "engine/RendererSetup.h"
+#include "engine/StreamChoice.h"
+#include "engine/StreamFacts.h"
+#include "engine/TagTitle.h"
+#include "platform/gpu/Screen.h"
+#include "platform/text/FileName.h"
+#include "playlist/PlayList.h"
+
+void TOpening::Adopt(TOpenJob& done)
+{
+    TPlayback& playback = *player.Playback;
+    const auto asker = std::exchange(answer, {});
+    const std::shared_ptr<FilterGraph> graph = std::move(done.Graph);
+
+    ReadFacts(*graph);
+    ChoosePresetAfterOpen(); // before anything looks at the options below
+    player.Renderers->SetUp(*graph);
+    ReadFacts(*graph); // the picture as the chosen renderer gets it
+    isSoundOnly = !player.Now.HasPicture;
+    if (isSoundOnly && player.Renderers->PictureScreen)
+        player.Renderers->PictureScreen->Clear(); // of the film before
+    player.Now.IsOpening = false;
+    playback.Take(graph, done.Request.RangeStart, done.Request.RangeEnd);
+
+    TakeSubtitles(done);
+    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !Options.AutoPlayNextFile)
+        host.ShowReport(ReportOf(done));
+    ShowTitles(done);
+    ChooseStreams(*graph, StreamWishes());
+    if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
+        playback.SeekTo(start, { true, false });
+    NoteLength();
+    host.ItemOpened();
+    playback.ResumePlayback();
+    CollectKeyFrames(done.Request.FileName);
+    host.StatesChanged();
+    if (asker)
+        asker(true);
+}
+
+void TOpening::ReadFacts(const FilterGraph& graph)
+{
+    ReadStreamFacts(graph, player.Now);
+    if (player.Now.FrameRate > 0)
+        SubtitleFrameRate = player.Now.FrameRate;
+}
+
+void TOpening::TakeSubtitles(TOpenJob& done)
+{
+    TCurrentSubtitles& subtitles = *player.Subtitles;
+    if (done.Request.IsReopened)
+        subtitles.Take(std::exchange(keptSubtitles, {}));
+    else
+        subtitles.Take(std::move(done.Subtitles));
+    if (done.Tags && !done.Tags->Lyrics.isEmpty())
+        subtitles.TakeLyrics(done.Tags->Lyrics);
+    subtitles.SubtitlesActive = true;
+}
+
+void TOpening::ShowTitles(const TOpenJob& done)
+{
+    TPlayList& list = *player.PlayList;
+    QString title = list.GetTitleOfFile(entryName);
+    // The tags of a file that holds several entries are those of all of them.
+    if (const QString tagged = done.Tags ? FormatTagTitle(*done.Tags) : QString(); !tagged.isEmpty()
+        && !Options.CannotGetTitleInfo && done.Request.RangeStart == 0 && done.Request.RangeEnd == 0) {
+        title = tagged;
+        list.SetEntryTitle(entryName, title);
+    }
+    ShowTitle(title.isEmpty() ? DisplayNameOfPath(done.Request.FileName) : title);
+}
+
+// "[2/12] Title"
+void TOpening::ShowTitle(const QString& title)
+{
+    const TPlayList& list = *player.PlayList;
+    player.Now.Title = title;
+    if (const int row = list.GetCurrentIndex(); row >= 0 && list.Count() > 1 && Options.TitleShowPlaylistIndex)
+        player.Now.Title.prepend(QStringLiteral("[%1/%2] ").arg(row + 1).arg(list.Count()));
+    host.ShowTitle(player.Now.Title);
+}
+
+TStreamWishes TOpening::StreamWishes() const
+{
+    TStreamWishes wishes;
+    wishes.SubtitleLangs = SplitNames(player.Subtitles->Options.CaptionDefLang2);
+    if (Options.AudioStreamUsingLang)
+        wishes.AudioLangs = SplitNames(Options.AudioStreamLang);
+    if (Options.AudioStreamUsingIndex)
+        wishes.AudioIndex = Options.AudioStreamIndex - 1;
+    return wishes;
+}
+
+// Where it was left, or behind the part that is skipped. An entry that is a part of a file begins at its own start.
+Time TOpening::StartOf(const TOpenRequest& request) const
+{
+    const TPlaybackOptions& playing = player.Playback->Options;
+    if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
+        return request.Start;
+    if (playing.SaveFilePosition && (player.Now.HasPicture || playing.SaveFilePositionWithAudio)) {
+        const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
+        if (const int stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)); stored > 0)
+            return stored * storedUnit;
+    }
+    const bool skips =
+        playing.SkipStarModet == TPlaybackOptions::SkipStart && (player.Now.HasPicture || !playing.UseSkipOnlyVideo);
+    return skips ? playing.SkipStartPos * second : 0;
+}
+
+void TOpening::NoteLength()
+{
+    TPlayList& list = *player.PlayList;
+    if (const int row = list.GetCurrentIndex(); row >= 0)
+        list.SetEntryLength(row, int(player.Playback->GetMediaDuration() / millisecond));
+}
+
+void TOpening::CollectKeyFrames(const QString& fileName)
+{
+    const TPlaybackOptions& playing = player.Playback->Options;
+    if (IsWebAddress(fileName) || !player.Now.HasPicture || !(playing.UseAVIKeyFrame || playing.UseDirKeyFrame))
+        return;
+    const auto times = std::make_shared<std::vector<Time>>();
+    const std::stop_token stop = itemEnds.get_token();
+    RunInBackground([times, fileName, stop] { *times = ReadKeyFrames(fileName, stop); },
+        [this, times, stop] {
+            if (!stop.stop_requested())
+                player.Playback->SetKeyFrames(std::move(*times));
+        });
+}
+
+// ---- options that are chosen by the item ----------------------------------------------------------
+
+void TOpening::ChoosePresetAfterOpen()
+{
+    const TNowPlaying& now = player.Now;
+    if (!now.HasPicture)
+        return;
+    constexpr int storedSize = 1; // the picture's ratio isn't corrected
+    const bool usesStoredSize = settings.OpenArea().ReadInteger("PersistScreen") == storedSize;
+    const QString preset = PresetAfterOpen(settings, now, usesStoredSize);
+    if (!preset.isEmpty())
+        SelectOptionPreset(preset);
+}
+
+// The first of several is remembered: what held before it comes back.
+void TOpening::SelectOptionPreset(const QString& name)
+{
+    const QString before = CurrentProfile();
+    if (before == name)
+        return;
+    if (!profileBefore)
+        profileBefore = before;
+    UseProfile(name);
+}
+
+void TOpening::RestoreOptions()
+{
+    const auto before = std::exchange(profileBefore, {});
+    if (before && Options.RestoreAutoConfig && *before != CurrentProfile())
+        UseProfile(*before);
+}
+
+void TOpening::UseProfile(const QString& name)
+{
+    settings.SelectProfile(name);
+    LoadOptions();
+    player.Playback->LoadOptions();
+    player.Renderers->LoadOptions();
+    player.Subtitles->LoadOptions();
+    host.SettingsReplaced();
+}
+
+// Empty for the options without a name.
+QString TOpening::CurrentProfile() const
+{
+    const QString area = settings.OpenArea().Path();
+    const qsizetype list = area.lastIndexOf(u"\\OptionList\\");
+    return list < 0 ? QString() : area.sliced(list + 12);
+}

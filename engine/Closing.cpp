@@ -1,0 +1,128 @@
+// Closing an item, and the state in which nothing plays.
+#include "core/TntRegistry.h"
+#include "engine/Background.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/EngineHost.h"
+#include "engine/OpenJob.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "engine/RendererSetup.h"
+#include "platform/gpu/Screen.h"
+#include "playlist/PlayList.h"
+
+namespace {
+
+constexpr int mostPositions = 100;
+constexpr int endMargin = 30; // closer to the end than this an item counts as seen, in units of 10 ms
+
+} // namespace
+
+void TOpening::CloseMedia()
+{
+    Abandon();
+    itemEnds.request_stop();
+    if (player.Playback->Graph()) {
+        host.ItemCloses();
+        player.Subtitles->SubtitlesActive = false;
+        StorePosition();
+        player.Playback->StoreLevels();
+        LetGo(player.Playback->Detach()); // the last picture stays
+    }
+    ForgetItem();
+    player.Subtitles->Clear();
+    RestoreOptions();
+}
+
+// While a graph ends it still commands the screen, so the next one waits for it; but not for one that hangs.
+void TOpening::LetGo(std::shared_ptr<FilterGraph> graph)
+{
+    constexpr int patience = 1000; // ms
+    graph->OnEvent({});
+    leaving = std::make_shared<int>();
+    const auto gone = [this, left = std::weak_ptr(leaving)] {
+        if (const auto one = left.lock(); !one || one != leaving)
+            return;
+        leaving.reset();
+        if (const auto next = std::exchange(ready, nullptr)) {
+            job.reset();
+            FinishItem(next);
+        }
+    };
+    QTimer::singleShot(patience, gone);
+    RunInBackground(
+        [graph = std::move(graph)]() mutable {
+            graph->Interrupt();
+            graph.reset();
+        },
+        gone);
+}
+
+void TOpening::StorePosition()
+{
+    const QString name = AddressWithoutPassword(player.Now.FileName);
+    if (name.isEmpty() || !player.Now.CanSeek)
+        return;
+    const int position = int(player.Playback->GetMediaPosition() / storedUnit);
+    const int duration = int(player.Playback->GetMediaDuration() / storedUnit);
+    const TSettingsKey identity = settings.OpenIdentity();
+    identity.WriteString("LastFileName", name);
+    identity.WriteInteger("LastPosition", position);
+    if (!player.Playback->Options.SaveFilePosition || player.Playback->HasRange())
+        return;
+
+    const TSettingsKey positions = identity.Open("LastPosition");
+    if (position <= 0 || position >= duration - endMargin) {
+        positions.DeleteValue(name);
+        return;
+    }
+    const QStringList stored = positions.GetValueNames();
+    for (qsizetype i = 0; i < stored.size() - mostPositions; i++)
+        positions.DeleteValue(stored[i]);
+    positions.WriteInteger(name, position);
+}
+
+// The name stays until another item takes its place, or none does.
+void TOpening::ForgetItem()
+{
+    TNowPlaying& now = player.Now;
+    TNowPlaying empty;
+    empty.FileName = now.FileName;
+    empty.Title = now.Title;
+    empty.HasPicture = now.HasPicture;
+    empty.Rate = now.Rate;
+    now = std::move(empty);
+    joinedParts.clear();
+}
+
+void TOpening::EnterIdleState()
+{
+    StopRetrying();
+    CloseMedia();
+    if (!entryName.isEmpty())
+        player.PlayList->SetEntryState(entryName, false);
+    entryName.clear();
+    isSoundOnly = false;
+    const int rate = player.Now.Rate;
+    player.Now = {};
+    player.Now.Rate = rate;
+    if (player.Renderers->PictureScreen)
+        player.Renderers->PictureScreen->Clear();
+    host.ShowTitle({});
+    host.BecameIdle(Options.RestoreNormal);
+    host.StatesChanged();
+}
+
+void TOpening::ReopenMedia()
+{
+    if (!player.Playback->Graph()) {
+        EnterIdleState();
+        return;
+    }
+    TOpenRequest request;
+    request.FileName = entryName;
+    request.JoinedParts = joinedParts;
+    request.Start = player.Playback->GetMediaPosition();
+    request.IsReopened = true;
+    keptSubtitles = player.Subtitles->Release();
+    Open(std::move(request));
+}

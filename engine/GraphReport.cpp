@@ -1,0 +1,78 @@
+#include "engine/GraphReport.h"
+
+#include "core/MessageTable.h"
+#include "engine/OpenJob.h"
+#include "platform/graph/Formats.h"
+
+#include <QTextStream>
+
+namespace {
+
+constexpr TMessage notFound { "GraphErrorNotFound", "파일을 찾을 수 없습니다." };
+constexpr TMessage noAccess { "GraphErrorNoAccess", "파일을 읽을 권한이 없습니다." };
+constexpr TMessage noFormat { "GraphErrorNoFormat", "알려진 동영상이나 음악 형식이 아닙니다." };
+constexpr TMessage noFilter { "GraphErrorNoFilter", "영상이나 소리를 풀 수 있는 필터가 없습니다." };
+constexpr TMessage inPart { "GraphErrorInPart", "일부 스트림은 재생할 수 없습니다." };
+constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 났습니다." };
+
+TMessage MessageFor(Result result)
+{
+    switch (result) {
+    case VFW_E_NOT_FOUND:
+        return notFound;
+    case E_ACCESSDENIED:
+        return noAccess;
+    case VFW_E_INVALID_FILE_FORMAT:
+        return noFormat;
+    case VFW_E_CANNOT_RENDER:
+    case VFW_E_CANNOT_CONNECT:
+        return noFilter;
+    case VFW_S_PARTIAL_RENDER:
+        return inPart;
+    default:
+        return otherError;
+    }
+}
+
+QString NameOf(const Guid& id)
+{
+    if (IsCodeSubtype(id)) {
+        const char text[] = { char(id.a), char(id.a >> 8), char(id.a >> 16), char(id.a >> 24) };
+        if (std::all_of(std::begin(text), std::end(text), [](char one) { return one >= ' ' && one <= '~'; }))
+            return QString::fromLatin1(text, 4);
+    }
+    return GuidText(id);
+}
+
+} // namespace
+
+TGraphReport ReportOf(const TOpenJob& job)
+{
+    TGraphReport report;
+    report.FileName = job.Request.FileName;
+    report.Container = job.Built.Container;
+    report.Sentence = job.IsMissing                      ? Texts::ErrorMessage2
+        : job.Built.Outcome == VFW_E_INVALID_FILE_FORMAT ? Texts::ErrorMessage1
+                                                         : Texts::ErrorMessage3;
+    report.ErrorText = MessageFor(job.Built.Outcome).Text() + '\n'
+        + QStringLiteral("Error Num:%1").arg(uint32_t(job.Built.Outcome), 0, 16);
+    if (!job.Fault.isEmpty())
+        report.ErrorText += '\n' + job.Fault;
+    report.Unrendered = job.Built.Unrendered;
+    return report;
+}
+
+QString TGraphReport::Text() const
+{
+    QString text;
+    QTextStream out(&text);
+    out << FileName << "\n\n" << Sentence << '\n' << ErrorText << '\n';
+    for (const TUnrenderedPin& pin : Unrendered) {
+        out << "\nStream " << pin.Stream << ": " << pin.FilterName << ", " << pin.PinName << '\n';
+        if (!pin.Chain.isEmpty())
+            out << "  " << pin.Chain.join(" > ") << '\n';
+        for (const MediaType& type : pin.Types)
+            out << "  " << NameOf(type.major) << " " << NameOf(type.subtype) << '\n';
+    }
+    return text;
+}

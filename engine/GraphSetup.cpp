@@ -1,0 +1,20 @@
+#include "engine/GraphSetup.h"
+
+#include "engine/FileTypes.h"
+
+TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task)
+{
+    const TUrlKind& address = task.Address;
+    TGraphItem item { task.FileName };
+    item.IsRadio = address.UrlIcyResponse;
+    item.IsEndless = address.UrlChecked && address.UrlContentLength == 0;
+    item.IsAsfStream = address.UrlAsfStream || address.UrlWindowsMediaType;
+    item.IsAviStream = address.UrlAviStream;
+
+    TFileTypeOptions types;
+    types.Load(task.Settings.OpenIdentity());
+    QStringList soundExtensions;
+    for (const QString& type : SplitNames(types.Audio.Extensions))
+        soundExtensions += '.' + type;
+    return BuildGraph(graph, item, task.Settings, {}, soundExtensions);
+}

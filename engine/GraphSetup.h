@@ -1,0 +1,17 @@
+// engine/GraphSetup.h
+// From an item's name to the graph that plays it.
+#pragma once
+
+#include "engine/UrlKind.h"
+#include "engine/builder/BuildGraph.h"
+
+struct TGraphTask {
+    QString FileName;        // a file or an address
+    QStringList JoinedParts; // played with it as one timeline
+    TUrlKind Address;        // what the server said
+    TTntRegistry& Settings;
+};
+
+// Fills an empty graph, down to renderers. It may take as long as files and servers do, so a worker calls it;
+// FilterGraph::Interrupt frees it.
+TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task);

@@ -1,0 +1,67 @@
+#include "engine/KeyFrames.h"
+
+#include "platform/filters/Ffmpeg.h"
+#include "platform/text/FileName.h"
+
+#include <algorithm>
+
+namespace {
+
+struct CloseInput {
+    void operator()(AVFormatContext* context) const { avformat_close_input(&context); }
+};
+
+// A format that lists the places of its key frames, instead of having them found packet by packet.
+bool HasList(const AVFormatContext& context)
+{
+    const QByteArray name = context.iformat->name;
+    return name.startsWith("avi") || name.startsWith("matroska") || name.startsWith("mov");
+}
+
+} // namespace
+
+std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop)
+{
+    AVFormatContext* opened = avformat_alloc_context();
+    opened->interrupt_callback.opaque = &stop;
+    opened->interrupt_callback.callback = [](void* opaque) {
+        return int(static_cast<std::stop_token*>(opaque)->stop_requested());
+    };
+    const QByteArray name = "file:" + NativeName(fileName);
+    if (avformat_open_input(&opened, name.constData(), nullptr, nullptr) < 0)
+        return {};
+    const std::unique_ptr<AVFormatContext, CloseInput> context(opened);
+    if (!HasList(*context) || avformat_find_stream_info(opened, nullptr) < 0)
+        return {};
+    const int best = av_find_best_stream(opened, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    if (best < 0)
+        return {};
+    AVStream& stream = *opened->streams[best];
+
+    // A list at the file's end is read by the first seek.
+    if (av_seek_frame(opened, best, 0, AVSEEK_FLAG_BACKWARD) < 0)
+        return {};
+    // It has the times of decoding; the picture is shown a little later, always by as much.
+    int64_t delay = 0;
+    for (const PacketPtr packet(av_packet_alloc()); av_read_frame(opened, packet.get()) >= 0;
+         av_packet_unref(packet.get())) {
+        if (packet->stream_index != best)
+            continue;
+        if (packet->pts != AV_NOPTS_VALUE && packet->dts != AV_NOPTS_VALUE
+            && !QByteArray(opened->iformat->name).startsWith("matroska"))
+            delay = packet->pts - packet->dts;
+        break;
+    }
+    const Time start =
+        opened->start_time == AV_NOPTS_VALUE ? 0 : av_rescale_q(opened->start_time, { 1, AV_TIME_BASE }, graphTime);
+    std::vector<Time> times;
+    for (int i = 0; i < avformat_index_get_entries_count(&stream); i++) {
+        const AVIndexEntry* entry = avformat_index_get_entry(&stream, i);
+        if (entry->flags & AVINDEX_KEYFRAME)
+            times.push_back(
+                std::max<Time>(av_rescale_q(entry->timestamp + delay, stream.time_base, graphTime) - start, 0));
+    }
+    std::sort(times.begin(), times.end());
+    times.erase(std::unique(times.begin(), times.end()), times.end());
+    return times;
+}

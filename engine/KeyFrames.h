@@ -1,0 +1,14 @@
+// engine/KeyFrames.h
+// Where in a film seeking is quick.
+#pragma once
+
+#include "platform/graph/Time.h"
+
+#include <QString>
+
+#include <stop_token>
+#include <vector>
+
+// The key frames of a file whose container lists them (AVI, Matroska, MP4 and their like), in media time; else none.
+// It reads the file, so it is for a worker.
+std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop);

@@ -1,0 +1,143 @@
+#include "engine/OpenJob.h"
+
+#include "core/CompanionFiles.h"
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "playlist/FolderFiles.h"
+
+#include <algorithm>
+
+namespace {
+
+// These may hold a list instead of a film.
+constexpr const char* doubtfulTypes[] = { ".URL", ".RAM", ".RM", ".ASF", ".WMV" };
+constexpr int64_t longestDoubtful = 1 << 20;
+
+bool StartsWithHttp(const QString& name)
+{
+    return name.startsWith(u"http://", Qt::CaseInsensitive) || name.startsWith(u"https://", Qt::CaseInsensitive);
+}
+
+std::vector<TPlayListEntry> ListInDoubtfulFile(const FileEntry& file)
+{
+    const QString extension = ExtensionOfFile(file.Name).toUpper();
+    const bool isDoubtful = std::any_of(std::begin(doubtfulTypes), std::end(doubtfulTypes),
+        [&](const char* type) { return extension == QLatin1String(type); });
+    return isDoubtful && file.Size <= longestDoubtful ? EntriesOfListFile(file.Name) : std::vector<TPlayListEntry>();
+}
+
+} // namespace
+
+// ---- one item -------------------------------------------------------------------------------------
+
+TOpenJob::TOpenJob(TOpenRequest request, TTntRegistry& settings)
+    : Request(std::move(request))
+    , Settings(settings)
+    , Graph(std::make_shared<FilterGraph>())
+{
+}
+
+TOpenJob::~TOpenJob() { FilterGraph::LetGo(std::move(Graph)); }
+
+void TOpenJob::Interrupt()
+{
+    TJob::Interrupt();
+    Graph->Interrupt();
+}
+
+void TOpenJob::Run()
+{
+    try {
+        if (FindListed() || IsMissing || Stop.stop_requested())
+            return;
+        Built = SetUpGraph(*Graph, { Request.FileName, Request.JoinedParts, address, Settings });
+        if (Succeeded(Built.Outcome) && !Stop.stop_requested())
+            ReadCompanions();
+    } catch (const std::exception& error) {
+        Built.Outcome = E_FAIL;
+        Fault = QString::fromUtf8(error.what());
+    }
+}
+
+// Says whether the name stands for others.
+bool TOpenJob::FindListed()
+{
+    const QString& name = Request.FileName;
+    if (StartsWithHttp(name)) {
+        address = ExamineAddress(name, ExtensionOfFile(name.section('?', 0, 0)).toUpper(), Stop.get_token());
+        if (auto list = ReadList(address.Text, address.Url, address.Extension); list && !address.Text.isEmpty())
+            Listed = std::move(list->Entries);
+        return !Listed.empty();
+    }
+    if (IsWebAddress(name))
+        return false;
+    const auto file = LookAt(name);
+    if (!file) {
+        IsMissing = !name.endsWith(u".cda", Qt::CaseInsensitive); // a track of a disc is no file
+        return false;
+    }
+    Listed = EntriesOfName(name, Lists, Stop.get_token()).value_or(ListInDoubtfulFile(*file));
+    IsMissing = file->IsFolder && Listed.empty();
+    return !Listed.empty();
+}
+
+void TOpenJob::ReadCompanions()
+{
+    const QString& name = Request.FileName;
+    if (!IsWebAddress(name))
+        Tags = ReadMediaTags(name);
+    if (Request.SearchSubtitles && !Request.IsReopened)
+        Subtitles =
+            TCurrentSubtitles::DiscoverSubtitles(name, Request.SubtitleFile, SubtitleExtensions, SubtitleLanguages);
+}
+
+// ---- names that were chosen -----------------------------------------------------------------------
+
+void TListJob::Run()
+{
+    if (Names.isEmpty() && !SubtitleFile.isEmpty())
+        FindFilm();
+    TMyWideStrings names;
+    for (const QString& name : Names)
+        names.Add(name);
+    if (AddCompanions)
+        AddFolderFilesFor(names, WholeFolder, Lists.MediaFileMask, SubtitleMask);
+    names.Sort(TMyWideStrings::ByText);
+    for (int i = 0; i < names.GetCount() && !Stop.stop_requested(); i++)
+        AddName(names.Get(i));
+    if (First.isEmpty() && !Entries.empty())
+        First = Entries.front().FileName;
+}
+
+void TListJob::AddName(const QString& name)
+{
+    auto listed = EntriesOfName(name, Lists, Stop.get_token());
+    if (!listed) {
+        Entries.push_back({ name });
+        return;
+    }
+    if (name == First)
+        First = listed->empty() ? QString() : listed->front().FileName;
+    std::move(listed->begin(), listed->end(), std::back_inserter(Entries));
+}
+
+// "film.kor.smi" belongs to "film.avi", but "10.smi" not to "1.avi".
+void TListJob::FindFilm()
+{
+    const QString subtitle = NameInFolder(SubtitleFile);
+    qsizetype longest = 0;
+    for (const FileEntry& file : ListFolder(FolderOfFile(SubtitleFile))) {
+        const QString name = NameInFolder(file.Name);
+        const QString base = WithExtension(name, u"");
+        const bool isMedia = !file.IsFolder && file.Name != SubtitleFile && MatchesMask(name, Lists.MediaFileMask);
+        if (!isMedia || base.size() <= longest || !subtitle.startsWith(base, Qt::CaseInsensitive)
+            || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()))
+            continue;
+        longest = base.size();
+        Names = { file.Name };
+    }
+    if (Names.isEmpty() && !LastFilm.isEmpty())
+        Names = { LastFilm };
+    First = Names.value(0);
+}

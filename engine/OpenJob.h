@@ -1,0 +1,73 @@
+// engine/OpenJob.h
+// What an open has to know of files and servers, and the graph that it leads to. A worker runs the job; the interface
+// looks at it when it has ended, or lets go of it.
+#pragma once
+
+#include "app/Player.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/FileTypes.h"
+#include "engine/GraphSetup.h"
+#include "playlist/PlayListSettings.h"
+#include "tags/MediaTags.h"
+
+struct TJob {
+    virtual ~TJob() = default;
+    virtual void Run() = 0;
+    virtual void Interrupt() { Stop.request_stop(); }
+
+    std::stop_source Stop;
+};
+
+// One item.
+struct TOpenJob : TJob {
+    TOpenJob(TOpenRequest request, TTntRegistry& settings);
+    ~TOpenJob() override; // waits for nobody
+    void Run() override;
+    void Interrupt() override;
+
+    // Given.
+    TOpenRequest Request;
+    QString EntryName; // in the playlist
+    int ListDepth = 0; // of lists that led to it
+    TPlayListSettings Lists;
+    QStringList SubtitleExtensions;
+    QString SubtitleLanguages;
+    TTntRegistry& Settings;
+
+    // Found.
+    std::vector<TPlayListEntry> Listed; // not empty: the name stands for these, and nothing was built
+    bool IsMissing = false;
+    std::optional<TMediaTags> Tags;
+    TSubtitleDocuments Subtitles;
+    TBuiltGraph Built;
+    QString Fault; // an error that nobody expected
+
+    std::shared_ptr<FilterGraph> Graph;
+
+private:
+    bool FindListed();
+    void ReadCompanions();
+
+    TUrlKind address;
+};
+
+// Names that a person has chosen, as entries of the playlist.
+struct TListJob : TJob {
+    void Run() override;
+
+    // Given.
+    QStringList Names;
+    QString First; // which of them plays; found anew when it is a folder or a list
+    bool AddCompanions = false;
+    bool WholeFolder = false;
+    TPlayListSettings Lists;
+    QString SubtitleMask;
+    QString SubtitleFile; // goes with what plays; without names its film is looked for
+    QString LastFilm;     // with which that subtitle was used before
+
+    std::vector<TPlayListEntry> Entries;
+
+private:
+    void FindFilm();
+    void AddName(const QString& name);
+};

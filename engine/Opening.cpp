@@ -1,0 +1,375 @@
+#include "engine/Opening.h"
+
+#include "core/MessageTable.h"
+#include "core/TextRoutines.h"
+#include "engine/Background.h"
+#include "engine/EngineHost.h"
+#include "engine/GraphReport.h"
+#include "engine/OpenJob.h"
+#include "engine/OptionPresets.h"
+#include "engine/Playback.h"
+#include "engine/TagTitle.h"
+#include "platform/text/FileName.h"
+#include "playlist/PlayList.h"
+
+#include <QRandomGenerator>
+
+#include <random>
+
+namespace {
+
+constexpr int retryAfter = 2000; // ms
+constexpr int deepestList = 5;   // a list may lead to another, but not to itself
+
+// "<30,95>film.mkv" plays from second 30 to 95; an end of 0 is the film's.
+void SplitRange(TOpenRequest& request)
+{
+    QString& name = request.FileName;
+    const qsizetype end = name.startsWith(u'<') ? name.indexOf(u'>') : -1;
+    if (end < 0)
+        return;
+    int from = 0, to = 0;
+    if (WideScanf(name.left(end + 1), u"<%d,%d>", { &from, &to }) == 2 && from >= 0) {
+        request.RangeStart = from * second;
+        request.RangeEnd = to * second;
+    }
+    name.remove(0, end + 1);
+}
+
+bool IsDevice(const QString& name)
+{
+    const QString upper = NameInFolder(name).toUpper();
+    return name.startsWith(u"//VTL-") || upper == u"VIDEO_TS.IFO" || upper.endsWith(u".RATDVD");
+}
+
+bool IsSkin(const QString& name) { return name.endsWith(u".vsf", Qt::CaseInsensitive); }
+
+} // namespace
+
+TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
+    : Addresses(settings)
+    , player(player)
+    , settings(settings)
+    , host(host)
+{
+    LoadOptions();
+    ConnectPlayList(true);
+    TSmiAnalysis::Fetch = FetchAddress;
+    retryTimer.setSingleShot(true);
+    retryTimer.setInterval(retryAfter);
+    QObject::connect(&retryTimer, &QTimer::timeout, [this] { PlayNextEntry(); });
+}
+
+TOpening::~TOpening()
+{
+    answer = {};
+    CloseMedia();
+    ConnectPlayList(false);
+}
+
+void TOpening::LoadOptions()
+{
+    const TSettingsKey area = settings.OpenArea();
+    Options.Load(area);
+    FileTypes.Load(area);
+}
+
+bool TOpening::AllGone(Time atMost) { return BackgroundEnded(atMost) && FilterGraph::AllGone(atMost); }
+
+// ---- jobs -----------------------------------------------------------------------------------------
+
+template <class Job>
+void TOpening::Start(std::shared_ptr<Job> started, void (TOpening::*finish)(const std::shared_ptr<Job>&))
+{
+    job = started;
+    // The worker has let go of it by then: when nobody waits for it any more, it is gone.
+    const auto then = [this, started = std::weak_ptr(started), finish] {
+        if (const auto done = started.lock(); done && done == job) {
+            job.reset();
+            (this->*finish)(done);
+        }
+    };
+    RunInBackground([started] { started->Run(); }, then);
+}
+
+void TOpening::Abandon()
+{
+    ready.reset();
+    if (const auto abandoned = std::exchange(job, nullptr))
+        abandoned->Interrupt();
+    if (const auto asker = std::exchange(answer, {}))
+        asker(false);
+}
+
+// ---- the playlist ---------------------------------------------------------------------------------
+
+void TOpening::ConnectPlayList(bool connect)
+{
+    TPlayList& list = *player.PlayList;
+    if (!connect) {
+        list.Settings = {};
+        list.Play = {};
+        list.Restart = {};
+        list.IsOpen = {};
+        list.JoinedParts = {};
+        list.ReadTags = {};
+        list.InBackground = {};
+        return;
+    }
+    list.Settings = [this] { return ListSettings(); };
+    list.Play = [this](const TPlayListEntry& entry) { PlayEntry(entry.FileName); };
+    list.Restart = [this] { return player.Playback->RestartItem(); };
+    // After a failure the list goes on behind the item that failed.
+    list.IsOpen = [this] { return isRetrying || !player.Now.FileName.isEmpty(); };
+    list.JoinedParts = [this] { return joinedParts; };
+    list.InBackground = [alive = std::weak_ptr(alive)](std::function<void()> work, std::function<void()> then) {
+        RunInBackground(std::move(work), [alive, then = std::move(then)] {
+            if (!alive.expired())
+                then();
+        });
+    };
+    list.ReadTags = [&list](const QString& fileName) {
+        const auto tags = std::make_shared<std::optional<TMediaTags>>();
+        list.InBackground([tags, fileName] { *tags = ReadMediaTags(fileName); },
+            [tags, fileName, &list] {
+                if (*tags)
+                    list.TakeTags(fileName, FormatTagTitle(**tags), (*tags)->Duration.value_or(0));
+            });
+    };
+}
+
+TPlayListSettings TOpening::ListSettings() const
+{
+    TPlayListSettings list;
+    const auto mode = player.Playback->GetDirPlayMode();
+    list.DirPlayMode =
+        mode <= TPlayback::RepeatItem ? TPlayListSettings::TDirPlayMode(mode) : TPlayListSettings::Forward;
+    list.RepeatAlbum = player.Playback->GetAlbumPlayMode() == TPlayback::RepeatAlbum;
+    list.FindPrevNextFile = Options.FindPrevNextFile;
+    list.CheckPlayListDuplicate = Options.CheckPlayListDuplicate;
+    list.AutoGetPlayListTitle = Options.AutoGetPlayListTitle;
+    list.MediaFileMask = FileTypes.GetMediaFileMask();
+    list.PlayListExtFilterMsg = SplitNames(FileTypes.PlayList.Extensions).join(';');
+    return list;
+}
+
+// ---- what a person has chosen ---------------------------------------------------------------------
+
+void TOpening::OpenFileList(const QStringList& names, const QString& firstToPlay)
+{
+    const auto skin = std::find_if(names.begin(), names.end(), IsSkin);
+    if (skin != names.end()) {
+        host.InstallSkinFile(*skin);
+        return;
+    }
+    const auto started = std::make_shared<TListJob>();
+    for (const QString& name : names) {
+        if (!FileTypes.IsSubtitleFileName(name))
+            started->Names += name;
+        else if (started->SubtitleFile.isEmpty())
+            started->SubtitleFile = name;
+    }
+    if (started->Names.isEmpty() && player.Playback->Graph()) {
+        auto mode = TCurrentSubtitles::ReplaceMain;
+        for (const QString& subtitle : names) {
+            player.Subtitles->LoadSubtitleFile(subtitle, mode);
+            mode = TCurrentSubtitles::AddTrack;
+        }
+        return;
+    }
+    if (names.isEmpty())
+        return;
+    started->First = started->Names.contains(firstToPlay) ? firstToPlay
+        : started->Names.size() == 1                      ? started->Names.first()
+                                                          : QString();
+    started->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
+    started->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
+    started->Lists = ListSettings();
+    started->SubtitleMask = SplitNames(FileTypes.Subtitle.Extensions).join(';');
+    started->LastFilm = settings.OpenRoot().Open("LastCaptionKey").ReadString(started->SubtitleFile);
+    StopRetrying();
+    Abandon();
+    Start(started, &TOpening::FinishList);
+}
+
+void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
+{
+    TListJob& done = *listed;
+    if (done.Entries.empty()) {
+        if (!player.Playback->Graph())
+            EnterIdleState();
+        host.ShowProblem((done.Names + QStringList(done.SubtitleFile)).value(0) + '\n' + Texts::DontOpenFile);
+        return;
+    }
+    TPlayList& list = *player.PlayList;
+    {
+        const TPlayList::TUpdate update(list);
+        list.Clear();
+        list.AddEntries(std::move(done.Entries));
+    }
+    TOpenRequest request;
+    request.FileName = done.First;
+    request.SubtitleFile = done.SubtitleFile;
+    Open(std::move(request));
+}
+
+void TOpening::OpenAddress(const QString& address)
+{
+    if (!address.trimmed().isEmpty())
+        OpenFileList({ address.trimmed() });
+}
+
+// ---- one item -------------------------------------------------------------------------------------
+
+void TOpening::PlayEntry(const QString& name, Time start)
+{
+    TOpenRequest request;
+    request.FileName = name;
+    request.Start = start;
+    Open(std::move(request));
+}
+
+void TOpening::Open(TOpenRequest request) { Open(std::move(request), 0); }
+
+void TOpening::Open(TOpenRequest request, int listDepth)
+{
+    StopRetrying();
+    const QString name = request.FileName;
+    SplitRange(request);
+    if (IsWebAddress(request.FileName))
+        request.FileName = NormalizeNsvStreamUrl(request.FileName.trimmed());
+    if (IsSkin(request.FileName)) {
+        host.InstallSkinFile(request.FileName);
+        return;
+    }
+    if (IsDevice(request.FileName) && host.OpenDevice(request.FileName))
+        return;
+    if (!request.IsReopened) {
+        if (MoveWithinItem(request, name))
+            return;
+        keptSubtitles.clear();
+    }
+    CloseMedia();
+    if (const QString preset = PresetBeforeOpen(settings, request.FileName); !preset.isEmpty())
+        SelectOptionPreset(preset);
+    BeginItem(request, name);
+
+    answer = std::exchange(request.Then, {});
+    const auto started = std::make_shared<TOpenJob>(std::move(request), settings);
+    started->EntryName = name;
+    started->ListDepth = listDepth;
+    started->Lists = ListSettings();
+    started->SubtitleExtensions = FileTypes.SubtitleExtensions();
+    started->SubtitleLanguages = player.Subtitles->Options.CaptionDefLang2;
+    Start(started, &TOpening::FinishItem);
+}
+
+// Another part of the file that is open, such as the next track of a CUE sheet, needs no new graph.
+bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEntry)
+{
+    const bool isPart = newEntry.startsWith(u'<') && request.FileName == player.Now.FileName;
+    if (!isPart || !player.Playback->Graph() || job)
+        return false;
+    entryName = newEntry;
+    player.PlayList->RememberPlayedFile(newEntry);
+    ShowTitle(player.PlayList->GetTitleOfFile(newEntry));
+    player.Playback->SetRange(request.RangeStart, request.RangeEnd);
+    player.Playback->SeekTo(0, { true, false });
+    player.Playback->ResumePlayback();
+    if (request.Then)
+        request.Then(true);
+    return true;
+}
+
+void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
+{
+    entryName = newEntry;
+    joinedParts = request.JoinedParts;
+    itemEnds = {};
+    Addresses.AddUrlHistory(request.FileName);
+    player.PlayList->RememberPlayedFile(newEntry);
+    player.Now.FileName = request.FileName;
+    player.Now.IsOpening = true;
+    player.Now.Title = Texts::StartPlay;
+    host.ShowTitle(player.Now.Title);
+    host.StatesChanged();
+}
+
+void TOpening::FinishItem(const std::shared_ptr<TOpenJob>& done)
+{
+    if (!done->Listed.empty()) {
+        PlayListed(*done);
+    } else if (done->IsMissing || Failed(done->Built.Outcome)) {
+        Fail(*done);
+    } else if (leaving) { // the screen isn't free yet
+        job = ready = done;
+    } else {
+        Adopt(*done);
+    }
+}
+
+// The entries of a list take its place.
+void TOpening::PlayListed(TOpenJob& done)
+{
+    if (done.ListDepth >= deepestList) {
+        done.Built.Outcome = VFW_E_INVALID_FILE_FORMAT;
+        Fail(done);
+        return;
+    }
+    size_t first = 0;
+    if (done.Lists.DirPlayMode == TPlayListSettings::Random)
+        first = std::uniform_int_distribution<size_t>(0, done.Listed.size() - 1)(*QRandomGenerator::global());
+    TOpenRequest request;
+    request.FileName = done.Listed[first].FileName;
+    request.SubtitleFile = done.Request.SubtitleFile;
+    request.Then = std::exchange(answer, {});
+
+    TPlayList& list = *player.PlayList;
+    {
+        const TPlayList::TUpdate update(list);
+        const int place = list.IndexOfFile(done.EntryName);
+        if (place >= 0)
+            list.RemoveEntry(place);
+        const auto places = list.AddEntries(std::move(done.Listed), place);
+        if (first < places.size())
+            list.SelectRow(places[first]);
+    }
+    Open(std::move(request), done.ListDepth + 1);
+}
+
+// ---- an item that doesn't play --------------------------------------------------------------------
+
+bool TOpening::TriesNextEntry() const { return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isSoundOnly); }
+
+void TOpening::Fail(const TOpenJob& done)
+{
+    const QString entry = entryName;
+    const bool triesNext = TriesNextEntry();
+    const auto asker = std::exchange(answer, {});
+    EnterIdleState();
+    if (triesNext) {
+        player.PlayList->SetEntryState(entry, true);
+        host.ShowTitle(Texts::PlayFailOpenNextFileMsg);
+        retryTimer.start();
+    } else if (done.IsMissing) {
+        host.ShowProblem(done.Request.FileName + '\n' + Texts::DontOpenFile);
+    } else if (!Options.AutoPlayNextFile) {
+        host.ShowReport(ReportOf(done));
+    }
+    if (asker)
+        asker(false);
+}
+
+void TOpening::PlayNextEntry()
+{
+    TPlayList& list = *player.PlayList;
+    isRetrying = true;
+    const bool plays = list.PlayNext(false);
+    isRetrying = false;
+    if (plays)
+        return;
+    list.ClearEntryStates();
+    list.PlayNext(true);
+}
+
+void TOpening::StopRetrying() { retryTimer.stop(); }

@@ -1,0 +1,116 @@
+// engine/Opening.h
+// Opens items and closes them. Whoever opens returns at once: files are looked at and the graph is built by a job of
+// its own, and a newer request takes the place of one that is under way. Everything here runs on the interface thread.
+#pragma once
+
+#include "app/Player.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/FileTypes.h"
+#include "engine/OpeningOptions.h"
+#include "engine/StreamChoice.h"
+#include "engine/UrlHistory.h"
+
+#include <QTimer>
+
+#include <memory>
+
+class IEngineHost;
+class FilterGraph;
+class TTntRegistry;
+struct TJob;
+struct TListJob;
+struct TOpenJob;
+struct TPlayListEntry;
+struct TPlayListSettings;
+
+class TOpening {
+public:
+    // The other parts stand in the player already: playlist, playback, renderers, subtitles. The playlist's questions
+    // are answered here from now on.
+    TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
+    ~TOpening(); // closes what is open and waits for nobody
+
+    // What a person has chosen, dropped or typed: files, folders, lists, addresses. They replace the playlist and play,
+    // `firstToPlay` first. A skin among them is put on instead. Subtitles alone join what plays, or find their film.
+    void OpenFileList(const QStringList& names, const QString& firstToPlay = {});
+    void OpenAddress(const QString& address);
+
+    // One entry of the playlist: a file, an address, a list, or "<30,95>" (from and to, in seconds) and one of them.
+    void PlayEntry(const QString& name, Time start = 0);
+    void Open(TOpenRequest request);
+
+    void ReopenMedia(); // the same item, built afresh, from where it is
+
+    void CloseMedia();     // stores positions; `TNowPlaying` still names the item
+    void EnterIdleState(); // closes it, and the window shows that nothing plays
+    void StopRetrying();   // after an item that didn't play the next one does, two seconds later
+
+    bool IsUnderWay() const { return job != nullptr; }
+
+    TOpeningOptions Options;
+    TFileTypeOptions FileTypes; // what the dialog offers and folders are searched for
+    TUrlHistory Addresses;
+    void LoadOptions(); // again, after another set of them was chosen
+
+    // Before the program ends: false when a job or a graph still hangs in a system call. End it without them then.
+    static bool AllGone(Time atMost);
+
+private:
+    void ConnectPlayList(bool connect);
+    TPlayListSettings ListSettings() const;
+    template <class Job>
+    void Start(std::shared_ptr<Job> started, void (TOpening::*finish)(const std::shared_ptr<Job>&));
+    void Abandon();
+
+    // Opening, in this order.
+    void Open(TOpenRequest request, int listDepth);
+    bool MoveWithinItem(const TOpenRequest& request, const QString& newEntry);
+    void BeginItem(const TOpenRequest& request, const QString& newEntry);
+    void FinishList(const std::shared_ptr<TListJob>& listed);
+    void FinishItem(const std::shared_ptr<TOpenJob>& done);
+    void PlayListed(TOpenJob& done);
+    void Fail(const TOpenJob& done);
+    bool TriesNextEntry() const;
+    void PlayNextEntry();
+    void Adopt(TOpenJob& done);
+    void ReadFacts(const FilterGraph& graph);
+    void TakeSubtitles(TOpenJob& done);
+    void ShowTitles(const TOpenJob& done);
+    void ShowTitle(const QString& title);
+    TStreamWishes StreamWishes() const;
+    Time StartOf(const TOpenRequest& request) const;
+    void NoteLength();
+    void CollectKeyFrames(const QString& fileName);
+
+    void LetGo(std::shared_ptr<FilterGraph> graph);
+    void StorePosition();
+    void ForgetItem();
+
+    // Sets of options that are chosen by the item.
+    void ChoosePresetAfterOpen();
+    void SelectOptionPreset(const QString& name);
+    void RestoreOptions();
+    void UseProfile(const QString& name);
+    QString CurrentProfile() const;
+
+    static constexpr Time storedUnit = 10 * millisecond; // of positions in the settings
+
+    TPlayer& player;
+    TTntRegistry& settings;
+    IEngineHost& host;
+
+    std::shared_ptr<TJob> job;        // the one under way; nobody else keeps one that has ended
+    std::function<void(bool)> answer; // to whoever asked for it
+    std::shared_ptr<TOpenJob> ready;  // the same job: it has ended, and waits until
+    std::shared_ptr<int> leaving;     // the graph before it has gone
+    std::stop_source itemEnds;        // what was begun for an item stops with it
+    std::shared_ptr<int> alive = std::make_shared<int>();
+
+    QString entryName; // of the open item, as the playlist has it
+    QStringList joinedParts;
+    TSubtitleDocuments keptSubtitles;     // of an item that is built afresh
+    bool isSoundOnly = false;             // the item before this one was
+    std::optional<QString> profileBefore; // to which the options return
+    QTimer retryTimer;
+    bool isRetrying = false;
+};

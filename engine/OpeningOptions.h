@@ -1,0 +1,31 @@
+// engine/OpeningOptions.h
+#pragma once
+
+#include "core/Option.h"
+
+struct TOpeningOptions : TOptionGroup {
+    // What comes with a file that is opened alone: nothing, its series, or its folder.
+    enum TCompanions { OnlyFile, Series, WholeFolder };
+    TOption<TCompanions> OpenWithFileMode { *this, "OpenWithFileMode", Series };
+    TOption<QString> InitFolder { *this, "InitFolder", {} }; // where the open dialog starts
+
+    // An item that doesn't play: the next one does, two seconds later, without a report.
+    TOption<bool> AutoPlayNextFile { *this, "AutoPlayNextFile", false };
+    TOption<bool> UseAutoPlayAudio { *this, "UseAutoPlayAudio", true }; // but only among sound files
+
+    TOption<bool> CheckPlayListDuplicate { *this, "CheckPlayListDuplicate", true };
+    TOption<bool> FindPrevNextFile { *this, "FindPrevNextFile", true };
+    TOption<bool> AutoGetPlayListTitle { *this, "AutoGetPlayListTitle", false };
+
+    TOption<bool> CannotGetTitleInfo { *this, "CannotGetTitleInfo", false }; // titles don't come from tags
+    TOption<bool> TitleShowPlaylistIndex { *this, "TitleShowPlaylistIndex", true };
+
+    // Which sound track plays.
+    TOption<bool> AudioStreamUsingLang { *this, "AudioStreamUsingLang", false };
+    TOption<QString> AudioStreamLang { *this, "AudioStreamLang", {} }; // "KOR,ENG", best first
+    TOption<bool> AudioStreamUsingIndex { *this, "AudioStreamUsingIndex", false };
+    TOption<int> AudioStreamIndex { *this, "AudioStreamIndex", 1 }; // the first is 1
+
+    TOption<bool> RestoreNormal { *this, "RestoreNormal", true }; // when nothing plays any more, the window goes back
+    TOption<bool> RestoreAutoConfig { *this, "RestoreAutoConfig", false }; // options chosen for an item end with it
+};

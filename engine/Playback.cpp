@@ -1,0 +1,274 @@
+#include "engine/Playback.h"
+
+#include "core/EqualizerBands.h"
+#include "core/MessageTable.h"
+#include "core/TimeTexts.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "platform/threads/Post.h"
+#include "playlist/PlayList.h"
+
+#include <QCoreApplication>
+
+#include <cmath>
+
+namespace {
+
+constexpr int normalRate = 1000;
+constexpr int silence = -10000; // hundredths of a decibel
+
+int DecibelsOf(int level)
+{
+    return level <= 0 ? silence : level >= 99 ? 0 : int(std::lround(3000 * std::log10(level / 100.0)));
+}
+
+int BalanceInDecibels(int balance)
+{
+    constexpr double least = 1e-10;
+    const auto side = [](double share) { return 10 * std::log10(least + (1 - least) * share); };
+    return int(std::lround((side(balance / 100.0) - side(1 - balance / 100.0)) * 100));
+}
+
+// Where a renderer's sound comes from: two that play the same stream have it in common.
+const OutputPin* StreamOf(Filter& renderer)
+{
+    const OutputPin* stream = nullptr;
+    for (Filter* filter = &renderer; filter;) {
+        const auto inputs = InputsOf(*filter);
+        if (inputs.size() != 1 || !inputs.front()->IsConnected())
+            break;
+        const OutputPin* above = inputs.front()->Peer();
+        if (above->Type().major != renderer.Pins().front()->Type().major)
+            break;
+        stream = above;
+        filter = &above->filter;
+    }
+    return stream;
+}
+
+} // namespace
+
+TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
+    : player(player)
+    , settings(settings)
+    , host(host)
+{
+    LoadOptions();
+}
+
+TPlayback::~TPlayback() { FilterGraph::LetGo(Detach()); }
+
+void TPlayback::LoadOptions()
+{
+    Options.Load(settings.OpenArea());
+    if (Options.AudioPitchReset && Options.AudioPitch != normalRate)
+        Options.AudioPitch.Set(normalRate);
+    player.Now.Rate = Options.AudioPitch;
+
+    // What ends the program is meant for once.
+    for (TOption<int>* mode : { &Options.VideoPlayNextMode, &Options.AudioPlayNextMode }) {
+        if (*mode >= ExitAfterItem)
+            mode->Set(PlayDown);
+    }
+    for (TOption<int>* mode : { &Options.VideoCompOperation, &Options.AudioCompOperation }) {
+        if (*mode == PowerOffAtEnd)
+            mode->Set(StopAtEnd);
+    }
+
+    TEqualizerBands bands;
+    std::copy(Options.Equalizer.begin(), Options.Equalizer.end(), bands.begin());
+    ApplyEqualizerBands(bands);
+    loadedEqualizer = EqualizerRevision();
+}
+
+void TPlayback::StoreLevels()
+{
+    if (EqualizerRevision() == loadedEqualizer)
+        return;
+    const TEqualizerTables equalizer = CurrentEqualizer();
+    for (size_t i = 0; i < Options.Equalizer.size(); i++)
+        Options.Equalizer[i].Set(int(std::nearbyint(equalizer.Bands[i])));
+    loadedEqualizer = equalizer.Revision;
+}
+
+// ---- the open item --------------------------------------------------------------------------------
+
+void TPlayback::Take(std::shared_ptr<FilterGraph> opened, Time start, Time end)
+{
+    graph = std::move(opened);
+    graph->OnEvent([alive = std::weak_ptr(alive), this] {
+        PostOnce(QCoreApplication::instance(), EC_COMPLETE, [alive, this] {
+            if (!alive.expired())
+                GraphNotify();
+        });
+    });
+    SetRange(start, end);
+    RepeatCount = Options.NorRepeatCnt;
+    RepeatPasses = 0;
+    ApplySound();
+    ApplyRate();
+}
+
+std::shared_ptr<FilterGraph> TPlayback::Detach()
+{
+    rangeStart = rangeEnd = 0;
+    keyFrames.clear();
+    lastSeekTarget.reset();
+    return std::exchange(graph, nullptr);
+}
+
+void TPlayback::SetRange(Time start, Time end)
+{
+    rangeStart = start;
+    rangeEnd = end == 0 && start > 0 ? graph->Duration() : end;
+    player.Now.Duration = GetMediaDuration();
+    player.Now.CanSeek = player.Now.Duration > 0;
+}
+
+void TPlayback::SetKeyFrames(std::vector<Time> times)
+{
+    keyFrames = std::move(times);
+    player.Now.HasKeyFrames = !keyFrames.empty();
+}
+
+Time TPlayback::GetMediaPosition() const
+{
+    return graph && !player.Now.IsOpening ? std::max<Time>(graph->Position() - rangeStart, 0) : 0;
+}
+
+Time TPlayback::GetMediaDuration() const
+{
+    if (!graph || player.Now.IsOpening)
+        return 0;
+    return rangeEnd > 0 ? std::max<Time>(rangeEnd - rangeStart, 0) : graph->Duration();
+}
+
+QString TPlayback::PositionTitleText() const
+{
+    const Time duration = GetMediaDuration();
+    if (duration <= 0)
+        return {};
+    const Time position = GetMediaPosition();
+    return QStringLiteral(" - [%1 / %2%]").arg(FormatSecondsText(position / second)).arg(position * 100 / duration);
+}
+
+// ---- run and pause --------------------------------------------------------------------------------
+
+void TPlayback::ShowState(TState state)
+{
+    player.Now.IsRunning = state == Running;
+    player.Now.IsPaused = state == Paused;
+    host.StatesChanged();
+}
+
+void TPlayback::ResumePlayback()
+{
+    if (!graph)
+        return;
+    (void)graph->Run();
+    ShowState(Running);
+}
+
+void TPlayback::PausePlayback()
+{
+    if (!graph)
+        return;
+    (void)graph->Pause();
+    ShowState(Paused);
+}
+
+void TPlayback::PlayPause()
+{
+    if (player.Now.IsOpening)
+        return;
+    if (graph)
+        player.Now.IsRunning ? PausePlayback() : ResumePlayback();
+    else if (player.PlayList->Count() == 0 || !player.PlayList->PlayLoadedAlbum())
+        host.ShowOpenDialog();
+}
+
+void TPlayback::ExecutePlayControl(TPlayControl control)
+{
+    TPlayList& list = *player.PlayList;
+    switch (control) {
+    case PlayPauseControl:
+        PlayPause();
+        break;
+    case StopControl:
+        player.Opening->EnterIdleState();
+        break;
+    case PreviousControl:
+        list.PlayNextBackward(true, true);
+        break;
+    case NextControl:
+        if (list.PlayNextForward(true, true))
+            break;
+        list.ClearEntryStates();
+        list.PlayNextForward(true, false);
+        break;
+    }
+}
+
+// ---- sound ----------------------------------------------------------------------------------------
+
+void TPlayback::SetVolume(int level)
+{
+    Options.VolumeLevel.Set(level);
+    ApplySound();
+    host.StatesChanged();
+}
+
+void TPlayback::SetAudioBalance(int balance)
+{
+    Options.AudioBalance.Set(balance);
+    ApplySound();
+    host.StatesChanged();
+}
+
+void TPlayback::ToggleMute()
+{
+    const int level = Options.VolumeLevel;
+    if (level > 0)
+        Options.OldVolumeLevel.Set(level);
+    SetVolume(level > 0 ? 0 : int(Options.OldVolumeLevel));
+    host.ShowMessage(level > 0 ? Texts::SoundMuteOnMsg : Texts::SoundMuteOffMsg);
+}
+
+// One stream is heard, on every device that plays it; others are silent.
+void TPlayback::ApplySound()
+{
+    if (!graph)
+        return;
+    const OutputPin* heard = nullptr;
+    for (const auto& filter : graph->Filters()) {
+        const auto renderer = Query<IBasicAudio>(filter);
+        const OutputPin* stream = renderer ? StreamOf(*filter) : nullptr;
+        if (!stream)
+            continue;
+        if (!heard)
+            heard = stream;
+        (void)renderer->SetVolume(stream == heard ? DecibelsOf(Options.VolumeLevel) : silence);
+        (void)renderer->SetBalance(stream == heard ? BalanceInDecibels(Options.AudioBalance) : 0);
+    }
+}
+
+// ---- rate -----------------------------------------------------------------------------------------
+
+void TPlayback::ChangePlaybackRate(int change)
+{
+    constexpr int nearNormal = 50;
+    int rate = change == 0 ? normalRate : Options.AudioPitch + change;
+    if (std::abs(rate - normalRate) < nearNormal)
+        rate = normalRate;
+    Options.AudioPitch.Set(rate);
+    ApplyRate();
+    host.ShowMessage(Texts::ZogSuttleMsg.With(Options.AudioPitch / 10));
+}
+
+void TPlayback::ApplyRate()
+{
+    player.Now.Rate = Options.AudioPitch;
+    const double rate = double(player.Now.Rate) / normalRate;
+    if (graph && graph->Rate() != rate)
+        (void)graph->SetRate(rate);
+}

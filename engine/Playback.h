@@ -1,0 +1,113 @@
+// engine/Playback.h
+// Plays the open item: run and pause, places, rate, repeat, volume, and what follows its end. Everything here runs on
+// the interface thread and returns at once; without an item the operations do nothing.
+#pragma once
+
+#include "app/Player.h"
+#include "engine/PlaybackOptions.h"
+#include "platform/graph/FilterGraph.h"
+
+#include <QElapsedTimer>
+
+#include <memory>
+
+class IEngineHost;
+class TTntRegistry;
+
+class TPlayback {
+public:
+    TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
+    ~TPlayback();
+
+    void ResumePlayback();
+    void PausePlayback();
+    enum TPlayControl { PlayPauseControl = 1, StopControl = 3, PreviousControl = 4, NextControl = 5 };
+    void ExecutePlayControl(TPlayControl control); // play without an item: the list's next entry, else the open dialog
+
+    // Where it is. While an item is being opened both are 0; with a range they are those of the range.
+    Time GetMediaPosition() const;
+    Time GetMediaDuration() const;     // 0: unknown
+    QString PositionTitleText() const; // " - [00:02:30 / 25%]"
+
+    // Seeking.
+    struct TSeeking {
+        bool SnapBack = true;            // to the key frame before, else to the one behind
+        std::optional<bool> ToKeyFrames; // none: as "UseAVIKeyFrame" says
+    };
+    void SeekTo(Time position) { SeekTo(position, {}); }
+    void SeekTo(Time position, TSeeking how);
+    void SeekBy(Time by, TSeeking how);
+    enum TPlace { AtStart, InMiddle, NearEnd };
+    void SeekMedia(TPlace place);
+    void StepFrames(int frames);      // and pause; negative: back
+    int AcceleratedStep(int seconds); // grows while the same key is held
+
+    // In thousandths, 10 to 3000; stored. A change of 0 goes back to 1000.
+    void ChangePlaybackRate(int change);
+
+    // A-B repeat. The points are in `TNowPlaying`.
+    enum TRepeatCommand { SetRepeatStart = 201, SetRepeatEnd = 202, ToggleRepeat = 203 };
+    void ABRepeatCommand(TRepeatCommand command, Time position = 0);
+    int RepeatCount = 0;  // passes until it ends by itself
+    int RepeatPasses = 0; // made so far
+
+    // Sound, in percent. Balance: 50 is the middle.
+    void SetVolume(int level);
+    void SetAudioBalance(int balance);
+    void ToggleMute();
+
+    // What comes after an item, and after the last one; sound and films have modes of their own.
+    enum TDirPlayMode { PlayDown, PlayUp, PlayRandom, RepeatItem, ExitAfterItem, PowerOffAfterItem };
+    enum TAlbumPlayMode { NextAlbum, RepeatAlbum, StopAtEnd, ExitAtEnd, PowerOffAtEnd, CloseAtEnd };
+    TDirPlayMode GetDirPlayMode() const;
+    TAlbumPlayMode GetAlbumPlayMode() const;
+    void SetDirPlayMode(TDirPlayMode mode);
+    void SetAlbumPlayMode(TAlbumPlayMode mode);
+
+    // The heartbeat calls the first every 100 ms, the second every 500.
+    void CheckPosition(); // and jump back at the end of a repeated part
+    void CheckSkippedEnd();
+
+    // A person changes them by Options.SaveFilePosition.Set(true).
+    TPlaybackOptions Options;
+    void LoadOptions(); // again, after another set of them was chosen
+
+    // For the engine's other parts. A graph is taken when it is complete, and runs with ResumePlayback.
+    void Take(std::shared_ptr<FilterGraph> graph, Time rangeStart, Time rangeEnd);
+    std::shared_ptr<FilterGraph> Detach(); // forgets everything about the item
+    const std::shared_ptr<FilterGraph>& Graph() const { return graph; }
+    void SetRange(Time start, Time end);
+    bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
+    void SetKeyFrames(std::vector<Time> times);
+    void ApplySound(); // volume and balance, on new renderers
+    void ApplyRate();
+    void StoreLevels(); // what isn't stored as it changes
+    bool RestartItem();
+
+private:
+    enum TState { Paused, Running };
+    void ShowState(TState state);
+    void PlayPause();
+    void GraphNotify();
+    void ItemComplete();
+    void PlaybackEnded();
+    void ListEnded();
+    void RestAtStart();
+    void RepeatPart();
+    bool IsSound() const;
+
+    TPlayer& player;
+    TTntRegistry& settings;
+    IEngineHost& host;
+
+    // Of the open item.
+    std::shared_ptr<FilterGraph> graph;
+    Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
+    std::vector<Time> keyFrames;        // by time
+    std::optional<Time> lastSeekTarget; // since the last heartbeat
+
+    int acceleratedStep = 0;
+    QElapsedTimer sinceStep;
+    unsigned loadedEqualizer = 0; // its revision, as it was read
+    std::shared_ptr<int> alive = std::make_shared<int>();
+};

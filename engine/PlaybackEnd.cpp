@@ -1,0 +1,129 @@
+// What the graph says while it plays, and what follows the end of an item.
+#include "core/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "engine/StreamFacts.h"
+#include "playlist/PlayList.h"
+
+void TPlayback::GraphNotify()
+{
+    for (auto playing = graph; playing && playing == graph;) { // an event may close the item
+        const auto event = playing->NextEvent();
+        if (!event)
+            break;
+        switch (event->code) {
+        case EC_COMPLETE:
+            ItemComplete();
+            break;
+        case EC_LENGTH_CHANGED:
+            player.Now.Duration = GetMediaDuration();
+            break;
+        case EC_VIDEO_SIZE_CHANGED:
+            ReadStreamFacts(*graph, player.Now);
+            host.PictureChanged();
+            break;
+        case EC_ERRORABORT: {
+            const QString name = player.Now.FileName;
+            player.Opening->EnterIdleState();
+            host.ShowProblem(name + '\n' + Texts::DontOpenFile);
+            break;
+        }
+        }
+    }
+}
+
+void TPlayback::ItemComplete()
+{
+    const Time duration = GetMediaDuration();
+    if (player.Now.IsRepeating && player.Now.RepeatEnd > 0)
+        RepeatPart();
+    else if (duration > 0 && GetMediaPosition() >= duration)
+        PlaybackEnded();
+    else
+        player.Opening->EnterIdleState();
+    host.StatesChanged();
+}
+
+void TPlayback::PlaybackEnded()
+{
+    if (player.Now.IsOpening)
+        return;
+    TPlayList& list = *player.PlayList;
+    list.SetEntryState(list.LastPlayedFile(), true);
+    const TDirPlayMode mode = GetDirPlayMode();
+    if (mode == ExitAfterItem || mode == PowerOffAfterItem) {
+        player.Opening->EnterIdleState();
+        host.CloseProgram(mode == PowerOffAfterItem);
+    } else if (!list.PlayNext(true)) {
+        list.ClearEntryStates();
+        ListEnded();
+    }
+}
+
+void TPlayback::ListEnded()
+{
+    const TAlbumPlayMode mode = GetAlbumPlayMode();
+    switch (mode) {
+    case NextAlbum:
+        if (!host.PlayNextAlbum())
+            RestAtStart();
+        break;
+    case RepeatAlbum:
+        if (player.PlayList->Count() <= 1 || !player.PlayList->PlayNext(true))
+            RestartItem();
+        break;
+    case StopAtEnd:
+        RestAtStart();
+        break;
+    case ExitAtEnd:
+    case PowerOffAtEnd:
+        player.Opening->EnterIdleState();
+        host.CloseProgram(mode == PowerOffAtEnd);
+        break;
+    case CloseAtEnd:
+        player.Opening->EnterIdleState();
+        break;
+    }
+}
+
+bool TPlayback::RestartItem()
+{
+    if (!graph)
+        return false;
+    (void)graph->Seek(rangeStart);
+    ResumePlayback();
+    return true;
+}
+
+// The last picture stays. Whoever presses play sees the item again.
+void TPlayback::RestAtStart()
+{
+    (void)graph->Stop();
+    (void)graph->Seek(rangeStart);
+    ShowState(Paused);
+}
+
+// ---- the modes ------------------------------------------------------------------------------------
+
+bool TPlayback::IsSound() const { return !player.Now.FileName.isEmpty() && !player.Now.HasPicture; }
+
+TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const
+{
+    return TDirPlayMode(int(IsSound() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode));
+}
+
+TPlayback::TAlbumPlayMode TPlayback::GetAlbumPlayMode() const
+{
+    return TAlbumPlayMode(int(IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation));
+}
+
+void TPlayback::SetDirPlayMode(TDirPlayMode mode)
+{
+    (IsSound() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode).Set(mode);
+}
+
+void TPlayback::SetAlbumPlayMode(TAlbumPlayMode mode)
+{
+    (IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation).Set(mode);
+}

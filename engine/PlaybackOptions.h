@@ -1,0 +1,58 @@
+// engine/PlaybackOptions.h
+#pragma once
+
+#include "core/Option.h"
+
+#include <array>
+
+struct TPlaybackOptions : TOptionGroup {
+    // In percent.
+    TOption<int> VolumeLevel { *this, "VolumeLevel", 100, 0, 100 };
+    TOption<int> OldVolumeLevel { *this, "OldVolumeLevel", 100, 0, 100 }; // before muting
+    TOption<int> AudioBalance { *this, "AudioBalance", 50, 0, 100 };      // 50: the middle
+
+    TOption<int> AudioPitch { *this, "AudioPitch", 1000, 10, 3000 };  // the rate, in thousandths
+    TOption<bool> AudioPitchReset { *this, "AudioPitchReset", true }; // every start begins with 1000
+
+    // The bands of the equaliser, -100 to 100.
+    std::array<TOption<int>, 10> Equalizer { {
+        { *this, "EqFreq80", 0 },
+        { *this, "EqFreq170", 0 },
+        { *this, "EqFreq310", 0 },
+        { *this, "EqFreq600", 0 },
+        { *this, "EqFreq1000", 0 },
+        { *this, "EqFreq3000", 0 },
+        { *this, "EqFreq6000", 0 },
+        { *this, "EqFreq12000", 0 },
+        { *this, "EqFreq14000", 0 },
+        { *this, "EqFreq16000", 0 },
+    } };
+
+    // What follows an item, and the last one. Numbers as in TPlayback.
+    TOption<int> VideoPlayNextMode { *this, "VideoPlayNextMode", 0, 0, 5 };
+    TOption<int> VideoCompOperation { *this, "VideoCompOperation", 2, 0, 5 };
+    TOption<int> AudioPlayNextMode { *this, "AudioPlayNextMode", 0, 0, 5 };
+    TOption<int> AudioCompOperation { *this, "AudioCompOperation", 2, 0, 5 };
+
+    // Seeking.
+    TOption<bool> UseAVIKeyFrame { *this, "UseAVIKeyFrame", true };
+    TOption<bool> UseDirKeyFrame { *this, "UseDirKeyFrame", true }; // the same for keys and menus
+    TOption<bool> UseIncSeeking { *this, "UseIncSeeking", false };  // steps grow while a key is held
+
+    // Starts and ends of items, in seconds.
+    enum TSkipStart { PlayAll, SkipStart, PlayStartOnly };
+    TOption<TSkipStart> SkipStarModet { *this, "SkipStarModet", PlayAll };
+    TOption<int> SkipStartPos { *this, "SkipStartPos", 0 };
+    TOption<int> SkipPlayLength { *this, "SkipPlayLength", 0 };
+    TOption<bool> UseSkipEnd { *this, "UseSkipEnd", false };
+    TOption<int> SkipEndPos { *this, "SkipEndPos", 0 };
+    TOption<bool> UseSkipOnlyVideo { *this, "UseSkipOnlyVideo", true };
+
+    // How often a part is repeated: one between two points, the last seconds, a subtitle's line.
+    TOption<int> NorRepeatCnt { *this, "NorRepeatCnt", 1000 };
+    TOption<int> FastRepeatCnt { *this, "FastRepeatCnt", 3 };
+    TOption<int> CapRepeatCnt { *this, "CapRepeatCnt", 3 };
+
+    TOption<bool> SaveFilePosition { *this, "SaveFilePosition", false };
+    TOption<bool> SaveFilePositionWithAudio { *this, "SaveFilePositionWithAudio", false };
+};

@@ -1,0 +1,143 @@
+// Places in the item: seeking, A-B repeat, skipped ends.
+#include "core/MessageTable.h"
+#include "core/TimeTexts.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr size_t fewKeyFrames = 3; // with no more than these a seek would hardly move
+constexpr int stepPause = 400;     // ms, after which steps are small again
+
+} // namespace
+
+void TPlayback::SeekTo(Time position, TSeeking how)
+{
+    if (!graph || player.Now.IsOpening)
+        return;
+    position = std::max<Time>(position, 0) + rangeStart;
+    if (const Time duration = graph->Duration(); duration > 0)
+        position = std::min(position, duration);
+
+    // A key frame is shown at once; what lies between them has to be decoded first.
+    const bool toKeyFrames =
+        how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) && keyFrames.size() > fewKeyFrames && !player.Now.IsRepeating;
+    if (!toKeyFrames) {
+        (void)graph->Seek(position);
+        return;
+    }
+    auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
+                              : std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
+    if (how.SnapBack && frame != keyFrames.begin())
+        --frame;
+    if (frame != keyFrames.end())
+        position = *frame;
+    if (position != 0 && lastSeekTarget == position)
+        return;
+    lastSeekTarget = position;
+    (void)graph->Seek(position + millisecond, FilterGraph::SeekTo::KeyFrame); // the list may be off by a rounding
+}
+
+void TPlayback::SeekBy(Time by, TSeeking how)
+{
+    if (GetMediaDuration() > 0)
+        SeekTo(GetMediaPosition() + by, how);
+}
+
+void TPlayback::SeekMedia(TPlace place)
+{
+    const Time duration = GetMediaDuration();
+    if (duration > 0)
+        SeekTo(place == AtStart ? 0 : place == InMiddle ? duration / 2 : duration - 30 * second);
+}
+
+void TPlayback::StepFrames(int frames)
+{
+    if (player.Now.FrameRate <= 0 || GetMediaDuration() <= 0)
+        return;
+    if (player.Now.IsRunning)
+        PausePlayback();
+    // A little into the frame, so that no rounding leads to the one before.
+    const double length = double(second) / player.Now.FrameRate;
+    const double current = std::floor(double(GetMediaPosition()) / length + 0.05);
+    SeekTo(Time((current + frames + 0.1) * length), { true, false });
+}
+
+int TPlayback::AcceleratedStep(int seconds)
+{
+    const bool goesOn = Options.UseIncSeeking && sinceStep.isValid() && sinceStep.elapsed() <= stepPause;
+    acceleratedStep = goesOn ? acceleratedStep + seconds : seconds;
+    sinceStep.start();
+    return acceleratedStep ? acceleratedStep : seconds;
+}
+
+// ---- A-B repeat -----------------------------------------------------------------------------------
+
+void TPlayback::ABRepeatCommand(TRepeatCommand command, Time position)
+{
+    if (GetMediaDuration() <= 0)
+        return;
+    TNowPlaying& now = player.Now;
+    switch (command) {
+    case SetRepeatStart:
+        now.RepeatStart = position;
+        host.ShowMessage(Texts::RepeatStartMsg.With(FormatSecondsText(position / second)));
+        break;
+    case SetRepeatEnd:
+        now.RepeatEnd = position;
+        host.ShowMessage(Texts::RepeatEndMsg.With(FormatSecondsText(position / second)));
+        break;
+    case ToggleRepeat:
+        now.IsRepeating = !now.IsRepeating;
+        RepeatPasses = 0;
+        host.ShowMessage(now.IsRepeating ? Texts::UseRepeatOnMsg : Texts::UseRepeatOffMsg);
+        if (now.IsRepeating)
+            SeekTo(now.RepeatStart);
+        break;
+    }
+    host.StatesChanged();
+}
+
+// At the end of the repeated part.
+void TPlayback::RepeatPart()
+{
+    if (++RepeatPasses >= RepeatCount)
+        ABRepeatCommand(ToggleRepeat);
+    else
+        SeekTo(player.Now.RepeatStart);
+}
+
+void TPlayback::CheckPosition()
+{
+    TNowPlaying& now = player.Now;
+    if (!graph || now.IsOpening)
+        return;
+    lastSeekTarget.reset();
+    if (now.IsRepeating && now.RepeatEnd > 0 && GetMediaPosition() > now.RepeatEnd)
+        RepeatPart();
+    now.Position = GetMediaPosition();
+    now.Duration = GetMediaDuration();
+    now.CanSeek = now.Duration > 0;
+}
+
+// ---- ends that aren't played ----------------------------------------------------------------------
+
+void TPlayback::CheckSkippedEnd()
+{
+    if (!graph || player.Now.IsOpening)
+        return;
+    const bool skips = player.Now.HasPicture || !Options.UseSkipOnlyVideo;
+    Time end = rangeEnd > 0 ? GetMediaDuration() : 0;
+    if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
+        end = Options.SkipPlayLength * second;
+    if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0)
+        end = (end > 0 ? end : GetMediaDuration()) - Options.SkipEndPos * second;
+    if (end <= 0 || GetMediaPosition() < end)
+        return;
+    (void)graph->Seek(rangeStart); // it counts as seen
+    PlaybackEnded();
+}

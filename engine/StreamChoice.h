@@ -1,0 +1,14 @@
+// engine/StreamChoice.h
+// Which of several sound and subtitle tracks plays.
+#pragma once
+
+#include <QStringList>
+
+class FilterGraph;
+
+struct TStreamWishes {
+    QStringList AudioLangs, SubtitleLangs; // best first, in any case
+    int AudioIndex = -1; // when no language fits: 0 is the first sound track; -1: the file's own choice
+};
+
+void ChooseStreams(const FilterGraph& graph, const TStreamWishes& wishes);

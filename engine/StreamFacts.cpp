@@ -1,0 +1,118 @@
+#include "engine/StreamFacts.h"
+
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+
+#include <cmath>
+
+namespace {
+
+// The types of that kind from the renderer upwards: as it is played first, as it is stored last.
+std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
+{
+    std::vector<MediaType> types;
+    const auto belongs = [&](InputPin* pin) { return pin->IsConnected() && pin->Type().major == major; };
+    for (Filter* filter = &renderer; filter;) {
+        const auto inputs = InputsOf(*filter);
+        const auto input = std::find_if(inputs.begin(), inputs.end(), belongs);
+        if (input == inputs.end() || types.size() > 100)
+            break;
+        types.push_back((*input)->Type());
+        filter = &(*input)->Peer()->filter;
+    }
+    return types;
+}
+
+QString FourCCText(const MediaType& type)
+{
+    const BitmapInfoHeader* header = BitmapOf(type);
+    if (!header)
+        return {};
+    if (header->biCompression == BI_RGB || header->biCompression == BI_BITFIELDS)
+        return QStringLiteral("RGB%1").arg(header->biBitCount);
+    QString text;
+    for (int i = 0; i < 4; i++) {
+        const char one = char(header->biCompression >> (8 * i));
+        text += one >= ' ' && one <= '~' ? QChar(one) : QChar('?');
+    }
+    return text.trimmed();
+}
+
+struct TSoundKind {
+    uint16_t Tag;
+    int Code;
+    const char* Name;
+};
+constexpr TSoundKind soundKinds[] = {
+    { 0x0055, 1, "mp3" },
+    { 0x0050, 2, "mp2" },
+    { 0x2000, 3, "ac3" },
+    { 0x2001, 4, "dts" },
+    { 0x566F, 6, "ogg" },
+    { WAVE_FORMAT_PCM, 7, "lpcm" },
+    { WAVE_FORMAT_IEEE_FLOAT, 7, "lpcm" },
+    { 0x00FF, 8, "aac" },
+    { 0x706D, 8, "aac" },
+    { 0x1600, 8, "aac" },
+    { 0x1610, 8, "aac" },
+    { 0x0160, 0, "wma" },
+    { 0x0161, 0, "wma" },
+    { 0x0162, 0, "wma" },
+    { 0xF1AC, 0, "flac" },
+};
+
+TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
+{
+    TSoundFacts facts;
+    const uint16_t tag = WaveTagOf(stored);
+    facts.Tag = tag ? QString::number(tag, 16) : QString();
+    for (const TSoundKind& kind : soundKinds) {
+        if (kind.Tag == tag) {
+            facts.Type = kind.Name;
+            facts.TypeCode = kind.Code;
+        }
+    }
+    if (const auto* format = stored.As<WaveFormat>()) {
+        facts.CodecChannels = format->nChannels;
+        facts.BitRate = int(std::lround(format->nAvgBytesPerSec * 8 / 1000.0));
+    }
+    if (const auto* format = played.As<WaveFormat>()) {
+        facts.Channels = format->nChannels;
+        facts.SampleRate = int(format->nSamplesPerSec);
+        facts.BitsPerSample = format->wBitsPerSample;
+    }
+    return facts;
+}
+
+void ReadPicture(const std::vector<MediaType>& types, TNowPlaying& now)
+{
+    const MediaType& played = types.front();
+    now.HasPicture = true;
+    now.VideoFourCC = FourCCText(types.back());
+    now.PictureSize = now.ShownSize = PictureSizeOf(played);
+    if (const QSize aspect = AspectOf(played); !aspect.isEmpty())
+        now.ShownSize.setWidth(int(std::lround(double(now.PictureSize.height()) * aspect.width() / aspect.height())));
+    now.FrameRate = 0;
+    for (const MediaType& type : types) {
+        if (const Time frame = FrameTimeOf(type); frame > 0)
+            now.FrameRate = double(second) / double(frame);
+    }
+}
+
+} // namespace
+
+void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
+{
+    now.HasPicture = false;
+    now.VideoFourCC.clear();
+    now.Sound = {};
+    bool hasSound = false;
+    for (const auto& filter : graph.Filters()) {
+        if (!Query<IRenderer>(filter))
+            continue;
+        if (const auto types = TypesUpwards(*filter, MEDIATYPE_Video); !types.empty() && !now.HasPicture)
+            ReadPicture(types, now);
+        if (const auto types = TypesUpwards(*filter, MEDIATYPE_Audio); !types.empty() && !std::exchange(hasSound, true))
+            now.Sound = FactsOf(types.back(), types.front());
+    }
+}

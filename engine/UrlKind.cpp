@@ -1,0 +1,184 @@
+#include "engine/UrlKind.h"
+
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "subtitles/SmiAnalysis.h"
+
+#include <curl/curl.h>
+
+#include <memory>
+#include <mutex>
+
+namespace {
+
+constexpr int64_t firstLook = 1024;
+constexpr int64_t longestList = 500'000;
+constexpr qsizetype longestAddress = 4096;
+constexpr int mostLists = 5;
+
+struct TWebAnswer {
+    QByteArray Headers, Body;
+    QByteArray ContentType;
+    std::optional<int64_t> ContentLength;
+};
+
+struct TRequest {
+    TWebAnswer Answer;
+    int64_t AtMost;
+    bool OnlyText; // what turns out to be something else isn't read on
+    std::stop_token Stop;
+};
+
+size_t TakeHeader(char* bytes, size_t size, size_t count, void* request)
+{
+    auto& headers = static_cast<TRequest*>(request)->Answer.Headers;
+    if (headers.size() < firstLook * 64)
+        headers.append(bytes, qsizetype(size * count));
+    return size * count;
+}
+
+// A shorter answer than `count` ends the transfer.
+size_t TakeBody(char* bytes, size_t size, size_t count, void* data)
+{
+    auto& request = *static_cast<TRequest*>(data);
+    QByteArray& body = request.Answer.Body;
+    const int64_t wanted = std::min<int64_t>(int64_t(size * count), request.AtMost - body.size());
+    body.append(bytes, wanted);
+    const bool isEnough = body.size() >= request.AtMost
+        || (request.OnlyText && body.size() >= firstLook && HasNonTextBytes(QByteArrayView(body).first(firstLook)));
+    return isEnough ? 0 : size * count;
+}
+
+int MayGoOn(void* request, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
+{
+    return static_cast<TRequest*>(request)->Stop.stop_requested() ? 1 : 0;
+}
+
+std::optional<TWebAnswer> Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
+{
+    static std::once_flag once;
+    std::call_once(once, [] { curl_global_init(CURL_GLOBAL_DEFAULT); });
+    const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
+    // A radio station of the old kind answers "ICY 200 OK".
+    const std::unique_ptr<curl_slist, void (*)(curl_slist*)> aliases(
+        curl_slist_append(nullptr, "ICY 200 OK"), curl_slist_free_all);
+    if (!handle)
+        return {};
+    TRequest request { {}, atMost, onlyText, std::move(stop) };
+    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
+    const QByteArray address = NativeName(url);
+    set(CURLOPT_URL, address.constData());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 5L);
+    set(CURLOPT_HTTP200ALIASES, aliases.get());
+    set(CURLOPT_HTTP09_ALLOWED, 1L);
+    set(CURLOPT_USERAGENT, "http_parser");
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_CONNECTTIMEOUT, 15L);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, 15L);
+    set(CURLOPT_HEADERFUNCTION, TakeHeader);
+    set(CURLOPT_HEADERDATA, &request);
+    set(CURLOPT_WRITEFUNCTION, TakeBody);
+    set(CURLOPT_WRITEDATA, &request);
+    set(CURLOPT_NOPROGRESS, 0L);
+    set(CURLOPT_XFERINFOFUNCTION, MayGoOn);
+    set(CURLOPT_XFERINFODATA, &request);
+
+    const CURLcode code = curl_easy_perform(handle.get());
+    long status = 0;
+    curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
+    const bool endedHere = code == CURLE_WRITE_ERROR && !request.Answer.Body.isEmpty();
+    if ((code != CURLE_OK && !endedHere) || status >= 400)
+        return {};
+    const char* type = nullptr;
+    curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_TYPE, &type);
+    request.Answer.ContentType = QByteArray(type).split(';').first().trimmed().toLower();
+    curl_off_t length = -1;
+    curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
+    if (length >= 0)
+        request.Answer.ContentLength = length;
+    return std::move(request.Answer);
+}
+
+bool IsWindowsMediaType(const QByteArray& type)
+{
+    constexpr const char* types[] = { "audio/x-ms-wax", "audio/x-ms-wma", "video/x-ms-asf", "video/x-ms-afs",
+        "video/x-ms-wvx", "video/x-ms-wmv", "video/x-ms-wma" };
+    return std::any_of(std::begin(types), std::end(types), [&](const char* one) { return type == one; });
+}
+
+// The address that a server sends instead of a list; empty when its answer is anything else.
+QString AddressIn(const QByteArray& text)
+{
+    const QString line = TextFromBytes(text).trimmed();
+    const bool isWeb =
+        line.startsWith(u"http://", Qt::CaseInsensitive) || line.startsWith(u"https://", Qt::CaseInsensitive);
+    const bool isOneLine =
+        std::none_of(line.begin(), line.end(), [](QChar one) { return one.isSpace() || one < u' '; });
+    return isWeb && isOneLine && line.size() <= longestAddress ? line : QString();
+}
+
+void NoteAnswer(const TWebAnswer& answer, TUrlKind& kind)
+{
+    const QByteArray& body = answer.Body;
+    const QByteArray start = body.left(firstLook);
+    kind.UrlChecked = true;
+    kind.UrlIcyBitRate = answer.Headers.toUpper().contains("ICY-BR:");
+    kind.UrlIcyResponse = (answer.Headers + start).toUpper().contains("ICY 200 OK");
+    kind.UrlOggStream = start.contains("OggS");
+    kind.UrlAsfStream = answer.ContentLength && start.startsWith("\x30\x26\xB2\x75");
+    kind.UrlAviStream = start.startsWith("RIFF") && (start.mid(8, 8) == "AVI LIST" || start.mid(8, 8) == "AVIXLIST");
+    kind.UrlContentLength = answer.ContentLength.value_or(0);
+    if (IsWindowsMediaType(answer.ContentType)) {
+        kind.Extension = ".ASX";
+        kind.UrlWindowsMediaType = true;
+    } else if (answer.ContentType == "audio/x-mpegurl") {
+        kind.Extension = ".M3U";
+    }
+}
+
+} // namespace
+
+TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_token stop)
+{
+    TUrlKind kind;
+    kind.Url = url;
+    kind.Extension = extension;
+    for (int i = 0; i < mostLists; i++) {
+        const auto answer = Fetch(kind.Url.trimmed(), longestList, true, stop);
+        if (!answer)
+            break;
+        NoteAnswer(*answer, kind);
+        kind.Text.clear();
+        if (answer->Body.contains('\0') || HasNonTextBytes(answer->Body.left(firstLook)))
+            break;
+        kind.Text = answer->Body;
+        const QByteArray upper = kind.Text.toUpper();
+        if (upper.contains("ASX") || upper.startsWith("[REFERENCE]"))
+            kind.Extension = ".ASX";
+        const QString next = AddressIn(kind.Text);
+        if (next.isEmpty() || !(upper.contains(".PLS") || upper.contains(".VPL")))
+            break;
+        kind.Extension = ".PLS";
+        kind.Url = next;
+    }
+    return kind;
+}
+
+QByteArray FetchAddress(const QString& url, int64_t atMost)
+{
+    const auto answer = Fetch(url, atMost, false, {});
+    return answer ? answer->Body : QByteArray();
+}
+
+QString NormalizeNsvStreamUrl(QString url)
+{
+    if (const qsizetype at = url.indexOf(u";/stream.nsv", 0, Qt::CaseInsensitive); at >= 0)
+        url.replace(at, 2, "/;");
+    if (const qsizetype at = url.indexOf(u";stream.nsv", 0, Qt::CaseInsensitive); at > 0 && url[at - 1] != u'/')
+        url.insert(at, u'/');
+    return url;
+}

@@ -1,0 +1,33 @@
+// engine/UrlKind.h
+// What stands behind an address, from its first bytes: a list that leads on, a radio station, a film.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+#include <stop_token>
+
+struct TUrlKind {
+    QString Url;       // another one, when a list led there
+    QString Extension; // what it is to be read as: ".ASX", ".M3U", ".PLS"
+    QByteArray Text;   // of a list
+
+    bool UrlChecked = false; // it answered
+    bool UrlWindowsMediaType = false;
+    bool UrlIcyResponse = false;
+    bool UrlIcyBitRate = false;
+    bool UrlOggStream = false;
+    bool UrlAsfStream = false;
+    bool UrlAviStream = false;
+    int64_t UrlContentLength = 0; // 0: unknown
+};
+
+// Asks the server, and follows up to five lists that hold nothing but another list's address. It blocks; `stop` frees
+// it.
+TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_token stop = {});
+
+// The first `atMost` bytes; empty when there is no answer.
+QByteArray FetchAddress(const QString& url, int64_t atMost);
+
+// The same stream always has the same name: "http://host;stream.nsv" becomes "http://host/;stream.nsv".
+QString NormalizeNsvStreamUrl(QString url);

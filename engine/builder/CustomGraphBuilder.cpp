@@ -1,0 +1,338 @@
+#include "engine/builder/CustomGraphBuilder.h"
+
+#include "engine/builder/CandidateRules.h"
+#include "platform/filters/SoundRenderer.h"
+#include "platform/graph/Formats.h"
+#include "platform/graph/Roles.h"
+#include "platform/text/Files.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+using TFilters = std::vector<std::shared_ptr<Filter>>;
+
+template <class List, class Item> bool Has(const List& list, const Item& item)
+{
+    return std::find(std::begin(list), std::end(list), item) != std::end(list);
+}
+
+void RemoveFiltersNotIn(FilterGraph& graph, const TFilters& kept)
+{
+    const TFilters all = graph.Filters();
+    for (auto filter = all.rbegin(); filter != all.rend(); ++filter) {
+        if (!Has(kept, *filter))
+            (void)graph.Remove(*filter);
+    }
+}
+
+// Outside filters that claim streams which others play better. They are kept out when somebody registers them.
+constexpr Guid unwanted[] = { "{00A95963-3BE5-48C0-AD9F-3356D67EA09D}"_guid,
+    "{48025243-2D39-11CE-875D-00608CB78066}"_guid, "{99EC0C72-4D1B-411B-AB1F-D561EE049D94}"_guid,
+    "{9F711C60-0668-11D0-94D4-0000C02BA972}"_guid, "{BE2CF8A7-08CE-4A2C-9A25-FD726A999196}"_guid,
+    "{E5F4E6E3-2158-4807-BAED-8D98B64C9DA3}"_guid, "{44239A46-A152-4382-83D2-2E318D7CF739}"_guid,
+    "{2084189C-B81E-4341-B6B8-2DD2BC8207FF}"_guid, "{14EFD2B4-4327-4476-B4B5-ED461B12F1E1}"_guid,
+    "{1DA08500-9EDC-11CF-BC10-00AA00AC74F6}"_guid, "{A6E80486-6455-4473-805C-39827BEA2B21}"_guid,
+    "{53E2C040-D7FE-11D2-9049-CCC92A4C5537}"_guid, "{147D5962-3701-4F65-99B2-8D6C1DD50AE0}"_guid,
+    "{CB51EFC1-40D6-11D3-B265-00A0C9A3A56F}"_guid, "{CB51EFC2-40D6-11D3-B265-00A0C9A3A56F}"_guid,
+    "{71BFDE63-92D7-11D3-B681-525405DE3592}"_guid };
+
+// What a reader delivers that doesn't say it itself.
+constexpr struct {
+    const char* Start;
+    Guid Subtype;
+} streamStarts[] = {
+    { "OggS", "{D2855FA9-61A7-4DB0-B979-71F297C17A04}"_guid },
+    { "VGM2", "{8F85C35B-FFCC-4B5A-A0C8-A84D7D379D54}"_guid },
+    { "TTA1", SubtypeOf("TTA1") },
+};
+
+Guid SubtypeOfStart(OutputPin& from)
+{
+    const auto reader = Query<IAsyncReader>(&from);
+    std::array<std::byte, 4> start {};
+    size_t actual = 0;
+    if (!reader || !reader->CanSeek() || reader->SyncRead(0, start, actual) != S_OK)
+        return {};
+    for (const auto& known : streamStarts) {
+        if (std::equal(start.begin(), start.end(), reinterpret_cast<const std::byte*>(known.Start)))
+            return known.Subtype;
+    }
+    return {};
+}
+
+Guid MajorOf(const Pin& pin)
+{
+    const auto types = pin.Types();
+    return types.empty() ? Guid {} : types.front().major;
+}
+
+} // namespace
+
+// One output that looks for its way.
+struct TCustomGraphBuilder::TAttempt {
+    FilterGraph& Graph;
+    OutputPin& From;
+    InputPin* To;
+    std::vector<TypePair> Pairs; // by which candidates are found
+    Result Outcome = S_OK;       // of the way that was found
+    bool WasTaken = false;       // somebody has connected, though it may have led nowhere
+    size_t FirstUnrendered = 0;  // of the way that is tried now
+};
+
+struct TCustomGraphBuilder::TEntry {
+    std::shared_ptr<const TBaseGraphFilter> Candidate;
+    bool IsExact;
+};
+
+// ---- what may be tried ----------------------------------------------------------------------------
+
+void TCustomGraphBuilder::AddCandidate(std::unique_ptr<TBaseGraphFilter> candidate)
+{
+    if (candidate)
+        candidates.push_back(std::move(candidate));
+}
+
+void TCustomGraphBuilder::AddRegisteredCandidates(const std::vector<TypePair>& types)
+{
+    const auto found = ListMatchingFilters(types);
+    if (!found.empty())
+        AddCandidate(std::make_unique<TRegGraphFilter>(found.front()->classId, MeritTop(0), types));
+}
+
+std::vector<const RegisteredFilter*> ListMatchingFilters(const std::vector<TypePair>& types)
+{
+    auto found = FilterTable::Machine().Matching(types);
+    std::erase_if(found, [&](const RegisteredFilter* row) {
+        return !TRegGraphFilter(*row).MatchesTypesExactly(types) || !row->create || !row->create();
+    });
+    return found;
+}
+
+std::vector<TCustomGraphBuilder::TEntry> TCustomGraphBuilder::ListCandidates(const TAttempt& attempt) const
+{
+    std::vector<TEntry> list;
+    const auto add = [&](std::shared_ptr<const TBaseGraphFilter> candidate) {
+        const bool isExact = candidate->MatchesTypesExactly(attempt.Pairs);
+        list.push_back({ std::move(candidate), isExact });
+    };
+    for (auto own = candidates.rbegin(); own != candidates.rend(); ++own) {
+        if ((*own)->Merit >= MeritLow && !Has(activeChain, own->get()) && (*own)->AcceptsTypes(attempt.Pairs))
+            add(*own);
+    }
+    for (const auto* row : FilterTable::Machine().Matching(attempt.Pairs)) {
+        const bool isVetoed = Has(unwanted, row->classId)
+            || (row->classId != CLSID_DSoundRender
+                && std::any_of(candidates.begin(), candidates.end(), [&](const auto& candidate) {
+                       return candidate->IsRegistered() && candidate->Merit < MeritLow
+                           && candidate->ClassID == row->classId;
+                   }));
+        const bool isOnTheWay = std::any_of(activeChain.begin(), activeChain.end(),
+            [&](const TBaseGraphFilter* filter) { return filter->ClassID == row->classId; });
+        if (!isVetoed && !isOnTheWay && !(attempt.To && row->isRenderer))
+            add(std::make_shared<TRegGraphFilter>(*row));
+    }
+    // Equals keep their order: the player's own come first, and of these the last that was offered.
+    std::stable_sort(list.begin(), list.end(), [](const TEntry& a, const TEntry& b) {
+        return a.Candidate->Merit != b.Candidate->Merit ? a.Candidate->Merit > b.Candidate->Merit
+                                                        : a.IsExact && !b.IsExact;
+    });
+    return list;
+}
+
+std::vector<TypePair> TCustomGraphBuilder::PairsToMatch(OutputPin& from) const
+{
+    auto pairs = TrueTypes(from.filter.ClassId(), PairsOf(from));
+    if (pairs.size() != 1)
+        return pairs;
+    TypePair& only = pairs.front();
+    if (only == TypePair { MEDIATYPE_Stream, GUID_NULL }) {
+        only.subtype = ContainerCode == TContainerCode::TransportStream ? MEDIASUBTYPE_MPEG2_TRANSPORT
+                                                                        : SubtypeOfStart(from);
+    } else if (only == TypePair { MEDIATYPE_Video, SubtypeOf("DXGM") }) {
+        only.subtype = SubtypeOf("XVID");
+    }
+    return pairs;
+}
+
+// ---- connecting -----------------------------------------------------------------------------------
+
+Result TCustomGraphBuilder::Connect(FilterGraph& graph, OutputPin& from, InputPin* to)
+{
+    if (from.IsConnected())
+        return E_UNEXPECTED;
+    if (to && to->IsConnected())
+        return VFW_E_ALREADY_CONNECTED;
+    if (to) {
+        if (const Result result = graph.ConnectDirect(from, *to); Succeeded(result))
+            return result;
+    }
+    TAttempt attempt { graph, from, to, {} };
+    const size_t known = unrendered.size();
+    if (ThroughPresent(attempt) || ThroughCandidates(attempt)) {
+        // What others before it couldn't play doesn't matter any more.
+        unrendered.erase(
+            unrendered.begin() + ptrdiff_t(known), unrendered.begin() + ptrdiff_t(attempt.FirstUnrendered));
+        return attempt.Outcome;
+    }
+    if (!attempt.WasTaken)
+        NoteUnrendered(attempt);
+    return to ? VFW_E_CANNOT_CONNECT : VFW_E_CANNOT_RENDER;
+}
+
+// One way out of several. What it did is undone when it leads nowhere.
+template <class Way> bool TCustomGraphBuilder::Try(TAttempt& attempt, Way way)
+{
+    const TFilters present = attempt.Graph.Filters();
+    const int stream = currentStream;
+    attempt.FirstUnrendered = unrendered.size();
+    try {
+        if (way())
+            return true;
+    } catch (const std::exception&) {
+        // A filter that gives up so is one that doesn't fit.
+    }
+    (void)attempt.Graph.Disconnect(attempt.From);
+    RemoveFiltersNotIn(attempt.Graph, present);
+    currentStream = stream;
+    return false;
+}
+
+bool TCustomGraphBuilder::ThroughPresent(TAttempt& attempt)
+{
+    const TFilters present = attempt.Graph.Filters();
+    return std::any_of(present.begin(), present.end(), [&](const auto& filter) {
+        const bool isEnd = filter.get() == &attempt.From.filter || (attempt.To && filter.get() == &attempt.To->filter);
+        return !isEnd && Try(attempt, [&] { return Through(attempt, *filter); });
+    });
+}
+
+bool TCustomGraphBuilder::ThroughCandidates(TAttempt& attempt)
+{
+    attempt.Pairs = PairsToMatch(attempt.From);
+    const auto list = ListCandidates(attempt);
+    return std::any_of(list.begin(), list.end(), [&](const TEntry& entry) {
+        return MayFollow(*entry.Candidate, attempt.From.filter.ClassId(), attempt.Pairs)
+            && Try(attempt, [&] { return Through(attempt, *entry.Candidate); });
+    });
+}
+
+bool TCustomGraphBuilder::Through(TAttempt& attempt, const TBaseGraphFilter& candidate)
+{
+    const auto types = attempt.From.Types();
+    const auto* device = UseWaveOutSPDIF && !types.empty() ? DeviceFor(candidate, types.front()) : nullptr;
+    const QString name = device ? device->name : candidate.Name;
+    NoteTried(name);
+    WriteLog("Create Filter: ", name, candidate.ClassID);
+    const auto filter = device ? device->create() : candidate.CreateFilter();
+    if (!filter || Failed(attempt.Graph.Add(filter, name)))
+        return false;
+
+    struct TOnTheWay {
+        std::vector<const TBaseGraphFilter*>& Chain;
+        ~TOnTheWay() { Chain.pop_back(); }
+    };
+    activeChain.push_back(&candidate);
+    const TOnTheWay onTheWay { activeChain };
+    return Through(attempt, *filter);
+}
+
+// Into the filter, and on from there to the end.
+bool TCustomGraphBuilder::Through(TAttempt& attempt, Filter& filter)
+{
+    if (Failed(ConnectInput(attempt, filter)))
+        return false;
+    WriteLog("Connected Filter: ", filter.Name(), filter.ClassId());
+    attempt.WasTaken = true;
+    attempt.Outcome = RenderOutputs(attempt.Graph, filter, attempt.To);
+    return Succeeded(attempt.Outcome);
+}
+
+Result TCustomGraphBuilder::ConnectInput(const TAttempt& attempt, Filter& filter)
+{
+    // A reader may say less than is known of its stream.
+    std::vector<MediaType> known;
+    if (attempt.Pairs.size() == 1 && attempt.Pairs.front().major == MEDIATYPE_Stream
+        && attempt.Pairs.front().subtype != GUID_NULL) {
+        MediaType type;
+        type.major = MEDIATYPE_Stream;
+        type.subtype = attempt.Pairs.front().subtype;
+        type.formatType = FORMAT_None;
+        known.push_back(type);
+    }
+    for (InputPin* input : InputsOf(filter)) {
+        if (input->IsConnected())
+            continue;
+        for (const MediaType& type : known) {
+            if (Succeeded(attempt.Graph.ConnectDirect(attempt.From, *input, &type)))
+                return S_OK;
+        }
+        if (Succeeded(attempt.Graph.ConnectDirect(attempt.From, *input)))
+            return S_OK;
+    }
+    return VFW_E_CANNOT_CONNECT;
+}
+
+Result TCustomGraphBuilder::RenderOutputs(FilterGraph& graph, Filter& filter, InputPin* to)
+{
+    std::vector<OutputPin*> outputs = OutputsOf(filter);
+    std::erase_if(outputs, [&](const OutputPin* output) {
+        return output->IsConnected() || (output->name.startsWith('~') && !RenderTildePins)
+            || output->name == u"~Subpicture Output";
+    });
+    if (outputs.empty())
+        return to ? VFW_E_CANNOT_CONNECT : S_FALSE;
+
+    // A splitter that lets one choose plays one stream of each kind, not several at once.
+    const bool isChoice = Query<IAMStreamSelect>(&filter) != nullptr;
+    std::vector<Guid> played;
+    size_t wanted = 0, rendered = 0;
+    for (OutputPin* output : outputs) {
+        if (to && to->IsConnected())
+            break;
+        const Guid major = MajorOf(*output);
+        if (!isChoice || !Has(played, major)) {
+            wanted++;
+            if (Succeeded(Connect(graph, *output, to))) {
+                rendered++;
+                played.push_back(major);
+            }
+        }
+        if (outputs.size() > 1)
+            currentStream++;
+    }
+    if (!rendered)
+        return VFW_E_CANNOT_RENDER;
+    return rendered == wanted && unrendered.empty() ? S_OK : VFW_S_PARTIAL_RENDER;
+}
+
+// ---- what is told of it ---------------------------------------------------------------------------
+
+void TCustomGraphBuilder::NoteTried(const QString& name) { tried += name; }
+
+void TCustomGraphBuilder::NoteUnrendered(const TAttempt& attempt)
+{
+    Filter& filter = attempt.From.filter;
+    const auto types = attempt.From.Types();
+    // Of a source that nobody reads there is nothing to tell but that.
+    if (activeChain.empty() && PairsOf(attempt.From) == std::vector<TypePair> { { MEDIATYPE_Stream, GUID_NULL } })
+        return;
+    TUnrenderedPin pin { currentStream, filter.ClassId(), filter.Name(), attempt.From.name, types, {} };
+    for (const TBaseGraphFilter* candidate : activeChain)
+        pin.Chain += candidate->Name;
+    unrendered.push_back(std::move(pin));
+}
+
+void TCustomGraphBuilder::WriteLogTo(const QString& fileName)
+{
+    (void)OpenFile(log, fileName, QIODevice::WriteOnly | QIODevice::Truncate);
+}
+
+void TCustomGraphBuilder::WriteLog(const char* what, const QString& name, const Guid& classId)
+{
+    if (log.isOpen()) {
+        log.write((QLatin1String(what) + name + '[' + GuidText(classId) + "]\n").toUtf8());
+        log.flush();
+    }
+}

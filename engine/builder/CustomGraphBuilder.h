@@ -1,0 +1,59 @@
+// engine/builder/CustomGraphBuilder.h
+// Finds the way from an output to a renderer: directly, through filters that are in the graph, and then through
+// candidates, best merit first. What fails is undone, so a graph holds only what plays.
+//
+// One thread uses it at a time, as the graph sees to for those that connect through it.
+#pragma once
+
+#include "engine/builder/GraphFilter.h"
+#include "engine/builder/UnrenderedPin.h"
+#include "filterbase/ContainerFormat.h"
+#include "platform/graph/FilterGraph.h"
+
+#include <QFile>
+
+class TCustomGraphBuilder : public Connector {
+public:
+    // What may be tried, besides the filters that the machine has registered.
+    void AddCandidate(std::unique_ptr<TBaseGraphFilter> candidate);
+    void AddRegisteredCandidates(const std::vector<TypePair>& types); // the machine's best filter for exactly these
+
+    Result Connect(FilterGraph& graph, OutputPin& from, InputPin* to) override; // null: to a renderer
+    Result RenderOutputs(FilterGraph& graph, Filter& filter, InputPin* to = nullptr); // the free ones of a filter
+
+    // What was tried, made or not, in its order; and what nothing could take.
+    const QStringList& Tried() const { return tried; }
+    void NoteTried(const QString& name);
+    const std::vector<TUnrenderedPin>& UnrenderedPins() const { return unrendered; }
+    void WriteLogTo(const QString& fileName);
+
+    // To be set before it connects anything.
+    TContainerCode ContainerCode = TContainerCode::Unknown;
+    bool RenderTildePins = false; // outputs whose name begins with "~" too
+    bool UseWaveOutSPDIF = true;
+
+private:
+    struct TAttempt;
+    struct TEntry;
+
+    bool ThroughPresent(TAttempt& attempt);
+    bool ThroughCandidates(TAttempt& attempt);
+    template <class Way> bool Try(TAttempt& attempt, Way way);
+    bool Through(TAttempt& attempt, Filter& filter);
+    bool Through(TAttempt& attempt, const TBaseGraphFilter& candidate);
+    std::vector<TEntry> ListCandidates(const TAttempt& attempt) const;
+    Result ConnectInput(const TAttempt& attempt, Filter& filter);
+    void NoteUnrendered(const TAttempt& attempt);
+    std::vector<TypePair> PairsToMatch(OutputPin& from) const;
+    void WriteLog(const char* what, const QString& name, const Guid& classId);
+
+    std::vector<std::shared_ptr<TBaseGraphFilter>> candidates;
+    std::vector<const TBaseGraphFilter*> activeChain; // on the way that is being built
+    int currentStream = 0; // goes up with each output of a filter that has several
+    std::vector<TUnrenderedPin> unrendered;
+    QStringList tried;
+    QFile log;
+};
+
+// The machine's filters that name one of the types on their inputs, and can be made. Best merit first.
+std::vector<const RegisteredFilter*> ListMatchingFilters(const std::vector<TypePair>& types);

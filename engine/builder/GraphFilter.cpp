@@ -1,0 +1,109 @@
+#include "engine/builder/GraphFilter.h"
+
+#include "filterbase/BuiltInFilters.h"
+
+#include <algorithm>
+
+namespace {
+
+char Lower(uint32_t code, int place)
+{
+    const char letter = char(code >> (8 * place));
+    return letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
+}
+
+bool SameFourCCText(uint32_t a, uint32_t b)
+{
+    for (int place = 0; place < 4; place++) {
+        if (Lower(a, place) != Lower(b, place))
+            return false;
+    }
+    return true;
+}
+
+bool MatchesMajor(const Guid& a, const Guid& b) { return a == Guid {} || b == Guid {} || a == b; }
+
+bool MatchesSubtype(Guid a, const Guid& b)
+{
+    if (MatchesMajor(a, b))
+        return true;
+    const uint32_t code = std::exchange(a.a, b.a);
+    return a == b && SameFourCCText(code, b.a);
+}
+
+} // namespace
+
+TBaseGraphFilter::TBaseGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)
+    : ClassID(classId)
+    , Merit(merit)
+    , Name(std::move(name))
+    , MediaTypes(std::move(types))
+{
+}
+
+bool TBaseGraphFilter::AcceptsTypes(const std::vector<TypePair>& offered) const
+{
+    return std::any_of(MediaTypes.begin(), MediaTypes.end(), [&](const TypePair& mine) {
+        return std::any_of(offered.begin(), offered.end(), [&](const TypePair& theirs) {
+            return MatchesMajor(mine.major, theirs.major) && MatchesSubtype(mine.subtype, theirs.subtype);
+        });
+    });
+}
+
+bool TBaseGraphFilter::MatchesTypesExactly(const std::vector<TypePair>& offered) const
+{
+    return std::any_of(MediaTypes.begin(), MediaTypes.end(), [&](const TypePair& mine) {
+        return mine.major != Guid {} && mine.subtype != Guid {}
+            && std::find(offered.begin(), offered.end(), mine) != offered.end();
+    });
+}
+
+// ---- registered -----------------------------------------------------------------------------------
+
+TRegGraphFilter::TRegGraphFilter(
+    const RegisteredFilter* row, const Guid& classId, int64_t merit, std::vector<TypePair> types)
+    : TBaseGraphFilter(row ? row->classId : classId, merit, row ? row->name : QString(), std::move(types))
+    , row(row)
+{
+}
+
+TRegGraphFilter::TRegGraphFilter(const RegisteredFilter& row)
+    : TRegGraphFilter(&row, row.classId, MeritToInt64(row.merit), row.InputTypes())
+{
+}
+
+TRegGraphFilter::TRegGraphFilter(const Guid& classId, int64_t merit, std::vector<TypePair> types)
+    : TRegGraphFilter(FilterTable::Machine().Find(classId), classId, merit, std::move(types))
+{
+}
+
+TRegGraphFilter::TRegGraphFilter(const Guid& classId, int64_t merit)
+    : TRegGraphFilter(classId, merit, [&] {
+        const auto* row = FilterTable::Machine().Find(classId);
+        return row ? row->InputTypes() : std::vector<TypePair>();
+    }())
+{
+}
+
+std::shared_ptr<Filter> TRegGraphFilter::CreateFilter() const
+{
+    return row && row->create ? row->create() : nullptr;
+}
+
+// ---- others ---------------------------------------------------------------------------------------
+
+TDLLGraphFilter::TDLLGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)
+    : TBaseGraphFilter(classId, merit, std::move(name), std::move(types))
+{
+}
+
+TBuiltInGraphFilter::TBuiltInGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)
+    : TBaseGraphFilter(classId, merit, std::move(name), std::move(types))
+{
+}
+
+std::shared_ptr<Filter> TBuiltInGraphFilter::CreateFilter() const
+{
+    // These two merits are those of spare decoders: behind all others, and before all others on a disc.
+    return CreateBuiltInFilter({ ClassID, Merit == MeritLow || Merit == MeritTop(100), 0 });
+}

@@ -1,0 +1,122 @@
+// engine/builder/GraphOptions.h
+// What a person has chosen about sources, splitters, decoders and renderers.
+//
+// The numbers of a choice belong to its list in Candidates.cpp or Sources.cpp. From a certain one on they count the
+// entries of the person's own list of codecs.
+#pragma once
+
+#include "core/Option.h"
+
+struct TGraphOptions : TOptionGroup {
+    // The builder.
+    TOption<bool> UseSmartConnect { *this, "UseSmartConnect", true };
+    TOption<bool> UseAdvFilterGraph { *this, "UseAdvFilterGraph", true }; // filters that connect something ask it too
+    enum TDebugMode { Quiet = 0, Trace = 3 };
+    TOption<int> FilterDebugMode { *this, "FilterDebugMode", Quiet };
+    TOption<bool> AutoExternalAudio { *this, "AutoExternalAudio", false };
+
+    // Sources.
+    TOption<bool> VisOnImagePlay { *this, "VisOnImagePlay", true };
+    TOption<bool> UseShoutcast { *this, "UseShoutcast", true };
+    TOption<bool> UseNSVSource { *this, "UseNSVSource", true };
+    TOption<bool> UseCDReader { *this, "UseCDReader", true };
+    TOption<bool> UseDTSAC3Source { *this, "UseDTSAC3Source", true };
+    TOption<bool> UseFLCSource { *this, "UseFLCSource", true };
+    TOption<bool> UseCDXAReader { *this, "UseCDXAReader", true };
+    TOption<bool> UseVTSReader { *this, "UseVTSReader", true };
+    TOption<bool> UseVTLAsyncFilter { *this, "UseVTLAsyncFilter", false };
+    TOption<bool> UseCDImageReader { *this, "UseCDImageReader", true };
+    TOption<bool> UseMODSource { *this, "UseMODSource", true };
+    TOption<bool> UseOGGSource { *this, "UseOGGSource", true };
+    TOption<bool> UseMonkeySource { *this, "UseMonkeySource", true };
+    TOption<bool> UseFLACSource { *this, "UseFLACSource", true };
+    TOption<bool> UseMPCSource { *this, "UseMPCSource", true };
+    TOption<bool> UseALACSource { *this, "UseALACSource", true };
+    TOption<bool> UseTTASource { *this, "UseTTASource", true };
+    TOption<bool> UseWVSource { *this, "UseWVSource", true };
+    TOption<bool> UseRagdtSource { *this, "UseRagdtSource", true };
+    TOption<bool> UseRoqSource { *this, "UseRoqSource", true };
+    TOption<bool> UseNutSource { *this, "UseNutSource", true };
+    TOption<bool> UseDiracSource { *this, "UseDiracSource", false };
+    TOption<bool> UseImageSource { *this, "UseImageSource", true };
+    TOption<bool> UseArchiveSource { *this, "UseArchiveSource", true };
+    TOption<bool> UseDSMSource { *this, "UseDSMSource", true };
+    TOption<bool> QuorilMKV { *this, "Quoril_MKV", false };
+    TOption<bool> QuorilAVI { *this, "Quoril_AVI", false };
+    TOption<bool> QuorilMP4 { *this, "Quoril_MP4", false };
+    TOption<bool> QuorilOGG { *this, "Quoril_OGG", false };
+    TOption<bool> QuorilTS { *this, "Quoril_TS", false };
+    TOption<bool> QuorilPS { *this, "Quoril_PS", false };
+    TOption<int> ASFFileReaderMode { *this, "ASFFileReaderMode", 0 };
+    TOption<int> ASFURLReaderMode { *this, "ASFURLReaderMode", 0 };
+
+    // The read-ahead cache of the player's own reader.
+    TOption<int> UseCacheSize { *this, "UseCacheSize", 10 };
+    TOption<bool> UseCacheCDFile { *this, "UseCacheCDFile", false };
+    TOption<bool> UseCacheNetFile { *this, "UseCacheNetFile", false };
+    TOption<bool> UseCacheNorFile { *this, "UseCacheNorFile", false };
+
+    // Splitters.
+    TOption<int> AVISplitter { *this, "sAVISplitter", 0 };
+    TOption<int> AVISplitterFix { *this, "sAVISplitterFix", 2 }; // for a file whose index is missing or damaged
+    TOption<int> MPEG2SeekFix { *this, "MPEG2SeekFix", 0 };
+    TOption<int> ExtTPSplitter { *this, "ExtTPSplitter", 0 };
+    TOption<int> MPEG1SeekFix { *this, "MPEG1SeekFix", 0 };
+    TOption<int> MPEG4Splitter { *this, "MPEG4Splitter", 0 };
+    TOption<int> ExtRMSplitter { *this, "ExtRMSplitter", 0 };
+    TOption<int> ExtMKVSplitter { *this, "ExtMKVSplitter", 0 };
+    TOption<int> ExtOGGSplitter { *this, "ExtOGGSplitter", 0 };
+    TOption<int> ExtMP3Splitter { *this, "ExtMP3Splitter", 0 };
+    TOption<int> ExtAACSplitter { *this, "ExtAACSplitter", 0 };
+    TOption<int> ExtFLVSplitter { *this, "ExtFLVSplitter", 0 };
+
+    // Decoders.
+    enum TCodecMode { OthersFirst, OwnFirst };
+    TOption<int> UseCodecMode { *this, "UseCodecMode", OwnFirst };
+    TOption<int> ExtCodecMPEG1Video { *this, "ExtCodecMPEG1Video", 0 };
+    TOption<int> ExtCodecMPEG2Video { *this, "ExtCodecMPEG2Video", 0 };
+    TOption<int> ExtXvidVideo { *this, "ExtXvidVideo", 0 };
+    TOption<int> ExtDivX3Video { *this, "ExtDivX3Video", 0 };
+    TOption<int> ExtDivX4Video { *this, "ExtDivX4Video", 0 };
+    TOption<int> ExtDivX5Video { *this, "ExtDivX5Video", 0 };
+    TOption<int> ExtH264Video { *this, "ExtH264Video", 0 };
+    TOption<int> ExtAVC1Video { *this, "ExtAVC1Video", 0 };
+    TOption<int> ExtWVC1Video { *this, "ExtWVC1Video", 0 };
+    TOption<int> ExtCodecMP3Audio { *this, "ExtCodecMP3Audio", 0 };
+    TOption<int> ExtCodecMPEG1Audio { *this, "ExtCodecMPEG1Audio", 0 };
+    TOption<int> ExtCodecMPEG2Audio { *this, "ExtCodecMPEG2Audio", 0 };
+    TOption<int> ExtCodecAC3 { *this, "ExtCodecAC3", 0 };
+    TOption<int> ExtCodecDTS { *this, "ExtCodecDTS", 0 };
+    TOption<int> ExtCodecLPCM { *this, "ExtCodecLPCM", 0 };
+    TOption<int> ExtAACSound { *this, "ExtAACSound", 0 };
+    TOption<int> ExtVorbisSound { *this, "ExtVorbisSound", 0 };
+    TOption<bool> UseAVI2DTSAC3 { *this, "UseAVI2DTSAC3", true };
+    enum TAudioOutputMode { Plain = 0, ToReceiver = 2 };
+    TOption<int> AudioOutputMode { *this, "AudioOutputMode", Plain };
+    TOption<bool> AudioAC3ReEncode { *this, "AudioAC3ReEncode", false };
+
+    // The same of a DVD.
+    TOption<bool> UseVideoCodecDVD { *this, "UseVideoCodecDVD", false };
+    TOption<bool> UseAudioCodecDVD { *this, "UseAudioCodecDVD", false };
+    TOption<int> DVDVideoDecoder { *this, "DVDVideoDecoder", 0 };
+    TOption<int> DVDAudioMP2Decoder { *this, "DVDAudioMP2Decoder", 0 };
+    TOption<int> DVDAudioAC3Decoder { *this, "DVDAudioAC3Decoder", 0 };
+    TOption<int> DVDAudioDTSDecoder { *this, "DVDAudioDTSDecoder", 0 };
+    TOption<int> DVDAudioLPCMDecoder { *this, "DVDAudioLPCMDecoder", 0 };
+
+    // The player's own decoders stay away from television.
+    TOption<bool> WDMNotUseIntVCodec { *this, "WDMNotUseIntVCodec", true };
+    TOption<bool> WDMNotUseIntACodec { *this, "WDMNotUseIntACodec", false };
+
+    // The ends of the graph.
+    TOption<bool> AudioUseSelfRender { *this, "AudioUseSelfRender", false };
+    TOption<bool> AudioUseFileExist { *this, "AudioUseFileExist", false }; // but only for files
+    TOption<int> AudioOutDevice { *this, "AudioOutDevice_1", 0 };
+    TOption<int> DVDAudioDevice { *this, "DVDAudioDevice", 0 };
+    TOption<bool> UseWaveOutSPDIF { *this, "UseWaveOutSPDIF", true };
+    TOption<int> VideoRenderDevice { *this, "VideoRenderDevice", 3 };
+    TOption<int> DVDVideoDevice { *this, "DVDVideoDevice", 0 };
+    TOption<bool> RemoveCaptionFilter { *this, "RemoveCaptionFilter", true };
+    TOption<int> CaptionCCToSub { *this, "CaptionCCToSub", 0 };
+    TOption<int> AudioStreamSelector { *this, "AudioStreamSelector", 0 };
+};

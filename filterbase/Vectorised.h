@@ -1,0 +1,15 @@
+// filterbase/Vectorised.h
+// VECTORISED stands before a function whose loops run over pixels: the compiler builds it once for every
+// processor and once for those with AVX2, and the program picks the right one when it starts.
+#pragma once
+
+#include <cstdint>
+
+#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)
+#define VECTORISED __attribute__((target_clones("avx2", "default")))
+#else
+#define VECTORISED
+#endif
+
+// For the few loops that bring bytes into another order, which the compiler doesn't find by itself.
+using TBytes16 __attribute__((vector_size(16))) = uint8_t;

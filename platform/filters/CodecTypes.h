@@ -1,0 +1,25 @@
+// platform/filters/CodecTypes.h
+// The types of compressed streams, both ways: from a container's track, and back to what a decoder is opened with.
+// The way back reads any published block, whoever made it.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+#include "platform/graph/MediaType.h"
+
+// Best first. Empty: a stream that nothing here can take on.
+std::vector<MediaType> TypesOf(const AVStream& stream);
+
+// What FFmpeg says about the colours of a track or a picture, and the way back.
+struct Colour;
+Colour ColourFrom(AVColorSpace space, AVColorRange range);
+AVColorSpace SpaceOf(const Colour& colour);
+AVColorRange RangeOf(const Colour& colour);
+
+// Null: no known codec, or the block is too short for what it announces.
+ParametersPtr ParametersOf(const MediaType& type);
+
+// The subtype of pictures in one of FFmpeg's own layouts, for those that have no published name.
+Guid SubtypeOfPixels(AVPixelFormat format);
+
+// Of any uncompressed picture type; AV_PIX_FMT_NONE for another.
+AVPixelFormat PixelsOf(const MediaType& type);

@@ -1,0 +1,188 @@
+#include "platform/filters/Container.h"
+
+#include "platform/text/FileName.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr int readSize = 64 * 1024;
+constexpr Time noTime = std::numeric_limits<Time>::min();
+constexpr AVRational microseconds { 1, AV_TIME_BASE };
+
+} // namespace
+
+std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result)
+{
+    std::unique_ptr<Container> container(new Container);
+    Container& self = *container;
+    self.reader = std::move(reader);
+
+    const auto read = [](void* opaque, uint8_t* to, int count) {
+        auto& self = *static_cast<Container*>(opaque);
+        size_t actual = 0;
+        const Result result = self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), size_t(count) }, actual);
+        self.at += int64_t(actual);
+        if (actual)
+            return int(actual);
+        return Failed(result) ? AVERROR_EXIT : AVERROR_EOF;
+    };
+    const auto seek = [](void* opaque, int64_t to, int whence) {
+        auto& self = *static_cast<Container*>(opaque);
+        int64_t total = 0;
+        int64_t available = 0;
+        if (Failed(self.reader->Length(total, available)) || total < 0)
+            return int64_t(AVERROR(ENOSYS));
+        if (whence & AVSEEK_SIZE)
+            return total;
+        const int from = whence & ~AVSEEK_FORCE;
+        return self.at = from == SEEK_SET ? to : from == SEEK_CUR ? self.at + to : total + to;
+    };
+    self.bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, &self, read, nullptr, seek);
+    self.bytes->seekable = self.reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
+    self.context = avformat_alloc_context();
+    self.context->pb = self.bytes;
+    self.context->flags |= AVFMT_FLAG_CUSTOM_IO;
+    // The name helps where the bytes alone leave two formats open.
+    int error = avformat_open_input(&self.context, NativeName(name).constData(), nullptr, nullptr);
+    if (error >= 0)
+        error = avformat_find_stream_info(self.context, nullptr);
+    if (error < 0) {
+        result = error == AVERROR_EXIT ? E_ABORT : VFW_E_INVALID_FILE_FORMAT;
+        return nullptr;
+    }
+    self.lastTime.resize(self.context->nb_streams, AV_NOPTS_VALUE);
+    result = S_OK;
+    return container;
+}
+
+Container::~Container()
+{
+    ready.clear();
+    avformat_close_input(&context);
+    if (bytes)
+        av_freep(&bytes->buffer);
+    avio_context_free(&bytes);
+}
+
+Time Container::Duration() const
+{
+    return context->duration == AV_NOPTS_VALUE ? 0 : av_rescale_q(context->duration, microseconds, graphTime);
+}
+
+Time Container::StartTime() const
+{
+    return context->start_time == AV_NOPTS_VALUE ? 0 : av_rescale_q(context->start_time, microseconds, graphTime);
+}
+
+bool Container::CanSeek() const { return bytes->seekable; }
+
+void Container::Select(const std::vector<int>& streams)
+{
+    mainStream = -1;
+    for (unsigned i = 0; i < context->nb_streams; i++) {
+        AVStream& stream = *context->streams[i];
+        const bool isWanted = std::find(streams.begin(), streams.end(), int(i)) != streams.end();
+        // A cover picture is no part of the stream of packets.
+        const bool isCover = stream.disposition & AV_DISPOSITION_ATTACHED_PIC;
+        stream.discard = isWanted && !isCover ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+        const auto kind = stream.codecpar->codec_type;
+        if (!isWanted || isCover || kind == AVMEDIA_TYPE_SUBTITLE)
+            continue;
+        if (mainStream < 0 || (kind == AVMEDIA_TYPE_VIDEO && context->streams[mainStream]->codecpar->codec_type != kind))
+            mainStream = int(i);
+    }
+}
+
+Time Container::TimeOf(const AVPacket& packet) const
+{
+    const int64_t time = packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts;
+    if (time == AV_NOPTS_VALUE)
+        return noTime;
+    return av_rescale_q(time, context->streams[packet.stream_index]->time_base, graphTime) - StartTime();
+}
+
+PacketPtr Container::Read()
+{
+    if (!ready.empty()) {
+        PacketPtr packet = std::move(ready.front());
+        ready.pop_front();
+        return packet;
+    }
+    PacketPtr packet(av_packet_alloc());
+    while (av_read_frame(context, packet.get()) >= 0) {
+        lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
+        auto& last = lastTime[size_t(packet->stream_index)];
+        const bool isKnown = skipsKnown && last != AV_NOPTS_VALUE && packet->dts <= last;
+        if (!isKnown) {
+            if (packet->dts != AV_NOPTS_VALUE)
+                last = packet->dts;
+            return packet;
+        }
+        av_packet_unref(packet.get());
+    }
+    return nullptr;
+}
+
+bool Container::Jump(Time position)
+{
+    ready.clear();
+    skipsKnown = false;
+    bytes->eof_reached = 0; // and forgets an interrupted read
+    bytes->error = 0;
+    lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
+    const AVStream& stream = *context->streams[mainStream];
+    const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
+    return av_seek_frame(context, mainStream, time, AVSEEK_FLAG_BACKWARD) >= 0
+        || avformat_seek_file(context, mainStream, std::numeric_limits<int64_t>::min(), time,
+               std::numeric_limits<int64_t>::max(), 0)
+        >= 0;
+}
+
+std::optional<Time> Container::Seek(Time position)
+{
+    if (!CanSeek() || mainStream < 0)
+        return {};
+    // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
+    // late; then it is looked for further back.
+    for (Time back = 0;; back = back ? back * 3 : second) {
+        const bool isStart = back >= position;
+        if (!Jump(std::max<Time>(position - back, 0)))
+            return {};
+        std::deque<PacketPtr> read;
+        while (PacketPtr packet = Read()) {
+            const bool isKey = packet->stream_index == mainStream && packet->flags & AV_PKT_FLAG_KEY;
+            const Time time = isKey ? TimeOf(*packet) : noTime;
+            read.push_back(std::move(packet));
+            if (!isKey)
+                continue;
+            if (time > position && !isStart)
+                break;
+            ready = std::move(read);
+            return time == noTime ? position : time;
+        }
+        if (isStart) {
+            ready = std::move(read);
+            return position;
+        }
+    }
+}
+
+void Container::GoOn()
+{
+    bytes->eof_reached = 0;
+    bytes->error = 0;
+    PacketPtr packet = Read();
+    if (!packet && CanSeek() && mainStream >= 0 && lastTime[size_t(mainStream)] != AV_NOPTS_VALUE) {
+        // Some formats stay at their end. From a key frame before it, what is known is left out.
+        const auto known = lastTime;
+        const Time last = av_rescale_q(known[size_t(mainStream)], context->streams[mainStream]->time_base, graphTime);
+        Jump(std::max<Time>(last - StartTime(), 0));
+        lastTime = known;
+        skipsKnown = true;
+        packet = Read();
+    }
+    if (packet)
+        ready.push_back(std::move(packet));
+}

@@ -1,0 +1,46 @@
+// platform/filters/Container.h
+// A media file as libavformat reads it, over any IAsyncReader. One thread at a time.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+#include "platform/graph/Roles.h"
+
+#include <deque>
+
+class Container {
+public:
+    // S_OK, VFW_E_INVALID_FILE_FORMAT when nothing knows the format, or what the reader answered.
+    static std::unique_ptr<Container> Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result);
+    ~Container();
+
+    std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
+    Time Duration() const;                        // 0: unknown
+    Time StartTime() const;                       // on the container's time line; media time counts from here
+    bool CanSeek() const;
+
+    void Select(const std::vector<int>& streams); // packets of others are left out
+
+    // Null at the end, or when the reader was interrupted.
+    PacketPtr Read();
+
+    // To the last key frame at or before `position` (media time), and so that Read goes on there. The time of that
+    // frame, or nothing when the container can't.
+    std::optional<Time> Seek(Time position);
+
+    // After the end: the file has grown. Goes on behind what was read.
+    void GoOn();
+
+private:
+    Container() = default;
+    bool Jump(Time position);
+    Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
+
+    std::shared_ptr<IAsyncReader> reader;
+    int64_t at = 0; // where the reader is read next
+    AVFormatContext* context = nullptr;
+    AVIOContext* bytes = nullptr;
+    int mainStream = -1; // the one that seeking goes by: of the selected ones, the film
+    std::deque<PacketPtr> ready; // read while seeking, given out first
+    std::vector<int64_t> lastTime; // for each stream, the dts that was read last
+    bool skipsKnown = false; // after GoOn: drops what was given out before
+};

@@ -1,0 +1,268 @@
+#include "platform/filters/PatientFile.h"
+
+#include "platform/text/FileName.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <condition_variable>
+#include <cstring>
+#include <list>
+#include <mutex>
+#include <optional>
+#include <thread>
+#include <vector>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr size_t fileBlock = 512 * 1024;
+constexpr size_t pipeBlock = 32 * 1024; // a slow writer is heard soon
+constexpr size_t keptBlocks = 8;
+constexpr auto lookAgain = std::chrono::milliseconds(500); // at the size of a file that may grow
+
+struct Block {
+    int64_t start = 0;
+    size_t length = 0; // less than its room: the file ended there when it was read
+    std::vector<std::byte> bytes;
+};
+
+Result ResultOf(int error)
+{
+    switch (error) {
+    case ENOENT:
+    case ENOTDIR:
+        return VFW_E_NOT_FOUND;
+    case EACCES:
+    case EPERM:
+        return E_ACCESSDENIED;
+    default:
+        return E_FAIL;
+    }
+}
+
+} // namespace
+
+struct PatientFile::Shared {
+    std::mutex lock;
+    std::condition_variable changed;
+
+    // Guarded by lock.
+    QByteArray name;
+    bool isLeft = false; // by its owner
+    bool isInterrupted = false;
+    std::optional<Result> opened;
+    bool canSeek = true;
+    int64_t size = 0;
+    bool wantsLook = false;
+    std::chrono::steady_clock::time_point lookedAt;
+    std::optional<int64_t> wanted; // start of a block
+    std::optional<int64_t> ahead;  // the one that will be wanted next
+    std::list<Block> blocks;       // the latest first
+    int64_t pipeEnd = 0;
+    Result lastRead = S_OK;
+
+    // The reading thread only.
+    int file = -1;
+
+    ~Shared()
+    {
+        if (file >= 0)
+            close(file);
+    }
+
+    size_t BlockSize() const { return canSeek ? fileBlock : pipeBlock; }
+
+    Block* Find(int64_t start)
+    {
+        const auto found = std::find_if(blocks.begin(), blocks.end(), [&](const Block& b) { return b.start == start; });
+        return found == blocks.end() ? nullptr : &*found;
+    }
+
+    Result OpenNow(const QByteArray& path)
+    {
+        file = open(path.constData(), O_RDONLY | O_CLOEXEC);
+        if (file < 0)
+            return ResultOf(errno);
+        struct stat about { };
+        if (fstat(file, &about) < 0)
+            return ResultOf(errno);
+        if (S_ISDIR(about.st_mode))
+            return E_INVALIDARG;
+        const bool seekable = lseek(file, 0, SEEK_CUR) >= 0;
+        const int64_t length = S_ISREG(about.st_mode) || !seekable ? about.st_size : lseek(file, 0, SEEK_END);
+        std::lock_guard hold(lock);
+        canSeek = seekable;
+        size = seekable ? length : -1;
+        return S_OK;
+    }
+
+    // Without the lock: this is where a file system may hang.
+    Result Fill(Block& block, bool seekable, size_t room)
+    {
+        block.bytes.resize(room);
+        while (block.length < room) {
+            const ssize_t got = seekable
+                ? pread(file, block.bytes.data() + block.length, room - block.length, block.start + int64_t(block.length))
+                : read(file, block.bytes.data() + block.length, room - block.length);
+            if (got < 0 && errno == EINTR)
+                continue;
+            if (got < 0)
+                return ResultOf(errno);
+            if (got == 0)
+                break;
+            block.length += size_t(got);
+        }
+        return S_OK;
+    }
+
+    int64_t LookAtSize()
+    {
+        struct stat about { };
+        return fstat(file, &about) == 0 && S_ISREG(about.st_mode) ? about.st_size : -1;
+    }
+
+    void Work()
+    {
+        std::unique_lock hold(lock);
+        const QByteArray path = name;
+        hold.unlock();
+        const Result result = OpenNow(path);
+        hold.lock();
+        opened = result;
+        changed.notify_all();
+        while (Succeeded(result)) {
+            changed.wait(hold, [this] { return isLeft || wanted || ahead || wantsLook; });
+            if (isLeft)
+                return;
+            const bool seekable = canSeek;
+            const size_t room = BlockSize();
+            if (!wanted && !ahead) {
+                hold.unlock();
+                const int64_t now = LookAtSize();
+                hold.lock();
+                size = now >= 0 ? now : size;
+                wantsLook = false;
+                lookedAt = std::chrono::steady_clock::now();
+                continue;
+            }
+            const bool isWanted = wanted.has_value();
+            Block block;
+            block.start = isWanted ? *wanted : *ahead;
+            const Block* present = Find(block.start);
+            if (present && (!isWanted || present->length == room)) { // read ahead meanwhile
+                (isWanted ? wanted : ahead).reset();
+                changed.notify_all();
+                continue;
+            }
+            hold.unlock();
+            const Result read = Fill(block, seekable, room);
+            const int64_t now = seekable ? LookAtSize() : -1;
+            hold.lock();
+            size = now >= 0 ? now : size;
+            lookedAt = std::chrono::steady_clock::now();
+            lastRead = read;
+            if (!seekable)
+                pipeEnd = block.start + int64_t(block.length);
+            blocks.remove_if([&](const Block& old) { return old.start == block.start; });
+            (isWanted ? wanted : ahead).reset();
+            blocks.push_front(std::move(block));
+            if (blocks.size() > keptBlocks)
+                blocks.pop_back();
+            changed.notify_all();
+        }
+    }
+};
+
+PatientFile::PatientFile()
+    : shared(std::make_shared<Shared>())
+{
+}
+
+PatientFile::~PatientFile()
+{
+    std::lock_guard hold(shared->lock);
+    shared->isLeft = true;
+    shared->isInterrupted = true;
+    shared->changed.notify_all();
+}
+
+Result PatientFile::Open(const QString& name)
+{
+    auto& s = *shared;
+    std::unique_lock hold(s.lock);
+    if (!s.name.isEmpty())
+        return VFW_E_WRONG_STATE;
+    s.name = NativeName(name);
+    std::thread([shared = shared] { shared->Work(); }).detach();
+    s.changed.wait(hold, [&] { return s.opened || s.isInterrupted; });
+    return s.opened ? *s.opened : E_ABORT;
+}
+
+Result PatientFile::Read(int64_t position, std::span<std::byte> to, size_t& actual)
+{
+    actual = 0;
+    auto& s = *shared;
+    std::unique_lock hold(s.lock);
+    if (!s.opened || Failed(*s.opened) || position < 0)
+        return E_FAIL;
+    const int64_t step = int64_t(s.BlockSize());
+    bool isFresh = false; // the block at hand was read for this call
+    while (actual < to.size()) {
+        if (s.isInterrupted)
+            return E_ABORT;
+        const int64_t at = position + int64_t(actual);
+        const int64_t start = at / step * step;
+        const Block* block = s.Find(start);
+        const int64_t within = at - start;
+        if (block && within < int64_t(block->length)) {
+            const size_t count = std::min(to.size() - actual, block->length - size_t(within));
+            std::memcpy(to.data() + actual, block->bytes.data() + within, count);
+            actual += count;
+            isFresh = false;
+            if (s.canSeek && block->length == size_t(step) && !s.Find(start + step)) {
+                s.ahead = start + step;
+                s.changed.notify_all();
+            }
+            continue;
+        }
+        // A short block may have grown meanwhile; what a pipe has given is gone.
+        if (block && (isFresh || !s.canSeek))
+            return S_OK;
+        if (!s.canSeek && start != s.pipeEnd)
+            return E_FAIL;
+        s.wanted = start;
+        s.changed.notify_all();
+        s.changed.wait(hold, [&] { return s.isInterrupted || s.wanted != start; });
+        if (!s.isInterrupted && Failed(s.lastRead) && !(s.Find(start) && s.Find(start)->length > size_t(within)))
+            return s.lastRead;
+        isFresh = true;
+    }
+    return S_OK;
+}
+
+int64_t PatientFile::Size() const
+{
+    std::lock_guard hold(shared->lock);
+    if (shared->canSeek && std::chrono::steady_clock::now() - shared->lookedAt > lookAgain) {
+        shared->wantsLook = true;
+        shared->changed.notify_all();
+    }
+    return shared->size;
+}
+
+bool PatientFile::CanSeek() const
+{
+    std::lock_guard hold(shared->lock);
+    return shared->canSeek;
+}
+
+void PatientFile::Interrupt(bool interrupted)
+{
+    std::lock_guard hold(shared->lock);
+    shared->isInterrupted = interrupted;
+    shared->changed.notify_all();
+}

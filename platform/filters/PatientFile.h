@@ -1,0 +1,33 @@
+// platform/filters/PatientFile.h
+// A file, a pipe or a device that is read ahead by a thread of its own, so that a file system that hangs holds up
+// only that thread: whoever waits for it can be freed at any time. The file may grow while it is read.
+#pragma once
+
+#include "platform/graph/Result.h"
+
+#include <QString>
+
+#include <memory>
+#include <span>
+
+class PatientFile {
+public:
+    PatientFile();
+    ~PatientFile(); // never waits; a thread stuck in a system call is left alone with what it holds
+
+    // S_OK, VFW_E_NOT_FOUND, E_ACCESSDENIED, E_INVALIDARG for a folder, or E_ABORT.
+    Result Open(const QString& name);
+
+    // Waits until the bytes are there. Fewer than asked for: the file ends there, for now.
+    Result Read(int64_t position, std::span<std::byte> to, size_t& actual);
+
+    int64_t Size() const; // at the last look; -1: a pipe. Never waits.
+    bool CanSeek() const;
+
+    // Until it is taken back every call that waits, or would wait, answers E_ABORT.
+    void Interrupt(bool interrupted);
+
+private:
+    struct Shared;
+    std::shared_ptr<Shared> shared;
+};

@@ -1,0 +1,324 @@
+#include "platform/filters/PictureDecoder.h"
+
+#include "platform/filters/CodecTypes.h"
+
+#include <algorithm>
+
+namespace {
+
+// Before the asked-for time, pictures that no other needs are left out; near it, each may be the one.
+constexpr Time nearTarget = second / 2;
+
+// So late, pictures that no other needs are left out until it has caught up.
+constexpr Time tooLate = 80 * millisecond;
+
+constexpr Guid plainSubtypes[]
+    = { MEDIASUBTYPE_YV12, MEDIASUBTYPE_IYUV, MEDIASUBTYPE_I420, MEDIASUBTYPE_YUY2, MEDIASUBTYPE_RGB32 };
+
+// The older names of full-range layouts say what the colour flags say too.
+AVPixelFormat PlainFormat(int format)
+{
+    switch (format) {
+    case AV_PIX_FMT_YUVJ420P:
+        return AV_PIX_FMT_YUV420P;
+    case AV_PIX_FMT_YUVJ422P:
+        return AV_PIX_FMT_YUV422P;
+    case AV_PIX_FMT_YUVJ444P:
+        return AV_PIX_FMT_YUV444P;
+    default:
+        return AVPixelFormat(format);
+    }
+}
+
+Colour ColoursOf(const AVFrame& frame)
+{
+    const bool isFull = PlainFormat(frame.format) != frame.format;
+    return ColourFrom(frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range);
+}
+
+int Even(int value) { return value + (value & 1); }
+
+} // namespace
+
+PictureDecoder::PictureDecoder()
+    : TransformFilter("Input", "Output")
+{
+}
+
+// ---- types ----------------------------------------------------------------------------------------
+
+bool PictureDecoder::AcceptsInput(const MediaType& type) const
+{
+    const auto track = type.major == MEDIATYPE_Video ? ParametersOf(type) : nullptr;
+    return track && avcodec_find_decoder(track->codec_id);
+}
+
+Result PictureDecoder::SetInputType(const MediaType& type)
+{
+    if (codec && GetState() != State::Stopped)
+        EndOfStream(); // what the old one still holds comes first
+    const auto track = ParametersOf(type);
+    const AVCodec* decoder = track ? avcodec_find_decoder(track->codec_id) : nullptr;
+    if (!decoder)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    CodecPtr opened(avcodec_alloc_context3(decoder));
+    if (avcodec_parameters_to_context(opened.get(), track.get()) < 0)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    opened->thread_count = 0;
+    opened->pkt_timebase = graphTime;
+    if (avcodec_open2(opened.get(), decoder, nullptr) < 0)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    codec = std::move(opened);
+    inputType = type;
+    typePixel = track->sample_aspect_ratio;
+    followsCodecShape.reset();
+    lastNative = {};
+    frameTime = FrameTimeOf(type);
+    return S_OK;
+}
+
+void PictureDecoder::Disconnected(Pin& pin)
+{
+    if (&pin == &Input())
+        codec.reset();
+}
+
+MediaType PictureDecoder::TypeFor(const Guid& subtype, QSize size, QSize aspect, const Colour& colour) const
+{
+    MediaType type = TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, subtype);
+    const AVPixelFormat pixels = PixelsOf(type);
+    const bool isPublished = std::find(std::begin(plainSubtypes), std::end(plainSubtypes), subtype) != std::end(plainSubtypes);
+    const QSize memory = isPublished ? QSize(Even(size.width()), Even(size.height())) : size;
+    auto& header = *type.Edit<VideoInfoHeader2>();
+    header.rcSource = header.rcTarget = { 0, 0, size.width(), size.height() };
+    header.AvgTimePerFrame = FrameTimeOf(inputType);
+    header.dwPictAspectRatioX = uint32_t(aspect.width());
+    header.dwPictAspectRatioY = uint32_t(aspect.height());
+    header.dwControlFlags = ControlFlagsFor(colour);
+    auto& bitmap = header.bmiHeader;
+    bitmap.biSize = sizeof(BitmapInfoHeader);
+    bitmap.biWidth = memory.width();
+    bitmap.biHeight = subtype == MEDIASUBTYPE_RGB32 ? -memory.height() : memory.height();
+    bitmap.biPlanes = 1;
+    bitmap.biBitCount = uint16_t(av_get_padded_bits_per_pixel(av_pix_fmt_desc_get(pixels)));
+    bitmap.biCompression = IsCodeSubtype(subtype) ? subtype.a : BI_RGB;
+    bitmap.biSizeImage = uint32_t(std::max(av_image_get_buffer_size(pixels, memory.width(), memory.height(), 1), 0));
+    type.fixedSizeSamples = true;
+    type.sampleSize = bitmap.biSizeImage;
+    return type;
+}
+
+MediaType PictureDecoder::TypeFor(const Guid& subtype, const AVFrame& frame) const
+{
+    AVRational pixel = typePixel.num && !followsCodecShape.value_or(true) ? typePixel : frame.sample_aspect_ratio;
+    if (pixel.num <= 0 || pixel.den <= 0)
+        pixel = typePixel.num > 0 ? typePixel : AVRational { 1, 1 };
+    AVRational aspect {};
+    av_reduce(&aspect.num, &aspect.den, int64_t(frame.width) * pixel.num, int64_t(frame.height) * pixel.den, 1 << 16);
+    return TypeFor(subtype, { frame.width, frame.height }, { aspect.num, aspect.den }, ColoursOf(frame));
+}
+
+std::vector<MediaType> PictureDecoder::OutputTypes() const
+{
+    std::vector<MediaType> types;
+    for (const Guid& subtype : plainSubtypes)
+        types.push_back(TypeFor(subtype, PictureSizeOf(inputType), AspectOf(inputType), ColourOf(inputType)));
+    return types;
+}
+
+bool PictureDecoder::AcceptsOutput(const MediaType& type) const { return PixelsOf(type) != AV_PIX_FMT_NONE; }
+
+// The stream's pictures have changed, or turn out to be something else than its type said.
+Result PictureDecoder::FollowPicture(const AVFrame& frame)
+{
+    if (!followsCodecShape && frame.sample_aspect_ratio.num > 0)
+        followsCodecShape = typePixel.num <= 0 || av_cmp_q(frame.sample_aspect_ratio, typePixel) == 0;
+    const MediaType native = TypeFor(SubtypeOfPixels(PlainFormat(frame.format)), frame);
+    const auto wanted = Output().Pool() ? Output().Pool()->Wanted() : nullptr;
+    if (wanted && PixelsOf(*wanted) != AV_PIX_FMT_NONE && *wanted != Output().Type())
+        return Output().ChangeType(*wanted);
+    if (native == lastNative)
+        return S_OK;
+    lastNative = native;
+    const Guid current = Output().Type().subtype;
+    const auto flags = av_pix_fmt_desc_get(AVPixelFormat(frame.format))->flags;
+    const bool fits = !(flags & (AV_PIX_FMT_FLAG_PAL | AV_PIX_FMT_FLAG_HWACCEL)); // others are more than their planes
+    if (fits && PixelsOf(Output().Type()) != PlainFormat(frame.format) && Succeeded(Output().ChangeType(native)))
+        return S_OK;
+    if (Succeeded(Output().ChangeType(TypeFor(current, frame))))
+        return S_OK;
+    for (const Guid& subtype : plainSubtypes) {
+        if (Succeeded(Output().ChangeType(TypeFor(subtype, frame))))
+            return S_OK;
+    }
+    return S_FALSE; // it stays as it is, and pictures are scaled to it
+}
+
+// ---- the stream -----------------------------------------------------------------------------------
+
+Result PictureDecoder::Receive(SampleRef sample)
+{
+    if (!codec)
+        return VFW_E_NOT_CONNECTED;
+    PacketPtr packet(av_packet_alloc());
+    const auto* planes = sample->Planes();
+    if (const auto* source = planes ? dynamic_cast<const PacketSource*>(planes->source.get()) : nullptr) {
+        av_packet_ref(packet.get(), source->packet.get());
+        timeBase = source->timeBase;
+        zero = source->zero;
+        rate = source->rate;
+    } else {
+        const auto bytes = sample->Data();
+        av_new_packet(packet.get(), int(bytes.size()));
+        std::copy(bytes.begin(), bytes.end(), reinterpret_cast<std::byte*>(packet->data));
+        timeBase = graphTime;
+        zero = 0;
+        rate = 1;
+        packet->pts = sample->start.value_or(AV_NOPTS_VALUE);
+        if (sample->start && sample->stop)
+            packet->duration = *sample->stop - *sample->start;
+        if (sample->syncPoint)
+            packet->flags |= AV_PKT_FLAG_KEY;
+    }
+    codec->pkt_timebase = timeBase;
+    const bool isFarBefore = sample->start && *sample->start < -nearTarget;
+    codec->skip_frame = isFarBefore || isLate ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+    sample.reset(); // the packet has its own hold on the bytes
+    return Decode(packet.get());
+}
+
+Result PictureDecoder::Decode(const AVPacket* packet)
+{
+    bool isSent = false;
+    while (!isSent) {
+        const int sent = avcodec_send_packet(codec.get(), packet);
+        isSent = sent != AVERROR(EAGAIN); // what is broken is passed over
+        for (;;) {
+            FramePtr frame(av_frame_alloc());
+            if (avcodec_receive_frame(codec.get(), frame.get()) < 0)
+                break;
+            const Result result = Deliver(std::move(frame));
+            if (result != S_OK)
+                return result;
+        }
+    }
+    return S_OK;
+}
+
+Result PictureDecoder::Deliver(FramePtr frame)
+{
+    const auto streamTime = [&](int64_t time) { return Time(double(av_rescale_q(time, timeBase, graphTime) - zero) / rate); };
+    const int64_t stamp = frame->best_effort_timestamp;
+    const Time length = frame->pkt_duration > 0 ? Time(double(av_rescale_q(frame->pkt_duration, timeBase, graphTime)) / rate)
+                                                : Time(double(frameTime) / rate);
+    if (stamp == AV_NOPTS_VALUE) {
+        // Without a time of its own it follows the one before it.
+        const Time start = nextStart;
+        nextStart += length;
+        return DeliverNow(std::move(frame), start, start + length);
+    }
+    const Time start = streamTime(stamp);
+    if (start < 0) {
+        candidate = std::move(frame);
+        nextStart = start + length;
+        return S_OK;
+    }
+    if (FramePtr earlier = std::move(candidate); earlier && start > 0) {
+        const Result result = DeliverNow(std::move(earlier), 0, start);
+        if (result != S_OK)
+            return result;
+    }
+    nextStart = start + length;
+    return DeliverNow(std::move(frame), start, length > 0 ? std::optional(start + length) : std::nullopt);
+}
+
+void PictureDecoder::EndOfStream()
+{
+    if (!codec || Decode(nullptr) != S_OK)
+        return;
+    if (candidate) // the film ends before the asked-for time: its last picture is shown
+        (void)DeliverNow(std::move(candidate), 0, 0);
+    avcodec_flush_buffers(codec.get());
+}
+
+void PictureDecoder::Reset()
+{
+    if (codec)
+        avcodec_flush_buffers(codec.get());
+    candidate.reset();
+    nextStart = 0;
+    isLate = false;
+}
+
+void PictureDecoder::Lateness(Time by) { isLate = by > tooLate; }
+
+Result PictureDecoder::DeliverNow(FramePtr frame, Time start, std::optional<Time> stop)
+{
+    (void)FollowPicture(*frame);
+    SampleRef sample = Output().GetBuffer();
+    if (!sample)
+        return S_FALSE;
+    sample->start = start;
+    sample->stop = stop;
+    sample->syncPoint = true;
+    const MediaType type = Output().Type();
+    const QSize size = PictureSizeOf(type);
+    const auto* bitmap = BitmapOf(type);
+    const AVPixelFormat format = PixelsOf(type);
+    const bool isAsItIs = format == PlainFormat(frame->format) && size == QSize(frame->width, frame->height)
+        && bitmap->biWidth == frame->width && std::abs(bitmap->biHeight) == frame->height;
+    if (!isAsItIs) {
+        if (!Convert(*frame, *sample, type))
+            return S_OK; // one picture less
+        return Output().Deliver(std::move(sample));
+    }
+    SamplePlanes planes;
+    int rowBytes[4] = {};
+    av_image_fill_linesizes(rowBytes, format, frame->width);
+    const auto* about = av_pix_fmt_desc_get(format);
+    const bool isExchanged = type.subtype == MEDIASUBTYPE_YV12;
+    for (int i = 0; i < 4 && frame->data[i] && rowBytes[i]; i++) {
+        const int from = isExchanged && i ? 3 - i : i;
+        const bool isSmaller = i == 1 || i == 2;
+        const int rows = isSmaller ? AV_CEIL_RSHIFT(frame->height, about->log2_chroma_h) : frame->height;
+        planes.plane[size_t(i)]
+            = { reinterpret_cast<const std::byte*>(frame->data[from]), frame->linesize[from], rowBytes[i], rows };
+    }
+    auto source = std::make_shared<FrameSource>();
+    source->frame = std::move(frame);
+    planes.source = std::move(source);
+    sample->SetPlanes(std::move(planes));
+    return Output().Deliver(std::move(sample));
+}
+
+bool PictureDecoder::Convert(const AVFrame& frame, Sample& sample, const MediaType& type)
+{
+    const AVPixelFormat format = PixelsOf(type);
+    const auto* bitmap = BitmapOf(type);
+    const QSize size = PictureSizeOf(type);
+    const int width = bitmap->biWidth;
+    const int height = std::abs(bitmap->biHeight);
+    const int bytes = av_image_get_buffer_size(format, width, height, 1);
+    if (bytes <= 0)
+        return false;
+    sample.Reserve(size_t(bytes));
+    sample.SetLength(size_t(bytes));
+    uint8_t* plane[4] = {};
+    int pitch[4] = {};
+    av_image_fill_arrays(plane, pitch, reinterpret_cast<uint8_t*>(sample.Buffer().data()), format, width, height, 1);
+    if (type.subtype == MEDIASUBTYPE_YV12)
+        std::swap(plane[1], plane[2]);
+    if (bitmap->biCompression == BI_RGB && bitmap->biHeight > 0) { // the lowest row comes first
+        plane[0] += ptrdiff_t(pitch[0]) * (height - 1);
+        pitch[0] = -pitch[0];
+    }
+    scaler.reset(sws_getCachedContext(scaler.release(), frame.width, frame.height, AVPixelFormat(frame.format), size.width(),
+        size.height(), format, SWS_BILINEAR | SWS_ACCURATE_RND, nullptr, nullptr, nullptr));
+    if (!scaler)
+        return false;
+    const Colour colour = ColoursOf(frame);
+    const int* matrix = sws_getCoefficients(SpaceOf(ColourOf(type)));
+    const bool toRgb = !(av_pix_fmt_desc_get(format)->flags & AV_PIX_FMT_FLAG_RGB) ? colour.fullRange : true;
+    sws_setColorspaceDetails(scaler.get(), matrix, colour.fullRange, matrix, toRgb, 0, 1 << 16, 1 << 16);
+    return sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, plane, pitch) > 0;
+}

@@ -1,0 +1,54 @@
+// platform/filters/PictureDecoder.h
+// Decodes any picture codec that libavcodec knows, on as many threads as help. Pictures go on by reference where
+// the next filter takes them as they are, else they are converted once.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+#include "platform/graph/Formats.h"
+#include "platform/graph/TransformFilter.h"
+
+inline constexpr Guid CLSID_MachinePictureDecoder = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E11}"_guid;
+
+class PictureDecoder : public TransformFilter {
+public:
+    PictureDecoder();
+    Guid ClassId() const override { return CLSID_MachinePictureDecoder; }
+
+protected:
+    bool AcceptsInput(const MediaType& type) const override;
+    std::vector<MediaType> OutputTypes() const override;
+    bool AcceptsOutput(const MediaType& type) const override;
+    Result SetInputType(const MediaType& type) override;
+    void Disconnected(Pin& pin) override;
+    Result Receive(SampleRef sample) override;
+    void EndOfStream() override;
+    void Reset() override;
+    void Lateness(Time by) override;
+
+private:
+    Result Decode(const AVPacket* packet); // null: what is left
+    Result Deliver(FramePtr frame);
+    Result DeliverNow(FramePtr frame, Time start, std::optional<Time> stop);
+    Result FollowPicture(const AVFrame& frame);
+    MediaType TypeFor(const Guid& subtype, const AVFrame& frame) const;
+    MediaType TypeFor(const Guid& subtype, QSize size, QSize aspect, const Colour& colour) const;
+    bool Convert(const AVFrame& frame, Sample& sample, const MediaType& type);
+
+    // Streaming thread, or with the stream stopped.
+    CodecPtr codec;
+    MediaType inputType;
+    AVRational typePixel { 0, 1 }; // the shape of a pixel as the container has it
+    std::optional<bool> followsCodecShape;
+    AVRational timeBase = graphTime;
+    Time zero = 0;
+    double rate = 1;
+    ScalerPtr scaler;
+    MediaType lastNative; // what the stream was last found to be
+    Time frameTime = 0;
+
+    // Of the pictures before the asked-for time only the last is shown, and only when none is due just then.
+    FramePtr candidate;
+    Time nextStart = 0; // of a picture without a time of its own
+
+    std::atomic<bool> isLate { false };
+};

@@ -1,0 +1,176 @@
+#include "platform/filters/PictureRenderer.h"
+
+#include "platform/filters/CodecTypes.h"
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+
+#include <cstdlib>
+
+namespace {
+
+// Pictures are handed to the screen this much before their time.
+constexpr Time ahead = 60 * millisecond;
+
+// What the samples of a type look like, and where a picture's rows begin in them.
+Frame FrameOf(const SampleRef& sample)
+{
+    const MediaType& type = *sample->type;
+    Frame frame;
+    frame.format = PixelsOf(type);
+    frame.matrix = SpaceOf(ColourOf(type));
+    frame.range = RangeOf(ColourOf(type));
+    frame.size = PictureSizeOf(type);
+    frame.owner = sample;
+    const auto* bitmap = BitmapOf(type);
+    const int height = std::abs(bitmap->biHeight);
+    if (const auto* planes = sample->Planes()) {
+        for (size_t i = 0; i < planes->plane.size(); i++) {
+            frame.plane[i] = reinterpret_cast<const uint8_t*>(planes->plane[i].rows);
+            frame.pitch[i] = int(planes->plane[i].pitch);
+        }
+        if (const auto* source = dynamic_cast<const FrameSource*>(planes->source.get()))
+            frame.chroma = source->frame->chroma_location;
+    } else {
+        const int needed = av_image_get_buffer_size(frame.format, bitmap->biWidth, height, 1);
+        auto bytes = sample->Data();
+        if (needed <= 0 || bytes.size() < size_t(needed))
+            return {};
+        uint8_t* plane[4] = {};
+        av_image_fill_arrays(plane, frame.pitch, reinterpret_cast<uint8_t*>(bytes.data()), frame.format, bitmap->biWidth, height, 1);
+        std::copy(std::begin(plane), std::end(plane), frame.plane);
+        if (bitmap->biCompression == BI_RGB && bitmap->biHeight > 0) { // the lowest row comes first
+            frame.plane[0] += ptrdiff_t(frame.pitch[0]) * (height - 1);
+            frame.pitch[0] = -frame.pitch[0];
+        }
+    }
+    if (type.subtype == MEDIASUBTYPE_YV12) {
+        std::swap(frame.plane[1], frame.plane[2]);
+        std::swap(frame.pitch[1], frame.pitch[2]);
+    }
+    return frame;
+}
+
+} // namespace
+
+PictureRenderer::PictureRenderer()
+    : RendererFilter("VMR Input0")
+{
+}
+
+PictureRenderer::~PictureRenderer() = default;
+
+// ---- what it shows --------------------------------------------------------------------------------
+
+bool PictureRenderer::AcceptsInput(const MediaType& type) const
+{
+    return PixelsOf(type) != AV_PIX_FMT_NONE && BitmapOf(type) && !PictureSizeOf(type).isEmpty();
+}
+
+Result PictureRenderer::SetInputType(const MediaType& type)
+{
+    const QSize size = PictureSizeOf(type);
+    const MediaType before = Input().Type();
+    FilterGraph* graph = Graph();
+    if (graph && (PictureSizeOf(before) != size || AspectOf(before) != AspectOf(type)))
+        graph->Notify({ EC_VIDEO_SIZE_CHANGED, size.width() | size.height() << 16 });
+    return S_OK;
+}
+
+QSize PictureRenderer::VideoSize() const { return PictureSizeOf(Input().Type()); }
+QSize PictureRenderer::PreferredAspectRatio() const { return AspectOf(Input().Type()); }
+Time PictureRenderer::AvgTimePerFrame() const { return FrameTimeOf(Input().Type()); }
+
+QRect PictureRenderer::DestinationPosition() const
+{
+    std::lock_guard hold(placeLock);
+    return place;
+}
+
+Result PictureRenderer::SetDestinationPosition(const QRect& newPlace)
+{
+    {
+        std::lock_guard hold(placeLock);
+        place = newPlace;
+    }
+    if (screen)
+        screen->SetPlace(newPlace);
+    return S_OK;
+}
+
+Result PictureRenderer::GetCurrentImage(QImage& image) const
+{
+    if (!screen)
+        return E_FAIL;
+    image = screen->Grab();
+    return image.isNull() ? E_FAIL : S_OK;
+}
+
+void PictureRenderer::SetScreen(std::shared_ptr<Screen> newScreen) { screen = std::move(newScreen); }
+
+// ---- states ---------------------------------------------------------------------------------------
+
+Result PictureRenderer::Pause()
+{
+    const bool ran = GetState() == State::Running;
+    if (ran && screen) {
+        heldAt = MachineTimeOf(0);
+        screen->Hold();
+    }
+    return RendererFilter::Pause();
+}
+
+Result PictureRenderer::Run(Time start)
+{
+    const Result result = RendererFilter::Run(start);
+    if (screen && heldAt)
+        screen->Resume(MachineTimeOf(0) - heldAt.exchange(0));
+    return result;
+}
+
+// ---- the stream -----------------------------------------------------------------------------------
+
+Result PictureRenderer::Receive(SampleRef sample)
+{
+    const Frame frame = FrameOf(sample);
+    if (!frame.plane[0])
+        return S_OK;
+    const std::optional<Time> start = sample->start;
+    const Time frameTime = AvgTimePerFrame();
+    lastEnd = sample->stop.value_or(start.value_or(lastEnd) + frameTime);
+    sample.reset();
+
+    const bool isFirst = !std::exchange(hasShown, true);
+    if (isFirst && GetState() != State::Running) {
+        // A paused graph shows where it stands.
+        if (screen)
+            screen->Show(frame, Screen::atOnce);
+        SetReady();
+        return S_OK;
+    }
+    SetReady();
+    if (!start) {
+        if (!WaitForRun())
+            return S_FALSE;
+        if (screen)
+            screen->Show(frame, Screen::atOnce);
+        return S_OK;
+    }
+    if (!WaitForStreamTime(*start - ahead))
+        return S_FALSE;
+    const Time due = MachineTimeOf(*start);
+    if (OutputPin* above = Input().Peer())
+        above->Lateness(MachineTime() - due);
+    if (screen)
+        screen->Show(frame, due);
+    return S_OK;
+}
+
+void PictureRenderer::EndOfStream() { (void)WaitForStreamTime(lastEnd); }
+
+void PictureRenderer::Reset()
+{
+    if (screen)
+        screen->Flush();
+    hasShown = false;
+    lastEnd = 0;
+}

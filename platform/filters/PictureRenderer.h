@@ -1,0 +1,50 @@
+// platform/filters/PictureRenderer.h
+// Shows uncompressed pictures on a screen, each at its time. Without a screen it only keeps the time.
+#pragma once
+
+#include "platform/gpu/Screen.h"
+#include "platform/graph/RendererFilter.h"
+
+inline constexpr Guid CLSID_VideoRenderer = "{70E102B0-5556-11CE-97C0-00AA0055595A}"_guid;
+
+// The screen on which a filter shows its pictures; to be set before the graph leaves the stopped state.
+class IPictureTarget {
+public:
+    virtual ~IPictureTarget() = default;
+    virtual void SetScreen(std::shared_ptr<Screen> screen) = 0;
+};
+
+class PictureRenderer : public RendererFilter, public IBasicVideo, public IPictureTarget {
+public:
+    PictureRenderer();
+    ~PictureRenderer() override;
+    Guid ClassId() const override { return CLSID_VideoRenderer; }
+
+    Result Pause() override;
+    Result Run(Time start) override;
+
+    QSize VideoSize() const override;
+    QSize PreferredAspectRatio() const override;
+    Time AvgTimePerFrame() const override;
+    QRect DestinationPosition() const override;
+    Result SetDestinationPosition(const QRect& place) override;
+    Result GetCurrentImage(QImage& image) const override;
+    void SetScreen(std::shared_ptr<Screen> screen) override;
+
+protected:
+    bool AcceptsInput(const MediaType& type) const override;
+    Result SetInputType(const MediaType& type) override;
+    Result Receive(SampleRef sample) override;
+    void EndOfStream() override;
+    void Reset() override;
+
+private:
+    // Streaming thread.
+    bool hasShown = false; // since the last flush
+    Time lastEnd = 0;
+
+    std::shared_ptr<Screen> screen; // set while stopped
+    std::atomic<Time> heldAt { 0 }; // the start on the machine's clock that the held pictures were given
+    mutable std::mutex placeLock;
+    QRect place; // guarded by placeLock
+};

@@ -1,0 +1,222 @@
+#include "platform/filters/SoundDecoder.h"
+
+#include "platform/filters/CodecTypes.h"
+#include "platform/graph/Formats.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+struct SampleKind {
+    AVSampleFormat packed;
+    int bits;
+    bool isFloat;
+};
+
+// What comes out for what the codec gives. The rare double and 64-bit samples become floats.
+SampleKind KindFor(AVSampleFormat format)
+{
+    switch (av_get_packed_sample_fmt(format)) {
+    case AV_SAMPLE_FMT_U8:
+        return { AV_SAMPLE_FMT_U8, 8, false };
+    case AV_SAMPLE_FMT_S16:
+        return { AV_SAMPLE_FMT_S16, 16, false };
+    case AV_SAMPLE_FMT_S32:
+        return { AV_SAMPLE_FMT_S32, 32, false };
+    default:
+        return { AV_SAMPLE_FMT_FLT, 32, true };
+    }
+}
+
+MediaType TypeFor(const AVChannelLayout& layout, int sampleRate, AVSampleFormat format)
+{
+    const SampleKind kind = KindFor(format);
+    const int channels = layout.nb_channels;
+    const uint32_t mask = layout.order == AV_CHANNEL_ORDER_NATIVE ? uint32_t(layout.u.mask) : 0;
+    return SoundType(channels, sampleRate, kind.bits, kind.isFloat, channels > 2 ? mask : 0);
+}
+
+template <class Sample> void Interleave(const AVFrame& frame, int skip, int count, std::byte* to)
+{
+    const int channels = frame.ch_layout.nb_channels;
+    auto* out = reinterpret_cast<Sample*>(to);
+    for (int channel = 0; channel < channels; channel++) {
+        const auto* in = reinterpret_cast<const Sample*>(frame.extended_data[channel]) + skip;
+        for (int i = 0; i < count; i++)
+            out[size_t(i) * size_t(channels) + size_t(channel)] = in[i];
+    }
+}
+
+// Of what has no kind of its own in the stream: to floats.
+template <class Sample> void ToFloats(const AVFrame& frame, int skip, int count, std::byte* to, double scale)
+{
+    const int channels = frame.ch_layout.nb_channels;
+    const bool isPlanar = av_sample_fmt_is_planar(AVSampleFormat(frame.format));
+    auto* out = reinterpret_cast<float*>(to);
+    for (int i = 0; i < count; i++) {
+        for (int channel = 0; channel < channels; channel++) {
+            const auto* in = reinterpret_cast<const Sample*>(frame.extended_data[isPlanar ? channel : 0]);
+            *out++ = float(double(isPlanar ? in[skip + i] : in[(skip + i) * channels + channel]) * scale);
+        }
+    }
+}
+
+void CopySamples(const AVFrame& frame, int skip, int count, const SampleKind& kind, std::byte* to)
+{
+    const auto format = AVSampleFormat(frame.format);
+    const auto packed = av_get_packed_sample_fmt(format);
+    if (packed == AV_SAMPLE_FMT_DBL)
+        return ToFloats<double>(frame, skip, count, to, 1);
+    if (packed == AV_SAMPLE_FMT_S64)
+        return ToFloats<int64_t>(frame, skip, count, to, 1 / 9223372036854775808.0);
+    const size_t frameBytes = size_t(kind.bits / 8) * size_t(frame.ch_layout.nb_channels);
+    if (!av_sample_fmt_is_planar(format)) {
+        std::memcpy(to, frame.data[0] + size_t(skip) * frameBytes, size_t(count) * frameBytes);
+        return;
+    }
+    switch (kind.bits) {
+    case 8:
+        return Interleave<uint8_t>(frame, skip, count, to);
+    case 16:
+        return Interleave<uint16_t>(frame, skip, count, to);
+    default:
+        return Interleave<uint32_t>(frame, skip, count, to);
+    }
+}
+
+} // namespace
+
+SoundDecoder::SoundDecoder()
+    : TransformFilter("Input", "Output")
+{
+}
+
+bool SoundDecoder::AcceptsInput(const MediaType& type) const
+{
+    const auto track = type.major == MEDIATYPE_Audio ? ParametersOf(type) : nullptr;
+    return track && avcodec_find_decoder(track->codec_id);
+}
+
+Result SoundDecoder::SetInputType(const MediaType& type)
+{
+    if (codec && GetState() != State::Stopped)
+        EndOfStream(); // what the old one still holds comes first
+    const auto track = ParametersOf(type);
+    const AVCodec* decoder = track ? avcodec_find_decoder(track->codec_id) : nullptr;
+    if (!decoder)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    CodecPtr opened(avcodec_alloc_context3(decoder));
+    if (avcodec_parameters_to_context(opened.get(), track.get()) < 0)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    opened->pkt_timebase = graphTime;
+    if (avcodec_open2(opened.get(), decoder, nullptr) < 0)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    codec = std::move(opened);
+    return S_OK;
+}
+
+std::vector<MediaType> SoundDecoder::OutputTypes() const
+{
+    if (!codec || codec->ch_layout.nb_channels <= 0)
+        return {};
+    const auto format = codec->sample_fmt == AV_SAMPLE_FMT_NONE ? AV_SAMPLE_FMT_FLT : codec->sample_fmt;
+    return { TypeFor(codec->ch_layout, codec->sample_rate, format) };
+}
+
+void SoundDecoder::Disconnected(Pin& pin)
+{
+    if (&pin == &Input())
+        codec.reset();
+}
+
+Result SoundDecoder::Receive(SampleRef sample)
+{
+    if (!codec)
+        return VFW_E_NOT_CONNECTED;
+    PacketPtr packet(av_packet_alloc());
+    const auto* planes = sample->Planes();
+    if (const auto* source = planes ? dynamic_cast<const PacketSource*>(planes->source.get()) : nullptr) {
+        av_packet_ref(packet.get(), source->packet.get());
+        timeBase = source->timeBase;
+        zero = source->zero;
+        rate = source->rate;
+    } else {
+        const auto bytes = sample->Data();
+        av_new_packet(packet.get(), int(bytes.size()));
+        std::copy(bytes.begin(), bytes.end(), reinterpret_cast<std::byte*>(packet->data));
+        timeBase = graphTime;
+        zero = 0;
+        rate = Input().Rate();
+        packet->pts = sample->start ? Time(double(*sample->start) * rate) : AV_NOPTS_VALUE;
+    }
+    codec->pkt_timebase = timeBase;
+    sample.reset();
+    return Decode(packet.get());
+}
+
+Result SoundDecoder::Decode(const AVPacket* packet)
+{
+    FramePtr frame(av_frame_alloc());
+    bool isSent = false;
+    while (!isSent) {
+        isSent = avcodec_send_packet(codec.get(), packet) != AVERROR(EAGAIN); // what is broken is passed over
+        while (avcodec_receive_frame(codec.get(), frame.get()) >= 0) {
+            const Result result = Deliver(*frame);
+            if (result != S_OK)
+                return result;
+        }
+    }
+    return S_OK;
+}
+
+Result SoundDecoder::Deliver(const AVFrame& frame)
+{
+    if (frame.sample_rate <= 0 || frame.ch_layout.nb_channels <= 0 || frame.nb_samples <= 0)
+        return S_OK;
+    const auto format = AVSampleFormat(frame.format);
+    const MediaType type = TypeFor(frame.ch_layout, frame.sample_rate, format);
+    if (type != Output().Type()) {
+        const Result result = Output().ChangeType(type);
+        if (Failed(result))
+            return result;
+    }
+
+    // On the media's time line, so that the speed changes nothing about the samples.
+    const int64_t stamp = frame.best_effort_timestamp;
+    Time start = stamp == AV_NOPTS_VALUE ? nextStart : av_rescale_q(stamp, timeBase, graphTime) - zero;
+    const Time length = av_rescale(frame.nb_samples, second, frame.sample_rate);
+    nextStart = start + length;
+
+    // Nothing from before the asked-for time is heard.
+    const int skip = start < 0 ? int(std::min<int64_t>(av_rescale(-start, frame.sample_rate, second), frame.nb_samples)) : 0;
+    const int count = frame.nb_samples - skip;
+    if (count <= 0)
+        return S_OK;
+    start = std::max<Time>(start, 0);
+
+    const SampleKind kind = KindFor(format);
+    const size_t bytes = size_t(count) * size_t(frame.ch_layout.nb_channels) * size_t(kind.bits / 8);
+    SampleRef sample = Output().GetBuffer(bytes);
+    if (!sample)
+        return S_FALSE;
+    CopySamples(frame, skip, count, kind, sample->Buffer().data());
+    sample->SetLength(bytes);
+    sample->start = Time(double(start) / rate);
+    sample->stop = Time(double(nextStart) / rate);
+    sample->syncPoint = true;
+    return Output().Deliver(std::move(sample));
+}
+
+void SoundDecoder::EndOfStream()
+{
+    if (codec && Decode(nullptr) == S_OK)
+        avcodec_flush_buffers(codec.get());
+}
+
+void SoundDecoder::Reset()
+{
+    if (codec)
+        avcodec_flush_buffers(codec.get());
+    nextStart = 0;
+}

@@ -1,0 +1,265 @@
+#include "platform/filters/SoundRenderer.h"
+
+#include "platform/graph/Formats.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int shortFade = 20; // ms: no click when it begins or breaks off
+
+// With so much in hand the graph may start.
+constexpr Time enoughAhead = 120 * millisecond;
+
+// Times of samples are rounded, so single ones may be off. A mean this far off, or one sample very far, is real.
+constexpr double driftLimit = 8 * millisecond;
+constexpr Time jumpLimit = 80 * millisecond;
+
+std::optional<SoundFormat::Sample> SampleOf(int tag, int bits)
+{
+    using Sample = SoundFormat::Sample;
+    if (tag == WAVE_FORMAT_IEEE_FLOAT)
+        return bits == 32 ? std::optional(Sample::Float) : bits == 64 ? std::optional(Sample::Double) : std::nullopt;
+    if (tag != WAVE_FORMAT_PCM)
+        return {};
+    switch (bits) {
+    case 8:
+        return Sample::U8;
+    case 16:
+        return Sample::S16;
+    case 24:
+        return Sample::S24;
+    case 32:
+        return Sample::S32;
+    default:
+        return {};
+    }
+}
+
+std::optional<SoundFormat> FormatOf(const MediaType& type)
+{
+    const auto* wave = type.As<WaveFormat>();
+    const auto sample = wave ? SampleOf(WaveTagOf(type), wave->wBitsPerSample) : std::nullopt;
+    if (!sample || !wave->nChannels || !wave->nSamplesPerSec)
+        return {};
+    SoundFormat format;
+    format.sample = *sample;
+    format.rate = int(wave->nSamplesPerSec);
+    format.channels = wave->nChannels;
+    format.speakers = ChannelMaskOf(type);
+    return format;
+}
+
+} // namespace
+
+SoundRenderer::SoundRenderer()
+    : RendererFilter("Audio Input pin (rendered)")
+{
+}
+
+SoundRenderer::~SoundRenderer() { Close(shortFade); }
+
+// ---- settings -------------------------------------------------------------------------------------
+
+Result SoundRenderer::SetVolume(int newVolume)
+{
+    std::lock_guard hold(soundLock);
+    volume = std::clamp(newVolume, -10000, 0);
+    if (sound)
+        sound->SetVolume(volume);
+    return S_OK;
+}
+
+int SoundRenderer::Volume() const
+{
+    std::lock_guard hold(soundLock);
+    return volume;
+}
+
+Result SoundRenderer::SetBalance(int newBalance)
+{
+    std::lock_guard hold(soundLock);
+    balance = std::clamp(newBalance, -10000, 10000);
+    if (sound)
+        sound->SetBalance(balance);
+    return S_OK;
+}
+
+int SoundRenderer::Balance() const
+{
+    std::lock_guard hold(soundLock);
+    return balance;
+}
+
+void SoundRenderer::SetDevice(const QString& id)
+{
+    std::lock_guard hold(soundLock);
+    device = id;
+}
+
+// ---- states ---------------------------------------------------------------------------------------
+
+Result SoundRenderer::Pause()
+{
+    const Result result = RendererFilter::Pause();
+    std::lock_guard hold(soundLock);
+    if (sound && std::exchange(isHeard, false))
+        sound->Hold(shortFade);
+    return result;
+}
+
+Result SoundRenderer::Run(Time start)
+{
+    const Result result = RendererFilter::Run(start);
+    StartHearing();
+    return result;
+}
+
+void SoundRenderer::StartHearing()
+{
+    std::lock_guard hold(soundLock);
+    if (!sound || isHeard || GetState() != State::Running)
+        return;
+    const Time notHeardYet = sound->End() - MachineTime();
+    sound->Start(MachineTimeOf(writtenTo - notHeardYet), shortFade);
+    isHeard = true;
+}
+
+// ---- the stream -----------------------------------------------------------------------------------
+
+bool SoundRenderer::AcceptsInput(const MediaType& type) const
+{
+    return type.major == MEDIATYPE_Audio && FormatOf(type).has_value();
+}
+
+Result SoundRenderer::SetInputType(const MediaType& type)
+{
+    const auto wanted = FormatOf(type);
+    if (!wanted)
+        return VFW_E_TYPE_NOT_ACCEPTED;
+    if (*wanted == format)
+        return S_OK;
+    {
+        std::lock_guard hold(soundLock);
+        if (sound) // what was written in the old format is heard to its end
+            sound->Finish(0, sound->End());
+        sound.reset();
+    }
+    format = *wanted;
+    return S_OK;
+}
+
+Time SoundRenderer::TimeOfBytes(size_t bytes) const
+{
+    const double seconds = double(bytes / format.FrameBytes()) / format.rate;
+    return Time(seconds * double(second) / Input().Rate());
+}
+
+size_t SoundRenderer::BytesOfTime(Time time) const
+{
+    const double frames = double(time) / double(second) * Input().Rate() * format.rate;
+    return size_t(std::max(frames + 0.5, 0.0)) * format.FrameBytes();
+}
+
+void SoundRenderer::Open(Time firstHeard)
+{
+    std::lock_guard hold(soundLock);
+    Result result = S_OK;
+    sound = SoundStream::Open(device, format, result);
+    isHeard = false;
+    writtenTo = firstHeard;
+    drift = 0;
+    if (!sound)
+        return;
+    sound->SetVolume(volume);
+    sound->SetBalance(balance);
+    sound->SetSpeed(Input().Rate());
+}
+
+Result SoundRenderer::Receive(SampleRef sample)
+{
+    std::span<const std::byte> bytes = sample->Data();
+    if (!sound)
+        Open(sample->start.value_or(0));
+    if (!sound)
+        return E_FAIL;
+    if (sample->start) {
+        const Time apart = *sample->start - writtenTo;
+        drift += (double(apart) - drift) / 16;
+        if (std::abs(apart) > jumpLimit || std::abs(drift) > driftLimit) {
+            drift = 0;
+            if (apart > 0 && !WriteSilence(apart))
+                return S_FALSE;
+            if (apart < 0)
+                bytes = bytes.subspan(std::min(BytesOfTime(-apart), bytes.size()));
+        }
+    }
+    return Write(bytes) ? S_OK : S_FALSE;
+}
+
+bool SoundRenderer::WriteSilence(Time length)
+{
+    const std::vector<std::byte> silence(
+        BytesOfTime(second / 10), format.sample == SoundFormat::Sample::U8 ? std::byte { 128 } : std::byte { 0 });
+    for (size_t left = BytesOfTime(length); left;) {
+        const size_t count = std::min(left, silence.size());
+        if (!Write(std::span(silence).first(count)))
+            return false;
+        left -= count;
+    }
+    return true;
+}
+
+bool SoundRenderer::Write(std::span<const std::byte> bytes)
+{
+    std::unique_lock hold(soundLock);
+    const auto stream = sound; // this thread alone replaces it
+    const std::stop_token stop = interrupt.get_token();
+    while (!bytes.empty()) {
+        if (IsInterrupted())
+            return false;
+        const size_t written = stream->Write(bytes);
+        bytes = bytes.subspan(written);
+        writtenTo += TimeOfBytes(written);
+        const bool isEnough = isHeard || !bytes.empty() || stream->End() - MachineTime() >= enoughAhead;
+        hold.unlock();
+        if (isEnough)
+            SetReady();
+        StartHearing();
+        if (!bytes.empty() && !stream->WaitForRoom(std::min(bytes.size(), BytesOfTime(second / 50)), stop))
+            return false;
+        hold.lock();
+    }
+    return true;
+}
+
+void SoundRenderer::EndOfStream()
+{
+    StartHearing();
+    Time end = 0;
+    {
+        std::lock_guard hold(soundLock);
+        end = writtenTo;
+    }
+    (void)WaitForStreamTime(end);
+}
+
+void SoundRenderer::Interrupted()
+{
+    std::lock_guard hold(soundLock);
+    interrupt.request_stop();
+}
+
+void SoundRenderer::Close(int fadeMs)
+{
+    std::lock_guard hold(soundLock);
+    if (sound)
+        sound->Finish(fadeMs);
+    sound.reset();
+    isHeard = false;
+    writtenTo = 0;
+    interrupt = {};
+}
+
+void SoundRenderer::Reset() { Close(shortFade); }

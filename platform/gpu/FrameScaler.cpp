@@ -1,0 +1,196 @@
+#include "platform/gpu/FrameScaler.h"
+
+extern "C" {
+#include <libavutil/imgutils.h>
+#include <libavutil/opt.h>
+#include <libavutil/pixdesc.h>
+#include <libswscale/swscale.h>
+}
+
+namespace {
+
+int ScalerFlags(Screen::Scaling scaling)
+{
+    switch (scaling) {
+    case Screen::Scaling::Nearest:
+        return SWS_POINT;
+    case Screen::Scaling::Bilinear:
+    case Screen::Scaling::SharpBilinear:
+        return SWS_BILINEAR;
+    default:
+        return SWS_BICUBIC;
+    }
+}
+
+// Where the part of a plane begins that starts at this pixel of the picture.
+const uint8_t* PlaneAt(const Frame& frame, const AVPixFmtDescriptor& about, int plane, int x, int y)
+{
+    if (!frame.plane[plane] || (plane == 1 && (about.flags & AV_PIX_FMT_FLAG_PAL)))
+        return frame.plane[plane];
+    const bool chroma = plane == 1 || plane == 2;
+    const int row = chroma ? y >> about.log2_chroma_h : y;
+    return frame.plane[plane] + ptrdiff_t(row) * frame.pitch[plane]
+        + (x ? av_image_get_linesize(frame.format, x, plane) : 0);
+}
+
+// The part of the source that is needed for the visible part of its place, with a margin for the filter.
+QRect NeededPart(QSize source, QRect place, QRect visible)
+{
+    constexpr int grid = 16, margin = 4;
+    const auto range = [](int from, int to, int placeAt, int placeSize, int size) {
+        const int first = int(int64_t(from - placeAt) * size / placeSize) - margin;
+        const int last = int(int64_t(to - placeAt) * size / placeSize) + margin;
+        const int start = std::max(first, 0) / grid * grid;
+        return std::pair(start, std::min((last + grid) / grid * grid, size) - start);
+    };
+    const auto [x, width] = range(visible.left(), visible.right() + 1, place.left(), place.width(), source.width());
+    const auto [y, height] = range(visible.top(), visible.bottom() + 1, place.top(), place.height(), source.height());
+    return { x, y, width, height };
+}
+
+// Where that part lies, given where the whole picture does.
+QRect PlaceOfPart(QSize source, QRect place, QRect part)
+{
+    const auto x = [&](int at) { return place.left() + int(int64_t(at) * place.width() / source.width()); };
+    const auto y = [&](int at) { return place.top() + int(int64_t(at) * place.height() / source.height()); };
+    const QPoint from(x(part.left()), y(part.top()));
+    return QRect(from, QPoint(x(part.right() + 1) - 1, y(part.bottom() + 1) - 1));
+}
+
+} // namespace
+
+double CubicSharpness(Screen::Scaling scaling)
+{
+    switch (scaling) {
+    case Screen::Scaling::Bicubic75:
+        return 0.751;
+    case Screen::Scaling::Bicubic100:
+        return 1;
+    default:
+        return 0.6;
+    }
+}
+
+FrameColors ColorsOf(const Frame& frame)
+{
+    FrameColors colors { frame.format, frame.matrix, frame.range == AVCOL_RANGE_JPEG };
+    const auto fullRangeOnly = [&](AVPixelFormat format) {
+        colors.format = format;
+        colors.fullRange = true;
+    };
+    switch (frame.format) {
+    case AV_PIX_FMT_YUVJ411P:
+        fullRangeOnly(AV_PIX_FMT_YUV411P);
+        break;
+    case AV_PIX_FMT_YUVJ420P:
+        fullRangeOnly(AV_PIX_FMT_YUV420P);
+        break;
+    case AV_PIX_FMT_YUVJ422P:
+        fullRangeOnly(AV_PIX_FMT_YUV422P);
+        break;
+    case AV_PIX_FMT_YUVJ440P:
+        fullRangeOnly(AV_PIX_FMT_YUV440P);
+        break;
+    case AV_PIX_FMT_YUVJ444P:
+        fullRangeOnly(AV_PIX_FMT_YUV444P);
+        break;
+    default:
+        break;
+    }
+    const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(colors.format);
+    if (about && (about->flags & AV_PIX_FMT_FLAG_RGB))
+        colors.fullRange = true;
+    if (colors.matrix == AVCOL_SPC_UNSPECIFIED || colors.matrix == AVCOL_SPC_RESERVED || colors.matrix == AVCOL_SPC_RGB)
+        colors.matrix = frame.size.width() >= 1280 || frame.size.height() > 576 ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
+    return colors;
+}
+
+QPoint ChromaPosition(AVChromaLocation location, AVPixelFormat format)
+{
+    constexpr int usual = -513;
+    const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(format);
+    const bool halfWide = about->log2_chroma_w == 1, halfHigh = about->log2_chroma_h == 1;
+    const bool centre =
+        location == AVCHROMA_LOC_CENTER || location == AVCHROMA_LOC_TOP || location == AVCHROMA_LOC_BOTTOM;
+    const bool top = location == AVCHROMA_LOC_TOPLEFT || location == AVCHROMA_LOC_TOP;
+    const bool bottom = location == AVCHROMA_LOC_BOTTOMLEFT || location == AVCHROMA_LOC_BOTTOM;
+    return { halfWide ? (centre ? 128 : 0) : usual, halfHigh ? (top ? 0 : bottom ? 256 : 128) : usual };
+}
+
+FrameScaler::~FrameScaler() { sws_freeContext(context); }
+
+bool FrameScaler::Prepare(const Frame& frame, QSize from, QSize to, Screen::Scaling scaling)
+{
+    const FrameColors colors = ColorsOf(frame);
+    const Setting wanted { colors.format, colors.matrix, colors.fullRange, frame.chroma, from, to, scaling };
+    if (context && wanted == setting)
+        return true;
+    sws_freeContext(context);
+    context = nullptr;
+    if (!sws_isSupportedInput(colors.format))
+        return false;
+
+    context = sws_alloc_context();
+    av_opt_set_int(context, "srcw", from.width(), 0);
+    av_opt_set_int(context, "srch", from.height(), 0);
+    av_opt_set_int(context, "src_format", colors.format, 0);
+    av_opt_set_int(context, "dstw", to.width(), 0);
+    av_opt_set_int(context, "dsth", to.height(), 0);
+    av_opt_set_int(context, "dst_format", AV_PIX_FMT_BGR0, 0);
+    av_opt_set_int(context, "sws_flags", ScalerFlags(scaling), 0);
+    if (!(av_pix_fmt_desc_get(colors.format)->flags & AV_PIX_FMT_FLAG_RGB))
+        av_opt_set(context, "sws_dither", "bayer", 0); // else 4:4:4 takes a way that is eight times as slow
+    if (ScalerFlags(scaling) == SWS_BICUBIC) {
+        av_opt_set_double(context, "param0", 0, 0);
+        av_opt_set_double(context, "param1", CubicSharpness(scaling), 0);
+    }
+    const QPoint chroma = ChromaPosition(frame.chroma, colors.format);
+    av_opt_set_int(context, "src_h_chr_pos", chroma.x(), 0);
+    av_opt_set_int(context, "src_v_chr_pos", chroma.y(), 0);
+    av_opt_set_int(context, "src_range", colors.fullRange, 0);
+    av_opt_set_int(context, "dst_range", 1, 0);
+    if (sws_init_context(context, nullptr, nullptr) < 0) {
+        sws_freeContext(context);
+        context = nullptr;
+        return false;
+    }
+    constexpr int unchanged = 1 << 16;
+    sws_setColorspaceDetails(context, sws_getCoefficients(colors.matrix), colors.fullRange,
+        sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, unchanged, unchanged);
+    setting = wanted;
+    return true;
+}
+
+bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling, QImage& to)
+{
+    const QRect visible = place & to.rect();
+    if (visible.isEmpty() || frame.size.isEmpty())
+        return true;
+    const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(frame.format);
+    if (!about || (about->flags & AV_PIX_FMT_FLAG_HWACCEL))
+        return false;
+
+    const bool whole = visible == place;
+    const QRect part = whole ? QRect({}, frame.size) : NeededPart(frame.size, place, visible);
+    const QRect partPlace = whole ? place : PlaceOfPart(frame.size, place, part);
+    // An odd width costs five times as much, so one more pixel is drawn: there must be room for it.
+    const QSize drawn(partPlace.width() + (partPlace.width() & 1), partPlace.height());
+    const bool direct = whole && (place.x() + drawn.width()) * 4 <= to.bytesPerLine();
+    if (!Prepare(frame, part.size(), drawn, scaling))
+        return false;
+    if (!direct && scratch.size() != drawn)
+        scratch = QImage(drawn, QImage::Format_RGB32);
+
+    const uint8_t* source[4];
+    for (int plane = 0; plane < 4; ++plane)
+        source[plane] = PlaneAt(frame, *about, plane, part.x(), part.y());
+    QImage& target = direct ? to : scratch;
+    uint8_t* const pixels[4] = { target.bits() + (direct ? place.y() * to.bytesPerLine() + place.x() * 4 : 0) };
+    const int pitch[4] = { int(target.bytesPerLine()) };
+    sws_scale(context, source, frame.pitch, 0, part.height(), pixels, pitch);
+
+    for (int y = visible.top(); !direct && y <= visible.bottom(); ++y)
+        memcpy(to.scanLine(y) + visible.x() * 4,
+            scratch.constScanLine(y - partPlace.y()) + (visible.x() - partPlace.x()) * 4, size_t(visible.width()) * 4);
+    return true;
+}

@@ -1,0 +1,38 @@
+// platform/gpu/GlPicture.h
+// A decoded picture in textures: its planes as they came, and how a shader makes colours of them.
+#pragma once
+
+#include "platform/gpu/FrameScaler.h"
+
+class GlPicture {
+public:
+    GlPicture();
+    ~GlPicture();
+    GlPicture(const GlPicture&) = delete;
+
+    bool Upload(const Frame& frame);                // false: no way to read this format
+    void Bind(uint32_t program, bool smooth) const; // sets the uniforms of `colorsOfPicture`
+
+private:
+    enum class Planes { Three, Two, Colors }; // luma and two chromas; both chromas in one; none
+
+    struct Texture {
+        uint32_t name = 0;
+        int format = 0;
+        QSize size;
+    };
+
+    void UploadPlane(int index, int format, QSize size, int pixelBytes, const uint8_t* data, int pitch);
+    void SetColors(const Frame& frame);
+
+    Texture textures[3];
+    Planes planes = Planes::Colors;
+    float toRgb[9] = {}; // column by column
+    float zero[3] = {};  // of luma and the chromas
+    float chromaShift[2] = {};
+    FrameScaler scaler; // for formats that the shader can't read
+    QImage converted;
+};
+
+// GLSL: vec4 ColorsOfPicture(vec2 at), with the uniforms that it needs.
+extern const char* const colorsOfPicture;

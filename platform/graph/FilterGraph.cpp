@@ -1,0 +1,404 @@
+// Playing: the thread of the graph, its orders and its time. FilterGraphWiring.cpp holds the building.
+#include "platform/graph/FilterGraph.h"
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// From the command to the first sound: what a device needs to have it in time.
+constexpr Time startLead = 40 * millisecond;
+
+// A renderer that gets nothing for so long doesn't hold up the others.
+constexpr auto patience = 3s;
+
+// While a key is held, each key frame is seen before the next one is looked for, if it comes in time.
+constexpr auto keyFramePatience = 250ms;
+
+std::mutex partingLock;
+std::condition_variable partingChanged;
+int parting = 0; // graphs that were let go and aren't gone yet; guarded by partingLock
+
+} // namespace
+
+FilterGraph::FilterGraph()
+    : connector(PlainConnector())
+    , worker([this] { Work(); })
+{
+}
+
+FilterGraph::~FilterGraph()
+{
+    {
+        std::lock_guard hold(orderLock);
+        isEnding = true;
+        orders.clear();
+    }
+    ordersChanged.notify_all();
+    worker.join();
+    DoStop();
+    for (const auto& filter : Filters())
+        (void)Remove(filter);
+}
+
+// ---- orders ---------------------------------------------------------------------------------------
+
+void FilterGraph::Give(Order order)
+{
+    if (std::this_thread::get_id() == worker.get_id()) {
+        order.work();
+        return;
+    }
+    {
+        std::lock_guard hold(orderLock);
+        if (order.isSeek && !orders.empty() && orders.back().isSeek)
+            orders.back() = std::move(order);
+        else
+            orders.push_back(std::move(order));
+    }
+    ordersChanged.notify_all();
+}
+
+// Says whether there is an order; otherwise the clock may start.
+bool FilterGraph::WaitForOrder(std::unique_lock<std::mutex>& hold)
+{
+    for (;;) {
+        const bool isReady = RenderersReady();
+        const auto waited = std::chrono::steady_clock::now() - activeSince;
+        if (isEnding)
+            return true;
+        if (!orders.empty() && (!orders.front().isKeyFrameSeek || isReady || waited >= keyFramePatience))
+            return true;
+        const bool toStart = wantedState == State::Running && state != State::Stopped && !clockRuns;
+        if (orders.empty() && toStart && (isReady || waited >= patience))
+            return false;
+        if (!orders.empty())
+            ordersChanged.wait_for(hold, keyFramePatience - waited);
+        else if (toStart)
+            ordersChanged.wait_for(hold, patience - waited);
+        else
+            ordersChanged.wait(hold);
+    }
+}
+
+void FilterGraph::Work()
+{
+    std::unique_lock hold(orderLock);
+    for (;;) {
+        const bool hasOrder = WaitForOrder(hold);
+        if (isEnding)
+            return;
+        Order order;
+        if (hasOrder) {
+            order = std::move(orders.front());
+            orders.pop_front();
+        } else {
+            order.work = [this] { StartClock(); };
+        }
+        isWorking = true;
+        hold.unlock();
+        {
+            std::lock_guard building(structure);
+            order.work();
+        }
+        order = {}; // what the order holds goes before anyone hears that it is done
+        hold.lock();
+        isWorking = false;
+        ordersChanged.notify_all();
+    }
+}
+
+void FilterGraph::Later(std::function<void(FilterGraph&)> command)
+{
+    Give({ [this, command = std::move(command)] { command(*this); } });
+}
+
+void FilterGraph::RendererChanged()
+{
+    // The lock makes sure that a thread which has just looked is already waiting.
+    std::lock_guard hold(orderLock);
+    ordersChanged.notify_all();
+}
+
+bool FilterGraph::RenderersReady() const
+{
+    std::lock_guard hold(listLock);
+    return std::all_of(renderers.begin(), renderers.end(), [](const auto& one) { return one->IsReady(); });
+}
+
+bool FilterGraph::RenderersEnded() const
+{
+    std::lock_guard hold(listLock);
+    return std::all_of(renderers.begin(), renderers.end(), [](const auto& one) { return one->HasEnded(); });
+}
+
+bool FilterGraph::IsSettled() const
+{
+    if (!orders.empty() || isWorking)
+        return false;
+    if (wantedState == State::Stopped)
+        return state == State::Stopped;
+    return wantedState == State::Running ? clockRuns : RenderersReady();
+}
+
+bool FilterGraph::Settle(Time atMost)
+{
+    std::unique_lock hold(orderLock);
+    return ordersChanged.wait_for(hold, std::chrono::nanoseconds(atMost * 100), [this] { return IsSettled(); });
+}
+
+// ---- states ---------------------------------------------------------------------------------------
+
+Result FilterGraph::Run()
+{
+    wantedState = State::Running;
+    Give({ [this] { DoPause(); } }); // the clock starts once the renderers are ready
+    return S_OK;
+}
+
+Result FilterGraph::Pause()
+{
+    wantedState = State::Paused;
+    Give({ [this] {
+        HoldClock();
+        DoPause();
+    } });
+    return S_OK;
+}
+
+Result FilterGraph::Stop()
+{
+    wantedState = State::Stopped;
+    Give({ [this] { DoStop(); } });
+    return S_OK;
+}
+
+void FilterGraph::DoPause()
+{
+    if (state != State::Stopped)
+        return;
+    const Time position = Position();
+    if (hasPlayed)
+        DoSeek(position, SeekTo::Exactly);
+    {
+        std::lock_guard hold(orderLock);
+        activeSince = std::chrono::steady_clock::now();
+    }
+    for (Filter* filter : FromRenderersUp()) {
+        const Result result = filter->Pause();
+        if (Failed(result)) {
+            for (Filter* started : FromRenderersUp())
+                (void)started->Stop();
+            wantedState = State::Stopped;
+            Notify({ EC_ERRORABORT, int32_t(result) });
+            return;
+        }
+    }
+    state = State::Paused;
+    hasPlayed = true;
+}
+
+void FilterGraph::DoStop()
+{
+    HoldClock();
+    for (Filter* filter : FromRenderersUp())
+        (void)filter->Stop();
+    state = State::Stopped;
+}
+
+void FilterGraph::StartClock()
+{
+    const Time base = [this] {
+        std::lock_guard hold(timeLock);
+        time.base = clock.Now() + startLead - time.held;
+        time.runs = true;
+        return time.base;
+    }();
+    for (Filter* filter : FromRenderersUp())
+        (void)filter->Run(base);
+    state = State::Running;
+    clockRuns = true;
+}
+
+void FilterGraph::HoldClock()
+{
+    if (!clockRuns)
+        return;
+    {
+        std::lock_guard hold(timeLock);
+        time.held = std::max<Time>(clock.Now() - time.base, 0);
+        time.runs = false;
+    }
+    for (Filter* filter : FromRenderersUp())
+        (void)filter->Pause();
+    state = State::Paused;
+    clockRuns = false;
+}
+
+void FilterGraph::Delay(Time by)
+{
+    std::lock_guard hold(timeLock);
+    if (time.runs)
+        clock.Shift(by);
+}
+
+// ---- time -----------------------------------------------------------------------------------------
+
+Time FilterGraph::Position() const
+{
+    const Time duration = Duration();
+    std::lock_guard hold(timeLock);
+    if (time.target)
+        return *time.target;
+    if (time.ended && duration)
+        return duration;
+    const Time streamed = time.runs ? std::max<Time>(clock.Now() - time.base, 0) : time.held;
+    const Time position = time.segment + Time(double(streamed) * time.rate);
+    return duration ? std::min(position, duration) : position;
+}
+
+Time FilterGraph::Duration() const
+{
+    // While the graph is being built or seeks, the last answer does.
+    if (std::unique_lock hold(structure, std::try_to_lock); hold)
+        lastDuration = AskDuration();
+    return lastDuration;
+}
+
+Result FilterGraph::Seek(Time position, SeekTo how)
+{
+    position = std::max<Time>(position, 0);
+    {
+        std::lock_guard hold(timeLock);
+        time.target = position;
+    }
+    Order order;
+    order.isSeek = true;
+    order.isKeyFrameSeek = how == SeekTo::KeyFrame;
+    order.work = [this, position, how] { DoSeek(position, how); };
+    Give(std::move(order));
+    return S_OK;
+}
+
+void FilterGraph::DoSeek(Time position, SeekTo how)
+{
+    HoldClock();
+    {
+        std::lock_guard hold(orderLock);
+        activeSince = std::chrono::steady_clock::now();
+    }
+    std::optional<Time> reached;
+    const uint32_t flags
+        = AM_SEEKING_AbsolutePositioning | (how == SeekTo::KeyFrame ? AM_SEEKING_SeekToKeyFrame : 0);
+    for (const auto& seeker : Seekers()) {
+        Time current = position;
+        if (seeker->SetPositions(&current, flags, nullptr, AM_SEEKING_NoPositioning) == S_OK)
+            reached = current;
+    }
+    std::lock_guard hold(timeLock);
+    if (reached) { // else it goes on where it is
+        time.segment = *reached;
+        time.held = 0;
+        time.ended = false;
+    }
+    if (time.target == position)
+        time.target.reset(); // else a newer one waits
+}
+
+Result FilterGraph::SetRate(double rate)
+{
+    if (!(rate > 0))
+        return E_INVALIDARG;
+    Give({ [this, rate] {
+        const Time position = Position();
+        for (const auto& seeker : Seekers())
+            (void)seeker->SetRate(rate);
+        {
+            std::lock_guard hold(timeLock);
+            time.rate = rate;
+        }
+        DoSeek(position, SeekTo::Exactly); // the samples on their way still carry the old times
+    } });
+    return S_OK;
+}
+
+double FilterGraph::Rate() const
+{
+    std::lock_guard hold(timeLock);
+    return time.rate;
+}
+
+// ---- events ---------------------------------------------------------------------------------------
+
+void FilterGraph::Notify(GraphEvent event)
+{
+    if (event.code == EC_COMPLETE) {
+        if (!RenderersEnded())
+            return;
+        std::lock_guard hold(timeLock);
+        if (std::exchange(time.ended, true))
+            return;
+    }
+    std::function<void()> call;
+    {
+        std::lock_guard hold(eventLock);
+        events.push_back(event);
+        call = wake;
+    }
+    if (call)
+        call();
+}
+
+void FilterGraph::OnEvent(std::function<void()> newWake)
+{
+    std::lock_guard hold(eventLock);
+    wake = std::move(newWake);
+}
+
+std::optional<GraphEvent> FilterGraph::NextEvent()
+{
+    std::lock_guard hold(eventLock);
+    if (events.empty())
+        return {};
+    const GraphEvent event = events.front();
+    events.pop_front();
+    return event;
+}
+
+// ---- the end --------------------------------------------------------------------------------------
+
+void FilterGraph::Interrupt()
+{
+    std::vector<std::shared_ptr<IInterruptible>> all;
+    {
+        std::lock_guard hold(listLock);
+        all = interruptibles;
+    }
+    for (const auto& one : all)
+        one->Interrupt();
+}
+
+void FilterGraph::LetGo(std::shared_ptr<FilterGraph> graph)
+{
+    if (!graph)
+        return;
+    graph->OnEvent({});
+    {
+        std::lock_guard hold(partingLock);
+        parting++;
+    }
+    std::thread([graph = std::move(graph)]() mutable {
+        graph->Interrupt();
+        graph.reset();
+        std::lock_guard hold(partingLock);
+        parting--;
+        partingChanged.notify_all();
+    }).detach();
+}
+
+bool FilterGraph::AllGone(Time atMost)
+{
+    std::unique_lock hold(partingLock);
+    return partingChanged.wait_for(hold, std::chrono::nanoseconds(atMost * 100), [] { return parting == 0; });
+}

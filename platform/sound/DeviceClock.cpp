@@ -1,0 +1,26 @@
+#include "platform/sound/SoundOutput.h"
+
+#include <cstdlib>
+
+Time DeviceClock::Next(Time reported)
+{
+    constexpr Time near = 10 * millisecond, patience = 150 * millisecond;
+    constexpr int weight = 50; // reports that a small correction is spread over
+
+    const Time now = MachineTime(), played = written * second / rate;
+    const Time distance = reported - played - origin;
+    if (origin + played < now && reported >= now) { // it stood still
+        origin += distance;
+        oddSince = 0;
+    } else if (std::abs(distance) <= near) {
+        origin += distance / weight;
+        oddSince = 0;
+    } else if (!oddSince || std::abs(distance - oddDistance) > near) {
+        oddDistance = distance;
+        oddSince = now;
+    } else if (now - oddSince > patience) {
+        origin += distance;
+        oddSince = 0;
+    }
+    return origin + played;
+}

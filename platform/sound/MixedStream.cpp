@@ -1,0 +1,430 @@
+#include "platform/sound/MixedStream.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+extern "C" {
+#include <libavutil/channel_layout.h>
+#include <libavutil/opt.h>
+#include <libswresample/swresample.h>
+}
+
+namespace {
+
+constexpr int storeSeconds = 2; // what is heard now, the longest fade after it, and a second to come
+
+int SampleBytes(SoundFormat::Sample sample)
+{
+    switch (sample) {
+    case SoundFormat::Sample::U8:
+        return 1;
+    case SoundFormat::Sample::S16:
+        return 2;
+    case SoundFormat::Sample::S24:
+        return 3;
+    case SoundFormat::Sample::S32:
+    case SoundFormat::Sample::Float:
+        return 4;
+    case SoundFormat::Sample::Double:
+        return 8;
+    }
+    return 0;
+}
+
+AVSampleFormat Interleaved(SoundFormat::Sample sample)
+{
+    switch (sample) {
+    case SoundFormat::Sample::U8:
+        return AV_SAMPLE_FMT_U8;
+    case SoundFormat::Sample::S16:
+        return AV_SAMPLE_FMT_S16;
+    case SoundFormat::Sample::S24: // stored with a zero byte beneath
+    case SoundFormat::Sample::S32:
+        return AV_SAMPLE_FMT_S32;
+    case SoundFormat::Sample::Float:
+        return AV_SAMPLE_FMT_FLT;
+    case SoundFormat::Sample::Double:
+        return AV_SAMPLE_FMT_DBL;
+    }
+    return AV_SAMPLE_FMT_NONE;
+}
+
+float Amplitude(int hundredthsOfDecibel)
+{
+    return hundredthsOfDecibel <= -10000 ? 0.f : float(std::pow(10, hundredthsOfDecibel / 2000.0));
+}
+
+// Even to the ear: a tenth of the way is 25 dB below the end.
+double FadeCurve(double part) { return std::pow(std::clamp(part, 0.0, 1.0), 1.25); }
+
+double Part(Time done, Time length) { return length > 0 ? double(done) / double(length) : done >= 0 ? 1 : 0; }
+
+} // namespace
+
+size_t SoundFormat::FrameBytes() const { return size_t(SampleBytes(sample) * channels); }
+
+MixedStream::MixedStream(const SoundFormat& format)
+    : format(format)
+    , storedBytes(av_get_bytes_per_sample(Interleaved(format.sample)) * format.channels)
+    , capacity(int64_t(format.rate) * storeSeconds)
+{
+    constexpr int mostChannels = 24, leastRate = 1000, mostRate = 384000; // what is kept stays below 150 MB
+    if (format.channels < 1 || format.channels > mostChannels || format.rate < leastRate || format.rate > mostRate)
+        return;
+    if (OpenResampler(48000))
+        store.resize(size_t(capacity) * size_t(storedBytes));
+}
+
+MixedStream::~MixedStream() { swr_free(&resampler); }
+
+bool MixedStream::OpenResampler(int rate)
+{
+    AVChannelLayout in {}, out = AV_CHANNEL_LAYOUT_STEREO;
+    if (format.speakers == 0 || av_channel_layout_from_mask(&in, format.speakers) < 0
+        || in.nb_channels != format.channels)
+        av_channel_layout_default(&in, format.channels);
+    SwrContext* fresh = nullptr;
+    swr_alloc_set_opts2(&fresh, &out, AV_SAMPLE_FMT_FLT, rate, &in, Interleaved(format.sample),
+        int(std::lround(format.rate * speed)), 0, nullptr);
+    av_opt_set_int(fresh, "flags", SWR_FLAG_RESAMPLE, 0); // at equal rates too, so that it can stretch
+    constexpr double bothSides[] = { 1, 1 };
+    if (format.channels == 1) // as loud as a card plays it
+        swr_set_matrix(fresh, bothSides, 1);
+    const bool opened = swr_init(fresh) >= 0;
+    if (opened) {
+        std::swap(resampler, fresh);
+        outputRate = rate;
+    }
+    swr_free(&fresh);
+    return opened;
+}
+
+int64_t MixedStream::RoomInFrames() const { return silentFrom || finishing ? 0 : capacity - (written - kept); }
+
+size_t MixedStream::Room() const
+{
+    std::lock_guard hold(lock);
+    return size_t(RoomInFrames()) * format.FrameBytes();
+}
+
+size_t MixedStream::Write(std::span<const std::byte> samples)
+{
+    std::lock_guard hold(lock);
+    const int64_t given = int64_t(samples.size() / format.FrameBytes());
+    int64_t frames = std::min(given, RoomInFrames());
+    if (format.planar && frames < given)
+        return 0; // its channels can't be cut in the middle
+    if (format.planar || format.sample == SoundFormat::Sample::S24) {
+        StoreRearranged(samples.data(), frames);
+    } else {
+        Store(samples.data(), frames);
+    }
+    written += frames;
+    changed |= adrift && frames > 0; // it may still be in time
+    moved.notify_all();
+    return size_t(frames) * format.FrameBytes();
+}
+
+void MixedStream::Store(const std::byte* samples, int64_t frames)
+{
+    const int64_t at = written % capacity;
+    const int64_t first = std::min(frames, capacity - at);
+    memcpy(&store[size_t(at * storedBytes)], samples, size_t(first * storedBytes));
+    memcpy(store.data(), samples + first * storedBytes, size_t((frames - first) * storedBytes));
+}
+
+// Sample by sample: from planes, or from three bytes to four.
+void MixedStream::StoreRearranged(const std::byte* samples, int64_t frames)
+{
+    const int from = SampleBytes(format.sample), to = storedBytes / format.channels;
+    for (int64_t frame = 0; frame < frames; ++frame) {
+        std::byte* target = &store[size_t((written + frame) % capacity * storedBytes)];
+        for (int channel = 0; channel < format.channels; ++channel, target += to) {
+            const int64_t index = format.planar ? channel * frames + frame : frame * format.channels + channel;
+            memcpy(target + (to - from), samples + index * from, size_t(from));
+            if (to > from)
+                *target = {};
+        }
+    }
+}
+
+bool MixedStream::WaitForRoom(size_t bytes, std::stop_token stop)
+{
+    std::unique_lock hold(lock);
+    const int64_t frames = std::min(int64_t(bytes / format.FrameBytes()), capacity / 2);
+    moved.wait(hold, stop, [&] { return silentFrom || finishing || RoomInFrames() >= frames; });
+    return !stop.stop_requested() && !silentFrom && !finishing;
+}
+
+double MixedStream::FrameAt(Time time) const
+{
+    return startFrame + double(time - startAt) / second * format.rate * speed;
+}
+
+Time MixedStream::TimeOf(double frame) const
+{
+    return startAt + Time(std::llround((frame - startFrame) / (format.rate * speed) * second));
+}
+
+void MixedStream::Start(Time heardAt, int fadeMs)
+{
+    std::lock_guard hold(lock);
+    const Entry entry { heardAt, fadeMs * millisecond };
+    if (playing && holding) { // still fading out: that is cut short first
+        constexpr Time quick = 10 * millisecond;
+        holding->fade = std::min(holding->fade, quick);
+        startAfterHold = entry;
+        return;
+    }
+    if (playing)
+        startFrame = std::clamp(FrameAt(MachineTime()), double(kept), double(written));
+    Begin(entry);
+}
+
+void MixedStream::Begin(Entry entry)
+{
+    playing = true;
+    changed = true;
+    startAt = entry.at;
+    fadeIn = entry.fade;
+    loudnessBefore = loudness;
+}
+
+void MixedStream::Hold(int fadeMs)
+{
+    std::lock_guard hold(lock);
+    startAfterHold.reset();
+    if (!playing || holding)
+        return;
+    const double now = std::clamp(FrameAt(MachineTime()), double(kept), double(written));
+    holding = Holding { {}, fadeMs * millisecond, int64_t(now) };
+    changed = true;
+}
+
+void MixedStream::Finish(int fadeMs, Time from)
+{
+    std::lock_guard hold(lock);
+    finishing = Finishing { {}, fadeMs * millisecond };
+    if (from)
+        finishing->from =
+            playing ? FrameAt(from) : startFrame + double(from - MachineTime()) / second * format.rate * speed;
+    else if (!playing)
+        silentFrom = MachineTime();
+    changed |= !from;
+    moved.notify_all();
+}
+
+void MixedStream::Abandon()
+{
+    constexpr int shortFadeMs = 50;
+    {
+        std::lock_guard hold(lock);
+        if (!playing)
+            silentFrom = MachineTime();
+        if (finishing)
+            return;
+    }
+    Finish(shortFadeMs);
+}
+
+Time MixedStream::End() const
+{
+    std::lock_guard hold(lock);
+    if (playing && !holding)
+        return TimeOf(double(written));
+    const double next = holding ? double(holding->returnTo) : startFrame;
+    return MachineTime() + Time(std::llround((double(written) - next) / (format.rate * speed) * second));
+}
+
+void MixedStream::SetVolume(int hundredthsOfDecibel)
+{
+    std::lock_guard hold(lock);
+    volume = std::clamp(hundredthsOfDecibel, -10000, 0);
+    fadeIn = 0;
+    SetLoudness();
+}
+
+void MixedStream::SetBalance(int hundredthsOfDecibel)
+{
+    std::lock_guard hold(lock);
+    balance = std::clamp(hundredthsOfDecibel, -10000, 10000);
+    SetLoudness();
+}
+
+void MixedStream::SetLoudness()
+{
+    const float both = Amplitude(volume);
+    changed = true;
+    loudness = { both * Amplitude(std::min(-balance, 0)), both * Amplitude(std::min(balance, 0)) };
+}
+
+void MixedStream::SetSpeed(double rate)
+{
+    std::lock_guard hold(lock);
+    rate = std::clamp(rate, 0.05, 20.0);
+    if (rate == speed)
+        return;
+    if (playing) {
+        const Time now = std::max(MachineTime(), startAt);
+        startFrame = FrameAt(now);
+        startAt = now;
+    }
+    read = std::clamp(int64_t(Position()), kept, written);
+    speed = rate;
+    changed = adrift = true;
+    OpenResampler(outputRate);
+}
+
+// The frame that the resampler's next output belongs to.
+double MixedStream::Position() const
+{
+    constexpr int fine = 256;
+    const int64_t inside = swr_get_delay(resampler, std::lround(format.rate * speed) * fine);
+    return double(read) - double(inside) / fine;
+}
+
+void MixedStream::JumpTo(double frame)
+{
+    constexpr int64_t lead = 32; // so many samples before it go into the resampler's curve
+    const double target = std::clamp(frame, double(kept), double(written));
+    read = std::max(int64_t(target) - lead, std::max<int64_t>(written - capacity, 0));
+    swr_init(resampler); // forgets what is inside
+    const int before = int(std::lround((target - double(read)) / (format.rate * speed) * outputRate));
+    resampled.resize(size_t(std::max(before, 1)) * 2);
+    Resample(resampled.data(), before);
+    adrift = false;
+}
+
+bool MixedStream::TakeChange()
+{
+    std::lock_guard hold(lock);
+    return std::exchange(changed, false);
+}
+
+void MixedStream::TakeBack(int frames, int rate)
+{
+    std::lock_guard hold(lock);
+    if (playing && !adrift)
+        JumpTo(std::max(Position() - double(frames) / rate * format.rate * speed, startFrame));
+}
+
+// Small distances from the clock are stretched away within a second, large ones are jumped over.
+void MixedStream::Synchronise(Time heardAt)
+{
+    constexpr double atMost = 0.04, unheard = 0.0005, stretch = 0.005; // seconds, seconds, part of the speed
+    const double behind = (FrameAt(heardAt) - Position()) / (format.rate * speed);
+    if (adrift || std::abs(behind) > atMost) {
+        JumpTo(FrameAt(heardAt));
+        return;
+    }
+    const double correction = std::abs(behind) > unheard ? std::clamp(behind, -stretch, stretch) : 0;
+    swr_set_compensation(resampler, -int(correction * outputRate), outputRate);
+}
+
+int MixedStream::Resample(float* to, int frames)
+{
+    constexpr int64_t piece = 64; // little is left inside when the output is full
+    int got = 0;
+    while (got < frames) {
+        const int64_t at = read % capacity;
+        const int64_t give = std::min({ piece, written - read, capacity - at });
+        if (give == 0 && !finishing)
+            break;
+        const auto* in = reinterpret_cast<const uint8_t*>(&store[size_t(at * storedBytes)]);
+        auto* out = reinterpret_cast<uint8_t*>(to + got * 2);
+        const int came = swr_convert(resampler, &out, frames - got, give ? &in : nullptr, int(give));
+        read += give;
+        got += std::max(came, 0);
+        if (came < 0 || (came == 0 && give == 0))
+            break;
+    }
+    return got;
+}
+
+double MixedStream::FadeAt(Time time) const
+{
+    double fade = FadeCurve(Part(time - startAt, fadeIn));
+    if (holding && holding->from)
+        fade *= FadeCurve(1 - Part(time - *holding->from, holding->fade));
+    const bool cutsOff = finishing && finishing->from && (finishing->fade > 0 || *finishing->from < double(written));
+    if (cutsOff) // else the last sample is as loud as the others
+        fade *= FadeCurve(1 - Part(time - TimeOf(*finishing->from), finishing->fade));
+    return fade;
+}
+
+void MixedStream::Mix(std::span<float> into, int rate, Time heardAt)
+{
+    std::lock_guard hold(lock);
+    const Time until = heardAt + Time(into.size() / 2) * second / rate;
+    if (holding && holding->from && MachineTime() >= *holding->from + holding->fade)
+        Pause();
+    if (!playing || until <= startAt || (silentFrom && heardAt >= *silentFrom))
+        return;
+    if (heardAt < startAt) {
+        into = into.subspan(size_t((startAt - heardAt) * rate / second) * 2);
+        heardAt = startAt;
+    }
+    if (rate != outputRate) {
+        read = std::clamp(int64_t(Position()), kept, written);
+        OpenResampler(rate);
+    }
+    Synchronise(heardAt);
+    if (holding && !holding->from)
+        holding->from = heardAt;
+    if (finishing && !finishing->from)
+        finishing->from = FrameAt(heardAt);
+
+    const int wanted = int(into.size() / 2);
+    resampled.resize(into.size());
+    const int frames = Resample(resampled.data(), wanted);
+    adrift = frames < wanted && !finishing;
+    AddFaded(into, frames, heardAt, until);
+
+    const bool allHeard = finishing && frames < wanted;
+    if (allHeard || (finishing && until >= TimeOf(*finishing->from) + finishing->fade))
+        silentFrom = until;
+    kept = std::clamp(int64_t(FrameAt(MachineTime())), kept, holding ? std::min(read, holding->returnTo) : read);
+    moved.notify_all();
+}
+
+// The loudness changes evenly within the piece.
+void MixedStream::AddFaded(std::span<float> into, int frames, Time from, Time until)
+{
+    const float fadeFrom = float(FadeAt(from)), fadeTo = float(FadeAt(until));
+    const float steps = float(std::max<size_t>(into.size() / 2, 1));
+    const float left = loudnessBefore.left * fadeFrom, right = loudnessBefore.right * fadeFrom;
+    const float leftStep = (loudness.left * fadeTo - left) / steps;
+    const float rightStep = (loudness.right * fadeTo - right) / steps;
+    for (size_t i = 0; i < size_t(frames); ++i) {
+        into[i * 2] += resampled[i * 2] * (left + leftStep * float(i));
+        into[i * 2 + 1] += resampled[i * 2 + 1] * (right + rightStep * float(i));
+    }
+    loudnessBefore = loudness;
+}
+
+void MixedStream::Pause()
+{
+    playing = false;
+    startFrame = double(holding->returnTo);
+    JumpTo(startFrame);
+    holding.reset();
+    if (startAfterHold)
+        Begin(*std::exchange(startAfterHold, {}));
+}
+
+void MixedStream::WaitForData(Time until, std::chrono::milliseconds atMost)
+{
+    std::unique_lock hold(lock);
+    const auto enough = [&] {
+        return !playing || silentFrom || finishing || until <= startAt || double(written) >= FrameAt(until) + 64;
+    };
+    if (!adrift) // else it was waited for already
+        moved.wait_for(hold, atMost, enough);
+}
+
+bool MixedStream::HasEnded() const
+{
+    std::lock_guard hold(lock);
+    return silentFrom && MachineTime() >= *silentFrom;
+}

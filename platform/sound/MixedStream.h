@@ -1,0 +1,106 @@
+// platform/sound/MixedStream.h
+// A stream as the mixer sees it: a store of samples, and the rule which of them is heard when.
+#pragma once
+
+#include "platform/sound/SoundStream.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+
+struct SwrContext;
+
+class MixedStream : public SoundStream {
+public:
+    explicit MixedStream(const SoundFormat& format);
+    ~MixedStream() override;
+    bool IsUsable() const { return resampler; } // no: a format that can't be mixed
+
+    size_t Room() const override;
+    size_t Write(std::span<const std::byte> samples) override;
+    bool WaitForRoom(size_t bytes, std::stop_token stop) override;
+    void Start(Time heardAt, int fadeMs) override;
+    void Hold(int fadeMs) override;
+    void Finish(int fadeMs, Time from = 0) override;
+    Time End() const override;
+    void SetVolume(int hundredthsOfDecibel) override;
+    void SetBalance(int hundredthsOfDecibel) override;
+    void SetSpeed(double rate) override;
+
+    // The mixer's side. One call of Mix is at most a hundredth of a second long.
+    void Mix(std::span<float> into, int rate, Time heardAt); // adds what is to be heard from then on
+    bool TakeChange();                                       // something changed that is worth mixing anew
+    void TakeBack(int frames, int rate);                     // the last ones of Mix are mixed again
+    void WaitForData(Time until, std::chrono::milliseconds atMost);
+    bool HasEnded() const;
+    void Abandon(); // nobody will start or fill it any more
+
+private:
+    struct Loudness {
+        float left = 1, right = 1;
+    };
+    struct Entry {
+        Time at;
+        Time fade;
+    };
+
+    bool OpenResampler(int rate);
+    int64_t RoomInFrames() const;
+    void Store(const std::byte* samples, int64_t frames);
+    void StoreRearranged(const std::byte* samples, int64_t frames);
+    double FrameAt(Time time) const;
+    Time TimeOf(double frame) const;
+    double Position() const;
+    void Begin(Entry entry);
+    void Synchronise(Time heardAt);
+    void JumpTo(double frame);
+    int Resample(float* to, int frames);
+    double FadeAt(Time time) const;
+    void AddFaded(std::span<float> into, int frames, Time from, Time until);
+    void Pause();
+    void SetLoudness();
+
+    // Fixed.
+    const SoundFormat format;
+    const int storedBytes;  // of one frame in the store: interleaved, without 24-bit samples
+    const int64_t capacity; // frames
+
+    // Guarded by lock.
+    mutable std::mutex lock;
+    std::condition_variable_any moved; // room or data came
+    std::vector<std::byte> store;      // a ring; frame n lies at n % capacity
+    int64_t written = 0;
+    int64_t read = 0; // the next frame for the resampler
+    int64_t kept = 0; // the oldest one still here: what is heard now, for a hold goes back to it
+
+    SwrContext* resampler = nullptr;
+    int outputRate = 0;
+    double speed = 1;
+
+    bool playing = false;
+    bool changed = false;
+    bool adrift = false;            // data came too late, or the speed changed: the clock says which sample is next
+    std::optional<Time> silentFrom; // nothing is heard from then on; it has ended when that is past
+    double startFrame = 0;          // the first one to be heard
+    Time startAt = 0;               // when it is
+    Time fadeIn = 0;                // its length, from startAt on
+
+    struct Holding {
+        std::optional<Time> from; // when the fade begins; none: with the next piece
+        Time fade = 0;
+        int64_t returnTo = 0; // where Start goes on
+    };
+    std::optional<Holding> holding;
+    std::optional<Entry> startAfterHold;
+
+    struct Finishing {
+        std::optional<double> from; // frame; none: with the next piece
+        Time fade = 0;
+    };
+    std::optional<Finishing> finishing;
+
+    int volume = 0, balance = 0;
+    Loudness loudness, loudnessBefore;
+    std::vector<float> resampled; // only while mixing
+};

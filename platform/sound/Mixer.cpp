@@ -1,0 +1,206 @@
+#include "platform/sound/Mixer.h"
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using RealClock = std::chrono::steady_clock;
+
+constexpr QStringView filePrefix = u"file:";
+constexpr auto linger = std::chrono::seconds(2); // the next item takes over a device that is still open
+
+} // namespace
+
+Mixer::Mixer(const QString& device)
+    : device(device)
+    , clocked(device == u"null" || device.startsWith(filePrefix))
+{
+}
+
+Mixer::~Mixer() { Close(); }
+
+void Mixer::Add(std::shared_ptr<MixedStream> stream)
+{
+    std::unique_lock hold(lock);
+    changed.wait(hold, [&] { return !closing; });
+    streams.push_back(std::move(stream));
+    if (running)
+        return;
+    if (thread.joinable())
+        thread.join(); // it ended by itself
+    running = true;
+    mixedUntil = MachineTime();
+    if (clocked) // here, so that its sound begins now
+        output = ClockOutput(device.startsWith(filePrefix) ? device.mid(filePrefix.size()) : QString());
+    thread = std::thread([this] { Run(); });
+}
+
+void Mixer::Close()
+{
+    constexpr int shortFadeMs = 50;
+    std::unique_lock hold(lock);
+    closing = true;
+    if (clocked) // it may stand still, and nobody hears the end
+        streams.clear();
+    for (const auto& stream : streams)
+        stream->Finish(shortFadeMs);
+    changed.wait(hold, [&] { return !running; });
+    if (thread.joinable())
+        thread.join();
+    closing = false;
+    changed.notify_all();
+}
+
+void Mixer::Settle()
+{
+    const Time now = MachineTime();
+    std::unique_lock hold(lock);
+    changed.wait(hold, [&] { return !clocked || !running || mixedUntil > now; });
+}
+
+void Mixer::Run()
+{
+    constexpr Time glance = 20 * millisecond;
+    constexpr int urgent = -10;
+    setpriority(PRIO_PROCESS, id_t(gettid()), urgent); // where the machine allows it
+    lastBusy = RealClock::now();
+    while (!MayStop()) {
+        SoundOutput& now = Output();
+        int space = now.WaitForSpace(output && &now != output.get() ? 0 : glance);
+        space += TakeBackIfChanged(now);
+        while (space > 0) {
+            const int frames = std::min(space, now.Rate() / 100);
+            MixInto(now, frames);
+            space -= frames;
+        }
+        if (!clocked)
+            continue;
+        std::lock_guard hold(lock);
+        mixedUntil = now.HeardAt() + clockedPiece;
+        changed.notify_all();
+    }
+}
+
+bool Mixer::MayStop()
+{
+    std::lock_guard hold(lock);
+    std::erase_if(streams, [](const auto& stream) { return stream->HasEnded(); });
+    if (!streams.empty())
+        lastBusy = RealClock::now();
+    if (!streams.empty() || (!closing && RealClock::now() - lastBusy < linger))
+        return false;
+    output.reset();
+    silence.reset();
+    running = false;
+    changed.notify_all();
+    return true;
+}
+
+// The sound server, then the card itself, then a pause before the server's next turn.
+std::unique_ptr<SoundOutput> Mixer::OpenNext()
+{
+    constexpr QStringView pulse = u"pulse:", alsa = u"alsa:";
+    constexpr auto patience = std::chrono::seconds(1);
+    const bool server = attempt++ % 2 == 0;
+    if (!server)
+        nextTry = RealClock::now() + patience;
+    if (server && !device.startsWith(alsa))
+        return PulseOutput(device.startsWith(pulse) ? device.mid(pulse.size()) : QString());
+    return AlsaOutput(device.startsWith(alsa) ? device.mid(alsa.size()) : QString());
+}
+
+SoundOutput& Mixer::Output()
+{
+    if (clocked)
+        return *output;
+    if (output && output->GetState() == SoundOutput::State::Gone)
+        output.reset();
+    if (!output && RealClock::now() >= nextTry)
+        output = OpenNext();
+    if (output && output->GetState() == SoundOutput::State::Opening)
+        output->WaitForSpace(5 * millisecond);
+    if (output && output->GetState() == SoundOutput::State::Ready) {
+        attempt = 0;
+        silence.reset();
+        return *output;
+    }
+    if (!silence)
+        silence = ClockOutput({});
+    return *silence;
+}
+
+// A change of volume or a pause is heard at once, although much is written ahead.
+int Mixer::TakeBackIfChanged(SoundOutput& from)
+{
+    const auto playing = Streams();
+    bool changed = false;
+    for (const auto& stream : playing)
+        changed |= stream->TakeChange();
+    const int frames = changed ? from.TakeBack() : 0;
+    for (const auto& stream : playing) {
+        if (frames > 0)
+            stream->TakeBack(frames, from.Rate());
+    }
+    const size_t back = std::min(size_t(frames) * outputChannels, recent.size());
+    replaced.assign(recent.end() - ptrdiff_t(back), recent.end());
+    recent.resize(recent.size() - back);
+    return frames;
+}
+
+// What is mixed anew sets in softly, for it may not meet the old to a part of a sample.
+void Mixer::BlendWithReplaced()
+{
+    constexpr size_t length = 256;
+    const size_t frames = std::min({ length, replaced.size() / outputChannels, mixed.size() / outputChannels });
+    for (size_t i = 0; i < frames * outputChannels; ++i) {
+        const float part = float(i / outputChannels) / float(frames);
+        mixed[i] = replaced[i] * (1 - part) + mixed[i] * part;
+    }
+    replaced.clear();
+}
+
+std::vector<std::shared_ptr<MixedStream>> Mixer::Streams()
+{
+    std::lock_guard hold(lock);
+    return streams;
+}
+
+// Many channels or streams together may be louder than a device can be: then all of it is turned down for a while.
+void Mixer::LimitPeaks()
+{
+    constexpr float recovery = 1.005f; // in a hundredth of a second
+    constexpr size_t attack = 32;      // frames
+    float peak = 1;
+    for (const float sample : mixed)
+        peak = std::max(peak, std::abs(sample));
+    const float before = std::exchange(limit, std::min({ 1 / peak, limit * recovery, 1.f }));
+    if (before == 1 && limit == 1)
+        return;
+    const size_t ramp = (limit < before ? attack : mixed.size() / outputChannels) * outputChannels;
+    for (size_t i = 0; i < mixed.size(); ++i)
+        mixed[i] *= i < ramp ? before + (limit - before) * float(i) / float(ramp) : limit;
+}
+
+void Mixer::MixInto(SoundOutput& to, int frames)
+{
+    constexpr auto patience = std::chrono::milliseconds(200);
+    const Time heardAt = to.HeardAt(), until = heardAt + frames * second / to.Rate();
+    mixed.assign(size_t(frames) * outputChannels, 0);
+    for (const auto& stream : Streams()) {
+        if (to.IsPatient())
+            stream->WaitForData(until, patience);
+        stream->Mix(mixed, to.Rate(), heardAt);
+    }
+    LimitPeaks();
+    BlendWithReplaced();
+    to.Write(mixed);
+
+    const size_t most = size_t(to.Rate()) * outputChannels / 2; // more than a device holds
+    recent.insert(recent.end(), mixed.begin(), mixed.end());
+    if (recent.size() > 2 * most)
+        recent.erase(recent.begin(), recent.end() - ptrdiff_t(most));
+}

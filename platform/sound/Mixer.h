@@ -1,0 +1,53 @@
+// platform/sound/Mixer.h
+// Mixes the streams of one device on a thread of its own. The device is opened with the first stream and closed soon
+// after the last one.
+#pragma once
+
+#include "platform/sound/MixedStream.h"
+#include "platform/sound/SoundOutput.h"
+
+#include <thread>
+
+class Mixer {
+public:
+    explicit Mixer(const QString& device);
+    ~Mixer();
+
+    void Add(std::shared_ptr<MixedStream> stream);
+    void Close();  // ends what still plays, and waits until the device is free
+    void Settle(); // waits until a device that the clock drives has got all up to now
+
+private:
+    void Run();
+    std::unique_ptr<SoundOutput> OpenNext();
+    SoundOutput& Output();
+    int TakeBackIfChanged(SoundOutput& from);
+    std::vector<std::shared_ptr<MixedStream>> Streams();
+    void LimitPeaks();
+    void BlendWithReplaced();
+    void MixInto(SoundOutput& output, int frames);
+    bool MayStop();
+
+    const QString device;
+    const bool clocked; // the clock alone drives it
+
+    std::mutex lock;
+    std::condition_variable changed;
+    std::vector<std::shared_ptr<MixedStream>> streams;
+    std::chrono::steady_clock::time_point lastBusy;
+    bool running = false;
+    bool closing = false;
+    Time mixedUntil = 0;
+
+    // The thread's own.
+    std::unique_ptr<SoundOutput> output;  // of the device; none: it isn't there
+    std::unique_ptr<SoundOutput> silence; // meanwhile
+    std::chrono::steady_clock::time_point nextTry;
+    int attempt = 0;
+    std::vector<float> mixed;
+    float limit = 1;
+    std::vector<float> recent;   // what was written lately
+    std::vector<float> replaced; // the part of it that was taken back
+
+    std::thread thread;
+};

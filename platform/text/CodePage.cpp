@@ -1,0 +1,132 @@
+#include "platform/text/CodePage.h"
+
+#include <QStringConverter>
+
+#include <cerrno>
+#include <iconv.h>
+#include <mutex>
+
+namespace {
+
+std::mutex codePageLock;
+QByteArray codePage = "CP949"; // guarded by codePageLock
+
+class Converter {
+public:
+    Converter(const char* to, const char* from)
+        : handle(iconv_open(to, from))
+    {
+    }
+    ~Converter()
+    {
+        if (Works())
+            iconv_close(handle);
+    }
+    Converter(const Converter&) = delete;
+    Converter& operator=(const Converter&) = delete;
+
+    bool Works() const { return handle != iconv_t(-1); }
+
+    // In place of what can't be converted stands `substitute`; `length` says how many bytes that character takes.
+    QByteArray Convert(QByteArrayView in, QByteArrayView substitute, size_t (*length)(const char* from, size_t left))
+    {
+        QByteArray out(in.size() * 2 + 16, Qt::Uninitialized);
+        size_t used = 0;
+        char* from = const_cast<char*>(in.data());
+        size_t left = size_t(in.size());
+        for (bool flushed = false; !flushed;) {
+            char* to = out.data() + used;
+            size_t room = size_t(out.size()) - used;
+            flushed = left == 0; // the last call lets a code page with states return to its first one
+            const size_t result =
+                flushed ? iconv(handle, nullptr, nullptr, &to, &room) : iconv(handle, &from, &left, &to, &room);
+            const int error = errno;
+            used = size_t(out.size()) - room;
+            if (result != size_t(-1))
+                continue;
+            if (error == E2BIG) {
+                flushed = false;
+                out.resize(out.size() * 2);
+                continue;
+            }
+            if (left == 0)
+                break;
+            const size_t skipped = length(from, left);
+            from += skipped;
+            left -= skipped;
+            if (size_t(out.size()) - used < size_t(substitute.size()))
+                out.resize(out.size() * 2);
+            std::copy(substitute.begin(), substitute.end(), out.data() + used);
+            used += size_t(substitute.size());
+        }
+        out.truncate(qsizetype(used));
+        return out;
+    }
+
+private:
+    iconv_t handle;
+};
+
+} // namespace
+
+QByteArray ProcessCodePage()
+{
+    std::lock_guard hold(codePageLock);
+    return codePage;
+}
+
+void SetProcessCodePage(const QByteArray& iconvName)
+{
+    std::lock_guard hold(codePageLock);
+    codePage = iconvName;
+}
+
+QByteArray CodePageByNumber(int number)
+{
+    const QByteArray name = number == 65001  ? QByteArray("UTF-8")
+        : number == 51949                    ? QByteArray("EUC-KR")
+        : number == 20932                    ? QByteArray("EUC-JP")
+        : number == 54936                    ? QByteArray("GB18030")
+        : number >= 28591 && number <= 28605 ? "ISO-8859-" + QByteArray::number(number - 28590)
+                                             : "CP" + QByteArray::number(number);
+    return Converter("UTF-16LE", name.constData()).Works() ? name : QByteArray();
+}
+
+bool IsUtf8(QByteArrayView bytes) { return QUtf8StringView(bytes.data(), bytes.size()).isValidUtf8(); }
+
+QString TextFromBytes(QByteArrayView bytes)
+{
+    return IsUtf8(bytes) ? QString::fromUtf8(bytes) : TextFromCodePage(bytes, ProcessCodePage());
+}
+
+QString TextFromFile(QByteArrayView bytes)
+{
+    if (bytes.startsWith("\xEF\xBB\xBF"))
+        return QString::fromUtf8(bytes.sliced(3));
+    if (bytes.startsWith("\xFF\xFE"))
+        return QStringDecoder(QStringDecoder::Utf16LE).decode(bytes.sliced(2));
+    if (bytes.startsWith("\xFE\xFF"))
+        return QStringDecoder(QStringDecoder::Utf16BE).decode(bytes.sliced(2));
+    return TextFromBytes(bytes);
+}
+
+QString TextFromCodePage(QByteArrayView bytes, const QByteArray& iconvName)
+{
+    Converter converter("UTF-16LE", iconvName.constData());
+    if (!converter.Works())
+        return QString::fromLatin1(bytes);
+    const QByteArray units = converter.Convert(bytes, "\xFD\xFF", [](const char*, size_t) { return size_t(1); });
+    return QString(reinterpret_cast<const QChar*>(units.constData()), units.size() / 2);
+}
+
+QByteArray BytesInCodePage(QStringView text, const QByteArray& iconvName)
+{
+    Converter converter(iconvName.constData(), "UTF-16LE");
+    if (!converter.Works())
+        return text.toLatin1();
+    const QByteArrayView units(reinterpret_cast<const char*>(text.data()), text.size() * 2);
+    return converter.Convert(units, "?", [](const char* from, size_t left) {
+        const bool pair = left >= 4 && (from[1] & 0xFC) == 0xD8 && (from[3] & 0xFC) == 0xDC;
+        return size_t(pair ? 4 : 2);
+    });
+}

@@ -1,0 +1,44 @@
+#include "platform/text/Compare.h"
+
+namespace {
+
+// The run of digits that starts at `at`, without its leading zeros; `at` moves behind it.
+QStringView TakeNumber(QStringView text, qsizetype& at)
+{
+    while (at < text.size() && text[at].digitValue() == 0)
+        at++;
+    const qsizetype start = at;
+    while (at < text.size() && text[at].isDigit())
+        at++;
+    return text.sliced(start, at - start);
+}
+
+int CompareNumbers(QStringView first, QStringView second)
+{
+    if (first.size() != second.size())
+        return first.size() < second.size() ? -1 : 1;
+    for (qsizetype i = 0; i < first.size(); i++) {
+        if (const int difference = first[i].digitValue() - second[i].digitValue())
+            return difference;
+    }
+    return 0;
+}
+
+// Against a letter every number counts as "0", so that the order has no circles.
+int Rank(QChar character) { return character.isDigit() ? '0' : character.toCaseFolded().unicode(); }
+
+} // namespace
+
+int CompareNatural(QStringView first, QStringView second)
+{
+    qsizetype i = 0, k = 0;
+    while (i < first.size() && k < second.size()) {
+        if (first[i].isDigit() && second[k].isDigit()) {
+            if (const int difference = CompareNumbers(TakeNumber(first, i), TakeNumber(second, k)))
+                return difference;
+        } else if (const int difference = Rank(first[i++]) - Rank(second[k++])) {
+            return difference;
+        }
+    }
+    return int(i < first.size()) - int(k < second.size());
+}

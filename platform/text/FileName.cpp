@@ -1,0 +1,195 @@
+#include "platform/text/FileName.h"
+
+#include "platform/text/Files.h"
+
+#include <QDir>
+#include <QUrl>
+
+namespace {
+
+// The length of the UTF-8 character at the start, 0 when there is none.
+qsizetype Utf8Length(QByteArrayView bytes)
+{
+    const uchar lead = uchar(bytes[0]);
+    const qsizetype length = lead < 0x80 ? 1
+        : lead < 0xC2                    ? 0
+        : lead < 0xE0                    ? 2
+        : lead < 0xF0                    ? 3
+        : lead < 0xF5                    ? 4
+                                         : 0;
+    if (length == 0 || length > bytes.size())
+        return 0;
+    return QUtf8StringView(bytes.data(), length).isValidUtf8() ? length : 0;
+}
+
+// How long "scheme" is in "scheme://"; 0 for anything else. One letter is a drive.
+qsizetype SchemeLength(QStringView name)
+{
+    const qsizetype end = name.indexOf(u"://");
+    if (end < 2 || !name[0].isLetter())
+        return 0;
+    for (const QChar character : name.first(end)) {
+        if (character.unicode() > 127 || !(character.isLetterOrNumber() || QStringView(u"+-.").contains(character)))
+            return 0;
+    }
+    return end;
+}
+
+bool StartsWithDrive(QStringView name)
+{
+    return name.size() >= 2 && name[1] == u':' && name[0].unicode() < 128 && name[0].isLetter()
+        && (name.size() == 2 || name[2] == u'\\' || name[2] == u'/');
+}
+
+// Where the last part of a path starts. The host of an address is no such part.
+qsizetype StartOfLastPart(QStringView name)
+{
+    const qsizetype scheme = SchemeLength(name);
+    const qsizetype slash = name.lastIndexOf(u'/');
+    return scheme > 0 && slash < scheme + 3 ? name.size() : slash + 1;
+}
+
+// The dot of the extension and the end of it, both at the end of the name when there is none.
+std::pair<qsizetype, qsizetype> FindExtension(QStringView name)
+{
+    const qsizetype start = StartOfLastPart(name);
+    qsizetype end = name.size();
+    if (IsWebAddress(name)) {
+        for (qsizetype i = start; i < end; i++) {
+            if (name[i] == u'?' || name[i] == u'#')
+                end = i;
+        }
+    }
+    const qsizetype dot = name.first(end).lastIndexOf(u'.');
+    return dot > start ? std::pair(dot, end) : std::pair(end, end);
+}
+
+} // namespace
+
+QByteArray NativeName(QStringView name)
+{
+    QByteArray native;
+    native.reserve(name.size() + name.size() / 2);
+    qsizetype plain = 0; // where the text that isn't converted yet starts
+    for (qsizetype i = 0; i < name.size(); i++) {
+        const char16_t unit = name[i].unicode();
+        if (QChar::isHighSurrogate(unit) && i + 1 < name.size() && name[i + 1].isLowSurrogate()) {
+            i++;
+        } else if (unit >= 0xDC80 && unit <= 0xDCFF) {
+            native += name.sliced(plain, i - plain).toUtf8();
+            native += char(unit - 0xDC00);
+            plain = i + 1;
+        }
+    }
+    native += name.sliced(plain).toUtf8();
+    return native;
+}
+
+QString NameFromNative(QByteArrayView native)
+{
+    QString name;
+    name.reserve(native.size());
+    while (!native.isEmpty()) {
+        const uchar lead = uchar(native[0]);
+        const qsizetype length = Utf8Length(native);
+        if (length == 0)
+            name += QChar(char16_t(0xDC00 + lead));
+        else if (length == 1)
+            name += QChar(char16_t(lead));
+        else if (native.startsWith("\xEF\xBB\xBF"))
+            name += QChar(u'\uFEFF'); // which Qt takes for a byte-order mark and drops
+        else
+            name += QString::fromUtf8(native.first(length));
+        native = native.sliced(std::max<qsizetype>(length, 1));
+    }
+    return name;
+}
+
+QString NameFromElsewhere(const QString& name, const QString& folder)
+{
+    if (name.isEmpty() || IsWebAddress(name))
+        return name;
+
+    QString path = name;
+    if (path.startsWith(u"file:", Qt::CaseInsensitive)) {
+        path = NameFromNative(QByteArray::fromPercentEncoding(NativeName(path.sliced(5))));
+        if (path.startsWith(u"//")) // a host, mostly an empty one
+            path = path.sliced(std::max<qsizetype>(path.indexOf(u'/', 2), 2));
+        if (path.startsWith(u'/') && StartsWithDrive(QStringView(path).sliced(1)))
+            path = path.sliced(1);
+    } else if (IsWebAddress(folder)) { // what an address says is about its own host, never about this machine
+        path.replace(u'\\', u'/');
+        return QUrl(folder).resolved(QUrl(path.startsWith(u'/') ? path : "./" + path)).toString(QUrl::FullyEncoded);
+    }
+    if (path.startsWith(u'/'))
+        return QDir::cleanPath(path);
+
+    if (path.contains(u'\\') && !FileExists(QDir::cleanPath(folder + u'/' + path)))
+        path.replace(u'\\', u'/');
+    if (StartsWithDrive(path))
+        path = u'/' + path.sliced(2);
+    if (path == u"~" || path.startsWith(u"~/"))
+        path = NameFromNative(qgetenv("HOME")) + path.sliced(1);
+    return QDir::cleanPath(path.startsWith(u'/') ? path : folder + u'/' + path);
+}
+
+bool IsWebAddress(QStringView name)
+{
+    const qsizetype length = SchemeLength(name);
+    return length > 0 && name.first(length).compare(u"file", Qt::CaseInsensitive) != 0;
+}
+
+QString FolderOfFile(QStringView name) { return name.first(StartOfLastPart(name)).toString(); }
+
+QString NameInFolder(QStringView name) { return name.sliced(StartOfLastPart(name)).toString(); }
+
+QString ExtensionOfFile(QStringView name)
+{
+    const auto [dot, end] = FindExtension(name);
+    return name.sliced(dot, end - dot).toString();
+}
+
+QString WithExtension(QStringView name, QStringView extension)
+{
+    return name.first(FindExtension(name).first).toString().append(extension);
+}
+
+bool MatchesPattern(QStringView text, QStringView pattern)
+{
+    if (pattern == u"*.*")
+        return true;
+    const auto width = [&](qsizetype at) { return at + 1 < text.size() && text[at].isHighSurrogate() ? 2 : 1; };
+    qsizetype i = 0, k = 0;
+    qsizetype star = -1, resume = 0; // the last "*", and where in the text it gives up the rest
+    while (i < text.size()) {
+        if (k < pattern.size() && pattern[k] == u'*') {
+            star = k++;
+            resume = i;
+        } else if (k < pattern.size() && pattern[k] == u'?') {
+            i += width(i);
+            k++;
+        } else if (k < pattern.size() && text[i].toCaseFolded() == pattern[k].toCaseFolded()) {
+            i++;
+            k++;
+        } else if (star >= 0) {
+            i = ++resume;
+            k = star + 1;
+        } else {
+            return false;
+        }
+    }
+    while (k < pattern.size() && pattern[k] == u'*')
+        k++;
+    return k == pattern.size();
+}
+
+bool MatchesMask(QStringView fileName, QStringView mask)
+{
+    for (const QStringView pattern : mask.split(u';', Qt::SkipEmptyParts)) {
+        if (!pattern.trimmed().isEmpty() && MatchesPattern(fileName, pattern.trimmed()))
+            return true;
+    }
+    return false;
+}
+
+QString FoldedName(QStringView name) { return name.toString().normalized(QString::NormalizationForm_C).toCaseFolded(); }

@@ -1,0 +1,240 @@
+#include "platform/text/Files.h"
+
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+#include <dirent.h>
+#include <fcntl.h>
+#include <memory>
+#include <random>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// The name for a system call. One with a zero inside would be cut there and mean another file: it means none.
+QByteArray SystemName(const QString& name) { return name.contains(QChar(0)) ? QByteArray() : NativeName(name); }
+
+FileEntry EntryOf(const QString& name, const struct stat& found)
+{
+    return { name, S_ISDIR(found.st_mode), found.st_size, found.st_mtime, found.st_dev, found.st_ino };
+}
+
+struct CloseFolder {
+    void operator()(DIR* folder) const { closedir(folder); }
+};
+using OpenFolder = std::unique_ptr<DIR, CloseFolder>;
+
+QString WithSlash(const QString& folder) { return folder.endsWith(u'/') ? folder : folder + u'/'; }
+
+template <class Visit> void VisitFolder(const QString& folder, Visit visit)
+{
+    const OpenFolder open(opendir(SystemName(folder).constData()));
+    while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
+        const QByteArrayView name(entry->d_name);
+        if (name != "." && name != "..")
+            visit(dirfd(open.get()), entry->d_name);
+    }
+}
+
+class Descriptor {
+public:
+    explicit Descriptor(int number)
+        : number(number)
+    {
+    }
+    ~Descriptor() { Close(); }
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+
+    operator int() const { return number; }
+    bool Close() { return number < 0 || close(std::exchange(number, -1)) == 0; }
+    int Release() { return std::exchange(number, -1); }
+
+private:
+    int number;
+};
+
+bool WriteAll(int file, QByteArrayView bytes)
+{
+    while (!bytes.isEmpty()) {
+        const ssize_t written = write(file, bytes.data(), size_t(bytes.size()));
+        if (written < 0 && errno != EINTR)
+            return false;
+        bytes = bytes.sliced(std::max<ssize_t>(written, 0));
+    }
+    return true;
+}
+
+// A file that is a link stays one: what it points to is written.
+QByteArray BehindLinks(const QByteArray& native)
+{
+    const std::unique_ptr<char, decltype(&std::free)> real(realpath(native.constData(), nullptr), &std::free);
+    return real ? QByteArray(real.get()) : native;
+}
+
+bool ReplaceFile(const QByteArray& target, QByteArrayView bytes)
+{
+    const QByteArray temporary = target + ".new" + QByteArray::number(std::random_device()(), 36);
+    Descriptor file(open(temporary.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    if (file < 0)
+        return false;
+    struct stat old;
+    if (stat(target.constData(), &old) == 0 && fchmod(file, old.st_mode & 07777) != 0 && errno != EPERM)
+        errno = 0; // a file system without permissions
+    if (WriteAll(file, bytes) && fsync(file) == 0 && file.Close()
+        && rename(temporary.constData(), target.constData()) == 0)
+        return true;
+    const int error = errno;
+    unlink(temporary.constData());
+    errno = error;
+    return false;
+}
+
+} // namespace
+
+std::optional<FileEntry> LookAt(const QString& name)
+{
+    struct stat found;
+    if (stat(SystemName(name).constData(), &found) != 0)
+        return {};
+    return EntryOf(name, found);
+}
+
+bool FileExists(const QString& name)
+{
+    const auto entry = LookAt(name);
+    return entry && !entry->IsFolder;
+}
+
+bool FolderExists(const QString& name)
+{
+    const auto entry = LookAt(name);
+    return entry && entry->IsFolder;
+}
+
+std::vector<FileEntry> ListFolder(const QString& folder)
+{
+    std::vector<FileEntry> entries;
+    const QString start = WithSlash(folder);
+    VisitFolder(folder, [&](int parent, const char* name) {
+        struct stat found { };
+        fstatat(parent, name, &found, 0); // a link that leads nowhere is listed too, as an empty file
+        entries.push_back(EntryOf(start + NameFromNative(name), found));
+    });
+    std::sort(entries.begin(), entries.end(), [&](const FileEntry& first, const FileEntry& second) {
+        const int order =
+            CompareNatural(QStringView(first.Name).sliced(start.size()), QStringView(second.Name).sliced(start.size()));
+        return order != 0 ? order < 0 : first.Name < second.Name;
+    });
+    return entries;
+}
+
+QString FindIgnoringCase(const QString& name)
+{
+    if (name.isEmpty() || LookAt(name))
+        return name;
+    QString path = name;
+    while (path.size() > 1 && path.endsWith(u'/'))
+        path.chop(1);
+    const QString wanted = FoldedName(NameInFolder(path));
+    const QString parent = FolderOfFile(path);
+    const QString folder = parent == path ? QString() : FindIgnoringCase(parent);
+    if (folder.isEmpty() || wanted.isEmpty())
+        return {};
+    QString best; // of several the first, whatever order the file system lists them in
+    VisitFolder(folder, [&](int, const char* entry) {
+        const QString found = NameFromNative(entry);
+        if (FoldedName(found) == wanted && (best.isEmpty() || found < best))
+            best = found;
+    });
+    return best.isEmpty() ? QString() : WithSlash(folder) + best;
+}
+
+bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode)
+{
+    const bool reads = mode & QIODevice::ReadOnly;
+    const bool writes = mode & (QIODevice::WriteOnly | QIODevice::Append);
+    int flags = O_CLOEXEC | (reads && writes ? O_RDWR : writes ? O_WRONLY : O_RDONLY);
+    if (writes && !(mode & QIODevice::ExistingOnly))
+        flags |= O_CREAT;
+    if (mode & QIODevice::NewOnly)
+        flags |= O_CREAT | O_EXCL;
+    if (mode & QIODevice::Append)
+        flags |= O_APPEND;
+    // As QFile has it: only writing, and nothing said about what is there, means starting anew.
+    if ((mode & QIODevice::Truncate)
+        || (writes && !reads && !(mode & (QIODevice::Append | QIODevice::NewOnly | QIODevice::ExistingOnly))))
+        flags |= O_TRUNC;
+
+    Descriptor opened(open(SystemName(name).constData(), flags, 0666));
+    struct stat found;
+    if (opened < 0 || fstat(opened, &found) != 0)
+        return false;
+    if (S_ISDIR(found.st_mode)) {
+        errno = EISDIR;
+        return false;
+    }
+    file.setFileName(name);
+    const auto plain = mode & (QIODevice::ReadWrite | QIODevice::Append | QIODevice::Text | QIODevice::Unbuffered);
+    if (!file.open(opened, plain, QFile::AutoCloseHandle))
+        return false;
+    opened.Release();
+    return true;
+}
+
+std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost)
+{
+    QFile file;
+    if (!OpenFile(file, name, QIODevice::ReadOnly | QIODevice::Unbuffered))
+        return {};
+    if (file.size() > atMost) {
+        errno = EFBIG;
+        return {};
+    }
+    QByteArray bytes = file.read(atMost + 1); // what the file says about its size needn't be so
+    if (file.error() != QFileDevice::NoError || bytes.size() > atMost)
+        return {};
+    return bytes;
+}
+
+bool WriteFile(const QString& name, QByteArrayView bytes, QString* error)
+{
+    if (ReplaceFile(BehindLinks(SystemName(name)), bytes))
+        return true;
+    if (error)
+        *error = name + ": " + qt_error_string(errno);
+    return false;
+}
+
+bool RemoveFile(const QString& name) { return unlink(SystemName(name).constData()) == 0; }
+
+bool RenameFile(const QString& from, const QString& to)
+{
+    const QByteArray source = SystemName(from), target = SystemName(to);
+    if (renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)
+        return true;
+    const auto old = LookAt(from), there = LookAt(to);
+    // Another spelling of the same name on a disk that ignores case, or a file system that can't promise.
+    const bool same = old && there && old->Device == there->Device && old->Identity == there->Identity;
+    if (same || (errno == EINVAL && !there))
+        return rename(source.constData(), target.constData()) == 0;
+    return false;
+}
+
+bool MakeFolders(const QString& folder)
+{
+    if (FolderExists(folder))
+        return true;
+    QString path = folder;
+    while (path.size() > 1 && path.endsWith(u'/'))
+        path.chop(1);
+    const QString parent = FolderOfFile(path);
+    if (parent == path || path.isEmpty() || (!parent.isEmpty() && !MakeFolders(parent)))
+        return false;
+    return mkdir(SystemName(path).constData(), 0777) == 0 || (errno == EEXIST && FolderExists(path));
+}

@@ -1,0 +1,106 @@
+// The folders of the player.
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <QHash>
+
+#include <algorithm>
+#include <climits>
+#include <mutex>
+#include <unistd.h>
+
+namespace {
+
+std::mutex foldersLock;
+QString program, user;        // guarded by foldersLock; empty: not looked up yet
+std::optional<bool> portable; // guarded by foldersLock
+
+// $XDG_CONFIG_HOME counts only as a whole path.
+// https://specifications.freedesktop.org/basedir-spec/latest/
+QString ConfigurationFolder()
+{
+    const QByteArray named = qgetenv("XDG_CONFIG_HOME");
+    return NameFromNative(named.startsWith('/') ? named : qgetenv("HOME") + "/.config") + "/vantorel/";
+}
+
+// "../" would lead out of the player's folders.
+bool StaysInside(const QString& relativeName) { return !relativeName.split(u'/').contains(u".."); }
+
+} // namespace
+
+QString ProgramFolder()
+{
+    std::lock_guard hold(foldersLock);
+    if (program.isEmpty()) {
+        char path[PATH_MAX];
+        const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+        program = FolderOfFile(NameFromNative(QByteArrayView(path, std::max<ssize_t>(length, 0))));
+    }
+    return program;
+}
+
+QString ShippedFolder() { return ProgramFolder() + "data/"; }
+
+bool IsPortable()
+{
+    const QString folder = ProgramFolder();
+    std::lock_guard hold(foldersLock);
+    if (!portable)
+        portable = FileExists(folder + "VTLCfg.ini");
+    return *portable;
+}
+
+void SetPortable(bool value)
+{
+    std::lock_guard hold(foldersLock);
+    portable = value;
+}
+
+QString UserFolder()
+{
+    if (IsPortable())
+        return ProgramFolder();
+    std::lock_guard hold(foldersLock);
+    if (user.isEmpty())
+        user = ConfigurationFolder();
+    return user;
+}
+
+void SetFoldersForTests(const QString& programFolder, const QString& userFolder)
+{
+    const auto withSlash = [](const QString& name) { return name.endsWith(u'/') ? name : name + u'/'; };
+    std::lock_guard hold(foldersLock);
+    program = withSlash(programFolder);
+    user = withSlash(userFolder);
+    portable.reset();
+}
+
+QString FindShipped(const QString& relativeName)
+{
+    if (!StaysInside(relativeName))
+        return {};
+    for (const QString& folder : { UserFolder(), ShippedFolder() }) {
+        if (const QString found = FindIgnoringCase(folder + relativeName); !found.isEmpty())
+            return found;
+    }
+    return {};
+}
+
+std::vector<FileEntry> ListShipped(const QString& relativeFolder)
+{
+    std::vector<FileEntry> entries;
+    if (!StaysInside(relativeFolder))
+        return entries;
+    QHash<QString, bool> known;
+    for (const QString& folder : { UserFolder(), ShippedFolder() }) {
+        const QString found = FindIgnoringCase(folder + relativeFolder);
+        if (found.isEmpty())
+            continue;
+        for (FileEntry& entry : ListFolder(found)) {
+            bool& there = known[FoldedName(NameInFolder(entry.Name))];
+            if (!std::exchange(there, true))
+                entries.push_back(std::move(entry));
+        }
+    }
+    return entries;
+}

@@ -1,0 +1,104 @@
+#include "platform/window/SizeMove.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QMouseEvent>
+#include <QWidget>
+
+SizeMove::SizeMove(QWidget& window)
+    : QObject(&window)
+    , window(window)
+{
+}
+
+Qt::Edges SizeMove::EdgesAt(QPoint inWindow) const
+{
+    Qt::Edges near;
+    near.setFlag(Qt::LeftEdge, inWindow.x() < EdgeWidth);
+    near.setFlag(Qt::RightEdge, inWindow.x() >= window.width() - EdgeWidth);
+    near.setFlag(Qt::TopEdge, inWindow.y() < EdgeWidth);
+    near.setFlag(Qt::BottomEdge, inWindow.y() >= window.height() - EdgeWidth);
+    return near & Sizable;
+}
+
+Qt::CursorShape SizeMove::CursorFor(Qt::Edges edges)
+{
+    const bool across = edges & (Qt::LeftEdge | Qt::RightEdge);
+    const bool upright = edges & (Qt::TopEdge | Qt::BottomEdge);
+    if (across && upright)
+        return edges.testFlag(Qt::LeftEdge) == edges.testFlag(Qt::TopEdge) ? Qt::SizeFDiagCursor : Qt::SizeBDiagCursor;
+    return across ? Qt::SizeHorCursor : upright ? Qt::SizeVerCursor : Qt::ArrowCursor;
+}
+
+void SizeMove::Begin(Qt::Edges edges, QPoint globalPosition)
+{
+    if (isActive)
+        return;
+    isActive = true;
+    dragged = edges;
+    pressed = globalPosition;
+    start = window.geometry();
+    qApp->installEventFilter(this);
+    if (OnBegin)
+        OnBegin();
+}
+
+bool SizeMove::eventFilter(QObject* watched, QEvent* event)
+{
+    if (!watched->isWidgetType())
+        return false;
+    switch (event->type()) {
+    case QEvent::MouseMove:
+        if (static_cast<QMouseEvent*>(event)->buttons() & Qt::LeftButton)
+            Follow(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
+        else
+            End(); // the release went elsewhere
+        return true;
+    case QEvent::MouseButtonRelease:
+        if (static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
+            End();
+        return false; // the pressed widget hears of its release
+    case QEvent::KeyPress:
+        if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
+            return false;
+        window.setGeometry(start);
+        End();
+        return true;
+    default:
+        return false;
+    }
+}
+
+void SizeMove::Follow(QPoint globalPosition)
+{
+    const QPoint by = globalPosition - pressed;
+    QRect place = start;
+    if (!dragged)
+        place.translate(by);
+    if (dragged & Qt::LeftEdge)
+        place.setLeft(place.left() + by.x());
+    if (dragged & Qt::RightEdge)
+        place.setRight(place.right() + by.x());
+    if (dragged & Qt::TopEdge)
+        place.setTop(place.top() + by.y());
+    if (dragged & Qt::BottomEdge)
+        place.setBottom(place.bottom() + by.y());
+    if (OnPlace)
+        OnPlace(place, dragged);
+    if (dragged) {
+        const QSize size = place.size().expandedTo(window.minimumSize()).boundedTo(window.maximumSize());
+        const bool fromLeft = dragged & Qt::LeftEdge, fromTop = dragged & Qt::TopEdge;
+        place = QRect(fromLeft ? start.right() + 1 - size.width() : start.left(),
+            fromTop ? start.bottom() + 1 - size.height() : start.top(), size.width(), size.height());
+    }
+    if (place != window.geometry())
+        window.setGeometry(place);
+}
+
+void SizeMove::End()
+{
+    isActive = false;
+    qApp->removeEventFilter(this);
+    if (OnEnd)
+        OnEnd();
+}

@@ -1,0 +1,43 @@
+// platform/window/SizeMove.h
+// Moves and sizes a frameless window with the mouse, as its frame would.
+#pragma once
+
+#include <QObject>
+#include <QRect>
+
+#include <functional>
+
+class QWidget;
+
+class SizeMove : public QObject {
+public:
+    explicit SizeMove(QWidget& window);
+
+    Qt::Edges Sizable = Qt::TopEdge | Qt::BottomEdge | Qt::LeftEdge | Qt::RightEdge;
+    int EdgeWidth = 5;
+
+    // The edges under a point of the window. A corner counts only when both of its edges may be dragged.
+    Qt::Edges EdgesAt(QPoint inWindow) const;
+    static Qt::CursorShape CursorFor(Qt::Edges edges);
+
+    // From a press until the button is released or Escape puts the window back. Without edges the window moves.
+    void Begin(Qt::Edges edges, QPoint globalPosition);
+    bool IsActive() const { return isActive; }
+
+    // May change the place that the window is about to get: to keep a ratio, to snap, to glue. When sizing, the edges
+    // that aren't dragged stay where they were, whatever size comes back.
+    std::function<void(QRect& place, Qt::Edges edges)> OnPlace;
+    std::function<void()> OnBegin;
+    std::function<void()> OnEnd;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void Follow(QPoint globalPosition);
+    void End();
+
+    QWidget& window;
+    bool isActive = false;
+    Qt::Edges dragged;
+    QPoint pressed;
+    QRect start;
+};

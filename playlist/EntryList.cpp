@@ -1,0 +1,277 @@
+#include "playlist/EntryList.h"
+
+#include "platform/text/FileName.h"
+
+#include <climits>
+#include <random>
+#include <string>
+
+namespace {
+
+// Equal for two names of one item.
+QString KeyOf(const QString& fileName)
+{
+    const qsizetype scheme = fileName.indexOf(u"://");
+    if (scheme < 0)
+        return fileName;
+
+    QString key = fileName;
+    const QStringView stream = u"stream.nsv";
+    if (key.endsWith(stream, Qt::CaseInsensitive)) {
+        qsizetype start = key.size() - stream.size();
+        while (key[start - 1] == u';' || key[start - 1] == u'/')
+            start--;
+        if (QStringView(key).sliced(start).contains(u';'))
+            return key.first(start).toLower() + QStringLiteral("/;stream.nsv");
+    }
+    const qsizetype path = key.indexOf(u'/', scheme + 3);
+    const qsizetype host = path < 0 ? key.size() : path;
+    return key.first(host).toLower() + key.sliced(host);
+}
+
+// Texts compare by these, unit by unit, as CompareNatural compares them whole. Made once for each text, they sort a
+// long list in a quarter of the time. A number is "0", how many digits it has, and the digits.
+std::u16string NaturalKey(QStringView text)
+{
+    std::u16string key;
+    key.reserve(size_t(text.size()) + 8);
+    for (qsizetype i = 0; i < text.size();) {
+        const char16_t unit = text[i].unicode();
+        if (!text[i].isDigit()) {
+            key += unit < 0x80 ? char16_t(unit >= 'A' && unit <= 'Z' ? unit + 32 : unit)
+                               : text[i].toCaseFolded().unicode();
+            i++;
+            continue;
+        }
+        while (i < text.size() && text[i].digitValue() == 0)
+            i++;
+        key += u'0';
+        const size_t length = key.size();
+        key += u'\0';
+        for (; i < text.size() && text[i].isDigit(); i++)
+            key += char16_t(text[i].digitValue());
+        key[length] = char16_t(std::min<size_t>(key.size() - length - 1, 0xFFFF));
+    }
+    return key;
+}
+
+size_t CommonStart(const std::u16string& first, const std::u16string& second, size_t atMost)
+{
+    const size_t end = std::min({ first.size(), second.size(), atMost });
+    return size_t(std::mismatch(first.begin(), first.begin() + ptrdiff_t(end), second.begin()).first - first.begin());
+}
+
+QStringView SortText(const TPlayListEntry& entry, TMyWideStrings::TSortMode mode)
+{
+    switch (mode) {
+    case TMyWideStrings::ByValue:
+    case TMyWideStrings::ByValueDown:
+        return entry.Title;
+    case TMyWideStrings::ByFileName:
+    case TMyWideStrings::ByFileNameDown:
+        return QStringView(entry.FileName).sliced(entry.FileName.lastIndexOf(u'/') + 1);
+    default:
+        return entry.FileName;
+    }
+}
+
+} // namespace
+
+QString DisplayNameOfPath(const QString& path)
+{
+    return path.contains(u"://") ? path : path.sliced(path.lastIndexOf(u'/') + 1);
+}
+
+QString TPlayListEntry::ShownTitle() const { return Title.isEmpty() ? DisplayNameOfPath(FileName) : Title; }
+
+const TPlayListEntry& TEntryList::At(int index) const
+{
+    static const TPlayListEntry none;
+    return Has(index) ? rows[size_t(index)]->Entry : none;
+}
+
+// Inserting and removing leave the positions behind them to the next question for one.
+void TEntryList::Settle() const
+{
+    for (; settled < Count(); settled++)
+        rows[size_t(settled)]->Position = settled;
+}
+
+std::vector<int> TEntryList::PositionsOf(const std::vector<TRow*>& some) const
+{
+    Settle();
+    std::vector<int> positions;
+    positions.reserve(some.size());
+    for (const TRow* row : some)
+        positions.push_back(row->Position);
+    return positions;
+}
+
+std::vector<int> TEntryList::FindAll(const QString& fileName) const
+{
+    const auto [first, last] = byName.equal_range(KeyOf(fileName));
+    const std::vector<TRow*> found(first, last);
+    std::vector<int> positions = PositionsOf(found);
+    std::sort(positions.begin(), positions.end());
+    return positions;
+}
+
+int TEntryList::Find(const QString& fileName, int from) const
+{
+    const std::vector<int> positions = FindAll(fileName);
+    if (positions.empty())
+        return -1;
+    const auto next = std::lower_bound(positions.begin(), positions.end(), from);
+    return next == positions.end() ? positions.front() : *next;
+}
+
+int TEntryList::FindLast(const QString& fileName) const
+{
+    const std::vector<int> positions = FindAll(fileName);
+    return positions.empty() ? -1 : positions.back();
+}
+
+std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> added, bool unique)
+{
+    const int start = position < 0 ? Count() : std::min(position, Count());
+    const auto stands = [](const TRow* first, const TRow* second) { return first->Position < second->Position; };
+    TRows fresh;
+    std::vector<TRow*> where;
+    where.reserve(added.size());
+    byName.reserve(byName.size() + qsizetype(added.size()));
+    Settle();
+    for (TPlayListEntry& entry : added) {
+        const QString key = KeyOf(entry.FileName);
+        const auto [first, last] = unique ? byName.equal_range(key) : std::pair(byName.end(), byName.end());
+        if (first != last) {
+            TRow* listed = *std::min_element(first, last, stands);
+            listed->Entry.Played = entry.Played;
+            if (entry.LengthMs > 0)
+                listed->Entry.LengthMs = entry.LengthMs;
+            where.push_back(listed);
+        } else {
+            fresh.push_back(std::make_unique<TRow>(TRow { std::move(entry), false, INT_MAX }));
+            where.push_back(byName.insert(key, fresh.back().get()).value());
+        }
+    }
+    rows.insert(rows.begin() + start, std::make_move_iterator(fresh.begin()), std::make_move_iterator(fresh.end()));
+    Unsettle(start);
+    return PositionsOf(where);
+}
+
+void TEntryList::SetFileName(int index, const QString& fileName)
+{
+    if (!Has(index))
+        return;
+    TRow* row = rows[size_t(index)].get();
+    byName.remove(KeyOf(row->Entry.FileName), row);
+    row->Entry.FileName = fileName;
+    byName.insert(KeyOf(fileName), row);
+}
+
+void TEntryList::SetTitle(int index, const QString& title)
+{
+    if (Has(index))
+        rows[size_t(index)]->Entry.Title = title;
+}
+
+void TEntryList::SetPlayed(int index, bool played)
+{
+    if (Has(index))
+        rows[size_t(index)]->Entry.Played = played;
+}
+
+void TEntryList::SetLength(int index, int ms)
+{
+    if (Has(index))
+        rows[size_t(index)]->Entry.LengthMs = ms;
+}
+
+void TEntryList::Remove(const std::vector<int>& indexes)
+{
+    int lowest = Count();
+    for (const int index : indexes) {
+        if (!Has(index) || !rows[size_t(index)])
+            continue;
+        TRow* row = rows[size_t(index)].get();
+        byName.remove(KeyOf(row->Entry.FileName), row);
+        if (focused == row)
+            focused = nullptr;
+        rows[size_t(index)].reset();
+        lowest = std::min(lowest, index);
+    }
+    std::erase(rows, nullptr);
+    Unsettle(lowest);
+}
+
+void TEntryList::Clear()
+{
+    byName.clear();
+    rows.clear();
+    focused = nullptr;
+    settled = 0;
+}
+
+void TEntryList::Move(int from, int to)
+{
+    if (!Has(from) || !Has(to))
+        return;
+    const auto first = rows.begin() + from, target = rows.begin() + to;
+    if (from < to)
+        std::rotate(first, first + 1, target + 1);
+    else
+        std::rotate(target, first, first + 1);
+    Unsettle(std::min(from, to));
+}
+
+void TEntryList::Sort(TMyWideStrings::TSortMode mode)
+{
+    if (mode == TMyWideStrings::Shuffle) {
+        std::shuffle(rows.begin(), rows.end(), std::mt19937(std::random_device()()));
+    } else {
+        std::vector<std::pair<std::u16string, std::unique_ptr<TRow>>> keyed;
+        keyed.reserve(rows.size());
+        size_t common = SIZE_MAX; // mostly a folder that all of them are in
+        for (auto& row : rows) {
+            keyed.emplace_back(NaturalKey(SortText(row->Entry, mode)), std::move(row));
+            common = CommonStart(keyed.front().first, keyed.back().first, common);
+        }
+        const auto compare = [&](const auto& first, const auto& second) {
+            return std::u16string_view(first.first).substr(common) < std::u16string_view(second.first).substr(common);
+        };
+        const bool down = mode == TMyWideStrings::ByTextDown || mode == TMyWideStrings::ByValueDown
+            || mode == TMyWideStrings::ByFileNameDown;
+        std::stable_sort(keyed.begin(), keyed.end(), [&](const auto& first, const auto& second) {
+            return down ? compare(second, first) : compare(first, second);
+        });
+        std::transform(keyed.begin(), keyed.end(), rows.begin(), [](auto& row) { return std::move(row.second); });
+    }
+    settled = 0;
+    Settle();
+}
+
+std::vector<int> TEntryList::Selected() const
+{
+    std::vector<int> selected;
+    for (int i = 0; i < Count(); i++) {
+        if (rows[size_t(i)]->Selected)
+            selected.push_back(i);
+    }
+    return selected;
+}
+
+bool TEntryList::IsSelected(int index) const { return Has(index) && rows[size_t(index)]->Selected; }
+
+void TEntryList::Select(const std::vector<int>& indexes)
+{
+    for (const auto& row : rows)
+        row->Selected = false;
+    for (const int index : indexes) {
+        if (Has(index))
+            rows[size_t(index)]->Selected = true;
+    }
+}
+
+int TEntryList::Focused() const { return focused ? PositionsOf({ focused }).front() : -1; }
+
+void TEntryList::Focus(int index) { focused = Has(index) ? rows[size_t(index)].get() : nullptr; }

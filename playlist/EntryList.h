@@ -1,0 +1,75 @@
+// playlist/EntryList.h
+// Entries in their order. They are found by name through an index, and each carries whether it is selected, so a
+// selection outlives sorting, inserting and removing.
+#pragma once
+
+#include "core/MyWideStrings.h"
+
+#include <QHash>
+#include <QString>
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+struct TPlayListEntry {
+    QString FileName;   // exactly as added: a path, an address, or "<30,95>" (seconds) and one of them
+    QString Title = {}; // empty: the name shows
+    bool Played = false;
+    int LengthMs = 0; // 0: not read yet
+
+    QString ShownTitle() const;
+};
+
+// The file-name part of a path; an address as a whole.
+QString DisplayNameOfPath(const QString& path);
+
+class TEntryList {
+public:
+    int Count() const { return int(rows.size()); }
+    const TPlayListEntry& At(int index) const; // outside the list: an empty one
+
+    // Names of files are compared as they are. Of an address the scheme and the host ignore case, and the two ways to
+    // write an NSV stream are one.
+    int Find(const QString& fileName, int from = 0) const; // from there to the end, then from the top; -1: absent
+    int FindLast(const QString& fileName) const;
+    std::vector<int> FindAll(const QString& fileName) const; // ascending
+
+    // Inserts them all before `position` (at the end when negative) and says where each stands now. With `unique` an
+    // entry that is listed already isn't added: the listed one takes its mark, and its length when it has one.
+    std::vector<int> Insert(int position, std::vector<TPlayListEntry> added, bool unique);
+
+    void SetFileName(int index, const QString& fileName);
+    void SetTitle(int index, const QString& title);
+    void SetPlayed(int index, bool played);
+    void SetLength(int index, int ms);
+
+    void Remove(const std::vector<int>& indexes);
+    void Clear();
+    void Move(int from, int to); // `to` counts without the moved one
+    void Sort(TMyWideStrings::TSortMode mode);
+
+    std::vector<int> Selected() const; // ascending
+    bool IsSelected(int index) const;
+    void Select(const std::vector<int>& indexes); // these and no others
+    int Focused() const;                          // the row that commands for one entry mean; -1: none
+    void Focus(int index);
+
+private:
+    struct TRow {
+        TPlayListEntry Entry;
+        bool Selected = false;
+        int Position = 0; // right for the first `settled` rows
+    };
+    using TRows = std::vector<std::unique_ptr<TRow>>;
+
+    bool Has(int index) const { return index >= 0 && index < Count(); }
+    void Unsettle(int from) { settled = std::min(settled, from); }
+    void Settle() const;
+    std::vector<int> PositionsOf(const std::vector<TRow*>& some) const;
+
+    TRows rows;
+    QMultiHash<QString, TRow*> byName;
+    TRow* focused = nullptr;
+    mutable int settled = 0;
+};

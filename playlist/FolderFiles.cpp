@@ -1,0 +1,104 @@
+#include "playlist/FolderFiles.h"
+
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <set>
+
+namespace {
+
+QStringList MediaNames(const std::vector<FileEntry>& listing, const QString& mask)
+{
+    QStringList names;
+    for (const FileEntry& entry : listing) {
+        const QString name = NameInFolder(entry.Name);
+        if (!entry.IsFolder && !name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && MatchesMask(name, mask))
+            names += entry.Name;
+    }
+    return names;
+}
+
+void AddMedia(
+    const std::vector<FileEntry>& listing, const TPlayListSettings& settings, std::vector<TPlayListEntry>& entries)
+{
+    for (const QString& name : MediaNames(listing, settings.MediaFileMask)) {
+        std::vector<TPlayListEntry> listed;
+        if (IsPlaylistFile(name, false, settings))
+            listed = settings.ReadList(name);
+        if (listed.empty())
+            listed.push_back({ name });
+        std::move(listed.begin(), listed.end(), std::back_inserter(entries));
+    }
+}
+
+// Links may lead back up: each folder is walked once.
+struct TFolderWalk {
+    const TPlayListSettings& Settings;
+    std::stop_token Stop;
+    std::set<std::pair<uint64_t, uint64_t>> Seen;
+    std::vector<TPlayListEntry> Entries;
+
+    void Walk(const FileEntry& folder)
+    {
+        if (!Seen.emplace(folder.Device, folder.Identity).second || Stop.stop_requested())
+            return;
+        const std::vector<FileEntry> listing = ListFolder(folder.Name);
+        AddMedia(listing, Settings, Entries);
+        for (const FileEntry& entry : listing) {
+            if (entry.IsFolder && !NameInFolder(entry.Name).startsWith(u'.'))
+                Walk(entry);
+        }
+    }
+};
+
+} // namespace
+
+bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayListSettings& settings)
+{
+    const QString extension = ExtensionOfFile(fileName).toUpper().remove(0, 1);
+    if (extension.isEmpty())
+        return false;
+    if (extension == u"LNK")
+        return acceptShortcut;
+    const QString& chosen = settings.PlayListExtFilterMsg;
+    const QStringView extensions = chosen.isEmpty() ? QStringView(u"ASX;M3U;PLS;VPL") : QStringView(chosen);
+    const auto items = extensions.split(u';', Qt::SkipEmptyParts);
+    return std::any_of(items.begin(), items.end(),
+        [&](QStringView item) { return item.trimmed().compare(extension, Qt::CaseInsensitive) == 0; });
+}
+
+std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings)
+{
+    std::vector<TPlayListEntry> entries;
+    AddMedia(ListFolder(folder), settings, entries);
+    return entries;
+}
+
+std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSettings& settings, std::stop_token stop)
+{
+    TFolderWalk walk { settings, std::move(stop), {}, {} };
+    if (const auto top = LookAt(folder); top && top->IsFolder)
+        walk.Walk(*top);
+    return std::move(walk.Entries);
+}
+
+std::optional<std::vector<TPlayListEntry>> EntriesOfName(
+    const QString& name, const TPlayListSettings& settings, std::stop_token stop)
+{
+    if (!IsWebAddress(name) && FolderExists(name))
+        return FolderTree(name, settings, std::move(stop));
+    if (!IsPlaylistFile(name, true, settings))
+        return {};
+    std::vector<TPlayListEntry> listed = settings.ReadList(name);
+    return listed.empty() ? std::nullopt : std::optional(std::move(listed));
+}
+
+QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings)
+{
+    if (IsWebAddress(fileName))
+        return {};
+    QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), settings.MediaFileMask);
+    names.removeIf([&](const QString& name) { return name != fileName && IsPlaylistFile(name, true, settings); });
+    const qsizetype at = names.indexOf(fileName);
+    return at < 0 ? QString() : names.value(at + (backward ? -1 : 1));
+}

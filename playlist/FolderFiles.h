@@ -1,0 +1,24 @@
+// playlist/FolderFiles.h
+// What names stand for: a folder its media files, a list its entries. These read the file system and may block for as
+// long as it does, so whoever has a window to serve runs them on a worker.
+#pragma once
+
+#include "playlist/PlayListSettings.h"
+
+#include <optional>
+#include <stop_token>
+
+// By its extension. Shortcuts of another system can't be followed here, but aren't media either.
+bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayListSettings& settings);
+
+// The folder's own media files in the order of names, then those of its folders. Hidden ones stay out.
+std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings);
+std::vector<TPlayListEntry> FolderTree(
+    const QString& folder, const TPlayListSettings& settings, std::stop_token stop = {});
+
+// What a folder or a list stands for; nothing for the name of an item.
+std::optional<std::vector<TPlayListEntry>> EntriesOfName(
+    const QString& name, const TPlayListSettings& settings, std::stop_token stop = {});
+
+// The media file behind or before this one in its folder; empty at the ends.
+QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings);

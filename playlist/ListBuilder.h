@@ -1,0 +1,28 @@
+// playlist/ListBuilder.h
+// What the readers of the list formats share: names as they are written become entries.
+#pragma once
+
+#include "playlist/EntryList.h"
+
+#include <optional>
+
+class TListBuilder {
+public:
+    explicit TListBuilder(const QString& listName);
+
+    // A relative name starts at the list's folder. Empty: it is no name, or one that this list may not give.
+    QString Resolve(const QString& written) const;
+    TPlayListEntry* Add(const QString& written, const QString& title = {}); // null: nothing was added
+
+    std::vector<TPlayListEntry> Entries;
+
+private:
+    QString folder;
+    bool isFromWeb;
+};
+
+// The formats that take more than a few lines; text and lines as they stand in the list.
+void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list);
+void ReadAsx(QStringView text, TListBuilder& list);
+
+std::vector<QStringView> LinesOf(QStringView text);

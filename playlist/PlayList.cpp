@@ -1,0 +1,247 @@
+#include "playlist/PlayList.h"
+
+#include "playlist/FolderFiles.h"
+#include "playlist/PlayListWriter.h"
+
+#include "platform/text/FileName.h"
+
+TPlayList::TPlayList()
+    : random(std::random_device()())
+{
+}
+
+TPlayList::TUpdate::TUpdate(TPlayList& list)
+    : list(list)
+{
+    list.updates++;
+}
+
+TPlayList::TUpdate::~TUpdate()
+{
+    if (--list.updates == 0 && std::exchange(list.changedMeanwhile, false))
+        list.SayChanged();
+}
+
+void TPlayList::SayChanged()
+{
+    if (updates > 0)
+        changedMeanwhile = true;
+    else if (Changed)
+        Changed();
+}
+
+int TPlayList::IndexOfFile(const QString& fileName) const { return shown->Find(fileName, searchStart); }
+
+QString TPlayList::GetTitleOfFile(const QString& fileName) const { return GetEntryTitle(shown->FindLast(fileName)); }
+
+int TPlayList::GetLengthOfFile(const QString& fileName) const { return At(shown->FindLast(fileName)).LengthMs; }
+
+int TPlayList::GetCurrentIndex() const { return IsOpen && IsOpen() ? IndexOfFile(lastPlayedFile) : -1; }
+
+int TPlayList::AddEntry(TPlayListEntry entry) { return AddEntries({ std::move(entry) }).front(); }
+
+int TPlayList::InsertEntry(int& position, TPlayListEntry entry)
+{
+    const int before = Count();
+    const int index = AddEntries({ std::move(entry) }, position).front();
+    if (position >= 0 && Count() > before)
+        position = index + 1;
+    return index;
+}
+
+std::vector<int> TPlayList::AddEntries(std::vector<TPlayListEntry> added, int position)
+{
+    const TPlayListSettings settings = CurrentSettings();
+    for (TPlayListEntry& entry : added) {
+        if (entry.Title.isEmpty())
+            entry.Title = DisplayNameOfPath(entry.FileName);
+    }
+    const std::vector<int> where = shown->Insert(position, std::move(added), settings.CheckPlayListDuplicate);
+    if (settings.AutoGetPlayListTitle) {
+        for (const int index : where) {
+            if (At(index).LengthMs == 0)
+                ReadEntryTag(index);
+        }
+    }
+    SayChanged();
+    return where;
+}
+
+void TPlayList::AddFiles(const QStringList& names, bool addOnly)
+{
+    const TUpdate update(*this);
+    const TPlayListSettings settings = CurrentSettings();
+    for (const QString& name : names) {
+        if (auto several = EntriesOfName(name, settings)) {
+            AddEntries(std::move(*several));
+        } else if (addOnly) {
+            AddEntry({ name });
+        } else if (!name.endsWith(u".vsf", Qt::CaseInsensitive)) { // a skin
+            const int index = shown->Insert(-1, { { name } }, false).front();
+            if (settings.AutoGetPlayListTitle)
+                ReadEntryTag(index);
+            SayChanged();
+        }
+    }
+}
+
+void TPlayList::SetEntries(std::vector<TPlayListEntry> all)
+{
+    shown->Clear();
+    shown->Insert(0, std::move(all), false);
+    SayChanged();
+}
+
+// Of several entries of one file the title goes to the last that lacks it.
+void TPlayList::SetEntryTitle(const QString& fileName, const QString& title)
+{
+    const std::vector<int> same = title.isEmpty() ? std::vector<int>() : shown->FindAll(fileName);
+    const auto last = std::find_if(same.rbegin(), same.rend(), [&](int index) { return At(index).Title != title; });
+    if (last == same.rend())
+        return;
+    shown->SetTitle(*last, title);
+    SayChanged();
+}
+
+void TPlayList::SetEntryState(const QString& fileName, bool played)
+{
+    shown->SetPlayed(IndexOfFile(fileName), played);
+    SayChanged();
+}
+
+void TPlayList::ClearEntryStates()
+{
+    for (int i = 0; i < Count(); i++)
+        shown->SetPlayed(i, false);
+    SayChanged();
+}
+
+void TPlayList::SetEntryFileName(int index, const QString& fileName)
+{
+    shown->SetFileName(index < 0 ? Focused() : index, fileName);
+    SayChanged();
+}
+
+void TPlayList::SetEntryLength(int index, int lengthMs)
+{
+    shown->SetLength(index, lengthMs);
+    SayChanged();
+}
+
+void TPlayList::ReadEntryTag(int index)
+{
+    if (ReadTags && index >= 0 && index < Count())
+        ReadTags(GetEntryFileName(index));
+}
+
+void TPlayList::TakeTags(const QString& fileName, const QString& title, int lengthMs)
+{
+    for (TEntryList* list : { &entries, &queue }) {
+        for (const int index : list->FindAll(fileName)) {
+            if (!title.isEmpty())
+                list->SetTitle(index, title);
+            if (lengthMs > 0)
+                list->SetLength(index, lengthMs);
+        }
+    }
+    SayChanged();
+}
+
+void TPlayList::RemoveEntries(const std::vector<int>& indexes)
+{
+    shown->Remove(indexes);
+    SayChanged();
+}
+
+void TPlayList::RemoveEntryOfFile(const QString& fileName) { RemoveEntry(shown->Find(fileName)); }
+
+void TPlayList::Clear()
+{
+    shown->Clear();
+    SayChanged();
+}
+
+void TPlayList::MoveEntry(int from, int to)
+{
+    shown->Move(from, to);
+    SayChanged();
+}
+
+void TPlayList::Sort(TMyWideStrings::TSortMode mode)
+{
+    shown->Sort(mode);
+    SayChanged();
+}
+
+bool TPlayList::WritePlaylist(TListFormat format, QString& fileName, bool onlySelected, QString* error) const
+{
+    std::vector<TPlayListEntry> written;
+    for (int i = 0; i < Count(); i++) {
+        if (!onlySelected || shown->IsSelected(i))
+            written.push_back(At(i));
+    }
+    return WriteListFile(format, fileName, written, Focused(), error);
+}
+
+void TPlayList::Select(const std::vector<int>& indexes)
+{
+    shown->Select(indexes);
+    SayChanged();
+}
+
+void TPlayList::Focus(int index)
+{
+    shown->Focus(index);
+    SayChanged();
+}
+
+void TPlayList::SelectRow(int index)
+{
+    shown->Focus(index);
+    shown->Select({ index });
+    SayChanged();
+}
+
+void TPlayList::QueueEntry(int index)
+{
+    if (index < 0 || index >= Count())
+        return;
+    TPlayListEntry entry = At(index);
+    entry.Played = false;
+    queue.Insert(-1, { std::move(entry) }, false);
+    SayChanged();
+}
+
+void TPlayList::ClearPlayQueue()
+{
+    queue.Clear();
+    shown = &entries;
+    SayChanged();
+}
+
+void TPlayList::ShowPlayQueue(bool show)
+{
+    shown = show ? &queue : &entries;
+    SayChanged();
+}
+
+void TPlayList::SetPlayPosition(int index)
+{
+    if (index < 0 || index >= Count())
+        return;
+    playPosition = index;
+    SelectRow(index);
+}
+
+void TPlayList::RememberPlayedFile(const QString& fileName)
+{
+    constexpr int kept = 30;
+    if (!fileName.isEmpty()) {
+        LastViewFiles.removeAll(fileName);
+        LastViewFiles += fileName;
+        while (LastViewFiles.size() > kept)
+            LastViewFiles.removeFirst();
+    }
+    lastPlayedFile = fileName;
+    SayChanged();
+}

@@ -1,0 +1,205 @@
+#include "playlist/PlayListReader.h"
+
+#include "playlist/ListBuilder.h"
+
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr int64_t largestList = 64 << 20;
+
+bool IsOnWeb(const QString& name)
+{
+    static const QRegularExpression address(
+        QStringLiteral("^(<\\d+,\\d+>)?(https?|ftps?|mms[htu]?|rtsps?|rtmp[a-z]*|rtp|udp|pnm|icyx?|vtl2)://"),
+        QRegularExpression::CaseInsensitiveOption);
+    return address.match(name).hasMatch();
+}
+
+// A list of UTF-8 names among which a few aren't: those keep their bytes. In another code page hardly a character
+// reads as UTF-8.
+bool IsMostlyUtf8(QStringView decoded)
+{
+    const auto strays = std::count_if(decoded.begin(), decoded.end(),
+        [](QChar character) { return character.unicode() >= 0xDC80 && character.unicode() <= 0xDCFF; });
+    const auto others = std::count_if(decoded.begin(), decoded.end(),
+        [](QChar character) { return character.unicode() > 0x7F && !character.isSurrogate(); });
+    return others > strays;
+}
+
+// None: the bytes aren't text.
+std::optional<QString> TextOfList(QByteArrayView bytes)
+{
+    const bool isMarked = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
+    if (!isMarked && bytes.contains('\0'))
+        return {};
+    if (isMarked || IsUtf8(bytes))
+        return TextFromFile(bytes);
+    const QString names = NameFromNative(bytes);
+    return IsMostlyUtf8(names) ? names : TextFromBytes(bytes);
+}
+
+void ReadM3u(const std::vector<QStringView>& lines, TListBuilder& list)
+{
+    QString title;
+    for (const QStringView line : lines) {
+        if (line.startsWith(u"#EXTINF")) {
+            bool isQuoted = false; // radio lists put attributes with commas before the title
+            qsizetype comma = 0;
+            while (comma < line.size() && (isQuoted || line[comma] != u','))
+                isQuoted ^= line[comma++] == u'"';
+            title = line.sliced(std::min(comma + 1, line.size())).toString();
+        } else if (!line.startsWith(u'#') && list.Add(line.toString(), title)) {
+            title.clear();
+        }
+    }
+}
+
+// https://www.rfc-editor.org/rfc/rfc8216: the pieces of one stream are an item for the splitter, not a list for people.
+bool IsSegmentedStream(QStringView text)
+{
+    return text.contains(u"\n#EXT-X-TARGETDURATION") || text.contains(u"\n#EXT-X-STREAM-INF");
+}
+
+void ReadRam(const std::vector<QStringView>& lines, TListBuilder& list)
+{
+    for (const QStringView line : lines) {
+        if (line.trimmed() != u".RMF")
+            list.Add(line.trimmed().toString());
+    }
+}
+
+struct TPlsEntry {
+    QStringView File, Title, Length, Played;
+};
+
+// "Title12" is a title, number 12.
+QStringView* FindField(QStringView key, std::vector<TPlsEntry>& entries)
+{
+    static constexpr std::pair<QStringView, QStringView TPlsEntry::*> fields[] = { { u"File", &TPlsEntry::File },
+        { u"Title", &TPlsEntry::Title }, { u"Length", &TPlsEntry::Length }, { u"Played", &TPlsEntry::Played } };
+    for (const auto& [name, field] : fields) {
+        if (!key.startsWith(name, Qt::CaseInsensitive))
+            continue;
+        const uint number = key.sliced(name.size()).toUInt();
+        return number >= 1 && number <= entries.size() ? &(entries[number - 1].*field) : nullptr;
+    }
+    return nullptr;
+}
+
+int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
+{
+    std::vector<TPlsEntry> entries(lines.size()); // numbers beyond that have gaps before them and don't count
+    int currentIndex = -1;
+    bool isInSection = false;
+    for (const QStringView whole : lines) {
+        const QStringView line = whole.trimmed();
+        const qsizetype equals = line.indexOf(u'=');
+        if (line.startsWith(u'['))
+            isInSection = line.compare(u"[playlist]", Qt::CaseInsensitive) == 0;
+        if (equals < 0 || line.startsWith(u';'))
+            continue;
+        const QStringView key = line.first(equals).trimmed(), value = line.sliced(equals + 1).trimmed();
+        if (isInSection && key.compare(u"CurrentIndex", Qt::CaseInsensitive) == 0)
+            currentIndex = std::max(value.toInt(), -1);
+        // Some lists have no section. Where there is one, it goes first.
+        if (QStringView* field = FindField(key, entries); field && (isInSection || field->isEmpty()))
+            *field = value;
+    }
+    for (const TPlsEntry& entry : entries) {
+        if (entry.File.isEmpty())
+            break;
+        if (TPlayListEntry* added = list.Add(entry.File.toString(), entry.Title.toString())) {
+            added->LengthMs = std::max(entry.Length.toInt(), 0);
+            added->Played = entry.Played.toInt() != 0;
+        }
+    }
+    return currentIndex;
+}
+
+} // namespace
+
+TListBuilder::TListBuilder(const QString& listName)
+    : folder(IsWebAddress(listName) ? listName : FolderOfFile(listName))
+    , isFromWeb(IsWebAddress(listName))
+{
+}
+
+QString TListBuilder::Resolve(const QString& written) const
+{
+    if (written.isEmpty())
+        return {};
+    if (written.startsWith(u"//VTL-")) // a device or a disc
+        return isFromWeb ? QString() : written;
+    const qsizetype range = written.startsWith(u'<') ? written.indexOf(u'>') + 1 : 0;
+    const QString name = written.first(range) + NameFromElsewhere(written.sliced(range), folder);
+    return isFromWeb && !IsOnWeb(name) ? QString() : name;
+}
+
+TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)
+{
+    const QString name = Resolve(written);
+    return name.isEmpty() ? nullptr : &Entries.emplace_back(TPlayListEntry { name, title });
+}
+
+std::vector<QStringView> LinesOf(QStringView text)
+{
+    std::vector<QStringView> lines;
+    while (!text.isEmpty()) {
+        const auto end = std::find_if(text.begin(), text.end(), [](QChar c) { return c == u'\n' || c == u'\r'; });
+        const qsizetype length = end - text.begin();
+        lines.push_back(text.first(length));
+        const bool isPair = text.sliced(length).startsWith(u"\r\n");
+        text = text.sliced(std::min(length + (isPair ? 2 : 1), text.size()));
+    }
+    return lines;
+}
+
+std::optional<TListContent> ReadList(QByteArrayView bytes, const QString& name, const QString& extension)
+{
+    if (bytes.size() > largestList)
+        return {};
+    const std::optional<QString> text = TextOfList(bytes);
+    if (!text)
+        return {};
+
+    const QString kind = extension.toUpper();
+    const std::vector<QStringView> lines = LinesOf(*text);
+    TListBuilder list(name);
+    int currentIndex = -1;
+    if (kind == u".PLS" || kind == u".VPL")
+        currentIndex = ReadPls(lines, list);
+    else if ((kind == u".M3U" || kind == u".M3U8") && !IsSegmentedStream(*text))
+        ReadM3u(lines, list);
+    else if (kind == u".RAM" || kind == u".RM")
+        ReadRam(lines, list);
+    else if (kind == u".CUE")
+        ReadCueSheet(lines, list);
+    else if (QStringList { ".ASX", ".ASF", ".WMV", ".WAX", ".WVX", ".WMX", ".URL" }.contains(kind))
+        ReadAsx(*text, list);
+    else
+        return {};
+    return TListContent { std::move(list.Entries), currentIndex };
+}
+
+std::optional<TListContent> ReadListFile(const QString& fileName)
+{
+    QFile file;
+    if (!OpenFile(file, fileName, QIODevice::ReadOnly))
+        return {};
+    const QByteArray start = file.peek(4096);
+    if (!start.startsWith("\xFF\xFE") && !start.startsWith("\xFE\xFF") && start.contains('\0'))
+        return {}; // media: don't read all of it
+    const std::optional<QByteArray> bytes = ReadFile(fileName, largestList);
+    return bytes ? ReadList(*bytes, fileName, ExtensionOfFile(fileName)) : std::nullopt;
+}
+
+std::vector<TPlayListEntry> EntriesOfListFile(const QString& fileName)
+{
+    std::optional<TListContent> content = ReadListFile(fileName);
+    return content ? std::move(content->Entries) : std::vector<TPlayListEntry>();
+}

@@ -1,0 +1,130 @@
+#include "playlist/PlayListWriter.h"
+
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <QStringBuilder>
+
+namespace {
+
+// A line holds no breaks, and a reader drops blanks at its ends.
+bool FitsInLine(const QString& name)
+{
+    if (name.trimmed().size() != name.size() || !name.isValidUtf16())
+        return false;
+    return std::none_of(name.begin(), name.end(), [](QChar character) { return character.unicode() < ' '; });
+}
+
+// Such a name is written as an address, in which every byte can be said.
+QString AsAddress(const QString& path)
+{
+    return QStringLiteral("file://") + QString::fromLatin1(NativeName(path).toPercentEncoding("/"));
+}
+
+QString WrittenName(const QString& name) { return name.startsWith(u'/') && !FitsInLine(name) ? AsAddress(name) : name; }
+
+// A reader takes some names for something else than a file beside the list: a comment, another folder, a drive.
+bool FitsAsRelative(QStringView name)
+{
+    return !name.isEmpty() && !QStringView(u"#~</").contains(name[0]) && !name[0].isSpace() && !name.contains(u'\\')
+        && name.indexOf(u':') != 1 && !name.startsWith(u"file:", Qt::CaseInsensitive);
+}
+
+QString RelativeName(const QString& name, const QString& folder)
+{
+    if (folder.isEmpty() || !name.startsWith(folder) || !FitsInLine(name)
+        || !FitsAsRelative(QStringView(name).sliced(folder.size())))
+        return WrittenName(name);
+    return name.sliced(folder.size());
+}
+
+QString TitleOf(const TPlayListEntry& entry)
+{
+    QString title = entry.ShownTitle();
+    for (QChar& character : title) {
+        if (character.unicode() < ' ')
+            character = u' ';
+    }
+    return title;
+}
+
+QString AsxText(std::span<const TPlayListEntry> entries)
+{
+    QString text = QStringLiteral("<Asx Version = \"3.0\" >\r\n<Param Name = \"Name\" Value = \"PlayList\" />\r\n");
+    for (const TPlayListEntry& entry : entries) {
+        text += u"<Entry>\r\n<Title>\"" % TitleOf(entry).toHtmlEscaped() % u"\"</Title>\r\n<Ref href = \""
+            % WrittenName(entry.FileName).toHtmlEscaped() % u"\"/>\r\n</Entry>\r\n\r\n";
+    }
+    return text % u"</Asx>\r\n";
+}
+
+QString M3uText(std::span<const TPlayListEntry> entries, const QString& folder)
+{
+    QString text = QStringLiteral("#EXTM3U\r\n");
+    for (const TPlayListEntry& entry : entries) {
+        text += u"#EXTINF:" % QString::number(entry.LengthMs / 1000) % u',' % TitleOf(entry) % u"\r\n"
+            % RelativeName(entry.FileName, folder) % u"\r\n";
+    }
+    return text;
+}
+
+QString PlsText(std::span<const TPlayListEntry> entries, const QString& folder)
+{
+    QString text = QStringLiteral("[playlist]\r\n");
+    int number = 0;
+    for (const TPlayListEntry& entry : entries) {
+        const QString key = QString::number(++number) % u'=';
+        text += u"File" % key % RelativeName(entry.FileName, folder) % u"\r\nTitle" % key % TitleOf(entry)
+            % u"\r\nLength" % key % QString::number(entry.LengthMs) % u"\r\nPlayed" % key
+            % QString::number(int(entry.Played)) % u"\r\n";
+    }
+    return text % u"NumberOfEntries=" % QString::number(number) % u"\r\nVersion=2\r\n";
+}
+
+// "ByExtension": none of them.
+TListFormat FormatOf(const QString& fileName)
+{
+    const QString extension = ExtensionOfFile(fileName).toLower();
+    return extension == u".asx"                         ? TListFormat::Asx
+        : extension == u".m3u" || extension == u".m3u8" ? TListFormat::M3u
+        : extension == u".pls"                          ? TListFormat::Pls
+        : extension == u".vpl"                          ? TListFormat::Own
+                                                        : TListFormat::ByExtension;
+}
+
+QByteArray InUtf16(const QString& text)
+{
+    QByteArray bytes("\xFF\xFE");
+    bytes.reserve(2 + text.size() * 2);
+    for (const QChar character : text) {
+        bytes += char(character.cell());
+        bytes += char(character.row());
+    }
+    return bytes;
+}
+
+} // namespace
+
+bool WriteListFile(
+    TListFormat format, QString& fileName, std::span<const TPlayListEntry> entries, int currentIndex, QString* error)
+{
+    static constexpr const char* extensions[] = { "", ".ASX", ".M3U", ".PLS", ".VPL" };
+    const TListFormat named = FormatOf(fileName);
+    if (format == TListFormat::ByExtension)
+        format = named == TListFormat::ByExtension ? TListFormat::Own : named;
+    if (format != named)
+        fileName += QLatin1StringView(extensions[int(format)]);
+
+    const QString folder = FolderOfFile(fileName);
+    switch (format) {
+    case TListFormat::Asx:
+        return WriteFile(fileName, AsxText(entries).toUtf8(), error);
+    case TListFormat::M3u:
+        return WriteFile(fileName, M3uText(entries, folder).toUtf8(), error);
+    case TListFormat::Pls:
+        return WriteFile(fileName, PlsText(entries, folder).toUtf8(), error);
+    default:
+        return WriteFile(fileName,
+            InUtf16(PlsText(entries, folder) % u"CurrentIndex=" % QString::number(currentIndex) % u"\r\n"), error);
+    }
+}

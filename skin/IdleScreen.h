@@ -1,0 +1,32 @@
+// skin/IdleScreen.h
+// What the stage shows while there is no film: the skin's background or a picture that the user chose, with the skin's
+// small pictures over it.
+#pragma once
+
+#include "filterbase/FastDIB.h"
+
+class TSkinLayout;
+class TSkinPackage;
+struct TSkinOptions;
+
+class TIdleScreen {
+public:
+    explicit TIdleScreen(const TSkinOptions& options)
+        : options(options)
+    {
+    }
+
+    void TakeBackground(const TSkinLayout& layout, TSkinPackage& package); // after a layout or a theme has changed
+    void SetLogo(TFastDIB picture);                                        // the user's; empty: the skin's background
+    QSize BackgroundSize() const { return { background.Width(), background.Height() }; }
+
+    void Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& layout, int tick);
+
+private:
+    void PaintLogo(TFastDIB& target, const QRect& clip);
+    void PaintStretched(TFastDIB& target, const QRect& clip, const TFastDIB& picture, const QRect& place);
+
+    const TSkinOptions& options;
+    TFastDIB background, logo;
+    TFastDIB stretched; // the last of them that was scaled, for the next repaint
+};

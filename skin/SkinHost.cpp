@@ -1,0 +1,383 @@
+#include "skin/SkinHost.h"
+
+#include "core/MemWideIniFile.h"
+#include "core/MessageTable.h"
+#include "platform/text/Files.h"
+#include "platform/window/SizeMove.h"
+#include "skin/ColorTheme.h"
+#include "skin/IdleScreen.h"
+#include "skin/LayoutChoice.h"
+#include "skin/ModePositions.h"
+#include "skin/PanelFrame.h"
+#include "skin/SkinActions.h"
+#include "skin/SkinCommands.h"
+#include "skin/SkinCursor.h"
+#include "skin/SkinLayout.h"
+#include "skin/SkinOptions.h"
+#include "skin/SkinPackage.h"
+#include "skin/SoundFeed.h"
+#include "skin/StatusDisplay.h"
+
+#include <QEvent>
+#include <QMessageBox>
+
+TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& settings)
+    : window(window)
+    , player(player)
+    , settings(settings)
+    , options(std::make_unique<TSkinOptions>())
+    , theme(std::make_unique<TColorTheme>())
+    , package(std::make_unique<TSkinPackage>(*theme))
+    , actions(std::make_unique<TSkinActions>(*this))
+    , soundFeed(std::make_unique<TSoundFeed>())
+    , stage(new TSkinPanel(window))
+    , layout(std::make_unique<TSkinLayout>(window, *stage, *this))
+    , choice(std::make_unique<TLayoutChoice>())
+    , frame(std::make_unique<TPanelFrame>(window, *stage, *layout, player, *options))
+    , idle(std::make_unique<TIdleScreen>(*options))
+    , status(std::make_unique<TStatusDisplay>(player, *options))
+    , positions(std::make_unique<TModePositions>(settings.OpenIdentity()))
+{
+    window.setWindowFlag(Qt::FramelessWindowHint);
+    window.setMouseTracking(true);
+    window.installEventFilter(this);
+    layout->Mover.OnPlace = [this](QRect& place, Qt::Edges edges) {
+        if (edges && ConstrainSize)
+            place.setSize(ConstrainSize(place.size()));
+    };
+
+    stage->setObjectName("MainPanel");
+    stage->setAttribute(Qt::WA_NativeWindow); // as the film's picture on it; the panels around it follow
+    stage->OnPaint = [this](TFastDIB& target, const QRect& clip) {
+        const TNowPlaying& now = this->player.Now();
+        const bool isBetweenFilms = now.IsOpening && Mode() == TSkinMode::Picture;
+        if (now.HasPicture || isBetweenFilms)
+            target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), layout->Info.BackColor.rgba());
+        else
+            idle->Paint(target, clip, *layout, tick);
+    };
+}
+
+TSkinHost::~TSkinHost()
+{
+    window.removeEventFilter(this);
+    layout->Clear();
+    stage->OnPaint = nullptr;
+}
+
+void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
+{
+    options->Load(settings.OpenArea());
+    choice->IsFastest = options->FastestMode;
+    choice->IsOnlyBase = options->UseOnlyBaseSkin;
+    choice->CommandLine = layoutFile;
+    if (!options->UseOnlyVideoSkin) {
+        const int lastMode = options->LastSkinMode;
+        const QString lastLayout = settings.OpenArea().ReadString("LastSkinName" + QString::number(lastMode));
+        choice->Explicit = lastLayout;
+        if (opensSomething || !lastLayout.isEmpty()) // else the window starts as one in which nothing plays
+            choice->Requested = TSkinMode(lastMode);
+    }
+    if ((choice->Explicit + layoutFile).contains(u"AUDIO", Qt::CaseInsensitive))
+        choice->Requested = TSkinMode::Sound;
+    theme->Values = { options->ColorThemeMode, options->ColorThemeHue, options->ColorThemeSat, options->ColorThemeRR,
+        options->ColorThemeGG, options->ColorThemeBB };
+    theme->Choose(options->ColorThemeName);
+    skinList = package->List();
+    LoadSkin(options->SkinFolder);
+}
+
+// ---------------------------------------------------------------- skins
+
+QString TSkinHost::SkinName() const { return package->Name(); }
+
+void TSkinHost::LoadSkin(const QString& name)
+{
+    package->Select(name);
+    LoadLayout(true, {});
+    for (TSkinLayout* side : sideWindows)
+        if (side->OnSkinChange)
+            side->OnSkinChange();
+    options->SkinFolder.Set(name);
+    ReportMissing();
+}
+
+void TSkinHost::SelectSkin(const QString& name)
+{
+    choice->Forget();
+    choice->Explicit.clear();
+    choice->CommandLine.clear();
+    LoadSkin(name);
+}
+
+bool TSkinHost::InstallSkinFile(const QString& fileName)
+{
+    QString error;
+    const auto name = package->Install(fileName, error);
+    if (!name) {
+        if (Report)
+            Report(error);
+        return false;
+    }
+    choice->Forget();
+    LoadSkin(*name);
+    skinList = package->List();
+    return true;
+}
+
+void TSkinHost::ReportMissing()
+{
+    const QStringList missing = package->TakeMissing();
+    if (missing.isEmpty())
+        return;
+    const QString text = missing.join('\n') + '\n' + Texts::CannotLoadSkin.Text();
+    if (Report) {
+        Report(text);
+        return;
+    }
+    auto* box = new QMessageBox(QMessageBox::Warning, window.windowTitle(), text, QMessageBox::Ok, &window);
+    box->setAttribute(Qt::WA_DeleteOnClose);
+    box->open();
+}
+
+void TSkinHost::LoadCursors()
+{
+    constexpr std::pair<Qt::CursorShape, const char*> files[] = {
+        { Qt::ArrowCursor, "cursor.cur" },
+        { Qt::SizeBDiagCursor, "sizeNESW.cur" },
+        { Qt::SizeVerCursor, "sizeNS.cur" },
+        { Qt::SizeFDiagCursor, "sizeNWSE.cur" },
+        { Qt::SizeHorCursor, "sizeWE.cur" },
+    };
+    cursors.clear();
+    for (const auto& [shape, fileName] : files)
+        if (const auto cursor = LoadSkinCursor(*package, fileName))
+            cursors.emplace(shape, *cursor);
+    window.setCursor(Cursor(Qt::ArrowCursor));
+}
+
+QCursor TSkinHost::Cursor(Qt::CursorShape shape) const
+{
+    const auto found = cursors.find(shape);
+    return found == cursors.end() ? QCursor(shape) : found->second;
+}
+
+// ---------------------------------------------------------------- layouts
+
+TSkinMode TSkinHost::Mode() const { return choice->Current; }
+
+void TSkinHost::UpdateLayout(bool adjustWindow)
+{
+    const bool isNew = LoadLayout(adjustWindow, {});
+    if (!isNew && theme->Name() == TColorTheme::Random && SkinModeFor(player.Now()) != TSkinMode::Idle)
+        ChooseTheme(TColorTheme::Random); // every item has colours of its own
+    ReportMissing();
+}
+
+void TSkinHost::ChangeLayout(const QString& fileName)
+{
+    LoadLayout(!player.Now().HasPicture, fileName);
+    ReportMissing();
+}
+
+bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
+{
+    SaveModePosition(false);
+    const QSize oldExtent = frame->Extent(true);
+    const TSkinMode playing = SkinModeFor(player.Now());
+    TLayoutChoice::TAnswer answer = choice->Choose(*package, playing, named);
+
+    const auto kind = answer.Mode == TSkinMode::Sound ? TModePositions::Sound : TModePositions::Picture;
+    std::optional<TModePosition> restored;
+    if (playing != TSkinMode::Idle || !choice->CommandLine.isEmpty()) {
+        const QString name = positions->TakeLayoutName(kind);
+        if (!name.isEmpty() && name != choice->CommandLine && IniNameFitsMode(name, playing)) {
+            choice->Explicit = name;
+            if (auto file = package->LoadLayout(name))
+                answer.File = std::move(file);
+        }
+        if (!adjustWindow && options->RestoreAudioPos)
+            restored = positions->Read(kind);
+    }
+
+    const bool isNew = choice->Take(answer, package->Name());
+    if (isNew) {
+        window.setUpdatesEnabled(false);
+        if (!theme->TakeList(*answer.File))
+            if (const auto list = package->LoadLayout("ColorTheme.ini"); !list || !theme->TakeList(*list))
+                theme->TakeList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
+        theme->Choose(theme->Name());
+        layout->Build(*answer.File, answer.Mode == TSkinMode::Sound);
+        idle->TakeBackground(*layout, *package);
+        LoadCursors();
+        layout->SetWindowActive(window.isActiveWindow() || !window.isVisible());
+        constexpr Qt::Edges all = Qt::TopEdge | Qt::BottomEdge | Qt::LeftEdge | Qt::RightEdge;
+        layout->Mover.Sizable = layout->Info.SkinSizeFixed == 0 ? all
+            : layout->Info.SkinSizeFixed == 2                   ? Qt::LeftEdge | Qt::RightEdge
+            : layout->Info.SkinSizeFixed == 3                   ? Qt::TopEdge | Qt::BottomEdge
+                                                                : Qt::Edges();
+        SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : player.Now().Title);
+        frame->Arrange();
+        Heartbeat();
+        window.setUpdatesEnabled(true);
+    }
+    window.setMinimumSize(frame->MinimumSize());
+    if (restored)
+        RestorePosition(*restored);
+    else if (adjustWindow)
+        FitWindow(oldExtent);
+    return isNew;
+}
+
+void TSkinHost::FitWindow(QSize oldExtent)
+{
+    if (window.isFullScreen() || window.isMaximized())
+        return;
+    if (player.Now().FileName.isEmpty()) {
+        ResizeForVideo(IdleWindowSize());
+        return;
+    }
+    QSize stageSize = window.size() - oldExtent;
+    if (layout->Info.SkinWidth >= 0)
+        stageSize.setWidth(layout->Info.SkinWidth);
+    if (layout->Info.SkinHeight >= 0)
+        stageSize.setHeight(layout->Info.SkinHeight);
+    ResizeForVideo(stageSize);
+}
+
+// ---------------------------------------------------------------- places
+
+static void SetState(QWidget& window, const std::function<void(Qt::WindowStates)>& own, Qt::WindowStates state)
+{
+    if ((window.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) == state)
+        return;
+    own ? own(state) : window.setWindowState(state);
+}
+
+void TSkinHost::SaveModePosition(bool withLayoutName)
+{
+    const bool isSound = Mode() == TSkinMode::Sound || choice->Explicit.contains(u"AUDIO", Qt::CaseInsensitive);
+    if ((!isSound && Mode() == TSkinMode::Unknown) || !window.isVisible())
+        return;
+    TModePosition position;
+    position.IsMaximised = window.isMaximized();
+    position.IsFullScreen = window.isFullScreen();
+    position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : window.geometry();
+    if (PlayListWindow && PlayListWindow->isWindow())
+        position.PlayList = PlayListWindow->geometry();
+    if (ControlBoxWindow)
+        position.ControlBox = ControlBoxWindow->pos();
+    const auto kind = isSound ? TModePositions::Sound : TModePositions::Picture;
+    positions->Write(kind, position);
+    if (withLayoutName) {
+        positions->WriteLayoutName(kind, choice->Explicit);
+        options->LastSkinMode.Set(int(Mode()));
+        settings.OpenArea().WriteString("LastSkinName" + QString::number(int(Mode())), choice->Explicit);
+    }
+}
+
+void TSkinHost::RestorePosition(const TModePosition& position)
+{
+    if (!position.IsFullScreen && !position.IsMaximised)
+        SetState(window, SetWindowState, Qt::WindowNoState);
+    if (!window.isFullScreen() && !window.isMaximized())
+        window.setGeometry(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }));
+    if (position.IsFullScreen)
+        SetState(window, SetWindowState, Qt::WindowFullScreen);
+    else if (position.IsMaximised)
+        SetState(window, SetWindowState, Qt::WindowMaximized);
+    if (PlayListWindow && PlayListWindow->isWindow() && position.PlayList)
+        PlayListWindow->setGeometry(IntoWorkArea(*position.PlayList));
+    if (ControlBoxWindow && position.ControlBox)
+        ControlBoxWindow->move(IntoWorkArea({ *position.ControlBox, ControlBoxWindow->size() }).topLeft());
+}
+
+QSize TSkinHost::PanelsExtent(bool visibleOnly) const { return frame->Extent(visibleOnly); }
+
+QSize TSkinHost::MinimumSize() const { return frame->MinimumSize(); }
+
+QSize TSkinHost::IdleWindowSize() const
+{
+    QSize size(options->WindowWidth, options->WindowHeight);
+    if (options->FollowBkgnd && !idle->BackgroundSize().isEmpty())
+        size = idle->BackgroundSize();
+    return options->WindowSizeRatio > 0 ? size * int(options->WindowSizeRatio) / 100 : size;
+}
+
+void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
+{
+    SetState(window, SetWindowState, Qt::WindowNoState);
+    QRect place = frame->PlaceForStage(stageSize, keepPosition);
+    if (ConstrainSize)
+        place.setSize(ConstrainSize(place.size()));
+    // Until it is shown, the window manager chooses the place.
+    window.isVisible() ? window.setGeometry(place) : window.resize(place.size());
+}
+
+void TSkinHost::SetControlMenuType(int type)
+{
+    const QSize stageSize = stage->size();
+    options->ControlMenuType.Set(type);
+    frame->Arrange();
+    if (!window.isFullScreen() && !window.isMaximized())
+        ResizeForVideo(stageSize);
+}
+
+void TSkinHost::PanelsChanged() { frame->Arrange(); }
+
+void TSkinHost::MouseMoved() { frame->FollowMouse(); }
+
+void TSkinHost::DockPlayList(TSkinPanel& panel)
+{
+    if (OnDockPlayList)
+        OnDockPlayList(panel);
+}
+
+bool TSkinHost::eventFilter(QObject*, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::Resize:
+        frame->Arrange();
+        break;
+    case QEvent::WindowStateChange:
+        frame->Arrange();
+        UpdateStates();
+        break;
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
+        layout->SetWindowActive(event->type() == QEvent::WindowActivate);
+        break;
+    default:
+        break;
+    }
+    return false;
+}
+
+// ---------------------------------------------------------------- colours
+
+void TSkinHost::ChooseTheme(const QString& name)
+{
+    theme->Choose(name);
+    ApplyColorTheme();
+}
+
+void TSkinHost::ChooseNextTheme()
+{
+    theme->ChooseNext();
+    ApplyColorTheme();
+}
+
+void TSkinHost::ApplyColorTheme()
+{
+    options->ColorThemeName.Set(theme->Name());
+    if (theme->Name() == TColorTheme::OfUser) {
+        options->ColorThemeMode.Set(theme->Values.UsesHue);
+        options->ColorThemeHue.Set(theme->Values.Hue);
+        options->ColorThemeSat.Set(theme->Values.Saturation);
+        options->ColorThemeRR.Set(theme->Values.Red);
+        options->ColorThemeGG.Set(theme->Values.Green);
+        options->ColorThemeBB.Set(theme->Values.Blue);
+    }
+    idle->TakeBackground(*layout, *package);
+    ForEachLayout([](TSkinLayout& each) { each.Recolour(); });
+}

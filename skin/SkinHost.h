@@ -1,0 +1,197 @@
+// skin/SkinHost.h
+// The main window's skin. It dresses a frameless widget: panels docked around the stage, the place in the middle
+// where a film or the idle picture stands. Which layout is worn follows what plays.
+#pragma once
+
+#include "app/Player.h"
+#include "skin/SkinMode.h"
+
+#include <QCursor>
+#include <QObject>
+#include <QPointer>
+#include <QRect>
+#include <QStringList>
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+
+class QWidget;
+class TColorTheme;
+class TIdleScreen;
+class TLayoutChoice;
+class TMemWideIniFile;
+class TModePositions;
+class TPanelFrame;
+class TSkinActions;
+class TSkinLayout;
+class TSkinPackage;
+class TSkinPanel;
+class TSkinSlider;
+class TSoundFeed;
+class TStatusDisplay;
+class TTntRegistry;
+struct TModePosition;
+struct TSkinOptions;
+
+struct TCommandState {
+    bool IsAvailable = true;
+    std::optional<bool> IsOn; // what its menu item shows checked; none: nothing that could be on
+};
+
+// Who sent a command: a popup menu opens below it.
+struct TCommandSender {
+    QPointer<QWidget> Control; // none: the mouse
+    QString Argument;          // an address, a layout, or the name of a user menu
+};
+
+// What a skin asks of the player. The numbers are those of core/CommandNames.h.
+class ISkinPlayer {
+public:
+    virtual ~ISkinPlayer() = default;
+
+    virtual const TNowPlaying& Now() const = 0;
+
+    virtual void RunCommand(int command, const TCommandSender& sender) = 0;
+    virtual TCommandState QueryCommand(int command) const = 0;
+
+    // The value of a slider or track bar, by TrackBarKindByName: "TrackBarVolume" 0 to 100, "TrackBarTempo" in
+    // thousandths. None: there is no such thing here, and the slider shows its line alone.
+    virtual std::optional<int> Level(int kind) const = 0;
+    virtual void SetLevel(int kind, int value) = 0;
+
+    virtual void SeekTo(Time position) = 0;
+    virtual void ShowMessage(const QString& text) = 0; // for a moment, over the picture
+
+    // What the labels show that isn't about the open item: album, equaliser preset, television channel and inputs.
+    // Labels made of pictures want a number for each input.
+    virtual QString LabelText(int kind, bool asNumber) const = 0;
+
+    // A label that stands for a list was clicked: album, equaliser preset, television channel.
+    virtual void LabelClicked(int /*kind*/, QWidget& /*label*/) { }
+
+    // A click on a panel or the stage that no control has taken, and that doesn't move the window.
+    virtual void MouseClicked(Qt::MouseButton /*button*/, bool /*isDouble*/) { }
+};
+
+class TSkinHost : public QObject {
+public:
+    // `window` becomes frameless. It may be resized, maximised and set to full screen as any widget: the skin
+    // follows, and brings its panels out over the film when the mouse comes to the edge.
+    TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& settings);
+    ~TSkinHost() override;
+
+    // Before the window is first shown: puts on the skin that was worn last. A layout file may be named ("/SKININI").
+    void Start(bool opensSomething, const QString& layoutFile = {});
+
+    // The stage. The film's picture is a native child of it that lets the mouse through; who wants the mouse there
+    // first installs an event filter.
+    TSkinPanel& MainPanel() { return *stage; }
+
+    // After an item has been opened or closed. The layout changes only when the mode or the skin does. With
+    // adjustWindow the window is fitted around a stage of the same size.
+    void UpdateLayout(bool adjustWindow);
+    void ChangeLayout(const QString& fileName); // to another one of the same skin
+    TSkinMode Mode() const;
+    void SaveModePosition(bool withLayoutName); // before an item is opened or closed, and when the window closes
+
+    // Every 100 ms: times, sliders, what is on, hidden panels. After a command, UpdateStates alone.
+    void Heartbeat();
+    void UpdateStates();
+    void SetTitleText(const QString& title);
+    QString TitleText() const { return title; }
+
+    // Skins. The list holds the built-in one, archives ("Name.vsf") and folders ("*Name").
+    const QStringList& SkinList() const { return skinList; }
+    QString SkinName() const;
+    void SelectSkin(const QString& name);
+    void ReloadSkin() { SelectSkin(SkinName()); }
+    bool InstallSkinFile(const QString& fileName);
+
+    // Colour themes, by name; see TColorTheme for the special ones. All windows are recoloured at once.
+    TColorTheme& Theme() { return *theme; }
+    void ChooseTheme(const QString& name);
+    void ChooseNextTheme();
+    void ApplyColorTheme(); // after the theme's values have been changed
+
+    // Sizes. The stage is what the panels leave of the window.
+    QSize PanelsExtent(bool visibleOnly = true) const;
+    QSize MinimumSize() const;    // of the window, as the layout wants it
+    QSize IdleWindowSize() const; // of the stage while nothing plays
+    void ResizeForVideo(QSize stageSize, bool keepPosition = false);
+    void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too
+
+    // The sound that is heard is put here, on any thread, for the skin's bars and waves.
+    TSoundFeed& SoundFeed() { return *soundFeed; }
+
+    // Hints of the language file's section "ToolTip". `shortcut` gives the key of a menu item, for "%Item%" in a hint.
+    void LoadToolTips(const TMemWideIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut);
+
+    // What the main window does in its own way.
+    std::function<void(Qt::WindowStates)> SetWindowState; // enters and leaves full screen; else the widget's way
+    std::function<QSize(QSize)> ConstrainSize;            // keeps the picture's ratio
+    std::function<void(const QString&)> Report;           // a problem that the user should know; else a message box
+
+    // The other windows whose places each mode remembers; their owners set them.
+    QPointer<QWidget> PlayListWindow, ControlBoxWindow;
+    std::function<void(TSkinPanel& panel)> OnDockPlayList; // a panel wants to hold the playlist
+
+    // For the skin's own parts, and for the layouts of other windows.
+    ISkinPlayer& Player() { return player; }
+    TSkinPackage& Package() { return *package; }
+    TSkinActions& Actions() { return *actions; }
+    TSkinLayout& Layout() { return *layout; }
+    const TSkinOptions& Options() const { return *options; }
+    void Add(TSkinLayout& sideWindow); // is recoloured and updated with the main one
+    void Remove(TSkinLayout& sideWindow);
+    void RunCommand(int command, const TCommandSender& sender);
+    void HidePopups();
+    void PanelsChanged();
+    void MouseMoved();
+    void DockPlayList(TSkinPanel& panel);
+    QString HintFor(int command, const QString& standard) const;
+    QCursor Cursor(Qt::CursorShape shape) const; // the skin's own, where it has one
+    int StoredChoice(const QString& name, int standard) const;
+    void StoreChoice(const QString& name, int kind);
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void LoadSkin(const QString& name);
+    bool LoadLayout(bool adjustWindow, const QString& named); // false: the old one suits
+    void LoadCursors();
+    void FitWindow(QSize oldExtent);
+    void RestorePosition(const TModePosition& position);
+    void UpdateSliders(TSkinLayout& each);
+    void ShowLevel(TSkinSlider& slider);
+    void ReportMissing();
+    template <class TAction> void ForEachLayout(TAction action)
+    {
+        action(*layout);
+        for (TSkinLayout* side : sideWindows)
+            action(*side);
+    }
+
+    QWidget& window;
+    ISkinPlayer& player;
+    TTntRegistry& settings;
+    std::unique_ptr<TSkinOptions> options;
+    std::unique_ptr<TColorTheme> theme;
+    std::unique_ptr<TSkinPackage> package;
+    std::unique_ptr<TSkinActions> actions;
+    std::unique_ptr<TSoundFeed> soundFeed;
+    TSkinPanel* stage; // the window's child
+    std::unique_ptr<TSkinLayout> layout;
+    std::vector<TSkinLayout*> sideWindows;
+    std::unique_ptr<TLayoutChoice> choice;
+    std::unique_ptr<TPanelFrame> frame;
+    std::unique_ptr<TIdleScreen> idle;
+    std::unique_ptr<TStatusDisplay> status;
+    std::unique_ptr<TModePositions> positions;
+
+    QStringList skinList;
+    QString title;
+    std::map<int, QString> toolTips;
+    std::map<Qt::CursorShape, QCursor> cursors;
+    int tick = 0;
+};

@@ -1,0 +1,193 @@
+// Shows the main window's skin with made data, so that it can be looked at and clicked without an engine.
+#include "core/CommandNames.h"
+#include "core/MemWideIniFile.h"
+#include "core/MessageTable.h"
+#include "core/TntRegistry.h"
+#include "skin/ColorTheme.h"
+#include "skin/CommandTable.h"
+#include "skin/LevelKinds.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinPanel.h"
+#include "skin/SoundFeed.h"
+#include "skin/StatusDisplay.h"
+
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QLabel>
+#include <QTimer>
+
+#include <cmath>
+#include <cstdio>
+
+namespace {
+
+class TShownPlayer : public ISkinPlayer {
+public:
+    explicit TShownPlayer(QWidget& window)
+        : window(window)
+    {
+        AddCommands();
+    }
+
+    TNowPlaying Item;
+    TSkinHost* Skin = nullptr;
+
+    void Open(const QString& kind)
+    {
+        Item = {};
+        if (kind == "idle") {
+            Skin->UpdateLayout(true);
+            return;
+        }
+        const bool isFilm = kind == "film";
+        Item.FileName = isFilm ? "/films/lantern.mkv" : "/songs/night.mp3";
+        Item.Title = isFilm ? "호숫가의 등불 (2019)" : "서연 - 가로등 아래 (Under the Streetlight)";
+        Item.HasPicture = isFilm;
+        Item.IsRunning = Item.CanSeek = true;
+        Item.Duration = (isFilm ? 7083 : 248) * second;
+        Item.Position = (isFilm ? 2537 : 112) * second;
+        Item.Sound.Type = "mp3";
+        Item.Sound.BitRate = 320;
+        Item.Sound.SampleRate = 44100;
+        Skin->UpdateLayout(true);
+    }
+
+    const TNowPlaying& Now() const override { return Item; }
+    void RunCommand(int command, const TCommandSender&) override
+    {
+        Say("command", command);
+        commands.Run(command);
+    }
+    TCommandState QueryCommand(int command) const override { return commands.Query(command); }
+
+    std::optional<int> Level(int kind) const override
+    {
+        return kind == VolumeLevel || kind == BalanceLevel ? std::optional(levels[kind]) : std::nullopt;
+    }
+    void SetLevel(int kind, int value) override
+    {
+        Say("level", value);
+        levels[kind] = value;
+    }
+    void SeekTo(Time position) override
+    {
+        Say("seek", int(position / second));
+        Item.Position = position;
+    }
+    void ShowMessage(const QString& text) override { std::printf("message %s\n", qPrintable(text)); }
+    QString LabelText(int kind, bool) const override { return kind == LabelAlbumList ? "밤 산책" : QString(); }
+    void MouseClicked(Qt::MouseButton button, bool isDouble) override
+    {
+        Say(isDouble ? "double click" : "click", button);
+    }
+
+private:
+    static void Say(const char* what, int number)
+    {
+        std::printf("%s %d\n", what, number);
+        std::fflush(stdout);
+    }
+
+    void Toggle(Qt::WindowState state) { window.setWindowState(window.windowState() ^ state); }
+
+    void AddCommands()
+    {
+        const auto run = [this](bool running) { return [this, running] { Item.IsRunning = running; }; };
+        const auto nothing = [] {};
+        const auto flag = [](bool& on) -> TCommandTable::TRow { return { [&] { on = !on; }, [&] { return on; }, {} }; };
+
+        commands.Add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
+        commands.Add(u"ExitCmd", { [] { qApp->quit(); }, {}, {} });
+        commands.Add(u"ScreenZoomSize", { [this] { Toggle(Qt::WindowMaximized); }, {}, {} });
+        commands.Add(u"ScreenMaxSize", { [this] { Toggle(Qt::WindowFullScreen); }, {}, {} });
+        commands.Add(u"ScreenRestoreSize",
+            { [this] { Toggle(window.isFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized); }, {}, {} });
+        commands.Add(u"PlayPlayPauseCmd", { run(true), {}, {} });
+        commands.Add(u"PlayPausePlayCmd", { run(false), {}, {} });
+        commands.Add(u"PlayStopCmd", { [this] { Open("idle"); }, {}, {} });
+        commands.Add(u"OpenFileCmd", { [this] { Open("film"); }, {}, {} });
+        commands.Add(u"OpenFolderCmd", { [this] { Open("song"); }, {}, {} });
+        commands.Add(u"AudioMuteVolumeCmd",
+            { [this] { levels[VolumeLevel] = levels[VolumeLevel] ? 0 : 72; },
+                [this] { return levels[VolumeLevel] == 0; }, {} });
+        commands.Add(u"CaptionVisibleCmd", flag(subtitles));
+        commands.Add(u"PlaylistViewCmd", flag(playList));
+        commands.Add(u"ControlBoxViewCmd", flag(controlBox));
+        for (const char16_t* name :
+            { u"MainMenu", u"PlayPrevFileCmd", u"PlayNextFileCmd", u"OpenURLCmd", u"OpenRecentCmd", u"ScreenMinSize" })
+            commands.Add(name, { nothing, {}, {} });
+    }
+
+    QWidget& window;
+    TCommandTable commands;
+    mutable std::map<int, int> levels { { VolumeLevel, 72 }, { BalanceLevel, 50 } };
+    bool subtitles = true, playList = false, controlBox = false;
+};
+
+} // namespace
+
+// Eight tones over a soft noise.
+static std::vector<float> MadeMusic()
+{
+    std::vector<float> samples(44100 / 5);
+    static int beat = 0;
+    ++beat;
+    for (size_t i = 0; i < samples.size(); ++i) {
+        float value = 0.02f * float(std::rand()) / float(RAND_MAX);
+        for (int tone = 1; tone <= 14; ++tone)
+            value += 0.35f / float(tone + 2) * std::sin(float(i) * float(tone) * 0.19f + float(beat % (tone + 2)));
+        samples[i] = value;
+    }
+    return samples;
+}
+
+int main(int argc, char** argv)
+{
+    QApplication application(argc, argv);
+    QCommandLineParser arguments;
+    arguments.addPositionalArgument("what", "idle, film or song");
+    arguments.addOptions({ { "skin", "name", "name" }, { "theme", "name", "name" }, { "size", "1280x720", "size" },
+        { "language", "file", "file" }, { "picture", "shown as the film", "file" },
+        { "settings", "kept here", "file" } });
+    arguments.addHelpOption();
+    arguments.process(application);
+
+    QWidget window;
+    TShownPlayer player(window);
+    TTntRegistry settings(arguments.value("settings"));
+    settings.OpenArea().WriteString("ColorThemeName", {});
+    TSkinHost skin(window, player, settings);
+    player.Skin = &skin;
+    if (arguments.isSet("language")) {
+        const TMemWideIniFile language(arguments.value("language"));
+        LoadLanguageMessages(language);
+        skin.LoadToolTips(language, {});
+    }
+    skin.Start(false);
+    if (arguments.isSet("skin"))
+        skin.SelectSkin(arguments.value("skin"));
+    if (arguments.isSet("theme"))
+        skin.ChooseTheme(arguments.value("theme"));
+    if (const QStringList what = arguments.positionalArguments(); !what.isEmpty())
+        player.Open(what[0]);
+
+    QLabel film(&skin.MainPanel());
+    film.setAttribute(Qt::WA_TransparentForMouseEvents);
+    film.setScaledContents(true);
+    film.setPixmap(QPixmap(arguments.value("picture")));
+    film.setVisible(false);
+
+    if (const QStringList size = arguments.value("size").split('x'); size.size() == 2)
+        window.resize(size[0].toInt(), size[1].toInt());
+    window.show();
+
+    QTimer heartbeat;
+    QObject::connect(&heartbeat, &QTimer::timeout, &skin, [&] {
+        film.setVisible(player.Item.HasPicture && arguments.isSet("picture"));
+        film.setGeometry(skin.MainPanel().rect());
+        skin.SoundFeed().Put(MadeMusic(), 1, 44100);
+        skin.Heartbeat();
+    });
+    heartbeat.start(100);
+    return application.exec();
+}

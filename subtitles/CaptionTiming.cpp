@@ -1,0 +1,143 @@
+// Which captions are visible at a time, and where the next ones begin.
+#include "subtitles/SmiAnalysis.h"
+
+#include <algorithm>
+
+// Captions that overlap are few: so many lines are looked at before and after the last one that began.
+constexpr int overlapLimit = 10;
+
+int TSmiAnalysis::FindLine(int64_t ms, const std::vector<TCaptionLine>& lines)
+{
+    return int(std::ranges::upper_bound(lines, ms, {}, &TCaptionLine::Start) - lines.begin()) - 1;
+}
+
+int64_t TSmiAnalysis::ShownFor(const TCaptionLine& line) const
+{
+    if (line.Duration >= 1)
+        return line.Duration;
+    if (AutoDuration)
+        return int64_t(line.Text.size()) * MsPerChar;
+    return FileName.isEmpty() ? 1'000'000'000 : 40'000;
+}
+
+// Of the lines of one class the newest stands on top; each further class begins in a block of its own.
+bool TSmiAnalysis::AddVisibleLines(
+    const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const
+{
+    int first = last;
+    for (int i = last - 1; i >= std::max(0, last - overlapLimit) && lines[size_t(i)].Duration >= 1; i--) {
+        if (int64_t(lines[size_t(i)].Start) + lines[size_t(i)].Duration >= ms)
+            first = i;
+    }
+    const bool isText = Kind == TextLines;
+    const QChar separator = isText ? u'\r' : u'\n';
+    bool onTop = !isText;
+    bool found = false;
+    for (int i = first; i <= std::min(int(lines.size()) - 1, first + overlapLimit); i++) {
+        const TCaptionLine& line = lines[size_t(i)];
+        if (line.Start >= ms)
+            break;
+        if (ms > line.Start + ShownFor(line))
+            continue;
+
+        QString& text = shown.Text;
+        TCaptionStyleList& styles = shown.Styles;
+        if (text.isEmpty()) {
+            text = line.Text;
+            styles = line.Styles;
+            styles.resize(size_t(text.size()));
+        } else if (onTop) {
+            text = line.Text + separator + text;
+            if (isText) {
+                styles.insert(styles.begin(), styles.front());
+                styles.insert(styles.begin(), line.Styles.begin(), line.Styles.end());
+            }
+        } else {
+            const int ownLines = line.Text.isEmpty() ? 0 : int(line.Text.count(u'\r')) + 1;
+            const int padding = LimitLines ? std::max(0, MaxLines - ownLines) : 0;
+            text += QString(padding + 1, separator) + line.Text;
+            styles.insert(styles.end(), size_t(padding) + 1, styles.back());
+            styles.insert(styles.end(), line.Styles.begin(), line.Styles.end());
+        }
+        onTop = found = true;
+    }
+    return found;
+}
+
+TShownCaptions TSmiAnalysis::GetCaptionsAt(int64_t time, bool allClasses, int classIndex, int excludeClass) const
+{
+    std::scoped_lock guard(lock);
+    TShownCaptions shown;
+    shown.Positions.assign(Classes.size(), -1);
+    shown.ShownPositions = shown.Positions;
+    if (Classes.empty() || Kind == StyledScript)
+        return shown;
+
+    int chosen = classIndex;
+    if (chosen < 0 || chosen >= GetClassCount()) {
+        chosen = CurrentClass();
+        if (excludeClass >= 0 && chosen == excludeClass)
+            chosen = 1 - chosen; // the other of two
+    }
+    for (int i = 0; i < GetClassCount(); i++) {
+        const auto& [name, lines, offset, order] = Classes[size_t(i)];
+        const int64_t ms = time / 10'000 - offset;
+        const int last = FindLine(ms, lines);
+        if (Classes.size() == 1 && (last < 0 || lines[size_t(last)].Start >= LyricsSyncBase))
+            return {};
+        if (last < 0)
+            continue;
+        shown.Positions[size_t(i)] = last;
+        if (allClasses ? i == excludeClass : i != chosen)
+            continue;
+        if (AddVisibleLines(lines, last, ms, shown))
+            shown.ShownPositions[size_t(i)] = last;
+    }
+    shown.Owner = Kind == Pictures ? this : nullptr;
+    return shown;
+}
+
+int TSmiAnalysis::NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine) const
+{
+    std::scoped_lock guard(lock);
+    positions.resize(std::max(positions.size(), Classes.size()));
+    const int current = CurrentClass();
+    if (current < 0)
+        return -1;
+    const auto& [name, lines, offset, order] = Classes[size_t(current)];
+    int& position = positions[size_t(current)];
+    while (position < int(lines.size()) - 1) {
+        position = std::max(position, -1) + 1;
+        if (anyLine || !lines[size_t(position)].Text.trimmed().isEmpty())
+            break;
+    }
+    return position > 0 && position < int(lines.size()) ? lines[size_t(position)].Start + offset : -1;
+}
+
+int TSmiAnalysis::PrevCaptionTime(TSmiArrayOfInt& positions) const
+{
+    std::scoped_lock guard(lock);
+    positions.resize(std::max(positions.size(), Classes.size()));
+    const int current = CurrentClass();
+    if (current < 0)
+        return -1;
+    const auto& [name, lines, offset, order] = Classes[size_t(current)];
+    int& position = positions[size_t(current)];
+    while (position > 0) {
+        position = std::min(position, int(lines.size())) - 1;
+        if (position >= 0 && !lines[size_t(position)].Text.trimmed().isEmpty())
+            break;
+    }
+    return position >= 0 && position < int(lines.size()) ? lines[size_t(position)].Start + offset : -1;
+}
+
+int TSmiAnalysis::CurrentCaptionTime(const TSmiArrayOfInt& positions) const
+{
+    std::scoped_lock guard(lock);
+    const int current = CurrentClass();
+    if (current < 0 || positions.size() < Classes.size())
+        return -1;
+    const auto& [name, lines, offset, order] = Classes[size_t(current)];
+    const int position = positions[size_t(current)];
+    return position > 0 && position < int(lines.size()) ? lines[size_t(position)].Start + offset : -1;
+}

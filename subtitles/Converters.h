@@ -1,0 +1,26 @@
+// subtitles/Converters.h
+// The other text formats, written as lines of SAMI. Each converter knows its own format and gives nothing for any
+// other, so a loader tries them in turn.
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <span>
+
+using TTextLines = std::span<const QStringView>;
+
+QStringList ConvertSsfToSami(TTextLines source, const QString& className);
+// Also events of a stream inside the media, "Embded:" and their times in front; those of version 2 have a field more.
+QStringList ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion = 1);
+QStringList ConvertSubViewerToSami(TTextLines source, const QString& className);
+QStringList ConvertSubRipToSami(TTextLines source, const QString& className);
+QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className); // "{0:00:01}{0:00:03}text"
+QStringList ConvertSetTimeToSami(TTextLines source, const QString& className);  // ";Set.Time.Start=1000"
+QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className); // by SubtitleFrameRate
+QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className);
+QStringList ConvertLrcToSami(TTextLines source, const QString& className);
+
+// "{\i1}text\Nmore" is "<i>text<br>more", or "text<br>more" without tags.
+enum class TOverrides { ToTags, Strip };
+QString ConvertSsaOverrides(QStringView text, TOverrides how = TOverrides::ToTags);

@@ -1,0 +1,387 @@
+// The tokens of a SAMI text become classes and their lines.
+// https://learn.microsoft.com/en-us/previous-versions/windows/desktop/dnacc/understanding-sami-1.0
+#include "subtitles/SmiAnalysis.h"
+
+#include "platform/text/CodePage.h"
+
+#include <QHash>
+#include <QSet>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <utility>
+
+namespace {
+
+bool IsBlank(QStringView text) { return text.trimmed().isEmpty(); }
+
+int ToMs(double ms) { return int(std::clamp(ms, -1e9, 2e9)); }
+
+// "0:00:01.5"
+int ReadClock(QStringView text)
+{
+    double seconds = 0;
+    for (const QStringView field : text.split(u':'))
+        seconds = seconds * 60 + field.trimmed().toDouble();
+    return ToMs(seconds * 1000);
+}
+
+// "1000", "1000ms" or a clock time; what stands around it doesn't matter.
+int ReadTime(QStringView text)
+{
+    if (text.contains(u':'))
+        return ReadClock(text.toString().replace(u'"', u' ').replace(u'/', u' '));
+    double value = 0;
+    bool negative = false;
+    for (const QChar c : text) {
+        if (c >= u'0' && c <= u'9')
+            value = std::min(value * 10 + c.digitValue(), 1e10);
+        else if (value > 0)
+            break;
+        else if (c == u'-')
+            negative = !negative;
+    }
+    return ToMs(negative ? -value : value);
+}
+
+// Korean fonts show Hangul and ASCII. Other characters are drawn in another face, unless the text names one that
+// is known to have them.
+class TFaceRule {
+public:
+    explicit TFaceRule(const QByteArray& codePage)
+        : active(codePage.compare("CP949", Qt::CaseInsensitive) == 0)
+    {
+    }
+
+    void SetFace(const QString& name)
+    {
+        static const QStringList koreanFaces { "굴림", "굴림체", "바탕", "바탕체", "궁서", "궁서체", "돋움", "돋움체",
+            "새굴림" };
+        const auto isAscii = [](QChar c) { return c < QChar(0x80); };
+        showsAll = !active || (!name.isEmpty() && (koreanFaces.contains(name) || std::ranges::all_of(name, isAscii)));
+    }
+
+    bool Shows(QChar character) const
+    {
+        const char16_t c = character.unicode();
+        return showsAll || c < 0x80 || (c >= 0xAC00 && c <= 0xD7AF) || (c >= 0x3131 && c <= 0x327F);
+    }
+
+private:
+    bool active;
+    bool showsAll = false;
+};
+
+class TSamiReader {
+public:
+    TSamiReader(TSmiAnalysis& document, const TSubtitleLoading& how);
+
+    void Read(const THTMLToken& token);
+    void End();
+
+private:
+    struct TFont {
+        TCaptionFace Face;
+        QString FaceName;
+        uint32_t Color = DefaultCaptionColor;
+    };
+
+    void ReadSync(const THTMLToken& tag);
+    void ReadParagraph(const THTMLToken& tag);
+    void ReadText(QStringView text);
+    void ReadFont(const THTMLToken& tag);
+    void SetFont(const TFont& next);
+    void SelectClass(const QString& name);
+    void AddCharacters(QStringView text, bool inOtherFace = false);
+    void AddBreak();
+    void AddLine();
+    void AddFlag(int bit) { flagDepths[size_t(bit)]++; }
+    void DropFlag(int bit) { flagDepths[size_t(bit)] = std::max(0, flagDepths[size_t(bit)] - 1); }
+
+    TSmiAnalysis& document;
+    const int offset;
+    const QString suffix;
+    const bool isLyric;
+    size_t classIndex = 0;
+
+    TCaptionLine line;        // being read
+    std::optional<int> start; // of it
+    std::optional<int> end;
+    bool classNamed = false;    // since the last SYNC
+    QSet<QString> endedByBlank; // classes whose last line is an empty one of this text
+
+    TFont font;
+    std::vector<TFont> outerFonts;
+    std::array<int, 4> flagDepths {}; // bold, italic, underline, strike-out: how many are open
+    uint8_t ruby = TCaptionStyle::NoRuby;
+    bool skipsText = false;
+    TFaceRule faceRule;
+};
+
+TSamiReader::TSamiReader(TSmiAnalysis& document, const TSubtitleLoading& how)
+    : document(document)
+    , offset(std::max(0, how.Offset))
+    , suffix(how.AddSuffix ? "_" + QString::number(document.GetClassCount()) : QString())
+    , isLyric(document.FileName == "Lyric")
+    , faceRule(document.CodePage.isEmpty() ? ProcessCodePage() : document.CodePage)
+{
+    SetFont({});
+}
+
+void TSamiReader::Read(const THTMLToken& token)
+{
+    using TAction = void (*)(TSamiReader&, const THTMLToken&);
+    static const QHash<QString, TAction> tags {
+        { "SYNC", [](auto& reader, auto& tag) { reader.ReadSync(tag); } },
+        { "TIME", [](auto& reader, auto& tag) { reader.ReadSync(tag); } },
+        { "SUBTITLE", [](auto& reader, auto& tag) { reader.ReadSync(tag); } },
+        { "P", [](auto& reader, auto& tag) { reader.ReadParagraph(tag); } },
+        { "/P", [](auto& reader, auto&) { reader.AddBreak(); } },
+        { "BR", [](auto& reader, auto&) { reader.AddBreak(); } },
+        { "/BR", [](auto& reader, auto&) { reader.AddBreak(); } },
+        { "FONT", [](auto& reader, auto& tag) { reader.ReadFont(tag); } },
+        { "/FONT",
+            [](auto& reader, auto&) {
+                if (reader.outerFonts.empty()) {
+                    reader.font.Color = DefaultCaptionColor;
+                    return;
+                }
+                reader.SetFont(reader.outerFonts.back());
+                reader.outerFonts.pop_back();
+            } },
+        { "B", [](auto& reader, auto&) { reader.AddFlag(0); } },
+        { "I", [](auto& reader, auto&) { reader.AddFlag(1); } },
+        { "U", [](auto& reader, auto&) { reader.AddFlag(2); } },
+        { "STRIKE", [](auto& reader, auto&) { reader.AddFlag(3); } },
+        { "/B", [](auto& reader, auto&) { reader.DropFlag(0); } },
+        { "/I", [](auto& reader, auto&) { reader.DropFlag(1); } },
+        { "/U", [](auto& reader, auto&) { reader.DropFlag(2); } },
+        { "/STRIKE", [](auto& reader, auto&) { reader.DropFlag(3); } },
+        { "RUBY", [](auto& reader, auto&) { reader.ruby = TCaptionStyle::RubyBase; } },
+        { "RB", [](auto& reader, auto&) { reader.ruby = TCaptionStyle::RubyBase; } },
+        { "RT",
+            [](auto& reader, auto&) {
+                if (reader.ruby == TCaptionStyle::RubyBase)
+                    reader.ruby = TCaptionStyle::RubyAnnotation;
+            } },
+        { "/RT",
+            [](auto& reader, auto&) {
+                reader.ruby = TCaptionStyle::NoRuby;
+                reader.skipsText = false;
+            } },
+        { "/RUBY",
+            [](auto& reader, auto&) {
+                reader.ruby = TCaptionStyle::NoRuby;
+                reader.skipsText = false;
+            } },
+        { "RP", [](auto& reader, auto&) { reader.skipsText = true; } },
+        { "/RP", [](auto& reader, auto&) { reader.skipsText = false; } },
+    };
+    if (!token.IsTag)
+        ReadText(token.Text);
+    else if (const TAction action = tags.value(token.Text))
+        action(*this, token);
+}
+
+void TSamiReader::End()
+{
+    if (start && *start >= 0)
+        AddLine();
+}
+
+void TSamiReader::ReadSync(const THTMLToken& tag)
+{
+    SetFont({});
+    outerFonts.clear();
+    flagDepths = {};
+    ruby = TCaptionStyle::NoRuby;
+
+    std::optional<int> nextStart, nextEnd;
+    const auto shifted = [&](QStringView time) { return ToMs(double(ReadTime(time)) + offset); };
+    for (size_t i = 0; i < tag.Attributes.size(); i++) {
+        const auto& [name, value] = tag.Attributes[i];
+        if (name == u"END" && tag.Text != u"SUBTITLE")
+            nextEnd = shifted(value);
+        else if (name == u"START" && value.isEmpty() && i + 1 < tag.Attributes.size())
+            nextStart = shifted(tag.Attributes[i + 1].Name); // "Start 1000"
+        else if (name == u"START" || name == u"BEGIN" || tag.Text == u"SUBTITLE")
+            nextStart = shifted(value);
+    }
+
+    if (!nextStart)
+        nextStart = start ? *start + 1 : offset;
+    else if (nextStart == start && !IsBlank(line.Text))
+        nextStart = *start + 1; // captions are found by their start
+    if (start)
+        AddLine();
+    line = {};
+    start = nextStart;
+    end = nextEnd;
+    classNamed = false;
+}
+
+void TSamiReader::ReadParagraph(const THTMLToken& tag)
+{
+    if (start && !IsBlank(line.Text))
+        AddLine();
+    if (tag.Attributes.empty()) {
+        AddCharacters(u"\r");
+        return;
+    }
+    for (const THTMLAttribute& attribute : tag.Attributes) {
+        if (attribute.Name == u"CLASS")
+            SelectClass(attribute.Value.toUpper() + suffix);
+    }
+}
+
+void TSamiReader::SelectClass(const QString& name)
+{
+    const int known = document.FindClass(name);
+    if (known != int(classIndex)) {
+        if (classNamed && start && !line.Text.isEmpty())
+            AddLine(); // it is blank, and so ends a caption of its class
+        classIndex = size_t(known >= 0 ? known : document.AddClass(name, false));
+    }
+    classNamed = true;
+}
+
+void TSamiReader::ReadFont(const THTMLToken& tag)
+{
+    outerFonts.push_back(font);
+    TFont next = font;
+    for (const auto& [name, value] : tag.Attributes) {
+        if (name == u"COLOR")
+            next.Color = ReadCaptionColor(value);
+        else if (name == u"FACE") {
+            next.FaceName = value;
+            next.Face = TCaptionFace(value);
+        }
+    }
+    SetFont(next);
+}
+
+void TSamiReader::SetFont(const TFont& next)
+{
+    font = next;
+    faceRule.SetFace(font.FaceName);
+}
+
+void TSamiReader::ReadText(QStringView text)
+{
+    if (skipsText)
+        return;
+    if (!isLyric && line.Text.isEmpty()) {
+        const auto first = std::ranges::find_if(text, [](QChar c) { return c > u' '; });
+        if (first != text.end())
+            text = text.sliced(first - text.begin());
+    }
+    while (!text.isEmpty()) {
+        const bool shown = faceRule.Shows(text[0]);
+        const auto end = std::ranges::find_if(text, [&](QChar c) { return faceRule.Shows(c) != shown; });
+        const qsizetype size = end - text.begin();
+        AddCharacters(text.first(size), !shown);
+        text = text.sliced(size);
+    }
+}
+
+void TSamiReader::AddCharacters(QStringView text, bool inOtherFace)
+{
+    TCaptionStyle style;
+    style.Face = inOtherFace ? TCaptionFace::ForOtherCharacters() : font.Face;
+    style.Color = font.Color;
+    style.Ruby = ruby;
+    for (size_t bit = 0; bit < flagDepths.size(); bit++)
+        style.Flags |= uint8_t((flagDepths[bit] > 0) << bit);
+    line.Text += text;
+    line.Styles.resize(size_t(line.Text.size()), style);
+}
+
+void TSamiReader::AddBreak()
+{
+    if (!line.Text.isEmpty())
+        AddCharacters(u"\r");
+}
+
+void TSamiReader::AddLine()
+{
+    TCaptionLine added = std::exchange(line, {});
+    while (added.Text.endsWith(u'\r') || added.Text.endsWith(u' '))
+        added.Text.chop(1);
+    added.Styles.resize(size_t(added.Text.size()));
+    added.Start = *start;
+    added.Duration = end ? int(std::clamp<int64_t>(int64_t(*end) - *start, INT32_MIN, INT32_MAX)) : 0;
+
+    // A caption that follows another at once doesn't flicker: the empty line between the two goes.
+    auto& [name, lines, classOffset, order] = document.Classes[classIndex];
+    if (endedByBlank.remove(name) && !lines.empty()) {
+        const int64_t gap = int64_t(added.Start) - lines.back().Start;
+        if (gap >= 0 && gap < 500)
+            lines.pop_back();
+    }
+    if (added.Text.isEmpty())
+        endedByBlank.insert(name);
+    lines.push_back(std::move(added));
+}
+
+} // namespace
+
+void TSmiAnalysis::ParseSami(const TSubtitleLoading& how)
+{
+    if (Kind != TextLines)
+        return;
+    if (how.Clear) {
+        for (TCaptionClassList& list : Classes)
+            list = { .Name = list.Name };
+    }
+    if (Classes.empty())
+        Classes.emplace_back();
+
+    TSamiReader reader(*this, how);
+    for (const THTMLToken& token : Parser.Tokens)
+        reader.Read(token);
+    reader.End();
+
+    if (how.RemoveEmpty)
+        std::erase_if(Classes, [](const TCaptionClassList& list) { return list.Lines.empty(); });
+    ChooseClasses();
+    SortLines();
+}
+
+static QString WithoutDigits(const QString& name)
+{
+    QString letters = name.toUpper();
+    letters.removeIf([](QChar c) { return c >= u'0' && c <= u'9'; });
+    return letters;
+}
+
+// The classes of the filter come first, in its order. The first of them is shown, else the one with most lines.
+void TSmiAnalysis::ChooseClasses()
+{
+    if (SelectedClass >= GetClassCount())
+        SelectedClass = -1;
+    for (int i = 0; i < GetClassCount(); i++) {
+        TCaptionClassList& list = Classes[size_t(i)];
+        const int preferred = int(classFilter.lastIndexOf(WithoutDigits(list.Name)));
+        list.Order = preferred >= 0 ? preferred * 100 + i : 10000 + i;
+    }
+    std::ranges::stable_sort(Classes, {}, &TCaptionClassList::Order);
+
+    DefaultClass = -1;
+    for (const QString& preferred : std::as_const(classFilter)) {
+        const auto isPreferred = [&](const TCaptionClassList& list) { return WithoutDigits(list.Name) == preferred; };
+        const auto found = std::ranges::find_if(Classes, isPreferred);
+        if (found != Classes.end()) {
+            DefaultClass = int(found - Classes.begin());
+            break;
+        }
+    }
+    if (DefaultClass < 0 && !Classes.empty()) {
+        const auto count = [](const TCaptionClassList& list) { return list.Lines.size(); };
+        DefaultClass = int(std::ranges::max_element(Classes, {}, count) - Classes.begin());
+    }
+    for (TCaptionClassList& list : Classes) {
+        if (list.Name.isEmpty())
+            list.Name = FirstClassName();
+    }
+}

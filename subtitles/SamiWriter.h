@@ -1,0 +1,46 @@
+// subtitles/SamiWriter.h
+// What the converters write: captions as lines of SAMI.
+#pragma once
+
+#include "subtitles/HTMLParser.h"
+
+#include <QStringList>
+
+#include <algorithm>
+#include <cstdint>
+
+class TSamiWriter {
+public:
+    explicit TSamiWriter(const QString& className)
+        : paragraph("><P Class=" + className + ">")
+    {
+    }
+
+    // Text is SAMI already: see EscapeBrackets. Times are in ms.
+    void AddCaption(int64_t start, int64_t end, const QString& text)
+    {
+        AddTimedCaption(start, end, text);
+        Lines << Sync(end) + paragraph << " ";
+    }
+    void AddTimedCaption(int64_t start, int64_t end, const QString& text) // nothing ends the one before it
+    {
+        Lines << Sync(start) + " End=" + Number(end) + paragraph << text;
+    }
+    void AddOpenCaption(int64_t start, const QString& text) { Lines << Sync(start) + paragraph << text; }
+
+    QStringList Lines;
+
+private:
+    static QString Number(int64_t ms)
+    {
+        return QString::number(std::clamp<int64_t>(ms, -2'000'000'000, 2'000'000'000));
+    }
+    static QString Sync(int64_t ms) { return "<SYNC Start=" + Number(ms); }
+
+    const QString paragraph;
+};
+
+constexpr int64_t ClockMs(int64_t hours, int64_t minutes, int64_t seconds, int64_t ms = 0)
+{
+    return ((hours * 60 + minutes) * 60 + seconds) * 1000 + ms;
+}

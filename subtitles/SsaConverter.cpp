@@ -1,0 +1,141 @@
+// SSA and ASS: https://web.archive.org/web/2011/http://moodub.free.fr/video/ass-specs.doc
+#include "subtitles/Converters.h"
+
+#include "core/TextRoutines.h"
+#include "subtitles/SamiWriter.h"
+
+#include <cmath>
+#include <optional>
+
+namespace {
+
+// "\c&H0000FF&" is red; an unreadable value is none.
+QString ColorTag(QStringView code)
+{
+    const qsizetype start = code.indexOf(u'&');
+    if (start < 0)
+        return {};
+    const QStringView digits = code.mid(start + 2);
+    const qsizetype end = digits.indexOf(u'&');
+    bool ok = false;
+    const uint bgr = (end < 0 ? digits : digits.first(end)).toUInt(&ok, 16);
+    if (!ok || bgr == 1)
+        return {};
+    return QString::asprintf("<font color=#%.2X%.2X%.2X>", bgr & 255, bgr >> 8 & 255, bgr >> 16 & 255);
+}
+
+// What stands in "{}". Only its first code counts.
+QString TagOfOverride(QStringView block)
+{
+    static constexpr struct {
+        QStringView Code;
+        const char* Tag;
+    } styles[] = { { u"\\b0", "</b>" }, { u"\\b1", "<b>" }, { u"\\i0", "</i>" }, { u"\\i1", "<i>" },
+        { u"\\u0", "</u>" }, { u"\\u1", "<u>" } };
+    for (const auto& [code, tag] : styles) {
+        if (block.startsWith(code))
+            return tag;
+    }
+    if (block.startsWith(u"\\fn"))
+        return QString("<font face=\"%1\">").arg(block.sliced(3));
+    for (const QStringView code : { u"\\c", u"\\1c", u"\\2c", u"\\3c", u"\\4c" }) {
+        if (block.startsWith(code))
+            return ColorTag(block);
+    }
+    return {};
+}
+
+struct TEvent {
+    int64_t Start = -1000; // ms
+    int64_t End = -1000;
+    QString Text;
+
+    bool operator==(const TEvent&) const = default;
+};
+
+// "Dialogue: 0,0:00:01.50,0:00:03.00,Default,,0,0,0,,Hello", in SSA "Dialogue: Marked=0,...". The text may be empty.
+std::optional<TEvent> ReadDialogue(QStringView line)
+{
+    int h1 = 0, m1 = 0, h2 = 0, m2 = 0;
+    double s1 = 0, s2 = 0;
+    QString text;
+    const auto skip = nullptr;
+    int fields = WideScanf(line, u"Dialogue:%s=%d,%d:%d:%f,%d:%d:%f,%s,%s,%d,%d,%d,%s,%s",
+        { skip, skip, &h1, &m1, &s1, &h2, &m2, &s2, skip, skip, skip, skip, skip, skip, &text });
+    if (fields < 14) {
+        fields = 1
+            + WideScanf(line, u"Dialogue:%d,%d:%d:%f,%d:%d:%f,%s,%s,%d,%d,%d,%s,%s",
+                { skip, &h1, &m1, &s1, &h2, &m2, &s2, skip, skip, skip, skip, skip, skip, &text });
+    }
+    if (fields < 14)
+        return {};
+    const auto toMs = [](int h, int m, double s) { return std::llrint((h * 3600.0 + m * 60.0 + s) * 1000); };
+    return TEvent { toMs(h1, m1, s1), toMs(h2, m2, s2) - 1, text };
+}
+
+// An event of a stream inside the media: "Embded:", its times in ms, and the stream's own fields.
+std::optional<TEvent> ReadEmbedded(QStringView line, int version)
+{
+    int start = 0, end = 0;
+    QString text;
+    const auto skip = nullptr;
+    const bool complete = version == 2
+        ? WideScanf(line, u"Embded:%d,%d,%s,%s,%s,%s,%s,%s,%s,%s,%s,%s",
+              { &start, &end, skip, skip, skip, skip, skip, skip, skip, skip, skip, &text })
+            == 12
+        : WideScanf(line, u"Embded:%d,%d,%s,%s,%s,%s,%s,%s,%s,%s,%s",
+              { &start, &end, skip, skip, skip, skip, skip, skip, skip, skip, &text })
+            == 11;
+    return complete ? std::optional(TEvent { start, end, text }) : std::nullopt;
+}
+
+} // namespace
+
+QString ConvertSsaOverrides(QStringView text, TOverrides how)
+{
+    QString converted;
+    converted.reserve(text.size());
+    const qsizetype lastBrace = text.lastIndexOf(u'}');
+    const QChar* const blocksEnd = text.data() + std::max<qsizetype>(lastBrace, 0);
+    while (!text.isEmpty()) {
+        const QChar next = text.size() > 1 ? text[1] : QChar();
+        const qsizetype blockEnd = text[0] == u'{' && text.data() < blocksEnd ? text.indexOf(u'}') : -1;
+        if (text[0] == u'\\' && next == u'h') {
+            text = text.sliced(2);
+        } else if (text[0] == u'\\' && (next == u'n' || next == u'N')) {
+            converted += "<br>";
+            text = text.sliced(2);
+        } else if (blockEnd > 0) {
+            if (how == TOverrides::ToTags)
+                converted += TagOfOverride(text.sliced(1, blockEnd - 1));
+            text = text.sliced(blockEnd + 1);
+        } else {
+            converted += text[0];
+            text = text.sliced(1);
+        }
+    }
+    return converted;
+}
+
+QStringList ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion)
+{
+    TSamiWriter sami(className);
+    TEvent previous;
+    bool isScript = false;
+    for (size_t i = 0; i < source.size() && (isScript || i <= 101 || !sami.Lines.isEmpty()); i++) {
+        const QStringView line = source[i];
+        isScript = isScript || line.startsWith(u"[Script Info]", Qt::CaseInsensitive);
+        const auto event = line.contains(u"Dialogue:") ? ReadDialogue(line)
+            : line.contains(u"Embded:")                ? ReadEmbedded(line, streamVersion)
+                                                       : std::nullopt;
+        if (!event)
+            continue;
+        // A caption in several layers is one caption.
+        const TEvent plain { event->Start, event->End, ConvertSsaOverrides(event->Text, TOverrides::Strip) };
+        if (plain == previous)
+            continue;
+        previous = plain;
+        sami.AddCaption(event->Start, event->End, ConvertSsaOverrides(EscapeBrackets(event->Text)));
+    }
+    return sami.Lines;
+}

@@ -1,0 +1,195 @@
+// From a file, an address or a text to a document.
+#include "subtitles/SmiAnalysis.h"
+
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "subtitles/Converters.h"
+
+#include <QGuiApplication>
+#include <QRegularExpression>
+#include <QThread>
+
+#include <algorithm>
+#include <numeric>
+
+constexpr int64_t largestFile = 16 << 20; // of text; styles and times take many times as much
+constexpr int64_t largestDownload = 1 << 20;
+
+// In this order; the first that finds its format wins.
+static constexpr QStringList (*converters[])(TTextLines source, const QString& className) = { ConvertSsfToSami,
+    [](TTextLines source, const QString& className) { return ConvertSsaToSami(source, className); },
+    ConvertSubViewerToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami, ConvertMicroDvdToSami,
+    ConvertTmPlayerToSami, ConvertLrcToSami };
+
+static QString DecodeText(QByteArrayView bytes, const QByteArray& codePage)
+{
+    const bool marked = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
+    return codePage.isEmpty() || marked || IsUtf8(bytes) ? TextFromFile(bytes) : TextFromCodePage(bytes, codePage);
+}
+
+// Pictures and films are no text. UTF-16 has zero bytes, but says what it is.
+static bool IsText(QByteArrayView bytes)
+{
+    return bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF")
+        || !bytes.first(std::min<qsizetype>(1024, bytes.size())).contains('\0');
+}
+
+static std::vector<QStringView> SplitLines(QStringView text)
+{
+    std::vector<QStringView> lines;
+    for (qsizetype from = 0; from < text.size();) {
+        const auto end =
+            std::find_if(text.begin() + from, text.end(), [](QChar c) { return c == u'\n' || c == u'\r'; });
+        const qsizetype to = end - text.begin();
+        lines.push_back(text.sliced(from, to - from));
+        from = to + (text.sliced(to).startsWith(u"\r\n") ? 2 : 1);
+    }
+    return lines;
+}
+
+// The address of a film may carry that of its subtitles: "http://host/film.avi?sami=http://host/film.smi".
+static QString SubtitleAddress(const QString& address)
+{
+    const qsizetype query = address.indexOf(u'?');
+    const qsizetype name = query < 0 ? -1 : address.indexOf("SAMI=", query, Qt::CaseInsensitive);
+    if (name < 0)
+        return address;
+    const QString carried = address.sliced(name + 5);
+    return IsWebAddress(carried) ? carried : QString(); // the web doesn't choose among a person's files
+}
+
+static QByteArray Download(const QString& address)
+{
+    if (!TSmiAnalysis::Fetch || address.isEmpty())
+        return {};
+    QByteArray bytes = TSmiAnalysis::Fetch(address, largestDownload);
+    if (bytes.isEmpty() && !address.startsWith("http", Qt::CaseInsensitive)) // schemes of our own stand for it
+        bytes = TSmiAnalysis::Fetch("http" + address.sliced(4), largestDownload);
+    bytes.truncate(largestDownload);
+    if (HasNonTextBytes(QByteArrayView(bytes).first(std::min<qsizetype>(1024, bytes.size()))))
+        return {};
+    const qsizetype end = bytes.indexOf('\0');
+    return end < 0 ? bytes : bytes.first(end);
+}
+
+static bool IsModifierHeld()
+{
+    if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+        return false;
+    const auto keys = QThread::currentThread() == qApp->thread() ? QGuiApplication::queryKeyboardModifiers()
+                                                                 : QGuiApplication::keyboardModifiers();
+    return keys & (Qt::AltModifier | Qt::ShiftModifier | Qt::ControlModifier);
+}
+
+bool TSmiAnalysis::LoadSubtitle(const QString& name, TSubtitleLoading how)
+{
+    if (name.isEmpty() || !(IsWebAddress(name) || FileExists(name)))
+        return false;
+    if (IsModifierHeld())
+        how.Offset = 0;
+    return LoadFromFile(name, how);
+}
+
+bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how)
+{
+    const bool isAddress = IsWebAddress(name);
+    if (!isAddress && IsSubtitleExtension(".SUB .IDX", name)) {
+        if (how.Clear)
+            Clear();
+        if (LoadVobSub(name, how.Offset))
+            return true;
+    }
+    QByteArray bytes;
+    const QString source = isAddress ? SubtitleAddress(name) : name;
+    if (!isAddress)
+        bytes = ReadFile(name, largestFile).value_or(QByteArray());
+    else if (name.endsWith(".smi", Qt::CaseInsensitive))
+        bytes = Download(source);
+
+    if (how.Clear)
+        Clear();
+    return IsText(bytes) && LoadFromText(DecodeText(bytes, CodePage), source, how);
+}
+
+bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how)
+{
+    if (how.Clear) {
+        Clear();
+        DefaultColor = 0;
+    }
+    const std::vector<QStringView> lines = SplitLines(text);
+    if (lines.empty())
+        return false;
+    if (FileName.isEmpty())
+        FileName = name;
+    if (Kind != TextLines)
+        Classes.clear();
+    Kind = TextLines;
+
+    Parser.InputLines.clear();
+    if (!lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)) {
+        for (const auto convert : converters) {
+            Parser.InputLines = convert(lines, how.ClassName.isEmpty() ? FirstClassName() : how.ClassName);
+            if (!Parser.InputLines.isEmpty())
+                break;
+        }
+    }
+    const bool isSami = Parser.InputLines.isEmpty();
+    if (isSami) {
+        for (const QStringView line : lines)
+            Parser.InputLines << line.toString();
+    }
+
+    ReadStyleBlock();
+    Parser.Parse(how.BreakAtLineEnd);
+    if (isSami && !how.ClassName.isEmpty()) {
+        for (THTMLToken& token : Parser.Tokens) {
+            for (THTMLAttribute& attribute : token.Attributes) {
+                if (token.Text == u"P" && attribute.Name == u"CLASS")
+                    attribute.Value = how.ClassName;
+            }
+        }
+    }
+    const auto countLines = [&] {
+        return std::accumulate(Classes.begin(), Classes.end(), size_t(0),
+            [](size_t count, const TCaptionClassList& list) { return count + list.Lines.size(); });
+    };
+    const size_t before = countLines();
+    ParseSami(how);
+    Parser.ClearTokens();
+    if (countLines() == before) { // some other text
+        if (how.Clear)
+            Clear();
+        return false;
+    }
+    Loaded = true;
+    return true;
+}
+
+// Near the top of a SAMI file stand its classes and the colour of its text:
+//     P { color: white; }
+//     .KRCC { Name: Korean; lang: ko-KR; }
+void TSmiAnalysis::ReadStyleBlock()
+{
+    static const QRegularExpression textColor(
+        "(?<![-\\w])color:\\s*([^;}]+)", QRegularExpression::CaseInsensitiveOption);
+    bool inBlock = false;
+    for (const QString& line :
+        std::as_const(Parser.InputLines).first(std::min<qsizetype>(50, Parser.InputLines.size()))) {
+        inBlock = inBlock || line.contains("<STYLE", Qt::CaseInsensitive);
+        if (!inBlock)
+            continue;
+        if (line.contains("</STYLE", Qt::CaseInsensitive))
+            break;
+        if (const auto match = textColor.match(line); match.hasMatch()) {
+            if (const uint32_t color = ReadCaptionColor(match.capturedView(1)); color != DefaultCaptionColor)
+                DefaultColor = color;
+        }
+        if (const qsizetype end = line.indexOf(u' '); line.startsWith(u'.') && end > 1) {
+            const QString name = line.sliced(1, end - 1).toUpper();
+            if (FindClass(name) < 0)
+                AddClass(name, false);
+        }
+    }
+}

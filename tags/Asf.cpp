@@ -1,0 +1,147 @@
+#include "tags/Asf.h"
+
+#include "platform/text/Files.h"
+
+namespace {
+
+constexpr int64_t objectHeaderSize = 24; // identifier and size
+constexpr int64_t largestHeader = 64 << 20;
+constexpr int firstLyricsStart = 1'572'864'000;
+constexpr int64_t prerollMs = 3000;
+
+struct TPlacedObject {
+    Guid Id;
+    int64_t Start = 0, End = 0;
+};
+
+std::optional<TPlacedObject> ObjectAt(QIODevice& file, int64_t position)
+{
+    const QByteArray header = ReadAt(file, position, objectHeaderSize);
+    TBytes bytes = QByteArrayView(header);
+    const Guid id = bytes.Identifier();
+    const uint64_t size = bytes.Little(8);
+    if (bytes.IsShort() || size < objectHeaderSize || size > uint64_t(INT64_MAX - position))
+        return {};
+    return TPlacedObject { id, position, position + int64_t(size) };
+}
+
+void AddLine(int64_t start, const QString& text, QStringList& lines)
+{
+    lines += QStringLiteral("<SYNC Start=") + QString::number(start) + QStringLiteral("><P Class=KRCC>\r") + text;
+}
+
+void AddLyrics(QString text, QStringList& lines)
+{
+    int start = firstLyricsStart;
+    text.replace(QLatin1StringView("\r\n"), QLatin1StringView("\n")).replace(u'\r', u'\n');
+    if (text.endsWith(u'\n'))
+        text.chop(1);
+    for (const QString& line : text.split(u'\n', text.isEmpty() ? Qt::SkipEmptyParts : Qt::KeepEmptyParts))
+        AddLine(start++, line, lines);
+}
+
+// Here an attribute's value follows its name.
+void ReadExtensionLyrics(TBytes data, QStringList& lines)
+{
+    static constexpr QByteArrayView name("W\0M\0/\0L\0y\0r\0i\0c\0s\0\0\0", 20);
+    data.Skip(18);
+    const QByteArrayView attributes = data.Take(data.Little(4));
+    if (const qsizetype at = attributes.indexOf(name); at >= 0)
+        AddLyrics(TagTextUtf16(attributes.sliced(at + name.size())), lines);
+}
+
+void ReadScriptCommands(TBytes data, QStringList& lines)
+{
+    data.Skip(16);
+    uint64_t commands = data.Little(2);
+    for (uint64_t types = data.Little(2); types > 0; types--)
+        data.Skip(data.Little(2) * 2);
+    for (; commands > 0 && data.Left() > 0; commands--) {
+        const int64_t time = int64_t(data.Little(4));
+        data.Skip(2); // its type
+        AddLine(time - prerollMs, TagTextUtf16(data.Take(data.Little(2) * 2)), lines);
+    }
+}
+
+} // namespace
+
+std::optional<Asf::TObject> Asf::Next(TBytes& objects)
+{
+    const Guid id = objects.Identifier();
+    const uint64_t size = objects.Little(8);
+    if (objects.IsShort() || size < objectHeaderSize)
+        return {};
+    return TObject { id, objects.Take(size - objectHeaderSize) };
+}
+
+std::optional<Asf::TDescriptor> Asf::NextDescriptor(TBytes& descriptors)
+{
+    TDescriptor descriptor;
+    descriptor.Name = TagTextUtf16(descriptors.Take(descriptors.Little(2)));
+    descriptor.Type = int(descriptors.Little(2));
+    descriptor.Value = descriptors.Take(descriptors.Little(2));
+    return descriptors.IsShort() ? std::nullopt : std::optional(descriptor);
+}
+
+std::optional<QByteArray> Asf::ReadHeader(QIODevice& file)
+{
+    const std::optional<TPlacedObject> header = ObjectAt(file, 0);
+    if (!header || header->Id != Header)
+        return {};
+    constexpr int64_t start = objectHeaderSize + 6; // behind the number of objects, which their sizes say too
+    return ReadAt(file, start, std::min(header->End - start, largestHeader));
+}
+
+int ProbeAsfStream(QIODevice& file)
+{
+    constexpr int looksAt = 6;
+    const std::optional<QByteArray> header = Asf::ReadHeader(file);
+    if (!header)
+        return 0;
+    std::optional<uint64_t> codecs;
+    for (TBytes objects = QByteArrayView(*header); auto object = Asf::Next(objects);) {
+        if (object->Id == Asf::CodecList) {
+            object->Data.Skip(16);
+            codecs = object->Data.Little(4);
+        }
+    }
+    std::optional<TPlacedObject> object = ObjectAt(file, 0);
+    for (int i = 1; i < looksAt && object; i++) {
+        object = ObjectAt(file, object->End);
+        if (object && (object->Id == Asf::SimpleIndex || (codecs == 1u && object->End == file.size())))
+            return 2;
+    }
+    return 1;
+}
+
+int ProbeAsfFile(const QString& fileName)
+{
+    QFile file;
+    return OpenFile(file, fileName, QIODevice::ReadOnly) ? ProbeAsfStream(file) : -1;
+}
+
+void ReadAsfLyrics(QIODevice& file, QStringList& lines)
+{
+    const std::optional<QByteArray> header = Asf::ReadHeader(file);
+    for (TBytes objects = QByteArrayView(header.value_or(QByteArray())); auto object = Asf::Next(objects);) {
+        if (object->Id == Asf::ExtendedContentDescription) {
+            object->Data.Skip(2);
+            while (const auto descriptor = Asf::NextDescriptor(object->Data)) {
+                if (descriptor->Name.contains(u"WM/Lyrics"))
+                    AddLyrics(TagTextUtf16(descriptor->Value), lines);
+            }
+        } else if (object->Id == Asf::HeaderExtension) {
+            ReadExtensionLyrics(object->Data, lines);
+        } else if (object->Id == Asf::ScriptCommand) {
+            ReadScriptCommands(object->Data, lines);
+            return;
+        }
+    }
+}
+
+void ReadAsfLyrics(const QString& fileName, QStringList& lines)
+{
+    QFile file;
+    if (OpenFile(file, fileName, QIODevice::ReadOnly))
+        ReadAsfLyrics(file, lines);
+}

@@ -1,0 +1,60 @@
+#include "tags/Bytes.h"
+
+#include "platform/text/CodePage.h"
+
+QByteArray ReadAt(QIODevice& file, int64_t position, int64_t length)
+{
+    if (position < 0 || length <= 0 || position >= file.size() || !file.seek(position))
+        return {};
+    return file.read(std::min<int64_t>(length, file.size() - position));
+}
+
+QString TrimmedTag(const QString& text)
+{
+    qsizetype start = 0, end = text.size();
+    while (start < end && text[start].unicode() <= ' ')
+        start++;
+    while (end > start && text[end - 1].unicode() <= ' ')
+        end--;
+    return text.sliced(start, end - start);
+}
+
+QString TagText(QByteArrayView bytes) { return TrimmedTag(TextFromBytes(bytes)); }
+
+QString TagTextUtf8(QByteArrayView bytes)
+{
+    qsizetype whole = bytes.size();
+    for (int back = 1; back <= 3 && back <= bytes.size(); back++) {
+        const uchar byte = uchar(bytes[bytes.size() - back]);
+        const int length = byte >= 0xF0 ? 4 : byte >= 0xE0 ? 3 : byte >= 0xC0 ? 2 : 1;
+        if (length > back)
+            whole = bytes.size() - back;
+        if (byte >= 0xC0 || byte < 0x80)
+            break;
+    }
+    return TrimmedTag(QString::fromUtf8(bytes.first(whole)));
+}
+
+QString TagTextUtf16(QByteArrayView bytes, bool bigEndian)
+{
+    QString text;
+    for (TBytes units = bytes; units.Left() >= 2;) {
+        const char16_t unit = char16_t(bigEndian ? units.Big(2) : units.Little(2));
+        if (unit == 0)
+            break;
+        if (unit == 0xFFFE)
+            bigEndian = !bigEndian;
+        else if (unit != 0xFEFF)
+            text += QChar(unit);
+    }
+    if (!text.isEmpty() && text.back().isHighSurrogate())
+        text.chop(1);
+    return TrimmedTag(text);
+}
+
+int TagNumber(const QString& text, int otherwise)
+{
+    bool isNumber = false;
+    const int number = text.section(u'/', 0, 0).trimmed().toInt(&isNumber);
+    return isNumber ? number : otherwise;
+}

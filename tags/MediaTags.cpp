@@ -1,0 +1,93 @@
+#include "tags/MediaTags.h"
+
+#include "tags/AacFile.h"
+#include "tags/MpegAudio.h"
+#include "tags/OggVorbis.h"
+#include "tags/WmaFile.h"
+
+#include "platform/text/Files.h"
+
+namespace {
+
+// Fields that the tags of all kinds of files have.
+template <class Tag> TMediaTags TagsOf(const Tag& tag, int noTrack)
+{
+    TMediaTags tags;
+    tags.Title = tag.Title;
+    tags.Artist = tag.Artist;
+    tags.Album = tag.Album;
+    tags.Comment = tag.Comment;
+    if (tag.Track != noTrack)
+        tags.TrackNumber = QString::number(tag.Track);
+    return tags;
+}
+
+// One tag answers for all fields: the newest that is there.
+template <class File> TMediaTags TagsAround(const File& file, bool takesApe)
+{
+    if (file.ID3v2.Exists) {
+        TMediaTags tags = TagsOf(file.ID3v2, -1);
+        tags.TrackText = file.ID3v2.TrackString;
+        tags.Year = file.ID3v2.Year;
+        tags.Genre = file.ID3v2.Genre;
+        tags.Lyrics = file.ID3v2.Lyrics;
+        return tags;
+    }
+    if (file.ID3v1.Exists) {
+        TMediaTags tags = TagsOf(file.ID3v1, -1);
+        tags.Year = file.ID3v1.Year;
+        return tags;
+    }
+    if (!takesApe || !file.APEtag.Exists)
+        return {};
+    TMediaTags tags = TagsOf(file.APEtag, 0);
+    tags.Year = file.APEtag.Year;
+    tags.Genre = file.APEtag.Genre;
+    return tags;
+}
+
+int Milliseconds(double seconds) { return int(std::min(seconds * 1000, 2147483647.)); }
+
+} // namespace
+
+std::optional<TMediaTags> ReadMediaTags(QIODevice& file)
+{
+    if (TMPEGaudio mpeg; mpeg.ReadFromFile(file), mpeg.IsValid()) {
+        TMediaTags tags = TagsAround(mpeg, true);
+        tags.Channels = mpeg.GetChannels();
+        tags.BitRate = mpeg.GetBitRate();
+        tags.Duration = Milliseconds(mpeg.GetDuration());
+        return tags;
+    }
+    if (TOggVorbis ogg; ogg.ReadFromFile(file) && ogg.IsValid()) {
+        TMediaTags tags = TagsOf(ogg, 0);
+        tags.Year = ogg.Date;
+        tags.Genre = ogg.Genre;
+        tags.Channels = ogg.Channels;
+        tags.BitRate = ogg.GetBitRate();
+        tags.Duration = Milliseconds(ogg.GetDuration());
+        return tags;
+    }
+    if (TWMAfile wma; wma.ReadFromFile(file), wma.Valid) {
+        TMediaTags tags = TagsOf(wma, 0);
+        tags.Year = wma.Year;
+        tags.Genre = wma.Genre;
+        tags.Channels = wma.Channels;
+        tags.BitRate = wma.BitRate;
+        tags.Duration = Milliseconds(wma.Duration);
+        return tags;
+    }
+    if (TAACfile aac; aac.ReadFromFile(file), aac.IsValid()) {
+        TMediaTags tags = TagsAround(aac, false);
+        tags.Channels = aac.Channels;
+        tags.BitRate = aac.BitRate / 1000;
+        return tags;
+    }
+    return {};
+}
+
+std::optional<TMediaTags> ReadMediaTags(const QString& fileName)
+{
+    QFile file;
+    return OpenFile(file, fileName, QIODevice::ReadOnly) ? ReadMediaTags(file) : std::nullopt;
+}

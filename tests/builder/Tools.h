@@ -1,0 +1,31 @@
+#pragma once
+
+#include "engine/builder/BuildGraph.h"
+#include "tests/filters/Tools.h"
+
+// Settings that hold nothing but these.
+struct Choices {
+    explicit Choices(const std::map<QString, int>& numbers = {})
+        : registry(folder.path() + "/settings.ini")
+    {
+        RegisterMachineFilters();
+        for (const auto& [name, number] : numbers)
+            registry.OpenArea().WriteInteger(name, number);
+    }
+    QTemporaryDir folder;
+    TTntRegistry registry;
+};
+
+inline QString Film(const QString& name, const QString& codecs = {})
+{
+    return Media(name, "-f lavfi -i testsrc=s=160x120:r=25:d=1 -f lavfi -i sine=d=1 " + codecs);
+}
+inline QString Song(const QString& name, const QString& codec = {}) { return Media(name, "-f lavfi -i sine=d=1 " + codec); }
+
+inline QStringList NamesIn(const FilterGraph& graph)
+{
+    QStringList names;
+    for (const auto& filter : graph.Filters())
+        names += filter->Name();
+    return names;
+}

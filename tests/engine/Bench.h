@@ -1,0 +1,143 @@
+// The engine with everything around it but a window, and media made by ffmpeg.
+#pragma once
+
+#include "core/TntRegistry.h"
+#include "engine/EngineHost.h"
+#include "engine/GraphReport.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "engine/RendererSetup.h"
+#include "platform/filters/MachineFilters.h"
+#include "platform/gpu/Screen.h"
+#include "playlist/PlayList.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+inline QByteArray Shell(const QString& command)
+{
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+    process.start("/bin/sh", { "-c", command });
+    EXPECT_TRUE(process.waitForFinished(60000) && process.exitCode() == 0) << command.toStdString();
+    return process.readAllStandardOutput();
+}
+
+inline QString Folder()
+{
+    static QTemporaryDir folder;
+    return folder.path();
+}
+
+// Made once for all tests. `what` goes to ffmpeg before the name of the file.
+inline QString Media(const QString& name, const QString& what)
+{
+    const QString path = Folder() + "/" + name;
+    if (!QFile::exists(path))
+        Shell("mkdir -p \"$(dirname '" + path + "')\" && ffmpeg -v error -y " + what + " '" + path + "'");
+    return path;
+}
+
+// Twelve key frames a minute, and sound.
+inline QString Film(const QString& name, int seconds)
+{
+    return Media(name,
+        QStringLiteral("-f lavfi -i testsrc=s=160x120:r=25:d=%1 -f lavfi -i sine=d=%1 -g 125 -bf 2 -c:v libx264 "
+                       "-preset ultrafast -c:a aac")
+            .arg(seconds));
+}
+inline QString Song(const QString& name, int seconds)
+{
+    return Media(name, QStringLiteral("-f lavfi -i sine=d=%1").arg(seconds));
+}
+inline QString Text(const QString& name, const QByteArray& content)
+{
+    QFile file(Folder() + "/" + name);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(content) == content.size());
+    return file.fileName();
+}
+
+class Bench : public IEngineHost {
+public:
+    explicit Bench(const std::function<void(TSettingsKey)>& prepare = {})
+        : Settings(settingsFolder.path() + "/settings.ini")
+    {
+        RegisterMachineFilters();
+        if (prepare)
+            prepare(Settings.OpenArea());
+        Player.PlayList = &List;
+        Subtitles.emplace(Player, Settings, *this);
+        Player.Subtitles = &*Subtitles;
+        Renderers.emplace(Player, Settings, *this);
+        Renderers->PictureScreen = std::make_shared<Screen>(nullptr);
+        Player.Renderers = &*Renderers;
+        Playback.emplace(Player, Settings, *this);
+        Player.Playback = &*Playback;
+        Opening.emplace(Player, Settings, *this);
+        Player.Opening = &*Opening;
+    }
+    ~Bench() override
+    {
+        Opening.reset();
+        Playback.reset();
+        EXPECT_TRUE(TOpening::AllGone(10 * second));
+    }
+
+    void ShowMessage(const QString& text) override { Messages += text; }
+    void ShowProblem(const QString& text) override { Problems += text; }
+    void ShowReport(const TGraphReport& report) override { Reports += report.Text(); }
+    void ItemOpened() override { Opened += Player.Now.FileName.section('/', -1); }
+    void BecameIdle(bool) override { IdleCount++; }
+    void CloseProgram(bool powerOff) override { Closed = powerOff; }
+
+    // The heartbeat runs meanwhile.
+    template <class Ready> bool Until(Ready ready, int ms = 15000)
+    {
+        QElapsedTimer timer;
+        timer.start();
+        for (int tick = 0; timer.elapsed() < ms; tick++) {
+            QCoreApplication::processEvents();
+            if (ready())
+                return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            Playback->CheckPosition();
+            if (tick % 5 == 0)
+                Playback->CheckSkippedEnd();
+        }
+        return false;
+    }
+    bool Plays(const QString& name)
+    {
+        return Until([&] { return Player.Now.IsRunning && Player.Now.FileName == name; });
+    }
+    bool IsAtLeast(Time position)
+    {
+        return Until([&] { return Playback->GetMediaPosition() >= position; });
+    }
+
+private:
+    QTemporaryDir settingsFolder;
+
+public:
+    TTntRegistry Settings;
+    TPlayer Player;
+    TPlayList List;
+    std::optional<TCurrentSubtitles> Subtitles;
+    std::optional<TRendererSetup> Renderers;
+    std::optional<TPlayback> Playback;
+    std::optional<TOpening> Opening;
+
+    QStringList Messages, Problems, Reports, Opened;
+    int IdleCount = 0;
+    std::optional<bool> Closed; // whether the machine was to go down too
+};
+
+// Media time runs faster than life while one lives.
+struct QuickClock {
+    explicit QuickClock(double speed) { SetTestTime(MachineTime(), speed); }
+    ~QuickClock() { EndTestTime(); }
+};

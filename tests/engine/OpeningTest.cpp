@@ -1,0 +1,166 @@
+// What can be opened and what can't, and requests that overtake each other.
+#include "Bench.h"
+
+#include "subtitles/SmiAnalysis.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+static const QByteArray subtitle = "1\n00:00:01,000 --> 00:00:02,000\nHello\n";
+
+TEST(Opening, WhatDoesNotPlaySaysWhy)
+{
+    const QString broken = Text("broken.avi", "This is no film.");
+    Bench bench;
+    std::optional<bool> opened;
+    TOpenRequest request;
+    request.FileName = broken;
+    request.Then = [&](bool plays) { opened = plays; };
+    bench.Opening->Open(request);
+    EXPECT_TRUE(bench.Player.Now.IsOpening);
+    ASSERT_TRUE(bench.Until([&] { return opened.has_value(); }));
+    EXPECT_EQ(opened, false);
+    ASSERT_EQ(bench.Reports.size(), 1);
+    EXPECT_TRUE(bench.Reports[0].contains(broken) && bench.Reports[0].contains("Error Num:8004022f"))
+        << bench.Reports[0].toStdString();
+    EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
+
+    bench.Opening->PlayEntry(Folder() + "/gone.avi");
+    ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+    EXPECT_TRUE(bench.Problems[0].startsWith(Folder() + "/gone.avi\n"));
+    EXPECT_EQ(bench.Reports.size(), 1);
+}
+
+TEST(Opening, AfterABrokenSongTheNextOnePlaysTwoSecondsLater)
+{
+    const QString song = Song("song.mp3", 60), broken = Text("broken.mp3", "no song"), next = Song("next.mp3", 5);
+    Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayNextFile", true); });
+    bench.List.AddEntries({ { song }, { broken }, { next } });
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song));
+    bench.Opening->PlayEntry(broken);
+    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount > 0; }));
+    QElapsedTimer timer;
+    timer.start();
+    ASSERT_TRUE(bench.Plays(next));
+    EXPECT_GE(timer.elapsed(), 1900);
+
+    // Nobody waits for a stop to be taken back.
+    bench.Opening->PlayEntry(broken);
+    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount > 1; }));
+    bench.Playback->ExecutePlayControl(TPlayback::StopControl);
+    EXPECT_FALSE(bench.Until([&] { return bench.Player.Now.IsOpening; }, 2500));
+    EXPECT_TRUE(bench.Reports.isEmpty());
+}
+
+TEST(Opening, ANewerRequestTakesThePlaceOfOneThatHangs)
+{
+    const QString pipe = Folder() + "/pipe.mkv", song = Song("song.mp3", 60);
+    ASSERT_EQ(mkfifo(pipe.toLocal8Bit().constData(), 0600), 0);
+    Bench bench;
+    std::optional<bool> opened;
+    TOpenRequest request;
+    request.FileName = pipe; // nobody writes into it
+    request.Then = [&](bool plays) { opened = plays; };
+    bench.Opening->Open(request);
+    EXPECT_FALSE(bench.Until([&] { return opened.has_value(); }, 300));
+    bench.Opening->PlayEntry(song);
+    EXPECT_EQ(opened, false);
+    EXPECT_TRUE(bench.Plays(song));
+    EXPECT_TRUE(bench.Reports.isEmpty());
+    const int writer = open(pipe.toLocal8Bit().constData(), O_WRONLY | O_NONBLOCK);
+    close(writer);
+}
+
+TEST(Opening, AListThatLeadsToItselfEnds)
+{
+    const QString list = Text("circle.m3u", "circle.m3u\n");
+    Bench bench;
+    bench.Opening->PlayEntry(list);
+    ASSERT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty(); }));
+    EXPECT_EQ(bench.Player.Now.FileName, QString());
+}
+
+TEST(Opening, ASubtitleFindsItsFilm)
+{
+    const QString tenth = Film("sub/10.mkv", 2), first = Film("sub/1.mkv", 2);
+    const QString chosen = Text("sub/10.kor.srt", subtitle);
+    Bench bench([](TSettingsKey area) { area.WriteInteger("OpenWithFileMode", 0); });
+    bench.Opening->OpenFileList({ chosen });
+    ASSERT_TRUE(bench.Plays(tenth));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, chosen);
+
+    // While a film plays it joins that one.
+    const QString other = Text("sub/other.srt", subtitle);
+    bench.Playback->PausePlayback();
+    bench.Opening->OpenFileList({ other });
+    ASSERT_TRUE(bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == other; }));
+    EXPECT_EQ(bench.Player.Now.FileName, tenth);
+}
+
+TEST(Opening, AReopenedFilmKeepsItsPlaceAndSubtitles)
+{
+    const QString film = Film("sub/film.mkv", 30), own = Text("sub/film.srt", subtitle);
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, own);
+    const auto* document = bench.Subtitles->GetSubtitleTrack();
+    bench.Playback->SeekTo(20 * second, { true, false });
+    bench.Opening->ReopenMedia();
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 20, 1);
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack(), document);
+}
+
+TEST(Opening, TheSeriesComesWithAFile)
+{
+    const QString second = Song("series/Show 02.mp3", 5);
+    Song("series/Show 01.mp3", 5);
+    Song("series/Else.mp3", 5);
+    Bench bench;
+    bench.Opening->OpenFileList({ second });
+    ASSERT_TRUE(bench.Plays(second));
+    EXPECT_EQ(bench.List.Count(), 2);
+    EXPECT_EQ(bench.List.GetCurrentIndex(), 1);
+}
+
+TEST(Opening, PresetsAreChosenByTheItemAndEndWithIt)
+{
+    const QString film = Film("short.mkv", 2), song = Song("song.mp3", 60);
+    Bench bench([](TSettingsKey area) { area.WriteBool("RestoreAutoConfig", true); });
+    const TSettingsKey presets = bench.Settings.OpenIdentity().Open("OptionList");
+    presets.Open("Small").WriteBool("__AfterOptionRestore", true);
+    presets.Open("Small").WriteInteger("__AfterOptionCondi", 1); // 320 x 240 at most
+    presets.Open("Small").WriteInteger("VolumeLevel", 30);
+    presets.Open("Small").WriteBool("RestoreAutoConfig", true);
+    presets.Open("Songs").WriteBool("__BeforeOptionRestore", true);
+    presets.Open("Songs").WriteString("__BeforeOptionString", ".ogg .MP3");
+    presets.Open("Songs").WriteInteger("VolumeLevel", 60);
+    presets.Open("Songs").WriteBool("RestoreAutoConfig", true);
+
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(bench.Playback->Options.VolumeLevel, 30);
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song));
+    EXPECT_EQ(bench.Playback->Options.VolumeLevel, 60);
+    bench.Opening->EnterIdleState();
+    EXPECT_EQ(bench.Playback->Options.VolumeLevel, 100);
+}
+
+TEST(Opening, AddressesAreRememberedWithoutPasswords)
+{
+    Bench bench;
+    TUrlHistory& addresses = bench.Opening->Addresses;
+    for (int i = 0; i < 30; i++)
+        addresses.AddUrlHistory(QStringLiteral("http://host/%1").arg(i));
+    addresses.AddUrlHistory("/home/me/film.mkv");
+    addresses.AddUrlHistory("http://host/25");
+    addresses.AddUrlHistory("http://me:secret@host/a:b@c");
+    const QStringList list = addresses.List();
+    EXPECT_EQ(list.size(), 21);
+    EXPECT_EQ(
+        list.mid(0, 4), QStringList({ "http://me@host/a:b@c", "http://host/25", "http://host/29", "http://host/28" }));
+}

@@ -1,0 +1,92 @@
+// Every format comes through with the pictures, times and sound that ffprobe finds in it.
+#include "Tools.h"
+
+#include <cmath>
+
+namespace {
+
+struct Probed {
+    std::vector<std::optional<Time>> pictures; // from the start of the file; the last of an AVI may have no time
+    double soundSeconds = 0;
+};
+
+Probed Probe(const QString& file)
+{
+    const QByteArray answer = Shell("ffprobe -v error -of csv -show_frames -show_entries format=start_time:stream=sample_rate"
+                                  ":frame=media_type,best_effort_timestamp_time,nb_samples '"
+        + file + "'");
+    Probed probed;
+    double start = 0;
+    double rate = 0;
+    double samples = 0;
+    for (const auto& line : answer.split('\n')) {
+        const auto fields = line.split(',');
+        if (fields[0] == "format")
+            start = fields[1].toDouble();
+        else if (fields[0] == "stream" && fields.size() > 1 && fields[1].toDouble() > 0)
+            rate = fields[1].toDouble();
+        else if (line.startsWith("frame,audio"))
+            samples += fields[3].toDouble();
+        else if (line.startsWith("frame,video"))
+            probed.pictures.push_back(fields[2] == "N/A" ? std::nullopt : std::optional(Time(std::llround(fields[2].toDouble() * 1e7))));
+    }
+    for (auto& time : probed.pictures) {
+        if (time)
+            *time -= Time(std::llround(start * 1e7));
+    }
+    probed.soundSeconds = rate ? samples / rate : 0;
+    return probed;
+}
+
+double SecondsOf(const Recorder& sound)
+{
+    const MediaType type = sound.Input().Type();
+    const auto* wave = type.As<WaveFormat>();
+    double bytes = 0;
+    for (const auto& note : sound.Notes())
+        bytes += double(note.length);
+    return wave ? bytes / wave->nAvgBytesPerSec : 0;
+}
+
+const QString film = "-f lavfi -i testsrc=s=160x120:r=25:d=1.6 -f lavfi -i sine=440:d=1.6 ";
+
+struct Format {
+    const char* file;
+    const char* codecs;
+};
+
+class FormatTest : public testing::TestWithParam<Format> { };
+
+} // namespace
+
+TEST_P(FormatTest, ComesThroughWhole)
+{
+    const QString file = Media(GetParam().file, film + GetParam().codecs);
+    const Probed probed = Probe(file);
+    Recording recording(file);
+    ASSERT_EQ(recording.result, S_OK);
+    ASSERT_TRUE(recording.PlayToEnd());
+    EXPECT_EQ(recording.graph.Position(), recording.graph.Duration());
+
+    const auto pictures = recording.pictures->Notes();
+    ASSERT_EQ(pictures.size(), probed.pictures.size());
+    for (size_t i = 0; i < pictures.size(); i++) {
+        const Time found = pictures[i].start.value_or(-1);
+        ASSERT_NEAR(double(found), double(probed.pictures[i].value_or(found)), 10.0) << "picture " << i;
+    }
+    EXPECT_NEAR(SecondsOf(*recording.sound), probed.soundSeconds, 0.001);
+}
+
+INSTANTIATE_TEST_SUITE_P(All, FormatTest,
+    testing::Values(Format { "h264.mp4", "-c:v libx264 -pix_fmt yuv420p -c:a aac" },
+        Format { "h265.mkv", "-c:v libx265 -x265-params log-level=error -pix_fmt yuv420p -c:a ac3" },
+        Format { "vp9.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus" },
+        Format { "av1.mkv", "-c:v libaom-av1 -cpu-used 8 -usage realtime -c:a libvorbis" },
+        Format { "mpeg2.ts", "-c:v mpeg2video -bf 2 -c:a mp2" },
+        Format { "mpeg2.mpg", "-c:v mpeg2video -c:a mp2" },
+        Format { "mpeg4.avi", "-c:v mpeg4 -bf 2 -c:a libmp3lame" },
+        Format { "h264.ts", "-c:v libx264 -pix_fmt yuv420p -c:a aac" },
+        Format { "prores.mov", "-c:v prores -c:a pcm_s16le" },
+        Format { "h264.flv", "-c:v libx264 -pix_fmt yuv420p -c:a aac -ar 44100" },
+        Format { "raw.avi", "-c:v rawvideo -pix_fmt yuv420p -c:a pcm_s24le" }),
+    [](const auto& info) { return QString(info.param.file).replace('.', '_').toStdString(); });

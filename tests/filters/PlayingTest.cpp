@@ -1,0 +1,328 @@
+// Playing through a graph of the machine's filters: seeking, rewiring, tracks, growing and broken files.
+#include "Tools.h"
+
+#include "platform/filters/SoundRenderer.h"
+#include "platform/filters/Splitter.h"
+#include "platform/filters/Tee.h"
+#include "platform/graph/TransformFilter.h"
+
+#include <QFile>
+
+#include <random>
+
+namespace {
+
+constexpr Time frameTime = second / 25;
+
+// Each picture is as bright as its number, in steps that survive the codec; a key frame every second.
+QString Ramp()
+{
+    return Media("ramp.mp4",
+        "-f lavfi -i color=black:s=64x64:r=25:d=6,geq=lum='16+mod(N\\,50)*4':cb=128:cr=128 -f lavfi -i sine=440:d=6 "
+        "-c:v libx264 -preset ultrafast -bf 2 -g 25 -qp 4 -pix_fmt yuv420p -c:a aac");
+}
+
+int BrightnessAt(Time time) { return 16 + int(time / frameTime % 50) * 4; }
+
+// Makes the clock run faster than life.
+struct QuickClock {
+    explicit QuickClock(double speed) { SetTestTime(MachineTime(), speed); }
+    ~QuickClock() { EndTestTime(); }
+};
+
+class PassThrough : public TransformFilter {
+protected:
+    bool AcceptsInput(const MediaType&) const override { return true; }
+    std::vector<MediaType> OutputTypes() const override { return { Input().Type() }; }
+    Result SetInputType(const MediaType& type) override
+    {
+        return Output().IsConnected() ? Output().ChangeType(type) : S_OK;
+    }
+    Result Receive(SampleRef sample) override { return Output().Deliver(std::move(sample)); }
+};
+
+} // namespace
+
+TEST(Playing, AnExactSeekShowsTheAskedForPicture)
+{
+    Recording film(Ramp(), true);
+    ASSERT_EQ(film.result, S_OK);
+    (void)film.graph.Pause();
+    ASSERT_TRUE(film.graph.Settle());
+    std::mt19937 random(5);
+    for (int i = 0; i < 30; i++) {
+        film.pictures->Forget();
+        film.sound->Forget();
+        // Also between two pictures: then the earlier one is the one that is seen at that time.
+        const Time target = Time(random() % 150) * frameTime + Time(random() % 2) * frameTime / 2;
+        (void)film.graph.Seek(target);
+        EXPECT_EQ(film.graph.Position(), target);
+        ASSERT_TRUE(film.graph.Settle());
+        EXPECT_EQ(film.graph.Position(), target);
+        const auto pictures = film.pictures->Notes();
+        ASSERT_FALSE(pictures.empty()) << target;
+        EXPECT_NEAR(pictures[0].brightness, BrightnessAt(target), 2) << target;
+        EXPECT_EQ(pictures[0].start, 0);
+        for (const auto& note : film.sound->Notes())
+            EXPECT_GE(note.start.value_or(-1), 0);
+    }
+}
+
+TEST(Playing, SeekingToTheEndShowsTheLastPicture)
+{
+    Recording film(Ramp(), true);
+    (void)film.graph.Pause();
+    (void)film.graph.Seek(film.graph.Duration());
+    ASSERT_TRUE(film.graph.Settle());
+    const auto pictures = film.pictures->Notes();
+    ASSERT_FALSE(pictures.empty());
+    EXPECT_NEAR(pictures.back().brightness, BrightnessAt(149 * frameTime), 2);
+}
+
+TEST(Playing, KeyFrameSeeksFollowQuicklyAndDropOvertakenOnes)
+{
+    Recording film(Ramp(), true);
+    (void)film.graph.Run();
+    ASSERT_TRUE(film.graph.Settle());
+    film.pictures->Forget();
+    for (int i = 0; i < 200; i++)
+        (void)film.graph.Seek(Time(i) * second / 50 + frameTime, FilterGraph::SeekTo::KeyFrame);
+    ASSERT_TRUE(film.graph.Settle());
+    const auto pictures = film.pictures->Notes();
+    EXPECT_LT(pictures.size(), 100u); // each one that was sought shows at least one
+    EXPECT_NEAR(pictures.back().brightness, BrightnessAt(4 * second), 12); // the key frame before the last target
+    EXPECT_GE(film.graph.Position(), 4 * second);
+}
+
+TEST(Playing, TheSpeedMovesThePositionAndNotTheSound)
+{
+    Recording film(Ramp());
+    (void)film.graph.SetRate(2);
+    ASSERT_TRUE(film.PlayToEnd());
+    ASSERT_EQ(film.pictures->Count(), 150u);
+    EXPECT_NEAR(double(film.pictures->Notes().back().start.value_or(0)), double(149 * frameTime / 2), 100);
+    EXPECT_EQ(film.graph.Position(), film.graph.Duration());
+}
+
+TEST(Playing, AStoppedGraphIsRewiredAndGoesOnWhereItWas)
+{
+    Recording film(Ramp(), true);
+    FilterGraph& graph = film.graph;
+    (void)graph.Seek(2 * second);
+    (void)graph.Run();
+    ASSERT_TRUE(graph.Settle());
+    const Time before = graph.Position();
+    for (int i = 0; i < 100; i++) {
+        (void)graph.Stop();
+        ASSERT_TRUE(graph.Settle());
+        for (const auto& renderer : { film.pictures, film.sound }) {
+            OutputPin* above = renderer->Input().Peer();
+            const MediaType type = above->Type();
+            const auto extra = std::make_shared<PassThrough>();
+            ASSERT_EQ(graph.Disconnect(*above), S_OK);
+            ASSERT_EQ(graph.Add(extra, "Extra"), S_OK);
+            ASSERT_EQ(graph.ConnectDirect(*above, extra->Input(), &type), S_OK);
+            ASSERT_EQ(graph.ConnectDirect(extra->Output(), renderer->Input()), S_OK);
+            if (i % 2) { // and out again
+                ASSERT_EQ(graph.Remove(extra), S_OK);
+                ASSERT_EQ(graph.ConnectDirect(*above, renderer->Input()), S_OK);
+            }
+        }
+        film.pictures->Forget();
+        const Time stoppedAt = graph.Position();
+        (void)graph.Run();
+        ASSERT_TRUE(graph.Settle());
+        ASSERT_NEAR(film.pictures->Notes().front().brightness, BrightnessAt(stoppedAt), 2);
+    }
+    // Only what was really played has gone by.
+    EXPECT_LT(graph.Position() - before, 3 * second);
+}
+
+TEST(Playing, ARefusedConnectionLeavesTheGraphAsItWas)
+{
+    Recording film(Ramp());
+    const auto filters = film.graph.Filters();
+    const MediaType type = film.sound->Input().Type();
+    const auto splitter = film.graph.FindByName("FFmpeg Splitter");
+    const auto pictures = std::make_shared<Recorder>(MEDIATYPE_Video);
+    (void)film.graph.Add(pictures, "Refuses");
+    OutputPin* sound = film.sound->Input().Peer();
+    EXPECT_EQ(film.graph.Disconnect(*sound), S_OK);
+    EXPECT_EQ(film.graph.Connect(*sound, pictures->Input()), VFW_E_CANNOT_CONNECT);
+    EXPECT_EQ(film.graph.Remove(pictures), S_OK);
+    EXPECT_EQ(film.graph.Filters(), filters);
+    EXPECT_FALSE(sound->IsConnected());
+    EXPECT_EQ(film.graph.ConnectDirect(*sound, film.sound->Input()), S_OK);
+    EXPECT_EQ(film.sound->Input().Type(), type);
+    EXPECT_TRUE(film.PlayToEnd());
+}
+
+TEST(Playing, ATeeFeedsTwoRenderers)
+{
+    Recording film(Ramp());
+    const auto tee = std::make_shared<Tee>();
+    const auto second = std::make_shared<Recorder>(MEDIATYPE_Audio);
+    OutputPin* sound = film.sound->Input().Peer();
+    (void)film.graph.Disconnect(*sound);
+    (void)film.graph.Add(tee, "Tee");
+    (void)film.graph.Add(second, "Second");
+    ASSERT_EQ(film.graph.ConnectDirect(*sound, tee->Input()), S_OK);
+    ASSERT_EQ(film.graph.ConnectDirect(*OutputsOf(*tee)[0], film.sound->Input()), S_OK);
+    ASSERT_EQ(film.graph.ConnectDirect(*OutputsOf(*tee)[1], second->Input()), S_OK);
+    ASSERT_TRUE(film.PlayToEnd());
+    EXPECT_GT(film.sound->Count(), 100u);
+    EXPECT_EQ(film.sound->Count(), second->Count());
+}
+
+TEST(Playing, ALiveChangeOfSizePlaysOn)
+{
+    const QString parts = Folder() + "/sizes";
+    Shell("cd '" + Folder() + "' && for s in 64x64 128x96; do ffmpeg -v error -y -f lavfi -i testsrc=s=$s:r=25:d=1 "
+        "-c:v libx264 -pix_fmt yuv420p -bsf:v h264_mp4toannexb $s.h264; done && cat 64x64.h264 128x96.h264 > sizes.h264");
+    Recording film(parts + ".h264");
+    ASSERT_TRUE(film.PlayToEnd());
+    const auto pictures = film.pictures->Notes();
+    ASSERT_EQ(pictures.size(), 50u);
+    EXPECT_EQ(pictures.front().size, QSize(64, 64));
+    EXPECT_EQ(pictures.back().size, QSize(128, 96));
+    EXPECT_EQ(pictures.back().length, size_t(128 * 96 * 3 / 2));
+}
+
+TEST(Playing, EveryTrackCanBeReached)
+{
+    const QuickClock clock(10);
+    const QString file = Media("tracks.mkv",
+        "-f lavfi -i testsrc=s=64x64:r=25:d=2 -f lavfi -i sine=440:d=2 -f lavfi -i sine=880:d=2:r=22050 -map 0 -map 1 -map 2 "
+        "-metadata:s:a:1 language=kor -metadata:s:a:1 title=둘째 -c:v libx264 -pix_fmt yuv420p -c:a:0 aac -c:a:1 flac");
+    Recording film(file, true);
+    const auto splitter = std::dynamic_pointer_cast<Splitter>(film.graph.FindByName("FFmpeg Splitter"));
+    ASSERT_EQ(splitter->Count(), 3);
+    IAMStreamSelect::Stream track;
+    ASSERT_EQ(splitter->Info(2, track), S_OK);
+    EXPECT_EQ(track.group, 1);
+    EXPECT_EQ(track.language, "kor");
+    EXPECT_EQ(track.name, QStringLiteral("둘째"));
+    EXPECT_FALSE(track.isEnabled);
+    (void)film.graph.Run();
+    ASSERT_TRUE(film.graph.Settle());
+    EXPECT_EQ(splitter->Enable(2), S_OK);
+    ASSERT_TRUE(film.graph.Settle());
+    EXPECT_EQ(film.sound->Input().Type().As<WaveFormat>()->nSamplesPerSec, 22050u);
+    EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
+}
+
+TEST(Playing, ATruncatedFileEndsWhereItEnds)
+{
+    const QString whole = Media("whole.mkv",
+        "-f lavfi -i testsrc=s=160x120:r=25:d=6 -f lavfi -i sine=440:d=6 -c:v libx264 -pix_fmt yuv420p -g 25 -c:a aac");
+    QFile file(whole);
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    QFile half(Folder() + "/half.mkv");
+    ASSERT_TRUE(half.open(QFile::WriteOnly));
+    half.write(file.read(file.size() / 2));
+    half.close();
+    Recording film(half.fileName());
+    ASSERT_TRUE(film.PlayToEnd());
+    EXPECT_GT(film.pictures->Count(), 40u);
+    EXPECT_EQ(film.graph.Position(), film.graph.Duration());
+    EXPECT_LT(film.graph.Duration(), 4 * second);
+}
+
+TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
+{
+    const QuickClock clock(10);
+    for (const char* name : { "grow.mkv", "grow.ts" }) {
+        const QString whole = Media(name,
+            "-f lavfi -i testsrc=s=160x120:r=25:d=6 -f lavfi -i sine=440:d=6 -c:v libx264 -pix_fmt yuv420p -g 25 -c:a aac");
+        QFile from(whole);
+        ASSERT_TRUE(from.open(QFile::ReadOnly));
+        QFile growing(Folder() + "/growing-" + name);
+        ASSERT_TRUE(growing.open(QFile::WriteOnly | QFile::Unbuffered));
+        growing.write(from.read(from.size() / 3));
+        Recording film(growing.fileName(), true);
+        ASSERT_EQ(film.result, S_OK);
+        (void)film.graph.Run();
+        ASSERT_TRUE(film.graph.Settle());
+        growing.write(from.readAll());
+        EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
+        EXPECT_EQ(film.pictures->Count(), 150u) << name;
+        EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.2) << name;
+    }
+}
+
+TEST(Playing, WhatCannotBePlayedSaysWhy)
+{
+    const QString text = Folder() + "/text.mkv";
+    Shell("seq 1 20000 > '" + text + "'; : > '" + Folder() + "/empty.mp4'");
+    const struct {
+        QString file;
+        Result result;
+    } cases[] = {
+        { Folder() + "/missing.mkv", VFW_E_NOT_FOUND },
+        { Folder(), E_INVALIDARG },
+        { text, VFW_E_INVALID_FILE_FORMAT },
+        { Folder() + "/empty.mp4", VFW_E_INVALID_FILE_FORMAT },
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(Recording(one.file).result, one.result) << one.file.toStdString();
+}
+
+TEST(Playing, AStalledPipeNeitherHoldsUpThePauseNorTheEnd)
+{
+    const QString pipe = Folder() + "/pipe";
+    const QString ts = Media("pipe.ts", "-f lavfi -i testsrc=s=160x120:r=25:d=4 -c:v libx264 -pix_fmt yuv420p -g 25");
+    Shell("mkfifo '" + pipe + "'");
+    QProcess writer;
+    writer.start("/bin/sh", { "-c", "exec 3>'" + pipe + "'; head -c 60000 '" + ts + "' >&3; sleep 60" });
+    auto film = std::make_shared<FilterGraph>();
+    RegisterMachineFilters();
+    const auto pictures = std::make_shared<Recorder>(MEDIATYPE_Video, true);
+    (void)film->Add(pictures, "Pictures");
+    std::thread opening([film, pipe] { (void)RenderFile(*film, pipe); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    const Time from = MachineTime();
+    (void)film->Run();
+    (void)film->Position();
+    (void)film->Pause();
+    FilterGraph::LetGo(std::move(film));
+    EXPECT_LT(MachineTime() - from, second / 20);
+    opening.join();
+    EXPECT_TRUE(FilterGraph::AllGone(2 * second));
+    writer.kill();
+    writer.waitForFinished();
+}
+
+// PLAY_STORM=300 lets it run for five minutes.
+TEST(Playing, RandomControlDoesNoHarm)
+{
+    Recording film(Ramp(), true);
+    const double seconds = qEnvironmentVariable("PLAY_STORM", "2").toDouble();
+    const Time end = MachineTime() + Time(seconds * second);
+    std::mt19937 random(unsigned(qEnvironmentVariableIntValue("PLAY_SEED")) + 7);
+    while (MachineTime() < end) {
+        switch (random() % 8) {
+        case 0:
+            (void)film.graph.Stop();
+            break;
+        case 1:
+            (void)film.graph.Pause();
+            break;
+        case 2:
+            (void)film.graph.Seek(Time(random() % 7000) * millisecond, FilterGraph::SeekTo::KeyFrame);
+            break;
+        case 3:
+            (void)film.graph.Seek(Time(random() % 7000) * millisecond);
+            break;
+        case 4:
+            ASSERT_TRUE(film.graph.Settle());
+            break;
+        default:
+            (void)film.graph.Run();
+        }
+        (void)film.graph.Position();
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
+    }
+    (void)film.graph.Seek(5 * second);
+    (void)film.graph.Run();
+    EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
+}

@@ -1,0 +1,289 @@
+#include "platform/gpu/Screen.h"
+
+#include <QColor>
+
+#include <gtest/gtest.h>
+
+extern "C" {
+#include <libavutil/frame.h>
+#include <libavutil/pixdesc.h>
+}
+
+#include <cmath>
+
+namespace {
+
+struct Owned {
+    std::vector<uint8_t> bytes;
+};
+
+// A picture of one colour, in the format that a decoder might give.
+Frame Plain(QRgb color, QSize size = { 64, 48 })
+{
+    auto owned = std::make_shared<Owned>();
+    owned->bytes.resize(size_t(size.width() * size.height() * 4));
+    std::fill_n(reinterpret_cast<QRgb*>(owned->bytes.data()), size.width() * size.height(), color);
+    Frame frame;
+    frame.format = AV_PIX_FMT_BGR0;
+    frame.size = size;
+    frame.plane[0] = owned->bytes.data();
+    frame.pitch[0] = size.width() * 4;
+    frame.owner = owned;
+    return frame;
+}
+
+// The same in a decoder's format, by the definition of its matrix: luma and two scaled differences.
+Frame InFormat(QRgb color, QSize size, AVPixelFormat format, AVColorSpace matrix, AVColorRange range)
+{
+    const double kr = matrix == AVCOL_SPC_BT709 ? 0.2126 : matrix == AVCOL_SPC_BT2020_NCL ? 0.2627 : 0.299;
+    const double kb = matrix == AVCOL_SPC_BT709 ? 0.0722 : matrix == AVCOL_SPC_BT2020_NCL ? 0.0593 : 0.114;
+    const double r = qRed(color) / 255.0, g = qGreen(color) / 255.0, b = qBlue(color) / 255.0;
+    const double y = kr * r + (1 - kr - kb) * g + kb * b;
+    const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(format);
+    const bool full = range == AVCOL_RANGE_JPEG || format == AV_PIX_FMT_YUVJ420P;
+    const int depth = about->comp[0].depth;
+    const double unit = full ? (1 << depth) - 1 : 1 << (depth - 8);
+    const double values[] = { full ? y * unit : (16 + 219 * y) * unit,
+        (1 << (depth - 1)) + (b - y) / (2 - 2 * kb) * (full ? 1 : 224) * unit,
+        (1 << (depth - 1)) + (r - y) / (2 - 2 * kr) * (full ? 1 : 224) * unit };
+
+    std::shared_ptr<AVFrame> picture(av_frame_alloc(), [](AVFrame* frame) { av_frame_free(&frame); });
+    picture->format = format;
+    picture->width = size.width();
+    picture->height = size.height();
+    EXPECT_EQ(av_frame_get_buffer(picture.get(), 0), 0);
+    for (int c = 0; c < 3; ++c) {
+        const auto& component = about->comp[c];
+        const int width = c ? size.width() >> about->log2_chroma_w : size.width();
+        const int height = c ? size.height() >> about->log2_chroma_h : size.height();
+        const int value = int(std::lround(values[c])) << component.shift;
+        for (int row = 0; row < height; ++row) {
+            uint8_t* at = picture->data[component.plane] + row * picture->linesize[component.plane] + component.offset;
+            for (int x = 0; x < width; ++x, at += component.step) {
+                at[0] = uint8_t(value);
+                if (depth > 8)
+                    at[1] = uint8_t(value >> 8);
+            }
+        }
+    }
+    Frame frame;
+    frame.format = format;
+    frame.matrix = matrix;
+    frame.range = range;
+    frame.size = size;
+    std::copy_n(picture->data, 4, frame.plane);
+    std::copy_n(picture->linesize, 4, frame.pitch);
+    frame.owner = picture;
+    return frame;
+}
+
+bool Near(QRgb a, QRgb b, int tolerance = 3)
+{
+    return std::abs(qRed(a) - qRed(b)) <= tolerance && std::abs(qGreen(a) - qGreen(b)) <= tolerance
+        && std::abs(qBlue(a) - qBlue(b)) <= tolerance;
+}
+
+std::string Name(QRgb color) { return QColor(color).name().toStdString(); }
+
+constexpr QRgb red = qRgb(255, 0, 0), green = qRgb(0, 255, 0), blue = qRgb(0, 0, 255), black = qRgb(0, 0, 0);
+
+// A shader that changes nothing: with it, OpenGL draws.
+constexpr char same[] = "sampler s0 : register(s0);\n"
+                        "float4 main(float2 at : TEXCOORD0) : COLOR { return tex2D(s0, at); }";
+
+// Both ways of drawing must look the same.
+class ScreenTest : public testing::TestWithParam<std::string> {
+protected:
+    ScreenTest()
+    {
+        SetTestTime(0);
+        if (GetParam() == "OpenGL") {
+            EXPECT_EQ(screen.SetShader(0, same, "ps_2_0"), QString());
+        }
+    }
+    ~ScreenTest() override { EndTestTime(); }
+
+    QRgb Middle() { return screen.Grab().pixel(80, 60); }
+
+    Screen screen { nullptr, { 160, 120 } };
+};
+
+INSTANTIATE_TEST_SUITE_P(, ScreenTest, testing::Values("pixels", "OpenGL"), [](const auto& way) { return way.param; });
+
+} // namespace
+
+TEST_P(ScreenTest, ShowsEachPictureAtItsTime)
+{
+    screen.Show(Plain(red), 1 * second);
+    screen.Show(Plain(green), 2 * second);
+    screen.Show(Plain(blue), 3 * second);
+    EXPECT_EQ(Middle(), black);
+    SetTestTime(1 * second);
+    EXPECT_EQ(Middle(), red);
+    SetTestTime(2 * second - 1);
+    EXPECT_EQ(Middle(), red);
+    SetTestTime(3 * second);
+    EXPECT_EQ(Middle(), blue);
+    EXPECT_EQ(screen.GetStats().shown, 2);
+    EXPECT_EQ(screen.GetStats().dropped, 1);
+    EXPECT_EQ(screen.GetStats().lastDue, 3 * second);
+}
+
+TEST_P(ScreenTest, WaitsWhileHeldAndGoesOnLater)
+{
+    screen.Show(Plain(red), 1 * second);
+    screen.Hold();
+    SetTestTime(5 * second);
+    EXPECT_EQ(Middle(), black);
+    screen.Show(Plain(green), Screen::atOnce);
+    EXPECT_EQ(Middle(), green);
+    screen.Resume(5 * second);
+    EXPECT_EQ(Middle(), green);
+    SetTestTime(6 * second);
+    EXPECT_EQ(Middle(), red);
+}
+
+TEST_P(ScreenTest, AFlushKeepsThePictureAndLetsTheOthersGo)
+{
+    Frame next = Plain(green);
+    const std::weak_ptr<const void> owner = next.owner;
+    screen.Show(Plain(red), 0);
+    EXPECT_EQ(Middle(), red);
+    screen.Show(std::exchange(next, {}), 1 * second);
+    screen.Flush();
+    EXPECT_TRUE(owner.expired());
+    SetTestTime(1 * second);
+    EXPECT_EQ(Middle(), red);
+    screen.Clear();
+    EXPECT_EQ(Middle(), black);
+}
+
+TEST_P(ScreenTest, PlacesThePictureWithinItsBorder)
+{
+    screen.SetBorder(blue);
+    screen.SetPlace({ 40, 30, 80, 60 });
+    screen.Show(Plain(red), Screen::atOnce);
+    const QImage seen = screen.Grab();
+    ASSERT_EQ(seen.size(), QSize(160, 120));
+    const QRect place(40, 30, 80, 60);
+    for (const QPoint at : { QPoint(0, 0), QPoint(39, 60), QPoint(40, 30), QPoint(119, 89), QPoint(120, 60),
+             QPoint(80, 29), QPoint(80, 90), QPoint(159, 119) })
+        EXPECT_EQ(seen.pixel(at), place.contains(at) ? red : blue) << at.x() << "," << at.y();
+}
+
+TEST_P(ScreenTest, AMagnifiedPictureKeepsItsPlaceBeyondTheEdges)
+{
+    Frame frame = Plain(red, { 320, 240 });
+    auto* pixels = reinterpret_cast<QRgb*>(const_cast<uint8_t*>(frame.plane[0]));
+    for (int y = 0; y < 240; ++y)
+        std::fill_n(pixels + y * 320 + 160, 160, green);
+    screen.SetScaling(Screen::Scaling::Nearest);
+    screen.SetPlace({ -1200, -900, 2560, 1920 }); // eight times; the middle is now at 80
+    screen.Show(std::move(frame), Screen::atOnce);
+    const QImage seen = screen.Grab();
+    EXPECT_EQ(seen.pixel(70, 60), red);
+    EXPECT_EQ(seen.pixel(90, 60), green);
+}
+
+TEST_P(ScreenTest, LaysPicturesOverThePicture)
+{
+    QImage half(160, 120, QImage::Format_ARGB32);
+    half.fill(0);
+    const auto draw = [&](QRgb value) {
+        for (int y = 50; y < 70; ++y)
+            std::fill_n(reinterpret_cast<QRgb*>(half.scanLine(y)) + 70, 20, value);
+    };
+    const QRect whole(0, 0, 160, 120);
+    screen.Show(Plain(red), Screen::atOnce);
+
+    struct Case {
+        Screen::Blend blend;
+        QRgb pixel;
+        int alpha;
+        QRgb expected;
+    };
+    const Case cases[] = {
+        { Screen::Blend::Premultiplied, qRgba(0, 0, 128, 128), 255, qRgb(127, 0, 128) },
+        { Screen::Blend::Premultiplied, qRgba(0, 0, 255, 255), 128, qRgb(127, 0, 128) },
+        { Screen::Blend::Transparency, qRgba(0, 0, 128, 127), 255, qRgb(127, 0, 128) },
+        { Screen::Blend::Additive, qRgba(0, 255, 0, 128), 255, qRgb(255, 128, 0) },
+        { Screen::Blend::Opaque, qRgba(0, 0, 255, 0), 255, blue },
+    };
+    for (const Case& one : cases) {
+        half.fill(one.blend == Screen::Blend::Transparency ? 0xFF000000 : 0);
+        draw(one.pixel);
+        QImage picture = half;
+        if (one.blend == Screen::Blend::Premultiplied)
+            picture.reinterpretAsFormat(QImage::Format_ARGB32_Premultiplied);
+        screen.SetLayer(3, picture, whole, one.blend, one.alpha);
+        const QImage seen = screen.Grab();
+        EXPECT_TRUE(Near(seen.pixel(80, 60), one.expected))
+            << Name(seen.pixel(80, 60)) << ", expected " << Name(one.expected);
+        EXPECT_EQ(seen.pixel(10, 10), one.blend == Screen::Blend::Opaque ? black : red);
+    }
+    screen.SetLayer(3, {}, {}, Screen::Blend::Opaque);
+    EXPECT_EQ(Middle(), red);
+}
+
+// Known colours in every kind of picture that decoders give.
+TEST_P(ScreenTest, ShowsTheRightColours)
+{
+    struct Case {
+        AVPixelFormat format;
+        AVColorSpace matrix;
+        AVColorRange range;
+    };
+    const Case cases[] = {
+        { AV_PIX_FMT_YUV420P, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG },
+        { AV_PIX_FMT_YUV420P, AVCOL_SPC_SMPTE170M, AVCOL_RANGE_MPEG },
+        { AV_PIX_FMT_YUV420P, AVCOL_SPC_BT709, AVCOL_RANGE_JPEG },
+        { AV_PIX_FMT_YUVJ420P, AVCOL_SPC_BT470BG, AVCOL_RANGE_UNSPECIFIED },
+        { AV_PIX_FMT_YUV422P, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG },
+        { AV_PIX_FMT_YUV444P, AVCOL_SPC_BT2020_NCL, AVCOL_RANGE_MPEG },
+        { AV_PIX_FMT_YUV420P10, AVCOL_SPC_BT2020_NCL, AVCOL_RANGE_MPEG },
+        { AV_PIX_FMT_YUV444P10, AVCOL_SPC_BT709, AVCOL_RANGE_JPEG },
+        { AV_PIX_FMT_NV12, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG },
+        { AV_PIX_FMT_P010, AVCOL_SPC_BT709, AVCOL_RANGE_MPEG },
+    };
+    const QRgb colors[] = { qRgb(255, 255, 255), qRgb(200, 60, 30), qRgb(20, 180, 90), qRgb(40, 50, 220), black };
+    for (const QSize size : { QSize(160, 120), QSize(320, 180) }) {
+        screen.SetPlace(size == QSize(160, 120) ? QRect() : QRect(0, 0, 160, 90));
+        for (const Case& one : cases) {
+            for (const QRgb color : colors) {
+                screen.Show(InFormat(color, size, one.format, one.matrix, one.range), Screen::atOnce);
+                const QRgb seen = screen.Grab().pixel(80, 40);
+                EXPECT_TRUE(Near(seen, color, 4)) << "format " << one.format << ", matrix " << one.matrix << ", range "
+                                                  << one.range << ": " << Name(seen) << ", expected " << Name(color);
+            }
+        }
+    }
+}
+
+TEST_P(ScreenTest, RunsPixelShadersInTheirOrder)
+{
+    const QString swap = "sampler s0 : register(s0);\n"
+                         "float4 main(float2 at : TEXCOORD0) : COLOR { return tex2D(s0, at).bgra; }";
+    // The second constant is the size of a pixel: the colour from 32 pixels to the left comes along.
+    const QString smear = "sampler s0 : register(s0); float4 unit : register(c1);\n"
+                          "float4 main(float2 at : TEXCOORD0) : COLOR\n"
+                          "{ return tex2D(s0, at) + tex2D(s0, at - float2(32 * unit.x, 0)).gbra; }";
+    Frame frame = Plain(red, { 64, 48 });
+    auto* pixels = reinterpret_cast<QRgb*>(const_cast<uint8_t*>(frame.plane[0]));
+    for (int y = 0; y < 48; ++y)
+        std::fill_n(pixels + y * 64 + 32, 32, black);
+    screen.Show(std::move(frame), Screen::atOnce);
+    const auto halves = [&] {
+        const QImage seen = screen.Grab();
+        return std::pair(seen.pixel(40, 60), seen.pixel(120, 60));
+    };
+
+    EXPECT_EQ(screen.SetShader(0, swap, "ps_2_0"), QString());
+    EXPECT_EQ(screen.SetShader(1, smear, "ps_2_0"), QString());
+    EXPECT_EQ(halves(), std::pair(qRgb(0, 255, 255), green));
+    EXPECT_EQ(screen.SetShader(0, swap, "ps_2_0"), QString()); // a new chain
+    EXPECT_EQ(halves(), std::pair(blue, black));
+    EXPECT_TRUE(screen.SetShader(0, "\n\nfloat4 main( { }", "ps_2_0").contains("0:3:")); // names the line
+    EXPECT_EQ(halves(), std::pair(red, black));
+    screen.ClearShaders();
+    EXPECT_EQ(halves(), std::pair(red, black));
+}

@@ -1,0 +1,142 @@
+// Lists as people have them, and lists that we write, read back.
+#include "playlist/PlayListReader.h"
+#include "playlist/PlayListWriter.h"
+
+#include "platform/text/CodePage.h"
+#include "platform/text/Files.h"
+
+#include <QTemporaryDir>
+#include <QXmlStreamReader>
+#include <gtest/gtest.h>
+
+namespace {
+
+QStringList Shown(const std::optional<TListContent>& list)
+{
+    QStringList lines;
+    for (const TPlayListEntry& entry : list.value_or(TListContent()).Entries)
+        lines += entry.FileName + (entry.Title.isEmpty() ? "" : "|" + entry.Title);
+    return lines;
+}
+
+} // namespace
+
+TEST(ListReader, EveryFormat)
+{
+    struct TCase {
+        QString List;
+        QByteArray Text;
+        QStringList Entries;
+    } const cases[] = {
+        { "/m/a.m3u", "#EXTM3U\r\n#EXTINF:213,Artist - Song\r\nsong.mp3\r\n# a remark\r\n\r\nwith #EXT inside.mp3\r\n",
+            { "/m/song.mp3|Artist - Song", "/m/with #EXT inside.mp3" } },
+        { "/m/a.m3u", "#EXTINF:-1 tvg-name=\"A, B\",Radio\n#EXTVLCOPT:x=1,2\nhttp://h/s\n..\\b\\c.mp3\nC:\\x.mp3",
+            { "http://h/s|Radio", "/b/c.mp3", "/x.mp3" } },
+        { "/m/live.m3u8", "#EXTM3U\n#EXT-X-TARGETDURATION:6\n#EXTINF:6,\n1.ts\n", {} },
+        { "/m/a.pls", "[playlist]\nfile1=a.mp3\nTitle1=One\nFile2=/x/b.mp3\nFile4=d.mp3\n",
+            { "/m/a.mp3|One", "/x/b.mp3" } },
+        { "/m/a.pls", " File1=a.mp3\nFile2=b.mp3\n", { "/m/a.mp3", "/m/b.mp3" } },
+        { "/m/a.ram", " rtsp://h/a.rm \n.RMF\nb.rm", { "rtsp://h/a.rm", "/m/b.rm" } },
+        { "/m/a.cue",
+            "PERFORMER \"Band\"\nTITLE \"Album\"\nFILE \"a.flac\" WAVE\n TRACK 01 AUDIO\n  TITLE \"One\"\n"
+            "  INDEX 01 00:00:00\n TRACK 02 AUDIO\n  TITLE \"Two\"\n  PERFORMER \"Guest\"\n  INDEX 00 03:58:00\n"
+            "  INDEX 01 04:00:00\nFILE \"b.flac\" WAVE\n TRACK 03 AUDIO\n  INDEX 01 00:00:00\n",
+            { "<0,238>/m/a.flac|Band - One", "<240,0>/m/a.flac|Guest - Two", "<0,0>/m/b.flac|Band" } },
+        { "/m/a.asx",
+            "<ASX version=\"3.0\"><Title>Station</Title>\n<Entry><title>\"A &amp; B\"</title>\n<ref href = "
+            "\"\nhttp://h/a?x=1&amp;y=2\"/>"
+            "<MoreInfo href=\"http://h/more\"/></Entry><entry><REF HREF='c.wma'><title>C</title></entry><!-- "
+            "mms://h/no -->",
+            { "http://h/a?x=1&y=2|A & B", "/m/c.wma|C" } },
+        { "/m/a.wax", "[Reference]\nRef1=http://h/a.asf?MSWMExt=.asf\nRef2=mms://h/b\n",
+            { "http://h/a.asf?MSWMExt=.asf", "mms://h/b" } },
+        { "/m/a.url", "[InternetShortcut]\nURL=http://h/film.avi\nIconFile=http://h/i.ico\n", { "http://h/film.avi" } },
+        { "/m/film.wmv", QByteArray("<ref href=\"a.wmv\">\0", 20), {} }, // media
+    };
+    for (const TCase& tried : cases) {
+        const QString extension = tried.List.sliced(tried.List.lastIndexOf('.'));
+        EXPECT_EQ(Shown(ReadList(tried.Text, tried.List, extension)), tried.Entries) << tried.Text.toStdString();
+        for (qsizetype cut = 0; cut < tried.Text.size(); cut++) // whatever it holds: no fault, no hang
+            ReadList(tried.Text.first(cut), tried.List, extension);
+    }
+}
+
+TEST(ListReader, WebListsNameNothingOfThisMachine)
+{
+    const QByteArray list =
+        "//VTL-WDM\n/etc/passwd\nfile:///etc/passwd\nzip:///home/x.zip,1\ncda://1\nsong.mp3\nhttps://o/x";
+    EXPECT_EQ(Shown(ReadList(list, "http://h/radio/list.m3u", ".M3U")),
+        (QStringList { "http://h/etc/passwd", "http://h/radio/song.mp3", "https://o/x" }));
+    EXPECT_EQ(Shown(ReadList("//VTL-WDM\n", "/m/list.m3u", ".M3U")), QStringList("//VTL-WDM"));
+}
+
+TEST(ListReader, TellsEncodingsApart)
+{
+    const QString name = "봄날은 간다.mp3";
+    const QByteArray stray = "\xC7\xD1.mp3\n"; // in a UTF-8 list one name isn't
+    EXPECT_EQ(Shown(ReadList(name.toUtf8(), "/m/a.m3u", ".M3U")), QStringList("/m/" + name));
+    EXPECT_EQ(Shown(ReadList(BytesInCodePage(name, "CP949"), "/m/a.m3u", ".M3U")), QStringList("/m/" + name));
+    EXPECT_EQ(Shown(ReadList(stray + name.toUtf8(), "/m/a.m3u", ".M3U")),
+        (QStringList { QString("/m/") + QChar(0xDCC7) + QChar(0xDCD1) + ".mp3", "/m/" + name }));
+}
+
+TEST(ListWriter, WhatIsWrittenReadsBackTheSame)
+{
+    const QTemporaryDir folder;
+    const QString here = folder.path() + '/';
+    std::vector<TPlayListEntry> entries;
+    for (const QString& name : { here + "노래.mp3", here + "Sub/b & <c> \"d\".mp3", here + "#1.mp3", here + "a\\b.mp3",
+             here + " blank.mp3", here + "two\nlines.mp3", here + "~x.mp3", here + QChar(0xDCFF) + ".mp3",
+             here + "50%20.mp3", QString("/elsewhere/e.mp3"), QString("http://h/s?a=1&amp=2"),
+             QString("<30,95>/x/f.mp3"), QString("//VTL-DVD") })
+        entries.push_back({ name, "Title & <" + QString::number(entries.size()), entries.size() % 2 == 1, 1500 });
+
+    for (const char* extension : { ".asx", ".m3u", ".pls", ".vpl" }) {
+        QString name = here + "list" + extension, error;
+        ASSERT_TRUE(WriteListFile(TListFormat::ByExtension, name, entries, 2, &error)) << error.toStdString();
+        const auto list = ReadListFile(name);
+        ASSERT_TRUE(list) << extension;
+        ASSERT_EQ(list->Entries.size(), entries.size()) << extension;
+        const bool isPls = name.endsWith("ls") || name.endsWith("vpl");
+        for (size_t i = 0; i < entries.size(); i++) {
+            EXPECT_EQ(list->Entries[i].FileName, entries[i].FileName) << extension;
+            EXPECT_EQ(list->Entries[i].Title, entries[i].Title) << extension;
+            EXPECT_EQ(list->Entries[i].LengthMs, isPls ? 1500 : 0) << extension;
+            EXPECT_EQ(list->Entries[i].Played, isPls && entries[i].Played) << extension;
+        }
+        EXPECT_EQ(list->CurrentIndex, name.endsWith("vpl") ? 2 : -1);
+    }
+    QXmlStreamReader xml(ReadFile(here + "list.asx").value());
+    while (!xml.atEnd())
+        xml.readNext();
+    EXPECT_FALSE(xml.hasError()) << xml.errorString().toStdString();
+}
+
+TEST(ListWriter, FormatsToTheLetter)
+{
+    const QTemporaryDir folder;
+    const std::vector<TPlayListEntry> entries { { folder.filePath("a.mp3"), {}, false, 61'500 } };
+    const auto written = [&](TListFormat format, QString name, const QString& expectedName) {
+        name = folder.filePath(name);
+        EXPECT_TRUE(WriteListFile(format, name, entries, -1));
+        EXPECT_EQ(name, folder.filePath(expectedName));
+        return ReadFile(name).value_or(QByteArray());
+    };
+    const QByteArray pls =
+        "[playlist]\r\nFile1=a.mp3\r\nTitle1=a.mp3\r\nLength1=61500\r\nPlayed1=0\r\nNumberOfEntries=1\r\n"
+        "Version=2\r\n";
+    EXPECT_EQ(written(TListFormat::Pls, "list", "list.PLS"), pls);
+    EXPECT_EQ(written(TListFormat::ByExtension, "x.m3u8", "x.m3u8"), "#EXTM3U\r\n#EXTINF:61,a.mp3\r\na.mp3\r\n");
+    const QByteArray own = written(TListFormat::ByExtension, "x.txt", "x.txt.VPL");
+    EXPECT_TRUE(own.startsWith("\xFF\xFE"));
+    EXPECT_EQ(TextFromFile(own), pls + "CurrentIndex=-1\r\n");
+    EXPECT_EQ(written(TListFormat::Asx, "x", "x.ASX"),
+        "<Asx Version = \"3.0\" >\r\n<Param Name = \"Name\" Value = \"PlayList\" "
+        "/>\r\n<Entry>\r\n<Title>\"a.mp3\"</Title>\r\n"
+        "<Ref href = \""
+            + folder.filePath("a.mp3").toUtf8() + "\"/>\r\n</Entry>\r\n\r\n</Asx>\r\n");
+
+    QString nowhere = folder.filePath("missing/x.pls"), error;
+    EXPECT_FALSE(WriteListFile(TListFormat::Pls, nowhere, entries, -1, &error));
+    EXPECT_FALSE(error.isEmpty());
+}

@@ -1,0 +1,271 @@
+// The list itself, and which entry comes next.
+#include "playlist/PlayList.h"
+#include "playlist/FolderFiles.h"
+
+#include "platform/text/Compare.h"
+#include "platform/text/Files.h"
+
+#include <QDir>
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+namespace {
+
+// A player that opens at once whatever it is asked to.
+struct TPlaying {
+    TPlayListSettings Settings;
+    TPlayList List;
+    QStringList Started;
+    bool IsOpen = false;
+
+    explicit TPlaying(const QStringList& names = {})
+    {
+        Settings.MediaFileMask = "*.MP3;*.RA;*.WM;*.M3U";
+        List.Settings = [this] { return Settings; };
+        List.IsOpen = [this] { return IsOpen; };
+        List.Play = [this](const TPlayListEntry& entry) {
+            Started += entry.FileName;
+            IsOpen = true;
+            List.RememberPlayedFile(entry.FileName);
+        };
+        for (const QString& name : names)
+            List.AddEntry({ name });
+    }
+    void Start(int index)
+    {
+        List.SelectRow(index);
+        List.PlaySelected();
+    }
+    bool End() // as the engine does at the end of an item
+    {
+        List.SetEntryState(List.LastPlayedFile(), true);
+        return List.PlayNext(true);
+    }
+};
+
+QStringList Names(const TPlayList& list)
+{
+    QStringList names;
+    for (int i = 0; i < list.Count(); i++)
+        names += DisplayNameOfPath(list.GetEntryFileName(i));
+    return names;
+}
+
+void Touch(const QTemporaryDir& folder, const QStringList& names)
+{
+    for (const QString& name : names)
+        ASSERT_TRUE(MakeFolders(QFileInfo(folder.filePath(name)).path()) && WriteFile(folder.filePath(name), "x"));
+}
+
+} // namespace
+
+TEST(PlayList, TwinsAreListedOnce)
+{
+    TPlaying player({ "/a.mp3", "/A.mp3", "http://H/;/stream.nsv" });
+    player.List.SetEntryState("/a.mp3", true);
+    EXPECT_EQ(player.List.AddEntry({ "/a.mp3" }), 0);
+    EXPECT_EQ(player.List.AddEntry({ "HTTP://h/;stream.nsv" }), 2);
+    EXPECT_EQ(player.List.Count(), 3);
+    EXPECT_FALSE(player.List.At(0).Played);
+
+    int position = 7;
+    EXPECT_EQ(player.List.InsertEntry(position, { "/d.mp3" }), 3);
+    EXPECT_EQ(position, 4);
+    EXPECT_EQ(player.List.AddEntries({ { "/e.mp3" }, { "/a.mp3" }, { "/e.mp3" } }, 0), (std::vector { 0, 1, 0 }));
+    EXPECT_EQ(Names(player.List), (QStringList { "e.mp3", "a.mp3", "A.mp3", "http://H/;/stream.nsv", "d.mp3" }));
+}
+
+TEST(PlayList, OfTwinsTheStartedOneIsMeant)
+{
+    TPlaying player;
+    player.Settings.CheckPlayListDuplicate = false;
+    player.List.AddEntries({ { "/a.mp3", "first" }, { "/b.mp3" }, { "/a.mp3", "last", false, 5 } });
+    EXPECT_EQ(player.List.IndexOfFile("/a.mp3"), 0);
+    EXPECT_EQ(player.List.GetCurrentIndex(), -1);
+    player.Start(2);
+    EXPECT_EQ(player.List.GetCurrentIndex(), 2);
+    EXPECT_EQ(player.List.GetTitleOfFile("/a.mp3"), "last");
+    EXPECT_EQ(player.List.GetLengthOfFile("/a.mp3"), 5);
+}
+
+// Whatever is done to the list, a name is found where it stands, and rows stay selected.
+TEST(PlayList, FindsNamesAfterEveryChange)
+{
+    TPlaying player;
+    std::mt19937 random(7);
+    const auto any = [&](int below) { return int(random() % uint(std::max(below, 1))); };
+    player.List.AddEntry({ "/Selected 9.mp3" });
+    player.List.SelectRow(0);
+    for (int step = 0; step < 2000; step++) {
+        const int at = any(player.List.Count());
+        const bool isLastOne = player.List.GetEntryFileName(at).startsWith("/Selected");
+        switch (any(6)) {
+        case 0:
+        case 1:
+            player.List.AddEntries({ { QString("/%1.mp3").arg(any(500)) }, { QString("/x%1").arg(any(500)) } }, at);
+            break;
+        case 2:
+            player.List.MoveEntry(at, any(player.List.Count()));
+            break;
+        case 3:
+            if (!isLastOne)
+                player.List.RemoveEntries({ at });
+            break;
+        case 4:
+            if (!isLastOne)
+                player.List.SetEntryFileName(at, QString("/new%1").arg(step));
+            break;
+        default:
+            if (step % 20 == 0)
+                player.List.Sort(TMyWideStrings::TSortMode(any(7)));
+        }
+        const int asked = any(player.List.Count());
+        ASSERT_EQ(player.List.IndexOfFile(player.List.GetEntryFileName(asked)), asked) << step;
+    }
+    EXPECT_EQ(player.List.GetEntryFileName(player.List.Focused()), "/Selected 9.mp3");
+    EXPECT_EQ(player.List.Selected(), std::vector { player.List.Focused() });
+}
+
+TEST(PlayList, SortsAsPeopleCount)
+{
+    TPlaying player;
+    std::mt19937 random(3);
+    for (int i = 0; i < 2000; i++) {
+        QString name = "/m/";
+        for (int k = int(random() % 8); k >= 0; k--)
+            name += QStringView(u"aB0019_ 가é")[random() % 10];
+        player.List.AddEntry({ name });
+    }
+    player.List.Sort(TMyWideStrings::ByText);
+    for (int i = 1; i < player.List.Count(); i++)
+        ASSERT_LE(CompareNatural(player.List.GetEntryFileName(i - 1), player.List.GetEntryFileName(i)), 0) << i;
+}
+
+TEST(NextEntry, ModesDecideTheOrder)
+{
+    using S = TPlayListSettings;
+    struct TCase {
+        const char* Name;
+        S::TDirPlayMode Mode;
+        TPlayList::TAlbumPlayMode Album;
+        bool Repeat;
+        int Start;
+        QStringList Next;
+    } const cases[] = {
+        { "forward", S::Forward, TPlayList::ByFolderMode, false, 1, { "/b", "/c" } },
+        { "and around", S::Forward, TPlayList::ByFolderMode, true, 1, { "/b", "/c", "/a", "/b" } },
+        { "backward goes around", S::Backward, TPlayList::ByFolderMode, false, 1, { "/b", "/a", "/c", "/b" } },
+        { "an album in order", S::Random, TPlayList::AlbumSequential, false, 0, { "/a", "/b", "/c" } },
+        { "repeating, with nothing to repeat", S::RepeatItem, TPlayList::ByFolderMode, false, 0, { "/a", "/b", "/c" } },
+    };
+    for (const TCase& tried : cases) {
+        TPlaying player({ "/a", "/b", "/c" });
+        player.Settings.DirPlayMode = tried.Mode;
+        player.Settings.RepeatAlbum = tried.Repeat;
+        player.List.AlbumPlayMode = tried.Album;
+        player.Start(tried.Start);
+        while (player.Started.size() < 4 && player.End()) { }
+        EXPECT_EQ(player.Started, tried.Next) << tried.Name;
+    }
+}
+
+TEST(NextEntry, RandomPlaysEachOnceAndRemembersTheWayBack)
+{
+    for (const bool isAlbum : { false, true }) {
+        TPlaying player({ "/a", "/b", "/c", "/d", "/e" });
+        player.Settings.DirPlayMode = isAlbum ? TPlayListSettings::Forward : TPlayListSettings::Random;
+        player.List.AlbumPlayMode = isAlbum ? TPlayList::AlbumRandom : TPlayList::ByFolderMode;
+        while (player.End()) { }
+        QStringList once = player.Started;
+        once.sort();
+        EXPECT_EQ(once, (QStringList { "/a", "/b", "/c", "/d", "/e" }));
+        if (isAlbum)
+            continue;
+        player.List.RemoveEntryOfFile(player.Started[3]);
+        player.List.PlayNextBackward(true, true);
+        EXPECT_EQ(player.Started.last(), player.Started[2]);
+    }
+}
+
+TEST(NextEntry, TheQueueGoesFirst)
+{
+    TPlaying player({ "/a", "/b", "/c" });
+    player.Settings.DirPlayMode = TPlayListSettings::RepeatItem;
+    player.List.Restart = [] { return true; };
+    player.Start(0);
+    player.List.QueueEntry(2);
+    player.List.QueueEntry(1);
+    player.List.ShowPlayQueue(true);
+    EXPECT_EQ(Names(player.List), (QStringList { "c", "b" }));
+    for (int i = 0; i < 3; i++)
+        EXPECT_TRUE(player.End());
+    EXPECT_EQ(player.Started, (QStringList { "/a", "/c", "/b" })); // and the last is repeated
+    EXPECT_FALSE(player.List.IsPlayQueueShown());
+}
+
+TEST(NextEntry, FailuresSkipWhatWasPlayed)
+{
+    TPlaying player({ "/a", "/b", "/c" });
+    player.Start(0);
+    player.List.SetEntryState("/b", true);
+    EXPECT_TRUE(player.List.PlayNext(false));
+    EXPECT_EQ(player.Started.last(), "/c");
+    player.List.SetEntryState("/c", true);
+    EXPECT_FALSE(player.List.PlayNext(false));
+}
+
+TEST(NextEntry, JoinedPartsWerePlayedTogether)
+{
+    TPlaying player({ "/1.avi", "/2.avi", "/3.avi", "/other.avi" });
+    player.Start(0);
+    player.List.JoinedParts = [] { return QStringList { "/1.avi", "/2.avi", "/3.avi" }; };
+    player.End();
+    EXPECT_EQ(player.Started.last(), "/other.avi");
+}
+
+TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "a2.mp3", "a10.mp3", "a1.mp3", "a3.m3u", "a4.txt", "a5.ra", "a6.wm" });
+    TPlaying player({ folder.filePath("a2.mp3") });
+    const auto next = [&] { return player.List.PlayNextForward(true, true); };
+    player.Start(0);
+    for (const char* name : { "a5.ra", "a6.wm", "a10.mp3" }) {
+        EXPECT_TRUE(next());
+        EXPECT_EQ(player.Started.last(), folder.filePath(name));
+    }
+    player.Start(0);
+    EXPECT_TRUE(player.List.PlayNextBackward(true, true));
+    EXPECT_EQ(Names(player.List), (QStringList { "a1.mp3", "a2.mp3", "a5.ra", "a6.wm", "a10.mp3" }));
+
+    // The next file of the folder may be listed already, further up.
+    player.List.MoveEntry(4, 0);
+    player.Start(4);
+    next();
+    EXPECT_EQ(player.Started.last(), folder.filePath("a10.mp3"));
+    EXPECT_EQ(player.List.Count(), 5);
+}
+
+TEST(FolderFiles, WalksEachFolderOnce)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "b.mp3", "a.mp3", "x.txt", "mp3", ".hidden.mp3", "sub/c.mp3", "sub/deep/d.mp3", ".trash/e.mp3" });
+    ASSERT_TRUE(WriteFile(folder.filePath("sub/list.m3u"), "listed.mp3\n"));
+    ASSERT_TRUE(QFile::link(folder.path(), folder.filePath("sub/up")));
+    ASSERT_TRUE(QFile::link(folder.filePath("sub"), folder.filePath("again")));
+    TPlaying player;
+    player.List.AddFiles({ folder.path(), "/skin.vsf", "/plain.xyz" }, false);
+    EXPECT_EQ(Names(player.List), (QStringList { "a.mp3", "b.mp3", "c.mp3", "listed.mp3", "d.mp3", "plain.xyz" }));
+}
+
+TEST(PlayList, RemembersThirtyFiles)
+{
+    TPlaying player;
+    for (int i = 0; i < 32; i++)
+        player.List.RememberPlayedFile(QString::number(i));
+    player.List.RememberPlayedFile("5");
+    EXPECT_EQ(player.List.LastViewFiles.size(), 30);
+    EXPECT_EQ(player.List.LastViewFiles.first(), "2");
+    EXPECT_EQ(player.List.LastViewFiles.count("5"), 1);
+    EXPECT_EQ(player.List.LastViewFiles.last(), "5");
+}

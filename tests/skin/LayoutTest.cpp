@@ -1,0 +1,186 @@
+#include "skin/ModePositions.h"
+#include "skin/SkinButton.h"
+#include "skin/SkinCommands.h"
+#include "skin/SkinLabel.h"
+#include "skin/SkinPackage.h"
+#include "skin/SkinSlider.h"
+#include "tests/skin/Tools.h"
+
+#include <QScreen>
+
+namespace {
+
+TEST(Align, PlacesCountFromTheFarEdges)
+{
+    struct TCase {
+        TSkinPlace Place;
+        QRect Expected;
+    };
+    constexpr QSize parent(301, 50);
+    for (const TCase& each : std::initializer_list<TCase> {
+             { { -50, 0, 40, 20 }, { 251, 0, 40, 20 } },
+             { { 20, -12, -10, 0 }, { 20, 38, 271, 12 } },
+             { { 7, 7, 40, 20, true, true, -3, 2 }, { 127, 17, 40, 20 } },
+         })
+        EXPECT_EQ(each.Place.In(parent), each.Expected);
+}
+
+TEST(Align, DocksFromTheEdgesInwards)
+{
+    std::vector<TDocked> items { { TAlign::Left, { 30, 1 }, {} }, { TAlign::Top, { 1, 10 }, {} },
+        { TAlign::Client, {}, {} }, { TAlign::Top, { 1, 5 }, {} }, { TAlign::Bottom, { 1, 20 }, {} } };
+    EXPECT_EQ(Dock(items, { 0, 0, 100, 100 }), QRect(30, 15, 70, 65));
+    EXPECT_EQ(items[0].Place, QRect(0, 15, 30, 65));
+    EXPECT_EQ(items[1].Place, QRect(0, 0, 100, 10));
+    EXPECT_EQ(items[2].Place, QRect(30, 15, 70, 65));
+    EXPECT_EQ(items[3].Place, QRect(0, 10, 100, 5));
+    EXPECT_EQ(items[4].Place, QRect(0, 80, 100, 20));
+}
+
+class LayoutTest : public SkinTest {
+protected:
+    // Which of a skin's layouts is worn. Each says its name in a label.
+    QString Worn()
+    {
+        const auto& labels = Host->Layout().Labels;
+        return labels.empty() ? QString() : labels[0]->Caption();
+    }
+
+    void MakeSkin(const QString& skin, const QStringList& layouts)
+    {
+        for (const QString& name : layouts)
+            WriteSkinFile(skin, name,
+                "[Top]\nType=PANEL\nAlign=TOP\n[Name]\nType=LABEL\nParent=Top\nCaption=" + name.toUtf8() + "\n");
+    }
+};
+
+TEST_F(LayoutTest, FollowsWhatPlays)
+{
+    MakeSkin("A", { "Skin.ini", "AudioSkin.ini", "VideoSkin.ini", "AudioShade.ini" });
+    Host->Start(false);
+    Host->SelectSkin("*A");
+    EXPECT_EQ(Worn(), "Skin.ini");
+    Player.Open("/a.mp3", false);
+    Host->UpdateLayout(false);
+    EXPECT_EQ(Worn(), "AudioSkin.ini");
+    EXPECT_EQ(Host->Mode(), TSkinMode::Sound);
+    Host->ChangeLayout("AudioShade.ini");
+    EXPECT_EQ(Worn(), "AudioShade.ini");
+    Host->UpdateLayout(false);
+    EXPECT_EQ(Worn(), "AudioShade.ini") << "the next song keeps it";
+    Player.Open("/a.mkv", true);
+    Host->UpdateLayout(false);
+    EXPECT_EQ(Worn(), "VideoSkin.ini") << "a film doesn't";
+    Player.Item = {};
+    Host->UpdateLayout(true);
+    EXPECT_EQ(Worn(), "Skin.ini");
+}
+
+TEST_F(LayoutTest, SkinWithOneLayoutWearsItAlways)
+{
+    MakeSkin("B", { "Skin.ini" });
+    Host->Start(false);
+    Host->SelectSkin("*B");
+    Player.Open("/a.mp3", false);
+    Host->UpdateLayout(false);
+    EXPECT_EQ(Worn(), "Skin.ini");
+    const auto* label = Host->Layout().Labels[0];
+    Player.Open("/a.mkv", true);
+    Host->UpdateLayout(false);
+    EXPECT_EQ(Host->Layout().Labels[0], label) << "and isn't built again";
+}
+
+TEST_F(LayoutTest, EachModeRemembersItsPlace)
+{
+    Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Host->Start(false);
+    Window.show();
+    const auto open = [&](const QString& name, bool hasPicture) {
+        Host->SaveModePosition(true);
+        Player.Open(name, hasPicture);
+        Host->UpdateLayout(false);
+    };
+    open("/a.mkv", true);
+    Window.setGeometry(10, 20, 700, 500);
+    open("/a.mp3", false);
+    Window.setGeometry(90, 80, 600, 320);
+    open("/b.mkv", true);
+    EXPECT_EQ(Window.geometry(), QRect(10, 20, 700, 500));
+    open("/b.mp3", false);
+    EXPECT_EQ(Window.geometry(), QRect(90, 80, 600, 320));
+}
+
+TEST_F(LayoutTest, PlaceOnALostScreenComesBackIntoSight)
+{
+    const QRect work = QApplication::primaryScreen()->availableGeometry();
+    const QRect lost(work.right() + 500, work.top() + 30, 400, 300);
+    EXPECT_TRUE(work.contains(IntoWorkArea(lost)));
+    const QRect partly(work.right() - 100, work.top() + 30, 400, 300);
+    EXPECT_EQ(IntoWorkArea(partly), partly);
+}
+
+TEST_F(LayoutTest, ControlsShowThePlayersState)
+{
+    Host->Start(false);
+    Player.Open("/a.mkv", true);
+    Player.Item.Position = 25 * second;
+    Player.Levels[1] = 30;
+    Player.States[99] = { false, {} };   // PlayStopCmd
+    Player.States[125] = { true, true }; // CaptionVisibleCmd
+    Host->UpdateLayout(true);
+    Window.resize(960, 600);
+    Window.show();
+    Host->Heartbeat();
+    const TSkinLayout& layout = Host->Layout();
+    EXPECT_FALSE(Find(layout.Buttons, "Stop")->isEnabled());
+    EXPECT_TRUE(Find(layout.Buttons, "Previous")->isEnabled());
+    EXPECT_TRUE(Find(layout.Buttons, "Subtitles")->IsDown());
+    EXPECT_TRUE(Find(layout.Buttons, "Play")->isHidden());
+    EXPECT_FALSE(Find(layout.Buttons, "Pause")->isHidden());
+    EXPECT_TRUE(Find(layout.Buttons, "Window")->isHidden());
+    EXPECT_EQ(Find(layout.Sliders, "Seek")->Position(), 250);
+    EXPECT_EQ(Find(layout.Sliders, "Volume")->Position(), 30);
+    EXPECT_EQ(Find(layout.Labels, "Played")->Caption(), "00:00:25");
+    EXPECT_TRUE(Find(layout.Buttons, "Sound")->IsShown());
+    EXPECT_FALSE(Find(layout.Buttons, "SoundNarrow")->IsShown());
+    Window.resize(700, 600);
+    EXPECT_FALSE(Find(layout.Buttons, "Sound")->IsShown());
+    EXPECT_TRUE(Find(layout.Buttons, "SoundNarrow")->IsShown());
+
+    Find(layout.Buttons, "Pause")->Click();
+    QApplication::processEvents();
+    EXPECT_EQ(Player.Commands, std::vector { int(PlayPausePlayCommand) });
+
+    // A click turns the played time into the time that is left, also after the next start.
+    TSkinLabel* played = Find(layout.Labels, "Played");
+    played->OnClick(*played);
+    EXPECT_EQ(played->Caption(), "00:01:15");
+    Host->ReloadSkin();
+    EXPECT_EQ(Find(layout.Labels, "Played")->Caption(), "00:01:15");
+}
+
+TEST_F(LayoutTest, ThemeRecoloursEverything)
+{
+    Host->Start(false);
+    Window.resize(960, 628);
+    Window.show();
+    Host->Heartbeat();
+    const QColor plain = Window.grab().toImage().pixelColor(500, 612); // the bottom panel
+    TColorTheme& theme = Host->Theme();
+    theme.Values = { .UsesHue = false, .Red = 50, .Green = -200, .Blue = 10 };
+    Host->ChooseTheme(TColorTheme::OfUser);
+    const QColor shifted = Window.grab().toImage().pixelColor(500, 612);
+    EXPECT_EQ(shifted, QColor(plain.red() + 50, 0, plain.blue() + 10));
+
+    EXPECT_TRUE(theme.Names().contains("Sky"));
+    Host->ChooseTheme("Sky");
+    EXPECT_EQ(theme.Values, (TColorTheme::TValues { true, -165, 46, 0, 0, 0 }));
+    Host->ChooseTheme({});
+    EXPECT_EQ(Window.grab().toImage().pixelColor(500, 612), plain);
+    for (int i = 0; i < 200; ++i) {
+        theme.Choose(TColorTheme::Random);
+        ASSERT_LE(std::abs(theme.Values.Hue), 180);
+    }
+}
+
+} // namespace

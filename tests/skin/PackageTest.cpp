@@ -1,0 +1,89 @@
+#include "skin/SkinPackage.h"
+#include "skin/SkinPanel.h"
+#include "tests/skin/Tools.h"
+
+#include <QColorSpace>
+
+namespace {
+
+class PackageTest : public SkinTest { };
+
+// Without what else a file says.
+QImage Pixels(QImage image)
+{
+    image.setColorSpace({});
+    return image.convertToFormat(QImage::Format_RGB32);
+}
+
+// Pictures and archive are made by others, so this can't agree with itself.
+TEST_F(PackageTest, WearsAnArchiveZippedByHandAsImageMagickTilesIt)
+{
+    const QString folder = Folder.path();
+    Run("convert", { "-size", "23x17", "plasma:red-blue", "-type", "TrueColor", "BMP3:Strip.bmp" }, folder);
+    ASSERT_TRUE(WriteFile(folder + "/Skin.ini",
+        "[Top]\nType=PANEL\nAlign=TOP\nHeight=40\nImage=strip.BMP\nMargin1=5\nMargin2=7\n"
+        "[Side]\nType=PANEL\nAlign=LEFT\nWidth=30\nImage=Strip.bmp\nMargin1=3\nMargin2=4\n"));
+    Run("zip", { "-q", "Hand made.vsf", "Strip.bmp", "Skin.ini" }, folder);
+
+    Host->Start(false);
+    ASSERT_TRUE(Host->InstallSkinFile(folder + "/Hand made.vsf"));
+    EXPECT_TRUE(Host->SkinList().contains("Hand made.vsf"));
+    EXPECT_EQ(Host->SkinName(), "Hand made.vsf");
+    EXPECT_TRUE(Reports.isEmpty()) << Reports.join('\n').toStdString();
+    Window.resize(300, 140);
+    Window.show();
+
+    // The same from ImageMagick: what lies between the margins is repeated, the ends are laid over it.
+    const auto expected = [&](const char* name, QSize size,
+                              std::initializer_list<std::pair<const char*, QRect>> parts) {
+        QStringList arguments { "-size", QString("%1x%2").arg(size.width()).arg(size.height()), "xc:black" };
+        int number = 0;
+        for (const auto& [crop, place] : parts) {
+            const QString part = QString("%1%2.png").arg(name).arg(++number);
+            Run("convert", { "Strip.bmp", "-crop", crop, "+repage", part }, folder);
+            arguments << "("
+                      << "-size" << QString("%1x%2").arg(place.width()).arg(place.height()) << "tile:" + part << ")"
+                      << "-geometry" << QString("+%1+%2").arg(place.x()).arg(place.y()) << "-composite";
+        }
+        Run("convert", arguments << name + QString(".png"), folder);
+        return Pixels(QImage(folder + "/" + name + ".png"));
+    };
+    const auto seen = [&](const char* name) { return Pixels(Find(Host->Layout().Panels, name)->grab().toImage()); };
+    EXPECT_EQ(seen("Top"),
+        expected("Top", { 300, 40 },
+            { { "11x17+5+0", { 5, 0, 295, 40 } }, { "5x17+0+0", { 0, 0, 5, 40 } },
+                { "7x17+16+0", { 293, 0, 7, 40 } } }));
+    EXPECT_EQ(seen("Side"),
+        expected("Side", { 30, 100 },
+            { { "23x10+0+3", { 0, 3, 30, 97 } }, { "23x3+0+0", { 0, 0, 30, 3 } }, { "23x4+0+13", { 0, 96, 30, 4 } } }));
+
+    // From its own place it isn't copied onto itself.
+    const auto before = ReadFile(folder + "/user/Skins/Hand made.vsf");
+    EXPECT_TRUE(Host->InstallSkinFile(folder + "/user/Skins/Hand made.vsf"));
+    EXPECT_EQ(ReadFile(folder + "/user/Skins/Hand made.vsf"), before);
+}
+
+TEST_F(PackageTest, SaysWhatIsMissingAndStillGivesAWindow)
+{
+    WriteSkinFile("Broken", "Skin.ini",
+        "[Top]\nType=PANEL\nAlign=TOP\nHeight=32\nImage=Gone.bmp\n"
+        "[Own]\nType=BUTTON\nParent=Top\nImage=Damaged.bmp\nCommand=ExitCmd\n"
+        "[Lent]\nType=BUTTON\nParent=Top\nLeft=40\nWidth=40\nImage=Play.bmp\nCommand=PlayPlayCmd\n"
+        "[Divided]\nType=LOGO\nImage=Play.bmp\nImageWidth=0\n"
+        "[Outside]\nType=STATIC\nParent=Top\nImage=..\\..\\..\\secret.bmp\n");
+    WriteSkinFile("Broken", "Damaged.bmp", "BM");
+    ASSERT_TRUE(WriteFile(Folder.path() + "/secret.bmp", *Host->Package().Find("Play.bmp")));
+    Host->Start(false);
+    Host->SelectSkin("*Broken");
+    ASSERT_EQ(Reports.size(), 1);
+    for (const char* name : { "Gone.bmp", "Damaged.bmp", "secret.bmp" })
+        EXPECT_TRUE(Reports[0].contains(name)) << name;
+    EXPECT_FALSE(Reports[0].contains("Play.bmp")) << "the built-in skin has it";
+
+    Window.show();
+    Window.grab();
+    EXPECT_EQ(Host->Layout().Buttons.size(), 2u);
+    EXPECT_EQ(Host->MainPanel().height(), Window.height() - 32);
+}
+
+} // namespace

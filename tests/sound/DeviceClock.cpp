@@ -1,0 +1,58 @@
+#include "platform/sound/MixedStream.h"
+#include "platform/sound/SoundOutput.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+// A card whose crystal is wrong and whose reports jump about: the sound stays on the machine's clock.
+TEST(DeviceClock, KeepsSoundOnTheClockOfADriftingCard)
+{
+    constexpr int rate = 48000, piece = 480;
+    constexpr double risePerSecond = 0.01; // what is heard tells which sample it is
+    for (const double partsPerMillion : { -300.0, 100.0 }) {
+        std::mt19937 random(1);
+        std::uniform_real_distribution<double> jitter(-0.003, 0.003);
+        DeviceClock clock(rate);
+        MixedStream stream({ SoundFormat::Sample::Float, false, rate, 1 });
+        const double cardRate = rate * (1 + partsPerMillion * 1e-6);
+        constexpr double latency = 0.15;
+        double worst = 0;
+        int64_t written = 0, filled = 0;
+        SetTestTime(second);
+        stream.Start(2 * second, 0);
+        for (; written < 60 * rate; written += piece) {
+            std::vector<float> samples(stream.Room() / sizeof(float));
+            for (float& sample : samples)
+                sample = float(double(filled++) / rate * risePerSecond);
+            stream.Write(std::as_bytes(std::span(samples)));
+
+            const double heard = 1 + latency + double(written) / cardRate;
+            SetTestTime(Time((heard - latency) * second));
+            const Time heardAt = clock.Next(Time((heard + jitter(random)) * second));
+            std::vector<float> mixed(piece * outputChannels);
+            stream.Mix(mixed, rate, heardAt);
+            clock.Wrote(piece);
+            if (heard > 10) {
+                const double position = mixed[0] / risePerSecond;
+                worst = std::max(worst, std::abs(position - (heard - 2)));
+            }
+        }
+        EXPECT_LT(worst, 0.002) << partsPerMillion;
+    }
+    EndTestTime();
+}
+
+// A sleeping card takes nothing for a while; what comes afterwards is heard that much later.
+TEST(DeviceClock, FollowsACardThatStoodStill)
+{
+    constexpr int rate = 48000;
+    SetTestTime(10 * second);
+    DeviceClock clock(rate);
+    EXPECT_EQ(clock.Next(10 * second + 200 * millisecond), 10 * second + 200 * millisecond);
+    clock.Wrote(rate / 5);
+    SetTestTime(12 * second);
+    EXPECT_EQ(clock.Next(12 * second + 180 * millisecond), 12 * second + 180 * millisecond);
+    EndTestTime();
+}

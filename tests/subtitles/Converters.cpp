@@ -1,0 +1,81 @@
+#include "tests/subtitles/Document.h"
+
+#include "subtitles/Converters.h"
+
+#include <algorithm>
+
+namespace {
+
+QStringList Convert(QStringList (*converter)(TTextLines, const QString&), const QString& text)
+{
+    std::vector<QStringView> lines;
+    const QStringList source = text.split('\n');
+    std::ranges::copy(source, std::back_inserter(lines));
+    return converter(lines, "KRCC");
+}
+
+} // namespace
+
+TEST(SubtitleConverters, ReadTheirFormats)
+{
+    const struct {
+        QString Source, Lines;
+    } cases[] = {
+        // SubRip: points for commas, coordinates, a heading, double line ends, no numbers at all
+        { "1\n00:00:01.000 --> 00:00:02.500 X1:10 X2:20\na\n\n2\n00:00:09,000 --> 00:00:10,000\n{\\an8}b",
+            "1000 a|2499 |9000 b|9999 " },
+        { "heading\n\n\n00:00:01,000 --> 00:00:02,000\n\n1999\n\n\n\n\n2\n\n00:00:03,000 --> 00:00:04,000\n\nb\n",
+            "1000 1999|1999 |3000 b|3999 " },
+        // SubViewer: hundredths, tenths and thousandths
+        { "0:00:01.5,0:00:03.00\na\n\n0:00:04.250 , 0:00:05.123\nb", "1500 a|2999 |4250 b|5122 " },
+        { "{0:00:01}{0:00:03}a|b", "1000 a/b|2999 " },
+        { ";Set.Time.Start=1000\na\n;Set.Time.Start=2000\nb", "1000 a|2000 b" },
+        // MicroDVD: its own rate, an open end, tenths of a second
+        { "{1}{1}10\n{10}{20}a\n{40}{}b", "1000 a|2000 |4000 b|10000 " },
+        { "[10][20]/a|b", "1000 a/b|2000 " },
+        { "[ar:a]\n[00:12.50][01:10.00]text\n[00:20.00][00:30.00]", "12500 text|70000 text" },
+        { "[00:01.00]<00:01.00>one <00:02.00>two", "1000 one two|2000 one two" },
+        // SSA and ASS: several layers, an odd style line, a comma in the text
+        { "Style: odd, 1.5\nDialogue: Marked=0,0:00:01.50,0:00:03.00,Default,NTP,0000,0000,0000,!Effect,Hi\\Nyou, all",
+            "1500 Hi/you, all|2999 " },
+        { "Dialogue: 0,0:00:01.50,0:00:03.00,D,,0,0,0,,{\\b1}a\nDialogue: 1,0:00:01.50,0:00:03.00,D,,0,0,0,,a",
+            "1500 a|2999 " },
+        { "#early {\n time { start: 0:00:05.250; stop: +2s; }; }\nsubtitle : early { @ { one [style] two{\\n}three }; "
+          "}\n"
+          "later { time { start: 1:30; stop: 2m; }; @ { \"x;y\" }; } /* { */",
+            "5250 one  two/three|90000 x;y" },
+    };
+    for (const auto& [source, lines] : cases)
+        EXPECT_EQ(TDocument(source).Lines(), lines) << source.toStdString();
+}
+
+TEST(SubtitleConverters, KeepStylesAsTags)
+{
+    const auto microDvd = [](const QString& text) { return Convert(ConvertMicroDvdToSami, "{1}{2}" + text).value(1); };
+    EXPECT_EQ(microDvd("{y:i}a|b"), "<I>a</I><BR>b");
+    EXPECT_EQ(microDvd("{Y:ib}a|b"), "<I><B>a<BR>b");
+    EXPECT_EQ(microDvd("{c:$0000FF}red|{x:1}1/2"), "<Font Color=#FF0000>red</Font><BR>1/2");
+
+    EXPECT_EQ(ConvertSsaOverrides(u"{\\i1}a{\\i0}\\Nb"), "<i>a</i><br>b");
+    EXPECT_EQ(ConvertSsaOverrides(u"{\\c&H0000FF&}x"), "<font color=#FF0000>x");
+    EXPECT_EQ(ConvertSsaOverrides(u"{\\pos(10,10)\\b1}x{y"), "x{y");
+    EXPECT_EQ(ConvertSsaOverrides(u"{\\b1}a\\nb", TOverrides::Strip), "a<br>b");
+
+    EXPECT_EQ(
+        Convert(ConvertLrcToSami, "[00:01.00]a <00:02.00>b <00:03.00>c").value(3), "a <font color=Yellow>b </Font>c");
+}
+
+TEST(SubtitleConverters, CountPicturesByTheFilmsRate)
+{
+    SubtitleFrameRate = 24000 / 1001.0;
+    EXPECT_EQ(TDocument("{24}{48}Hi").Lines(), "1001 Hi|2002 ");
+    SubtitleFrameRate = 25;
+}
+
+TEST(SubtitleConverters, ReadEventsOfStreams)
+{
+    const QString text = "Embded:1000,2000,0,0,Default,,0,0,0,,Hello, you";
+    const std::vector<QStringView> lines { text };
+    EXPECT_EQ(ConvertSsaToSami(lines, "KRCC", 1).value(1), "Hello, you");
+    EXPECT_EQ(ConvertSsaToSami(lines, "KRCC", 2).value(1), "you");
+}

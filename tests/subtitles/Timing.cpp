@@ -1,0 +1,120 @@
+#include "tests/subtitles/Document.h"
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr int64_t unitsInMs = 10'000;
+
+QString Shown(const TDocument& document, int ms, bool allClasses = false, int classIndex = -1, int excludeClass = -1)
+{
+    const auto shown = document.Track.GetCaptionsAt(ms * unitsInMs, allClasses, classIndex, excludeClass);
+    EXPECT_EQ(shown.Styles.size(), size_t(shown.Text.size()));
+    return QString(shown.Text).replace('\r', '/');
+}
+
+} // namespace
+
+TEST(CaptionTiming, ALineIsShownFromItsStartToItsEnd)
+{
+    TDocument document("<SAMI><SYNC Start=1000>abc<SYNC Start=4000>d<SYNC Start=9000>");
+    const struct {
+        int Ms;
+        const char* Text;
+    } cases[] = { { 1000, "" }, { 1001, "abc" }, { 3999, "abc" }, { 4000, "" }, { 4001, "d" }, { 5000, "d" },
+        { 5001, "" } };
+    for (const auto& [ms, text] : cases)
+        EXPECT_EQ(Shown(document, ms), text) << ms;
+    EXPECT_TRUE(document.Track.GetCaptionsAt(0).Positions.empty()); // before its first line
+
+    document.Track.AutoDuration = false;
+    EXPECT_EQ(Shown(document, 8999), "d");
+    document.Track.Classes[0].Offset = 500;
+    EXPECT_EQ(Shown(document, 1400), "");
+    EXPECT_EQ(Shown(document, 4500 + 1), "d");
+}
+
+TEST(CaptionTiming, TheNewestOfOverlappingLinesIsOnTop)
+{
+    const TDocument document("1\n00:00:00,000 --> 00:00:10,000\nA\n\n2\n00:00:05,000 --> 00:00:08,000\nB\nb\n");
+    EXPECT_EQ(Shown(document, 4000), "A");
+    EXPECT_EQ(Shown(document, 6000), "B/b/A");
+    EXPECT_EQ(Shown(document, 9000), "A");
+}
+
+TEST(CaptionTiming, LanguagesStandInTheirOwnBlocks)
+{
+    TDocument document("<SAMI><SYNC Start=0 End=9000><P Class=KRCC>가<P Class=ENCC>a<P Class=JPCC>あ");
+    EXPECT_EQ(document.Names(), "KRCC JPCC ENCC");
+    EXPECT_EQ(Shown(document, 10, true), "가//あ//a");
+    EXPECT_EQ(Shown(document, 10, true, -1, 1), "가//a");
+    document.Track.LimitLines = false;
+    EXPECT_EQ(Shown(document, 10, true), "가/あ/a");
+    EXPECT_EQ(Shown(document, 10), "가");
+    EXPECT_EQ(Shown(document, 10, false, 2), "a");
+    EXPECT_EQ(Shown(document, 10, false, -1, 0), "あ"); // a second place shows the other of two
+    document.Track.SetClassIndex(2);
+    EXPECT_EQ(Shown(document, 10, false, -1, 2), "");
+    EXPECT_EQ(document.Track.GetCaptionsAt(100'000).ShownPositions, TSmiArrayOfInt({ -1, -1, 0 }));
+    EXPECT_EQ(document.Track.GetCaptionsAt(100'000).Positions, TSmiArrayOfInt({ 0, 0, 0 }));
+}
+
+TEST(CaptionTiming, StepsOverEmptyLines)
+{
+    const TDocument document(
+        "<SAMI><SYNC Start=1000>a<SYNC Start=2000>&nbsp;<SYNC Start=3000>b<SYNC Start=4000>&nbsp;");
+    TSmiArrayOfInt positions { -1 };
+    EXPECT_EQ(document.Track.NextCaptionTime(positions), -1); // onto the first line
+    EXPECT_EQ(document.Track.CurrentCaptionTime(positions), -1);
+    EXPECT_EQ(document.Track.NextCaptionTime(positions), 3000);
+    EXPECT_EQ(document.Track.CurrentCaptionTime(positions), 3000);
+    EXPECT_EQ(document.Track.PrevCaptionTime(positions), 1000);
+    EXPECT_EQ(document.Track.NextCaptionTime(positions, true), 2000);
+}
+
+TEST(CaptionDocument, AddsFindsAndRemovesClassesAndLines)
+{
+    TDocument document;
+    TSmiAnalysis& track = document.Track;
+    EXPECT_TRUE(track.EnsureClass());
+    EXPECT_FALSE(track.EnsureClass());
+    track.Classes[0].Name.clear();
+    EXPECT_EQ(track.FindClass("krcc"), 0);
+    track.AddClass("B", true);
+    track.AddClass("JPCC", false);
+    EXPECT_EQ(document.Names(), "JPCC KRCC B");
+    track.SetClassFilter("krcc, encc;jpcc");
+    EXPECT_EQ(track.ClassFilter(), QStringList({ "KRCC", "ENCC", "JPCC" }));
+    track.AddClass("encc", false);
+    EXPECT_EQ(document.Names(), "JPCC KRCC B encc");
+
+    for (const int start : { 5, 3, 5, 1 })
+        track.Classes[1].Lines.push_back({ .Text = QString::number(start), .Start = start });
+    track.SortLines();
+    EXPECT_EQ(document.Lines(1), "1 1|3 3|5 5|5 5");
+    track.RemoveLinesAt(1, 5);
+    EXPECT_EQ(document.Lines(1), "1 1|3 3");
+
+    EXPECT_TRUE(IsSubtitleExtension(".smi .srt;.sub", "/a/b.SRT"));
+    EXPECT_FALSE(IsSubtitleExtension(".smi .srt", "/a/srt"));
+}
+
+TEST(CaptionDocument, ReadsAddressesThroughThePlayer)
+{
+    QStringList asked;
+    QByteArray answer = "<SAMI><SYNC Start=1>a";
+    TSmiAnalysis::Fetch = [&](const QString& address, int64_t) {
+        asked << address;
+        return answer;
+    };
+    TDocument document;
+    EXPECT_TRUE(document.Track.LoadSubtitle("http://host/a.avi?sami=http://host/b.smi"));
+    EXPECT_EQ(asked, QStringList("http://host/b.smi"));
+    EXPECT_EQ(document.Lines(), "1 a");
+
+    EXPECT_FALSE(document.Track.LoadSubtitle("http://host/a.avi?sami=/etc/passwd.smi"));
+    answer += '\xFF';
+    EXPECT_FALSE(document.Track.LoadSubtitle("http://host/b.smi"));
+    EXPECT_EQ(asked.size(), 2);
+    TSmiAnalysis::Fetch = {};
+}

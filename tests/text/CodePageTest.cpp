@@ -1,0 +1,48 @@
+#include "platform/text/CodePage.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+const QString hangul = QStringLiteral("가나 film 😀");
+
+QByteArray Utf16(const QString& text, bool bigEndian)
+{
+    QByteArray bytes;
+    for (const QChar unit : QChar(0xFEFF) + text) {
+        bytes += char(bigEndian ? unit.row() : unit.cell());
+        bytes += char(bigEndian ? unit.cell() : unit.row());
+    }
+    return bytes;
+}
+
+} // namespace
+
+TEST(CodePage, FindsOutWhatAFileIsWrittenIn)
+{
+    EXPECT_EQ(TextFromFile("\xEF\xBB\xBF" + hangul.toUtf8()), hangul);
+    EXPECT_EQ(TextFromFile(hangul.toUtf8()), hangul);
+    EXPECT_EQ(TextFromFile(Utf16(hangul, false)), hangul);
+    EXPECT_EQ(TextFromFile(Utf16(hangul, true)), hangul);
+    EXPECT_EQ(TextFromFile("\xB0\xA1\xB3\xAA"), QStringLiteral("가나")); // CP949
+    EXPECT_EQ(TextFromFile(""), QString());
+}
+
+TEST(CodePage, WhatCannotBeConvertedIsReplacedAndTheRestSurvives)
+{
+    EXPECT_EQ(TextFromCodePage("\xB0\xA1\xFF\x61\xB0", "CP949"), QStringLiteral("가\uFFFDa\uFFFD"));
+    EXPECT_EQ(BytesInCodePage(hangul, "CP949"), "\xB0\xA1\xB3\xAA film ?");
+    EXPECT_EQ(TextFromCodePage("caf\xE9", "no such page"), QStringLiteral("café"));
+    // A page with states has to end in its first one.
+    EXPECT_EQ(BytesInCodePage(QStringLiteral("あ"), "ISO-2022-JP"), "\x1B$B$\"\x1B(B");
+    EXPECT_EQ(TextFromCodePage(QByteArray(100000, '\xFF'), "CP949").size(), 100000);
+}
+
+TEST(CodePage, LanguageFilesNumberThem)
+{
+    EXPECT_EQ(CodePageByNumber(949), "CP949");
+    EXPECT_EQ(TextFromCodePage("\xC7", CodePageByNumber(1251)), QStringLiteral("З"));
+    EXPECT_EQ(TextFromCodePage("\xA4\xA4", CodePageByNumber(950)), QStringLiteral("中"));
+    EXPECT_EQ(TextFromCodePage("\xC7", CodePageByNumber(28595)), QStringLiteral("Ч"));
+    EXPECT_TRUE(CodePageByNumber(-7).isEmpty());
+}

@@ -1,0 +1,142 @@
+#include "platform/text/Files.h"
+#include "platform/text/FileName.h"
+
+#include <QTemporaryDir>
+#include <gtest/gtest.h>
+
+#include <cerrno>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+class Files : public testing::Test {
+protected:
+    QTemporaryDir place;
+    const QString folder = place.path() + '/';
+
+    QStringList Names(const std::vector<FileEntry>& entries) const
+    {
+        QStringList names;
+        for (const FileEntry& entry : entries)
+            names += NameInFolder(entry.Name);
+        return names;
+    }
+};
+
+} // namespace
+
+TEST_F(Files, NamesThatAreNotUtf8AreFoundOpenedAndRemoved)
+{
+    const QString name = folder + NameFromNative("caf\xE9.avi");
+    ASSERT_TRUE(WriteFile(name, "film"));
+    ASSERT_EQ(ListFolder(folder).size(), 1u);
+    const FileEntry entry = ListFolder(folder)[0];
+    EXPECT_EQ(entry.Name, name);
+    EXPECT_EQ(entry.Size, 4);
+    EXPECT_FALSE(entry.IsFolder);
+    EXPECT_EQ(ReadFile(name), "film");
+    EXPECT_TRUE(RenameFile(name, name + "2"));
+    EXPECT_FALSE(FileExists(name));
+    EXPECT_TRUE(RemoveFile(name + "2"));
+    EXPECT_TRUE(ListFolder(folder).empty());
+}
+
+TEST_F(Files, AFolderIsListedInTheOrderOfNames)
+{
+    for (const char* name : { "b10", "b9", "B1", ".hidden" })
+        ASSERT_TRUE(WriteFile(folder + name, ""));
+    ASSERT_TRUE(MakeFolders(folder + "a/b/c/"));
+    EXPECT_EQ(Names(ListFolder(folder)), QStringList({ ".hidden", "a", "B1", "b9", "b10" }));
+    EXPECT_TRUE(FolderExists(folder + "a/b/c"));
+    EXPECT_FALSE(MakeFolders(folder + "b9/c"));
+    EXPECT_TRUE(ListFolder(folder + "missing").empty());
+}
+
+TEST_F(Files, CaseIsIgnoredOnlyWhereNothingIsExact)
+{
+    ASSERT_TRUE(MakeFolders(folder + "Skins"));
+    ASSERT_TRUE(WriteFile(folder + "Skins/Main.ini", ""));
+    EXPECT_EQ(FindIgnoringCase(folder + "SKINS/main.INI"), folder + "Skins/Main.ini");
+    ASSERT_TRUE(WriteFile(folder + "Skins/main.ini", ""));
+    EXPECT_EQ(FindIgnoringCase(folder + "skins/main.ini"), folder + "Skins/Main.ini");
+    EXPECT_EQ(FindIgnoringCase(folder + "Skins/main.ini"), folder + "Skins/main.ini");
+    EXPECT_EQ(FindIgnoringCase(folder + "Skins/other.ini"), "");
+    // Another system takes accents apart.
+    ASSERT_TRUE(WriteFile(folder + QStringLiteral("각.smi").normalized(QString::NormalizationForm_D), ""));
+    EXPECT_NE(FindIgnoringCase(folder + QStringLiteral("각.SMI")), "");
+}
+
+TEST_F(Files, WritingKeepsLinksAndPermissionsAndLeavesNothingBehind)
+{
+    ASSERT_TRUE(WriteFile(folder + "real", "old"));
+    ASSERT_EQ(chmod(NativeName(folder + "real"), 0640), 0);
+    ASSERT_EQ(symlink("real", NativeName(folder + "link")), 0);
+    ASSERT_TRUE(WriteFile(folder + "link", "new"));
+    EXPECT_EQ(ReadFile(folder + "real"), "new");
+    struct stat found;
+    ASSERT_EQ(lstat(NativeName(folder + "link"), &found), 0);
+    EXPECT_TRUE(S_ISLNK(found.st_mode));
+    ASSERT_EQ(stat(NativeName(folder + "real"), &found), 0);
+    EXPECT_EQ(found.st_mode & 0777, 0640u);
+    EXPECT_EQ(ListFolder(folder).size(), 2u);
+
+    QString error;
+    EXPECT_FALSE(WriteFile(folder + "missing/a", "x", &error));
+    EXPECT_TRUE(error.startsWith(folder + "missing/a: ")) << qPrintable(error);
+    ASSERT_TRUE(MakeFolders(folder + "folder"));
+    EXPECT_FALSE(WriteFile(folder + "folder", "x"));
+    EXPECT_EQ(ListFolder(folder).size(), 3u);
+}
+
+TEST_F(Files, NothingIsOverwrittenOrMixedUp)
+{
+    ASSERT_TRUE(WriteFile(folder + "a", "a"));
+    ASSERT_TRUE(WriteFile(folder + "b", "b"));
+    EXPECT_FALSE(RenameFile(folder + "a", folder + "b"));
+    EXPECT_EQ(ReadFile(folder + "b"), "b");
+    EXPECT_FALSE(FileExists(folder + "a" + QChar(0) + ".avi"));
+    EXPECT_FALSE(FileExists(folder));
+    QFile file;
+    EXPECT_FALSE(OpenFile(file, folder, QIODevice::ReadOnly));
+    EXPECT_EQ(errno, EISDIR);
+    EXPECT_FALSE(ReadFile(folder + "a", 0).has_value());
+}
+
+TEST_F(Files, ModesMeanWhatTheyMeanForQFile)
+{
+    const QString name = folder + "a";
+    const auto write = [&](QIODevice::OpenMode mode, const char* text) {
+        QFile file;
+        return OpenFile(file, name, mode) && file.write(text) > 0;
+    };
+    EXPECT_FALSE(write(QIODevice::WriteOnly | QIODevice::ExistingOnly, "x"));
+    EXPECT_TRUE(write(QIODevice::WriteOnly, "12345"));
+    EXPECT_TRUE(write(QIODevice::Append, "6"));
+    EXPECT_TRUE(write(QIODevice::ReadWrite, "ab"));
+    EXPECT_EQ(ReadFile(name), "ab3456");
+    EXPECT_FALSE(write(QIODevice::WriteOnly | QIODevice::NewOnly, "x"));
+    EXPECT_TRUE(write(QIODevice::WriteOnly, "z"));
+    EXPECT_EQ(ReadFile(name), "z");
+}
+
+TEST_F(Files, TheUsersFolderComesBeforeTheShippedOne)
+{
+    ASSERT_TRUE(MakeFolders(folder + "program/data/Language"));
+    ASSERT_TRUE(MakeFolders(folder + "user/language"));
+    ASSERT_TRUE(WriteFile(folder + "program/data/Language/English.ini", "shipped"));
+    ASSERT_TRUE(WriteFile(folder + "program/data/Language/Korean.ini", "shipped"));
+    ASSERT_TRUE(WriteFile(folder + "user/language/english.ini", "own"));
+    SetFoldersForTests(folder + "program", folder + "user");
+    EXPECT_EQ(ReadFile(FindShipped("Language/English.ini")), "own");
+    EXPECT_EQ(ReadFile(FindShipped("Language/KOREAN.ini")), "shipped");
+    EXPECT_EQ(Names(ListShipped("Language")), QStringList({ "english.ini", "Korean.ini" }));
+    EXPECT_EQ(FindShipped("../user/language/english.ini"), "");
+
+    EXPECT_EQ(UserFolder(), folder + "user/");
+    ASSERT_TRUE(WriteFile(folder + "program/VTLCfg.ini", ""));
+    SetFoldersForTests(folder + "program", folder + "user");
+    EXPECT_EQ(UserFolder(), folder + "program/");
+    SetPortable(false);
+    EXPECT_EQ(UserFolder(), folder + "user/");
+}
