@@ -87,11 +87,14 @@ TInstance::TInstance(const QString& identity)
 {
 }
 
-TInstance::~TInstance()
+TInstance::~TInstance() { Resign(); }
+
+void TInstance::Resign()
 {
     arrivals.reset();
+    callers.clear();
     if (listener >= 0)
-        close(listener);
+        close(std::exchange(listener, -1));
 }
 
 bool TInstance::BecomeFirst()

@@ -26,6 +26,7 @@ public:
 
     // What later starts ask for, as soon as the interface's event loop runs.
     void Listen(std::function<void(const TCommandLine&)> obey);
+    void Resign(); // this one ends, and the next start is the first
 
 private:
     class TCaller;

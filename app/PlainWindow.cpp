@@ -21,29 +21,18 @@ constexpr Time seekStep = 5 * second;
 constexpr int volumeStep = 200; // hundredths of a decibel
 constexpr int quietest = -6000;
 
-constexpr TMessage fileIsMissing { "PlainFileMissing", "\"%s\" 파일이 없습니다." };
-constexpr TMessage fileIsClosed { "PlainFileNoAccess", "\"%s\" 파일을 읽을 권한이 없습니다." };
-constexpr TMessage isFolder { "PlainFileIsFolder", "\"%s\"은(는) 파일이 아니라 폴더입니다." };
-constexpr TMessage isNoMedia { "PlainFileNoMedia", "\"%s\" 파일은 알려진 동영상이나 음악 형식이 아닙니다." };
-constexpr TMessage hasNoDecoder { "PlainFileNoDecoder", "\"%s\" 파일의 영상과 소리를 풀 수 있는 코덱이 없습니다." };
-constexpr TMessage cannotRead { "PlainFileUnreadable", "\"%s\" 파일을 읽는 중에 오류가 났습니다." };
-
 QString SentenceFor(Result result, const QString& fileName)
 {
-    const QString name = NameInFolder(fileName);
+    const QString name = NameInFolder(fileName) + "\n";
     switch (result) {
     case VFW_E_NOT_FOUND:
-        return fileIsMissing.With(name);
-    case E_ACCESSDENIED:
-        return fileIsClosed.With(name);
-    case E_INVALIDARG:
-        return isFolder.With(name);
+        return name + Texts::ErrorMessage2;
     case VFW_E_INVALID_FILE_FORMAT:
-        return isNoMedia.With(name);
+        return name + Texts::ErrorMessage1;
     case VFW_E_CANNOT_RENDER:
-        return hasNoDecoder.With(name);
+        return name + Texts::ErrorMessage3;
     default:
-        return cannotRead.With(name);
+        return name + Texts::DontOpenFile;
     }
 }
 
@@ -65,10 +54,11 @@ PlainWindow::PlainWindow()
 {
     setAcceptDrops(true);
     setAttribute(Qt::WA_NativeWindow);
-    setStyleSheet("PlainWindow { background: black } QLabel { color: white; font-size: 14pt }");
+    setStyleSheet("PlainWindow { background: black } QLabel { background: black; color: white; font-size: 14pt }");
     setAttribute(Qt::WA_StyledBackground);
     sentence->setAlignment(Qt::AlignCenter);
     sentence->setWordWrap(true);
+    sentence->setAttribute(Qt::WA_NativeWindow); // above the picture
     sentence->hide();
     resize(960, 540);
     winId();
@@ -117,7 +107,6 @@ void PlainWindow::Close()
 {
     FilterGraph::LetGo(std::move(opening));
     FilterGraph::LetGo(std::move(graph));
-    { auto s = screen->GetStats(); fprintf(stderr, "STATS shown %d dropped %d late %.1f worst %.1f ms\n", s.shown, s.dropped, s.lateness / 1e4, s.worst / 1e4); }
     screen->Clear();
 }
 

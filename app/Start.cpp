@@ -64,7 +64,9 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     const TEndSignals endSignals(window);
     instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
     window.Start(line);
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    instance.Resign();
+    return result;
 }
 
 } // namespace

@@ -16,6 +16,8 @@
 #include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
 
+static constexpr auto optionsWithoutName = "_*_";
+
 void TOpening::Adopt(TOpenJob& done)
 {
     TPlayback& playback = *player.Playback;
@@ -158,16 +160,16 @@ void TOpening::SelectOptionPreset(const QString& name)
     const QString before = CurrentProfile();
     if (before == name)
         return;
-    if (!profileBefore)
+    if (profileBefore.isEmpty())
         profileBefore = before;
     UseProfile(name);
 }
 
 void TOpening::RestoreOptions()
 {
-    const auto before = std::exchange(profileBefore, {});
-    if (before && Options.RestoreAutoConfig && *before != CurrentProfile())
-        UseProfile(*before);
+    const QString before = std::exchange(profileBefore, QString());
+    if (!before.isEmpty() && Options.RestoreAutoConfig && before != CurrentProfile())
+        UseProfile(before);
 }
 
 void TOpening::UseProfile(const QString& name)
@@ -180,10 +182,9 @@ void TOpening::UseProfile(const QString& name)
     host.SettingsReplaced();
 }
 
-// Empty for the options without a name.
 QString TOpening::CurrentProfile() const
 {
     const QString area = settings.OpenArea().Path();
     const qsizetype list = area.lastIndexOf(u"\\OptionList\\");
-    return list < 0 ? QString() : area.sliced(list + 12);
+    return list < 0 ? QString(optionsWithoutName) : area.sliced(list + 12);
 }

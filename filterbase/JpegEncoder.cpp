@@ -9,6 +9,7 @@
 
 #include <array>
 #include <cmath>
+#include <optional>
 #include <stdexcept>
 
 extern "C" {
@@ -54,7 +55,8 @@ TPlanarImage ToFullRange(const TPlanarImage& image)
     return result;
 }
 
-TPlanarImage ToFullRange(const TFastDIB& picture)
+// None when the library refuses.
+std::optional<TPlanarImage> ToFullRange(const TFastDIB& picture)
 {
     const int width = picture.Width(), height = picture.Height();
     TPlanarImage result(width, height);
@@ -69,7 +71,7 @@ TPlanarImage ToFullRange(const TFastDIB& picture)
     if (!scaler
         || sws_setColorspaceDetails(scaler.get(), matrix, fullRange, matrix, fullRange, 0, unchanged, unchanged) < 0
         || sws_scale(scaler.get(), from, fromStride, 0, height, to, toStrides) != height)
-        throw std::runtime_error("no memory for the picture");
+        return {};
     return result;
 }
 
@@ -106,10 +108,8 @@ void TJpegEncoder::SaveToFile(const TFastDIB& picture, const QString& fileName, 
     const int width = picture.Width(), height = picture.Height();
     QByteArray file;
     if (!picture.IsEmpty() && width <= largestSide && height <= largestSide) {
-        const TPlanarImage image = ToFullRange(picture);
-        const uint8_t* const planes[] = { image.PlaneY, image.PlaneU, image.PlaneV };
-        const int strides[] = { width, image.ChromaWidth(), image.ChromaWidth() };
-        file = Encode(planes, strides, width, height, quality);
+        if (const std::optional<TPlanarImage> image = ToFullRange(picture))
+            file = Encode(*image, width, quality);
         if (file.isEmpty())
             file = EncodeBaselineJpeg(picture.Bits(), width, height, uint8_t(quality));
     }
@@ -118,18 +118,14 @@ void TJpegEncoder::SaveToFile(const TFastDIB& picture, const QString& fileName, 
 
 bool TJpegEncoder::EncodeWithCodecDll(const TPlanarImage& image, int width, const QString& fileName, int quality)
 {
-    const TPlanarImage full = ToFullRange(image);
-    const uint8_t* const planes[] = { full.PlaneY, full.PlaneU, full.PlaneV };
-    const int strides[] = { full.Width, full.ChromaWidth(), full.ChromaWidth() };
-    const QByteArray file =
-        Encode(planes, strides, std::min(width, image.Width), image.Height, std::clamp(quality, 0, 255));
+    const QByteArray file = Encode(ToFullRange(image), std::min(width, image.Width), std::clamp(quality, 0, 255));
     return !file.isEmpty() && WriteFile(fileName, file);
 }
 
 // Empty when the library refuses.
-QByteArray TJpegEncoder::Encode(
-    const uint8_t* const planes[3], const int strides[3], int width, int height, int quality)
+QByteArray TJpegEncoder::Encode(const TPlanarImage& image, int width, int quality)
 {
+    const int height = image.Height;
     const bool isFinest = quality == 0;
     if (!context || context->width != width || context->height != height
         || isFinest != (context->intra_matrix != nullptr)) {
@@ -164,10 +160,11 @@ QByteArray TJpegEncoder::Encode(
     frame->color_range = AVCOL_RANGE_JPEG;
     frame->pts = count++;
     frame->quality = int(std::lrint((quality * 30 / 255.0 + 1) * FF_QP2LAMBDA));
-    for (int i = 0; i < 3; i++) {
-        frame->data[i] = const_cast<uint8_t*>(planes[i]);
-        frame->linesize[i] = strides[i];
-    }
+    frame->data[0] = image.PlaneY;
+    frame->data[1] = image.PlaneU;
+    frame->data[2] = image.PlaneV;
+    frame->linesize[0] = image.Width;
+    frame->linesize[1] = frame->linesize[2] = image.ChromaWidth();
     if (avcodec_send_frame(context.get(), frame.get()) < 0 || avcodec_receive_packet(context.get(), packet.get()) < 0)
         return {};
     return QByteArray(reinterpret_cast<const char*>(packet->data), packet->size);

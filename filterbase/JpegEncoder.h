@@ -24,7 +24,7 @@ public:
     bool EncodeWithCodecDll(const TPlanarImage& image, int width, const QString& fileName, int quality);
 
 private:
-    QByteArray Encode(const uint8_t* const planes[3], const int strides[3], int width, int height, int quality);
+    QByteArray Encode(const TPlanarImage& image, int width, int quality); // of full range
 
     struct TClose {
         void operator()(AVCodecContext* context) const;

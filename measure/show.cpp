@@ -39,13 +39,13 @@ Frame Noise(AVPixelFormat format, QSize size)
 double Ours(const Frame& frame, QSize window)
 {
     FrameScaler scaler;
-    QImage pixels(window.width() + 16, window.height(), QImage::Format_RGB32);
+    QImage pixels = PictureForScaler(window);
     return ProcessorMs([&] { scaler.Draw(frame, { {}, window }, Screen::Scaling::Bilinear, pixels); }, 25);
 }
 
 double Plain(const Frame& frame, QSize window)
 {
-    QImage pixels(window.width() + 16, window.height(), QImage::Format_RGB32);
+    QImage pixels = PictureForScaler(window);
     SwsContext* const context = sws_getContext(frame.size.width(), frame.size.height(), frame.format, window.width(),
         window.height(), AV_PIX_FMT_BGR0, SWS_BICUBIC, nullptr, nullptr, nullptr);
     uint8_t* const to[4] = { pixels.bits() };

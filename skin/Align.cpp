@@ -113,7 +113,8 @@ QRect ArrangeChildren(const QWidget& parent)
     for (QObject* child : parent.children()) {
         auto* aligned = dynamic_cast<TAligned*>(child);
         auto* widget = aligned ? static_cast<QWidget*>(child) : nullptr;
-        if (!widget || widget->isHidden())
+        // A hidden one takes no room at an edge, but stands in its place by the time it is shown.
+        if (!widget || (widget->isHidden() && aligned->Align != TAlign::None))
             continue;
         children.emplace_back(widget, aligned);
         docked.push_back({ aligned->Align, aligned->Place.In(parent.size()).size(), {} });

@@ -55,6 +55,6 @@ struct TAligned {
     virtual void Arranged() { } // it or its parent has changed its size
 };
 
-// Puts the widgets of this kind that stand on `parent` in their places; hidden ones don't count. Returns what the
-// docked ones leave.
+// Puts the widgets of this kind that stand on `parent` in their places; hidden ones aren't docked. Returns what
+// the docked ones leave.
 QRect ArrangeChildren(const QWidget& parent);

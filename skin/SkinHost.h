@@ -94,7 +94,8 @@ public:
     void UpdateLayout(bool adjustWindow);
     void ChangeLayout(const QString& fileName); // to another one of the same skin
     TSkinMode Mode() const;
-    void SaveModePosition(bool withLayoutName); // before an item is opened or closed, and when the window closes
+    // Before an item is opened or closed, and when the window closes.
+    void SaveModePosition(bool withLayoutName = true);
 
     // Every 100 ms: times, sliders, what is on, hidden panels. After a command, UpdateStates alone.
     void Heartbeat();
@@ -151,9 +152,9 @@ public:
     void MouseMoved();
     void DockPlayList(TSkinPanel& panel);
     QString HintFor(int command, const QString& standard) const;
-    QCursor Cursor(Qt::CursorShape shape) const; // the skin's own, where it has one
-    int StoredChoice(const QString& name, int standard) const;
-    void StoreChoice(const QString& name, int kind);
+    QCursor Cursor(Qt::CursorShape shape) const;               // the skin's own, where it has one
+    int StoredChoice(const QString& name, int standard) const; // what a control remembers of a click
+    void StoreChoice(const QString& name, int choice);
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -150,7 +150,10 @@ void TSkinLayout::ChangePanel(TSkinPanel* panel)
         if (other != panel && panel->GroupID > 0 && other->GroupID == panel->GroupID)
             other->IsOpen = false;
     ShowPanels();
-    host.PanelsChanged();
+    if (panel->parentWidget() == &Form)
+        host.PanelsChanged(); // the main window docks them around its stage
+    else
+        ArrangeChildren(*panel->parentWidget());
 }
 
 // ---------------------------------------------------------------- the frameless window's frame

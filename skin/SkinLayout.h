@@ -60,7 +60,6 @@ public:
 
     void Build(const TMemWideIniFile& file, bool isForSound);
     void Clear();
-    bool IsBuilt() const { return !Panels.empty(); }
 
     void SetWindowActive(bool active);
     void Recolour();   // loads every picture again, in the colours of the theme

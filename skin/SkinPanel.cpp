@@ -97,8 +97,6 @@ void TSkinPanel::resizeEvent(QResizeEvent*)
 {
     RebuildBackground(false);
     ArrangeChildren(*this);
-    if (OnResize)
-        OnResize();
 }
 
 QRegion CreateRegionFromDIB(const QRect& part, const TFastDIB& picture, QPoint keyPoint)

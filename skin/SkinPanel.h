@@ -41,11 +41,8 @@ public:
     // Above 0 x 0, OnPaint draws at this size, and the result is stretched onto the panel.
     QSize ScaleSize;
 
-    std::function<void()> OnResize;
-
     void RefreshBackground(); // after the pictures have changed
     void SetWindowActive(bool active);
-    const TFastDIB& Composed() const { return paintBuffer; } // what was last painted
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -160,7 +160,7 @@ int TSkinHost::StoredChoice(const QString& name, int standard) const
     return settings.OpenArea().ReadOptionInteger(name, standard);
 }
 
-void TSkinHost::StoreChoice(const QString& name, int kind) { settings.OpenArea().WriteInteger(name, kind); }
+void TSkinHost::StoreChoice(const QString& name, int choice) { settings.OpenArea().WriteInteger(name, choice); }
 
 void TSkinHost::Add(TSkinLayout& sideWindow) { sideWindows.push_back(&sideWindow); }
 

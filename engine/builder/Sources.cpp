@@ -34,12 +34,14 @@ struct TFacts {
             [&](const char* one) { return Extension.compare(QLatin1String(one), Qt::CaseInsensitive) == 0; });
     }
     bool IsOnWeb() const { return Has("http://") || Has("https://"); }
+    bool HasOggVideo() const { return IsReadable && IsOggWithVideo(Name); }
     bool IsCDTrack() const { return Has(".cda") || Name.startsWith(u"cda://", Qt::CaseInsensitive); }
 
     const TGraphItem& Item;
     const O& Options;
     QString Name, Extension;
-    bool IsFile;
+    bool IsFile = false;
+    bool IsReadable = false; // and may be looked into: what is read of a pipe would be lost
     int AviSplitter = -1; // the choice for a file in its state; -1: it is no AVI
     TAsfReader AsfReader = NoAsfReader;
 
@@ -57,9 +59,12 @@ TFacts::TFacts(const TGraphItem& item, const O& options)
     const bool isMarked = Name.contains(mark);
     Name.remove(mark);
     Extension = ExtensionOfFile(Name);
-    IsFile = FileExists(Name);
+    if (const auto entry = LookAt(Name); entry && !entry->IsFolder) {
+        IsFile = true;
+        IsReadable = entry->Size > 0;
+    }
     if (MayBe(Avi))
-        AviSplitter = IsAVIDamaged(Name) ? options.AVISplitterFix : options.AVISplitter;
+        AviSplitter = IsReadable && IsAVIDamaged(Name) ? options.AVISplitterFix : options.AVISplitter;
     if (isMarked || IsWindowsMedia())
         AsfReader = ChooseAsfReader();
 }
@@ -82,7 +87,7 @@ TAsfReader TFacts::ChooseAsfReader() const
         return NoAsfReader;
     if (!IsFile || choice > 0)
         return choices[choice];
-    switch (ProbeAsfFile(Name)) {
+    switch (IsReadable ? ProbeAsfFile(Name) : 0) {
     case 1:
         return OwnAsfReader;
     case 2:
@@ -145,7 +150,7 @@ const TStep steps[] = {
     { "Morvin RealMedia Source", Module, noClass,               [](const TFacts& f) { return f.Options.ExtRMSplitter == 1 && f.MayBe(RealMedia); } },
     { "VTL Matroska Reader",     Own,    CLSID_MatroskaParser,  [](const TFacts& f) { return f.Options.ExtMKVSplitter == 0 && f.MayBe(Matroska); } },
     { "Morvin Matroska Source",  Module, noClass,               [](const TFacts& f) { return f.Options.ExtMKVSplitter == 1 && f.MayBe(Matroska); } },
-    { "VTL OGG Source(BASS)",    Own,    CLSID_OggSource,       [](const TFacts& f) { return f.Options.UseOGGSource && f.IsFile && f.Ends({ ".OGG" }) && !IsOggWithVideo(f.Name); } },
+    { "VTL OGG Source(BASS)",    Own,    CLSID_OggSource,       [](const TFacts& f) { return f.Options.UseOGGSource && f.IsFile && f.Ends({ ".OGG" }) && !f.HasOggVideo(); } },
     { "VTL OGG/OGM Reader",      Own,    CLSID_OggParser,       [](const TFacts& f) { return f.Options.ExtOGGSplitter == 0 && f.MayBe(Ogg); } },
     { "Morvin OGG/OGM Source",   Module, noClass,               [](const TFacts& f) { return f.Options.ExtOGGSplitter == 1 && f.MayBe(Ogg); } },
 

@@ -179,9 +179,9 @@ MediaType PictureType(const AVStream& stream)
     auto& header = *type.Edit<VideoInfoHeader2>();
     FillHeader(header, stream);
     header.bmiHeader.biSize += uint32_t(extra.size());
-    // Raw pictures are told apart by their own tag.
-    header.bmiHeader.biCompression
-        = track.codec_tag ? track.codec_tag : IsCodeSubtype(subtype) ? subtype.a : FourCC("MPG1");
+    // Raw pictures are told apart by their own tag, or by having none.
+    const bool isRaw = track.codec_id == AV_CODEC_ID_RAWVIDEO;
+    header.bmiHeader.biCompression = track.codec_tag || isRaw ? track.codec_tag : IsCodeSubtype(subtype) ? subtype.a : 0;
     std::copy(extra.begin(), extra.end(), type.format.end() - extra.size());
     return type;
 }

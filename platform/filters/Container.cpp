@@ -125,7 +125,7 @@ PacketPtr Container::Read()
     return nullptr;
 }
 
-bool Container::Jump(Time position)
+bool Container::Jump(Time position, KeyFrame which)
 {
     ready.clear();
     skipsKnown = false;
@@ -134,39 +134,47 @@ bool Container::Jump(Time position)
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
     const AVStream& stream = *context->streams[mainStream];
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
-    return av_seek_frame(context, mainStream, time, AVSEEK_FLAG_BACKWARD) >= 0
+    return av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
         || avformat_seek_file(context, mainStream, std::numeric_limits<int64_t>::min(), time,
                std::numeric_limits<int64_t>::max(), 0)
         >= 0;
 }
 
-std::optional<Time> Container::Seek(Time position)
+std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
     if (!CanSeek() || mainStream < 0)
         return {};
+    if (which == KeyFrame::After && Jump(position, which)) {
+        if (const auto found = ReadToKeyFrame())
+            return found;
+    }
     // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
     // late; then it is looked for further back.
     for (Time back = 0;; back = back ? back * 3 : second) {
         const bool isStart = back >= position;
-        if (!Jump(std::max<Time>(position - back, 0)))
+        if (!Jump(std::max<Time>(position - back, 0), KeyFrame::Before))
             return {};
-        std::deque<PacketPtr> read;
-        while (PacketPtr packet = Read()) {
-            const bool isKey = packet->stream_index == mainStream && packet->flags & AV_PKT_FLAG_KEY;
-            const Time time = isKey ? TimeOf(*packet) : noTime;
-            read.push_back(std::move(packet));
-            if (!isKey)
-                continue;
-            if (time > position && !isStart)
-                break;
-            ready = std::move(read);
-            return time == noTime ? position : time;
-        }
-        if (isStart) {
-            ready = std::move(read);
-            return position;
-        }
+        const auto found = ReadToKeyFrame();
+        if (isStart || (found && *found <= position))
+            return found.value_or(position);
     }
+}
+
+// Keeps what it reads for Read.
+std::optional<Time> Container::ReadToKeyFrame()
+{
+    std::deque<PacketPtr> packets;
+    std::optional<Time> found;
+    while (!found) {
+        PacketPtr packet = Read();
+        if (!packet)
+            break;
+        if (packet->stream_index == mainStream && packet->flags & AV_PKT_FLAG_KEY)
+            found = TimeOf(*packet);
+        packets.push_back(std::move(packet));
+    }
+    ready = std::move(packets);
+    return found;
 }
 
 void Container::GoOn()
@@ -178,7 +186,7 @@ void Container::GoOn()
         // Some formats stay at their end. From a key frame before it, what is known is left out.
         const auto known = lastTime;
         const Time last = av_rescale_q(known[size_t(mainStream)], context->streams[mainStream]->time_base, graphTime);
-        Jump(std::max<Time>(last - StartTime(), 0));
+        Jump(std::max<Time>(last - StartTime(), 0), KeyFrame::Before);
         lastTime = known;
         skipsKnown = true;
         packet = Read();

@@ -23,16 +23,18 @@ public:
     // Null at the end, or when the reader was interrupted.
     PacketPtr Read();
 
-    // To the last key frame at or before `position` (media time), and so that Read goes on there. The time of that
-    // frame, or nothing when the container can't.
-    std::optional<Time> Seek(Time position);
+    // To the last key frame at or before `position` (media time), or to the next one from there; Read goes on with it.
+    // Answers its time, or nothing when the container can't.
+    enum class KeyFrame { Before, After };
+    std::optional<Time> Seek(Time position, KeyFrame which = KeyFrame::Before);
 
     // After the end: the file has grown. Goes on behind what was read.
     void GoOn();
 
 private:
     Container() = default;
-    bool Jump(Time position);
+    bool Jump(Time position, KeyFrame which);
+    std::optional<Time> ReadToKeyFrame();
     Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
 
     std::shared_ptr<IAsyncReader> reader;

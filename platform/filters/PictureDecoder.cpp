@@ -77,6 +77,12 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     return S_OK;
 }
 
+std::shared_ptr<Allocator> PictureDecoder::DecideAllocator(std::shared_ptr<Allocator> offered)
+{
+    constexpr int onTheirWay = 6; // one on the screen, the others due soon
+    return offered ? offered : std::make_shared<Allocator>(onTheirWay, 0);
+}
+
 void PictureDecoder::Disconnected(Pin& pin)
 {
     if (&pin == &Input())

@@ -19,6 +19,7 @@ protected:
     std::vector<MediaType> OutputTypes() const override;
     bool AcceptsOutput(const MediaType& type) const override;
     Result SetInputType(const MediaType& type) override;
+    std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
     void Disconnected(Pin& pin) override;
     Result Receive(SampleRef sample) override;
     void EndOfStream() override;

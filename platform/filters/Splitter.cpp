@@ -15,7 +15,11 @@ constexpr size_t enoughPackets = 24;
 constexpr size_t mostBytes = 96 << 20;
 
 // At the end of the file it waits until a queue is about to run dry, since the file may still grow.
-constexpr size_t nearlyDry = 2;
+constexpr size_t nearlyDry = 3;
+
+// When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough again.
+constexpr auto longSilence = 200ms;
+constexpr size_t enoughAgain = 12;
 
 constexpr int subtitleGroup = 2;
 
@@ -127,8 +131,8 @@ Result Splitter::Open()
         if (number > 1)
             pinName += " " + QString::number(number);
         pins.push_back(std::make_unique<StreamPin>(*this, pinName, int(i), group));
-        tracks.push_back(int(i));
     }
+    NoteTracks();
     durationAtStart = container->Duration();
     duration = durationAtStart;
     int64_t available = 0;
@@ -144,7 +148,7 @@ void Splitter::Close()
         retired.push_back(std::move(pin));
     }
     pins.clear();
-    tracks.clear();
+    NoteTracks();
     container.reset();
     duration = position = segment = stopAt = 0;
 }
@@ -218,6 +222,7 @@ void Splitter::Start()
         }
         delivering.emplace_back([this, pin](std::stop_token stop) { Deliver(*pin, stop); });
     }
+    SetStarved(false);
     reading = std::jthread([this](std::stop_token stop) { ReadPackets(stop); });
 }
 
@@ -235,11 +240,22 @@ void Splitter::Halt()
     queuedBytes = 0;
 }
 
-bool Splitter::HasHungryPin() const
+// Some picture or sound pin has fewer packets than that, and will get more.
+bool Splitter::HasDryPin(size_t packets) const
 {
-    return queuedBytes < mostBytes && std::any_of(flowing.begin(), flowing.end(), [](const StreamPin* pin) {
-        return pin->group != subtitleGroup && !pin->hasEnded && pin->queue.size() < enoughPackets;
+    return std::any_of(flowing.begin(), flowing.end(), [&](const StreamPin* pin) {
+        return pin->group != subtitleGroup && !pin->hasEnded && pin->queue.size() < packets;
     });
+}
+
+bool Splitter::HasHungryPin() const { return queuedBytes < mostBytes && HasDryPin(enoughPackets); }
+
+void Splitter::SetStarved(bool starved)
+{
+    if (isStarved.exchange(starved) == starved)
+        return;
+    if (FilterGraph* graph = Graph())
+        graph->LookAgain();
 }
 
 void Splitter::ReadPackets(std::stop_token stop)
@@ -247,10 +263,22 @@ void Splitter::ReadPackets(std::stop_token stop)
     while (!stop.stop_requested()) {
         {
             std::unique_lock hold(queueLock);
+            if (isStarved && !HasDryPin(enoughAgain))
+                SetStarved(false);
+            if (!HasHungryPin())
+                SetStarved(false);
             if (!queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
                 return;
         }
+        {
+            std::lock_guard hold(queueLock);
+            readingSince = std::chrono::steady_clock::now();
+        }
         PacketPtr packet = container->Read();
+        {
+            std::lock_guard hold(queueLock);
+            readingSince.reset();
+        }
         if (packet) {
             NoteEnd(*packet);
             Queue(std::move(packet));
@@ -260,12 +288,8 @@ void Splitter::ReadPackets(std::stop_token stop)
             return;
         {
             std::unique_lock hold(queueLock);
-            const bool isNeeded = queueChanged.wait(hold, stop, [this] {
-                return std::any_of(flowing.begin(), flowing.end(), [](const StreamPin* pin) {
-                    return pin->group != subtitleGroup && !pin->hasEnded && pin->queue.size() <= nearlyDry;
-                });
-            });
-            if (!isNeeded)
+            SetStarved(false);
+            if (!queueChanged.wait(hold, stop, [this] { return HasDryPin(nearlyDry); }))
                 return;
         }
         int64_t length = 0;
@@ -344,8 +368,13 @@ void Splitter::Deliver(StreamPin& pin, std::stop_token stop)
         PacketPtr packet;
         {
             std::unique_lock hold(queueLock);
-            if (!queueChanged.wait(hold, stop, [&] { return !pin.queue.empty(); }))
-                return;
+            while (!queueChanged.wait_for(hold, stop, longSilence, [&] { return !pin.queue.empty(); })) {
+                if (stop.stop_requested())
+                    return;
+                const bool isSilent = readingSince && std::chrono::steady_clock::now() - *readingSince >= longSilence;
+                if (isSilent && pin.group != subtitleGroup)
+                    SetStarved(true);
+            }
             packet = std::move(pin.queue.front());
             pin.queue.pop_front();
             if (packet)
@@ -445,8 +474,11 @@ Result Splitter::SetPositions(Time* current, uint32_t currentFlags, Time* stop, 
         input.reader->EndFlush();
     }
     Choose();
-    const auto reached = container->Seek(target);
-    segment = reached && currentFlags & AM_SEEKING_SeekToKeyFrame ? std::max<Time>(*reached, 0) : target;
+    // Key after key in one direction: the next one must not be the one that is seen already.
+    const bool toKeyFrame = currentFlags & AM_SEEKING_SeekToKeyFrame;
+    const bool isForward = toKeyFrame && Graph() && target > Graph()->Position();
+    const auto reached = container->Seek(target, isForward ? Container::KeyFrame::After : Container::KeyFrame::Before);
+    segment = reached && toKeyFrame ? std::max<Time>(*reached, 0) : target;
     position = segment;
     *current = segment;
     if (isActive) {
@@ -473,37 +505,53 @@ Result Splitter::GetRate(double& current)
 
 // ---- tracks ---------------------------------------------------------------------------------------
 
-int Splitter::Count() { return int(tracks.size()); }
+void Splitter::NoteTracks()
+{
+    std::vector<Track> found;
+    for (const auto& pin : pins) {
+        const AVStream& stream = *container->Streams()[size_t(pin->stream)];
+        Track track;
+        track.stream = pin->stream;
+        track.about.type = TypeOfStream(pin->stream);
+        track.about.group = pin->group;
+        track.about.name = Text(stream, "title");
+        track.about.language = Text(stream, "language");
+        found.push_back(std::move(track));
+    }
+    std::lock_guard hold(trackLock);
+    tracks = std::move(found);
+}
+
+int Splitter::Count()
+{
+    std::lock_guard hold(trackLock);
+    return int(tracks.size());
+}
 
 Result Splitter::Info(int index, Stream& stream)
 {
-    std::lock_guard hold(stateLock);
-    if (index < 0 || index >= Count() || !container)
+    std::lock_guard hold(trackLock);
+    if (index < 0 || index >= int(tracks.size()))
         return S_FALSE;
-    const int number = tracks[size_t(index)];
-    const AVStream& track = *container->Streams()[size_t(number)];
-    stream.type = TypeOfStream(number);
-    stream.group = GroupOf(track);
-    stream.name = Text(track, "title");
-    stream.language = Text(track, "language");
+    const Track& track = tracks[size_t(index)];
+    stream = track.about;
     stream.isEnabled = std::any_of(pins.begin(), pins.end(),
-        [&](const auto& pin) { return pin->IsConnected() && pin->nextStream == number; });
+        [&](const auto& pin) { return pin->IsConnected() && pin->nextStream == track.stream; });
     return S_OK;
 }
 
 Result Splitter::Enable(int index)
 {
-    std::lock_guard hold(stateLock);
-    if (index < 0 || index >= Count() || !container)
+    std::lock_guard hold(trackLock);
+    if (index < 0 || index >= int(tracks.size()))
         return E_INVALIDARG;
-    const int number = tracks[size_t(index)];
-    const int group = GroupOf(*container->Streams()[size_t(number)]);
+    const Track& track = tracks[size_t(index)];
     for (const auto& pin : pins) {
-        if (pin->group != group || !pin->IsConnected())
+        if (pin->group != track.about.group || !pin->IsConnected())
             continue;
-        if (!pin->Peer()->Accepts(TypeOfStream(number)))
+        if (!pin->Peer()->Accepts(track.about.type))
             return VFW_E_TYPE_NOT_ACCEPTED;
-        pin->nextStream = number;
+        pin->nextStream = track.stream;
         if (FilterGraph* graph = Graph())
             (void)graph->Seek(graph->Position()); // what is queued is of the old one
         return S_OK;

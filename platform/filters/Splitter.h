@@ -10,7 +10,7 @@
 
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
-class Splitter : public Filter, public IMediaSeeking, public IAMStreamSelect {
+class Splitter : public Filter, public IMediaSeeking, public IAMStreamSelect, public IBuffering {
 public:
     Splitter();
     ~Splitter() override;
@@ -33,6 +33,8 @@ public:
     int Count() override;
     Result Info(int index, Stream& stream) override;
     Result Enable(int index) override;
+
+    bool IsStarved() const override { return isStarved; }
 
 private:
     class SourcePin : public InputPin {
@@ -80,10 +82,13 @@ private:
     void Queue(PacketPtr packet);
     void QueueEnds();
     bool HasHungryPin() const;
+    bool HasDryPin(size_t packets) const;
+    void SetStarved(bool starved);
     void NoteEnd(const AVPacket& packet);
     void LookAtLength();
     std::vector<StreamPin*> Flowing() const;
     MediaType TypeOfStream(int stream) const;
+    void NoteTracks();
 
     SourcePin input;
     std::vector<std::unique_ptr<StreamPin>> pins;
@@ -94,8 +99,15 @@ private:
     Time segment = 0;
     Time stopAt = 0; // 0: the end
     double rate = 1;
-    std::vector<int> tracks; // the streams that can be chosen
     std::vector<StreamPin*> flowing;
+
+    // The streams that can be chosen, for menus, which never wait for a seek.
+    struct Track {
+        int stream = 0;
+        Stream about;
+    };
+    mutable std::mutex trackLock;
+    std::vector<Track> tracks; // guarded by trackLock
 
     // Any thread.
     std::atomic<Time> duration { 0 };
@@ -109,7 +121,9 @@ private:
 
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;
-    size_t queuedBytes = 0; // guarded by queueLock
+    size_t queuedBytes = 0; // guarded by queueLock, as the next
+    std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
+    std::atomic<bool> isStarved { false };
 
     std::jthread reading;
     std::vector<std::jthread> delivering;

@@ -117,6 +117,15 @@ QPoint ChromaPosition(AVChromaLocation location, AVPixelFormat format)
     return { halfWide ? (centre ? 128 : 0) : usual, halfHigh ? (top ? 0 : bottom ? 256 : 128) : usual };
 }
 
+QImage PictureForScaler(QSize size)
+{
+    const size_t pitch = size_t(size.width() + 15) / 16 * 64;
+    auto bytes = std::make_unique<std::vector<uchar>>(pitch * size_t(size.height()) + scalerSlack);
+    uchar* const pixels = bytes->data();
+    const auto end = [](void* bytes) { delete static_cast<std::vector<uchar>*>(bytes); };
+    return QImage(pixels, size.width(), size.height(), qsizetype(pitch), QImage::Format_RGB32, end, bytes.release());
+}
+
 FrameScaler::~FrameScaler() { sws_freeContext(context); }
 
 bool FrameScaler::Prepare(const Frame& frame, QSize from, QSize to, Screen::Scaling scaling)
@@ -179,7 +188,7 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
     if (!Prepare(frame, part.size(), drawn, scaling))
         return false;
     if (!direct && scratch.size() != drawn)
-        scratch = QImage(drawn, QImage::Format_RGB32);
+        scratch = PictureForScaler(drawn);
 
     const uint8_t* source[4];
     for (int plane = 0; plane < 4; ++plane)

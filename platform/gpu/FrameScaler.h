@@ -19,6 +19,11 @@ QPoint ChromaPosition(AVChromaLocation location, AVPixelFormat format);
 
 double CubicSharpness(Screen::Scaling scaling); // -A of the cubic curve
 
+// A picture that a scaler may draw into: it works in whole vectors, so it writes past the end of a row, and of the
+// last.
+QImage PictureForScaler(QSize size);
+constexpr size_t scalerSlack = 256; // bytes after the last row
+
 class FrameScaler {
 public:
     FrameScaler() = default;

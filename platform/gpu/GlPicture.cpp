@@ -116,7 +116,7 @@ bool GlPicture::Upload(const Frame& frame)
         return true;
     }
     if (converted.size() != frame.size)
-        converted = QImage(frame.size, QImage::Format_RGB32);
+        converted = PictureForScaler(frame.size);
     if (!scaler.Draw(frame, converted.rect(), Screen::Scaling::Bilinear, converted))
         return false;
     UploadPlane(0, GL_RGBA8, frame.size, 4, converted.constBits(), int(converted.bytesPerLine()));

@@ -45,7 +45,7 @@ public:
     {
         QImage& back = pictures[1 - shown];
         if (back.size() != size)
-            back = QImage(size, QImage::Format_RGB32);
+            back = PictureForScaler(size);
         return back;
     }
     void Swap() override { shown = 1 - shown; }

@@ -24,7 +24,7 @@ struct Frame {
     AVColorRange range = AVCOL_RANGE_UNSPECIFIED;       // unspecified: limited, except in RGB and yuvj formats
     AVChromaLocation chroma = AVCHROMA_LOC_UNSPECIFIED; // unspecified: left
     QSize size;
-    const uint8_t* plane[4] = {};      // first row of each plane
+    const uint8_t* plane[4] = {};      // first row of each plane; 64 bytes after the last can be read, too
     int pitch[4] = {};                 // negative: the rows run upwards
     std::shared_ptr<const void> owner; // keeps the planes alive while they may be drawn again
 };

@@ -78,13 +78,13 @@ private:
     void Allocate(Picture& picture, QSize size)
     {
         const size_t pitch = size_t(size.width() + 15) / 16 * 64; // whole vectors in every row
-        if (shared && Share(picture, pitch * size.height())) {
+        if (shared && Share(picture, pitch * size.height() + scalerSlack)) {
             picture.image = QImage(static_cast<uchar*>(picture.memory), size.width(), size.height(), qsizetype(pitch),
                 QImage::Format_RGB32);
             return;
         }
         shared = false;
-        picture.image = QImage(size, QImage::Format_RGB32);
+        picture.image = PictureForScaler(size);
     }
 
     bool Share(Picture& picture, size_t bytes)
@@ -123,13 +123,13 @@ private:
 
     void SendRows(const QImage& image)
     {
-        const size_t pitch = size_t(image.width()) * 4;
+        const size_t pitch = size_t(image.bytesPerLine()); // whole rows; the window cuts off what is too much
         const size_t most = size_t(xcb_get_maximum_request_length(connection)) * 4 - 64;
         const int atOnce = std::max(int(most / pitch), 1);
         for (int y = 0; y < image.height(); y += atOnce) {
             const int rows = std::min(atOnce, image.height() - y);
-            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, gc, image.width(), rows, 0, y, 0, depth,
-                uint32_t(rows * pitch), image.constScanLine(y));
+            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, gc, uint16_t(pitch / 4), uint16_t(rows), 0,
+                int16_t(y), 0, depth, uint32_t(rows * pitch), image.constScanLine(y));
         }
     }
 

@@ -60,23 +60,32 @@ void FilterGraph::Give(Order order)
     ordersChanged.notify_all();
 }
 
-// Says whether there is an order; otherwise the clock may start.
-bool FilterGraph::WaitForOrder(std::unique_lock<std::mutex>& hold)
+// What is to be done next: an order, or what the renderers and sources call for. Empty work: the end.
+FilterGraph::Order FilterGraph::NextOrder(std::unique_lock<std::mutex>& hold)
 {
     for (;;) {
-        const bool isReady = RenderersReady();
-        const auto waited = std::chrono::steady_clock::now() - activeSince;
         if (isEnding)
-            return true;
-        if (!orders.empty() && (!orders.front().isKeyFrameSeek || isReady || waited >= keyFramePatience))
-            return true;
-        const bool toStart = wantedState == State::Running && state != State::Stopped && !clockRuns;
-        if (orders.empty() && toStart && (isReady || waited >= patience))
-            return false;
-        if (!orders.empty())
-            ordersChanged.wait_for(hold, keyFramePatience - waited);
-        else if (toStart)
-            ordersChanged.wait_for(hold, patience - waited);
+            return {};
+        const bool isReady = RenderersReady();
+        const bool isStarved = IsStarved();
+        const auto waited = std::chrono::steady_clock::now() - activeSince;
+        std::optional<std::chrono::nanoseconds> left;
+        if (!orders.empty()) {
+            if (!orders.front().isKeyFrameSeek || isReady || waited >= keyFramePatience) {
+                Order order = std::move(orders.front());
+                orders.pop_front();
+                return order;
+            }
+            left = keyFramePatience - waited;
+        } else if (clockRuns && isStarved) {
+            return { [this] { HoldClock(); } };
+        } else if (wantedState == State::Running && state != State::Stopped && !clockRuns && !isStarved) {
+            if (isReady || waited >= patience)
+                return { [this] { StartClock(); } };
+            left = patience - waited;
+        }
+        if (left)
+            ordersChanged.wait_for(hold, *left);
         else
             ordersChanged.wait(hold);
     }
@@ -85,17 +94,7 @@ bool FilterGraph::WaitForOrder(std::unique_lock<std::mutex>& hold)
 void FilterGraph::Work()
 {
     std::unique_lock hold(orderLock);
-    for (;;) {
-        const bool hasOrder = WaitForOrder(hold);
-        if (isEnding)
-            return;
-        Order order;
-        if (hasOrder) {
-            order = std::move(orders.front());
-            orders.pop_front();
-        } else {
-            order.work = [this] { StartClock(); };
-        }
+    for (Order order = NextOrder(hold); order.work; order = NextOrder(hold)) {
         isWorking = true;
         hold.unlock();
         {
@@ -114,7 +113,7 @@ void FilterGraph::Later(std::function<void(FilterGraph&)> command)
     Give({ [this, command = std::move(command)] { command(*this); } });
 }
 
-void FilterGraph::RendererChanged()
+void FilterGraph::LookAgain()
 {
     // The lock makes sure that a thread which has just looked is already waiting.
     std::lock_guard hold(orderLock);
@@ -131,6 +130,12 @@ bool FilterGraph::RenderersEnded() const
 {
     std::lock_guard hold(listLock);
     return std::all_of(renderers.begin(), renderers.end(), [](const auto& one) { return one->HasEnded(); });
+}
+
+bool FilterGraph::IsStarved() const
+{
+    std::lock_guard hold(listLock);
+    return std::any_of(sources.begin(), sources.end(), [](const auto& one) { return one->IsStarved(); });
 }
 
 bool FilterGraph::IsSettled() const
@@ -236,20 +241,13 @@ void FilterGraph::HoldClock()
     clockRuns = false;
 }
 
-void FilterGraph::Delay(Time by)
-{
-    std::lock_guard hold(timeLock);
-    if (time.runs)
-        clock.Shift(by);
-}
-
 // ---- time -----------------------------------------------------------------------------------------
 
 Time FilterGraph::Position() const
 {
     const Time duration = Duration();
     std::lock_guard hold(timeLock);
-    if (time.target)
+    if (time.target && std::this_thread::get_id() != worker.get_id())
         return *time.target;
     if (time.ended && duration)
         return duration;

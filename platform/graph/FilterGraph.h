@@ -60,7 +60,8 @@ public:
     Result Pause();
     Result Stop();
     State GetState() const { return wantedState; } // what it was last told
-    Time Position() const; // a seek under way counts as done; at the natural end: the duration
+    // A seek under way counts as done, but for the filters that carry it out. At the natural end: the duration.
+    Time Position() const;
     Time Duration() const; // 0: unknown
     enum class SeekTo { Exactly, KeyFrame };
     Result Seek(Time position, SeekTo how = SeekTo::Exactly); // a newer one overtakes those that wait
@@ -75,8 +76,7 @@ public:
     // the command over here, and the graph's own thread carries it out.
     void Later(std::function<void(FilterGraph&)> command);
     void Notify(GraphEvent event);
-    void RendererChanged(); // IsReady or HasEnded did
-    void Delay(Time by);    // the source stood still: all that is still to come is due this much later
+    void LookAgain(); // an IRenderer or an IBuffering would answer something else now
 
     // For the owner: `wake` is called from any thread when an event waits.
     void OnEvent(std::function<void()> wake);
@@ -97,9 +97,10 @@ private:
     };
     void Give(Order order);
     void Work();
-    bool WaitForOrder(std::unique_lock<std::mutex>& hold);
+    Order NextOrder(std::unique_lock<std::mutex>& hold);
     bool RenderersReady() const;
     bool RenderersEnded() const;
+    bool IsStarved() const;
     bool IsSettled() const;
 
     // On the graph's thread.
@@ -123,6 +124,7 @@ private:
     std::vector<std::shared_ptr<Filter>> filters;
     std::vector<std::shared_ptr<IRenderer>> renderers;
     std::vector<std::shared_ptr<IInterruptible>> interruptibles;
+    std::vector<std::shared_ptr<IBuffering>> sources;
 
     mutable std::mutex timeLock; // never held together with another
     struct {

@@ -34,10 +34,13 @@ Result FilterGraph::Add(const std::shared_ptr<Filter>& filter, const QString& na
     {
         std::lock_guard hold(listLock);
         filters.push_back(filter);
-        if (auto renderer = std::dynamic_pointer_cast<IRenderer>(filter))
-            renderers.push_back(renderer);
-        if (auto interruptible = std::dynamic_pointer_cast<IInterruptible>(filter))
-            interruptibles.push_back(interruptible);
+        const auto note = [&]<class Role>(std::vector<std::shared_ptr<Role>>& list) {
+            if (auto player = std::dynamic_pointer_cast<Role>(filter))
+                list.push_back(std::move(player));
+        };
+        note(renderers);
+        note(interruptibles);
+        note(sources);
     }
     filter->JoinedGraph();
     return S_OK;
@@ -56,6 +59,7 @@ Result FilterGraph::Remove(const std::shared_ptr<Filter>& filter)
         std::erase(filters, filter);
         std::erase(renderers, std::dynamic_pointer_cast<IRenderer>(filter));
         std::erase(interruptibles, std::dynamic_pointer_cast<IInterruptible>(filter));
+        std::erase(sources, std::dynamic_pointer_cast<IBuffering>(filter));
     }
     filter->graph = nullptr;
     filter->JoinedGraph();

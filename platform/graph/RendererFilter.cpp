@@ -44,7 +44,7 @@ Result RendererInput::EndOfStream()
         return S_FALSE;
     renderer.hasEnded = true;
     if (FilterGraph* graph = renderer.Graph()) {
-        graph->RendererChanged();
+        graph->LookAgain();
         graph->Notify({ EC_COMPLETE });
     }
     return S_OK;
@@ -122,7 +122,7 @@ void RendererFilter::SetReady()
     if (isReady.exchange(true))
         return;
     if (FilterGraph* graph = Graph())
-        graph->RendererChanged();
+        graph->LookAgain();
 }
 
 void RendererFilter::Wake()

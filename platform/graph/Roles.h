@@ -80,6 +80,13 @@ public:
     virtual void Interrupt() = 0;
 };
 
+// A source that may run dry while more is to come. The graph then holds the clock until it has enough again.
+class IBuffering {
+public:
+    virtual ~IBuffering() = default;
+    virtual bool IsStarved() const = 0; // at once, from any thread
+};
+
 // The streams between which a filter lets one choose. Groups: 0 pictures, 1 sound, 2 subtitles.
 class IAMStreamSelect {
 public:

@@ -7,6 +7,8 @@
 #include "skin/CommandTable.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
+#include "skin/SkinLayout.h"
+#include "skin/SkinPackage.h"
 #include "skin/SkinPanel.h"
 #include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
@@ -62,7 +64,7 @@ public:
 
     std::optional<int> Level(int kind) const override
     {
-        return kind == VolumeLevel || kind == BalanceLevel ? std::optional(levels[kind]) : std::nullopt;
+        return levels.contains(kind) ? std::optional(levels[kind]) : std::nullopt;
     }
     void SetLevel(int kind, int value) override
     {
@@ -120,7 +122,9 @@ private:
 
     QWidget& window;
     TCommandTable commands;
-    mutable std::map<int, int> levels { { VolumeLevel, 72 }, { BalanceLevel, 50 } };
+    mutable std::map<int, int> levels { { VolumeLevel, 72 }, { BalanceLevel, 50 }, { 4, 1000 }, { 5, 64 }, { 6, 56 },
+        { 7, 40 }, { 8, 16 }, { 9, -8 }, { 10, -12 }, { 11, 4 }, { 12, 28 }, { 13, 44 }, { 14, 48 }, { 19, 0 },
+        { 20, 128 }, { 21, 0 }, { 22, 64 }, { 31, 180 }, { TempoLevel, 1000 } };
     bool subtitles = true, playList = false, controlBox = false;
 };
 
@@ -141,14 +145,40 @@ static std::vector<float> MadeMusic()
     return samples;
 }
 
+// Another window with a skin of its own: the control box.
+class TShownBox : public QWidget {
+public:
+    explicit TShownBox(TSkinHost& host)
+        : host(host)
+        , area(*this)
+        , layout(area, area, host)
+    {
+        setWindowFlag(Qt::FramelessWindowHint);
+        const auto file = host.Package().LoadLayout("ControlBox.ini");
+        layout.Build(*file, false);
+        host.Package().LoadDIB(layout.InfoText(u"Background", "CtrlBox.Bmp"), area.Image);
+        host.Add(layout);
+        const QSize size(layout.InfoInteger(u"SkinWidth", 422), layout.InfoInteger(u"SkinHeight", 209));
+        resize(size);
+        area.resize(size);
+        show();
+    }
+    ~TShownBox() override { host.Remove(layout); }
+
+private:
+    TSkinHost& host;
+    TSkinPanel area;
+    TSkinLayout layout;
+};
+
 int main(int argc, char** argv)
 {
     QApplication application(argc, argv);
     QCommandLineParser arguments;
     arguments.addPositionalArgument("what", "idle, film or song");
     arguments.addOptions({ { "skin", "name", "name" }, { "theme", "name", "name" }, { "size", "1280x720", "size" },
-        { "language", "file", "file" }, { "picture", "shown as the film", "file" },
-        { "settings", "kept here", "file" } });
+        { "language", "file", "file" }, { "picture", "shown as the film", "file" }, { "settings", "kept here", "file" },
+        { "box", "the control box too" } });
     arguments.addHelpOption();
     arguments.process(application);
 
@@ -180,6 +210,10 @@ int main(int argc, char** argv)
     if (const QStringList size = arguments.value("size").split('x'); size.size() == 2)
         window.resize(size[0].toInt(), size[1].toInt());
     window.show();
+
+    std::unique_ptr<TShownBox> box;
+    if (arguments.isSet("box"))
+        box = std::make_unique<TShownBox>(skin);
 
     QTimer heartbeat;
     QObject::connect(&heartbeat, &QTimer::timeout, &skin, [&] {

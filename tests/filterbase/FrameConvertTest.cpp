@@ -176,6 +176,10 @@ TEST(FrameConvert, PlanarFramesKeepEverySample)
             QByteArray back(frame.size(), 0);
             ConvertYV12ImageToFrame(image, width, height, back.data(), width, code | flip);
             EXPECT_EQ(back, frame);
+
+            ConvertYV12ImageToFrame(image, width, height, back.data(), width, code | flip, false, true);
+            const QByteArray row = frame.mid(width * height, 4); // its last sample has none after it
+            EXPECT_EQ(back.mid(width * height, 4), row.mid(1) + row.back());
         }
 }
 

@@ -55,7 +55,7 @@ TEST(JpegEncoder, SnapshotsLookLikeTheirPictures)
 {
     QTemporaryDir folder;
     TJpegEncoder encoder;
-    for (const QSize size : { QSize(320, 240), QSize(101, 67) }) {
+    for (const QSize size : { QSize(320, 240), QSize(101, 67), QSize(1, 1) }) {
         const TFastDIB picture = Waves(size.width(), size.height());
         encoder.SaveToFile(picture, folder.filePath("a.bmp"), 0);
         const QByteArray fine = Contents(folder.filePath("a.jpg"));
@@ -63,7 +63,7 @@ TEST(JpegEncoder, SnapshotsLookLikeTheirPictures)
         encoder.SaveToFile(picture, folder.filePath("again.jpg"), 0);
         EXPECT_EQ(Contents(folder.filePath("again.jpg")), fine);
         encoder.SaveToFile(picture, folder.filePath("a.jpg"), 200);
-        EXPECT_LT(Contents(folder.filePath("a.jpg")).size(), fine.size() / 2);
+        EXPECT_LE(Contents(folder.filePath("a.jpg")).size(), size.width() > 1 ? fine.size() / 2 : fine.size());
         EXPECT_GT(Likeness(Decoded(Contents(folder.filePath("a.jpg"))).pixels, Colors(picture)), 28);
 
         TPlanarImage image(size.width(), size.height());

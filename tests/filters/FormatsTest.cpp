@@ -1,6 +1,8 @@
 // Every format comes through with the pictures, times and sound that ffprobe finds in it.
 #include "Tools.h"
 
+#include "platform/filters/PictureRenderer.h"
+
 #include <cmath>
 
 namespace {
@@ -90,3 +92,45 @@ INSTANTIATE_TEST_SUITE_P(All, FormatTest,
         Format { "h264.flv", "-c:v libx264 -pix_fmt yuv420p -c:a aac -ar 44100" },
         Format { "raw.avi", "-c:v rawvideo -pix_fmt yuv420p -c:a pcm_s24le" }),
     [](const auto& info) { return QString(info.param.file).replace('.', '_').toStdString(); });
+
+// One colour, written in every way in which files write colours, looks the same on the screen.
+TEST(Pictures, ColoursAndShapeAreRight)
+{
+    const QColor colour(200, 60, 30);
+    const struct {
+        const char* file;
+        const char* how;
+        QSize aspect;
+    } cases[] = {
+        { "601.mkv", "-pix_fmt yuv420p -c:v libx264 -qp 1", { 4, 3 } },
+        { "709.mkv", "-vf scale=out_color_matrix=bt709 -colorspace bt709 -pix_fmt yuv420p -c:v libx264 -qp 1", { 4, 3 } },
+        { "full.mkv", "-vf scale=out_range=full -color_range pc -pix_fmt yuv420p -c:v libx264 -qp 1", { 4, 3 } },
+        { "10bit.mkv", "-pix_fmt yuv420p10le -c:v libx264 -qp 1", { 4, 3 } },
+        { "422.mkv", "-pix_fmt yuv422p -c:v libx264 -qp 1", { 4, 3 } },
+        { "444.mkv", "-pix_fmt yuv444p -c:v libx264 -qp 1", { 4, 3 } },
+        { "rgb.mkv", "-pix_fmt bgr0 -c:v ffv1", { 4, 3 } },
+        { "bottom-up.avi", "-pix_fmt bgr24 -c:v rawvideo", { 4, 3 } },
+        { "palette.gif", "", { 4, 3 } },
+        { "jpeg.avi", "-pix_fmt yuvj420p -c:v mjpeg -q:v 1", { 4, 3 } },
+        { "wide.mp4", "-vf setsar=4/3 -pix_fmt yuv420p -c:v libx264 -qp 1", { 16, 9 } },
+        { "odd.mkv", "-vf scale=63:47,setsar=1 -pix_fmt yuv444p -c:v libx264 -qp 1", { 63, 47 } },
+    };
+    RegisterMachineFilters();
+    for (const auto& one : cases) {
+        const QString file = Media(one.file, "-f lavfi -i color=" + colour.name().replace('#', "0x") + ":s=64x48:r=5:d=0.4 " + one.how);
+        FilterGraph graph;
+        ASSERT_EQ(RenderFile(graph, file), S_OK) << one.file;
+        const auto screen = std::make_shared<Screen>(nullptr, QSize(64, 48));
+        const auto renderer = std::dynamic_pointer_cast<PictureRenderer>(graph.FindByName("Video Renderer"));
+        ASSERT_TRUE(renderer);
+        renderer->SetScreen(screen);
+        (void)graph.Pause();
+        ASSERT_TRUE(graph.Settle()) << one.file;
+        for (int i = 0; i < 1000 && !screen->GetStats().shown; i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        const QColor seen = screen->Grab().pixelColor(20, 20);
+        EXPECT_LT(std::abs(seen.red() - colour.red()) + std::abs(seen.green() - colour.green()) + std::abs(seen.blue() - colour.blue()), 16)
+            << one.file << " " << seen.name().toStdString();
+        EXPECT_EQ(renderer->PreferredAspectRatio(), one.aspect) << one.file;
+    }
+}

@@ -88,10 +88,15 @@ TEST(Playing, KeyFrameSeeksFollowQuicklyAndDropOvertakenOnes)
     for (int i = 0; i < 200; i++)
         (void)film.graph.Seek(Time(i) * second / 50 + frameTime, FilterGraph::SeekTo::KeyFrame);
     ASSERT_TRUE(film.graph.Settle());
-    const auto pictures = film.pictures->Notes();
-    EXPECT_LT(pictures.size(), 100u); // each one that was sought shows at least one
-    EXPECT_NEAR(pictures.back().brightness, BrightnessAt(4 * second), 12); // the key frame before the last target
-    EXPECT_GE(film.graph.Position(), 4 * second);
+    EXPECT_LT(film.pictures->Count(), 100u); // each one that was sought shows at least one
+    // Forwards the next key frame, backwards the one before: so one comes on from either side.
+    EXPECT_GE(film.graph.Position(), 5 * second);
+    film.pictures->Forget();
+    (void)film.graph.Pause();
+    (void)film.graph.Seek(4 * second - frameTime, FilterGraph::SeekTo::KeyFrame);
+    ASSERT_TRUE(film.graph.Settle());
+    EXPECT_EQ(film.graph.Position(), 3 * second);
+    EXPECT_NEAR(film.pictures->Notes().back().brightness, BrightnessAt(3 * second), 2);
 }
 
 TEST(Playing, TheSpeedMovesThePositionAndNotTheSound)
@@ -289,6 +294,22 @@ TEST(Playing, AStalledPipeNeitherHoldsUpThePauseNorTheEnd)
     opening.join();
     EXPECT_TRUE(FilterGraph::AllGone(2 * second));
     writer.kill();
+    writer.waitForFinished();
+}
+
+TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
+{
+    const QString whole = Media("stall.mkv", "-f lavfi -i testsrc2=s=320x240:r=25:d=2 -c:v libx264 -qp 10 -pix_fmt yuv420p -g 25");
+    const QString pipe = Folder() + "/stall";
+    Shell("mkfifo '" + pipe + "'");
+    QProcess writer;
+    writer.start("/bin/sh", { "-c", QString("exec 3>'%1'; head -c 120000 '%2' >&3; sleep 1.5; tail -c +120001 '%2' >&3").arg(pipe, whole) });
+    Recording film(pipe, true);
+    ASSERT_EQ(film.result, S_OK);
+    const Time from = MachineTime();
+    ASSERT_TRUE(film.PlayToEnd());
+    EXPECT_EQ(film.pictures->Count(), 50u);
+    EXPECT_GT(MachineTime() - from, 26 * second / 10);
     writer.waitForFinished();
 }
 

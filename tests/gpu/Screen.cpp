@@ -225,6 +225,28 @@ TEST_P(ScreenTest, LaysPicturesOverThePicture)
     EXPECT_EQ(Middle(), red);
 }
 
+TEST_P(ScreenTest, RowsMayRunUpwards)
+{
+    for (const AVPixelFormat format : { AV_PIX_FMT_BGR0, AV_PIX_FMT_BGR24 }) {
+        const int pixel = format == AV_PIX_FMT_BGR24 ? 3 : 4;
+        for (const QSize size : { QSize(160, 120), QSize(64, 48) }) {
+            auto bytes = std::make_shared<std::vector<uint8_t>>(size_t(size.width() * size.height() * pixel + 64));
+            for (int i = 0; i < size.width() * size.height() / 2; ++i)
+                (*bytes)[size_t(i * pixel)] = 255; // the first half in memory is blue
+            Frame frame;
+            frame.format = format;
+            frame.size = size;
+            frame.pitch[0] = -size.width() * pixel;
+            frame.plane[0] = bytes->data() + size.width() * pixel * (size.height() - 1);
+            frame.owner = bytes;
+            screen.Show(std::move(frame), Screen::atOnce);
+            const QImage seen = screen.Grab();
+            EXPECT_EQ(seen.pixel(80, 20), black) << format << " " << size.width();
+            EXPECT_EQ(seen.pixel(80, 100), blue) << format << " " << size.width();
+        }
+    }
+}
+
 // Known colours in every kind of picture that decoders give.
 TEST_P(ScreenTest, ShowsTheRightColours)
 {

@@ -3,6 +3,7 @@
 #include "skin/SkinCommands.h"
 #include "skin/SkinLabel.h"
 #include "skin/SkinPackage.h"
+#include "skin/SkinPanel.h"
 #include "skin/SkinSlider.h"
 #include "tests/skin/Tools.h"
 
@@ -157,6 +158,26 @@ TEST_F(LayoutTest, ControlsShowThePlayersState)
     EXPECT_EQ(played->Caption(), "00:01:15");
     Host->ReloadSkin();
     EXPECT_EQ(Find(layout.Labels, "Played")->Caption(), "00:01:15");
+}
+
+TEST_F(LayoutTest, PagesOfASideWindowTakeTurns)
+{
+    Host->Start(false);
+    QWidget box;
+    TSkinPanel area(box);
+    area.resize(440, 232);
+    TSkinLayout layout(area, area, *Host);
+    layout.Build(*Host->Package().LoadLayout("ControlBox.ini"), false);
+    box.show();
+    const TSkinPanel* sound = Find(layout.Panels, "Sound");
+    const TSkinPanel* speed = Find(layout.Panels, "Speed");
+    EXPECT_TRUE(sound->isVisible());
+    EXPECT_FALSE(speed->isVisible());
+    Find(layout.Buttons, "TabSpeed")->Click();
+    EXPECT_FALSE(sound->isVisible());
+    EXPECT_TRUE(speed->isVisible());
+    EXPECT_EQ(speed->geometry(), QRect(0, 32, 440, 200));
+    EXPECT_FALSE(Find(layout.Buttons, "TabSound")->IsDown());
 }
 
 TEST_F(LayoutTest, ThemeRecoloursEverything)
