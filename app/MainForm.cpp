@@ -6,6 +6,7 @@
 #include "app/WindowManager.h"
 #include "core/MessageTable.h"
 #include "engine/Background.h"
+#include "platform/filters/MachineFilters.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -81,7 +82,8 @@ void TMainForm::Start(const TCommandLine& line)
     tray.ApplyState();
     heartbeat.Start();
     show();
-    Post(this, [this, line] {
+    // The codecs take longer to load than the window to appear.
+    playList.InBackground(RegisterMachineFilters, [this, line] {
         ApplyStayOnTop();
         if (options.StartWindowState == TWindowOptions::Minimised)
             showMinimized();

@@ -14,6 +14,7 @@
 #include <QGridLayout>
 #include <QMenu>
 #include <QPushButton>
+#include <QStandardPaths>
 
 namespace {
 
@@ -84,7 +85,10 @@ QString TWideOpenDialog::StartFolder() const
     if (!chosen.isEmpty())
         return chosen;
     const QString last = settings.OpenIdentity().ReadString("LastFileName");
-    return IsWebAddress(last) ? QString() : FolderOfFile(last);
+    if (!last.isEmpty() && !IsWebAddress(last) && FolderExists(FolderOfFile(last)))
+        return FolderOfFile(last);
+    const QString films = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
+    return FolderExists(films) ? films : QStandardPaths::writableLocation(QStandardPaths::HomeLocation);
 }
 
 void TWideOpenDialog::AddButtons()

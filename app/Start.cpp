@@ -5,7 +5,6 @@
 #include "app/MessageForm.h"
 #include "app/Profile.h"
 #include "app/Translator.h"
-#include "platform/filters/MachineFilters.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -55,7 +54,6 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     QApplication application(argc, argv);
     QApplication::setApplicationDisplayName("The Vantorel");
     QApplication::setQuitOnLastWindowClosed(false);
-    RegisterMachineFilters();
     TTranslator translator(settings);
     translator.LoadLanguage();
     profile.WriteOptions(settings);

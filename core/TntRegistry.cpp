@@ -106,6 +106,8 @@ bool TTntRegistry::Flush()
     const QString folder = FolderOfFile(fileName);
     MakeFolders(folder);
     const TFolderLock amongPrograms(folder);
+    if (!std::exchange(hasCleanedUp, true))
+        RemoveUnfinished(fileName); // the lock says that no other window is at it
     const bool hasNews = LookAt(fileName) != lastWritten;
     TSettingsFile fresh(fileName);
     for (const TChange& change : taken)
@@ -174,7 +176,8 @@ void TTntRegistry::Write(const QString& key, const QString& name, const QString&
     std::lock_guard hold(lock);
     const auto old = file.Read(key, name);
     const QString known = believed.ReadString(key, name);
-    if ((known.isEmpty() ? old : known) != entry)
+    const bool isNews = known.isEmpty() ? old != entry : known != entry;
+    if (isNews)
         Change({ TChange::Write, key, name, entry });
     else if (!old)
         Change({ TChange::WriteIfMissing, key, name, entry });

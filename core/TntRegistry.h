@@ -107,6 +107,7 @@ private:
     const std::function<void(const QString&)> onError;
 
     std::mutex writing; // held while the file is written; taken before `lock`
+    bool hasCleanedUp = false;
     bool reported = false;
     std::optional<FileEntry> lastWritten; // by this window
 

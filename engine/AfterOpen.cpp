@@ -1,4 +1,5 @@
 // Opening, once the graph stands: what an item needs before it runs, in this order.
+#include "core/AppPaths.h"
 #include "core/MessageTable.h"
 #include "engine/Background.h"
 #include "engine/EngineHost.h"

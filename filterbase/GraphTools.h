@@ -50,7 +50,7 @@ bool IsVideoRenderer(Filter& filter);
 // For a person to read. A source is called after its file, and a decoder of many formats says which one it has.
 struct TListedFilter {
     QString Name;
-    std::shared_ptr<Filter> Object;
+    std::shared_ptr<::Filter> Filter;
 };
 std::vector<TListedFilter> ListGraphFilters(const FilterGraph& graph, bool withCaptionRenderer);
 

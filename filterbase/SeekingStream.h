@@ -30,7 +30,8 @@ protected:
     virtual Result ChangeStop();                 // the same, if nothing is left to play
     virtual Result ChangeRate() { return S_OK; } // holds from the next start on; the graph seeks after it
 
-    // Media time; any thread. The media's length is set as soon as it is known, as Duration and Stop.
+    // Media time; any thread. The media's length is set as soon as it is known, as Duration and Stop. A Duration of 0
+    // says that there is none.
     static constexpr Time farAway = 0x15555554D5555556;
     std::atomic<Time> Duration { farAway };
     std::atomic<Time> Start { 0 };

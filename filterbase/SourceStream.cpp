@@ -7,7 +7,7 @@ Result TBCSourceStream::Activate()
     std::lock_guard hold(threadLock);
     const Result result = OutputPin::Activate();
     if (Succeeded(result))
-        Start();
+        StartThread();
     return result;
 }
 
@@ -28,10 +28,10 @@ void TBCSourceStream::Restart()
     DeliverBeginFlush();
     thread = {};
     DeliverEndFlush();
-    Start();
+    StartThread();
 }
 
-void TBCSourceStream::Start()
+void TBCSourceStream::StartThread()
 {
     thread = std::jthread([this](std::stop_token stop) { Work(stop); });
 }

@@ -26,7 +26,7 @@ protected:
     void Restart();
 
 private:
-    void Start();
+    void StartThread();
     void Work(std::stop_token stop);
 
     std::mutex threadLock; // held while the thread is started or ended

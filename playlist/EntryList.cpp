@@ -1,10 +1,9 @@
 #include "playlist/EntryList.h"
 
-#include "platform/text/FileName.h"
+#include "core/AppPaths.h"
 
 #include <climits>
 #include <random>
-#include <string>
 
 namespace {
 
@@ -29,32 +28,6 @@ QString KeyOf(const QString& fileName)
     return key.first(host).toLower() + key.sliced(host);
 }
 
-// Texts compare by these, unit by unit, as CompareNatural compares them whole. Made once for each text, they sort a
-// long list in a quarter of the time. A number is "0", how many digits it has, and the digits.
-std::u16string NaturalKey(QStringView text)
-{
-    std::u16string key;
-    key.reserve(size_t(text.size()) + 8);
-    for (qsizetype i = 0; i < text.size();) {
-        const char16_t unit = text[i].unicode();
-        if (!text[i].isDigit()) {
-            key += unit < 0x80 ? char16_t(unit >= 'A' && unit <= 'Z' ? unit + 32 : unit)
-                               : text[i].toCaseFolded().unicode();
-            i++;
-            continue;
-        }
-        while (i < text.size() && text[i].digitValue() == 0)
-            i++;
-        key += u'0';
-        const size_t length = key.size();
-        key += u'\0';
-        for (; i < text.size() && text[i].isDigit(); i++)
-            key += char16_t(text[i].digitValue());
-        key[length] = char16_t(std::min<size_t>(key.size() - length - 1, 0xFFFF));
-    }
-    return key;
-}
-
 size_t CommonStart(const std::u16string& first, const std::u16string& second, size_t atMost)
 {
     const size_t end = std::min({ first.size(), second.size(), atMost });
@@ -76,11 +49,6 @@ QStringView SortText(const TPlayListEntry& entry, TMyWideStrings::TSortMode mode
 }
 
 } // namespace
-
-QString DisplayNameOfPath(const QString& path)
-{
-    return path.contains(u"://") ? path : path.sliced(path.lastIndexOf(u'/') + 1);
-}
 
 QString TPlayListEntry::ShownTitle() const { return Title.isEmpty() ? DisplayNameOfPath(FileName) : Title; }
 

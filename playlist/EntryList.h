@@ -21,9 +21,6 @@ struct TPlayListEntry {
     QString ShownTitle() const;
 };
 
-// The file-name part of a path; an address as a whole.
-QString DisplayNameOfPath(const QString& path);
-
 class TEntryList {
 public:
     int Count() const { return int(rows.size()); }

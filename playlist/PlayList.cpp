@@ -3,7 +3,7 @@
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayListWriter.h"
 
-#include "platform/text/FileName.h"
+#include "core/AppPaths.h"
 
 TPlayList::TPlayList()
     : random(std::random_device()())

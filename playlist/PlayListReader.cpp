@@ -46,7 +46,8 @@ std::optional<QString> TextOfList(QByteArrayView bytes)
 void ReadM3u(const std::vector<QStringView>& lines, TListBuilder& list)
 {
     QString title;
-    for (const QStringView line : lines) {
+    for (const QStringView whole : lines) {
+        const QStringView line = whole.trimmed();
         if (line.startsWith(u"#EXTINF")) {
             bool isQuoted = false; // radio lists put attributes with commas before the title
             qsizetype comma = 0;

@@ -10,6 +10,7 @@
 
 struct Layer {
     QImage picture; // premultiplied, or opaque
+    QRect used;     // the part of it that isn't empty
     QRect place;
     bool additive = false;
     int alpha = 255;

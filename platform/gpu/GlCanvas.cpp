@@ -271,7 +271,7 @@ void GlCanvas::DrawLayers(const Scene& scene)
     for (size_t i = 0; i < scene.layers.size(); ++i) {
         const Layer& layer = scene.layers[i];
         LayerTexture& texture = parts->layers[i];
-        if (layer.picture.isNull())
+        if (layer.used.isEmpty())
             continue;
         glBindTexture(GL_TEXTURE_2D, texture.name);
         if (texture.content != layer.picture.cacheKey()) {

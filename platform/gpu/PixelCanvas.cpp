@@ -26,7 +26,7 @@ void DrawLayers(QImage& to, const Scene& scene)
 {
     std::optional<QPainter> painter;
     for (const Layer& layer : scene.layers) {
-        if (layer.picture.isNull() || !layer.place.intersects(to.rect()))
+        if (layer.used.isEmpty() || !layer.place.intersects(to.rect()))
             continue;
         if (!painter) {
             painter.emplace(&to);
@@ -35,7 +35,11 @@ void DrawLayers(QImage& to, const Scene& scene)
         painter->setOpacity(layer.alpha / 255.0);
         painter->setCompositionMode(
             layer.additive ? QPainter::CompositionMode_Plus : QPainter::CompositionMode_SourceOver);
-        painter->drawImage(layer.place, layer.picture);
+        if (layer.picture.size() == layer.place.size()) {
+            painter->drawImage(layer.place.topLeft() + layer.used.topLeft(), layer.picture, layer.used);
+        } else {
+            painter->drawImage(layer.place, layer.picture);
+        }
     }
 }
 

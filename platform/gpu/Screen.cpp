@@ -50,11 +50,10 @@ QImage Premultiplied(QImage picture, Screen::Blend blend)
 }
 
 // Most of a caption's picture is empty; only the rest is worth drawing with every frame.
-void CropToVisible(Layer& layer)
+QRect UsedPart(const QImage& picture)
 {
-    const QImage& picture = layer.picture;
-    if (picture.format() != QImage::Format_ARGB32_Premultiplied || picture.size() != layer.place.size())
-        return;
+    if (picture.format() != QImage::Format_ARGB32_Premultiplied)
+        return picture.rect();
     QRect used;
     for (int y = 0; y < picture.height(); ++y) {
         const auto* row = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
@@ -67,8 +66,7 @@ void CropToVisible(Layer& layer)
             --last;
         used |= QRect(QPoint(int(first - row), y), QPoint(int(last - row), y));
     }
-    layer.picture = used.isEmpty() ? QImage() : picture.copy(used);
-    layer.place = used.translated(layer.place.topLeft());
+    return used;
 }
 
 } // namespace
@@ -429,8 +427,8 @@ void Screen::SetScaling(Scaling scaling)
 
 void Screen::SetLayer(int index, QImage picture, QRect place, Blend blend, int alpha)
 {
-    Layer layer { Premultiplied(std::move(picture), blend), place, blend == Blend::Additive, alpha };
-    CropToVisible(layer);
+    Layer layer { Premultiplied(std::move(picture), blend), {}, place, blend == Blend::Additive, alpha };
+    layer.used = UsedPart(layer.picture);
     worker->SetScene([&](Scene& scene) { scene.layers.at(size_t(index)) = std::move(layer); });
 }
 

@@ -11,7 +11,7 @@ public:
         : sink(sink.toUtf8())
     {
         loop = pa_mainloop_new();
-        context = pa_context_new(pa_mainloop_get_api(loop), "vantorel");
+        context = pa_context_new(pa_mainloop_get_api(loop), "Vantorel");
         if (pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
             gone = true;
     }
@@ -101,7 +101,7 @@ private:
     void Connect()
     {
         const pa_sample_spec spec { PA_SAMPLE_FLOAT32NE, 48000, outputChannels };
-        stream = pa_stream_new(context, "vantorel", &spec, nullptr);
+        stream = pa_stream_new(context, "Vantorel", &spec, nullptr);
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(bufferedMs * 1000, &spec));

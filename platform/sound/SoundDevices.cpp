@@ -15,7 +15,7 @@ std::vector<SoundDevice> ServerDevices()
     } answer;
 
     pa_mainloop* const loop = pa_mainloop_new();
-    pa_context* const context = pa_context_new(pa_mainloop_get_api(loop), "vantorel");
+    pa_context* const context = pa_context_new(pa_mainloop_get_api(loop), "Vantorel");
     pa_operation* asking = nullptr;
     bool fine = pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) >= 0;
     const auto end = std::chrono::steady_clock::now() + patience;

@@ -1,5 +1,7 @@
 #include "platform/text/Compare.h"
 
+#include <algorithm>
+
 namespace {
 
 // The run of digits that starts at `at`, without its leading zeros; `at` moves behind it.
@@ -41,4 +43,29 @@ int CompareNatural(QStringView first, QStringView second)
         }
     }
     return int(i < first.size()) - int(k < second.size());
+}
+
+// A number is "0", how many digits it has, and the digits.
+std::u16string NaturalKey(QStringView text)
+{
+    std::u16string key;
+    key.reserve(size_t(text.size()) + 8);
+    for (qsizetype i = 0; i < text.size();) {
+        const char16_t unit = text[i].unicode();
+        if (!text[i].isDigit()) {
+            key += unit < 0x80 ? char16_t(unit >= 'A' && unit <= 'Z' ? unit + 32 : unit)
+                               : text[i].toCaseFolded().unicode();
+            i++;
+            continue;
+        }
+        while (i < text.size() && text[i].digitValue() == 0)
+            i++;
+        key += u'0';
+        const size_t length = key.size();
+        key += u'\0';
+        for (; i < text.size() && text[i].isDigit(); i++)
+            key += char16_t(text[i].digitValue());
+        key[length] = char16_t(std::min<size_t>(key.size() - length - 1, 0xFFFF));
+    }
+    return key;
 }

@@ -77,9 +77,11 @@ QByteArray BehindLinks(const QByteArray& native)
     return real ? QByteArray(real.get()) : native;
 }
 
+constexpr const char* unfinished = ".tmp-"; // and a number, behind the name of the file that it is to replace
+
 bool ReplaceFile(const QByteArray& target, QByteArrayView bytes)
 {
-    const QByteArray temporary = target + ".new" + QByteArray::number(std::random_device()(), 36);
+    const QByteArray temporary = target + unfinished + QByteArray::number(std::random_device()(), 36);
     Descriptor file(open(temporary.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
     if (file < 0)
         return false;
@@ -196,7 +198,12 @@ std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost)
         errno = EFBIG;
         return {};
     }
-    QByteArray bytes = file.read(atMost + 1); // what the file says about its size needn't be so
+    QByteArray bytes = file.read(file.size());
+    constexpr qint64 step = 1 << 16; // a file may have grown, and some don't know their size
+    for (QByteArray more = file.read(step); !more.isEmpty() && bytes.size() <= atMost; more = file.read(step))
+        bytes += more;
+    if (bytes.size() > atMost)
+        errno = EFBIG;
     if (file.error() != QFileDevice::NoError || bytes.size() > atMost)
         return {};
     return bytes;
@@ -211,6 +218,17 @@ bool WriteFile(const QString& name, QByteArrayView bytes, QString* error)
     return false;
 }
 
+void RemoveUnfinished(const QString& name)
+{
+    const QByteArray target = BehindLinks(SystemName(name));
+    const qsizetype start = target.lastIndexOf('/') + 1;
+    const QByteArray left = target.sliced(start) + unfinished;
+    VisitFolder(NameFromNative(target.first(start)), [&](int parent, const char* entry) {
+        if (QByteArrayView(entry).startsWith(left))
+            unlinkat(parent, entry, 0);
+    });
+}
+
 bool RemoveFile(const QString& name) { return unlink(SystemName(name).constData()) == 0; }
 
 bool RenameFile(const QString& from, const QString& to)
@@ -218,11 +236,13 @@ bool RenameFile(const QString& from, const QString& to)
     const QByteArray source = SystemName(from), target = SystemName(to);
     if (renameat2(AT_FDCWD, source.constData(), AT_FDCWD, target.constData(), RENAME_NOREPLACE) == 0)
         return true;
+    const int error = errno;
     const auto old = LookAt(from), there = LookAt(to);
     // Another spelling of the same name on a disk that ignores case, or a file system that can't promise.
     const bool same = old && there && old->Device == there->Device && old->Identity == there->Identity;
-    if (same || (errno == EINVAL && !there))
+    if (same || (error == EINVAL && !there))
         return rename(source.constData(), target.constData()) == 0;
+    errno = error;
     return false;
 }
 

@@ -37,6 +37,7 @@ std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost = 64 << 2
 
 // By a temporary file beside it and a rename, so a reader sees the old one or the new one.
 bool WriteFile(const QString& name, QByteArrayView bytes, QString* error = nullptr);
+void RemoveUnfinished(const QString& name); // temporary files of this one that a killed program left
 
 bool RemoveFile(const QString& name);
 bool RenameFile(const QString& from, const QString& to); // never over another file

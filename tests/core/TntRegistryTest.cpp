@@ -146,6 +146,16 @@ TEST_F(Settings, SurviveAProgramThatIsKilled)
     EXPECT_EQ(TTntRegistry(fileName).Open("\\A").ReadInteger("Volume"), 7);
 }
 
+TEST_F(Settings, WhatAKilledProgramLeftIsCleanedUp)
+{
+    ASSERT_TRUE(MakeFolders(place.path() + "/user"));
+    ASSERT_TRUE(WriteFile(fileName + ".tmp-1x2y3z", "[\\A]"));
+    ASSERT_TRUE(WriteFile(fileName + ".backup", ""));
+    TTntRegistry(fileName).Open("\\A").WriteInteger("Volume", 7);
+    EXPECT_FALSE(FileExists(fileName + ".tmp-1x2y3z"));
+    EXPECT_TRUE(FileExists(fileName + ".backup"));
+}
+
 TEST_F(Settings, AFailureIsReportedOnceAndNothingIsLost)
 {
     std::atomic<int> reports = 0;

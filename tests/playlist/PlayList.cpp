@@ -2,6 +2,7 @@
 #include "playlist/PlayList.h"
 #include "playlist/FolderFiles.h"
 
+#include "core/AppPaths.h"
 #include "platform/text/Compare.h"
 #include "platform/text/Files.h"
 

@@ -105,6 +105,8 @@ TEST(CompareNatural, HasNoCircles)
         }
         const int first = sign(CompareNatural(texts[0], texts[1])), second = sign(CompareNatural(texts[1], texts[2]));
         ASSERT_EQ(first, -sign(CompareNatural(texts[1], texts[0])));
+        ASSERT_EQ(first, sign(NaturalKey(texts[0]).compare(NaturalKey(texts[1]))))
+            << qPrintable(texts[0] + '|' + texts[1]);
         if (first <= 0 && second <= 0) {
             ASSERT_EQ(sign(CompareNatural(texts[0], texts[2])), std::min(first, second))
                 << qPrintable(texts[0] + '|' + texts[1] + '|' + texts[2]);
