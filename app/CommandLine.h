@@ -31,7 +31,7 @@ struct TCommandLine {
 
     bool IsFullScreen = false;
     bool OnDesktop = false;
-    QString SkinIni;           // the layout to start with
+    QString SkinIni;            // the layout to start with
     bool DeletesUpdate = false; // the files of an update that is done
 };
 

@@ -119,8 +119,8 @@ void TControls::AddWindowCommands()
     commands.Add(u"ScreenZoomSize",
         { [this] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); },
             [this] { return window.isMaximized(); }, {} });
-    commands.Add(u"ScreenRestoreSize",
-        { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
+    commands.Add(
+        u"ScreenRestoreSize", { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
     commands.Add(u"MainMenu", { [this] { PopUpMenu(QCursor::pos()); }, {}, {} });
 }
 
@@ -139,8 +139,8 @@ void TControls::AddPlayCommands()
     const auto isListed = [this] { return player.PlayList->Count() > 0; };
     for (const QStringView name : { u"PlayPlayPauseCmd", u"PlayPausePlayCmd", u"PlayPlayCmd" })
         commands.Add(name, { control(TPlayback::PlayPauseControl), {}, {} });
-    commands.Add(u"PlayStopCmd",
-        { control(TPlayback::StopControl), {}, [this] { return !player.Now.FileName.isEmpty(); } });
+    commands.Add(
+        u"PlayStopCmd", { control(TPlayback::StopControl), {}, [this] { return !player.Now.FileName.isEmpty(); } });
     commands.Add(u"PlayPrevFileCmd", { control(TPlayback::PreviousControl), {}, isListed });
     commands.Add(u"PlayNextFileCmd", { control(TPlayback::NextControl), {}, isListed });
 
@@ -153,7 +153,8 @@ void TControls::AddPlayCommands()
     commands.Add(u"AudioIncVolumeCmd", { volume(volumeStep), {}, {} });
     commands.Add(u"AudioDecVolumeCmd", { volume(-volumeStep), {}, {} });
     commands.Add(u"AudioMuteVolumeCmd",
-        { [this] { player.Playback->ToggleMute(); }, [this] { return player.Playback->Options.VolumeLevel == 0; }, {} });
+        { [this] { player.Playback->ToggleMute(); }, [this] { return player.Playback->Options.VolumeLevel == 0; },
+            {} });
 
     const auto rate = [this](int change) { return [this, change] { player.Playback->ChangePlaybackRate(change); }; };
     commands.Add(u"PlaySlowerPitchCmd", { rate(-100), {}, {} });
@@ -167,7 +168,8 @@ void TControls::AddSeekCommands()
     const auto step = [this](TOption<int>& seconds, int direction) {
         return [this, &seconds, direction] {
             const int step = player.Playback->AcceleratedStep(seconds);
-            player.Playback->SeekBy(direction * step * second, { direction < 0, bool(player.Playback->Options.UseDirKeyFrame) });
+            player.Playback->SeekBy(
+                direction * step * second, { direction < 0, bool(player.Playback->Options.UseDirKeyFrame) });
             ShowMessage(FormatMinSecText(step) + Texts::PlaySeekMsg[direction > 0]);
         };
     };
@@ -273,7 +275,8 @@ void TControls::StepWindowSize(bool enlarge)
     if (window.isFullScreen() || window.isMaximized())
         return;
     const int wider = enlarge ? 10 : -10;
-    const QSize larger(window.width() + wider, window.height() + qRound(double(wider) * window.height() / window.width()));
+    const QSize larger(
+        window.width() + wider, window.height() + qRound(double(wider) * window.height() / window.width()));
     window.resize(larger.boundedTo(window.screen()->virtualSize() * 3 / 2));
     ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
 }

@@ -83,7 +83,8 @@ void TRadioGroup::SetItems(const QStringList& items)
 int TRadioGroup::ItemIndex() const
 {
     const auto items = findChildren<QRadioButton*>();
-    const auto chosen = std::find_if(items.begin(), items.end(), [](const QRadioButton* each) { return each->isChecked(); });
+    const auto chosen =
+        std::find_if(items.begin(), items.end(), [](const QRadioButton* each) { return each->isChecked(); });
     return chosen == items.end() ? -1 : int(chosen - items.begin());
 }
 

@@ -53,8 +53,8 @@ void THeartbeat::Tick()
 void THeartbeat::HideRestingMouse()
 {
     const QPoint now = QCursor::pos();
-    const QWidget* under = QApplication::widgetAt(now);
-    const bool isOverFilm = film.IsShown() && under == &player.Skin->MainPanel() && !QApplication::activePopupWidget();
+    const bool isOverFilm =
+        film.IsShown() && player.Skin->MainPanel().underMouse() && !QApplication::activePopupWidget();
     if (std::exchange(mouse, now) != now || !isOverFilm || !options.HideMouse) {
         sinceMouseMoved.start();
         ShowMouse(true);

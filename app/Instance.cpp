@@ -134,8 +134,8 @@ bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
     for (const QByteArray& argument : line.Arguments())
         request += argument + '\0';
     request += '\0';
-    const bool isDone = isConnected && IsSameUser(connection) && SendAll(connection, request, end)
-        && WasTaken(connection, end);
+    const bool isDone =
+        isConnected && IsSameUser(connection) && SendAll(connection, request, end) && WasTaken(connection, end);
     close(connection);
     return isDone;
 }

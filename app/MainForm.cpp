@@ -1,12 +1,12 @@
 #include "app/MainForm.h"
 
+#include "app/MediaLibraries.h"
 #include "app/MessageForm.h"
 #include "app/OpenDialog.h"
 #include "app/Profile.h"
 #include "app/WindowManager.h"
 #include "core/MessageTable.h"
 #include "engine/Background.h"
-#include "platform/filters/MachineFilters.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -32,6 +32,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
         .PlayList = &playList,
         .Skin = &skin }
     , host(player, *this)
+    , history(settings, playList)
     , subtitles(player, settings, host)
     , renderers(player, settings, host)
     , playback(player, settings, host)
@@ -46,12 +47,18 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     setObjectName("MainForm");
     setAcceptDrops(true);
     options.Load(settings.OpenArea());
+    history.Load();
     renderers.PictureScreen = film.PictureScreen();
 
     host.Film = &film;
     host.Opens = [this] { ShowOpenDialog(); };
     host.Replaced = [this] { LoadOptions(); };
     host.Plays = [this] { ApplyStayOnTop(); };
+    host.Opened = [this] {
+        history.Store();
+        if (options.StartCenterSize && player.Now.HasPicture)
+            place.Centre();
+    };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     controls.Open = [this] { ShowOpenDialog(); };
     controls.OpenFolder = [this] { ShowFolderDialog(); };
@@ -79,11 +86,11 @@ void TMainForm::Start(const TCommandLine& line)
     place.Restore();
     if (options.StartWindowState == TWindowOptions::FullScreen)
         setWindowState(Qt::WindowFullScreen);
+    setWindowOpacity(options.MWAlphaValue / 255.0);
     tray.ApplyState();
     heartbeat.Start();
     show();
-    // The codecs take longer to load than the window to appear.
-    playList.InBackground(RegisterMachineFilters, [this, line] {
+    playList.InBackground(LoadMediaLibraries, [this, line] {
         ApplyStayOnTop();
         if (options.StartWindowState == TWindowOptions::Minimised)
             showMinimized();
@@ -259,9 +266,9 @@ void TMainForm::LoadOptions()
 
 void TMainForm::ApplyStayOnTop()
 {
-    const TWindowOptions::TTopMost mode =
-        skin.Mode() == TSkinMode::Sound ? options.TopMostAudio : options.TopMost;
-    const bool wanted = mode == TWindowOptions::Always || (mode == TWindowOptions::WhilePlaying && player.Now.IsRunning);
+    const TWindowOptions::TTopMost mode = skin.Mode() == TSkinMode::Sound ? options.TopMostAudio : options.TopMost;
+    const bool wanted =
+        mode == TWindowOptions::Always || (mode == TWindowOptions::WhilePlaying && player.Now.IsRunning);
     if (isVisible() && std::exchange(isAbove, wanted) != wanted)
         KeepAbove(*this, wanted);
 }

@@ -7,6 +7,7 @@
 #include "app/Controls.h"
 #include "app/FilmView.h"
 #include "app/Heartbeat.h"
+#include "app/History.h"
 #include "app/Player.h"
 #include "app/Translator.h"
 #include "app/Tray.h"
@@ -62,6 +63,7 @@ private:
     TPlayer player;
     TWindowHost host;
     TPlayList playList;
+    THistory history;
     TCurrentSubtitles subtitles;
     TRendererSetup renderers;
     TPlayback playback;

@@ -48,6 +48,17 @@ int FirstOf(int buttons, std::initializer_list<int> order)
     return found == order.end() ? 0 : *found;
 }
 
+// At the start no window is active yet; a box without an owner could end up behind it.
+QWidget* Owner()
+{
+    if (QWidget* active = QApplication::activeWindow())
+        return active;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto shown = std::find_if(windows.begin(), windows.end(),
+        [](const QWidget* each) { return each->isVisible() && each->windowType() == Qt::Window; });
+    return shown == windows.end() ? nullptr : *shown;
+}
+
 class TTntMessageForm : public QDialog {
 public:
     TTntMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then);
@@ -65,7 +76,7 @@ private:
 
 TTntMessageForm::TTntMessageForm(
     const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
-    : QDialog(QApplication::activeWindow())
+    : QDialog(Owner())
 {
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(kind == CustomMessage ? QApplication::applicationDisplayName() : kindRows[kind].Title.Text());

@@ -22,7 +22,7 @@ enum TMessageButton { // as bits, in the order in which they stand
 };
 
 // Closing the box answers as Cancel does, else No, else OK.
-void WideMessageDlg(const QString& text, TMessageKind kind, int buttons = OkButton,
-    std::function<void(TMessageButton)> then = {});
+void WideMessageDlg(
+    const QString& text, TMessageKind kind, int buttons = OkButton, std::function<void(TMessageButton)> then = {});
 
 void WideShowMessage(const QString& text);

@@ -18,17 +18,27 @@
 
 namespace {
 
+constexpr TMessage lookIn { "OpenDlgLookIn", "찾는 위치:" };
+constexpr TMessage fileName { "OpenDlgFileName", "파일 이름:" };
+constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
+constexpr TMessage open { "OpenDlgOpen", "열기" };
+constexpr TMessage cancel { "OpenDlgCancel", "취소" };
+
 // "label|*.avi;*.mkv|..." as the dialog wants it: "label (*.avi *.mkv)".
 QStringList NameFilters(const QString& filter)
 {
     QStringList filters;
     const QStringList parts = filter.split(u'|');
     for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
-        filters += parts[i] + " (" + (parts[i + 1] == u"*.*" ? QString("*") : QString(parts[i + 1]).replace(u';', u' ')) + ')';
+        filters +=
+            parts[i] + " (" + (parts[i + 1] == u"*.*" ? QString("*") : QString(parts[i + 1]).replace(u';', u' ')) + ')';
     return filters;
 }
 
-QString WithoutSlash(const QString& folder) { return folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder; }
+QString WithoutSlash(const QString& folder)
+{
+    return folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder;
+}
 
 // The keys of the first entries are 1 to 9 and 0, then come letters.
 QString Accelerator(int index)
@@ -68,6 +78,12 @@ TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidge
     setOption(HideNameFilterDetails);
     setFileMode(ExistingFiles);
     setNameFilters(NameFilters(player.Opening->FileTypes.OpenDialogFilter()));
+    setLabelText(LookIn, lookIn);
+    setLabelText(FileName, fileName);
+    setLabelText(FileType, fileType);
+    setLabelText(Accept, ::open);
+    setLabelText(Reject, cancel);
+    setWindowTitle(::open);
     setDirectory(StartFolder());
     if (!player.Now.FileName.isEmpty())
         setWindowTitle(NameInFolder(player.Now.FileName));

@@ -19,7 +19,8 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
     auto* dialog = new TDialog("PromptShutSystemForm", "시스템 종료", &owner);
     QLabel& text = dialog->Label("CountdownLabel", countdown.With(patience));
     text.setProperty("IsData", true);
-    dialog->Buttons({ { "ShutdownButton", "지금 종료", TDialog::Accept }, { "CancelButton", "취소", TDialog::Cancel } });
+    dialog->Buttons(
+        { { "ShutdownButton", "지금 종료", TDialog::Accept }, { "CancelButton", "취소", TDialog::Cancel } });
     QObject::connect(dialog, &QDialog::accepted, [then = std::move(then)] {
         PowerOffMachine();
         then();

@@ -1,10 +1,13 @@
 #include "app/Start.h"
 
+#include "app/FirstSettings.h"
 #include "app/Instance.h"
 #include "app/MainForm.h"
+#include "app/MediaLibraries.h"
 #include "app/MessageForm.h"
 #include "app/Profile.h"
 #include "app/Translator.h"
+#include "engine/Background.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -13,6 +16,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <sys/resource.h>
 #include <unistd.h>
 
 namespace {
@@ -40,7 +44,10 @@ public:
             window.close();
         });
         for (const int signal : { SIGTERM, SIGINT, SIGHUP })
-            std::signal(signal, [](int) { (void)!write(ends[1], "", 1); });
+            std::signal(signal, [](int number) {
+                (void)!write(ends[1], "", 1);
+                std::signal(number, SIG_DFL); // who asks twice doesn't want to wait
+            });
     }
 
 private:
@@ -48,15 +55,28 @@ private:
     std::unique_ptr<QSocketNotifier> news;
 };
 
+// Only an administrator may go above the normal one.
+void ChoosePriority(TTntRegistry& settings)
+{
+    constexpr int niceness[] = { 19, 10, 0, -5, -10, -20 }; // from "only when nothing else runs" to "real time"
+    const int chosen = settings.OpenArea().ReadOptionInteger("PlayPriorityClass", 3);
+    if (chosen >= 0 && chosen < int(std::size(niceness)))
+        (void)setpriority(PRIO_PROCESS, 0, niceness[chosen]);
+}
+
 int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
     const TCommandLine& line)
 {
+    // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
+    qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
+    ChoosePriority(settings); // before there are other threads, which inherit it
     QApplication application(argc, argv);
     QApplication::setApplicationDisplayName("The Vantorel");
     QApplication::setQuitOnLastWindowClosed(false);
     TTranslator translator(settings);
     translator.LoadLanguage();
     profile.WriteOptions(settings);
+    InstallFirstSettings(settings);
 
     TMainForm window(profile, settings, translator);
     const TEndSignals endSignals(window);
@@ -84,6 +104,8 @@ int StartPlayer(int argc, char** argv)
     if (TProfile::IsSingleInstance(settings) && instance.SendCommandLineToInstance(line))
         return 0;
 
+    if (!line.Names.isEmpty())
+        RunInBackground(LoadMediaLibraries); // while the window is made
     profile.ForgetTemporary(settings);
     const int result = RunWindow(argc, argv, profile, settings, instance, line);
     profile.ForgetTemporary(settings);

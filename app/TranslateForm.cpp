@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QHeaderView>
 #include <QLabel>
+#include <QPointer>
 #include <QTabWidget>
 #include <QTreeWidget>
 
@@ -130,9 +131,11 @@ void TranslateForm(const TMemWideIniFile& file, QWidget& form)
     const TFormTexts texts(file, form.objectName());
     form.setWindowTitle(Decoded(texts.Read("Caption", form.windowTitle())));
     texts.SetFont(form, "Font.Name", "Font.Size");
-    for (QObject* control : form.findChildren<QObject*>()) {
-        const auto* widget = qobject_cast<QWidget*>(control);
-        if (!control->objectName().isEmpty() && !(widget && widget->isWindow()))
+    const auto children = form.findChildren<QObject*>();
+    const std::vector<QPointer<QObject>> controls(children.begin(), children.end()); // new texts may replace some
+    for (const auto& control : controls) {
+        const auto* widget = qobject_cast<QWidget*>(control.data());
+        if (control && !control->objectName().isEmpty() && !(widget && widget->isWindow()))
             texts.Translate(*control);
     }
 }

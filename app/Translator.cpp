@@ -31,6 +31,22 @@ std::unique_ptr<TMemWideIniFile>& File()
 
 QString FindLanguage(const QString& name) { return FindShipped("Language/" + name); }
 
+// Whoever reads neither Korean nor what a half-finished file lacks reads English.
+std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
+{
+    auto file = std::make_unique<TMemWideIniFile>(path);
+    const QString name = NameInFolder(path);
+    if (path.isEmpty() || !name.compare(u"English.ini", Qt::CaseInsensitive)
+        || !name.compare(u"Korean.ini", Qt::CaseInsensitive))
+        return file;
+    auto whole = std::make_unique<TMemWideIniFile>(FindLanguage("English.ini"));
+    for (const QString& section : file->ReadSections()) {
+        for (const QString& key : file->ReadSection(section))
+            whole->WriteString(section, key, file->ReadString(section, key));
+    }
+    return whole;
+}
+
 QStringList LanguageList()
 {
     QStringList names;
@@ -56,7 +72,7 @@ QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionStrin
 void TTranslator::Use(const QString& name)
 {
     const QString path = name == automatic ? LanguageFileFor() : name == builtIn ? QString() : FindLanguage(name);
-    File() = std::make_unique<TMemWideIniFile>(path);
+    File() = ReadLanguage(path);
     if (path.isEmpty())
         SetProcessCodePage(koreanCodePage);
     else

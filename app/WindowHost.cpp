@@ -26,7 +26,7 @@ void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(text, Warnin
 
 void TWindowHost::ShowReport(const TGraphReport& why) { WideMessageDlg(why.Text(), WarningMessage); }
 
-void TWindowHost::ItemCloses() { player.Skin->SaveModePosition(false); }
+void TWindowHost::ItemCloses() { player.Skin->SaveModePosition(); }
 
 void TWindowHost::ItemOpened()
 {
@@ -40,6 +40,8 @@ void TWindowHost::ItemOpened()
         player.Playback->SeekTo(wanted.Start, { true, false });
     if (!wanted.SubtitleFile.isEmpty())
         player.Subtitles->LoadSubtitleFile(wanted.SubtitleFile);
+    if (Opened)
+        Opened();
 }
 
 void TWindowHost::PictureChanged() { Film->ShowFilm(player.Now); }

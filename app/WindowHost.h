@@ -30,9 +30,10 @@ public:
     };
     void WishForNext(const TWishes& newWishes) { wishes = newWishes; }
 
-    std::function<void()> Opens;     // the open dialog
-    std::function<void()> Replaced;  // the settings
-    std::function<void()> Plays;     // or not any more
+    std::function<void()> Opens;    // the open dialog
+    std::function<void()> Replaced; // the settings
+    std::function<void()> Opened;   // an item
+    std::function<void()> Plays;    // or not any more
     std::function<void(const QString& title)> Titled;
 
     void ShowTitle(const QString& title) override;

@@ -12,9 +12,9 @@ namespace {
 void Ask(QWidget& window, const char* request, long first, const char* second = nullptr)
 {
     const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    if (!x11)
+    Display* display = x11 ? x11->display() : nullptr;
+    if (!display)
         return;
-    Display* display = x11->display();
     XEvent event {};
     event.xclient.type = ClientMessage;
     event.xclient.window = window.winId();

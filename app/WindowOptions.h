@@ -21,6 +21,8 @@ struct TWindowOptions : TOptionGroup {
     TOption<bool> MinToTray { *this, "MinToTray", true };
     TOption<bool> ForceUseTrayIcon { *this, "ForceUseTrayIcon", false }; // the icon is always there
 
+    TOption<int> MWAlphaValue { *this, "MWAlphaValue", 255, 20, 255 }; // how solid the window is
+
     TOption<bool> HideMouse { *this, "HideMouse", true };
     TOption<bool> PreventScrSave { *this, "PreventScrSave", true };
 

@@ -7,8 +7,8 @@
 #include <QScreen>
 #include <QWidget>
 
-constexpr int restsAfter = 300;         // ms without a move
-constexpr int asItIs = -100;            // a coordinate of a user's place that isn't set
+constexpr int restsAfter = 300; // ms without a move
+constexpr int asItIs = -100;    // a coordinate of a user's place that isn't set
 constexpr QSize standardStage(320, 240);
 
 TWindowPlace::TWindowPlace(QWidget& window, TSkinHost& skin, TTntRegistry& settings, const TWindowOptions& options)
@@ -41,7 +41,8 @@ void TWindowPlace::Restore()
     if (options.RestorePos && soundPlace.isValid())
         place.moveTopLeft(soundPlace.topLeft());
     else if (options.RestorePos)
-        place.moveTopLeft({ area.ReadOptionInteger("LeftPos", place.x()), area.ReadOptionInteger("TopPos", place.y()) });
+        place.moveTopLeft(
+            { area.ReadOptionInteger("LeftPos", place.x()), area.ReadOptionInteger("TopPos", place.y()) });
     window.setGeometry(IntoWorkArea(place));
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         UseFirstUserPlace();
@@ -88,6 +89,14 @@ QPoint TWindowPlace::StoredCorner() const
     if (place.bottom() == work.bottom() && place.top() != work.top())
         corner.ry() += place.height() - atStart.height();
     return corner;
+}
+
+void TWindowPlace::Centre()
+{
+    QRect place = window.geometry();
+    place.moveCenter(window.screen()->availableGeometry().center());
+    if (!window.isFullScreen() && !window.isMaximized())
+        window.move(place.topLeft());
 }
 
 void TWindowPlace::Store()

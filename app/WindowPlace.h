@@ -17,7 +17,8 @@ public:
     // Before the first show, when the skin is on.
     void Restore();
 
-    void Store(); // now
+    void Centre(); // on its screen
+    void Store();  // now
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -40,6 +40,8 @@ function(room name)
         add_library(${name} STATIC ${sources})
         if(PRECOMPILE)
             target_precompile_headers(${name} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/Common.h)
+            # GCC 12 warns of things inside the standard library once its headers are precompiled.
+            target_compile_options(${name} PRIVATE -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
         else()
             target_compile_options(${name} PRIVATE -include ${CMAKE_SOURCE_DIR}/cmake/Common.h)
         endif()

@@ -94,6 +94,7 @@ private:
     void ListEnded();
     void RestAtStart();
     void RepeatPart();
+    Time BesideKeyFrame(size_t index) const;
     bool IsSound() const;
 
     TPlayer& player;

@@ -26,20 +26,29 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     // A key frame is shown at once; what lies between them has to be decoded first.
     const bool toKeyFrames =
         how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) && keyFrames.size() > fewKeyFrames && !player.Now.IsRepeating;
-    if (!toKeyFrames) {
+    auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
+                              : std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
+    if (!toKeyFrames || (!how.SnapBack && frame == keyFrames.end())) {
         (void)graph->Seek(position);
         return;
     }
-    auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
-                              : std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
     if (how.SnapBack && frame != keyFrames.begin())
         --frame;
-    if (frame != keyFrames.end())
-        position = *frame;
-    if (position != 0 && lastSeekTarget == position)
+    if (*frame != 0 && lastSeekTarget == *frame)
         return;
-    lastSeekTarget = position;
-    (void)graph->Seek(position + millisecond, FilterGraph::SeekTo::KeyFrame); // the list may be off by a rounding
+    lastSeekTarget = *frame;
+    (void)graph->Seek(BesideKeyFrame(size_t(frame - keyFrames.begin())), FilterGraph::SeekTo::KeyFrame);
+}
+
+// The graph goes to the next key frame in the direction of a seek. The list may be off by the delay of decoding, so it
+// is sent to a place just before the wanted one.
+Time TPlayback::BesideKeyFrame(size_t index) const
+{
+    constexpr Time mostDelay = second / 5;
+    const Time frame = keyFrames[index];
+    if (frame > graph->Position())
+        return index > 0 ? frame - std::min((frame - keyFrames[index - 1]) / 2, mostDelay) : frame;
+    return index + 1 < keyFrames.size() ? frame + std::min((keyFrames[index + 1] - frame) / 2, millisecond) : frame;
 }
 
 void TPlayback::SeekBy(Time by, TSeeking how)

@@ -21,6 +21,16 @@ void TBaseSkinControl::Arranged()
     update();
 }
 
+// A docked control that comes or goes makes the others move.
+bool TBaseSkinControl::event(QEvent* event)
+{
+    const bool isDone = QWidget::event(event);
+    const bool comesOrGoes = event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent;
+    if (comesOrGoes && Align != TAlign::None)
+        ArrangeChildren(*parentWidget());
+    return isDone;
+}
+
 void TBaseSkinControl::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() == Qt::LeftButton)

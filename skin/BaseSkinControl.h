@@ -29,6 +29,8 @@ public:
     virtual void PaintTo(TFastDIB& target, const QRect& clip) = 0;
 
 protected:
+    bool event(QEvent* event) override;
+
     bool MouseIsDown = false; // the left button went down here and is still held
     void mousePressEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;

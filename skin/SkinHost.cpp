@@ -20,6 +20,7 @@
 
 #include <QEvent>
 #include <QMessageBox>
+#include <QScreen>
 
 TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& settings)
     : window(window)
@@ -84,7 +85,12 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
         options->ColorThemeGG, options->ColorThemeBB };
     theme->Choose(options->ColorThemeName);
     skinList = package->List();
-    LoadSkin(options->SkinFolder);
+
+    // Pictures don't grow with the screen's fineness, so there is a skin that was drawn larger.
+    constexpr int fineScreen = 144; // dots to the inch, halfway between the two
+    const bool isChosen = settings.OpenArea().ValueExists("SkinFolder");
+    const bool wantsLarger = !isChosen && window.screen()->logicalDotsPerInch() >= fineScreen;
+    LoadSkin(wantsLarger ? QStringLiteral("Default200.vsf") : QString(options->SkinFolder));
 }
 
 // ---------------------------------------------------------------- skins

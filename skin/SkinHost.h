@@ -123,7 +123,7 @@ public:
     void ResizeForVideo(QSize stageSize, bool keepPosition = false);
     void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too
 
-    // The sound that is heard is put here, on any thread, for the skin's bars and waves.
+    // What the skin's bars and waves draw: the machine's sound, unless somebody puts other sound here.
     TSoundFeed& SoundFeed() { return *soundFeed; }
 
     // Hints of the language file's section "ToolTip". `shortcut` gives the key of a menu item, for "%Item%" in a hint.
@@ -164,6 +164,7 @@ private:
     void FitWindow(QSize oldExtent);
     void RestorePosition(const TModePosition& position);
     void UpdateSliders(TSkinLayout& each);
+    void FeedVisuals();
     void ShowLevel(TSkinSlider& slider);
     void ReportMissing();
     template <class TAction> void ForEachLayout(TAction action)

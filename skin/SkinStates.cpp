@@ -1,6 +1,7 @@
 // What the controls show of the player: the part of TSkinHost that runs every 100 ms.
 #include "core/CommandNames.h"
 #include "core/MemWideIniFile.h"
+#include "platform/sound/HeardSound.h"
 #include "platform/threads/Post.h"
 #include "skin/LevelKinds.h"
 #include "skin/PanelFrame.h"
@@ -13,6 +14,7 @@
 #include "skin/SkinOptions.h"
 #include "skin/SkinSlider.h"
 #include "skin/SkinStatic.h"
+#include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
 
 #include <cmath>
@@ -27,9 +29,22 @@ void TSkinHost::Heartbeat()
             button->CheckMouse();
     });
     UpdateStates();
+    FeedVisuals();
     frame->FollowMouse();
     if (!player.Now().HasPicture && layout->HasAnimation())
         stage->update();
+}
+
+// A block reaches beyond the next heartbeat, even a late one.
+void TSkinHost::FeedVisuals()
+{
+    constexpr int longestBlock = 20'000; // frames
+    bool hasVisuals = false;
+    ForEachLayout([&](const TSkinLayout& each) { hasVisuals |= !each.Visuals.empty(); });
+    if (!hasVisuals || !player.Now().IsRunning)
+        return;
+    if (const HeardSound heard = SoundHeardNow(longestBlock); !heard.Samples.empty())
+        soundFeed->Put(heard.Samples, 2, heard.Rate);
 }
 
 void TSkinHost::SetTitleText(const QString& text)

@@ -20,15 +20,14 @@ constexpr Guid soundDecoderSix = "{0F40E1E5-4F79-4988-B1A9-CC98794E6B55}"_guid;
 constexpr Guid discVideoDecoder = "{0246CA20-776D-11D2-8010-00104B9B8592}"_guid;
 
 // These deliver plain sound under the name of the compressed one.
-constexpr Guid misnamingDecoders[]
-    = { "{9BC1B780-85E3-11D2-98D0-0080C84E9C39}"_guid, "{284DC28A-4A7D-442C-BC2E-D7480556E4D8}"_guid };
+constexpr Guid misnamingDecoders[] = { "{9BC1B780-85E3-11D2-98D0-0080C84E9C39}"_guid,
+    "{284DC28A-4A7D-442C-BC2E-D7480556E4D8}"_guid };
 
 constexpr Guid soundDecoders[] = { soundDecoderOne, misnamingDecoders[0], misnamingDecoders[1], soundDecoderFour,
     soundDecoderFive, soundDecoderSix, CLSID_FFAudioCodec };
 
 constexpr Guid divXDecoders[] = { SubtypeOf("divx"), SubtypeOf("xvid") };
-constexpr const char* divXCodes[]
-    = { "XVID", "DIVX", "DIV3", "DVX3", "DX50", "DIV1", "DIV2", "DIV4", "DIV5", "DIV6" };
+constexpr const char* divXCodes[] = { "XVID", "DIVX", "DIV3", "DVX3", "DX50", "DIV1", "DIV2", "DIV4", "DIV5", "DIV6" };
 
 template <class List> bool Has(const List& list, const Guid& wanted)
 {
@@ -48,8 +47,8 @@ bool HasSubtype(const TTypes& types, std::initializer_list<Guid> wanted)
 bool IsMpegVideo(const TTypes& types)
 {
     return (CodecCategoriesOf(types) & (1 << Mpeg1Video | 1 << Mpeg2Video))
-        || HasType(types,
-            { { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1Video }, { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1VideoCD } });
+        || HasType(
+            types, { { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1Video }, { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1VideoCD } });
 }
 
 bool IsDivXFamily(const TTypes& types)
@@ -57,8 +56,8 @@ bool IsDivXFamily(const TTypes& types)
     return std::all_of(types.begin(), types.end(), [](const TypePair& type) {
         const uint32_t code = type.subtype.a;
         const char text[] = { char(code), char(code >> 8), char(code >> 16), char(code >> 24), 0 };
-        return std::any_of(std::begin(divXCodes), std::end(divXCodes),
-            [&](const char* known) { return qstricmp(text, known) == 0; });
+        return std::any_of(
+            std::begin(divXCodes), std::end(divXCodes), [&](const char* known) { return qstricmp(text, known) == 0; });
     });
 }
 
@@ -80,8 +79,8 @@ bool MayFollow(const TBaseGraphFilter& candidate, const Guid& upstream, const TT
     if (Has(misnamingDecoders, upstream) && Has(soundDecoders, id))
         return false;
     if (id == soundDecoderOne)
-        return !HasType(offered,
-            { { MEDIATYPE_Audio, MEDIASUBTYPE_PCM }, { MEDIATYPE_Audio, MEDIASUBTYPE_IEEE_FLOAT } });
+        return !HasType(
+            offered, { { MEDIATYPE_Audio, MEDIASUBTYPE_PCM }, { MEDIATYPE_Audio, MEDIASUBTYPE_IEEE_FLOAT } });
     if (id == soundDecoderFive)
         return upstream != soundDecoderOne;
     if (id == discVideoDecoder)

@@ -106,7 +106,6 @@ void OfferCaptionRenderers(const TSetUp& setUp)
             { GUID_NULL, "{DA5B82EE-6BD2-426F-BF1E-30112DA78AE1}"_guid } });
 }
 
-
 // ---- the player's own decoders --------------------------------------------------------------------
 
 struct TOwnDecoder {
@@ -160,8 +159,7 @@ void OfferStreamSwitchers(const TSetUp& setUp)
         offerCopying(9);
         break;
     case 2:
-        setUp.Offer(
-            CLSID_SwitcherInPlaceFilter, "VTL Stream Switcher(Inplace Transform)", MeritTop(10), types);
+        setUp.Offer(CLSID_SwitcherInPlaceFilter, "VTL Stream Switcher(Inplace Transform)", MeritTop(10), types);
         break;
     case 3:
         offerModule(outsideSwitcher, "Morgan Stream Switcher");

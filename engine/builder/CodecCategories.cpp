@@ -31,7 +31,8 @@ template <class... Codes> TTypes Pictures(const Codes&... codes)
 std::array<TTypes, codecCategoryCount> MakeTable()
 {
     std::array<TTypes, codecCategoryCount> table;
-    table[Mpeg1Video] = { { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1Packet }, { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1Payload } };
+    table[Mpeg1Video] = { { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1Packet },
+        { MEDIATYPE_Video, MEDIASUBTYPE_MPEG1Payload } };
     table[Mpeg2Video] = Packed(MEDIATYPE_Video, MEDIASUBTYPE_MPEG2_VIDEO);
     table[Mp3Audio] = { { MEDIATYPE_Audio, SubtypeOf(0x55) } };
     table[Mpeg1Audio] = { { MEDIATYPE_Audio, MEDIASUBTYPE_MPEG1Audio }, { MEDIATYPE_Audio, SubtypeOf(0x50) },

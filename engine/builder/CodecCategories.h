@@ -32,5 +32,5 @@ enum TCodecCategory {
 };
 constexpr int codecCategoryCount = Avc1Video + 1;
 
-const std::vector<TypePair>& CodecMediaTypes(int category); // empty for a number that is none
+const std::vector<TypePair>& CodecMediaTypes(int category);     // empty for a number that is none
 uint32_t CodecCategoriesOf(const std::vector<TypePair>& types); // a bit for each that shares a type

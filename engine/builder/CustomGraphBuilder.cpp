@@ -148,8 +148,8 @@ std::vector<TypePair> TCustomGraphBuilder::PairsToMatch(OutputPin& from) const
         return pairs;
     TypePair& only = pairs.front();
     if (only == TypePair { MEDIATYPE_Stream, GUID_NULL }) {
-        only.subtype = ContainerCode == TContainerCode::TransportStream ? MEDIASUBTYPE_MPEG2_TRANSPORT
-                                                                        : SubtypeOfStart(from);
+        only.subtype =
+            ContainerCode == TContainerCode::TransportStream ? MEDIASUBTYPE_MPEG2_TRANSPORT : SubtypeOfStart(from);
     } else if (only == TypePair { MEDIATYPE_Video, SubtypeOf("DXGM") }) {
         only.subtype = SubtypeOf("XVID");
     }
@@ -252,23 +252,19 @@ bool TCustomGraphBuilder::Through(TAttempt& attempt, Filter& filter)
 Result TCustomGraphBuilder::ConnectInput(const TAttempt& attempt, Filter& filter)
 {
     // A reader may say less than is known of its stream.
-    std::vector<MediaType> known;
+    std::optional<MediaType> known;
     if (attempt.Pairs.size() == 1 && attempt.Pairs.front().major == MEDIATYPE_Stream
         && attempt.Pairs.front().subtype != GUID_NULL) {
-        MediaType type;
-        type.major = MEDIATYPE_Stream;
-        type.subtype = attempt.Pairs.front().subtype;
-        type.formatType = FORMAT_None;
-        known.push_back(type);
+        known.emplace();
+        known->major = MEDIATYPE_Stream;
+        known->subtype = attempt.Pairs.front().subtype;
+        known->formatType = FORMAT_None;
     }
     for (InputPin* input : InputsOf(filter)) {
         if (input->IsConnected())
             continue;
-        for (const MediaType& type : known) {
-            if (Succeeded(attempt.Graph.ConnectDirect(attempt.From, *input, &type)))
-                return S_OK;
-        }
-        if (Succeeded(attempt.Graph.ConnectDirect(attempt.From, *input)))
+        if ((known && Succeeded(attempt.Graph.ConnectDirect(attempt.From, *input, &*known)))
+            || Succeeded(attempt.Graph.ConnectDirect(attempt.From, *input)))
             return S_OK;
     }
     return VFW_E_CANNOT_CONNECT;
@@ -314,11 +310,15 @@ void TCustomGraphBuilder::NoteTried(const QString& name) { tried += name; }
 void TCustomGraphBuilder::NoteUnrendered(const TAttempt& attempt)
 {
     Filter& filter = attempt.From.filter;
-    const auto types = attempt.From.Types();
     // Of a source that nobody reads there is nothing to tell but that.
     if (activeChain.empty() && PairsOf(attempt.From) == std::vector<TypePair> { { MEDIATYPE_Stream, GUID_NULL } })
         return;
-    TUnrenderedPin pin { currentStream, filter.ClassId(), filter.Name(), attempt.From.name, types, {} };
+    const bool isKnown = std::any_of(unrendered.begin(), unrendered.end(), [&](const TUnrenderedPin& pin) {
+        return pin.Stream == currentStream && pin.FilterClass == filter.ClassId() && pin.PinName == attempt.From.name;
+    });
+    if (isKnown) // the same filter was tried under another name
+        return;
+    TUnrenderedPin pin { currentStream, filter.ClassId(), filter.Name(), attempt.From.name, attempt.From.Types(), {} };
     for (const TBaseGraphFilter* candidate : activeChain)
         pin.Chain += candidate->Name;
     unrendered.push_back(std::move(pin));

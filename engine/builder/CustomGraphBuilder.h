@@ -18,7 +18,7 @@ public:
     void AddCandidate(std::unique_ptr<TBaseGraphFilter> candidate);
     void AddRegisteredCandidates(const std::vector<TypePair>& types); // the machine's best filter for exactly these
 
-    Result Connect(FilterGraph& graph, OutputPin& from, InputPin* to) override; // null: to a renderer
+    Result Connect(FilterGraph& graph, OutputPin& from, InputPin* to) override;       // null: to a renderer
     Result RenderOutputs(FilterGraph& graph, Filter& filter, InputPin* to = nullptr); // the free ones of a filter
 
     // What was tried, made or not, in its order; and what nothing could take.
@@ -30,7 +30,7 @@ public:
     // To be set before it connects anything.
     TContainerCode ContainerCode = TContainerCode::Unknown;
     bool RenderTildePins = false; // outputs whose name begins with "~" too
-    bool UseWaveOutSPDIF = true;
+    bool UseWaveOutSPDIF = false; // compressed sound goes to a device of its own
 
 private:
     struct TAttempt;
@@ -49,7 +49,7 @@ private:
 
     std::vector<std::shared_ptr<TBaseGraphFilter>> candidates;
     std::vector<const TBaseGraphFilter*> activeChain; // on the way that is being built
-    int currentStream = 0; // goes up with each output of a filter that has several
+    int currentStream = 0;                            // goes up with each output of a filter that has several
     std::vector<TUnrenderedPin> unrendered;
     QStringList tried;
     QFile log;

@@ -108,8 +108,8 @@ bool IsOggWithVideo(const QString& fileName)
     if (!OpenFile(file, fileName, QIODevice::ReadOnly))
         return false;
     const QByteArray bytes = file.read(oggStart);
-    for (qsizetype at = 0; at + pageHead < bytes.size() && bytes.sliced(at).startsWith("OggS")
-         && (bytes[at + 5] & isFirstPage);) {
+    for (qsizetype at = 0;
+         at + pageHead < bytes.size() && bytes.sliced(at).startsWith("OggS") && (bytes[at + 5] & isFirstPage);) {
         const qsizetype segments = uint8_t(bytes[at + 26]);
         const qsizetype content = at + pageHead + segments;
         if (content > bytes.size())
@@ -118,8 +118,8 @@ bool IsOggWithVideo(const QString& fileName)
         if (packet.startsWith("\x80theora") || packet.startsWith("\1video"))
             return true;
         const QByteArrayView lengths = QByteArrayView(bytes).sliced(at + pageHead, segments);
-        at = std::accumulate(lengths.begin(), lengths.end(), content,
-            [](qsizetype end, char length) { return end + uint8_t(length); });
+        at = std::accumulate(
+            lengths.begin(), lengths.end(), content, [](qsizetype end, char length) { return end + uint8_t(length); });
     }
     return false;
 }

@@ -54,7 +54,7 @@ bool TBaseGraphFilter::MatchesTypesExactly(const std::vector<TypePair>& offered)
 {
     return std::any_of(MediaTypes.begin(), MediaTypes.end(), [&](const TypePair& mine) {
         return mine.major != Guid {} && mine.subtype != Guid {}
-            && std::find(offered.begin(), offered.end(), mine) != offered.end();
+        && std::find(offered.begin(), offered.end(), mine) != offered.end();
     });
 }
 
@@ -85,10 +85,7 @@ TRegGraphFilter::TRegGraphFilter(const Guid& classId, int64_t merit)
 {
 }
 
-std::shared_ptr<Filter> TRegGraphFilter::CreateFilter() const
-{
-    return row && row->create ? row->create() : nullptr;
-}
+std::shared_ptr<Filter> TRegGraphFilter::CreateFilter() const { return row && row->create ? row->create() : nullptr; }
 
 // ---- others ---------------------------------------------------------------------------------------
 

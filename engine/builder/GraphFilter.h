@@ -9,7 +9,8 @@ constexpr int64_t MeritToInt64(uint32_t merit) { return int64_t(merit) << 16; }
 constexpr int64_t MeritTop(int order) { return (int64_t(1) << 48) + order; } // above all that is registered
 constexpr int64_t MeritNormal = MeritToInt64(MERIT_NORMAL);
 constexpr int64_t MeritLow = MeritToInt64(MERIT_DO_NOT_USE + 1); // the least that takes part
-constexpr int64_t MeritUnlikely = MeritToInt64(MERIT_DO_NOT_USE); // a veto: keeps the registered filter of its class out
+constexpr int64_t MeritUnlikely =
+    MeritToInt64(MERIT_DO_NOT_USE); // a veto: keeps the registered filter of its class out
 
 class TBaseGraphFilter {
 public:

@@ -7,7 +7,7 @@
 
 // What the choice of filters goes by.
 struct TGraphItem {
-    QString FileName; // a file or an address
+    QString FileName;                                   // a file or an address
     TContainerCode Container = TContainerCode::Unknown; // by its first bytes
 
     // What the server says of an address.

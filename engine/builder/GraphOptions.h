@@ -1,8 +1,8 @@
 // engine/builder/GraphOptions.h
 // What a person has chosen about sources, splitters, decoders and renderers.
 //
-// The numbers of a choice belong to its list in Candidates.cpp or Sources.cpp. From a certain one on they count the
-// entries of the person's own list of codecs.
+// The numbers of a choice belong to its rows in CodecCandidates.cpp and Sources.cpp. From a certain one on they count
+// the entries of the person's own list of codecs.
 #pragma once
 
 #include "core/Option.h"

@@ -42,7 +42,7 @@ struct TFacts {
     QString Name, Extension;
     bool IsFile = false;
     bool IsReadable = false; // and may be looked into: what is read of a pipe would be lost
-    int AviSplitter = -1; // the choice for a file in its state; -1: it is no AVI
+    int AviSplitter = -1;    // the choice for a file in its state; -1: it is no AVI
     TAsfReader AsfReader = NoAsfReader;
 
 private:
@@ -81,7 +81,8 @@ bool TFacts::IsWindowsMedia() const
 TAsfReader TFacts::ChooseAsfReader() const
 {
     // The first choice for files is made by their index.
-    constexpr TAsfReader choices[] = { SystemAsfSource, SystemAsfReader, SystemAsfSource, OwnAsfReader, OtherAsfReader };
+    constexpr TAsfReader choices[] = { SystemAsfSource, SystemAsfReader, SystemAsfSource, OwnAsfReader,
+        OtherAsfReader };
     const int choice = IsFile ? Options.ASFFileReaderMode : Options.ASFURLReaderMode;
     if (choice < 0 || size_t(choice) >= std::size(choices))
         return NoAsfReader;
@@ -113,6 +114,7 @@ struct TStep {
     bool IsLast = false;
 };
 
+bool Always(const TFacts&) { return true; }
 template <auto option> bool If(const TFacts& facts) { return facts.Options.*option; }
 template <auto option, int choice> bool Chosen(const TFacts& facts) { return facts.Options.*option == choice; }
 template <TAsfReader reader> bool ReadsAsf(const TFacts& facts) { return facts.AsfReader == reader; }
@@ -132,15 +134,17 @@ bool SuitsMediaSplitter(const TFacts& facts)
 }
 
 constexpr TStep slideShow { "Image Slide Source", Own, CLSID_VideoSource,
-    [](const TFacts& facts) { return facts.Options.VisOnImagePlay && facts.Ends({ ".JPG", ".JPEG", ".BMP", ".PNG", ".GIF" }); } };
+    [](const TFacts& facts) {
+        return facts.Options.VisOnImagePlay && facts.Ends({ ".JPG", ".JPEG", ".BMP", ".PNG", ".GIF" });
+    } };
 
 // In this order. The cheap question comes first in each.
 // clang-format off
 const TStep steps[] = {
     { "VTL Shoucast Source",       Own, CLSID_ShoutcastSource, [](const TFacts& f) { return f.Options.UseShoutcast && !f.IsFile && f.IsOnWeb(); } },
     { "VTL NSV Source",            Own, CLSID_NsvParser,       If<&O::UseNSVSource> },
-    { "VTL AMR Source",            Own, CLSID_AmrParser,       [](const TFacts&) { return true; } },
-    { "VTL RA Source",             Own, CLSID_RealAudioParser, [](const TFacts&) { return true; } },
+    { "VTL AMR Source",            Own, CLSID_AmrParser,       Always },
+    { "VTL RA Source",             Own, CLSID_RealAudioParser, Always },
     { "VTL Streamming Reader",     Own, CLSID_URLFileReader,   [](const TFacts& f) { return f.Has("vtl1://") || f.Has("vtl2://"); }, true },
     { "Quoril Media Splitter",     System, mediaSplitter,      SuitsMediaSplitter },
     { "VTL Audio CD Reader",       Own, CLSID_CDDAReader,      [](const TFacts& f) { return f.Options.UseCDReader && f.IsCDTrack(); } },
@@ -230,7 +234,7 @@ TSource Open(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared
 
 std::shared_ptr<Filter> Make(const TStep& step)
 {
-    return step.Origin == Own ? CreateBuiltInFilter({ step.ClassID })
+    return step.Origin == Own   ? CreateBuiltInFilter({ step.ClassID })
         : step.Origin == System ? FilterTable::Machine().Create(step.ClassID)
                                 : nullptr;
 }
@@ -298,8 +302,8 @@ void OfferSplitters(TCustomGraphBuilder& builder, const TFacts& facts)
     if (isCDTrack)
         builder.AddCandidate(std::make_unique<TRegGraphFilter>(waveParser, MeritTop(5)));
     if (facts.Options.UseDTSAC3Source)
-        offer(CLSID_WavAC3DTSSource, "VTL Wave AC3/DTS Parser",
-            isCDTrack ? MeritTop(7) : MeritToInt64(MERIT_PREFERRED), MEDIASUBTYPE_WAVE);
+        offer(CLSID_WavAC3DTSSource, "VTL Wave AC3/DTS Parser", isCDTrack ? MeritTop(7) : MeritToInt64(MERIT_PREFERRED),
+            MEDIASUBTYPE_WAVE);
     for (const auto& spare : spareSplitters)
         offer(spare.ClassID, spare.Name, MeritLow, GUID_NULL);
     OfferAviSplitters(builder, facts.AviSplitter);
@@ -310,14 +314,16 @@ void OfferSplitters(TCustomGraphBuilder& builder, const TFacts& facts)
 // In MiB, by where the file lies.
 int CacheFor(const TFacts& facts)
 {
-    constexpr int64_t discs[] = { 0x9660, 0x15013346 }; // ISO 9660, UDF
+    constexpr int64_t discs[] = { 0x9660, 0x15013346 };                // ISO 9660, UDF
     constexpr int64_t networks[] = { 0x6969, 0xFE534D42, 0xFF534D42 }; // NFS, SMB, CIFS
     const O& options = facts.Options;
     if (!options.UseCacheCDFile && !options.UseCacheNetFile && !options.UseCacheNorFile)
         return 0;
-    struct statfs place {};
+    struct statfs place { };
     const int64_t type = ::statfs(NativeName(facts.Name).constData(), &place) == 0 ? uint32_t(place.f_type) : 0;
-    const auto isOn = [&](const auto& types) { return std::find(std::begin(types), std::end(types), type) != std::end(types); };
+    const auto isOn = [&](const auto& types) {
+        return std::find(std::begin(types), std::end(types), type) != std::end(types);
+    };
     const bool isUsed = options.UseCacheNorFile || (options.UseCacheCDFile && isOn(discs))
         || (options.UseCacheNetFile && isOn(networks));
     return isUsed ? options.UseCacheSize / 2 : 0;
@@ -357,8 +363,8 @@ TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QSt
     return source;
 }
 
-TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGraphItem& item, const TGraphOptions& options,
-    const std::vector<TFakeFilter>& filters)
+TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGraphItem& item,
+    const TGraphOptions& options, const std::vector<TFakeFilter>& filters)
 {
     const TFacts facts(item, options);
     const auto attempt = [&](const TStep& step) {

@@ -20,12 +20,7 @@ Guid Numbered(Guid base, uint32_t number)
 
 bool IsNumbered(const Guid& guid, const Guid& base) { return guid == Numbered(base, guid.a); }
 
-const AVCodecTag* PictureTags()
-{
-    static const AVCodecTag* const tags[] = { avformat_get_riff_video_tags(), nullptr };
-    return tags[0];
-}
-
+const AVCodecTag* PictureTags() { return avformat_get_riff_video_tags(); }
 const AVCodecTag* SoundTags() { return avformat_get_riff_audio_tags(); }
 
 AVCodecID CodecOfTag(const AVCodecTag* table, uint32_t tag)
@@ -131,7 +126,8 @@ void FillHeader(VideoInfoHeader2& header, const AVStream& stream)
     const AVRational pixel = stream.sample_aspect_ratio.num ? stream.sample_aspect_ratio : track.sample_aspect_ratio;
     AVRational aspect { track.width, track.height };
     if (pixel.num > 0 && pixel.den > 0)
-        av_reduce(&aspect.num, &aspect.den, int64_t(track.width) * pixel.num, int64_t(track.height) * pixel.den, INT32_MAX);
+        av_reduce(
+            &aspect.num, &aspect.den, int64_t(track.width) * pixel.num, int64_t(track.height) * pixel.den, INT32_MAX);
     header.dwPictAspectRatioX = uint32_t(aspect.num);
     header.dwPictAspectRatioY = uint32_t(aspect.den);
     if (track.color_space != AVCOL_SPC_UNSPECIFIED || track.color_range != AVCOL_RANGE_UNSPECIFIED)
@@ -181,7 +177,9 @@ MediaType PictureType(const AVStream& stream)
     header.bmiHeader.biSize += uint32_t(extra.size());
     // Raw pictures are told apart by their own tag, or by having none.
     const bool isRaw = track.codec_id == AV_CODEC_ID_RAWVIDEO;
-    header.bmiHeader.biCompression = track.codec_tag || isRaw ? track.codec_tag : IsCodeSubtype(subtype) ? subtype.a : 0;
+    header.bmiHeader.biCompression = track.codec_tag || isRaw ? track.codec_tag
+        : IsCodeSubtype(subtype)                              ? subtype.a
+                                                              : 0;
     std::copy(extra.begin(), extra.end(), type.format.end() - extra.size());
     return type;
 }

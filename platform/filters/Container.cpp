@@ -22,7 +22,8 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
     const auto read = [](void* opaque, uint8_t* to, int count) {
         auto& self = *static_cast<Container*>(opaque);
         size_t actual = 0;
-        const Result result = self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), size_t(count) }, actual);
+        const Result result =
+            self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), size_t(count) }, actual);
         self.at += int64_t(actual);
         if (actual)
             return int(actual);
@@ -39,7 +40,8 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
         const int from = whence & ~AVSEEK_FORCE;
         return self.at = from == SEEK_SET ? to : from == SEEK_CUR ? self.at + to : total + to;
     };
-    self.bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, &self, read, nullptr, seek);
+    self.bytes =
+        avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, &self, read, nullptr, seek);
     self.bytes->seekable = self.reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
     self.context = avformat_alloc_context();
     self.context->pb = self.bytes;
@@ -90,7 +92,8 @@ void Container::Select(const std::vector<int>& streams)
         const auto kind = stream.codecpar->codec_type;
         if (!isWanted || isCover || kind == AVMEDIA_TYPE_SUBTITLE)
             continue;
-        if (mainStream < 0 || (kind == AVMEDIA_TYPE_VIDEO && context->streams[mainStream]->codecpar->codec_type != kind))
+        if (mainStream < 0
+            || (kind == AVMEDIA_TYPE_VIDEO && context->streams[mainStream]->codecpar->codec_type != kind))
             mainStream = int(i);
     }
 }
@@ -135,8 +138,8 @@ bool Container::Jump(Time position, KeyFrame which)
     const AVStream& stream = *context->streams[mainStream];
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
     return av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
-        || avformat_seek_file(context, mainStream, std::numeric_limits<int64_t>::min(), time,
-               std::numeric_limits<int64_t>::max(), 0)
+        || avformat_seek_file(
+               context, mainStream, std::numeric_limits<int64_t>::min(), time, std::numeric_limits<int64_t>::max(), 0)
         >= 0;
 }
 

@@ -14,8 +14,8 @@ public:
     ~Container();
 
     std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
-    Time Duration() const;                        // 0: unknown
-    Time StartTime() const;                       // on the container's time line; media time counts from here
+    Time Duration() const;  // 0: unknown
+    Time StartTime() const; // on the container's time line; media time counts from here
     bool CanSeek() const;
 
     void Select(const std::vector<int>& streams); // packets of others are left out
@@ -41,8 +41,8 @@ private:
     int64_t at = 0; // where the reader is read next
     AVFormatContext* context = nullptr;
     AVIOContext* bytes = nullptr;
-    int mainStream = -1; // the one that seeking goes by: of the selected ones, the film
-    std::deque<PacketPtr> ready; // read while seeking, given out first
+    int mainStream = -1;           // the one that seeking goes by: of the selected ones, the film
+    std::deque<PacketPtr> ready;   // read while seeking, given out first
     std::vector<int64_t> lastTime; // for each stream, the dts that was read last
-    bool skipsKnown = false; // after GoOn: drops what was given out before
+    bool skipsKnown = false;       // after GoOn: drops what was given out before
 };

@@ -105,9 +105,9 @@ struct PatientFile::Shared {
     {
         block.bytes.resize(room);
         while (block.length < room) {
-            const ssize_t got = seekable
-                ? pread(file, block.bytes.data() + block.length, room - block.length, block.start + int64_t(block.length))
-                : read(file, block.bytes.data() + block.length, room - block.length);
+            const ssize_t got = seekable ? pread(file, block.bytes.data() + block.length, room - block.length,
+                                    block.start + int64_t(block.length))
+                                         : read(file, block.bytes.data() + block.length, room - block.length);
             if (got < 0 && errno == EINTR)
                 continue;
             if (got < 0)

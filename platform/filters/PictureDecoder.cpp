@@ -12,8 +12,8 @@ constexpr Time nearTarget = second / 2;
 // So late, pictures that no other needs are left out until it has caught up.
 constexpr Time tooLate = 80 * millisecond;
 
-constexpr Guid plainSubtypes[]
-    = { MEDIASUBTYPE_YV12, MEDIASUBTYPE_IYUV, MEDIASUBTYPE_I420, MEDIASUBTYPE_YUY2, MEDIASUBTYPE_RGB32 };
+constexpr Guid plainSubtypes[] = { MEDIASUBTYPE_YV12, MEDIASUBTYPE_IYUV, MEDIASUBTYPE_I420, MEDIASUBTYPE_YUY2,
+    MEDIASUBTYPE_RGB32 };
 
 // The older names of full-range layouts say what the colour flags say too.
 AVPixelFormat PlainFormat(int format)
@@ -93,7 +93,8 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, QSize size, QSize aspect,
 {
     MediaType type = TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, subtype);
     const AVPixelFormat pixels = PixelsOf(type);
-    const bool isPublished = std::find(std::begin(plainSubtypes), std::end(plainSubtypes), subtype) != std::end(plainSubtypes);
+    const bool isPublished =
+        std::find(std::begin(plainSubtypes), std::end(plainSubtypes), subtype) != std::end(plainSubtypes);
     const QSize memory = isPublished ? QSize(Even(size.width()), Even(size.height())) : size;
     auto& header = *type.Edit<VideoInfoHeader2>();
     header.rcSource = header.rcTarget = { 0, 0, size.width(), size.height() };
@@ -166,30 +167,10 @@ Result PictureDecoder::Receive(SampleRef sample)
 {
     if (!codec)
         return VFW_E_NOT_CONNECTED;
-    PacketPtr packet(av_packet_alloc());
-    const auto* planes = sample->Planes();
-    if (const auto* source = planes ? dynamic_cast<const PacketSource*>(planes->source.get()) : nullptr) {
-        av_packet_ref(packet.get(), source->packet.get());
-        timeBase = source->timeBase;
-        zero = source->zero;
-        rate = source->rate;
-    } else {
-        const auto bytes = sample->Data();
-        av_new_packet(packet.get(), int(bytes.size()));
-        std::copy(bytes.begin(), bytes.end(), reinterpret_cast<std::byte*>(packet->data));
-        timeBase = graphTime;
-        zero = 0;
-        rate = 1;
-        packet->pts = sample->start.value_or(AV_NOPTS_VALUE);
-        if (sample->start && sample->stop)
-            packet->duration = *sample->stop - *sample->start;
-        if (sample->syncPoint)
-            packet->flags |= AV_PKT_FLAG_KEY;
-    }
-    codec->pkt_timebase = timeBase;
     const bool isFarBefore = sample->start && *sample->start < -nearTarget;
+    const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
+    codec->pkt_timebase = times.Base();
     codec->skip_frame = isFarBefore || isLate ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-    sample.reset(); // the packet has its own hold on the bytes
     return Decode(packet.get());
 }
 
@@ -213,17 +194,15 @@ Result PictureDecoder::Decode(const AVPacket* packet)
 
 Result PictureDecoder::Deliver(FramePtr frame)
 {
-    const auto streamTime = [&](int64_t time) { return Time(double(av_rescale_q(time, timeBase, graphTime) - zero) / rate); };
     const int64_t stamp = frame->best_effort_timestamp;
-    const Time length = frame->pkt_duration > 0 ? Time(double(av_rescale_q(frame->pkt_duration, timeBase, graphTime)) / rate)
-                                                : Time(double(frameTime) / rate);
+    const Time length = times.ToStream(frame->pkt_duration > 0 ? times.Length(frame->pkt_duration) : frameTime);
     if (stamp == AV_NOPTS_VALUE) {
         // Without a time of its own it follows the one before it.
         const Time start = nextStart;
         nextStart += length;
         return DeliverNow(std::move(frame), start, start + length);
     }
-    const Time start = streamTime(stamp);
+    const Time start = times.ToStream(times.OnSegment(stamp));
     if (start < 0) {
         candidate = std::move(frame);
         nextStart = start + length;
@@ -287,8 +266,8 @@ Result PictureDecoder::DeliverNow(FramePtr frame, Time start, std::optional<Time
         const int from = isExchanged && i ? 3 - i : i;
         const bool isSmaller = i == 1 || i == 2;
         const int rows = isSmaller ? AV_CEIL_RSHIFT(frame->height, about->log2_chroma_h) : frame->height;
-        planes.plane[size_t(i)]
-            = { reinterpret_cast<const std::byte*>(frame->data[from]), frame->linesize[from], rowBytes[i], rows };
+        planes.plane[size_t(i)] = { reinterpret_cast<const std::byte*>(frame->data[from]), frame->linesize[from],
+            rowBytes[i], rows };
     }
     auto source = std::make_shared<FrameSource>();
     source->frame = std::move(frame);
@@ -318,8 +297,8 @@ bool PictureDecoder::Convert(const AVFrame& frame, Sample& sample, const MediaTy
         plane[0] += ptrdiff_t(pitch[0]) * (height - 1);
         pitch[0] = -pitch[0];
     }
-    scaler.reset(sws_getCachedContext(scaler.release(), frame.width, frame.height, AVPixelFormat(frame.format), size.width(),
-        size.height(), format, SWS_BILINEAR | SWS_ACCURATE_RND, nullptr, nullptr, nullptr));
+    scaler.reset(sws_getCachedContext(scaler.release(), frame.width, frame.height, AVPixelFormat(frame.format),
+        size.width(), size.height(), format, SWS_BILINEAR | SWS_ACCURATE_RND, nullptr, nullptr, nullptr));
     if (!scaler)
         return false;
     const Colour colour = ColoursOf(frame);

@@ -3,7 +3,7 @@
 // the next filter takes them as they are, else they are converted once.
 #pragma once
 
-#include "platform/filters/Ffmpeg.h"
+#include "platform/filters/Packets.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/TransformFilter.h"
 
@@ -40,9 +40,7 @@ private:
     MediaType inputType;
     AVRational typePixel { 0, 1 }; // the shape of a pixel as the container has it
     std::optional<bool> followsCodecShape;
-    AVRational timeBase = graphTime;
-    Time zero = 0;
-    double rate = 1;
+    PacketTimes times;
     ScalerPtr scaler;
     MediaType lastNative; // what the stream was last found to be
     Time frameTime = 0;

@@ -36,7 +36,8 @@ Frame FrameOf(const SampleRef& sample)
         if (needed <= 0 || bytes.size() < size_t(needed))
             return {};
         uint8_t* plane[4] = {};
-        av_image_fill_arrays(plane, frame.pitch, reinterpret_cast<uint8_t*>(bytes.data()), frame.format, bitmap->biWidth, height, 1);
+        av_image_fill_arrays(
+            plane, frame.pitch, reinterpret_cast<uint8_t*>(bytes.data()), frame.format, bitmap->biWidth, height, 1);
         std::copy(std::begin(plane), std::end(plane), frame.plane);
         if (bitmap->biCompression == BI_RGB && bitmap->biHeight > 0) { // the lowest row comes first
             frame.plane[0] += ptrdiff_t(frame.pitch[0]) * (height - 1);

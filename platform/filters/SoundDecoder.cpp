@@ -134,24 +134,8 @@ Result SoundDecoder::Receive(SampleRef sample)
 {
     if (!codec)
         return VFW_E_NOT_CONNECTED;
-    PacketPtr packet(av_packet_alloc());
-    const auto* planes = sample->Planes();
-    if (const auto* source = planes ? dynamic_cast<const PacketSource*>(planes->source.get()) : nullptr) {
-        av_packet_ref(packet.get(), source->packet.get());
-        timeBase = source->timeBase;
-        zero = source->zero;
-        rate = source->rate;
-    } else {
-        const auto bytes = sample->Data();
-        av_new_packet(packet.get(), int(bytes.size()));
-        std::copy(bytes.begin(), bytes.end(), reinterpret_cast<std::byte*>(packet->data));
-        timeBase = graphTime;
-        zero = 0;
-        rate = Input().Rate();
-        packet->pts = sample->start ? Time(double(*sample->start) * rate) : AV_NOPTS_VALUE;
-    }
-    codec->pkt_timebase = timeBase;
-    sample.reset();
+    const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
+    codec->pkt_timebase = times.Base();
     return Decode(packet.get());
 }
 
@@ -184,12 +168,13 @@ Result SoundDecoder::Deliver(const AVFrame& frame)
 
     // On the media's time line, so that the speed changes nothing about the samples.
     const int64_t stamp = frame.best_effort_timestamp;
-    Time start = stamp == AV_NOPTS_VALUE ? nextStart : av_rescale_q(stamp, timeBase, graphTime) - zero;
+    Time start = stamp == AV_NOPTS_VALUE ? nextStart : times.OnSegment(stamp);
     const Time length = av_rescale(frame.nb_samples, second, frame.sample_rate);
     nextStart = start + length;
 
     // Nothing from before the asked-for time is heard.
-    const int skip = start < 0 ? int(std::min<int64_t>(av_rescale(-start, frame.sample_rate, second), frame.nb_samples)) : 0;
+    const int skip =
+        start < 0 ? int(std::min<int64_t>(av_rescale(-start, frame.sample_rate, second), frame.nb_samples)) : 0;
     const int count = frame.nb_samples - skip;
     if (count <= 0)
         return S_OK;
@@ -202,8 +187,8 @@ Result SoundDecoder::Deliver(const AVFrame& frame)
         return S_FALSE;
     CopySamples(frame, skip, count, kind, sample->Buffer().data());
     sample->SetLength(bytes);
-    sample->start = Time(double(start) / rate);
-    sample->stop = Time(double(nextStart) / rate);
+    sample->start = times.ToStream(start);
+    sample->stop = times.ToStream(nextStart);
     sample->syncPoint = true;
     return Output().Deliver(std::move(sample));
 }

@@ -2,7 +2,7 @@
 // Decodes any sound codec that libavcodec knows to interleaved samples. All channels keep their order.
 #pragma once
 
-#include "platform/filters/Ffmpeg.h"
+#include "platform/filters/Packets.h"
 #include "platform/graph/TransformFilter.h"
 
 inline constexpr Guid CLSID_MachineSoundDecoder = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E12}"_guid;
@@ -27,8 +27,6 @@ private:
 
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
-    AVRational timeBase { 1, 1 };
-    Time zero = 0;
-    double rate = 1;
+    PacketTimes times;
     Time nextStart = 0; // where the samples without a time go on
 };

@@ -394,7 +394,9 @@ bool Splitter::DeliverPacket(StreamPin& pin, PacketPtr packet, bool isFirst)
 {
     const AVRational timeBase = container->Streams()[size_t(packet->stream_index)]->time_base;
     const Time zero = segment + container->StartTime();
-    const auto streamTime = [&](int64_t time) { return Time(double(av_rescale_q(time, timeBase, graphTime) - zero) / rate); };
+    const auto streamTime = [&](int64_t time) {
+        return Time(double(av_rescale_q(time, timeBase, graphTime) - zero) / rate);
+    };
 
     SampleRef sample = pin.GetBuffer();
     if (!sample)

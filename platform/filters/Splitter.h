@@ -121,7 +121,7 @@ private:
 
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;
-    size_t queuedBytes = 0; // guarded by queueLock, as the next
+    size_t queuedBytes = 0;                                            // guarded by queueLock, as the next
     std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
     std::atomic<bool> isStarved { false };
 

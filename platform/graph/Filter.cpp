@@ -21,10 +21,7 @@ std::shared_ptr<const MediaType> Pin::SharedType() const
     return type;
 }
 
-Result Pin::CheckConnect(Pin& other)
-{
-    return IsOutput() == other.IsOutput() ? VFW_E_INVALID_DIRECTION : S_OK;
-}
+Result Pin::CheckConnect(Pin& other) { return IsOutput() == other.IsOutput() ? VFW_E_INVALID_DIRECTION : S_OK; }
 
 Result Pin::SetType(const MediaType& newType)
 {

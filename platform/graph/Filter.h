@@ -42,11 +42,11 @@ public:
     std::shared_ptr<const MediaType> SharedType() const;
 
     // Connecting, in this order. Each may refuse; what was done before is then undone.
-    virtual Result CheckConnect(Pin& other); // before any type is tried
+    virtual Result CheckConnect(Pin& other);                    // before any type is tried
     virtual std::vector<MediaType> Types() const { return {}; } // what it offers, best first
-    virtual bool Accepts(const MediaType& type) const = 0; // a question: changes nothing, also while samples flow
-    virtual Result SetType(const MediaType& type); // takes it; again whenever the type changes live
-    virtual Result Connected() { return S_OK; } // both sides and the pool are set
+    virtual bool Accepts(const MediaType& type) const = 0;      // a question: changes nothing, also while samples flow
+    virtual Result SetType(const MediaType& type);              // takes it; again whenever the type changes live
+    virtual Result Connected() { return S_OK; }                 // both sides and the pool are set
     virtual void Disconnected() { }
 
     // The filter leaves the stopped state with this pin connected, or returns to it.
@@ -140,14 +140,14 @@ public:
 
     QString Name() const { return name; } // in its graph
     virtual Guid ClassId() const { return {}; }
-    virtual std::vector<Pin*> Pins() = 0; // in a stable order; they live as long as the filter
+    virtual std::vector<Pin*> Pins() = 0;        // in a stable order; they live as long as the filter
     FilterGraph* Graph() const { return graph; } // null outside of one
     State GetState() const { return state; }
 
     // The graph calls these from the renderers upwards, so that nothing stays blocked behind one.
     // They activate and deactivate the connected pins; who overrides one calls it too.
     virtual Result Stop();
-    virtual Result Pause(); // a renderer takes its window or device only now
+    virtual Result Pause();         // a renderer takes its window or device only now
     virtual Result Run(Time start); // the time on the graph's clock at which stream time is 0
 
     virtual void JoinedGraph() { } // or left it: see Graph()

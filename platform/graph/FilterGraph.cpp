@@ -287,8 +287,7 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
         activeSince = std::chrono::steady_clock::now();
     }
     std::optional<Time> reached;
-    const uint32_t flags
-        = AM_SEEKING_AbsolutePositioning | (how == SeekTo::KeyFrame ? AM_SEEKING_SeekToKeyFrame : 0);
+    const uint32_t flags = AM_SEEKING_AbsolutePositioning | (how == SeekTo::KeyFrame ? AM_SEEKING_SeekToKeyFrame : 0);
     for (const auto& seeker : Seekers()) {
         Time current = position;
         if (seeker->SetPositions(&current, flags, nullptr, AM_SEEKING_NoPositioning) == S_OK)

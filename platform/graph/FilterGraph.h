@@ -29,8 +29,8 @@ struct GraphEvent {
     int64_t second = 0;
 };
 
-constexpr int EC_COMPLETE = 1; // all renderers have played to their end
-constexpr int EC_ERRORABORT = 3; // first: the Result
+constexpr int EC_COMPLETE = 1;            // all renderers have played to their end
+constexpr int EC_ERRORABORT = 3;          // first: the Result
 constexpr int EC_VIDEO_SIZE_CHANGED = 10; // first: width in the low, height in the high 16 bits
 constexpr int EC_QUALITY_CHANGE = 11;
 constexpr int EC_STEP_COMPLETE = 18;
@@ -129,8 +129,8 @@ private:
     mutable std::mutex timeLock; // never held together with another
     struct {
         bool runs = false;
-        Time base = 0; // on the clock: when stream time is 0
-        Time held = 0; // stream time while it doesn't run
+        Time base = 0;    // on the clock: when stream time is 0
+        Time held = 0;    // stream time while it doesn't run
         Time segment = 0; // media time of stream time 0
         double rate = 1;
         bool ended = false;

@@ -104,8 +104,8 @@ std::vector<std::shared_ptr<IMediaSeeking>> FilterGraph::Seekers() const
     std::vector<std::shared_ptr<IMediaSeeking>> seekers;
     for (const auto& filter : Filters()) {
         const auto outputs = OutputsOf(*filter);
-        const bool isLast
-            = std::none_of(outputs.begin(), outputs.end(), [](const OutputPin* pin) { return pin->IsConnected(); });
+        const bool isLast =
+            std::none_of(outputs.begin(), outputs.end(), [](const OutputPin* pin) { return pin->IsConnected(); });
         auto seeker = isLast ? Query<IMediaSeeking>(filter) : nullptr;
         if (seeker && std::find(seekers.begin(), seekers.end(), seeker) == seekers.end())
             seekers.push_back(std::move(seeker));
@@ -265,7 +265,8 @@ private:
     bool ThroughPresent(FilterGraph& graph, OutputPin& from, InputPin* to)
     {
         for (const auto& filter : graph.Filters()) {
-            if (filter.get() != &from.filter && (!to || filter.get() != &to->filter) && Through(graph, from, *filter, to))
+            if (filter.get() != &from.filter && (!to || filter.get() != &to->filter)
+                && Through(graph, from, *filter, to))
                 return true;
         }
         return false;

@@ -4,10 +4,7 @@
 
 namespace {
 
-bool Meets(const Guid& mine, const Guid& offered)
-{
-    return mine == Guid {} || offered == Guid {} || mine == offered;
-}
+bool Meets(const Guid& mine, const Guid& offered) { return mine == Guid {} || offered == Guid {} || mine == offered; }
 
 bool TakesExactly(const RegisteredFilter& filter, const std::vector<TypePair>& offered)
 {
@@ -86,8 +83,8 @@ std::shared_ptr<Filter> FilterTable::Create(const Guid& classId) const
     return filter && filter->create ? filter->create() : nullptr;
 }
 
-std::vector<const RegisteredFilter*> FilterTable::Matching(const std::vector<TypePair>& offered,
-    uint32_t leastMerit) const
+std::vector<const RegisteredFilter*> FilterTable::Matching(
+    const std::vector<TypePair>& offered, uint32_t leastMerit) const
 {
     std::lock_guard hold(lock);
     std::vector<const RegisteredFilter*> found;

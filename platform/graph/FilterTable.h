@@ -47,22 +47,22 @@ class FilterTable {
 public:
     static FilterTable& Machine();
 
-    void Register(RegisteredFilter filter); // replaces the row of that class
+    void Register(RegisteredFilter filter);            // replaces the row of that class
     void Alias(const Guid& name, const Guid& classId); // another identifier by which it is asked for
 
     const RegisteredFilter* Find(const Guid& classId) const;
     std::shared_ptr<Filter> Create(const Guid& classId) const; // null: not registered, or it can't be made now
 
     // Best merit first; among equals an exact type wins against a wildcard.
-    std::vector<const RegisteredFilter*> Matching(const std::vector<TypePair>& offered,
-        uint32_t leastMerit = MERIT_DO_NOT_USE + 1) const;
+    std::vector<const RegisteredFilter*> Matching(
+        const std::vector<TypePair>& offered, uint32_t leastMerit = MERIT_DO_NOT_USE + 1) const;
     std::vector<const RegisteredFilter*> InCategory(const Guid& category) const;
     std::vector<Guid> Categories() const;
 
 private:
     mutable std::mutex lock;
-    std::vector<std::unique_ptr<RegisteredFilter>> rows;   // guarded by lock
-    std::vector<std::pair<Guid, Guid>> aliases;            // guarded by lock
+    std::vector<std::unique_ptr<RegisteredFilter>> rows; // guarded by lock
+    std::vector<std::pair<Guid, Guid>> aliases;          // guarded by lock
 };
 
 // The (major, subtype) pairs that a pin offers, each once, in their order.

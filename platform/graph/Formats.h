@@ -118,8 +118,8 @@ struct Rect32 {
 };
 
 struct BitmapInfoHeader {
-    uint32_t biSize; // 40, or more when the codec's own data follow
-    int32_t biWidth; // of a row in memory
+    uint32_t biSize;  // 40, or more when the codec's own data follow
+    int32_t biWidth;  // of a row in memory
     int32_t biHeight; // of RGB: positive when the lowest row comes first
     uint16_t biPlanes;
     uint16_t biBitCount;
@@ -223,7 +223,7 @@ template <class Block> MediaType TypeWith(const Guid& major, const Guid& subtype
 // Any of the four video blocks starts with these fields; null when the block is none of them.
 const BitmapInfoHeader* BitmapOf(const MediaType& type);
 BitmapInfoHeader* EditBitmapOf(MediaType& type);
-Time FrameTimeOf(const MediaType& type); // 0: unknown
+Time FrameTimeOf(const MediaType& type);    // 0: unknown
 QSize PictureSizeOf(const MediaType& type); // the part that is picture, not the rows in memory
 QSize AspectOf(const MediaType& type);      // of the whole picture; its size when the type doesn't say
 

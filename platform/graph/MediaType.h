@@ -25,10 +25,7 @@ struct MediaType {
     }
 
     // The same to write in; this type gets a block of its own.
-    template <class Block> Block* Edit()
-    {
-        return Fits<Block>() ? reinterpret_cast<Block*>(format.data()) : nullptr;
-    }
+    template <class Block> Block* Edit() { return Fits<Block>() ? reinterpret_cast<Block*>(format.data()) : nullptr; }
 
     // A type may be asked for in part: an empty identifier stands for anything.
     bool Matches(const MediaType& wanted) const

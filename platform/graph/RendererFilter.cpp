@@ -144,9 +144,8 @@ bool RendererFilter::WaitForStreamTime(Time time)
         if (runs && (time == std::numeric_limits<Time>::min() || MachineTimeOf(time) <= MachineTime()))
             return true;
         // Pausing, running again and flushing all end this wait; then the time is worked out anew.
-        WaitUntil(changed, hold, runs ? MachineTimeOf(time) : whenWoken, [&] {
-            return IsInterrupted() || (GetState() == State::Running) != runs || RunStart() != start;
-        });
+        WaitUntil(changed, hold, runs ? MachineTimeOf(time) : whenWoken,
+            [&] { return IsInterrupted() || (GetState() == State::Running) != runs || RunStart() != start; });
     }
     return false;
 }

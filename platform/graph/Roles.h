@@ -20,7 +20,7 @@ class IMediaSeeking {
 public:
     virtual ~IMediaSeeking() = default;
 
-    virtual uint32_t Capabilities() = 0; // AM_SEEKING_Can...
+    virtual uint32_t Capabilities() = 0;            // AM_SEEKING_Can...
     virtual Result GetDuration(Time& duration) = 0; // at once, from any thread
     virtual Result GetStopPosition(Time& stop) = 0;
     virtual Result GetPositions(Time& current, Time& stop) = 0;
@@ -108,7 +108,7 @@ public:
 class IRenderer {
 public:
     virtual ~IRenderer() = default;
-    virtual bool IsReady() const = 0; // has something to show or to play at once, or nothing will come
+    virtual bool IsReady() const = 0;  // has something to show or to play at once, or nothing will come
     virtual bool HasEnded() const = 0; // the last sample was seen or heard to its end
 };
 

@@ -14,7 +14,8 @@ void Sample::Reserve(size_t size)
     wanted = std::max(wanted, size);
     if (capacity >= wanted)
         return;
-    auto* memory = static_cast<std::byte*>(::operator new[](wanted + bufferAlignment, std::align_val_t(bufferAlignment)));
+    auto* memory =
+        static_cast<std::byte*>(::operator new[](wanted + bufferAlignment, std::align_val_t(bufferAlignment)));
     if (bytes && length)
         std::memcpy(memory, bytes.get(), std::min(length, capacity));
     std::memset(memory + wanted, 0, bufferAlignment);

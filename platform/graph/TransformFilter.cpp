@@ -164,10 +164,7 @@ std::shared_ptr<Allocator> TransformFilter::DecideAllocator(std::shared_ptr<Allo
     return offered ? offered : std::make_shared<Allocator>(4, 0);
 }
 
-void TransformFilter::NewSegment(Time start, Time stop, double rate)
-{
-    output->DeliverNewSegment(start, stop, rate);
-}
+void TransformFilter::NewSegment(Time start, Time stop, double rate) { output->DeliverNewSegment(start, stop, rate); }
 
 void TransformFilter::Lateness(Time by)
 {

@@ -409,6 +409,8 @@ void MixedStream::Pause()
     startFrame = double(holding->returnTo);
     JumpTo(startFrame);
     holding.reset();
+    if (finishing) // while it faded
+        silentFrom = MachineTime();
     if (startAfterHold)
         Begin(*std::exchange(startAfterHold, {}));
 }

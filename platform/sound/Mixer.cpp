@@ -1,5 +1,7 @@
 #include "platform/sound/Mixer.h"
 
+#include "platform/sound/HeardSound.h"
+
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -198,6 +200,7 @@ void Mixer::MixInto(SoundOutput& to, int frames)
     LimitPeaks();
     BlendWithReplaced();
     to.Write(mixed);
+    HeardSounds().Put(mixed, to.Rate(), heardAt);
 
     const size_t most = size_t(to.Rate()) * outputChannels / 2; // more than a device holds
     recent.insert(recent.end(), mixed.begin(), mixed.end());

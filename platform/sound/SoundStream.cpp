@@ -1,5 +1,6 @@
 #include "platform/sound/SoundStream.h"
 
+#include "platform/sound/HeardSound.h"
 #include "platform/sound/Mixer.h"
 
 #include <map>
@@ -34,6 +35,7 @@ private:
 
 Mixers& TheMixers()
 {
+    HeardSounds(); // made first, it outlives the mixers that write into it
     static Mixers mixers;
     return mixers;
 }

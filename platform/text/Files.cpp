@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 #include <dirent.h>
@@ -81,13 +82,16 @@ constexpr const char* unfinished = ".tmp-"; // and a number, behind the name of 
 
 bool ReplaceFile(const QByteArray& target, QByteArrayView bytes)
 {
-    const QByteArray temporary = target + unfinished + QByteArray::number(std::random_device()(), 36);
-    Descriptor file(open(temporary.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    const qsizetype longest = target.lastIndexOf('/') + 1 + NAME_MAX - 15; // there may be no room behind the whole name
+    const QByteArray temporary =
+        target.first(std::min(target.size(), longest)) + unfinished + QByteArray::number(std::random_device()(), 36);
+    struct stat old;
+    const mode_t mode = stat(target.constData(), &old) == 0 ? old.st_mode & 07777 : 0;
+    Descriptor file(open(temporary.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode ? mode : 0666));
     if (file < 0)
         return false;
-    struct stat old;
-    if (stat(target.constData(), &old) == 0 && fchmod(file, old.st_mode & 07777) != 0 && errno != EPERM)
-        errno = 0; // a file system without permissions
+    if (mode)
+        fchmod(file, mode); // whatever new files may be; some file systems have no permissions
     if (WriteAll(file, bytes) && fsync(file) == 0 && file.Close()
         && rename(temporary.constData(), target.constData()) == 0)
         return true;

@@ -1,4 +1,5 @@
 // Which filters are tried for which file, and in which order.
+#include "platform/text/Files.h"
 #include "tests/builder/Tools.h"
 
 namespace {
@@ -17,8 +18,9 @@ const QString unknownFirst = always + "VTL RealMedia Reader, VTL Matroska Reader
 const QString files = "VTL CD-Image CDXA Reader, VTL CDXA Reader, VTL VTS Reader, VTL FLC/FLI Source, "
                       "VTL AC3/DTS Source, VTL Wave AC3/DTS Source, ";
 const QString late = "VTL FLV Source, VTL MOV/MP4 Source, Morvin DSM Source, ";
-const QString unknownLast = late + "VTL CD-Image Reader, Morvin RadGt Source, Morvin Roq Source, Morvin Nut Source, "
-                                   "VTL Archive Source, ";
+const QString unknownLast = late
+    + "VTL CD-Image Reader, Morvin RadGt Source, Morvin Roq Source, Morvin Nut Source, "
+      "VTL Archive Source, ";
 
 const QString ownCodecs = "VTL Audio Codec, VTL Video Codec, ";
 const QString topSplitters = "VTL FLV Splitter, Morvin DSM Splitter, Morvin Nut Splitter, Morvin Roq Audio Decoder, "
@@ -52,8 +54,8 @@ TEST(Order, FollowsContainerAndChoices)
     const QString avi = Film("film.avi", "-c:v mpeg4 -c:a mp3"), mp4 = Film("film.mp4"), mkv = Film("film.mkv"),
                   ts = Film("film.ts"), mpg = Film("film.mpg"), mp3 = Song("song.mp3"), ogg = Song("song.ogg"),
                   wav = Song("song.wav");
-    const QString mp4Splitters = "VTL MP3 Splitter(BASS), " + topSplitters + "VTL MOV/MP4 Splitter, VTL MPEG1 Splitter, "
-        + wave + oggBehind + mpegBehind + spares + last + captions;
+    const QString mp4Splitters = "VTL MP3 Splitter(BASS), " + topSplitters
+        + "VTL MOV/MP4 Splitter, VTL MPEG1 Splitter, " + wave + oggBehind + mpegBehind + spares + last + captions;
     const Case cases[] = {
         { "AVI", avi, {}, always + files + late, ownCodecs + "VTL MP3 Splitter(BASS), " },
         { "AVI without its index", Damaged(avi), {}, always + "VTL AVI Source Filter, " + files + late,
@@ -74,7 +76,8 @@ TEST(Order, FollowsContainerAndChoices)
         // What is exactly of its type goes first, though others have the same merit.
         { "transport stream", ts, {}, always + files + late,
             ownCodecs + "VTL MP3 Splitter(BASS), VTL MPEG2(TS) Splitter, " + topSplitters
-                + "VTL MPEG1 Splitter, VTL MPEG2(PS) Splitter, " + oggBehind + "VTL MOV/MP4 Splitter, " + spares + last },
+                + "VTL MPEG1 Splitter, VTL MPEG2(PS) Splitter, " + oggBehind + "VTL MOV/MP4 Splitter, " + spares
+                + last },
         { "program stream, by the machine's splitter", mpg, { { "MPEG2SeekFix", 1 } }, always + files + late,
             ownCodecs + "VTL MP3 Splitter(BASS), " + topSplitters + "VTL MPEG1 Splitter, VTL MPEG2(TS) Splitter, " },
         { "MP3", mp3, {}, unknownFirst + files + "VTL MP3 Source(BASS), " + unknownLast,
@@ -111,14 +114,17 @@ TEST(Order, OfDecodersAndRenderers)
         QString tried;
     } cases[] = {
         { {},
-            ownCodecs + "AC3 Filter for AC3, VTL AVI<->AC3/DTS Transform, VTL Audio Codec(low merit), "
-                        "VTL Video Codec(low merit), FFmpeg Audio Decoder, VTL Stream Switcher(Copy Transform), "
+            ownCodecs
+                + "AC3 Filter for AC3, VTL AVI<->AC3/DTS Transform, VTL Audio Codec(low merit), "
+                  "VTL Video Codec(low merit), FFmpeg Audio Decoder, VTL Stream Switcher(Copy Transform), "
                 + toDevice },
         { { { "ExtCodecAC3", 1 }, { "AudioStreamSelector", 4 } },
-            ownCodecs + "Morvin Audio Decoder for AC3, VTL AVI<->AC3/DTS Transform, VTL Audio Codec(low merit), "
-                        "VTL Video Codec(low merit), FFmpeg Audio Decoder, "
+            ownCodecs
+                + "Morvin Audio Decoder for AC3, VTL AVI<->AC3/DTS Transform, VTL Audio Codec(low merit), "
+                  "VTL Video Codec(low merit), FFmpeg Audio Decoder, "
                 + toDevice },
-        { { { "UseCodecMode", 0 }, { "UseSmartConnect", 0 }, { "AudioUseSelfRender", 1 }, { "AudioStreamSelector", 1 } },
+        { { { "UseCodecMode", 0 }, { "UseSmartConnect", 0 }, { "AudioUseSelfRender", 1 },
+              { "AudioStreamSelector", 1 } },
             "AC3 Filter for AC3(low merit), VTL AVI<->AC3/DTS Transform(low merit), VTL Audio Codec(low merit), "
             "VTL Video Codec(low merit), FFmpeg Audio Decoder, Morvin Stream Switcher, "
             "VTL Stream Switcher(Copy Transform), VTL DirectSound Renderer, VTL Audio Codec(low merit), "
@@ -146,4 +152,15 @@ TEST(Order, OfAFileThatIsNone)
     EXPECT_TRUE(graph.Filters().empty());
 
     EXPECT_EQ(BuildGraph(graph, { Folder() + "/nothing.avi" }, choices.registry).Outcome, VFW_E_NOT_FOUND);
+}
+
+TEST(Order, IsWrittenDownWhenAskedFor)
+{
+    Choices choices({ { "FilterDebugMode", 3 } });
+    SetFoldersForTests(choices.folder.path(), choices.folder.path());
+    FilterGraph graph;
+    (void)BuildGraph(graph, { Song("song.mp3") }, choices.registry);
+    const QByteArray trace = ReadFile(choices.folder.path() + "/vtl_log.txt").value_or("");
+    EXPECT_TRUE(trace.startsWith("Create Filter: VTL Audio Codec[{E1E7653A-BB1F-4ABE-8CCF-1393AB093E49}]\n"));
+    EXPECT_TRUE(trace.endsWith("Connected Filter: Default Sound Device[{79376820-07D0-11CF-A24D-0020AFD79767}]\n"));
 }

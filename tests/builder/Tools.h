@@ -20,7 +20,10 @@ inline QString Film(const QString& name, const QString& codecs = {})
 {
     return Media(name, "-f lavfi -i testsrc=s=160x120:r=25:d=1 -f lavfi -i sine=d=1 " + codecs);
 }
-inline QString Song(const QString& name, const QString& codec = {}) { return Media(name, "-f lavfi -i sine=d=1 " + codec); }
+inline QString Song(const QString& name, const QString& codec = {})
+{
+    return Media(name, "-f lavfi -i sine=d=1 " + codec);
+}
 
 inline QStringList NamesIn(const FilterGraph& graph)
 {

@@ -140,7 +140,8 @@ TEST(Playing, SeeksSnapToKeyFramesAndStepsDoNot)
         };
         EXPECT_NEAR(positionAfter(22 * second, true), 20, 0.05) << name;
         EXPECT_NEAR(positionAfter(22 * second, false), 25, 0.05) << name;
-        EXPECT_NEAR(positionAfter(40 * second, true), 35, 0.05) << name; // on one already
+        EXPECT_NEAR(positionAfter(40 * second, true), 35, 0.05) << name;  // on one already
+        EXPECT_NEAR(positionAfter(58 * second, false), 58, 0.05) << name; // behind the last
         playback.SeekTo(22 * second, { true, false });
         playback.StepFrames(1);
         EXPECT_NEAR(double(playback.GetMediaPosition()) / second, 22.04, 0.01) << name;

@@ -14,9 +14,10 @@ struct Probed {
 
 Probed Probe(const QString& file)
 {
-    const QByteArray answer = Shell("ffprobe -v error -of csv -show_frames -show_entries format=start_time:stream=sample_rate"
-                                  ":frame=media_type,best_effort_timestamp_time,nb_samples '"
-        + file + "'");
+    const QByteArray answer =
+        Shell("ffprobe -v error -of csv -show_frames -show_entries format=start_time:stream=sample_rate"
+              ":frame=media_type,best_effort_timestamp_time,nb_samples '"
+            + file + "'");
     Probed probed;
     double start = 0;
     double rate = 0;
@@ -30,7 +31,8 @@ Probed Probe(const QString& file)
         else if (line.startsWith("frame,audio"))
             samples += fields[3].toDouble();
         else if (line.startsWith("frame,video"))
-            probed.pictures.push_back(fields[2] == "N/A" ? std::nullopt : std::optional(Time(std::llround(fields[2].toDouble() * 1e7))));
+            probed.pictures.push_back(
+                fields[2] == "N/A" ? std::nullopt : std::optional(Time(std::llround(fields[2].toDouble() * 1e7))));
     }
     for (auto& time : probed.pictures) {
         if (time)
@@ -84,8 +86,7 @@ INSTANTIATE_TEST_SUITE_P(All, FormatTest,
         Format { "h265.mkv", "-c:v libx265 -x265-params log-level=error -pix_fmt yuv420p -c:a ac3" },
         Format { "vp9.webm", "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus" },
         Format { "av1.mkv", "-c:v libaom-av1 -cpu-used 8 -usage realtime -c:a libvorbis" },
-        Format { "mpeg2.ts", "-c:v mpeg2video -bf 2 -c:a mp2" },
-        Format { "mpeg2.mpg", "-c:v mpeg2video -c:a mp2" },
+        Format { "mpeg2.ts", "-c:v mpeg2video -bf 2 -c:a mp2" }, Format { "mpeg2.mpg", "-c:v mpeg2video -c:a mp2" },
         Format { "mpeg4.avi", "-c:v mpeg4 -bf 2 -c:a libmp3lame" },
         Format { "h264.ts", "-c:v libx264 -pix_fmt yuv420p -c:a aac" },
         Format { "prores.mov", "-c:v prores -c:a pcm_s16le" },
@@ -103,21 +104,23 @@ TEST(Pictures, ColoursAndShapeAreRight)
         QSize aspect;
     } cases[] = {
         { "601.mkv", "-pix_fmt yuv420p -c:v libx264 -qp 1", { 4, 3 } },
-        { "709.mkv", "-vf scale=out_color_matrix=bt709 -colorspace bt709 -pix_fmt yuv420p -c:v libx264 -qp 1", { 4, 3 } },
+        { "709.mkv", "-vf scale=out_color_matrix=bt709 -colorspace bt709 -pix_fmt yuv420p -c:v libx264 -qp 1",
+            { 4, 3 } },
         { "full.mkv", "-vf scale=out_range=full -color_range pc -pix_fmt yuv420p -c:v libx264 -qp 1", { 4, 3 } },
         { "10bit.mkv", "-pix_fmt yuv420p10le -c:v libx264 -qp 1", { 4, 3 } },
         { "422.mkv", "-pix_fmt yuv422p -c:v libx264 -qp 1", { 4, 3 } },
         { "444.mkv", "-pix_fmt yuv444p -c:v libx264 -qp 1", { 4, 3 } },
         { "rgb.mkv", "-pix_fmt bgr0 -c:v ffv1", { 4, 3 } },
         { "bottom-up.avi", "-pix_fmt bgr24 -c:v rawvideo", { 4, 3 } },
-        { "palette.gif", "", { 4, 3 } },
+        { "palette.gif", "-vf 'split[a][b],[a]palettegen[p],[b][p]paletteuse'", { 4, 3 } },
         { "jpeg.avi", "-pix_fmt yuvj420p -c:v mjpeg -q:v 1", { 4, 3 } },
         { "wide.mp4", "-vf setsar=4/3 -pix_fmt yuv420p -c:v libx264 -qp 1", { 16, 9 } },
         { "odd.mkv", "-vf scale=63:47,setsar=1 -pix_fmt yuv444p -c:v libx264 -qp 1", { 63, 47 } },
     };
     RegisterMachineFilters();
     for (const auto& one : cases) {
-        const QString file = Media(one.file, "-f lavfi -i color=" + colour.name().replace('#', "0x") + ":s=64x48:r=5:d=0.4 " + one.how);
+        const QString file =
+            Media(one.file, "-f lavfi -i color=" + colour.name().replace('#', "0x") + ":s=64x48:r=5:d=0.4 " + one.how);
         FilterGraph graph;
         ASSERT_EQ(RenderFile(graph, file), S_OK) << one.file;
         const auto screen = std::make_shared<Screen>(nullptr, QSize(64, 48));
@@ -129,7 +132,9 @@ TEST(Pictures, ColoursAndShapeAreRight)
         for (int i = 0; i < 1000 && !screen->GetStats().shown; i++)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         const QColor seen = screen->Grab().pixelColor(20, 20);
-        EXPECT_LT(std::abs(seen.red() - colour.red()) + std::abs(seen.green() - colour.green()) + std::abs(seen.blue() - colour.blue()), 16)
+        EXPECT_LT(std::abs(seen.red() - colour.red()) + std::abs(seen.green() - colour.green())
+                + std::abs(seen.blue() - colour.blue()),
+            16)
             << one.file << " " << seen.name().toStdString();
         EXPECT_EQ(renderer->PreferredAspectRatio(), one.aspect) << one.file;
     }

@@ -182,8 +182,10 @@ TEST(Playing, ATeeFeedsTwoRenderers)
 TEST(Playing, ALiveChangeOfSizePlaysOn)
 {
     const QString parts = Folder() + "/sizes";
-    Shell("cd '" + Folder() + "' && for s in 64x64 128x96; do ffmpeg -v error -y -f lavfi -i testsrc=s=$s:r=25:d=1 "
-        "-c:v libx264 -pix_fmt yuv420p -bsf:v h264_mp4toannexb $s.h264; done && cat 64x64.h264 128x96.h264 > sizes.h264");
+    Shell("cd '" + Folder()
+        + "' && for s in 64x64 128x96; do ffmpeg -v error -y -f lavfi -i testsrc=s=$s:r=25:d=1 "
+          "-c:v libx264 -pix_fmt yuv420p -bsf:v h264_mp4toannexb $s.h264; done && cat 64x64.h264 128x96.h264 > "
+          "sizes.h264");
     Recording film(parts + ".h264");
     ASSERT_TRUE(film.PlayToEnd());
     const auto pictures = film.pictures->Notes();
@@ -197,7 +199,8 @@ TEST(Playing, EveryTrackCanBeReached)
 {
     const QuickClock clock(10);
     const QString file = Media("tracks.mkv",
-        "-f lavfi -i testsrc=s=64x64:r=25:d=2 -f lavfi -i sine=440:d=2 -f lavfi -i sine=880:d=2:r=22050 -map 0 -map 1 -map 2 "
+        "-f lavfi -i testsrc=s=64x64:r=25:d=2 -f lavfi -i sine=440:d=2 -f lavfi -i sine=880:d=2:r=22050 -map 0 -map 1 "
+        "-map 2 "
         "-metadata:s:a:1 language=kor -metadata:s:a:1 title=둘째 -c:v libx264 -pix_fmt yuv420p -c:a:0 aac -c:a:1 flac");
     Recording film(file, true);
     const auto splitter = std::dynamic_pointer_cast<Splitter>(film.graph.FindByName("FFmpeg Splitter"));
@@ -238,7 +241,8 @@ TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
     const QuickClock clock(10);
     for (const char* name : { "grow.mkv", "grow.ts" }) {
         const QString whole = Media(name,
-            "-f lavfi -i testsrc=s=160x120:r=25:d=6 -f lavfi -i sine=440:d=6 -c:v libx264 -pix_fmt yuv420p -g 25 -c:a aac");
+            "-f lavfi -i testsrc=s=160x120:r=25:d=6 -f lavfi -i sine=440:d=6 -c:v libx264 -pix_fmt yuv420p -g 25 -c:a "
+            "aac");
         QFile from(whole);
         ASSERT_TRUE(from.open(QFile::ReadOnly));
         QFile growing(Folder() + "/growing-" + name);
@@ -299,11 +303,14 @@ TEST(Playing, AStalledPipeNeitherHoldsUpThePauseNorTheEnd)
 
 TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
 {
-    const QString whole = Media("stall.mkv", "-f lavfi -i testsrc2=s=320x240:r=25:d=2 -c:v libx264 -qp 10 -pix_fmt yuv420p -g 25");
+    const QString whole =
+        Media("stall.mkv", "-f lavfi -i testsrc2=s=320x240:r=25:d=2 -c:v libx264 -qp 10 -pix_fmt yuv420p -g 25");
     const QString pipe = Folder() + "/stall";
     Shell("mkfifo '" + pipe + "'");
     QProcess writer;
-    writer.start("/bin/sh", { "-c", QString("exec 3>'%1'; head -c 120000 '%2' >&3; sleep 1.5; tail -c +120001 '%2' >&3").arg(pipe, whole) });
+    writer.start("/bin/sh",
+        { "-c",
+            QString("exec 3>'%1'; head -c 120000 '%2' >&3; sleep 1.5; tail -c +120001 '%2' >&3").arg(pipe, whole) });
     Recording film(pipe, true);
     ASSERT_EQ(film.result, S_OK);
     const Time from = MachineTime();

@@ -28,7 +28,8 @@ TEST(ListReader, EveryFormat)
         QByteArray Text;
         QStringList Entries;
     } const cases[] = {
-        { "/m/a.m3u", "#EXTM3U\r\n#EXTINF:213,Artist - Song\r\nsong.mp3 \r\n# a remark\r\n \r\nwith #EXT inside.mp3\r\n",
+        { "/m/a.m3u",
+            "#EXTM3U\r\n#EXTINF:213,Artist - Song\r\nsong.mp3 \r\n# a remark\r\n \r\nwith #EXT inside.mp3\r\n",
             { "/m/song.mp3|Artist - Song", "/m/with #EXT inside.mp3" } },
         { "/m/a.m3u", "#EXTINF:-1 tvg-name=\"A, B\",Radio\n#EXTVLCOPT:x=1,2\nhttp://h/s\n..\\b\\c.mp3\nC:\\x.mp3",
             { "http://h/s|Radio", "/b/c.mp3", "/x.mp3" } },

@@ -5,6 +5,7 @@
 #include "skin/SkinPackage.h"
 #include "skin/SkinPanel.h"
 #include "skin/SkinSlider.h"
+#include "skin/SkinStatic.h"
 #include "tests/skin/Tools.h"
 
 #include <QScreen>
@@ -158,6 +159,36 @@ TEST_F(LayoutTest, ControlsShowThePlayersState)
     EXPECT_EQ(played->Caption(), "00:01:15");
     Host->ReloadSkin();
     EXPECT_EQ(Find(layout.Labels, "Played")->Caption(), "00:01:15");
+}
+
+// A control that was hidden while the window changed its size stands in its place when it appears.
+TEST_F(LayoutTest, HiddenControlsKeepTheirPlaces)
+{
+    WriteSkinFile("C", "Skin.ini",
+        "[Top]\nType=PANEL\nAlign=TOP\nHeight=30\n"
+        "[Play]\nType=BUTTON\nParent=Top\nCommand=PlayPlayPauseCmd\nLeft=-50\nWidth=40\n"
+        "[Pause]\nType=BUTTON\nParent=Top\nCommand=PlayPausePlayCmd\nAlign=RIGHT\nWidth=60\n"
+        "[Rest]\nType=STATIC\nParent=Top\nAlign=CLIENT\n");
+    Host->Start(false);
+    Host->SelectSkin("*C");
+    Window.show();
+    const auto play = [&](bool isRunning) {
+        Player.Item.IsRunning = isRunning;
+        Host->UpdateStates();
+    };
+    const TSkinLayout& layout = Host->Layout();
+    const QWidget &button = *Find(layout.Buttons, "Play"), &docked = *Find(layout.Buttons, "Pause");
+    const QWidget& rest = *Find(layout.Statics, "Rest");
+    play(true);
+    EXPECT_EQ(rest.width(), Window.width() - 60);
+    Window.resize(900, 400);
+    play(false);
+    EXPECT_EQ(button.x(), 850);
+    EXPECT_EQ(rest.width(), 900);
+    Window.resize(700, 400);
+    play(true);
+    EXPECT_EQ(docked.geometry(), QRect(640, 0, 60, 30));
+    EXPECT_EQ(rest.width(), 640);
 }
 
 TEST_F(LayoutTest, PagesOfASideWindowTakeTurns)

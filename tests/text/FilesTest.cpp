@@ -101,6 +101,7 @@ TEST_F(Files, NothingIsOverwrittenOrMixedUp)
     EXPECT_FALSE(OpenFile(file, folder, QIODevice::ReadOnly));
     EXPECT_EQ(errno, EISDIR);
     EXPECT_FALSE(ReadFile(folder + "a", 0).has_value());
+    EXPECT_TRUE(WriteFile(folder + QString(83, u'가') + ".m3u", "as long as a name can be"));
 }
 
 TEST_F(Files, ModesMeanWhatTheyMeanForQFile)

@@ -1,0 +1,83 @@
+#include "app/History.h"
+
+#include "core/MessageTable.h"
+#include "engine/UrlHistory.h"
+#include "playlist/PlayList.h"
+
+namespace {
+
+constexpr auto filesKey = "LastViewFile";
+constexpr auto subtitlesKey = "LastCaptionKey";
+constexpr int mostSubtitles = 30;
+
+QString Toggle(TOption<bool>& option, const TMessageArray<2>& messages)
+{
+    option.Set(!option);
+    return messages[option];
+}
+
+} // namespace
+
+THistory::THistory(TTntRegistry& settings, TPlayList& list)
+    : settings(settings)
+    , list(list)
+{
+}
+
+void THistory::Load()
+{
+    Options.Load(settings.OpenArea());
+    list.LastViewFiles = settings.OpenRoot().Open(filesKey).GetValueNames();
+}
+
+void THistory::Store()
+{
+    const TSettingsKey root = settings.OpenRoot();
+    root.DeleteKey(filesKey);
+    if (!Options.KeepLastFile)
+        return;
+    const TSettingsKey files = root.Open(filesKey);
+    for (const QString& name : list.LastViewFiles)
+        files.WriteString(AddressWithoutPassword(name), {});
+}
+
+QString THistory::ToggleKeepLastFile()
+{
+    const QString message = Toggle(Options.KeepLastFile, Texts::KeepHistoryListMsg);
+    Store();
+    return message;
+}
+
+QString THistory::ToggleKeepLastCaption() { return Toggle(Options.KeepLastCaption, Texts::KeepHistoryListMsg); }
+QString THistory::ToggleAutoDelLastFile() { return Toggle(Options.AutoDelLastFile, Texts::CheckLastFileMsg); }
+QString THistory::ToggleAutoDelLastCaption() { return Toggle(Options.AutoDelLastCaption, Texts::CheckLastFileMsg); }
+
+QString THistory::ClearFiles()
+{
+    list.LastViewFiles.clear();
+    settings.OpenRoot().DeleteKey(filesKey);
+    return Texts::ClearHistoryListMsg;
+}
+
+QString THistory::ClearSubtitles()
+{
+    settings.OpenRoot().DeleteKey(subtitlesKey);
+    return Texts::ClearHistoryListMsg;
+}
+
+void THistory::AddSubtitleHistory(const QString& subtitle, const QString& film)
+{
+    const TSettingsKey root = settings.OpenRoot();
+    if (!Options.KeepLastCaption) {
+        root.DeleteKey(subtitlesKey);
+        return;
+    }
+    if (subtitle.isEmpty() || film.isEmpty())
+        return;
+    const TSettingsKey key = root.Open(subtitlesKey);
+    key.DeleteValue(subtitle); // so that it becomes the newest
+    key.WriteString(subtitle, film);
+    const QStringList stored = key.GetValueNames();
+    for (qsizetype i = 0; i < stored.size() - mostSubtitles; i++)
+        key.DeleteValue(stored[i]);
+}

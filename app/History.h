@@ -1,0 +1,39 @@
+// app/History.h
+// The lists of what was played and which subtitles were used lately. All identities of the program share them.
+#pragma once
+
+#include "core/Option.h"
+
+class TPlayList;
+
+struct THistoryOptions : TOptionGroup {
+    TOption<bool> KeepLastFile { *this, "KeepLastFile", false };
+    TOption<bool> AutoDelLastFile { *this, "AutoDelLastFile", false }; // files that are gone leave the list
+    TOption<bool> KeepLastCaption { *this, "KeepLastCaption", false };
+    TOption<bool> AutoDelLastCaption { *this, "AutoDelLastCaption", false };
+};
+
+class THistory {
+public:
+    THistory(TTntRegistry& settings, TPlayList& list);
+
+    void Load();
+    void Store(); // after an item was opened, and when a person no longer wants them kept
+
+    // The menu's commands say what holds from now on.
+    QString ToggleKeepLastFile();
+    QString ToggleKeepLastCaption();
+    QString ToggleAutoDelLastFile();
+    QString ToggleAutoDelLastCaption();
+    QString ClearFiles();
+    QString ClearSubtitles();
+
+    // The last 30, with the film that each was used for.
+    void AddSubtitleHistory(const QString& subtitle, const QString& film);
+
+    THistoryOptions Options;
+
+private:
+    TTntRegistry& settings;
+    TPlayList& list;
+};

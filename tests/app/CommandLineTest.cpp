@@ -1,0 +1,70 @@
+#include "app/CommandLine.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <QTemporaryDir>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TCommandLine Parsed(const QList<QByteArray>& arguments, const QString& folder = "/films")
+{
+    return TCommandLine::Parse(arguments, folder);
+}
+
+} // namespace
+
+TEST(CommandLine, OnlyTheListedWordsAreSwitches)
+{
+    const TCommandLine line = Parsed(
+        { "/home/me/film.mkv", "/sub", "Film.Smi", " /Start ", "90000", "/ADD", "/ch:left", "/Skin/x", "b.mp3" });
+    EXPECT_EQ(line.Names, QStringList({ "/home/me/film.mkv", "/Skin/x", "/films/b.mp3" }));
+    EXPECT_EQ(line.SubtitleFile, "/films/Film.Smi");
+    EXPECT_EQ(line.Start, 90 * second);
+    EXPECT_TRUE(line.OnlyAdds);
+    EXPECT_EQ(line.Channels, TCommandLine::Left);
+}
+
+TEST(CommandLine, AFileIsNoSwitch)
+{
+    // Every system has this folder.
+    EXPECT_EQ(Parsed({ "/usr" }).Names, QStringList("/usr"));
+    // A value is missing: the switch means nothing.
+    EXPECT_TRUE(Parsed({ "/SUB" }).IsEmpty());
+    EXPECT_EQ(Parsed({ "/START", "soon" }).Start, 0);
+}
+
+// What one start hands over to another, which runs in another folder.
+TEST(CommandLine, ItsArgumentsMeanTheSameEverywhere)
+{
+    const TCommandLine line = Parsed({ "a.mkv", "b\xff.avi", "http://host/a b?c", "*.mp3", "skin.vsf", "/SUB", "s.srt",
+        "/START", "1500", "/CLOSE", "/FULLSCREEN", "/DESKTOP", "/CH:RIGHT", "/CH:ALL", "/HDTVWDM", "/SKININI",
+        "Small.ini", "__DEL_UPDATE", "/ADD" });
+    EXPECT_EQ(line.Names.size(), 4);
+    EXPECT_EQ(Parsed(line.Arguments(), "/elsewhere"), line);
+    EXPECT_TRUE(Parsed(Parsed({}).Arguments()).IsEmpty());
+}
+
+TEST(CommandLine, NamesStandForWhatIsThere)
+{
+    QTemporaryDir folder;
+    const auto name = [&](const char* text) { return folder.path() + '/' + text; };
+    for (const char* file : { "Show 10.avi", "show 9.avi", "a[1].mkv", "b*.avi", ".hidden.avi", "notes.txt" })
+        ASSERT_TRUE(WriteFile(name(file), "x"));
+
+    const struct {
+        const char* What;
+        QStringList Given, Found;
+    } cases[] = {
+        { "a pattern, in the order of people", { name("*.avi") },
+            { name("b*.avi"), name("show 9.avi"), name("Show 10.avi") } },
+        { "brackets aren't wild", { name("a[1].mkv") }, { name("a[1].mkv") } },
+        { "an existing name goes first", { name("b*.avi") }, { name("b*.avi") } },
+        { "a missing name stays alone", { name("gone.avi") }, { name("gone.avi") } },
+        { "but not behind others", { name("notes.txt"), name("gone.avi"), "http://host/a" }, { name("notes.txt") } },
+        { "an address alone", { "http://host/a?b" }, { "http://host/a?b" } },
+    };
+    for (const auto& each : cases)
+        EXPECT_EQ(FindNames(each.Given), each.Found) << each.What;
+}

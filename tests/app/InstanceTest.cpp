@@ -1,0 +1,94 @@
+#include "app/Instance.h"
+
+#include <QCoreApplication>
+#include <QElapsedTimer>
+
+#include <gtest/gtest.h>
+
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+TCommandLine Asking(const char* file)
+{
+    TCommandLine line;
+    line.Names = QStringList(file);
+    line.Start = 5 * second;
+    return line;
+}
+
+QString Identity(const char* test) { return QString("%1 %2").arg(test).arg(getpid()); }
+
+template <class Ready> bool Until(Ready ready, int ms = 5000)
+{
+    QElapsedTimer timer;
+    timer.start();
+    while (!ready() && timer.elapsed() < ms) {
+        QCoreApplication::processEvents();
+        usleep(1000);
+    }
+    return ready();
+}
+
+// A second start: another process, whose exit code says whether it was relieved of its work.
+pid_t StartAnother(const QString& identity, const TCommandLine& line)
+{
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(TInstance(identity).SendCommandLineToInstance(line) ? 1 : 0);
+    return child;
+}
+
+int ResultOf(pid_t child)
+{
+    int status = -1;
+    waitpid(child, &status, 0);
+    return WEXITSTATUS(status);
+}
+
+} // namespace
+
+TEST(Instance, LaterStartsHandOverWhatTheyWereAskedFor)
+{
+    const QString identity = Identity("hand over");
+    TInstance first(identity);
+    ASSERT_FALSE(first.SendCommandLineToInstance({}));
+    ASSERT_TRUE(first.IsFirst());
+
+    // They may come before the first one listens.
+    const pid_t early = StartAnother(identity, Asking("/a.mkv"));
+    std::vector<TCommandLine> asked;
+    first.Listen([&](const TCommandLine& line) { asked.push_back(line); });
+    EXPECT_TRUE(Until([&] { return asked.size() == 1; }));
+    EXPECT_EQ(ResultOf(early), 1);
+    const pid_t idle = StartAnother(identity, {});
+    EXPECT_TRUE(Until([&] { return asked.size() == 2; }));
+    EXPECT_EQ(ResultOf(idle), 1);
+
+    EXPECT_EQ(asked, std::vector<TCommandLine>({ Asking("/a.mkv"), {} }));
+    first.Resign();
+    TInstance next(identity);
+    EXPECT_FALSE(next.SendCommandLineToInstance({}));
+    EXPECT_TRUE(next.IsFirst());
+}
+
+TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)
+{
+    const QString identity = Identity("hung");
+    TInstance first(identity);
+    ASSERT_FALSE(first.SendCommandLineToInstance({}));
+    int asked = 0;
+    first.Listen([&](const TCommandLine&) { asked++; });
+
+    QElapsedTimer timer;
+    timer.start();
+    EXPECT_EQ(ResultOf(StartAnother(identity, Asking("/a.mkv"))), 0); // nobody answers meanwhile
+    EXPECT_GE(timer.elapsed(), 900);
+    EXPECT_LT(timer.elapsed(), 3000);
+    EXPECT_FALSE(Until([&] { return asked > 0; }, 200));
+
+    const pid_t later = StartAnother(identity, {});
+    EXPECT_TRUE(Until([&] { return asked == 1; }));
+    EXPECT_EQ(ResultOf(later), 1);
+}

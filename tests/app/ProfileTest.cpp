@@ -1,0 +1,71 @@
+#include "app/Profile.h"
+#include "app/FirstSettings.h"
+#include "tests/app/Tools.h"
+
+using Profile = FreshMachine;
+
+TEST_F(Profile, ADistributorDecides)
+{
+    Ship("Autorun.inf",
+        "[Vantorel]\nIdentfyKey=Kiosk\n"
+        "[Option]\nVolumeLevel=50\nSkinFolder=Red.vsf\n"
+        "[DefOption]\nMinToTray=0\nHideMouse=0\n");
+    const TProfile profile;
+    profile.SelectSettingsProfile(Settings);
+    EXPECT_EQ(Settings.OpenIdentity().Path(), "\\Software\\Vantorel\\Kiosk");
+
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteInteger("VolumeLevel", 10);
+    area.WriteInteger("MinToTray", 1);
+    profile.WriteOptions(Settings);
+    EXPECT_EQ(area.ReadValue("VolumeLevel"), QVariant(50)); // forced, at every start
+    EXPECT_EQ(area.ReadValue("SkinFolder"), QVariant("Red.vsf"));
+    EXPECT_EQ(area.ReadInteger("MinToTray"), 1); // only proposed
+    EXPECT_EQ(area.ReadOptionInteger("HideMouse", 1), 0);
+}
+
+TEST_F(Profile, TheChosenSetOfOptionsIsUsed)
+{
+    const TProfile profile;
+    profile.SelectSettingsProfile(Settings);
+    EXPECT_FALSE(TProfile::IsSingleInstance(Settings)); // the very first start
+    Settings.OpenArea().WriteInteger("HideMouse", 1);
+    EXPECT_TRUE(TProfile::IsSingleInstance(Settings));
+
+    Settings.OpenIdentity().WriteString("SelOptionName", "Living room");
+    profile.SelectSettingsProfile(Settings);
+    EXPECT_TRUE(Settings.OpenArea().Path().endsWith("\\OptionList\\Living room"));
+    Settings.OpenIdentity().WriteBool("StartBasicConfig", true);
+    profile.SelectSettingsProfile(Settings);
+    EXPECT_TRUE(Settings.OpenArea().Path().endsWith("\\OptionArea"));
+}
+
+TEST_F(Profile, TemporarySettingsAreForgottenButNeverThoseOfOthers)
+{
+    Settings.Open("\\Software\\Vantorel\\Other").WriteInteger("Kept", 1);
+    for (const char* identity : { "IdentfyKey=\n", "IdentfyKey=Trial\n" }) {
+        Ship("Autorun.inf", QByteArray("[Vantorel]\nTempRegistry=1\n") + identity);
+        const TProfile profile;
+        profile.SelectSettingsProfile(Settings);
+        Settings.OpenArea().WriteInteger("HideMouse", 1);
+        profile.ForgetTemporary(Settings);
+        EXPECT_EQ(Settings.OpenArea().ValueExists("HideMouse"), profile.IdentfyKey.isEmpty());
+        EXPECT_EQ(Settings.Open("\\Software\\Vantorel\\Other").ReadInteger("Kept"), 1);
+    }
+}
+
+TEST_F(Profile, PresetsComeOnceAndCanBeRestored)
+{
+    const TSettingsKey list = Settings.OpenIdentity().Open("EqulizerList");
+    InstallEqualizerPresets(Settings, false);
+    EXPECT_EQ(list.GetKeyNames().size(), 19);
+    EXPECT_EQ(list.Open("Full Treble").ReadInteger("9"), 90);
+
+    list.DeleteKey("Rock");
+    list.Open("Pop").WriteInteger("0", 33);
+    InstallEqualizerPresets(Settings, false);
+    EXPECT_FALSE(list.KeyExists("Rock"));
+    InstallEqualizerPresets(Settings, true);
+    EXPECT_TRUE(list.KeyExists("Rock"));
+    EXPECT_EQ(list.Open("Pop").ReadInteger("0"), -10);
+}

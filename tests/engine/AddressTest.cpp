@@ -1,0 +1,92 @@
+// What stands behind an address, asked of a small server.
+#include "Bench.h"
+
+#include "engine/UrlKind.h"
+
+// Answers "/radio" like a station of the old kind, and everything else with a file.
+static const char* const server = R"(
+import http.server, sys
+class Answer(http.server.SimpleHTTPRequestHandler):
+    def log_message(self, *args): pass
+    def do_GET(self):
+        if self.path == '/radio':
+            self.wfile.write(b'ICY 200 OK\r\nicy-br:128\r\n\r\n' + bytes([255, 251, 0, 0]) * 1000)
+            self.close_connection = True
+        elif self.path == '/asf':
+            self.send_response(200)
+            self.send_header('Content-Type', 'video/x-ms-asf')
+            self.end_headers()
+            self.wfile.write(b'<ref href="http://host/film.wmv"/>')
+        else:
+            super().do_GET()
+server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Answer)
+print(server.server_port, flush=True)
+server.serve_forever()
+)";
+
+class Address : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        process.setWorkingDirectory(Folder());
+        process.start("python3", { "-c", server });
+        ASSERT_TRUE(process.waitForReadyRead(20000));
+        host = "http://127.0.0.1:" + QString::fromLatin1(process.readLine().trimmed());
+    }
+    void TearDown() override
+    {
+        process.kill();
+        process.waitForFinished();
+    }
+
+    QProcess process;
+    QString host;
+};
+
+TEST_F(Address, IsKnownByItsFirstBytes)
+{
+    Text("music.m3u", "song.mp3\n");
+    Text("to-list.pls", (host + "/music.pls\n").toLatin1());
+    Text("music.pls", "[playlist]\nFile1=song.mp3\n");
+    Text("circle.pls", (host + "/circle.pls").toLatin1());
+    Text("two-lines.pls", "http://host/a.pls\nhttp://host/b.pls");
+    Text("local.pls", "file:///etc/passwd.pls");
+
+    EXPECT_EQ(ExamineAddress(host + "/music.m3u", ".M3U").Text, "song.mp3\n");
+    const TUrlKind list = ExamineAddress(host + "/to-list.pls", ".PLS");
+    EXPECT_EQ(list.Url, host + "/music.pls");
+    EXPECT_TRUE(list.Text.startsWith("[playlist]"));
+    EXPECT_EQ(ExamineAddress(host + "/circle.pls", ".PLS").Url, host + "/circle.pls"); // and it ends
+    for (const char* name : { "/two-lines.pls", "/local.pls" })
+        EXPECT_EQ(ExamineAddress(host + name, ".PLS").Url, host + name);
+    EXPECT_EQ(ExamineAddress(host + "/asf", "").Extension, ".ASX");
+
+    const TUrlKind radio = ExamineAddress(host + "/radio", "");
+    EXPECT_TRUE(radio.UrlChecked && radio.UrlIcyResponse && radio.UrlIcyBitRate && radio.Text.isEmpty());
+    const TUrlKind film = ExamineAddress(host + "/" + Film("short.avi", 2).section('/', -1), ".AVI");
+    EXPECT_TRUE(film.UrlAviStream && film.UrlContentLength > 1000 && film.Text.isEmpty());
+    EXPECT_FALSE(ExamineAddress(host + "/gone", "").UrlChecked);
+}
+
+TEST_F(Address, OfAListBringsItsEntries)
+{
+    Text("web.m3u", "#EXTINF:1,Here\nhere.mp3\n/etc/passwd\nhttp://host/there.mp3\n");
+    Bench bench;
+    bench.Opening->OpenAddress(host + "/web.m3u");
+    ASSERT_TRUE(bench.Until([&] { return bench.List.Count() == 2; }));
+    EXPECT_EQ(bench.List.GetEntryFileName(0), host + "/here.mp3");
+    EXPECT_EQ(bench.List.GetEntryTitle(0), "Here");
+    EXPECT_EQ(bench.List.GetEntryFileName(1), "http://host/there.mp3");
+}
+
+TEST(AddressNames, OfOneStreamAreEqual)
+{
+    const char* const cases[][2] = {
+        { "http://h:80;stream.nsv", "http://h:80/;stream.nsv" },
+        { "http://h:80;/Stream.NSV", "http://h:80/;Stream.NSV" },
+        { "http://h:80/;stream.nsv", "http://h:80/;stream.nsv" },
+        { ";stream.nsv", ";stream.nsv" },
+    };
+    for (const auto& [written, known] : cases)
+        EXPECT_EQ(NormalizeNsvStreamUrl(written), known);
+}
