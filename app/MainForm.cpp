@@ -210,6 +210,7 @@ void TMainForm::OpenNames(const QStringList& names, bool onlyAdds)
     const auto found = std::make_shared<TFound>();
     playList.InBackground(
         [found, names, onlyAdds, lists = playList.Settings()] {
+            LoadMediaLibraries(); // a later start may be quicker than they are
             found->Names = FindNames(names);
             for (const QString& name : onlyAdds ? found->Names : QStringList()) {
                 auto entries = EntriesOfName(name, lists).value_or(std::vector<TPlayListEntry> { { name } });
@@ -249,6 +250,7 @@ void TMainForm::ShowFolderDialog()
 
 void TMainForm::TranslateAll()
 {
+    profile.LoadAutorunUrls();
     skin.LoadToolTips(TTranslator::LanguageFile(), {});
     for (QWidget* each : findChildren<QWidget*>()) {
         if (const auto* control = dynamic_cast<TBaseSkinControl*>(each); control && control->Tag >= 0)

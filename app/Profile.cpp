@@ -39,8 +39,9 @@ void TProfile::WriteOptions(TTntRegistry& settings) const
                 area.WriteString(name, text);
         }
     }
-    LoadUrlOverrides(autorun);
 }
+
+void TProfile::LoadAutorunUrls() const { LoadUrlOverrides(autorun); }
 
 // Without an identity of its own this would be everybody's.
 void TProfile::ForgetTemporary(TTntRegistry& settings) const

@@ -18,8 +18,9 @@ public:
     // Chooses the set of options that was chosen last.
     void SelectSettingsProfile(TTntRegistry& settings) const;
 
-    // What the distributor forces, what he only proposes, and his web addresses.
+    // What the distributor forces, and what he only proposes.
     void WriteOptions(TTntRegistry& settings) const;
+    void LoadAutorunUrls() const; // his web addresses, after every language file
 
     // Temporary settings are forgotten at the start and at the end.
     void ForgetTemporary(TTntRegistry& settings) const;

@@ -73,10 +73,11 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     QApplication application(argc, argv);
     QApplication::setApplicationDisplayName("The Vantorel");
     QApplication::setQuitOnLastWindowClosed(false);
-    TTranslator translator(settings);
-    translator.LoadLanguage();
     profile.WriteOptions(settings);
     InstallFirstSettings(settings);
+    TTranslator translator(settings);
+    translator.LoadLanguage();
+    profile.LoadAutorunUrls();
 
     TMainForm window(profile, settings, translator);
     const TEndSignals endSignals(window);

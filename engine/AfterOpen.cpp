@@ -36,8 +36,6 @@ void TOpening::Adopt(TOpenJob& done)
     playback.Take(graph, done.Request.RangeStart, done.Request.RangeEnd);
 
     TakeSubtitles(done);
-    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !Options.AutoPlayNextFile)
-        host.ShowReport(ReportOf(done));
     ShowTitles(done);
     ChooseStreams(*graph, StreamWishes());
     if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
@@ -49,6 +47,8 @@ void TOpening::Adopt(TOpenJob& done)
     host.StatesChanged();
     if (asker)
         asker(true);
+    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !Options.AutoPlayNextFile)
+        host.ShowReport(ReportOf(done));
 }
 
 void TOpening::ReadFacts(const FilterGraph& graph)

@@ -58,6 +58,7 @@ struct TListJob : TJob {
     // Given.
     QStringList Names;
     QString First; // which of them plays; found anew when it is a folder or a list
+    Time Start = 0;
     bool AddCompanions = false;
     bool WholeFolder = false;
     TPlayListSettings Lists;

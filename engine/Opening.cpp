@@ -155,7 +155,7 @@ TPlayListSettings TOpening::ListSettings() const
 
 // ---- what a person has chosen ---------------------------------------------------------------------
 
-void TOpening::OpenFileList(const QStringList& names, const QString& firstToPlay)
+void TOpening::OpenFileList(const QStringList& names, const QString& firstToPlay, Time start)
 {
     const auto skin = std::find_if(names.begin(), names.end(), IsSkin);
     if (skin != names.end()) {
@@ -182,6 +182,7 @@ void TOpening::OpenFileList(const QStringList& names, const QString& firstToPlay
     started->First = started->Names.contains(firstToPlay) ? firstToPlay
         : started->Names.size() == 1                      ? started->Names.first()
                                                           : QString();
+    started->Start = start;
     started->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
     started->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
     started->Lists = ListSettings();
@@ -209,6 +210,7 @@ void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
     }
     TOpenRequest request;
     request.FileName = done.First;
+    request.Start = done.Start;
     request.SubtitleFile = done.SubtitleFile;
     Open(std::move(request));
 }
@@ -351,13 +353,14 @@ void TOpening::Fail(const TOpenJob& done)
         player.PlayList->SetEntryState(entry, true);
         host.ShowTitle(Texts::PlayFailOpenNextFileMsg);
         retryTimer.start();
-    } else if (done.IsMissing) {
+    }
+    if (asker)
+        asker(false); // it may open another item, which then stops the timer
+    if (done.IsMissing && !triesNext) {
         host.ShowProblem(done.Request.FileName + '\n' + Texts::DontOpenFile);
     } else if (!Options.AutoPlayNextFile) {
         host.ShowReport(ReportOf(done));
     }
-    if (asker)
-        asker(false);
 }
 
 void TOpening::PlayNextEntry()

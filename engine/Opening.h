@@ -31,8 +31,9 @@ public:
     ~TOpening(); // closes what is open and waits for nobody
 
     // What a person has chosen, dropped or typed: files, folders, lists, addresses. They replace the playlist and play,
-    // `firstToPlay` first. A skin among them is put on instead. Subtitles alone join what plays, or find their film.
-    void OpenFileList(const QStringList& names, const QString& firstToPlay = {});
+    // `firstToPlay` first, from `start`. A skin among them is put on instead. Subtitles alone join what plays, or find
+    // their film.
+    void OpenFileList(const QStringList& names, const QString& firstToPlay = {}, Time start = 0);
     void OpenAddress(const QString& address);
 
     // One entry of the playlist: a file, an address, a list, or "<30,95>" (from and to, in seconds) and one of them.

@@ -297,6 +297,10 @@ void TRendererSetup::SetupAudioPath(FilterGraph& graph, const TChoice& choice)
     const auto tee = std::make_shared<Tee>();
     const auto second = std::make_shared<SoundRenderer>();
     second->SetDevice(choice.SecondDevice);
+    if (const auto first = Query<IBasicAudio>(renderers.back())) {
+        (void)second->SetVolume(first->Volume());
+        (void)second->SetBalance(first->Balance());
+    }
     (void)graph.Disconnect(*from);
     (void)graph.Add(tee, teeName);
     if (Failed(graph.ConnectDirect(*from, tee->Input()))

@@ -129,6 +129,18 @@ void TFastDIB::LoadFromFile(const QString& fileName)
     LoadFromStream(file);
 }
 
+void TFastDIB::LoadFromImage(const QImage& image)
+{
+    const QImage pixels = image.convertToFormat(QImage::Format_ARGB32);
+    Clear();
+    SetSize(pixels.width(), pixels.height());
+    for (int y = 0; y < height; y++)
+        std::memcpy(GetScanLine(y), pixels.constScanLine(y), size_t(width) * 4);
+    if (image.hasAlphaChannel())
+        for (const uint32_t pixel : bits)
+            AlphaMask.push_back(uint8_t(pixel >> 24));
+}
+
 void TFastDIB::LoadFromBits24(std::span<const uint8_t> rows)
 {
     const size_t rowLength = BmpRowLength(width, 24);

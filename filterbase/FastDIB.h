@@ -34,6 +34,7 @@ public:
     // and none at all leaves it as it was. A file that can't be opened throws EInvalidGraphic too.
     void LoadFromStream(QIODevice& stream);
     void LoadFromFile(const QString& fileName);
+    void LoadFromImage(const QImage& image);
     void LoadFromBits24(std::span<const uint8_t> rows); // bottom row first, padded to 4 bytes; the size is set before
 
     void SaveToStream(QIODevice& stream) const;     // BMP, 24 bits; nothing for an empty picture

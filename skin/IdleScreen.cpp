@@ -19,12 +19,9 @@ QRect Centred(QSize size, const QRect& area)
 
 TFastDIB Scaled(const TFastDIB& picture, const QRect& part, QSize size)
 {
-    const QImage image = picture.Image(QImage::Format_ARGB32).copy(part);
-    const QImage scaled =
-        image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).convertToFormat(QImage::Format_ARGB32);
-    TFastDIB result(scaled.width(), scaled.height());
-    for (int y = 0; y < scaled.height(); ++y)
-        std::copy_n(reinterpret_cast<const uint32_t*>(scaled.constScanLine(y)), scaled.width(), result.GetScanLine(y));
+    const QImage image = picture.Image().copy(part);
+    TFastDIB result;
+    result.LoadFromImage(image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     return result;
 }
 

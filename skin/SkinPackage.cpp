@@ -143,7 +143,7 @@ void TSkinPackage::LoadDIB(const QString& fileName, TFastDIB& picture, TPictureU
         try {
             picture.LoadFromStream(stream);
         } catch (const EInvalidGraphic&) {
-            picture.Clear();
+            picture.LoadFromImage(QImage::fromData(*bytes)); // a newer kind of BMP, as today's programs write
         }
     };
     load(Find(fileName));

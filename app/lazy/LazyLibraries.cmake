@@ -5,8 +5,6 @@
 # Each function gets a small stand-in with its name, so the linker no longer needs the library. On other processors the
 # libraries are linked as usual.
 
-set(LAZY_FOLDER ${CMAKE_CURRENT_LIST_DIR})
-
 function(lazy_libraries program)
     if(NOT CMAKE_SYSTEM_PROCESSOR STREQUAL "x86_64")
         return()
@@ -18,10 +16,10 @@ function(lazy_libraries program)
             list(APPEND files ${LAZY_${name}})
         endforeach()
         set(stubs ${CMAKE_BINARY_DIR}/lazy-stubs.inc)
-        add_custom_command(OUTPUT ${stubs} COMMAND sh ${LAZY_FOLDER}/make-stubs.sh ${files} > ${stubs}
-            DEPENDS ${LAZY_FOLDER}/make-stubs.sh ${files} VERBATIM)
-        add_library(lazy OBJECT ${LAZY_FOLDER}/LazyLibraries.cpp ${stubs})
-        set_source_files_properties(${LAZY_FOLDER}/LazyLibraries.cpp PROPERTIES OBJECT_DEPENDS ${stubs})
+        add_custom_command(OUTPUT ${stubs} COMMAND sh ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/make-stubs.sh ${files} > ${stubs}
+            DEPENDS ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/make-stubs.sh ${files} VERBATIM)
+        add_library(lazy OBJECT ${CMAKE_CURRENT_FUNCTION_LIST_DIR}/LazyLibraries.cpp ${stubs})
+        set_source_files_properties(${CMAKE_CURRENT_FUNCTION_LIST_DIR}/LazyLibraries.cpp PROPERTIES OBJECT_DEPENDS ${stubs})
         target_compile_definitions(lazy PRIVATE LAZY_STUBS="${stubs}")
     endif()
     target_link_libraries(${program} PRIVATE lazy ${CMAKE_DL_LIBS})

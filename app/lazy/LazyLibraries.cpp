@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <dlfcn.h>
 
-asm(".include \"" LAZY_STUBS "\"");
+#include LAZY_STUBS
 
 extern "C" {
 [[gnu::visibility("hidden")]] extern std::atomic<void*> lazyTable[];

@@ -1,5 +1,5 @@
 #!/bin/sh
-# Writes assembly: for each function of the named libraries a stand-in that jumps through a table. At first the table
+# Writes assembly for C++: for each function of the named libraries a stand-in that jumps through a table. At first the table
 # leads to LazyLibraries.cpp, which loads the library and puts the real function there.
 set -e
 
@@ -15,6 +15,7 @@ done | grep -E " $prefixes" | sort -u -k2,2 | awk '
         name[NR] = $2
     }
     END {
+        print "asm(R\"lazy("
         print ".text"
         for (i = 1; i <= NR; i++) {
             printf ".globl %s\n.hidden %s\n.type %s, @function\n", name[i], name[i], name[i]
@@ -42,5 +43,5 @@ done | grep -E " $prefixes" | sort -u -k2,2 | awk '
         for (i = 1; i <= NR; i++) print ".quad lazyName" i
         print "lazyLibraries:"
         for (i = 1; i <= NR; i++) print ".quad lazyLibrary" known[library[i]]
-        print ".text"
+        print ".text\n)lazy\");"
     }'

@@ -36,6 +36,16 @@ Colour ColoursOf(const AVFrame& frame)
     return ColourFrom(frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range);
 }
 
+// Each thread makes the first picture come a little later, so there are only as many as the film may need.
+int ThreadsFor(const MediaType& type)
+{
+    constexpr double pixelsOfOne = 60e6; // that a slow processor decodes in a second
+    const QSize size = PictureSizeOf(type);
+    const Time frameTime = FrameTimeOf(type) > 0 ? FrameTimeOf(type) : second / 60;
+    const double pixels = double(size.width()) * size.height() * second / double(frameTime);
+    return int(std::min(3 + pixels / pixelsOfOne, double(av_cpu_count() + 1)));
+}
+
 int Even(int value) { return value + (value & 1); }
 
 } // namespace
@@ -64,7 +74,7 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     CodecPtr opened(avcodec_alloc_context3(decoder));
     if (avcodec_parameters_to_context(opened.get(), track.get()) < 0)
         return VFW_E_TYPE_NOT_ACCEPTED;
-    opened->thread_count = 0;
+    opened->thread_count = ThreadsFor(type);
     opened->pkt_timebase = graphTime;
     if (avcodec_open2(opened.get(), decoder, nullptr) < 0)
         return VFW_E_TYPE_NOT_ACCEPTED;

@@ -93,16 +93,17 @@ Result PictureRenderer::SetDestinationPosition(const QRect& newPlace)
         std::lock_guard hold(placeLock);
         place = newPlace;
     }
-    if (screen)
-        screen->SetPlace(newPlace);
+    if (const auto shown = screen.load())
+        shown->SetPlace(newPlace);
     return S_OK;
 }
 
 Result PictureRenderer::GetCurrentImage(QImage& image) const
 {
-    if (!screen)
+    const auto shown = screen.load();
+    if (!shown)
         return E_FAIL;
-    image = screen->Grab();
+    image = shown->Grab();
     return image.isNull() ? E_FAIL : S_OK;
 }
 
@@ -113,9 +114,9 @@ void PictureRenderer::SetScreen(std::shared_ptr<Screen> newScreen) { screen = st
 Result PictureRenderer::Pause()
 {
     const bool ran = GetState() == State::Running;
-    if (ran && screen) {
+    if (const auto shown = screen.load(); ran && shown) {
         heldAt = MachineTimeOf(0);
-        screen->Hold();
+        shown->Hold();
     }
     return RendererFilter::Pause();
 }
@@ -123,8 +124,9 @@ Result PictureRenderer::Pause()
 Result PictureRenderer::Run(Time start)
 {
     const Result result = RendererFilter::Run(start);
-    if (screen && heldAt)
-        screen->Resume(MachineTimeOf(0) - heldAt.exchange(0));
+    const Time before = heldAt.exchange(0);
+    if (const auto shown = screen.load(); before && shown)
+        shown->Resume(MachineTimeOf(0) - before);
     return result;
 }
 
@@ -139,12 +141,13 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Time frameTime = AvgTimePerFrame();
     lastEnd = sample->stop.value_or(start.value_or(lastEnd) + frameTime);
     sample.reset();
+    const auto shown = screen.load();
 
     const bool isFirst = !std::exchange(hasShown, true);
     if (isFirst && GetState() != State::Running) {
         // A paused graph shows where it stands.
-        if (screen)
-            screen->Show(frame, Screen::atOnce);
+        if (shown)
+            shown->Show(frame, Screen::atOnce);
         SetReady();
         return S_OK;
     }
@@ -152,8 +155,8 @@ Result PictureRenderer::Receive(SampleRef sample)
     if (!start) {
         if (!WaitForRun())
             return S_FALSE;
-        if (screen)
-            screen->Show(frame, Screen::atOnce);
+        if (shown)
+            shown->Show(frame, Screen::atOnce);
         return S_OK;
     }
     if (!WaitForStreamTime(*start - ahead))
@@ -161,8 +164,8 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Time due = MachineTimeOf(*start);
     if (OutputPin* above = Input().Peer())
         above->Lateness(MachineTime() - due);
-    if (screen)
-        screen->Show(frame, due);
+    if (shown)
+        shown->Show(frame, due);
     return S_OK;
 }
 
@@ -170,8 +173,11 @@ void PictureRenderer::EndOfStream() { (void)WaitForStreamTime(lastEnd); }
 
 void PictureRenderer::Reset()
 {
-    if (screen)
-        screen->Flush();
+    if (const auto shown = screen.load()) {
+        shown->Flush();
+        if (heldAt.exchange(0)) // nothing waits any more, and the screen may get another user
+            shown->Resume(0);
+    }
     hasShown = false;
     lastEnd = 0;
 }

@@ -7,7 +7,8 @@
 
 inline constexpr Guid CLSID_VideoRenderer = "{70E102B0-5556-11CE-97C0-00AA0055595A}"_guid;
 
-// The screen on which a filter shows its pictures; to be set before the graph leaves the stopped state.
+// The screen on which a filter shows its pictures. From any thread; null makes it let go at once, as who hands the
+// screen to the next graph wants it.
 class IPictureTarget {
 public:
     virtual ~IPictureTarget() = default;
@@ -43,7 +44,7 @@ private:
     bool hasShown = false; // since the last flush
     Time lastEnd = 0;
 
-    std::shared_ptr<Screen> screen; // set while stopped
+    std::atomic<std::shared_ptr<Screen>> screen;
     std::atomic<Time> heldAt { 0 }; // the start on the machine's clock that the held pictures were given
     mutable std::mutex placeLock;
     QRect place; // guarded by placeLock

@@ -209,7 +209,7 @@ void MixedStream::Finish(int fadeMs, Time from)
     if (from)
         finishing->from =
             playing ? FrameAt(from) : startFrame + double(from - MachineTime()) / second * format.rate * speed;
-    else if (!playing)
+    else if (!playing || MachineTime() < startAt) // nothing is heard that could fade
         silentFrom = MachineTime();
     changed |= !from;
     moved.notify_all();

@@ -70,7 +70,7 @@ TEST_F(Address, IsKnownByItsFirstBytes)
 
 TEST_F(Address, OfAListBringsItsEntries)
 {
-    Text("web.m3u", "#EXTINF:1,Here\nhere.mp3\n/etc/passwd\nhttp://host/there.mp3\n");
+    Text("web.m3u", "#EXTINF:1,Here\nhere.mp3\nfile:///etc/passwd\nhttp://host/there.mp3\n");
     Bench bench;
     bench.Opening->OpenAddress(host + "/web.m3u");
     ASSERT_TRUE(bench.Until([&] { return bench.List.Count() == 2; }));

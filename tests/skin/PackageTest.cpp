@@ -19,7 +19,7 @@ QImage Pixels(QImage image)
 TEST_F(PackageTest, WearsAnArchiveZippedByHandAsImageMagickTilesIt)
 {
     const QString folder = Folder.path();
-    Run("convert", { "-size", "23x17", "plasma:red-blue", "-type", "TrueColor", "BMP3:Strip.bmp" }, folder);
+    Run("convert", { "-size", "23x17", "plasma:red-blue", "-type", "TrueColor", "Strip.bmp" }, folder);
     ASSERT_TRUE(WriteFile(folder + "/Skin.ini",
         "[Top]\nType=PANEL\nAlign=TOP\nHeight=40\nImage=strip.BMP\nMargin1=5\nMargin2=7\n"
         "[Side]\nType=PANEL\nAlign=LEFT\nWidth=30\nImage=Strip.bmp\nMargin1=3\nMargin2=4\n"));
@@ -61,6 +61,19 @@ TEST_F(PackageTest, WearsAnArchiveZippedByHandAsImageMagickTilesIt)
     const auto before = ReadFile(folder + "/user/Skins/Hand made.vsf");
     EXPECT_TRUE(Host->InstallSkinFile(folder + "/user/Skins/Hand made.vsf"));
     EXPECT_EQ(ReadFile(folder + "/user/Skins/Hand made.vsf"), before);
+}
+
+TEST_F(PackageTest, StretchesABackgroundWithoutAlpha)
+{
+    MakeFolders(Folder.path() + "/user/Skins/Plain/");
+    Run("convert", { "-size", "40x30", "xc:red", "BMP3:Backgrnd.bmp" }, Folder.path() + "/user/Skins/Plain");
+    WriteSkinFile("Plain", "Skin.ini", "[Top]\nType=PANEL\nAlign=TOP\nHeight=20\n");
+    Host->Start(false);
+    Host->SelectSkin("*Plain");
+    Window.resize(300, 140);
+    Window.show();
+    const QImage seen = Host->MainPanel().grab().toImage();
+    EXPECT_EQ(seen.pixelColor(seen.rect().center()), QColor(Qt::red));
 }
 
 TEST_F(PackageTest, SaysWhatIsMissingAndStillGivesAWindow)

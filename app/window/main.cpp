@@ -1,3 +1,0 @@
-#include "app/Start.h"
-
-int main(int argc, char** argv) { return StartPlayer(argc, argv); }

@@ -1,0 +1,167 @@
+"""Plays the same films with the built program, mpv and ffplay, on a screen without a graphics card.
+
+A patch in the middle of each film changes its brightness with every picture, so what a person sees can be counted from
+outside: the first picture, the one after a seek, and those that never came.
+"""
+import ctypes, os, shutil, signal, statistics, subprocess, sys, tempfile, time
+
+SECONDS = 20
+LEVELS = 7     # five seconds are no multiple of it at 30 or 60 pictures a second
+FILMS = {      # name: [size, pictures a second, codec]
+    "1080p30 H.264": ["1920x1080", 30, "-c:v libx264 -preset veryfast -crf 24"],
+    "1080p60 H.265": ["1920x1080", 60, "-c:v libx265 -preset ultrafast -crf 26 -x265-params log-level=error"],
+    "2160p30 H.264": ["3840x2160", 30, "-c:v libx264 -preset veryfast -crf 26"],
+}
+TICK = os.sysconf("SC_CLK_TCK")
+
+
+def film(folder, name):
+    size, rate, codec = FILMS[name]
+    path = os.path.join(folder, name.replace(" ", "-") + ".mkv")
+    if not os.path.exists(path):
+        width, height = map(int, size.split("x"))
+        patch = f"color=gray:s={width // 8}x{height // 8}:r={rate}:d={SECONDS},geq=lum='40+28*mod(N,{LEVELS})':cb=128:cr=128"
+        subprocess.run(["ffmpeg", "-v", "error", "-y", "-f", "lavfi", "-i", f"testsrc2=s={size}:r={rate}:d={SECONDS},noise=alls=8:allf=t",
+                        "-f", "lavfi", "-i", patch, "-f", "lavfi", "-i", f"sine=440:d={SECONDS}",
+                        "-filter_complex", "[0][1]overlay=(W-w)/2:(H-h)/2[v]", "-map", "[v]", "-map", "2", *codec.split(),
+                        "-g", str(rate * 4), "-pix_fmt", "yuv420p", "-c:a", "aac", path + ".part.mkv"], check=True)
+        os.rename(path + ".part.mkv", path)
+    return path
+
+
+class Screen:
+    """Reads the pixel in the middle."""
+
+    def __init__(self, display):
+        x = self.x = ctypes.CDLL("libX11.so.6")
+        x.XOpenDisplay.restype = x.XGetImage.restype = ctypes.c_void_p
+        x.XDefaultRootWindow.argtypes = [ctypes.c_void_p]
+        x.XDefaultRootWindow.restype = x.XGetPixel.restype = ctypes.c_ulong
+        x.XGetImage.argtypes = [ctypes.c_void_p, ctypes.c_ulong] + [ctypes.c_int] * 2 + [ctypes.c_uint] * 2 + [ctypes.c_ulong, ctypes.c_int]
+        x.XGetPixel.argtypes = [ctypes.c_void_p, ctypes.c_int, ctypes.c_int]
+        self.display = x.XOpenDisplay(display.encode())
+        self.root = x.XDefaultRootWindow(self.display)
+        self.free = ctypes.CDLL(None).free
+        self.free.argtypes = [ctypes.c_void_p]
+
+    def level(self):
+        """The number of the patch's brightness, or None where no film is."""
+        image = self.x.XGetImage(self.display, self.root, 640, 372, 1, 1, 0xFFFFFFFF, 2)
+        green = self.x.XGetPixel(image, 0, 0) >> 8 & 255
+        self.free(ctypes.cast(image + 16, ctypes.POINTER(ctypes.c_void_p))[0])
+        self.free(image)
+        luma = green / 255 * 219 + 16
+        return None if luma < 30 else round((luma - 40) / 28)
+
+    def wait_for(self, wanted, seconds):
+        end = time.monotonic() + seconds
+        while time.monotonic() < end:
+            if wanted(self.level()): return time.monotonic()
+            time.sleep(0.001)
+        return None
+
+
+def processor_seconds(pid):
+    fields = open(f"/proc/{pid}/stat").read().rsplit(")", 1)[1].split()
+    return (int(fields[11]) + int(fields[12])) / TICK
+
+
+def peak_megabytes(pid):
+    for line in open(f"/proc/{pid}/status"):
+        if line.startswith("VmHWM"): return int(line.split()[1]) / 1024
+
+
+def end(process):
+    if process.poll() is None:
+        os.killpg(process.pid, signal.SIGTERM)
+        try: process.wait(3)
+        except subprocess.TimeoutExpired: os.killpg(process.pid, signal.SIGKILL); process.wait()
+
+
+def play(command, path, env, screen, rate):
+    """One run from the start to the end, and one in which somebody seeks."""
+    start = lambda: subprocess.Popen([*command, path], env=env, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL,
+                                     stderr=subprocess.DEVNULL, start_new_session=True)
+    found = {}
+    began = time.monotonic()
+    player = start()
+    first = screen.wait_for(lambda level: level is not None, 15)
+    if first:
+        found["first picture, s"] = first - began
+        seen, last = 1, screen.level()
+        while time.monotonic() < first + SECONDS - 0.5:
+            level = screen.level()
+            if level is not None and level != last: seen, last = seen + 1, level
+            time.sleep(0.001)
+        found["processor, s"] = processor_seconds(player.pid)
+        found["peak memory, MB"] = peak_megabytes(player.pid)
+        found["pictures not seen"] = max(0, round((SECONDS - 0.5) * rate) - seen)
+    end(player)
+
+    player = start()
+    if screen.wait_for(lambda level: level is not None, 15):
+        time.sleep(1)
+        key = lambda name: subprocess.run(["xdotool", "key", name], env=env, check=False)
+        key("space")
+        time.sleep(0.7)
+        before = screen.level()
+        asked = time.monotonic()
+        key("Right")
+        came = screen.wait_for(lambda level: level is not None and level != before, 10)
+        if came: found["seek, s"] = came - asked
+    end(player)
+    return found
+
+
+def main():
+    program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 10
+    clips = os.path.join(os.path.dirname(program), "..", "measure-films")
+    os.makedirs(clips, exist_ok=True)
+    folder = tempfile.mkdtemp(prefix="play")
+    display = f":{200 + os.getpid() % 700}"
+    env = dict(os.environ, DISPLAY=display, HOME=folder, XDG_CONFIG_HOME=folder, XDG_RUNTIME_DIR=folder, LC_ALL="C.UTF-8",
+               PULSE_SERVER=f"unix:{folder}/sound.sock", SDL_AUDIODRIVER="pulseaudio")
+    keys = os.path.join(folder, "keys")
+    open(keys, "w").write("RIGHT seek 5 exact\n")
+    players = {
+        "ours": [program],
+        "mpv": ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", "--geometry=960x540", f"--input-conf={keys}"],
+        "ffplay": ["ffplay", "-v", "quiet", "-x", "960", "-y", "540", "-seek_interval", "5"],
+    }
+    quiet = dict(env=env, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL, start_new_session=True)
+    desk = [subprocess.Popen(["Xvfb", display, "-screen", "0", "1280x720x24", "-nolisten", "tcp"], **quiet),
+            subprocess.Popen(["pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "--disable-shm=yes",
+                              f"--load=module-native-protocol-unix socket={folder}/sound.sock auth-anonymous=1",
+                              "--load=module-null-sink sink_name=card"], **quiet)]
+    time.sleep(1.5)
+    desk.append(subprocess.Popen(["openbox"], **quiet))
+    time.sleep(0.5)
+    try:
+        screen = Screen(display)
+        for name in FILMS:
+            path, rate = film(clips, name), FILMS[name][1]
+            results = {player: [] for player in players}
+            decoding = []
+            for _ in range(runs): # in turn, so that a busy machine is busy for all
+                before = os.times()
+                subprocess.run(["ffmpeg", "-v", "error", "-i", path, "-an", "-f", "null", "-"], check=True)
+                after = os.times()
+                decoding.append(after.children_user + after.children_system - before.children_user - before.children_system)
+                for player, command in players.items():
+                    results[player].append(play(command, path, env, screen, rate))
+            print(f"\n{name}; decoding alone: {statistics.median(decoding):.1f} s\n{'':<24}" + "".join(f"{p:>10}" for p in players)
+                  + f"{'ours/mpv':>10}")
+            for what in ["processor, s", "first picture, s", "seek, s", "peak memory, MB", "pictures not seen"]:
+                medians = {}
+                for player, found in results.items():
+                    values = [one[what] for one in found if what in one]
+                    if values: medians[player] = statistics.median(values)
+                ratio = f"{medians['ours'] / medians['mpv']:10.2f}" if medians.get("mpv") and "ours" in medians else f"{'':>10}"
+                print(f"{what:<24}" + "".join(f"{medians[p]:10.2f}" if p in medians else f"{'-':>10}" for p in players) + ratio, flush=True)
+    finally:
+        for process in reversed(desk): end(process)
+        shutil.rmtree(folder, ignore_errors=True)
+
+
+if __name__ == "__main__":
+    main()
