@@ -43,6 +43,7 @@ void THeartbeat::Tick()
     player.Skin->Heartbeat();
     HideRestingMouse();
     if (isSlow) {
+        player.Playback->CheckBuffering();
         player.Playback->CheckSkippedEnd(); // another item may be open after it
         KeepScreenLit();
     }

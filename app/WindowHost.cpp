@@ -52,6 +52,7 @@ void TWindowHost::BecameIdle(bool restoreWindow)
     if (restoreWindow)
         window.setWindowState(window.windowState() & ~(Qt::WindowFullScreen | Qt::WindowMaximized));
     player.Skin->UpdateLayout(true);
+    ShowTitle({}); // the layout has put its own there
 }
 
 void TWindowHost::StatesChanged()

@@ -61,7 +61,7 @@ function(room name)
         target_link_libraries(test_${name} PRIVATE ${name} GTest::gtest Qt6::Widgets)
         target_compile_definitions(test_${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/${name}")
         gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
-            PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+            PROPERTIES TIMEOUT 300)
     endif()
 endfunction()
 

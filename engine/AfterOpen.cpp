@@ -169,7 +169,7 @@ void TOpening::SelectOptionPreset(const QString& name)
 void TOpening::RestoreOptions()
 {
     const QString before = std::exchange(profileBefore, QString());
-    if (!before.isEmpty() && Options.RestoreAutoConfig && before != CurrentProfile())
+    if (!before.isEmpty() && Presets.RestoreAutoConfig && before != CurrentProfile())
         UseProfile(before);
 }
 

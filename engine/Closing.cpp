@@ -1,19 +1,27 @@
 // Closing an item, and the state in which nothing plays.
 #include "core/TntRegistry.h"
-#include "engine/Background.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/RendererSetup.h"
-#include "platform/gpu/Screen.h"
+#include "filterbase/GraphTools.h"
+#include "platform/filters/PictureRenderer.h"
 #include "playlist/PlayList.h"
 
 namespace {
 
 constexpr int mostPositions = 100;
 constexpr int endMargin = 30; // closer to the end than this an item counts as seen, in units of 10 ms
+
+// It ends when it can; the screen, on which its last picture stays, is free for the next item at once.
+void LetGo(std::shared_ptr<FilterGraph> graph)
+{
+    for (const auto& target : ListFiltersByInterface<IPictureTarget>(*graph))
+        target->SetScreen(nullptr);
+    FilterGraph::LetGo(std::move(graph));
+}
 
 } // namespace
 
@@ -26,35 +34,11 @@ void TOpening::CloseMedia()
         player.Subtitles->SubtitlesActive = false;
         StorePosition();
         player.Playback->StoreLevels();
-        LetGo(player.Playback->Detach()); // the last picture stays
+        LetGo(player.Playback->Detach());
     }
     ForgetItem();
     player.Subtitles->Clear();
     RestoreOptions();
-}
-
-// While a graph ends it still commands the screen, so the next one waits for it; but not for one that hangs.
-void TOpening::LetGo(std::shared_ptr<FilterGraph> graph)
-{
-    constexpr int patience = 1000; // ms
-    graph->OnEvent({});
-    leaving = std::make_shared<int>();
-    const auto gone = [this, left = std::weak_ptr(leaving)] {
-        if (const auto one = left.lock(); !one || one != leaving)
-            return;
-        leaving.reset();
-        if (const auto next = std::exchange(ready, nullptr)) {
-            job.reset();
-            FinishItem(next);
-        }
-    };
-    QTimer::singleShot(patience, gone);
-    RunInBackground(
-        [graph = std::move(graph)]() mutable {
-            graph->Interrupt();
-            graph.reset();
-        },
-        gone);
 }
 
 void TOpening::StorePosition()

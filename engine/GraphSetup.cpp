@@ -12,7 +12,7 @@ TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task)
     item.IsAviStream = address.UrlAviStream;
 
     TFileTypeOptions types;
-    types.Load(task.Settings.OpenArea());
+    types.Load(task.Settings.OpenIdentity());
     QStringList soundExtensions;
     for (const QString& type : SplitNames(types.Audio.Extensions))
         soundExtensions += '.' + type;

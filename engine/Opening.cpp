@@ -69,9 +69,9 @@ TOpening::~TOpening()
 
 void TOpening::LoadOptions()
 {
-    const TSettingsKey area = settings.OpenArea();
-    Options.Load(area);
-    FileTypes.Load(area);
+    Options.Load(settings.OpenArea());
+    Presets.Load(settings.OpenIdentity());
+    FileTypes.Load(settings.OpenIdentity());
 }
 
 bool TOpening::AllGone(Time atMost) { return BackgroundEnded(atMost) && FilterGraph::AllGone(atMost); }
@@ -94,7 +94,6 @@ void TOpening::Start(std::shared_ptr<Job> started, void (TOpening::*finish)(cons
 
 void TOpening::Abandon()
 {
-    ready.reset();
     if (const auto abandoned = std::exchange(job, nullptr))
         abandoned->Interrupt();
     if (const auto asker = std::exchange(answer, {}))
@@ -303,8 +302,6 @@ void TOpening::FinishItem(const std::shared_ptr<TOpenJob>& done)
         PlayListed(*done);
     } else if (done->IsMissing || Failed(done->Built.Outcome)) {
         Fail(*done);
-    } else if (leaving) { // the screen isn't free yet
-        job = ready = done;
     } else {
         Adopt(*done);
     }

@@ -49,6 +49,7 @@ public:
     bool IsUnderWay() const { return job != nullptr; }
 
     TOpeningOptions Options;
+    TPresetOptions Presets;
     TFileTypeOptions FileTypes; // what the dialog offers and folders are searched for
     TUrlHistory Addresses;
     void LoadOptions(); // again, after another set of them was chosen
@@ -83,7 +84,6 @@ private:
     void NoteLength();
     void CollectKeyFrames(const QString& fileName);
 
-    void LetGo(std::shared_ptr<FilterGraph> graph);
     void StorePosition();
     void ForgetItem();
 
@@ -102,8 +102,6 @@ private:
 
     std::shared_ptr<TJob> job;        // the one under way; nobody else keeps one that has ended
     std::function<void(bool)> answer; // to whoever asked for it
-    std::shared_ptr<TOpenJob> ready;  // the same job: it has ended, and waits until
-    std::shared_ptr<int> leaving;     // the graph before it has gone
     std::stop_source itemEnds;        // what was begun for an item stops with it
     std::shared_ptr<int> alive = std::make_shared<int>();
 

@@ -27,5 +27,9 @@ struct TOpeningOptions : TOptionGroup {
     TOption<int> AudioStreamIndex { *this, "AudioStreamIndex", 1 }; // the first is 1
 
     TOption<bool> RestoreNormal { *this, "RestoreNormal", true }; // when nothing plays any more, the window goes back
+};
+
+// Holds for every set of options, and is stored beside them.
+struct TPresetOptions : TOptionGroup {
     TOption<bool> RestoreAutoConfig { *this, "RestoreAutoConfig", false }; // options chosen for an item end with it
 };

@@ -5,6 +5,7 @@
 #include "core/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
+#include "filterbase/GraphTools.h"
 #include "platform/threads/Post.h"
 #include "playlist/PlayList.h"
 
@@ -114,6 +115,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     rangeStart = rangeEnd = 0;
     keyFrames.clear();
     lastSeekTarget.reset();
+    isBuffering = false;
     return std::exchange(graph, nullptr);
 }
 
@@ -150,6 +152,23 @@ QString TPlayback::PositionTitleText() const
         return {};
     const Time position = GetMediaPosition();
     return QStringLiteral(" - [%1 / %2%]").arg(FormatSecondsText(position / second)).arg(position * 100 / duration);
+}
+
+void TPlayback::CheckBuffering()
+{
+    if (!graph || player.Now.IsOpening)
+        return;
+    constexpr int nearlyFull = 90;
+    int filled = 100;
+    for (const auto& source : ListFiltersByInterface<IBuffering>(*graph)) {
+        if (source->IsStarved())
+            filled = std::min(filled, source->Filled());
+    }
+    if (filled < nearlyFull)
+        host.ShowTitle(QStringLiteral("Buffering: %1%").arg(filled));
+    else if (isBuffering)
+        host.ShowTitle(player.Now.Title);
+    isBuffering = filled < nearlyFull;
 }
 
 // ---- run and pause --------------------------------------------------------------------------------

@@ -64,8 +64,9 @@ public:
     void SetDirPlayMode(TDirPlayMode mode);
     void SetAlbumPlayMode(TAlbumPlayMode mode);
 
-    // The heartbeat calls the first every 100 ms, the second every 500.
-    void CheckPosition(); // and jump back at the end of a repeated part
+    // The heartbeat calls the first every 100 ms, the others every 500.
+    void CheckPosition();  // and jump back at the end of a repeated part
+    void CheckBuffering(); // the title says so while a server keeps the film waiting
     void CheckSkippedEnd();
 
     // A person changes them by Options.SaveFilePosition.Set(true).
@@ -106,6 +107,8 @@ private:
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat
+
+    bool isBuffering = false;
 
     int acceleratedStep = 0;
     QElapsedTimer sinceStep;

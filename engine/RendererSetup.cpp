@@ -6,6 +6,8 @@
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
 #include "engine/Playback.h"
+#include "filterbase/GraphTools.h"
+#include "filterbase/MediaTypes.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/filters/Tee.h"
@@ -44,13 +46,6 @@ constexpr std::array<TRendererKind, 19> kinds { {
 } };
 // clang-format on
 
-bool IsRgb(const MediaType& type)
-{
-    constexpr Guid subtypes[] = { MEDIASUBTYPE_RGB555, MEDIASUBTYPE_RGB565, MEDIASUBTYPE_RGB24, MEDIASUBTYPE_RGB32,
-        MEDIASUBTYPE_ARGB32 };
-    return std::find(std::begin(subtypes), std::end(subtypes), type.subtype) != std::end(subtypes);
-}
-
 // One kind of them.
 class TMyVideoRenderer : public PictureRenderer {
 public:
@@ -63,21 +58,18 @@ public:
 protected:
     bool AcceptsInput(const MediaType& type) const override
     {
-        const bool fits = Kind.Frames == TRendererKind::Rgb ? IsRgb(type)
-            : Kind.Frames == TRendererKind::Yuv             ? !IsRgb(type)
+        const bool fits = Kind.Frames == TRendererKind::Rgb ? IsRGBVideoType(type)
+            : Kind.Frames == TRendererKind::Yuv             ? !IsRGBVideoType(type)
                                                             : true;
         return fits && PictureRenderer::AcceptsInput(type);
     }
 };
 
-template <class Role> std::vector<std::shared_ptr<Filter>> FiltersWith(const FilterGraph& graph)
+std::vector<std::shared_ptr<Filter>> SoundRenderers(const FilterGraph& graph)
 {
-    std::vector<std::shared_ptr<Filter>> found;
-    for (const auto& filter : graph.Filters()) {
-        if (Query<IRenderer>(filter) && Query<Role>(filter))
-            found.push_back(filter);
-    }
-    return found;
+    auto filters = graph.Filters();
+    std::erase_if(filters, [](const auto& filter) { return !Query<IBasicAudio>(filter); });
+    return filters;
 }
 
 OutputPin* Above(Filter& filter)
@@ -243,11 +235,8 @@ void TRendererSetup::SetUpAgain()
 
 void TRendererSetup::CreateVideoRenderer(FilterGraph& graph, const TChoice& choice)
 {
-    const auto renderers = FiltersWith<IBasicVideo>(graph);
-    if (renderers.empty())
-        return;
-    std::shared_ptr<Filter> renderer = renderers.front();
-    OutputPin* from = Bypass(graph, *renderer, videoTransform);
+    std::shared_ptr<Filter> renderer = FindVideoRenderer(graph);
+    OutputPin* from = renderer ? Bypass(graph, *renderer, videoTransform) : nullptr;
     if (!from)
         return;
     const auto* current = dynamic_cast<const TMyVideoRenderer*>(renderer.get());
@@ -257,8 +246,6 @@ void TRendererSetup::CreateVideoRenderer(FilterGraph& graph, const TChoice& choi
         (void)graph.Add(chosen, choice.Kind->GraphName);
         if (Connect(graph, *from, *chosen)) {
             (void)graph.Remove(renderer);
-            if (choice.Screen)
-                choice.Screen->Resume(0); // whoever used it last has held it, and the new one doesn't know
             renderer = chosen;
         } else { // it can't show this film: the old one does
             (void)graph.Remove(chosen);
@@ -274,7 +261,7 @@ void TRendererSetup::SetupAudioPath(FilterGraph& graph, const TChoice& choice)
 {
     if (const auto second = graph.FindByName(secondDevice))
         (void)graph.Remove(second);
-    const auto renderers = FiltersWith<IBasicAudio>(graph);
+    const auto renderers = SoundRenderers(graph);
     for (size_t i = 0; i < renderers.size(); i++) {
         Filter& renderer = *renderers[i];
         Bypass(graph, renderer, teeName);

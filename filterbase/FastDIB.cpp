@@ -136,9 +136,10 @@ void TFastDIB::LoadFromImage(const QImage& image)
     SetSize(pixels.width(), pixels.height());
     for (int y = 0; y < height; y++)
         std::memcpy(GetScanLine(y), pixels.constScanLine(y), size_t(width) * 4);
-    if (image.hasAlphaChannel())
-        for (const uint32_t pixel : bits)
-            AlphaMask.push_back(uint8_t(pixel >> 24));
+    if (!image.hasAlphaChannel())
+        return;
+    AlphaMask.resize(bits.size());
+    std::ranges::transform(bits, AlphaMask.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
 }
 
 void TFastDIB::LoadFromBits24(std::span<const uint8_t> rows)

@@ -54,6 +54,7 @@ void TPanelFrame::Arrange()
         stage.setGeometry(window.rect());
     ArrangeChildren(window);
     UpdateRegion();
+    window.setMinimumSize(MinimumSize());
 }
 
 QPoint TPanelFrame::Mouse() const { return window.mapFromGlobal(QCursor::pos()); }
@@ -101,7 +102,12 @@ QSize TPanelFrame::Extent(bool visibleOnly) const
     return extent;
 }
 
-QSize TPanelFrame::MinimumSize() const { return layout.Info.MinimumSize + QSize(Extent(true).width(), 0); }
+// Panels are never cut: without its title nobody could close the window.
+QSize TPanelFrame::MinimumSize() const
+{
+    const QSize extent = Extent(true), least = layout.Info.MinimumSize;
+    return { least.width() + extent.width(), std::max(least.height(), extent.height()) };
+}
 
 QRect TPanelFrame::PlaceForStage(QSize size, bool keepPosition) const
 {

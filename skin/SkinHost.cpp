@@ -3,6 +3,7 @@
 #include "core/MemWideIniFile.h"
 #include "core/MessageTable.h"
 #include "platform/text/Files.h"
+#include "platform/window/BlackGround.h"
 #include "platform/window/SizeMove.h"
 #include "skin/ColorTheme.h"
 #include "skin/IdleScreen.h"
@@ -223,11 +224,10 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
             : layout->Info.SkinSizeFixed == 3                   ? Qt::TopEdge | Qt::BottomEdge
                                                                 : Qt::Edges();
         SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : player.Now().Title);
-        frame->Arrange();
         Heartbeat();
         window.setUpdatesEnabled(true);
     }
-    window.setMinimumSize(frame->MinimumSize());
+    frame->Arrange(); // the same layout may hide its panels from a film
     if (restored)
         RestorePosition(*restored);
     else if (adjustWindow)
@@ -342,6 +342,9 @@ void TSkinHost::DockPlayList(TSkinPanel& panel)
 bool TSkinHost::eventFilter(QObject*, QEvent* event)
 {
     switch (event->type()) {
+    case QEvent::WinIdChange:
+        GiveBlackGround(window);
+        break;
     case QEvent::Resize:
         frame->Arrange();
         break;

@@ -1,25 +1,11 @@
 #include "engine/builder/GraphFilter.h"
 
 #include "filterbase/BuiltInFilters.h"
+#include "filterbase/MediaTypes.h"
 
 #include <algorithm>
 
 namespace {
-
-char Lower(uint32_t code, int place)
-{
-    const char letter = char(code >> (8 * place));
-    return letter >= 'A' && letter <= 'Z' ? char(letter - 'A' + 'a') : letter;
-}
-
-bool SameFourCCText(uint32_t a, uint32_t b)
-{
-    for (int place = 0; place < 4; place++) {
-        if (Lower(a, place) != Lower(b, place))
-            return false;
-    }
-    return true;
-}
 
 bool MatchesMajor(const Guid& a, const Guid& b) { return a == Guid {} || b == Guid {} || a == b; }
 

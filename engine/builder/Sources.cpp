@@ -2,6 +2,7 @@
 
 #include "engine/builder/FileProbes.h"
 #include "filterbase/BuiltInFilters.h"
+#include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
@@ -357,8 +358,8 @@ TSource FileSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TFact
 
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName)
 {
-    TSource source =
-        Open(graph, builder, FilterTable::Machine().Create(CLSID_AsyncReader), NameInFolder(fileName), fileName);
+    const Guid& reader = IsWebAddress(fileName) ? CLSID_URLReader : CLSID_AsyncReader;
+    TSource source = Open(graph, builder, FilterTable::Machine().Create(reader), NameInFolder(fileName), fileName);
     source.IsLast = true;
     return source;
 }

@@ -18,5 +18,5 @@ struct TSource {
 TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGraphItem& item,
     const TGraphOptions& options, const std::vector<TFakeFilter>& filters);
 
-// The machine's reader, which takes every file.
+// The machine's reader, which takes every file and address.
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName);

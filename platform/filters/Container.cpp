@@ -1,9 +1,14 @@
 #include "platform/filters/Container.h"
 
+#include "platform/filters/AddressReader.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
 #include <limits>
+
+extern "C" {
+#include <libavutil/avstring.h>
+}
 
 namespace {
 
@@ -11,14 +16,53 @@ constexpr int readSize = 64 * 1024;
 constexpr Time noTime = std::numeric_limits<Time>::min();
 constexpr AVRational microseconds { 1, AV_TIME_BASE };
 
+// How long a server may take.
+constexpr auto toAnswer = std::chrono::seconds(20);
+constexpr auto toGoOn = std::chrono::seconds(60);
+constexpr auto toPart = std::chrono::seconds(1);
+
 } // namespace
 
 std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result)
 {
     std::unique_ptr<Container> container(new Container);
-    Container& self = *container;
-    self.reader = std::move(reader);
+    container->reader = std::move(reader);
+    container->context = avformat_alloc_context();
+    container->address = std::dynamic_pointer_cast<IAddress>(container->reader);
+    const int error = container->address ? container->OpenAddress() : container->OpenBytes(name);
+    if (error < 0) {
+        result = error == AVERROR_EXIT ? E_ABORT : VFW_E_INVALID_FILE_FORMAT;
+        return nullptr;
+    }
+    container->lastTime.resize(container->context->nb_streams, AV_NOPTS_VALUE);
+    result = S_OK;
+    return container;
+}
 
+int Container::OpenAddress()
+{
+    context->interrupt_callback.opaque = this;
+    context->interrupt_callback.callback = [](void* opaque) {
+        const auto& self = *static_cast<Container*>(opaque);
+        return int(self.address->IsInterrupted() || std::chrono::steady_clock::now() > self.patienceEnds);
+    };
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "protocol_whitelist", IAddress::allowedProtocols, 0);
+    av_dict_set(&options, "reconnect", "1", 0); // where the connection broke
+    av_dict_set(&options, "reconnect_streamed", "1", 0);
+    av_dict_set(&options, "reconnect_delay_max", "30", 0);
+    WaitFor(toAnswer);
+    int error = avformat_open_input(&context, address->Address().constData(), nullptr, &options);
+    av_dict_free(&options);
+    if (error >= 0) {
+        WaitFor(toGoOn);
+        error = avformat_find_stream_info(context, nullptr);
+    }
+    return error;
+}
+
+int Container::OpenBytes(const QString& name)
+{
     const auto read = [](void* opaque, uint8_t* to, int count) {
         auto& self = *static_cast<Container*>(opaque);
         size_t actual = 0;
@@ -40,28 +84,21 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
         const int from = whence & ~AVSEEK_FORCE;
         return self.at = from == SEEK_SET ? to : from == SEEK_CUR ? self.at + to : total + to;
     };
-    self.bytes =
-        avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, &self, read, nullptr, seek);
-    self.bytes->seekable = self.reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
-    self.context = avformat_alloc_context();
-    self.context->pb = self.bytes;
-    self.context->flags |= AVFMT_FLAG_CUSTOM_IO;
+    bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, read, nullptr, seek);
+    bytes->seekable = reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
+    context->pb = bytes;
+    context->flags |= AVFMT_FLAG_CUSTOM_IO;
     // The name helps where the bytes alone leave two formats open.
-    int error = avformat_open_input(&self.context, NativeName(name).constData(), nullptr, nullptr);
-    if (error >= 0)
-        error = avformat_find_stream_info(self.context, nullptr);
-    if (error < 0) {
-        result = error == AVERROR_EXIT ? E_ABORT : VFW_E_INVALID_FILE_FORMAT;
-        return nullptr;
-    }
-    self.lastTime.resize(self.context->nb_streams, AV_NOPTS_VALUE);
-    result = S_OK;
-    return container;
+    const int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr);
+    return error < 0 ? error : avformat_find_stream_info(context, nullptr);
 }
+
+void Container::WaitFor(std::chrono::seconds atMost) { patienceEnds = std::chrono::steady_clock::now() + atMost; }
 
 Container::~Container()
 {
     ready.clear();
+    WaitFor(toPart);
     avformat_close_input(&context);
     if (bytes)
         av_freep(&bytes->buffer);
@@ -78,7 +115,12 @@ Time Container::StartTime() const
     return context->start_time == AV_NOPTS_VALUE ? 0 : av_rescale_q(context->start_time, microseconds, graphTime);
 }
 
-bool Container::CanSeek() const { return bytes->seekable; }
+bool Container::CanSeek() const
+{
+    // A film in parts has bytes that can't be sought, those of its list, and seeks all the same.
+    const bool isInParts = address && av_match_name(context->iformat->name, "hls,dash");
+    return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE) && (!context->pb || context->pb->seekable || isInParts);
+}
 
 void Container::Select(const std::vector<int>& streams)
 {
@@ -113,8 +155,10 @@ PacketPtr Container::Read()
         ready.pop_front();
         return packet;
     }
+    WaitFor(toGoOn);
     PacketPtr packet(av_packet_alloc());
-    while (av_read_frame(context, packet.get()) >= 0) {
+    int error = 0;
+    while ((error = av_read_frame(context, packet.get())) >= 0) {
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
         auto& last = lastTime[size_t(packet->stream_index)];
         const bool isKnown = skipsKnown && last != AV_NOPTS_VALUE && packet->dts <= last;
@@ -125,15 +169,25 @@ PacketPtr Container::Read()
         }
         av_packet_unref(packet.get());
     }
+    isLost = address && error != AVERROR_EOF && !address->IsInterrupted();
     return nullptr;
+}
+
+// And an interrupted read.
+void Container::ForgetEnd()
+{
+    if (!context->pb)
+        return;
+    context->pb->eof_reached = 0;
+    context->pb->error = 0;
 }
 
 bool Container::Jump(Time position, KeyFrame which)
 {
     ready.clear();
     skipsKnown = false;
-    bytes->eof_reached = 0; // and forgets an interrupted read
-    bytes->error = 0;
+    ForgetEnd();
+    WaitFor(toGoOn);
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
     const AVStream& stream = *context->streams[mainStream];
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
@@ -182,8 +236,7 @@ std::optional<Time> Container::ReadToKeyFrame()
 
 void Container::GoOn()
 {
-    bytes->eof_reached = 0;
-    bytes->error = 0;
+    ForgetEnd();
     PacketPtr packet = Read();
     if (!packet && CanSeek() && mainStream >= 0 && lastTime[size_t(mainStream)] != AV_NOPTS_VALUE) {
         // Some formats stay at their end. From a key frame before it, what is known is left out.

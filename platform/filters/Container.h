@@ -1,11 +1,15 @@
 // platform/filters/Container.h
-// A media file as libavformat reads it, over any IAsyncReader. One thread at a time.
+// A media file as libavformat reads it, over any IAsyncReader, or from the server that an address names. One thread at
+// a time.
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
 #include "platform/graph/Roles.h"
 
+#include <chrono>
 #include <deque>
+
+class IAddress;
 
 class Container {
 public:
@@ -22,6 +26,7 @@ public:
 
     // Null at the end, or when the reader was interrupted.
     PacketPtr Read();
+    bool HasLostServer() const { return isLost; } // so Read gave nothing, though there is more
 
     // To the last key frame at or before `position` (media time), or to the next one from there; Read goes on with it.
     // Answers its time, or nothing when the container can't.
@@ -33,6 +38,10 @@ public:
 
 private:
     Container() = default;
+    int OpenBytes(const QString& name);
+    int OpenAddress();
+    void WaitFor(std::chrono::seconds atMost); // for the server, from now on
+    void ForgetEnd();
     bool Jump(Time position, KeyFrame which);
     std::optional<Time> ReadToKeyFrame();
     Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
@@ -40,7 +49,13 @@ private:
     std::shared_ptr<IAsyncReader> reader;
     int64_t at = 0; // where the reader is read next
     AVFormatContext* context = nullptr;
-    AVIOContext* bytes = nullptr;
+    AVIOContext* bytes = nullptr; // of the reader
+
+    // Null unless the reader only names an address.
+    std::shared_ptr<IAddress> address;
+    std::chrono::steady_clock::time_point patienceEnds;
+    bool isLost = false;
+
     int mainStream = -1;           // the one that seeking goes by: of the selected ones, the film
     std::deque<PacketPtr> ready;   // read while seeking, given out first
     std::vector<int64_t> lastTime; // for each stream, the dts that was read last

@@ -1,5 +1,6 @@
 #include "platform/filters/MachineFilters.h"
 
+#include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
 #include "platform/filters/PictureDecoder.h"
 #include "platform/filters/PictureRenderer.h"
@@ -29,6 +30,7 @@ struct Row {
 // clang-format off
 constexpr Row rows[] = {
     { CLSID_AsyncReader,           "File Source (Async.)",        CLSID_LegacyAmFilterCategory, MERIT_UNLIKELY,   GUID_NULL,        MEDIATYPE_Stream, Make<FileReader> },
+    { CLSID_URLReader,             "File Source (URL)",           CLSID_LegacyAmFilterCategory, MERIT_UNLIKELY,   GUID_NULL,        MEDIATYPE_Stream, Make<AddressReader> },
     { CLSID_MachineSplitter,       "FFmpeg Splitter",             CLSID_LegacyAmFilterCategory, lowest,           MEDIATYPE_Stream, MEDIATYPE_Video,  Make<Splitter> },
     { CLSID_MachinePictureDecoder, "FFmpeg Video Decoder",        CLSID_LegacyAmFilterCategory, lowest,           MEDIATYPE_Video,  MEDIATYPE_Video,  Make<PictureDecoder> },
     { CLSID_MachineSoundDecoder,   "FFmpeg Audio Decoder",        CLSID_LegacyAmFilterCategory, lowest,           MEDIATYPE_Audio,  MEDIATYPE_Audio,  Make<SoundDecoder> },

@@ -93,30 +93,61 @@ Result PictureRenderer::SetDestinationPosition(const QRect& newPlace)
         std::lock_guard hold(placeLock);
         place = newPlace;
     }
-    if (const auto shown = screen.load())
+    if (const auto shown = CurrentScreen())
         shown->SetPlace(newPlace);
     return S_OK;
 }
 
 Result PictureRenderer::GetCurrentImage(QImage& image) const
 {
-    const auto shown = screen.load();
+    const auto shown = CurrentScreen();
     if (!shown)
         return E_FAIL;
     image = shown->Grab();
     return image.isNull() ? E_FAIL : S_OK;
 }
 
-void PictureRenderer::SetScreen(std::shared_ptr<Screen> newScreen) { screen = std::move(newScreen); }
+std::shared_ptr<Screen> PictureRenderer::CurrentScreen() const
+{
+    std::lock_guard hold(screenLock);
+    return screen;
+}
+
+void PictureRenderer::SetScreen(std::shared_ptr<Screen> newScreen)
+{
+    std::lock_guard hold(screenLock);
+    if (newScreen == screen)
+        return;
+    LeaveScreen();
+    screen = std::move(newScreen);
+}
+
+// Nothing of this film waits on it any more, and the next one finds it running.
+void PictureRenderer::LeaveScreen()
+{
+    const Time before = std::exchange(heldAt, 0);
+    if (!screen)
+        return;
+    screen->Flush();
+    if (before)
+        screen->Resume(0);
+}
+
+void PictureRenderer::Show(const Frame& frame, Time due)
+{
+    std::lock_guard hold(screenLock);
+    if (screen)
+        screen->Show(frame, due);
+}
 
 // ---- states ---------------------------------------------------------------------------------------
 
 Result PictureRenderer::Pause()
 {
     const bool ran = GetState() == State::Running;
-    if (const auto shown = screen.load(); ran && shown) {
+    if (std::lock_guard hold(screenLock); ran && screen) {
         heldAt = MachineTimeOf(0);
-        shown->Hold();
+        screen->Hold();
     }
     return RendererFilter::Pause();
 }
@@ -124,9 +155,9 @@ Result PictureRenderer::Pause()
 Result PictureRenderer::Run(Time start)
 {
     const Result result = RendererFilter::Run(start);
-    const Time before = heldAt.exchange(0);
-    if (const auto shown = screen.load(); before && shown)
-        shown->Resume(MachineTimeOf(0) - before);
+    std::lock_guard hold(screenLock);
+    if (const Time before = std::exchange(heldAt, 0); before && screen)
+        screen->Resume(MachineTimeOf(0) - before);
     return result;
 }
 
@@ -141,13 +172,11 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Time frameTime = AvgTimePerFrame();
     lastEnd = sample->stop.value_or(start.value_or(lastEnd) + frameTime);
     sample.reset();
-    const auto shown = screen.load();
 
     const bool isFirst = !std::exchange(hasShown, true);
     if (isFirst && GetState() != State::Running) {
         // A paused graph shows where it stands.
-        if (shown)
-            shown->Show(frame, Screen::atOnce);
+        Show(frame, Screen::atOnce);
         SetReady();
         return S_OK;
     }
@@ -155,8 +184,7 @@ Result PictureRenderer::Receive(SampleRef sample)
     if (!start) {
         if (!WaitForRun())
             return S_FALSE;
-        if (shown)
-            shown->Show(frame, Screen::atOnce);
+        Show(frame, Screen::atOnce);
         return S_OK;
     }
     if (!WaitForStreamTime(*start - ahead))
@@ -164,8 +192,7 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Time due = MachineTimeOf(*start);
     if (OutputPin* above = Input().Peer())
         above->Lateness(MachineTime() - due);
-    if (shown)
-        shown->Show(frame, due);
+    Show(frame, due);
     return S_OK;
 }
 
@@ -173,10 +200,9 @@ void PictureRenderer::EndOfStream() { (void)WaitForStreamTime(lastEnd); }
 
 void PictureRenderer::Reset()
 {
-    if (const auto shown = screen.load()) {
-        shown->Flush();
-        if (heldAt.exchange(0)) // nothing waits any more, and the screen may get another user
-            shown->Resume(0);
+    {
+        std::lock_guard hold(screenLock);
+        LeaveScreen();
     }
     hasShown = false;
     lastEnd = 0;

@@ -40,12 +40,19 @@ protected:
     void Reset() override;
 
 private:
+    std::shared_ptr<Screen> CurrentScreen() const;
+    void LeaveScreen();
+    void Show(const Frame& frame, Time due);
+
     // Streaming thread.
     bool hasShown = false; // since the last flush
     Time lastEnd = 0;
 
-    std::atomic<std::shared_ptr<Screen>> screen;
-    std::atomic<Time> heldAt { 0 }; // the start on the machine's clock that the held pictures were given
+    // Guarded by screenLock. A screen's operations return at once, so they may be called under it.
+    mutable std::mutex screenLock;
+    std::shared_ptr<Screen> screen;
+    Time heldAt = 0; // the start on the machine's clock that the held pictures were given
+
     mutable std::mutex placeLock;
     QRect place; // guarded by placeLock
 };

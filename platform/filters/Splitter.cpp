@@ -248,6 +248,16 @@ bool Splitter::HasDryPin(size_t packets) const
     });
 }
 
+void Splitter::NoteFilled()
+{
+    size_t least = enoughAgain;
+    for (const StreamPin* pin : flowing) {
+        if (pin->group != subtitleGroup && !pin->hasEnded)
+            least = std::min(least, pin->queue.size());
+    }
+    filled = int(least * 100 / enoughAgain);
+}
+
 bool Splitter::HasHungryPin() const { return queuedBytes < mostBytes && HasDryPin(enoughPackets); }
 
 void Splitter::SetStarved(bool starved)
@@ -263,7 +273,9 @@ void Splitter::ReadPackets(std::stop_token stop)
     while (!stop.stop_requested()) {
         {
             std::unique_lock hold(queueLock);
-            if (isStarved && !HasDryPin(enoughAgain))
+            if (isStarved)
+                NoteFilled();
+            if (isStarved && filled == 100)
                 SetStarved(false);
             if (!HasHungryPin())
                 SetStarved(false);
@@ -286,6 +298,11 @@ void Splitter::ReadPackets(std::stop_token stop)
         }
         if (stop.stop_requested())
             return;
+        if (container->HasLostServer()) {
+            if (FilterGraph* graph = Graph())
+                graph->Notify({ EC_ERRORABORT, int32_t(E_FAIL) });
+            return;
+        }
         {
             std::unique_lock hold(queueLock);
             SetStarved(false);

@@ -35,6 +35,7 @@ public:
     Result Enable(int index) override;
 
     bool IsStarved() const override { return isStarved; }
+    int Filled() const override { return filled; }
 
 private:
     class SourcePin : public InputPin {
@@ -84,6 +85,7 @@ private:
     bool HasHungryPin() const;
     bool HasDryPin(size_t packets) const;
     void SetStarved(bool starved);
+    void NoteFilled();
     void NoteEnd(const AVPacket& packet);
     void LookAtLength();
     std::vector<StreamPin*> Flowing() const;
@@ -124,6 +126,7 @@ private:
     size_t queuedBytes = 0;                                            // guarded by queueLock, as the next
     std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
     std::atomic<bool> isStarved { false };
+    std::atomic<int> filled { 0 };
 
     std::jthread reading;
     std::vector<std::jthread> delivering;

@@ -45,7 +45,7 @@ public:
 
     // Building. Connections change only between filters that are stopped.
     Result Add(const std::shared_ptr<Filter>& filter, const QString& name);
-    Result Remove(const std::shared_ptr<Filter>& filter); // disconnects it first
+    Result Remove(const std::shared_ptr<Filter>& filter); // disconnects it first; refuses while a neighbour plays
     std::vector<std::shared_ptr<Filter>> Filters() const; // in the order of adding; never waits
     std::shared_ptr<Filter> FindByName(const QString& name) const;
     Result ConnectDirect(OutputPin& from, InputPin& to, const MediaType* type = nullptr); // may be a type in part

@@ -51,6 +51,12 @@ Result FilterGraph::Remove(const std::shared_ptr<Filter>& filter)
     std::lock_guard building(structure);
     if (!filter || filter->graph != this)
         return VFW_E_NOT_IN_GRAPH;
+    const auto pins = filter->Pins();
+    const auto isPlaying = [](const Pin* pin) {
+        return pin->IsConnected() && pin->ConnectedTo()->filter.GetState() != State::Stopped;
+    };
+    if (std::any_of(pins.begin(), pins.end(), isPlaying))
+        return VFW_E_NOT_STOPPED; // what plays would go on with a filter that is gone
     (void)filter->Stop();
     for (Pin* pin : filter->Pins())
         (void)Disconnect(*pin);

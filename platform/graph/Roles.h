@@ -84,7 +84,8 @@ public:
 class IBuffering {
 public:
     virtual ~IBuffering() = default;
-    virtual bool IsStarved() const = 0; // at once, from any thread
+    virtual bool IsStarved() const = 0; // both at once, from any thread
+    virtual int Filled() const = 0;     // percent of what it needs to go on
 };
 
 // The streams between which a filter lets one choose. Groups: 0 pictures, 1 sound, 2 subtitles.

@@ -129,16 +129,15 @@ TEST(Opening, TheSeriesComesWithAFile)
 TEST(Opening, PresetsAreChosenByTheItemAndEndWithIt)
 {
     const QString film = Film("short.mkv", 2), song = Song("song.mp3", 60);
-    Bench bench([](TSettingsKey area) { area.WriteBool("RestoreAutoConfig", true); });
+    Bench bench;
+    bench.Opening->Presets.RestoreAutoConfig.Set(true);
     const TSettingsKey presets = bench.Settings.OpenIdentity().Open("OptionList");
     presets.Open("Small").WriteBool("__AfterOptionRestore", true);
     presets.Open("Small").WriteInteger("__AfterOptionCondi", 1); // 320 x 240 at most
     presets.Open("Small").WriteInteger("VolumeLevel", 30);
-    presets.Open("Small").WriteBool("RestoreAutoConfig", true);
     presets.Open("Songs").WriteBool("__BeforeOptionRestore", true);
     presets.Open("Songs").WriteString("__BeforeOptionString", ".ogg .MP3");
     presets.Open("Songs").WriteInteger("VolumeLevel", 60);
-    presets.Open("Songs").WriteBool("RestoreAutoConfig", true);
 
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));

@@ -1,6 +1,7 @@
 // Playing through a graph of the machine's filters: seeking, rewiring, tracks, growing and broken files.
 #include "Tools.h"
 
+#include "platform/filters/PictureRenderer.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/filters/Splitter.h"
 #include "platform/filters/Tee.h"
@@ -323,34 +324,55 @@ TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
 // PLAY_STORM=300 lets it run for five minutes.
 TEST(Playing, RandomControlDoesNoHarm)
 {
-    Recording film(Ramp(), true);
+    RegisterMachineFilters();
+    FilterGraph graph;
+    ASSERT_EQ(RenderFile(graph, Ramp()), S_OK);
+    for (const auto& filter : graph.Filters()) {
+        if (const auto target = Query<IPictureTarget>(filter))
+            target->SetScreen(std::make_shared<Screen>(nullptr, QSize(64, 64)));
+        if (const auto target = Query<ISoundTarget>(filter))
+            target->SetDevice("null");
+    }
     const double seconds = qEnvironmentVariable("PLAY_STORM", "2").toDouble();
     const Time end = MachineTime() + Time(seconds * second);
     std::mt19937 random(unsigned(qEnvironmentVariableIntValue("PLAY_SEED")) + 7);
     while (MachineTime() < end) {
-        switch (random() % 8) {
+        switch (random() % 9) {
         case 0:
-            (void)film.graph.Stop();
+            (void)graph.Stop();
             break;
         case 1:
-            (void)film.graph.Pause();
+            (void)graph.Pause();
             break;
         case 2:
-            (void)film.graph.Seek(Time(random() % 7000) * millisecond, FilterGraph::SeekTo::KeyFrame);
+            (void)graph.Seek(Time(random() % 7000) * millisecond, FilterGraph::SeekTo::KeyFrame);
             break;
         case 3:
-            (void)film.graph.Seek(Time(random() % 7000) * millisecond);
+            (void)graph.Seek(Time(random() % 7000) * millisecond);
             break;
         case 4:
-            ASSERT_TRUE(film.graph.Settle());
+            ASSERT_TRUE(graph.Settle());
+            break;
+        case 5:
+            (void)graph.SetRate(0.5 + double(random() % 3) / 2);
             break;
         default:
-            (void)film.graph.Run();
+            (void)graph.Run();
         }
-        (void)film.graph.Position();
+        (void)graph.Position();
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
     }
-    (void)film.graph.Seek(5 * second);
-    (void)film.graph.Run();
-    EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
+    while (graph.NextEvent()) { }
+    (void)graph.SetRate(2);
+    (void)graph.Seek(5 * second);
+    (void)graph.Run();
+    const Time patience = MachineTime() + 10 * second;
+    bool hasEnded = false;
+    while (!hasEnded && MachineTime() < patience) {
+        while (const auto event = graph.NextEvent())
+            hasEnded |= event->code == EC_COMPLETE;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    EXPECT_TRUE(hasEnded);
+    EXPECT_EQ(graph.Position(), graph.Duration());
 }

@@ -161,6 +161,15 @@ TEST_F(LayoutTest, ControlsShowThePlayersState)
     EXPECT_EQ(Find(layout.Labels, "Played")->Caption(), "00:01:15");
 }
 
+TEST_F(LayoutTest, AWindowIsNeverLowerThanItsPanels)
+{
+    Host->Start(false);
+    Window.show();
+    Window.resize(700, 20);
+    EXPECT_EQ(Window.height(), Host->PanelsExtent().height());
+    EXPECT_GT(Window.height(), 60);
+}
+
 // A control that was hidden while the window changed its size stands in its place when it appears.
 TEST_F(LayoutTest, HiddenControlsKeepTheirPlaces)
 {
