@@ -51,7 +51,8 @@ TGraphReport ReportOf(const TOpenJob& job)
     TGraphReport report;
     report.FileName = job.Request.FileName;
     report.Container = job.Built.Container;
-    report.Sentence = job.IsMissing                      ? Texts::ErrorMessage2
+    const bool isMissing = job.IsMissing || job.Built.Outcome == VFW_E_NOT_FOUND;
+    report.Sentence = isMissing                          ? Texts::ErrorMessage2
         : job.Built.Outcome == VFW_E_INVALID_FILE_FORMAT ? Texts::ErrorMessage1
                                                          : Texts::ErrorMessage3;
     report.ErrorText = MessageFor(job.Built.Outcome).Text() + '\n'

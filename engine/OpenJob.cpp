@@ -52,6 +52,8 @@ void TOpenJob::Run()
         if (FindListed() || IsMissing || Stop.stop_requested())
             return;
         Built = SetUpGraph(*Graph, { Request.FileName, Request.JoinedParts, address, Settings });
+        if (Failed(Built.Outcome) && IsWebAddress(Request.FileName) && !address.UrlChecked)
+            Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
         if (Succeeded(Built.Outcome) && !Stop.stop_requested())
             ReadCompanions();
     } catch (const std::exception& error) {
