@@ -97,6 +97,8 @@ void TPlayback::StoreLevels()
 void TPlayback::Take(std::shared_ptr<FilterGraph> opened, Time start, Time end)
 {
     graph = std::move(opened);
+    const auto seeker = FindFilterByInterface<IMediaSeeking>(*graph);
+    canSeek = seeker && seeker->Capabilities() & AM_SEEKING_CanSeekAbsolute;
     graph->OnEvent([alive = std::weak_ptr(alive), this] {
         PostOnce(QCoreApplication::instance(), EC_COMPLETE, [alive, this] {
             if (!alive.expired())
@@ -115,7 +117,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     rangeStart = rangeEnd = 0;
     keyFrames.clear();
     lastSeekTarget.reset();
-    isBuffering = false;
+    starvedBeats = 0;
     return std::exchange(graph, nullptr);
 }
 
@@ -124,7 +126,7 @@ void TPlayback::SetRange(Time start, Time end)
     rangeStart = start;
     rangeEnd = end == 0 && start > 0 ? graph->Duration() : end;
     player.Now.Duration = GetMediaDuration();
-    player.Now.CanSeek = player.Now.Duration > 0;
+    player.Now.CanSeek = canSeek && player.Now.Duration > 0;
 }
 
 void TPlayback::SetKeyFrames(std::vector<Time> times)
@@ -164,11 +166,11 @@ void TPlayback::CheckBuffering()
         if (source->IsStarved())
             filled = std::min(filled, source->Filled());
     }
-    if (filled < nearlyFull)
+    const int before = std::exchange(starvedBeats, filled < nearlyFull ? starvedBeats + 1 : 0);
+    if (starvedBeats > 1) // not for every seek
         host.ShowTitle(QStringLiteral("Buffering: %1%").arg(filled));
-    else if (isBuffering)
+    else if (before > 1)
         host.ShowTitle(player.Now.Title);
-    isBuffering = filled < nearlyFull;
 }
 
 // ---- run and pause --------------------------------------------------------------------------------

@@ -104,11 +104,12 @@ private:
 
     // Of the open item.
     std::shared_ptr<FilterGraph> graph;
+    bool canSeek = false; // its source can
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat
 
-    bool isBuffering = false;
+    int starvedBeats = 0; // since a server keeps it waiting
 
     int acceleratedStep = 0;
     QElapsedTimer sinceStep;

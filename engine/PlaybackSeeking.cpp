@@ -130,7 +130,7 @@ void TPlayback::CheckPosition()
         RepeatPart();
     now.Position = GetMediaPosition();
     now.Duration = GetMediaDuration();
-    now.CanSeek = now.Duration > 0;
+    now.CanSeek = canSeek && now.Duration > 0;
 }
 
 // ---- ends that aren't played ----------------------------------------------------------------------

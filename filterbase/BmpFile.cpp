@@ -16,6 +16,8 @@ namespace {
 // https://learn.microsoft.com/windows/win32/gdi/bitmap-storage
 constexpr uint32_t coreHeaderSize = 12;
 constexpr uint32_t infoHeaderSize = 40;
+constexpr uint32_t infoHeader4Size = 108; // what most programs write today; they begin like the older one
+constexpr uint32_t infoHeader5Size = 124;
 
 enum TCompression : uint32_t { uncompressed = 0, runLength8 = 1, runLength4 = 2, colorMasks = 3 };
 
@@ -51,6 +53,11 @@ private:
     QIODevice& stream;
 };
 
+// The bits of a pixel that hold red, green, blue and alpha.
+using TMasks = std::array<uint32_t, 4>;
+constexpr TMasks usualMasks16 = { 0x7C00, 0x3E0, 0x1F };
+constexpr TMasks usualMasks32 = { 0xFF0000, 0xFF00, 0xFF, 0xFF000000 };
+
 struct THeader {
     int64_t width = 0;
     int64_t height = 0; // below 0: the top row comes first
@@ -58,6 +65,7 @@ struct THeader {
     uint32_t compression = uncompressed;
     uint32_t colorsUsed = 0;
     bool isCore = false;
+    TMasks masks = usualMasks32; // used if the compression says so
 };
 
 THeader ReadHeader(TBytes& file)
@@ -70,7 +78,7 @@ THeader ReadHeader(TBytes& file)
         header.height = file.Take<uint16_t>();
         file.Take<uint16_t>(); // planes
         header.bitsPerPixel = file.Take<uint16_t>();
-    } else if (size == infoHeaderSize) {
+    } else if (size == infoHeaderSize || size == infoHeader4Size || size == infoHeader5Size) {
         header.width = file.Take<int32_t>();
         header.height = file.Take<int32_t>();
         file.Take<uint16_t>(); // planes
@@ -79,6 +87,14 @@ THeader ReadHeader(TBytes& file)
         file.Skip(12); // image size, two resolutions
         header.colorsUsed = file.Take<uint32_t>();
         file.Take<uint32_t>(); // important colours
+
+        // The masks follow the older header and are part of the newer ones: the same place.
+        const bool isNewer = size > infoHeaderSize;
+        const size_t maskCount = isNewer ? 4 : header.compression == colorMasks ? 3 : 0;
+        for (size_t i = 0; i < maskCount; i++)
+            header.masks[i] = file.Take<uint32_t>();
+        if (isNewer)
+            file.Skip(size - infoHeaderSize - sizeof header.masks); // colour space
     } else {
         throw EInvalidGraphic("DIB is invalid");
     }
@@ -102,7 +118,7 @@ TPalette ReadPalette(TBytes& file, const THeader& header)
     return palette;
 }
 
-// One colour of a 16-bit pixel, widened to 8 bits.
+// One colour of a pixel, brought to 8 bits.
 class TMaskedColor {
 public:
     explicit TMaskedColor(uint32_t mask)
@@ -142,11 +158,12 @@ void ReadRowIndexed(const uint8_t* from, uint32_t* to, int width, int bits, cons
     }
 }
 
-void ReadRow16(const uint8_t* from, uint32_t* to, int width, const std::array<TMaskedColor, 3>& colors)
+template <class Pixel> void ReadRowMasked(const uint8_t* from, uint32_t* to, int width, const TMasks& masks)
 {
+    const TMaskedColor red(masks[0]), green(masks[1]), blue(masks[2]), alpha(masks[3]);
     for (int x = 0; x < width; x++) {
-        const uint32_t pixel = qFromLittleEndian<uint16_t>(from + x * 2);
-        to[x] = colors[0].Of(pixel) << 16 | colors[1].Of(pixel) << 8 | colors[2].Of(pixel);
+        const uint32_t pixel = qFromLittleEndian<Pixel>(from + size_t(x) * sizeof(Pixel));
+        to[x] = alpha.Of(pixel) << 24 | red.Of(pixel) << 16 | green.Of(pixel) << 8 | blue.Of(pixel);
     }
 }
 
@@ -206,12 +223,9 @@ void ReadBmp(QIODevice& stream, TFastDIB& picture)
     if (!isKnown || !isDepth || !IsPictureSizePlausible(header.width, std::abs(header.height), bits, file.Left()))
         throw EInvalidGraphic("DIB is invalid");
 
-    std::array<uint32_t, 3> masks = { 0x7C00, 0x3E0, 0x1F };
-    if (header.compression == colorMasks)
-        for (uint32_t& mask : masks)
-            mask = file.Take<uint32_t>();
-    const std::array<TMaskedColor, 3> colors = { TMaskedColor(masks[0]), TMaskedColor(masks[1]),
-        TMaskedColor(masks[2]) };
+    TMasks masks = header.compression == colorMasks ? header.masks : bits == 16 ? usualMasks16 : usualMasks32;
+    if (bits < 32)
+        masks[3] = 0; // only whole bytes of alpha are taken
     const TPalette palette = ReadPalette(file, header);
 
     const int width = int(header.width);
@@ -234,15 +248,17 @@ void ReadBmp(QIODevice& stream, TFastDIB& picture)
             if (bits <= 8)
                 ReadRowIndexed(row.data(), rows.At(y), width, bits, palette);
             else if (bits == 16)
-                ReadRow16(row.data(), rows.At(y), width, colors);
+                ReadRowMasked<uint16_t>(row.data(), rows.At(y), width, masks);
             else if (bits == 24)
                 RGB24ToRGB32(row.data(), rows.At(y), width);
-            else
+            else if (masks == usualMasks32)
                 std::memcpy(rows.At(y), row.data(), row.size());
+            else
+                ReadRowMasked<uint32_t>(row.data(), rows.At(y), width, masks);
         }
     }
 
-    if (bits == 32) {
+    if (masks[3] != 0) {
         picture.AlphaMask.resize(size_t(width) * size_t(height));
         for (size_t i = 0; i < picture.AlphaMask.size(); i++)
             picture.AlphaMask[i] = uint8_t(picture.Bits()[i] >> 24);

@@ -41,13 +41,16 @@ private:
     const TColorMatrix matrix;
 };
 
-// Colours on their way to 15 or 16 bits. Each takes over the lowest three bits that its left neighbour had in the end:
-// those are the sum of all before it, modulo 8. The three sums lie in one number, five bits apart.
+// Colours on their way to 15 or 16 bits, times 32. Each takes over the lowest three whole bits that its left neighbour
+// had in the end: those are the sum of all before it, modulo 8. The three sums lie in one number, so far apart that
+// nine of them can be added.
 struct TUnclamped {
     int16_t r[256], g[256], b[256];
     uint16_t carries[256];
 };
-constexpr uint16_t carryBits = 7 | 7 << 5 | 7 << 10;
+constexpr int greenPlace = 6, bluePlace = 13; // in a carry; red stands at 0
+constexpr uint16_t carryBits = 7 | 7 << greenPlace | 7 << bluePlace;
+constexpr uint16_t lowBits = 7 << fraction; // in a colour
 
 VECTORISED void YuvToUnclamped(const uint8_t* y, const TChromaShare& share, TUnclamped& colors, int count)
 {
@@ -55,41 +58,51 @@ VECTORISED void YuvToUnclamped(const uint8_t* y, const TChromaShare& share, TUnc
     TUnclamped& __restrict out = colors;
     for (int i = 0; i < count; i++) {
         const int16_t luma = ScaledLuma(y[i]);
-        const auto r = int16_t(int16_t(luma + red[i]) >> fraction);
-        const auto g = int16_t(int16_t(luma + green[i]) >> fraction);
-        const auto b = int16_t(int16_t(luma + blue[i]) >> fraction);
-        out.r[i] = r;
-        out.g[i] = g;
-        out.b[i] = b;
-        out.carries[i] = uint16_t((r & 7) | (g & 7) << 5 | (b & 7) << 10);
+        const auto r = uint16_t(luma + red[i]), g = uint16_t(luma + green[i]), b = uint16_t(luma + blue[i]);
+        out.r[i] = int16_t(r);
+        out.g[i] = int16_t(g);
+        out.b[i] = int16_t(b);
+        out.carries[i] = uint16_t((r & lowBits) >> fraction | uint16_t((g & lowBits) << (greenPlace - fraction))
+            | uint16_t((b & lowBits) << (bluePlace - fraction)));
     }
 }
 
-// Every number becomes the sum of those before it; four at a time, as the digits of a product.
-uint16_t AddUpCarries(uint16_t* carries, int count, uint16_t carry)
+// Every number becomes the sum of those before it. Sixteen at a time: each takes in its neighbour, then the sum of two,
+// of four and of eight.
+VECTORISED uint16_t AddUpCarries(uint16_t* carries, int count, uint16_t carry)
 {
-    constexpr uint64_t ones = 0x0001'0001'0001'0001;
-    for (int i = 0; i < count; i += 4) {
-        uint64_t four;
-        std::memcpy(&four, carries + i, 8);
-        const uint64_t sums = four * ones;
-        const uint64_t before = (sums - four + carry * ones) & carryBits * ones;
-        std::memcpy(carries + i, &before, 8);
-        carry = uint16_t((sums >> 48 & carryBits) + carry) & carryBits;
+    using TFours __attribute__((vector_size(32))) = uint64_t;
+    constexpr TWords16 none = {};
+    constexpr TWords16 fourth = { 16, 16, 16, 16, 3, 3, 3, 3, 16, 16, 16, 16, 11, 11, 11, 11 }; // 16: of `none`
+    constexpr TWords16 eighth = { 16, 16, 16, 16, 16, 16, 16, 16, 7, 7, 7, 7, 7, 7, 7, 7 };
+    constexpr TWords16 last = { 15, 15, 15, 15, 15, 15, 15, 15, 15, 15, 15, 15, 15, 15, 15, 15 };
+    TWords16 before = none + carry;
+    for (int i = 0; i < count; i += 16) {
+        TWords16 own;
+        std::memcpy(&own, carries + i, sizeof own);
+        TWords16 sums = own + TWords16(TFours(own) << 16);
+        sums += TWords16(TFours(sums) << 32);
+        sums += __builtin_shuffle(sums, none, fourth);
+        const TWords16 lowerHalf = __builtin_shuffle(sums, none, eighth) & carryBits;
+        const TWords16 result = sums - own + lowerHalf + before;
+        std::memcpy(carries + i, &result, sizeof result);
+        before = (before + (__builtin_shuffle(sums + lowerHalf, last) & carryBits)) & carryBits;
     }
-    return carry;
+    return before[0];
 }
 
 VECTORISED void PackUnclamped(const TUnclamped& colors, TPixel16* __restrict pixels, int count, bool hasSixGreenBits)
 {
-    const int redShift = hasSixGreenBits ? 8 : 7, greenShift = hasSixGreenBits ? 3 : 2;
-    const uint16_t redBits = hasSixGreenBits ? 0xF800 : 0x7C00, greenBits = hasSixGreenBits ? 0x7E0 : 0x3E0;
+    constexpr uint16_t fiveBits = 0xF8 << fraction;
+    const int redShift = hasSixGreenBits ? 3 : 2, greenShift = hasSixGreenBits ? 2 : 3;
+    const uint16_t greenBits = hasSixGreenBits ? 0xFC << fraction : fiveBits;
+    const auto clamped = [](int color) { return uint16_t(std::clamp<int16_t>(int16_t(color), 0, 255 << fraction)); };
     for (int i = 0; i < count; i++) {
         const uint16_t carry = colors.carries[i];
-        const uint16_t r = ToByte(int16_t(colors.r[i] + (carry & 7)));
-        const uint16_t g = ToByte(int16_t(colors.g[i] + (carry >> 5 & 7)));
-        const uint16_t b = ToByte(int16_t(colors.b[i] + (carry >> 10)));
-        pixels[i] = uint16_t((uint16_t(r << redShift) & redBits) | (uint16_t(g << greenShift) & greenBits) | b >> 3);
+        const uint16_t r = clamped(colors.r[i] + (uint16_t(carry << fraction) & lowBits));
+        const uint16_t g = clamped(colors.g[i] + (carry >> (greenPlace - fraction) & lowBits));
+        const uint16_t b = clamped(colors.b[i] + (carry >> (bluePlace - fraction) & lowBits));
+        pixels[i] = uint16_t(uint16_t((r & fiveBits) << redShift) | (g & greenBits) >> greenShift | b >> 8);
     }
 }
 

@@ -23,24 +23,41 @@ bool IsTransparent(const uint32_t* pixels, int count)
     return all <= colorBits;
 }
 
-// Source over target by the source's alpha, in each byte (s·a + t·(256 − a) + 128) / 256. Alpha 255 counts as 256
-// and so copies the pixel. Two bytes share a word: their sums stay below 65536.
+// Source over target by the source's alpha, in each byte (s·a + t·(256 − a) + 128) / 256, which is
+// t + ((s − t)·a + 128) / 256. Alpha 255 counts as 256 and so copies the pixel. Every word holds two bytes of a
+// pixel, the upper ones alpha and green; what overflows doesn't reach the byte that is kept.
+inline void AlphaBlendEight(const uint32_t* source, uint32_t* target)
+{
+    constexpr TWords16 wordWithAlpha = { 1, 1, 3, 3, 5, 5, 7, 7, 9, 9, 11, 11, 13, 13, 15, 15 };
+    TWords16 s, t;
+    std::memcpy(&s, source, sizeof s);
+    std::memcpy(&t, target, sizeof t);
+    const TWords16 upper = s >> 8;
+    TWords16 alpha = __builtin_shuffle(upper, wordWithAlpha);
+    alpha -= TWords16(alpha == 255); // a comparison that holds is −1
+    const TWords16 lowerChange = ((s & 255) - (t & 255)) * alpha + 128;
+    const TWords16 upperChange = (upper - (t >> 8)) * alpha + 128;
+    const TBytes32 result = TBytes32(t) + TBytes32(lowerChange >> 8 | (upperChange & 0xFF00));
+    std::memcpy(target, &result, sizeof result);
+}
+
 VECTORISED void AlphaBlendLine(const uint32_t* source, uint32_t* target, int count)
 {
-    constexpr int stretch = 256; // overlays are empty in most places
-    for (int start = 0; start < count; start += stretch) {
-        const int end = std::min(start + stretch, count);
-        if (source[start] <= colorBits && IsTransparent(source + start, end - start))
-            continue;
-        for (int i = start; i < end; i++) {
-            const uint32_t s = source[i], t = target[i];
-            const uint32_t alpha = s >> 24;
-            const uint32_t weight = alpha + ((alpha + 1) >> 8);
-            const uint32_t redBlue = (s & 0xFF00FF) * weight + (t & 0xFF00FF) * (256 - weight) + 0x800080;
-            const uint32_t alphaGreen = (s >> 8 & 0xFF00FF) * weight + (t >> 8 & 0xFF00FF) * (256 - weight) + 0x800080;
-            target[i] = (redBlue >> 8 & 0xFF00FF) | (alphaGreen & 0xFF00FF00);
-        }
-    }
+    constexpr int stretch = 64; // overlays are empty in most places
+    int i = 0;
+    for (; i + stretch <= count; i += stretch)
+        if (source[i] > colorBits || !IsTransparent(source + i, stretch))
+            for (int k = i; k < i + stretch; k += 8)
+                AlphaBlendEight(source + k, target + k);
+    for (; i + 8 <= count; i += 8)
+        AlphaBlendEight(source + i, target + i);
+
+    uint32_t lastSource[8] = {}, lastTarget[8] = {};
+    const size_t left = size_t(count - i) * sizeof(uint32_t);
+    std::memcpy(lastSource, source + i, left);
+    std::memcpy(lastTarget, target + i, left);
+    AlphaBlendEight(lastSource, lastTarget);
+    std::memcpy(target + i, lastTarget, left);
 }
 
 VECTORISED void ColorKeyLine(const uint32_t* source, uint32_t* target, int count, uint32_t key)

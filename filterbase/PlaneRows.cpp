@@ -19,6 +19,14 @@ VECTORISED void BlendRows121(const uint8_t* a, const uint8_t* b, const uint8_t* 
         target[i] = uint8_t((a[i] + 2 * b[i] + c[i] + 2) >> 2);
 }
 
+bool IsEmpty(const uint8_t* mask, int count)
+{
+    uint8_t all = 0;
+    for (int i = 0; i < count; i++)
+        all |= mask[i];
+    return all == 0;
+}
+
 } // namespace
 
 VECTORISED void BlendRowConst(const uint8_t* source, uint8_t* target, int count, uint8_t opacity)
@@ -28,21 +36,25 @@ VECTORISED void BlendRowConst(const uint8_t* source, uint8_t* target, int count,
         target[i] = uint8_t(uint16_t(opacity * source[i] + rest * target[i]) >> 8);
 }
 
-VECTORISED void BlendRowMasked(const uint8_t* source, uint8_t* target, const uint8_t* mask, int count)
+VECTORISED void BlendRowMasked(const uint8_t* source, uint8_t* __restrict target, const uint8_t* mask, int count)
 {
-    for (int i = 0; i < count; i++) {
-        // The ends of the scale count as 256, so that they copy.
-        const auto weight = uint16_t(mask[i] + (mask[i] == 255));
-        const auto rest = uint16_t(255 - mask[i] + (mask[i] == 0));
-        target[i] = uint8_t(uint16_t(weight * source[i] + rest * target[i]) >> 8);
+    constexpr int stretch = 256; // overlays are empty in most places
+    for (int start = 0; start < count; start += stretch) {
+        const int end = std::min(start + stretch, count);
+        if (mask[start] == 0 && IsEmpty(mask + start, end - start))
+            continue;
+        for (int i = start; i < end; i++) {
+            const auto mixed = uint8_t(uint16_t(mask[i] * source[i] + (255 - mask[i]) * target[i]) >> 8);
+            target[i] = mask[i] == 255 ? source[i] : mask[i] == 0 ? target[i] : mixed;
+        }
     }
 }
 
-VECTORISED void ScaleMaskRow(const uint8_t* mask, uint8_t* result, int count, uint8_t opacity)
+VECTORISED void ScaleMaskRow(const uint8_t* mask, uint8_t* __restrict result, int count, uint8_t opacity)
 {
     for (int i = 0; i < count; i++) {
-        const auto product = uint16_t(mask[i] * opacity);
-        result[i] = uint8_t(uint16_t(product + 1 + (product >> 8)) >> 8); // product / 255
+        const auto product = uint16_t(mask[i] * opacity + 1);
+        result[i] = uint8_t(uint32_t(product) * 257 >> 16); // mask · opacity / 255
     }
 }
 

@@ -11,5 +11,7 @@
 #define VECTORISED
 #endif
 
-// For the few loops that bring bytes into another order, which the compiler doesn't find by itself.
+// For the few loops whose vectors the compiler doesn't find by itself.
 using TBytes16 __attribute__((vector_size(16))) = uint8_t;
+using TBytes32 __attribute__((vector_size(32))) = uint8_t;
+using TWords16 __attribute__((vector_size(32))) = uint16_t;

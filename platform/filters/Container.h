@@ -21,6 +21,7 @@ public:
     Time Duration() const;  // 0: unknown
     Time StartTime() const; // on the container's time line; media time counts from here
     bool CanSeek() const;
+    bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
 
     void Select(const std::vector<int>& streams); // packets of others are left out
 

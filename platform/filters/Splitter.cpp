@@ -217,6 +217,7 @@ void Splitter::Start()
         const AVStream& stream = *container->Streams()[size_t(pin->stream)];
         if (IsCover(stream)) { // it comes with the file, not with its packets
             pin->queue.emplace_back(av_packet_clone(&stream.attached_pic));
+            queuedBytes += size_t(stream.attached_pic.size);
             pin->queue.emplace_back(nullptr);
             pin->hasEnded = true;
         }
@@ -317,8 +318,8 @@ void Splitter::ReadPackets(std::stop_token stop)
             container->GoOn();
             continue;
         }
-        // What a truncated file or a guess announced too much is taken back.
-        if (lastEnd && lastEnd + second < duration) {
+        // What a truncated file or a guess announced too much is taken back, and what nobody knew is known now.
+        if (lastEnd && (lastEnd + second < duration || !duration)) {
             duration = lastEnd;
             if (FilterGraph* graph = Graph())
                 graph->Notify({ EC_LENGTH_CHANGED });
@@ -358,6 +359,8 @@ void Splitter::NoteEnd(const AVPacket& packet)
         return;
     const Time end = av_rescale_q(packet.pts + packet.duration, stream.time_base, graphTime) - container->StartTime();
     lastEnd = std::max(lastEnd, end);
+    if (container->IsLive())
+        return;
     if (lastEnd > duration + second / 2) { // a growing file, or a container that doesn't know
         duration = lastEnd;
         if (FilterGraph* graph = Graph())
@@ -496,10 +499,13 @@ Result Splitter::SetPositions(Time* current, uint32_t currentFlags, Time* stop, 
     // Key after key in one direction: the next one must not be the one that is seen already.
     const bool toKeyFrame = currentFlags & AM_SEEKING_SeekToKeyFrame;
     const bool isForward = toKeyFrame && Graph() && target > Graph()->Position();
+    filled = 0;
+    SetStarved(true); // a server may take its time
     const auto reached = container->Seek(target, isForward ? Container::KeyFrame::After : Container::KeyFrame::Before);
     segment = reached && toKeyFrame ? std::max<Time>(*reached, 0) : target;
     position = segment;
     *current = segment;
+    SetStarved(false);
     if (isActive) {
         for (StreamPin* pin : flowing)
             pin->DeliverEndFlush();

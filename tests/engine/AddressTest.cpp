@@ -2,10 +2,12 @@
 #include "Bench.h"
 
 #include "engine/UrlKind.h"
+#include "platform/filters/AddressReader.h"
 
-// Answers "/radio" like a station of the old kind, and everything else with a file.
+// Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
+// "/stall/..." with its start, and then it keeps whoever asks waiting.
 static const char* const server = R"(
-import http.server, sys
+import http.server, os, re, time
 class Answer(http.server.SimpleHTTPRequestHandler):
     def log_message(self, *args): pass
     def do_GET(self):
@@ -17,6 +19,16 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.send_header('Content-Type', 'video/x-ms-asf')
             self.end_headers()
             self.wfile.write(b'<ref href="http://host/film.wmv"/>')
+        elif self.path.startswith(('/film/', '/stall/')):
+            data = open(os.path.basename(self.path), 'rb').read()
+            start = int((re.findall('bytes=([0-9]+)', self.headers.get('Range', '')) or [0])[0])
+            self.send_response(206)
+            self.send_header('Content-Range', 'bytes %d-%d/%d' % (start, len(data) - 1, len(data)))
+            self.send_header('Content-Length', str(len(data) - start))
+            self.end_headers()
+            stalls = self.path.startswith('/stall/')
+            self.wfile.write(data[start:len(data) // 2 if stalls else None])
+            time.sleep(60 if stalls else 0)
         else:
             super().do_GET()
 server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Answer)
@@ -77,6 +89,40 @@ TEST_F(Address, OfAListBringsItsEntries)
     EXPECT_EQ(bench.List.GetEntryFileName(0), host + "/here.mp3");
     EXPECT_EQ(bench.List.GetEntryTitle(0), "Here");
     EXPECT_EQ(bench.List.GetEntryFileName(1), "http://host/there.mp3");
+}
+
+TEST_F(Address, OfAFilmPlaysAndSeeks)
+{
+    const QString film = host + "/film/" + Film("web.mkv", 60).section('/', -1);
+    Bench bench;
+    bench.Opening->OpenAddress(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_TRUE(bench.IsAtLeast(second / 2));
+    bench.Playback->SeekTo(45 * second, { true, false });
+    EXPECT_TRUE(bench.IsAtLeast(45 * second + second / 2));
+    EXPECT_EQ(bench.Playback->GetMediaDuration() / second, 60);
+}
+
+TEST_F(Address, ThatStallsHoldsUpNobody)
+{
+    const QString local = Film("web.mkv", 60), film = host + "/stall/web.mkv";
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->SeekTo(50 * second, { true, false }); // what the server doesn't send
+    EXPECT_TRUE(bench.Until([&] { return bench.Title.startsWith("Buffering"); }))
+        << bench.Title.toStdString() << bench.Problems.join(' ').toStdString() << bench.Playback->GetMediaPosition();
+    QElapsedTimer timer;
+    timer.start();
+    bench.Opening->PlayEntry(local);
+    EXPECT_TRUE(bench.Plays(local) && bench.IsAtLeast(second / 2));
+    EXPECT_LT(timer.elapsed(), 5000);
+}
+
+TEST(Addresses, OfFilesAndDevicesAreNone)
+{
+    for (const char* name : { "file:///etc/passwd", "pipe://0", "concat://a", "/etc/passwd" })
+        EXPECT_TRUE(Failed(AddressReader().Load(name))) << name;
 }
 
 TEST(AddressNames, OfOneStreamAreEqual)

@@ -88,6 +88,7 @@ public:
     }
 
     void ShowMessage(const QString& text) override { Messages += text; }
+    void ShowTitle(const QString& title) override { Title = title; }
     void ShowProblem(const QString& text) override { Problems += text; }
     void ShowReport(const TGraphReport& report) override { Reports += report.Text(); }
     void ItemOpened() override { Opened += Player.Now.FileName.section('/', -1); }
@@ -105,8 +106,10 @@ public:
                 return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
             Playback->CheckPosition();
-            if (tick % 5 == 0)
+            if (tick % 5 == 0) {
+                Playback->CheckBuffering();
                 Playback->CheckSkippedEnd();
+            }
         }
         return false;
     }
@@ -132,6 +135,7 @@ public:
     std::optional<TOpening> Opening;
 
     QStringList Messages, Problems, Reports, Opened;
+    QString Title;
     int IdleCount = 0;
     std::optional<bool> Closed; // whether the machine was to go down too
 };

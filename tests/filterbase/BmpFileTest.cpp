@@ -53,6 +53,38 @@ TEST(BmpFile, EveryDepthShowsWhatBmptopnmShows)
         }
 }
 
+// Today's programs write headers of 108 and 124 bytes.
+TEST(BmpFile, NewerHeadersBringTheirMasks)
+{
+    const struct {
+        const char* options;
+        bool hasAlpha;
+    } written[] = {
+        { "", false },
+        { "-define bmp:format=bmp4", false },
+        { "-colors 16 -type palette", false },
+        { "-alpha set -channel A -evaluate set 40%", true },
+    };
+    for (const auto& [options, hasAlpha] : written) {
+        const QByteArray file = Shell(QString("convert -size 13x11 gradient:red-blue %1 bmp:-").arg(options), {});
+        const TFastDIB picture = LoadPicture(file);
+        EXPECT_GE(file[14], 108) << options;
+        EXPECT_EQ(Colors(picture), TPixmap(Shell("convert bmp:- -alpha off -depth 8 ppm:-", file)).pixels) << options;
+        EXPECT_EQ(picture.HasAlphaMask(), hasAlpha) << options;
+        EXPECT_EQ(picture.GetPixel(0, 0) >> 24, hasAlpha ? 102u : 0u) << options;
+    }
+
+    // Some put alpha into the lowest byte, or leave that byte unused.
+    for (const int alphaMask : { 0xFF, 0 }) {
+        const QByteArray masks = Bytes(0xFF000000) + Bytes(0xFF0000) + Bytes(0xFF00) + Bytes(alphaMask);
+        QByteArray file = Bmp(1, 1, 32, 3, masks + QByteArray(52, 0), Bytes(0x10203040));
+        file[14] = 108;
+        const TFastDIB picture = LoadPicture(file);
+        EXPECT_EQ(picture.GetPixel(0, 0), alphaMask ? 0x40102030u : 0x102030u);
+        EXPECT_EQ(picture.HasAlphaMask(), alphaMask != 0);
+    }
+}
+
 TEST(BmpFile, UnpacksRunLengths)
 {
     const struct {

@@ -91,6 +91,22 @@ TEST(FastDIB, BlendsByAlphaOrByKey)
     }
 }
 
+TEST(FastDIB, LongRowsBlendLikeSinglePixels)
+{
+    constexpr int width = 333;
+    TFastDIB source(width, 1), row(width, 1);
+    std::memcpy(source.Bits(), Noise(width * 4).data(), width * 4);
+    std::memcpy(row.Bits(), Noise(width * 4, 2).data(), width * 4);
+    source.FillRectColor(60, 0, 140, 1, 0x00FFFFFF); // a hole, with one pixel in it
+    source.Bits()[150] = 0x80102030;
+    TFastDIB pixels = row;
+    DrawFastDIB(everywhere, row, 0, 0, width, 1, source, 0, 0, TDrawMode::Alpha);
+    for (int x = 0; x < width; x++) {
+        DrawFastDIB(everywhere, pixels, x, 0, 1, 1, source, x, 0, TDrawMode::Alpha);
+        ASSERT_EQ(row.GetPixel(x, 0), pixels.GetPixel(x, 0)) << x;
+    }
+}
+
 TEST(FastDIB, FillsWhatLiesInside)
 {
     TFastDIB picture(4, 3);

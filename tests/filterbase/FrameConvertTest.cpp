@@ -218,14 +218,19 @@ TEST(FrameConvert, SixteenBitsKeepTheMeanOfARow)
     TPlanarImage image(600, 1);
     for (int x = 0; x < 600; x++)
         image.PlaneY[x] = uint8_t(100 + x / 20);
+    std::fill_n(image.PlaneU, 300, uint8_t(117));
+    std::fill_n(image.PlaneV, 300, uint8_t(150));
     uint16_t pixels[600];
     uint32_t exact[600];
     ConvertYV12ImageToFrame(image, 600, 1, pixels, 600, formatRGB565);
     ConvertYV12ImageToFrame(image, 600, 1, exact, 600, formatRGB32, false);
-    int carry = 0;
-    for (int x = 0; x < 600; x++) {
-        const int blue = int(exact[x] & 255) + carry;
-        ASSERT_EQ(pixels[x] & 31, blue >> 3) << x;
-        carry = blue & 7;
-    }
+    const struct {
+        int exactAt, at, lostBits;
+    } colors[] = { { 0, 0, 3 }, { 8, 5, 2 }, { 16, 11, 3 } };
+    for (const auto& color : colors)
+        for (int x = 0, carry = 0; x < 600; x++) {
+            const int value = int(exact[x] >> color.exactAt & 255) + carry;
+            ASSERT_EQ(pixels[x] >> color.at & (255 >> color.lostBits), value >> color.lostBits) << x;
+            carry = value & 7;
+        }
 }

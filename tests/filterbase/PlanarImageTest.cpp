@@ -182,6 +182,18 @@ TEST(PlaneRows, DeinterlacingBlendsNeighbours)
     EXPECT_EQ(target, (std::vector<uint8_t> { 128, 15, 7, 128, 20, 7, 65, 30, 7, 2, 35, 7 }));
 }
 
+TEST(PlaneRows, MasksThatAreMostlyEmptyKeepTheirFewBytes)
+{
+    std::vector<uint8_t> mask(700), target(700, 100), expected(700, 100);
+    const std::vector<uint8_t> source(700, 200);
+    for (const auto& [at, opacity, result] : { std::tuple(255, 255, 200), { 300, 128, 149 }, { 699, 255, 200 } }) {
+        mask[size_t(at)] = uint8_t(opacity);
+        expected[size_t(at)] = uint8_t(result);
+    }
+    BlendRowMasked(source.data(), target.data(), mask.data(), 700);
+    EXPECT_EQ(target, expected);
+}
+
 TEST(PlaneRows, GainStopsAtWhite)
 {
     std::vector<uint8_t> row = { 100, 200, 255, 0 };

@@ -118,6 +118,7 @@ TEST(Playing, AStoppedGraphIsRewiredAndGoesOnWhereItWas)
     (void)graph.Run();
     ASSERT_TRUE(graph.Settle());
     const Time before = graph.Position();
+    EXPECT_EQ(graph.Remove(film.pictures), VFW_E_NOT_STOPPED); // its decoder would go on delivering to it
     for (int i = 0; i < 100; i++) {
         (void)graph.Stop();
         ASSERT_TRUE(graph.Settle());
