@@ -1,4 +1,4 @@
-// The engine with everything around it but a window, and media made by ffmpeg.
+// The engine with everything around it but a window.
 #pragma once
 
 #include "core/TntRegistry.h"
@@ -10,37 +10,12 @@
 #include "platform/filters/MachineFilters.h"
 #include "platform/gpu/Screen.h"
 #include "playlist/PlayList.h"
+#include "tests/Media.h"
 
 #include <QCoreApplication>
 #include <QElapsedTimer>
-#include <QProcess>
-#include <QTemporaryDir>
 
 #include <gtest/gtest.h>
-
-inline QByteArray Shell(const QString& command)
-{
-    QProcess process;
-    process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start("/bin/sh", { "-c", command });
-    EXPECT_TRUE(process.waitForFinished(60000) && process.exitCode() == 0) << command.toStdString();
-    return process.readAllStandardOutput();
-}
-
-inline QString Folder()
-{
-    static QTemporaryDir folder;
-    return folder.path();
-}
-
-// Made once for all tests. `what` goes to ffmpeg before the name of the file.
-inline QString Media(const QString& name, const QString& what)
-{
-    const QString path = Folder() + "/" + name;
-    if (!QFile::exists(path))
-        Shell("mkdir -p \"$(dirname '" + path + "')\" && ffmpeg -v error -y " + what + " '" + path + "'");
-    return path;
-}
 
 // Twelve key frames a minute, and sound.
 inline QString Film(const QString& name, int seconds)

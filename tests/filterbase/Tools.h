@@ -3,25 +3,14 @@
 #pragma once
 
 #include "filterbase/FastDIB.h"
+#include "tests/Media.h"
 
 #include <QBuffer>
 #include <QByteArray>
-#include <QProcess>
 
 #include <gtest/gtest.h>
 
 #include <random>
-
-inline QByteArray Shell(const QString& command, const QByteArray& input)
-{
-    QProcess shell;
-    shell.start("sh", { "-c", command });
-    shell.write(input);
-    shell.closeWriteChannel();
-    shell.waitForFinished();
-    EXPECT_EQ(shell.exitCode(), 0) << command.toStdString() << ": " << shell.readAllStandardError().toStdString();
-    return shell.readAllStandardOutput();
-}
 
 // A portable pixmap ("P6") as the pixels 0x00RRGGBB; of 16-bit samples the upper half.
 struct TPixmap {

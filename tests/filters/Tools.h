@@ -1,40 +1,14 @@
-// Media made by ffmpeg when a test needs it, and renderers that note what reaches them.
+// Renderers that note what reaches them.
 #pragma once
 
 #include "platform/filters/MachineFilters.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"
-
-#include <QProcess>
-#include <QTemporaryDir>
+#include "tests/Media.h"
 
 #include <gtest/gtest.h>
 
 #include <deque>
-
-inline QByteArray Shell(const QString& command)
-{
-    QProcess process;
-    process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    process.start("/bin/sh", { "-c", command });
-    EXPECT_TRUE(process.waitForFinished(60000) && process.exitCode() == 0) << command.toStdString();
-    return process.readAllStandardOutput();
-}
-
-inline QString Folder()
-{
-    static QTemporaryDir folder;
-    return folder.path();
-}
-
-// `what` goes to ffmpeg before the name of the file. Made once for all tests.
-inline QString Media(const QString& name, const QString& what)
-{
-    const QString path = Folder() + "/" + name;
-    if (!QFile::exists(path))
-        Shell("ffmpeg -v error -y " + what + " '" + path + "'");
-    return path;
-}
 
 // Notes each sample. It either takes them as they come, or waits for the time of each.
 class Recorder : public RendererFilter {
