@@ -7,6 +7,7 @@
 #include "core/TimeTexts.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/RendererSetup.h"
 #include "playlist/PlayList.h"
 #include "skin/LevelKinds.h"
 
@@ -332,6 +333,10 @@ void TControls::SetLevel(int kind, int value)
 }
 
 void TControls::SeekTo(Time position) { player.Playback->SeekTo(position); }
+
+bool TControls::SeeksQuickly() const { return player.Playback->Options.UseAVIKeyFrame && player.Now.HasKeyFrames; }
+
+bool TControls::IsFastest() const { return player.Renderers->Options.FastestMode; }
 
 void TControls::ShowMessage(const QString& text)
 {

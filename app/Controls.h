@@ -41,6 +41,8 @@ public:
     std::optional<int> Level(int kind) const override;
     void SetLevel(int kind, int value) override;
     void SeekTo(Time position) override;
+    bool SeeksQuickly() const override;
+    bool IsFastest() const override;
     void ShowMessage(const QString& text) override;
     QString LabelText(int kind, bool asNumber) const override;
     void MouseClicked(Qt::MouseButton button, bool isDouble) override;

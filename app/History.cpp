@@ -76,7 +76,7 @@ void THistory::AddSubtitleHistory(const QString& subtitle, const QString& film)
         return;
     const TSettingsKey key = root.Open(subtitlesKey);
     key.DeleteValue(subtitle); // so that it becomes the newest
-    key.WriteString(subtitle, film);
+    key.WriteString(subtitle, AddressWithoutPassword(film));
     const QStringList stored = key.GetValueNames();
     for (qsizetype i = 0; i < stored.size() - mostSubtitles; i++)
         key.DeleteValue(stored[i]);

@@ -28,7 +28,7 @@ public:
     QString ClearFiles();
     QString ClearSubtitles();
 
-    // The last 30, with the film that each was used for.
+    // The last 30, with the film that each was used for: opened alone another time, subtitles find theirs.
     void AddSubtitleHistory(const QString& subtitle, const QString& film);
 
     THistoryOptions Options;

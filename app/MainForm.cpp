@@ -56,9 +56,9 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     host.Plays = [this] { ApplyStayOnTop(); };
     host.Opened = [this] {
         history.Store();
-        if (options.StartCenterSize && player.Now.HasPicture)
-            place.Centre();
+        place.ApplyPlayScreenSize(player.Now);
     };
+    host.LoadedSubtitles = [this](const QString& name) { history.AddSubtitleHistory(name, player.Now.FileName); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     controls.Open = [this] { ShowOpenDialog(); };
     controls.OpenFolder = [this] { ShowFolderDialog(); };
@@ -180,14 +180,11 @@ void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
         host.ShowProblem(sources[source].Missing);
 }
 
-// The sound filters read them for every item.
+// A channel is removed where the other one isn't named.
 void TMainForm::ChooseChannels(int channels)
 {
-    const auto isNamed = [&](int channel) { return (channels & channel) != 0; };
-    const TSettingsKey area = settings.OpenArea();
-    area.WriteBool("AudioRmLeft", !(isNamed(TCommandLine::All) || isNamed(TCommandLine::Right)));
-    area.WriteBool("AudioRmRight", !(isNamed(TCommandLine::All) || isNamed(TCommandLine::Left)));
-    area.WriteBool("AudioMergeRL", false);
+    playback.RemoveChannels(!(channels & (TCommandLine::All | TCommandLine::Right)),
+        !(channels & (TCommandLine::All | TCommandLine::Left)));
 }
 
 // An update leaves its files in the user's folder; the new program has no use for them.
@@ -242,7 +239,7 @@ void TMainForm::ShowFolderDialog()
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
-    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& name) { OpenNames(RealNames({ name })); });
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& name) { OpenNames({ name }); });
     dialog->open();
 }
 

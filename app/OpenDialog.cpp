@@ -12,7 +12,10 @@
 #include "playlist/PlayList.h"
 
 #include <QGridLayout>
+#include <QLabel>
+#include <QListWidget>
 #include <QMenu>
+#include <QPointer>
 #include <QPushButton>
 #include <QStandardPaths>
 
@@ -21,6 +24,7 @@ namespace {
 constexpr TMessage lookIn { "OpenDlgLookIn", "찾는 위치:" };
 constexpr TMessage fileName { "OpenDlgFileName", "파일 이름:" };
 constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
+constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 코드로 된 이름:" };
 constexpr TMessage open { "OpenDlgOpen", "열기" };
 constexpr TMessage cancel { "OpenDlgCancel", "취소" };
 
@@ -51,22 +55,6 @@ QString Accelerator(int index)
 
 } // namespace
 
-QStringList RealNames(const QStringList& shown)
-{
-    QStringList names;
-    for (const QString& name : shown) {
-        QString real = name;
-        if (!LookAt(name)) {
-            for (const FileEntry& entry : ListFolder(FolderOfFile(name))) {
-                if (QFile::decodeName(NativeName(entry.Name)) == name)
-                    real = entry.Name;
-            }
-        }
-        names += real;
-    }
-    return names;
-}
-
 TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner)
     : QFileDialog(owner)
     , player(player)
@@ -87,12 +75,10 @@ TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidge
     setDirectory(StartFolder());
     if (!player.Now.FileName.isEmpty())
         setWindowTitle(NameInFolder(player.Now.FileName));
+    AddForeignNames();
     AddButtons();
     TTranslator::ApplyLanguage(*this);
-    connect(this, &QFileDialog::filesSelected, this, [this](const QStringList& names) {
-        if (OnChosen)
-            OnChosen(RealNames(names));
-    });
+    connect(this, &QFileDialog::filesSelected, this, [this] { OnChosen(ChosenNames()); });
 }
 
 QString TWideOpenDialog::StartFolder() const
@@ -100,12 +86,72 @@ QString TWideOpenDialog::StartFolder() const
     const QString chosen = player.Opening->Options.InitFolder;
     if (!chosen.isEmpty())
         return chosen;
-    const QString last = settings.OpenIdentity().ReadString("LastFileName");
+    const QString& playing = player.Now.FileName;
+    const QString last = playing.isEmpty() ? settings.OpenIdentity().ReadString("LastFileName") : playing;
     if (!last.isEmpty() && !IsWebAddress(last) && FolderExists(FolderOfFile(last)))
         return FolderOfFile(last);
     const QString films = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
     return FolderExists(films) ? films : QStandardPaths::writableLocation(QStandardPaths::HomeLocation);
 }
+
+// ---- names in another encoding --------------------------------------------------------------------
+
+// Old archives and discs bring names that aren't UTF-8, and the toolkit's list leaves them out.
+void TWideOpenDialog::AddForeignNames()
+{
+    auto* label = new QLabel(foreignNames, this);
+    foreign = new QListWidget(this);
+    foreign->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    foreign->setMaximumHeight(5 * fontMetrics().height());
+    if (auto* grid = qobject_cast<QGridLayout*>(layout())) {
+        grid->addWidget(label, grid->rowCount(), 0, 1, -1);
+        grid->addWidget(foreign, grid->rowCount(), 0, 1, -1);
+    }
+    const auto list = [this, label] {
+        label->hide();
+        foreign->hide();
+        foreign->clear();
+        const auto names = std::make_shared<QStringList>();
+        const QString folder = directory().absolutePath();
+        player.PlayList->InBackground(
+            [names, folder] {
+                for (const FileEntry& entry : ListFolder(folder)) {
+                    if (!entry.Name.isValidUtf16())
+                        *names += entry.Name;
+                }
+            },
+            [this, label, names, folder, dialog = QPointer(this)] {
+                if (!dialog || folder != directory().absolutePath())
+                    return;
+                for (const QString& name : *names) {
+                    auto* item = new QListWidgetItem(ReadableNames(NameInFolder(name)), foreign);
+                    item->setData(Qt::UserRole, name);
+                }
+                label->setVisible(!names->isEmpty());
+                foreign->setVisible(!names->isEmpty());
+            });
+    };
+    connect(this, &QFileDialog::directoryEntered, this, list);
+    connect(foreign, &QListWidget::itemActivated, this, [this] {
+        OnChosen(ChosenNames());
+        reject();
+    });
+    list();
+}
+
+QStringList TWideOpenDialog::ChosenNames() const
+{
+    QStringList names;
+    for (const QString& name : selectedFiles()) {
+        if (name != directory().absolutePath()) // it stands for no choice
+            names += name;
+    }
+    for (const QListWidgetItem* item : foreign->selectedItems())
+        names += item->data(Qt::UserRole).toString();
+    return names;
+}
+
+// ---- the strip of buttons -------------------------------------------------------------------------
 
 void TWideOpenDialog::AddButtons()
 {
@@ -148,7 +194,7 @@ void TWideOpenDialog::FillDirectGo()
 void TWideOpenDialog::StoreName(const QString& name)
 {
     if (!name.isEmpty())
-        settings.OpenIdentity().Open("OpenList").WriteInteger(WithoutSlash(RealNames({ name }).first()), 0);
+        settings.OpenIdentity().Open("OpenList").WriteInteger(WithoutSlash(name), 0);
 }
 
 void TWideOpenDialog::GoTo(const QString& name)
@@ -168,7 +214,7 @@ void TWideOpenDialog::OpenAll(bool withSubfolders)
 {
     TPlayList& list = *player.PlayList;
     const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
-    const QString folder = RealNames({ directory().absolutePath() }).first();
+    const QString folder = directory().absolutePath();
     list.InBackground(
         [entries, folder, withSubfolders, lists = list.Settings()] {
             *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
@@ -189,7 +235,7 @@ void TWideOpenDialog::OpenAll(bool withSubfolders)
 
 void TWideOpenDialog::PlayJoined()
 {
-    QStringList names = RealNames(selectedFiles());
+    QStringList names = ChosenNames();
     names.removeIf([](const QString& name) { return !FileExists(name); });
     if (names.isEmpty())
         return;

@@ -5,6 +5,7 @@
 
 #include <QFileDialog>
 
+class QListWidget;
 class QMenu;
 class QPushButton;
 class TTntRegistry;
@@ -19,6 +20,8 @@ public:
 
 private:
     QString StartFolder() const;
+    void AddForeignNames();
+    QStringList ChosenNames() const;
     void AddButtons();
     void FillDirectGo();
     void StoreName(const QString& name);
@@ -28,8 +31,6 @@ private:
 
     TPlayer& player;
     TTntRegistry& settings;
+    QListWidget* foreign = nullptr;
     QMenu* directGo = nullptr;
 };
-
-// The names as the file system has them: the dialog can't hold every byte of a name.
-QStringList RealNames(const QStringList& shown);

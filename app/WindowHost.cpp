@@ -7,24 +7,26 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/GraphReport.h"
 #include "engine/Playback.h"
+#include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinLayout.h"
 
 #include <QApplication>
 
-void TWindowHost::ShowTitle(const QString& title)
+void TWindowHost::ShowTitle(const QString& name)
 {
+    const QString title = ReadableNames(name);
     player.Skin->SetTitleText(title.isEmpty() ? player.Skin->Layout().Info.Title : title);
     window.setWindowTitle(title.isEmpty() ? QApplication::applicationDisplayName() : title);
     if (Titled)
         Titled(window.windowTitle());
 }
 
-void TWindowHost::ShowMessage(const QString& text) { Film->ShowMessage(text); }
+void TWindowHost::ShowMessage(const QString& text) { Film->ShowMessage(ReadableNames(text)); }
 
-void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(text, WarningMessage); }
+void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(ReadableNames(text), WarningMessage); }
 
-void TWindowHost::ShowReport(const TGraphReport& why) { WideMessageDlg(why.Text(), WarningMessage); }
+void TWindowHost::ShowReport(const TGraphReport& why) { WideMessageDlg(ReadableNames(why.Text()), WarningMessage); }
 
 void TWindowHost::ItemCloses() { player.Skin->SaveModePosition(); }
 
@@ -32,8 +34,6 @@ void TWindowHost::ItemOpened()
 {
     player.Skin->UpdateLayout(false);
     Film->ShowFilm(player.Now);
-    if (player.Now.HasPicture && !window.isFullScreen() && !window.isMaximized())
-        player.Skin->ResizeForVideo(player.Now.ShownSize);
 
     const TWishes wanted = std::exchange(wishes, {});
     if (wanted.Start > 0)

@@ -33,7 +33,8 @@ public:
     std::function<void()> Opens;    // the open dialog
     std::function<void()> Replaced; // the settings
     std::function<void()> Opened;   // an item
-    std::function<void()> Plays;    // or not any more
+    std::function<void(const QString& fileName)> LoadedSubtitles;
+    std::function<void()> Plays; // or not any more
     std::function<void(const QString& title)> Titled;
 
     void ShowTitle(const QString& title) override;
@@ -42,6 +43,7 @@ public:
     void ShowReport(const TGraphReport& why) override;
     void ItemCloses() override;
     void ItemOpened() override;
+    void SubtitlesLoaded(const QString& fileName) override { LoadedSubtitles(fileName); }
     void PictureChanged() override;
     void BecameIdle(bool restoreWindow) override;
     void StatesChanged() override;

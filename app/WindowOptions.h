@@ -11,6 +11,24 @@ struct TWindowOptions : TOptionGroup {
     TOption<bool> RestorePos { *this, "RestorePos", true };
     TOption<bool> RestoreSize { *this, "RestoreSize", false };
     TOption<bool> RestoreFullState { *this, "RestoreFullState", false }; // maximised or full screen, with the size
+
+    // When a film opens.
+    enum TPlayScreenSize {
+        HalfSize,
+        SourceSize, // as it is stored
+        FilmSize,   // with the shape of its pixels, like the other sizes
+        GivenSize,
+        CurrentSize,
+        OneAndHalfSize,
+        DoubleSize,
+        FullScreenFitting, // the next two fill the screen by stretching or cutting the picture
+        FullScreenStretched,
+        FullScreenCut,
+        MaximisedWindow
+    };
+    TOption<TPlayScreenSize> PlayScreenSize { *this, "PlayScreenSize", FilmSize, HalfSize, MaximisedWindow };
+    TOption<int> SetScreenWidth { *this, "SetScreenWidth", 640 };
+    TOption<int> SetScreenHeight { *this, "SetScreenHeight", 480 };
     TOption<bool> StartCenterSize { *this, "StartCenterSize", false };
 
     // Above other windows.

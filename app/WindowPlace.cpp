@@ -1,5 +1,6 @@
 #include "app/WindowPlace.h"
 
+#include "platform/threads/Post.h"
 #include "skin/ModePositions.h"
 #include "skin/SkinHost.h"
 
@@ -91,6 +92,54 @@ QPoint TWindowPlace::StoredCorner() const
     return corner;
 }
 
+QSize TWindowPlace::StageSizeFor(const TNowPlaying& film) const
+{
+    switch (options.PlayScreenSize) {
+    case TWindowOptions::HalfSize:
+        return film.ShownSize / 2;
+    case TWindowOptions::SourceSize:
+        return film.PictureSize;
+    case TWindowOptions::GivenSize:
+        return { options.SetScreenWidth, options.SetScreenHeight };
+    case TWindowOptions::CurrentSize:
+        return {};
+    case TWindowOptions::OneAndHalfSize:
+        return film.ShownSize * 3 / 2;
+    case TWindowOptions::DoubleSize:
+        return film.ShownSize * 2;
+    default:
+        return film.ShownSize;
+    }
+}
+
+void TWindowPlace::ApplyPlayScreenSize(const TNowPlaying& film)
+{
+    if (!film.HasPicture)
+        return;
+    const QSize stage = StageSizeFor(film);
+    if (window.isFullScreen() || window.isMaximized()) {
+        stageWhenRestored = stage;
+        return;
+    }
+    if (!stage.isEmpty())
+        skin.ResizeForVideo(stage);
+    if (options.StartCenterSize)
+        Centre();
+    if (options.PlayScreenSize == TWindowOptions::MaximisedWindow)
+        window.setWindowState(Qt::WindowMaximized);
+    else if (options.PlayScreenSize >= TWindowOptions::FullScreenFitting)
+        window.setWindowState(Qt::WindowFullScreen);
+}
+
+// The film that opened while the window filled the screen gets its size now.
+void TWindowPlace::FitAfterRestore()
+{
+    const bool isRestored =
+        !(window.windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized | Qt::WindowMinimized));
+    if (const QSize stage = isRestored ? std::exchange(stageWhenRestored, {}) : QSize(); !stage.isEmpty())
+        skin.ResizeForVideo(stage);
+}
+
 void TWindowPlace::Centre()
 {
     QRect place = window.geometry();
@@ -120,5 +169,7 @@ bool TWindowPlace::eventFilter(QObject* watched, QEvent* event)
     const auto type = event->type();
     if (type == QEvent::Move || type == QEvent::Resize || type == QEvent::WindowStateChange)
         rest.start();
+    if (type == QEvent::WindowStateChange)
+        Post(this, [this] { FitAfterRestore(); }); // the window manager has its own idea of the size first
     return QObject::eventFilter(watched, event);
 }

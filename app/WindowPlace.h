@@ -9,6 +9,7 @@
 
 class QWidget;
 class TSkinHost;
+struct TNowPlaying;
 
 class TWindowPlace : public QObject {
 public:
@@ -17,18 +18,22 @@ public:
     // Before the first show, when the skin is on.
     void Restore();
 
-    void Centre(); // on its screen
-    void Store();  // now
+    void ApplyPlayScreenSize(const TNowPlaying& film); // when an item has opened
+    void Store();                                      // now
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     QSize StoredStage() const;
     QPoint StoredCorner() const;
     void UseFirstUserPlace();
+    QSize StageSizeFor(const TNowPlaying& film) const; // empty: as it is
+    void FitAfterRestore();
+    void Centre();
 
     QWidget& window;
     TSkinHost& skin;
     TTntRegistry& settings;
     const TWindowOptions& options;
     QTimer rest;
+    QSize stageWhenRestored;
 };

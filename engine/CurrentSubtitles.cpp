@@ -142,8 +142,7 @@ void TCurrentSubtitles::Join(std::unique_ptr<TSmiAnalysis> loaded, const QString
         else
             documents.push_back(std::move(loaded));
     }
-    // Opened alone another time, it finds its film.
-    settings.OpenRoot().Open("LastCaptionKey").WriteString(name, AddressWithoutPassword(player.Now.FileName));
+    host.SubtitlesLoaded(name);
     host.ShowMessage(NameInFolder(name) + '\n' + Texts::LoadCaptionFile);
     if (Changed)
         Changed();

@@ -354,7 +354,7 @@ void TOpening::Fail(const TOpenJob& done)
     if (asker)
         asker(false); // it may open another item, which then stops the timer
     if (done.IsMissing && !triesNext) {
-        host.ShowProblem(done.Request.FileName + '\n' + Texts::DontOpenFile);
+        host.ShowProblem(done.Request.FileName + '\n' + ReportOf(done).Sentence);
     } else if (!Options.AutoPlayNextFile) {
         host.ShowReport(ReportOf(done));
     }

@@ -246,6 +246,14 @@ void TPlayback::SetAudioBalance(int balance)
     host.StatesChanged();
 }
 
+void TPlayback::RemoveChannels(bool left, bool right)
+{
+    Options.AudioRmLeft.Set(left);
+    Options.AudioRmRight.Set(right);
+    Options.AudioMergeRL.Set(false);
+    ApplySound();
+}
+
 void TPlayback::ToggleMute()
 {
     const int level = Options.VolumeLevel;
@@ -260,6 +268,17 @@ void TPlayback::ApplySound()
 {
     if (!graph)
         return;
+    int volume = DecibelsOf(Options.VolumeLevel);
+    int balance = BalanceInDecibels(Options.AudioBalance);
+    if (Options.AudioRmLeft) { // the right one stays as loud as it was
+        volume += std::min(balance, 0);
+        balance = -silence;
+    }
+    if (Options.AudioRmRight) {
+        volume = Options.AudioRmLeft ? silence : volume - std::max(balance, 0);
+        balance = silence;
+    }
+
     const OutputPin* heard = nullptr;
     for (const auto& filter : graph->Filters()) {
         const auto renderer = Query<IBasicAudio>(filter);
@@ -268,8 +287,8 @@ void TPlayback::ApplySound()
             continue;
         if (!heard)
             heard = stream;
-        (void)renderer->SetVolume(stream == heard ? DecibelsOf(Options.VolumeLevel) : silence);
-        (void)renderer->SetBalance(stream == heard ? BalanceInDecibels(Options.AudioBalance) : 0);
+        (void)renderer->SetVolume(stream == heard ? volume : silence);
+        (void)renderer->SetBalance(stream == heard ? balance : 0);
     }
 }
 

@@ -54,6 +54,7 @@ public:
     // Sound, in percent. Balance: 50 is the middle.
     void SetVolume(int level);
     void SetAudioBalance(int balance);
+    void RemoveChannels(bool left, bool right);
     void ToggleMute();
 
     // What comes after an item, and after the last one; sound and films have modes of their own.
@@ -104,7 +105,7 @@ private:
 
     // Of the open item.
     std::shared_ptr<FilterGraph> graph;
-    bool canSeek = false; // its source can
+    bool canSeek = false;               // its source can
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat

@@ -11,6 +11,11 @@ struct TPlaybackOptions : TOptionGroup {
     TOption<int> OldVolumeLevel { *this, "OldVolumeLevel", 100, 0, 100 }; // before muting
     TOption<int> AudioBalance { *this, "AudioBalance", 50, 0, 100 };      // 50: the middle
 
+    // Channels of stereo sound.
+    TOption<bool> AudioRmLeft { *this, "AudioRmLeft", false }; // silent, like the next one
+    TOption<bool> AudioRmRight { *this, "AudioRmRight", false };
+    TOption<bool> AudioMergeRL { *this, "AudioMergeRL", false };
+
     TOption<int> AudioPitch { *this, "AudioPitch", 1000, 10, 3000 };  // the rate, in thousandths
     TOption<bool> AudioPitchReset { *this, "AudioPitchReset", true }; // every start begins with 1000
 

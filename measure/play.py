@@ -6,7 +6,9 @@ outside: the first picture, the one after a seek, and those that never came.
 import ctypes, os, shutil, signal, statistics, subprocess, sys, tempfile, time
 
 SECONDS = 20
-LEVELS = 7     # five seconds are no multiple of it at 30 or 60 pictures a second
+SEEK = 5       # seconds that an arrow key goes on
+LEVELS = 7     # SEEK is no multiple of it at 30 or 60 pictures a second
+WINDOW = "1122x631" # the picture of a film in our window on a screen of 1280 x 720; the peers get the same
 FILMS = {      # name: [size, pictures a second, codec]
     "1080p30 H.264": ["1920x1080", 30, "-c:v libx264 -preset veryfast -crf 24"],
     "1080p60 H.265": ["1920x1080", 60, "-c:v libx265 -preset ultrafast -crf 26 -x265-params log-level=error"],
@@ -78,8 +80,8 @@ def end(process):
         except subprocess.TimeoutExpired: os.killpg(process.pid, signal.SIGKILL); process.wait()
 
 
-def play(command, path, env, screen, rate):
-    """One run from the start to the end, and one in which somebody seeks."""
+def play(command, path, env, screen, rate, exact=True):
+    """One run from the start to the end, and one in which somebody seeks while the film is paused."""
     start = lambda: subprocess.Popen([*command, path], env=env, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL,
                                      stderr=subprocess.DEVNULL, start_new_session=True)
     found = {}
@@ -88,14 +90,14 @@ def play(command, path, env, screen, rate):
     first = screen.wait_for(lambda level: level is not None, 15)
     if first:
         found["first picture, s"] = first - began
-        seen, last = 1, screen.level()
+        missed, last = 0, screen.level()
         while time.monotonic() < first + SECONDS - 0.5:
             level = screen.level()
-            if level is not None and level != last: seen, last = seen + 1, level
+            if level is not None and level != last: missed, last = missed + (level - last - 1) % LEVELS, level
             time.sleep(0.001)
         found["processor, s"] = processor_seconds(player.pid)
         found["peak memory, MB"] = peak_megabytes(player.pid)
-        found["pictures not seen"] = max(0, round((SECONDS - 0.5) * rate) - seen)
+        found["pictures not seen"] = missed
     end(player)
 
     player = start()
@@ -107,7 +109,8 @@ def play(command, path, env, screen, rate):
         before = screen.level()
         asked = time.monotonic()
         key("Right")
-        came = screen.wait_for(lambda level: level is not None and level != before, 10)
+        wanted = (before + SEEK * rate) % LEVELS # a key frame may be seen on the way
+        came = screen.wait_for(lambda level: level == wanted if exact else level not in (None, before), 5)
         if came: found["seek, s"] = came - asked
     end(player)
     return found
@@ -122,11 +125,14 @@ def main():
     env = dict(os.environ, DISPLAY=display, HOME=folder, XDG_CONFIG_HOME=folder, XDG_RUNTIME_DIR=folder, LC_ALL="C.UTF-8",
                PULSE_SERVER=f"unix:{folder}/sound.sock", SDL_AUDIODRIVER="pulseaudio")
     keys = os.path.join(folder, "keys")
-    open(keys, "w").write("RIGHT seek 5 exact\n")
+    open(keys, "w").write(f"RIGHT seek {SEEK} exact\n")
+    os.makedirs(os.path.join(folder, "vantorel")) # arrow keys go to the exact picture, as the peer's do
+    open(os.path.join(folder, "vantorel", "VTLCfg.ini"), "w", encoding="utf-16").write(
+        "[\\Software\\Vantorel\\VTL2.0\\OptionArea]\nUseAVIKeyFrame=int:0\nUseDirKeyFrame=int:0\n")
     players = {
         "ours": [program],
-        "mpv": ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", "--geometry=960x540", f"--input-conf={keys}"],
-        "ffplay": ["ffplay", "-v", "quiet", "-x", "960", "-y", "540", "-seek_interval", "5"],
+        "mpv": ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", f"--geometry={WINDOW}", f"--input-conf={keys}"],
+        "ffplay": ["ffplay", "-v", "quiet", "-x", WINDOW.split("x")[0], "-y", WINDOW.split("x")[1], "-seek_interval", str(SEEK)],
     }
     quiet = dict(env=env, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL, start_new_session=True)
     desk = [subprocess.Popen(["Xvfb", display, "-screen", "0", "1280x720x24", "-nolisten", "tcp"], **quiet),
@@ -148,7 +154,7 @@ def main():
                 after = os.times()
                 decoding.append(after.children_user + after.children_system - before.children_user - before.children_system)
                 for player, command in players.items():
-                    results[player].append(play(command, path, env, screen, rate))
+                    results[player].append(play(command, path, env, screen, rate, exact=player != "ffplay"))
             print(f"\n{name}; decoding alone: {statistics.median(decoding):.1f} s\n{'':<24}" + "".join(f"{p:>10}" for p in players)
                   + f"{'ours/mpv':>10}")
             for what in ["processor, s", "first picture, s", "seek, s", "peak memory, MB", "pictures not seen"]:

@@ -105,11 +105,10 @@ void TSkinActions::SliderMoved(TSkinSlider& slider, QPoint mouse)
 
 void TSkinActions::PointAt(TSkinSlider& slider, QPoint mouse)
 {
-    const TNowPlaying& now = host.Player().Now();
     int64_t target = int64_t(mouse.x()) * slider.Max() / std::max(1, slider.width());
     if (slider.IsDragged()) {
         target = slider.Position();
-        if (host.Options().UseMouseDirMove || (host.Options().UseAVIKeyFrame && now.HasKeyFrames))
+        if (host.Options().UseMouseDirMove || host.Player().SeeksQuickly())
             SeekTo(slider);
     }
     target = std::clamp<int64_t>(target, 0, slider.Max());

@@ -70,7 +70,7 @@ TSkinHost::~TSkinHost()
 void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
 {
     options->Load(settings.OpenArea());
-    choice->IsFastest = options->FastestMode;
+    choice->IsFastest = player.IsFastest();
     choice->IsOnlyBase = options->UseOnlyBaseSkin;
     choice->CommandLine = layoutFile;
     if (!options->UseOnlyVideoSkin) {

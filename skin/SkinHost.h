@@ -62,7 +62,9 @@ public:
     virtual void SetLevel(int kind, int value) = 0;
 
     virtual void SeekTo(Time position) = 0;
-    virtual void ShowMessage(const QString& text) = 0; // for a moment, over the picture
+    virtual bool SeeksQuickly() const { return false; } // then a film follows the slider while it is dragged
+    virtual bool IsFastest() const { return false; }    // a person wants speed before looks: a light layout will do
+    virtual void ShowMessage(const QString& text) = 0;  // for a moment, over the picture
 
     // What the labels show that isn't about the open item: album, equaliser preset, television channel and inputs.
     // Labels made of pictures want a number for each input.

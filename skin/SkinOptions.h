@@ -10,7 +10,6 @@ struct TSkinOptions : TOptionGroup {
     TOption<int> LastSkinMode { *this, "LastSkinMode", -1 };
     TOption<bool> UseOnlyBaseSkin { *this, "UseOnlyBaseSkin", false };
     TOption<bool> UseOnlyVideoSkin { *this, "UseOnlyVideoSkin", false };
-    TOption<bool> FastestMode { *this, "FastestMode", false };
     TOption<bool> RestoreAudioPos { *this, "RestoreAudioPos", false };
     TOption<int> ControlMenuType { *this, "ControlMenuType", 0, 0, 3 };
     TOption<bool> NoDisplaySkinTooltip { *this, "NoDisplaySkinTooltip", false };
@@ -24,7 +23,6 @@ struct TSkinOptions : TOptionGroup {
     TOption<int> ColorThemeBB { *this, "ColorThemeBB", 0, -127, 127 };
 
     TOption<bool> UseMouseDirMove { *this, "UseMouseDirMove", false };
-    TOption<bool> UseAVIKeyFrame { *this, "UseAVIKeyFrame", true };
     TOption<bool> SeekTooltipDisplay { *this, "SeekTooltipDisplay", false };
     TOption<int> TimeDisplay { *this, "TimeDisplay", 2 };
     TOption<bool> DisplayPercent { *this, "DisplayPercent", true };

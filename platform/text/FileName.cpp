@@ -1,5 +1,6 @@
 #include "platform/text/FileName.h"
 
+#include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
 
 #include <QDir>
@@ -103,6 +104,16 @@ QString NameFromNative(QByteArrayView native)
         native = native.sliced(std::max<qsizetype>(length, 1));
     }
     return name;
+}
+
+QString ReadableNames(const QString& text)
+{
+    if (text.isValidUtf16())
+        return text;
+    QStringList lines = text.split('\n');
+    for (QString& line : lines)
+        line = TextFromBytes(NativeName(line));
+    return lines.join('\n');
 }
 
 QString NameFromElsewhere(const QString& name, const QString& folder)

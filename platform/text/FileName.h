@@ -10,6 +10,10 @@
 QByteArray NativeName(QStringView name); // for system calls and for libavformat
 QString NameFromNative(QByteArrayView native);
 
+// A name for people to read, or a text in which names have lines of their own: a line whose bytes aren't UTF-8 is read
+// in the process's code page.
+QString ReadableNames(const QString& text);
+
 // A name as another system wrote it ("C:\Films\a.avi", "..\a.avi") or as a person typed it; a relative one
 // starts at `folder`, which may be an address. "file://" addresses are translated too, others stay as they are.
 // A backslash may belong to a name here: where such a file exists in `folder`, it is meant.

@@ -1,11 +1,11 @@
 #include "app/MainForm.h"
 #include "app/PowerOff.h"
 #include "app/Profile.h"
+#include "tests/Media.h"
 #include "tests/app/Tools.h"
 
 #include <QApplication>
 #include <QDialog>
-#include <QProcess>
 #include <QScreen>
 
 class MainForm : public FreshMachine {
@@ -42,11 +42,25 @@ TEST_F(MainForm, ComesBackWhereItWas)
     EXPECT_EQ(window->size(), place.size());
 }
 
+TEST_F(MainForm, AFilmOpensInTheChosenSize)
+{
+    TCommandLine line;
+    line.Names = QStringList(Media("film.avi", "-f lavfi -i testsrc=s=600x300:d=5"));
+    const auto sizeWith = [&](int mode) {
+        Settings.OpenArea().WriteInteger("PlayScreenSize", mode);
+        const auto window = Started(line);
+        const QSize idle = window->size();
+        Until([&] { return window->windowTitle().contains("film.avi") && window->size() != idle; }, 3000);
+        return window->size();
+    };
+    const QSize ownSize = sizeWith(TWindowOptions::FilmSize);
+    EXPECT_EQ(sizeWith(TWindowOptions::GivenSize) - ownSize, QSize(640 - 600, 480 - 300));
+    EXPECT_EQ(sizeWith(TWindowOptions::MaximisedWindow), QGuiApplication::primaryScreen()->availableSize());
+}
+
 TEST_F(MainForm, EndsAfterTheListAndSwitchesOff)
 {
-    QTemporaryDir folder;
-    const QString song = folder.path() + "/song.wav";
-    ASSERT_EQ(QProcess::execute("ffmpeg", { "-v", "error", "-f", "lavfi", "-i", "sine=d=1", song }), 0);
+    const QString song = Media("song.wav", "-f lavfi -i sine=d=1");
     bool isOff = false;
     const auto machine = std::exchange(PowerOffMachine, [&] { isOff = true; });
 

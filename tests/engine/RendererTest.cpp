@@ -79,6 +79,14 @@ TEST(Renderers, VolumeAndBalanceHoldOnEveryDevice)
     ASSERT_TRUE(bench.Playback->Graph()->Settle());
     EXPECT_EQ(renderer()->Volume(), -903);
     EXPECT_EQ(renderer()->Balance(), -477);
+
+    // A removed channel is silent, and the other one as loud as before.
+    bench.Playback->RemoveChannels(true, false);
+    EXPECT_EQ(renderer()->Balance(), 10000);
+    EXPECT_EQ(renderer()->Volume(), -903 - 477);
+    bench.Playback->RemoveChannels(false, true);
+    EXPECT_EQ(renderer()->Balance(), -10000);
+    EXPECT_EQ(renderer()->Volume(), -903);
 }
 
 TEST(Renderers, RatesAreKeptFromItemToItem)

@@ -221,6 +221,18 @@ TEST(Playing, EveryTrackCanBeReached)
     EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
 }
 
+// The song is longer than what is read ahead, the cover larger.
+TEST(Playing, AnAlbumCoverLeavesTheSoundWhole)
+{
+    const QString file = Media("cover.mp3",
+        "-f lavfi -i sine=440:d=4 -f lavfi -i testsrc=s=300x300:d=1,noise=alls=99 -map 0 -map 1 -frames:v 1 -c:v png "
+        "-disposition:v attached_pic");
+    Recording song(file);
+    ASSERT_TRUE(song.PlayToEnd());
+    EXPECT_EQ(song.pictures->Count(), 1u);
+    EXPECT_GT(song.sound->Count(), 100u);
+}
+
 TEST(Playing, ATruncatedFileEndsWhereItEnds)
 {
     const QString whole = Media("whole.mkv",

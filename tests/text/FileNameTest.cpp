@@ -16,7 +16,9 @@ TEST(FileName, EveryByteSurvives)
         EXPECT_EQ(NativeName(NameFromNative(name)), name);
     }
     EXPECT_EQ(NameFromNative("caf\xE9"), QString("caf") + QChar(0xDCE9));
-    EXPECT_EQ(NameFromNative("\xED\xB2\x80").size(), 3); // a surrogate in UTF-8 isn't UTF-8
+    EXPECT_EQ(NameFromNative("\xED\xB2\x80").size(), 3);        // a surrogate in UTF-8 isn't UTF-8
+    const QString korean = NameFromNative("/old/\xC7\xD1.avi"); // CP949
+    EXPECT_EQ(ReadableNames(korean + "\n한국어"), "/old/한.avi\n한국어");
 }
 
 TEST(FileName, NamesFromElsewhereBecomeNative)
