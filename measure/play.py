@@ -117,6 +117,7 @@ def play(command, path, env, screen, rate, exact=True):
 
 
 def main():
+    signal.signal(signal.SIGTERM, lambda *_: sys.exit(1)) # so that nothing is left running
     program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 10
     clips = os.path.join(os.path.dirname(program), "..", "measure-films")
     os.makedirs(clips, exist_ok=True)

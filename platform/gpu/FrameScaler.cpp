@@ -57,6 +57,54 @@ QRect PlaceOfPart(QSize source, QRect place, QRect part)
     return QRect(from, QPoint(x(part.right() + 1) - 1, y(part.bottom() + 1) - 1));
 }
 
+// Luma and chroma are scaled by swscale and made into pixels here: it takes half as long again when it does both. For
+// plain 4:2:0 in its own size it has a quick way.
+bool TakesSteps(AVPixelFormat format, QSize from, QSize to, Screen::Scaling scaling)
+{
+    const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(format);
+    const bool hasChroma = about->nb_components >= 3 && !(about->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_PAL))
+        && format != AV_PIX_FMT_XYZ12LE && format != AV_PIX_FMT_XYZ12BE;
+    const bool isQuick = from == to && format == AV_PIX_FMT_YUV420P;
+    return hasChroma && !isQuick && scaling != Screen::Scaling::Nearest;
+}
+
+// What a step of each value adds to a colour, in 2^-fraction of its steps.
+struct PixelMatrix {
+    static constexpr int fraction = 14;
+    int black, luma, red, greenOfBlue, greenOfRed, blue;
+};
+
+PixelMatrix MatrixOf(AVColorSpace space, bool fullRange)
+{
+    // The table holds 2^16 for one, and is made for the limited range.
+    const int* const table = sws_getCoefficients(space);
+    const double chroma = (fullRange ? 224.0 / 255 : 1) / (1 << (16 - PixelMatrix::fraction));
+    const double luma = (fullRange ? 1 : 255.0 / 219) * (1 << PixelMatrix::fraction);
+    return { fullRange ? 0 : 16, qRound(luma), qRound(table[0] * chroma), -qRound(table[2] * chroma),
+        -qRound(table[3] * chroma), qRound(table[1] * chroma) };
+}
+
+#if defined(__x86_64__) && defined(__GNUC__) && !defined(__clang__) && !defined(__SANITIZE_ADDRESS__)
+__attribute__((target_clones("avx2", "default"))) // each processor gets the way that it knows
+#endif
+void PixelsOfRow(const uint8_t* __restrict luma, const uint8_t* __restrict blue, const uint8_t* __restrict red,
+    QRgb* __restrict to, int pairs, PixelMatrix matrix)
+{
+    constexpr int half = 1 << (PixelMatrix::fraction - 1);
+    for (int i = 0; i < pairs; ++i) {
+        const int u = blue[i] - 128, v = red[i] - 128;
+        const int r = matrix.red * v + half, g = matrix.greenOfBlue * u + matrix.greenOfRed * v + half;
+        const int b = matrix.blue * u + half;
+        for (int j = 0; j < 2; ++j) {
+            const int y = (luma[2 * i + j] - matrix.black) * matrix.luma;
+            const auto value = [&](int colour) {
+                return uint32_t(std::clamp((y + colour) >> PixelMatrix::fraction, 0, 255));
+            };
+            to[2 * i + j] = 0xFF000000 | value(r) << 16 | value(g) << 8 | value(b);
+        }
+    }
+}
+
 } // namespace
 
 double CubicSharpness(Screen::Scaling scaling)
@@ -139,13 +187,14 @@ bool FrameScaler::Prepare(const Frame& frame, QSize from, QSize to, Screen::Scal
     if (!sws_isSupportedInput(colors.format))
         return false;
 
+    isInSteps = TakesSteps(colors.format, from, to, scaling);
     context = sws_alloc_context();
     av_opt_set_int(context, "srcw", from.width(), 0);
     av_opt_set_int(context, "srch", from.height(), 0);
     av_opt_set_int(context, "src_format", colors.format, 0);
     av_opt_set_int(context, "dstw", to.width(), 0);
     av_opt_set_int(context, "dsth", to.height(), 0);
-    av_opt_set_int(context, "dst_format", AV_PIX_FMT_BGR0, 0);
+    av_opt_set_int(context, "dst_format", isInSteps ? AV_PIX_FMT_YUV422P : AV_PIX_FMT_BGR0, 0);
     av_opt_set_int(context, "sws_flags", ScalerFlags(scaling), 0);
     if (!(av_pix_fmt_desc_get(colors.format)->flags & AV_PIX_FMT_FLAG_RGB))
         av_opt_set(context, "sws_dither", "bayer", 0); // else 4:4:4 takes a way that is eight times as slow
@@ -157,17 +206,36 @@ bool FrameScaler::Prepare(const Frame& frame, QSize from, QSize to, Screen::Scal
     av_opt_set_int(context, "src_h_chr_pos", chroma.x(), 0);
     av_opt_set_int(context, "src_v_chr_pos", chroma.y(), 0);
     av_opt_set_int(context, "src_range", colors.fullRange, 0);
-    av_opt_set_int(context, "dst_range", 1, 0);
+    av_opt_set_int(context, "dst_range", isInSteps ? colors.fullRange : 1, 0);
     if (sws_init_context(context, nullptr, nullptr) < 0) {
         sws_freeContext(context);
         context = nullptr;
         return false;
     }
     constexpr int unchanged = 1 << 16;
-    sws_setColorspaceDetails(context, sws_getCoefficients(colors.matrix), colors.fullRange,
-        sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, unchanged, unchanged);
+    const int* const matrix = sws_getCoefficients(colors.matrix);
+    sws_setColorspaceDetails(context, matrix, colors.fullRange,
+        isInSteps ? matrix : sws_getCoefficients(SWS_CS_DEFAULT), isInSteps ? colors.fullRange : 1, 0, unchanged,
+        unchanged);
     setting = wanted;
     return true;
+}
+
+void FrameScaler::ScaleInSteps(
+    const uint8_t* const source[4], const int sourcePitch[4], int rows, uint8_t* pixels, int pitch)
+{
+    constexpr int vector = 64;
+    const int width = setting.to.width(), height = setting.to.height();
+    const int lumaPitch = (width + 2 * vector - 1) / (2 * vector) * 2 * vector, chromaPitch = lumaPitch / 2;
+    const size_t lumaSize = size_t(lumaPitch) * size_t(height);
+    planes.resize(2 * lumaSize + scalerSlack);
+    uint8_t* const to[4] = { planes.data(), planes.data() + lumaSize, planes.data() + lumaSize + lumaSize / 2 };
+    const int toPitch[4] = { lumaPitch, chromaPitch, chromaPitch };
+    sws_scale(context, source, sourcePitch, 0, rows, to, toPitch);
+    const PixelMatrix matrix = MatrixOf(AVColorSpace(setting.matrix), setting.range);
+    for (int y = 0; y < height; ++y)
+        PixelsOfRow(to[0] + y * lumaPitch, to[1] + y * chromaPitch, to[2] + y * chromaPitch,
+            reinterpret_cast<QRgb*>(pixels + ptrdiff_t(y) * pitch), width / 2, matrix);
 }
 
 bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling, QImage& to)
@@ -196,7 +264,10 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
     QImage& target = direct ? to : scratch;
     uint8_t* const pixels[4] = { target.bits() + (direct ? place.y() * to.bytesPerLine() + place.x() * 4 : 0) };
     const int pitch[4] = { int(target.bytesPerLine()) };
-    sws_scale(context, source, frame.pitch, 0, part.height(), pixels, pitch);
+    if (isInSteps)
+        ScaleInSteps(source, frame.pitch, part.height(), pixels[0], pitch[0]);
+    else
+        sws_scale(context, source, frame.pitch, 0, part.height(), pixels, pitch);
 
     for (int y = visible.top(); !direct && y <= visible.bottom(); ++y)
         memcpy(to.scanLine(y) + visible.x() * 4,

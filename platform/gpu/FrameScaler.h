@@ -36,6 +36,7 @@ public:
 
 private:
     bool Prepare(const Frame& frame, QSize from, QSize to, Screen::Scaling scaling);
+    void ScaleInSteps(const uint8_t* const source[4], const int sourcePitch[4], int rows, uint8_t* pixels, int pitch);
 
     struct Setting {
         int format, matrix, range, chroma;
@@ -45,5 +46,7 @@ private:
     };
     Setting setting {};
     SwsContext* context = nullptr;
-    QImage scratch; // where a part of the picture lies before it is cut to the visible
+    bool isInSteps = false;      // the context gives 4:2:2 in `planes`, still to be made into pixels
+    std::vector<uint8_t> planes; // luma, then both of chroma
+    QImage scratch;              // where a part of the picture lies before it is cut to the visible
 };
