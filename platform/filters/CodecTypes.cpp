@@ -452,3 +452,14 @@ AVPixelFormat PixelsOf(const MediaType& type)
     }
     return AV_PIX_FMT_NONE;
 }
+
+CodecPtr OpenDecoder(const AVCodecParameters& track, int threads)
+{
+    const AVCodec* decoder = avcodec_find_decoder(track.codec_id);
+    CodecPtr codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
+    if (!codec || avcodec_parameters_to_context(codec.get(), &track) < 0)
+        return nullptr;
+    codec->thread_count = threads;
+    codec->pkt_timebase = graphTime;
+    return avcodec_open2(codec.get(), decoder, nullptr) < 0 ? nullptr : std::move(codec);
+}

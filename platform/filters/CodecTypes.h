@@ -18,6 +18,9 @@ AVColorRange RangeOf(const Colour& colour);
 // Null: no known codec, or the block is too short for what it announces.
 ParametersPtr ParametersOf(const MediaType& type);
 
+// Null: FFmpeg doesn't take the track.
+CodecPtr OpenDecoder(const AVCodecParameters& track, int threads = 1);
+
 // The subtype of pictures in one of FFmpeg's own layouts, for those that have no published name.
 Guid SubtypeOfPixels(AVPixelFormat format);
 

@@ -68,15 +68,8 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     if (codec && GetState() != State::Stopped)
         EndOfStream(); // what the old one still holds comes first
     const auto track = ParametersOf(type);
-    const AVCodec* decoder = track ? avcodec_find_decoder(track->codec_id) : nullptr;
-    if (!decoder)
-        return VFW_E_TYPE_NOT_ACCEPTED;
-    CodecPtr opened(avcodec_alloc_context3(decoder));
-    if (avcodec_parameters_to_context(opened.get(), track.get()) < 0)
-        return VFW_E_TYPE_NOT_ACCEPTED;
-    opened->thread_count = ThreadsFor(type);
-    opened->pkt_timebase = graphTime;
-    if (avcodec_open2(opened.get(), decoder, nullptr) < 0)
+    CodecPtr opened = track ? OpenDecoder(*track, ThreadsFor(type)) : nullptr;
+    if (!opened)
         return VFW_E_TYPE_NOT_ACCEPTED;
     codec = std::move(opened);
     inputType = type;
