@@ -3,7 +3,9 @@
 A patch in the middle of each film changes its brightness with every picture, so what a person sees can be counted from
 outside: the first picture, the one after a seek, and those that never came.
 """
-import ctypes, os, shutil, signal, statistics, subprocess, sys, tempfile, time
+import ctypes, os, statistics, subprocess, sys, time
+
+from desk import Desk, end
 
 SECONDS = 20
 SEEK = 5       # seconds that an arrow key goes on
@@ -73,17 +75,9 @@ def peak_megabytes(pid):
         if line.startswith("VmHWM"): return int(line.split()[1]) / 1024
 
 
-def end(process):
-    if process.poll() is None:
-        os.killpg(process.pid, signal.SIGTERM)
-        try: process.wait(3)
-        except subprocess.TimeoutExpired: os.killpg(process.pid, signal.SIGKILL); process.wait()
-
-
-def play(command, path, env, screen, rate, exact=True):
+def play(command, path, desk, screen, rate, exact=True):
     """One run from the start to the end, and one in which somebody seeks while the film is paused."""
-    start = lambda: subprocess.Popen([*command, path], env=env, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL,
-                                     stderr=subprocess.DEVNULL, start_new_session=True)
+    start = lambda: desk.start(*command, path)
     found = {}
     began = time.monotonic()
     player = start()
@@ -103,7 +97,7 @@ def play(command, path, env, screen, rate, exact=True):
     player = start()
     if screen.wait_for(lambda level: level is not None, 15):
         time.sleep(1)
-        key = lambda name: subprocess.run(["xdotool", "key", name], env=env, check=False)
+        key = lambda name: subprocess.run(["xdotool", "key", name], env=desk.env, check=False)
         key("space")
         time.sleep(0.7)
         before = screen.level()
@@ -116,15 +110,11 @@ def play(command, path, env, screen, rate, exact=True):
     return found
 
 
-def main():
-    signal.signal(signal.SIGTERM, lambda *_: sys.exit(1)) # so that nothing is left running
+def main(desk):
     program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 10
     clips = os.path.join(os.path.dirname(program), "..", "measure-films")
     os.makedirs(clips, exist_ok=True)
-    folder = tempfile.mkdtemp(prefix="play")
-    display = f":{200 + os.getpid() % 700}"
-    env = dict(os.environ, DISPLAY=display, HOME=folder, XDG_CONFIG_HOME=folder, XDG_RUNTIME_DIR=folder, LC_ALL="C.UTF-8",
-               PULSE_SERVER=f"unix:{folder}/sound.sock", SDL_AUDIODRIVER="pulseaudio")
+    folder = desk.folder
     keys = os.path.join(folder, "keys")
     open(keys, "w").write(f"RIGHT seek {SEEK} exact\n")
     os.makedirs(os.path.join(folder, "vantorel")) # arrow keys go to the exact picture, as the peer's do
@@ -135,40 +125,29 @@ def main():
         "mpv": ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", f"--geometry={WINDOW}", f"--input-conf={keys}"],
         "ffplay": ["ffplay", "-v", "quiet", "-x", WINDOW.split("x")[0], "-y", WINDOW.split("x")[1], "-seek_interval", str(SEEK)],
     }
-    quiet = dict(env=env, stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL, start_new_session=True)
-    desk = [subprocess.Popen(["Xvfb", display, "-screen", "0", "1280x720x24", "-nolisten", "tcp"], **quiet),
-            subprocess.Popen(["pulseaudio", "-n", "--daemonize=no", "--exit-idle-time=-1", "--use-pid-file=no", "--disable-shm=yes",
-                              f"--load=module-native-protocol-unix socket={folder}/sound.sock auth-anonymous=1",
-                              "--load=module-null-sink sink_name=card"], **quiet)]
-    time.sleep(1.5)
-    desk.append(subprocess.Popen(["openbox"], **quiet))
-    time.sleep(0.5)
-    try:
-        screen = Screen(display)
-        for name in FILMS:
-            path, rate = film(clips, name), FILMS[name][1]
-            results = {player: [] for player in players}
-            decoding = []
-            for _ in range(runs): # in turn, so that a busy machine is busy for all
-                before = os.times()
-                subprocess.run(["ffmpeg", "-v", "error", "-i", path, "-an", "-f", "null", "-"], check=True)
-                after = os.times()
-                decoding.append(after.children_user + after.children_system - before.children_user - before.children_system)
-                for player, command in players.items():
-                    results[player].append(play(command, path, env, screen, rate, exact=player != "ffplay"))
-            print(f"\n{name}; decoding alone: {statistics.median(decoding):.1f} s\n{'':<24}" + "".join(f"{p:>10}" for p in players)
-                  + f"{'ours/mpv':>10}")
-            for what in ["processor, s", "first picture, s", "seek, s", "peak memory, MB", "pictures not seen"]:
-                medians = {}
-                for player, found in results.items():
-                    values = [one[what] for one in found if what in one]
-                    if values: medians[player] = statistics.median(values)
-                ratio = f"{medians['ours'] / medians['mpv']:10.2f}" if medians.get("mpv") and "ours" in medians else f"{'':>10}"
-                print(f"{what:<24}" + "".join(f"{medians[p]:10.2f}" if p in medians else f"{'-':>10}" for p in players) + ratio, flush=True)
-    finally:
-        for process in reversed(desk): end(process)
-        shutil.rmtree(folder, ignore_errors=True)
+    screen = Screen(desk.display)
+    for name in FILMS:
+        path, rate = film(clips, name), FILMS[name][1]
+        results = {player: [] for player in players}
+        decoding = []
+        for _ in range(runs): # in turn, so that a busy machine is busy for all
+            before = os.times()
+            subprocess.run(["ffmpeg", "-v", "error", "-i", path, "-an", "-f", "null", "-"], check=True)
+            after = os.times()
+            decoding.append(after.children_user + after.children_system - before.children_user - before.children_system)
+            for player, command in players.items():
+                results[player].append(play(command, path, desk, screen, rate, exact=player != "ffplay"))
+        print(f"\n{name}; decoding alone: {statistics.median(decoding):.1f} s\n{'':<24}" + "".join(f"{p:>10}" for p in players)
+              + f"{'ours/mpv':>10}")
+        for what in ["processor, s", "first picture, s", "seek, s", "peak memory, MB", "pictures not seen"]:
+            medians = {}
+            for player, found in results.items():
+                values = [one[what] for one in found if what in one]
+                if values: medians[player] = statistics.median(values)
+            ratio = f"{medians['ours'] / medians['mpv']:10.2f}" if medians.get("mpv") and "ours" in medians else f"{'':>10}"
+            print(f"{what:<24}" + "".join(f"{medians[p]:10.2f}" if p in medians else f"{'-':>10}" for p in players) + ratio, flush=True)
 
 
 if __name__ == "__main__":
-    main()
+    with Desk() as desk:
+        main(desk)
