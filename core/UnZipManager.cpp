@@ -67,7 +67,9 @@ int64_t TUnZipManager::SizeOf(int index) const { return At(index).Size; }
 QByteArray TUnZipManager::Extract(int index, int64_t atMost) const
 {
     const TEntry& entry = At(index);
+    constexpr int64_t mostBelieved = 16 << 20; // of the size that an archive announces
     QByteArray bytes;
+    bytes.reserve(std::clamp<int64_t>(std::min(entry.Size, atMost), 0, mostBelieved));
     Unpack(entry, [&](QByteArrayView piece) {
         if (bytes.size() + piece.size() > atMost)
             throw EZipError(EZipError::TooLarge, archiveName + entry.Name + ": larger than allowed");

@@ -19,6 +19,7 @@ public:
     TSkinLimits Maximums;  // and nothing above
 
     int Tag = -1;                                // the command's number, or the kind of slider or label
+    QString Hint;                                // the layout's own, for languages that have none
     TDrawMode Transparent = TDrawMode::ColorKey; // of its pictures
 
     // What the limits say; a control that isn't shown lets the mouse through.

@@ -55,11 +55,20 @@ void PaintSkinLogo(TFastDIB& target, const QRect& clip, const TSkinLogo& logo, i
 
 } // namespace
 
-void TIdleScreen::TakeBackground(const TSkinLayout& layout, TSkinPackage& package)
+void TIdleScreen::LoadBackground(const TSkinLayout& layout, const TSkinPackage& package)
 {
-    package.LoadDIB(layout.Info.BackBitmap, background, TSkinPackage::Optional);
-    if (background.IsEmpty())
-        package.LoadDIB("Backgrnd.bmp", background, TSkinPackage::Optional);
+    coming = std::async(std::launch::async, [own = package.Twin(), name = layout.Info.BackBitmap] {
+        TFastDIB picture;
+        own->LoadDIB(name, picture, TSkinPackage::Optional);
+        if (picture.IsEmpty())
+            own->LoadDIB("Backgrnd.bmp", picture, TSkinPackage::Optional);
+        return picture;
+    });
+}
+
+void TIdleScreen::TakeBackground()
+{
+    background = coming.get();
     stretched.Clear();
 }
 

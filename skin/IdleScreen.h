@@ -5,6 +5,8 @@
 
 #include "filterbase/FastDIB.h"
 
+#include <future>
+
 class TSkinLayout;
 class TSkinPackage;
 struct TSkinOptions;
@@ -16,8 +18,12 @@ public:
     {
     }
 
-    void TakeBackground(const TSkinLayout& layout, TSkinPackage& package); // after a layout or a theme has changed
-    void SetLogo(TFastDIB picture);                                        // the user's; empty: the skin's background
+    // After a layout or a theme has changed. The background is the largest of a skin's pictures, so a worker unpacks it
+    // between these two calls; the theme must stay as it is meanwhile.
+    void LoadBackground(const TSkinLayout& layout, const TSkinPackage& package);
+    void TakeBackground();
+
+    void SetLogo(TFastDIB picture); // the user's; empty: the skin's background
     QSize BackgroundSize() const { return { background.Width(), background.Height() }; }
 
     void Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& layout, int tick);
@@ -27,6 +33,7 @@ private:
     void PaintStretched(TFastDIB& target, const QRect& clip, const TFastDIB& picture, const QRect& place);
 
     const TSkinOptions& options;
+    std::future<TFastDIB> coming;
     TFastDIB background, logo;
     TFastDIB stretched; // the last of them that was scaled, for the next repaint
 };

@@ -94,6 +94,12 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     LoadSkin(wantsLarger ? QStringLiteral("Default200.vsf") : QString(options->SkinFolder));
 }
 
+void TSkinHost::LoadOptions()
+{
+    options->Load(settings.OpenArea());
+    frame->Arrange();
+}
+
 // ---------------------------------------------------------------- skins
 
 QString TSkinHost::SkinName() const { return package->Name(); }
@@ -214,8 +220,8 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
             if (const auto list = package->LoadLayout("ColorTheme.ini"); !list || !theme->TakeList(*list))
                 theme->TakeList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
         theme->Choose(theme->Name());
-        layout->Build(*answer.File, answer.Mode == TSkinMode::Sound);
-        idle->TakeBackground(*layout, *package);
+        layout->Build(
+            *answer.File, answer.Mode == TSkinMode::Sound, [this] { idle->LoadBackground(*layout, *package); });
         LoadCursors();
         layout->SetWindowActive(window.isActiveWindow() || !window.isVisible());
         constexpr Qt::Edges all = Qt::TopEdge | Qt::BottomEdge | Qt::LeftEdge | Qt::RightEdge;
@@ -225,6 +231,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
                                                                 : Qt::Edges();
         SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : player.Now().Title);
         Heartbeat();
+        idle->TakeBackground();
         window.setUpdatesEnabled(true);
     }
     frame->Arrange(); // the same layout may hide its panels from a film
@@ -387,6 +394,7 @@ void TSkinHost::ApplyColorTheme()
         options->ColorThemeGG.Set(theme->Values.Green);
         options->ColorThemeBB.Set(theme->Values.Blue);
     }
-    idle->TakeBackground(*layout, *package);
+    idle->LoadBackground(*layout, *package);
     ForEachLayout([](TSkinLayout& each) { each.Recolour(); });
+    idle->TakeBackground();
 }

@@ -86,6 +86,7 @@ public:
 
     // Before the window is first shown: puts on the skin that was worn last. A layout file may be named ("/SKININI").
     void Start(bool opensSomething, const QString& layoutFile = {});
+    void LoadOptions(); // again, after they were changed in the store; skin and colours stay
 
     // The stage. The film's picture is a native child of it that lets the mouse through; who wants the mouse there
     // first installs an event filter.
@@ -129,6 +130,7 @@ public:
     TSoundFeed& SoundFeed() { return *soundFeed; }
 
     // Hints of the language file's section "ToolTip". `shortcut` gives the key of a menu item, for "%Item%" in a hint.
+    // The controls that stand already take them too.
     void LoadToolTips(const TMemWideIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut);
 
     // What the main window does in its own way.

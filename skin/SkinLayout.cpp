@@ -59,7 +59,7 @@ void TSkinLayout::Clear()
     infoSection.clear();
 }
 
-void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound)
+void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound, const std::function<void()>& knowsInfo)
 {
     Clear();
     file = newFile;
@@ -72,6 +72,10 @@ void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound)
             break;
         }
     TSkinLayoutBuilder builder(*this, isForSound);
+    if (!sections.isEmpty())
+        builder.Build(sections.takeFirst());
+    if (knowsInfo)
+        knowsInfo();
     for (const QString& section : std::as_const(sections))
         builder.Build(section);
 

@@ -58,7 +58,8 @@ public:
     TSkinLayout(QWidget& panelParent, TSkinPanel& area, TSkinHost& host);
     ~TSkinLayout() override;
 
-    void Build(const TMemWideIniFile& file, bool isForSound);
+    // `knowsInfo` is called as soon as Info is right, before the controls are made.
+    void Build(const TMemWideIniFile& file, bool isForSound, const std::function<void()>& knowsInfo = {});
     void Clear();
 
     void SetWindowActive(bool active);

@@ -104,7 +104,8 @@ void TSkinLayoutBuilder::ReadCommon(TBaseSkinControl& control)
 
 void TSkinLayoutBuilder::ReadHint(TBaseSkinControl& control)
 {
-    control.setToolTip(layout.host.HintFor(control.Tag, Text("Hint")));
+    control.Hint = Text("Hint");
+    control.setToolTip(layout.host.HintFor(control.Tag, control.Hint));
 }
 
 void TSkinLayoutBuilder::ReadCursor(QWidget& control)

@@ -47,6 +47,15 @@ TSkinPackage::TSkinPackage(const TColorTheme& theme)
     builtIn.OpenStream(builtInFile);
 }
 
+std::unique_ptr<TSkinPackage> TSkinPackage::Twin() const
+{
+    auto twin = std::make_unique<TSkinPackage>(theme);
+    twin->name = name;
+    if (archive.Count() > 0)
+        twin->archive.Open(twin->archivePath = archivePath);
+    return twin;
+}
+
 QStringList TSkinPackage::List() const
 {
     QStringList names { Texts::DefaultSkin };
@@ -71,7 +80,7 @@ void TSkinPackage::Select(const QString& newName)
     }
     const QString file = IsFolderSkin(name) ? QString() : InsideSkin(name);
     const QString path = file.isEmpty() ? QString() : FindShipped(skinFolder + file);
-    if (!path.isEmpty() && !archive.Open(path))
+    if (!path.isEmpty() && !archive.Open(archivePath = path))
         missing.append(name);
 }
 

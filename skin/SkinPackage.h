@@ -9,6 +9,7 @@
 #include <QFile>
 #include <QStringList>
 
+#include <memory>
 #include <optional>
 
 class TColorTheme;
@@ -18,6 +19,7 @@ class TMemWideIniFile;
 class TSkinPackage {
 public:
     explicit TSkinPackage(const TColorTheme& theme);
+    std::unique_ptr<TSkinPackage> Twin() const; // reads the same files by itself, on another thread
 
     // Every skin that can be chosen, sorted.
     QStringList List() const;
@@ -45,6 +47,7 @@ private:
     const TColorTheme& theme;
     QString name;
     TUnZipManager archive; // of the last skin that had one; empty: the built-in one
+    QString archivePath;
     QFile builtInFile;
     TUnZipManager builtIn;
     QStringList missing;

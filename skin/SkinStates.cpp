@@ -175,6 +175,11 @@ void TSkinHost::LoadToolTips(
         if (number >= 0 && !text.trimmed().isEmpty())
             toolTips[number] = text.trimmed();
     }
+    ForEachLayout([this](TSkinLayout& each) {
+        for (QWidget* child : each.Form.findChildren<QWidget*>())
+            if (auto* control = dynamic_cast<TBaseSkinControl*>(child))
+                control->setToolTip(HintFor(control->Tag, control->Hint));
+    });
 }
 
 QString TSkinHost::HintFor(int command, const QString& standard) const
