@@ -52,12 +52,17 @@ struct TPlaybackOptions : TOptionGroup {
     TOption<bool> UseSkipEnd { *this, "UseSkipEnd", false };
     TOption<int> SkipEndPos { *this, "SkipEndPos", 0 };
     TOption<bool> UseSkipOnlyVideo { *this, "UseSkipOnlyVideo", true };
+    TOption<bool> UseOnSeamless { *this, "UseOnSeamless", true }; // also at the ends of joined parts
 
     // How often a part is repeated: one between two points, the last seconds, a subtitle's line.
     TOption<int> NorRepeatCnt { *this, "NorRepeatCnt", 1000 };
     TOption<int> FastRepeatCnt { *this, "FastRepeatCnt", 3 };
     TOption<int> CapRepeatCnt { *this, "CapRepeatCnt", 3 };
+    TOption<int> FastRepeatTime { *this, "FastRepeatTime", 10 }; // seconds
+    TOption<bool> AutoRepeatStart { *this, "AutoRepeatStart", true };
 
     TOption<bool> SaveFilePosition { *this, "SaveFilePosition", false };
     TOption<bool> SaveFilePositionWithAudio { *this, "SaveFilePositionWithAudio", false };
+    TOption<bool> BookMarkAutoDel { *this, "BookMarkAutoDel", false };
+    TOption<bool> AdvancedPause { *this, "AdvancedPause", false };
 };

@@ -27,6 +27,8 @@ struct TSkinOptions : TOptionGroup {
     TOption<int> TimeDisplay { *this, "TimeDisplay", 2 };
     TOption<bool> DisplayPercent { *this, "DisplayPercent", true };
 
+    TOption<QString> LogoImageName { *this, "LogoImageName", {} };
+    TOption<bool> LogoRandomSelect { *this, "LogoRandomSelect", false };
     TOption<int> LogoDrawMode { *this, "LogoDrawMode", 0 };
     TOption<bool> LogoBkColorAutoDetect { *this, "LogoBkColorAutoDetect", true };
     TOption<int> LogoBkColor { *this, "LogoBkColor", 0 };

@@ -14,6 +14,8 @@ struct TGraphOptions : TOptionGroup {
     enum TDebugMode { Quiet = 0, Trace = 3 };
     TOption<int> FilterDebugMode { *this, "FilterDebugMode", Quiet };
     TOption<bool> AutoExternalAudio { *this, "AutoExternalAudio", false };
+    TOption<bool> GraphUseThread2 { *this, "GraphUseThread2",
+        true }; // kept for stored settings: a worker builds every graph
 
     // Sources.
     TOption<bool> VisOnImagePlay { *this, "VisOnImagePlay", true };
@@ -49,6 +51,7 @@ struct TGraphOptions : TOptionGroup {
     TOption<bool> QuorilPS { *this, "Quoril_PS", false };
     TOption<int> ASFFileReaderMode { *this, "ASFFileReaderMode", 0 };
     TOption<int> ASFURLReaderMode { *this, "ASFURLReaderMode", 0 };
+    TOption<bool> RegisterWMF { *this, "RegisterWMF", true };
 
     // The read-ahead cache of the player's own reader.
     TOption<int> UseCacheSize { *this, "UseCacheSize", 10 };

@@ -1,0 +1,30 @@
+// video/VideoOptions.h
+// What a person has chosen to be done to the picture.
+#pragma once
+
+#include "core/MessageTable.h"
+#include "core/Option.h"
+
+struct TVideoOptions : TOptionGroup {
+    TOption<int> VMR9ResizerMode { *this, "VMR9ResizerMode", 1 };
+    TOption<QString> CurrentPixelShader { *this, "CurrentPixelShader", {} };
+    TOption<QString> CombinePixelShader { *this, "CombinePixelShader", {} };
+
+    // Plug-ins. The folder goes through ExpandAppRelativePath.
+    TOption<bool> UseVideoPlugIn { *this, "UseVideoPlugIn", true };
+    TOption<bool> UseDScalerFilter { *this, "UseDScalerFilter", false };
+    TOption<QString> DScalerFilterPath { *this, "DScalerFilterPath", "DScaler" };
+
+    // The slide show that goes with sound.
+    TOption<int> SVPersistTime { *this, "SVPersistTime", 5 }; // seconds for each picture
+    TOption<bool> SVRandomSelect { *this, "SVRandomSelect", true };
+    TOption<int> SVSelectEffect { *this, "SVSelectEffect", 11 };
+    TOption<int> SVLevel { *this, "SVLevel", 10 };
+    TOption<int> SVBackSize { *this, "SVBackSize", 0 };
+    TOption<bool> SVChangeVisRes { *this, "SVChangeVisRes", true }; // it has a size of its own, the next two
+    TOption<int> SVWidthVis { *this, "SVWidthVis", 1024 };
+    TOption<int> SVHeightVis { *this, "SVHeightVis", 768 };
+    TOption<QString> SVFontName { *this, "SVFontName", "Tahoma" };
+    TOption<int> SVFontSize { *this, "SVFontSize", 30 };
+    TOption<QString> SVAlbumInfo { *this, "SVAlbumInfo", Texts::DefaultAlbumText };
+};
