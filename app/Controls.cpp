@@ -48,6 +48,7 @@ constexpr TKeyRow keyRows[] = {
     { Qt::Key_F, u"PlayFrameCmd" },
     { Qt::Key_F3, u"OpenFileCmd" },
     { Qt::CTRL | Qt::Key_O, u"OpenFileCmd" },
+    { Qt::CTRL | Qt::Key_R, u"OpenRecentCmd" },
     { Qt::Key_F4, u"CloseCmd" },
     { Qt::ALT | Qt::Key_F4, u"ExitCmd" },
 };
@@ -89,6 +90,14 @@ constexpr const char16_t* wheelActions[][2] = {
 };
 constexpr int windowSizeAction = 2, anyWindowSizeAction = 13;
 
+// What a button of the mouse may be set to do, by number.
+constexpr const char16_t* mouseActions[] = { u"", u"ScreenMaxSize", u"ScreenFullSize", u"ScreenWideSize",
+    u"PlayPlayPauseCmd", u"PlaylistViewCmd", u"ControlBoxViewCmd", u"WinampMediaLibCmd", u"MinCmd", u"ScreenCycleRatio",
+    u"ExitCmd", u"ScreenZoomSize", u"PlayForward1Cmd", u"PlayBackward1Cmd", u"PlayForward2Cmd", u"PlayBackward2Cmd",
+    u"PlayForward3Cmd", u"PlayBackward3Cmd", u"PlayForward4Cmd", u"PlayBackward4Cmd", u"OpenFileCmd", u"OpenTVOutCmd" };
+constexpr int minimiseAction = 8; // it pauses too
+constexpr int doubleClickKey = 4; // in the options
+
 } // namespace
 
 TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window, TTranslator& translator)
@@ -122,13 +131,14 @@ void TControls::AddWindowCommands()
             [this] { return window.isMaximized(); }, {} });
     commands.Add(
         u"ScreenRestoreSize", { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
-    commands.Add(u"MainMenu", { [this] { PopUpMenu(QCursor::pos()); }, {}, {} });
+    commands.Add(u"MainMenu", { [this] { PopUpMenu(sender); }, {}, {} });
 }
 
 void TControls::AddOpenCommands()
 {
     commands.Add(u"OpenFileCmd", { [this] { Open(); }, {}, {} });
     commands.Add(u"OpenFolderCmd", { [this] { OpenFolder(); }, {}, {} });
+    commands.Add(u"OpenRecentCmd", { [this] { OpenLast(); }, {}, {} });
     commands.Add(u"CloseCmd", { [this] { player.Opening->EnterIdleState(); }, {}, [this] { return IsOpen(); } });
 }
 
@@ -256,12 +266,23 @@ void TControls::RunWheelAction(int action, bool isDown)
 
 void TControls::MouseClicked(Qt::MouseButton button, bool isDouble)
 {
+    const int chosen = Options.UserDefineMouseKey[doubleClickKey];
     if (button == Qt::RightButton && !isDouble)
-        PopUpMenu(QCursor::pos());
+        PopUpMenu(nullptr);
     else if (button == Qt::MiddleButton)
         ToggleFullScreen();
+    else if (button == Qt::LeftButton && isDouble && chosen > 0)
+        RunMouseAction(chosen);
     else if (button == Qt::LeftButton && isDouble)
-        RunByName(u"PlayPlayCmd");
+        RunByName(player.Now.FileName.isEmpty() ? u"OpenRecentCmd" : u"PlayPlayCmd");
+}
+
+void TControls::RunMouseAction(int action)
+{
+    if (action < int(std::size(mouseActions)))
+        RunByName(mouseActions[action]);
+    if (action == minimiseAction)
+        player.Playback->PausePlayback();
 }
 
 void TControls::RunByName(QStringView name) { RunCommand(CommandNumberByName(name), {}); }
@@ -282,7 +303,7 @@ void TControls::StepWindowSize(bool enlarge)
     ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
 }
 
-void TControls::PopUpMenu(QPoint place)
+void TControls::PopUpMenu(QWidget* below)
 {
     auto* menu = new QMenu(&window);
     menu->setAttribute(Qt::WA_DeleteOnClose);
@@ -298,14 +319,18 @@ void TControls::PopUpMenu(QPoint place)
     translator.FillMenu(*menu->addMenu(languageText));
     menu->addSeparator();
     add(exitText, u"ExitCmd", "Alt+F4");
-    menu->popup(place);
+    popups.PopUp(*menu, below);
 }
 
 // ---- what the skin asks ---------------------------------------------------------------------------
 
 const TNowPlaying& TControls::Now() const { return player.Now; }
 
-void TControls::RunCommand(int command, const TCommandSender&) { commands.Run(command); }
+void TControls::RunCommand(int command, const TCommandSender& from)
+{
+    sender = from.Control;
+    commands.Run(command);
+}
 
 std::optional<int> TControls::Level(int kind) const
 {

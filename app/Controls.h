@@ -3,13 +3,13 @@
 // from. What isn't in the table is shown as not available.
 #pragma once
 
+#include "app/MyPopupList.h"
 #include "core/Option.h"
 #include "skin/CommandTable.h"
 
 class QKeyEvent;
 class QWheelEvent;
 class TTranslator;
-class TWideOpenDialog;
 struct TPlayer;
 
 struct TControlOptions : TOptionGroup {
@@ -30,6 +30,7 @@ public:
 
     std::function<void()> Open; // the dialogs
     std::function<void()> OpenFolder;
+    std::function<void()> OpenLast;
 
     void Press(QKeyEvent& event); // takes it, or leaves it ignored
     void Turn(QWheelEvent& event);
@@ -60,12 +61,15 @@ private:
     void ToggleFullScreen();
     void StepWindowSize(bool enlarge);
     void RunWheelAction(int action, bool isDown);
-    void PopUpMenu(QPoint place);
+    void RunMouseAction(int action);
+    void PopUpMenu(QWidget* below);
     bool IsOpen() const;
 
     TPlayer& player;
     QWidget& window;
     TTranslator& translator;
     TCommandTable commands;
-    int wheelTurned = 0; // eighths of a degree that make no whole step yet
+    TMyPopupList popups;
+    QPointer<QWidget> sender; // of the command that runs
+    int wheelTurned = 0;      // eighths of a degree that make no whole step yet
 };

@@ -1,9 +1,13 @@
 #include "app/FirstSettings.h"
 
+#include "capture/CaptureOptions.h"
 #include "core/AppPaths.h"
 #include "core/TntRegistry.h"
 #include "core/UserData.h"
 #include "engine/Background.h"
+
+#include <QDate>
+#include <QLocale>
 
 namespace {
 
@@ -54,12 +58,20 @@ void InstallPictureShapes(const TSettingsKey& area)
 void MakeUserFolders(const TSettingsKey& identity)
 {
     const QString folder = GetUserDataFolder();
-    const QString captures = ExpandAppRelativePath(identity.ReadOptionString("CaptureFolder", folder + "Capture"));
+    TCaptureOptions options;
+    options.Load(identity);
+    const QString captures = ExpandAppRelativePath(options.CaptureFolder);
     RunInBackground([folder, captures] {
         MakeFolders(folder + "Logo");
         MakeFolders(folder + "PlayList");
         MakeFolders(captures);
     });
+}
+
+void NoteStart(const TSettingsKey& area)
+{
+    area.WriteString("InstallPath", ProgramFolder() + "vantorel");
+    area.WriteString("ExeDate", QLocale::system().toString(QDate::currentDate(), QLocale::ShortFormat));
 }
 
 } // namespace
@@ -81,4 +93,5 @@ void InstallFirstSettings(TTntRegistry& settings)
     InstallEqualizerPresets(settings, false);
     InstallPictureShapes(settings.OpenArea());
     MakeUserFolders(settings.OpenIdentity());
+    NoteStart(settings.OpenArea());
 }

@@ -1,6 +1,8 @@
 #include "app/History.h"
 
 #include "core/MessageTable.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/Opening.h"
 #include "engine/UrlHistory.h"
 #include "playlist/PlayList.h"
 
@@ -18,16 +20,16 @@ QString Toggle(TOption<bool>& option, const TMessageArray<2>& messages)
 
 } // namespace
 
-THistory::THistory(TTntRegistry& settings, TPlayList& list)
-    : settings(settings)
-    , list(list)
+THistory::THistory(TPlayer& player, TTntRegistry& settings)
+    : player(player)
+    , settings(settings)
 {
 }
 
 void THistory::Load()
 {
     Options.Load(settings.OpenArea());
-    list.LastViewFiles = settings.OpenRoot().Open(filesKey).GetValueNames();
+    player.PlayList->LastViewFiles = settings.OpenRoot().Open(filesKey).GetValueNames();
 }
 
 void THistory::Store()
@@ -37,7 +39,7 @@ void THistory::Store()
     if (!Options.KeepLastFile)
         return;
     const TSettingsKey files = root.Open(filesKey);
-    for (const QString& name : list.LastViewFiles)
+    for (const QString& name : player.PlayList->LastViewFiles)
         files.WriteString(AddressWithoutPassword(name), {});
 }
 
@@ -54,7 +56,7 @@ QString THistory::ToggleAutoDelLastCaption() { return Toggle(Options.AutoDelLast
 
 QString THistory::ClearFiles()
 {
-    list.LastViewFiles.clear();
+    player.PlayList->LastViewFiles.clear();
     settings.OpenRoot().DeleteKey(filesKey);
     return Texts::ClearHistoryListMsg;
 }
@@ -75,9 +77,21 @@ void THistory::AddSubtitleHistory(const QString& subtitle, const QString& film)
     if (subtitle.isEmpty() || film.isEmpty())
         return;
     const TSettingsKey key = root.Open(subtitlesKey);
-    key.DeleteValue(subtitle); // so that it becomes the newest
-    key.WriteString(subtitle, AddressWithoutPassword(film));
+    const QString name = AddressWithoutPassword(subtitle);
+    key.DeleteValue(name); // so that it becomes the newest
+    key.WriteString(name, AddressWithoutPassword(film));
     const QStringList stored = key.GetValueNames();
     for (qsizetype i = 0; i < stored.size() - mostSubtitles; i++)
         key.DeleteValue(stored[i]);
+}
+
+void THistory::RecentSubtitleClick(const QString& subtitle)
+{
+    TOpenRequest request;
+    request.FileName = settings.OpenRoot().Open(subtitlesKey).ReadString(subtitle);
+    request.SubtitleFile = subtitle;
+    if (player.Now.FileName.isEmpty() && !request.FileName.isEmpty())
+        player.Opening->Open(std::move(request));
+    else
+        player.Subtitles->LoadSubtitleFile(subtitle);
 }

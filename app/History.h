@@ -4,7 +4,7 @@
 
 #include "core/Option.h"
 
-class TPlayList;
+struct TPlayer;
 
 struct THistoryOptions : TOptionGroup {
     TOption<bool> KeepLastFile { *this, "KeepLastFile", false };
@@ -15,7 +15,7 @@ struct THistoryOptions : TOptionGroup {
 
 class THistory {
 public:
-    THistory(TTntRegistry& settings, TPlayList& list);
+    THistory(TPlayer& player, TTntRegistry& settings);
 
     void Load();
     void Store(); // after an item was opened, and when a person no longer wants them kept
@@ -30,10 +30,11 @@ public:
 
     // The last 30, with the film that each was used for: opened alone another time, subtitles find theirs.
     void AddSubtitleHistory(const QString& subtitle, const QString& film);
+    void RecentSubtitleClick(const QString& subtitle); // onto what plays, else with its film
 
     THistoryOptions Options;
 
 private:
+    TPlayer& player;
     TTntRegistry& settings;
-    TPlayList& list;
 };

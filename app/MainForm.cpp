@@ -10,12 +10,11 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
-#include "playlist/FolderFiles.h"
-#include "skin/BaseSkinControl.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>
 #include <QMimeData>
+#include <QTimer>
 
 #include <filesystem>
 
@@ -30,13 +29,15 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
         .Renderers = &renderers,
         .Subtitles = &subtitles,
         .PlayList = &playList,
-        .Skin = &skin }
+        .Skin = &skin,
+        .Options = &roomOptions }
     , host(player, *this)
-    , history(settings, playList)
+    , history(player, settings)
     , subtitles(player, settings, host)
     , renderers(player, settings, host)
     , playback(player, settings, host)
     , opening(player, settings, host)
+    , queue(player)
     , controls(player, settings, *this, translator)
     , skin(*this, controls, settings)
     , film(skin.MainPanel())
@@ -47,6 +48,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     setObjectName("MainForm");
     setAcceptDrops(true);
     options.Load(settings.OpenArea());
+    roomOptions.Load(settings);
     history.Load();
     renderers.PictureScreen = film.PictureScreen();
 
@@ -54,14 +56,15 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     host.Opens = [this] { ShowOpenDialog(); };
     host.Replaced = [this] { LoadOptions(); };
     host.Plays = [this] { ApplyStayOnTop(); };
-    host.Opened = [this] {
-        history.Store();
-        place.ApplyPlayScreenSize(player.Now);
-    };
+    host.Opened = [this] { ItemOpened(); };
     host.LoadedSubtitles = [this](const QString& name) { history.AddSubtitleHistory(name, player.Now.FileName); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     controls.Open = [this] { ShowOpenDialog(); };
     controls.OpenFolder = [this] { ShowFolderDialog(); };
+    controls.OpenLast = [this] {
+        if (roomOptions.PlayList.EmptyPlayList || !PlayLastFile())
+            playback.ExecutePlayControl(TPlayback::PlayPauseControl);
+    };
     controls.Say = [this](const QString& text) { film.ShowMessage(text); };
     translator.Changed = [this] { TranslateAll(); };
     translator.Shows = controls.Say;
@@ -84,38 +87,72 @@ void TMainForm::Start(const TCommandLine& line)
     skin.Start(!line.Names.isEmpty(), line.SkinIni);
     host.ShowTitle({});
     place.Restore();
-    if (options.StartWindowState == TWindowOptions::FullScreen)
-        setWindowState(Qt::WindowFullScreen);
+    if (options.StartWindowState == TWindowOptions::FullScreen || line.IsFullScreen)
+        setWindowState(windowState() | Qt::WindowFullScreen);
     setWindowOpacity(options.MWAlphaValue / 255.0);
     tray.ApplyState();
     heartbeat.Start();
     show();
-    playList.InBackground(LoadMediaLibraries, [this, line] {
-        ApplyStayOnTop();
-        if (options.StartWindowState == TWindowOptions::Minimised)
-            showMinimized();
-        line.IsEmpty() ? RunInitOperation() : Fulfil(line);
+    if (options.ViewPlayList)
+        controls.RunByName(u"PlaylistViewCmd");
+    if (options.ViewControlBox)
+        controls.RunByName(u"ControlBoxViewCmd");
+    Fulfil(line);
+    if (options.StartWindowState == TWindowOptions::Minimised) {
+        staysMinimised = !line.Names.isEmpty();
+        showMinimized();
+    }
+
+    // Loading libraries holds up every other thread's use of fresh memory, so the window is painted first.
+    constexpr int isPaintedAfter = 100; // ms
+    QTimer::singleShot(isPaintedAfter, this, [this, isIdle = line.IsEmpty()] {
+        playList.InBackground(LoadMediaLibraries, [this, isIdle] {
+            if (isIdle && playList.Count() == 0)
+                RunInitOperation();
+        });
     });
 }
 
 // What a person wants to happen when the player starts with nothing to do.
 void TMainForm::RunInitOperation()
 {
-    enum { Nothing, AskWithLastFile, GoOn, AskInFolder, GoOnWithSound };
     if (!profile.InsertNextMsg.isEmpty()) {
-        OpenNames({ ProgramFolder() });
+        queue.Open({ { ProgramFolder() } });
         return;
     }
-    const TSettingsKey identity = settings.OpenIdentity();
-    int operation = settings.OpenArea().ReadInteger("InitOperation_1");
-    if (operation == GoOnWithSound)
-        operation = skin.Mode() == TSkinMode::Sound ? GoOn : Nothing;
-    if (operation == AskWithLastFile || operation == AskInFolder) {
+    switch (options.InitOperation) {
+    case TWindowOptions::AskWithLastFile:
+        ShowOpenDialog(settings.OpenIdentity().ReadString("LastFileName"));
+        break;
+    case TWindowOptions::AskInFolder:
         ShowOpenDialog();
-    } else if (operation == GoOn && !identity.ReadString("LastFileName").isEmpty()) {
-        host.WishForNext({ identity.ReadInteger("LastPosition") * 10 * millisecond, {} });
-        opening.PlayEntry(identity.ReadString("LastFileName"));
+        break;
+    case TWindowOptions::GoOnWithSound:
+        if (skin.Mode() == TSkinMode::Sound)
+            PlayLastFile();
+        break;
+    case TWindowOptions::GoOn:
+        PlayLastFile();
+        break;
+    default:
+        break;
     }
+}
+
+// From where it was left. False: there is none.
+bool TMainForm::PlayLastFile()
+{
+    constexpr Time storedUnit = 10 * millisecond;
+    const TSettingsKey identity = settings.OpenIdentity();
+    const QString name = identity.ReadString("LastFileName");
+    const Time position = identity.ReadInteger("LastPosition") * storedUnit;
+    if (name.isEmpty())
+        return false;
+    if (playList.IndexOfFile(name) >= 0)
+        opening.PlayEntry(name, position);
+    else
+        queue.Open({ .Names = { name }, .Start = position });
+    return true;
 }
 
 // ---- what a command line asks for -----------------------------------------------------------------
@@ -149,13 +186,13 @@ void TMainForm::Fulfil(const TCommandLine& line)
         if (line.Start > 0)
             playback.SeekTo(line.Start, { true, false });
         if (!line.SubtitleFile.isEmpty())
-            opening.OpenFileList({ line.SubtitleFile });
+            queue.Open({ { line.SubtitleFile } });
     } else if (line.Source != TCommandLine::Files) {
         OpenSource(line.Source, line.Names.value(0));
+    } else if (onlyAdds) {
+        queue.Add(line.Names);
     } else {
-        OpenNames(line.Names, onlyAdds);
-        if (!onlyAdds)
-            host.WishForNext({ line.Start, line.SubtitleFile });
+        queue.Open({ .Names = line.Names, .Start = line.Start, .SubtitleFile = line.SubtitleFile });
     }
     if (line.OnDesktop)
         controls.RunByName(u"ScreenDesktopView");
@@ -197,39 +234,16 @@ void TMainForm::ForgetUpdate()
     });
 }
 
-void TMainForm::OpenNames(const QStringList& names, bool onlyAdds)
-{
-    host.WishForNext({});
-    struct TFound {
-        QStringList Names;
-        std::vector<TPlayListEntry> Entries;
-    };
-    const auto found = std::make_shared<TFound>();
-    playList.InBackground(
-        [found, names, onlyAdds, lists = playList.Settings()] {
-            LoadMediaLibraries(); // a later start may be quicker than they are
-            found->Names = FindNames(names);
-            for (const QString& name : onlyAdds ? found->Names : QStringList()) {
-                auto entries = EntriesOfName(name, lists).value_or(std::vector<TPlayListEntry> { { name } });
-                std::move(entries.begin(), entries.end(), std::back_inserter(found->Entries));
-            }
-        },
-        [this, found, onlyAdds] {
-            if (onlyAdds)
-                playList.AddEntries(std::move(found->Entries));
-            else
-                opening.OpenFileList(found->Names);
-        });
-}
-
 // ---- dialogs --------------------------------------------------------------------------------------
 
-void TMainForm::ShowOpenDialog()
+void TMainForm::ShowOpenDialog(const QString& chosen)
 {
     if (findChild<QDialog*>("OpenDialog"))
         return;
     auto* dialog = new TWideOpenDialog(player, settings, this);
-    dialog->OnChosen = [this](const QStringList& names) { OpenNames(names); };
+    dialog->OnChosen = [this](const QStringList& names) { queue.Open({ names }); };
+    if (!chosen.isEmpty())
+        dialog->GoTo(chosen);
     dialog->open();
 }
 
@@ -239,26 +253,34 @@ void TMainForm::ShowFolderDialog()
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
-    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& name) { OpenNames({ name }); });
+    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& name) { queue.Open({ { name } }); });
     dialog->open();
 }
 
 // ---- changes --------------------------------------------------------------------------------------
 
+void TMainForm::ItemOpened()
+{
+    history.Store();
+    if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.HasPicture && isMinimized())
+        tray.Restore();
+    place.ApplyPlayScreenSize(player.Now);
+}
+
 void TMainForm::TranslateAll()
 {
     profile.LoadAutorunUrls();
     skin.LoadToolTips(TTranslator::LanguageFile(), {});
-    for (QWidget* each : findChildren<QWidget*>()) {
-        if (const auto* control = dynamic_cast<TBaseSkinControl*>(each); control && control->Tag >= 0)
-            each->setToolTip(skin.HintFor(control->Tag, each->toolTip()));
-    }
 }
 
 void TMainForm::LoadOptions()
 {
     options.Load(settings.OpenArea());
+    roomOptions.Load(settings);
     controls.Options.Load(settings.OpenArea());
+    history.Options.Load(settings.OpenArea());
+    skin.LoadOptions();
+    setWindowOpacity(options.MWAlphaValue / 255.0);
     tray.ApplyState();
     ApplyStayOnTop();
 }
@@ -270,6 +292,15 @@ void TMainForm::ApplyStayOnTop()
         mode == TWindowOptions::Always || (mode == TWindowOptions::WhilePlaying && player.Now.IsRunning);
     if (isVisible() && std::exchange(isAbove, wanted) != wanted)
         KeepAbove(*this, wanted);
+}
+
+// A window manager forgets what it was told about a window that is hidden.
+void TMainForm::showEvent(QShowEvent* event)
+{
+    if (event->spontaneous())
+        return;
+    isAbove = false;
+    Post(this, [this] { ApplyStayOnTop(); });
 }
 
 void TMainForm::dragEnterEvent(QDragEnterEvent* event)
@@ -285,8 +316,10 @@ void TMainForm::dropEvent(QDropEvent* event)
     for (const QUrl& address : event->mimeData()->urls())
         names += NameFromElsewhere(QString::fromUtf8(address.toEncoded()), "/");
     event->acceptProposedAction();
-    if (!names.isEmpty())
-        OpenNames(names, event->modifiers() & Qt::AltModifier);
+    if (event->modifiers() & Qt::AltModifier)
+        queue.Add(names);
+    else if (!names.isEmpty())
+        queue.Open({ names });
 }
 
 // ---- the end --------------------------------------------------------------------------------------

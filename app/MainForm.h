@@ -8,7 +8,9 @@
 #include "app/FilmView.h"
 #include "app/Heartbeat.h"
 #include "app/History.h"
+#include "app/OpenQueue.h"
 #include "app/Player.h"
+#include "app/RoomOptions.h"
 #include "app/Translator.h"
 #include "app/Tray.h"
 #include "app/WindowHost.h"
@@ -30,24 +32,29 @@ public:
     TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator);
     ~TMainForm() override;
 
-    void Start(const TCommandLine& line); // shows it, and does what it was started for
-    void Obey(const TCommandLine& line);  // of a later start
-    void OpenNames(const QStringList& names, bool onlyAdds = false);
+    void Start(const TCommandLine& line);               // shows it, and does what it was started for
+    void Obey(const TCommandLine& line);                // of a later start
+    void ReloadSettings() { opening.ReloadSettings(); } // after they were changed in the store
+
+    const TPlayer& Player() const { return player; }
 
 protected:
     void keyPressEvent(QKeyEvent* event) override { controls.Press(*event); }
     void wheelEvent(QWheelEvent* event) override { controls.Turn(*event); }
+    void showEvent(QShowEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dropEvent(QDropEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
     void RunInitOperation();
+    bool PlayLastFile();
+    void ItemOpened();
     void Fulfil(const TCommandLine& line);
     void OpenSource(TCommandLine::TSource source, const QString& name);
     void ChooseChannels(int channels);
     void ForgetUpdate();
-    void ShowOpenDialog();
+    void ShowOpenDialog(const QString& chosen = {});
     void ShowFolderDialog();
     void TranslateAll();
     void LoadOptions();
@@ -57,7 +64,9 @@ private:
     TTntRegistry& settings;
     TTranslator& translator;
     TWindowOptions options;
-    bool isAbove = false; // other windows
+    TRoomOptions roomOptions;
+    bool isAbove = false;        // other windows
+    bool staysMinimised = false; // for the film that it was started with
 
     // In the order in which they start. They end the other way round.
     TPlayer player;
@@ -68,6 +77,7 @@ private:
     TRendererSetup renderers;
     TPlayback playback;
     TOpening opening;
+    TOpenQueue queue;
     TControls controls;
     TSkinHost skin;
     TFilmView film;

@@ -1,5 +1,6 @@
 #include "app/OpenDialog.h"
 
+#include "app/DirectGoForm.h"
 #include "app/Player.h"
 #include "app/Translator.h"
 #include "core/MessageTable.h"
@@ -180,21 +181,22 @@ void TWideOpenDialog::FillDirectGo()
     directGo->clear();
     directGo->addAction(Texts::OpenDlgCurFileAddMsg, this, [this] { StoreName(selectedFiles().value(0)); });
     directGo->addAction(Texts::OpenDlgCurDirAddMsg, this, [this] { StoreName(directory().absolutePath()); });
-    directGo->addSeparator();
     const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
+    directGo->addAction(
+        Texts::OpenDlgEditDirectGo, this, [this, stored] { (new TDirectGoForm(stored, this))->Show(); });
+    directGo->addSeparator();
     const QStringList names = stored.GetValueNames();
     for (int i = 0; i < names.size(); i++) {
-        const QVariant caption = stored.ReadValue(names[i]);
-        const QString text =
-            caption.typeId() == QMetaType::QString ? caption.toString() : NameInFolder(WithoutSlash(names[i]));
+        const QString text = DirectGoCaption(stored, names[i]).replace(u'&', "&&");
         directGo->addAction(Accelerator(i) + text, this, [this, name = names[i]] { GoTo(name); })->setToolTip(names[i]);
     }
 }
 
 void TWideOpenDialog::StoreName(const QString& name)
 {
-    if (!name.isEmpty())
-        settings.OpenIdentity().Open("OpenList").WriteInteger(WithoutSlash(name), 0);
+    const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
+    if (!name.isEmpty() && !stored.ValueExists(WithoutSlash(name))) // it may have a caption
+        stored.WriteInteger(WithoutSlash(name), 0);
 }
 
 void TWideOpenDialog::GoTo(const QString& name)

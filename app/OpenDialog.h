@@ -15,6 +15,8 @@ class TWideOpenDialog : public QFileDialog {
 public:
     TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner);
 
+    void GoTo(const QString& name); // a folder, or a file in its folder
+
     std::function<void(const QStringList& names)> OnChosen;
     bool OnlyAdds = false; // whole folders go to the end of the playlist, and nothing starts
 
@@ -25,7 +27,6 @@ private:
     void AddButtons();
     void FillDirectGo();
     void StoreName(const QString& name);
-    void GoTo(const QString& name);
     void OpenAll(bool withSubfolders);
     void PlayJoined();
 

@@ -20,6 +20,7 @@ class TPlayList;
 class TRendererSetup;
 class TScreenMessages;
 class TSkinHost;
+struct TRoomOptions;
 // ... one line for each part
 
 // What the open item's sound is; empty or 0: not known.
@@ -75,6 +76,15 @@ struct TOpenRequest {
     std::function<void(bool opened)> Then; // on the interface thread, once it plays or has failed
 };
 
+// The same for names that a person has chosen, dropped or typed.
+struct TListRequest {
+    QStringList Names;
+    QString FirstToPlay = {}; // empty: the first in their order
+    Time Start = 0;           // of that one, like the subtitles
+    QString SubtitleFile = {};
+    std::function<void()> Then = {}; // once they stand in the playlist, or never will
+};
+
 struct TPlayer {
     TNowPlaying Now;
     TOpening* Opening = nullptr;
@@ -84,4 +94,5 @@ struct TPlayer {
     TPlayList* PlayList = nullptr;
     TScreenMessages* Messages = nullptr;
     TSkinHost* Skin = nullptr;
+    TRoomOptions* Options = nullptr;
 };

@@ -6,6 +6,7 @@
 #include "app/MediaLibraries.h"
 #include "app/MessageForm.h"
 #include "app/Profile.h"
+#include "app/ProgramIcon.h"
 #include "app/Translator.h"
 #include "engine/Background.h"
 #include "platform/text/FileName.h"
@@ -16,7 +17,9 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <fontconfig/fontconfig.h>
 #include <sys/resource.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -69,9 +72,11 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
 {
     // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
     qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
-    ChoosePriority(settings); // before there are other threads, which inherit it
+    ChoosePriority(settings);         // before there are other threads, which inherit it
+    const std::jthread fonts(FcInit); // their lists are read while the toolkit connects to the screen
     QApplication application(argc, argv);
     QApplication::setApplicationDisplayName("The Vantorel");
+    QApplication::setWindowIcon(ProgramIcon());
     QApplication::setQuitOnLastWindowClosed(false);
     profile.WriteOptions(settings);
     InstallFirstSettings(settings);

@@ -9,6 +9,7 @@
 #include <QComboBox>
 #include <QHeaderView>
 #include <QLabel>
+#include <QListWidget>
 #include <QPointer>
 #include <QTabWidget>
 #include <QTreeWidget>
@@ -19,6 +20,26 @@ constexpr auto lineBreak = "#13";
 constexpr int leastFontSize = 5; // in points; smaller numbers stand for "as it is"
 
 QString Decoded(QString text) { return text.replace(lineBreak, "\n"); }
+
+// A break ends a line, so the last needs none.
+QStringList Lines(const QString& text)
+{
+    QStringList lines = text.split(lineBreak);
+    if (lines.last().isEmpty())
+        lines.removeLast();
+    return lines;
+}
+
+void UseFont(QWidget& control, const QString& name, int size)
+{
+    QFont font = control.font();
+    if (!name.isEmpty())
+        font.setFamily(name);
+    if (size >= leastFontSize)
+        font.setPointSize(size);
+    if (font != control.font())
+        control.setFont(font);
+}
 
 // One window's section.
 class TFormTexts {
@@ -46,7 +67,11 @@ private:
             Replace(key + QString::number(i), [&](const QString& text) { set(i, text); });
     }
     void TranslateTree(QTreeWidget& tree, const QString& name) const;
+    void TranslateLabel(QLabel& label, const QString& name) const;
+    void TranslateBox(QComboBox& box, const QString& name) const;
     void TranslateButton(QObject& control, const QString& name) const;
+    QStringList Credits(const QString& name) const;
+    bool IsForm(QStringView name) const { return form.compare(name, Qt::CaseInsensitive) == 0; }
 
     const TMemWideIniFile& file;
     const QString form;
@@ -55,15 +80,7 @@ private:
 void TFormTexts::SetFont(QWidget& control, const QString& nameKey, const QString& sizeKey) const
 {
     const TLanguageFonts& fonts = LanguageFonts();
-    QFont font = control.font();
-    const QString name = Read(nameKey, fonts.GlobalFontName);
-    const int size = file.ReadInteger(form, sizeKey, fonts.GlobalFontSize);
-    if (!name.isEmpty())
-        font.setFamily(name);
-    if (size >= leastFontSize)
-        font.setPointSize(size);
-    if (font != control.font())
-        control.setFont(font);
+    UseFont(control, Read(nameKey, fonts.GlobalFontName), file.ReadInteger(form, sizeKey, fonts.GlobalFontSize));
 }
 
 // The kinds are told apart in this order: some of them are also others.
@@ -80,19 +97,56 @@ void TFormTexts::Translate(QObject& control) const
     } else if (control.property("Format").isValid()) {
         Replace(name + ".Format", [&](const QString& text) { control.setProperty("Format", Decoded(text)); });
     } else if (auto* label = qobject_cast<QLabel*>(&control)) {
-        if (!label->property("IsData").toBool())
-            Replace(name + ".Caption", [&](const QString& text) { label->setText(Decoded(text)); });
+        TranslateLabel(*label, name);
     } else if (auto* button = dynamic_cast<TSkinButton*>(&control)) {
-        Replace(name + ".Hint", [&](const QString& text) { button->setToolTip(text); });
+        Replace(name + ".Hint", [&](const QString& text) { button->setToolTip(button->Hint = text); });
+    } else if (control.property("Caption").isValid()) {
+        if (!IsForm(u"ConfigForm")) // there it names the page that is open
+            Replace(name + ".Caption", [&](const QString& text) { control.setProperty("Caption", text); });
+    } else if (auto* checks = qobject_cast<QListWidget*>(&control)) {
+        UseFont(*checks, checks->window()->font().family(), 0);
+    } else if (auto* box = qobject_cast<QComboBox*>(&control)) {
+        if (!IsForm(u"PlayListForm")) // there it holds albums
+            TranslateBox(*box, name);
+    } else if (control.property("Lines").isValid()) {
+        control.setProperty("Lines", Credits(name));
+    } else if (auto* header = qobject_cast<QHeaderView*>(&control)) {
+        for (int i = 0; IsForm(u"CaptionExplorerForm") && i < header->count(); i++)
+            header->model()->setHeaderData(i, header->orientation(), Texts::CapExpHeaderTitle[i].Text());
     } else if (auto* radio = dynamic_cast<TRadioGroup*>(&control)) {
         Replace(name + ".Caption", [&](const QString& text) { radio->setTitle(text); });
-        Replace(name + ".Items", [&](const QString& text) { radio->SetItems(text.split(lineBreak)); });
-    } else if (auto* box = qobject_cast<QComboBox*>(&control)) {
-        if (form.compare(u"PlayListForm", Qt::CaseInsensitive) != 0)
-            ReplaceItems(name + ".Item", box->count(), [&](int i, const QString& text) { box->setItemText(i, text); });
+        Replace(name + ".Items", [&](const QString& text) { radio->SetItems(Lines(text)); });
     } else {
         TranslateButton(control, name);
     }
+}
+
+void TFormTexts::TranslateLabel(QLabel& label, const QString& name) const
+{
+    if (!label.property("IsData").toBool())
+        Replace(name + ".Caption", [&](const QString& text) { label.setText(Decoded(text)); });
+    if (label.testAttribute(Qt::WA_SetFont)) // the file's font for all goes before the label's own
+        UseFont(label, LanguageFonts().GlobalFontName, LanguageFonts().GlobalFontSize);
+}
+
+void TFormTexts::TranslateBox(QComboBox& box, const QString& name) const
+{
+    ReplaceItems(name + ".Item", box.count(), [&](int i, const QString& text) { box.setItemText(i, text); });
+    if (box.currentIndex() < 0)
+        box.setCurrentIndex(0);
+}
+
+// A number that is left out is an empty line, and a long run of them is the end.
+QStringList TFormTexts::Credits(const QString& name) const
+{
+    constexpr int mostMisses = 11, linesBehind = 6;
+    QStringList lines;
+    for (int misses = 0; misses < mostMisses;) {
+        const QString key = name + ".Item" + QString::number(lines.size());
+        misses = file.ValueExists(form, key) ? 0 : misses + 1;
+        lines += Read(key, " ");
+    }
+    return lines + QStringList(linesBehind, " ");
 }
 
 // With a heading it is a table, without one the tree of a window's pages.

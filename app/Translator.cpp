@@ -71,12 +71,14 @@ QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionStrin
 
 void TTranslator::Use(const QString& name)
 {
-    const QString path = name == automatic ? LanguageFileFor() : name == builtIn ? QString() : FindLanguage(name);
-    File() = ReadLanguage(path);
-    if (path.isEmpty())
+    QString path = name == automatic ? LanguageFileFor() : name == builtIn ? QString() : FindLanguage(name);
+    if (path.isEmpty()) {
+        ForgetLanguageMessages();
         SetProcessCodePage(koreanCodePage);
-    else
-        LoadLanguageMessages(*File());
+        path = FindLanguage("Korean.ini"); // where there is one, it has the last word
+    }
+    File() = ReadLanguage(path);
+    LoadLanguageMessages(*File());
 }
 
 void TTranslator::LoadLanguage() { Use(Chosen()); }
@@ -96,7 +98,7 @@ void TTranslator::ChooseLanguage(const QString& name)
         ApplyLanguage(*window);
     if (Changed)
         Changed();
-    if (wasTranslated && File()->IsEmpty()) // the built-in texts have been replaced already
+    if (wasTranslated && File()->IsEmpty()) // windows that are open no longer know their built-in texts
         WideShowMessage(Texts::LanguageBuiltInMsg);
 }
 

@@ -12,7 +12,8 @@ class QWidget;
 class TTntRegistry;
 
 // Replaces the texts of a window and of its named controls, as far as the file has them. A label that shows data has
-// the property "IsData" and keeps its text.
+// the property "IsData" and keeps its text. Controls of our own are known by the property that takes their text:
+// "Format" of a slider, "Caption" of a caption bar, "Lines" of scrolling credits.
 void TranslateForm(const TMemWideIniFile& file, QWidget& form);
 
 class TTranslator {

@@ -2,12 +2,16 @@
 
 #include "app/WindowManager.h"
 #include "app/WindowOptions.h"
-#include "platform/threads/Post.h"
 
 #include <QEvent>
 #include <QIcon>
 #include <QSystemTrayIcon>
+#include <QTimer>
 #include <QWidget>
+
+// A window that is hidden while the window manager still minimises it comes back minimised. And one that comes back is
+// said to be minimised for a moment.
+constexpr int settlesAfter = 250; // ms
 
 TTray::TTray(QWidget& window, const TWindowOptions& options)
     : window(window)
@@ -38,7 +42,7 @@ void TTray::SetTitle(const QString& title)
 bool TTray::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::WindowStateChange && window.isMinimized() && !isInTray)
-        Post(this, [this] { Minimise(); }); // hiding it inside its own event would confuse it
+        QTimer::singleShot(settlesAfter, this, [this] { Minimise(); });
     return QObject::eventFilter(watched, event);
 }
 

@@ -4,9 +4,7 @@
 #include "app/MessageForm.h"
 #include "app/Player.h"
 #include "app/PowerOff.h"
-#include "engine/CurrentSubtitles.h"
 #include "engine/GraphReport.h"
-#include "engine/Playback.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinLayout.h"
@@ -34,12 +32,6 @@ void TWindowHost::ItemOpened()
 {
     player.Skin->UpdateLayout(false);
     Film->ShowFilm(player.Now);
-
-    const TWishes wanted = std::exchange(wishes, {});
-    if (wanted.Start > 0)
-        player.Playback->SeekTo(wanted.Start, { true, false });
-    if (!wanted.SubtitleFile.isEmpty())
-        player.Subtitles->LoadSubtitleFile(wanted.SubtitleFile);
     if (Opened)
         Opened();
 }

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "engine/EngineHost.h"
-#include "platform/graph/Time.h"
 
 #include <QString>
 
@@ -22,13 +21,6 @@ public:
     }
 
     TFilmView* Film = nullptr; // set before anything is opened
-
-    // For the next item alone.
-    struct TWishes {
-        Time Start = 0;
-        QString SubtitleFile;
-    };
-    void WishForNext(const TWishes& newWishes) { wishes = newWishes; }
 
     std::function<void()> Opens;    // the open dialog
     std::function<void()> Replaced; // the settings
@@ -55,5 +47,4 @@ public:
 private:
     TPlayer& player;
     QWidget& window;
-    TWishes wishes;
 };

@@ -12,6 +12,19 @@ struct TWindowOptions : TOptionGroup {
     TOption<bool> RestoreSize { *this, "RestoreSize", false };
     TOption<bool> RestoreFullState { *this, "RestoreFullState", false }; // maximised or full screen, with the size
 
+    // Five places of a person's own. What is at this mark or below stays as the window has it.
+    static constexpr int AsItIs = -100;
+    TOptionList<int> UserDefPosLeft { *this, "UserDefPosLeft", 0, 4, AsItIs };
+    TOptionList<int> UserDefPosTop { *this, "UserDefPosTop", 0, 4, AsItIs };
+    TOptionList<int> UserDefPosWidth { *this, "UserDefPosWidth", 0, 4, AsItIs };
+    TOptionList<int> UserDefPosHeight { *this, "UserDefPosHeight", 0, 4, AsItIs };
+
+    // What a start does that names nothing, and which other windows it opens.
+    enum TInitOperation { Nothing, AskWithLastFile, GoOn, AskInFolder, GoOnWithSound };
+    TOption<TInitOperation> InitOperation { *this, "InitOperation_1", Nothing };
+    TOption<bool> ViewPlayList { *this, "ViewPlayList", false };
+    TOption<bool> ViewControlBox { *this, "ViewControlBox", false };
+
     // When a film opens.
     enum TPlayScreenSize {
         HalfSize,
@@ -38,8 +51,14 @@ struct TWindowOptions : TOptionGroup {
 
     TOption<bool> MinToTray { *this, "MinToTray", true };
     TOption<bool> ForceUseTrayIcon { *this, "ForceUseTrayIcon", false }; // the icon is always there
+    TOption<bool> RestoreTrayVideo { *this, "RestoreTrayVideo", true };  // a film brings the window back
 
     TOption<int> MWAlphaValue { *this, "MWAlphaValue", 255, 20, 255 }; // how solid the window is
+
+    // Dialogs.
+    TOption<int> FormScaleValue { *this, "FormScaleValue", 100 }; // percent
+    TOption<bool> FormDefFontColorUse { *this, "FormDefFontColorUse", false };
+    TOption<int> FormDefFontColorVal { *this, "FormDefFontColorVal", int(0xFF000008) }; // as the desktop has it
 
     TOption<bool> HideMouse { *this, "HideMouse", true };
     TOption<bool> PreventScrSave { *this, "PreventScrSave", true };

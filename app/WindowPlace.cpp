@@ -9,7 +9,6 @@
 #include <QWidget>
 
 constexpr int restsAfter = 300; // ms without a move
-constexpr int asItIs = -100;    // a coordinate of a user's place that isn't set
 constexpr QSize standardStage(320, 240);
 
 TWindowPlace::TWindowPlace(QWidget& window, TSkinHost& skin, TTntRegistry& settings, const TWindowOptions& options)
@@ -34,7 +33,7 @@ void TWindowPlace::Restore()
     }
     if (soundPlace.isValid())
         window.resize(soundPlace.size().expandedTo(skin.MinimumSize()));
-    else if (isSound || options.RestoreSize)
+    else if (isSound || (options.RestoreSize && area.ValueExists("WidthLen"))) // else as the skin wants it
         skin.ResizeForVideo(StoredStage());
 
     QRect place(QPoint(), window.size());
@@ -47,6 +46,8 @@ void TWindowPlace::Restore()
     window.setGeometry(IntoWorkArea(place));
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         UseFirstUserPlace();
+    if (options.StartCenterSize && !isSound)
+        Centre();
 
     if (options.RestoreSize && options.RestoreFullState && !isSound) {
         if (area.ReadBool("FulledWindow"))
@@ -66,14 +67,11 @@ QSize TWindowPlace::StoredStage() const
 
 void TWindowPlace::UseFirstUserPlace()
 {
-    const TSettingsKey area = settings.OpenArea();
-    const auto read = [&](const char* name, int current) {
-        const int stored = area.ReadOptionInteger(name, asItIs);
-        return stored <= asItIs ? current : stored;
-    };
+    const auto either = [](int stored, int current) { return stored <= TWindowOptions::AsItIs ? current : stored; };
     const QRect now = window.geometry();
-    window.setGeometry(IntoWorkArea({ read("UserDefPosLeft0", now.x()), read("UserDefPosTop0", now.y()),
-        read("UserDefPosWidth0", now.width()), read("UserDefPosHeight0", now.height()) }));
+    window.setGeometry(
+        IntoWorkArea({ either(options.UserDefPosLeft[0], now.x()), either(options.UserDefPosTop[0], now.y()),
+            either(options.UserDefPosWidth[0], now.width()), either(options.UserDefPosHeight[0], now.height()) }));
 }
 
 // A window that will start with another size, and touches the far edge of the screen, will touch it again.

@@ -59,6 +59,13 @@ void LoadLanguageMessages(const TMemWideIniFile& file)
     }
 }
 
+void ForgetLanguageMessages()
+{
+    fonts = {};
+    QWriteLocker locker(&translationsLock);
+    translations.clear();
+}
+
 void LoadUrlOverrides(const TMemWideIniFile& file)
 {
     for (const TMessage& address : { Texts::AutoUpdateExeUrl2, Texts::AutoUpdateVerUrl2, Texts::AutoUpdateIntroUrl2,

@@ -82,6 +82,7 @@ const TLanguageFonts& LanguageFonts();
 
 // Takes the texts, the fonts and the code page of a language file. What the file lacks stays as it is.
 void LoadLanguageMessages(const TMemWideIniFile& file);
+void ForgetLanguageMessages(); // the built-in ones hold again
 
 // Takes only the web addresses; a distributor's "Autorun.inf" may replace them in every language.
 void LoadUrlOverrides(const TMemWideIniFile& file);

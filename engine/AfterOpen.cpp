@@ -61,6 +61,8 @@ void TOpening::ReadFacts(const FilterGraph& graph)
 void TOpening::TakeSubtitles(TOpenJob& done)
 {
     TCurrentSubtitles& subtitles = *player.Subtitles;
+    if (!done.Subtitles.empty() && done.Subtitles.front()->FileName == done.Request.SubtitleFile)
+        host.SubtitlesLoaded(done.Request.SubtitleFile);
     if (done.Request.IsReopened)
         subtitles.Take(std::exchange(keptSubtitles, {}));
     else
@@ -176,6 +178,11 @@ void TOpening::RestoreOptions()
 void TOpening::UseProfile(const QString& name)
 {
     settings.SelectProfile(name);
+    ReloadSettings();
+}
+
+void TOpening::ReloadSettings()
+{
     LoadOptions();
     player.Playback->LoadOptions();
     player.Renderers->LoadOptions();

@@ -13,6 +13,7 @@
 #include "playlist/PlayList.h"
 
 #include <QRandomGenerator>
+#include <QScopeGuard>
 
 #include <random>
 
@@ -154,34 +155,42 @@ TPlayListSettings TOpening::ListSettings() const
 
 // ---- what a person has chosen ---------------------------------------------------------------------
 
-void TOpening::OpenFileList(const QStringList& names, const QString& firstToPlay, Time start)
+// A skin is put on, and subtitles alone join what plays.
+bool TOpening::TakeWithoutListing(const QStringList& names)
 {
-    const auto skin = std::find_if(names.begin(), names.end(), IsSkin);
-    if (skin != names.end()) {
+    if (const auto skin = std::ranges::find_if(names, IsSkin); skin != names.end()) {
         host.InstallSkinFile(*skin);
+        return true;
+    }
+    const auto isSubtitle = [this](const QString& name) { return FileTypes.IsSubtitleFileName(name); };
+    if (!std::ranges::all_of(names, isSubtitle) || !player.Playback->Graph())
+        return false;
+    auto mode = TCurrentSubtitles::ReplaceMain;
+    for (const QString& subtitle : names)
+        player.Subtitles->LoadSubtitleFile(subtitle, std::exchange(mode, TCurrentSubtitles::AddTrack));
+    return true;
+}
+
+void TOpening::OpenList(TListRequest request)
+{
+    if (request.Names.isEmpty() || TakeWithoutListing(request.Names)) {
+        if (request.Then)
+            request.Then();
         return;
     }
     const auto started = std::make_shared<TListJob>();
-    for (const QString& name : names) {
+    started->SubtitleFile = request.SubtitleFile;
+    for (const QString& name : request.Names) {
         if (!FileTypes.IsSubtitleFileName(name))
             started->Names += name;
         else if (started->SubtitleFile.isEmpty())
             started->SubtitleFile = name;
     }
-    if (started->Names.isEmpty() && player.Playback->Graph()) {
-        auto mode = TCurrentSubtitles::ReplaceMain;
-        for (const QString& subtitle : names) {
-            player.Subtitles->LoadSubtitleFile(subtitle, mode);
-            mode = TCurrentSubtitles::AddTrack;
-        }
-        return;
-    }
-    if (names.isEmpty())
-        return;
-    started->First = started->Names.contains(firstToPlay) ? firstToPlay
-        : started->Names.size() == 1                      ? started->Names.first()
-                                                          : QString();
-    started->Start = start;
+    if (started->Names.contains(request.FirstToPlay))
+        started->First = request.FirstToPlay;
+    else if (started->Names.size() == 1)
+        started->First = started->Names.first();
+    started->Start = request.Start;
     started->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
     started->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
     started->Lists = ListSettings();
@@ -189,12 +198,18 @@ void TOpening::OpenFileList(const QStringList& names, const QString& firstToPlay
     started->LastFilm = settings.OpenRoot().Open("LastCaptionKey").ReadString(started->SubtitleFile);
     StopRetrying();
     Abandon();
+    if (request.Then)
+        answer = [then = std::move(request.Then)](bool) { then(); };
     Start(started, &TOpening::FinishList);
 }
 
 void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
 {
     TListJob& done = *listed;
+    const auto tell = qScopeGuard([asker = std::exchange(answer, {})] {
+        if (asker)
+            asker(true);
+    });
     if (done.Entries.empty()) {
         if (!player.Playback->Graph())
             EnterIdleState();

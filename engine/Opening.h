@@ -30,10 +30,10 @@ public:
     TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
     ~TOpening(); // closes what is open and waits for nobody
 
-    // What a person has chosen, dropped or typed: files, folders, lists, addresses. They replace the playlist and play,
-    // `firstToPlay` first, from `start`. A skin among them is put on instead. Subtitles alone join what plays, or find
-    // their film.
-    void OpenFileList(const QStringList& names, const QString& firstToPlay = {}, Time start = 0);
+    // Files, folders, lists, addresses: they replace the playlist and play. A skin among them is put on instead.
+    // Subtitles alone join what plays, or find their film.
+    void OpenFileList(const QStringList& names) { OpenList({ names }); }
+    void OpenList(TListRequest request);
     void OpenAddress(const QString& address);
 
     // One entry of the playlist: a file, an address, a list, or "<30,95>" (from and to, in seconds) and one of them.
@@ -52,12 +52,13 @@ public:
     TPresetOptions Presets;
     TFileTypeOptions FileTypes; // what the dialog offers and folders are searched for
     TUrlHistory Addresses;
-    void LoadOptions(); // again, after another set of them was chosen
+    void ReloadSettings(); // those of every part, after they were changed in the store
 
     // Before the program ends: false when a job or a graph still hangs in a system call. End it without them then.
     static bool AllGone(Time atMost);
 
 private:
+    void LoadOptions();
     void ConnectPlayList(bool connect);
     TPlayListSettings ListSettings() const;
     template <class Job>
@@ -65,6 +66,7 @@ private:
     void Abandon();
 
     // Opening, in this order.
+    bool TakeWithoutListing(const QStringList& names);
     void Open(TOpenRequest request, int listDepth);
     bool MoveWithinItem(const TOpenRequest& request, const QString& newEntry);
     void BeginItem(const TOpenRequest& request, const QString& newEntry);

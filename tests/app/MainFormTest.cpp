@@ -1,12 +1,18 @@
 #include "app/MainForm.h"
+#include "app/OpenDialog.h"
 #include "app/PowerOff.h"
 #include "app/Profile.h"
+#include "core/CommandNames.h"
+#include "skin/SkinButton.h"
+#include "skin/SkinOptions.h"
 #include "tests/Media.h"
 #include "tests/app/Tools.h"
 
 #include <QApplication>
 #include <QDialog>
+#include <QMenu>
 #include <QScreen>
+#include <QWheelEvent>
 
 class MainForm : public FreshMachine {
 protected:
@@ -15,6 +21,18 @@ protected:
         auto window = std::make_unique<TMainForm>(profile, Settings, translator);
         window->Start(line);
         return window;
+    }
+    static TCommandLine Line(const QStringList& arguments)
+    {
+        QList<QByteArray> bytes;
+        for (const QString& argument : arguments)
+            bytes += argument.toUtf8();
+        return TCommandLine::Parse(bytes, "/");
+    }
+    static QString Film() { return Media("long/film.avi", "-f lavfi -i testsrc=s=160x120:r=5:d=120"); }
+    static bool Plays(const TMainForm& window, const QString& name)
+    {
+        return Until([&] { return window.Player().Now.IsRunning && window.Player().Now.FileName == name; });
     }
 
 private:
@@ -78,4 +96,165 @@ TEST_F(MainForm, EndsAfterTheListAndSwitchesOff)
     EXPECT_FALSE(window->isVisible());
     EXPECT_EQ(Settings.OpenArea().ReadInteger("AudioCompOperation"), 0); // it was meant for this time only
     PowerOffMachine = machine;
+}
+
+// A file manager starts the player once for each chosen file.
+TEST_F(MainForm, StartsThatFollowAtOnceKeepTheirOrder)
+{
+    const QString song = Media("order/song.wav", "-f lavfi -i sine=d=30");
+    const QString slow = Folder() + "/slow";
+    Shell("mkdir -p " + slow + " && cd " + slow + " && seq -f %g.txt 3000 | xargs touch && cp " + song + " in.wav");
+    const auto window = Started(Line({ song }));
+    window->Obey(Line({ "/ADD", slow }));
+    QStringList wanted { song, slow + "/in.wav" };
+    for (const char* name : { "/z.mp3", "/y.mp3", "/x.mp3" }) {
+        window->Obey(Line({ "/ADD", name }));
+        wanted += name;
+    }
+    const TPlayList& list = *window->Player().PlayList;
+    Until([&] { return list.Count() == wanted.size(); });
+    QStringList listed;
+    for (int i = 0; i < list.Count(); i++)
+        listed += list.GetEntryFileName(i);
+    EXPECT_EQ(listed.join(' ').toStdString(), wanted.join(' ').toStdString());
+    EXPECT_TRUE(Plays(*window, song));
+}
+
+TEST_F(MainForm, APositionHoldsForItsOwnFilmOnly)
+{
+    const auto window = Started(Line({ "/START", "90000", Film() }));
+    const TPlayer& player = window->Player();
+    ASSERT_TRUE(Plays(*window, Film()));
+    EXPECT_GE(player.Playback->GetMediaPosition(), 90 * second);
+
+    window->Obey(Line({ "/START", "60000", "/nowhere/film.mkv" }));
+    ASSERT_TRUE(Until([] { return QApplication::activeModalWidget() != nullptr; })); // it is said to be missing
+    QApplication::activeModalWidget()->close();
+    player.Opening->PlayEntry(Film());
+    ASSERT_TRUE(Plays(*window, Film()));
+    EXPECT_LT(player.Playback->GetMediaPosition(), 30 * second);
+}
+
+TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
+{
+    Settings.OpenIdentity().WriteString("LastFileName", Film());
+    Settings.OpenIdentity().WriteInteger("LastPosition", 6000);
+    Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::GoOn);
+    {
+        const auto window = Started();
+        ASSERT_TRUE(Plays(*window, Film()));
+        EXPECT_GE(window->Player().Playback->GetMediaPosition(), 60 * second);
+    }
+    Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::AskWithLastFile);
+    const auto window = Started();
+    ASSERT_TRUE(Until([&] { return window->findChild<QFileDialog*>() != nullptr; }));
+    EXPECT_EQ(window->findChild<QFileDialog*>()->selectedFiles(), QStringList(Film()));
+}
+
+TEST_F(MainForm, SubtitlesThatWereUsedFindTheirFilmAgain)
+{
+    const QString film = Film(), subtitle = Folder() + "/words.srt";
+    ASSERT_TRUE(WriteFile(subtitle, "1\n00:00:01,000 --> 00:00:02,000\nHello\n"));
+    Settings.OpenArea().WriteBool("KeepLastCaption", true);
+    const auto window = Started(Line({ "/SUB", subtitle, film }));
+    ASSERT_TRUE(Plays(*window, film));
+
+    TPlayer player = window->Player();
+    player.Opening->EnterIdleState();
+    player.Now = {};
+    THistory(player, Settings).RecentSubtitleClick(subtitle);
+    ASSERT_TRUE(Plays(*window, film));
+    EXPECT_EQ(player.Subtitles->GetSubtitleTrack()->FileName, subtitle);
+}
+
+TEST_F(MainForm, AnotherSetOfOptionsReachesEveryRoom)
+{
+    const auto window = Started();
+    Settings.SelectProfile("Night");
+    const TSettingsKey night = Settings.OpenArea();
+    for (const char* name : { "AduioPhaseInvert", "laFsstMPEG2", "AutoCalPersist", "NoDisplaySkinTooltip" })
+        night.WriteBool(name, true);
+    night.WriteInteger("PersistScreen", 4);
+    night.WriteInteger("VideoCompOperation", TPlayback::PowerOffAtEnd);
+    night.WriteString("CurrentKeyName", "*Mine");
+    const QRect place = window->geometry();
+    window->ReloadSettings();
+
+    TRoomOptions& options = *window->Player().Options;
+    EXPECT_TRUE(options.Audio.AduioPhaseInvert && options.Decoders.LaFsstMPEG2);
+    EXPECT_TRUE(window->Player().Skin->Options().NoDisplaySkinTooltip);
+    EXPECT_EQ(options.Geometry.PersistScreen, 0);
+    EXPECT_EQ(options.Commands.RemoteKeySection(), "MineVTLRemoteKey");
+    EXPECT_EQ(night.ReadInteger("VideoCompOperation"), TPlayback::StopAtEnd); // it was meant for once
+    EXPECT_EQ(window->geometry(), place);
+    options.Audio.AudioAmp.Set(1500);
+    EXPECT_EQ(night.ReadInteger("AudioAmp"), 1500);
+}
+
+TEST_F(MainForm, TheWheelGoesByTheKeysThatAreHeld)
+{
+    const struct {
+        Qt::KeyboardModifiers Held;
+        const char *Inverse, *Action;
+    } rows[] = {
+        { Qt::NoModifier, "InverseWheel1", "UserDefineMouseKey7" },
+        { Qt::AltModifier, "InverseWheel2", "UserDefineMouseKey8" },
+        { Qt::ControlModifier, "InverseWheel3", "UserDefineMouseKey9" },
+        { Qt::ShiftModifier, "InverseWheel4", "UserDefineMouseKey10" },
+        { Qt::AltModifier | Qt::ControlModifier, "InverseWheel5", "UserDefineMouseKey11" },
+        { Qt::AltModifier | Qt::ShiftModifier, "InverseWheel6", "UserDefineMouseKey12" },
+        { Qt::ShiftModifier | Qt::ControlModifier, "InverseWheel7", "UserDefineMouseKey13" },
+    };
+    const auto window = Started();
+    TPlayback& playback = *window->Player().Playback;
+    for (const auto& row : rows) {
+        constexpr int volumeAction = 1;
+        Settings.SelectProfile(row.Action);
+        Settings.OpenArea().WriteInteger(row.Action, volumeAction);
+        for (const bool isInverse : { false, true }) {
+            Settings.OpenArea().WriteBool(row.Inverse, isInverse);
+            window->ReloadSettings();
+            playback.SetVolume(50);
+            QWheelEvent away({}, {}, {}, { 0, 120 }, Qt::NoButton, row.Held, Qt::NoScrollPhase, false);
+            QApplication::sendEvent(window.get(), &away);
+            EXPECT_EQ(playback.Options.VolumeLevel, isInverse ? 45 : 55) << row.Action;
+        }
+    }
+}
+
+TEST_F(MainForm, TheMouseSlidesFromOneMenuButtonToTheNext)
+{
+    const auto window = Started();
+    TSkinButton *first = nullptr, *next = nullptr, *plain = nullptr;
+    for (QWidget* each : window->findChildren<QWidget*>()) {
+        auto* button = dynamic_cast<TSkinButton*>(each);
+        if (button && button->Tag == CommandNumberByName(u"MainMenu"))
+            first = button;
+        else if (button && button->Tag == CommandNumberByName(u"MinCmd"))
+            next = button;
+        else if (button && button->Tag == CommandNumberByName(u"ExitCmd"))
+            plain = button;
+    }
+    ASSERT_TRUE(first && next && plain);
+    next->Tag = first->Tag; // the default skin has one menu only
+    const auto moveTo = [](const QWidget& button) {
+        const QPoint mouse = button.mapToGlobal(button.rect().center());
+        QWidget* menu = QApplication::activePopupWidget();
+        QMouseEvent move(QEvent::MouseMove, menu->mapFromGlobal(mouse), mouse, Qt::NoButton, {}, {});
+        QApplication::sendEvent(menu, &move);
+    };
+    const auto opensBelow = [](const QWidget& button) {
+        return Until([&] {
+            const QWidget* menu = QApplication::activePopupWidget();
+            return menu && menu->geometry().contains(button.mapToGlobal(QPoint(10, button.height() + 10)));
+        });
+    };
+    window->setGeometry(0, 0, 600, 400);
+    first->Click();
+    ASSERT_TRUE(opensBelow(*first));
+    moveTo(*plain);
+    ASSERT_TRUE(opensBelow(*first));
+    moveTo(*next);
+    EXPECT_TRUE(opensBelow(*next));
+    EXPECT_TRUE(window->isVisible());
 }

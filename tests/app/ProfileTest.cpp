@@ -1,5 +1,7 @@
 #include "app/Profile.h"
 #include "app/FirstSettings.h"
+#include "audio/AutoVisList.h"
+#include "capture/ChannelLists.h"
 #include "tests/app/Tools.h"
 
 using Profile = FreshMachine;
@@ -68,4 +70,20 @@ TEST_F(Profile, PresetsComeOnceAndCanBeRestored)
     InstallEqualizerPresets(Settings, true);
     EXPECT_TRUE(list.KeyExists("Rock"));
     EXPECT_EQ(list.Open("Pop").ReadInteger("0"), -10);
+}
+
+TEST_F(Profile, AListThatIsShortenedGetsNothingBack)
+{
+    const TSettingsKey identity = Settings.OpenIdentity();
+    WriteAutoVisList(identity, { { 1, 2 }, { 3, 4 }, { 5, 6 } });
+    const std::vector<TVisualChoice> visuals { { 7, 40000 } };
+    WriteAutoVisList(identity, visuals);
+    EXPECT_EQ(ReadAutoVisList(identity), visuals);
+    EXPECT_EQ(identity.Open("AutoVisList").ReadInteger("0"), 7 << 16 | 40000);
+
+    WriteChannelList(identity, TChannelSource::Cable, { { "7", "News" }, { "9", "Sport" }, { "11", "Films" } });
+    const std::vector<TChannel> channels { { "11", "Films" }, { "7", "a=b" } };
+    WriteChannelList(identity, TChannelSource::Cable, channels);
+    EXPECT_EQ(ReadChannelList(identity, TChannelSource::Cable), channels);
+    EXPECT_TRUE(ReadChannelList(identity, TChannelSource::Antenna).empty());
 }

@@ -18,7 +18,8 @@ TEST_F(Translator, FindsEveryKindOfControlByItsName)
 {
     Ship("Language/Test.ini",
         "[TestForm]\nCaption=One#13Two\nText.Caption=a#13b\nNumber.Caption=lost\nOk.Caption=c#13d\n"
-        "Box.Item1=second\nKind.Caption=Which\nKind.Items=x#13y\nList.Column1=Length\nPages.Item1=Inner\n");
+        "Box.Item1=second\nKind.Caption=Which\nKind.Items=x#13y\nList.Column1=Length\nPages.Item1=Inner\n"
+        "Level.Format=%d#13dB\nBar.Caption=Top\nRoll.Item0=a\nRoll.Item2=c\nRoll.Item14=too far\nNone.Items=\n");
     QWidget form;
     form.setObjectName("TestForm");
     const auto add = [&](auto* control, const char* name) {
@@ -38,6 +39,14 @@ TEST_F(Translator, FindsEveryKindOfControlByItsName)
     auto* pages = add(new QTreeWidget(&form), "Pages");
     pages->setHeaderHidden(true);
     new QTreeWidgetItem(new QTreeWidgetItem(pages, { "outer" }), { "inner" });
+    box->setCurrentIndex(-1);
+    auto* none = add(new TRadioGroup("none", { "1" }, &form), "None");
+    const auto own = [&](const char* name, const char* property) {
+        auto* control = add(new QWidget(&form), name);
+        control->setProperty(property, "old");
+        return control;
+    };
+    auto *level = own("Level", "Format"), *bar = own("Bar", "Caption"), *roll = own("Roll", "Lines");
 
     TranslateForm(TMemWideIniFile(FindShipped("Language/Test.ini")), form);
     EXPECT_EQ(form.windowTitle(), "One\nTwo");
@@ -50,6 +59,11 @@ TEST_F(Translator, FindsEveryKindOfControlByItsName)
     EXPECT_EQ(radio->ItemIndex(), 1);
     EXPECT_EQ(list->headerItem()->text(0) + list->headerItem()->text(1), "NameLength");
     EXPECT_EQ(pages->topLevelItem(0)->text(0) + pages->topLevelItem(0)->child(0)->text(0), "outerInner");
+    EXPECT_EQ(box->currentIndex(), 0);
+    EXPECT_TRUE(none->findChildren<QAbstractButton*>().isEmpty());
+    EXPECT_EQ(level->property("Format"), "%d\ndB");
+    EXPECT_EQ(bar->property("Caption"), "Top");
+    EXPECT_EQ(roll->property("Lines").toStringList().join(QString()), "a c" + QString(11 + 6, ' '));
 }
 
 TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
@@ -57,6 +71,7 @@ TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
     Ship("Language/English.ini",
         "[InternalMessage]\nStartPlay=Opening\nDontOpenFile=Not opened\n[SkipForm]\nCaption=Skip\n");
     Ship("Language/Spanish.ini", "[InternalMessage]\nStartPlay=Abriendo\n[SkipForm]\nTo.Caption=Hasta\n");
+    const QString builtIn = Texts::StartPlay;
     TTranslator translator(Settings);
     int changes = 0;
     translator.Changed = [&] { changes++; };
@@ -73,6 +88,11 @@ TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(TTranslator(Settings).Chosen(), "spanish.ini");
     dialog->close();
+
+    translator.ChooseLanguage("*1");
+    EXPECT_EQ(Texts::StartPlay.Text(), builtIn);
+    ASSERT_TRUE(QApplication::activeModalWidget()); // it says that some texts wait for the next start
+    QApplication::activeModalWidget()->close();
 }
 
 TEST_F(Translator, ClosingAMessageIsAnAnswer)
