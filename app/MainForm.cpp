@@ -142,10 +142,9 @@ void TMainForm::RunInitOperation()
 // From where it was left. False: there is none.
 bool TMainForm::PlayLastFile()
 {
-    constexpr Time storedUnit = 10 * millisecond;
     const TSettingsKey identity = settings.OpenIdentity();
     const QString name = identity.ReadString("LastFileName");
-    const Time position = identity.ReadInteger("LastPosition") * storedUnit;
+    const Time position = identity.ReadInteger("LastPosition") * TOpening::StoredUnit;
     if (name.isEmpty())
         return false;
     if (playList.IndexOfFile(name) >= 0)

@@ -115,7 +115,7 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     if (playing.SaveFilePosition && (player.Now.HasPicture || playing.SaveFilePositionWithAudio)) {
         const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
         if (const int stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)); stored > 0)
-            return stored * storedUnit;
+            return stored * StoredUnit;
     }
     const bool skips =
         playing.SkipStarModet == TPlaybackOptions::SkipStart && (player.Now.HasPicture || !playing.UseSkipOnlyVideo);

@@ -46,8 +46,8 @@ void TOpening::StorePosition()
     const QString name = AddressWithoutPassword(player.Now.FileName);
     if (name.isEmpty() || !player.Now.CanSeek)
         return;
-    const int position = int(player.Playback->GetMediaPosition() / storedUnit);
-    const int duration = int(player.Playback->GetMediaDuration() / storedUnit);
+    const int position = int(player.Playback->GetMediaPosition() / StoredUnit);
+    const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TSettingsKey identity = settings.OpenIdentity();
     identity.WriteString("LastFileName", name);
     identity.WriteInteger("LastPosition", position);

@@ -48,6 +48,8 @@ public:
 
     bool IsUnderWay() const { return job != nullptr; }
 
+    static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
+
     TOpeningOptions Options;
     TPresetOptions Presets;
     TFileTypeOptions FileTypes; // what the dialog offers and folders are searched for
@@ -95,8 +97,6 @@ private:
     void RestoreOptions();
     void UseProfile(const QString& name);
     QString CurrentProfile() const;
-
-    static constexpr Time storedUnit = 10 * millisecond; // of positions in the settings
 
     TPlayer& player;
     TTntRegistry& settings;
