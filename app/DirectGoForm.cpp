@@ -7,12 +7,24 @@
 
 enum { captionColumn, pathColumn };
 
+static QString WithoutSlash(const QString& path)
+{
+    return path.size() > 1 && path.endsWith(u'/') ? path.chopped(1) : path;
+}
+
 QString DirectGoCaption(const TSettingsKey& stored, const QString& path)
 {
     if (const QVariant caption = stored.ReadValue(path); caption.typeId() == QMetaType::QString)
         return caption.toString();
-    const QString name = NameInFolder(path.endsWith(u'/') ? path.chopped(1) : path);
+    const QString name = NameInFolder(WithoutSlash(path));
     return ReadableNames(name.isEmpty() ? path : name);
+}
+
+void StoreDirectGo(const TSettingsKey& stored, const QString& path)
+{
+    const QString name = WithoutSlash(path);
+    if (!name.isEmpty() && !stored.ValueExists(name))
+        stored.WriteInteger(name, 0);
 }
 
 TDirectGoForm::TDirectGoForm(const TSettingsKey& stored, QWidget* owner)

@@ -8,6 +8,7 @@ class QTreeWidget;
 
 // A value's name is the path. Its text is the caption; one that is a number stands for the last part of the path.
 QString DirectGoCaption(const TSettingsKey& stored, const QString& path);
+void StoreDirectGo(const TSettingsKey& stored, const QString& path); // one that is there keeps its caption
 
 class TDirectGoForm : public TDialog {
 public:

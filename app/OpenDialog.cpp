@@ -40,11 +40,6 @@ QStringList NameFilters(const QString& filter)
     return filters;
 }
 
-QString WithoutSlash(const QString& folder)
-{
-    return folder.size() > 1 && folder.endsWith(u'/') ? folder.chopped(1) : folder;
-}
-
 // The keys of the first entries are 1 to 9 and 0, then come letters.
 QString Accelerator(int index)
 {
@@ -178,10 +173,12 @@ void TWideOpenDialog::AddButtons()
 
 void TWideOpenDialog::FillDirectGo()
 {
-    directGo->clear();
-    directGo->addAction(Texts::OpenDlgCurFileAddMsg, this, [this] { StoreName(selectedFiles().value(0)); });
-    directGo->addAction(Texts::OpenDlgCurDirAddMsg, this, [this] { StoreName(directory().absolutePath()); });
     const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
+    directGo->clear();
+    directGo->addAction(
+        Texts::OpenDlgCurFileAddMsg, this, [this, stored] { StoreDirectGo(stored, selectedFiles().value(0)); });
+    directGo->addAction(
+        Texts::OpenDlgCurDirAddMsg, this, [this, stored] { StoreDirectGo(stored, directory().absolutePath()); });
     directGo->addAction(
         Texts::OpenDlgEditDirectGo, this, [this, stored] { (new TDirectGoForm(stored, this))->Show(); });
     directGo->addSeparator();
@@ -190,13 +187,6 @@ void TWideOpenDialog::FillDirectGo()
         const QString text = DirectGoCaption(stored, names[i]).replace(u'&', "&&");
         directGo->addAction(Accelerator(i) + text, this, [this, name = names[i]] { GoTo(name); })->setToolTip(names[i]);
     }
-}
-
-void TWideOpenDialog::StoreName(const QString& name)
-{
-    const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
-    if (!name.isEmpty() && !stored.ValueExists(WithoutSlash(name))) // it may have a caption
-        stored.WriteInteger(WithoutSlash(name), 0);
 }
 
 void TWideOpenDialog::GoTo(const QString& name)

@@ -26,7 +26,6 @@ private:
     QStringList ChosenNames() const;
     void AddButtons();
     void FillDirectGo();
-    void StoreName(const QString& name);
     void OpenAll(bool withSubfolders);
     void PlayJoined();
 

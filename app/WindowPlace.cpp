@@ -3,6 +3,7 @@
 #include "platform/threads/Post.h"
 #include "skin/ModePositions.h"
 #include "skin/SkinHost.h"
+#include "skin/SkinOptions.h"
 
 #include <QEvent>
 #include <QScreen>
@@ -27,7 +28,7 @@ void TWindowPlace::Restore()
     const TSettingsKey area = settings.OpenArea();
     const bool isSound = skin.Mode() == TSkinMode::Sound;
     QRect soundPlace; // where the window stood while sound played
-    if (isSound && area.ReadOptionBool("RestoreAudioPos", false)) {
+    if (isSound && skin.Options().RestoreAudioPos) {
         if (const auto stored = TModePositions(settings.OpenIdentity()).Read(TModePositions::Sound))
             soundPlace = stored->Place;
     }

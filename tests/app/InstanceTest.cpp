@@ -1,9 +1,5 @@
 #include "app/Instance.h"
-
-#include <QCoreApplication>
-#include <QElapsedTimer>
-
-#include <gtest/gtest.h>
+#include "tests/app/Tools.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -19,17 +15,6 @@ TCommandLine Asking(const char* file)
 }
 
 QString Identity(const char* test) { return QString("%1 %2").arg(test).arg(getpid()); }
-
-template <class Ready> bool Until(Ready ready, int ms = 5000)
-{
-    QElapsedTimer timer;
-    timer.start();
-    while (!ready() && timer.elapsed() < ms) {
-        QCoreApplication::processEvents();
-        usleep(1000);
-    }
-    return ready();
-}
 
 // A second start: another process, whose exit code says whether it was relieved of its work.
 pid_t StartAnother(const QString& identity, const TCommandLine& line)

@@ -1,4 +1,4 @@
-// Folders of its own for each test, as a fresh machine has them.
+// A way to wait, and folders of its own for each test, as a fresh machine has them.
 #pragma once
 
 #include "core/TntRegistry.h"
@@ -12,6 +12,17 @@
 
 #include <unistd.h>
 
+template <class Ready> bool Until(Ready ready, int ms = 5000)
+{
+    QElapsedTimer timer;
+    timer.start();
+    while (!ready() && timer.elapsed() < ms) {
+        QCoreApplication::processEvents();
+        usleep(1000);
+    }
+    return ready();
+}
+
 class FreshMachine : public testing::Test {
 protected:
     FreshMachine()
@@ -24,17 +35,6 @@ protected:
     {
         MakeFolders(FolderOf(folder.path() + "/program/data/" + name));
         ASSERT_TRUE(WriteFile(folder.path() + "/program/data/" + name, text));
-    }
-
-    template <class Ready> static bool Until(Ready ready, int ms = 5000)
-    {
-        QElapsedTimer timer;
-        timer.start();
-        while (!ready() && timer.elapsed() < ms) {
-            QCoreApplication::processEvents();
-            usleep(1000);
-        }
-        return ready();
     }
 
 private:
