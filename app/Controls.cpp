@@ -1,15 +1,16 @@
 #include "app/Controls.h"
 
-#include "app/Player.h"
-#include "app/Translator.h"
 #include "core/CommandNames.h"
-#include "core/MessageTable.h"
-#include "core/TimeTexts.h"
+#include "core/texts/MessageTable.h"
+#include "core/texts/TimeTexts.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
-#include "engine/RendererSetup.h"
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
 #include "playlist/PlayList.h"
 #include "skin/LevelKinds.h"
+#include "widgets/Look.h"
+#include "widgets/Translator.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -101,11 +102,11 @@ constexpr int doubleClickKey = 4; // in the options
 } // namespace
 
 TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window, TTranslator& translator)
-    : player(player)
+    : Options(settings.Options().Get<TControlOptions>())
+    , player(player)
     , window(window)
     , translator(translator)
 {
-    Options.Load(settings.OpenArea());
     AddWindowCommands();
     AddOpenCommands();
     AddPlayCommands();
@@ -195,7 +196,7 @@ void TControls::AddSeekCommands()
     commands.Add(u"PlayMidPosCmd", { place(TPlayback::InMiddle), {}, canSeek });
     commands.Add(u"PlayLastPosCmd", { place(TPlayback::NearEnd), {}, canSeek });
 
-    const auto hasFrames = [this, canSeek] { return canSeek() && player.Now.HasPicture; };
+    const auto hasFrames = [this, canSeek] { return canSeek() && player.Now.IsFilm; };
     commands.Add(u"PlayFrameCmd", { [this] { player.Playback->StepFrames(1); }, {}, hasFrames });
     commands.Add(u"PlayBackFrameCmd", { [this] { player.Playback->StepFrames(-1); }, {}, hasFrames });
 
@@ -305,6 +306,7 @@ void TControls::StepWindowSize(bool enlarge)
 
 void TControls::PopUpMenu(QWidget* below)
 {
+    WearLook();
     auto* menu = new QMenu(&window);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     const auto add = [&](const TMessage& text, const char16_t* command, const char* key) {

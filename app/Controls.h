@@ -3,8 +3,8 @@
 // from. What isn't in the table is shown as not available.
 #pragma once
 
-#include "app/MyPopupList.h"
-#include "core/Option.h"
+#include "core/settings/Option.h"
+#include "menus/MyPopupList.h"
 #include "skin/CommandTable.h"
 
 class QKeyEvent;
@@ -50,7 +50,7 @@ public:
 
     std::function<void(const QString&)> Say; // for a moment, over the picture
 
-    TControlOptions Options;
+    TControlOptions& Options;
 
 private:
     void AddWindowCommands();

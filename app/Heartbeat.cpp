@@ -1,11 +1,11 @@
 #include "app/Heartbeat.h"
 
-#include "app/FilmView.h"
-#include "app/Player.h"
-#include "app/WindowOptions.h"
 #include "engine/Playback.h"
+#include "engine/Player.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinPanel.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/window/FilmView.h"
+#include "skin/window/WindowOptions.h"
 
 #include <QApplication>
 #include <QTime>
@@ -47,6 +47,7 @@ void THeartbeat::Tick()
         player.Playback->CheckSkippedEnd(); // another item may be open after it
         KeepScreenLit();
     }
+    player.Listeners.Tell(&TPlayerListener::Heartbeat, isSlow);
     CheckOffTimer();
 }
 

@@ -2,7 +2,7 @@
 // Keeps the window in step with what plays. All regular duties of the interface stand here, in their order.
 #pragma once
 
-#include "app/ScreenSaver.h"
+#include "app/desktop/ScreenSaver.h"
 
 #include <QObject>
 #include <QPoint>

@@ -1,15 +1,19 @@
 #include "app/MainForm.h"
 
-#include "app/MediaLibraries.h"
-#include "app/MessageForm.h"
-#include "app/OpenDialog.h"
-#include "app/Profile.h"
-#include "app/WindowManager.h"
-#include "core/MessageTable.h"
-#include "engine/Background.h"
+#include "app/AllOptions.h"
+#include "app/start/Profile.h"
+#include "core/texts/MessageTable.h"
+#include "engine/MediaLibraries.h"
+#include "forms/tools/OpenDialog.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "platform/window/WindowManager.h"
+#include "playlist/PlayListOptions.h"
+#include "skin/window/GeometryOptions.h"
+#include "widgets/Look.h"
+#include "widgets/MessageForm.h"
 
 #include <QApplication>
 #include <QDragEnterEvent>
@@ -18,23 +22,42 @@
 
 #include <filesystem>
 
+static void SettleGeometryOptions(TGeometryOptions& geometry)
+{
+    if (geometry.AutoCalPersist)
+        geometry.PersistScreen.Use(0);
+}
+
 // The parts find each other through the player, which only keeps where each of them is going to stand.
+TPlayer& TMainForm::NameParts()
+{
+    player.Settings = &settings;
+    player.PlayList = &playList;
+    player.Translator = &translator;
+
+    player.Host = &host;
+    player.History = &history;
+    player.Subtitles = &subtitles;
+    player.Renderers = &renderers;
+    player.Playback = &playback;
+    player.Opening = &opening;
+    player.Queue = &queue;
+
+    player.Skin = &skin;
+    player.Window = this;
+    return player;
+}
+
 TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator)
-    : profile(profile)
+    : TPlayerListener(player.Listeners)
+    , profile(profile)
     , settings(settings)
     , translator(translator)
-    , player { .Now = {},
-        .Opening = &opening,
-        .Playback = &playback,
-        .Renderers = &renderers,
-        .Subtitles = &subtitles,
-        .PlayList = &playList,
-        .Skin = &skin,
-        .Options = &roomOptions }
-    , host(player, *this)
+    , options(settings.Options().Get<TWindowOptions>())
+    , host(NameParts(), *this)
     , history(player, settings)
     , subtitles(player, settings, host)
-    , renderers(player, settings, host)
+    , renderers(player, settings)
     , playback(player, settings, host)
     , opening(player, settings, host)
     , queue(player)
@@ -47,26 +70,22 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
 {
     setObjectName("MainForm");
     setAcceptDrops(true);
-    options.Load(settings.OpenArea());
-    roomOptions.Load(settings);
+    ListAllOptions(settings);
+    SettleGeometryOptions(player.Options<TGeometryOptions>());
     history.Load();
     renderers.PictureScreen = film.PictureScreen();
 
     host.Film = &film;
     host.Opens = [this] { ShowOpenDialog(); };
-    host.Replaced = [this] { LoadOptions(); };
-    host.Plays = [this] { ApplyStayOnTop(); };
-    host.Opened = [this] { ItemOpened(); };
-    host.LoadedSubtitles = [this](const QString& name) { history.AddSubtitleHistory(name, player.Now.FileName); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     controls.Open = [this] { ShowOpenDialog(); };
     controls.OpenFolder = [this] { ShowFolderDialog(); };
     controls.OpenLast = [this] {
-        if (roomOptions.PlayList.EmptyPlayList || !PlayLastFile())
+        if (player.Options<TPlayListOptions>().EmptyPlayList || !PlayLastFile())
             playback.ExecutePlayControl(TPlayback::PlayPauseControl);
     };
     controls.Say = [this](const QString& text) { film.ShowMessage(text); };
-    translator.Changed = [this] { TranslateAll(); };
+    translator.Changed = [this] { player.Listeners.Tell(&TPlayerListener::LanguageChanged); };
     translator.Shows = controls.Say;
     heartbeat.SwitchesOff = [this] { host.CloseProgram(true); };
     skin.Report = [](const QString& text) { WideMessageDlg(text, WarningMessage); };
@@ -169,8 +188,10 @@ void TMainForm::Fulfil(const TCommandLine& line)
         skin.InstallSkinFile(file);
     if (line.AtEnd != TCommandLine::AsBefore) { // meant for this time only
         const int mode = line.AtEnd == TCommandLine::Exit ? TPlayback::ExitAtEnd : TPlayback::PowerOffAtEnd;
-        playback.Options.VideoCompOperation.Use(mode);
-        playback.Options.AudioCompOperation.Use(mode);
+        for (TOption<int>* option : { &playback.Options.VideoCompOperation, &playback.Options.AudioCompOperation }) {
+            option->Use(mode);
+            option->Hold();
+        }
     }
     if (line.Channels != TCommandLine::AsSet)
         ChooseChannels(line.Channels);
@@ -212,7 +233,10 @@ void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
         { "//VTL-AnalogWDM", Texts::DontFindWDMVideo },
         { "//VTL-HDTVWDM", Texts::DontFindWDMVideo },
     };
-    if (!host.OpenDevice(name.isEmpty() ? QString(sources[source].Device) : name))
+    const QString device = name.isEmpty() ? QString(sources[source].Device) : name;
+    if (opening.HasOpenerFor(device))
+        opening.PlayEntry(device);
+    else
         host.ShowProblem(sources[source].Missing);
 }
 
@@ -239,6 +263,7 @@ void TMainForm::ShowOpenDialog(const QString& chosen)
 {
     if (findChild<QDialog*>("OpenDialog"))
         return;
+    WearLook();
     auto* dialog = new TWideOpenDialog(player, settings, this);
     dialog->OnChosen = [this](const QStringList& names) { queue.Open({ names }); };
     if (!chosen.isEmpty())
@@ -248,6 +273,7 @@ void TMainForm::ShowOpenDialog(const QString& chosen)
 
 void TMainForm::ShowFolderDialog()
 {
+    WearLook();
     auto* dialog = new QFileDialog(this, Texts::SelectFolderStr);
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::Directory);
@@ -260,24 +286,41 @@ void TMainForm::ShowFolderDialog()
 
 void TMainForm::ItemOpened()
 {
-    history.Store();
-    if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.HasPicture && isMinimized())
+    skin.UpdateLayout(false);
+    film.ShowFilm(player.Now);
+    if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isMinimized())
         tray.Restore();
     place.ApplyPlayScreenSize(player.Now);
 }
 
-void TMainForm::TranslateAll()
+void TMainForm::ItemCloses() { skin.SaveModePosition(); }
+
+void TMainForm::BecameIdle(bool restoreWindow)
+{
+    film.HideFilm();
+    if (restoreWindow)
+        setWindowState(windowState() & ~(Qt::WindowFullScreen | Qt::WindowMaximized));
+    skin.UpdateLayout(true);
+    host.ShowTitle({}); // the layout has put its own there
+}
+
+void TMainForm::PictureChanged() { film.ShowFilm(player.Now); }
+
+void TMainForm::StatesChanged()
+{
+    skin.UpdateStates();
+    ApplyStayOnTop();
+}
+
+void TMainForm::LanguageChanged()
 {
     profile.LoadAutorunUrls();
     skin.LoadToolTips(TTranslator::LanguageFile(), {});
 }
 
-void TMainForm::LoadOptions()
+void TMainForm::SettingsReplaced()
 {
-    options.Load(settings.OpenArea());
-    roomOptions.Load(settings);
-    controls.Options.Load(settings.OpenArea());
-    history.Options.Load(settings.OpenArea());
+    SettleGeometryOptions(player.Options<TGeometryOptions>());
     skin.LoadOptions();
     setWindowOpacity(options.MWAlphaValue / 255.0);
     tray.ApplyState();

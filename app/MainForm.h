@@ -3,31 +3,35 @@
 // their own matter.
 #pragma once
 
-#include "app/CommandLine.h"
 #include "app/Controls.h"
-#include "app/FilmView.h"
 #include "app/Heartbeat.h"
-#include "app/History.h"
-#include "app/OpenQueue.h"
-#include "app/Player.h"
-#include "app/RoomOptions.h"
-#include "app/Translator.h"
-#include "app/Tray.h"
 #include "app/WindowHost.h"
-#include "app/WindowOptions.h"
-#include "app/WindowPlace.h"
+#include "app/desktop/Tray.h"
+#include "app/start/CommandLine.h"
 #include "engine/CurrentSubtitles.h"
+#include "engine/History.h"
+#include "engine/OpenQueue.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
-#include "engine/RendererSetup.h"
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
+#include "skin/window/FilmView.h"
+#include "skin/window/WindowOptions.h"
+#include "skin/window/WindowPlace.h"
+#include "widgets/Translator.h"
 
 #include <QWidget>
 
 class TProfile;
 
-class TMainForm : public QWidget {
+// Stands before the window, which listens to it.
+struct TPlayerOwner {
+    TPlayer player;
+};
+
+class TMainForm : public QWidget, TPlayerOwner, TPlayerListener {
 public:
     TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator);
     ~TMainForm() override;
@@ -47,29 +51,33 @@ protected:
     void closeEvent(QCloseEvent* event) override;
 
 private:
+    void ItemOpened() override;
+    void ItemCloses() override;
+    void BecameIdle(bool restoreWindow) override;
+    void PictureChanged() override;
+    void StatesChanged() override;
+    void SettingsReplaced() override;
+    void LanguageChanged() override;
+
+    TPlayer& NameParts();
     void RunInitOperation();
     bool PlayLastFile();
-    void ItemOpened();
     void Fulfil(const TCommandLine& line);
     void OpenSource(TCommandLine::TSource source, const QString& name);
     void ChooseChannels(int channels);
     void ForgetUpdate();
     void ShowOpenDialog(const QString& chosen = {});
     void ShowFolderDialog();
-    void TranslateAll();
-    void LoadOptions();
     void ApplyStayOnTop();
 
     const TProfile& profile;
     TTntRegistry& settings;
     TTranslator& translator;
-    TWindowOptions options;
-    TRoomOptions roomOptions;
+    TWindowOptions& options;
     bool isAbove = false;        // other windows
     bool staysMinimised = false; // for the film that it was started with
 
     // In the order in which they start. They end the other way round.
-    TPlayer player;
     TWindowHost host;
     TPlayList playList;
     THistory history;

@@ -1,13 +1,13 @@
 #include "app/WindowHost.h"
 
-#include "app/FilmView.h"
-#include "app/MessageForm.h"
-#include "app/Player.h"
-#include "app/PowerOff.h"
 #include "engine/GraphReport.h"
+#include "engine/Player.h"
+#include "forms/tools/PowerOff.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinLayout.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/window/FilmView.h"
+#include "widgets/MessageForm.h"
 
 #include <QApplication>
 
@@ -25,40 +25,6 @@ void TWindowHost::ShowMessage(const QString& text) { Film->ShowMessage(ReadableN
 void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(ReadableNames(text), WarningMessage); }
 
 void TWindowHost::ShowReport(const TGraphReport& why) { WideMessageDlg(ReadableNames(why.Text()), WarningMessage); }
-
-void TWindowHost::ItemCloses() { player.Skin->SaveModePosition(); }
-
-void TWindowHost::ItemOpened()
-{
-    player.Skin->UpdateLayout(false);
-    Film->ShowFilm(player.Now);
-    if (Opened)
-        Opened();
-}
-
-void TWindowHost::PictureChanged() { Film->ShowFilm(player.Now); }
-
-void TWindowHost::BecameIdle(bool restoreWindow)
-{
-    Film->HideFilm();
-    if (restoreWindow)
-        window.setWindowState(window.windowState() & ~(Qt::WindowFullScreen | Qt::WindowMaximized));
-    player.Skin->UpdateLayout(true);
-    ShowTitle({}); // the layout has put its own there
-}
-
-void TWindowHost::StatesChanged()
-{
-    player.Skin->UpdateStates();
-    if (Plays)
-        Plays();
-}
-
-void TWindowHost::SettingsReplaced()
-{
-    if (Replaced)
-        Replaced();
-}
 
 void TWindowHost::ShowOpenDialog() { Opens(); }
 

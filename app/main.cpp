@@ -1,4 +1,4 @@
 // The player's entry.
-#include "app/Start.h"
+#include "app/start/Start.h"
 
 int main(int argc, char** argv) { return StartPlayer(argc, argv); }

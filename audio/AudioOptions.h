@@ -2,7 +2,7 @@
 // What a person has chosen to be done to the sound. Volume, rate and the equaliser's bands are the playback's.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TAudioOptions : TOptionGroup {
     TOption<bool> IgnoreAudioFilter { *this, "IgnoreAudioFilter", false }; // none of what follows

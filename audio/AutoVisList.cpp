@@ -1,6 +1,6 @@
 #include "audio/AutoVisList.h"
 
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 
 static constexpr auto keyName = "AutoVisList";
 

@@ -2,7 +2,7 @@
 // What is shown while sound plays.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TVisualOptions : TOptionGroup {
     TOption<int> AudioVisScreen { *this, "AudioVisScreen", 0 };

@@ -2,10 +2,12 @@
 // Where snapshots and recordings go. It holds for every set of options, and is stored beside them.
 #pragma once
 
-#include "core/Option.h"
 #include "core/UserData.h"
+#include "core/settings/Option.h"
 
 struct TCaptureOptions : TOptionGroup {
+    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+
     TOption<QString> CaptureFolder { *this, "CaptureFolder", GetUserDataFolder() + "Capture" }; // may be relative
     TOption<int> DirectCaptureFormat { *this, "DirectCaptureFormat", 1 };
 };

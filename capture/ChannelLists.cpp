@@ -1,6 +1,6 @@
 #include "capture/ChannelLists.h"
 
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 
 static const char* KeyName(TChannelSource source)
 {

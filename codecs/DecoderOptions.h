@@ -2,7 +2,7 @@
 // How pictures are decoded.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TDecoderOptions : TOptionGroup {
     TOption<int> LavIDCT { *this, "lavIDCT", 0 };

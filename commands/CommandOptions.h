@@ -2,7 +2,7 @@
 // By which ways commands reach the player.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TCommandOptions : TOptionGroup {
     TOption<bool> AdvancedMenu { *this, "AdvancedMenu", true }; // all of it is shown

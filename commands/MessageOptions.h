@@ -2,8 +2,8 @@
 // What the player writes over the picture, and what it says aloud. Colours have blue in their highest byte.
 #pragma once
 
-#include "core/MessageTable.h"
-#include "core/Option.h"
+#include "core/settings/Option.h"
+#include "core/texts/MessageTable.h"
 
 struct TMessageOptions : TOptionGroup {
     // Messages.

@@ -2,7 +2,7 @@
 // Who opens one file of a series gets the others too.
 #pragma once
 
-#include "core/MyWideStrings.h"
+#include "core/texts/MyWideStrings.h"
 
 #include <QString>
 

@@ -1,7 +1,6 @@
 // Opening, once the graph stands: what an item needs before it runs, in this order.
 #include "core/AppPaths.h"
-#include "core/MessageTable.h"
-#include "engine/Background.h"
+#include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
 #include "engine/KeyFrames.h"
@@ -9,42 +8,57 @@
 #include "engine/Opening.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
-#include "engine/RendererSetup.h"
 #include "engine/StreamChoice.h"
 #include "engine/StreamFacts.h"
 #include "engine/TagTitle.h"
+#include "engine/renderers/RendererSetup.h"
 #include "platform/gpu/Screen.h"
 #include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
 static constexpr auto optionsWithoutName = "_*_";
 
-void TOpening::Adopt(TOpenJob& done)
+void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
 {
+    player.Now.IsDisc = built->IsDisc;
+    player.Now.IsTelevision = built->IsTelevision;
+    player.Now.Tags = built->Tags;
+    ReadFacts(*built->Graph);
+    ChoosePresetAfterOpen(); // before anything looks at the options below
+    TakeSubtitles(*built);   // a rule for the picture's transform asks for them
+    built->Renderers = player.Renderers->Choose();
+}
+
+void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
+{
+    TOpenJob& done = *wired;
+    if (Failed(done.Built.Outcome)) {
+        Fail(done);
+        return;
+    }
     TPlayback& playback = *player.Playback;
     const auto asker = std::exchange(answer, {});
     const std::shared_ptr<FilterGraph> graph = std::move(done.Graph);
 
-    ReadFacts(*graph);
-    ChoosePresetAfterOpen(); // before anything looks at the options below
-    player.Renderers->SetUp(*graph);
+    ChooseStreams(*graph, StreamWishes());
+    player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
     ReadFacts(*graph); // the picture as the chosen renderer gets it
-    isSoundOnly = !player.Now.HasPicture;
+    isSoundOnly = !player.Now.IsFilm;
     if (isSoundOnly && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before
     player.Now.IsOpening = false;
-    playback.Take(graph, done.Request.RangeStart, done.Request.RangeEnd);
+    playback.Take(graph, std::move(done.Transport), done.Request.RangeStart, done.Request.RangeEnd);
 
-    TakeSubtitles(done);
+    player.Subtitles->SubtitlesActive = true;
     ShowTitles(done);
-    ChooseStreams(*graph, StreamWishes());
     if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
         playback.SeekTo(start, { true, false });
     NoteLength();
-    host.ItemOpened();
+    player.Listeners.Tell(&TPlayerListener::ItemOpened);
     playback.ResumePlayback();
     CollectKeyFrames(done.Request.FileName);
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
     if (asker)
         asker(true);
     if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !Options.AutoPlayNextFile)
@@ -62,14 +76,13 @@ void TOpening::TakeSubtitles(TOpenJob& done)
 {
     TCurrentSubtitles& subtitles = *player.Subtitles;
     if (!done.Subtitles.empty() && done.Subtitles.front()->FileName == done.Request.SubtitleFile)
-        host.SubtitlesLoaded(done.Request.SubtitleFile);
+        player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, done.Request.SubtitleFile);
     if (done.Request.IsReopened)
         subtitles.Take(std::exchange(keptSubtitles, {}));
     else
         subtitles.Take(std::move(done.Subtitles));
     if (done.Tags && !done.Tags->Lyrics.isEmpty())
         subtitles.TakeLyrics(done.Tags->Lyrics);
-    subtitles.SubtitlesActive = true;
 }
 
 void TOpening::ShowTitles(const TOpenJob& done)
@@ -112,13 +125,13 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     const TPlaybackOptions& playing = player.Playback->Options;
     if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
         return request.Start;
-    if (playing.SaveFilePosition && (player.Now.HasPicture || playing.SaveFilePositionWithAudio)) {
+    if (playing.SaveFilePosition && (player.Now.IsFilm || playing.SaveFilePositionWithAudio)) {
         const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
         if (const int stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)); stored > 0)
             return stored * StoredUnit;
     }
     const bool skips =
-        playing.SkipStarModet == TPlaybackOptions::SkipStart && (player.Now.HasPicture || !playing.UseSkipOnlyVideo);
+        playing.SkipStarModet == TPlaybackOptions::SkipStart && (player.Now.IsFilm || !playing.UseSkipOnlyVideo);
     return skips ? playing.SkipStartPos * second : 0;
 }
 
@@ -132,7 +145,7 @@ void TOpening::NoteLength()
 void TOpening::CollectKeyFrames(const QString& fileName)
 {
     const TPlaybackOptions& playing = player.Playback->Options;
-    if (IsWebAddress(fileName) || !player.Now.HasPicture || !(playing.UseAVIKeyFrame || playing.UseDirKeyFrame))
+    if (IsWebAddress(fileName) || !player.Now.IsFilm || !(playing.UseAVIKeyFrame || playing.UseDirKeyFrame))
         return;
     const auto times = std::make_shared<std::vector<Time>>();
     const std::stop_token stop = itemEnds.get_token();
@@ -148,7 +161,7 @@ void TOpening::CollectKeyFrames(const QString& fileName)
 void TOpening::ChoosePresetAfterOpen()
 {
     const TNowPlaying& now = player.Now;
-    if (!now.HasPicture)
+    if (!now.IsFilm)
         return;
     constexpr int storedSize = 1; // the picture's ratio isn't corrected
     const bool usesStoredSize = settings.OpenArea().ReadInteger("PersistScreen") == storedSize;
@@ -183,11 +196,9 @@ void TOpening::UseProfile(const QString& name)
 
 void TOpening::ReloadSettings()
 {
-    LoadOptions();
-    player.Playback->LoadOptions();
-    player.Renderers->LoadOptions();
-    player.Subtitles->LoadOptions();
-    host.SettingsReplaced();
+    settings.Options().Reload();
+    player.Playback->TakeOptions();
+    player.Listeners.Tell(&TPlayerListener::SettingsReplaced);
 }
 
 QString TOpening::CurrentProfile() const

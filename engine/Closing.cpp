@@ -1,12 +1,12 @@
 // Closing an item, and the state in which nothing plays.
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
-#include "engine/RendererSetup.h"
-#include "filterbase/GraphTools.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureRenderer.h"
 #include "playlist/PlayList.h"
 
@@ -30,10 +30,11 @@ void TOpening::CloseMedia()
     Abandon();
     itemEnds.request_stop();
     if (player.Playback->Graph()) {
-        host.ItemCloses();
+        player.Listeners.Tell(&TPlayerListener::ItemCloses);
         player.Subtitles->SubtitlesActive = false;
         StorePosition();
         player.Playback->StoreLevels();
+        player.Renderers->Forget();
         LetGo(player.Playback->Detach());
     }
     ForgetItem();
@@ -72,6 +73,7 @@ void TOpening::ForgetItem()
     TNowPlaying empty;
     empty.FileName = now.FileName;
     empty.Title = now.Title;
+    empty.IsFilm = now.IsFilm;
     empty.HasPicture = now.HasPicture;
     empty.Rate = now.Rate;
     now = std::move(empty);
@@ -92,8 +94,8 @@ void TOpening::EnterIdleState()
     if (player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear();
     host.ShowTitle({});
-    host.BecameIdle(Options.RestoreNormal);
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::BecameIdle, Options.RestoreNormal);
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TOpening::ReopenMedia()

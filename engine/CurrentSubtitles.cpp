@@ -1,13 +1,13 @@
 #include "engine/CurrentSubtitles.h"
 
-#include "app/Player.h"
-#include "core/MessageTable.h"
-#include "core/TntRegistry.h"
-#include "engine/Background.h"
+#include "core/settings/TntRegistry.h"
+#include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
+#include "engine/Player.h"
 #include "engine/UrlHistory.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/threads/Background.h"
 
 namespace {
 
@@ -28,15 +28,12 @@ std::unique_ptr<TSmiAnalysis> LoadDocument(const QString& name, const QString& l
 } // namespace
 
 TCurrentSubtitles::TCurrentSubtitles(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
-    : player(player)
-    , settings(settings)
+    : Options(settings.Options().Get<TSubtitleFileOptions>())
+    , player(player)
     , host(host)
 {
-    LoadOptions();
     Clear();
 }
-
-void TCurrentSubtitles::LoadOptions() { Options.Load(settings.OpenArea()); }
 
 // Never destroyed: a worker that hangs may hold documents when the program has ended otherwise.
 std::recursive_mutex& TCurrentSubtitles::Lock()
@@ -142,7 +139,7 @@ void TCurrentSubtitles::Join(std::unique_ptr<TSmiAnalysis> loaded, const QString
         else
             documents.push_back(std::move(loaded));
     }
-    host.SubtitlesLoaded(name);
+    player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);
     host.ShowMessage(NameInFolder(name) + '\n' + Texts::LoadCaptionFile);
     if (Changed)
         Changed();

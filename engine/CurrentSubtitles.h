@@ -42,14 +42,12 @@ public:
     std::atomic<bool> SubtitlesActive = false; // an item plays: who shows them may look
     std::function<void()> Changed;
 
-    TSubtitleFileOptions Options;
-    void LoadOptions();
+    TSubtitleFileOptions& Options;
 
 private:
     void Join(std::unique_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);
 
     TPlayer& player;
-    TTntRegistry& settings;
     IEngineHost& host;
     TSubtitleDocuments documents; // never empty; guarded by Lock
     std::shared_ptr<int> item;    // a new one for each item: what was loaded for an earlier one is dropped

@@ -1,6 +1,6 @@
 #include "engine/FileTypes.h"
 
-#include "core/MessageTable.h"
+#include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 
 #include <QRegularExpression>

@@ -2,13 +2,15 @@
 // The types of files that the player offers to open, as a person has chosen them.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 #include <QStringList>
 
 #include <array>
 
 struct TFileTypeOptions : TOptionGroup {
+    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+
     // "AVI;MKV", and whether the group takes part.
     struct TGroup {
         TGroup(TOptionGroup& group, const char* name, const char* extensions, bool isUsed);

@@ -1,6 +1,6 @@
 #include "engine/GraphReport.h"
 
-#include "core/MessageTable.h"
+#include "core/texts/MessageTable.h"
 #include "engine/OpenJob.h"
 #include "platform/graph/Formats.h"
 

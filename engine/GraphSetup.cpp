@@ -11,10 +11,9 @@ TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task)
     item.IsAsfStream = address.UrlAsfStream || address.UrlWindowsMediaType;
     item.IsAviStream = address.UrlAviStream;
 
-    TFileTypeOptions types;
-    types.Load(task.Settings.OpenIdentity());
+    const auto& types = task.Context.Options<TFileTypeOptions>();
     QStringList soundExtensions;
     for (const QString& type : SplitNames(types.Audio.Extensions))
         soundExtensions += '.' + type;
-    return BuildGraph(graph, item, task.Settings, {}, soundExtensions);
+    return BuildGraph(graph, item, task.Context, {}, soundExtensions);
 }

@@ -6,10 +6,9 @@
 #include "engine/builder/BuildGraph.h"
 
 struct TGraphTask {
-    QString FileName;        // a file or an address
-    QStringList JoinedParts; // played with it as one timeline
-    TUrlKind Address;        // what the server said
-    TTntRegistry& Settings;
+    QString FileName; // a file or an address
+    TUrlKind Address; // what the server said
+    TFilterContext Context;
 };
 
 // Fills an empty graph, down to renderers. It may take as long as files and servers do, so a worker calls it;

@@ -31,10 +31,8 @@ std::vector<TPlayListEntry> ListInDoubtfulFile(const FileEntry& file)
 
 // ---- one item -------------------------------------------------------------------------------------
 
-TOpenJob::TOpenJob(TOpenRequest request, TTntRegistry& settings)
-    : Request(std::move(request))
-    , Settings(settings)
-    , Graph(std::make_shared<FilterGraph>())
+TOpenJob::TOpenJob()
+    : Graph(std::make_shared<FilterGraph>())
 {
 }
 
@@ -49,21 +47,29 @@ void TOpenJob::Interrupt()
 void TOpenJob::Run()
 {
     try {
-        if (FindListed() || IsMissing || Stop.stop_requested())
-            return;
-        Built = SetUpGraph(*Graph, { Request.FileName, Request.JoinedParts, address, Settings });
-        if (Failed(Built.Outcome) && IsWebAddress(Request.FileName) && !address.UrlChecked)
-            Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
-        if (Succeeded(Built.Outcome) && !Stop.stop_requested())
-            ReadCompanions();
+        if (Renderers)
+            Transforms = Renderers->Wire(*Graph, Context);
+        else
+            Build();
     } catch (const std::exception& error) {
         Built.Outcome = E_FAIL;
         Fault = QString::fromUtf8(error.what());
     }
 }
 
+void TFileJob::Build()
+{
+    if (FindListed() || IsMissing || Stop.stop_requested())
+        return;
+    Built = SetUpGraph(*Graph, { Request.FileName, address, Context });
+    if (Failed(Built.Outcome) && IsWebAddress(Request.FileName) && !address.UrlChecked)
+        Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
+    if (Succeeded(Built.Outcome) && !Stop.stop_requested())
+        ReadCompanions();
+}
+
 // Says whether the name stands for others.
-bool TOpenJob::FindListed()
+bool TFileJob::FindListed()
 {
     const QString& name = Request.FileName;
     if (StartsWithHttp(name)) {
@@ -84,7 +90,7 @@ bool TOpenJob::FindListed()
     return !Listed.empty();
 }
 
-void TOpenJob::ReadCompanions()
+void TFileJob::ReadCompanions()
 {
     const QString& name = Request.FileName;
     if (!IsWebAddress(name))

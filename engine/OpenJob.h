@@ -3,10 +3,12 @@
 // looks at it when it has ended, or lets go of it.
 #pragma once
 
-#include "app/Player.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/FileTypes.h"
 #include "engine/GraphSetup.h"
+#include "engine/Player.h"
+#include "engine/Transport.h"
+#include "engine/renderers/RendererSetup.h"
 #include "playlist/PlayListSettings.h"
 #include "tags/MediaTags.h"
 
@@ -18,11 +20,12 @@ struct TJob {
     std::stop_source Stop;
 };
 
-// One item.
+// One item. It runs twice: to build the graph, and, once the interface has seen what that holds and has chosen, to wire
+// renderers and transforms. An opener for discs, devices or plug-ins derives from it.
 struct TOpenJob : TJob {
-    TOpenJob(TOpenRequest request, TTntRegistry& settings);
+    TOpenJob();
     ~TOpenJob() override; // waits for nobody
-    void Run() override;
+    void Run() final;
     void Interrupt() override;
 
     // Given.
@@ -32,7 +35,8 @@ struct TOpenJob : TJob {
     TPlayListSettings Lists;
     QStringList SubtitleExtensions;
     QString SubtitleLanguages;
-    TTntRegistry& Settings;
+    TFilterContext Context;
+    std::optional<TRendererChoice> Renderers; // for the second run
 
     // Found.
     std::vector<TPlayListEntry> Listed; // not empty: the name stands for these, and nothing was built
@@ -43,8 +47,18 @@ struct TOpenJob : TJob {
     QString Fault; // an error that nobody expected
 
     std::shared_ptr<FilterGraph> Graph;
+    std::unique_ptr<ITransport> Transport; // null: the graph's
+    TTransforms Transforms;
+    bool IsDisc = false, IsTelevision = false;
 
+protected:
+    virtual void Build() = 0; // fills `Graph` down to renderers, and says in `Built` how it went
+};
+
+// A file or an address, which may turn out to be a list.
+struct TFileJob : TOpenJob {
 private:
+    void Build() override;
     bool FindListed();
     void ReadCompanions();
 

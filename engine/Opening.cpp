@@ -1,15 +1,16 @@
 #include "engine/Opening.h"
 
-#include "core/MessageTable.h"
-#include "core/TextRoutines.h"
-#include "engine/Background.h"
+#include "core/texts/MessageTable.h"
+#include "core/texts/TextRoutines.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
 #include "engine/OpenJob.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
 #include "engine/TagTitle.h"
+#include "engine/builder/OwnFilters.h"
 #include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
 #include <QRandomGenerator>
@@ -37,23 +38,20 @@ void SplitRange(TOpenRequest& request)
     name.remove(0, end + 1);
 }
 
-bool IsDevice(const QString& name)
-{
-    const QString upper = NameInFolder(name).toUpper();
-    return name.startsWith(u"//VTL-") || upper == u"VIDEO_TS.IFO" || upper.endsWith(u".RATDVD");
-}
-
 bool IsSkin(const QString& name) { return name.endsWith(u".vsf", Qt::CaseInsensitive); }
 
 } // namespace
 
 TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
-    : Addresses(settings)
+    : Options(settings.Options().Get<TOpeningOptions>())
+    , Presets(settings.Options().Get<TPresetOptions>())
+    , FileTypes(settings.Options().Get<TFileTypeOptions>())
+    , Addresses(settings)
     , player(player)
     , settings(settings)
     , host(host)
 {
-    LoadOptions();
+    RegisterOwnFilters();
     ConnectPlayList(true);
     TSmiAnalysis::Fetch = FetchAddress;
     retryTimer.setSingleShot(true);
@@ -68,14 +66,10 @@ TOpening::~TOpening()
     ConnectPlayList(false);
 }
 
-void TOpening::LoadOptions()
+bool TOpening::AllGone(Time atMost)
 {
-    Options.Load(settings.OpenArea());
-    Presets.Load(settings.OpenIdentity());
-    FileTypes.Load(settings.OpenIdentity());
+    return BackgroundEnded(std::chrono::nanoseconds(atMost * 100)) && FilterGraph::AllGone(atMost);
 }
-
-bool TOpening::AllGone(Time atMost) { return BackgroundEnded(atMost) && FilterGraph::AllGone(atMost); }
 
 // ---- jobs -----------------------------------------------------------------------------------------
 
@@ -258,8 +252,6 @@ void TOpening::Open(TOpenRequest request, int listDepth)
         host.InstallSkinFile(request.FileName);
         return;
     }
-    if (IsDevice(request.FileName) && host.OpenDevice(request.FileName))
-        return;
     if (!request.IsReopened) {
         if (MoveWithinItem(request, name))
             return;
@@ -271,13 +263,26 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     BeginItem(request, name);
 
     answer = std::exchange(request.Then, {});
-    const auto started = std::make_shared<TOpenJob>(std::move(request), settings);
+    std::shared_ptr<TOpenJob> started = JobOfOpeners(request.FileName);
+    if (!started)
+        started = std::make_shared<TFileJob>();
+    started->Context = { .Settings = &settings, .JoinedParts = request.JoinedParts, .Stop = itemEnds.get_token() };
+    started->Request = std::move(request);
     started->EntryName = name;
     started->ListDepth = listDepth;
     started->Lists = ListSettings();
     started->SubtitleExtensions = FileTypes.SubtitleExtensions();
     started->SubtitleLanguages = player.Subtitles->Options.CaptionDefLang2;
     Start(started, &TOpening::FinishItem);
+}
+
+std::shared_ptr<TOpenJob> TOpening::JobOfOpeners(const QString& name) const
+{
+    for (const TOpener& opener : openers) {
+        if (auto made = opener(name))
+            return made;
+    }
+    return nullptr;
 }
 
 // Another part of the file that is open, such as the next track of a CUE sheet, needs no new graph.
@@ -308,7 +313,7 @@ void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
     player.Now.IsOpening = true;
     player.Now.Title = Texts::StartPlay;
     host.ShowTitle(player.Now.Title);
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TOpening::FinishItem(const std::shared_ptr<TOpenJob>& done)
@@ -318,7 +323,8 @@ void TOpening::FinishItem(const std::shared_ptr<TOpenJob>& done)
     } else if (done->IsMissing || Failed(done->Built.Outcome)) {
         Fail(*done);
     } else {
-        Adopt(*done);
+        ChooseRenderers(done);
+        Start(done, &TOpening::Adopt);
     }
 }
 

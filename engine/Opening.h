@@ -3,10 +3,10 @@
 // its own, and a newer request takes the place of one that is under way. Everything here runs on the interface thread.
 #pragma once
 
-#include "app/Player.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/FileTypes.h"
 #include "engine/OpeningOptions.h"
+#include "engine/Player.h"
 #include "engine/StreamChoice.h"
 #include "engine/UrlHistory.h"
 
@@ -40,6 +40,11 @@ public:
     void PlayEntry(const QString& name, Time start = 0);
     void Open(TOpenRequest request);
 
+    // For what is no file. It answers with a job for the names that are its own, else with null, and waits for nothing.
+    using TOpener = std::function<std::shared_ptr<TOpenJob>(const QString& name)>;
+    void AddOpener(TOpener opener) { openers.push_back(std::move(opener)); }
+    bool HasOpenerFor(const QString& name) const { return JobOfOpeners(name) != nullptr; }
+
     void ReopenMedia(); // the same item, built afresh, from where it is
 
     void CloseMedia();     // stores positions; `TNowPlaying` still names the item
@@ -50,9 +55,9 @@ public:
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
 
-    TOpeningOptions Options;
-    TPresetOptions Presets;
-    TFileTypeOptions FileTypes; // what the dialog offers and folders are searched for
+    TOpeningOptions& Options;
+    TPresetOptions& Presets;
+    TFileTypeOptions& FileTypes; // what the dialog offers and folders are searched for
     TUrlHistory Addresses;
     void ReloadSettings(); // those of every part, after they were changed in the store
 
@@ -60,7 +65,7 @@ public:
     static bool AllGone(Time atMost);
 
 private:
-    void LoadOptions();
+    std::shared_ptr<TOpenJob> JobOfOpeners(const QString& name) const;
     void ConnectPlayList(bool connect);
     TPlayListSettings ListSettings() const;
     template <class Job>
@@ -78,7 +83,8 @@ private:
     void Fail(const TOpenJob& done);
     bool TriesNextEntry() const;
     void PlayNextEntry();
-    void Adopt(TOpenJob& done);
+    void ChooseRenderers(const std::shared_ptr<TOpenJob>& built);
+    void Adopt(const std::shared_ptr<TOpenJob>& wired);
     void ReadFacts(const FilterGraph& graph);
     void TakeSubtitles(TOpenJob& done);
     void ShowTitles(const TOpenJob& done);
@@ -102,6 +108,7 @@ private:
     TTntRegistry& settings;
     IEngineHost& host;
 
+    std::vector<TOpener> openers;
     std::shared_ptr<TJob> job;        // the one under way; nobody else keeps one that has ended
     std::function<void(bool)> answer; // to whoever asked for it
     std::stop_source itemEnds;        // what was begun for an item stops with it

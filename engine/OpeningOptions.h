@@ -1,7 +1,7 @@
 // engine/OpeningOptions.h
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TOpeningOptions : TOptionGroup {
     // What comes with a file that is opened alone: nothing, its series, or its folder.
@@ -31,5 +31,7 @@ struct TOpeningOptions : TOptionGroup {
 
 // Holds for every set of options, and is stored beside them.
 struct TPresetOptions : TOptionGroup {
+    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+
     TOption<bool> RestoreAutoConfig { *this, "RestoreAutoConfig", false }; // options chosen for an item end with it
 };

@@ -1,8 +1,8 @@
 #include "engine/OptionPresets.h"
 
-#include "app/Player.h"
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "engine/FileTypes.h"
+#include "engine/Player.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>

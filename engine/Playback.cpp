@@ -1,11 +1,11 @@
 #include "engine/Playback.h"
 
 #include "core/EqualizerBands.h"
-#include "core/MessageTable.h"
-#include "core/TimeTexts.h"
+#include "core/texts/MessageTable.h"
+#include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
-#include "filterbase/GraphTools.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/threads/Post.h"
 #include "playlist/PlayList.h"
 
@@ -50,29 +50,28 @@ const OutputPin* StreamOf(Filter& renderer)
 } // namespace
 
 TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
-    : player(player)
-    , settings(settings)
+    : Options(settings.Options().Get<TPlaybackOptions>())
+    , player(player)
     , host(host)
 {
-    LoadOptions();
+    if (Options.AudioPitchReset && Options.AudioPitch != normalRate)
+        Options.AudioPitch.Set(normalRate);
+    Options.AudioPitch.Hold(); // the rate belongs to this run, whichever profile is chosen
+    player.Now.Rate = Options.AudioPitch;
+    TakeOptions();
 }
 
 TPlayback::~TPlayback() { FilterGraph::LetGo(Detach()); }
 
-void TPlayback::LoadOptions()
+void TPlayback::TakeOptions()
 {
-    Options.Load(settings.OpenArea());
-    if (Options.AudioPitchReset && Options.AudioPitch != normalRate)
-        Options.AudioPitch.Set(normalRate);
-    player.Now.Rate = Options.AudioPitch;
-
-    // What ends the program is meant for once.
+    // What ends the program is meant for the run in which it was chosen.
     for (TOption<int>* mode : { &Options.VideoPlayNextMode, &Options.AudioPlayNextMode }) {
-        if (*mode >= ExitAfterItem)
+        if (*mode >= ExitAfterItem && !mode->IsHeld())
             mode->Set(PlayDown);
     }
     for (TOption<int>* mode : { &Options.VideoCompOperation, &Options.AudioCompOperation }) {
-        if (*mode == PowerOffAtEnd)
+        if (*mode == PowerOffAtEnd && !mode->IsHeld())
             mode->Set(StopAtEnd);
     }
 
@@ -94,11 +93,10 @@ void TPlayback::StoreLevels()
 
 // ---- the open item --------------------------------------------------------------------------------
 
-void TPlayback::Take(std::shared_ptr<FilterGraph> opened, Time start, Time end)
+void TPlayback::Take(std::shared_ptr<FilterGraph> opened, std::unique_ptr<ITransport> own, Time start, Time end)
 {
     graph = std::move(opened);
-    const auto seeker = FindFilterByInterface<IMediaSeeking>(*graph);
-    canSeek = seeker && seeker->Capabilities() & AM_SEEKING_CanSeekAbsolute;
+    transport = own ? std::move(own) : TransportOfGraph(*graph);
     graph->OnEvent([alive = std::weak_ptr(alive), this] {
         PostOnce(QCoreApplication::instance(), EC_COMPLETE, [alive, this] {
             if (!alive.expired())
@@ -118,15 +116,16 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     keyFrames.clear();
     lastSeekTarget.reset();
     starvedBeats = 0;
+    transport.reset();
     return std::exchange(graph, nullptr);
 }
 
 void TPlayback::SetRange(Time start, Time end)
 {
     rangeStart = start;
-    rangeEnd = end == 0 && start > 0 ? graph->Duration() : end;
+    rangeEnd = end == 0 && start > 0 ? transport->Duration() : end;
     player.Now.Duration = GetMediaDuration();
-    player.Now.CanSeek = canSeek && player.Now.Duration > 0;
+    player.Now.CanSeek = transport->CanSeek() && player.Now.Duration > 0;
 }
 
 void TPlayback::SetKeyFrames(std::vector<Time> times)
@@ -137,14 +136,14 @@ void TPlayback::SetKeyFrames(std::vector<Time> times)
 
 Time TPlayback::GetMediaPosition() const
 {
-    return graph && !player.Now.IsOpening ? std::max<Time>(graph->Position() - rangeStart, 0) : 0;
+    return graph && !player.Now.IsOpening ? std::max<Time>(transport->Position() - rangeStart, 0) : 0;
 }
 
 Time TPlayback::GetMediaDuration() const
 {
     if (!graph || player.Now.IsOpening)
         return 0;
-    return rangeEnd > 0 ? std::max<Time>(rangeEnd - rangeStart, 0) : graph->Duration();
+    return rangeEnd > 0 ? std::max<Time>(rangeEnd - rangeStart, 0) : transport->Duration();
 }
 
 QString TPlayback::PositionTitleText() const
@@ -179,7 +178,7 @@ void TPlayback::ShowState(TState state)
 {
     player.Now.IsRunning = state == Running;
     player.Now.IsPaused = state == Paused;
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TPlayback::ResumePlayback()
@@ -236,14 +235,14 @@ void TPlayback::SetVolume(int level)
 {
     Options.VolumeLevel.Set(level);
     ApplySound();
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TPlayback::SetAudioBalance(int balance)
 {
     Options.AudioBalance.Set(balance);
     ApplySound();
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TPlayback::RemoveChannels(bool left, bool right)
@@ -301,6 +300,7 @@ void TPlayback::ChangePlaybackRate(int change)
     if (std::abs(rate - normalRate) < nearNormal)
         rate = normalRate;
     Options.AudioPitch.Set(rate);
+    Options.AudioPitch.Hold();
     ApplyRate();
     host.ShowMessage(Texts::ZogSuttleMsg.With(Options.AudioPitch / 10));
 }

@@ -3,9 +3,9 @@
 // the interface thread and returns at once; without an item the operations do nothing.
 #pragma once
 
-#include "app/Player.h"
 #include "engine/PlaybackOptions.h"
-#include "platform/graph/FilterGraph.h"
+#include "engine/Player.h"
+#include "engine/Transport.h"
 
 #include <QElapsedTimer>
 
@@ -71,11 +71,12 @@ public:
     void CheckSkippedEnd();
 
     // A person changes them by Options.SaveFilePosition.Set(true).
-    TPlaybackOptions Options;
-    void LoadOptions(); // again, after another set of them was chosen
+    TPlaybackOptions& Options;
+    void TakeOptions(); // after they were read again
 
     // For the engine's other parts. A graph is taken when it is complete, and runs with ResumePlayback.
-    void Take(std::shared_ptr<FilterGraph> graph, Time rangeStart, Time rangeEnd);
+    void Take(
+        std::shared_ptr<FilterGraph> graph, std::unique_ptr<ITransport> transport, Time rangeStart, Time rangeEnd);
     std::shared_ptr<FilterGraph> Detach(); // forgets everything about the item
     const std::shared_ptr<FilterGraph>& Graph() const { return graph; }
     void SetRange(Time start, Time end);
@@ -90,6 +91,7 @@ private:
     enum TState { Paused, Running };
     void ShowState(TState state);
     void PlayPause();
+    void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
     void GraphNotify();
     void ItemComplete();
     void PlaybackEnded();
@@ -100,12 +102,11 @@ private:
     bool IsSound() const;
 
     TPlayer& player;
-    TTntRegistry& settings;
     IEngineHost& host;
 
     // Of the open item.
     std::shared_ptr<FilterGraph> graph;
-    bool canSeek = false;               // its source can
+    std::unique_ptr<ITransport> transport;
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat

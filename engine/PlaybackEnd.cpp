@@ -1,5 +1,5 @@
 // What the graph says while it plays, and what follows the end of an item.
-#include "core/MessageTable.h"
+#include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -21,7 +21,7 @@ void TPlayback::GraphNotify()
             break;
         case EC_VIDEO_SIZE_CHANGED:
             ReadStreamFacts(*graph, player.Now);
-            host.PictureChanged();
+            player.Listeners.Tell(&TPlayerListener::PictureChanged);
             break;
         case EC_ERRORABORT: {
             const QString name = player.Now.FileName;
@@ -42,13 +42,14 @@ void TPlayback::ItemComplete()
         PlaybackEnded();
     else
         player.Opening->EnterIdleState();
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TPlayback::PlaybackEnded()
 {
     if (player.Now.IsOpening)
         return;
+    player.Listeners.Tell(&TPlayerListener::ItemEnded);
     TPlayList& list = *player.PlayList;
     list.SetEntryState(list.LastPlayedFile(), true);
     const TDirPlayMode mode = GetDirPlayMode();
@@ -91,7 +92,7 @@ bool TPlayback::RestartItem()
 {
     if (!graph)
         return false;
-    (void)graph->Seek(rangeStart);
+    MoveTo(rangeStart);
     ResumePlayback();
     return true;
 }
@@ -100,13 +101,13 @@ bool TPlayback::RestartItem()
 void TPlayback::RestAtStart()
 {
     (void)graph->Stop();
-    (void)graph->Seek(rangeStart);
+    MoveTo(rangeStart);
     ShowState(Paused);
 }
 
 // ---- the modes ------------------------------------------------------------------------------------
 
-bool TPlayback::IsSound() const { return !player.Now.FileName.isEmpty() && !player.Now.HasPicture; }
+bool TPlayback::IsSound() const { return !player.Now.FileName.isEmpty() && !player.Now.IsFilm; }
 
 TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const
 {
@@ -120,10 +121,16 @@ TPlayback::TAlbumPlayMode TPlayback::GetAlbumPlayMode() const
 
 void TPlayback::SetDirPlayMode(TDirPlayMode mode)
 {
-    (IsSound() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode).Set(mode);
+    TOption<int>& option = IsSound() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode;
+    option.Set(mode);
+    if (mode >= ExitAfterItem)
+        option.Hold();
 }
 
 void TPlayback::SetAlbumPlayMode(TAlbumPlayMode mode)
 {
-    (IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation).Set(mode);
+    TOption<int>& option = IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation;
+    option.Set(mode);
+    if (mode == PowerOffAtEnd)
+        option.Hold();
 }

@@ -1,7 +1,7 @@
 // engine/PlaybackOptions.h
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 #include <array>
 

@@ -1,6 +1,6 @@
 // Places in the item: seeking, A-B repeat, skipped ends.
-#include "core/MessageTable.h"
-#include "core/TimeTexts.h"
+#include "core/texts/MessageTable.h"
+#include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -15,12 +15,18 @@ constexpr int stepPause = 400;     // ms, after which steps are small again
 
 } // namespace
 
+void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
+{
+    player.Listeners.Tell(&TPlayerListener::Seeks, position);
+    transport->Seek(position, how);
+}
+
 void TPlayback::SeekTo(Time position, TSeeking how)
 {
     if (!graph || player.Now.IsOpening)
         return;
     position = std::max<Time>(position, 0) + rangeStart;
-    if (const Time duration = graph->Duration(); duration > 0)
+    if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
 
     // A key frame is shown at once; what lies between them has to be decoded first.
@@ -29,7 +35,7 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
                               : std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
     if (!toKeyFrames || (!how.SnapBack && frame == keyFrames.end())) {
-        (void)graph->Seek(position);
+        MoveTo(position);
         return;
     }
     if (how.SnapBack && frame != keyFrames.begin())
@@ -37,7 +43,7 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     if (*frame != 0 && lastSeekTarget == *frame)
         return;
     lastSeekTarget = *frame;
-    (void)graph->Seek(BesideKeyFrame(size_t(frame - keyFrames.begin())), FilterGraph::SeekTo::KeyFrame);
+    MoveTo(BesideKeyFrame(size_t(frame - keyFrames.begin())), FilterGraph::SeekTo::KeyFrame);
 }
 
 // The graph goes to the next key frame in the direction of a seek. The list may be off by the delay of decoding, so it
@@ -46,7 +52,7 @@ Time TPlayback::BesideKeyFrame(size_t index) const
 {
     constexpr Time mostDelay = second / 5;
     const Time frame = keyFrames[index];
-    if (frame > graph->Position())
+    if (frame > transport->Position())
         return index > 0 ? frame - std::min((frame - keyFrames[index - 1]) / 2, mostDelay) : frame;
     return index + 1 < keyFrames.size() ? frame + std::min((keyFrames[index + 1] - frame) / 2, millisecond) : frame;
 }
@@ -108,7 +114,7 @@ void TPlayback::ABRepeatCommand(TRepeatCommand command, Time position)
             SeekTo(now.RepeatStart);
         break;
     }
-    host.StatesChanged();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 // At the end of the repeated part.
@@ -130,7 +136,7 @@ void TPlayback::CheckPosition()
         RepeatPart();
     now.Position = GetMediaPosition();
     now.Duration = GetMediaDuration();
-    now.CanSeek = canSeek && now.Duration > 0;
+    now.CanSeek = transport->CanSeek() && now.Duration > 0;
 }
 
 // ---- ends that aren't played ----------------------------------------------------------------------
@@ -139,7 +145,7 @@ void TPlayback::CheckSkippedEnd()
 {
     if (!graph || player.Now.IsOpening)
         return;
-    const bool skips = player.Now.HasPicture || !Options.UseSkipOnlyVideo;
+    const bool skips = player.Now.IsFilm || !Options.UseSkipOnlyVideo;
     Time end = rangeEnd > 0 ? GetMediaDuration() : 0;
     if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
         end = Options.SkipPlayLength * second;
@@ -147,6 +153,6 @@ void TPlayback::CheckSkippedEnd()
         end = (end > 0 ? end : GetMediaDuration()) - Options.SkipEndPos * second;
     if (end <= 0 || GetMediaPosition() < end)
         return;
-    (void)graph->Seek(rangeStart); // it counts as seen
+    MoveTo(rangeStart); // it counts as seen
     PlaybackEnded();
 }

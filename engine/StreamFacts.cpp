@@ -87,7 +87,7 @@ TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
 void ReadPicture(const std::vector<MediaType>& types, TNowPlaying& now)
 {
     const MediaType& played = types.front();
-    now.HasPicture = true;
+    now.IsFilm = now.HasPicture = true;
     now.VideoFourCC = FourCCText(types.back());
     now.PictureSize = now.ShownSize = PictureSizeOf(played);
     if (const QSize aspect = AspectOf(played); !aspect.isEmpty())
@@ -99,15 +99,30 @@ void ReadPicture(const std::vector<MediaType>& types, TNowPlaying& now)
     }
 }
 
+void ReadTracks(IAMStreamSelect& streams, std::vector<TTrackFacts>& tracks)
+{
+    for (int i = 0; i < streams.Count(); i++) {
+        IAMStreamSelect::Stream stream;
+        if (Succeeded(streams.Info(i, stream)) && stream.group >= 0 && stream.group <= TTrackFacts::Subtitles)
+            tracks.push_back({ TTrackFacts::TKind(stream.group), stream.name, stream.language, stream.isEnabled });
+    }
+}
+
 } // namespace
 
 void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
 {
-    now.HasPicture = false;
+    now.IsFilm = now.HasPicture = false;
     now.VideoFourCC.clear();
     now.Sound = {};
+    now.Tracks.clear();
+    now.Chapters.clear();
     bool hasSound = false;
     for (const auto& filter : graph.Filters()) {
+        if (const auto streams = Query<IAMStreamSelect>(filter))
+            ReadTracks(*streams, now.Tracks);
+        if (const auto list = Query<IChapterList>(filter); list && now.Chapters.empty())
+            now.Chapters = list->Chapters();
         if (!Query<IRenderer>(filter))
             continue;
         if (const auto types = TypesUpwards(*filter, MEDIATYPE_Video); !types.empty() && !now.HasPicture)

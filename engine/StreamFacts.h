@@ -2,9 +2,9 @@
 // What the streams of a graph are, from the types on their way to the renderers.
 #pragma once
 
-#include "app/Player.h"
+#include "engine/Player.h"
 
 class FilterGraph;
 
-// Fills what belongs to the streams: picture, sound and their formats.
+// Fills what belongs to the streams: picture, sound and their formats, tracks and chapters.
 void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now);

@@ -1,8 +1,8 @@
 // engine/SubtitleFileOptions.h
 #pragma once
 
-#include "core/MessageTable.h"
-#include "core/Option.h"
+#include "core/settings/Option.h"
+#include "core/texts/MessageTable.h"
 
 struct TSubtitleFileOptions : TOptionGroup {
     TOption<QString> CaptionDefLang2 { *this, "CaptionDefLang2", Texts::CaptionDefClassStr }; // classes, best first

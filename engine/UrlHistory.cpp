@@ -1,6 +1,6 @@
 #include "engine/UrlHistory.h"
 
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 
 #include <algorithm>
 

@@ -1,17 +1,19 @@
 // filterbase/BuiltInFilters.h
-// The player's own filters, by class identifier. The room that has one registers it, before any graph is built:
+// The player's own filters, by class identifier. They are registered at the start, in engine/builder/OwnFilters.cpp:
 //
 //     RegisterBuiltInFilter<TStreamSwitcherFilter>(CLSID_StreamSwitcherFilter);
 //
 // The graph builder knows when each is worth trying, and passes over those that aren't there.
 #pragma once
 
+#include "filterbase/FilterContext.h"
 #include "platform/graph/Filter.h"
 
 #include <functional>
 
 struct TBuiltInRequest {
     Guid ClassId;
+    TFilterContext Context = {};
     bool IsReserve = false; // a decoder that is tried when all others have failed
     int CacheSize = 0;      // of a reader, in MiB; 0: none
 };
@@ -21,7 +23,12 @@ using TMakeBuiltIn = std::function<std::shared_ptr<Filter>(const TBuiltInRequest
 void RegisterBuiltInFilter(const Guid& classId, TMakeBuiltIn make);
 template <class Made> void RegisterBuiltInFilter(const Guid& classId)
 {
-    RegisterBuiltInFilter(classId, [](const TBuiltInRequest&) { return std::make_shared<Made>(); });
+    RegisterBuiltInFilter(classId, []([[maybe_unused]] const TBuiltInRequest& request) {
+        if constexpr (std::is_constructible_v<Made, TFilterContext>)
+            return std::make_shared<Made>(request.Context);
+        else
+            return std::make_shared<Made>();
+    });
 }
 
 std::shared_ptr<Filter> CreateBuiltInFilter(const TBuiltInRequest& request); // null: there is none

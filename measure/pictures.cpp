@@ -1,9 +1,9 @@
 // measures pictures: processor time of converting, blending, resizing and loading, beside libswscale and QImage
 #include "measure/Table.h"
 
-#include "filterbase/FastDIB.h"
-#include "filterbase/FrameConvert.h"
-#include "filterbase/SimpleResize.h"
+#include "filterbase/frames/FrameConvert.h"
+#include "filterbase/frames/SimpleResize.h"
+#include "filterbase/pictures/FastDIB.h"
 
 #include <QBuffer>
 

@@ -1,9 +1,9 @@
 // measures skin: a full repaint of the main window at 1920 x 1080, beside Qt's own drawing of one picture of that size
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "measure/Table.h"
-#include "skin/ColorTheme.h"
 #include "skin/CommandTable.h"
 #include "skin/SkinHost.h"
+#include "skin/package/ColorTheme.h"
 
 #include <QApplication>
 #include <QPainter>
@@ -65,7 +65,7 @@ int main(int argc, char** argv)
     const double peer = ProcessorMs([&] { repaint(picture); }, 31);
     PrintRow("nothing open", ProcessorMs([&] { repaint(window); }, 31), peer);
     player.Item.FileName = "film";
-    player.Item.HasPicture = true;
+    player.Item.IsFilm = player.Item.HasPicture = true;
     player.Item.Duration = 100 * second;
     skin.UpdateLayout(false);
     application.processEvents();

@@ -3,7 +3,7 @@
 // selection outlives sorting, inserting and removing.
 #pragma once
 
-#include "core/MyWideStrings.h"
+#include "core/texts/MyWideStrings.h"
 
 #include <QHash>
 #include <QString>

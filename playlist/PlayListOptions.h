@@ -2,7 +2,7 @@
 // How the playlist looks and is kept.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TPlayListOptions : TOptionGroup {
     TOption<bool> DisplayPlayListIndex { *this, "DisplayPlayListIndex", true };

@@ -1,6 +1,6 @@
 #include "skin/LevelKinds.h"
 
-#include "core/MessageTable.h"
+#include "core/texts/MessageTable.h"
 
 namespace {
 

@@ -1,19 +1,19 @@
 #include "skin/SkinActions.h"
 
-#include "core/MessageTable.h"
-#include "core/TimeTexts.h"
+#include "core/texts/MessageTable.h"
+#include "core/texts/TimeTexts.h"
 #include "platform/threads/Post.h"
 #include "skin/LevelKinds.h"
-#include "skin/SkinButton.h"
 #include "skin/SkinCommands.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinLabel.h"
-#include "skin/SkinLayout.h"
 #include "skin/SkinOptions.h"
-#include "skin/SkinPicLabel.h"
-#include "skin/SkinSlider.h"
-#include "skin/SkinStatic.h"
 #include "skin/StatusDisplay.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinLabel.h"
+#include "skin/controls/SkinPicLabel.h"
+#include "skin/controls/SkinSlider.h"
+#include "skin/controls/SkinStatic.h"
+#include "skin/layout/SkinLayout.h"
 
 #include <QToolTip>
 

@@ -1,23 +1,23 @@
 #include "skin/SkinHost.h"
 
-#include "core/MemWideIniFile.h"
-#include "core/MessageTable.h"
+#include "core/settings/MemWideIniFile.h"
+#include "core/texts/MessageTable.h"
 #include "platform/text/Files.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/SizeMove.h"
-#include "skin/ColorTheme.h"
-#include "skin/IdleScreen.h"
-#include "skin/LayoutChoice.h"
-#include "skin/ModePositions.h"
-#include "skin/PanelFrame.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinCommands.h"
-#include "skin/SkinCursor.h"
-#include "skin/SkinLayout.h"
 #include "skin/SkinOptions.h"
-#include "skin/SkinPackage.h"
 #include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
+#include "skin/layout/LayoutChoice.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/package/ColorTheme.h"
+#include "skin/package/SkinCursor.h"
+#include "skin/package/SkinPackage.h"
+#include "skin/window/IdleScreen.h"
+#include "skin/window/ModePositions.h"
+#include "skin/window/PanelFrame.h"
 
 #include <QEvent>
 #include <QMessageBox>
@@ -27,7 +27,7 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& setting
     : window(window)
     , player(player)
     , settings(settings)
-    , options(std::make_unique<TSkinOptions>())
+    , options(&settings.Options().Get<TSkinOptions>())
     , theme(std::make_unique<TColorTheme>())
     , package(std::make_unique<TSkinPackage>(*theme))
     , actions(std::make_unique<TSkinActions>(*this))
@@ -53,7 +53,7 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& setting
     stage->OnPaint = [this](TFastDIB& target, const QRect& clip) {
         const TNowPlaying& now = this->player.Now();
         const bool isBetweenFilms = now.IsOpening && Mode() == TSkinMode::Picture;
-        if (now.HasPicture || isBetweenFilms)
+        if (now.IsFilm || isBetweenFilms)
             target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), layout->Info.BackColor.rgba());
         else
             idle->Paint(target, clip, *layout, tick);
@@ -69,7 +69,6 @@ TSkinHost::~TSkinHost()
 
 void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
 {
-    options->Load(settings.OpenArea());
     choice->IsFastest = player.IsFastest();
     choice->IsOnlyBase = options->UseOnlyBaseSkin;
     choice->CommandLine = layoutFile;
@@ -94,11 +93,7 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     LoadSkin(wantsLarger ? QStringLiteral("Default200.vsf") : QString(options->SkinFolder));
 }
 
-void TSkinHost::LoadOptions()
-{
-    options->Load(settings.OpenArea());
-    frame->Arrange();
-}
+void TSkinHost::LoadOptions() { frame->Arrange(); }
 
 // ---------------------------------------------------------------- skins
 
@@ -189,7 +184,7 @@ void TSkinHost::UpdateLayout(bool adjustWindow)
 
 void TSkinHost::ChangeLayout(const QString& fileName)
 {
-    LoadLayout(!player.Now().HasPicture, fileName);
+    LoadLayout(!player.Now().IsFilm, fileName);
     ReportMissing();
 }
 

@@ -3,7 +3,7 @@
 // where a film or the idle picture stands. Which layout is worn follows what plays.
 #pragma once
 
-#include "app/Player.h"
+#include "engine/Player.h"
 #include "skin/SkinMode.h"
 
 #include <QCursor>
@@ -181,7 +181,7 @@ private:
     QWidget& window;
     ISkinPlayer& player;
     TTntRegistry& settings;
-    std::unique_ptr<TSkinOptions> options;
+    TSkinOptions* options;
     std::unique_ptr<TColorTheme> theme;
     std::unique_ptr<TSkinPackage> package;
     std::unique_ptr<TSkinActions> actions;

@@ -2,8 +2,8 @@
 // The settings that the skin reads.
 #pragma once
 
-#include "core/Option.h"
-#include "skin/ColorTheme.h"
+#include "core/settings/Option.h"
+#include "skin/package/ColorTheme.h"
 
 struct TSkinOptions : TOptionGroup {
     TOption<QString> SkinFolder { *this, "SkinFolder", "Default.vsf" }; // without such a file, the built-in skin

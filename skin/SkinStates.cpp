@@ -1,21 +1,21 @@
 // What the controls show of the player: the part of TSkinHost that runs every 100 ms.
 #include "core/CommandNames.h"
-#include "core/MemWideIniFile.h"
+#include "core/settings/MemWideIniFile.h"
 #include "platform/sound/HeardSound.h"
 #include "platform/threads/Post.h"
 #include "skin/LevelKinds.h"
-#include "skin/PanelFrame.h"
 #include "skin/SkinActions.h"
-#include "skin/SkinAudioVisual.h"
-#include "skin/SkinButton.h"
 #include "skin/SkinCommands.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinLayout.h"
 #include "skin/SkinOptions.h"
-#include "skin/SkinSlider.h"
-#include "skin/SkinStatic.h"
 #include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
+#include "skin/controls/SkinAudioVisual.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinSlider.h"
+#include "skin/controls/SkinStatic.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/window/PanelFrame.h"
 
 #include <QWindow>
 

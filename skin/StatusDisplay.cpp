@@ -1,12 +1,12 @@
 #include "skin/StatusDisplay.h"
 
-#include "core/TimeTexts.h"
+#include "core/texts/TimeTexts.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinLabel.h"
-#include "skin/SkinLayout.h"
 #include "skin/SkinOptions.h"
-#include "skin/SkinPicLabel.h"
+#include "skin/controls/SkinLabel.h"
+#include "skin/controls/SkinPicLabel.h"
+#include "skin/layout/SkinLayout.h"
 
 #include <QTime>
 

@@ -1,7 +1,7 @@
 // Formats with a caption for each line or for a few lines.
 #include "subtitles/Converters.h"
 
-#include "core/TextRoutines.h"
+#include "core/texts/TextRoutines.h"
 #include "subtitles/SamiWriter.h"
 #include "subtitles/SmiAnalysis.h"
 

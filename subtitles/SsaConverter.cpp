@@ -1,7 +1,7 @@
 // SSA and ASS: https://web.archive.org/web/2011/http://moodub.free.fr/video/ass-specs.doc
 #include "subtitles/Converters.h"
 
-#include "core/TextRoutines.h"
+#include "core/texts/TextRoutines.h"
 #include "subtitles/SamiWriter.h"
 
 #include <cmath>

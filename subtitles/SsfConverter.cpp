@@ -4,7 +4,7 @@
 //     subtitle : early { @ { Hello }; }
 #include "subtitles/Converters.h"
 
-#include "core/TextRoutines.h"
+#include "core/texts/TextRoutines.h"
 #include "subtitles/SamiWriter.h"
 
 #include <map>

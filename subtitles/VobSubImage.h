@@ -2,7 +2,7 @@
 // One subtitle of a DVD, decoded from its sub-picture unit: http://dvd.sourceforge.net/dvdinfo/spu.html
 #pragma once
 
-#include "filterbase/FastDIB.h"
+#include "filterbase/pictures/FastDIB.h"
 
 #include <QRect>
 

@@ -1,7 +1,7 @@
 // A DVD's subtitles as a document: each line refers to a picture.
 #include "subtitles/SmiAnalysis.h"
 
-#include "core/TextRoutines.h"
+#include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"

@@ -1,6 +1,6 @@
 #include "subtitles/VobSubTrack.h"
 
-#include "core/TextRoutines.h"
+#include "core/texts/TextRoutines.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 

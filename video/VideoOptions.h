@@ -2,8 +2,8 @@
 // What a person has chosen to be done to the picture.
 #pragma once
 
-#include "core/MessageTable.h"
-#include "core/Option.h"
+#include "core/settings/Option.h"
+#include "core/texts/MessageTable.h"
 
 struct TVideoOptions : TOptionGroup {
     TOption<int> VMR9ResizerMode { *this, "VMR9ResizerMode", 1 };

@@ -1,9 +1,7 @@
 #include "engine/builder/BuildGraph.h"
 
 #include "engine/builder/Candidates.h"
-#include "engine/builder/NullTextRenderer.h"
 #include "engine/builder/Sources.h"
-#include "filterbase/BuiltInFilters.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -50,31 +48,52 @@ Result RenderFile(const TSetUp& setUp, const TGraphItem& item)
     return RenderSource(setUp, SystemSource(setUp.Graph, setUp.Builder, item.FileName));
 }
 
-} // namespace
+// What the options are as a graph is begun: it doesn't follow changes halfway.
+struct TChoices {
+    explicit TChoices(TTntRegistry& settings)
+        : Filters(ReadFakeFilters(settings.OpenIdentity().Open("UseFilterList")))
+        , Codecs(ReadFakeFilters(settings.OpenIdentity().Open("ExtCodecList")))
+    {
+        Options.Load(settings.OpenArea());
+    }
 
-TBuiltGraph BuildGraph(FilterGraph& graph, TGraphItem item, TTntRegistry& settings, QStringList soundFiles,
-    const QStringList& soundExtensions)
+    TGraphOptions Options;
+    std::vector<TFakeFilter> Filters, Codecs;
+};
+
+std::shared_ptr<TCustomGraphBuilder> MakeBuilder(
+    FilterGraph& graph, const TGraphItem& item, const TFilterContext& context, const TChoices& choices)
 {
-    TGraphOptions options;
-    options.Load(settings.OpenArea());
-    const TSettingsKey lists = settings.OpenIdentity();
-    const auto filters = ReadFakeFilters(lists.Open("UseFilterList"));
-    const auto codecs = ReadFakeFilters(lists.Open("ExtCodecList"));
-
-    item.Container = DetectContainerOfFile(item.FileName);
     const auto builder = std::make_shared<TCustomGraphBuilder>();
-    if (options.FilterDebugMode == TGraphOptions::Trace)
+    builder->Context = context;
+    if (choices.Options.FilterDebugMode == TGraphOptions::Trace)
         builder->WriteLogTo(UserFolder() + "vtl_log.txt");
-    RegisterBuiltInFilter<TNullTextRenderer>(CLSID_NullTextRenderer);
-    OfferCandidates(*builder, item, options, codecs);
-    for (const TFakeFilter& filter : filters) {
+    OfferCandidates(*builder, item, choices.Options, choices.Codecs);
+    for (const TFakeFilter& filter : choices.Filters) {
         if (filter.LoadType != TFakeFilter::Source)
             builder->AddCandidate(filter.Candidate());
     }
-    if (options.UseAdvFilterGraph)
+    if (choices.Options.UseAdvFilterGraph)
         graph.SetConnector(builder);
+    return builder;
+}
 
-    const TSetUp setUp { graph, *builder, options, filters };
+} // namespace
+
+std::shared_ptr<TCustomGraphBuilder> MakeGraphBuilder(
+    FilterGraph& graph, const TGraphItem& item, const TFilterContext& context)
+{
+    return MakeBuilder(graph, item, context, TChoices(*context.Settings));
+}
+
+TBuiltGraph BuildGraph(FilterGraph& graph, TGraphItem item, const TFilterContext& context, QStringList soundFiles,
+    const QStringList& soundExtensions)
+{
+    const TChoices choices(*context.Settings);
+    const TGraphOptions& options = choices.Options;
+    item.Container = DetectContainerOfFile(item.FileName);
+    const auto builder = MakeBuilder(graph, item, context, choices);
+    const TSetUp setUp { graph, *builder, options, choices.Filters };
     TBuiltGraph built;
     built.Container = ContainerName(KindOf(item.Container));
     built.Outcome = RenderFile(setUp, item);

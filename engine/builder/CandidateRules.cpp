@@ -1,6 +1,6 @@
 #include "engine/builder/CandidateRules.h"
 
-#include "core/MessageTable.h"
+#include "core/texts/MessageTable.h"
 #include "engine/builder/CodecCategories.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/SoundRenderer.h"

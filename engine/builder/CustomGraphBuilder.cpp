@@ -225,7 +225,7 @@ bool TCustomGraphBuilder::Through(TAttempt& attempt, const TBaseGraphFilter& can
     const QString name = device ? device->name : candidate.Name;
     NoteTried(name);
     WriteLog("Create Filter: ", name, candidate.ClassID);
-    const auto filter = device ? device->create() : candidate.CreateFilter();
+    const auto filter = device ? device->create() : candidate.CreateFilter(Context);
     if (!filter || Failed(attempt.Graph.Add(filter, name)))
         return false;
 

@@ -7,7 +7,7 @@
 
 #include "engine/builder/GraphFilter.h"
 #include "engine/builder/UnrenderedPin.h"
-#include "filterbase/ContainerFormat.h"
+#include "filterbase/formats/ContainerFormat.h"
 #include "platform/graph/FilterGraph.h"
 
 #include <QFile>
@@ -28,6 +28,7 @@ public:
     void WriteLogTo(const QString& fileName);
 
     // To be set before it connects anything.
+    TFilterContext Context;
     TContainerCode ContainerCode = TContainerCode::Unknown;
     bool RenderTildePins = false; // outputs whose name begins with "~" too
     bool UseWaveOutSPDIF = false; // compressed sound goes to a device of its own

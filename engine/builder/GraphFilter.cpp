@@ -1,7 +1,7 @@
 #include "engine/builder/GraphFilter.h"
 
 #include "filterbase/BuiltInFilters.h"
-#include "filterbase/MediaTypes.h"
+#include "filterbase/graph/MediaTypes.h"
 
 #include <algorithm>
 
@@ -71,7 +71,10 @@ TRegGraphFilter::TRegGraphFilter(const Guid& classId, int64_t merit)
 {
 }
 
-std::shared_ptr<Filter> TRegGraphFilter::CreateFilter() const { return row && row->create ? row->create() : nullptr; }
+std::shared_ptr<Filter> TRegGraphFilter::CreateFilter(const TFilterContext&) const
+{
+    return row && row->create ? row->create() : nullptr;
+}
 
 // ---- others ---------------------------------------------------------------------------------------
 
@@ -85,8 +88,8 @@ TBuiltInGraphFilter::TBuiltInGraphFilter(const Guid& classId, int64_t merit, QSt
 {
 }
 
-std::shared_ptr<Filter> TBuiltInGraphFilter::CreateFilter() const
+std::shared_ptr<Filter> TBuiltInGraphFilter::CreateFilter(const TFilterContext& context) const
 {
     // These two merits are those of spare decoders: behind all others, and before all others on a disc.
-    return CreateBuiltInFilter({ ClassID, Merit == MeritLow || Merit == MeritTop(100), 0 });
+    return CreateBuiltInFilter({ ClassID, context, Merit == MeritLow || Merit == MeritTop(100), 0 });
 }

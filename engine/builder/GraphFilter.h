@@ -2,6 +2,7 @@
 // What the graph builder may try: filters that are described before any of them is made.
 #pragma once
 
+#include "filterbase/FilterContext.h"
 #include "platform/graph/FilterTable.h"
 
 // The merits of a candidate go beyond those of registered filters, and tell apart what shares one of these.
@@ -15,7 +16,8 @@ constexpr int64_t MeritUnlikely =
 class TBaseGraphFilter {
 public:
     virtual ~TBaseGraphFilter() = default;
-    virtual std::shared_ptr<Filter> CreateFilter() const = 0; // null: it isn't there, or can't be made now
+    virtual std::shared_ptr<Filter> CreateFilter(
+        const TFilterContext&) const = 0; // null: it isn't there, or can't be made now
     virtual bool IsRegistered() const { return false; }
 
     // Four-character codes match in any case, and GUID_NULL stands for any type.
@@ -38,7 +40,7 @@ public:
     TRegGraphFilter(const Guid& classId, int64_t merit);
     TRegGraphFilter(const Guid& classId, int64_t merit, std::vector<TypePair> types); // instead of its own
 
-    std::shared_ptr<Filter> CreateFilter() const override;
+    std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override;
     bool IsRegistered() const override { return true; }
 
 private:
@@ -51,12 +53,12 @@ private:
 class TDLLGraphFilter : public TBaseGraphFilter {
 public:
     TDLLGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types);
-    std::shared_ptr<Filter> CreateFilter() const override { return nullptr; }
+    std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override { return nullptr; }
 };
 
 // One of the player's own.
 class TBuiltInGraphFilter : public TBaseGraphFilter {
 public:
     TBuiltInGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types);
-    std::shared_ptr<Filter> CreateFilter() const override;
+    std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override;
 };

@@ -1,7 +1,7 @@
 // engine/builder/GraphItem.h
 #pragma once
 
-#include "filterbase/ContainerFormat.h"
+#include "filterbase/formats/ContainerFormat.h"
 
 #include <QStringList>
 

@@ -5,7 +5,7 @@
 // the entries of the person's own list of codecs.
 #pragma once
 
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 struct TGraphOptions : TOptionGroup {
     // The builder.

@@ -233,9 +233,9 @@ TSource Open(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared
     return source;
 }
 
-std::shared_ptr<Filter> Make(const TStep& step)
+std::shared_ptr<Filter> Make(const TStep& step, const TFilterContext& context)
 {
-    return step.Origin == Own   ? CreateBuiltInFilter({ step.ClassID })
+    return step.Origin == Own   ? CreateBuiltInFilter({ step.ClassID, context })
         : step.Origin == System ? FilterTable::Machine().Create(step.ClassID)
                                 : nullptr;
 }
@@ -246,7 +246,8 @@ TSource OpenByPersonsFilter(
     for (const TFakeFilter& filter : filters) {
         if (filter.LoadType != TFakeFilter::Source || !filter.Reads(facts.Extension))
             continue;
-        TSource source = Open(graph, builder, filter.Candidate()->CreateFilter(), filter.Name, facts.Name);
+        TSource source =
+            Open(graph, builder, filter.Candidate()->CreateFilter(builder.Context), filter.Name, facts.Name);
         if (source.Reader)
             return source;
     }
@@ -334,8 +335,8 @@ TSource OwnFileSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TF
 {
     const int cache = CacheFor(facts);
     const QString name = (cache ? "[Cached] " : "") + ("VTL Async Reader(" + NameInFolder(facts.Name) + ')');
-    TSource source =
-        Open(graph, builder, CreateBuiltInFilter({ CLSID_AsyncFileReader, false, cache }), name, facts.Name);
+    TSource source = Open(graph, builder, CreateBuiltInFilter({ CLSID_AsyncFileReader, builder.Context, false, cache }),
+        name, facts.Name);
     source.IsLast = true;
     return source;
 }
@@ -371,7 +372,7 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
     const auto attempt = [&](const TStep& step) {
         if (!step.Suits(facts))
             return TSource();
-        TSource source = Open(graph, builder, Make(step), step.Name, facts.Name);
+        TSource source = Open(graph, builder, Make(step, builder.Context), step.Name, facts.Name);
         source.IsLast = step.IsLast;
         return source;
     };

@@ -2,7 +2,7 @@
 // Filters that a person has named: to be preferred, to be kept out, or to read files of some types.
 #pragma once
 
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "engine/builder/GraphFilter.h"
 
 // One entry of a stored list.

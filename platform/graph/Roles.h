@@ -104,6 +104,18 @@ public:
     virtual Result Enable(int index) = 0;
 };
 
+struct Chapter {
+    Time start = 0;
+    QString name;
+};
+
+// A source or splitter that knows the chapters of its file, in their order.
+class IChapterList {
+public:
+    virtual ~IChapterList() = default;
+    virtual std::vector<Chapter> Chapters() const = 0;
+};
+
 // The end of a branch. The graph waits for all of them to be ready before it runs, and is at its end when
 // all have ended. Both are answered at once, from any thread.
 class IRenderer {

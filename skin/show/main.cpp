@@ -1,17 +1,17 @@
 // Shows the main window's skin with made data, so that it can be looked at and clicked without an engine.
 #include "core/CommandNames.h"
-#include "core/MemWideIniFile.h"
-#include "core/MessageTable.h"
-#include "core/TntRegistry.h"
-#include "skin/ColorTheme.h"
+#include "core/settings/MemWideIniFile.h"
+#include "core/settings/TntRegistry.h"
+#include "core/texts/MessageTable.h"
 #include "skin/CommandTable.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinLayout.h"
-#include "skin/SkinPackage.h"
-#include "skin/SkinPanel.h"
 #include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/package/ColorTheme.h"
+#include "skin/package/SkinPackage.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -44,7 +44,7 @@ public:
         const bool isFilm = kind == "film";
         Item.FileName = isFilm ? "/films/lantern.mkv" : "/songs/night.mp3";
         Item.Title = isFilm ? "호숫가의 등불 (2019)" : "서연 - 가로등 아래 (Under the Streetlight)";
-        Item.HasPicture = isFilm;
+        Item.IsFilm = Item.HasPicture = isFilm;
         Item.IsRunning = Item.CanSeek = true;
         Item.Duration = (isFilm ? 7083 : 248) * second;
         Item.Position = (isFilm ? 2537 : 112) * second;

@@ -1,6 +1,7 @@
-#include "app/CommandLine.h"
+#include "app/start/CommandLine.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "playlist/FindNames.h"
 
 #include <QTemporaryDir>
 

@@ -1,5 +1,5 @@
-#include "app/Instance.h"
-#include "tests/app/Tools.h"
+#include "app/start/Instance.h"
+#include "tests/FreshMachine.h"
 
 #include <sys/wait.h>
 #include <unistd.h>

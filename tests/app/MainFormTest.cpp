@@ -1,12 +1,16 @@
 #include "app/MainForm.h"
-#include "app/OpenDialog.h"
-#include "app/PowerOff.h"
-#include "app/Profile.h"
+#include "app/start/Profile.h"
+#include "audio/AudioOptions.h"
+#include "codecs/DecoderOptions.h"
+#include "commands/CommandOptions.h"
 #include "core/CommandNames.h"
-#include "skin/SkinButton.h"
+#include "forms/tools/OpenDialog.h"
+#include "forms/tools/PowerOff.h"
 #include "skin/SkinOptions.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/window/GeometryOptions.h"
+#include "tests/FreshMachine.h"
 #include "tests/Media.h"
-#include "tests/app/Tools.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -18,6 +22,7 @@ class MainForm : public FreshMachine {
 protected:
     std::unique_ptr<TMainForm> Started(const TCommandLine& line = {})
     {
+        Settings.Options().Reload(); // as a new program would
         auto window = std::make_unique<TMainForm>(profile, Settings, translator);
         window->Start(line);
         return window;
@@ -180,15 +185,29 @@ TEST_F(MainForm, AnotherSetOfOptionsReachesEveryRoom)
     const QRect place = window->geometry();
     window->ReloadSettings();
 
-    TRoomOptions& options = *window->Player().Options;
-    EXPECT_TRUE(options.Audio.AduioPhaseInvert && options.Decoders.LaFsstMPEG2);
+    EXPECT_TRUE(window->Player().Options<TAudioOptions>().AduioPhaseInvert
+        && window->Player().Options<TDecoderOptions>().LaFsstMPEG2);
     EXPECT_TRUE(window->Player().Skin->Options().NoDisplaySkinTooltip);
-    EXPECT_EQ(options.Geometry.PersistScreen, 0);
-    EXPECT_EQ(options.Commands.RemoteKeySection(), "MineVTLRemoteKey");
+    EXPECT_EQ(window->Player().Options<TGeometryOptions>().PersistScreen, 0);
+    EXPECT_EQ(window->Player().Options<TCommandOptions>().RemoteKeySection(), "MineVTLRemoteKey");
     EXPECT_EQ(night.ReadInteger("VideoCompOperation"), TPlayback::StopAtEnd); // it was meant for once
     EXPECT_EQ(window->geometry(), place);
-    options.Audio.AudioAmp.Set(1500);
+    window->Player().Options<TAudioOptions>().AudioAmp.Set(1500);
     EXPECT_EQ(night.ReadInteger("AudioAmp"), 1500);
+}
+
+TEST_F(MainForm, WhatHoldsForThisRunOutlivesAnotherSetOfOptions)
+{
+    const auto window = Started();
+    TCommandLine line;
+    line.AtEnd = TCommandLine::Exit;
+    window->Obey(line);
+    TPlayback& playback = *window->Player().Playback;
+    playback.ChangePlaybackRate(500);
+    Settings.SelectProfile("Night");
+    window->ReloadSettings();
+    EXPECT_EQ(playback.GetAlbumPlayMode(), TPlayback::ExitAtEnd);
+    EXPECT_EQ(playback.Options.AudioPitch, 1500);
 }
 
 TEST_F(MainForm, TheWheelGoesByTheKeysThatAreHeld)

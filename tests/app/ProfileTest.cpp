@@ -1,8 +1,8 @@
-#include "app/Profile.h"
-#include "app/FirstSettings.h"
+#include "app/start/Profile.h"
+#include "app/start/FirstSettings.h"
 #include "audio/AutoVisList.h"
 #include "capture/ChannelLists.h"
-#include "tests/app/Tools.h"
+#include "tests/FreshMachine.h"
 
 using Profile = FreshMachine;
 

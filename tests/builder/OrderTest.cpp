@@ -95,7 +95,7 @@ TEST(Order, FollowsContainerAndChoices)
         SCOPED_TRACE(one.title);
         Choices choices(one.choices);
         FilterGraph graph;
-        const auto built = BuildGraph(graph, { one.file }, choices.registry);
+        const auto built = BuildGraph(graph, { one.file }, { &choices.registry });
         EXPECT_EQ(built.Outcome, S_OK);
         const qsizetype reader = built.Tried.indexOf(one.file.section('/', -1));
         const qsizetype splitter = built.Tried.indexOf("FFmpeg Splitter");
@@ -133,7 +133,7 @@ TEST(Order, OfDecodersAndRenderers)
     for (const auto& one : cases) {
         Choices choices(one.choices);
         FilterGraph graph;
-        const auto built = BuildGraph(graph, { file }, choices.registry);
+        const auto built = BuildGraph(graph, { file }, { &choices.registry });
         EXPECT_EQ(built.Tried.mid(built.Tried.indexOf("FFmpeg Splitter") + 1).join(", "), one.tried);
     }
 }
@@ -144,14 +144,14 @@ TEST(Order, OfAFileThatIsNone)
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.resize(100000));
     Choices choices;
     FilterGraph graph;
-    const auto built = BuildGraph(graph, { file.fileName() }, choices.registry);
+    const auto built = BuildGraph(graph, { file.fileName() }, { &choices.registry });
     EXPECT_EQ(built.Outcome, VFW_E_INVALID_FILE_FORMAT);
     EXPECT_EQ(built.Container, "");
     EXPECT_EQ(built.Tried.count("FFmpeg Splitter"), 2); // for AVI, and as the last of all
     EXPECT_TRUE(built.Unrendered.empty());
     EXPECT_TRUE(graph.Filters().empty());
 
-    EXPECT_EQ(BuildGraph(graph, { Folder() + "/nothing.avi" }, choices.registry).Outcome, VFW_E_NOT_FOUND);
+    EXPECT_EQ(BuildGraph(graph, { Folder() + "/nothing.avi" }, { &choices.registry }).Outcome, VFW_E_NOT_FOUND);
 }
 
 TEST(Order, IsWrittenDownWhenAskedFor)
@@ -159,7 +159,7 @@ TEST(Order, IsWrittenDownWhenAskedFor)
     Choices choices({ { "FilterDebugMode", 3 } });
     SetFoldersForTests(choices.folder.path(), choices.folder.path());
     FilterGraph graph;
-    (void)BuildGraph(graph, { Song("song.mp3") }, choices.registry);
+    (void)BuildGraph(graph, { Song("song.mp3") }, { &choices.registry });
     const QByteArray trace = ReadFile(choices.folder.path() + "/vtl_log.txt").value_or("");
     EXPECT_TRUE(trace.startsWith("Create Filter: VTL Audio Codec[{E1E7653A-BB1F-4ABE-8CCF-1393AB093E49}]\n"));
     EXPECT_TRUE(trace.endsWith("Connected Filter: Default Sound Device[{79376820-07D0-11CF-A24D-0020AFD79767}]\n"));

@@ -11,7 +11,7 @@ struct Player {
     {
         (void)graph.Add(pictures, "Pictures");
         (void)graph.Add(sound, "Sound");
-        result = settings ? BuildGraph(graph, { file }, *settings).Outcome : RenderFile(graph, file);
+        result = settings ? BuildGraph(graph, { file }, { settings }).Outcome : RenderFile(graph, file);
         (void)graph.Run();
         for (int i = 0; i < 10000 && !hasEnded; i++) {
             while (const auto event = graph.NextEvent())
@@ -78,7 +78,7 @@ TEST(Playing, WithSoundFromAnotherFile)
     Song("cut.kor.mp3");
     Choices choices({ { "AutoExternalAudio", 1 } });
     FilterGraph graph;
-    EXPECT_EQ(BuildGraph(graph, { film }, choices.registry, {}, { ".ac3", ".mp3" }).Outcome, S_OK);
+    EXPECT_EQ(BuildGraph(graph, { film }, { &choices.registry }, {}, { ".ac3", ".mp3" }).Outcome, S_OK);
     const QStringList names = NamesIn(graph);
     EXPECT_TRUE(names.contains("cut.ac3") && names.contains("cut.kor.mp3") && !names.contains("cut2.ac3"));
 }
@@ -94,14 +94,14 @@ TEST(Playing, ByThePersonsFilters)
 
     entry.WriteInteger("LoadType", TFakeFilter::Preferred);
     FilterGraph graph;
-    const auto preferred = BuildGraph(graph, { file }, choices.registry);
+    const auto preferred = BuildGraph(graph, { file }, { &choices.registry });
     EXPECT_EQ(preferred.Tried.indexOf("FFmpeg Splitter"), preferred.Tried.indexOf("film.mp4") + 1);
 
     entry.WriteInteger("LoadType", TFakeFilter::Unlikely);
     FilterGraph without;
-    EXPECT_EQ(BuildGraph(without, { file }, choices.registry).Outcome, VFW_E_INVALID_FILE_FORMAT);
+    EXPECT_EQ(BuildGraph(without, { file }, { &choices.registry }).Outcome, VFW_E_INVALID_FILE_FORMAT);
 
     entry.WriteBool("Disabled", true);
     FilterGraph again;
-    EXPECT_EQ(BuildGraph(again, { file }, choices.registry).Outcome, S_OK);
+    EXPECT_EQ(BuildGraph(again, { file }, { &choices.registry }).Outcome, S_OK);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/builder/BuildGraph.h"
+#include "engine/builder/OwnFilters.h"
 #include "tests/filters/Tools.h"
 
 // Settings that hold nothing but these.
@@ -9,6 +10,7 @@ struct Choices {
         : registry(folder.path() + "/settings.ini")
     {
         RegisterMachineFilters();
+        RegisterOwnFilters();
         for (const auto& [name, number] : numbers)
             registry.OpenArea().WriteInteger(name, number);
     }

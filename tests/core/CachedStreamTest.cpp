@@ -1,6 +1,6 @@
-#include "core/CachedStream.h"
-#include "core/FileListStream.h"
-#include "core/MyWideFileStream.h"
+#include "core/streams/CachedStream.h"
+#include "core/streams/FileListStream.h"
+#include "core/streams/MyWideFileStream.h"
 #include "platform/text/Files.h"
 
 #include <QTemporaryDir>

@@ -1,4 +1,4 @@
-#include "core/MemWideIniFile.h"
+#include "core/settings/MemWideIniFile.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
 

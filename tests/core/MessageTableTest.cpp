@@ -1,6 +1,6 @@
-#include "core/MessageTable.h"
+#include "core/texts/MessageTable.h"
 
-#include "core/MemWideIniFile.h"
+#include "core/settings/MemWideIniFile.h"
 #include "platform/text/CodePage.h"
 
 #include <QRegularExpression>

@@ -1,4 +1,4 @@
-#include "core/MyWideStrings.h"
+#include "core/texts/MyWideStrings.h"
 
 #include <gtest/gtest.h>
 

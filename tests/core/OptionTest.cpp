@@ -1,4 +1,4 @@
-#include "core/Option.h"
+#include "core/settings/Option.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -75,4 +75,31 @@ TEST(Option, WhatMakesNoSenseLeavesTheStandard)
     EXPECT_TRUE(options.Bold);
     EXPECT_EQ(options.Lines, 60);
     EXPECT_EQ(options.Rate, 2.0);
+}
+
+TEST(Option, IsFoundByNameAndTellsOfChangesAlsoFromAnotherThread)
+{
+    struct TGroup : TOptionGroup {
+        using TOptionGroup::TOptionGroup;
+        TOption<int> Size { *this, "Size", 5, 1, 9 };
+    };
+    const QTemporaryDir folder;
+    TTntRegistry settings(folder.path() + "/settings.ini");
+    TGroup& first = settings.Options().Get<TGroup>();
+    TGroup& other = settings.Options().Get<TGroup>("_1");
+    EXPECT_EQ(settings.Options().Find(u"size_1"), &other.Size);
+    EXPECT_EQ(&settings.Options().Get<TGroup>(), &first);
+
+    QObject listener;
+    QList<int> heard;
+    first.OnChange(&listener, [&](const TOptionRow& row) { heard += row.Value().toInt(); });
+    first.Size.Set(20);
+    first.Size.Set(9); // no change
+    other.Size.Set(2);
+    std::thread([&] { first.Size.Set(3); }).join();
+    EXPECT_EQ(heard, QList { 9 });
+    QCoreApplication::processEvents();
+    settings.SelectProfile("Night");
+    settings.Options().Reload();
+    EXPECT_EQ(heard, (QList { 9, 3, 5 }));
 }

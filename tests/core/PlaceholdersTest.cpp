@@ -1,4 +1,4 @@
-#include "core/Placeholders.h"
+#include "core/texts/Placeholders.h"
 
 #include <QLocale>
 

@@ -1,10 +1,10 @@
 // The small routines about files, addresses and languages.
 #include "core/AppPaths.h"
 #include "core/Browser.h"
-#include "core/CharacterSets.h"
 #include "core/CompanionFiles.h"
 #include "core/Extensions.h"
-#include "core/LanguageFile.h"
+#include "core/texts/CharacterSets.h"
+#include "core/texts/LanguageFile.h"
 #include "platform/text/Files.h"
 
 #include <QTemporaryDir>

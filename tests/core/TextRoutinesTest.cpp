@@ -1,4 +1,4 @@
-#include "core/TextRoutines.h"
+#include "core/texts/TextRoutines.h"
 #include "platform/text/Files.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "core/TimeTexts.h"
+#include "core/texts/TimeTexts.h"
 
-#include "core/DvdTime.h"
+#include "core/texts/DvdTime.h"
 
 #include <QLocale>
 #include <QRegularExpression>

@@ -1,4 +1,4 @@
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"

@@ -1,4 +1,4 @@
-#include "core/UnZipManager.h"
+#include "core/streams/UnZipManager.h"
 #include "platform/text/Files.h"
 
 #include <QBuffer>

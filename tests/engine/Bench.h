@@ -1,12 +1,12 @@
 // The engine with everything around it but a window.
 #pragma once
 
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
-#include "engine/RendererSetup.h"
+#include "engine/renderers/RendererSetup.h"
 #include "platform/filters/MachineFilters.h"
 #include "platform/gpu/Screen.h"
 #include "playlist/PlayList.h"
@@ -36,18 +36,25 @@ inline QString Text(const QString& name, const QByteArray& content)
     return file.fileName();
 }
 
-class Bench : public IEngineHost {
+struct BenchPlayer { // stands before the bench listens to it
+    TPlayer Player;
+};
+
+class Bench : public BenchPlayer, public IEngineHost, TPlayerListener {
 public:
     explicit Bench(const std::function<void(TSettingsKey)>& prepare = {})
-        : Settings(settingsFolder.path() + "/settings.ini")
+        : TPlayerListener(Player.Listeners)
+        , Settings(settingsFolder.path() + "/settings.ini")
     {
         RegisterMachineFilters();
         if (prepare)
             prepare(Settings.OpenArea());
+        Player.Settings = &Settings;
+        Player.Host = this;
         Player.PlayList = &List;
         Subtitles.emplace(Player, Settings, *this);
         Player.Subtitles = &*Subtitles;
-        Renderers.emplace(Player, Settings, *this);
+        Renderers.emplace(Player, Settings);
         Renderers->PictureScreen = std::make_shared<Screen>(nullptr);
         Player.Renderers = &*Renderers;
         Playback.emplace(Player, Settings, *this);
@@ -102,7 +109,6 @@ private:
 
 public:
     TTntRegistry Settings;
-    TPlayer Player;
     TPlayList List;
     std::optional<TCurrentSubtitles> Subtitles;
     std::optional<TRendererSetup> Renderers;

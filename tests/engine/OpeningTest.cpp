@@ -1,6 +1,8 @@
 // What can be opened and what can't, and requests that overtake each other.
 #include "Bench.h"
 
+#include "engine/OpenJob.h"
+#include "engine/builder/Sources.h"
 #include "subtitles/SmiAnalysis.h"
 
 #include <fcntl.h>
@@ -162,4 +164,45 @@ TEST(Opening, AddressesAreRememberedWithoutPasswords)
     EXPECT_EQ(list.size(), 21);
     EXPECT_EQ(
         list.mid(0, 4), QStringList({ "http://me@host/a:b@c", "http://host/25", "http://host/29", "http://host/28" }));
+}
+
+TEST(Opening, AnotherOpenerBringsItsOwnSourceAndPositionAndListenersHearOfAll)
+{
+    struct TDisc : ITransport {
+        Time Position() const override { return place; }
+        Time Duration() const override { return 900 * second; }
+        bool CanSeek() const override { return true; }
+        void Seek(Time position, FilterGraph::SeekTo) override { place = position; }
+        Time place = 0;
+    };
+    struct TDiscJob : TOpenJob {
+        void Build() override
+        {
+            const auto builder = MakeGraphBuilder(*Graph, { Request.FileName }, Context);
+            Built.Outcome =
+                builder->RenderOutputs(*Graph, *SystemSource(*Graph, *builder, Film("long.mkv", 60)).Reader);
+            Transport = std::make_unique<TDisc>();
+            IsDisc = true;
+        }
+    };
+    struct TLog : TPlayerListener {
+        using TPlayerListener::TPlayerListener;
+        void ItemOpened() override { Lines += "opened"; }
+        void Seeks(Time position) override { Lines += QString::number(position / second); }
+        void ItemCloses() override { Lines += "closes"; }
+        QStringList Lines;
+    };
+    Film("long.mkv", 60);
+    Bench bench;
+    TLog log(bench.Player.Listeners);
+    bench.Opening->AddOpener(
+        [](const QString& name) { return name == u"//disc" ? std::make_shared<TDiscJob>() : nullptr; });
+    bench.Opening->PlayEntry("//disc");
+    ASSERT_TRUE(bench.Plays("//disc"));
+    EXPECT_TRUE(bench.Player.Now.IsDisc && bench.Player.Now.IsFilm);
+    bench.Playback->SeekMedia(TPlayback::InMiddle);
+    EXPECT_EQ(bench.Playback->GetMediaPosition(), 450 * second);
+    bench.Playback->RestartItem();
+    bench.Opening->EnterIdleState();
+    EXPECT_EQ(log.Lines, (QStringList { "opened", "450", "0", "closes" }));
 }

@@ -24,7 +24,7 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
     const QString film = Film("long.mkv", 60);
     Bench bench;
     bench.Renderers->MakeVideoTransform =
-        bench.Renderers->MakeAudioTransform = [] { return std::make_shared<Passing>(); };
+        bench.Renderers->MakeAudioTransform = [](const TFilterContext&) { return std::make_shared<Passing>(); };
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     bench.Playback->SeekTo(30 * second, { true, false });
@@ -37,7 +37,7 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
         EXPECT_LT(graph->Position(), before + second * 3) << kind;
         before = graph->Position();
         // This one can't turn colours, and is left out where it would have to.
-        const int fits = TRendererSetup::Kinds()[size_t(kind)].Frames == TRendererKind::Rgb ? 0 : 1;
+        const int fits = TPicturePath::Kinds()[size_t(kind)].Frames == TRendererKind::Rgb ? 0 : 1;
         EXPECT_EQ(CountOf(*graph, "VTL Video Transform"), fits) << kind;
         EXPECT_EQ(CountOf(*graph, "VTL Audio Transform"), 1) << kind;
         if (kind < 17) {

@@ -1,5 +1,5 @@
 // Streams made by ffmpeg, walked from frame to frame.
-#include "filterbase/AudioFrameHeader.h"
+#include "filterbase/formats/AudioFrameHeader.h"
 
 #include "Tools.h"
 

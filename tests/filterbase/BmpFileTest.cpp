@@ -1,6 +1,6 @@
 #include "tests/filterbase/Tools.h"
 
-#include "filterbase/BmpFile.h"
+#include "filterbase/pictures/BmpFile.h"
 
 #include <QtEndian>
 

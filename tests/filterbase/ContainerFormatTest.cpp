@@ -1,4 +1,4 @@
-#include "filterbase/ContainerFormat.h"
+#include "filterbase/formats/ContainerFormat.h"
 
 #include <gtest/gtest.h>
 

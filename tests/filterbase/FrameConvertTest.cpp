@@ -1,4 +1,4 @@
-#include "filterbase/FrameConvert.h"
+#include "filterbase/frames/FrameConvert.h"
 
 #include "tests/filterbase/Tools.h"
 

@@ -1,4 +1,4 @@
-#include "filterbase/GraphTools.h"
+#include "filterbase/graph/GraphTools.h"
 
 #include "Tools.h"
 

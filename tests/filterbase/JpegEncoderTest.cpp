@@ -1,7 +1,7 @@
-#include "filterbase/JpegEncoder.h"
+#include "filterbase/pictures/JpegEncoder.h"
 
-#include "filterbase/BaselineJpeg.h"
-#include "filterbase/FrameConvert.h"
+#include "filterbase/frames/FrameConvert.h"
+#include "filterbase/pictures/BaselineJpeg.h"
 #include "platform/text/Files.h"
 #include "tests/filterbase/Tools.h"
 

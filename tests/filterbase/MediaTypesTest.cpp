@@ -1,4 +1,4 @@
-#include "filterbase/MediaTypes.h"
+#include "filterbase/graph/MediaTypes.h"
 
 #include "platform/graph/Formats.h"
 

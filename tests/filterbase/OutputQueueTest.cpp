@@ -1,6 +1,6 @@
-#include "filterbase/OutputQueue.h"
+#include "filterbase/graph/OutputQueue.h"
 
-#include "filterbase/SourceStream.h"
+#include "filterbase/graph/SourceStream.h"
 #include "platform/graph/FilterGraph.h"
 
 #include <gtest/gtest.h>

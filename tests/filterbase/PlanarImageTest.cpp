@@ -1,8 +1,8 @@
-#include "filterbase/PlanarImage.h"
+#include "filterbase/frames/PlanarImage.h"
 
-#include "filterbase/PictureMasks.h"
-#include "filterbase/PlaneRows.h"
-#include "filterbase/SimpleResize.h"
+#include "filterbase/frames/PlaneRows.h"
+#include "filterbase/frames/SimpleResize.h"
+#include "filterbase/pictures/PictureMasks.h"
 #include "tests/filterbase/Tools.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // A source of sound whose samples rise evenly from 0, so what is heard tells which moment it is.
 #pragma once
 
-#include "filterbase/SeekingStream.h"
+#include "filterbase/graph/SeekingStream.h"
 #include "platform/graph/Formats.h"
 
 constexpr int risingRate = 48000;

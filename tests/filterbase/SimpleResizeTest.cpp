@@ -1,4 +1,4 @@
-#include "filterbase/SimpleResize.h"
+#include "filterbase/frames/SimpleResize.h"
 
 #include "tests/filterbase/Tools.h"
 

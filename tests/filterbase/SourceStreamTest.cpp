@@ -1,7 +1,7 @@
 #include "RisingSource.h"
 
-#include "filterbase/GraphTools.h"
-#include "filterbase/OutputQueue.h"
+#include "filterbase/graph/GraphTools.h"
+#include "filterbase/graph/OutputQueue.h"
 #include "platform/filters/SoundRenderer.h"
 
 #include <QFile>

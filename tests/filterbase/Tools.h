@@ -2,7 +2,7 @@
 // Other programs as judges of our pictures.
 #pragma once
 
-#include "filterbase/FastDIB.h"
+#include "filterbase/pictures/FastDIB.h"
 #include "tests/Media.h"
 
 #include <QBuffer>

@@ -1,7 +1,7 @@
-#include "skin/SkinButton.h"
-#include "skin/SkinPanel.h"
-#include "skin/SkinPicLabel.h"
-#include "skin/SkinSlider.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/controls/SkinPicLabel.h"
+#include "skin/controls/SkinSlider.h"
 
 #include <QApplication>
 #include <QMouseEvent>

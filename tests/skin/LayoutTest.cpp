@@ -1,11 +1,11 @@
-#include "skin/ModePositions.h"
-#include "skin/SkinButton.h"
 #include "skin/SkinCommands.h"
-#include "skin/SkinLabel.h"
-#include "skin/SkinPackage.h"
-#include "skin/SkinPanel.h"
-#include "skin/SkinSlider.h"
-#include "skin/SkinStatic.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinLabel.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/controls/SkinSlider.h"
+#include "skin/controls/SkinStatic.h"
+#include "skin/package/SkinPackage.h"
+#include "skin/window/ModePositions.h"
 #include "tests/skin/Tools.h"
 
 #include <QScreen>
@@ -95,6 +95,7 @@ TEST_F(LayoutTest, SkinWithOneLayoutWearsItAlways)
 TEST_F(LayoutTest, EachModeRemembersItsPlace)
 {
     Settings->OpenArea().WriteBool("RestoreAudioPos", true);
+    Settings->Options().Reload();
     Host->Start(false);
     Window.show();
     const auto open = [&](const QString& name, bool hasPicture) {

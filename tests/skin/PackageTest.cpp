@@ -1,5 +1,5 @@
-#include "skin/SkinPackage.h"
-#include "skin/SkinPanel.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/package/SkinPackage.h"
 #include "tests/skin/Tools.h"
 
 #include <QColorSpace>

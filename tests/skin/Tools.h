@@ -1,11 +1,11 @@
 // A player that isn't there, and a skin in a folder of its own.
 #pragma once
 
-#include "core/TntRegistry.h"
+#include "core/settings/TntRegistry.h"
 #include "platform/text/Files.h"
-#include "skin/ColorTheme.h"
 #include "skin/SkinHost.h"
-#include "skin/SkinLayout.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/package/ColorTheme.h"
 
 #include <QApplication>
 #include <QProcess>
@@ -27,7 +27,7 @@ public:
         Item = {};
         Item.FileName = fileName;
         Item.Title = fileName;
-        Item.HasPicture = hasPicture;
+        Item.IsFilm = Item.HasPicture = hasPicture;
         Item.Duration = 100 * second;
         Item.CanSeek = Item.IsRunning = true;
     }

@@ -1,0 +1,44 @@
+#include "app/AllOptions.h"
+
+#include "audio/AudioOptions.h"
+#include "audio/VisualOptions.h"
+#include "capture/CaptureOptions.h"
+#include "codecs/DecoderOptions.h"
+#include "commands/CommandOptions.h"
+#include "commands/MessageOptions.h"
+#include "engine/FileTypes.h"
+#include "engine/History.h"
+#include "engine/OpeningOptions.h"
+#include "engine/PlaybackOptions.h"
+#include "engine/SubtitleFileOptions.h"
+#include "engine/builder/GraphOptions.h"
+#include "engine/renderers/RendererOptions.h"
+#include "playlist/PlayListOptions.h"
+#include "skin/SkinOptions.h"
+#include "skin/window/GeometryOptions.h"
+#include "skin/window/WindowOptions.h"
+#include "video/VideoOptions.h"
+
+void ListAllOptions(TTntRegistry& settings)
+{
+    TOptionGroups& groups = settings.Options();
+    groups.Get<TAudioOptions>();
+    groups.Get<TVisualOptions>();
+    groups.Get<TDecoderOptions>();
+    groups.Get<TVideoOptions>();
+    groups.Get<TPlayListOptions>();
+    groups.Get<TGraphOptions>();
+    groups.Get<TFileTypeOptions>();
+    groups.Get<THistoryOptions>();
+    groups.Get<TOpeningOptions>();
+    groups.Get<TPresetOptions>();
+    groups.Get<TPlaybackOptions>();
+    groups.Get<TRendererOptions>();
+    groups.Get<TSubtitleFileOptions>();
+    groups.Get<TCommandOptions>();
+    groups.Get<TMessageOptions>();
+    groups.Get<TSkinOptions>();
+    groups.Get<TGeometryOptions>();
+    groups.Get<TWindowOptions>();
+    groups.Get<TCaptureOptions>();
+}

@@ -1,0 +1,7 @@
+// app/AllOptions.h
+#pragma once
+
+class TTntRegistry;
+
+// Makes the option groups of every room, so that each option can be found by its name.
+void ListAllOptions(TTntRegistry& settings);

@@ -1,7 +1,0 @@
-// app/ProgramIcon.h
-#pragma once
-
-#include <QIcon>
-
-// The lamp under its line: for windows, task bars and the notification area.
-QIcon ProgramIcon();

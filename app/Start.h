@@ -1,5 +1,0 @@
-// app/Start.h
-// The program from its start to its end.
-#pragma once
-
-int StartPlayer(int argc, char** argv);

@@ -1,0 +1,63 @@
+#include "app/desktop/Tray.h"
+
+#include "platform/window/WindowManager.h"
+#include "skin/window/WindowOptions.h"
+
+#include <QEvent>
+#include <QIcon>
+#include <QSystemTrayIcon>
+#include <QTimer>
+#include <QWidget>
+
+// A window that is hidden while the window manager still minimises it comes back minimised. And one that comes back is
+// said to be minimised for a moment.
+constexpr int settlesAfter = 250; // ms
+
+TTray::TTray(QWidget& window, const TWindowOptions& options)
+    : window(window)
+    , options(options)
+{
+    window.installEventFilter(this);
+}
+
+void TTray::ApplyState() { ShowIcon(options.ForceUseTrayIcon || isInTray); }
+
+void TTray::ShowIcon(bool on)
+{
+    if (on && !icon && QSystemTrayIcon::isSystemTrayAvailable()) {
+        icon = new QSystemTrayIcon(window.windowIcon(), this);
+        icon->setToolTip(window.windowTitle());
+        connect(icon, &QSystemTrayIcon::activated, this, [this] { Restore(); });
+    }
+    if (icon)
+        icon->setVisible(on);
+}
+
+void TTray::SetTitle(const QString& title)
+{
+    if (icon)
+        icon->setToolTip(title);
+}
+
+bool TTray::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::WindowStateChange && window.isMinimized() && !isInTray)
+        QTimer::singleShot(settlesAfter, this, [this] { Minimise(); });
+    return QObject::eventFilter(watched, event);
+}
+
+void TTray::Minimise()
+{
+    if (!options.MinToTray || !window.isMinimized() || !QSystemTrayIcon::isSystemTrayAvailable())
+        return;
+    isInTray = true;
+    ShowIcon(true);
+    window.hide();
+}
+
+void TTray::Restore()
+{
+    isInTray = false;
+    BringToFront(window);
+    ApplyState();
+}

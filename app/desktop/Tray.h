@@ -1,0 +1,30 @@
+// app/desktop/Tray.h
+// The window's icon in the notification area. A minimised window goes there, where there is such an area.
+#pragma once
+
+#include <QObject>
+
+#include <functional>
+
+class QSystemTrayIcon;
+class QWidget;
+struct TWindowOptions;
+
+class TTray : public QObject {
+public:
+    TTray(QWidget& window, const TWindowOptions& options);
+
+    void ApplyState(); // after an option has changed
+    void SetTitle(const QString& title);
+    void Restore();
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void ShowIcon(bool on);
+    void Minimise();
+
+    QWidget& window;
+    const TWindowOptions& options;
+    QSystemTrayIcon* icon = nullptr; // made when it is first needed
+    bool isInTray = false;
+};

@@ -1,0 +1,109 @@
+#include "app/start/CommandLine.h"
+
+#include "core/texts/TextRoutines.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <functional>
+
+namespace {
+
+struct TSwitch {
+    const char* Word;
+    void (*Take)(TCommandLine& line, const QString& value, const QString& folder);
+    bool HasValue = false;
+    bool (*IsSet)(const TCommandLine& line);
+    QString (*Value)(const TCommandLine& line) = nullptr;
+};
+
+template <auto Member, auto value> constexpr TSwitch Word(const char* word)
+{
+    return { word, [](TCommandLine& line, const QString&, const QString&) { line.*Member = value; }, false,
+        [](const TCommandLine& line) { return line.*Member == value; } };
+}
+
+template <TCommandLine::TChannels channel> constexpr TSwitch Channel(const char* word)
+{
+    return { word, [](TCommandLine& line, const QString&, const QString&) { line.Channels |= channel; }, false,
+        [](const TCommandLine& line) { return (line.Channels & channel) != 0; } };
+}
+
+using Line = TCommandLine;
+constexpr TSwitch switches[] = {
+    { "/SUB",
+        [](Line& line, const QString& value, const QString& folder) {
+            line.SubtitleFile = NameFromElsewhere(value, folder);
+        },
+        true, [](const Line& line) { return !line.SubtitleFile.isEmpty(); },
+        [](const Line& line) { return line.SubtitleFile; } },
+    { "/START",
+        [](Line& line, const QString& value, const QString&) {
+            line.Start = std::max(ParseInteger(value).value_or(0), 0) * millisecond;
+        },
+        true, [](const Line& line) { return line.Start > 0; },
+        [](const Line& line) { return QString::number(line.Start / millisecond); } },
+    { "/SKININI", [](Line& line, const QString& value, const QString&) { line.SkinIni = value; }, true,
+        [](const Line& line) { return !line.SkinIni.isEmpty(); }, [](const Line& line) { return line.SkinIni; } },
+    Word<&Line::OnlyAdds, true>("/ADD"),
+    Word<&Line::IsFullScreen, true>("/FULLSCREEN"),
+    Word<&Line::OnDesktop, true>("/DESKTOP"),
+    Word<&Line::DeletesUpdate, true>("__DEL_UPDATE"),
+    Channel<Line::Left>("/CH:LEFT"),
+    Channel<Line::Right>("/CH:RIGHT"),
+    Channel<Line::All>("/CH:ALL"),
+    Word<&Line::Source, Line::Dvd>("/DVD"),
+    Word<&Line::Source, Line::Disc>("/CD"),
+    Word<&Line::Source, Line::Device>("/WDM"),
+    Word<&Line::Source, Line::DefaultDevice>("/DEFWDM"),
+    Word<&Line::Source, Line::AnalogDevice>("/ANALWDM"),
+    Word<&Line::Source, Line::HdtvDevice>("/HDTVWDM"),
+    Word<&Line::AtEnd, Line::Exit>("/CLOSE"),
+    Word<&Line::AtEnd, Line::PowerOff>("/SHUTDOWN"),
+};
+
+const TSwitch* FindSwitch(const QString& argument)
+{
+    const QString word = argument.trimmed().toUpper();
+    for (const TSwitch& each : switches) {
+        if (word == QLatin1String(each.Word))
+            return LookAt(argument) ? nullptr : &each;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QString& folder)
+{
+    TCommandLine line;
+    for (qsizetype i = 0; i < arguments.size(); i++) {
+        const QString argument = NameFromNative(arguments[i]);
+        if (argument.trimmed().isEmpty())
+            continue;
+        if (const TSwitch* found = FindSwitch(argument)) {
+            if (!found->HasValue)
+                found->Take(line, {}, folder);
+            else if (i + 1 < arguments.size())
+                found->Take(line, NameFromNative(arguments[++i]), folder);
+            continue;
+        }
+        const QString name = NameFromElsewhere(argument, folder);
+        (name.endsWith(u".vsf", Qt::CaseInsensitive) ? line.Skins : line.Names) += name;
+    }
+    return line;
+}
+
+QList<QByteArray> TCommandLine::Arguments() const
+{
+    QList<QByteArray> arguments;
+    for (const TSwitch& each : switches) {
+        if (!each.IsSet(*this))
+            continue;
+        arguments += each.Word;
+        if (each.HasValue)
+            arguments += NativeName(each.Value(*this));
+    }
+    for (const QString& name : Skins + Names)
+        arguments += NativeName(name);
+    return arguments;
+}

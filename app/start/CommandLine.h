@@ -1,0 +1,36 @@
+// app/start/CommandLine.h
+// What a start of the program asks for. A second start hands its own over to the first.
+#pragma once
+
+#include "platform/graph/Time.h"
+
+#include <QByteArray>
+#include <QList>
+#include <QString>
+#include <QStringList>
+
+struct TCommandLine {
+    // A relative name starts at `folder`. Only the listed words are switches, in any case of letters, and none of them
+    // is one where a file of that name exists.
+    static TCommandLine Parse(const QList<QByteArray>& arguments, const QString& folder);
+    QList<QByteArray> Arguments() const; // which mean the same in every folder
+
+    bool IsEmpty() const { return *this == TCommandLine(); }
+    bool operator==(const TCommandLine&) const = default;
+
+    QStringList Names; // files, folders and addresses; "*" and "?" may be wild
+    QStringList Skins; // to be installed; the last one is worn
+    QString SubtitleFile;
+    Time Start = 0;
+    bool OnlyAdds = false; // to the playlist
+
+    enum TSource { Files, Dvd, Disc, Device, DefaultDevice, AnalogDevice, HdtvDevice } Source = Files;
+    enum TChannels { AsSet = 0, Left = 1, Right = 2, All = 4 };
+    int Channels = AsSet; // several may be named
+    enum TEnd { AsBefore, Exit, PowerOff } AtEnd = AsBefore;
+
+    bool IsFullScreen = false;
+    bool OnDesktop = false;
+    QString SkinIni;            // the layout to start with
+    bool DeletesUpdate = false; // the files of an update that is done
+};

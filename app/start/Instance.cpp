@@ -1,0 +1,219 @@
+#include "app/start/Instance.h"
+
+#include "platform/text/FileName.h"
+#include "platform/threads/Post.h"
+
+#include <QCoreApplication>
+#include <QTimer>
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <poll.h>
+#include <sys/socket.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+// A request is the arguments, each with a zero behind it, and a further zero; the answer is one byte. Who gives up
+// shuts his socket down for answers first, so either both sides know that the request was taken, or neither does.
+
+using namespace std::chrono;
+
+namespace {
+
+constexpr auto patience = 1s;
+constexpr qsizetype longestRequest = 16 << 20;
+constexpr char taken = 'T';
+
+// A name in no folder: nothing is left behind by a program that is killed.
+// https://man7.org/linux/man-pages/man7/unix.7.html
+struct TAddress {
+    explicit TAddress(const QByteArray& name)
+    {
+        const qsizetype size = std::min<qsizetype>(name.size(), sizeof address.sun_path - 1);
+        std::copy_n(name.data(), size, address.sun_path + 1);
+        length = socklen_t(offsetof(sockaddr_un, sun_path) + 1 + size_t(size));
+    }
+    const sockaddr* Get() const { return reinterpret_cast<const sockaddr*>(&address); }
+
+    sockaddr_un address { AF_UNIX, {} };
+    socklen_t length;
+};
+
+int MakeSocket() { return socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0); }
+
+bool IsSameUser(int connection)
+{
+    ucred peer {};
+    socklen_t size = sizeof peer;
+    return getsockopt(connection, SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
+}
+
+bool WaitFor(int connection, short what, steady_clock::time_point end)
+{
+    for (;;) {
+        const auto left = ceil<milliseconds>(end - steady_clock::now()).count();
+        pollfd wanted { connection, what, 0 };
+        const int ready = poll(&wanted, 1, int(std::max<int64_t>(left, 0)));
+        if (ready >= 0 || errno != EINTR)
+            return ready > 0;
+    }
+}
+
+bool SendAll(int connection, QByteArrayView bytes, steady_clock::time_point end)
+{
+    while (!bytes.isEmpty()) {
+        const ssize_t sent = send(connection, bytes.data(), size_t(bytes.size()), MSG_NOSIGNAL);
+        if (sent > 0)
+            bytes = bytes.sliced(sent);
+        else if (errno == EAGAIN ? !WaitFor(connection, POLLOUT, end) : errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+bool WasTaken(int connection, steady_clock::time_point end)
+{
+    (void)WaitFor(connection, POLLIN, end);
+    shutdown(connection, SHUT_RD); // an answer that came before can still be read, a later one can't be given
+    char answer = 0;
+    return recv(connection, &answer, 1, MSG_DONTWAIT) == 1 && answer == taken;
+}
+
+} // namespace
+
+TInstance::TInstance(const QString& identity)
+    : address("vantorel/" + QByteArray::number(geteuid()) + '/' + qgetenv("DISPLAY") + '/' + NativeName(identity))
+{
+}
+
+TInstance::~TInstance() { Resign(); }
+
+void TInstance::Resign()
+{
+    arrivals.reset();
+    callers.clear();
+    if (listener >= 0)
+        close(std::exchange(listener, -1));
+}
+
+bool TInstance::BecomeFirst()
+{
+    const int made = MakeSocket();
+    const TAddress name(address);
+    if (made >= 0 && bind(made, name.Get(), name.length) == 0 && listen(made, SOMAXCONN) == 0) {
+        listener = made;
+        return true;
+    }
+    if (made >= 0)
+        close(made);
+    return false;
+}
+
+bool TInstance::SendCommandLineToInstance(const TCommandLine& line)
+{
+    const auto end = steady_clock::now() + patience;
+    const TAddress name(address);
+    const int connection = MakeSocket();
+    if (connection < 0)
+        return false;
+
+    // Of several that start together one is the first, and the others find it on their next try.
+    bool isConnected = false;
+    while (!isConnected && steady_clock::now() < end) {
+        isConnected = connect(connection, name.Get(), name.length) == 0;
+        if (isConnected)
+            break;
+        if (errno == ECONNREFUSED && BecomeFirst())
+            break;
+        if (errno != EAGAIN && errno != EINTR && errno != ECONNREFUSED && errno != EADDRINUSE)
+            break;
+        usleep(5000);
+    }
+    QByteArray request;
+    for (const QByteArray& argument : line.Arguments())
+        request += argument + '\0';
+    request += '\0';
+    const bool isDone =
+        isConnected && IsSameUser(connection) && SendAll(connection, request, end) && WasTaken(connection, end);
+    close(connection);
+    return isDone;
+}
+
+// ---- the first one --------------------------------------------------------------------------------
+
+class TInstance::TCaller {
+public:
+    TCaller(TInstance& instance, int connection)
+        : instance(instance)
+        , connection(connection)
+        , news(connection, QSocketNotifier::Read)
+    {
+        QObject::connect(&news, &QSocketNotifier::activated, [this] { Read(); });
+        QObject::connect(&limit, &QTimer::timeout, [this] { Leave(); });
+        limit.start(patience);
+    }
+    ~TCaller() { close(connection); }
+
+private:
+    void Read()
+    {
+        char buffer[65536];
+        const ssize_t count = recv(connection, buffer, sizeof buffer, 0);
+        if (count < 0 && (errno == EAGAIN || errno == EINTR))
+            return;
+        request.append(buffer, std::max<ssize_t>(count, 0));
+        const bool isWhole = request == QByteArray(1, 0) || request.endsWith(QByteArray(2, 0));
+        if (isWhole)
+            Take();
+        if (isWhole || count <= 0 || request.size() > longestRequest)
+            Leave();
+    }
+
+    void Take()
+    {
+        if (send(connection, &taken, 1, MSG_NOSIGNAL) != 1)
+            return; // whoever asked has given up, and does it himself
+        QList<QByteArray> arguments = request.split('\0');
+        arguments.resize(std::max<qsizetype>(arguments.size() - 2, 0));
+        instance.obey(TCommandLine::Parse(arguments, "/"));
+    }
+
+    // The notifier that calls this can't be destroyed under its own feet.
+    void Leave()
+    {
+        news.setEnabled(false);
+        limit.stop();
+        Post(qApp, [caller = this, &callers = instance.callers, alive = std::weak_ptr(life)] {
+            if (!alive.expired())
+                std::erase_if(callers, [&](const auto& each) { return each.get() == caller; });
+        });
+    }
+
+    TInstance& instance;
+    const int connection;
+    QSocketNotifier news;
+    QTimer limit;
+    QByteArray request;
+    std::shared_ptr<int> life = std::make_shared<int>();
+};
+
+void TInstance::Listen(std::function<void(const TCommandLine&)> newObey)
+{
+    obey = std::move(newObey);
+    if (!IsFirst())
+        return;
+    arrivals = std::make_unique<QSocketNotifier>(listener, QSocketNotifier::Read);
+    QObject::connect(arrivals.get(), &QSocketNotifier::activated, [this] { Accept(); });
+}
+
+void TInstance::Accept()
+{
+    const int connection = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
+    if (connection < 0)
+        return;
+    if (IsSameUser(connection))
+        callers.push_back(std::make_unique<TCaller>(*this, connection));
+    else
+        close(connection);
+}

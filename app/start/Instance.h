@@ -1,0 +1,42 @@
+// app/start/Instance.h
+// The one window that a person has on a screen. A second start gives it what it was asked to do, and ends.
+//
+// A window that doesn't answer within a second is left alone: the second start then plays for itself, and the first
+// finds the request withdrawn when it wakes.
+#pragma once
+
+#include "app/start/CommandLine.h"
+
+#include <QSocketNotifier>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+class TInstance {
+public:
+    // `identity` is that of the settings: copies of the program with one of their own run side by side.
+    explicit TInstance(const QString& identity);
+    ~TInstance();
+
+    // Before there is a window. True: another one does it, and this start is over. Otherwise this start is the first
+    // from now on, if there is none.
+    bool SendCommandLineToInstance(const TCommandLine& line);
+    bool IsFirst() const { return listener >= 0; }
+
+    // What later starts ask for, as soon as the interface's event loop runs.
+    void Listen(std::function<void(const TCommandLine&)> obey);
+    void Resign(); // this one ends, and the next start is the first
+
+private:
+    class TCaller;
+
+    bool BecomeFirst();
+    void Accept();
+
+    const QByteArray address;
+    int listener = -1;
+    std::function<void(const TCommandLine&)> obey;
+    std::unique_ptr<QSocketNotifier> arrivals;
+    std::vector<std::unique_ptr<TCaller>> callers;
+};

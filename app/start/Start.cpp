@@ -1,0 +1,125 @@
+#include "app/start/Start.h"
+
+#include "app/MainForm.h"
+#include "app/start/FirstSettings.h"
+#include "app/start/Instance.h"
+#include "app/start/Profile.h"
+#include "engine/MediaLibraries.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Background.h"
+#include "platform/threads/Post.h"
+#include "widgets/MessageForm.h"
+#include "widgets/ProgramIcon.h"
+#include "widgets/Translator.h"
+
+#include <QApplication>
+
+#include <csignal>
+#include <cstdlib>
+#include <fontconfig/fontconfig.h>
+#include <sys/resource.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+constexpr Time longestFarewell = second;
+
+QString CurrentFolder()
+{
+    char* folder = getcwd(nullptr, 0);
+    const QString name = folder ? NameFromNative(folder) : QString("/");
+    std::free(folder);
+    return name;
+}
+
+// A session that ends, and Ctrl+C in a terminal, close the window as a person would.
+class TEndSignals {
+public:
+    explicit TEndSignals(QWidget& window)
+    {
+        if (pipe(ends) != 0)
+            return;
+        news = std::make_unique<QSocketNotifier>(ends[0], QSocketNotifier::Read);
+        QObject::connect(news.get(), &QSocketNotifier::activated, &window, [this, &window] {
+            news->setEnabled(false);
+            window.close();
+        });
+        for (const int signal : { SIGTERM, SIGINT, SIGHUP })
+            std::signal(signal, [](int number) {
+                (void)!write(ends[1], "", 1);
+                std::signal(number, SIG_DFL); // who asks twice doesn't want to wait
+            });
+    }
+
+private:
+    static inline int ends[2] = { -1, -1 };
+    std::unique_ptr<QSocketNotifier> news;
+};
+
+// Only an administrator may go above the normal one.
+void ChoosePriority(TTntRegistry& settings)
+{
+    constexpr int niceness[] = { 19, 10, 0, -5, -10, -20 }; // from "only when nothing else runs" to "real time"
+    const int chosen = settings.OpenArea().ReadOptionInteger("PlayPriorityClass", 3);
+    if (chosen >= 0 && chosen < int(std::size(niceness)))
+        (void)setpriority(PRIO_PROCESS, 0, niceness[chosen]);
+}
+
+int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
+    const TCommandLine& line)
+{
+    // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
+    qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
+    ChoosePriority(settings);         // before there are other threads, which inherit it
+    const std::jthread fonts(FcInit); // their lists are read while the toolkit connects to the screen
+    QApplication application(argc, argv);
+    QApplication::setApplicationDisplayName("The Vantorel");
+    QApplication::setWindowIcon(ProgramIcon());
+    QApplication::setQuitOnLastWindowClosed(false);
+    profile.WriteOptions(settings);
+    InstallFirstSettings(settings);
+    TTranslator translator(settings);
+    translator.LoadLanguage();
+    profile.LoadAutorunUrls();
+
+    TMainForm window(profile, settings, translator);
+    const TEndSignals endSignals(window);
+    instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
+    window.Start(line);
+    const int result = QApplication::exec();
+    instance.Resign();
+    return result;
+}
+
+} // namespace
+
+int StartPlayer(int argc, char** argv)
+{
+    const QList<QByteArray> arguments(argv + std::min(argc, 1), argv + argc);
+    const TCommandLine line = TCommandLine::Parse(arguments, CurrentFolder());
+
+    const TProfile profile;
+    TTntRegistry settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
+        if (qApp)
+            Post(qApp, [error] { WideMessageDlg(error, WarningMessage); });
+    });
+    profile.SelectSettingsProfile(settings);
+    TInstance instance(profile.IdentfyKey);
+    if (TProfile::IsSingleInstance(settings) && instance.SendCommandLineToInstance(line))
+        return 0;
+
+    if (!line.Names.isEmpty())
+        RunInBackground(LoadMediaLibraries); // while the window is made
+    profile.ForgetTemporary(settings);
+    const int result = RunWindow(argc, argv, profile, settings, instance, line);
+    profile.ForgetTemporary(settings);
+
+    // A file system that hangs holds up a thread, but not the end.
+    if (!TOpening::AllGone(longestFarewell)) {
+        settings.Flush();
+        std::_Exit(result);
+    }
+    return result;
+}

@@ -1,0 +1,5 @@
+// app/start/Start.h
+// The program from its start to its end.
+#pragma once
+
+int StartPlayer(int argc, char** argv);

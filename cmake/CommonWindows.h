@@ -1,0 +1,10 @@
+// The same for the rooms that have windows.
+#pragma once
+
+#include "Common.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QPainter>
+#include <QTimer>
+#include <QtEvents>

@@ -1,0 +1,88 @@
+// core/texts/MessageTable.h
+// Every text that a person sees outside the forms, by name: Texts::BaseAlbum, Texts::PlaySeekMsg[2],
+// Texts::VolumeLevelMsg.With(50). Texts are Korean until a language file replaces them; a line break is "\n".
+// They stand in core/texts/, one file for each matter, and in English in core/English.ini.
+#pragma once
+
+#include "core/texts/Placeholders.h"
+
+#include <QString>
+
+#include <array>
+
+class TMemWideIniFile;
+
+// One text: its key in language files, and what it says without one. A room that needs a text which isn't in the
+// table defines it in its own .cpp file and translates it in its own English.ini:
+// constexpr TMessage noSuchSkin { "NoSuchSkin", "..." };
+class TMessage {
+public:
+    constexpr TMessage(const char* key, const char* standard, int index = -1)
+        : key(key)
+        , standard(standard)
+        , index(index)
+    {
+    }
+
+    QString Key() const;
+    QString Text() const; // on any thread
+    operator QString() const { return Text(); }
+
+    // With its placeholders filled.
+    template <class... Values> QString With(const Values&... values) const
+    {
+        return FillPlaceholders(Text(), { TPlaceholderValue(values)... });
+    }
+
+private:
+    const char* key;
+    const char* standard;
+    int index; // in a TMessageArray, whose key it follows
+};
+
+// A numbered row of texts.
+template <size_t count> class TMessageArray {
+public:
+    template <class... Standards>
+    constexpr TMessageArray(const char* key, Standards... standards)
+        : key(key)
+        , standards { standards... }
+    {
+    }
+
+    int GetCount() const { return int(count); }
+    TMessage operator[](int index) const // outside the row: an empty text
+    {
+        return index >= 0 && index < GetCount() ? TMessage(key, standards[index], index) : TMessage("", "");
+    }
+
+private:
+    const char* key;
+    std::array<const char*, count> standards;
+};
+template <class... Standards> TMessageArray(const char*, Standards...) -> TMessageArray<sizeof...(Standards)>;
+
+namespace Texts {
+#define TEXT(name, standard) inline constexpr TMessage name { #name, standard };
+#define TEXT_AS(name, key, standard) inline constexpr TMessage name { key, standard };
+#define TEXTS(name, ...) inline constexpr TMessageArray name { #name, __VA_ARGS__ };
+#include "core/texts/AllTexts.inc"
+#undef TEXT
+#undef TEXT_AS
+#undef TEXTS
+} // namespace Texts
+
+// What a language file says about the look of texts.
+struct TLanguageFonts {
+    int GlobalFontSize = 0;   // in points; only sizes above 4 are used
+    QString GlobalFontName;   // empty: each form's own
+    int DefaultCharSet = 129; // see CharsetToCodePage
+};
+const TLanguageFonts& LanguageFonts();
+
+// Takes the texts, the fonts and the code page of a language file. What the file lacks stays as it is.
+void LoadLanguageMessages(const TMemWideIniFile& file);
+void ForgetLanguageMessages(); // the built-in ones hold again
+
+// Takes only the web addresses; a distributor's "Autorun.inf" may replace them in every language.
+void LoadUrlOverrides(const TMemWideIniFile& file);

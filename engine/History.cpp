@@ -1,0 +1,95 @@
+#include "engine/History.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/Opening.h"
+#include "engine/UrlHistory.h"
+#include "playlist/PlayList.h"
+
+namespace {
+
+constexpr auto filesKey = "LastViewFile";
+constexpr auto subtitlesKey = "LastCaptionKey";
+constexpr int mostSubtitles = 30;
+
+QString Toggle(TOption<bool>& option, const TMessageArray<2>& messages)
+{
+    option.Set(!option);
+    return messages[option];
+}
+
+} // namespace
+
+THistory::THistory(TPlayer& player, TTntRegistry& settings)
+    : TPlayerListener(player.Listeners)
+    , Options(settings.Options().Get<THistoryOptions>())
+    , player(player)
+    , settings(settings)
+{
+}
+
+void THistory::Load() { player.PlayList->LastViewFiles = settings.OpenRoot().Open(filesKey).GetValueNames(); }
+
+void THistory::Store()
+{
+    const TSettingsKey root = settings.OpenRoot();
+    root.DeleteKey(filesKey);
+    if (!Options.KeepLastFile)
+        return;
+    const TSettingsKey files = root.Open(filesKey);
+    for (const QString& name : player.PlayList->LastViewFiles)
+        files.WriteString(AddressWithoutPassword(name), {});
+}
+
+QString THistory::ToggleKeepLastFile()
+{
+    const QString message = Toggle(Options.KeepLastFile, Texts::KeepHistoryListMsg);
+    Store();
+    return message;
+}
+
+QString THistory::ToggleKeepLastCaption() { return Toggle(Options.KeepLastCaption, Texts::KeepHistoryListMsg); }
+QString THistory::ToggleAutoDelLastFile() { return Toggle(Options.AutoDelLastFile, Texts::CheckLastFileMsg); }
+QString THistory::ToggleAutoDelLastCaption() { return Toggle(Options.AutoDelLastCaption, Texts::CheckLastFileMsg); }
+
+QString THistory::ClearFiles()
+{
+    player.PlayList->LastViewFiles.clear();
+    settings.OpenRoot().DeleteKey(filesKey);
+    return Texts::ClearHistoryListMsg;
+}
+
+QString THistory::ClearSubtitles()
+{
+    settings.OpenRoot().DeleteKey(subtitlesKey);
+    return Texts::ClearHistoryListMsg;
+}
+
+void THistory::AddSubtitleHistory(const QString& subtitle, const QString& film)
+{
+    const TSettingsKey root = settings.OpenRoot();
+    if (!Options.KeepLastCaption) {
+        root.DeleteKey(subtitlesKey);
+        return;
+    }
+    if (subtitle.isEmpty() || film.isEmpty())
+        return;
+    const TSettingsKey key = root.Open(subtitlesKey);
+    const QString name = AddressWithoutPassword(subtitle);
+    key.DeleteValue(name); // so that it becomes the newest
+    key.WriteString(name, AddressWithoutPassword(film));
+    const QStringList stored = key.GetValueNames();
+    for (qsizetype i = 0; i < stored.size() - mostSubtitles; i++)
+        key.DeleteValue(stored[i]);
+}
+
+void THistory::RecentSubtitleClick(const QString& subtitle)
+{
+    TOpenRequest request;
+    request.FileName = settings.OpenRoot().Open(subtitlesKey).ReadString(subtitle);
+    request.SubtitleFile = subtitle;
+    if (player.Now.FileName.isEmpty() && !request.FileName.isEmpty())
+        player.Opening->Open(std::move(request));
+    else
+        player.Subtitles->LoadSubtitleFile(subtitle);
+}

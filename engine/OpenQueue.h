@@ -1,0 +1,28 @@
+// engine/OpenQueue.h
+// Names on their way into the playlist. Workers look them up and end in any order; the playlist gets them in the order
+// in which they were given, as when a file manager starts the player once for each chosen file.
+#pragma once
+
+#include "engine/Player.h"
+
+#include <memory>
+
+class TOpenQueue {
+public:
+    explicit TOpenQueue(TPlayer& player)
+        : player(player)
+    {
+    }
+
+    // Names may be patterns. Opening waits for nothing that came before, so a file system that hangs can be left
+    // behind.
+    void Open(TListRequest request);
+    void Add(const QStringList& names);
+
+private:
+    class TTurn;
+
+    TPlayer& player;
+    std::shared_ptr<TTurn> last;
+    int asked = 0, opened = 0; // numbers of the latest opens
+};

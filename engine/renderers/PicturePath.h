@@ -1,0 +1,32 @@
+// engine/renderers/PicturePath.h
+// From the picture's decoder to the screen: the renderer of the chosen kind, and the player's transform before it.
+#pragma once
+
+#include "engine/renderers/Wiring.h"
+
+#include <array>
+
+class Screen;
+struct TPlayer;
+
+struct TRendererKind {
+    enum TFrames { AsDecoded, Yuv, Rgb, Unseen };
+
+    const char* MenuText;
+    const char* GraphName;
+    TFrames Frames; // what it takes
+    bool HasShaders;
+};
+
+// What was chosen for one graph, so that it can be wired on another thread.
+struct TPicturePath {
+    static const std::array<TRendererKind, 19>& Kinds(); // the index is what "VideoRenderDevice" stores
+    static TPicturePath Choose(const TPlayer& player, TMakeTransform make);
+
+    // On a stopped graph, as often as wanted. Answers with the transform; null: there is none.
+    std::shared_ptr<Filter> CreateVideoRenderer(FilterGraph& graph, const TFilterContext& context) const;
+    static void GiveScreen(FilterGraph& graph, const std::shared_ptr<Screen>& screen); // once it is the item's
+
+    const TRendererKind* Kind = nullptr;
+    TMakeTransform MakeTransform; // unset: none
+};

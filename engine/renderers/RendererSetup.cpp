@@ -1,0 +1,71 @@
+#include "engine/renderers/RendererSetup.h"
+
+#include "engine/Playback.h"
+
+TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& context) const
+{
+    return { Picture.CreateVideoRenderer(graph, context), Sound.SetupAudioPath(graph, context) };
+}
+
+TRendererSetup::TRendererSetup(TPlayer& player, TTntRegistry& settings)
+    : Options(settings.Options().Get<TRendererOptions>())
+    , player(player)
+{
+}
+
+void TRendererSetup::ChooseKind(int kind)
+{
+    Options.VideoRenderDevice.Set(kind);
+    SetUpAgain();
+}
+
+void TRendererSetup::ChooseDevice(int number)
+{
+    Options.AudioOutDevice.Set(number);
+    SetUpAgain();
+}
+
+TRendererChoice TRendererSetup::Choose() const
+{
+    return { TPicturePath::Choose(player, MakeVideoTransform), TSoundPath::Choose(player, MakeAudioTransform) };
+}
+
+void TRendererSetup::Take(FilterGraph& graph, const TFilterContext& itemContext, TTransforms wired)
+{
+    context = itemContext;
+    transforms = std::move(wired);
+    TPicturePath::GiveScreen(graph, PictureScreen);
+}
+
+void TRendererSetup::Forget()
+{
+    context = {};
+    transforms = {};
+}
+
+// The graph's own thread does it, between a stop and a start.
+void TRendererSetup::SetUpAgain()
+{
+    const auto& graph = player.Playback->Graph();
+    if (!graph)
+        return;
+    graph->Later([this, choice = Choose(), context = context, screen = PictureScreen](FilterGraph& graph) {
+        if (context.Stop.stop_requested())
+            return;
+        const State before = graph.GetState();
+        (void)graph.Stop();
+        TTransforms wired = choice.Wire(graph, context);
+        TPicturePath::GiveScreen(graph, screen);
+        Post(QCoreApplication::instance(), [this, wired = std::move(wired), stop = context.Stop] {
+            if (!stop.stop_requested()) // then the item is open, and this lives
+                transforms = wired;
+        });
+        if (graph.GetState() != State::Stopped) // somebody has commanded it meanwhile
+            return;
+        if (before == State::Running)
+            (void)graph.Run();
+        else if (before == State::Paused)
+            (void)graph.Pause();
+    });
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}

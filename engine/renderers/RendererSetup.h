@@ -1,0 +1,52 @@
+// engine/renderers/RendererSetup.h
+// Chooses what shows an item's pictures and what plays its sound, and puts the player's own transforms before them.
+// The interface chooses, a worker wires. Both can be changed while a film plays.
+#pragma once
+
+#include "engine/renderers/PicturePath.h"
+#include "engine/renderers/RendererOptions.h"
+#include "engine/renderers/SoundPath.h"
+#include "filterbase/FilterContext.h"
+
+struct TTransforms {
+    std::shared_ptr<Filter> Video; // null: there is none
+    std::vector<std::shared_ptr<Filter>> Audio;
+};
+
+struct TRendererChoice {
+    TTransforms Wire(FilterGraph& graph, const TFilterContext& context) const; // a stopped graph, off the interface
+
+    TPicturePath Picture;
+    TSoundPath Sound;
+};
+
+class TRendererSetup {
+public:
+    TRendererSetup(TPlayer& player, TTntRegistry& settings);
+
+    // Where pictures are shown; set before anything is opened.
+    std::shared_ptr<Screen> PictureScreen;
+
+    // The choices. They hold at once, also for what plays.
+    void ChooseKind(int kind);     // of TPicturePath::Kinds
+    void ChooseDevice(int number); // of SoundDevices
+    void SetUpAgain();             // after another option of these was changed
+
+    // Make the player's own transforms, on any thread; unset: there is none.
+    TMakeTransform MakeVideoTransform, MakeAudioTransform;
+    const TTransforms& Transforms() const { return transforms; } // of the open item
+
+    // For opening and closing, in this order.
+    TRendererChoice Choose() const;
+    void Take(FilterGraph& graph, const TFilterContext& context, TTransforms wired);
+    void Forget();
+
+    TRendererOptions& Options;
+
+private:
+    TPlayer& player;
+
+    // Of the open item.
+    TFilterContext context;
+    TTransforms transforms;
+};

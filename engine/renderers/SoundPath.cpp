@@ -1,0 +1,85 @@
+#include "engine/renderers/SoundPath.h"
+
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
+#include "platform/filters/SoundRenderer.h"
+#include "platform/filters/Tee.h"
+
+namespace {
+
+constexpr auto audioTransform = "VTL Audio Transform";
+constexpr auto secondDevice = "Second Sound Device";
+constexpr auto teeName = "Inf Tee";
+
+std::vector<std::shared_ptr<Filter>> SoundRenderers(const FilterGraph& graph)
+{
+    auto filters = graph.Filters();
+    std::erase_if(filters, [](const auto& filter) { return !Query<IBasicAudio>(filter); });
+    return filters;
+}
+
+std::optional<QString> DeviceId(int number)
+{
+    const auto devices = number > 0 ? SoundDevices() : std::vector<SoundDevice>();
+    return size_t(number) < devices.size() ? std::optional(devices[size_t(number)].id) : std::nullopt;
+}
+
+// The same sound on another device too.
+void AddSecondDevice(FilterGraph& graph, const std::shared_ptr<Filter>& renderer, const QString& device)
+{
+    OutputPin* from = Above(*renderer);
+    const auto tee = std::make_shared<Tee>();
+    const auto second = std::make_shared<SoundRenderer>();
+    second->SetDevice(device);
+    if (const auto first = Query<IBasicAudio>(renderer)) {
+        (void)second->SetVolume(first->Volume());
+        (void)second->SetBalance(first->Balance());
+    }
+    (void)graph.Disconnect(*from);
+    (void)graph.Add(tee, teeName);
+    if (Failed(graph.ConnectDirect(*from, tee->Input()))
+        || Failed(graph.ConnectDirect(*OutputsOf(*tee).back(), *InputsOf(*renderer).front()))) {
+        (void)graph.Remove(tee);
+        Connect(graph, *from, *renderer);
+        return;
+    }
+    (void)graph.Add(second, secondDevice);
+    (void)graph.ConnectDirect(*OutputsOf(*tee).back(), second->Input());
+}
+
+} // namespace
+
+TSoundPath TSoundPath::Choose(const TPlayer& player, TMakeTransform make)
+{
+    const TRendererOptions& options = player.Renderers->Options;
+    const bool transforms = !options.FastestMode && options.AudioTransType < TRendererOptions::None;
+    return { options.AudioOutDevice, options.AltAudioOutDevice, transforms ? std::move(make) : nullptr,
+        options.AudioTransType == TRendererOptions::InPlace };
+}
+
+std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& graph, const TFilterContext& context) const
+{
+    std::vector<std::shared_ptr<Filter>> transforms;
+    if (const auto second = graph.FindByName(secondDevice))
+        (void)graph.Remove(second);
+    const auto renderers = SoundRenderers(graph);
+    for (size_t i = 0; i < renderers.size(); i++) {
+        Filter& renderer = *renderers[i];
+        Bypass(graph, renderer, teeName);
+        OutputPin* from = Bypass(graph, renderer, audioTransform);
+        if (!from)
+            continue;
+        QString name = audioTransform;
+        if (renderers.size() > 1)
+            name += ' ' + QString::number(i);
+        name += IsInPlace ? "(Inpalce)" : "(Copy)"; // spelt so where graphs are stored
+        const auto transform = MakeTransform ? MakeTransform(context) : nullptr;
+        if (ConnectThrough(graph, *from, transform, name, renderer))
+            transforms.push_back(transform);
+        if (const auto target = Query<ISoundTarget>(renderers[i]))
+            target->SetDevice(DeviceId(Device).value_or(QString()));
+    }
+    if (const auto second = DeviceId(SecondDevice); second && !renderers.empty())
+        AddSecondDevice(graph, renderers.back(), *second);
+    return transforms;
+}

@@ -1,0 +1,19 @@
+// engine/renderers/SoundPath.h
+// From the sound's decoders to the devices, with the player's transform before each renderer.
+#pragma once
+
+#include "engine/renderers/Wiring.h"
+
+struct TPlayer;
+
+// What was chosen for one graph, so that it can be wired on another thread.
+struct TSoundPath {
+    static TSoundPath Choose(const TPlayer& player, TMakeTransform make);
+
+    // On a stopped graph, as often as wanted; it may wait for the sound server. Answers with the transforms.
+    std::vector<std::shared_ptr<Filter>> SetupAudioPath(FilterGraph& graph, const TFilterContext& context) const;
+
+    int Device = 0, SecondDevice = 0; // in the list of devices; 0: the machine's choice, and none
+    TMakeTransform MakeTransform;     // unset: none
+    bool IsInPlace = false;           // the transform
+};

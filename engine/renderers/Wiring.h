@@ -1,0 +1,20 @@
+// engine/renderers/Wiring.h
+// Puts filters before a renderer of a stopped graph, and takes them out again.
+#pragma once
+
+#include "platform/graph/FilterGraph.h"
+
+struct TFilterContext;
+
+using TMakeTransform = std::function<std::shared_ptr<Filter>(const TFilterContext&)>; // may answer null
+
+OutputPin* Above(Filter& filter); // what feeds its first input; null: nothing
+
+// Takes the filters of that name, which an earlier set-up has put before a filter, out again. What feeds it now.
+OutputPin* Bypass(FilterGraph& graph, Filter& filter, const char* name);
+
+bool Connect(FilterGraph& graph, OutputPin& from, Filter& to); // through others where it must
+
+// `transform` may be null, or refuse: then the two are connected without it. True: it stands between them.
+bool ConnectThrough(
+    FilterGraph& graph, OutputPin& from, const std::shared_ptr<Filter>& transform, const QString& name, Filter& to);

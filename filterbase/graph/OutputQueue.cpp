@@ -1,0 +1,108 @@
+#include "filterbase/graph/OutputQueue.h"
+
+TBCOutputQueue::TBCOutputQueue(OutputPin& from)
+    : from(from)
+    , worker([this](std::stop_token stop) { Work(stop); })
+{
+}
+
+Result TBCOutputQueue::Receive(SampleRef sample)
+{
+    if (!sample->type) // the connection's may be another one by the time of delivery
+        sample->type = from.SharedType();
+    return Queue(std::move(sample));
+}
+
+Result TBCOutputQueue::EOS() { return Queue(TEndOfStream {}); }
+
+Result TBCOutputQueue::NewSegment(Time start, Time stop, double rate) { return Queue(TSegment { start, stop, rate }); }
+
+Result TBCOutputQueue::Queue(TEntry entry)
+{
+    std::lock_guard hold(lock);
+    if (result == S_OK) {
+        entries.push_back(std::move(entry));
+        changed.notify_all();
+    }
+    return result;
+}
+
+// By the pin's base class: its own operations lead into this queue.
+Result TBCOutputQueue::Deliver(TEntry entry)
+{
+    if (auto* sample = std::get_if<SampleRef>(&entry))
+        return from.OutputPin::Deliver(std::move(*sample));
+    if (const auto* segment = std::get_if<TSegment>(&entry)) {
+        from.OutputPin::DeliverNewSegment(segment->start, segment->stop, segment->rate);
+        return S_OK;
+    }
+    (void)from.OutputPin::DeliverEndOfStream();
+    return S_OK;
+}
+
+void TBCOutputQueue::Work(std::stop_token stop)
+{
+    std::unique_lock hold(lock);
+    while (changed.wait(hold, stop, [this] { return !entries.empty(); }) && !stop.stop_requested()) {
+        TEntry entry = std::move(entries.front());
+        entries.pop_front();
+        isDelivering = true;
+        const bool isWanted = result == S_OK;
+        hold.unlock();
+        const Result answer = isWanted ? Deliver(std::move(entry)) : S_OK;
+        entry = {}; // a sample returns to its pool without the lock
+        hold.lock();
+        isDelivering = false;
+        if (result == S_OK) // a flush may have begun meanwhile
+            result = answer;
+        changed.notify_all();
+    }
+}
+
+void TBCOutputQueue::BeginFlush()
+{
+    std::deque<TEntry> dropped;
+    {
+        std::lock_guard hold(lock);
+        isFlushing = true;
+        if (result == S_OK)
+            result = S_FALSE;
+        dropped.swap(entries);
+        changed.notify_all();
+    }
+    from.OutputPin::DeliverBeginFlush(); // frees the worker
+}
+
+void TBCOutputQueue::EndFlush()
+{
+    {
+        std::lock_guard hold(lock);
+        if (!isFlushing)
+            return;
+    }
+    WaitUntilIdle();
+    from.OutputPin::DeliverEndFlush();
+    std::lock_guard hold(lock);
+    isFlushing = false;
+    result = S_OK;
+}
+
+bool TBCOutputQueue::IsIdle() const
+{
+    std::lock_guard hold(lock);
+    return entries.empty() && !isDelivering;
+}
+
+void TBCOutputQueue::WaitUntilIdle()
+{
+    std::unique_lock hold(lock);
+    changed.wait(hold, [this] { return entries.empty() && !isDelivering; });
+}
+
+void TBCOutputQueue::Reset()
+{
+    WaitUntilIdle();
+    std::lock_guard hold(lock);
+    if (!isFlushing)
+        result = S_OK;
+}

@@ -1,0 +1,243 @@
+#include "forms/tools/OpenDialog.h"
+
+#include "core/settings/TntRegistry.h"
+#include "core/texts/MessageTable.h"
+#include "engine/Opening.h"
+#include "engine/Player.h"
+#include "forms/tools/DirectGoForm.h"
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "playlist/FolderFiles.h"
+#include "playlist/PlayList.h"
+#include "widgets/Translator.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QListWidget>
+#include <QMenu>
+#include <QPointer>
+#include <QPushButton>
+#include <QStandardPaths>
+
+namespace {
+
+constexpr TMessage lookIn { "OpenDlgLookIn", "찾는 위치:" };
+constexpr TMessage fileName { "OpenDlgFileName", "파일 이름:" };
+constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
+constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 코드로 된 이름:" };
+constexpr TMessage open { "OpenDlgOpen", "열기" };
+constexpr TMessage cancel { "OpenDlgCancel", "취소" };
+
+// "label|*.avi;*.mkv|..." as the dialog wants it: "label (*.avi *.mkv)".
+QStringList NameFilters(const QString& filter)
+{
+    QStringList filters;
+    const QStringList parts = filter.split(u'|');
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
+        filters +=
+            parts[i] + " (" + (parts[i + 1] == u"*.*" ? QString("*") : QString(parts[i + 1]).replace(u';', u' ')) + ')';
+    return filters;
+}
+
+// The keys of the first entries are 1 to 9 and 0, then come letters.
+QString Accelerator(int index)
+{
+    if (index > 9 + 'Z' - 'A' + 1)
+        return {};
+    const char key = index < 9 ? char('1' + index) : index == 9 ? '0' : char('A' + index - 10);
+    return QStringLiteral("&%1 - ").arg(key);
+}
+
+} // namespace
+
+TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner)
+    : QFileDialog(owner)
+    , player(player)
+    , settings(settings)
+{
+    setObjectName("OpenDialog");
+    setAttribute(Qt::WA_DeleteOnClose);
+    setOption(DontUseNativeDialog); // it has no room for the buttons
+    setOption(HideNameFilterDetails);
+    setFileMode(ExistingFiles);
+    setNameFilters(NameFilters(player.Opening->FileTypes.OpenDialogFilter()));
+    setLabelText(LookIn, lookIn);
+    setLabelText(FileName, fileName);
+    setLabelText(FileType, fileType);
+    setLabelText(Accept, ::open);
+    setLabelText(Reject, cancel);
+    setWindowTitle(::open);
+    setDirectory(StartFolder());
+    if (!player.Now.FileName.isEmpty())
+        setWindowTitle(NameInFolder(player.Now.FileName));
+    AddForeignNames();
+    AddButtons();
+    TTranslator::ApplyLanguage(*this);
+    connect(this, &QFileDialog::filesSelected, this, [this] { OnChosen(ChosenNames()); });
+}
+
+QString TWideOpenDialog::StartFolder() const
+{
+    const QString chosen = player.Opening->Options.InitFolder;
+    if (!chosen.isEmpty())
+        return chosen;
+    const QString& playing = player.Now.FileName;
+    const QString last = playing.isEmpty() ? settings.OpenIdentity().ReadString("LastFileName") : playing;
+    if (!last.isEmpty() && !IsWebAddress(last) && FolderExists(FolderOfFile(last)))
+        return FolderOfFile(last);
+    const QString films = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
+    return FolderExists(films) ? films : QStandardPaths::writableLocation(QStandardPaths::HomeLocation);
+}
+
+// ---- names in another encoding --------------------------------------------------------------------
+
+// Old archives and discs bring names that aren't UTF-8, and the toolkit's list leaves them out.
+void TWideOpenDialog::AddForeignNames()
+{
+    auto* label = new QLabel(foreignNames, this);
+    foreign = new QListWidget(this);
+    foreign->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    foreign->setMaximumHeight(5 * fontMetrics().height());
+    if (auto* grid = qobject_cast<QGridLayout*>(layout())) {
+        grid->addWidget(label, grid->rowCount(), 0, 1, -1);
+        grid->addWidget(foreign, grid->rowCount(), 0, 1, -1);
+    }
+    const auto list = [this, label] {
+        label->hide();
+        foreign->hide();
+        foreign->clear();
+        const auto names = std::make_shared<QStringList>();
+        const QString folder = directory().absolutePath();
+        player.PlayList->InBackground(
+            [names, folder] {
+                for (const FileEntry& entry : ListFolder(folder)) {
+                    if (!entry.Name.isValidUtf16())
+                        *names += entry.Name;
+                }
+            },
+            [this, label, names, folder, dialog = QPointer(this)] {
+                if (!dialog || folder != directory().absolutePath())
+                    return;
+                for (const QString& name : *names) {
+                    auto* item = new QListWidgetItem(ReadableNames(NameInFolder(name)), foreign);
+                    item->setData(Qt::UserRole, name);
+                }
+                label->setVisible(!names->isEmpty());
+                foreign->setVisible(!names->isEmpty());
+            });
+    };
+    connect(this, &QFileDialog::directoryEntered, this, list);
+    connect(foreign, &QListWidget::itemActivated, this, [this] {
+        OnChosen(ChosenNames());
+        reject();
+    });
+    list();
+}
+
+QStringList TWideOpenDialog::ChosenNames() const
+{
+    QStringList names;
+    for (const QString& name : selectedFiles()) {
+        if (name != directory().absolutePath()) // it stands for no choice
+            names += name;
+    }
+    for (const QListWidgetItem* item : foreign->selectedItems())
+        names += item->data(Qt::UserRole).toString();
+    return names;
+}
+
+// ---- the strip of buttons -------------------------------------------------------------------------
+
+void TWideOpenDialog::AddButtons()
+{
+    auto* row = new QHBoxLayout;
+    const auto add = [&](const TMessage& text) {
+        auto* button = new QPushButton(text, this);
+        button->setAutoDefault(false);
+        row->addWidget(button);
+        return button;
+    };
+    directGo = new QMenu(this);
+    add(Texts::OpenDlgDirectGoMsg)->setMenu(directGo);
+    connect(directGo, &QMenu::aboutToShow, this, [this] { FillDirectGo(); });
+    connect(add(Texts::OpenDlgAllFileMsg), &QPushButton::clicked, this, [this] { OpenAll(false); });
+    connect(add(Texts::OpenDlgAllFileWithFolderMsg), &QPushButton::clicked, this, [this] { OpenAll(true); });
+    connect(add(Texts::OpenDlgSeamlessPlayback), &QPushButton::clicked, this, [this] { PlayJoined(); });
+    row->addStretch();
+    if (auto* grid = qobject_cast<QGridLayout*>(layout()))
+        grid->addLayout(row, grid->rowCount(), 0, 1, -1);
+}
+
+// ---- stored folders and files ---------------------------------------------------------------------
+
+void TWideOpenDialog::FillDirectGo()
+{
+    const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
+    directGo->clear();
+    directGo->addAction(
+        Texts::OpenDlgCurFileAddMsg, this, [this, stored] { StoreDirectGo(stored, selectedFiles().value(0)); });
+    directGo->addAction(
+        Texts::OpenDlgCurDirAddMsg, this, [this, stored] { StoreDirectGo(stored, directory().absolutePath()); });
+    directGo->addAction(
+        Texts::OpenDlgEditDirectGo, this, [this, stored] { (new TDirectGoForm(stored, this))->Show(); });
+    directGo->addSeparator();
+    const QStringList names = stored.GetValueNames();
+    for (int i = 0; i < names.size(); i++) {
+        const QString text = DirectGoCaption(stored, names[i]).replace(u'&', "&&");
+        directGo->addAction(Accelerator(i) + text, this, [this, name = names[i]] { GoTo(name); })->setToolTip(names[i]);
+    }
+}
+
+void TWideOpenDialog::GoTo(const QString& name)
+{
+    const auto found = LookAt(name);
+    const QString folder = found && found->IsFolder ? name : FolderOfFile(name);
+    if (!FolderExists(folder))
+        return;
+    setDirectory(folder);
+    if (found && !found->IsFolder)
+        selectFile(name);
+}
+
+// ---- more than the chosen files -------------------------------------------------------------------
+
+void TWideOpenDialog::OpenAll(bool withSubfolders)
+{
+    TPlayList& list = *player.PlayList;
+    const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
+    const QString folder = directory().absolutePath();
+    list.InBackground(
+        [entries, folder, withSubfolders, lists = list.Settings()] {
+            *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
+        },
+        [entries, &list, onlyAdds = OnlyAdds] {
+            if (entries->empty())
+                return;
+            if (!onlyAdds)
+                list.Clear();
+            list.AddEntries(std::move(*entries));
+            if (onlyAdds)
+                return;
+            list.Sort(TMyWideStrings::ByText);
+            list.PlayNext(true);
+        });
+    reject();
+}
+
+void TWideOpenDialog::PlayJoined()
+{
+    QStringList names = ChosenNames();
+    names.removeIf([](const QString& name) { return !FileExists(name); });
+    if (names.isEmpty())
+        return;
+    std::sort(names.begin(), names.end(),
+        [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
+    TOpenRequest request;
+    request.FileName = names.takeFirst();
+    request.JoinedParts = names;
+    player.PlayList->Clear();
+    player.PlayList->AddEntry({ request.FileName });
+    player.Opening->Open(std::move(request));
+    reject();
+}

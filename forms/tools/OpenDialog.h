@@ -1,0 +1,36 @@
+// forms/tools/OpenDialog.h
+// Asks for files to play. A strip of buttons below the list opens whole folders, joins the chosen files to one film,
+// and leads to the folders and files that a person has stored.
+#pragma once
+
+#include <QFileDialog>
+
+class QListWidget;
+class QMenu;
+class QPushButton;
+class TTntRegistry;
+struct TPlayer;
+
+class TWideOpenDialog : public QFileDialog {
+public:
+    TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner);
+
+    void GoTo(const QString& name); // a folder, or a file in its folder
+
+    std::function<void(const QStringList& names)> OnChosen;
+    bool OnlyAdds = false; // whole folders go to the end of the playlist, and nothing starts
+
+private:
+    QString StartFolder() const;
+    void AddForeignNames();
+    QStringList ChosenNames() const;
+    void AddButtons();
+    void FillDirectGo();
+    void OpenAll(bool withSubfolders);
+    void PlayJoined();
+
+    TPlayer& player;
+    TTntRegistry& settings;
+    QListWidget* foreign = nullptr;
+    QMenu* directGo = nullptr;
+};

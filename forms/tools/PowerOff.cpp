@@ -1,0 +1,37 @@
+#include "forms/tools/PowerOff.h"
+
+#include "core/texts/MessageTable.h"
+#include "widgets/Dialog.h"
+
+#include <QLabel>
+#include <QProcess>
+#include <QTimer>
+
+constexpr int patience = 30; // seconds
+constexpr TMessage countdown { "ShutdownCountdown", "%d초 뒤에 시스템을 종료합니다." };
+
+std::function<void()> PowerOffMachine = [] { QProcess::startDetached("systemctl", { "poweroff" }); };
+
+void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
+{
+    if (owner.findChild<QDialog*>("PromptShutSystemForm"))
+        return;
+    auto* dialog = new TDialog("PromptShutSystemForm", "시스템 종료", &owner);
+    QLabel& text = dialog->Label("CountdownLabel", countdown.With(patience));
+    text.setProperty("IsData", true);
+    dialog->Buttons(
+        { { "ShutdownButton", "지금 종료", TDialog::Accept }, { "CancelButton", "취소", TDialog::Cancel } });
+    QObject::connect(dialog, &QDialog::accepted, [then = std::move(then)] {
+        PowerOffMachine();
+        then();
+    });
+
+    auto* timer = new QTimer(dialog);
+    QObject::connect(timer, &QTimer::timeout, dialog, [dialog, &text, left = patience]() mutable {
+        text.setText(countdown.With(--left));
+        if (left <= 0)
+            dialog->accept();
+    });
+    timer->start(1000);
+    dialog->Show();
+}

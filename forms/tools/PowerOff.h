@@ -1,0 +1,12 @@
+// forms/tools/PowerOff.h
+#pragma once
+
+#include <functional>
+
+class QWidget;
+
+// Asks first, for who may still be there: after half a minute without an answer it is a yes.
+void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then);
+
+// Switches the machine off. Tests put something else here.
+extern std::function<void()> PowerOffMachine;

@@ -1,0 +1,8 @@
+// playlist/FindNames.h
+#pragma once
+
+#include <QStringList>
+
+// What names stand for: patterns become the names that fit, and a name that isn't there stays only as the first. It
+// looks at files, so a worker calls it.
+QStringList FindNames(const QStringList& names);

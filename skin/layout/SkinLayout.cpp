@@ -1,0 +1,218 @@
+#include "skin/layout/SkinLayout.h"
+
+#include "platform/window/SizeMove.h"
+#include "skin/SkinActions.h"
+#include "skin/SkinHost.h"
+#include "skin/controls/SkinAudioVisual.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinLabel.h"
+#include "skin/controls/SkinPicLabel.h"
+#include "skin/controls/SkinSlider.h"
+#include "skin/controls/SkinSplitter.h"
+#include "skin/controls/SkinStatic.h"
+#include "skin/controls/SkinTabControl.h"
+#include "skin/controls/SkinWebControl.h"
+#include "skin/layout/SkinLayoutBuilder.h"
+#include "skin/package/SkinPackage.h"
+
+#include <QMouseEvent>
+
+TSkinLayout::TSkinLayout(QWidget& panelParent, TSkinPanel& area, TSkinHost& host)
+    : Form(*panelParent.window())
+    , Mover(*new SizeMove(*panelParent.window())) // the window's child
+    , panelParent(panelParent)
+    , area(area)
+    , host(host)
+{
+    area.installEventFilter(this);
+}
+
+TSkinLayout::~TSkinLayout() { Clear(); }
+
+void TSkinLayout::Clear()
+{
+    const auto free = [](auto& controls) {
+        for (auto* control : controls)
+            delete control;
+        controls.clear();
+    };
+    free(Sliders);
+    free(TrackBars);
+    free(Labels);
+    free(PicLabels);
+    free(Buttons);
+    free(Statics);
+    free(WebControls);
+    free(Visuals);
+    for (TSkinTabControl* control : TabControls)
+        control->SetPage(nullptr);
+    free(TabControls);
+    for (auto panel = Panels.rbegin(); panel != Panels.rend(); ++panel) { // a panel may stand on an earlier one
+        delete (*panel)->Splitter;
+        delete *panel;
+    }
+    Panels.clear();
+    Logos.clear();
+    UserMenus.clear();
+    pictures.clear();
+    Info = {};
+    infoSection.clear();
+}
+
+void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound, const std::function<void()>& knowsInfo)
+{
+    Clear();
+    file = newFile;
+
+    // The window's own section goes first, wherever it stands.
+    QStringList sections = file.ReadSections();
+    for (qsizetype i = sections.size() - 1; i > 0; --i)
+        if (file.ReadString(sections[i], u"Type").trimmed().compare(u"INFO", Qt::CaseInsensitive) == 0) {
+            sections.move(i, 0);
+            break;
+        }
+    TSkinLayoutBuilder builder(*this, isForSound);
+    if (!sections.isEmpty())
+        builder.Build(sections.takeFirst());
+    if (knowsInfo)
+        knowsInfo();
+    for (const QString& section : std::as_const(sections))
+        builder.Build(section);
+
+    ShowPanels();
+    for (TSkinPanel* panel : Panels) {
+        panel->installEventFilter(this);
+        for (auto* control : panel->findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+            control->installEventFilter(this);
+        ArrangeChildren(*panel);
+    }
+    for (auto* control : area.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        control->installEventFilter(this);
+    ArrangeChildren(area);
+}
+
+int TSkinLayout::InfoInteger(QStringView key, int standard) const
+{
+    return file.ReadInteger(infoSection, key, standard);
+}
+
+QString TSkinLayout::InfoText(QStringView key, const QString& standard) const
+{
+    return file.ReadString(infoSection, key, standard);
+}
+
+bool TSkinLayout::HasAnimation() const
+{
+    return std::ranges::any_of(Logos, [](const TSkinLogo& logo) { return logo.Ticks > 0; });
+}
+
+void TSkinLayout::SetWindowActive(bool active)
+{
+    for (TSkinPanel* panel : Panels)
+        panel->SetWindowActive(active);
+    for (TSkinStatic* image : Statics)
+        image->SetWindowActive(active);
+    for (TSkinButton* button : Buttons)
+        if (Info.UseInactiveMode && button->UseInactiveMode)
+            button->SetWindowActive(active);
+}
+
+void TSkinLayout::Recolour()
+{
+    for (const auto& [fileName, picture] : pictures)
+        host.Package().LoadDIB(fileName, *picture);
+    for (TSkinPanel* panel : Panels) {
+        panel->RefreshBackground();
+        if (panel->Splitter)
+            panel->Splitter->RefreshBackground();
+    }
+    area.update();
+}
+
+void TSkinLayout::ShowPanels()
+{
+    for (TSkinPanel* panel : Panels) {
+        panel->setVisible(panel->IsOpen);
+        if (panel->Splitter)
+            panel->Splitter->setVisible(panel->IsOpen);
+    }
+}
+
+void TSkinLayout::HidePopups()
+{
+    for (TSkinPanel* panel : Panels)
+        if (panel->IsPopup && std::exchange(panel->IsOpen, false))
+            panel->hide();
+}
+
+void TSkinLayout::ChangePanel(TSkinPanel* panel)
+{
+    if (!panel)
+        return;
+    panel->IsOpen = !panel->IsToggled || !panel->IsOpen;
+    for (TSkinPanel* other : Panels)
+        if (other != panel && panel->GroupID > 0 && other->GroupID == panel->GroupID)
+            other->IsOpen = false;
+    ShowPanels();
+    if (panel->parentWidget() == &Form)
+        host.PanelsChanged(); // the main window docks them around its stage
+    else
+        ArrangeChildren(*panel->parentWidget());
+}
+
+// ---------------------------------------------------------------- the frameless window's frame
+
+bool TSkinLayout::eventFilter(QObject* watched, QEvent* event)
+{
+    auto* widget = static_cast<QWidget*>(watched);
+    const bool canChange = !Form.isMaximized() && !Form.isFullScreen();
+    const auto edgesUnder = [&](const QMouseEvent* mouse) {
+        const bool isSlider = dynamic_cast<TSkinSlider*>(widget); // needs its ends
+        return canChange && !isSlider ? Mover.EdgesAt(Form.mapFromGlobal(mouse->globalPosition().toPoint()))
+                                      : Qt::Edges();
+    };
+    switch (event->type()) {
+    case QEvent::MouseMove:
+        if (!static_cast<QMouseEvent*>(event)->buttons())
+            ShowEdgeCursor(widget, edgesUnder(static_cast<QMouseEvent*>(event)));
+        host.MouseMoved();
+        return false;
+    case QEvent::Leave:
+        ShowEdgeCursor(widget, {});
+        return false;
+    case QEvent::MouseButtonPress: {
+        const auto* mouse = static_cast<QMouseEvent*>(event);
+        const bool isGround = dynamic_cast<TSkinPanel*>(widget);
+        const Qt::Edges edges = edgesUnder(mouse);
+        if (isGround)
+            host.HidePopups();
+        if (mouse->button() == Qt::LeftButton && canChange && (isGround || edges)) {
+            Mover.Begin(edges, mouse->globalPosition().toPoint());
+            return true;
+        }
+        if (isGround)
+            host.Player().MouseClicked(mouse->button(), false);
+        return false;
+    }
+    case QEvent::MouseButtonDblClick:
+        if (dynamic_cast<TSkinPanel*>(widget))
+            host.Player().MouseClicked(static_cast<QMouseEvent*>(event)->button(), true);
+        return false;
+    default:
+        return false;
+    }
+}
+
+void TSkinLayout::ShowEdgeCursor(QWidget* under, Qt::Edges edges)
+{
+    if (edgeWidget && (edgeWidget != under || !edges)) {
+        ownCursor ? edgeWidget->setCursor(*ownCursor) : edgeWidget->unsetCursor();
+        edgeWidget = nullptr;
+    }
+    if (!edges)
+        return;
+    if (!edgeWidget)
+        ownCursor = under->testAttribute(Qt::WA_SetCursor) ? std::optional(under->cursor()) : std::nullopt;
+    edgeWidget = under;
+    under->setCursor(host.Cursor(SizeMove::CursorFor(edges)));
+}

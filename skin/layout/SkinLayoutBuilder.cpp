@@ -1,0 +1,431 @@
+#include "skin/layout/SkinLayoutBuilder.h"
+
+#include "core/CommandNames.h"
+#include "skin/LevelKinds.h"
+#include "skin/SkinActions.h"
+#include "skin/SkinCommands.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinOptions.h"
+#include "skin/StatusDisplay.h"
+#include "skin/controls/SkinAudioVisual.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinLabel.h"
+#include "skin/controls/SkinPicLabel.h"
+#include "skin/controls/SkinSlider.h"
+#include "skin/controls/SkinSplitter.h"
+#include "skin/controls/SkinStatic.h"
+#include "skin/controls/SkinTabControl.h"
+#include "skin/controls/SkinWebControl.h"
+#include "skin/package/SkinCursor.h"
+#include "skin/package/SkinFont.h"
+#include "skin/package/SkinPackage.h"
+
+// ---------------------------------------------------------------- keys
+
+bool TSkinLayoutBuilder::Has(const char* key) const
+{
+    return layout.file.ValueExists(section, QString::fromLatin1(key));
+}
+
+QString TSkinLayoutBuilder::Text(const char* key, const QString& standard) const
+{
+    return layout.file.ReadString(section, QString::fromLatin1(key), standard).trimmed();
+}
+
+int TSkinLayoutBuilder::Integer(const char* key, int standard) const
+{
+    const QString text = Text(key);
+    bool isNumber;
+    const int number = text.startsWith('$') ? int(text.mid(1).toUInt(&isNumber, 16)) : text.toInt(&isNumber);
+    return isNumber ? number : layout.file.ReadInteger(section, QString::fromLatin1(key), standard);
+}
+
+QColor TSkinLayoutBuilder::Color(const char* key, QColor standard) const
+{
+    if (!Has(key))
+        return standard;
+    const int value = Integer(key);
+    return { value & 255, value >> 8 & 255, value >> 16 & 255 };
+}
+
+void TSkinLayoutBuilder::Picture(const char* key, TFastDIB& picture, bool isOptional)
+{
+    const QString fileName = Text(key);
+    layout.host.Package().LoadDIB(fileName, picture, isOptional ? TSkinPackage::Optional : TSkinPackage::Wanted);
+    if (!picture.IsEmpty())
+        layout.pictures.emplace_back(fileName, &picture);
+}
+
+TSkinPlace TSkinLayoutBuilder::Place() const
+{
+    return { Integer("Left"), Integer("Top"), Integer("Width", 100), Integer("Height", 30), Boolean("HoriCenter"),
+        Boolean("VertCenter"), Integer("HoriOffset"), Integer("VertOffset") };
+}
+
+// ---------------------------------------------------------------- what all controls share
+
+TSkinPanel* TSkinLayoutBuilder::FindPanel(const QString& name) const
+{
+    for (TSkinPanel* panel : layout.Panels)
+        if (!name.isEmpty() && panel->objectName().compare(name, Qt::CaseInsensitive) == 0)
+            return panel;
+    return nullptr;
+}
+
+TSkinPanel& TSkinLayoutBuilder::ParentPanel() const
+{
+    TSkinPanel* panel = FindPanel(Text("Parent"));
+    return panel ? *panel : layout.area;
+}
+
+QWidget& TSkinLayoutBuilder::ParentOfPanel() const
+{
+    const QString name = Text("Parent");
+    if (TSkinPanel* panel = FindPanel(name))
+        return *panel;
+    if (auto* widget = name.isEmpty() ? nullptr : layout.Form.findChild<QWidget*>(name))
+        return *widget;
+    return layout.panelParent;
+}
+
+void TSkinLayoutBuilder::ReadCommon(TBaseSkinControl& control)
+{
+    control.setObjectName(section);
+    control.IsAllowed = Boolean("Enabled", !dynamic_cast<TSkinStatic*>(&control));
+    control.setEnabled(control.IsAllowed);
+    control.Align = ParseSkinAlign(Text("Align"));
+    control.Place = Place();
+    control.Limits = { Integer("LimitLeft"), Integer("LimitTop"), Integer("LimitWidth"), Integer("LimitHeight"),
+        Integer("LimitParentWidth"), Integer("LimitParentHeight") };
+    control.Maximums = { Integer("MaximumLeft"), Integer("MaximumTop"), Integer("MaximumWidth"),
+        Integer("MaximumHeight"), Integer("MaximumParentWidth"), Integer("MaximumParentHeight") };
+    ReadCursor(control);
+}
+
+void TSkinLayoutBuilder::ReadHint(TBaseSkinControl& control)
+{
+    control.Hint = Text("Hint");
+    control.setToolTip(layout.host.HintFor(control.Tag, control.Hint));
+}
+
+void TSkinLayoutBuilder::ReadCursor(QWidget& control)
+{
+    if (const QString fileName = Text("Cursor"); !fileName.isEmpty())
+        if (const auto cursor = LoadSkinCursor(layout.host.Package(), fileName))
+            control.setCursor(*cursor);
+}
+
+// ---------------------------------------------------------------- one type after the other
+
+void TSkinLayoutBuilder::Build(const QString& sectionName)
+{
+    section = sectionName;
+    static const QHash<QString, void (TSkinLayoutBuilder::*)()> builders {
+        { "INFO", &TSkinLayoutBuilder::BuildInfo },
+        { "PANEL", &TSkinLayoutBuilder::BuildPanel },
+        { "STATIC", &TSkinLayoutBuilder::BuildStatic },
+        { "BUTTON", &TSkinLayoutBuilder::BuildButton },
+        { "SLIDER", &TSkinLayoutBuilder::BuildSlider },
+        { "TRACKBAR", &TSkinLayoutBuilder::BuildTrackBar },
+        { "LABEL", &TSkinLayoutBuilder::BuildLabel },
+        { "NUMLABEL", &TSkinLayoutBuilder::BuildNumLabel },
+        { "AUDIOVISUAL", &TSkinLayoutBuilder::BuildAudioVisual },
+        { "WEBCTRL", &TSkinLayoutBuilder::BuildWebControl },
+        { "TABCONTROL", &TSkinLayoutBuilder::BuildTabControl },
+        { "LOGO", &TSkinLayoutBuilder::BuildLogo },
+        { "USERMENU", &TSkinLayoutBuilder::BuildUserMenu },
+    };
+    if (const auto builder = builders.value(Text("Type").toUpper()))
+        (this->*builder)();
+    else if (!Has("Type"))
+        if (auto* widget = layout.Form.findChild<QWidget*>(section)) // one of the window's own
+            widget->setVisible(Boolean("Visible", true));
+}
+
+void TSkinLayoutBuilder::BuildInfo()
+{
+    constexpr int mostMinimum = 600;
+    TSkinInfo& info = layout.Info;
+    layout.infoSection = section;
+    info.SkinRoundRect = Integer("SkinRoundRect");
+    info.SkinSizeFixed = Integer("SkinSizeFixed");
+    info.MinimumSize = { std::clamp(Integer("MinWidth", 200), 0, mostMinimum),
+        std::clamp(Integer("MinHeight"), 0, mostMinimum) };
+    info.Title = Text("Title");
+    info.NotUsingAudioVisual = Boolean("NotUsingAudioVisual");
+    info.BackStretch = Boolean("BackStretch", true);
+    info.BackColor = Color("BackColor", Qt::black);
+    info.SkinWidth = Integer("SkinWidth", -1);
+    info.SkinHeight = Integer("SkinHeight", -1);
+    info.BackBitmap = Text("BackBitmap");
+    info.UseInactiveMode = Boolean("UseInactiveMode", layout.host.Layout().Info.UseInactiveMode);
+}
+
+void TSkinLayoutBuilder::BuildPanel()
+{
+    QWidget& parent = ParentOfPanel();
+    auto* panel = new TSkinPanel(parent);
+    layout.Panels.push_back(panel);
+    panel->setObjectName(section);
+    panel->hide();
+    panel->Margin1 = Integer("Margin1");
+    panel->Margin2 = Integer("Margin2");
+    Picture("Image", panel->Image);
+    Picture("InactiveImage", panel->InactiveImage, true);
+    panel->Align = ParseSkinAlign(Text("Align"));
+    panel->Place = Place();
+    panel->UsingTransRgn = Boolean("UsingTransRgn");
+    panel->TransPoint = { Integer("TransX"), Integer("TransY") };
+    panel->Transparent = DrawMode(TDrawMode::Opaque);
+    panel->setEnabled(Boolean("Enabled", true));
+    ReadCursor(*panel);
+    panel->GroupID = Integer("GroupID");
+    panel->IsPopup = panel->GroupID != 0 && Boolean("Popup");
+    const int toggleMode = Integer("ToggleMode"); // 1 is closed, 2 open
+    panel->IsToggled = toggleMode > 0;
+    panel->IsOpen = panel->IsToggled ? toggleMode == 2 : panel->GroupID == 0; // a group's panels wait for their button
+    if (Boolean("HavePlaylist"))
+        layout.host.DockPlayList(*panel);
+    if (panel->IsToggled && panel->Align != TAlign::None && Boolean("HaveSplitter"))
+        BuildSplitter(*panel);
+}
+
+void TSkinLayoutBuilder::BuildSplitter(TSkinPanel& panel)
+{
+    auto* splitter = new TSkinSplitter(panel);
+    panel.Splitter = splitter;
+    splitter->Place = { 0, 0, Integer("SplitterWidth", 3), Integer("SplitterHeight", 3) };
+    splitter->Margin1 = Integer("SplitterMargin1");
+    splitter->Margin2 = Integer("SplitterMargin2");
+    Picture("SplitterImage", splitter->Image, true);
+    splitter->OnPosChanged = [&host = layout.host] { host.PanelsChanged(); };
+}
+
+void TSkinLayoutBuilder::BuildStatic()
+{
+    auto* image = new TSkinStatic(ParentPanel());
+    layout.Statics.push_back(image);
+    ReadCommon(*image);
+    image->Transparent = DrawMode(TDrawMode::ColorKey);
+    image->Margin1 = Integer("Margin1");
+    image->Margin2 = Integer("Margin2");
+    Picture("Image", image->Image);
+    Picture("InactiveImage", image->InactiveImage, true);
+    image->Tag = CommandNumberByName(Text("Command"));
+    layout.host.Actions().Connect(*image);
+}
+
+void TSkinLayoutBuilder::BuildButton()
+{
+    auto* button = new TSkinButton(ParentPanel());
+    layout.Buttons.push_back(button);
+    ReadCommon(*button);
+    button->Transparent = DrawMode(TDrawMode::ColorKey);
+    Picture("Image", button->Image);
+    button->Tag = CommandNumberByName(Text("Command"));
+    if (!layout.host.Options().NoDisplaySkinTooltip)
+        ReadHint(*button);
+    button->DownOffset = { Integer("DownOffsetX", 1), Integer("DownOffsetY", 1) };
+    button->GroupIndex = Integer("Group");
+    button->AllowAllUp = Boolean("AllowAllUp", true);
+    button->UsingTransRgn = Boolean("UsingTransRgn");
+    button->UseInactiveMode = Boolean("UseInactiveMode");
+    button->ClickInterval = Integer("ClickInterval");
+    button->ClickDelay = Integer("ClickDelay", button->ClickDelay);
+    button->Argument = Text(button->Tag == PopupUserMenuCommand ? "UserMenu" : "SkinIniName");
+    if (button->Tag == PanelChangeCommand) {
+        button->GroupPanel = FindPanel(Text("GroupPanel"));
+        if (button->GroupPanel) {
+            if (!button->GroupPanel->IsPopup) {
+                button->GroupIndex = button->GroupPanel->GroupID;
+                button->AllowAllUp = false;
+                button->SetDown(Boolean("GroupDefaut")); // the key's name in every skin
+            }
+            button->GroupPanel->IsOpen = button->IsDown();
+        }
+    }
+    layout.host.Actions().Connect(*button, layout);
+}
+
+void TSkinLayoutBuilder::BuildSlider()
+{
+    auto* slider = new TSkinSlider(ParentPanel());
+    layout.Sliders.push_back(slider);
+    ReadCommon(*slider);
+    slider->Margin1 = Integer("Margin1");
+    slider->Margin2 = Integer("Margin2");
+    Picture("Slider1", slider->BarImage);
+    Picture("Slider2", slider->Bar2Image);
+    Picture("Thumb", slider->ThumbImage);
+    slider->MarkBottom = Boolean("MarkBottom");
+    slider->Tag = SliderKindByName(Text("Command"));
+    slider->Transparent = DrawMode(TDrawMode::ColorKey);
+    if (slider->Tag == SeekLevel) {
+        Picture("Mark1Image", slider->Mark1Image, true);
+        Picture("Mark2Image", slider->Mark2Image, true);
+        Picture("MarkLineImage", slider->MarkLineImage, true);
+        Picture("BookMarkImage", slider->BookMarkImage, true);
+    }
+    slider->IsLit = slider->Tag != BalanceLevel;
+    layout.host.Actions().ConnectSlider(*slider);
+}
+
+void TSkinLayoutBuilder::BuildTrackBar()
+{
+    auto* slider = new TSkinSlider(ParentPanel());
+    layout.TrackBars.push_back(slider);
+    slider->TrackBarStyle = true;
+    ReadCommon(*slider);
+    slider->VertSlider = Boolean("Vert");
+    Picture("Slider1", slider->BarImage);
+    Picture("Slider2", slider->Bar2Image);
+    Picture("Thumb", slider->ThumbImage);
+    slider->IsLit = Boolean("ShowSelRuler");
+    slider->Transparent = DrawMode(TDrawMode::ColorKey);
+    slider->Tag = TrackBarKindByName(Text("Command"));
+    slider->Margin1 = Integer("Margin1");
+    slider->Margin2 = Integer("Margin2");
+    const TLevelRange range = LevelRange(slider->Tag);
+    slider->SetRange(range.Min, range.Max);
+    layout.host.Actions().ConnectTrackBar(*slider);
+}
+
+// Labels for the played and the left time change places at a click, and remember it.
+int TSkinLayoutBuilder::TimeLabelKind(int kind, QString& tagString, int least) const
+{
+    tagString = "_Skin_" + section;
+    if (!IsTimeLabel(kind))
+        return kind;
+    tagString += kind == MinLabelLeftTime || kind == MinLabelPlayTime ? "Min" : "Org";
+    const int stored = layout.host.StoredChoice(tagString, kind);
+    return stored > least ? stored : kind;
+}
+
+void TSkinLayoutBuilder::BuildLabel()
+{
+    auto* label = new TSkinLabel(ParentPanel());
+    layout.Labels.push_back(label);
+    ReadCommon(*label);
+    label->Alignment = ParseSkinAlignment(Text("Alignment"));
+    label->Layout = ParseSkinLayout(Text("Layout"));
+    label->Color = Color("FontColor", Qt::white);
+    label->OutlineColor = Color("OutlineColor", Qt::black);
+    label->Outline = Boolean("VisibleOutline", true);
+    label->ShadowColor = Color("ShadowColor", Qt::black);
+    label->Shadow = Boolean("VisibleShadow");
+    label->setFont(SkinFont(Text("FontName", "굴림"), Integer("FontSize", 9), Boolean("FontBold")));
+    label->SetCaption(Text("Caption"));
+    const int kind = LabelKindByName(Text("Command"));
+    label->Tag = TimeLabelKind(kind, label->TagString, INT_MIN);
+    if (isForSound && label->Tag == LabelTitleWithMsg)
+        label->Tag = LabelCaptionWithMsg;
+    label->ScrollDistance = Integer("ScrollDistance", 1);
+    label->SetScroll(Boolean("Scroll", kind == LabelTitle), std::max(1, Integer("ScrollSpeed", 100)));
+    ReadHint(*label);
+    layout.host.Actions().Connect(*label);
+}
+
+void TSkinLayoutBuilder::BuildNumLabel()
+{
+    constexpr int leastStored = 100;
+    auto* label = new TSkinPicLabel(ParentPanel());
+    layout.PicLabels.push_back(label);
+    ReadCommon(*label);
+    label->Alignment = ParseSkinAlignment(Text("Alignment"));
+    label->Tag = LabelKindByName(Text("Command"));
+    label->UseFileExt = label->Tag == LabelFileType;
+    if (label->UseFileExt) {
+        label->LargeExtSize = Boolean("LargeSize");
+    } else {
+        label->Tag = TimeLabelKind(label->Tag, label->TagString, leastStored);
+        Picture("Image", label->PictureImage);
+        Picture("Image1", label->PictureImage1, true);
+    }
+    label->Transparent = DrawMode(TDrawMode::Opaque);
+    label->MapString = Text("MappingDB");
+    ReadHint(*label);
+    layout.host.Actions().Connect(*label);
+}
+
+void TSkinLayoutBuilder::BuildAudioVisual()
+{
+    auto* visual = new TSkinAudioVisual(ParentPanel(), layout.host.SoundFeed());
+    layout.Visuals.push_back(visual);
+    ReadCommon(*visual);
+    visual->Transparent = DrawMode(TDrawMode::ColorKey);
+    visual->VisType = Integer("VisType", visual->VisType);
+    if (visual->VisType <= TSkinAudioVisual::Off)
+        visual->VisType = layout.host.StoredChoice("AudioVisualType", visual->VisType);
+    for (const auto& [key, number] : std::initializer_list<std::pair<const char*, int*>> {
+             { "BarWidth", &visual->BarWidth },
+             { "BarDistance", &visual->BarDistance },
+             { "LineDivide", &visual->LineDivide },
+             { "PeakFallTime", &visual->PeakFallTime },
+             { "PeakFallDistance", &visual->PeakFallDistance },
+             { "PeakHeight", &visual->PeakHeight },
+             { "ImageCount", &visual->ImageCount },
+         })
+        *number = std::max(0, Integer(key, *number));
+    for (const auto& [key, color] : std::initializer_list<std::pair<const char*, QColor*>> {
+             { "BarStartColor", &visual->BarStartColor },
+             { "BarEndColor", &visual->BarEndColor },
+             { "OscColor", &visual->OscColor },
+             { "PeakColor", &visual->PeakColor },
+         })
+        *color = Color(key, *color);
+    visual->PeakVisual = Boolean("PeakVisual", visual->PeakVisual);
+    visual->VertImage = Boolean("VertImage");
+    visual->UseIncMode = Boolean("UseIncMode");
+    visual->SetRefreshTime(Integer("RefreshTime"));
+    if (visual->VisType > TSkinAudioVisual::Off) {
+        Picture("Image1", visual->MeterImage1, true);
+        Picture("Image2", visual->MeterImage2, true);
+    }
+    visual->OnChange = [&host = layout.host](int visType) { host.StoreChoice("AudioVisualType", visType); };
+}
+
+void TSkinLayoutBuilder::BuildWebControl()
+{
+    auto* control = new TSkinWebControl(ParentPanel(), layout.host.Package());
+    layout.WebControls.push_back(control);
+    control->Place = Place();
+    control->Align = ParseSkinAlign(Text("Align"));
+    control->Open(Text("Address"));
+}
+
+void TSkinLayoutBuilder::BuildTabControl()
+{
+    auto* control = new TSkinTabControl(ParentOfPanel());
+    layout.TabControls.push_back(control);
+    control->setObjectName(section);
+    control->Align = ParseSkinAlign(Text("Align"));
+    control->Place = Place();
+    const QString side = Text("TabPosition").toUpper();
+    control->SetTabSide(side == "BOTTOM" ? Qt::BottomEdge
+            : side == "LEFT"             ? Qt::LeftEdge
+            : side == "RIGHT"            ? Qt::RightEdge
+                                         : Qt::TopEdge);
+}
+
+void TSkinLayoutBuilder::BuildLogo()
+{
+    TSkinLogo logo;
+    layout.host.Package().LoadDIB(Text("Image"), logo.Picture, TSkinPackage::Wanted, false);
+    const QSize whole(logo.Picture.Width(), logo.Picture.Height());
+    logo.Place = { Integer("Left"), Integer("Top"), Integer("Width"), Integer("Height") };
+    logo.Mode = TSkinLogo::TMode(Integer("Mode"));
+    logo.Frame = { Integer("ImageWidth", whole.width()), Integer("ImageHeight", whole.height()) };
+    if (whole.isEmpty() || logo.Frame.isEmpty())
+        return; // nothing to show, or frames that can't be counted
+    logo.Columns = (whole.width() + logo.Frame.width() - 1) / logo.Frame.width();
+    logo.Rows = (whole.height() + logo.Frame.height() - 1) / logo.Frame.height();
+    logo.Ticks = Integer("Animation") > 0 ? std::max(1, Integer("Speed", 1)) : 0;
+    layout.Logos.push_back(std::move(logo));
+}
+
+void TSkinLayoutBuilder::BuildUserMenu()
+{
+    QStringList items = layout.file.ReadSectionValues(section);
+    items.removeFirst(); // the type
+    layout.UserMenus[section] = items;
+}

@@ -1,0 +1,167 @@
+#include "skin/package/SkinPackage.h"
+
+#include "core/settings/MemWideIniFile.h"
+#include "core/texts/MessageTable.h"
+#include "filterbase/pictures/FastDIB.h"
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "skin/package/ColorTheme.h"
+
+#include <QBuffer>
+
+namespace {
+
+const QString skinFolder = QStringLiteral("Skins/");
+const QString builtInSkin = QStringLiteral(":/skin/Default.vsf");
+
+bool IsFolderSkin(const QString& name) { return name.startsWith('*'); }
+
+// The name of a file inside a skin, as a layout writes it; empty when it would lead out of the skin.
+QString InsideSkin(QString fileName)
+{
+    fileName.replace('\\', '/');
+    return fileName.startsWith('/') || fileName.split('/').contains(QStringLiteral("..")) ? QString() : fileName;
+}
+
+} // namespace
+
+// One that is damaged counts as missing.
+static std::optional<QByteArray> Extract(const TUnZipManager& archive, const QString& fileName)
+{
+    try {
+        return archive.ExtractByName(fileName);
+    } catch (const EZipError&) {
+        return {};
+    }
+}
+
+static void LoadResources() { Q_INIT_RESOURCE(skin); }
+
+TSkinPackage::TSkinPackage(const TColorTheme& theme)
+    : theme(theme)
+    , builtInFile(builtInSkin)
+{
+    LoadResources();
+    builtInFile.open(QIODevice::ReadOnly);
+    builtIn.OpenStream(builtInFile);
+}
+
+std::unique_ptr<TSkinPackage> TSkinPackage::Twin() const
+{
+    auto twin = std::make_unique<TSkinPackage>(theme);
+    twin->name = name;
+    if (archive.Count() > 0)
+        twin->archive.Open(twin->archivePath = archivePath);
+    return twin;
+}
+
+QStringList TSkinPackage::List() const
+{
+    QStringList names { Texts::DefaultSkin };
+    for (const FileEntry& entry : ListShipped(skinFolder)) {
+        const QString entryName = NameInFolder(entry.Name);
+        if (entry.IsFolder && !entryName.startsWith('.'))
+            names.append('*' + entryName);
+        else if (!entry.IsFolder && ExtensionOfFile(entryName).compare(u".vsf", Qt::CaseInsensitive) == 0)
+            names.append(entryName);
+    }
+    names.sort(Qt::CaseInsensitive);
+    return names;
+}
+
+void TSkinPackage::Select(const QString& newName)
+{
+    name = newName;
+    missing.clear();
+    if (name == Texts::DefaultSkin.Text()) {
+        archive.Close();
+        return;
+    }
+    const QString file = IsFolderSkin(name) ? QString() : InsideSkin(name);
+    const QString path = file.isEmpty() ? QString() : FindShipped(skinFolder + file);
+    if (!path.isEmpty() && !archive.Open(archivePath = path))
+        missing.append(name);
+}
+
+std::optional<QString> TSkinPackage::Install(const QString& fileName, QString& error)
+{
+    const QString newName = NameInFolder(fileName), target = UserFolder() + skinFolder + newName;
+    const auto source = LookAt(fileName), old = LookAt(target);
+    if (source && old && source->Device == old->Device && source->Identity == old->Identity)
+        return newName; // it lies there already
+    const auto bytes = ReadFile(fileName);
+    if (!bytes) {
+        error = fileName;
+        return {};
+    }
+    MakeFolders(UserFolder() + skinFolder);
+    if (!WriteFile(target, *bytes, &error))
+        return {};
+    return newName;
+}
+
+std::optional<QByteArray> TSkinPackage::Find(const QString& wanted, bool isOptional) const
+{
+    const QString fileName = InsideSkin(wanted);
+    if (fileName.isEmpty())
+        return {};
+    if (IsFolderSkin(name)) {
+        const QString file = FindShipped(skinFolder + name.mid(1) + '/' + fileName);
+        if (auto bytes = file.isEmpty() ? std::nullopt : ReadFile(file))
+            return bytes;
+        if (isOptional)
+            return {};
+    }
+    if (auto bytes = Extract(archive.Count() > 0 ? archive : builtIn, fileName))
+        return bytes;
+    const bool isOwn =
+        fileName.contains(u".ini", Qt::CaseInsensitive) || fileName.contains(u".cur", Qt::CaseInsensitive);
+    return isOwn ? std::nullopt : Extract(builtIn, fileName);
+}
+
+static std::optional<TMemWideIniFile> ReadLayout(const std::optional<QByteArray>& bytes)
+{
+    if (!bytes)
+        return {};
+    TMemWideIniFile file;
+    file.SetStrings(TextFromFile(*bytes).split('\n'));
+    return file;
+}
+
+std::optional<TMemWideIniFile> TSkinPackage::LoadLayout(const QString& fileName, bool isOptional) const
+{
+    return ReadLayout(Find(fileName, isOptional));
+}
+
+std::optional<TMemWideIniFile> TSkinPackage::LoadBuiltInLayout(const QString& fileName) const
+{
+    return ReadLayout(Extract(builtIn, fileName));
+}
+
+void TSkinPackage::LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use, bool isRecoloured)
+{
+    picture.Clear();
+    if (fileName.isEmpty())
+        return;
+    const auto load = [&](std::optional<QByteArray> bytes) {
+        if (!bytes)
+            return;
+        QBuffer stream(&*bytes);
+        stream.open(QIODevice::ReadOnly);
+        try {
+            picture.LoadFromStream(stream);
+        } catch (const EInvalidGraphic&) {
+            picture.LoadFromImage(QImage::fromData(*bytes)); // a newer kind of BMP, as today's programs write
+        }
+    };
+    load(Find(fileName));
+    if (picture.IsEmpty()) // damaged, perhaps
+        load(Extract(builtIn, fileName));
+    if (picture.IsEmpty() && use == Wanted && !missing.contains(fileName))
+        missing.append(fileName);
+    if (isRecoloured && !picture.IsEmpty())
+        theme.Apply(picture);
+}
+
+QStringList TSkinPackage::TakeMissing() { return std::exchange(missing, {}); }

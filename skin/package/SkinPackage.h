@@ -1,0 +1,54 @@
+// skin/package/SkinPackage.h
+// Where a skin's files come from: an archive "Name.vsf", a folder "*Name", or the skin that is built into the player.
+// What a skin lacks comes from the built-in one, except layouts and cursors.
+#pragma once
+
+#include "core/streams/UnZipManager.h"
+
+#include <QByteArray>
+#include <QFile>
+#include <QStringList>
+
+#include <memory>
+#include <optional>
+
+class TColorTheme;
+class TFastDIB;
+class TMemWideIniFile;
+
+class TSkinPackage {
+public:
+    explicit TSkinPackage(const TColorTheme& theme);
+    std::unique_ptr<TSkinPackage> Twin() const; // reads the same files by itself, on another thread
+
+    // Every skin that can be chosen, sorted.
+    QStringList List() const;
+
+    // Makes a skin the current one. A name that matches nothing keeps the files that were there before; at the start
+    // those are the built-in ones.
+    void Select(const QString& name);
+    const QString& Name() const { return name; }
+
+    // Copies an archive into the user's skins and returns its name; the reason when it can't.
+    std::optional<QString> Install(const QString& fileName, QString& error);
+
+    // An optional file isn't looked for elsewhere when a folder lacks it.
+    std::optional<QByteArray> Find(const QString& fileName, bool isOptional = false) const;
+    std::optional<TMemWideIniFile> LoadLayout(const QString& fileName, bool isOptional = false) const;
+    std::optional<TMemWideIniFile> LoadBuiltInLayout(const QString& fileName) const;
+
+    // In the colours of the theme. Empty when it is missing or damaged; one that is wanted is then remembered below.
+    enum TPictureUse { Wanted, Optional };
+    void LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use = Wanted, bool isRecoloured = true);
+
+    QStringList TakeMissing(); // since the last call
+
+private:
+    const TColorTheme& theme;
+    QString name;
+    TUnZipManager archive; // of the last skin that had one; empty: the built-in one
+    QString archivePath;
+    QFile builtInFile;
+    TUnZipManager builtIn;
+    QStringList missing;
+};

@@ -1,0 +1,39 @@
+// skin/window/IdleScreen.h
+// What the stage shows while there is no film: the skin's background or a picture that the user chose, with the skin's
+// small pictures over it.
+#pragma once
+
+#include "filterbase/pictures/FastDIB.h"
+
+#include <future>
+
+class TSkinLayout;
+class TSkinPackage;
+struct TSkinOptions;
+
+class TIdleScreen {
+public:
+    explicit TIdleScreen(const TSkinOptions& options)
+        : options(options)
+    {
+    }
+
+    // After a layout or a theme has changed. The background is the largest of a skin's pictures, so a worker unpacks it
+    // between these two calls; the theme must stay as it is meanwhile.
+    void LoadBackground(const TSkinLayout& layout, const TSkinPackage& package);
+    void TakeBackground();
+
+    void SetLogo(TFastDIB picture); // the user's; empty: the skin's background
+    QSize BackgroundSize() const { return { background.Width(), background.Height() }; }
+
+    void Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& layout, int tick);
+
+private:
+    void PaintLogo(TFastDIB& target, const QRect& clip);
+    void PaintStretched(TFastDIB& target, const QRect& clip, const TFastDIB& picture, const QRect& place);
+
+    const TSkinOptions& options;
+    std::future<TFastDIB> coming;
+    TFastDIB background, logo;
+    TFastDIB stretched; // the last of them that was scaled, for the next repaint
+};

@@ -1,0 +1,37 @@
+// skin/window/ModePositions.h
+// Two places that the main window remembers: one for sound, one for everything else. The playlist and the control box
+// go with it.
+#pragma once
+
+#include "core/settings/TntRegistry.h"
+
+#include <QRect>
+
+struct TModePosition {
+    QRect Place; // the normal one, when the window was maximised or full screen
+    bool IsMaximised = false, IsFullScreen = false;
+    std::optional<QRect> PlayList;
+    std::optional<QPoint> ControlBox;
+};
+
+class TModePositions {
+public:
+    explicit TModePositions(const TSettingsKey& key)
+        : key(key)
+    {
+    }
+
+    enum TKind { Sound, Picture };
+    std::optional<TModePosition> Read(TKind kind) const;
+    void Write(TKind kind, const TModePosition& position) const;
+
+    // The named layout that was worn; it is worn again once.
+    void WriteLayoutName(TKind kind, const QString& name) const;
+    QString TakeLayoutName(TKind kind) const;
+
+private:
+    const TSettingsKey key;
+};
+
+// A place that no screen shows any more is moved into one.
+QRect IntoWorkArea(const QRect& place);

@@ -1,0 +1,155 @@
+#include "skin/window/PanelFrame.h"
+
+#include "engine/Player.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinOptions.h"
+#include "skin/controls/SkinSplitter.h"
+#include "skin/layout/SkinLayout.h"
+
+#include <QApplication>
+#include <QPainterPath>
+#include <QScreen>
+
+namespace {
+
+enum { PanelsAlways, PanelsHide, PanelsNever, PanelsAndPicture }; // "ControlMenuType"
+
+bool IsAcross(TAlign align) { return align == TAlign::Top || align == TAlign::Bottom; }
+
+bool IsUpright(TAlign align) { return align == TAlign::Left || align == TAlign::Right; }
+
+} // namespace
+
+TPanelFrame::TPanelFrame(
+    QWidget& window, TSkinPanel& stage, TSkinLayout& layout, const ISkinPlayer& player, const TSkinOptions& options)
+    : window(window)
+    , stage(stage)
+    , layout(layout)
+    , player(player)
+    , options(options)
+{
+}
+
+bool TPanelFrame::HidesPanels() const
+{
+    return window.isFullScreen() || options.ControlMenuType == PanelsNever
+        || (options.ControlMenuType == PanelsHide && player.Now().IsFilm);
+}
+
+void TPanelFrame::Arrange()
+{
+    const bool hides = HidesPanels();
+    for (TSkinPanel* panel : layout.Panels) {
+        if (panel->parentWidget() != &window)
+            continue;
+        const bool isShown = hides ? isOut && panel->IsOpen : panel->IsOpen;
+        panel->setVisible(isShown);
+        if (panel->Splitter)
+            panel->Splitter->setVisible(isShown);
+    }
+    const bool hasStage = layout.Info.SkinSizeFixed <= 0 || hides;
+    stage.setVisible(hasStage);
+    stage.Align = hides ? TAlign::None : TAlign::Client;
+    if (hides)
+        stage.setGeometry(window.rect());
+    ArrangeChildren(window);
+    UpdateRegion();
+    window.setMinimumSize(MinimumSize());
+}
+
+QPoint TPanelFrame::Mouse() const { return window.mapFromGlobal(QCursor::pos()); }
+
+// Whether the mouse is where a panel would be docked.
+bool TPanelFrame::IsNearPanels(QPoint mouse) const
+{
+    constexpr int leastSize = 11;
+    if (!window.rect().contains(mouse))
+        return false;
+    std::vector<TDocked> docked;
+    for (const TSkinPanel* panel : layout.Panels) {
+        const QSize size = panel->Place.In(window.size()).size();
+        const bool canComeOut = IsAcross(panel->Align) ? panel->IsOpen : IsUpright(panel->Align) && panel->IsToggled;
+        const int thickness = IsAcross(panel->Align) ? size.height() : size.width();
+        if (panel->parentWidget() == &window && canComeOut && thickness >= leastSize)
+            docked.push_back({ panel->Align, size, {} });
+    }
+    return !Dock(docked, window.rect()).contains(mouse);
+}
+
+void TPanelFrame::FollowMouse()
+{
+    if (!HidesPanels() || QApplication::mouseButtons() != Qt::NoButton)
+        return;
+    const bool wantsOut = options.ControlMenuType != PanelsNever && IsNearPanels(Mouse());
+    if (std::exchange(isOut, wantsOut) != wantsOut)
+        Arrange();
+}
+
+QSize TPanelFrame::Extent(bool visibleOnly) const
+{
+    QSize extent(0, 0);
+    if (options.ControlMenuType == PanelsNever || (options.ControlMenuType == PanelsHide && player.Now().IsFilm))
+        return extent;
+    for (const TSkinPanel* panel : layout.Panels) {
+        if (panel->parentWidget() != &window || (visibleOnly && panel->isHidden()))
+            continue;
+        const QSize size = panel->Place.In(window.size()).size();
+        if (IsAcross(panel->Align))
+            extent.rheight() += size.height();
+        else if (IsUpright(panel->Align))
+            extent.rwidth() += size.width();
+    }
+    return extent;
+}
+
+// Panels are never cut: without its title nobody could close the window.
+QSize TPanelFrame::MinimumSize() const
+{
+    const QSize extent = Extent(true), least = layout.Info.MinimumSize;
+    return { least.width() + extent.width(), std::max(least.height(), extent.height()) };
+}
+
+QRect TPanelFrame::PlaceForStage(QSize size, bool keepPosition) const
+{
+    const QRect work = window.screen()->availableGeometry();
+    const QSize minimum = options.ControlMenuType == PanelsNever ? QSize(1, 1) : MinimumSize();
+    QRect place = window.geometry();
+    const bool isAtRight = place.right() == work.right() && place.left() != work.left();
+    const bool isAtBottom = place.bottom() == work.bottom() && place.top() != work.top();
+    place.setSize((size + Extent(true)).boundedTo(work.size()).expandedTo(minimum));
+    if (isAtRight || (!keepPosition && place.right() > work.right()))
+        place.moveRight(work.right());
+    if (isAtBottom || (!keepPosition && place.bottom() > work.bottom()))
+        place.moveBottom(work.bottom());
+    return place;
+}
+
+// Cuts the window to its panels, where they have a shape of their own, or rounds its corners.
+void TPanelFrame::UpdateRegion()
+{
+    QRegion region;
+    bool hasShape = false, hasPanels = false;
+    if (stage.isVisible())
+        region = stage.geometry();
+    for (TSkinPanel* panel : layout.Panels) {
+        if (panel->parentWidget() != &window || panel->isHidden() || panel->Align == TAlign::None)
+            continue;
+        hasPanels = true;
+        const QRegion shape = panel->Shape();
+        hasShape |= !shape.isEmpty();
+        region += shape.isEmpty() ? QRegion(panel->geometry()) : shape.translated(panel->pos());
+        if (panel->Splitter)
+            region += panel->Splitter->geometry();
+    }
+    const bool isWhole = window.isFullScreen() || options.ControlMenuType == PanelsNever || !hasPanels;
+    if (!isWhole && hasShape) {
+        window.setMask(region);
+    } else if (!isWhole && layout.Info.SkinRoundRect > 0 && !window.isMaximized()) {
+        QPainterPath path;
+        const double radius = layout.Info.SkinRoundRect / 2.0;
+        path.addRoundedRect(window.rect(), radius, radius);
+        window.setMask(QRegion(path.toFillPolygon().toPolygon()));
+    } else if (!window.mask().isEmpty()) {
+        window.clearMask();
+    }
+}

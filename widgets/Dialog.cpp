@@ -1,0 +1,170 @@
+#include "widgets/Dialog.h"
+
+#include "widgets/Look.h"
+#include "widgets/Translator.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QSpinBox>
+#include <QVBoxLayout>
+
+TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
+    : QDialog(owner)
+    , rows(new QVBoxLayout(this))
+{
+    WearLook();
+    rows->setContentsMargins(Look::Margin, Look::Margin, Look::Margin, Look::Margin);
+    rows->setSpacing(Look::RowGap);
+    setObjectName(name);
+    setWindowTitle(caption);
+    setAttribute(Qt::WA_DeleteOnClose);
+}
+
+QLabel& TDialog::Label(const char* name, const QString& text)
+{
+    auto* label = new QLabel(text, this);
+    label->setObjectName(name);
+    label->setWordWrap(true);
+    rows->addWidget(label);
+    return *label;
+}
+
+QCheckBox& TDialog::Check(const char* name, const QString& text, TOption<bool>& option)
+{
+    auto* box = new QCheckBox(text, this);
+    box->setObjectName(name);
+    box->setChecked(option);
+    rows->addWidget(box);
+    connect(this, &QDialog::accepted, box, [box, &option] { option.Set(box->isChecked()); });
+    return *box;
+}
+
+void TDialog::AddField(const char* name, const QString& label, QWidget& control, const QString& unit)
+{
+    if (!fields || rows->itemAt(rows->count() - 1) != fields) {
+        fields = new QGridLayout;
+        fields->setHorizontalSpacing(Look::Margin);
+        fields->setColumnStretch(1, 1);
+        rows->addLayout(fields);
+    }
+    const auto text = [&](const QString& words, const char* ending) {
+        auto* made = new QLabel(words, this);
+        made->setObjectName(QString(name) + ending);
+        return made;
+    };
+    control.setObjectName(name);
+    auto* line = new QHBoxLayout;
+    line->addWidget(&control);
+    if (!unit.isEmpty()) {
+        line->addWidget(text(unit, "Unit"));
+        line->addStretch();
+    }
+    QLabel* head = text(label, "Label");
+    head->setBuddy(&control);
+    const int row = fields->rowCount();
+    fields->addWidget(head, row, 0);
+    fields->addLayout(line, row, 1);
+}
+
+QLineEdit& TDialog::Edit(const char* name, const QString& label, const QString& text)
+{
+    auto* edit = new QLineEdit(text, this);
+    AddField(name, label, *edit);
+    return *edit;
+}
+
+QSpinBox& TDialog::Number(const char* name, const QString& label, int value, int least, int most, const QString& unit)
+{
+    auto* number = new QSpinBox(this);
+    number->setRange(least, most);
+    number->setValue(value);
+    AddField(name, label, *number, unit);
+    return *number;
+}
+
+QComboBox& TDialog::Choice(const char* name, const QString& label, const QStringList& items, int chosen)
+{
+    auto* choice = new QComboBox(this);
+    choice->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    choice->addItems(items);
+    choice->setCurrentIndex(chosen);
+    AddField(name, label, *choice);
+    return *choice;
+}
+
+void TDialog::HangOn(QAbstractButton& button, QWidget& control)
+{
+    const auto follow = [this, &control](bool isOn) {
+        control.setEnabled(isOn);
+        for (const char* ending : { "Label", "Unit" }) {
+            if (auto* text = findChild<QLabel*>(control.objectName() + ending))
+                text->setEnabled(isOn);
+        }
+    };
+    connect(&button, &QAbstractButton::toggled, &control, follow);
+    follow(button.isChecked());
+}
+
+void TDialog::Buttons(const std::vector<TButton>& buttons)
+{
+    auto* row = new QHBoxLayout;
+    row->addStretch();
+    for (const TButton& each : buttons) {
+        auto* button = new QPushButton(each.Text, this);
+        button->setObjectName(each.Name);
+        button->setAutoDefault(false);
+        button->setDefault(&each == &buttons.front());
+        connect(button, &QPushButton::clicked, this, [this, each] {
+            if (each.Click)
+                each.Click();
+            if (each.Role != Stay)
+                done(each.Role == Accept ? Accepted : Rejected);
+        });
+        row->addWidget(button);
+    }
+    rows->addSpacing(Look::RowGap);
+    rows->addLayout(row);
+}
+
+void TDialog::Show()
+{
+    TTranslator::ApplyLanguage(*this);
+    open();
+}
+
+// ---- radio groups ---------------------------------------------------------------------------------
+
+TRadioGroup::TRadioGroup(const QString& caption, const QStringList& items, QWidget* parent)
+    : QGroupBox(caption, parent)
+{
+    new QVBoxLayout(this);
+    SetItems(items);
+}
+
+void TRadioGroup::SetItems(const QStringList& items)
+{
+    const int chosen = ItemIndex();
+    qDeleteAll(findChildren<QRadioButton*>());
+    for (const QString& item : items)
+        layout()->addWidget(new QRadioButton(item, this));
+    SetItemIndex(chosen);
+}
+
+int TRadioGroup::ItemIndex() const
+{
+    const auto items = findChildren<QRadioButton*>();
+    const auto chosen =
+        std::find_if(items.begin(), items.end(), [](const QRadioButton* each) { return each->isChecked(); });
+    return chosen == items.end() ? -1 : int(chosen - items.begin());
+}
+
+void TRadioGroup::SetItemIndex(int index)
+{
+    if (QRadioButton* chosen = findChildren<QRadioButton*>().value(index))
+        chosen->setChecked(true);
+}

@@ -1,0 +1,69 @@
+// widgets/Dialog.h
+// The base of dialogs. Their controls are made in a few lines, each with a name by which language files find it:
+//
+//     TDialog* dialog = new TDialog("SkipForm", "건너뛰기", window);
+//     dialog->Check("FromStart", "시작 부분을 건너뜁니다", options.SkipsStart);
+//     dialog->Buttons({ { "OkButton", "확인", TDialog::Accept }, { "CancelButton", "취소", TDialog::Cancel } });
+//     dialog->Show();
+//
+// A dialog is shown, never waited for, and frees itself when it closes.
+#pragma once
+
+#include "core/settings/Option.h"
+
+#include <QDialog>
+#include <QGroupBox>
+
+class QAbstractButton;
+class QCheckBox;
+class QComboBox;
+class QGridLayout;
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class QSpinBox;
+class QVBoxLayout;
+
+class TDialog : public QDialog {
+public:
+    TDialog(const char* name, const QString& caption, QWidget* owner);
+
+    // Rows, from top to bottom.
+    QLabel& Label(const char* name, const QString& text);
+    QCheckBox& Check(const char* name, const QString& text, TOption<bool>& option); // stored when it is accepted
+
+    // Fields that follow each other have their labels in one column. Language files know the label and the unit of a
+    // field "Width" as "WidthLabel" and "WidthUnit".
+    QLineEdit& Edit(const char* name, const QString& label, const QString& text);
+    QSpinBox& Number(const char* name, const QString& label, int value, int least, int most, const QString& unit);
+    QComboBox& Choice(const char* name, const QString& label, const QStringList& items, int chosen);
+    void AddField(const char* name, const QString& label, QWidget& control, const QString& unit = {});
+    void HangOn(QAbstractButton& button, QWidget& control); // its row is grey while the button is off
+
+    enum TRole { Accept, Cancel, Stay };
+    struct TButton {
+        const char* Name;
+        QString Text;
+        TRole Role;
+        std::function<void()> Click = {}; // before the dialog closes
+    };
+    void Buttons(const std::vector<TButton>& buttons); // the first is the default; Esc does what closing does
+
+    void Show();
+
+    QVBoxLayout& Rows() { return *rows; }
+
+private:
+    QVBoxLayout* rows;
+    QGridLayout* fields = nullptr; // the latest
+};
+
+// Items of which one is chosen.
+class TRadioGroup : public QGroupBox {
+public:
+    TRadioGroup(const QString& caption, const QStringList& items, QWidget* parent = nullptr);
+
+    void SetItems(const QStringList& items);
+    int ItemIndex() const; // -1: none
+    void SetItemIndex(int index);
+};

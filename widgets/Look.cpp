@@ -1,0 +1,107 @@
+#include "widgets/Look.h"
+
+#include <QApplication>
+#include <QPainter>
+#include <QProxyStyle>
+#include <QStyleOption>
+#include <QToolTip>
+
+using namespace Look;
+
+namespace {
+
+class TLook : public QProxyStyle {
+public:
+    TLook()
+        : QProxyStyle("Fusion")
+    {
+    }
+
+    QPalette standardPalette() const override
+    {
+        QPalette palette(QColor { Text }, QColor { Plate }, QColor { Line }, QColor { Well }, QColor { Line },
+            QColor { Text }, QColor { Text }, QColor { Well }, QColor { House });
+        palette.setColor(QPalette::Highlight, Lamp);
+        palette.setColor(QPalette::HighlightedText, Ink);
+        palette.setColor(QPalette::Link, Lamp);
+        palette.setColor(QPalette::AlternateBase, House);
+        palette.setColor(QPalette::PlaceholderText, Quiet);
+        palette.setColor(QPalette::ToolTipBase, Well);
+        palette.setColor(QPalette::ToolTipText, Text);
+        for (const auto role : { QPalette::Text, QPalette::WindowText, QPalette::ButtonText })
+            palette.setColor(QPalette::Disabled, role, Dim);
+        return palette;
+    }
+
+    // Fusion takes its lines from the window's colour, darkened: on a dark house they can't be seen.
+    void drawPrimitive(
+        PrimitiveElement what, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
+    {
+        if (what == PE_IndicatorCheckBox || what == PE_IndicatorRadioButton)
+            DrawBox(what == PE_IndicatorRadioButton, *option, *painter);
+        else
+            QProxyStyle::drawPrimitive(what, option, painter, widget);
+    }
+
+    void drawControl(
+        ControlElement what, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
+    {
+        const auto* row = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        if (what == CE_MenuItem && row && row->menuItemType == QStyleOptionMenuItem::Separator && row->text.isEmpty())
+            painter->fillRect(row->rect.left() + 6, row->rect.center().y(), row->rect.width() - 12, 1, QColor(Line));
+        else
+            QProxyStyle::drawControl(what, option, painter, widget);
+    }
+
+    QSize sizeFromContents(
+        ContentsType what, const QStyleOption* option, const QSize& size, const QWidget* widget) const override
+    {
+        const auto* row = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        const bool isLine = what == CT_MenuItem && row && row->menuItemType == QStyleOptionMenuItem::Separator;
+        const int higher = what == CT_ItemViewItem ? 6 : isLine ? 3 : 0;
+        return QProxyStyle::sizeFromContents(what, option, size, widget) + QSize(0, higher);
+    }
+
+    int styleHint(
+        StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const override
+    {
+        if (hint == SH_DialogButtonBox_ButtonsHaveIcons || hint == SH_EtchDisabledText)
+            return false;
+        return QProxyStyle::styleHint(hint, option, widget, more);
+    }
+
+private:
+    static void DrawBox(bool isRound, const QStyleOption& option, QPainter& painter)
+    {
+        const bool isOn = option.state & State_On;
+        const QColor edge = !(option.state & State_Enabled) ? Line : isOn ? Lamp : Quiet;
+        const QRectF box = QRectF(option.rect).adjusted(0.5, 0.5, -0.5, -0.5);
+        const double radius = isRound ? box.width() / 2 : 3;
+        const double unit = box.width() / 13;
+        const QPointF middle = box.center();
+        painter.save();
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setPen(edge);
+        painter.setBrush(isOn ? edge : QColor(Well));
+        painter.drawRoundedRect(box, radius, radius);
+        painter.setPen(QPen(QColor(Ink), unit * (isRound ? 5 : 2), Qt::SolidLine, Qt::RoundCap));
+        if (isOn && isRound)
+            painter.drawPoint(middle);
+        else if (isOn)
+            painter.drawPolyline(QPolygonF({ middle + QPointF(-3.5, 0) * unit, middle + QPointF(-1, 3) * unit,
+                middle + QPointF(3.5, -3) * unit }));
+        painter.restore();
+    }
+};
+
+} // namespace
+
+void WearLook()
+{
+    static bool isWorn = false;
+    if (std::exchange(isWorn, true))
+        return;
+    QApplication::setStyle(new TLook); // the application owns it
+    QApplication::setPalette(QApplication::style()->standardPalette());
+    QToolTip::setPalette(QApplication::palette());
+}

@@ -1,0 +1,166 @@
+#include "widgets/MessageForm.h"
+
+#include "core/texts/MessageTable.h"
+#include "widgets/Look.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QDialog>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QScreen>
+#include <QStyle>
+#include <QVBoxLayout>
+
+namespace {
+
+struct TButtonRow {
+    TMessageButton Button;
+    TMessage Caption;
+};
+constexpr TButtonRow buttonRows[] = {
+    { YesButton, Texts::MsgDlgYesStr },
+    { NoButton, Texts::MsgDlgNoStr },
+    { OkButton, Texts::MsgDlgOKStr },
+    { CancelButton, Texts::MsgDlgCancelStr },
+    { AbortButton, Texts::MsgDlgAbortStr },
+    { RetryButton, Texts::MsgDlgRetryStr },
+    { IgnoreButton, Texts::MsgDlgIgnoreStr },
+    { AllButton, Texts::MsgDlgAllStr },
+    { NoToAllButton, Texts::MsgDlgNoToAllStr },
+    { YesToAllButton, Texts::MsgDlgYesToAllStr },
+};
+
+struct TKindRow {
+    TMessage Title;
+    QStyle::StandardPixmap Icon;
+};
+constexpr TKindRow kindRows[] = {
+    { Texts::MsgDlgWarningStr, QStyle::SP_MessageBoxWarning },
+    { Texts::MsgDlgErrorStr, QStyle::SP_MessageBoxCritical },
+    { Texts::MsgDlgInformationStr, QStyle::SP_MessageBoxInformation },
+    { Texts::MsgDlgConfirmStr, QStyle::SP_MessageBoxQuestion },
+};
+
+int FirstOf(int buttons, std::initializer_list<int> order)
+{
+    const auto found = std::find_if(order.begin(), order.end(), [&](int each) { return (buttons & each) != 0; });
+    return found == order.end() ? 0 : *found;
+}
+
+// At the start no window is active yet; a box without an owner could end up behind it.
+QWidget* Owner()
+{
+    if (QWidget* active = QApplication::activeWindow())
+        return active;
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto shown = std::find_if(windows.begin(), windows.end(),
+        [](const QWidget* each) { return each->isVisible() && each->windowType() == Qt::Window; });
+    return shown == windows.end() ? nullptr : *shown;
+}
+
+class TTntMessageForm : public QDialog {
+public:
+    TTntMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then);
+
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void AddText(const QString& text, TMessageKind kind, QVBoxLayout& rows);
+    void AddButtons(int buttons, QVBoxLayout& rows);
+    QString AsText() const;
+
+    QLabel* message = nullptr;
+};
+
+TTntMessageForm::TTntMessageForm(
+    const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
+    : QDialog(Owner())
+{
+    WearLook();
+    setAttribute(Qt::WA_DeleteOnClose);
+    setWindowTitle(kind == CustomMessage ? QApplication::applicationDisplayName() : kindRows[kind].Title.Text());
+    auto* rows = new QVBoxLayout(this);
+    rows->setContentsMargins(Look::Margin, Look::Margin, Look::Margin, Look::Margin);
+    rows->setSpacing(Look::Margin);
+    rows->setSizeConstraint(QLayout::SetFixedSize);
+    AddText(text, kind, *rows);
+    AddButtons(buttons, *rows);
+
+    const int whenClosed = FirstOf(buttons, { CancelButton, NoButton, OkButton });
+    connect(this, &QDialog::finished, this, [then = std::move(then), whenClosed](int result) {
+        const int answer = result == Rejected ? whenClosed : result;
+        if (then && answer != 0)
+            then(TMessageButton(answer));
+    });
+}
+
+void TTntMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayout& rows)
+{
+    auto* row = new QHBoxLayout;
+    if (kind != CustomMessage) {
+        auto* icon = new QLabel(this);
+        icon->setPixmap(style()->standardIcon(kindRows[kind].Icon).pixmap(32));
+        row->addWidget(icon, 0, Qt::AlignTop);
+        row->addSpacing(8);
+    }
+    message = new QLabel(text, this);
+    message->setTextFormat(Qt::PlainText);
+    message->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    message->setWordWrap(true);
+    const int widest = screen()->availableGeometry().width() / 2;
+    message->setFixedWidth(
+        std::min(widest, fontMetrics().boundingRect(QRect(0, 0, widest, 0), Qt::TextWordWrap, text).width() + 4));
+    row->addWidget(message, 1);
+    rows.addLayout(row);
+    rows.addSpacing(8);
+}
+
+void TTntMessageForm::AddButtons(int buttons, QVBoxLayout& rows)
+{
+    const int standard = FirstOf(buttons, { OkButton, YesButton, RetryButton });
+    auto* row = new QHBoxLayout;
+    row->addStretch();
+    for (const TButtonRow& each : buttonRows) {
+        if ((buttons & each.Button) == 0)
+            continue;
+        auto* button = new QPushButton(each.Caption, this);
+        button->setAutoDefault(false);
+        button->setDefault(each.Button == standard);
+        connect(button, &QPushButton::clicked, this, [this, answer = each.Button] { done(answer); });
+        row->addWidget(button);
+        if (each.Button == standard)
+            button->setFocus();
+    }
+    row->addStretch();
+    rows.addLayout(row);
+}
+
+// To be pasted where help is asked for.
+QString TTntMessageForm::AsText() const
+{
+    const QString line = QString(27, u'-') + '\n';
+    QString captions;
+    for (const QPushButton* button : findChildren<QPushButton*>())
+        captions += button->text().remove(u'&') + "   ";
+    return line + windowTitle() + '\n' + line + message->text() + '\n' + line + captions + '\n' + line;
+}
+
+void TTntMessageForm::keyPressEvent(QKeyEvent* event)
+{
+    if (event->matches(QKeySequence::Copy))
+        QApplication::clipboard()->setText(AsText());
+    else
+        QDialog::keyPressEvent(event);
+}
+
+} // namespace
+
+void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
+{
+    (new TTntMessageForm(text, kind, buttons, std::move(then)))->open();
+}
+
+void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }

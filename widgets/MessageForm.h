@@ -1,0 +1,28 @@
+// widgets/MessageForm.h
+// Message boxes in the person's language. They are shown and not waited for: what follows an answer stands in `then`.
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+enum TMessageKind { WarningMessage, ErrorMessage, InformationMessage, ConfirmMessage, CustomMessage };
+
+enum TMessageButton { // as bits, in the order in which they stand
+    YesButton = 1,
+    NoButton = 2,
+    OkButton = 4,
+    CancelButton = 8,
+    AbortButton = 16,
+    RetryButton = 32,
+    IgnoreButton = 64,
+    AllButton = 128,
+    NoToAllButton = 256,
+    YesToAllButton = 512,
+};
+
+// Closing the box answers as Cancel does, else No, else OK.
+void WideMessageDlg(
+    const QString& text, TMessageKind kind, int buttons = OkButton, std::function<void(TMessageButton)> then = {});
+
+void WideShowMessage(const QString& text);

@@ -1,0 +1,7 @@
+// widgets/ProgramIcon.h
+#pragma once
+
+#include <QIcon>
+
+// The lamp under its line: for windows, task bars and the notification area.
+QIcon ProgramIcon();

@@ -1,0 +1,126 @@
+#include "widgets/Translator.h"
+
+#include "core/settings/TntRegistry.h"
+#include "core/texts/LanguageFile.h"
+#include "core/texts/MessageTable.h"
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "widgets/MessageForm.h"
+
+#include <QActionGroup>
+#include <QApplication>
+#include <QMenu>
+
+namespace {
+
+constexpr auto automatic = "*0";
+constexpr auto builtIn = "*1";
+constexpr auto settingName = "LanguageIniName";
+constexpr auto koreanCodePage = "CP949";
+
+constexpr TMessage automaticText { "LanguageMenuAutomatic", "자동 설정" };
+constexpr TMessage builtInText { "LanguageMenuBuiltIn", "내장(한국)어" };
+constexpr TMessage reloadText { "LanguageMenuReload", "언어 다시 읽기" };
+
+std::unique_ptr<TMemWideIniFile>& File()
+{
+    static auto file = std::make_unique<TMemWideIniFile>();
+    return file;
+}
+
+QString FindLanguage(const QString& name) { return FindShipped("Language/" + name); }
+
+// Whoever reads neither Korean nor what a half-finished file lacks reads English.
+std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
+{
+    auto file = std::make_unique<TMemWideIniFile>(path);
+    const QString name = NameInFolder(path);
+    if (path.isEmpty() || !name.compare(u"English.ini", Qt::CaseInsensitive)
+        || !name.compare(u"Korean.ini", Qt::CaseInsensitive))
+        return file;
+    auto whole = std::make_unique<TMemWideIniFile>(FindLanguage("English.ini"));
+    for (const QString& section : file->ReadSections()) {
+        for (const QString& key : file->ReadSection(section))
+            whole->WriteString(section, key, file->ReadString(section, key));
+    }
+    return whole;
+}
+
+QStringList LanguageList()
+{
+    QStringList names;
+    for (const FileEntry& entry : ListShipped("Language")) {
+        const QString name = NameInFolder(entry.Name);
+        if (!entry.IsFolder && ExtensionOfFile(name).compare(u".ini", Qt::CaseInsensitive) == 0)
+            names += name;
+    }
+    return names;
+}
+
+} // namespace
+
+TTranslator::TTranslator(TTntRegistry& settings)
+    : settings(settings)
+{
+}
+
+const TMemWideIniFile& TTranslator::LanguageFile() { return *File(); }
+
+QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionString(settingName, automatic); }
+
+void TTranslator::Use(const QString& name)
+{
+    QString path = name == automatic ? LanguageFileFor() : name == builtIn ? QString() : FindLanguage(name);
+    if (path.isEmpty()) {
+        ForgetLanguageMessages();
+        SetProcessCodePage(koreanCodePage);
+        path = FindLanguage("Korean.ini"); // where there is one, it has the last word
+    }
+    File() = ReadLanguage(path);
+    LoadLanguageMessages(*File());
+}
+
+void TTranslator::LoadLanguage() { Use(Chosen()); }
+
+void TTranslator::ApplyLanguage(QWidget& form)
+{
+    if (!File()->IsEmpty())
+        TranslateForm(*File(), form);
+}
+
+void TTranslator::ChooseLanguage(const QString& name)
+{
+    settings.OpenArea().WriteString(settingName, name);
+    const bool wasTranslated = !File()->IsEmpty();
+    Use(name);
+    for (QWidget* window : QApplication::topLevelWidgets())
+        ApplyLanguage(*window);
+    if (Changed)
+        Changed();
+    if (wasTranslated && File()->IsEmpty()) // windows that are open no longer know their built-in texts
+        WideShowMessage(Texts::LanguageBuiltInMsg);
+}
+
+void TTranslator::FillMenu(QMenu& menu)
+{
+    menu.clear();
+    auto* group = new QActionGroup(&menu);
+    const QString chosen = Chosen();
+    const auto add = [&](const QString& text, const QString& name) {
+        QAction* item = group->addAction(menu.addAction(text));
+        item->setCheckable(true);
+        item->setChecked(chosen.compare(name, Qt::CaseInsensitive) == 0);
+        QObject::connect(item, &QAction::triggered, [this, text, name] {
+            ChooseLanguage(name);
+            if (Shows)
+                Shows(text);
+        });
+    };
+    add(automaticText, automatic);
+    add(builtInText, builtIn);
+    for (const QString& name : LanguageList())
+        add(name, name);
+    menu.addSeparator();
+    QObject::connect(menu.addAction(reloadText), &QAction::triggered, [this] { ChooseLanguage(Chosen()); });
+}

@@ -1,0 +1,44 @@
+// widgets/Translator.h
+// The language of the windows. Their texts are Korean until a language file replaces them: a section for each window,
+// with keys of a control's object name, a point and what is meant ("OkButton.Caption").
+#pragma once
+
+#include "core/settings/MemWideIniFile.h"
+
+#include <functional>
+
+class QMenu;
+class QWidget;
+class TTntRegistry;
+
+// Replaces the texts of a window and of its named controls, as far as the file has them. A label that shows data has
+// the property "IsData" and keeps its text. Controls of our own are known by the property that takes their text:
+// "Format" of a slider, "Caption" of a caption bar, "Lines" of scrolling credits.
+void TranslateForm(const TMemWideIniFile& file, QWidget& form);
+
+class TTranslator {
+public:
+    explicit TTranslator(TTntRegistry& settings);
+
+    // Before the first window is made: the language that was chosen, or that of the person's locale.
+    void LoadLanguage();
+
+    static void ApplyLanguage(QWidget& form); // every window, when it has been made
+
+    // "*0" by the locale, "*1" the built-in Korean, else the name of a language file. All windows change at once.
+    void ChooseLanguage(const QString& name);
+    QString Chosen() const;
+
+    // The choices, as a menu's items.
+    void FillMenu(QMenu& menu);
+
+    static const TMemWideIniFile& LanguageFile(); // empty: the built-in language
+
+    std::function<void()> Changed;             // for texts that stand in no window: hints of the skin, titles
+    std::function<void(const QString&)> Shows; // which language it is now
+
+private:
+    void Use(const QString& name);
+
+    TTntRegistry& settings;
+};
