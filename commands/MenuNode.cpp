@@ -1,0 +1,70 @@
+#include "commands/MenuNode.h"
+
+#include "engine/EngineHost.h"
+
+TMenuNode TMenuNode::CheckedIf(TQuestion question) &&
+{
+    Checked = std::move(question);
+    return std::move(*this);
+}
+
+TMenuNode TMenuNode::ChosenIf(TQuestion question) &&
+{
+    IsRadio = true;
+    return std::move(*this).CheckedIf(std::move(question));
+}
+
+TMenuNode TMenuNode::EnabledIf(TQuestion question) &&
+{
+    Enabled = std::move(question);
+    return std::move(*this);
+}
+
+TMenuNode TMenuNode::VisibleIf(TQuestion question) &&
+{
+    Visible = std::move(question);
+    return std::move(*this);
+}
+
+TMenuNode TMenuNode::Titled(std::function<QString()> text) &&
+{
+    Text = std::move(text);
+    return std::move(*this);
+}
+
+TMenuNode Item(const QString& name, int tag, const QString& caption, const QString& keys, TMenuNode::TAction click)
+{
+    TMenuNode row;
+    row.Name = name;
+    row.Caption = caption;
+    row.Keys = keys;
+    row.Tag = tag;
+    row.Click = std::move(click);
+    return row;
+}
+
+TMenuNode Menu(const QString& name, const QString& caption, TMenuNode::TRows items)
+{
+    TMenuNode row = Item(name, 0, caption, {}, {});
+    row.Items = std::move(items);
+    return row;
+}
+
+TMenuNode Line(const QString& name) { return Item(name, 0, "-", {}, {}); }
+
+TMenuNode Listed(std::function<TMenuNode::TRows()> list)
+{
+    TMenuNode row;
+    row.List = std::move(list);
+    return row;
+}
+
+TMenuNode Toggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
+    TOption<bool>& option, const TMessageArray<2>& says)
+{
+    const auto flip = [&player, &option, says] {
+        option.Set(!option);
+        player.Host->ShowMessage(says[option]);
+    };
+    return Item(name, tag, caption, keys, flip).CheckedIf([&option] { return bool(option); });
+}

@@ -1,0 +1,45 @@
+// commands/MenuNode.h
+// One named action. Menu, key, mouse, skin button and other programs all end here, and each asks the row for its state
+// at the moment when it needs it, so nothing can be out of date.
+//
+//     Menu("PlayMoveMenu", "이동", {
+//         Item("N47", 7, "처음으로", "Home", [&] { playback.SeekMedia(TPlayback::AtStart); }).EnabledIf(canSeek),
+//         Line(),
+//         Toggle(player, "N93", 10, "자막을 굵게 함", "Alt+F5", options.Bold, Texts::CaptionBoldMsg),
+//     })
+#pragma once
+
+#include "core/texts/MessageTable.h"
+#include "engine/Player.h"
+
+struct TMenuNode {
+    using TAction = std::function<void()>;
+    using TQuestion = std::function<bool()>;
+    using TRows = std::vector<TMenuNode>;
+
+    QString Name;    // language files, key maps and skins know it by this
+    QString Caption; // built in; the language file's "Name.Caption" takes its place. "-": a line
+    QString Keys;    // unless the key map says otherwise: "Ctrl+Num 4"
+    int Tag = 0;
+    TAction Click;
+    TQuestion Checked, Enabled, Visible; // unset: no mark, enabled, visible
+    bool IsRadio = false;
+    std::function<QString()> Text; // a caption that is made when it is shown
+    TRows Items;                   // of a sub-menu
+    std::function<TRows()> List;   // rows that are made when they are shown or searched; they stand in this one's place
+
+    TMenuNode CheckedIf(TQuestion question) &&;
+    TMenuNode ChosenIf(TQuestion question) &&; // one of several
+    TMenuNode EnabledIf(TQuestion question) &&;
+    TMenuNode VisibleIf(TQuestion question) &&;
+    TMenuNode Titled(std::function<QString()> text) &&;
+};
+
+TMenuNode Item(const QString& name, int tag, const QString& caption, const QString& keys, TMenuNode::TAction click);
+TMenuNode Menu(const QString& name, const QString& caption, TMenuNode::TRows items);
+TMenuNode Line(const QString& name = {});
+TMenuNode Listed(std::function<TMenuNode::TRows()> list);
+
+// Flips the option, stores it and says the new state on the screen; check mark and skin button follow it.
+TMenuNode Toggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
+    TOption<bool>& option, const TMessageArray<2>& says);
