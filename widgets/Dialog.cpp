@@ -137,6 +137,33 @@ void TDialog::Show()
     open();
 }
 
+void TDialog::ShowBeside()
+{
+    if (isHidden())
+        TTranslator::ApplyLanguage(*this);
+    show();
+    raise();
+    activateWindow();
+}
+
+void InputQueryWide(QWidget* owner, const QString& caption, const QString& prompt, const QString& value,
+    std::function<void(const QString&)> then)
+{
+    auto* dialog = new TDialog("StrInputForm", caption, owner);
+    dialog->Label("TntLabel1", prompt).setProperty("IsData", true);
+    auto* edit = new QLineEdit(value, dialog);
+    edit->setObjectName("TntEdit1");
+    edit->setMinimumWidth(40 * edit->fontMetrics().averageCharWidth());
+    edit->selectAll();
+    dialog->Rows().addWidget(edit);
+    dialog->Buttons({
+        { "Button1", "확인", TDialog::Accept, [edit, then] { then(edit->text()); } },
+        { "Button2", "취소", TDialog::Cancel },
+    });
+    dialog->Show();
+    dialog->setWindowTitle(caption); // whatever a language file calls the window
+}
+
 // ---- radio groups ---------------------------------------------------------------------------------
 
 TRadioGroup::TRadioGroup(const QString& caption, const QStringList& items, QWidget* parent)

@@ -49,7 +49,8 @@ public:
     };
     void Buttons(const std::vector<TButton>& buttons); // the first is the default; Esc does what closing does
 
-    void Show();
+    void Show();       // its owner takes no input meanwhile
+    void ShowBeside(); // a tool window: the player goes on taking keys and clicks
 
     QVBoxLayout& Rows() { return *rows; }
 
@@ -57,6 +58,20 @@ private:
     QVBoxLayout* rows;
     QGridLayout* fields = nullptr; // the latest
 };
+
+// The window of this kind that stands open for an owner, or null.
+template <class Form> Form* OpenForm(const QWidget& owner)
+{
+    for (QObject* child : owner.children()) {
+        if (auto* form = dynamic_cast<Form*>(child); form && !form->isHidden())
+            return form;
+    }
+    return nullptr;
+}
+
+// Asks for one line of text. `then` hears nothing of a question that was cancelled.
+void InputQueryWide(QWidget* owner, const QString& caption, const QString& prompt, const QString& value,
+    std::function<void(const QString&)> then);
 
 // Items of which one is chosen.
 class TRadioGroup : public QGroupBox {

@@ -10,6 +10,7 @@
 #include "platform/text/Files.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
+#include "widgets/Captions.h"
 #include "widgets/Translator.h"
 
 #include <QGridLayout>
@@ -38,15 +39,6 @@ QStringList NameFilters(const QString& filter)
         filters +=
             parts[i] + " (" + (parts[i + 1] == u"*.*" ? QString("*") : QString(parts[i + 1]).replace(u';', u' ')) + ')';
     return filters;
-}
-
-// The keys of the first entries are 1 to 9 and 0, then come letters.
-QString Accelerator(int index)
-{
-    if (index > 9 + 'Z' - 'A' + 1)
-        return {};
-    const char key = index < 9 ? char('1' + index) : index == 9 ? '0' : char('A' + index - 10);
-    return QStringLiteral("&%1 - ").arg(key);
 }
 
 } // namespace
@@ -184,8 +176,8 @@ void TWideOpenDialog::FillDirectGo()
     directGo->addSeparator();
     const QStringList names = stored.GetValueNames();
     for (int i = 0; i < names.size(); i++) {
-        const QString text = DirectGoCaption(stored, names[i]).replace(u'&', "&&");
-        directGo->addAction(Accelerator(i) + text, this, [this, name = names[i]] { GoTo(name); })->setToolTip(names[i]);
+        const QString text = Numbered(i, DirectGoCaption(stored, names[i]));
+        directGo->addAction(text, this, [this, name = names[i]] { GoTo(name); })->setToolTip(names[i]);
     }
 }
 
