@@ -18,6 +18,8 @@
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowOptions.h"
 #include "video/VideoOptions.h"
+#include "video/transform/TransformOptions.h"
+#include "video/transform/VideoFilterSettings.h"
 
 void ListAllOptions(TTntRegistry& settings)
 {
@@ -26,6 +28,8 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TVisualOptions>();
     groups.Get<TDecoderOptions>();
     groups.Get<TVideoOptions>();
+    groups.Get<TTransformOptions>();
+    groups.Get<TVideoFilterSettings>();
     groups.Get<TPlayListOptions>();
     groups.Get<TGraphOptions>();
     groups.Get<TFileTypeOptions>();
