@@ -42,6 +42,7 @@ TPlayer& TMainForm::NameParts()
     player.Playback = &playback;
     player.Opening = &opening;
     player.Queue = &queue;
+    player.Bookmarks = &bookmarks;
 
     player.Skin = &skin;
     player.Window = this;
@@ -61,6 +62,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     , playback(player, settings, host)
     , opening(player, settings, host)
     , queue(player)
+    , bookmarks(player)
     , controls(player, settings, *this, translator)
     , skin(*this, controls, settings)
     , film(skin.MainPanel())

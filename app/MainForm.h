@@ -8,6 +8,7 @@
 #include "app/WindowHost.h"
 #include "app/desktop/Tray.h"
 #include "app/start/CommandLine.h"
+#include "engine/Bookmarks.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/History.h"
 #include "engine/OpenQueue.h"
@@ -86,6 +87,7 @@ private:
     TPlayback playback;
     TOpening opening;
     TOpenQueue queue;
+    TBookmarks bookmarks;
     TControls controls;
     TSkinHost skin;
     TFilmView film;

@@ -17,8 +17,6 @@
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
-static constexpr auto optionsWithoutName = "_*_";
-
 void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
 {
     player.Now.IsDisc = built->IsDisc;
@@ -167,31 +165,7 @@ void TOpening::ChoosePresetAfterOpen()
     const bool usesStoredSize = settings.OpenArea().ReadInteger("PersistScreen") == storedSize;
     const QString preset = PresetAfterOpen(settings, now, usesStoredSize);
     if (!preset.isEmpty())
-        SelectOptionPreset(preset);
-}
-
-// The first of several is remembered: what held before it comes back.
-void TOpening::SelectOptionPreset(const QString& name)
-{
-    const QString before = CurrentProfile();
-    if (before == name)
-        return;
-    if (profileBefore.isEmpty())
-        profileBefore = before;
-    UseProfile(name);
-}
-
-void TOpening::RestoreOptions()
-{
-    const QString before = std::exchange(profileBefore, QString());
-    if (!before.isEmpty() && Presets.RestoreAutoConfig && before != CurrentProfile())
-        UseProfile(before);
-}
-
-void TOpening::UseProfile(const QString& name)
-{
-    settings.SelectProfile(name);
-    ReloadSettings();
+        SelectPresetOfItem(preset);
 }
 
 void TOpening::ReloadSettings()
@@ -199,11 +173,4 @@ void TOpening::ReloadSettings()
     settings.Options().Reload();
     player.Playback->TakeOptions();
     player.Listeners.Tell(&TPlayerListener::SettingsReplaced);
-}
-
-QString TOpening::CurrentProfile() const
-{
-    const QString area = settings.OpenArea().Path();
-    const qsizetype list = area.lastIndexOf(u"\\OptionList\\");
-    return list < 0 ? QString(optionsWithoutName) : area.sliced(list + 12);
 }

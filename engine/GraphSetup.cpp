@@ -15,5 +15,5 @@ TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task)
     QStringList soundExtensions;
     for (const QString& type : SplitNames(types.Audio.Extensions))
         soundExtensions += '.' + type;
-    return BuildGraph(graph, item, task.Context, {}, soundExtensions);
+    return BuildGraph(graph, item, task.Context, task.SoundFiles, soundExtensions);
 }

@@ -9,6 +9,7 @@ struct TGraphTask {
     QString FileName; // a file or an address
     TUrlKind Address; // what the server said
     TFilterContext Context;
+    QStringList SoundFiles = {}; // they play along
 };
 
 // Fills an empty graph, down to renderers. It may take as long as files and servers do, so a worker calls it;

@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "engine/CurrentSubtitles.h"
+#include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/UrlHistory.h"
 #include "playlist/PlayList.h"
@@ -63,6 +64,39 @@ QString THistory::ClearSubtitles()
 {
     settings.OpenRoot().DeleteKey(subtitlesKey);
     return Texts::ClearHistoryListMsg;
+}
+
+QStringList THistory::Files() const
+{
+    return Options.KeepLastFile ? settings.OpenRoot().Open(filesKey).GetValueNames() : QStringList();
+}
+
+std::vector<std::pair<QString, QString>> THistory::Subtitles() const
+{
+    std::vector<std::pair<QString, QString>> pairs;
+    const TSettingsKey key = settings.OpenRoot().Open(subtitlesKey);
+    for (const QString& subtitle : Options.KeepLastCaption ? key.GetValueNames() : QStringList())
+        pairs.emplace_back(subtitle, key.ReadString(subtitle));
+    return pairs;
+}
+
+void THistory::RemoveMissing(std::function<void()> then)
+{
+    std::vector<TSettingsKey> lists;
+    if (Options.AutoDelLastFile)
+        lists.push_back(settings.OpenRoot().Open(filesKey));
+    if (Options.AutoDelLastCaption)
+        lists.push_back(settings.OpenRoot().Open(subtitlesKey));
+    for (const TSettingsKey& list : lists) {
+        FindMissing(player, list.GetValueNames(), [this, list, then](const QStringList& missing) {
+            for (const QString& name : missing) {
+                list.DeleteValue(name);
+                player.PlayList->LastViewFiles.removeAll(name);
+            }
+            if (!missing.isEmpty())
+                then();
+        });
+    }
 }
 
 void THistory::AddSubtitleHistory(const QString& subtitle, const QString& film)

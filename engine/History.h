@@ -26,6 +26,11 @@ public:
     QString ClearFiles();
     QString ClearSubtitles();
 
+    // For menus, the oldest first; empty while they aren't kept.
+    QStringList Files() const;
+    std::vector<std::pair<QString, QString>> Subtitles() const; // each with its film
+    void RemoveMissing(std::function<void()> then);             // where a person wants that; a worker looks
+
     // The last 30, with the film that each was used for: opened alone another time, subtitles find theirs.
     void AddSubtitleHistory(const QString& subtitle, const QString& film);
     void RecentSubtitleClick(const QString& subtitle); // onto what plays, else with its film

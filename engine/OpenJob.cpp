@@ -61,7 +61,7 @@ void TFileJob::Build()
 {
     if (FindListed() || IsMissing || Stop.stop_requested())
         return;
-    Built = SetUpGraph(*Graph, { Request.FileName, address, Context });
+    Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles });
     if (Failed(Built.Outcome) && IsWebAddress(Request.FileName) && !address.UrlChecked)
         Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())

@@ -31,6 +31,7 @@ struct TOpenJob : TJob {
     // Given.
     TOpenRequest Request;
     QString EntryName; // in the playlist
+    QStringList SoundFiles;
     int ListDepth = 0; // of lists that led to it
     TPlayListSettings Lists;
     QStringList SubtitleExtensions;

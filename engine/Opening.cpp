@@ -53,7 +53,7 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
 {
     RegisterOwnFilters();
     ConnectPlayList(true);
-    TSmiAnalysis::Fetch = FetchAddress;
+    TSmiAnalysis::Fetch = [](const QString& url, int64_t atMost) { return FetchAddress(url, atMost); };
     retryTimer.setSingleShot(true);
     retryTimer.setInterval(retryAfter);
     QObject::connect(&retryTimer, &QTimer::timeout, [this] { PlayNextEntry(); });
@@ -259,7 +259,7 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     }
     CloseMedia();
     if (const QString preset = PresetBeforeOpen(settings, request.FileName); !preset.isEmpty())
-        SelectOptionPreset(preset);
+        SelectPresetOfItem(preset);
     BeginItem(request, name);
 
     answer = std::exchange(request.Then, {});
@@ -269,6 +269,7 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     started->Context = { .Settings = &settings, .JoinedParts = request.JoinedParts, .Stop = itemEnds.get_token() };
     started->Request = std::move(request);
     started->EntryName = name;
+    started->SoundFiles = std::exchange(ExternalAudioFiles, {});
     started->ListDepth = listDepth;
     started->Lists = ListSettings();
     started->SubtitleExtensions = FileTypes.SubtitleExtensions();

@@ -61,6 +61,12 @@ public:
     TUrlHistory Addresses;
     void ReloadSettings(); // those of every part, after they were changed in the store
 
+    // See OptionPresets.h. With `reopen` the open item is built afresh where the new options need it. False: the
+    // preset stands for a template that isn't there.
+    bool SelectOptionPreset(const QString& name, bool reopen);
+
+    QStringList ExternalAudioFiles; // they play along with the next item that opens
+
     // Before the program ends: false when a job or a graph still hangs in a system call. End it without them then.
     static bool AllGone(Time atMost);
 
@@ -99,10 +105,8 @@ private:
 
     // Sets of options that are chosen by the item.
     void ChoosePresetAfterOpen();
-    void SelectOptionPreset(const QString& name);
+    void SelectPresetOfItem(const QString& name);
     void RestoreOptions();
-    void UseProfile(const QString& name);
-    QString CurrentProfile() const;
 
     TPlayer& player;
     TTntRegistry& settings;

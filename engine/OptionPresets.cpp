@@ -2,7 +2,8 @@
 
 #include "core/settings/TntRegistry.h"
 #include "engine/FileTypes.h"
-#include "engine/Player.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
@@ -12,12 +13,7 @@ namespace {
 template <class Fits> QString FirstPreset(TTntRegistry& settings, Fits fits)
 {
     const TSettingsKey list = settings.OpenIdentity().Open("OptionList");
-    QStringList names = list.GetKeyNames();
-    std::vector<std::pair<int, QString>> ordered;
-    for (int i = 0; i < names.size(); i++)
-        ordered.emplace_back(list.Open(names[i]).ReadOptionInteger({}, i), names[i]);
-    std::stable_sort(ordered.begin(), ordered.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    for (const auto& [order, name] : ordered) {
+    for (const QString& name : OptionPresetNames(settings)) {
         const TSettingsKey preset = list.Open(name);
         if (preset.ReadOptionBool("__ConfigListSelected", true) && fits(preset))
             return name;
@@ -36,7 +32,53 @@ bool SizeFits(const TSettingsKey& preset, QSize size)
     return needsBoth ? wide && high : wide || high;
 }
 
+// The options that an open item doesn't follow without being built afresh.
+QVariantList OptionsOfGraph(TTntRegistry& settings)
+{
+    QVariantList values;
+    for (const QStringView name : { u"VideoRenderDevice", u"AudioOutDevice_1", u"DoubleSampling" }) {
+        const TOptionRow* option = settings.Options().Find(name);
+        values += option ? option->Value() : QVariant();
+    }
+    return values;
+}
+
+// The current set becomes a copy of one that all identities share. False: there is none of that name.
+bool CopyTemplate(TTntRegistry& settings, const QString& name)
+{
+    const TSettingsKey templates = settings.OpenRoot().Open("OptionList");
+    if (!templates.KeyExists(name))
+        return false;
+    const QString current = CurrentOptionPreset(settings);
+    if (current == BasePreset)
+        settings.OpenIdentity().DeleteKey("OptionArea");
+    else
+        settings.OpenIdentity().Open("OptionList").DeleteKey(current);
+    CopyRegistryTree(templates.Open(name), settings.OpenArea());
+    return true;
+}
+
 } // namespace
+
+QStringList OptionPresetNames(TTntRegistry& settings)
+{
+    const TSettingsKey list = settings.OpenIdentity().Open("OptionList");
+    std::vector<std::pair<int, QString>> ordered;
+    for (const QString& name : list.GetKeyNames())
+        ordered.emplace_back(list.Open(name).ReadOptionInteger({}, int(ordered.size())), name);
+    std::ranges::stable_sort(ordered, {}, &std::pair<int, QString>::first);
+    QStringList names;
+    for (const auto& [order, name] : ordered)
+        names += name;
+    return names;
+}
+
+QString CurrentOptionPreset(TTntRegistry& settings)
+{
+    const QString area = settings.OpenArea().Path();
+    const QString list = settings.OpenIdentity().Open("OptionList").Path() + '\\';
+    return area.startsWith(list) ? area.sliced(list.size()) : QString(BasePreset);
+}
 
 QString PresetBeforeOpen(TTntRegistry& settings, const QString& fileName)
 {
@@ -67,4 +109,44 @@ QString PresetAfterOpen(TTntRegistry& settings, const TNowPlaying& now, bool use
         return preset.ReadOptionBool("__AfterOptionUseFPS", false)
             && now.FrameRate >= preset.ReadOptionInteger("__AfterOptionFPSStr", 40);
     });
+}
+
+// ---- changing over --------------------------------------------------------------------------------
+
+bool TOpening::SelectOptionPreset(const QString& name, bool reopen)
+{
+    player.Playback->StoreLevels();
+    const QVariantList before = OptionsOfGraph(settings);
+    const bool isBase = name.isEmpty() || name == BasePreset;
+    const TSettingsKey preset = settings.OpenIdentity().Open("OptionList").Open(name);
+    const bool alwaysReopens = !isBase && preset.ReadOptionBool("__ReOpenOptionSelect", false);
+    if (isBase || !preset.ReadOptionBool("__CopyThenSelect", false))
+        settings.SelectProfile(name);
+    else if (!CopyTemplate(settings, name))
+        return false;
+    profileBefore.clear();
+    settings.OpenIdentity().WriteString("SelOptionName", CurrentOptionPreset(settings));
+    ReloadSettings();
+    if (reopen && player.Playback->Graph() && (alwaysReopens || OptionsOfGraph(settings) != before))
+        ReopenMedia();
+    return true;
+}
+
+// The first of several is remembered: what held before it comes back, also after a crash.
+void TOpening::SelectPresetOfItem(const QString& name)
+{
+    const QString current = CurrentOptionPreset(settings);
+    const QString first = profileBefore.isEmpty() ? current : profileBefore;
+    if (name == current || !SelectOptionPreset(name, false))
+        return;
+    profileBefore = first;
+    if (Presets.RestoreAutoConfig)
+        settings.OpenIdentity().WriteString("SelOptionName", first);
+}
+
+void TOpening::RestoreOptions()
+{
+    const QString before = std::exchange(profileBefore, QString());
+    if (!before.isEmpty() && Presets.RestoreAutoConfig && before != CurrentOptionPreset(settings))
+        SelectOptionPreset(before, false);
 }

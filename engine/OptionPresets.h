@@ -1,11 +1,17 @@
 // engine/OptionPresets.h
-// Sets of options that are chosen for an item by themselves: by its name before it opens, by its picture afterwards.
+// Whole sets of options. A person chooses one, or an item does: by its name before it opens, by its picture afterwards.
+// `TOpening::SelectOptionPreset` changes over.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 class TTntRegistry;
 struct TNowPlaying;
+
+inline constexpr auto BasePreset = "_*_"; // the name of the set that has none
+
+QStringList OptionPresetNames(TTntRegistry& settings); // in the order that a person gave them
+QString CurrentOptionPreset(TTntRegistry& settings);
 
 // The name of the first one that fits, by the order that a person gave them; empty: none.
 QString PresetBeforeOpen(TTntRegistry& settings, const QString& fileName);

@@ -43,6 +43,10 @@ struct TPlaybackOptions : TOptionGroup {
     TOption<bool> UseAVIKeyFrame { *this, "UseAVIKeyFrame", true };
     TOption<bool> UseDirKeyFrame { *this, "UseDirKeyFrame", true }; // the same for keys and menus
     TOption<bool> UseIncSeeking { *this, "UseIncSeeking", false };  // steps grow while a key is held
+    TOption<int> Play1stSec { *this, "Play1stSec", 5 };             // the four steps, in seconds
+    TOption<int> Play2ndSec { *this, "Play2ndSec", 30 };
+    TOption<int> Play3rdSec { *this, "Play3rdSec", 60 };
+    TOption<int> Play4thSec { *this, "Play4thSec", 600 };
 
     // Starts and ends of items, in seconds.
     enum TSkipStart { PlayAll, SkipStart, PlayStartOnly };

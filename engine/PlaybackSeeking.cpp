@@ -67,7 +67,10 @@ void TPlayback::SeekMedia(TPlace place)
 {
     const Time duration = GetMediaDuration();
     if (duration > 0)
-        SeekTo(place == AtStart ? 0 : place == InMiddle ? duration / 2 : duration - 30 * second);
+        SeekTo(place == AtStart     ? 0
+                : place == InMiddle ? duration / 2
+                                    : duration - 30 * second,
+            { true, bool(Options.UseDirKeyFrame) });
 }
 
 void TPlayback::StepFrames(int frames)

@@ -18,6 +18,7 @@
 
 class IEngineHost;
 class QWidget;
+class TBookmarks;
 class TCurrentSubtitles;
 class THistory;
 class TOpening;
@@ -125,6 +126,7 @@ struct TPlayer {
     TPlayback* Playback = nullptr;
     TOpening* Opening = nullptr;
     TOpenQueue* Queue = nullptr;
+    TBookmarks* Bookmarks = nullptr;
 
     TSkinHost* Skin = nullptr;
     QWidget* Window = nullptr; // the main one

@@ -168,9 +168,9 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
     return kind;
 }
 
-QByteArray FetchAddress(const QString& url, int64_t atMost)
+QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop)
 {
-    const auto answer = Fetch(url, atMost, false, {});
+    const auto answer = Fetch(url, atMost, false, std::move(stop));
     return answer ? answer->Body : QByteArray();
 }
 

@@ -27,7 +27,7 @@ struct TUrlKind {
 TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_token stop = {});
 
 // The first `atMost` bytes; empty when there is no answer.
-QByteArray FetchAddress(const QString& url, int64_t atMost);
+QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop = {});
 
 // The same stream always has the same name: "http://host;stream.nsv" becomes "http://host/;stream.nsv".
 QString NormalizeNsvStreamUrl(QString url);

@@ -115,6 +115,18 @@ Time Container::StartTime() const
     return context->start_time == AV_NOPTS_VALUE ? 0 : av_rescale_q(context->start_time, microseconds, graphTime);
 }
 
+std::vector<Chapter> Container::Chapters() const
+{
+    std::vector<Chapter> chapters;
+    for (const AVChapter* chapter : std::span(context->chapters, context->nb_chapters)) {
+        const AVDictionaryEntry* title = av_dict_get(chapter->metadata, "title", nullptr, 0);
+        const Time start = std::max(av_rescale_q(chapter->start, chapter->time_base, graphTime), Time(0));
+        chapters.push_back({ std::max(start - StartTime(), Time(0)), QString::fromUtf8(title ? title->value : "") });
+    }
+    std::ranges::stable_sort(chapters, {}, &Chapter::start);
+    return chapters;
+}
+
 bool Container::CanSeek() const
 {
     // A film in parts has bytes that can't be sought, those of its list, and seeks all the same.

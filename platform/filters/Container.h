@@ -20,6 +20,7 @@ public:
     std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
     Time Duration() const;  // 0: unknown
     Time StartTime() const; // on the container's time line; media time counts from here
+    std::vector<Chapter> Chapters() const;
     bool CanSeek() const;
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
 

@@ -545,6 +545,13 @@ void Splitter::NoteTracks()
     }
     std::lock_guard hold(trackLock);
     tracks = std::move(found);
+    chapters = pins.empty() ? std::vector<Chapter>() : container->Chapters();
+}
+
+std::vector<Chapter> Splitter::Chapters() const
+{
+    std::lock_guard hold(trackLock);
+    return chapters;
 }
 
 int Splitter::Count()

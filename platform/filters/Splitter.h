@@ -10,7 +10,7 @@
 
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
-class Splitter : public Filter, public IMediaSeeking, public IAMStreamSelect, public IBuffering {
+class Splitter : public Filter, public IMediaSeeking, public IAMStreamSelect, public IChapterList, public IBuffering {
 public:
     Splitter();
     ~Splitter() override;
@@ -33,6 +33,8 @@ public:
     int Count() override;
     Result Info(int index, Stream& stream) override;
     Result Enable(int index) override;
+
+    std::vector<Chapter> Chapters() const override;
 
     bool IsStarved() const override { return isStarved; }
     int Filled() const override { return filled; }
@@ -109,7 +111,8 @@ private:
         Stream about;
     };
     mutable std::mutex trackLock;
-    std::vector<Track> tracks; // guarded by trackLock
+    std::vector<Track> tracks; // guarded by trackLock, as the next
+    std::vector<Chapter> chapters;
 
     // Any thread.
     std::atomic<Time> duration { 0 };

@@ -1,0 +1,53 @@
+// engine/Bookmarks.h
+// Places that a person has marked, in any file. They live in "BookMark.ini": a section for each file, the oldest first,
+// with lines such as "00:02:30=150*The chase". A change is on the disk at once, merged with other windows' changes.
+#pragma once
+
+#include "engine/Player.h"
+
+#include <memory>
+
+class TMemWideIniFile;
+
+struct TBookmark {
+    QString File;
+    QString Key; // "00:02:30"
+    Time Position = 0;
+    QString Label = {};
+};
+
+class TBookmarks : TPlayerListener {
+public:
+    explicit TBookmarks(TPlayer& player);
+    ~TBookmarks() override;
+
+    QString CurrentFile() const; // under which name the open item is marked; empty: nothing is open
+    QStringList Files();
+    std::vector<TBookmark> MarksOf(const QString& file); // by their keys
+
+    void AddBookmark(); // where the open item is now
+    void SetLabel(const TBookmark& mark, const QString& label);
+    void GoToBookmark(const QString& file, Time position);
+
+    void Remove(const TBookmark& mark);
+    void DeleteFileBookmarks(const QString& file);
+    void RemoveAll();
+    void RemoveMissing(std::function<void()> then); // those of local files that are gone; a worker looks
+
+    std::function<void(const QString& addedKey)> Changed; // for the editor
+
+private:
+    using TChange = std::function<void(TMemWideIniFile&)>;
+    struct TUnwritten;
+
+    void StatesChanged() override;
+    void BecameIdle(bool) override { ShowMarks(); }
+    void ShowMarks();
+    TMemWideIniFile& BookmarkFile();
+    void Change(const TChange& change, const QString& addedKey = {});
+
+    TPlayer& player;
+    std::unique_ptr<TMemWideIniFile> file; // read when it is first needed
+    std::shared_ptr<TUnwritten> unwritten;
+    QString shownFile; // whose marks stand in `TNowPlaying`
+};

@@ -1,0 +1,127 @@
+#include "engine/OpenRoutes.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/OpenQueue.h"
+#include "engine/Opening.h"
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+#include "playlist/FolderFiles.h"
+#include "playlist/PlayList.h"
+
+#include <mntent.h>
+
+namespace {
+
+QStringList ReadMountedDiscs()
+{
+    QStringList folders;
+    const std::unique_ptr<FILE, int (*)(FILE*)> table(setmntent("/proc/self/mounts", "re"), endmntent);
+    std::array<char, 8192> line;
+    for (mntent mount; table && getmntent_r(table.get(), &mount, line.data(), int(line.size()));) {
+        if (const std::string_view type = mount.mnt_type; type == "iso9660" || type == "udf")
+            folders += NameFromNative(mount.mnt_dir);
+    }
+    return folders;
+}
+
+QStringList VideoCDTracks(const QString& disc)
+{
+    QStringList tracks;
+    for (const QString kind : { "avseq??", "music??" }) {
+        for (const char* folder : { "/mpegav", "/mpeg2" }) {
+            const QString found = FindIgnoringCase(disc + folder);
+            const std::vector<FileEntry> entries = found.isEmpty() ? std::vector<FileEntry>() : ListFolder(found);
+            for (const char* extension : { ".dat", ".mpg" }) {
+                for (const FileEntry& entry : entries) {
+                    if (MatchesPattern(NameInFolder(entry.Name), QString(kind + extension)))
+                        tracks += entry.Name;
+                }
+            }
+        }
+    }
+    return tracks;
+}
+
+} // namespace
+
+std::function<QStringList()> MountedDiscs = ReadMountedDiscs;
+
+bool PlayLastFile(TPlayer& player)
+{
+    const TSettingsKey identity = player.Settings->OpenIdentity();
+    const QString name = identity.ReadString("LastFileName");
+    const Time position = identity.ReadInteger("LastPosition") * TOpening::StoredUnit;
+    if (name.isEmpty())
+        return false;
+    if (player.PlayList->IndexOfFile(name) >= 0)
+        player.Opening->PlayEntry(name, position);
+    else
+        player.Queue->Open({ .Names = { name }, .Start = position });
+    return true;
+}
+
+void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFolderUse use)
+{
+    TPlayList& list = *player.PlayList;
+    const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
+    list.InBackground(
+        [entries, folder, withSubfolders, lists = list.Settings()] {
+            *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
+        },
+        [entries, &list, use] {
+            if (entries->empty())
+                return;
+            if (use != TFolderUse::Enqueue)
+                list.Clear();
+            list.AddEntries(std::move(*entries));
+            if (use == TFolderUse::Enqueue)
+                return;
+            list.Sort(TMyWideStrings::ByText);
+            if (use == TFolderUse::PlayByMode) {
+                list.PlayNext(true);
+            } else {
+                list.SelectRow(0);
+                list.PlaySelected();
+            }
+        });
+}
+
+std::vector<FileEntry> ListForBrowsing(const QString& folder, const QString& mask)
+{
+    std::vector<FileEntry> entries = ListFolder(folder);
+    std::erase_if(entries, [&](const FileEntry& entry) {
+        const QString name = NameInFolder(entry.Name);
+        return name.startsWith(u'.') || !(entry.IsFolder || MatchesMask(name, mask));
+    });
+    std::ranges::stable_sort(entries, [](const FileEntry& one, const FileEntry& other) {
+        return one.IsFolder != other.IsFolder ? one.IsFolder : CompareNatural(one.Name, other.Name) < 0;
+    });
+    return entries;
+}
+
+void FindMissing(TPlayer& player, const QStringList& names, std::function<void(const QStringList&)> then)
+{
+    const auto missing = std::make_shared<QStringList>(names);
+    player.PlayList->InBackground(
+        [missing] {
+            missing->removeIf([](const QString& name) { return !name.startsWith(u'/') || FileExists(name); });
+        },
+        [missing, then] { then(*missing); });
+}
+
+void OpenVideoCD(TPlayer& player)
+{
+    const auto tracks = std::make_shared<QStringList>();
+    player.PlayList->InBackground(
+        [tracks, discs = MountedDiscs()] {
+            for (qsizetype i = 0; i < discs.size() && tracks->isEmpty(); i++)
+                *tracks = VideoCDTracks(discs[i]);
+        },
+        [tracks, &player] {
+            if (tracks->isEmpty())
+                player.Host->ShowProblem(Texts::NotFoundVideoCD);
+            else
+                player.Queue->Open({ .Names = *tracks, .FirstToPlay = tracks->first() });
+        });
+}

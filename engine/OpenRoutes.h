@@ -1,0 +1,22 @@
+// engine/OpenRoutes.h
+// Ways to an item that pass by the open dialog: the last one, a whole folder, a disc. All return at once; workers look
+// at the files.
+#pragma once
+
+#include "engine/Player.h"
+#include "platform/text/Files.h"
+
+bool PlayLastFile(TPlayer& player); // from where it was left; false: there is none
+
+enum class TFolderUse { Enqueue, PlayFirst, PlayByMode }; // playing replaces the playlist
+void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFolderUse use);
+
+// Sub-folders, then the files that fit a mask ("*.AVI;*.MKV"), each by their names. Hidden ones stay out. It may block.
+std::vector<FileEntry> ListForBrowsing(const QString& folder, const QString& mask);
+
+// Which of the names are local files that are gone. An address is never missing.
+void FindMissing(TPlayer& player, const QStringList& names, std::function<void(const QStringList&)> then);
+
+// The folders in which CDs and DVDs are mounted. Tests put something else here.
+extern std::function<QStringList()> MountedDiscs;
+void OpenVideoCD(TPlayer& player); // of the first disc that is one
