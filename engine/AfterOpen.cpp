@@ -19,10 +19,11 @@
 
 void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
 {
+    player.Now.FileName = built->Request.FileName; // as it was found
     player.Now.IsDisc = built->IsDisc;
     player.Now.IsTelevision = built->IsTelevision;
     player.Now.Tags = built->Tags;
-    ReadFacts(*built->Graph);
+    ReadStreamFacts(*built->Graph, player.Now);
     ChoosePresetAfterOpen(); // before anything looks at the options below
     TakeSubtitles(*built);   // a rule for the picture's transform asks for them
     built->Renderers = player.Renderers->Choose();
@@ -41,7 +42,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
 
     ChooseStreams(*graph, StreamWishes());
     player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
-    ReadFacts(*graph); // the picture as the chosen renderer gets it
+    ReadStreamFacts(*graph, player.Now); // the picture as the chosen renderer gets it
     isSoundOnly = !player.Now.IsFilm;
     if (isSoundOnly && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before
@@ -52,7 +53,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     ShowTitles(done);
     if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
         playback.SeekTo(start, { true, false });
-    NoteLength();
+    NoteInList();
     player.Listeners.Tell(&TPlayerListener::ItemOpened);
     playback.ResumePlayback();
     CollectKeyFrames(done.Request.FileName);
@@ -61,13 +62,6 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
         asker(true);
     if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !Options.AutoPlayNextFile)
         host.ShowReport(ReportOf(done));
-}
-
-void TOpening::ReadFacts(const FilterGraph& graph)
-{
-    ReadStreamFacts(graph, player.Now);
-    if (player.Now.FrameRate > 0)
-        SubtitleFrameRate = player.Now.FrameRate;
 }
 
 void TOpening::TakeSubtitles(TOpenJob& done)
@@ -133,11 +127,13 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     return skips ? playing.SkipStartPos * second : 0;
 }
 
-void TOpening::NoteLength()
+void TOpening::NoteInList()
 {
     TPlayList& list = *player.PlayList;
-    if (const int row = list.GetCurrentIndex(); row >= 0)
+    if (const int row = list.GetCurrentIndex(); row >= 0) {
         list.SetEntryLength(row, int(player.Playback->GetMediaDuration() / millisecond));
+        list.SelectRow(row); // "play" after "stop" starts it again
+    }
 }
 
 void TOpening::CollectKeyFrames(const QString& fileName)

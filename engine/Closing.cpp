@@ -51,7 +51,7 @@ void TOpening::StorePosition()
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TSettingsKey identity = settings.OpenIdentity();
     identity.WriteString("LastFileName", name);
-    identity.WriteInteger("LastPosition", position);
+    identity.WriteInteger("LastPosition", position + int(player.Playback->RangeStart() / StoredUnit));
     if (!player.Playback->Options.SaveFilePosition || player.Playback->HasRange())
         return;
 
@@ -83,6 +83,7 @@ void TOpening::ForgetItem()
 void TOpening::EnterIdleState()
 {
     StopRetrying();
+    hasFailed = false;
     CloseMedia();
     if (!entryName.isEmpty())
         player.PlayList->SetEntryState(entryName, false);

@@ -20,6 +20,7 @@ public:
     // What others do for it.
     virtual void ShowOpenDialog() { }                             // play was pressed, and there is nothing to play
     virtual void InstallSkinFile(const QString& /*fileName*/) { } // a skin was opened like a film
-    virtual bool PlayNextAlbum() { return false; }                // false: there is none
+    virtual bool AskForNextDisc() { return false; } // at the list's end; false: the player wasn't shipped on one
+    virtual bool PlayNextAlbum() { return false; }  // false: there is none
     virtual void CloseProgram(bool /*powerOff*/) { }
 };

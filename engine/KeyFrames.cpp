@@ -2,6 +2,7 @@
 
 #include "platform/filters/Ffmpeg.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 
 #include <algorithm>
 
@@ -22,6 +23,8 @@ bool HasList(const AVFormatContext& context)
 
 std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop)
 {
+    if (const auto file = LookAt(fileName); !file || file->Size == 0) // what is read from a pipe is lost to the film
+        return {};
     AVFormatContext* opened = avformat_alloc_context();
     opened->interrupt_callback.opaque = &stop;
     opened->interrupt_callback.callback = [](void* opaque) {

@@ -1,10 +1,13 @@
 #include "engine/OpenJob.h"
 
 #include "core/CompanionFiles.h"
+#include "engine/StreamFacts.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/FolderFiles.h"
+
+#include <QRandomGenerator>
 
 #include <algorithm>
 
@@ -27,7 +30,14 @@ std::vector<TPlayListEntry> ListInDoubtfulFile(const FileEntry& file)
     return isDoubtful && file.Size <= longestDoubtful ? EntriesOfListFile(file.Name) : std::vector<TPlayListEntry>();
 }
 
+bool IsDiscTrack(const QString& name) { return name.endsWith(u".cda", Qt::CaseInsensitive); } // it is no file
+
 } // namespace
+
+size_t FirstToPlay(size_t entries, const TPlayListSettings& lists)
+{
+    return lists.DirPlayMode == TPlayListSettings::Random ? QRandomGenerator::global()->bounded(quint32(entries)) : 0;
+}
 
 // ---- one item -------------------------------------------------------------------------------------
 
@@ -80,9 +90,11 @@ bool TFileJob::FindListed()
     }
     if (IsWebAddress(name))
         return false;
+    if (const QString found = FindIgnoringCase(name); !found.isEmpty()) // lists from other systems don't mind the case
+        Request.FileName = found;
     const auto file = LookAt(name);
     if (!file) {
-        IsMissing = !name.endsWith(u".cda", Qt::CaseInsensitive); // a track of a disc is no file
+        IsMissing = !IsDiscTrack(name);
         return false;
     }
     Listed = EntriesOfName(name, Lists, Stop.get_token()).value_or(ListInDoubtfulFile(*file));
@@ -95,10 +107,16 @@ void TFileJob::ReadCompanions()
     const QString& name = Request.FileName;
     if (!IsWebAddress(name))
         Tags = ReadMediaTags(name);
+    TNowPlaying facts;
+    ReadStreamFacts(*Graph, facts);
+    if (facts.FrameRate > 0 && !Stop.stop_requested())
+        SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
     if (Request.SearchSubtitles && !Request.IsReopened)
         Subtitles =
             TCurrentSubtitles::DiscoverSubtitles(name, Request.SubtitleFile, SubtitleExtensions, SubtitleLanguages);
 }
+
+void TLookJob::Run() { IsMissing = !IsDiscTrack(Request.FileName) && FindIgnoringCase(Request.FileName).isEmpty(); }
 
 // ---- names that were chosen -----------------------------------------------------------------------
 
@@ -126,7 +144,7 @@ void TListJob::AddName(const QString& name)
         return;
     }
     if (name == First)
-        First = listed->empty() ? QString() : listed->front().FileName;
+        First = listed->empty() ? QString() : (*listed)[FirstToPlay(listed->size(), Lists)].FileName;
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));
 }
 

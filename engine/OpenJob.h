@@ -12,6 +12,8 @@
 #include "playlist/PlayListSettings.h"
 #include "tags/MediaTags.h"
 
+size_t FirstToPlay(size_t entries, const TPlayListSettings& lists); // of a list that has some
+
 struct TJob {
     virtual ~TJob() = default;
     virtual void Run() = 0;
@@ -64,6 +66,15 @@ private:
     void ReadCompanions();
 
     TUrlKind address;
+};
+
+// Whether a file is there, before what plays is closed for it.
+struct TLookJob : TJob {
+    void Run() override;
+
+    TOpenRequest Request;
+    QString EntryName;
+    bool IsMissing = false;
 };
 
 // Names that a person has chosen, as entries of the playlist.

@@ -1,9 +1,10 @@
 #include "engine/OpenQueue.h"
 
 #include "engine/MediaLibraries.h"
+#include "engine/OpenJob.h"
 #include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "playlist/FindNames.h"
-#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
 // One request's place in the row.
@@ -52,18 +53,20 @@ void TOpenQueue::Add(const QStringList& names)
 {
     TPlayList& list = *player.PlayList;
     const auto turn = std::make_shared<TTurn>();
-    const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
-    const auto add = [&list, entries, turn] {
-        list.AddEntries(std::move(*entries));
+    const auto listing = player.Opening->JobForNames(names);
+    if (listing->Names.isEmpty() && player.Playback->Graph()) { // subtitles are no entries: they join what plays
+        Open({ names });
+        return;
+    }
+    const auto add = [&list, listing, turn] {
+        list.AddEntries(std::move(listing->Entries));
         turn->End();
     };
     list.InBackground(
-        [entries, names, lists = list.Settings()] {
+        [listing] {
             LoadMediaLibraries();
-            for (const QString& name : FindNames(names)) {
-                auto found = EntriesOfName(name, lists).value_or(std::vector<TPlayListEntry> { { name } });
-                std::ranges::move(found, std::back_inserter(*entries));
-            }
+            listing->Names = FindNames(listing->Names);
+            listing->Run();
         },
         [add, before = std::exchange(last, turn)] { before ? before->Then(add) : add(); });
 }

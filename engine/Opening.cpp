@@ -13,27 +13,27 @@
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
-#include <QRandomGenerator>
 #include <QScopeGuard>
 
-#include <random>
+#include <cmath>
 
 namespace {
 
 constexpr int retryAfter = 2000; // ms
 constexpr int deepestList = 5;   // a list may lead to another, but not to itself
 
-// "<30,95>film.mkv" plays from second 30 to 95; an end of 0 is the film's.
+// "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
 void SplitRange(TOpenRequest& request)
 {
     QString& name = request.FileName;
     const qsizetype end = name.startsWith(u'<') ? name.indexOf(u'>') : -1;
     if (end < 0)
         return;
-    int from = 0, to = 0;
-    if (WideScanf(name.left(end + 1), u"<%d,%d>", { &from, &to }) == 2 && from >= 0) {
-        request.RangeStart = from * second;
-        request.RangeEnd = to * second;
+    constexpr double longest = 1e9;
+    double from = 0, to = 0;
+    if (WideScanf(name.left(end + 1), u"<%f,%f>", { &from, &to }) == 2 && from >= 0) {
+        request.RangeStart = std::llround(std::min(from, longest) * second);
+        request.RangeEnd = std::llround(std::clamp(to, 0.0, longest) * second);
     }
     name.remove(0, end + 1);
 }
@@ -114,7 +114,7 @@ void TOpening::ConnectPlayList(bool connect)
     list.Play = [this](const TPlayListEntry& entry) { PlayEntry(entry.FileName); };
     list.Restart = [this] { return player.Playback->RestartItem(); };
     // After a failure the list goes on behind the item that failed.
-    list.IsOpen = [this] { return isRetrying || !player.Now.FileName.isEmpty(); };
+    list.IsOpen = [this] { return hasFailed || !player.Now.FileName.isEmpty(); };
     list.JoinedParts = [this] { return joinedParts; };
     list.InBackground = [alive = std::weak_ptr(alive)](std::function<void()> work, std::function<void()> then) {
         RunInBackground(std::move(work), [alive, then = std::move(then)] {
@@ -165,6 +165,22 @@ bool TOpening::TakeWithoutListing(const QStringList& names)
     return true;
 }
 
+std::shared_ptr<TListJob> TOpening::JobForNames(const QStringList& names) const
+{
+    const auto made = std::make_shared<TListJob>();
+    for (const QString& name : names) {
+        if (!FileTypes.IsSubtitleFileName(name))
+            made->Names += name;
+        else if (made->SubtitleFile.isEmpty())
+            made->SubtitleFile = name;
+    }
+    made->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
+    made->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
+    made->Lists = ListSettings();
+    made->SubtitleMask = SplitNames(FileTypes.Subtitle.Extensions).join(';');
+    return made;
+}
+
 void TOpening::OpenList(TListRequest request)
 {
     if (request.Names.isEmpty() || TakeWithoutListing(request.Names)) {
@@ -172,23 +188,14 @@ void TOpening::OpenList(TListRequest request)
             request.Then();
         return;
     }
-    const auto started = std::make_shared<TListJob>();
-    started->SubtitleFile = request.SubtitleFile;
-    for (const QString& name : request.Names) {
-        if (!FileTypes.IsSubtitleFileName(name))
-            started->Names += name;
-        else if (started->SubtitleFile.isEmpty())
-            started->SubtitleFile = name;
-    }
+    const auto started = JobForNames(request.Names);
+    if (!request.SubtitleFile.isEmpty())
+        started->SubtitleFile = request.SubtitleFile;
     if (started->Names.contains(request.FirstToPlay))
         started->First = request.FirstToPlay;
     else if (started->Names.size() == 1)
         started->First = started->Names.first();
     started->Start = request.Start;
-    started->AddCompanions = Options.OpenWithFileMode != TOpeningOptions::OnlyFile;
-    started->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
-    started->Lists = ListSettings();
-    started->SubtitleMask = SplitNames(FileTypes.Subtitle.Extensions).join(';');
     started->LastFilm = settings.OpenRoot().Open("LastCaptionKey").ReadString(started->SubtitleFile);
     StopRetrying();
     Abandon();
@@ -257,6 +264,38 @@ void TOpening::Open(TOpenRequest request, int listDepth)
             return;
         keptSubtitles.clear();
     }
+    const bool plays = player.Playback->Graph() && !player.Playback->HasEnded();
+    if (!plays || request.IsReopened || IsWebAddress(request.FileName) || HasOpenerFor(request.FileName)) {
+        Replace(std::move(request), name, listDepth);
+        return;
+    }
+    Abandon();
+    player.PlayList->RememberPlayedFile(name); // "next" goes on from here
+    answer = std::exchange(request.Then, {});
+    const auto looking = std::make_shared<TLookJob>();
+    looking->Request = std::move(request);
+    looking->EntryName = name;
+    Start(looking, &TOpening::FinishLook);
+}
+
+void TOpening::FinishLook(const std::shared_ptr<TLookJob>& looked)
+{
+    TOpenRequest& request = looked->Request;
+    request.Then = std::exchange(answer, {});
+    if (!looked->IsMissing) {
+        Replace(std::move(request), looked->EntryName, 0);
+        return;
+    }
+    if (TriesNextEntry())
+        RetryAfter(looked->EntryName);
+    else
+        host.ShowProblem(request.FileName + '\n' + Texts::DontOpenFile);
+    if (request.Then)
+        request.Then(false);
+}
+
+void TOpening::Replace(TOpenRequest request, const QString& name, int listDepth)
+{
     CloseMedia();
     if (const QString preset = PresetBeforeOpen(settings, request.FileName); !preset.isEmpty())
         SelectPresetOfItem(preset);
@@ -295,9 +334,7 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
     entryName = newEntry;
     player.PlayList->RememberPlayedFile(newEntry);
     ShowTitle(player.PlayList->GetTitleOfFile(newEntry));
-    player.Playback->SetRange(request.RangeStart, request.RangeEnd);
-    player.Playback->SeekTo(0, { true, false });
-    player.Playback->ResumePlayback();
+    player.Playback->PlayRange(request.RangeStart, request.RangeEnd, request.Start);
     if (request.Then)
         request.Then(true);
     return true;
@@ -305,6 +342,7 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
 
 void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
 {
+    hasFailed = false;
     entryName = newEntry;
     joinedParts = request.JoinedParts;
     itemEnds = {};
@@ -337,9 +375,7 @@ void TOpening::PlayListed(TOpenJob& done)
         Fail(done);
         return;
     }
-    size_t first = 0;
-    if (done.Lists.DirPlayMode == TPlayListSettings::Random)
-        first = std::uniform_int_distribution<size_t>(0, done.Listed.size() - 1)(*QRandomGenerator::global());
+    const size_t first = FirstToPlay(done.Listed.size(), done.Lists);
     TOpenRequest request;
     request.FileName = done.Listed[first].FileName;
     request.SubtitleFile = done.Request.SubtitleFile;
@@ -362,17 +398,22 @@ void TOpening::PlayListed(TOpenJob& done)
 
 bool TOpening::TriesNextEntry() const { return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isSoundOnly); }
 
+void TOpening::RetryAfter(const QString& entry)
+{
+    player.PlayList->SetEntryState(entry, true);
+    host.ShowTitle(Texts::PlayFailOpenNextFileMsg);
+    retryTimer.start();
+}
+
 void TOpening::Fail(const TOpenJob& done)
 {
     const QString entry = entryName;
     const bool triesNext = TriesNextEntry();
     const auto asker = std::exchange(answer, {});
     EnterIdleState();
-    if (triesNext) {
-        player.PlayList->SetEntryState(entry, true);
-        host.ShowTitle(Texts::PlayFailOpenNextFileMsg);
-        retryTimer.start();
-    }
+    hasFailed = true;
+    if (triesNext)
+        RetryAfter(entry);
     if (asker)
         asker(false); // it may open another item, which then stops the timer
     if (done.IsMissing && !triesNext) {
@@ -385,10 +426,7 @@ void TOpening::Fail(const TOpenJob& done)
 void TOpening::PlayNextEntry()
 {
     TPlayList& list = *player.PlayList;
-    isRetrying = true;
-    const bool plays = list.PlayNext(false);
-    isRetrying = false;
-    if (plays)
+    if (list.PlayNext(false))
         return;
     list.ClearEntryStates();
     list.PlayNext(true);

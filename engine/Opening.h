@@ -19,6 +19,7 @@ class FilterGraph;
 class TTntRegistry;
 struct TJob;
 struct TListJob;
+struct TLookJob;
 struct TOpenJob;
 struct TPlayListEntry;
 struct TPlayListSettings;
@@ -34,6 +35,7 @@ public:
     // Subtitles alone join what plays, or find their film.
     void OpenFileList(const QStringList& names) { OpenList({ names }); }
     void OpenList(TListRequest request);
+    std::shared_ptr<TListJob> JobForNames(const QStringList& names) const; // finds what they stand for
     void OpenAddress(const QString& address);
 
     // One entry of the playlist: a file, an address, a list, or "<30,95>" (from and to, in seconds) and one of them.
@@ -81,6 +83,9 @@ private:
     // Opening, in this order.
     bool TakeWithoutListing(const QStringList& names);
     void Open(TOpenRequest request, int listDepth);
+    void FinishLook(const std::shared_ptr<TLookJob>& looked);
+    void Replace(TOpenRequest request, const QString& name, int listDepth);
+    void RetryAfter(const QString& entry);
     bool MoveWithinItem(const TOpenRequest& request, const QString& newEntry);
     void BeginItem(const TOpenRequest& request, const QString& newEntry);
     void FinishList(const std::shared_ptr<TListJob>& listed);
@@ -91,13 +96,12 @@ private:
     void PlayNextEntry();
     void ChooseRenderers(const std::shared_ptr<TOpenJob>& built);
     void Adopt(const std::shared_ptr<TOpenJob>& wired);
-    void ReadFacts(const FilterGraph& graph);
     void TakeSubtitles(TOpenJob& done);
     void ShowTitles(const TOpenJob& done);
     void ShowTitle(const QString& title);
     TStreamWishes StreamWishes() const;
     Time StartOf(const TOpenRequest& request) const;
-    void NoteLength();
+    void NoteInList();
     void CollectKeyFrames(const QString& fileName);
 
     void StorePosition();
@@ -124,5 +128,5 @@ private:
     bool isSoundOnly = false;         // the item before this one was
     QString profileBefore;            // to which the options return; empty: they are as a person chose them
     QTimer retryTimer;
-    bool isRetrying = false;
+    bool hasFailed = false; // the entry that was started last
 };

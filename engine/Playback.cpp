@@ -59,6 +59,9 @@ TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     Options.AudioPitch.Hold(); // the rate belongs to this run, whichever profile is chosen
     player.Now.Rate = Options.AudioPitch;
     TakeOptions();
+    endTimer.setSingleShot(true);
+    endTimer.setTimerType(Qt::PreciseTimer);
+    QObject::connect(&endTimer, &QTimer::timeout, [this] { CheckSkippedEnd(); });
 }
 
 TPlayback::~TPlayback() { FilterGraph::LetGo(Detach()); }
@@ -122,6 +125,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
 
 void TPlayback::SetRange(Time start, Time end)
 {
+    hasEnded = false;
     rangeStart = start;
     rangeEnd = end == 0 && start > 0 ? transport->Duration() : end;
     player.Now.Duration = GetMediaDuration();

@@ -8,6 +8,7 @@
 #include "engine/Transport.h"
 
 #include <QElapsedTimer>
+#include <QTimer>
 
 #include <memory>
 
@@ -81,6 +82,9 @@ public:
     const std::shared_ptr<FilterGraph>& Graph() const { return graph; }
     void SetRange(Time start, Time end);
     bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
+    Time RangeStart() const { return rangeStart; }
+    void PlayRange(Time start, Time end, Time position); // another part of the open file
+    bool HasEnded() const { return hasEnded; }
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
     void ApplyRate();
@@ -97,7 +101,9 @@ private:
     void PlaybackEnded();
     void ListEnded();
     void RestAtStart();
-    void RepeatPart();
+    bool RepeatPart();
+    Time PlayedEnd() const;
+    bool IsAmongKeyFrames(Time position) const;
     Time BesideKeyFrame(size_t index) const;
     bool IsSound() const;
 
@@ -110,6 +116,9 @@ private:
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat
+
+    bool hasEnded = false;
+    QTimer endTimer; // for an end that falls between two heartbeats
 
     int starvedBeats = 0; // since a server keeps it waiting
 

@@ -35,13 +35,10 @@ void TPlayback::GraphNotify()
 
 void TPlayback::ItemComplete()
 {
-    const Time duration = GetMediaDuration();
-    if (player.Now.IsRepeating && player.Now.RepeatEnd > 0)
-        RepeatPart();
-    else if (duration > 0 && GetMediaPosition() >= duration)
+    if (player.Now.CanSeek && transport->Position() < transport->Duration()) // a seek has overtaken the news
+        return;
+    if (!player.Now.IsRepeating || player.Now.RepeatEnd <= 0 || !RepeatPart())
         PlaybackEnded();
-    else
-        player.Opening->EnterIdleState();
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
@@ -49,6 +46,7 @@ void TPlayback::PlaybackEnded()
 {
     if (player.Now.IsOpening)
         return;
+    hasEnded = true;
     player.Listeners.Tell(&TPlayerListener::ItemEnded);
     TPlayList& list = *player.PlayList;
     list.SetEntryState(list.LastPlayedFile(), true);
@@ -58,7 +56,10 @@ void TPlayback::PlaybackEnded()
         host.CloseProgram(mode == PowerOffAfterItem);
     } else if (!list.PlayNext(true)) {
         list.ClearEntryStates();
-        ListEnded();
+        if (host.AskForNextDisc())
+            player.Opening->EnterIdleState(); // nothing of the old one stays open
+        else
+            ListEnded();
     }
 }
 
@@ -92,6 +93,10 @@ bool TPlayback::RestartItem()
 {
     if (!graph)
         return false;
+    if (!player.Now.CanSeek) {
+        player.Opening->PlayEntry(player.PlayList->LastPlayedFile());
+        return true;
+    }
     MoveTo(rangeStart);
     ResumePlayback();
     return true;
@@ -100,6 +105,10 @@ bool TPlayback::RestartItem()
 // The last picture stays. Whoever presses play sees the item again.
 void TPlayback::RestAtStart()
 {
+    if (!player.Now.CanSeek) {
+        player.Opening->EnterIdleState();
+        return;
+    }
     (void)graph->Stop();
     MoveTo(rangeStart);
     ShowState(Paused);

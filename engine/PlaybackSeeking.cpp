@@ -17,6 +17,7 @@ constexpr int stepPause = 400;     // ms, after which steps are small again
 
 void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
 {
+    hasEnded = false;
     player.Listeners.Tell(&TPlayerListener::Seeks, position);
     transport->Seek(position, how);
 }
@@ -29,9 +30,12 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
 
+    if (player.Now.IsPaused && graph->GetState() == State::Stopped) // it rests after its end, and shows nothing so
+        (void)graph->Pause();
+
     // A key frame is shown at once; what lies between them has to be decoded first.
     const bool toKeyFrames =
-        how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) && keyFrames.size() > fewKeyFrames && !player.Now.IsRepeating;
+        how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) && IsAmongKeyFrames(position) && !player.Now.IsRepeating;
     auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
                               : std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
     if (!toKeyFrames || (!how.SnapBack && frame == keyFrames.end())) {
@@ -44,6 +48,17 @@ void TPlayback::SeekTo(Time position, TSeeking how)
         return;
     lastSeekTarget = *frame;
     MoveTo(BesideKeyFrame(size_t(frame - keyFrames.begin())), FilterGraph::SeekTo::KeyFrame);
+}
+
+// A file without a list of its own gives only the key frames of its start.
+bool TPlayback::IsAmongKeyFrames(Time position) const
+{
+    if (keyFrames.size() <= fewKeyFrames)
+        return false;
+    Time longestGap = 0;
+    for (size_t i = 1; i < keyFrames.size() && position > keyFrames.back(); i++)
+        longestGap = std::max(longestGap, keyFrames[i] - keyFrames[i - 1]);
+    return position <= keyFrames.back() + longestGap;
 }
 
 // The graph goes to the next key frame in the direction of a seek. The list may be off by the delay of decoding, so it
@@ -120,13 +135,14 @@ void TPlayback::ABRepeatCommand(TRepeatCommand command, Time position)
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
-// At the end of the repeated part.
-void TPlayback::RepeatPart()
+// At the end of the repeated part. False: that was the last pass.
+bool TPlayback::RepeatPart()
 {
     if (++RepeatPasses >= RepeatCount)
         ABRepeatCommand(ToggleRepeat);
     else
         SeekTo(player.Now.RepeatStart);
+    return player.Now.IsRepeating;
 }
 
 void TPlayback::CheckPosition()
@@ -144,18 +160,41 @@ void TPlayback::CheckPosition()
 
 // ---- ends that aren't played ----------------------------------------------------------------------
 
-void TPlayback::CheckSkippedEnd()
+void TPlayback::PlayRange(Time start, Time end, Time position)
 {
-    if (!graph || player.Now.IsOpening)
-        return;
+    const bool goesOn = hasEnded && position == 0 && start == rangeEnd && player.Now.IsRunning; // without a gap
+    SetRange(start, end);
+    if (!goesOn)
+        SeekTo(position, { true, false });
+    ResumePlayback();
+}
+
+// 0: the file's own.
+Time TPlayback::PlayedEnd() const
+{
     const bool skips = player.Now.IsFilm || !Options.UseSkipOnlyVideo;
     Time end = rangeEnd > 0 ? GetMediaDuration() : 0;
     if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
         end = Options.SkipPlayLength * second;
     if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0)
         end = (end > 0 ? end : GetMediaDuration()) - Options.SkipEndPos * second;
-    if (end <= 0 || GetMediaPosition() < end)
+    return end;
+}
+
+void TPlayback::CheckSkippedEnd()
+{
+    const Time end = graph && !player.Now.IsOpening ? PlayedEnd() : 0;
+    if (end <= 0)
         return;
-    MoveTo(rangeStart); // it counts as seen
+    if (const Time left = end - GetMediaPosition(); left > 0) {
+        const Time wait = Time(double(left) / graph->Rate());
+        if (player.Now.IsRunning && wait < second)
+            endTimer.start(int(wait / millisecond) + 1);
+        return;
+    }
+    if (!HasRange())
+        MoveTo(0); // it counts as seen
     PlaybackEnded();
+    if (graph && hasEnded) // nothing has taken its place
+        MoveTo(rangeStart);
 }

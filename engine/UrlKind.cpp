@@ -157,7 +157,7 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
             break;
         kind.Text = answer->Body;
         const QByteArray upper = kind.Text.toUpper();
-        if (upper.contains("ASX") || upper.startsWith("[REFERENCE]"))
+        if (upper.contains("<ASX") || upper.startsWith("[REFERENCE]"))
             kind.Extension = ".ASX";
         const QString next = AddressIn(kind.Text);
         if (next.isEmpty() || !(upper.contains(".PLS") || upper.contains(".VPL")))

@@ -1,11 +1,13 @@
-// Each track of a sheet becomes an entry for a range of its file: "<240,481>" and the name, in seconds.
+// Each track of a sheet becomes an entry for a range of its file: "<240,481.52>" and the name, in seconds.
 #include "playlist/ListBuilder.h"
+
+#include "platform/text/Files.h"
 
 namespace {
 
 struct TCueIndex {
     int Number = 0;
-    int Seconds = 0;
+    double Seconds = 0;
     QString File; // the one in force
 };
 
@@ -23,22 +25,30 @@ QStringView TakeWord(QStringView& line)
     return word;
 }
 
-QString TakeQuoted(QStringView& line)
+// In quotes, or all of it.
+QString TextIn(QStringView line)
 {
     const qsizetype end = line.startsWith(u'"') ? line.indexOf(u'"', 1) : -1;
-    if (end < 0)
-        return {};
-    const QString text = line.sliced(1, end - 1).toString();
-    line = line.sliced(end + 1);
-    return text;
+    return (end < 0 ? line : line.sliced(1, end - 1)).toString();
+}
+
+// Its type stands behind it: "a.wav WAVE".
+QString FileIn(QStringView line)
+{
+    const qsizetype blank = line.endsWith(u'"') ? -1 : std::max(line.lastIndexOf(u' '), line.lastIndexOf(u'\t'));
+    return TextIn(blank < 0 ? line : line.first(blank).trimmed());
 }
 
 // "minutes:seconds:frames"
-int Seconds(QStringView time)
+double Seconds(QStringView time)
 {
+    constexpr double framesInSecond = 75;
     const auto parts = time.split(u':');
-    return parts.size() < 2 ? 0 : int(std::min(parts[0].toUInt() * 60ll + parts[1].toUInt(), 0x7FFFFFFFll));
+    return parts.size() < 2 ? 0
+                            : parts[0].toUInt() * 60.0 + parts[1].toUInt() + parts.value(2).toUInt() / framesInSecond;
 }
+
+QString Written(double seconds) { return QString::number(std::round(seconds * 1000) / 1000, 'g', 15); }
 
 std::vector<TCueTrack> ReadTracks(const std::vector<QStringView>& lines, const TListBuilder& list)
 {
@@ -47,14 +57,17 @@ std::vector<TCueTrack> ReadTracks(const std::vector<QStringView>& lines, const T
     for (QStringView line : lines) {
         const QString word = TakeWord(line).toString().toUpper();
         if (word == u"FILE") {
-            if (const QString name = TakeQuoted(line); !name.isEmpty() && !line.trimmed().isEmpty()) // and its type
+            if (const QString name = FileIn(line); !name.isEmpty()) {
                 file = list.Resolve(name);
+                if (const QString found = file.startsWith(u'/') ? FindIgnoringCase(file) : QString(); !found.isEmpty())
+                    file = found; // by its true name the next track finds it open
+            }
         } else if (word == u"TRACK") {
             tracks.push_back({ {}, albumPerformer, {} });
         } else if (word == u"PERFORMER") {
-            (tracks.empty() ? albumPerformer : tracks.back().Performer) = TakeQuoted(line);
+            (tracks.empty() ? albumPerformer : tracks.back().Performer) = TextIn(line);
         } else if (word == u"TITLE" && !tracks.empty()) {
-            tracks.back().Title = TakeQuoted(line);
+            tracks.back().Title = TextIn(line);
         } else if (word == u"INDEX" && !tracks.empty() && !file.isEmpty()) {
             const int number = TakeWord(line).toInt();
             tracks.back().Indexes.push_back({ number, Seconds(TakeWord(line)), file });
@@ -74,12 +87,12 @@ void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list)
         const std::vector<TCueIndex>& indexes = tracks[i].Indexes;
         const auto first = std::find_if(indexes.begin(), indexes.end(), [](const auto& x) { return x.Number == 1; });
         const TCueIndex& start = first == indexes.end() ? indexes.front() : *first;
-        int end = 0; // the file's own
+        double end = 0; // the file's own
         if (i + 1 < tracks.size() && tracks[i + 1].Indexes.front().File == start.File)
             end = tracks[i + 1].Indexes.front().Seconds;
         QStringList title { tracks[i].Performer, tracks[i].Title };
         title.removeAll(QString());
-        list.Entries.push_back(
-            { QStringLiteral("<%1,%2>").arg(start.Seconds).arg(end) + start.File, title.join(QStringLiteral(" - ")) });
+        list.Entries.push_back({ QStringLiteral("<%1,%2>").arg(Written(start.Seconds), Written(end)) + start.File,
+            title.join(QStringLiteral(" - ")) });
     }
 }

@@ -39,7 +39,7 @@ QStringList FindNames(const QStringList& names)
 {
     QStringList found;
     for (const QString& name : names) {
-        const QStringList matches = IsWebAddress(name) ? QStringList() : FindMatches(name);
+        const QStringList matches = IsWebAddress(name) ? QStringList(name) : FindMatches(name);
         if (!matches.isEmpty())
             found += matches;
         else if (found.isEmpty())

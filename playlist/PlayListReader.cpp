@@ -15,20 +15,9 @@ constexpr int64_t largestList = 64 << 20;
 bool IsOnWeb(const QString& name)
 {
     static const QRegularExpression address(
-        QStringLiteral("^(<\\d+,\\d+>)?(https?|ftps?|mms[htu]?|rtsps?|rtmp[a-z]*|rtp|udp|pnm|icyx?|vtl2)://"),
+        QStringLiteral("^(<[\\d.]+,[\\d.]+>)?(https?|ftps?|mms[htu]?|rtsps?|rtmp[a-z]*|rtp|udp|pnm|icyx?|vtl2)://"),
         QRegularExpression::CaseInsensitiveOption);
     return address.match(name).hasMatch();
-}
-
-// A list of UTF-8 names among which a few aren't: those keep their bytes. In another code page hardly a character
-// reads as UTF-8.
-bool IsMostlyUtf8(QStringView decoded)
-{
-    const auto strays = std::count_if(decoded.begin(), decoded.end(),
-        [](QChar character) { return character.unicode() >= 0xDC80 && character.unicode() <= 0xDCFF; });
-    const auto others = std::count_if(decoded.begin(), decoded.end(),
-        [](QChar character) { return character.unicode() > 0x7F && !character.isSurrogate(); });
-    return others > strays;
 }
 
 // None: the bytes aren't text.
@@ -39,8 +28,8 @@ std::optional<QString> TextOfList(QByteArrayView bytes)
         return {};
     if (isMarked || IsUtf8(bytes))
         return TextFromFile(bytes);
-    const QString names = NameFromNative(bytes);
-    return IsMostlyUtf8(names) ? names : TextFromBytes(bytes);
+    return IsMostlyUtf8(bytes) ? NameFromNative(bytes)
+                               : TextFromBytes(bytes); // names that aren't UTF-8 keep their bytes
 }
 
 void ReadM3u(const std::vector<QStringView>& lines, TListBuilder& list)
@@ -111,11 +100,14 @@ int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
         if (QStringView* field = FindField(key, entries); field && (isInSection || field->isEmpty()))
             *field = value;
     }
+    // The player's own lists count milliseconds, those of others seconds.
+    const bool isOwn = std::ranges::any_of(entries, [](const TPlsEntry& entry) { return !entry.Played.isEmpty(); });
+    const int unit = isOwn ? 1 : 1000;
     for (const TPlsEntry& entry : entries) {
         if (entry.File.isEmpty())
             break;
         if (TPlayListEntry* added = list.Add(entry.File.toString(), entry.Title.toString())) {
-            added->LengthMs = std::max(entry.Length.toInt(), 0);
+            added->LengthMs = std::clamp(entry.Length.toInt(), 0, INT_MAX / unit) * unit;
             added->Played = entry.Played.toInt() != 0;
         }
     }

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-// Captions that overlap are few: so many lines are looked at before and after the last one that began.
-constexpr int overlapLimit = 10;
+// A caption may last while others come and go: so many lines are looked at before the last one that began.
+constexpr int overlapLimit = 100;
 
 int TSmiAnalysis::FindLine(int64_t ms, const std::vector<TCaptionLine>& lines)
 {
@@ -25,19 +25,22 @@ bool TSmiAnalysis::AddVisibleLines(
     const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const
 {
     int first = last;
-    for (int i = last - 1; i >= std::max(0, last - overlapLimit) && lines[size_t(i)].Duration >= 1; i--) {
-        if (int64_t(lines[size_t(i)].Start) + lines[size_t(i)].Duration >= ms)
+    for (int i = last - 1; i >= std::max(0, last - overlapLimit); i--) {
+        const TCaptionLine& line = lines[size_t(i)];
+        if (line.Duration < 1 && !line.Text.isEmpty()) // a blank one only ends its own caption
+            break;
+        if (line.Duration >= 1 && int64_t(line.Start) + line.Duration >= ms)
             first = i;
     }
     const bool isText = Kind == TextLines;
     const QChar separator = isText ? u'\r' : u'\n';
     bool onTop = !isText;
     bool found = false;
-    for (int i = first; i <= std::min(int(lines.size()) - 1, first + overlapLimit); i++) {
+    for (int i = first; i <= last; i++) {
         const TCaptionLine& line = lines[size_t(i)];
         if (line.Start >= ms)
             break;
-        if (ms > line.Start + ShownFor(line))
+        if (ms > line.Start + ShownFor(line) || (found && line.Text.isEmpty()))
             continue;
 
         QString& text = shown.Text;

@@ -42,7 +42,9 @@ std::optional<TSpan> ReadSubViewerTime(QStringView line)
     const auto startMs = ReadFraction(startFraction), endMs = ReadFraction(endFraction);
     if (!startMs || !endMs)
         return {};
-    return TSpan { ClockMs(h1, m1, s1, *startMs), ClockMs(h2, m2, s2, *endMs) - 1 };
+    const qsizetype comma = line.indexOf(u',');
+    return TSpan { SignedClockMs(line.first(comma), h1, m1, s1, *startMs),
+        SignedClockMs(line.sliced(comma), h2, m2, s2, *endMs) - 1 };
 }
 
 // "00:00:01,000" or "00:00:01.000"; blanks inside and text behind it don't matter.
@@ -50,7 +52,7 @@ std::optional<int64_t> ReadSubRipClock(QStringView text)
 {
     std::array<int64_t, 4> fields {};
     size_t field = 0;
-    bool hasDigits = false;
+    bool hasDigits = false, isNegative = false;
     for (const QChar c : text) {
         if (c >= u'0' && c <= u'9') {
             fields[field] = std::min<int64_t>(fields[field] * 10 + (c.unicode() - '0'), INT32_MAX);
@@ -58,13 +60,15 @@ std::optional<int64_t> ReadSubRipClock(QStringView text)
         } else if (hasDigits && field < 3 && (field < 2 ? c == u':' : c == u',' || c == u'.')) {
             field++;
             hasDigits = false;
+        } else if (c == u'-' && !hasDigits) {
+            isNegative = true;
         } else if (!c.isSpace() || (hasDigits && field == 3)) {
             break;
         }
     }
     if (field < 3 || !hasDigits)
         return {};
-    return ClockMs(fields[0], fields[1], fields[2], fields[3]);
+    return (isNegative ? -1 : 1) * ClockMs(fields[0], fields[1], fields[2], fields[3]);
 }
 
 // "00:00:01,000 --> 00:00:02,500"; behind it may stand coordinates.
@@ -145,8 +149,11 @@ QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className)
         std::array<int, 6> clock {};
         auto& [h1, m1, s1, h2, m2, s2] = clock;
         QString text;
-        if (WideScanf(source[i], u"{%d:%d:%d}{%d:%d:%d}%s", { &h1, &m1, &s1, &h2, &m2, &s2, &text }) == 7)
-            sami.AddCaption(ClockMs(h1, m1, s1), ClockMs(h2, m2, s2) - 1, WithBreaks(text));
+        if (WideScanf(source[i], u"{%d:%d:%d}{%d:%d:%d}%s", { &h1, &m1, &s1, &h2, &m2, &s2, &text }) != 7)
+            continue;
+        const auto written = source[i].split(u'}');
+        sami.AddCaption(
+            SignedClockMs(written[0], h1, m1, s1), SignedClockMs(written[1], h2, m2, s2) - 1, WithBreaks(text));
     }
     return sami.Lines;
 }
@@ -179,7 +186,8 @@ QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className)
         int hours = 0, minutes = 0, seconds = 0;
         QString text;
         if (WideScanf(source[i], u"%d:%d:%d:%s", { &hours, &minutes, &seconds, &text }) == 4)
-            sami.AddOpenCaption(ClockMs(hours, minutes, seconds), WithBreaks(text));
+            sami.AddOpenCaption(
+                SignedClockMs(source[i].chopped(text.size()), hours, minutes, seconds), WithBreaks(text));
     }
     return sami.Lines;
 }
@@ -279,7 +287,8 @@ QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className)
         rate = 25;
 
     for (size_t i = ownRate ? 1 : 0; i < source.size() && !IsHopeless(sami, i, 51); i++) {
-        int start = -1, end = -1;
+        constexpr int none = INT32_MIN;
+        int start = none, end = none;
         QString text;
         double unit = 1000 / rate; // ms
         int fields = WideScanf(source[i], u"{%d}{%d}%s", { &start, &end, &text });
@@ -287,9 +296,9 @@ QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className)
             unit = 100;
             fields = WideScanf(source[i], u"[%d][%d]%s", { &start, &end, &text });
         }
-        if (fields != 3 || start < 0)
+        if (fields != 3 || start == none)
             continue;
-        const double last = end < 0 ? start + 60.0 : end;
+        const double last = end == none ? start + 60.0 : end;
         sami.AddCaption(
             std::llrint(start * unit), std::llrint(last * unit), TMicroDvdText().Convert(EscapeBrackets(text)));
     }
@@ -303,7 +312,10 @@ struct TWord {
     std::optional<int64_t> Start; // ms
 };
 
-int64_t LrcMs(int minutes, double seconds) { return int64_t(std::floor((minutes * 60.0 + seconds) * 1000 + 1e-4)); }
+int64_t LrcMs(QStringView written, int minutes, double seconds)
+{
+    return SignedClockMs(written, 0, minutes, 0, int64_t(std::floor(std::min(std::abs(seconds), 1e9) * 1000 + 1e-4)));
+}
 
 // "<00:12.50>" stands before each word that is sung from then on.
 QString TakeWordTags(QStringView rest, std::vector<TWord>& words)
@@ -317,8 +329,9 @@ QString TakeWordTags(QStringView rest, std::vector<TWord>& words)
         clean += rest.first(start);
         int minutes = 0;
         double seconds = 0;
-        const bool timed = WideScanf(rest.sliced(start, end + 1 - start), u"<%d:%f>", { &minutes, &seconds }) == 2;
-        words.push_back({ clean.size(), timed ? std::optional(LrcMs(minutes, seconds)) : std::nullopt });
+        const QStringView tag = rest.sliced(start, end + 1 - start);
+        const bool timed = WideScanf(tag, u"<%d:%f>", { &minutes, &seconds }) == 2;
+        words.push_back({ clean.size(), timed ? std::optional(LrcMs(tag, minutes, seconds)) : std::nullopt });
         rest = rest.sliced(end + 1);
     }
 }
@@ -347,15 +360,15 @@ QStringList ConvertLrcToSami(TTextLines source, const QString& className)
             double seconds = 0;
             if (WideScanf(line.first(end + 1), u"[%d:%f]", { &minutes, &seconds }) != 2)
                 break;
-            starts.push_back(LrcMs(minutes, seconds));
+            starts.push_back(LrcMs(line.first(end), minutes, seconds));
         }
-        if (starts.empty() || line.isEmpty())
+        if (starts.empty())
             continue;
 
         std::vector<TWord> words;
         const QString clean = TakeWordTags(line, words);
         for (const int64_t start : starts)
-            add(start, EscapeBrackets(clean));
+            add(start, clean.isEmpty() ? " " : EscapeBrackets(clean)); // a time without words ends the verse
         for (size_t k = 0; k < words.size(); k++) {
             const qsizetype from = words[k].Position;
             if (from == 0 || !words[k].Start)

@@ -23,8 +23,8 @@ int ReadClock(QStringView text)
 {
     double seconds = 0;
     for (const QStringView field : text.split(u':'))
-        seconds = seconds * 60 + field.trimmed().toDouble();
-    return ToMs(seconds * 1000);
+        seconds = seconds * 60 + std::abs(field.trimmed().toDouble());
+    return ToMs(seconds * (text.contains(u'-') ? -1000 : 1000));
 }
 
 // "1000", "1000ms" or a clock time; what stands around it doesn't matter.
@@ -186,7 +186,7 @@ void TSamiReader::Read(const THTMLToken& token)
 
 void TSamiReader::End()
 {
-    if (start && *start >= 0)
+    if (start)
         AddLine();
 }
 

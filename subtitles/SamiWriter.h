@@ -44,3 +44,11 @@ constexpr int64_t ClockMs(int64_t hours, int64_t minutes, int64_t seconds, int64
 {
     return ((hours * 60 + minutes) * 60 + seconds) * 1000 + ms;
 }
+
+// Subtitles that were shifted begin before the film. Their writers put the minus before any field, or before all, and
+// "-0" hours read as 0: so the sign is taken from the time as it is written.
+inline int64_t SignedClockMs(QStringView written, int64_t hours, int64_t minutes, int64_t seconds, int64_t ms = 0)
+{
+    const int64_t amount = ClockMs(std::abs(hours), std::abs(minutes), std::abs(seconds), std::abs(ms));
+    return written.contains(u'-') ? -amount : amount;
+}

@@ -45,6 +45,17 @@ QString TagOfOverride(QStringView block)
     return {};
 }
 
+// From "\p1" to "\p0" the text is the path of a shape. Nothing: the block has neither.
+std::optional<bool> DrawsAfter(QStringView block)
+{
+    std::optional<bool> draws;
+    for (qsizetype at = 0; (at = block.indexOf(u"\\p", at)) >= 0 && (at += 2) < block.size();) {
+        if (block[at].isDigit())
+            draws = block[at] != u'0';
+    }
+    return draws;
+}
+
 struct TEvent {
     int64_t Start = -1000; // ms
     int64_t End = -1000;
@@ -69,8 +80,10 @@ std::optional<TEvent> ReadDialogue(QStringView line)
     }
     if (fields < 14)
         return {};
-    const auto toMs = [](int h, int m, double s) { return std::llrint((h * 3600.0 + m * 60.0 + s) * 1000); };
-    return TEvent { toMs(h1, m1, s1), toMs(h2, m2, s2) - 1, text };
+    const auto written = line.split(u',');
+    const auto ms = [](double seconds) { return std::llrint(std::min(std::abs(seconds), 1e9) * 1000); };
+    return TEvent { SignedClockMs(written[1], h1, m1, 0, ms(s1)), SignedClockMs(written[2], h2, m2, 0, ms(s2)) - 1,
+        text };
 }
 
 // An event of a stream inside the media: "Embded:", its times in ms, and the stream's own fields.
@@ -95,22 +108,26 @@ QString ConvertSsaOverrides(QStringView text, TOverrides how)
 {
     QString converted;
     converted.reserve(text.size());
+    bool isDrawing = false;
     const qsizetype lastBrace = text.lastIndexOf(u'}');
     const QChar* const blocksEnd = text.data() + std::max<qsizetype>(lastBrace, 0);
     while (!text.isEmpty()) {
         const QChar next = text.size() > 1 ? text[1] : QChar();
         const qsizetype blockEnd = text[0] == u'{' && text.data() < blocksEnd ? text.indexOf(u'}') : -1;
         if (text[0] == u'\\' && next == u'h') {
+            converted += QChar::Nbsp;
             text = text.sliced(2);
         } else if (text[0] == u'\\' && (next == u'n' || next == u'N')) {
             converted += "<br>";
             text = text.sliced(2);
         } else if (blockEnd > 0) {
+            isDrawing = DrawsAfter(text.first(blockEnd)).value_or(isDrawing);
             if (how == TOverrides::ToTags)
                 converted += TagOfOverride(text.sliced(1, blockEnd - 1));
             text = text.sliced(blockEnd + 1);
         } else {
-            converted += text[0];
+            if (!isDrawing)
+                converted += text[0];
             text = text.sliced(1);
         }
     }
@@ -132,7 +149,7 @@ QStringList ConvertSsaToSami(TTextLines source, const QString& className, int st
             continue;
         // A caption in several layers is one caption.
         const TEvent plain { event->Start, event->End, ConvertSsaOverrides(event->Text, TOverrides::Strip) };
-        if (plain == previous)
+        if (plain == previous || (plain.Text.isEmpty() && !event->Text.isEmpty()))
             continue;
         previous = plain;
         sami.AddCaption(event->Start, event->End, ConvertSsaOverrides(EscapeBrackets(event->Text)));

@@ -24,8 +24,11 @@ static constexpr QStringList (*converters[])(TTextLines source, const QString& c
 
 static QString DecodeText(QByteArrayView bytes, const QByteArray& codePage)
 {
-    const bool marked = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
-    return codePage.isEmpty() || marked || IsUtf8(bytes) ? TextFromFile(bytes) : TextFromCodePage(bytes, codePage);
+    const bool marked =
+        bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") || bytes.startsWith("\xEF\xBB\xBF");
+    if (!marked && IsMostlyUtf8(bytes))
+        return QString::fromUtf8(bytes);
+    return codePage.isEmpty() || marked ? TextFromFile(bytes) : TextFromCodePage(bytes, codePage);
 }
 
 // Pictures and films are no text. UTF-16 has zero bytes, but says what it is.

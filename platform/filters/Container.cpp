@@ -177,12 +177,41 @@ PacketPtr Container::Read()
         if (!isKnown) {
             if (packet->dts != AV_NOPTS_VALUE)
                 last = packet->dts;
+            MendTimes(*packet);
             return packet;
         }
         av_packet_unref(packet.get());
     }
     isLost = address && error != AVERROR_EOF && !address->IsInterrupted();
     return nullptr;
+}
+
+void Container::MendTimes(AVPacket& packet)
+{
+    constexpr Time longestDelay = 60 * second; // from decoding to showing
+    const int64_t stamp = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
+    if (!(context->iformat->flags & AVFMT_TS_DISCONT) || stamp == AV_NOPTS_VALUE)
+        return;
+    const AVStream& stream = *context->streams[packet.stream_index];
+    const auto inGraph = [&](int64_t time) { return av_rescale_q(time, stream.time_base, graphTime); };
+    if (packet.pts != AV_NOPTS_VALUE && std::abs(inGraph(packet.pts - stamp)) > longestDelay)
+        packet.pts = AV_NOPTS_VALUE;
+
+    const auto kind = stream.codecpar->codec_type;
+    const Time before = timeLine.Shift();
+    const Time shift = kind == AVMEDIA_TYPE_VIDEO || kind == AVMEDIA_TYPE_AUDIO
+        ? timeLine.ShiftOf(packet.stream_index, inGraph(stamp) - StartTime(), inGraph(packet.duration))
+        : before;
+    for (int64_t* time : { &packet.pts, &packet.dts }) {
+        if (*time != AV_NOPTS_VALUE)
+            *time += av_rescale_q(shift, graphTime, stream.time_base);
+    }
+
+    if (packet.stream_index != mainStream || !(packet.flags & AV_PKT_FLAG_KEY) || packet.pos < 0 || shift != before)
+        return;
+    const Time time = TimeOf(packet);
+    if (const auto near = marks.upper_bound(time - second); CanSeek() && (near == marks.end() || near->first > time))
+        marks[time] = { packet.pos, shift };
 }
 
 // And an interrupted read.
@@ -194,13 +223,18 @@ void Container::ForgetEnd()
     context->pb->error = 0;
 }
 
-bool Container::Jump(Time position, KeyFrame which)
+void Container::ForgetRead()
 {
     ready.clear();
     skipsKnown = false;
     ForgetEnd();
     WaitFor(toGoOn);
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
+}
+
+bool Container::Jump(Time position, KeyFrame which)
+{
+    ForgetRead();
     const AVStream& stream = *context->streams[mainStream];
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
     return av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
@@ -209,11 +243,29 @@ bool Container::Jump(Time position, KeyFrame which)
         >= 0;
 }
 
+// By the time line, where Jump goes by the file's own times.
+bool Container::MoveTo(Time position, KeyFrame which)
+{
+    constexpr Time nearEnough = 15 * second; // to be read from there
+    const auto behind = marks.upper_bound(position);
+    if (!timeLine.HasJumped() || behind == marks.begin()) {
+        timeLine.Restart(position, 0);
+        return Jump(position, which);
+    }
+    const bool takesNext = which == KeyFrame::After && behind != marks.end() && behind->first - position <= nearEnough;
+    const auto& [time, mark] = takesNext ? *behind : *std::prev(behind);
+    timeLine.Restart(position, mark.Shift);
+    ForgetRead();
+    const bool isNear = takesNext || (which == KeyFrame::Before && position - time <= nearEnough);
+    return (isNear && av_seek_frame(context, -1, mark.Byte, AVSEEK_FLAG_BYTE) >= 0)
+        || Jump(position - mark.Shift, which);
+}
+
 std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
     if (!CanSeek() || mainStream < 0)
         return {};
-    if (which == KeyFrame::After && Jump(position, which)) {
+    if (which == KeyFrame::After && MoveTo(position, which)) {
         if (const auto found = ReadToKeyFrame())
             return found;
     }
@@ -221,7 +273,7 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
     // late; then it is looked for further back.
     for (Time back = 0;; back = back ? back * 3 : second) {
         const bool isStart = back >= position;
-        if (!Jump(std::max<Time>(position - back, 0), KeyFrame::Before))
+        if (!MoveTo(std::max<Time>(position - back, 0), KeyFrame::Before))
             return {};
         const auto found = ReadToKeyFrame();
         if (isStart || (found && *found <= position))

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
+#include "platform/filters/TimeLine.h"
 #include "platform/graph/Roles.h"
 
 #include <chrono>
@@ -44,7 +45,10 @@ private:
     int OpenAddress();
     void WaitFor(std::chrono::seconds atMost); // for the server, from now on
     void ForgetEnd();
+    void ForgetRead();
     bool Jump(Time position, KeyFrame which);
+    bool MoveTo(Time position, KeyFrame which);
+    void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame();
     Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
 
@@ -62,4 +66,12 @@ private:
     std::deque<PacketPtr> ready;   // read while seeking, given out first
     std::vector<int64_t> lastTime; // for each stream, the dts that was read last
     bool skipsKnown = false;       // after GoOn: drops what was given out before
+
+    // Of formats whose times may jump. Where they do, they lead no seek: the key frames that were read do.
+    TimeLine timeLine;
+    struct Mark {
+        int64_t Byte = 0;
+        Time Shift = 0;
+    };
+    std::map<Time, Mark> marks;
 };

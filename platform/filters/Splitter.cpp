@@ -137,7 +137,7 @@ Result Splitter::Open()
     duration = durationAtStart;
     int64_t available = 0;
     (void)input.reader->Length(lengthAtStart, available);
-    return pins.empty() ? VFW_E_INVALID_FILE_FORMAT : S_OK;
+    return numbers[0] + numbers[1] == 0 ? VFW_E_INVALID_FILE_FORMAT : S_OK; // subtitles alone are no item
 }
 
 void Splitter::Close()
@@ -293,6 +293,7 @@ void Splitter::ReadPackets(std::stop_token stop)
             readingSince.reset();
         }
         if (packet) {
+            hasHadPacket = true;
             NoteEnd(*packet);
             Queue(std::move(packet));
             continue;
@@ -300,8 +301,7 @@ void Splitter::ReadPackets(std::stop_token stop)
         if (stop.stop_requested())
             return;
         if (container->HasLostServer()) {
-            if (FilterGraph* graph = Graph())
-                graph->Notify({ EC_ERRORABORT, int32_t(E_FAIL) });
+            Abort(E_FAIL);
             return;
         }
         {
@@ -317,6 +317,10 @@ void Splitter::ReadPackets(std::stop_token stop)
             LookAtLength();
             container->GoOn();
             continue;
+        }
+        if (!hasHadPacket && segment == 0) {
+            Abort(VFW_E_INVALID_FILE_FORMAT);
+            return;
         }
         // What a truncated file or a guess announced too much is taken back, and what nobody knew is known now.
         if (lastEnd && (lastEnd + second < duration || !duration)) {
@@ -442,7 +446,20 @@ bool Splitter::DeliverPacket(StreamPin& pin, PacketPtr packet, bool isFirst)
     source->rate = rate;
     planes.source = std::move(source);
     sample->SetPlanes(std::move(planes));
-    return pin.Deliver(std::move(sample)) == S_OK;
+    const Result result = pin.Deliver(std::move(sample));
+    const bool isFault =
+        Failed(result) && result != VFW_E_WRONG_STATE && GetState() != State::Stopped && !pin.Peer()->IsFlushing();
+    if (isFault && pin.group == subtitleGroup) // the film is worth more
+        (void)pin.DeliverEndOfStream();
+    else if (isFault)
+        Abort(result);
+    return result == S_OK;
+}
+
+void Splitter::Abort(Result why)
+{
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_ERRORABORT, int32_t(why) });
 }
 
 // ---- seeking --------------------------------------------------------------------------------------

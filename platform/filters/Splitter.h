@@ -84,6 +84,7 @@ private:
     bool DeliverPacket(StreamPin& pin, PacketPtr packet, bool isFirst);
     void Queue(PacketPtr packet);
     void QueueEnds();
+    void Abort(Result why);
     bool HasHungryPin() const;
     bool HasDryPin(size_t packets) const;
     void SetStarved(bool starved);
@@ -122,6 +123,7 @@ private:
     // The reading thread.
     int64_t lengthAtStart = 0; // in bytes, when the duration was worked out
     Time durationAtStart = 0;
+    bool hasHadPacket = false;
     Time lastEnd = 0; // of what was read, in media time
 
     mutable std::mutex queueLock;

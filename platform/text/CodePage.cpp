@@ -94,6 +94,18 @@ QByteArray CodePageByNumber(int number)
 
 bool IsUtf8(QByteArrayView bytes) { return QUtf8StringView(bytes.data(), bytes.size()).isValidUtf8(); }
 
+bool IsMostlyUtf8(QByteArrayView bytes)
+{
+    qsizetype strays = 0, others = 0;
+    for (const QChar character : QString::fromUtf8(bytes)) {
+        if (character == QChar::ReplacementCharacter)
+            strays++;
+        else if (character.unicode() > 0x7F && !character.isLowSurrogate())
+            others++;
+    }
+    return strays == 0 || others > strays;
+}
+
 QString TextFromBytes(QByteArrayView bytes)
 {
     return IsUtf8(bytes) ? QString::fromUtf8(bytes) : TextFromCodePage(bytes, ProcessCodePage());

@@ -20,6 +20,7 @@ QString TextFromBytes(QByteArrayView bytes);
 QString TextFromFile(QByteArrayView bytes);
 
 bool IsUtf8(QByteArrayView bytes);
+bool IsMostlyUtf8(QByteArrayView bytes); // but for a few bytes; in another code page hardly a character reads as UTF-8
 
 // In a code page by its iconv name. What can't be converted becomes U+FFFD, or "?" in bytes.
 QString TextFromCodePage(QByteArrayView bytes, const QByteArray& iconvName);

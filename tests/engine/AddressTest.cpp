@@ -73,6 +73,9 @@ TEST_F(Address, IsKnownByItsFirstBytes)
         EXPECT_EQ(ExamineAddress(host + name, ".PLS").Url, host + name);
     EXPECT_EQ(ExamineAddress(host + "/asf", "").Extension, ".ASX");
 
+    Text("texas.m3u", "asx-radio.mp3\n");
+    EXPECT_EQ(ExamineAddress(host + "/texas.m3u", ".M3U").Extension, ".M3U");
+
     const TUrlKind radio = ExamineAddress(host + "/radio", "");
     EXPECT_TRUE(radio.UrlChecked && radio.UrlIcyResponse && radio.UrlIcyBitRate && radio.Text.isEmpty());
     const TUrlKind film = ExamineAddress(host + "/" + Film("short.avi", 2).section('/', -1), ".AVI");

@@ -206,3 +206,14 @@ TEST(Opening, AnotherOpenerBringsItsOwnSourceAndPositionAndListenersHearOfAll)
     bench.Opening->EnterIdleState();
     EXPECT_EQ(log.Lines, (QStringList { "opened", "450", "0", "closes" }));
 }
+
+TEST(Opening, SubtitlesThatCountPicturesGoByTheirOwnFilm)
+{
+    const QString film = Media("ten.avi", "-f lavfi -i testsrc=s=160x120:r=10:d=30");
+    Text("ten.sub", "{20}{40}Hello");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const std::scoped_lock hold(TCurrentSubtitles::Lock());
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines.at(0).Start, 2000);
+}

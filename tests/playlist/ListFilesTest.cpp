@@ -43,6 +43,10 @@ TEST(ListReader, EveryFormat)
             "  INDEX 01 00:00:00\n TRACK 02 AUDIO\n  TITLE \"Two\"\n  PERFORMER \"Guest\"\n  INDEX 00 03:58:00\n"
             "  INDEX 01 04:00:00\nFILE \"b.flac\" WAVE\n TRACK 03 AUDIO\n  INDEX 01 00:00:00\n",
             { "<0,238>/m/a.flac|Band - One", "<240,0>/m/a.flac|Guest - Two", "<0,0>/m/b.flac|Band" } },
+        { "/m/a.cue",
+            "FILE my a.wav WAVE\nTRACK 01 AUDIO\nTITLE One more\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 "
+            "00:07:74\n",
+            { "<0,7.987>/m/my a.wav|One more", "<7.987,0>/m/my a.wav" } },
         { "/m/a.asx",
             "<ASX version=\"3.0\"><Title>Station</Title>\n<Entry><title>\"A &amp; B\"</title>\n<ref href = "
             "\"\nhttp://h/a?x=1&amp;y=2\"/>"
@@ -60,6 +64,15 @@ TEST(ListReader, EveryFormat)
         for (qsizetype cut = 0; cut < tried.Text.size(); cut++) // whatever it holds: no fault, no hang
             ReadList(tried.Text.first(cut), tried.List, extension);
     }
+}
+
+TEST(ListReader, LengthsOfOtherPlayersAreSeconds)
+{
+    const auto length = [](const QByteArray& more) {
+        return ReadList("File1=a\nLength1=213\n" + more, "/a.pls", ".PLS")->Entries[0].LengthMs;
+    };
+    EXPECT_EQ(length(""), 213'000);
+    EXPECT_EQ(length("Played1=0"), 213);
 }
 
 TEST(ListReader, WebListsNameNothingOfThisMachine)

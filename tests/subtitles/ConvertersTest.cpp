@@ -33,7 +33,20 @@ TEST(SubtitleConverters, ReadTheirFormats)
         // MicroDVD: its own rate, an open end, tenths of a second
         { "{1}{1}10\n{10}{20}a\n{40}{}b", "1000 a|2000 |4000 b|10000 " },
         { "[10][20]/a|b", "1000 a/b|2000 " },
-        { "[ar:a]\n[00:12.50][01:10.00]text\n[00:20.00][00:30.00]", "12500 text|70000 text" },
+        { "[ar:a]\n[00:12.50][01:10.00]text\n[00:20.00][00:30.00]", "12500 text|20000 |30000 |70000 text" },
+        // Times before the film's start
+        { "1\n-00:00:01,500 --> 00:00:02,000\na\n\n2\n00:00:-3,-500 --> -00:00:02,000\nb",
+            "-3500 b|-2001 |-1500 a|1999 " },
+        { "-0:00:01.5,0:00:03.00\na", "-1500 a|2999 " },
+        { "{-0:00:01}{0:00:03}a-b", "-1000 a-b|2999 " },
+        { "{-25}{50}a", "-1000 a|2000 " },
+        { "[-00:01.50]a", "-1500 a" },
+        { "Dialogue: 0,-0:00:01.50,0:00:03.00,D,,0,0,0,,a", "-1500 a|2999 " },
+        { "<SAMI><SYNC Start=-0:00:01.5 End=2000>a", "-1500 a" },
+        // A blank that doesn't break, and shapes
+        { "Dialogue: 0,0:00:01.00,0:00:03.00,D,,0,0,0,,a\\hb{\\pos(1,1)\\p1}m 0 0 l 9 9{\\p0}c\n"
+          "Dialogue: 0,0:00:04.00,0:00:05.00,D,,0,0,0,,{\\p2}m 0 0",
+            "1000 a\u00A0bc|2999 " },
         { "[00:01.00]<00:01.00>one <00:02.00>two", "1000 one two|2000 one two" },
         // SSA and ASS: several layers, an odd style line, a comma in the text
         { "Style: odd, 1.5\nDialogue: Marked=0,0:00:01.50,0:00:03.00,Default,NTP,0000,0000,0000,!Effect,Hi\\Nyou, all",

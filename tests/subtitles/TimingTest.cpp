@@ -42,6 +42,29 @@ TEST(CaptionTiming, TheNewestOfOverlappingLinesIsOnTop)
     EXPECT_EQ(Shown(document, 9000), "A");
 }
 
+TEST(CaptionTiming, ALongLineStaysWhileShortOnesComeAndGo)
+{
+    TDocument document("1\n00:00:01,000 --> 00:00:20,000\nA\n\n2\n00:00:03,000 --> 00:00:05,000\nB\n\n"
+                       "3\n00:00:08,000 --> 00:00:09,000\nC\n");
+    for (const bool autoDuration : { true, false }) {
+        document.Track.AutoDuration = autoDuration;
+        EXPECT_EQ(Shown(document, 8500), "C/A");
+        EXPECT_EQ(Shown(document, 15000), "A");
+        EXPECT_EQ(Shown(document, 20500), "");
+    }
+}
+
+TEST(CaptionDocument, OneBadByteCostsOneLetter)
+{
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("a.srt"));
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("1\n00:00:01,000 --> 00:00:02,000\n안녕 \xFF하세요\n")
+        && file.flush());
+    TDocument document;
+    ASSERT_TRUE(document.Track.LoadFromFile(file.fileName()));
+    EXPECT_EQ(Shown(document, 1500), "안녕 \uFFFD하세요");
+}
+
 TEST(CaptionTiming, LanguagesStandInTheirOwnBlocks)
 {
     TDocument document("<SAMI><SYNC Start=0 End=9000><P Class=KRCC>가<P Class=ENCC>a<P Class=JPCC>あ");

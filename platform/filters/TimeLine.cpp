@@ -1,0 +1,59 @@
+#include "platform/filters/TimeLine.h"
+
+namespace {
+
+constexpr Time mostOverlap = second / 2;
+constexpr Time mostApart = second;           // of streams in a file
+constexpr Time longestSilence = 10 * second; // of all streams together
+constexpr Time longestStill = 60 * second;   // of a stream that is alone; also how far a seek may miss
+
+} // namespace
+
+void TimeLine::Restart(Time about, Time shift)
+{
+    streams.clear();
+    start = about;
+    firstShift = latestShift = shift;
+}
+
+// How far the furthest stream has come.
+Time TimeLine::Front() const
+{
+    std::optional<Time> front;
+    for (const auto& [index, stream] : streams)
+        front = std::max(front, stream.end);
+    return front.value_or(start);
+}
+
+bool TimeLine::Follows(const Stream& stream, Time shifted, Time length) const
+{
+    if (!stream.end)
+        return std::abs(shifted - Front()) <= longestStill;
+    return shifted >= *stream.end - std::max(mostOverlap, 4 * length) // pictures may come out of their order
+        && shifted <= Front() + (streams.size() > 1 ? longestSilence : longestStill);
+}
+
+Time TimeLine::ShiftAfterJump(const Stream& stream, Time time, Time length) const
+{
+    for (const auto& [index, other] : streams) { // which jumped first, or never left
+        if (&other != &stream && other.end
+            && (Follows(stream, time + other.shift, length) || std::abs(time + other.shift - *other.end) <= mostApart))
+            return other.shift;
+    }
+    if (Follows(stream, time + stream.shiftBefore, length)) // one time was damaged
+        return stream.shiftBefore;
+    const Time front = Front();
+    return (stream.end && front - *stream.end <= mostApart ? *stream.end : front) - time;
+}
+
+Time TimeLine::ShiftOf(int index, Time time, Time length)
+{
+    Stream& stream = streams.try_emplace(index, Stream { latestShift, firstShift, {} }).first->second;
+    if (!Follows(stream, time + stream.shift, length)) {
+        latestShift = ShiftAfterJump(stream, time, length);
+        stream.shiftBefore = std::exchange(stream.shift, latestShift);
+        hasJumped = true;
+    }
+    stream.end = time + stream.shift + length;
+    return stream.shift;
+}

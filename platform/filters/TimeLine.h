@@ -1,0 +1,37 @@
+// platform/filters/TimeLine.h
+// Broadcasts, files that were joined and damaged ones have times that jump. This shifts them so that they go on.
+// A stream that rests while another goes on is a still picture or a pause, and stays one.
+#pragma once
+
+#include "platform/graph/Time.h"
+
+#include <map>
+#include <optional>
+
+class TimeLine {
+public:
+    // At the start and after a seek: what comes next lies about there, once `shift` is added.
+    void Restart(Time about, Time shift);
+
+    // Of every picture and sound packet, in the order of the file: what is to be added to its times.
+    Time ShiftOf(int stream, Time time, Time length);
+
+    Time Shift() const { return latestShift; } // for other packets
+    bool HasJumped() const { return hasJumped; }
+
+private:
+    struct Stream {
+        Time shift = 0;
+        Time shiftBefore = 0;
+        std::optional<Time> end; // of its last packet, shifted
+    };
+    bool Follows(const Stream& stream, Time shifted, Time length) const;
+    Time ShiftAfterJump(const Stream& stream, Time time, Time length) const;
+    Time Front() const;
+
+    std::map<int, Stream> streams;
+    Time start = 0;
+    Time firstShift = 0;
+    Time latestShift = 0;
+    bool hasJumped = false;
+};

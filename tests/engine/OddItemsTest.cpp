@@ -1,0 +1,202 @@
+// Items that are joined, cut, without a length or not there, and lists that hold such.
+#include "Bench.h"
+
+#include "engine/KeyFrames.h"
+#include "engine/OpenQueue.h"
+#include "platform/graph/TransformFilter.h"
+
+#include <future>
+
+namespace {
+
+double Seconds(Time time) { return double(time) / second; }
+
+struct TEnds : TPlayerListener {
+    explicit TEnds(Bench& bench)
+        : TPlayerListener(bench.Player.Listeners)
+        , bench(bench)
+    {
+    }
+    void Seeks(Time) override { SeekCount++; }
+    void ItemEnded() override { At.push_back(bench.Playback->GetMediaPosition()); }
+
+    Bench& bench;
+    std::vector<Time> At;
+    int SeekCount = 0;
+};
+
+} // namespace
+
+TEST(OddItems, BothHalvesOfAJoinedFilePlayAndCanBeSought)
+{
+    const QuickClock clock(4);
+    const QString half = Film("half.ts", 6), joined = Folder() + "/joined.ts";
+    Shell("cat " + half + " " + half + " > " + joined);
+    Bench bench;
+    TEnds ends(bench);
+    bench.Opening->PlayEntry(joined);
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused; }));
+    EXPECT_NEAR(Seconds(ends.At.at(0)), 12, 0.3);
+
+    bench.Playback->SeekTo(10 * second, { true, false });
+    bench.Playback->ResumePlayback();
+    ASSERT_TRUE(bench.Until([&] { return ends.At.size() == 2; }));
+    EXPECT_NEAR(Seconds(ends.At[1]), 12, 0.3);
+}
+
+TEST(OddItems, OneWithoutALengthEndsAsOthersDo)
+{
+    const QuickClock clock(4);
+    const QString raw = Media("raw.h264", "-f lavfi -i testsrc=s=160x120:r=25:d=1"), song = Song("after.mp3", 60);
+    Bench bench;
+    bench.List.AddEntries({ { raw }, { song } });
+    bench.Opening->PlayEntry(raw);
+    EXPECT_TRUE(bench.Plays(song));
+}
+
+TEST(OddItems, WhatHoldsNothingToPlaySaysSo)
+{
+    const QString cut = Folder() + "/cut.wav";
+    Shell("head -c 78 " + Song("whole.wav", 1) + " > " + cut);
+    for (const QString& name : { Text("words.avi", QByteArray("These are only words.\n").repeated(200)),
+             Text("verses.avi", "1\n00:00:01,000 --> 00:00:02,000\nwords\n\n"), cut }) {
+        Bench bench;
+        bench.Opening->PlayEntry(name);
+        EXPECT_TRUE(bench.Until([&] { return bench.Problems.size() + bench.Reports.size() == 1; }, 5000))
+            << name.toStdString();
+        EXPECT_TRUE(bench.Player.Now.FileName.isEmpty()) << name.toStdString();
+    }
+}
+
+TEST(OddItems, AnErrorBelowTheSplitterEndsTheItem)
+{
+    struct TFailing : TransformFilter {
+        bool AcceptsInput(const MediaType&) const override { return true; }
+        std::vector<MediaType> OutputTypes() const override { return { Input().Type() }; }
+        Result Receive(SampleRef) override { return E_FAIL; }
+    };
+    Bench bench;
+    bench.Renderers->MakeAudioTransform = [](const TFilterContext&) { return std::make_shared<TFailing>(); };
+    bench.Opening->PlayEntry(Song("after.mp3", 60));
+    ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 1; }));
+    EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
+}
+
+TEST(OddItems, KeyFramesOfTheStartAreNotThoseOfTheWhole)
+{
+    const QString film = Folder() + "/uncued.mkv";
+    Shell("ffmpeg -v error -f lavfi -i testsrc=s=64x48:r=5:d=70 -c:v mjpeg -f matroska - > " + film);
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->PausePlayback();
+    bench.Playback->SetKeyFrames({ 0, second / 5, second * 2 / 5, second * 3 / 5, second * 4 / 5 });
+    bench.Playback->SeekTo(56 * second, { true, true });
+    ASSERT_TRUE(bench.Playback->Graph()->Settle());
+    EXPECT_NEAR(Seconds(bench.Playback->Graph()->Position()), 56, 0.3);
+}
+
+TEST(OddItems, NobodyLooksForKeyFramesInAPipe)
+{
+    const QString pipe = Folder() + "/pipe.mkv";
+    Shell("mkfifo " + pipe);
+    auto reading = std::async(std::launch::async, [&] { return ReadKeyFrames(pipe, {}); });
+    const bool waits = reading.wait_for(std::chrono::seconds(5)) == std::future_status::timeout;
+    if (waits)
+        Shell(": > " + pipe);
+    EXPECT_FALSE(waits);
+}
+
+TEST(OddItems, AfterTheEndASeekShowsItsPicture)
+{
+    const QuickClock clock(4);
+    Bench bench;
+    bench.Opening->PlayEntry(Film("short.mkv", 2));
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused; }));
+    ASSERT_TRUE(bench.Playback->Graph()->Settle());
+    Screen& screen = *bench.Renderers->PictureScreen;
+    const auto before = screen.GetStats().shown;
+    bench.Playback->StepFrames(1);
+    EXPECT_TRUE(bench.Until([&] { return screen.GetStats().shown > before; }));
+}
+
+TEST(OddItems, TheListGoesOnAfterARepeatThatEndsWithTheFile)
+{
+    const QuickClock clock(4);
+    const QString film = Film("short.mkv", 2), song = Song("after.mp3", 60);
+    Bench bench;
+    bench.List.AddEntries({ { film }, { song } });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatEnd, bench.Playback->GetMediaDuration());
+    bench.Playback->RepeatCount = 2;
+    bench.Playback->ABRepeatCommand(TPlayback::ToggleRepeat);
+    EXPECT_TRUE(bench.Plays(song));
+}
+
+TEST(OddItems, ATrackFollowsAnotherWithoutASeekAndIsRememberedByItsFile)
+{
+    const QuickClock clock(4);
+    const QString album = Song("Album.wav", 60);
+    Bench bench;
+    TEnds ends(bench);
+    bench.Opening->OpenFileList({ Text("album.cue",
+        "FILE album.WAV WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nTITLE Two\nINDEX 01 00:03:30\n") });
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.Title.endsWith(u"Two"); }));
+    EXPECT_EQ(ends.SeekCount, 0);
+    EXPECT_EQ(bench.Opened.size(), 1);
+    bench.Opening->EnterIdleState();
+    EXPECT_GE(bench.Settings.OpenIdentity().ReadInteger("LastPosition"), 340);
+}
+
+TEST(OddLists, NextGetsPastBrokenAndMissingEntriesAndPlayStartsWhatWasStopped)
+{
+    const QString first = Song("1.mp3", 60), last = Song("Music/s4.mp3", 60);
+    Bench bench;
+    bench.List.AddEntries({ { first }, { Folder() + "/gone.mp3" }, { Text("broken.mp3", QByteArray(999, 0)) },
+        { Folder() + "/music/S4.MP3" } });
+    const auto next = [&] { bench.Playback->ExecutePlayControl(TPlayback::NextControl); };
+    bench.Opening->PlayEntry(first);
+    ASSERT_TRUE(bench.Plays(first));
+    next();
+    ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 1; }));
+    EXPECT_TRUE(bench.Player.Now.IsRunning && bench.Player.Now.FileName == first); // a missing file closes nothing
+    next();
+    ASSERT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; }));
+    next();
+    ASSERT_TRUE(bench.Plays(last));
+
+    bench.Opening->OpenList({ .Names = { first, last }, .FirstToPlay = last });
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 3; }));
+    bench.Playback->ExecutePlayControl(TPlayback::StopControl);
+    bench.Playback->ExecutePlayControl(TPlayback::PlayPauseControl);
+    EXPECT_TRUE(bench.Plays(last));
+}
+
+TEST(OddLists, ShuffleStartsAnywhere)
+{
+    QByteArray names;
+    for (int i = 0; i < 100; i++)
+        names += "gone" + QByteArray::number(i) + ".mp3\n";
+    const QString list = Text("many.m3u", names);
+    Bench bench;
+    bench.Playback->SetDirPlayMode(TPlayback::PlayRandom);
+    for (int round = 1; round <= 6; round++) {
+        bench.Opening->OpenFileList({ list });
+        ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == round; }));
+    }
+    EXPECT_LT(bench.Problems.count(bench.Problems.first()), 6);
+}
+
+TEST(OddLists, AddedNamesBringCompanionsAndNoSubtitles)
+{
+    const QString first = Song("show/Show 01.mp3", 1), other = Song("show/Show 02.mp3", 1);
+    Bench bench;
+    bench.Opening->Options.OpenWithFileMode.Set(TOpeningOptions::WholeFolder);
+    TOpenQueue queue(bench.Player);
+    queue.Add({ first, Text("show/Show 01.srt", "1") });
+    queue.Add({ "http://host/a", "http://host/b" });
+    ASSERT_TRUE(bench.Until([&] { return bench.List.IndexOfFile("http://host/a") >= 0; }));
+    ASSERT_EQ(bench.List.Count(), 4);
+    EXPECT_EQ(bench.List.GetEntryFileName(1), other);
+}
