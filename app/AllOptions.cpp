@@ -18,6 +18,7 @@
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowOptions.h"
 #include "video/VideoOptions.h"
+#include "video/presenters/PresenterOptions.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -28,6 +29,8 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TVisualOptions>();
     groups.Get<TDecoderOptions>();
     groups.Get<TVideoOptions>();
+    groups.Get<TPresenterOptions>();
+    groups.Get<TOverlayColorOptions>();
     groups.Get<TTransformOptions>();
     groups.Get<TVideoFilterSettings>();
     groups.Get<TPlayListOptions>();

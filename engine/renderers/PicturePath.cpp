@@ -3,11 +3,16 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
+#include "engine/builder/GraphOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
-#include "filterbase/graph/MediaTypes.h"
-#include "platform/filters/PictureRenderer.h"
+#include "platform/filters/CodecTypes.h"
 #include "platform/text/FileName.h"
+#include "video/presenters/EVRCustomAllocator.h"
+#include "video/presenters/MyNullRenderers.h"
+#include "video/presenters/PresenterOptions.h"
+#include "video/presenters/PresentingRenderer.h"
+#include "video/presenters/QuorelVideoRenderer.h"
 
 namespace {
 
@@ -15,46 +20,237 @@ constexpr auto videoTransform = "VTL Video Transform";
 
 // clang-format off
 constexpr std::array<TRendererKind, 19> kinds { {
-    { "Old Video Renderer",           "Video Renderer",                     TRendererKind::AsDecoded, false },
-    { "Overlay Mixer(권장)",          "OverlayMixer",                       TRendererKind::Yuv,       false },
-    { "VMR7 Windowed Mode",           "Video Mixing Renderer7(Windowed)",   TRendererKind::AsDecoded, false },
-    { "VMR9 Windowed Mode",           "Video Mixing Renderer9(Windowed)",   TRendererKind::AsDecoded, true },
-    { "VMR7 Renderless Mode",         "Video Mixing Renderer7(Renderless)", TRendererKind::AsDecoded, false },
-    { "VMR9 Renderless Mode",         "Video Mixing Renderer9(Renderless)", TRendererKind::AsDecoded, true },
-    { "DirectDraw RGB Surface",       "VTL Video Renderer",                 TRendererKind::Rgb,       false },
-    { "DirectDraw Overlay Surface",   "VTL Video Renderer",                 TRendererKind::Yuv,       false },
-    { "OpenGL Renderer",              "VTL Video Renderer",                 TRendererKind::AsDecoded, true },
-    { "Direct 3D(DX7) YUV Surface",   "VTL Video Renderer",                 TRendererKind::Yuv,       false },
-    { "Direct 3D(DX7) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb,       false },
-    { "Direct 3D(DX9) YUV Surface",   "VTL Video Renderer",                 TRendererKind::Yuv,       true },
-    { "Direct 3D(DX9) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb,       true },
-    { "Direct 3D(DX8) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb,       false },
-    { "Quorel's Video Renderer ",     "Quorel's Video Renderer",            TRendererKind::AsDecoded, true },
-    { "Enhanced Video Renderer",      "Enhanced Video Renderer",            TRendererKind::AsDecoded, false },
-    { "Enhanced Video Renderer(C/A)", "Enhanced Video Renderer(C/A)",       TRendererKind::AsDecoded, true },
-    { "Null Renderer(비압축)",        "Null Renderer",                      TRendererKind::Unseen,    false },
-    { "Null Renderer(압축)",          "Null Renderer(Compressed)",          TRendererKind::Unseen,    false },
+    { "Old Video Renderer",           "Video Renderer",                     TRendererKind::AsDecoded },
+    { "Overlay Mixer(권장)",          "Video Renderer",                     TRendererKind::AsDecoded },
+    { "VMR7 Windowed Mode",           "Video Mixing Renderer7(Windowed)",   TRendererKind::AsDecoded },
+    { "VMR9 Windowed Mode",           "Video Mixing Renderer9(Windowed)",   TRendererKind::AsDecoded },
+    { "VMR7 Renderless Mode",         "Video Mixing Renderer7(Renderless)", TRendererKind::AsDecoded },
+    { "VMR9 Renderless Mode",         "Video Mixing Renderer9(Renderless)", TRendererKind::AsDecoded },
+    { "DirectDraw RGB Surface",       "VTL Video Renderer",                 TRendererKind::Rgb },
+    { "DirectDraw Overlay Surface",   "VTL Video Renderer",                 TRendererKind::Yuv },
+    { "OpenGL Renderer",              "VTL Video Renderer",                 TRendererKind::AsDecoded },
+    { "Direct 3D(DX7) YUV Surface",   "VTL Video Renderer",                 TRendererKind::Yuv },
+    { "Direct 3D(DX7) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb },
+    { "Direct 3D(DX9) YUV Surface",   "VTL Video Renderer",                 TRendererKind::Yuv },
+    { "Direct 3D(DX9) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb },
+    { "Direct 3D(DX8) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb },
+    { "Quorel's Video Renderer ",     "Quorel's Video Renderer",            TRendererKind::AsDecoded },
+    { "Enhanced Video Renderer",      "Enhanced Video Renderer",            TRendererKind::AsDecoded },
+    { "Enhanced Video Renderer(C/A)", "Enhanced Video Renderer(C/A)",       TRendererKind::AsDecoded },
+    { "Null Renderer(비압축)",        "VTL Null Video Renderer(Uncomp)",    TRendererKind::Unseen },
+    { "Null Renderer(압축)",          "VTL Null Video Renderer",            TRendererKind::Unseen },
 } };
 // clang-format on
 
-// One kind of them.
-class TMyVideoRenderer : public PictureRenderer {
-public:
-    explicit TMyVideoRenderer(const TRendererKind& kind)
-        : Kind(kind)
-    {
-    }
-    const TRendererKind& Kind;
-
-protected:
-    bool AcceptsInput(const MediaType& type) const override
-    {
-        const bool fits = Kind.Frames == TRendererKind::Rgb ? IsRGBVideoType(type)
-            : Kind.Frames == TRendererKind::Yuv             ? !IsRGBVideoType(type)
-                                                            : true;
-        return fits && PictureRenderer::AcceptsInput(type);
-    }
+enum TKind {
+    OldRenderer,
+    OverlayMixer,
+    Windowed7,
+    Windowed9,
+    Renderless7,
+    Renderless9,
+    DirectDrawRgb,
+    DirectDrawOverlay,
+    OpenGl,
+    Yuv7,
+    Rgb7,
+    Yuv9,
+    Rgb9,
+    Rgb8,
+    Outside,
+    Enhanced,
+    EnhancedCustom,
+    NullUncompressed,
+    NullCompressed
 };
+
+bool NeedsTransform(int kind) { return kind >= DirectDrawRgb && kind <= Rgb8; }
+
+// The lists for discs and for replacements leave out the kinds that need the transform.
+int KindInShortList(int row)
+{
+    constexpr int outsideRow = 6, lastRow = 8;
+    return row >= outsideRow && row <= lastRow ? Outside + row - outsideRow : row;
+}
+
+int KindForDisc(int chosen, int forDiscs)
+{
+    const int kind = forDiscs > 0 ? KindInShortList(forDiscs) : chosen;
+    return NeedsTransform(kind) || kind > EnhancedCustom ? OverlayMixer : kind;
+}
+
+std::shared_ptr<Filter> CreateRenderlessRenderer(int kind, bool forceRGB)
+{
+    if (kind == Outside)
+        return CreateQuorelRendererWithCallback();
+    if (kind == EnhancedCustom)
+        return std::make_shared<TPresentingRenderer>(
+            CLSID_EnhancedVideoRenderer, std::make_shared<TEVRCustomAllocator>());
+    const auto renderer = CreateVMRFilter(kind == Renderless7);
+    static_cast<TAllocator7&>(*renderer->Presenter).ForceRGB = forceRGB;
+    return renderer;
+}
+
+// Null: this machine hasn't got it.
+std::shared_ptr<Filter> CreateRenderer(int kind, bool forceRGB)
+{
+    switch (kind) {
+    case Windowed7:
+    case Windowed9:
+        return CreateVMRFilter(kind == Windowed7);
+    case Renderless7:
+    case Renderless9:
+    case Outside:
+    case EnhancedCustom:
+        return CreateRenderlessRenderer(kind, forceRGB);
+    case DirectDrawRgb:
+    case DirectDrawOverlay:
+        return CreateDirectDrawOutput();
+    case OpenGl:
+        return LoadExternalRendererDll();
+    case Yuv7:
+    case Rgb7:
+    case Yuv9:
+    case Rgb9:
+    case Rgb8:
+        return CreatePresenter((kind - Yuv7) / 2);
+    case Enhanced:
+        return CreateEVRWindowControl();
+    case NullUncompressed:
+        return std::make_shared<TNullUVideoRenderer>();
+    case NullCompressed:
+        return std::make_shared<TNullVideoRenderer>();
+    default:
+        return std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+    }
+}
+
+std::shared_ptr<Filter> FindPictureEnd(const FilterGraph& graph)
+{
+    if (auto renderer = FindVideoRenderer(graph))
+        return renderer;
+    for (const auto& filter : graph.Filters()) {
+        if (Query<TNullVideoRenderer>(filter) || Query<TMyNullvideoRenderer>(filter))
+            return filter;
+    }
+    return nullptr;
+}
+
+// One set-up of the filters from the decoder down.
+class TPictureWiring {
+public:
+    TPictureWiring(const TPicturePath& path, FilterGraph& graph, const TFilterContext& context)
+        : path(path)
+        , graph(graph)
+        , context(context)
+    {
+    }
+
+    std::shared_ptr<Filter> Run();
+
+private:
+    void TakeApart(const std::shared_ptr<Filter>& old);
+    bool Decode();
+    void InsertVideoTransform();
+    void RemoveTransform();
+    bool ConnectRenderer(int kind);
+    void ChooseReplacementRenderer();
+
+    const TPicturePath& path;
+    FilterGraph& graph;
+    const TFilterContext& context;
+    OutputPin* from = nullptr;         // feeds the transform, or the renderer when there is none
+    std::shared_ptr<Filter> transform; // its input is connected
+};
+
+std::shared_ptr<Filter> TPictureWiring::Run()
+{
+    const std::shared_ptr<Filter> old = FindPictureEnd(graph);
+    if (!old || !Above(*old))
+        return nullptr;
+    TakeApart(old);
+    if (kinds[size_t(path.Kind)].Frames == TRendererKind::Unseen && ConnectRenderer(path.Kind))
+        return nullptr;
+    if (Decode())
+        InsertVideoTransform();
+    if (transform && ConnectRenderer(path.Kind))
+        return transform;
+    RemoveTransform();
+    const int plain = NeedsTransform(path.Kind) ? OverlayMixer : path.Kind;
+    if (!ConnectRenderer(plain))
+        ChooseReplacementRenderer();
+    return nullptr;
+}
+
+void TPictureWiring::TakeApart(const std::shared_ptr<Filter>& old)
+{
+    from = Bypass(graph, *old, videoTransform);
+    if (const auto target = Query<IPictureTarget>(old))
+        target->SetScreen(nullptr);
+    (void)graph.Remove(old);
+}
+
+// A null renderer may have taken the stream as it is stored. False: nothing decodes it.
+bool TPictureWiring::Decode()
+{
+    if (PixelsOf(from->Type()) != AV_PIX_FMT_NONE)
+        return true;
+    const auto plain = std::make_shared<PictureRenderer>();
+    (void)graph.Add(plain, kinds[OldRenderer].GraphName);
+    const bool isDecoded = Connect(graph, *from, *plain);
+    if (isDecoded)
+        from = Above(*plain);
+    (void)graph.Remove(plain);
+    return isDecoded;
+}
+
+void TPictureWiring::InsertVideoTransform()
+{
+    transform = path.MakeTransform ? path.MakeTransform(context) : nullptr;
+    if (!transform)
+        return;
+    (void)graph.Add(transform, videoTransform);
+    if (Failed(graph.ConnectDirect(*from, *InputsOf(*transform).front())))
+        RemoveTransform();
+}
+
+void TPictureWiring::RemoveTransform()
+{
+    if (transform)
+        (void)graph.Remove(std::exchange(transform, nullptr));
+}
+
+bool TPictureWiring::ConnectRenderer(int kind)
+{
+    const std::shared_ptr<Filter> renderer = CreateRenderer(kind, path.ForceRGB);
+    if (!renderer)
+        return kind == OpenGl && ConnectRenderer(DirectDrawOverlay);
+    const TRendererKind& about = kinds[size_t(kind)];
+    OutputPin& feeding = transform ? *OutputsOf(*transform).front() : *from;
+    if (const auto own = Query<TMyVideoRenderer>(renderer); own && about.Frames != TRendererKind::AsDecoded)
+        own->ChooseLayout(feeding, about.Frames == TRendererKind::Yuv);
+    (void)graph.Add(renderer, about.GraphName);
+    const bool isConnected = transform ? Succeeded(graph.ConnectDirect(feeding, *InputsOf(*renderer).front()))
+                                       : Connect(graph, feeding, *renderer);
+    if (!isConnected)
+        (void)graph.Remove(renderer);
+    return isConnected;
+}
+
+void TPictureWiring::ChooseReplacementRenderer()
+{
+    int row = path.Replacement;
+    if (path.AskForReplacement)
+        row = context.Ask(path.AskForReplacement).value_or(std::nullopt).value_or(row);
+    if ((row > 0 && ConnectRenderer(KindInShortList(row))) || ConnectRenderer(OldRenderer))
+        return;
+    if (Succeeded(graph.Render(*from)))
+        return;
+    const auto nothing = std::make_shared<TMyNullvideoRenderer>(); // the sound plays all the same
+    (void)graph.Add(nothing, "Null Renderer");
+    if (!Connect(graph, *from, *nothing))
+        (void)graph.Remove(nothing);
+}
 
 bool UsesVideoTransform(const TPlayer& player)
 {
@@ -85,36 +281,41 @@ const std::array<TRendererKind, 19>& TPicturePath::Kinds() { return kinds; }
 
 TPicturePath TPicturePath::Choose(const TPlayer& player, TMakeTransform make)
 {
-    const TRendererKind& kind = kinds[size_t(player.Renderers->Options.VideoRenderDevice)];
-    return { &kind, UsesVideoTransform(player) ? std::move(make) : nullptr };
+    const auto& options = player.Options<TPresenterOptions>();
+    TPicturePath path;
+    path.Kind = player.Renderers->Options.VideoRenderDevice;
+    if (player.Now.IsDisc)
+        path.Kind = KindForDisc(path.Kind, player.Options<TGraphOptions>().DVDVideoDevice);
+    if (UsesVideoTransform(player))
+        path.MakeTransform = std::move(make);
+    const bool mixes = options.VMRMixerMode || (options.VMRYUVRenderTarget && path.Kind == Renderless9);
+    path.ForceRGB = options.VMRForceRGB && !mixes && !player.Renderers->Options.FastestMode;
+    path.Replacement = options.ReplaceOverlayMixerRen;
+    if (!options.DontShowReplaceOverlayMixerDlg)
+        path.AskForReplacement = player.Renderers->Presentation.AskForReplacement;
+    return path;
 }
 
 std::shared_ptr<Filter> TPicturePath::CreateVideoRenderer(FilterGraph& graph, const TFilterContext& context) const
 {
-    std::shared_ptr<Filter> renderer = FindVideoRenderer(graph);
-    OutputPin* from = renderer ? Bypass(graph, *renderer, videoTransform) : nullptr;
-    if (!from)
-        return nullptr;
-    const auto* current = dynamic_cast<const TMyVideoRenderer*>(renderer.get());
-    if (!current || &current->Kind != Kind) {
-        const auto chosen = std::make_shared<TMyVideoRenderer>(*Kind);
-        (void)graph.Disconnect(*from);
-        (void)graph.Add(chosen, Kind->GraphName);
-        if (Connect(graph, *from, *chosen)) {
-            (void)graph.Remove(renderer);
-            renderer = chosen;
-        } else { // it can't show this film: the old one does
-            (void)graph.Remove(chosen);
-        }
-    }
-    const auto transform = MakeTransform ? MakeTransform(context) : nullptr;
-    return ConnectThrough(graph, *from, transform, videoTransform, *renderer) ? transform : nullptr;
+    return TPictureWiring(*this, graph, context).Run();
 }
 
 void TPicturePath::GiveScreen(FilterGraph& graph, const std::shared_ptr<Screen>& screen)
 {
-    const std::shared_ptr<Filter> renderer = FindVideoRenderer(graph);
-    const auto* own = dynamic_cast<const TMyVideoRenderer*>(renderer.get());
+    const std::shared_ptr<Filter> renderer = FindPictureEnd(graph);
     if (const auto target = Query<IPictureTarget>(renderer))
-        target->SetScreen(own && own->Kind.Frames == TRendererKind::Unseen ? nullptr : screen);
+        target->SetScreen(screen);
+    else if (renderer && screen)
+        screen->Clear();
+}
+
+std::shared_ptr<TBaseAllocator> TPicturePath::PresenterOf(const FilterGraph& graph)
+{
+    const std::shared_ptr<Filter> renderer = FindVideoRenderer(graph);
+    if (const auto own = Query<TPresentingRenderer>(renderer))
+        return own->Presenter;
+    const auto outside = Query<IOverlayRender>(renderer);
+    const auto callback = std::dynamic_pointer_cast<TQuorelVideoRenderer>(outside ? outside->Callback() : nullptr);
+    return callback ? callback->Allocator : nullptr;
 }

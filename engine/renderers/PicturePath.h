@@ -7,15 +7,20 @@
 #include <array>
 
 class Screen;
+class TBaseAllocator;
 struct TPlayer;
 
 struct TRendererKind {
-    enum TFrames { AsDecoded, Yuv, Rgb, Unseen };
+    enum TFrames {
+        AsDecoded,
+        Yuv, // this and the next: the transform's own output, which takes one layout
+        Rgb,
+        Unseen
+    };
 
     const char* MenuText;
     const char* GraphName;
-    TFrames Frames; // what it takes
-    bool HasShaders;
+    TFrames Frames;
 };
 
 // What was chosen for one graph, so that it can be wired on another thread.
@@ -26,7 +31,11 @@ struct TPicturePath {
     // On a stopped graph, as often as wanted. Answers with the transform; null: there is none.
     std::shared_ptr<Filter> CreateVideoRenderer(FilterGraph& graph, const TFilterContext& context) const;
     static void GiveScreen(FilterGraph& graph, const std::shared_ptr<Screen>& screen); // once it is the item's
+    static std::shared_ptr<TBaseAllocator> PresenterOf(const FilterGraph& graph);      // null: it shows no pictures
 
-    const TRendererKind* Kind = nullptr;
+    int Kind = 0;
     TMakeTransform MakeTransform; // unset: none
+    bool ForceRGB = false;
+    int Replacement = 0;                                   // "ReplaceOverlayMixerRen"
+    std::function<std::optional<int>()> AskForReplacement; // on the interface thread; unset: nobody is asked
 };

@@ -9,6 +9,7 @@ TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& cont
 
 TRendererSetup::TRendererSetup(TPlayer& player, TTntRegistry& settings)
     : Options(settings.Options().Get<TRendererOptions>())
+    , Presentation(player, settings)
     , player(player)
 {
 }
@@ -35,12 +36,14 @@ void TRendererSetup::Take(FilterGraph& graph, const TFilterContext& itemContext,
     context = itemContext;
     transforms = std::move(wired);
     TPicturePath::GiveScreen(graph, PictureScreen);
+    Presentation.Take(graph);
 }
 
 void TRendererSetup::Forget()
 {
     context = {};
     transforms = {};
+    Presentation.Forget();
 }
 
 // The graph's own thread does it, between a stop and a start.
@@ -57,8 +60,10 @@ void TRendererSetup::SetUpAgain()
         TTransforms wired = choice.Wire(graph, context);
         TPicturePath::GiveScreen(graph, screen);
         Post(QCoreApplication::instance(), [this, wired = std::move(wired), stop = context.Stop] {
-            if (!stop.stop_requested()) // then the item is open, and this lives
-                transforms = wired;
+            if (stop.stop_requested()) // else the item is open, and this lives
+                return;
+            transforms = wired;
+            Presentation.Take(*player.Playback->Graph());
         });
         if (graph.GetState() != State::Stopped) // somebody has commanded it meanwhile
             return;

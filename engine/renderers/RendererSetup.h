@@ -4,6 +4,7 @@
 #pragma once
 
 #include "engine/renderers/PicturePath.h"
+#include "engine/renderers/Presentation.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/SoundPath.h"
 #include "filterbase/FilterContext.h"
@@ -42,6 +43,7 @@ public:
     void Forget();
 
     TRendererOptions& Options;
+    TPresentation Presentation; // the presenter, with its layers, colours and shaders
 
 private:
     TPlayer& player;

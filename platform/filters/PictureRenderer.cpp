@@ -11,7 +11,8 @@ namespace {
 // Pictures are handed to the screen this much before their time.
 constexpr Time ahead = 60 * millisecond;
 
-// What the samples of a type look like, and where a picture's rows begin in them.
+} // namespace
+
 Frame FrameOf(const SampleRef& sample)
 {
     const MediaType& type = *sample->type;
@@ -51,8 +52,6 @@ Frame FrameOf(const SampleRef& sample)
     return frame;
 }
 
-} // namespace
-
 PictureRenderer::PictureRenderer()
     : RendererFilter("VMR Input0")
 {
@@ -83,16 +82,12 @@ Time PictureRenderer::AvgTimePerFrame() const { return FrameTimeOf(Input().Type(
 
 QRect PictureRenderer::DestinationPosition() const
 {
-    std::lock_guard hold(placeLock);
-    return place;
+    const auto shown = CurrentScreen();
+    return shown ? shown->Place() : QRect();
 }
 
 Result PictureRenderer::SetDestinationPosition(const QRect& newPlace)
 {
-    {
-        std::lock_guard hold(placeLock);
-        place = newPlace;
-    }
     if (const auto shown = CurrentScreen())
         shown->SetPlace(newPlace);
     return S_OK;
@@ -120,6 +115,20 @@ void PictureRenderer::SetScreen(std::shared_ptr<Screen> newScreen)
         return;
     LeaveScreen();
     screen = std::move(newScreen);
+    hasGiven = false;
+}
+
+SampleRef PictureRenderer::ShownSample() const
+{
+    std::lock_guard hold(screenLock);
+    const std::shared_ptr<const void> owner = screen && hasGiven ? screen->Shown().owner : nullptr;
+    return std::const_pointer_cast<Sample>(std::static_pointer_cast<const Sample>(owner));
+}
+
+void PictureRenderer::ShowStill(SampleRef sample)
+{
+    if (const Frame frame = FrameOf(sample); frame.plane[0])
+        Show(frame, Screen::atOnce);
 }
 
 // Nothing of this film waits on it any more, and the next one finds it running.
@@ -136,6 +145,7 @@ void PictureRenderer::LeaveScreen()
 void PictureRenderer::Show(const Frame& frame, Time due)
 {
     std::lock_guard hold(screenLock);
+    hasGiven = screen != nullptr;
     if (screen)
         screen->Show(frame, due);
 }
@@ -173,9 +183,11 @@ Result PictureRenderer::Receive(SampleRef sample)
     lastEnd = sample->stop.value_or(start.value_or(lastEnd) + frameTime);
     sample.reset();
 
+    const Time position = Input().SegmentStart() + Time(double(start.value_or(0)) * Input().Rate());
     const bool isFirst = !std::exchange(hasShown, true);
     if (isFirst && GetState() != State::Running) {
         // A paused graph shows where it stands.
+        PictureComes(position, Screen::atOnce);
         Show(frame, Screen::atOnce);
         SetReady();
         return S_OK;
@@ -192,6 +204,7 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Time due = MachineTimeOf(*start);
     if (OutputPin* above = Input().Peer())
         above->Lateness(MachineTime() - due);
+    PictureComes(position, due);
     Show(frame, due);
     return S_OK;
 }

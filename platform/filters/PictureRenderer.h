@@ -15,7 +15,18 @@ public:
     virtual void SetScreen(std::shared_ptr<Screen> screen) = 0;
 };
 
-class PictureRenderer : public RendererFilter, public IBasicVideo, public IPictureTarget {
+// For a filter above that draws on a paused picture. From any thread, also while the stream waits in the renderer.
+class IShownPicture {
+public:
+    virtual ~IShownPicture() = default;
+    virtual SampleRef ShownSample() const = 0;    // on the screen now, not the last one received; null: none
+    virtual void ShowStill(SampleRef sample) = 0; // takes its place at once; the sample carries its type
+};
+
+// The planes of an uncompressed sample, which it keeps alive. Without planes: the sample is too short.
+Frame FrameOf(const SampleRef& sample);
+
+class PictureRenderer : public RendererFilter, public IBasicVideo, public IPictureTarget, public IShownPicture {
 public:
     PictureRenderer();
     ~PictureRenderer() override;
@@ -31,8 +42,13 @@ public:
     Result SetDestinationPosition(const QRect& place) override;
     Result GetCurrentImage(QImage& image) const override;
     void SetScreen(std::shared_ptr<Screen> screen) override;
+    SampleRef ShownSample() const override;
+    void ShowStill(SampleRef sample) override;
 
 protected:
+    // On the streaming thread, before the screen gets the picture of that media time.
+    virtual void PictureComes(Time /*position*/, Time /*due*/) { }
+
     bool AcceptsInput(const MediaType& type) const override;
     Result SetInputType(const MediaType& type) override;
     Result Receive(SampleRef sample) override;
@@ -51,8 +67,6 @@ private:
     // Guarded by screenLock. A screen's operations return at once, so they may be called under it.
     mutable std::mutex screenLock;
     std::shared_ptr<Screen> screen;
-    Time heldAt = 0; // the start on the machine's clock that the held pictures were given
-
-    mutable std::mutex placeLock;
-    QRect place; // guarded by placeLock
+    Time heldAt = 0;       // the start on the machine's clock that the held pictures were given
+    bool hasGiven = false; // a picture to this screen; until then it shows another film's
 };

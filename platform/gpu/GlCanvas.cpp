@@ -6,6 +6,8 @@
 
 #include <QElapsedTimer>
 
+#include <map>
+
 #define GL_GLEXT_PROTOTYPES
 #include <GL/glcorearb.h>
 
@@ -32,7 +34,8 @@ constexpr char pictureMain[] = "void main() { color = ColorsOfPicture(coordinate
 constexpr char layerMain[] = R"(
 uniform sampler2D picture;
 uniform float alpha;
-void main() { color = texture(picture, coordinate0) * alpha; }
+uniform vec4 part; // left, top, right, bottom of the picture, from 0 to 1
+void main() { color = texture(picture, mix(part.xy, part.zw, coordinate0)) * alpha; }
 )";
 
 // Four by four neighbours, weighed by the cubic curve with the parameter A.
@@ -122,6 +125,29 @@ public:
     QSize size;
 };
 
+// The used part of a layer's picture.
+class PieceTexture {
+public:
+    explicit PieceTexture(const LayerPiece& piece)
+        : held(piece.Around())
+    {
+        glGenTextures(1, &name);
+        glBindTexture(GL_TEXTURE_2D, name);
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(piece.picture.bytesPerLine() / 4));
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, held.width(), held.height(), 0, GL_BGRA, GL_UNSIGNED_BYTE,
+            piece.picture.constScanLine(held.y()) + held.x() * 4);
+        glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    }
+    ~PieceTexture() { glDeleteTextures(1, &name); }
+    PieceTexture(const PieceTexture&) = delete;
+
+    const QRect held;
+    GLuint name = 0;
+    bool isInUse = false;
+};
+
 class GlCanvas : public Canvas {
 public:
     explicit GlCanvas(std::unique_ptr<GlContext> context)
@@ -139,43 +165,28 @@ public:
     }
 
     void Draw(const Frame* frame, const Scene& scene) override;
-    void Present() override;
+    void Present(const Layers& layers) override;
     QImage Grab() override;
 
 private:
-    struct LayerTexture {
-        GLuint name = 0;
-        qint64 content = 0; // the picture's key
-    };
-
     // All that must go before the context does.
     struct Parts {
-        Parts()
-        {
-            for (LayerTexture& layer : layers)
-                glGenTextures(1, &layer.name);
-        }
-        ~Parts()
-        {
-            for (const LayerTexture& layer : layers)
-                glDeleteTextures(1, &layer.name);
-        }
-
         Program fromFrame { std::string(head) + colorsOfPicture + pictureMain };
         Program layer { std::string(head) + layerMain };
         Program bicubic { std::string(head) + bicubicMain };
         GlPicture picture;
-        Target screens[2]; // one is shown, the other is drawn into
-        Target working[2]; // the picture in its own size, between the shaders
-        std::array<LayerTexture, Screen::layerCount> layers;
+        Target screens[2];                     // one is shown, the other is drawn into
+        Target working[2];                     // the picture in its own size, between the shaders
+        std::map<qint64, PieceTexture> pieces; // by their pictures' keys
         ShaderChain chainSource;
         std::vector<std::unique_ptr<Program>> chain;
     };
 
-    void Quad(const Program& program, QRect place, QSize target);
+    void Quad(const Program& program, QRectF place, QSize target);
     const Target* RunChain(const Frame& frame, const Scene& scene);
     void DrawScaled(const Target& picture, const Scene& scene);
-    void DrawLayers(const Scene& scene);
+    void DrawPiece(const LayerPiece& piece, bool smooth, QSize target);
+    void DrawLayers(const Layers& layers, QSize target);
 
     std::unique_ptr<GlContext> context;
     GLuint noVertices = 0;
@@ -185,11 +196,11 @@ private:
     QElapsedTimer chainClock;
 };
 
-void GlCanvas::Quad(const Program& program, QRect place, QSize target)
+void GlCanvas::Quad(const Program& program, QRectF place, QSize target)
 {
-    const auto part = [](int at, int size) { return float(at) / float(size) * 2 - 1; };
+    const auto part = [](double at, int size) { return float(at / size * 2 - 1); };
     glUniform4f(program.At("place"), part(place.left(), target.width()), part(place.top(), target.height()),
-        part(place.right() + 1, target.width()), part(place.bottom() + 1, target.height()));
+        part(place.right(), target.width()), part(place.bottom(), target.height()));
     glDrawArrays(GL_TRIANGLE_STRIP, 0, 4);
 }
 
@@ -206,7 +217,7 @@ const Target* GlCanvas::RunChain(const Frame& frame, const Scene& scene)
     const QRect whole({}, frame.size);
     parts->working[0].Use(frame.size);
     glUseProgram(parts->fromFrame.name);
-    parts->picture.Bind(parts->fromFrame.name, smooth);
+    parts->picture.Bind(parts->fromFrame.name, smooth, scene.colors);
     Quad(parts->fromFrame, whole, frame.size);
     int last = 0;
 
@@ -259,37 +270,46 @@ void GlCanvas::DrawScaled(const Target& picture, const Scene& scene)
     }
     glUniform1i(program.At("picture"), 0);
     glUniform1f(program.At("alpha"), 1);
+    glUniform4f(program.At("part"), 0, 0, 1, 1);
     glUniform1f(program.At("A"), -float(CubicSharpness(scene.scaling)));
     Quad(program, scene.place, scene.size);
 }
 
-void GlCanvas::DrawLayers(const Scene& scene)
+void GlCanvas::DrawPiece(const LayerPiece& piece, bool smooth, QSize target)
+{
+    PieceTexture& texture = parts->pieces.try_emplace(piece.picture.cacheKey(), piece).first->second;
+    texture.isInUse = true;
+    glBindTexture(GL_TEXTURE_2D, texture.name);
+    SetFilter(smooth ? GL_LINEAR : GL_NEAREST, smooth ? GL_LINEAR : GL_NEAREST);
+    glUniform1f(parts->layer.At("alpha"), float(piece.alpha) / 255);
+    const auto draw = [&](QRect used) {
+        const QRect part = used.translated(-texture.held.topLeft());
+        const float width = float(texture.held.width()), height = float(texture.held.height());
+        glUniform4f(parts->layer.At("part"), float(part.left()) / width, float(part.top()) / height,
+            float(part.right() + 1) / width, float(part.bottom() + 1) / height);
+        Quad(parts->layer, piece.PlaceOf(used), target);
+    };
+    if (piece.picture.size() == piece.place.size())
+        std::ranges::for_each(piece.used, draw);
+    else
+        draw(texture.held); // a scaled pixel reaches beyond its part
+}
+
+void GlCanvas::DrawLayers(const Layers& layers, QSize target)
 {
     glUseProgram(parts->layer.name);
+    glUniform1i(parts->layer.At("picture"), 0);
     glEnable(GL_BLEND);
     glActiveTexture(GL_TEXTURE0);
-    for (size_t i = 0; i < scene.layers.size(); ++i) {
-        const Layer& layer = scene.layers[i];
-        LayerTexture& texture = parts->layers[i];
-        if (layer.used.isEmpty())
-            continue;
-        glBindTexture(GL_TEXTURE_2D, texture.name);
-        if (texture.content != layer.picture.cacheKey()) {
-            texture.content = layer.picture.cacheKey();
-            glPixelStorei(GL_UNPACK_ROW_LENGTH, GLint(layer.picture.bytesPerLine() / 4));
-            glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, layer.picture.width(), layer.picture.height(), 0, GL_BGRA,
-                GL_UNSIGNED_BYTE, layer.picture.constBits());
-            glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
-            glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-        }
-        SetFilter(scene.smoothLayers ? GL_LINEAR : GL_NEAREST, scene.smoothLayers ? GL_LINEAR : GL_NEAREST);
+    for (const Layer& layer : layers.all) {
         glBlendFunc(GL_ONE, layer.additive ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
-        glUniform1i(parts->layer.At("picture"), 0);
-        glUniform1f(parts->layer.At("alpha"), float(layer.alpha) / 255);
-        Quad(parts->layer, layer.place, scene.size);
+        for (const LayerPiece& piece : layer.pieces)
+            DrawPiece(piece, layers.smooth, target);
     }
     glDisable(GL_BLEND);
+    std::erase_if(parts->pieces, [](auto& entry) { return !entry.second.isInUse; });
+    for (auto& entry : parts->pieces)
+        entry.second.isInUse = false;
 }
 
 void GlCanvas::Draw(const Frame* frame, const Scene& scene)
@@ -310,15 +330,15 @@ void GlCanvas::Draw(const Frame* frame, const Scene& scene)
         DrawScaled(*picture, scene);
     } else if (readable) {
         glUseProgram(parts->fromFrame.name);
-        parts->picture.Bind(parts->fromFrame.name, scene.scaling != Screen::Scaling::Nearest);
+        parts->picture.Bind(parts->fromFrame.name, scene.scaling != Screen::Scaling::Nearest, scene.colors);
         Quad(parts->fromFrame, scene.place, scene.size);
     }
-    DrawLayers(scene);
     glFlush();
 }
 
-void GlCanvas::Present()
+void GlCanvas::Present(const Layers& layers)
 {
+    DrawLayers(layers, parts->screens[1 - shown].size);
     shown = 1 - shown;
     if (!context->HasWindow())
         return;

@@ -1,5 +1,7 @@
 #include "platform/gpu/GlPicture.h"
 
+#include "platform/gpu/ColorChange.h"
+
 #define GL_GLEXT_PROTOTYPES
 #include <GL/glcorearb.h>
 
@@ -14,41 +16,26 @@ uniform int planes;
 uniform mat3 toRgb;
 uniform vec3 zero;
 uniform vec2 chromaShift;
-vec4 ColorsOfPicture(vec2 at)
+uniform bool changesColors;
+uniform mat3 colorMatrix;
+uniform float colorOffset, colorPower;
+vec3 OwnColors(vec2 at)
 {
     vec4 first = texture(plane0, at);
     if (planes == 2)
-        return vec4(first.rgb, 1);
+        return first.rgb;
     vec2 chroma = planes == 1 ? texture(plane1, at + chromaShift).rg
                               : vec2(texture(plane1, at + chromaShift).r, texture(plane2, at + chromaShift).r);
-    return vec4(clamp(toRgb * (vec3(first.r, chroma) - zero), 0, 1), 1);
+    return clamp(toRgb * (vec3(first.r, chroma) - zero), 0, 1);
+}
+vec4 ColorsOfPicture(vec2 at)
+{
+    vec3 colors = OwnColors(at);
+    if (changesColors)
+        colors = pow(clamp(colorMatrix * colors + colorOffset, 0, 1), vec3(colorPower));
+    return vec4(colors, 1);
 }
 )";
-
-namespace {
-
-struct Luma {
-    double red, blue;
-};
-
-Luma WeightsOf(AVColorSpace matrix)
-{
-    switch (matrix) {
-    case AVCOL_SPC_BT709:
-        return { 0.2126, 0.0722 };
-    case AVCOL_SPC_BT2020_NCL:
-    case AVCOL_SPC_BT2020_CL:
-        return { 0.2627, 0.0593 };
-    case AVCOL_SPC_SMPTE240M:
-        return { 0.212, 0.087 };
-    case AVCOL_SPC_FCC:
-        return { 0.30, 0.11 };
-    default:
-        return { 0.299, 0.114 };
-    }
-}
-
-} // namespace
 
 GlPicture::GlPicture()
 {
@@ -85,6 +72,7 @@ void GlPicture::UploadPlane(int index, int format, QSize size, int pixelBytes, c
 bool GlPicture::Upload(const Frame& frame)
 {
     const AVPixelFormat format = ColorsOf(frame).format;
+    matrix = ColorsOf(frame).matrix;
     const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(format);
     if (!about)
         return false;
@@ -149,7 +137,7 @@ void GlPicture::SetColors(const Frame& frame)
     chromaShift[1] = about->log2_chroma_h == 1 ? float(128 - at.y()) / 512 / float(textures[1].size.height()) : 0;
 }
 
-void GlPicture::Bind(uint32_t program, bool smooth) const
+void GlPicture::Bind(uint32_t program, bool smooth, const Screen::Colors& colors) const
 {
     const auto place = [&](const char* name) { return glGetUniformLocation(program, name); };
     for (int i = 0; i < 3; ++i) {
@@ -164,4 +152,9 @@ void GlPicture::Bind(uint32_t program, bool smooth) const
     glUniformMatrix3fv(place("toRgb"), 1, false, toRgb);
     glUniform3fv(place("zero"), 1, zero);
     glUniform2fv(place("chromaShift"), 1, chromaShift);
+    const ColorChange change(colors, matrix);
+    glUniform1i(place("changesColors"), colors != Screen::Colors {});
+    glUniformMatrix3fv(place("colorMatrix"), 1, true, &change.matrix[0][0]);
+    glUniform1f(place("colorOffset"), change.offset);
+    glUniform1f(place("colorPower"), change.power);
 }

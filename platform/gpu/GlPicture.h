@@ -10,8 +10,9 @@ public:
     ~GlPicture();
     GlPicture(const GlPicture&) = delete;
 
-    bool Upload(const Frame& frame);                // false: no way to read this format
-    void Bind(uint32_t program, bool smooth) const; // sets the uniforms of `colorsOfPicture`
+    bool Upload(const Frame& frame); // false: no way to read this format
+    void Bind(
+        uint32_t program, bool smooth, const Screen::Colors& colors) const; // sets the uniforms of `colorsOfPicture`
 
 private:
     enum class Planes { Three, Two, Colors }; // luma and two chromas; both chromas in one; none
@@ -27,6 +28,7 @@ private:
 
     Texture textures[3];
     Planes planes = Planes::Colors;
+    AVColorSpace matrix = AVCOL_SPC_UNSPECIFIED;
     float toRgb[9] = {}; // column by column
     float zero[3] = {};  // of luma and the chromas
     float chromaShift[2] = {};

@@ -1,5 +1,7 @@
 #include "platform/gpu/PixelCanvas.h"
 
+#include "platform/gpu/ColorChange.h"
+
 #include <QPainter>
 
 namespace {
@@ -22,24 +24,33 @@ void FillAround(QImage& to, QRect place, QRgb color)
     Fill(to, { inner.right() + 1, inner.top(), to.width() - inner.right() - 1, inner.height() }, color);
 }
 
-void DrawLayers(QImage& to, const Scene& scene)
+void DrawPiece(QPainter& painter, const LayerPiece& piece)
+{
+    painter.setOpacity(piece.alpha / 255.0);
+    if (piece.picture.size() == piece.place.size()) {
+        for (const QRect& used : piece.used)
+            painter.drawImage(used.translated(piece.place.topLeft()), piece.picture, used);
+        return;
+    }
+    // Scaled one by one, the parts would show seams.
+    const QRect used = piece.Around();
+    painter.drawImage(piece.PlaceOf(used), piece.picture, used);
+}
+
+void DrawLayers(QImage& to, const Layers& layers)
 {
     std::optional<QPainter> painter;
-    for (const Layer& layer : scene.layers) {
-        if (layer.used.isEmpty() || !layer.place.intersects(to.rect()))
+    for (const Layer& layer : layers.all) {
+        if (layer.pieces.empty() || to.isNull())
             continue;
         if (!painter) {
             painter.emplace(&to);
-            painter->setRenderHint(QPainter::SmoothPixmapTransform, scene.smoothLayers);
+            painter->setRenderHint(QPainter::SmoothPixmapTransform, layers.smooth);
         }
-        painter->setOpacity(layer.alpha / 255.0);
         painter->setCompositionMode(
             layer.additive ? QPainter::CompositionMode_Plus : QPainter::CompositionMode_SourceOver);
-        if (layer.picture.size() == layer.place.size()) {
-            painter->drawImage(layer.place.topLeft() + layer.used.topLeft(), layer.picture, layer.used);
-        } else {
-            painter->drawImage(layer.place, layer.picture);
-        }
+        for (const LayerPiece& piece : layer.pieces)
+            DrawPiece(*painter, piece);
     }
 }
 
@@ -68,6 +79,14 @@ void PixelCanvas::Draw(const Frame* frame, const Scene& scene)
 {
     QImage& to = target->Back(scene.size);
     const bool drawn = frame && scaler.Draw(*frame, scene.place, scene.scaling, to);
+    if (drawn && scene.colors != Screen::Colors {})
+        ColorChange(scene.colors, ColorsOf(*frame).matrix).Apply(to, scene.place);
     FillAround(to, drawn ? scene.place : QRect(), scene.border);
-    DrawLayers(to, scene);
+    size = scene.size;
+}
+
+void PixelCanvas::Present(const Layers& layers)
+{
+    DrawLayers(target->Back(size), layers);
+    target->Swap();
 }

@@ -11,7 +11,7 @@
 class PixelTarget {
 public:
     virtual ~PixelTarget() = default;
-    virtual QImage& Back(QSize size) = 0; // free to be drawn into, with undefined content
+    virtual QImage& Back(QSize size) = 0; // free to be drawn into; its content is undefined after a swap
     virtual void Swap() = 0;              // the back comes to the screen
     virtual const QImage& Front() const = 0;
 };
@@ -26,10 +26,11 @@ public:
     {
     }
     void Draw(const Frame* frame, const Scene& scene) override;
-    void Present() override { target->Swap(); }
+    void Present(const Layers& layers) override;
     QImage Grab() override { return target->Front().copy(); }
 
 private:
     std::unique_ptr<PixelTarget> target;
     FrameScaler scaler;
+    QSize size; // of what was drawn last
 };

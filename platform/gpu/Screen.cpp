@@ -9,6 +9,7 @@
 #include <QGuiApplication>
 #include <QPointer>
 
+#include <cmath>
 #include <deque>
 #include <thread>
 
@@ -23,50 +24,11 @@ QRect Scaled(QRect place, double ratio)
     return { from, past - QPoint(1, 1) };
 }
 
-// The picture with its colours premultiplied, as both ways of drawing want it.
-QImage Premultiplied(QImage picture, Screen::Blend blend)
+Scene Scaled(Scene scene, double ratio)
 {
-    switch (blend) {
-    case Screen::Blend::Opaque:
-        return std::move(picture).convertToFormat(QImage::Format_RGB32);
-    case Screen::Blend::Premultiplied:
-    case Screen::Blend::Additive:
-        return std::move(picture).convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    case Screen::Blend::Transparency:
-        break;
-    }
-    // Its alpha has the opposite sense, whatever the picture's own format says about it.
-    QImage result(picture.size(), QImage::Format_ARGB32_Premultiplied);
-    for (int y = 0; y < picture.height(); ++y) {
-        const auto* from = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
-        auto* to = reinterpret_cast<QRgb*>(result.scanLine(y));
-        for (int x = 0; x < picture.width(); ++x) {
-            const uint32_t cover = 255 - (from[x] >> 24);
-            const uint32_t red = std::min(from[x] >> 16 & 255, cover), green = std::min(from[x] >> 8 & 255, cover);
-            to[x] = cover << 24 | red << 16 | green << 8 | std::min(from[x] & 255, cover);
-        }
-    }
-    return result;
-}
-
-// Most of a caption's picture is empty; only the rest is worth drawing with every frame.
-QRect UsedPart(const QImage& picture)
-{
-    if (picture.format() != QImage::Format_ARGB32_Premultiplied)
-        return picture.rect();
-    QRect used;
-    for (int y = 0; y < picture.height(); ++y) {
-        const auto* row = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
-        const auto* end = row + picture.width();
-        const auto* first = std::find_if(row, end, [](QRgb pixel) { return pixel != 0; });
-        if (first == end)
-            continue;
-        const auto* last = end - 1;
-        while (*last == 0)
-            --last;
-        used |= QRect(QPoint(int(first - row), y), QPoint(int(last - row), y));
-    }
-    return used;
+    scene.size *= ratio;
+    scene.place = scene.place.isEmpty() ? QRect({}, scene.size) : Scaled(scene.place, ratio);
+    return scene;
 }
 
 } // namespace
@@ -77,10 +39,14 @@ public:
     ~Worker();
 
     void Show(Frame frame, Time due);
+    void SetLayer(size_t index, Layer layer, Time due);
+    void SetSmoothLayers(bool smooth);
     void Resume(Time later);
     void Forget(bool pictureToo);
     QImage Grab();
     Stats GetStats() const;
+    Frame Shown() const;
+    std::pair<Scene, double> SceneAndRatio() const;
 
     // Has the thread look at what was changed.
     template <class Change> void Set(Change change)
@@ -100,7 +66,9 @@ public:
         });
     }
 
-    bool held = false; // guarded by lock
+    // Guarded by lock.
+    bool held = false;
+    bool alwaysOpenGl = false;
 
 private:
     using Lock = std::unique_lock<std::mutex>;
@@ -109,6 +77,12 @@ private:
         Frame frame;
         Time due = atOnce;
         uint64_t number = 0; // 0: none
+    };
+
+    struct WaitingLayer {
+        size_t index;
+        Layer layer;
+        Time due;
     };
 
     // A picture together with the scene in which it was drawn.
@@ -121,13 +95,15 @@ private:
     void Run();
     void ChangeCanvas(Lock& hold);
     void DropOvertaken(Time now);
-    bool HasShaders() const { return !scene.shaders->empty(); }
+    void TakeLayersDueBy(Time time);
+    Time NextLayerDue() const { return held || waitingLayers.empty() ? never : waitingLayers.front().due; }
+    bool NeedsOpenGl() const { return alwaysOpenGl || !scene.shaders->empty(); }
+    bool IsWorthRepainting(Time untilNext) const;
     bool MayShowNext() const;
     void ShowNext(Lock& hold);
     void Draw(Lock& hold, const Picture& picture);
     void Present(Lock& hold);
     void AnswerGrabs(Lock& hold);
-    Scene SceneInPixels() const;
     void LeaveWindow();
 
     // Guarded by lock.
@@ -143,15 +119,20 @@ private:
     Stats stats;
     int64_t timed = 0; // pictures that the lateness is the mean of
     Time latenessSum = 0;
+    double latenessSquares = 0;
 
     Scene scene;      // in the panel's units
     double ratio = 1; // pixels for each of them
     uint64_t version = 1;
     Drawn onScreen, prepared;
 
+    Layers layers;
+    std::deque<WaitingLayer> waitingLayers; // by their times
+    bool layersChanged = false;             // since they were presented
+
     uint32_t window = 0; // to be drawn into; 0: there is none now
     uint32_t windowInUse = 0;
-    bool shadersInUse = false;
+    bool neededOpenGl = false;
     bool exposed = false;
     uint64_t grabsAsked = 0, grabsDone = 0;
     QImage grabbed;
@@ -220,10 +201,39 @@ void Screen::Worker::Show(Frame frame, Time due)
     });
 }
 
+void Screen::Worker::SetLayer(size_t index, Layer layer, Time due)
+{
+    Set([&] {
+        std::erase_if(waitingLayers, [&](const WaitingLayer& one) { return one.index == index && one.due >= due; });
+        if (due == atOnce) {
+            layersChanged |= !layer.pieces.empty() || !layers.all[index].pieces.empty();
+            std::swap(layers.all[index], layer);
+        } else {
+            const auto later = std::ranges::upper_bound(waitingLayers, due, {}, &WaitingLayer::due);
+            waitingLayers.insert(later, { index, std::move(layer), due });
+        }
+    });
+}
+
+void Screen::Worker::SetSmoothLayers(bool smooth)
+{
+    Set([&] { layersChanged |= std::exchange(layers.smooth, smooth) != smooth; });
+}
+
+void Screen::Worker::TakeLayersDueBy(Time time)
+{
+    for (; NextLayerDue() <= time; waitingLayers.pop_front()) {
+        layers.all[waitingLayers.front().index] = std::move(waitingLayers.front().layer);
+        layersChanged = true;
+    }
+}
+
 void Screen::Worker::Resume(Time later)
 {
     Set([&] {
         held = false;
+        for (WaitingLayer& layer : waitingLayers)
+            layer.due += later;
         for (Picture& picture : waiting) {
             if (picture.due != atOnce)
                 picture.due += later;
@@ -238,12 +248,14 @@ void Screen::Worker::Forget(bool pictureToo)
     Picture last;
     Set([&] {
         forgotten.swap(waiting);
+        waitingLayers.clear();
         if (!pictureToo)
             return;
         std::swap(last, current);
         ++version;
         stats = {};
         timed = latenessSum = 0;
+        latenessSquares = 0;
     });
 }
 
@@ -262,25 +274,48 @@ Screen::Stats Screen::Worker::GetStats() const
     std::lock_guard hold(lock);
     Stats result = stats;
     result.lateness = timed ? latenessSum / timed : 0;
+    const double mean = double(result.lateness);
+    result.deviation = timed ? Time(std::sqrt(std::max(latenessSquares / double(timed) - mean * mean, 0.0))) : 0;
     return result;
+}
+
+Frame Screen::Worker::Shown() const
+{
+    std::lock_guard hold(lock);
+    const bool comesAtOnce = !waiting.empty() && waiting.front().due == atOnce;
+    return comesAtOnce ? waiting.front().frame : current.frame;
+}
+
+std::pair<Scene, double> Screen::Worker::SceneAndRatio() const
+{
+    std::lock_guard hold(lock);
+    return { scene, ratio };
+}
+
+// What has changed is put off until the next picture when that is near. A layer waits as long as films let it.
+bool Screen::Worker::IsWorthRepainting(Time untilNext) const
+{
+    constexpr Time soon = 5 * millisecond, soonForLayers = 42 * millisecond;
+    return (onScreen != Drawn { current.number, version } && untilNext > soon)
+        || (layersChanged && untilNext > soonForLayers);
 }
 
 void Screen::Worker::Run()
 {
-    constexpr Time soon = 5 * millisecond; // a repaint isn't worth it when the next picture is this near
     Lock hold(lock);
     while (!ending) {
         changed = false;
-        if (window != windowInUse || HasShaders() != shadersInUse) {
+        if (window != windowInUse || NeedsOpenGl() != neededOpenGl) {
             ChangeCanvas(hold);
             continue;
         }
         const Time now = MachineTime();
         DropOvertaken(now);
+        TakeLayersDueBy(now);
         const Time due = MayShowNext() ? waiting.front().due : never;
         if (due <= now) {
             ShowNext(hold);
-        } else if (exposed && due - soon > now && onScreen != Drawn { current.number, version }) {
+        } else if (exposed && IsWorthRepainting(due - now)) {
             Draw(hold, current);
             Present(hold);
         } else if (grabsAsked != grabsDone) {
@@ -288,7 +323,7 @@ void Screen::Worker::Run()
         } else if (exposed && due != never && prepared != Drawn { waiting.front().number, version }) {
             Draw(hold, waiting.front());
         } else {
-            WaitUntil(wake, hold, due, [&] { return changed; });
+            WaitUntil(wake, hold, std::min(due, NextLayerDue()), [&] { return changed; });
         }
     }
 }
@@ -296,11 +331,11 @@ void Screen::Worker::Run()
 void Screen::Worker::ChangeCanvas(Lock& hold)
 {
     const uint32_t wanted = window;
-    const bool shaders = HasShaders();
+    const bool needsOpenGl = NeedsOpenGl();
     hold.unlock();
     canvas.reset();
-    if (shaders || (wanted && HasGraphicsCard() && !cardIsSlow)) {
-        canvas = MakeGlCanvas(wanted, shaders);
+    if (needsOpenGl || (wanted && HasGraphicsCard() && !cardIsSlow)) {
+        canvas = MakeGlCanvas(wanted, needsOpenGl);
         cardIsSlow = !canvas;
     }
     if (!canvas) {
@@ -309,7 +344,7 @@ void Screen::Worker::ChangeCanvas(Lock& hold)
     }
     hold.lock();
     windowInUse = wanted;
-    shadersInUse = shaders;
+    neededOpenGl = needsOpenGl;
     onScreen = prepared = {};
     answered.notify_all();
 }
@@ -329,6 +364,8 @@ void Screen::Worker::ShowNext(Lock& hold)
     Picture last = std::exchange(current, std::move(waiting.front()));
     waiting.pop_front();
     const Time due = current.due;
+    if (due != atOnce)
+        TakeLayersDueBy(due + millisecond); // times that were worked out twice differ by a hair
     if (exposed) {
         if (prepared != Drawn { current.number, version })
             Draw(hold, current);
@@ -340,6 +377,7 @@ void Screen::Worker::ShowNext(Lock& hold)
         const Time lateness = MachineTime() - due;
         ++timed;
         latenessSum += lateness;
+        latenessSquares += double(lateness) * double(lateness);
         stats.worst = std::max(stats.worst, lateness);
     }
     hold.unlock();
@@ -350,7 +388,7 @@ void Screen::Worker::ShowNext(Lock& hold)
 void Screen::Worker::Draw(Lock& hold, const Picture& picture)
 {
     const Picture copy = picture;
-    const Scene now = SceneInPixels();
+    const Scene now = Scaled(scene, ratio);
     const Drawn result { copy.number, version };
     hold.unlock();
     canvas->Draw(copy.number ? &copy.frame : nullptr, now);
@@ -360,8 +398,10 @@ void Screen::Worker::Draw(Lock& hold, const Picture& picture)
 
 void Screen::Worker::Present(Lock& hold)
 {
+    const Layers over = layers;
+    layersChanged = false;
     hold.unlock();
-    canvas->Present();
+    canvas->Present(over);
     hold.lock();
     onScreen = std::exchange(prepared, {});
 }
@@ -369,7 +409,7 @@ void Screen::Worker::Present(Lock& hold)
 void Screen::Worker::AnswerGrabs(Lock& hold)
 {
     const uint64_t answering = grabsAsked;
-    if (onScreen != Drawn { current.number, version }) {
+    if (IsWorthRepainting(never)) {
         Draw(hold, current);
         Present(hold);
     }
@@ -379,16 +419,6 @@ void Screen::Worker::AnswerGrabs(Lock& hold)
     grabbed = std::move(picture);
     grabsDone = answering;
     answered.notify_all();
-}
-
-Scene Screen::Worker::SceneInPixels() const
-{
-    Scene pixels = scene;
-    pixels.size = scene.size * ratio;
-    pixels.place = scene.place.isEmpty() ? QRect({}, pixels.size) : Scaled(scene.place, ratio);
-    for (Layer& layer : pixels.layers)
-        layer.place = Scaled(layer.place, ratio);
-    return pixels;
 }
 
 Screen::Screen(QWindow* panel, QSize size)
@@ -410,9 +440,25 @@ void Screen::Repaint()
     worker->SetScene([](Scene&) {});
 }
 
+Frame Screen::Shown() const { return worker->Shown(); }
+double Screen::PixelRatio() const { return worker->SceneAndRatio().second; }
+
 void Screen::SetPlace(QRect picture)
 {
     worker->SetScene([&](Scene& scene) { scene.place = picture; });
+}
+
+QRect Screen::Place() const
+{
+    const Scene scene = worker->SceneAndRatio().first;
+    return scene.place.isEmpty() ? QRect({}, scene.size) : scene.place;
+}
+
+Screen::Geometry Screen::InPixels() const
+{
+    const auto [scene, ratio] = worker->SceneAndRatio();
+    const Scene pixels = Scaled(scene, ratio);
+    return { pixels.size, pixels.place };
 }
 
 void Screen::SetBorder(QRgb color)
@@ -425,17 +471,36 @@ void Screen::SetScaling(Scaling scaling)
     worker->SetScene([&](Scene& scene) { scene.scaling = scaling; });
 }
 
-void Screen::SetLayer(int index, QImage picture, QRect place, Blend blend, int alpha)
+void Screen::SetOpenGl(bool always)
 {
-    Layer layer { Premultiplied(std::move(picture), blend), {}, place, blend == Blend::Additive, alpha };
-    layer.used = UsedPart(layer.picture);
-    worker->SetScene([&](Scene& scene) { scene.layers.at(size_t(index)) = std::move(layer); });
+    worker->Set([&] { worker->alwaysOpenGl = always; });
 }
 
-void Screen::SetSmoothLayers(bool smooth)
+bool Screen::HasOpenGl()
 {
-    worker->SetScene([&](Scene& scene) { scene.smoothLayers = smooth; });
+    static const bool has = GlContext::ForMemory() != nullptr;
+    return has;
 }
+
+void Screen::SetColors(const Colors& colors)
+{
+    worker->SetScene([&](Scene& scene) { scene.colors = colors; });
+}
+
+void Screen::SetLayer(int index, std::vector<Piece> pieces, Blend blend, Time due)
+{
+    if (index >= 0 && index < layerCount)
+        worker->SetLayer(size_t(index), MakeLayer(std::move(pieces), blend), due);
+}
+
+void Screen::SetLayer(int index, QImage picture, QRect place, Blend blend, int alpha)
+{
+    std::vector<Piece> pieces;
+    pieces.push_back({ std::move(picture), place, alpha });
+    SetLayer(index, std::move(pieces), blend);
+}
+
+void Screen::SetSmoothLayers(bool smooth) { worker->SetSmoothLayers(smooth); }
 
 QString Screen::SetShader(int index, const QString& source, const QString& profile)
 {

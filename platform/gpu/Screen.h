@@ -10,6 +10,7 @@
 
 #include <limits>
 #include <memory>
+#include <vector>
 
 extern "C" {
 #include <libavutil/pixfmt.h>
@@ -42,14 +43,24 @@ public:
     static constexpr Time atOnce = std::numeric_limits<Time>::min();
     void Show(Frame frame, Time due); // atOnce: before all that wait, even while held
 
-    void Hold();             // paused: the picture stays, those that wait keep waiting
+    void Hold();             // paused: the picture stays, the pictures and layers that wait keep waiting
     void Resume(Time later); // and are due this much later
-    void Flush();            // forgets what isn't shown yet; the picture stays
+    void Flush();            // forgets what isn't shown yet; the picture and its layers stay
     void Clear();            // no picture any more: the border's colour everywhere
     void Repaint();          // the last picture once more, at once
 
-    // Places are in the panel's coordinates.
+    Frame Shown() const; // the picture on the screen; without planes: there is none
+
+    // The picture's place is in the panel's coordinates.
+    double PixelRatio() const;    // pixels for each unit of them
     void SetPlace(QRect picture); // empty: the whole panel
+    QRect Place() const;          // never empty for that reason
+    struct Geometry {
+        QSize panel;
+        QRect picture;
+        bool operator==(const Geometry&) const = default;
+    };
+    Geometry InPixels() const;
     void SetBorder(QRgb color);
     enum class Scaling {
         Nearest,
@@ -60,6 +71,18 @@ public:
         Bicubic100
     }; // bicubic: -A in hundredths
     void SetScaling(Scaling scaling);
+    void SetOpenGl(bool always); // also where the processor only imitates it
+    static bool HasOpenGl();     // slow the first time; not on a thread that uses OpenGL
+
+    // Changes the picture's colours, not those of border and layers.
+    struct Colors {
+        double brightness = 0; // steps of luma that are added, of which white has 219
+        double contrast = 1, saturation = 1;
+        double hue = 0; // degrees
+        double gamma = 1;
+        bool operator==(const Colors&) const = default;
+    };
+    void SetColors(const Colors& colors);
 
     // Layers are drawn in the order of their index over the picture, and stay until they are replaced.
     static constexpr int layerCount = 7;
@@ -69,7 +92,15 @@ public:
         Transparency,  // colour + beneath x alpha: the picture's alpha says how much shines through
         Additive       // beneath + colour x alpha
     };
-    void SetLayer(int index, QImage picture, QRect place, Blend blend, int alpha = 255); // a null picture hides it
+    struct Piece {
+        QImage picture;
+        QRect place; // in the window's own pixels, so that text is sharp on every monitor
+        int alpha = 255;
+    };
+    // No pieces hide it. A layer comes with the first picture at or after `due`, or by itself when no picture is near.
+    // It takes the place of those of its index that wait for that time or a later one; atOnce: of all that wait.
+    void SetLayer(int index, std::vector<Piece> pieces, Blend blend, Time due = atOnce);
+    void SetLayer(int index, QImage picture, QRect place, Blend blend, int alpha = 255); // one piece, at once
     void SetSmoothLayers(bool smooth); // how scaled layers are sampled
 
     // A pixel shader in the older shading language, run over the picture before it is scaled. Index 0 starts a new
@@ -83,6 +114,7 @@ public:
         int dropped = 0;   // overtaken by a later one before they could be shown
         Time lateness = 0; // mean of the shown ones
         Time worst = 0;
+        Time deviation = 0;    // of the lateness from its mean
         Time lastDue = atOnce; // when the picture on the screen was due
     };
     Stats GetStats() const; // since the last Clear

@@ -37,7 +37,8 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
         EXPECT_LT(graph->Position(), before + second * 3) << kind;
         before = graph->Position();
         // This one can't turn colours, and is left out where it would have to.
-        const int fits = TPicturePath::Kinds()[size_t(kind)].Frames == TRendererKind::Rgb ? 0 : 1;
+        const auto frames = TPicturePath::Kinds()[size_t(kind)].Frames;
+        const int fits = frames == TRendererKind::Rgb || frames == TRendererKind::Unseen ? 0 : 1;
         EXPECT_EQ(CountOf(*graph, "VTL Video Transform"), fits) << kind;
         EXPECT_EQ(CountOf(*graph, "VTL Audio Transform"), 1) << kind;
         if (kind < 17) {
@@ -50,7 +51,7 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
     // Without them, and paused: it stays so.
     bench.Playback->PausePlayback();
     bench.Renderers->Options.FastestMode.Set(true);
-    bench.Renderers->SetUpAgain();
+    bench.Renderers->ChooseKind(11);
     ASSERT_TRUE(graph->Settle());
     EXPECT_EQ(CountOf(*graph, "VTL"), 0);
     EXPECT_EQ(graph->GetState(), State::Paused);

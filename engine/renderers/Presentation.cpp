@@ -1,0 +1,135 @@
+#include "engine/renderers/Presentation.h"
+
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "engine/renderers/PicturePath.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Background.h"
+#include "video/VideoOptions.h"
+#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/PresenterOptions.h"
+
+namespace {
+
+constexpr auto compiled = u"OK!";
+
+struct TShaderFile {
+    QString Name, Source, Profile;
+};
+
+// A first line that ends in "=ps_3_0" names the profile, also for the files that follow.
+std::vector<TShaderFile> ReadShaderFiles(const QStringList& names)
+{
+    constexpr int64_t largest = 1 << 20;
+    std::vector<TShaderFile> files;
+    QString profile = "ps_2_0";
+    for (const QString& name : names) {
+        const QString path = FindShipped(QString::fromUtf16(TPresentation::shaderFolder) + '/' + name.trimmed());
+        const QString source = QString::fromUtf8(ReadFile(path, largest).value_or(QByteArray()));
+        if (source.isEmpty())
+            continue;
+        const QString firstLine = source.section('\n', 0, 0);
+        if (const qsizetype at = firstLine.indexOf(u"=ps"); at >= 0)
+            profile = firstLine.sliced(at + 1).trimmed();
+        files.push_back({ name.trimmed(), source, profile });
+    }
+    return files;
+}
+
+Screen::Colors ColorsOf(const TOverlayColorOptions& options)
+{
+    if (!options.OverlayControlUse)
+        return {};
+    return { (options.OverlayBrightness - 750) / 7.5, options.OverlayContrast / 10000.0,
+        options.OverlaySaturation / 10000.0, double(options.OverlayHUE), 1 + (options.OverlayGamma - 1) / 250.0 };
+}
+
+} // namespace
+
+TPresentation::TPresentation(TPlayer& player, TTntRegistry& settings)
+    : player(player)
+    , settings(settings)
+{
+    TOptionGroups& groups = settings.Options();
+    groups.Get<TOverlayColorOptions>().OnChange(this, [this](const TOptionRow&) { ApplyOverlayColorControls(); });
+    groups.Get<TPresenterOptions>().OnChange(this, [this](const TOptionRow&) { ApplyDrawingOptions(); });
+    auto& video = groups.Get<TVideoOptions>();
+    video.OnChange(this, [this, &video](const TOptionRow& row) {
+        const QString chosen = video.CurrentPixelShader;
+        if (&row == &video.VMR9ResizerMode)
+            ApplyDrawingOptions();
+        else if (&row == &video.CurrentPixelShader
+            || (&row == &video.CombinePixelShader && chosen == shaderCombination))
+            LoadPixelShaders(chosen);
+    });
+}
+
+std::shared_ptr<TBaseAllocator> TPresentation::GetAllocator() const
+{
+    std::lock_guard hold(lock);
+    return presenter;
+}
+
+void TPresentation::Take(const FilterGraph& graph)
+{
+    const auto found = TPicturePath::PresenterOf(graph);
+    if (std::lock_guard hold(lock); std::exchange(presenter, found) == found)
+        return;
+    ApplyOverlayColorControls();
+    ApplyDrawingOptions();
+    if (const QString chosen = settings.Options().Get<TVideoOptions>().CurrentPixelShader; !chosen.isEmpty())
+        LoadPixelShaders(chosen);
+}
+
+void TPresentation::Forget()
+{
+    lastLoad++;
+    std::lock_guard hold(lock);
+    presenter.reset();
+}
+
+void TPresentation::ApplyOverlayColorControls()
+{
+    if (const auto allocator = GetAllocator())
+        allocator->SetColors(ColorsOf(settings.Options().Get<TOverlayColorOptions>()));
+}
+
+void TPresentation::ApplyDrawingOptions()
+{
+    if (const auto allocator = GetAllocator()) {
+        allocator->SetResizerMode(settings.Options().Get<TVideoOptions>().VMR9ResizerMode);
+        allocator->SetSmoothLayers(settings.Options().Get<TPresenterOptions>().CaptionVMRBiLiner2);
+    }
+}
+
+void TPresentation::LoadPixelShaders(const QString& names)
+{
+    const int load = ++lastLoad;
+    if (const auto allocator = GetAllocator(); !allocator || !allocator->HasShaders())
+        return;
+    const QString lines =
+        names == shaderCombination ? settings.Options().Get<TVideoOptions>().CombinePixelShader : names;
+    const auto files = std::make_shared<std::vector<TShaderFile>>();
+    RunInBackground([files, lines] { *files = ReadShaderFiles(lines.split('\n', Qt::SkipEmptyParts)); },
+        [this, alive = QPointer<QObject>(static_cast<QObject*>(this)), files, load] {
+            if (!alive || load != lastLoad)
+                return;
+            if (files->empty())
+                CompilePixelShader(0, {}, {});
+            int slot = 0;
+            for (const TShaderFile& file : *files) {
+                if (const QString answer = CompilePixelShader(slot++, file.Source, file.Profile); answer != compiled)
+                    player.Host->ShowMessage(file.Name + ": " + answer);
+            }
+        });
+}
+
+QString TPresentation::CompilePixelShader(int slot, const QString& source, const QString& profile)
+{
+    const auto allocator = GetAllocator();
+    if (!allocator || !allocator->HasShaders())
+        return QStringLiteral("Not in the VMR9 Renderless/3D Texture mode!!");
+    QString message;
+    (void)allocator->CompilePixelShader(slot, source, message, profile);
+    return message.isEmpty() ? QString::fromUtf16(compiled) : message;
+}

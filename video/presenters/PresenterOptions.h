@@ -1,0 +1,32 @@
+// video/presenters/PresenterOptions.h
+#pragma once
+
+#include "core/settings/Option.h"
+
+struct TPresenterOptions : TOptionGroup {
+    TOption<bool> CaptionVMRBiLiner2 { *this, "CaptionVMRBiLiner2", true }; // scaled layers are smoothed
+
+    // Of the renderless kinds. They take only RGB with the first, unless one of the next two is on.
+    TOption<bool> VMRForceRGB { *this, "VMRForceRGB", false };
+    TOption<bool> VMRMixerMode { *this, "VMRMixerMode", false };
+    TOption<bool> VMRYUVRenderTarget { *this, "VMRYUVRenderTarget", false };
+    // Kept for presets and older settings: the screen has one kind of surface, and always waits for the monitor.
+    TOption<int> VMRRenderType { *this, "VMRRenderType", 0 };
+    TOption<bool> VMRTextureType { *this, "VMRTextureType", false };
+    TOption<bool> VMRFixVertSync { *this, "VMRFixVertSync", false };
+
+    // What shows a film that the chosen kind can't: 0 whatever the graph finds, else a row of TVideoRenSelForm.
+    TOption<int> ReplaceOverlayMixerRen { *this, "ReplaceOverlayMixerRen", 0, 0, 8 };
+    TOption<bool> DontShowReplaceOverlayMixerDlg { *this, "DontShowReplaceOverlayMixerDlg", false };
+};
+
+// The "hardware" colours, which the screen applies. The standards change nothing.
+struct TOverlayColorOptions : TOptionGroup {
+    TOption<bool> OverlayControlUse { *this, "OverlayControlUse", false };
+    TOption<int> OverlayBrightness { *this, "OverlayBrightness", 750, 0, 10000 };
+    TOption<int> OverlayContrast { *this, "OverlayContrast", 10000, 0, 20000 };
+    TOption<int> OverlayHUE { *this, "OverlayHUE", 0, -180, 180 };
+    TOption<int> OverlaySaturation { *this, "OverlaySaturation", 10000, 0, 20000 };
+    TOption<int> OverlaySharpness { *this, "OverlaySharpness", 5 }; // nothing sets or shows it
+    TOption<int> OverlayGamma { *this, "OverlayGamma", 1, 1, 500 };
+};

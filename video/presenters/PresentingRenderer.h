@@ -1,0 +1,46 @@
+// video/presenters/PresentingRenderer.h
+// Renderer filters that show their pictures under a presenter.
+#pragma once
+
+#include "platform/filters/PictureRenderer.h"
+#include "video/presenters/BaseAllocator.h"
+
+inline constexpr Guid CLSID_VideoMixingRenderer = "{B87BEB7B-8D29-423F-AE4D-6582C10175AC}"_guid;
+inline constexpr Guid CLSID_VideoMixingRenderer9 = "{51B4ABF3-748F-4E3B-A276-C828330E926A}"_guid;
+inline constexpr Guid CLSID_EnhancedVideoRenderer = "{FA10746C-9B63-4B6C-BC49-FC300EA5F256}"_guid;
+
+class TPresentingRenderer : public PictureRenderer {
+public:
+    TPresentingRenderer(const Guid& classId, std::shared_ptr<TBaseAllocator> presenter);
+
+    const std::shared_ptr<TBaseAllocator> Presenter;
+
+    Guid ClassId() const override { return classId; }
+    void SetScreen(std::shared_ptr<Screen> screen) override;
+
+protected:
+    bool AcceptsInput(const MediaType& type) const override;
+    Result SetInputType(const MediaType& type) override;
+    void PictureComes(Time position, Time due) override { Presenter->PictureComes(position, due); }
+
+private:
+    const Guid classId;
+};
+
+// Ends the graph in the kinds in which the transform's own output shows the picture. The transform's samples are that
+// output's frame buffers, and this keeps their time.
+class TMyVideoRenderer : public TPresentingRenderer {
+public:
+    explicit TMyVideoRenderer(std::shared_ptr<TBaseAllocator> output);
+
+    // Between connecting the transform's input and its output: the presenter chooses among what that can make.
+    void ChooseLayout(const OutputPin& transform, bool useYuvSurfaces);
+};
+
+std::shared_ptr<TPresentingRenderer> CreateVMRFilter(bool preferVMR7);
+std::shared_ptr<TPresentingRenderer> CreateEVRWindowControl();
+
+// The transform's own outputs.
+std::shared_ptr<TMyVideoRenderer> CreateDirectDrawOutput();
+std::shared_ptr<TMyVideoRenderer> LoadExternalRendererDll(); // it is built in, and is OpenGL; null: there is none here
+std::shared_ptr<TMyVideoRenderer> CreatePresenter(int kind); // 0 TAllocator7, 1 TAllocator9, else TAllocator8
