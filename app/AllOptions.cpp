@@ -13,6 +13,7 @@
 #include "engine/SubtitleFileOptions.h"
 #include "engine/builder/GraphOptions.h"
 #include "engine/renderers/RendererOptions.h"
+#include "forms/tools/VerCheckForm.h"
 #include "playlist/PlayListOptions.h"
 #include "skin/SkinOptions.h"
 #include "skin/window/GeometryOptions.h"
@@ -48,4 +49,5 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TGeometryOptions>();
     groups.Get<TWindowOptions>();
     groups.Get<TCaptureOptions>();
+    groups.Get<TUpdateOptions>();
 }

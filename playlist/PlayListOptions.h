@@ -14,6 +14,8 @@ struct TPlayListOptions : TOptionGroup {
 
     TOption<bool> PlayListAddLast { *this, "PlayListAddLast", false };
     TOption<bool> AutoPlayDeleteFile { *this, "AutoPlayDeleteFile",
-        false };                                                   // the next entry plays when a file is deleted
+        false }; // the next entry plays when a file is deleted
+    TOption<bool> DeleteWithSubtitle { *this, "DeleteWithSubtitle", false };
+    TOption<bool> DeleteRecycleBin { *this, "DeleteRecycleBin", false };
     TOption<bool> EmptyPlayList { *this, "EmptyPlayList", false }; // at every start
 };

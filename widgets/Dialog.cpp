@@ -10,8 +10,11 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSlider>
 #include <QSpinBox>
 #include <QVBoxLayout>
+
+static constexpr int sliderLength = 200;
 
 TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
     : QDialog(owner)
@@ -34,17 +37,23 @@ QLabel& TDialog::Label(const char* name, const QString& text)
     return *label;
 }
 
-QCheckBox& TDialog::Check(const char* name, const QString& text, TOption<bool>& option)
+QCheckBox& TDialog::Check(const char* name, const QString& text, bool isOn)
 {
     auto* box = new QCheckBox(text, this);
     box->setObjectName(name);
-    box->setChecked(option);
+    box->setChecked(isOn);
     rows->addWidget(box);
-    connect(this, &QDialog::accepted, box, [box, &option] { option.Set(box->isChecked()); });
     return *box;
 }
 
-void TDialog::AddField(const char* name, const QString& label, QWidget& control, const QString& unit)
+QCheckBox& TDialog::Check(const char* name, const QString& text, TOption<bool>& option)
+{
+    QCheckBox& box = Check(name, text, bool(option));
+    connect(this, &QDialog::accepted, &box, [&box, &option] { option.Set(box.isChecked()); });
+    return box;
+}
+
+QBoxLayout& TDialog::AddField(const char* name, const QString& label, QWidget& control, const QString& unit)
 {
     if (!fields || rows->itemAt(rows->count() - 1) != fields) {
         fields = new QGridLayout;
@@ -69,6 +78,7 @@ void TDialog::AddField(const char* name, const QString& label, QWidget& control,
     const int row = fields->rowCount();
     fields->addWidget(head, row, 0);
     fields->addLayout(line, row, 1);
+    return *line;
 }
 
 QLineEdit& TDialog::Edit(const char* name, const QString& label, const QString& text)
@@ -97,17 +107,35 @@ QComboBox& TDialog::Choice(const char* name, const QString& label, const QString
     return *choice;
 }
 
+QSpinBox& TDialog::Slider(const char* name, const QString& label, int value, int least, int most, const QString& unit)
+{
+    auto* slider = new QSlider(Qt::Horizontal, this);
+    auto* number = new QSpinBox(this);
+    slider->setObjectName(QString(name) + "Slider");
+    slider->setMinimumWidth(sliderLength);
+    slider->setRange(least, most);
+    number->setRange(least, most);
+    number->setMinimumWidth(fontMetrics().horizontalAdvance("-0000") + 2 * Look::Margin);
+    connect(slider, &QSlider::valueChanged, number, &QSpinBox::setValue);
+    connect(number, &QSpinBox::valueChanged, slider, &QSlider::setValue);
+    number->setValue(value);
+    AddField(name, label, *number, unit).insertWidget(0, slider, 1);
+    return *number;
+}
+
+void TDialog::EnableField(QWidget& control, bool isOn)
+{
+    control.setEnabled(isOn);
+    for (const char* ending : { "Label", "Unit", "Slider" }) {
+        if (auto* part = findChild<QWidget*>(control.objectName() + ending))
+            part->setEnabled(isOn);
+    }
+}
+
 void TDialog::HangOn(QAbstractButton& button, QWidget& control)
 {
-    const auto follow = [this, &control](bool isOn) {
-        control.setEnabled(isOn);
-        for (const char* ending : { "Label", "Unit" }) {
-            if (auto* text = findChild<QLabel*>(control.objectName() + ending))
-                text->setEnabled(isOn);
-        }
-    };
-    connect(&button, &QAbstractButton::toggled, &control, follow);
-    follow(button.isChecked());
+    connect(&button, &QAbstractButton::toggled, &control, [this, &control](bool isOn) { EnableField(control, isOn); });
+    EnableField(control, button.isChecked());
 }
 
 void TDialog::Buttons(const std::vector<TButton>& buttons)
@@ -129,6 +157,27 @@ void TDialog::Buttons(const std::vector<TButton>& buttons)
     }
     rows->addSpacing(Look::RowGap);
     rows->addLayout(row);
+}
+
+QPushButton& TDialog::Button(const char* name) const { return *findChild<QPushButton*>(name); }
+
+// Fields that a check box or a heading keeps apart still begin in one column, in whichever language.
+void TDialog::showEvent(QShowEvent* event)
+{
+    std::vector<QGridLayout*> grids;
+    int widest = 0;
+    for (QLayout* row : rows->findChildren<QLayout*>(Qt::FindDirectChildrenOnly)) {
+        auto* grid = qobject_cast<QGridLayout*>(row);
+        for (int line = 0; grid && line < grid->rowCount(); line++) {
+            if (const QLayoutItem* head = grid->itemAtPosition(line, 0))
+                widest = std::max(widest, head->sizeHint().width());
+        }
+        if (grid)
+            grids.push_back(grid);
+    }
+    for (QGridLayout* grid : grids)
+        grid->setColumnMinimumWidth(0, widest);
+    QDialog::showEvent(event);
 }
 
 void TDialog::Show()

@@ -15,6 +15,7 @@
 #include <QGroupBox>
 
 class QAbstractButton;
+class QBoxLayout;
 class QCheckBox;
 class QComboBox;
 class QGridLayout;
@@ -31,13 +32,17 @@ public:
     // Rows, from top to bottom.
     QLabel& Label(const char* name, const QString& text);
     QCheckBox& Check(const char* name, const QString& text, TOption<bool>& option); // stored when it is accepted
+    QCheckBox& Check(const char* name, const QString& text, bool isOn);
 
-    // Fields that follow each other have their labels in one column. Language files know the label and the unit of a
+    // Fields have their labels in one column. Language files know the label and the unit of a
     // field "Width" as "WidthLabel" and "WidthUnit".
     QLineEdit& Edit(const char* name, const QString& label, const QString& text);
     QSpinBox& Number(const char* name, const QString& label, int value, int least, int most, const QString& unit);
     QComboBox& Choice(const char* name, const QString& label, const QStringList& items, int chosen);
-    void AddField(const char* name, const QString& label, QWidget& control, const QString& unit = {});
+    QSpinBox& Slider(const char* name, const QString& label, int value, int least, int most, const QString& unit = {});
+    QBoxLayout& AddField(
+        const char* name, const QString& label, QWidget& control, const QString& unit = {}); // its line
+    void EnableField(QWidget& control, bool isOn);
     void HangOn(QAbstractButton& button, QWidget& control); // its row is grey while the button is off
 
     enum TRole { Accept, Cancel, Stay };
@@ -48,11 +53,15 @@ public:
         std::function<void()> Click = {}; // before the dialog closes
     };
     void Buttons(const std::vector<TButton>& buttons); // the first is the default; Esc does what closing does
+    QPushButton& Button(const char* name) const;
 
     void Show();       // its owner takes no input meanwhile
     void ShowBeside(); // a tool window: the player goes on taking keys and clicks
 
     QVBoxLayout& Rows() { return *rows; }
+
+protected:
+    void showEvent(QShowEvent* event) override;
 
 private:
     QVBoxLayout* rows;

@@ -14,8 +14,6 @@
 
 namespace {
 
-constexpr auto automatic = "*0";
-constexpr auto builtIn = "*1";
 constexpr auto settingName = "LanguageIniName";
 constexpr auto koreanCodePage = "CP949";
 
@@ -47,7 +45,9 @@ std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
     return whole;
 }
 
-QStringList LanguageList()
+} // namespace
+
+QStringList TTranslator::LanguageList()
 {
     QStringList names;
     for (const FileEntry& entry : ListShipped("Language")) {
@@ -58,8 +58,6 @@ QStringList LanguageList()
     return names;
 }
 
-} // namespace
-
 TTranslator::TTranslator(TTntRegistry& settings)
     : settings(settings)
 {
@@ -67,11 +65,11 @@ TTranslator::TTranslator(TTntRegistry& settings)
 
 const TMemWideIniFile& TTranslator::LanguageFile() { return *File(); }
 
-QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionString(settingName, automatic); }
+QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionString(settingName, Automatic); }
 
 void TTranslator::Use(const QString& name)
 {
-    QString path = name == automatic ? LanguageFileFor() : name == builtIn ? QString() : FindLanguage(name);
+    QString path = name == Automatic ? LanguageFileFor() : name == BuiltIn ? QString() : FindLanguage(name);
     if (path.isEmpty()) {
         ForgetLanguageMessages();
         SetProcessCodePage(koreanCodePage);
@@ -117,8 +115,8 @@ void TTranslator::FillMenu(QMenu& menu)
                 Shows(text);
         });
     };
-    add(automaticText, automatic);
-    add(builtInText, builtIn);
+    add(automaticText, Automatic);
+    add(builtInText, BuiltIn);
     for (const QString& name : LanguageList())
         add(name, name);
     menu.addSeparator();

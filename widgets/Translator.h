@@ -25,7 +25,11 @@ public:
 
     static void ApplyLanguage(QWidget& form); // every window, when it has been made
 
-    // "*0" by the locale, "*1" the built-in Korean, else the name of a language file. All windows change at once.
+    static constexpr auto Automatic = "*0"; // by the locale
+    static constexpr auto BuiltIn = "*1";   // Korean
+    static QStringList LanguageList();      // the names of the language files; it lists folders
+
+    // One of these. All windows change at once.
     void ChooseLanguage(const QString& name);
     QString Chosen() const;
 

@@ -2,15 +2,18 @@
 
 #include "core/settings/TntRegistry.h"
 #include "core/texts/MessageTable.h"
+#include "engine/OpenQueue.h"
+#include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Player.h"
 #include "forms/tools/DirectGoForm.h"
+#include "forms/tools/FileQuestion.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
-#include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "widgets/Captions.h"
+#include "widgets/Look.h"
 #include "widgets/Translator.h"
 
 #include <QGridLayout>
@@ -21,27 +24,22 @@
 #include <QPushButton>
 #include <QStandardPaths>
 
-namespace {
+static constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 코드로 된 이름:" };
 
-constexpr TMessage lookIn { "OpenDlgLookIn", "찾는 위치:" };
-constexpr TMessage fileName { "OpenDlgFileName", "파일 이름:" };
-constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
-constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 코드로 된 이름:" };
-constexpr TMessage open { "OpenDlgOpen", "열기" };
-constexpr TMessage cancel { "OpenDlgCancel", "취소" };
-
-// "label|*.avi;*.mkv|..." as the dialog wants it: "label (*.avi *.mkv)".
-QStringList NameFilters(const QString& filter)
+TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen)
 {
-    QStringList filters;
-    const QStringList parts = filter.split(u'|');
-    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
-        filters +=
-            parts[i] + " (" + (parts[i + 1] == u"*.*" ? QString("*") : QString(parts[i + 1]).replace(u';', u' ')) + ')';
-    return filters;
+    if (auto* open = OpenForm<TWideOpenDialog>(*player.Window))
+        return *open;
+    WearLook();
+    auto* dialog = new TWideOpenDialog(player, *player.Settings, player.Window);
+    dialog->OnChosen = [&player, dialog](const QStringList& names) {
+        dialog->OnlyAdds ? player.Queue->Add(names) : player.Queue->Open({ names });
+    };
+    if (!chosen.isEmpty())
+        dialog->GoTo(chosen);
+    dialog->open();
+    return *dialog;
 }
-
-} // namespace
 
 TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner)
     : QFileDialog(owner)
@@ -49,17 +47,7 @@ TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidge
     , settings(settings)
 {
     setObjectName("OpenDialog");
-    setAttribute(Qt::WA_DeleteOnClose);
-    setOption(DontUseNativeDialog); // it has no room for the buttons
-    setOption(HideNameFilterDetails);
-    setFileMode(ExistingFiles);
-    setNameFilters(NameFilters(player.Opening->FileTypes.OpenDialogFilter()));
-    setLabelText(LookIn, lookIn);
-    setLabelText(FileName, fileName);
-    setLabelText(FileType, fileType);
-    setLabelText(Accept, ::open);
-    setLabelText(Reject, cancel);
-    setWindowTitle(::open);
+    PrepareFileDialog(*this, { .Kind = TFileQuestion::Files, .Filter = player.Opening->FileTypes.OpenDialogFilter() });
     setDirectory(StartFolder());
     if (!player.Now.FileName.isEmpty())
         setWindowTitle(NameInFolder(player.Now.FileName));
@@ -196,24 +184,8 @@ void TWideOpenDialog::GoTo(const QString& name)
 
 void TWideOpenDialog::OpenAll(bool withSubfolders)
 {
-    TPlayList& list = *player.PlayList;
-    const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
-    const QString folder = directory().absolutePath();
-    list.InBackground(
-        [entries, folder, withSubfolders, lists = list.Settings()] {
-            *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
-        },
-        [entries, &list, onlyAdds = OnlyAdds] {
-            if (entries->empty())
-                return;
-            if (!onlyAdds)
-                list.Clear();
-            list.AddEntries(std::move(*entries));
-            if (onlyAdds)
-                return;
-            list.Sort(TMyWideStrings::ByText);
-            list.PlayNext(true);
-        });
+    OpenFolder(
+        player, directory().absolutePath(), withSubfolders, OnlyAdds ? TFolderUse::Enqueue : TFolderUse::PlayByMode);
     reject();
 }
 

@@ -18,7 +18,7 @@ public:
     void GoTo(const QString& name); // a folder, or a file in its folder
 
     std::function<void(const QStringList& names)> OnChosen;
-    bool OnlyAdds = false; // whole folders go to the end of the playlist, and nothing starts
+    bool OnlyAdds = false; // what is chosen goes to the end of the playlist, and nothing starts
 
 private:
     QString StartFolder() const;
@@ -34,3 +34,6 @@ private:
     QListWidget* foreign = nullptr;
     QMenu* directGo = nullptr;
 };
+
+// The player's one: what is chosen in it plays. It begins at `chosen`, a folder or a file.
+TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen = {});

@@ -68,6 +68,14 @@ QStringList TColorTheme::Names() const
     return names;
 }
 
+QString TColorTheme::ListText() const
+{
+    QString file = "[ColorTheme]\n; Name=hue,saturation\n; Name=red,green,blue\n";
+    for (const auto& [theme, text] : themes)
+        file += theme + '=' + text + '\n';
+    return file;
+}
+
 void TColorTheme::Choose(const QString& newName)
 {
     name = newName;

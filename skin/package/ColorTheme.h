@@ -30,6 +30,7 @@ public:
     bool TakeList(const TMemWideIniFile& file);
     void ClearList() { themes.clear(); }
     QStringList Names() const;
+    QString ListText() const; // as such a section
 
     // An empty name is no theme. A name that isn't in the list keeps the colours. Nothing is recoloured by this.
     void Choose(const QString& name);

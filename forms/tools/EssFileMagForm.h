@@ -1,0 +1,10 @@
+// forms/tools/EssFileMagForm.h
+// Which of the optional libraries this machine has, and the packages that bring the others. It installs nothing.
+#pragma once
+
+#include "widgets/Dialog.h"
+
+class TEssFileMagForm : public TDialog {
+public:
+    explicit TEssFileMagForm(QWidget* owner);
+};

@@ -1,0 +1,175 @@
+#include "forms/tools/FolderSearchForm.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/OpenQueue.h"
+#include "engine/OpenRoutes.h"
+#include "engine/Opening.h"
+#include "platform/text/FileName.h"
+#include "playlist/PlayList.h"
+#include "skin/SkinHost.h"
+#include "skin/controls/SkinPanel.h"
+#include "widgets/Look.h"
+
+#include <QApplication>
+#include <QDir>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QListWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막" };
+
+QString WithSlash(const QString& folder) { return folder.endsWith(u'/') ? folder : folder + '/'; }
+
+QString ParentOf(const QString& folder) { return folder == u"/" ? folder : FolderOfFile(folder.chopped(1)); }
+
+QString LastFile(const TPlayer& player)
+{
+    const QString& playing = player.Now.FileName;
+    return playing.startsWith(u'/') ? playing : player.Settings->OpenIdentity().ReadString("LastFileName");
+}
+
+} // namespace
+
+void TFolderSearchForm::ShowFolderBrowser(
+    TPlayer& player, TMode mode, const QString& mediaFolder, const QString& subtitleFolder)
+{
+    if (auto* open = OpenForm<TFolderSearchForm>(*player.Window)) {
+        open->close();
+        return;
+    }
+    const QString last = LastFile(player);
+    const QString fallback = last.startsWith(u'/') ? FolderOfFile(last) : QDir::homePath();
+    QStringList folders;
+    for (const QString& folder : { mediaFolder, subtitleFolder })
+        folders += WithSlash(folder.startsWith(u'/') ? folder : fallback);
+    (new TFolderSearchForm(player, mode, folders))->ShowBeside();
+}
+
+TFolderSearchForm::TFolderSearchForm(TPlayer& player, TMode mode, const QStringList& folders)
+    : TDialog("FolderSearchForm", "폴더 탐색", player.Window)
+    , TPlayerListener(player.Listeners)
+    , player(player)
+    , mode(mode)
+    , folders(folders)
+    , heading(new QLabel(this))
+    , path(new QLabel(this))
+    , list(new QListWidget(this))
+{
+    setWindowFlag(Qt::FramelessWindowHint);
+    auto* keys = new QLabel(Texts::FolterExplorerInfoMsg.Text() + "   " + otherKind.Text(), this);
+    QPalette quiet = palette();
+    quiet.setColor(QPalette::WindowText, QColor(Look::Quiet));
+    for (QLabel* label : { path, keys }) {
+        label->setPalette(quiet);
+        label->setTextFormat(Qt::PlainText);
+        label->setWordWrap(true);
+    }
+    list->setObjectName("List");
+    list->setUniformItemSizes(true);
+    list->setTextElideMode(Qt::ElideMiddle);
+    list->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    for (QWidget* row : std::initializer_list<QWidget*> { heading, path, list, keys })
+        Rows().addWidget(row);
+    connect(list, &QListWidget::itemDoubleClicked, this, [this] { Enter(true); });
+    for (QWidget* watched : std::initializer_list<QWidget*> { list, player.Window, &player.Skin->MainPanel() })
+        watched->installEventFilter(this);
+    Place();
+    GoTo(folders[mode], LastFile(player));
+}
+
+// Over a picture it leaves a rim of it; the letters grow with the window.
+void TFolderSearchForm::Place()
+{
+    constexpr QSize alone(640, 480), least(400, 300);
+    constexpr int rim = 30, linesShown = 26, smallestLetters = 16;
+    const QWidget& stage = player.Skin->MainPanel();
+    const QSize over((stage.width() - rim) / 16 * 16, (stage.height() - rim) / 4 * 4);
+    QRect place({}, player.Now.HasPicture ? over.expandedTo(least) : alone);
+    place.moveCenter(stage.mapToGlobal(stage.rect().center()));
+    QFont large = font();
+    large.setPixelSize(std::max(place.height() / linesShown, smallestLetters));
+    list->setFont(large);
+    list->setIconSize(QSize(1, 1) * large.pixelSize());
+    large.setBold(true);
+    heading->setFont(large);
+    setGeometry(place);
+}
+
+bool TFolderSearchForm::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == list)
+        return event->type() == QEvent::KeyPress && FormKeyDown(static_cast<QKeyEvent&>(*event));
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+        Place();
+    return false;
+}
+
+bool TFolderSearchForm::FormKeyDown(QKeyEvent& event)
+{
+    if (event.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) {
+        QApplication::sendEvent(player.Window, &event);
+        return true;
+    }
+    switch (event.key()) {
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+    case Qt::Key_Right:
+        Enter(event.key() != Qt::Key_Right);
+        return true;
+    case Qt::Key_Left:
+    case Qt::Key_Backspace:
+        GoTo(ParentOf(folders[mode]), folders[mode].chopped(1));
+        return true;
+    case Qt::Key_Tab:
+        mode = mode == Media ? Subtitles : Media;
+        GoTo(folders[mode], {});
+        return true;
+    default:
+        return false;
+    }
+}
+
+void TFolderSearchForm::Enter(bool opensFile)
+{
+    if (list->currentRow() < 0)
+        return;
+    const FileEntry entry = entries[size_t(list->currentRow())];
+    if (entry.IsFolder) {
+        GoTo(WithSlash(entry.Name), {});
+    } else if (opensFile) {
+        player.Queue->Open({ { entry.Name } });
+        close();
+    }
+}
+
+// A folder that hangs can be left again: the way up needs no listing.
+void TFolderSearchForm::GoTo(const QString& folder, const QString& chosen)
+{
+    const TFileTypeOptions& types = player.Opening->FileTypes;
+    const QString mask =
+        mode == Media ? types.GetMediaFileMask() : "*." + SplitNames(types.Subtitle.Extensions).join(";*.");
+    folders[mode] = folder;
+    heading->setText(Texts::FolderSearchRootMenu[mode]);
+    path->setText(ReadableNames(folder));
+    list->clear();
+    const auto found = std::make_shared<std::vector<FileEntry>>();
+    player.PlayList->InBackground([found, folder, mask] { *found = ListForBrowsing(folder, mask); },
+        [form = QPointer(this), found, chosen, number = ++listings] {
+            if (!form || form->listings != number)
+                return;
+            form->entries = std::move(*found);
+            form->Fill(chosen);
+        });
+}
+
+void TFolderSearchForm::Fill(const QString& chosen)
+{
+    const QIcon icons[] = { style()->standardIcon(QStyle::SP_FileIcon), style()->standardIcon(QStyle::SP_DirIcon) };
+    for (const FileEntry& entry : entries)
+        new QListWidgetItem(icons[entry.IsFolder], ReadableNames(NameInFolder(entry.Name)), list);
+    const auto row = std::ranges::find(entries, chosen, &FileEntry::Name);
+    list->setCurrentRow(row == entries.end() ? 0 : int(row - entries.begin()));
+}

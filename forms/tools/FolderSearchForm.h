@@ -1,0 +1,37 @@
+// forms/tools/FolderSearchForm.h
+// A browser of folders over the picture, for watching from the sofa: large letters, and the arrow keys do all.
+#pragma once
+
+#include "engine/Player.h"
+#include "platform/text/Files.h"
+#include "widgets/Dialog.h"
+
+class QListWidget;
+
+class TFolderSearchForm : public TDialog, TPlayerListener {
+public:
+    enum TMode { Media, Subtitles }; // Tab changes between them
+
+    // Opens it, or closes the one that is open. An empty folder stands for that of the last file.
+    static void ShowFolderBrowser(
+        TPlayer& player, TMode mode, const QString& mediaFolder, const QString& subtitleFolder);
+
+private:
+    TFolderSearchForm(TPlayer& player, TMode mode, const QStringList& folders);
+    bool eventFilter(QObject* watched, QEvent* event) override;
+    void ItemCloses() override { close(); }
+    bool FormKeyDown(QKeyEvent& event); // false: the list's own
+    void Place();
+    void GoTo(const QString& folder, const QString& chosen);
+    void Fill(const QString& chosen);
+    void Enter(bool opensFile);
+
+    TPlayer& player;
+    TMode mode;
+    QStringList folders; // for each mode, with "/" at the end
+    std::vector<FileEntry> entries;
+    int listings = 0; // only the latest is shown
+    QLabel* heading;
+    QLabel* path;
+    QListWidget* list;
+};

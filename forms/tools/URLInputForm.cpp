@@ -1,0 +1,30 @@
+#include "forms/tools/URLInputForm.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner)
+    : TDialog("URLInputForm", "주소 열기", owner)
+{
+    auto* box = new QComboBox(this);
+    box->setObjectName("ComboBox1");
+    box->setEditable(true);
+    box->setCompleter(nullptr); // it would change the case of what is typed, and servers mind that
+    box->setInsertPolicy(QComboBox::NoInsert);
+    box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+    box->setMinimumContentsLength(48);
+    box->addItems(history);
+    box->lineEdit()->selectAll();
+    Label("Prompt", "재생할 영상, 음악 또는 방송의 주소를 입력하세요.");
+    Rows().addWidget(box);
+    Buttons({
+        { "OkButton", "열기", Accept, [this, box] { OnChosen(box->currentText().trimmed()); } },
+        { "BrowseButton", "파일 찾기...", Cancel, [this] { OnBrowse(); } },
+        { "CancelButton", "취소", Cancel },
+    });
+    const auto follow = [this, box] { Button("OkButton").setEnabled(!box->currentText().trimmed().isEmpty()); };
+    connect(box, &QComboBox::currentTextChanged, this, follow);
+    follow();
+}

@@ -1,0 +1,13 @@
+// forms/tools/URLInputForm.h
+// Asks for an address, and offers those that were opened last.
+#pragma once
+
+#include "widgets/Dialog.h"
+
+class TURLInputForm : public TDialog {
+public:
+    TURLInputForm(const QStringList& history, QWidget* owner);
+
+    std::function<void(const QString& address)> OnChosen; // trimmed, never empty
+    std::function<void()> OnBrowse;                       // a person would rather choose a file
+};
