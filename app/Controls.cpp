@@ -1,5 +1,7 @@
 #include "app/Controls.h"
 
+#include "commands/ScreenMessages.h"
+#include "commands/Shortcuts.h"
 #include "core/CommandNames.h"
 #include "core/texts/MessageTable.h"
 #include "core/texts/TimeTexts.h"
@@ -20,13 +22,6 @@
 namespace {
 
 constexpr int volumeStep = 5;
-
-constexpr TMessage openText { "ControlsOpenFile", "파일 열기..." };
-constexpr TMessage openFolderText { "ControlsOpenFolder", "폴더 열기..." };
-constexpr TMessage closeText { "ControlsCloseFile", "닫기" };
-constexpr TMessage fullScreenText { "ControlsFullScreen", "전체 화면" };
-constexpr TMessage languageText { "ControlsLanguage", "언어 선택" };
-constexpr TMessage exitText { "ControlsExit", "끝내기" };
 
 struct TKeyRow {
     QKeyCombination Keys;
@@ -101,17 +96,25 @@ constexpr int doubleClickKey = 4; // in the options
 
 } // namespace
 
-TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window, TTranslator& translator)
+TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window)
     : Options(settings.Options().Get<TControlOptions>())
     , player(player)
     , window(window)
-    , translator(translator)
 {
     AddWindowCommands();
     AddOpenCommands();
     AddPlayCommands();
     AddSeekCommands();
     AddModeCommands();
+
+    TPlayback& playback = *player.Playback;
+    player.Commands->AddLevel(VolumeLevel,
+        { [&] { return int(playback.Options.VolumeLevel); }, [&](int level) { playback.SetVolume(level); } });
+    player.Commands->AddLevel(BalanceLevel,
+        { [&] { return int(playback.Options.AudioBalance); }, [&](int level) { playback.SetAudioBalance(level); } });
+    player.Commands->AddLevel(TempoLevel,
+        { [&] { return int(playback.Options.AudioPitch); },
+            [&](int level) { playback.ChangePlaybackRate(level - playback.Options.AudioPitch); } });
 }
 
 bool TControls::IsOpen() const { return !player.Now.FileName.isEmpty() && !player.Now.IsOpening; }
@@ -124,23 +127,21 @@ void TControls::AddWindowCommands()
         const Qt::WindowStates left = window.isFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
         window.setWindowState(window.windowState() & ~left);
     };
-    commands.Add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
-    commands.Add(u"ExitCmd", { [this] { window.close(); }, {}, {} });
-    commands.Add(u"ScreenMaxSize", { [this] { ToggleFullScreen(); }, [this] { return window.isFullScreen(); }, {} });
-    commands.Add(u"ScreenZoomSize",
+    Add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
+    Add(u"ExitCmd", { [this] { window.close(); }, {}, {} });
+    Add(u"ScreenMaxSize", { [this] { ToggleFullScreen(); }, [this] { return window.isFullScreen(); }, {} });
+    Add(u"ScreenZoomSize",
         { [this] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); },
             [this] { return window.isMaximized(); }, {} });
-    commands.Add(
-        u"ScreenRestoreSize", { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
-    commands.Add(u"MainMenu", { [this] { PopUpMenu(sender); }, {}, {} });
+    Add(u"ScreenRestoreSize", { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
 }
 
 void TControls::AddOpenCommands()
 {
-    commands.Add(u"OpenFileCmd", { [this] { Open(); }, {}, {} });
-    commands.Add(u"OpenFolderCmd", { [this] { OpenFolder(); }, {}, {} });
-    commands.Add(u"OpenRecentCmd", { [this] { OpenLast(); }, {}, {} });
-    commands.Add(u"CloseCmd", { [this] { player.Opening->EnterIdleState(); }, {}, [this] { return IsOpen(); } });
+    Add(u"OpenFileCmd", { [this] { Open(); }, {}, {} });
+    Add(u"OpenFolderCmd", { [this] { OpenFolder(); }, {}, {} });
+    Add(u"OpenRecentCmd", { [this] { OpenLast(); }, {}, {} });
+    Add(u"CloseCmd", { [this] { player.Opening->EnterIdleState(); }, {}, [this] { return IsOpen(); } });
 }
 
 void TControls::AddPlayCommands()
@@ -150,11 +151,10 @@ void TControls::AddPlayCommands()
     };
     const auto isListed = [this] { return player.PlayList->Count() > 0; };
     for (const QStringView name : { u"PlayPlayPauseCmd", u"PlayPausePlayCmd", u"PlayPlayCmd" })
-        commands.Add(name, { control(TPlayback::PlayPauseControl), {}, {} });
-    commands.Add(
-        u"PlayStopCmd", { control(TPlayback::StopControl), {}, [this] { return !player.Now.FileName.isEmpty(); } });
-    commands.Add(u"PlayPrevFileCmd", { control(TPlayback::PreviousControl), {}, isListed });
-    commands.Add(u"PlayNextFileCmd", { control(TPlayback::NextControl), {}, isListed });
+        Add(name, { control(TPlayback::PlayPauseControl), {}, {} });
+    Add(u"PlayStopCmd", { control(TPlayback::StopControl), {}, [this] { return !player.Now.FileName.isEmpty(); } });
+    Add(u"PlayPrevFileCmd", { control(TPlayback::PreviousControl), {}, isListed });
+    Add(u"PlayNextFileCmd", { control(TPlayback::NextControl), {}, isListed });
 
     const auto volume = [this](int by) {
         return [this, by] {
@@ -162,16 +162,16 @@ void TControls::AddPlayCommands()
             ShowMessage(Texts::VolumeLevelMsg.With(int(player.Playback->Options.VolumeLevel)));
         };
     };
-    commands.Add(u"AudioIncVolumeCmd", { volume(volumeStep), {}, {} });
-    commands.Add(u"AudioDecVolumeCmd", { volume(-volumeStep), {}, {} });
-    commands.Add(u"AudioMuteVolumeCmd",
+    Add(u"AudioIncVolumeCmd", { volume(volumeStep), {}, {} });
+    Add(u"AudioDecVolumeCmd", { volume(-volumeStep), {}, {} });
+    Add(u"AudioMuteVolumeCmd",
         { [this] { player.Playback->ToggleMute(); }, [this] { return player.Playback->Options.VolumeLevel == 0; },
             {} });
 
     const auto rate = [this](int change) { return [this, change] { player.Playback->ChangePlaybackRate(change); }; };
-    commands.Add(u"PlaySlowerPitchCmd", { rate(-100), {}, {} });
-    commands.Add(u"PlayNormalPitchCmd", { rate(0), {}, {} });
-    commands.Add(u"PlayFasterPitchCmd", { rate(100), {}, {} });
+    Add(u"PlaySlowerPitchCmd", { rate(-100), {}, {} });
+    Add(u"PlayNormalPitchCmd", { rate(0), {}, {} });
+    Add(u"PlayFasterPitchCmd", { rate(100), {}, {} });
 }
 
 void TControls::AddSeekCommands()
@@ -188,25 +188,24 @@ void TControls::AddSeekCommands()
     TOption<int>* steps[] = { &Options.Play1stSec, &Options.Play2ndSec, &Options.Play3rdSec, &Options.Play4thSec };
     for (int i = 0; i < 4; i++) {
         const QString number = QString::number(i + 1);
-        commands.Add("PlayBackward" + number + "Cmd", { step(*steps[i], -1), {}, canSeek });
-        commands.Add("PlayForward" + number + "Cmd", { step(*steps[i], 1), {}, canSeek });
+        Add("PlayBackward" + number + "Cmd", { step(*steps[i], -1), {}, canSeek });
+        Add("PlayForward" + number + "Cmd", { step(*steps[i], 1), {}, canSeek });
     }
     const auto place = [this](TPlayback::TPlace where) { return [this, where] { player.Playback->SeekMedia(where); }; };
-    commands.Add(u"PlayStartPosCmd", { place(TPlayback::AtStart), {}, canSeek });
-    commands.Add(u"PlayMidPosCmd", { place(TPlayback::InMiddle), {}, canSeek });
-    commands.Add(u"PlayLastPosCmd", { place(TPlayback::NearEnd), {}, canSeek });
+    Add(u"PlayStartPosCmd", { place(TPlayback::AtStart), {}, canSeek });
+    Add(u"PlayMidPosCmd", { place(TPlayback::InMiddle), {}, canSeek });
+    Add(u"PlayLastPosCmd", { place(TPlayback::NearEnd), {}, canSeek });
 
     const auto hasFrames = [this, canSeek] { return canSeek() && player.Now.IsFilm; };
-    commands.Add(u"PlayFrameCmd", { [this] { player.Playback->StepFrames(1); }, {}, hasFrames });
-    commands.Add(u"PlayBackFrameCmd", { [this] { player.Playback->StepFrames(-1); }, {}, hasFrames });
+    Add(u"PlayFrameCmd", { [this] { player.Playback->StepFrames(1); }, {}, hasFrames });
+    Add(u"PlayBackFrameCmd", { [this] { player.Playback->StepFrames(-1); }, {}, hasFrames });
 
     const auto repeat = [this](TPlayback::TRepeatCommand command) {
         return [this, command] { player.Playback->ABRepeatCommand(command, player.Playback->GetMediaPosition()); };
     };
-    commands.Add(u"PlayRepeatStartCmd", { repeat(TPlayback::SetRepeatStart), {}, canSeek });
-    commands.Add(u"PlayRepeatEndCmd", { repeat(TPlayback::SetRepeatEnd), {}, canSeek });
-    commands.Add(
-        u"PlayRepeatUseCmd", { repeat(TPlayback::ToggleRepeat), [this] { return player.Now.IsRepeating; }, canSeek });
+    Add(u"PlayRepeatStartCmd", { repeat(TPlayback::SetRepeatStart), {}, canSeek });
+    Add(u"PlayRepeatEndCmd", { repeat(TPlayback::SetRepeatEnd), {}, canSeek });
+    Add(u"PlayRepeatUseCmd", { repeat(TPlayback::ToggleRepeat), [this] { return player.Now.IsRepeating; }, canSeek });
 }
 
 void TControls::AddModeCommands()
@@ -217,7 +216,7 @@ void TControls::AddModeCommands()
             player.Playback->SetDirPlayMode(TPlayback::TDirPlayMode(mode));
             ShowMessage(Texts::PlayNextModeMsg[mode]);
         };
-        commands.Add(next[mode], { set, [this, mode] { return player.Playback->GetDirPlayMode() == mode; }, {} });
+        Add(next[mode], { set, [this, mode] { return player.Playback->GetDirPlayMode() == mode; }, {} });
     }
     const char16_t* atEnd[] = { u"PlayModeAlbumNext", u"PlayModeAlbumRepeat", u"PlayModeAlbumNone",
         u"PlayModeAlbumExit", u"PlayModeAlbumPowerOff", u"PlayModeAlbumFileClose" };
@@ -226,7 +225,7 @@ void TControls::AddModeCommands()
             player.Playback->SetAlbumPlayMode(TPlayback::TAlbumPlayMode(mode));
             ShowMessage(Texts::CompOperationMsg[mode]);
         };
-        commands.Add(atEnd[mode], { set, [this, mode] { return player.Playback->GetAlbumPlayMode() == mode; }, {} });
+        Add(atEnd[mode], { set, [this, mode] { return player.Playback->GetAlbumPlayMode() == mode; }, {} });
     }
 }
 
@@ -234,6 +233,8 @@ void TControls::AddModeCommands()
 
 void TControls::Press(QKeyEvent& event)
 {
+    if (player.Shortcuts->Press(ShortCutOf(event)))
+        return;
     const QKeyCombination keys(event.modifiers() & ~Qt::KeypadModifier, Qt::Key(event.key()));
     const auto row =
         std::find_if(std::begin(keyRows), std::end(keyRows), [&](const TKeyRow& each) { return each.Keys == keys; });
@@ -269,7 +270,7 @@ void TControls::MouseClicked(Qt::MouseButton button, bool isDouble)
 {
     const int chosen = Options.UserDefineMouseKey[doubleClickKey];
     if (button == Qt::RightButton && !isDouble)
-        PopUpMenu(nullptr);
+        RunByName(u"MainMenu");
     else if (button == Qt::MiddleButton)
         ToggleFullScreen();
     else if (button == Qt::LeftButton && isDouble && chosen > 0)
@@ -286,7 +287,7 @@ void TControls::RunMouseAction(int action)
         player.Playback->PausePlayback();
 }
 
-void TControls::RunByName(QStringView name) { RunCommand(CommandNumberByName(name), {}); }
+void TControls::RunByName(QStringView name) { player.Commands->Run(name); }
 
 // ---- what they do ---------------------------------------------------------------------------------
 
@@ -304,71 +305,9 @@ void TControls::StepWindowSize(bool enlarge)
     ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
 }
 
-void TControls::PopUpMenu(QWidget* below)
+void TControls::Add(QStringView name, TDispatcher::TCommand command)
 {
-    WearLook();
-    auto* menu = new QMenu(&window);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    const auto add = [&](const TMessage& text, const char16_t* command, const char* key) {
-        QAction* item = menu->addAction(text.Text() + '\t' + key, menu, [this, command] { RunByName(command); });
-        item->setEnabled(QueryCommand(CommandNumberByName(command)).IsAvailable);
-    };
-    add(openText, u"OpenFileCmd", "F3");
-    add(openFolderText, u"OpenFolderCmd", "");
-    add(closeText, u"CloseCmd", "F4");
-    menu->addSeparator();
-    add(fullScreenText, u"ScreenMaxSize", "Enter");
-    translator.FillMenu(*menu->addMenu(languageText));
-    menu->addSeparator();
-    add(exitText, u"ExitCmd", "Alt+F4");
-    popups.PopUp(*menu, below);
+    player.Commands->StandIns[CommandNumberByName(name)] = std::move(command);
 }
 
-// ---- what the skin asks ---------------------------------------------------------------------------
-
-const TNowPlaying& TControls::Now() const { return player.Now; }
-
-void TControls::RunCommand(int command, const TCommandSender& from)
-{
-    sender = from.Control;
-    commands.Run(command);
-}
-
-std::optional<int> TControls::Level(int kind) const
-{
-    const TPlaybackOptions& options = player.Playback->Options;
-    switch (kind) {
-    case VolumeLevel:
-        return options.VolumeLevel;
-    case BalanceLevel:
-        return options.AudioBalance;
-    case TempoLevel:
-        return options.AudioPitch;
-    default:
-        return {};
-    }
-}
-
-void TControls::SetLevel(int kind, int value)
-{
-    if (kind == VolumeLevel)
-        player.Playback->SetVolume(value);
-    else if (kind == BalanceLevel)
-        player.Playback->SetAudioBalance(value);
-    else if (kind == TempoLevel)
-        player.Playback->ChangePlaybackRate(value - player.Playback->Options.AudioPitch);
-}
-
-void TControls::SeekTo(Time position) { player.Playback->SeekTo(position); }
-
-bool TControls::SeeksQuickly() const { return player.Playback->Options.UseAVIKeyFrame && player.Now.HasKeyFrames; }
-
-bool TControls::IsFastest() const { return player.Renderers->Options.FastestMode; }
-
-void TControls::ShowMessage(const QString& text)
-{
-    if (Say)
-        Say(text);
-}
-
-QString TControls::LabelText(int, bool) const { return {}; }
+void TControls::ShowMessage(const QString& text) { player.Messages->ShowOsdMessage(text); }

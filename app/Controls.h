@@ -3,13 +3,11 @@
 // from. What isn't in the table is shown as not available.
 #pragma once
 
+#include "commands/Dispatcher.h"
 #include "core/settings/Option.h"
-#include "menus/MyPopupList.h"
-#include "skin/CommandTable.h"
 
 class QKeyEvent;
 class QWheelEvent;
-class TTranslator;
 struct TPlayer;
 
 struct TControlOptions : TOptionGroup {
@@ -24,9 +22,9 @@ struct TControlOptions : TOptionGroup {
     TOptionList<bool> InverseWheel { *this, "InverseWheel", 1, 7, false };
 };
 
-class TControls : public ISkinPlayer {
+class TControls {
 public:
-    TControls(TPlayer& player, TTntRegistry& settings, QWidget& window, TTranslator& translator);
+    TControls(TPlayer& player, TTntRegistry& settings, QWidget& window);
 
     std::function<void()> Open; // the dialogs
     std::function<void()> OpenFolder;
@@ -36,19 +34,7 @@ public:
     void Turn(QWheelEvent& event);
     void RunByName(QStringView name);
 
-    const TNowPlaying& Now() const override;
-    void RunCommand(int command, const TCommandSender& sender) override;
-    TCommandState QueryCommand(int command) const override { return commands.Query(command); }
-    std::optional<int> Level(int kind) const override;
-    void SetLevel(int kind, int value) override;
-    void SeekTo(Time position) override;
-    bool SeeksQuickly() const override;
-    bool IsFastest() const override;
-    void ShowMessage(const QString& text) override;
-    QString LabelText(int kind, bool asNumber) const override;
-    void MouseClicked(Qt::MouseButton button, bool isDouble) override;
-
-    std::function<void(const QString&)> Say; // for a moment, over the picture
+    void MouseClicked(Qt::MouseButton button, bool isDouble);
 
     TControlOptions& Options;
 
@@ -62,14 +48,11 @@ private:
     void StepWindowSize(bool enlarge);
     void RunWheelAction(int action, bool isDown);
     void RunMouseAction(int action);
-    void PopUpMenu(QWidget* below);
+    void Add(QStringView name, TDispatcher::TCommand command);
+    void ShowMessage(const QString& text);
     bool IsOpen() const;
 
     TPlayer& player;
     QWidget& window;
-    TTranslator& translator;
-    TCommandTable commands;
-    TMyPopupList popups;
-    QPointer<QWidget> sender; // of the command that runs
-    int wheelTurned = 0;      // eighths of a degree that make no whole step yet
+    int wheelTurned = 0; // eighths of a degree that make no whole step yet
 };

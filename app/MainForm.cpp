@@ -5,12 +5,14 @@
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "forms/tools/OpenDialog.h"
+#include "menus/MainMenu.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "platform/window/WindowManager.h"
 #include "playlist/PlayListOptions.h"
+#include "skin/MessageStage.h"
 #include "skin/window/GeometryOptions.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
@@ -44,6 +46,11 @@ TPlayer& TMainForm::NameParts()
     player.Queue = &queue;
     player.Bookmarks = &bookmarks;
 
+    player.Menus = &menus;
+    player.Commands = &commands;
+    player.Shortcuts = &shortcuts;
+    player.Messages = &messages;
+
     player.Skin = &skin;
     player.Window = this;
     return player;
@@ -63,8 +70,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     , opening(player, settings, host)
     , queue(player)
     , bookmarks(player)
-    , controls(player, settings, *this, translator)
-    , skin(*this, controls, settings)
+    , skin(*this, skinPlayer, settings)
     , film(skin.MainPanel())
     , place(*this, skin, settings, options)
     , tray(*this, options)
@@ -77,7 +83,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     history.Load();
     renderers.PictureScreen = film.PictureScreen();
 
-    host.Film = &film;
+    JoinCommands();
     host.Opens = [this] { ShowOpenDialog(); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     controls.Open = [this] { ShowOpenDialog(); };
@@ -86,11 +92,24 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
         if (player.Options<TPlayListOptions>().EmptyPlayList || !PlayLastFile())
             playback.ExecutePlayControl(TPlayback::PlayPauseControl);
     };
-    controls.Say = [this](const QString& text) { film.ShowMessage(text); };
     translator.Changed = [this] { player.Listeners.Tell(&TPlayerListener::LanguageChanged); };
-    translator.Shows = controls.Say;
+    translator.Shows = [this](const QString& text) { host.ShowMessage(text); };
     heartbeat.SwitchesOff = [this] { host.CloseProgram(true); };
     skin.Report = [](const QString& text) { WideMessageDlg(text, WarningMessage); };
+}
+
+void TMainForm::JoinCommands()
+{
+    menus.MakeRoot = [this] { return MainMenu(player); };
+    menus.PopsUp = [this](QMenu& menu, QWidget* control) { popups.Watch(menu, control); };
+    shortcuts.Changed = [this] { LoadToolTips(); };
+    messages.Stage = std::make_unique<TMessageStage>(player);
+    skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { controls.MouseClicked(button, isDouble); };
+}
+
+void TMainForm::LoadToolTips()
+{
+    skin.LoadToolTips(TTranslator::LanguageFile(), [this](const QString& row) { return shortcuts.KeysOf(row); });
 }
 
 TMainForm::~TMainForm()
@@ -104,7 +123,7 @@ TMainForm::~TMainForm()
 void TMainForm::Start(const TCommandLine& line)
 {
     TTranslator::ApplyLanguage(*this);
-    skin.LoadToolTips(TTranslator::LanguageFile(), {});
+    LoadToolTips();
     skin.Start(!line.Names.isEmpty(), line.SkinIni);
     host.ShowTitle({});
     place.Restore();
@@ -115,9 +134,9 @@ void TMainForm::Start(const TCommandLine& line)
     heartbeat.Start();
     show();
     if (options.ViewPlayList)
-        controls.RunByName(u"PlaylistViewCmd");
+        commands.Run(u"PlaylistViewCmd");
     if (options.ViewControlBox)
-        controls.RunByName(u"ControlBoxViewCmd");
+        commands.Run(u"ControlBoxViewCmd");
     Fulfil(line);
     if (options.StartWindowState == TWindowOptions::Minimised) {
         staysMinimised = !line.Names.isEmpty();
@@ -217,7 +236,7 @@ void TMainForm::Fulfil(const TCommandLine& line)
         queue.Open({ .Names = line.Names, .Start = line.Start, .SubtitleFile = line.SubtitleFile });
     }
     if (line.OnDesktop)
-        controls.RunByName(u"ScreenDesktopView");
+        commands.Run(u"ScreenDesktopView");
 }
 
 void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
@@ -317,7 +336,7 @@ void TMainForm::StatesChanged()
 void TMainForm::LanguageChanged()
 {
     profile.LoadAutorunUrls();
-    skin.LoadToolTips(TTranslator::LanguageFile(), {});
+    LoadToolTips();
 }
 
 void TMainForm::SettingsReplaced()

@@ -8,6 +8,10 @@
 #include "app/WindowHost.h"
 #include "app/desktop/Tray.h"
 #include "app/start/CommandLine.h"
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "commands/ScreenMessages.h"
+#include "commands/Shortcuts.h"
 #include "engine/Bookmarks.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/History.h"
@@ -16,6 +20,8 @@
 #include "engine/Playback.h"
 #include "engine/Player.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/MyPopupList.h"
+#include "menus/SkinPlayer.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/window/FilmView.h"
@@ -61,6 +67,8 @@ private:
     void LanguageChanged() override;
 
     TPlayer& NameParts();
+    void JoinCommands();
+    void LoadToolTips();
     void RunInitOperation();
     bool PlayLastFile();
     void Fulfil(const TCommandLine& line);
@@ -88,10 +96,16 @@ private:
     TOpening opening;
     TOpenQueue queue;
     TBookmarks bookmarks;
-    TControls controls;
+    TScreenMessages messages { player };
+    TSkinPlayer skinPlayer { player };
     TSkinHost skin;
     TFilmView film;
     TWindowPlace place;
     TTray tray;
+    TMyPopupList popups;
+    TMenuTree menus { player };
+    TDispatcher commands { player };
+    TShortcuts shortcuts { player };
+    TControls controls { player, settings, *this };
     THeartbeat heartbeat;
 };

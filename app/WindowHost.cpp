@@ -1,12 +1,12 @@
 #include "app/WindowHost.h"
 
+#include "commands/ScreenMessages.h"
 #include "engine/GraphReport.h"
 #include "engine/Player.h"
 #include "forms/tools/PowerOff.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
-#include "skin/window/FilmView.h"
 #include "widgets/MessageForm.h"
 
 #include <QApplication>
@@ -20,7 +20,7 @@ void TWindowHost::ShowTitle(const QString& name)
         Titled(window.windowTitle());
 }
 
-void TWindowHost::ShowMessage(const QString& text) { Film->ShowMessage(ReadableNames(text)); }
+void TWindowHost::ShowMessage(const QString& text) { player.Messages->ShowOsdMessage(text); }
 
 void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(ReadableNames(text), WarningMessage); }
 

@@ -9,7 +9,6 @@
 #include <functional>
 
 class QWidget;
-class TFilmView;
 struct TPlayer;
 
 class TWindowHost : public IEngineHost {
@@ -19,8 +18,6 @@ public:
         , window(window)
     {
     }
-
-    TFilmView* Film = nullptr; // set before anything is opened
 
     std::function<void()> Opens; // the open dialog
     std::function<void(const QString& title)> Titled;

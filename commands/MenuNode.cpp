@@ -32,6 +32,12 @@ TMenuNode TMenuNode::Titled(std::function<QString()> text) &&
     return std::move(*this);
 }
 
+TMenuNode TMenuNode::OnlyShown() &&
+{
+    IsSearched = false;
+    return std::move(*this);
+}
+
 TMenuNode Item(const QString& name, int tag, const QString& caption, const QString& keys, TMenuNode::TAction click)
 {
     TMenuNode row;

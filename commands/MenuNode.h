@@ -27,12 +27,19 @@ struct TMenuNode {
     std::function<QString()> Text; // a caption that is made when it is shown
     TRows Items;                   // of a sub-menu
     std::function<TRows()> List;   // rows that are made when they are shown or searched; they stand in this one's place
+    bool IsSearched = true;        // of a list: for keys and names
 
     TMenuNode CheckedIf(TQuestion question) &&;
     TMenuNode ChosenIf(TQuestion question) &&; // one of several
     TMenuNode EnabledIf(TQuestion question) &&;
     TMenuNode VisibleIf(TQuestion question) &&;
     TMenuNode Titled(std::function<QString()> text) &&;
+    TMenuNode OnlyShown() &&; // a list that costs time, and whose rows take no keys
+
+    bool IsLine() const { return Caption == u"-"; }
+    bool IsMenu() const { return !Items.empty(); }
+    bool IsEnabled() const { return (Click || IsMenu()) && (!Enabled || Enabled()); }
+    bool IsVisible() const { return !Visible || Visible(); }
 };
 
 TMenuNode Item(const QString& name, int tag, const QString& caption, const QString& keys, TMenuNode::TAction click);

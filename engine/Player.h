@@ -20,12 +20,16 @@ class IEngineHost;
 class QWidget;
 class TBookmarks;
 class TCurrentSubtitles;
+class TDispatcher;
 class THistory;
+class TMenuTree;
 class TOpening;
 class TOpenQueue;
 class TPlayback;
 class TPlayList;
 class TRendererSetup;
+class TScreenMessages;
+class TShortcuts;
 class TSkinHost;
 class TTranslator;
 
@@ -127,6 +131,11 @@ struct TPlayer {
     TOpening* Opening = nullptr;
     TOpenQueue* Queue = nullptr;
     TBookmarks* Bookmarks = nullptr;
+
+    TMenuTree* Menus = nullptr;
+    TDispatcher* Commands = nullptr;
+    TShortcuts* Shortcuts = nullptr;
+    TScreenMessages* Messages = nullptr;
 
     TSkinHost* Skin = nullptr;
     QWidget* Window = nullptr; // the main one

@@ -1,7 +1,6 @@
 // measures skin: a full repaint of the main window at 1920 x 1080, beside Qt's own drawing of one picture of that size
 #include "core/settings/TntRegistry.h"
 #include "measure/Table.h"
-#include "skin/CommandTable.h"
 #include "skin/SkinHost.h"
 #include "skin/package/ColorTheme.h"
 

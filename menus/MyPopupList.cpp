@@ -6,11 +6,10 @@
 #include <QMenu>
 #include <QMouseEvent>
 
-void TMyPopupList::PopUp(QMenu& menu, QWidget* control)
+void TMyPopupList::Watch(QMenu& menu, QWidget* control)
 {
     opener = control;
     menu.installEventFilter(this);
-    menu.popup(control ? control->mapToGlobal(QPoint(0, control->height())) : QCursor::pos());
 }
 
 // An open menu gets all moves of the mouse, wherever it is.

@@ -1,5 +1,5 @@
 // menus/MyPopupList.h
-// Opens the menus of a skin's buttons. While one is open, the mouse slides from button to button as in a menu bar.
+// While the menu of a skin's button is open, the mouse slides from button to button as in a menu bar.
 #pragma once
 
 #include <QObject>
@@ -10,7 +10,7 @@ class QWidget;
 
 class TMyPopupList : public QObject {
 public:
-    void PopUp(QMenu& menu, QWidget* control); // below it; without one, at the mouse
+    void Watch(QMenu& menu, QWidget* control); // it is about to open below that
 
 private:
     bool eventFilter(QObject* menu, QEvent* event) override;

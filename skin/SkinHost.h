@@ -3,6 +3,7 @@
 // where a film or the idle picture stands. Which layout is worn follows what plays.
 #pragma once
 
+#include "commands/Command.h"
 #include "engine/Player.h"
 #include "skin/SkinMode.h"
 
@@ -34,17 +35,6 @@ class TStatusDisplay;
 class TTntRegistry;
 struct TModePosition;
 struct TSkinOptions;
-
-struct TCommandState {
-    bool IsAvailable = true;
-    std::optional<bool> IsOn; // what its menu item shows checked; none: nothing that could be on
-};
-
-// Who sent a command: a popup menu opens below it.
-struct TCommandSender {
-    QPointer<QWidget> Control; // none: the mouse
-    QString Argument;          // an address, a layout, or the name of a user menu
-};
 
 // What a skin asks of the player. The numbers are those of core/CommandNames.h.
 class ISkinPlayer {

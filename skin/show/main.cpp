@@ -1,9 +1,9 @@
 // Shows the main window's skin with made data, so that it can be looked at and clicked without an engine.
+#include "commands/Dispatcher.h"
 #include "core/CommandNames.h"
 #include "core/settings/MemWideIniFile.h"
 #include "core/settings/TntRegistry.h"
 #include "core/texts/MessageTable.h"
-#include "skin/CommandTable.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
 #include "skin/SoundFeed.h"
@@ -58,9 +58,16 @@ public:
     void RunCommand(int command, const TCommandSender&) override
     {
         Say("command", command);
-        commands.Run(command);
+        if (commands.contains(command))
+            commands.at(command).Run();
     }
-    TCommandState QueryCommand(int command) const override { return commands.Query(command); }
+    TCommandState QueryCommand(int command) const override
+    {
+        const auto found = commands.find(command);
+        if (found == commands.end())
+            return { false, {} };
+        return { true, found->second.IsOn ? std::optional(found->second.IsOn()) : std::nullopt };
+    }
 
     std::optional<int> Level(int kind) const override
     {
@@ -95,33 +102,38 @@ private:
     void AddCommands()
     {
         const auto run = [this](bool running) { return [this, running] { Item.IsRunning = running; }; };
+        const auto add = [this](QStringView name, TDispatcher::TCommand row) {
+            commands[CommandNumberByName(name)] = row;
+        };
         const auto nothing = [] {};
-        const auto flag = [](bool& on) -> TCommandTable::TRow { return { [&] { on = !on; }, [&] { return on; }, {} }; };
+        const auto flag = [](bool& on) -> TDispatcher::TCommand {
+            return { [&] { on = !on; }, [&] { return on; }, {} };
+        };
 
-        commands.Add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
-        commands.Add(u"ExitCmd", { [] { qApp->quit(); }, {}, {} });
-        commands.Add(u"ScreenZoomSize", { [this] { Toggle(Qt::WindowMaximized); }, {}, {} });
-        commands.Add(u"ScreenMaxSize", { [this] { Toggle(Qt::WindowFullScreen); }, {}, {} });
-        commands.Add(u"ScreenRestoreSize",
+        add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
+        add(u"ExitCmd", { [] { qApp->quit(); }, {}, {} });
+        add(u"ScreenZoomSize", { [this] { Toggle(Qt::WindowMaximized); }, {}, {} });
+        add(u"ScreenMaxSize", { [this] { Toggle(Qt::WindowFullScreen); }, {}, {} });
+        add(u"ScreenRestoreSize",
             { [this] { Toggle(window.isFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized); }, {}, {} });
-        commands.Add(u"PlayPlayPauseCmd", { run(true), {}, {} });
-        commands.Add(u"PlayPausePlayCmd", { run(false), {}, {} });
-        commands.Add(u"PlayStopCmd", { [this] { Open("idle"); }, {}, {} });
-        commands.Add(u"OpenFileCmd", { [this] { Open("film"); }, {}, {} });
-        commands.Add(u"OpenFolderCmd", { [this] { Open("song"); }, {}, {} });
-        commands.Add(u"AudioMuteVolumeCmd",
+        add(u"PlayPlayPauseCmd", { run(true), {}, {} });
+        add(u"PlayPausePlayCmd", { run(false), {}, {} });
+        add(u"PlayStopCmd", { [this] { Open("idle"); }, {}, {} });
+        add(u"OpenFileCmd", { [this] { Open("film"); }, {}, {} });
+        add(u"OpenFolderCmd", { [this] { Open("song"); }, {}, {} });
+        add(u"AudioMuteVolumeCmd",
             { [this] { levels[VolumeLevel] = levels[VolumeLevel] ? 0 : 72; },
                 [this] { return levels[VolumeLevel] == 0; }, {} });
-        commands.Add(u"CaptionVisibleCmd", flag(subtitles));
-        commands.Add(u"PlaylistViewCmd", flag(playList));
-        commands.Add(u"ControlBoxViewCmd", flag(controlBox));
+        add(u"CaptionVisibleCmd", flag(subtitles));
+        add(u"PlaylistViewCmd", flag(playList));
+        add(u"ControlBoxViewCmd", flag(controlBox));
         for (const char16_t* name :
             { u"MainMenu", u"PlayPrevFileCmd", u"PlayNextFileCmd", u"OpenURLCmd", u"OpenRecentCmd", u"ScreenMinSize" })
-            commands.Add(name, { nothing, {}, {} });
+            add(name, { nothing, {}, {} });
     }
 
     QWidget& window;
-    TCommandTable commands;
+    std::map<int, TDispatcher::TCommand> commands;
     mutable std::map<int, int> levels { { VolumeLevel, 72 }, { BalanceLevel, 50 }, { 4, 1000 }, { 5, 64 }, { 6, 56 },
         { 7, 40 }, { 8, 16 }, { 9, -8 }, { 10, -12 }, { 11, 4 }, { 12, 28 }, { 13, 44 }, { 14, 48 }, { 19, 0 },
         { 20, 128 }, { 21, 0 }, { 22, 64 }, { 31, 180 }, { TempoLevel, 1000 } };

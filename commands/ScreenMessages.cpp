@@ -1,0 +1,62 @@
+#include "commands/ScreenMessages.h"
+
+#include "commands/MessageOptions.h"
+#include "platform/text/FileName.h"
+
+constexpr int messageStays = 2000; // ms
+
+TScreenMessages::TScreenMessages(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , options(player.Options<TMessageOptions>())
+{
+}
+
+IMessageWay& TScreenMessages::ChooseWay(bool forceControl) const
+{
+    if (Transform && Transform->IsThere() && !options.OverlayMessage)
+        return *Transform;
+    if (Presenter && Presenter->IsThere() && !forceControl)
+        return *Presenter;
+    return *Stage;
+}
+
+TScreenMessage TScreenMessages::Dress(const IMessageWay& way, bool isTitle) const
+{
+    const bool looksLikeTitle = isTitle && &way == Presenter.get();
+    const int color = looksLikeTitle ? options.TitleMsgColor : options.StateMsgColor;
+    const int lines = std::clamp<int>(options.MessageAutoSizeVal, 1, 1000);
+    return {
+        .Text = text,
+        .Place = { options.MessageLeftPos,
+            options.MessageTopPos + (&way == Transform.get() ? 0 : Stage->CoveredTop()) },
+        .Color = QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF),
+        .FontName = options.MessageFontName,
+        .FontSize = std::max<int>(1, options.MessageFontSize),
+        .LineCount = options.MessageAutoSize ? (looksLikeTitle ? lines * 4 / 3 : lines) : 0,
+    };
+}
+
+void TScreenMessages::ShowOsdMessage(const QString& newText, bool isTitle, bool forceControl)
+{
+    if (!Stage || Stage->IsSilent())
+        return;
+    text = ReadableNames(newText).replace("\r\n", "\n").replace(u'\r', u'\n');
+    sinceShown.start();
+    IMessageWay* way = options.VisibleMessage && !text.isEmpty() ? &ChooseWay(forceControl) : nullptr;
+    if (IMessageWay* last = std::exchange(shownBy, way); last && last != way)
+        last->Hide();
+    if (way)
+        way->Show(Dress(*way, isTitle));
+    Stage->ShowInLabels(text);
+}
+
+void TScreenMessages::Heartbeat(bool)
+{
+    if (!sinceShown.isValid() || !sinceShown.hasExpired(messageStays))
+        return;
+    sinceShown.invalidate();
+    text.clear();
+    if (shownBy)
+        std::exchange(shownBy, nullptr)->Hide();
+    Stage->ShowInLabels({});
+}

@@ -1,0 +1,26 @@
+// commands/ShortCut.h
+// A key with what is held beside it, as settings store it and as key maps spell it: "Ctrl+Num 4", "PgUp".
+#pragma once
+
+#include <QString>
+
+class QKeyEvent;
+
+using TShortCut = int; // the key's number in bits 0 to 12; 0: none
+
+enum : TShortCut { KeyBits = 0x1FFF, WithShift = 0x2000, WithCtrl = 0x4000, WithAlt = 0x8000 };
+
+enum : TShortCut { // letters and digits are their ASCII capitals
+    EnterKey = 13,
+    EscKey = 27,
+    MenuKey = 93,
+    NumSlashKey = 111,
+    SlashKey = 191,
+};
+
+TShortCut TextToShortCut(QStringView text); // 0 for what isn't one
+QString ShortCutToText(TShortCut shortCut);
+
+// A key is the ASCII sign that it has without Shift, else what the US layout has in its place; the digit row is digits.
+// 0 for Ctrl, Shift and Alt themselves, and while Meta is held.
+TShortCut ShortCutOf(const QKeyEvent& event);

@@ -1,0 +1,97 @@
+#include "commands/Shortcuts.h"
+
+#include "commands/CommandOptions.h"
+#include "commands/MenuTree.h"
+#include "core/settings/MemWideIniFile.h"
+#include "platform/text/Files.h"
+
+TShortcuts::TShortcuts(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+{
+}
+
+void TShortcuts::AddTaker(TTaker taker) { takers.push_back(std::move(taker)); }
+
+static TShortCut WithOneSlash(TShortCut keys)
+{
+    return (keys & KeyBits) == SlashKey ? (keys & ~KeyBits) | NumSlashKey : keys;
+}
+
+bool TShortcuts::Press(TShortCut keys)
+{
+    if (!keys)
+        return false;
+    player.Menus->Root(); // the menus bring the takers
+    if (std::ranges::any_of(takers, [&](const TTaker& takes) { return takes(keys); }))
+        return true;
+    const TMenuTree::TRow row = player.Menus->FindIf([&](const TMenuNode& each) {
+        return WithOneSlash(ShortCutOfRow(each)) == WithOneSlash(keys) && each.IsEnabled();
+    });
+    return row && player.Menus->Click(*row);
+}
+
+TShortCut TShortcuts::ShortCutOfRow(const TMenuNode& row)
+{
+    Load();
+    if (const auto found = mapped.isEmpty() ? mapped.cend() : mapped.constFind(row.Name.toLower());
+        found != mapped.cend())
+        return *found;
+    return row.Keys.isEmpty() ? 0 : TextToShortCut(row.Keys);
+}
+
+QString TShortcuts::KeysOf(const TMenuNode& row) { return ShortCutToText(ShortCutOfRow(row)); }
+
+QString TShortcuts::KeysOf(const QString& rowName)
+{
+    const TMenuTree::TRow row = player.Menus->FindFixed(rowName);
+    return row ? KeysOf(*row) : QString();
+}
+
+// ---- key maps -------------------------------------------------------------------------------------
+
+void TShortcuts::Load()
+{
+    if (std::exchange(isLoaded, true))
+        return;
+    const TMemWideIniFile file(FindShipped("VTLKey.ini"));
+    keyMaps.clear();
+    for (const QString& section : file.ReadSections()) {
+        if (section.size() > 1 && section.startsWith(u'*'))
+            keyMaps += section.sliced(1);
+    }
+    mapped.clear();
+    const QString section = player.Options<TCommandOptions>().KeySection();
+    for (const QString& row : file.ReadSection(section)) {
+        const QString text = file.ReadString(section, row).trimmed();
+        // A Korean keyboard has its Hanja key where others have the right Ctrl.
+        const bool isCtrlAlone = !text.compare(u"Ctrl", Qt::CaseInsensitive);
+        if (!row.isEmpty())
+            mapped[row.toLower()] = TextToShortCut(isCtrlAlone ? QStringLiteral("Hanja") : text);
+    }
+}
+
+QStringList TShortcuts::KeyMaps()
+{
+    Load();
+    return keyMaps;
+}
+
+QString TShortcuts::KeyMap() const
+{
+    const TCommandOptions& options = player.Options<TCommandOptions>();
+    return options.HasUsualKeys() ? QString() : options.KeySection().sliced(1);
+}
+
+void TShortcuts::SelectKeyMap(const QString& name)
+{
+    player.Options<TCommandOptions>().CurrentKeyName.Set(name.isEmpty() ? QStringLiteral("VTLKey") : u'*' + name);
+    ApplyKeyMap();
+}
+
+void TShortcuts::ApplyKeyMap()
+{
+    isLoaded = false;
+    if (Changed)
+        Changed();
+}

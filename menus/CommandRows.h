@@ -1,0 +1,7 @@
+// menus/CommandRows.h
+// Which row each command clicks, or pops up.
+#pragma once
+
+struct TPlayer;
+
+void AddCommandRows(TPlayer& player);

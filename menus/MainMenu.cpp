@@ -1,0 +1,73 @@
+#include "menus/MainMenu.h"
+
+#include "commands/CommandOptions.h"
+#include "commands/Dispatcher.h"
+#include "menus/CommandRows.h"
+
+#include <QWidget>
+
+TMenuNode MainMenu(TPlayer& player)
+{
+    AddCommandRows(player);
+
+    TMenuNode root = Menu("MainMenu", {}, {});
+    const auto add = [&](TMenuNode row) { root.Items.push_back(std::move(row)); };
+    // The long form of the menu has these; the short one has the sizes of the window in their place.
+    const auto addAdvanced = [&](TMenuNode row) {
+        const auto isVisible = [&options = player.Options<TCommandOptions>(), own = row.Visible] {
+            return options.AdvancedMenu && (!own || own());
+        };
+        add(std::move(row).VisibleIf(isVisible));
+    };
+    const auto runs = [&player](QStringView command) { return [&player, command] { player.Commands->Run(command); }; };
+
+    add(Item("N233", 0, "파일 열기...", "F3", runs(u"OpenFileCmd")));
+
+    // add(OpenMenu(player));
+
+    // addAdvanced(DirectGoMenu(player));
+
+    // add(CloseMenu(player));
+
+    add(Line("N2"));
+
+    // add(ScreenControlMenu(player));
+
+    // add(PanScanMenu(player));
+
+    // add(PlayControlMenu(player));
+
+    // add(CaptionControlMenu(player));
+
+    // addAdvanced(VideoControlMenu(player));
+
+    // addAdvanced(AdvVideoMenu(player));
+
+    // addAdvanced(AudioControlMenu(player));
+
+    addAdvanced(Line("N363"));
+
+    // add(BookmarkMenu(player));
+
+    // addAdvanced(ConfigSelListMenu(player));
+
+    // addAdvanced(SkinSelectMenu(player));
+
+    // addAdvanced(LanguageSelectMenu(player));
+
+    // addAdvanced(FilterSetMenu(player));
+
+    addAdvanced(Line("N17"));
+
+    // ScreenMinSizeMenu, N185, N186, N15X1, N187, N188, N189, N317, N359, N190: visible in the short form
+
+    add(Line("N256"));
+
+    // add(OptionsMenu(player)); N358
+
+    // add(PlaylistPopupMenu(player));
+
+    add(Line("N356"));
+    add(Item("N23", 0, "끝내기", "Ctrl+Q", [&player] { player.Window->close(); }));
+    return root;
+}

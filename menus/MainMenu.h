@@ -1,0 +1,7 @@
+// menus/MainMenu.h
+// The root of all rows.
+#pragma once
+
+#include "commands/MenuNode.h"
+
+TMenuNode MainMenu(TPlayer& player);
