@@ -18,6 +18,7 @@
 #include "skin/SkinOptions.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowOptions.h"
+#include "subtitles/CaptionOptions.h"
 #include "video/VideoOptions.h"
 #include "video/presenters/PresenterOptions.h"
 #include "video/transform/TransformOptions.h"
@@ -29,6 +30,9 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TAudioOptions>();
     groups.Get<TVisualOptions>();
     groups.Get<TDecoderOptions>();
+    groups.Get<TCaptionOptions>();
+    for (int slot = 0; slot <= messageSlot; slot++)
+        SlotOptions(settings, slot);
     groups.Get<TVideoOptions>();
     groups.Get<TPresenterOptions>();
     groups.Get<TOverlayColorOptions>();

@@ -1,0 +1,7 @@
+// core/texts/FontFamily.h
+#pragma once
+
+#include <QString>
+
+// That family if the machine has it; else the one that the language file names, or the player's own.
+QString AvailableFamily(const QString& family);

@@ -1,0 +1,185 @@
+#include "subtitles/draw/Rasterizer.h"
+
+#include "filterbase/Vectorised.h"
+
+#include <QCache>
+#include <QPainter>
+#include <QPainterPath>
+#include <QRawFont>
+
+struct TGlyphMasks {
+    QPoint Offset;       // of their corner, from the glyph's origin
+    QImage Body, Border; // of one size; the border covers the body too
+};
+
+namespace {
+
+constexpr int largestGlyph = 4096;  // pixels each way
+constexpr int keptBytes = 24 << 20; // of masks
+constexpr int smallLetters = 48;    // below this size in pixels, letters stand at quarters of a pixel
+constexpr int stepsOfSmallLetters = 4;
+
+// The larger of the two values, for each pixel of `mask` at `at`.
+void Stamp(QImage& plane, const QImage& mask, QPoint at)
+{
+    const QRect part = QRect(at, mask.size()) & plane.rect();
+    for (int y = part.top(); y <= part.bottom(); y++) {
+        const uchar* from = mask.constScanLine(y - at.y()) + part.left() - at.x();
+        uchar* to = plane.scanLine(y) + part.left();
+        std::transform(from, from + part.width(), to, to, [](uchar a, uchar b) { return std::max(a, b); });
+    }
+}
+
+void StampColor(QImage& picture, const QImage& mask, QPoint at, QRgb color)
+{
+    const QRect part = QRect(at, mask.size()) & picture.rect();
+    for (int y = part.top(); y <= part.bottom(); y++) {
+        const uchar* from = mask.constScanLine(y - at.y()) + part.left() - at.x();
+        QRgb* to = reinterpret_cast<QRgb*>(picture.scanLine(y)) + part.left();
+        std::transform(from, from + part.width(), to, to, [=](uchar cover, QRgb old) { return cover ? color : old; });
+    }
+}
+
+QImage EmptyImage(QSize size, QImage::Format format = QImage::Format_Alpha8)
+{
+    QImage image(size, format);
+    image.fill(0u);
+    return image;
+}
+
+std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, const TLetterPen& pen)
+{
+    path = QTransform(pen.Scale.width(), 0, 0, pen.Scale.height(), shift, 0).map(path);
+    path.setFillRule(Qt::WindingFill);
+    const double edge = pen.Border + pen.Diamond + 1;
+    const QRectF reach = path.boundingRect().adjusted(-edge, -edge, edge, edge);
+    const auto masks = std::make_shared<TGlyphMasks>();
+    if (path.isEmpty() || reach.width() > largestGlyph || reach.height() > largestGlyph)
+        return masks;
+
+    const QRect box = reach.toAlignedRect();
+    const auto paint = [&](QImage& mask, const QPen& stroke, const QBrush& fill) {
+        QPainter painter(&mask);
+        painter.setRenderHint(QPainter::Antialiasing, pen.IsSmooth);
+        painter.translate(-box.topLeft());
+        painter.setPen(stroke);
+        painter.setBrush(fill);
+        painter.drawPath(path);
+    };
+    masks->Offset = box.topLeft();
+    masks->Body = EmptyImage(box.size());
+    paint(masks->Body, Qt::NoPen, Qt::black);
+    masks->Border = masks->Body;
+    if (pen.Border > 0)
+        paint(masks->Border, QPen(Qt::black, 2 * pen.Border, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin), Qt::NoBrush);
+    for (int dy = -pen.Diamond; dy <= pen.Diamond && pen.Diamond > 0; dy++) {
+        for (int dx = std::abs(dy) - pen.Diamond; dx <= pen.Diamond - std::abs(dy); dx++)
+            Stamp(masks->Border, masks->Body, { dx, dy });
+    }
+    return masks;
+}
+
+// A font belongs to the thread that made it, so the masks are kept under its description.
+class TMaskCache {
+public:
+    static QString KeyOf(const QRawFont& font, const TLetterPen& pen)
+    {
+        return font.familyName() + u'/' + font.styleName()
+            + QString::asprintf("/%d/%d/%g/%g/%g/%g/%d/%d", font.weight(), int(font.style()), font.pixelSize(),
+                pen.Scale.width(), pen.Scale.height(), pen.Border, pen.Diamond, int(pen.IsSmooth));
+    }
+
+    template <class Make> std::shared_ptr<const TGlyphMasks> Get(const QString& font, quint32 glyph, Make make)
+    {
+        const TKey key { font, glyph };
+        std::unique_lock hold(lock);
+        if (const auto* known = masks.object(key))
+            return *known;
+        hold.unlock();
+        const TShared made = make();
+        hold.lock();
+        masks.insert(key, std::make_unique<TShared>(made).release(), 2 * made->Body.sizeInBytes() + 200);
+        return made;
+    }
+
+private:
+    using TKey = std::pair<QString, quint32>;
+    using TShared = std::shared_ptr<const TGlyphMasks>;
+
+    std::mutex lock;
+    QCache<TKey, TShared> masks { keptBytes };
+};
+
+// `row` holds the body's colours. Body and outline share a pixel, and both lie over the shadow.
+VECTORISED void MixRow(
+    QRgb* row, const uchar* body, const uchar* border, const uchar* shade, int width, QRgb outline, QRgb shadow)
+{
+    for (int x = 0; x < width; x++) {
+        const uint32_t around = std::max(border[x], body[x]) - body[x];
+        const QRgb letter = ScalePixel(row[x], body[x]) + ScalePixel(outline, around);
+        row[x] = letter + ScalePixel(ScalePixel(shadow, shade[x]), 255 - (letter >> 24));
+    }
+}
+
+} // namespace
+
+void TRasterizer::AddGlyphs(const QGlyphRun& glyphs, QPointF origin, QRgb color, const TLetterPen& pen)
+{
+    static TMaskCache cache;
+    const QRawFont font = glyphs.rawFont();
+    const QString key = TMaskCache::KeyOf(font, pen);
+    const int steps = font.pixelSize() < smallLetters && pen.IsSmooth ? stepsOfSmallLetters : 1;
+    const auto indexes = glyphs.glyphIndexes();
+    const auto positions = glyphs.positions();
+    for (qsizetype i = 0; i < indexes.size(); i++) {
+        const double x = std::round((origin.x() + positions[i].x() * pen.Scale.width()) * steps) / steps;
+        const double shift = x - std::floor(x);
+        const auto masks = cache.Get(key, indexes[i] * stepsOfSmallLetters + quint32(shift * stepsOfSmallLetters),
+            [&] { return ScanConvert(font.pathForGlyph(indexes[i]), shift, pen); });
+        Add(masks, { int(std::floor(x)), qRound(origin.y() + positions[i].y() * pen.Scale.height()) }, color, pen);
+    }
+}
+
+void TRasterizer::AddBar(const QRectF& bar, QPointF origin, QRgb color, const TLetterPen& pen)
+{
+    // In pieces that overlap a little: a mask has a largest size.
+    const double longest = largestGlyph / 2 / pen.Scale.width();
+    for (double left = bar.left(); left < bar.right(); left += longest - 2) {
+        QPainterPath path;
+        path.addRect(left, bar.top(), std::min(longest, bar.right() - left), bar.height());
+        Add(ScanConvert(path, 0, pen), origin.toPoint(), color, pen);
+    }
+}
+
+void TRasterizer::Add(std::shared_ptr<const TGlyphMasks> masks, QPoint origin, QRgb color, const TLetterPen& pen)
+{
+    if (masks->Body.isNull())
+        return;
+    const QRect box(origin + masks->Offset, masks->Body.size());
+    bounds |= box | box.translated(pen.Shadow.value_or(QPoint()));
+    stamps.push_back({ std::move(masks), box.topLeft(), qPremultiply(color), pen.Shadow });
+}
+
+TCaptionPiece TRasterizer::Draw(QRgb outline, QRgb shadow, const QRect& clip) const
+{
+    const QRect box = bounds & clip;
+    if (box.isEmpty())
+        return {};
+    QImage picture = EmptyImage(box.size(), QImage::Format_ARGB32_Premultiplied);
+    QImage body = EmptyImage(box.size()), border = EmptyImage(box.size()), shade = EmptyImage(box.size());
+    if (picture.isNull() || body.isNull() || border.isNull() || shade.isNull())
+        return {};
+    for (const TStamp& stamp : stamps) {
+        const QPoint at = stamp.At - box.topLeft();
+        StampColor(picture, stamp.Masks->Body, at, stamp.Color);
+        Stamp(body, stamp.Masks->Body, at);
+        Stamp(border, stamp.Masks->Border, at);
+        if (stamp.Shadow)
+            Stamp(shade, stamp.Masks->Border, at + *stamp.Shadow);
+    }
+    for (int y = 0; y < box.height(); y++) {
+        MixRow(reinterpret_cast<QRgb*>(picture.scanLine(y)), body.constScanLine(y), border.constScanLine(y),
+            shade.constScanLine(y), box.width(), qPremultiply(outline), qPremultiply(shadow));
+    }
+    return { picture, box.topLeft() };
+}

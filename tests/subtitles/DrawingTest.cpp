@@ -1,0 +1,172 @@
+#include "subtitles/draw/CaptionComposer.h"
+
+#include "subtitles/SmiAnalysis.h"
+
+#include <QPainter>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr QSize screen(1920, 1080);
+
+TCaptionLook Plain()
+{
+    TCaptionLook look;
+    look.Outline = look.Shadow = false;
+    return look;
+}
+
+TStyledText Sami(const QString& text)
+{
+    std::recursive_mutex lock;
+    TSmiAnalysis document(lock);
+    document.LoadFromText("<SAMI>\n<SYNC Start=0><P Class=KRCC>" + text, "a.smi");
+    const TCaptionLine& line = document.Classes.at(0).Lines.at(0);
+    return { line.Text, line.Styles };
+}
+
+QImage Drawn(const TStyledText& text, const TCaptionLook& look)
+{
+    const TComposedCaption caption = MakeCaptionBitmap(text, look, screen);
+    QImage picture(caption.Box, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(0u);
+    QPainter painter(&picture);
+    for (const TCaptionPiece& piece : caption.Pieces)
+        painter.drawImage(piece.At, piece.Image);
+    painter.end();
+    return picture;
+}
+
+QRect Where(const QImage& picture, QRgb color)
+{
+    QRect found;
+    for (int y = 0; y < picture.height(); y++) {
+        const auto* row = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
+        for (int x = 0; x < picture.width(); x++)
+            found |= row[x] == color ? QRect(x, y, 1, 1) : QRect();
+    }
+    return found;
+}
+
+constexpr QRgb white = 0xFFFFFFFF, red = 0xFFFF0000, black = 0xFF000000;
+
+} // namespace
+
+TEST(Drawing, LongLinesBreakBetweenWordsAndNeverInsideACluster)
+{
+    const QString words = QString("aaaa bbbb cccc ").repeated(4).trimmed();
+    const TCaptionLayout broken = LayoutCaptionLines({ words }, {}, screen);
+    ASSERT_GT(broken.Lines.size(), 1u);
+    QStringList lines;
+    for (const TCaptionCalRec& line : broken.Lines) {
+        lines << line.Text;
+        EXPECT_GT(line.At.x(), 0);
+        EXPECT_LT(line.At.x() + line.Width, screen.width());
+    }
+    EXPECT_EQ(lines.join(u' '), words);
+
+    for (const auto layOut : { LayoutCaptionLines, LayoutCaptionColumns }) {
+        const TCaptionLayout accents = layOut({ QString("e\u0301\u0323").repeated(100) }, {}, screen, 0);
+        ASSERT_GT(accents.Lines.size(), 1u);
+        for (const TCaptionCalRec& line : accents.Lines)
+            EXPECT_TRUE(line.Text.startsWith(u'e'));
+    }
+    EXPECT_EQ(LayoutCaptionLines({ "ab" }, {}, { 4, 4 }).Lines.size(), 2u); // what has no room still gets a line
+}
+
+TEST(Drawing, JoinedWordsStayWholeThroughColoursAndSpacing)
+{
+    for (const auto& [first, rest] : { std::pair<QString, QString>("مست", "شفيات"), { "नम", "स्ते" } }) {
+        TCaptionLook look = Plain();
+        const QImage whole = Drawn({ first + rest }, look);
+        look.ChWidth = 20;
+        const QImage colored = Drawn(Sami("<font color=red>" + first + "</font>" + rest), look);
+        EXPECT_TRUE(colored.convertToFormat(QImage::Format_Alpha8) == whole.convertToFormat(QImage::Format_Alpha8));
+        EXPECT_EQ(Where(colored, red).center().x() > Where(colored, white).center().x(), first.isRightToLeft());
+    }
+}
+
+TEST(Drawing, ADialogueIsOneBlockAtTheSideWhereItsWritingBegins)
+{
+    const auto latin = LayoutCaptionLines({ "- A long first line\rgoes on\r- No" }, {}, screen).Lines;
+    ASSERT_EQ(latin.size(), 3u);
+    EXPECT_EQ(latin[0].At.x(), latin[2].At.x());
+    EXPECT_GT(latin[1].At.x(), latin[0].At.x() + 20);
+    EXPECT_NEAR(latin[0].At.x() + latin[0].Width / 2, screen.width() / 2, 6);
+
+    const auto arabic = LayoutCaptionLines({ "- مرحبا بكم جميعا\r- لا" }, {}, screen).Lines;
+    ASSERT_EQ(arabic.size(), 2u);
+    EXPECT_EQ(arabic[0].At.x() + arabic[0].Width, arabic[1].At.x() + arabic[1].Width);
+}
+
+TEST(Drawing, RubyStandsAboveItsBaseAndTakesNoWidth)
+{
+    const TStyledText text = Sami("abc <ruby>漢字<rt><font color=red>かんじ</font></rt></ruby>");
+    EXPECT_EQ(LayoutCaptionLines(text, {}, screen).Lines.at(0).Width,
+        LayoutCaptionLines({ "abc 漢字" }, {}, screen).Lines.at(0).Width);
+    const QImage picture = Drawn(text, Plain());
+    const QRect base = Where(picture, white), reading = Where(picture, red);
+    EXPECT_LT(reading.bottom(), base.top());
+    EXPECT_GT(reading.left(), base.center().x() - 20);
+    EXPECT_LE(reading.right(), base.right() + 4);
+}
+
+TEST(Drawing, TheOutlineSurroundsTheBodyInBothModes)
+{
+    for (const bool useRasterizer : { true, false }) {
+        TCaptionLook look;
+        look.UseRasterizer = useRasterizer;
+        look.BoldOutline = true;
+        look.Shadow = false;
+        const QImage picture = Drawn({ "HI" }, look);
+        const QRect body = Where(picture, white);
+        ASSERT_FALSE(body.isEmpty());
+        EXPECT_TRUE(Where(picture, black).contains(body, true));
+
+        look.PrimColor = 0;
+        EXPECT_EQ(Drawn({ "HI" }, look).pixel(body.topLeft() + QPoint(3, 10)), 0u) << "black text is hollow";
+    }
+}
+
+TEST(Drawing, EveryChoiceOfLookChangesThePicture)
+{
+    const TStyledText text =
+        Sami("- one <font color=red>two</font><br>- three four five six seven eight nine ten eleven");
+    const std::vector<void (*)(TCaptionLook&)> changes {
+        [](auto& look) { look.FontName = "Noto Serif"; },
+        [](auto& look) { look.LineNum = 47; },
+        [](auto& look) { look.Bold = false; },
+        [](auto& look) { look.Italic = true; },
+        [](auto& look) { look.Underline = true; },
+        [](auto& look) { look.ScaleX = 80; },
+        [](auto& look) { look.ScaleY = 80; },
+        [](auto& look) { look.ChWidth = 3; },
+        [](auto& look) { look.ChHeight = 9; },
+        [](auto& look) { look.UseStyles = false; },
+        [](auto& look) { look.PrimTrans = 60; },
+        [](auto& look) { look.OutlineTrans = 60; },
+        [](auto& look) { look.ShadowColor = 0xFF; },
+        [](auto& look) { look.OutlineDepth = 4; },
+        [](auto& look) { look.ShadowDepth = 2; },
+        [](auto& look) { look.Bkgnd = true; },
+        [](auto& look) { look.Rotate = 1; },
+        [](auto& look) { look.Rotate = 2; },
+        [](auto& look) { look.Vertical = true; },
+        [](auto& look) { look.TagIgnore = true; },
+        [](auto& look) { look.BreakWord = false; },
+        [](auto& look) { look.AutoParaAlign = false; },
+        [](auto& look) { look.LRPixel = 50; },
+        [](auto& look) { look.UseRasterizer = false; },
+        [](auto& look) { look.UseRasterizer = false, look.Oversampling = 1; },
+        [](auto& look) { look.UseRasterizer = false, look.Oversampling = 3; },
+        [](auto& look) { look.UseRasterizer = false, look.AdvOutline = true; },
+    };
+    std::vector<QImage> seen { Drawn(text, {}) };
+    for (const auto change : changes) {
+        TCaptionLook look;
+        change(look);
+        const QImage picture = Drawn(text, look);
+        EXPECT_TRUE(std::ranges::find(seen, picture) == seen.end()) << "change " << seen.size();
+        seen.push_back(picture);
+    }
+}
