@@ -21,6 +21,10 @@ ParametersPtr ParametersOf(const MediaType& type);
 // Null: FFmpeg doesn't take the track.
 CodecPtr OpenDecoder(const AVCodecParameters& track, int threads = 1);
 
+// In dwInterlaceFlags. Each sample has its type, so a decoder can say it of each picture.
+constexpr uint32_t AMINTERLACE_IsInterlaced = 0x01;
+constexpr uint32_t AMINTERLACE_Field1First = 0x04;
+
 // The subtype of pictures in one of FFmpeg's own layouts, for those that have no published name.
 Guid SubtypeOfPixels(AVPixelFormat format);
 

@@ -90,6 +90,7 @@ void PictureDecoder::Disconnected(Pin& pin)
 {
     if (&pin == &Input())
         codec.reset();
+    lastNative = {}; // the next filter is offered the pictures as they are, too
 }
 
 MediaType PictureDecoder::TypeFor(const Guid& subtype, QSize size, QSize aspect, const Colour& colour) const
@@ -125,7 +126,12 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, const AVFrame& frame) con
         pixel = typePixel.num > 0 ? typePixel : AVRational { 1, 1 };
     AVRational aspect {};
     av_reduce(&aspect.num, &aspect.den, int64_t(frame.width) * pixel.num, int64_t(frame.height) * pixel.den, 1 << 16);
-    return TypeFor(subtype, { frame.width, frame.height }, { aspect.num, aspect.den }, ColoursOf(frame));
+    MediaType type = TypeFor(subtype, { frame.width, frame.height }, { aspect.num, aspect.den }, ColoursOf(frame));
+    if (frame.interlaced_frame) {
+        type.Edit<VideoInfoHeader2>()->dwInterlaceFlags =
+            AMINTERLACE_IsInterlaced | (frame.top_field_first ? AMINTERLACE_Field1First : 0);
+    }
+    return type;
 }
 
 std::vector<MediaType> PictureDecoder::OutputTypes() const

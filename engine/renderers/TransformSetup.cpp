@@ -1,0 +1,26 @@
+#include "engine/renderers/TransformSetup.h"
+
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
+#include "video/transform/TransformOptions.h"
+#include "video/transform/VideoFilterSettings.h"
+
+TVideoTransform* GetVideoTransform(const TPlayer& player)
+{
+    return player.Renderers ? dynamic_cast<TVideoTransform*>(player.Renderers->Transforms().Video.get()) : nullptr;
+}
+
+TTransformSetup::TTransformSetup(TPlayer& player, TTntRegistry& settings)
+{
+    const auto redraw = [&player](const TOptionRow&) {
+        if (TVideoTransform* transform = GetVideoTransform(player))
+            transform->RedrawFrame();
+    };
+    settings.Options().Get<TTransformOptions>().OnChange(this, redraw);
+    settings.Options().Get<TVideoFilterSettings>().OnChange(this, redraw);
+}
+
+std::shared_ptr<Filter> TTransformSetup::MakeVideoTransform(const TFilterContext& context)
+{
+    return std::make_shared<TVideoTransform>(context);
+}

@@ -1,0 +1,162 @@
+// What is drawn into the picture, also while it stands still.
+#include "filterbase/frames/PlanarImage.h"
+#include "tests/video/transform/Rig.h"
+
+namespace {
+
+QImage Filled(QSize size, QColor color)
+{
+    QImage picture(size, QImage::Format_RGB32);
+    picture.fill(color);
+    return picture;
+}
+
+// The luma of a picture is ten times its number; the fifth and later ones come after a gap.
+QString Counting()
+{
+    return Media("counting.mkv",
+        "-f lavfi -i color=s=320x240:r=25:d=0.8 -vf \"geq=lum='20+N*10':cb=128:cr=128,setpts='PTS+gte(N,4)*3'\" "
+        "-fps_mode passthrough -c:v ffv1");
+}
+int NumberOf(const Frame& frame) { return frame.plane[0][0] / 10 - 2; }
+
+TPictureControls Controls()
+{
+    TPictureControls controls;
+    controls.SetSize({ 640, 360 });
+    controls.SetPictures(
+        { Filled({ 240, 32 }, Qt::gray), Filled({ 240, 32 }, Qt::white), Filled({ 280, 480 }, Qt::blue),
+            Filled({ 8, 4 }, Qt::red), Filled({ 16, 16 }, Qt::red), Filled({ 16, 16 }, Qt::red) });
+    controls.Status = { 0, 100 * second, 100 };
+    return controls;
+}
+
+} // namespace
+
+TEST(Overlays, ATextFadesInStaysAndFadesOutInsideThePicture)
+{
+    TOverlays overlays([] {});
+    overlays.SetSize({ 400, 300 });
+    overlays.DrawOsdText({ 0, 295 }, "Text", Qt::yellow);
+    std::vector<int> opacities;
+    while (overlays.IsMoving() && opacities.size() < 99) {
+        const TCaptionPicture pieces = overlays.NextFrame(200).Above;
+        opacities.push_back(pieces.empty() ? 0 : pieces[0].Opacity);
+        EXPECT_TRUE(pieces.empty() || pieces[0].Rect().bottom() == 299);
+    }
+    ASSERT_EQ(opacities.size(), 39u);
+    EXPECT_EQ(std::ranges::count(opacities, 255), 21);
+    EXPECT_EQ(
+        std::vector({ opacities[8], opacities[30], opacities[37], opacities[38] }), std::vector({ 240, 225, 15, 0 }));
+}
+
+TEST(PictureControls, KnowWhatIsUnderTheMouse)
+{
+    TPictureControls controls = Controls();
+    for (const auto& [x, element] : { std::pair(5, 1), { 300, 0 }, { 530, 2 }, { 570, 3 }, { 630, 4 }, { 700, -1 } })
+        EXPECT_EQ(controls.HitTestTitleBar({ x, 10 }, false), element) << x;
+    EXPECT_EQ(controls.HitTestTitleBar({ 630, 10 }, true), 9);
+    for (const auto& [point, element] : { std::pair(QPoint(5, 325), 1), { { 190, 325 }, 5 }, { { 5, 350 }, 7 },
+             { { 190, 350 }, 11 }, { { 400, 340 }, 0 }, { { 620, 340 }, 6 }, { { 400, 300 }, -1 } })
+        EXPECT_EQ(controls.HitTestControlPanel(point), element) << point.x() << " " << point.y();
+    EXPECT_EQ(controls.PositionAt({ 400, 0 }), 50 * second);
+    EXPECT_EQ(controls.PositionAt({ 9999, 0 }), 100 * second);
+    EXPECT_EQ(controls.VolumeAt({ 620, 325 }), 100);
+    EXPECT_EQ(controls.VolumeAt({ 620, 359 }), 0);
+
+    controls.SetPictures({});
+    EXPECT_EQ(controls.HitTestTitleBar({ 5, 0 }, false), -1);
+    EXPECT_EQ(controls.HitTestControlPanel({ 5, 359 }), -1);
+}
+
+TEST(PictureControls, ThePanelFadesInAndOutAndThenRests)
+{
+    TPictureControls controls = Controls();
+    const auto fade = [&](QPoint mouse) {
+        controls.HitTestControlPanel(mouse);
+        std::vector<int> opacities;
+        for (int i = 0; i < 99 && controls.IsMoving(); i++) {
+            const TCaptionPicture pieces = controls.NextFrame(200);
+            opacities.push_back(pieces.empty() ? -1 : pieces[0].Opacity);
+        }
+        return opacities;
+    };
+    EXPECT_EQ(fade({ 400, 340 }), std::vector({ 50, 100, 150, 200 }));
+    EXPECT_EQ(fade({ 400, 100 }), std::vector({ 150, 100, 50, 0, -1 }));
+}
+
+TEST(StillRepaint, DrawsOnThePictureThatIsShownAndGivesItBackUntouched)
+{
+    SetTestTime(MachineTime());
+    Rig rig;
+    rig.Open(Counting());
+    (void)rig.Graph.Run();
+    ASSERT_TRUE(rig.Graph.Settle());
+    while (rig.Graph.Position() < 50 * millisecond)
+        SetTestTime(MachineTime() + millisecond);
+    EXPECT_TRUE(Rig::Until([&] { return NumberOf(rig.Shown()) == 1 && rig.Transform->Facts().Passed >= 4; }));
+    (void)rig.Graph.Pause();
+    EXPECT_TRUE(rig.Graph.Settle());
+    EndTestTime();
+
+    const QByteArray plain = rig.Bytes();
+    rig.Transform->Overlays().DrawOsdText({ 100, 100 }, "Paused", Qt::yellow);
+    ASSERT_TRUE(Rig::Until([&] { return rig.Bytes() != plain; }));
+    EXPECT_EQ(NumberOf(rig.Shown()), 1);
+    ASSERT_TRUE(Rig::Until([&] { return rig.Decoded(); }));
+    EXPECT_EQ(rig.Bytes(), plain);
+}
+
+TEST(StillRepaint, ASettingActsOnAPausedPicture)
+{
+    Rig rig;
+    rig.Open(Pattern());
+    rig.Filters.ChangeTBFilter.Use(true);
+    rig.Transform->RedrawFrame();
+    const QByteArray flipped = FirstPicture(Pattern(), "vflip");
+    EXPECT_TRUE(Rig::Until([&] { return rig.Bytes() == flipped; }));
+
+    rig.Filters.RotateImage.Use(2);
+    rig.Transform->RedrawFrame();
+    EXPECT_TRUE(Rig::Until([&] { return rig.Shown().size == QSize(240, 320); }));
+    EXPECT_EQ(rig.Renderer->VideoSize(), QSize(240, 320));
+}
+
+TEST(VideoTransform, AStepLeadsToTheNextPictureHoweverFarOffItIs)
+{
+    Rig rig;
+    rig.Open(Counting());
+    for (int number = 1; number < 7; number++) {
+        std::optional<Time> place;
+        ASSERT_TRUE(Rig::Until([&] { return (place = rig.Transform->PlaceAfterSteps(rig.Graph.Position(), 1)); }));
+        (void)rig.Graph.Seek(*place);
+        ASSERT_TRUE(rig.Graph.Settle() && Rig::Until([&] { return NumberOf(rig.Shown()) != number - 1; }));
+        EXPECT_EQ(NumberOf(rig.Shown()), number);
+    }
+}
+
+TEST(VideoTransform, WatchersSeeThePictureWithAndWithoutCaptions)
+{
+    struct Captions : ICaptionSource {
+        QImage White = Filled({ 16, 16 }, Qt::white);
+        TCaptionPicture CaptionsAt(Time position, const TCaptionArea&) override
+        {
+            return position >= 80 * millisecond ? TCaptionPicture { { White, {} } } : TCaptionPicture {};
+        }
+    };
+    std::atomic<int> luma[TVideoTransform::WatcherCount] = {};
+    Rig rig;
+    rig.Open(Counting());
+    rig.Transform->SetCaptionSource(std::make_shared<Captions>());
+    (void)rig.Graph.Seek(80 * millisecond);
+    ASSERT_TRUE(rig.Graph.Settle());
+    for (const auto who : { TVideoTransform::GrabPlain, TVideoTransform::GrabDrawn }) {
+        rig.Transform->Watch(who, [&, who](const TPlanarImage& picture, const SampleProperties& sample) {
+            if (sample.start == 0)
+                luma[who] = picture.PlaneY[0];
+        });
+    }
+    ASSERT_TRUE(Rig::Until([&] { return luma[TVideoTransform::GrabPlain] && luma[TVideoTransform::GrabDrawn]; }));
+    EXPECT_EQ(luma[TVideoTransform::GrabPlain], 40);
+    EXPECT_EQ(luma[TVideoTransform::GrabDrawn], 235);
+}

@@ -1,0 +1,24 @@
+// video/transform/OverlayText.h
+// Outlined texts for the picture, and how large they are written.
+#pragma once
+
+#include <QColor>
+#include <QFont>
+#include <QImage>
+
+struct TOutline {
+    QColor Color = Qt::black;
+    bool IsThick = false;
+    bool operator==(const TOutline&) const = default;
+};
+
+// Sizes are points on a screen of 96 dots to the inch, whatever the monitor is.
+QFont OverlayFont(const QString& family, int size, bool isBold);
+
+// The size at which `count` of the widest letters fill `width`.
+int FontSizeForCount(int width, int count, const QString& family, bool isBold);
+int ChooseOsdFontSize(int width, int count, const QString& family, bool isBold, bool smaller = false);
+
+// Wrapped to `width`, premultiplied. The letters begin `textInset` pixels from its corner.
+constexpr int textInset = 3;
+QImage OutlinedText(const QString& text, const QFont& font, QColor color, const TOutline& outline, int width = 1 << 14);

@@ -1,0 +1,127 @@
+#include "video/transform/Overlays.h"
+
+#include "core/texts/MessageTable.h"
+
+namespace {
+
+constexpr int fadeStep = 30;
+constexpr int framesFadingIn = 9, framesHeld = 21, framesFadingOut = 8;
+constexpr int framesOfText = framesFadingIn + framesHeld + framesFadingOut;
+constexpr int hoverMargin = 10;
+
+int OpacityAtAge(int age)
+{
+    const int sinceHeld = age - (framesFadingIn + framesHeld - 1);
+    return age < framesFadingIn ? age * fadeStep : 255 - std::max(sinceHeld, 0) * fadeStep;
+}
+
+} // namespace
+
+TOverlays::TOverlays(std::function<void()> changed)
+    : changed(std::move(changed))
+{
+}
+
+void TOverlays::Change(const std::function<void()>& change)
+{
+    {
+        std::lock_guard hold(lock);
+        change();
+    }
+    changed();
+}
+
+QSize TOverlays::Size() const
+{
+    std::lock_guard hold(lock);
+    return size;
+}
+
+void TOverlays::SetSize(QSize newSize)
+{
+    std::lock_guard hold(lock);
+    if (std::exchange(size, newSize) != newSize)
+        info.clear();
+    controls.SetSize(size);
+}
+
+void TOverlays::SetLook(const TOsdLook& newLook)
+{
+    std::lock_guard hold(lock);
+    look = newLook;
+}
+
+// Texts are written outside the lock, for which the film waits.
+void TOverlays::DrawOsdText(QPoint at, const QString& text, QColor color)
+{
+    std::unique_lock hold(lock);
+    const auto [width, how] = std::pair(size.width(), look);
+    hold.unlock();
+    if (text.isEmpty() || width <= 0)
+        return;
+    const int fontSize = width < 400 ? ChooseOsdFontSize(width, how.LettersAcross, how.FontName, true)
+                                     : std::max(FontSizeForCount(width, how.LettersAcross, how.FontName, true), 7);
+    const QFont font = OverlayFont(how.FontName, fontSize, true);
+    const QImage picture = OutlinedText(text, font, color, how.Outline, width - std::clamp(at.x(), 0, width / 2));
+    Change([&] { texts.push_back({ picture, at }); });
+}
+
+void TOverlays::ClearOsdTexts()
+{
+    Change([&] { texts.clear(); });
+}
+
+void TOverlays::SetHoverText(const QString& text, QColor color)
+{
+    std::unique_lock hold(lock);
+    if (std::exchange(hoverText, text) == text)
+        return;
+    const auto [width, how] = std::pair(size.width(), look);
+    hold.unlock();
+    QImage picture;
+    if (const QString family = Texts::DefaultMessageFontName; !text.isEmpty()) {
+        const int fontSize = ChooseOsdFontSize(width * 3 / 2, how.LettersAcross, family, true);
+        picture = OutlinedText(text, OverlayFont(family, fontSize, true), color, how.Outline);
+    }
+    Change([&] { hoverPicture = picture; });
+}
+
+void TOverlays::SetPanelImage(const QImage& picture, int opacity, std::optional<QRgb> transparent)
+{
+    const QImage shown = transparent ? KeyedPicture(picture, transparent) : picture;
+    Change([&] { panelImage = { shown, {}, opacity }; });
+}
+
+void TOverlays::SetInfoPicture(TCaptionPicture pieces)
+{
+    Change([&] { info = std::move(pieces); });
+}
+
+TOverlayScene TOverlays::NextFrame(int controlOpacity)
+{
+    std::lock_guard hold(lock);
+    TOverlayScene scene;
+    scene.Info = info;
+    if (!panelImage.Image.isNull()) {
+        const QSize rest = size - panelImage.Image.size();
+        scene.PanelImage = { { panelImage.Image, { rest.width() / 2, rest.height() / 2 }, panelImage.Opacity } };
+    }
+    std::erase_if(texts, [](const TText& text) { return text.Age >= framesOfText; });
+    for (auto text = texts.rbegin(); text != texts.rend(); ++text) {
+        const int y = std::min(text->At.y(), size.height() - text->Picture.height());
+        if (const int opacity = OpacityAtAge(text->Age++); opacity > 0)
+            scene.Above.push_back({ text->Picture, { text->At.x(), y }, opacity });
+    }
+    std::ranges::move(controls.NextFrame(controlOpacity), std::back_inserter(scene.Above));
+    if (!hoverPicture.isNull()) { // above the panel, whose buttons it explains
+        const int y = size.height() - hoverPicture.height() - hoverMargin - controls.CoveredBelow();
+        scene.Above.push_back({ hoverPicture, { hoverMargin, y } });
+    }
+    return scene;
+}
+
+bool TOverlays::IsMoving() const
+{
+    std::lock_guard hold(lock);
+    return !texts.empty() || controls.IsMoving();
+}

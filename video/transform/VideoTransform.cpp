@@ -1,0 +1,323 @@
+#include "video/transform/VideoTransform.h"
+
+#include "platform/filters/PictureRenderer.h"
+#include "platform/graph/FilterGraph.h"
+#include "video/transform/FrameMaker.h"
+#include "video/transform/StillTimer.h"
+#include "video/transform/TransformOptions.h"
+#include "video/transform/VideoFilterSettings.h"
+
+namespace {
+
+// Besides those that wait on the screen, the decoder's pictures are kept until theirs has left it. Buffers are only
+// made when they are needed.
+constexpr int inputBuffers = 32;
+
+class TVideoTransformInputPin : public TransformInput {
+public:
+    using TransformInput::TransformInput;
+    std::shared_ptr<Allocator> OwnAllocator() override { return std::make_shared<Allocator>(inputBuffers, 0); }
+};
+
+std::shared_ptr<IShownPicture> ScreenBehind(const OutputPin& output)
+{
+    InputPin* renderer = output.Peer();
+    return renderer ? Query<IShownPicture>(&renderer->filter) : nullptr;
+}
+
+} // namespace
+
+// A picture that has gone to the renderer, and what was made of it.
+struct TVideoTransform::TPassed {
+    SampleRef Input;
+    Time Position = 0; // in the media
+    std::weak_ptr<Sample> Output;
+    std::shared_ptr<IShownPicture> Renderer;
+
+    // Guarded by frameLock.
+    TPlan Plan;
+    TOverlayScene Scene;
+    bool IsOutdated = false; // although plan and scene are the same
+
+    std::atomic<bool> IsDelivered = false;
+};
+
+TVideoTransform::TVideoTransform(const TFilterContext& context, TTransformFlags flags)
+    : options(context.Options<TTransformOptions>())
+    , filters(context.Options<TVideoFilterSettings>())
+    , flags(flags)
+    , overlays(std::make_unique<TOverlays>([this] { RedrawFrame(); }))
+    , maker(std::make_unique<TFrameMaker>())
+    , repaintTimer(std::make_unique<TStillTimer>([this] { return RepaintStill(); }))
+{
+    UsePins(std::make_unique<TVideoTransformInputPin>(*this, "XForm In"),
+        std::make_unique<TransformOutput>(*this, "XForm Out"));
+}
+
+TVideoTransform::~TVideoTransform() = default;
+
+// ---- for the player -------------------------------------------------------------------------------
+
+TTransformFacts TVideoTransform::Facts() const
+{
+    const MediaType in = Input().Type(), out = Output().Type();
+    TTransformFacts facts;
+    facts.InputFormat = LayoutName(in);
+    facts.InputSize = filters.RotateImage ? PictureSizeOf(in).transposed() : PictureSizeOf(in);
+    facts.OutputFormat = LayoutName(out);
+    facts.OutputSize = PictureSizeOf(out);
+    if (const auto* bitmap = BitmapOf(out)) {
+        facts.OutputStride = bitmap->biWidth;
+        facts.OutputBits = bitmap->biBitCount;
+    }
+    std::unique_lock hold(lock);
+    facts.Video = video.isNull() ? QRect({}, facts.OutputSize) : video;
+    facts.Frames = frames;
+    facts.Passed = framesPassed;
+    const auto decoder = linkedDecoder.lock();
+    hold.unlock();
+    if (decoder)
+        facts.Decoder = decoder->DecoderFacts();
+    return facts;
+}
+
+TOverlays& TVideoTransform::Overlays() { return *overlays; }
+
+void TVideoTransform::SetCaptionSource(std::shared_ptr<ICaptionSource> source)
+{
+    std::unique_lock hold(lock);
+    captions.swap(source);
+    const bool isNew = captions != source;
+    hold.unlock();
+    if (isNew)
+        RedrawFrame();
+}
+
+void TVideoTransform::SetHasCaptions(bool has)
+{
+    if (hasCaptions.exchange(has) != has)
+        RedrawFrame();
+}
+
+void TVideoTransform::RedrawFrame()
+{
+    if (GetState() == State::Paused)
+        repaintTimer->Wake();
+}
+
+void TVideoTransform::Watch(TWatcher who, TWatch watch)
+{
+    {
+        std::scoped_lock hold(frameLock, lock);
+        for (const auto& picture : passed)
+            picture->IsOutdated |= watch && who >= GrabPlain;
+        maker->Watchers[who] = std::move(watch);
+    }
+    RedrawFrame();
+}
+
+std::optional<Time> TVideoTransform::PlaceAfterSteps(Time position, int steps) const
+{
+    constexpr Time intoIt = millisecond / 2; // so that no rounding leads to the one before
+    std::lock_guard hold(lock);
+    const auto next = std::ranges::find_if(passed, [&](const auto& picture) { return picture->Position > position; });
+    if (steps < 1 || next == passed.begin() || passed.end() - next < steps)
+        return {};
+    return next[steps - 1]->Position + intoIt;
+}
+
+// ---- types ----------------------------------------------------------------------------------------
+
+bool TVideoTransform::AcceptsInput(const MediaType& type) const
+{
+    return IsInputAllowed(type, options, flags.AcceptCommonInputFormats)
+        && (!forcesYV12 || type.subtype == MEDIASUBTYPE_YV12);
+}
+
+unsigned TVideoTransform::Revision() const { return (options.Revision() + filters.Revision()) * 2 + hasCaptions; }
+
+TFramePlan TVideoTransform::MakePlan(std::shared_ptr<const MediaType> input) const
+{
+    return { std::move(input), TTransformSettings(options, filters, flags, hasCaptions), OutputLayouts(options) };
+}
+
+std::vector<MediaType> TVideoTransform::OutputTypes() const { return MakePlan(Input().SharedType()).Offers(); }
+
+Result TVideoTransform::SetOutputType(const MediaType& type)
+{
+    overlays->SetSize(PictureSizeOf(type));
+    return S_OK;
+}
+
+Result TVideoTransform::Connected(Pin& pin)
+{
+    if (pin.IsOutput())
+        return S_OK;
+    if (const auto decoder = Query<IVideoDecoderObject>(&pin.ConnectedTo()->filter)) {
+        decoder->SetLinked(true);
+        std::lock_guard hold(lock);
+        linkedDecoder = decoder;
+    } else if (options.InputYV12 && options.ForceInputYV12) {
+        // A decoder that has it is asked for it, and refused everything else from now on.
+        const std::vector<MediaType> offered = pin.ConnectedTo()->Types();
+        const auto type = std::ranges::find(offered, MEDIASUBTYPE_YV12, &MediaType::subtype);
+        forcesYV12 = type != offered.end();
+        if (forcesYV12 && pin.Type().subtype != MEDIASUBTYPE_YV12)
+            Input().Pool()->Want(std::make_shared<MediaType>(*type));
+    }
+    return S_OK;
+}
+
+void TVideoTransform::Disconnected(Pin& pin)
+{
+    std::shared_ptr<IVideoDecoderObject> decoder;
+    {
+        std::scoped_lock hold(frameLock, lock);
+        plan.reset();
+        if (!pin.IsOutput()) {
+            decoder = std::exchange(linkedDecoder, {}).lock();
+            forcesYV12 = false;
+        }
+    }
+    if (decoder)
+        decoder->SetLinked(false);
+}
+
+TVideoTransform::TPlan TVideoTransform::PlanFor(const std::shared_ptr<const MediaType>& input)
+{
+    const unsigned revision = Revision();
+    std::lock_guard hold(frameLock);
+    if (plan && planRevision == revision && (plan->Input == input || *plan->Input == *input))
+        return plan;
+    auto made = std::make_shared<TFramePlan>(MakePlan(input));
+    if (const InputPin* renderer = Output().Peer())
+        made->ChooseAmongOffers(*renderer);
+    planRevision = revision;
+    return plan = made;
+}
+
+// ---- the stream -----------------------------------------------------------------------------------
+
+TOverlayScene TVideoTransform::NextScene(const TFramePlan& plan, Time position)
+{
+    TOverlayScene scene = overlays->NextFrame(plan.Settings.CtrlMenuAlpha);
+    std::unique_lock hold(lock);
+    const auto source = captions;
+    hold.unlock();
+    if (source)
+        scene.Captions = source->CaptionsAt(position, plan.CaptionArea());
+    return scene;
+}
+
+Result TVideoTransform::Receive(SampleRef sample)
+{
+    if (sample->preroll)
+        return S_OK;
+    if (!sample->type)
+        sample->type = Input().SharedType();
+    const auto picture = std::make_shared<TPassed>();
+    picture->Input = std::move(sample);
+    picture->Position = Input().SegmentStart() + Time(double(picture->Input->start.value_or(0)) * Input().Rate());
+    picture->Renderer = ScreenBehind(Output());
+    picture->Plan = PlanFor(picture->Input->type);
+    overlays->SetSize(picture->Plan->Geometry.Output);
+    picture->Scene = NextScene(*picture->Plan, picture->Position);
+
+    std::unique_lock hold(frameLock);
+    SampleRef output = maker->Make(picture->Input, picture->Plan, picture->Scene, false);
+    hold.unlock();
+    if (!output || (*output->type != *Output().SharedType() && Failed(Output().ChangeType(*output->type))))
+        return S_OK; // one picture less
+
+    picture->Output = output;
+    Remember(picture);
+    const Result result = Output().Deliver(std::move(output));
+    picture->IsDelivered = true;
+    RedrawFrame(); // if it is a paused film's first
+    return result;
+}
+
+void TVideoTransform::Remember(std::shared_ptr<TPassed> picture)
+{
+    // One buffer is always left to the decoder. Without a screen, only the next step needs them.
+    const bool isShown = picture->Renderer && picture->Renderer->ShownSample();
+    const auto most =
+        size_t(std::min(isShown || GetState() != State::Running ? inputBuffers : 2, Input().Pool()->Count() - 1));
+    (void)OnScreen();
+    std::lock_guard hold(lock);
+    video = picture->Plan->Geometry.Video;
+    frames++;
+    framesPassed++;
+    passed.push_back(std::move(picture));
+    while (passed.size() > most)
+        passed.pop_front();
+}
+
+// Forgets those before it. Where the screen shows a still, or nothing of this segment yet, it is the first.
+std::shared_ptr<TVideoTransform::TPassed> TVideoTransform::OnScreen()
+{
+    std::lock_guard hold(lock);
+    if (passed.empty() || !passed.front()->Renderer)
+        return nullptr;
+    if (const SampleRef shown = passed.front()->Renderer->ShownSample()) {
+        const auto found = std::ranges::find(passed, shown, [](const auto& picture) { return picture->Output.lock(); });
+        if (found != passed.end())
+            passed.erase(passed.begin(), found);
+    }
+    return passed.front();
+}
+
+void TVideoTransform::NewSegment(Time start, Time stop, double rate)
+{
+    TransformFilter::NewSegment(start, stop, rate);
+    const Time frameTime = FrameTimeOf(Input().Type());
+    std::lock_guard hold(lock);
+    frames = frameTime > 0 ? start / frameTime : 0;
+}
+
+void TVideoTransform::Reset()
+{
+    std::lock_guard hold(lock);
+    passed.clear();
+}
+
+// ---- while it is paused ---------------------------------------------------------------------------
+
+Result TVideoTransform::Pause()
+{
+    const bool ran = GetState() == State::Running;
+    const Result result = TransformFilter::Pause();
+    if (ran)
+        RedrawFrame();
+    return result;
+}
+
+// True: something fades, so it is to be called again.
+bool TVideoTransform::RepaintStill()
+{
+    const auto picture = GetState() == State::Paused ? OnScreen() : nullptr;
+    if (!picture || !picture->IsDelivered)
+        return false;
+    const auto isCurrent = [&] { return GetState() == State::Paused && !passed.empty() && passed.front() == picture; };
+    const TPlan now = PlanFor(picture->Input->type);
+    TOverlayScene scene = NextScene(*now, picture->Position);
+
+    std::lock_guard holdFrames(frameLock);
+    const TGeometry& before = picture->Plan->Geometry;
+    if (now->Geometry.Output != before.Output || now->Geometry.Aspect != before.Aspect) {
+        // Only the stream can tell the renderer of another size.
+        if (std::lock_guard hold(lock); isCurrent()) {
+            picture->IsDelivered = false;
+            Graph()->Later([](FilterGraph& graph) { (void)graph.Seek(graph.Position()); });
+        }
+        return false;
+    }
+    if (std::exchange(picture->IsOutdated, false) || now != picture->Plan || scene != picture->Scene) {
+        const SampleRef still = maker->Make(picture->Input, now, scene, true);
+        picture->Plan = now;
+        picture->Scene = std::move(scene);
+        if (std::lock_guard hold(lock); still && isCurrent())
+            picture->Renderer->ShowStill(still);
+    }
+    return overlays->IsMoving();
+}

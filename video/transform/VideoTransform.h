@@ -1,0 +1,127 @@
+// video/transform/VideoTransform.h
+// The player's own filter between a film's decoder and its renderer. It turns, crops, resizes and recolours the picture
+// and draws into it. A picture to which nothing is to be done goes on as it came, with the decoder's own planes.
+//
+// The public operations are for any thread. While the film is paused, what they change is drawn into the picture that
+// is on the screen.
+#pragma once
+
+#include "filterbase/FilterContext.h"
+#include "filterbase/graph/DecoderLink.h"
+#include "platform/graph/TransformFilter.h"
+#include "subtitles/draw/CaptionPicture.h"
+
+#include <deque>
+#include <functional>
+
+class TFrameMaker;
+class TOverlays;
+class TStillTimer;
+struct TFramePlan;
+struct TOverlayScene;
+struct TTransformOptions;
+struct TVideoFilterSettings;
+struct TPlanarImage;
+
+inline constexpr Guid CLSID_VideoTransform = "{011192EE-BA95-49F1-BCBE-6D01AF2FA223}"_guid;
+
+// Frame steps without guessing: pictures needn't follow each other evenly.
+class IVideoFrameStep {
+public:
+    virtual ~IVideoFrameStep() = default;
+
+    // Where to seek to for the picture so many behind the one at `position`. Nothing: it hasn't come by yet.
+    virtual std::optional<Time> PlaceAfterSteps(Time position, int frames) const = 0;
+};
+
+// For pictures that the player makes itself.
+struct TTransformFlags {
+    bool AcceptCommonInputFormats = false; // whatever a person has switched off
+    bool NeverResizes = false;
+    bool NoBottomSpace = false;
+    bool NoSpaces = false;
+};
+
+struct TTransformFacts {
+    QString InputFormat; // "YV12"
+    QSize InputSize;     // as it is turned
+    QString OutputFormat;
+    QSize OutputSize;
+    int OutputStride = 0;                 // pixels
+    int OutputBits = 0;                   // of a pixel
+    QRect Video;                          // the film inside the output; it may reach over the edges
+    int64_t Frames = 0;                   // delivered, counted from the start of the film
+    int64_t Passed = 0;                   // delivered, whatever seeks there were
+    std::optional<TDecoderFacts> Decoder; // of a linked one
+};
+
+class TVideoTransform : public TransformFilter, public IVideoFrameStep {
+public:
+    explicit TVideoTransform(const TFilterContext& context, TTransformFlags flags = {});
+    ~TVideoTransform() override;
+    Guid ClassId() const override { return CLSID_VideoTransform; }
+
+    TTransformFacts Facts() const;
+
+    // Texts, the information, the panel image and the controls: video/transform/Overlays.h.
+    TOverlays& Overlays();
+
+    void SetCaptionSource(std::shared_ptr<ICaptionSource> source); // null: none
+    void SetHasCaptions(bool has);                                 // margins may depend on it
+    void RedrawFrame(); // after a setting or the captions have changed; a running film needs none
+
+    // Are shown each picture, on the streaming thread and under the transform's lock. An empty one is taken away.
+    // The grabbing ones also see a paused film's picture, at once and whenever it is drawn again.
+    enum TWatcher { CapturePlain, CaptureDrawn, GrabPlain, GrabDrawn, GrabDrawnForWindow, WatcherCount };
+    using TWatch = std::function<void(const TPlanarImage& picture, const SampleProperties& sample)>;
+    void Watch(TWatcher who, TWatch watch);
+
+    std::optional<Time> PlaceAfterSteps(Time position, int frames) const override;
+
+    Result Pause() override;
+
+protected:
+    bool AcceptsInput(const MediaType& type) const override;
+    std::vector<MediaType> OutputTypes() const override;
+    Result SetOutputType(const MediaType& type) override;
+    Result Connected(Pin& pin) override;
+    void Disconnected(Pin& pin) override;
+    Result Receive(SampleRef sample) override;
+    void NewSegment(Time start, Time stop, double rate) override;
+    void Reset() override;
+
+private:
+    struct TPassed;
+    using TPlan = std::shared_ptr<const TFramePlan>;
+
+    unsigned Revision() const;
+    TFramePlan MakePlan(std::shared_ptr<const MediaType> input) const;
+    TPlan PlanFor(const std::shared_ptr<const MediaType>& input);
+    TOverlayScene NextScene(const TFramePlan& plan, Time position);
+    void Remember(std::shared_ptr<TPassed> picture);
+    std::shared_ptr<TPassed> OnScreen();
+    bool RepaintStill();
+
+    const TTransformOptions& options;
+    const TVideoFilterSettings& filters;
+    const TTransformFlags flags;
+    const std::unique_ptr<TOverlays> overlays;
+    std::atomic<bool> hasCaptions = false;
+    std::atomic<bool> forcesYV12 = false;
+
+    // Held while a picture is made, never while one is delivered.
+    std::mutex frameLock;
+    const std::unique_ptr<TFrameMaker> maker;
+    TPlan plan;
+    unsigned planRevision = 0;
+
+    // Held for moments, so that the interface never waits for a picture; inside the other.
+    mutable std::mutex lock;
+    std::deque<std::shared_ptr<TPassed>> passed; // the one on the screen, and those that wait behind it
+    std::shared_ptr<ICaptionSource> captions;
+    std::weak_ptr<IVideoDecoderObject> linkedDecoder;
+    QRect video;
+    int64_t frames = 0, framesPassed = 0;
+
+    const std::unique_ptr<TStillTimer> repaintTimer; // the last, so that its thread ends first
+};
