@@ -2,6 +2,7 @@
 
 #include "audio/AudioOptions.h"
 #include "audio/VisualOptions.h"
+#include "audio/output/FadingOptions.h"
 #include "capture/CaptureOptions.h"
 #include "codecs/DecoderOptions.h"
 #include "commands/CommandOptions.h"
@@ -28,6 +29,7 @@ void ListAllOptions(TTntRegistry& settings)
 {
     TOptionGroups& groups = settings.Options();
     groups.Get<TAudioOptions>();
+    groups.Get<TFadingOptions>();
     groups.Get<TVisualOptions>();
     groups.Get<TDecoderOptions>();
     groups.Get<TCaptionOptions>();

@@ -40,7 +40,6 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     const auto asker = std::exchange(answer, {});
     const std::shared_ptr<FilterGraph> graph = std::move(done.Graph);
 
-    ChooseStreams(*graph, StreamWishes());
     player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
     ReadStreamFacts(*graph, player.Now); // the picture as the chosen renderer gets it
     isSoundOnly = !player.Now.IsFilm;
@@ -48,6 +47,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
         player.Renderers->PictureScreen->Clear(); // of the film before
     player.Now.IsOpening = false;
     playback.Take(graph, std::move(done.Transport), done.Request.RangeStart, done.Request.RangeEnd);
+    ChooseStreams(playback, StreamWishes());
 
     player.Subtitles->SubtitlesActive = true;
     ShowTitles(done);

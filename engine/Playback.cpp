@@ -13,42 +13,6 @@
 
 #include <cmath>
 
-namespace {
-
-constexpr int normalRate = 1000;
-constexpr int silence = -10000; // hundredths of a decibel
-
-int DecibelsOf(int level)
-{
-    return level <= 0 ? silence : level >= 99 ? 0 : int(std::lround(3000 * std::log10(level / 100.0)));
-}
-
-int BalanceInDecibels(int balance)
-{
-    constexpr double least = 1e-10;
-    const auto side = [](double share) { return 10 * std::log10(least + (1 - least) * share); };
-    return int(std::lround((side(balance / 100.0) - side(1 - balance / 100.0)) * 100));
-}
-
-// Where a renderer's sound comes from: two that play the same stream have it in common.
-const OutputPin* StreamOf(Filter& renderer)
-{
-    const OutputPin* stream = nullptr;
-    for (Filter* filter = &renderer; filter;) {
-        const auto inputs = InputsOf(*filter);
-        if (inputs.size() != 1 || !inputs.front()->IsConnected())
-            break;
-        const OutputPin* above = inputs.front()->Peer();
-        if (above->Type().major != renderer.Pins().front()->Type().major)
-            break;
-        stream = above;
-        filter = &above->filter;
-    }
-    return stream;
-}
-
-} // namespace
-
 TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     : Options(settings.Options().Get<TPlaybackOptions>())
     , player(player)
@@ -59,6 +23,7 @@ TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     Options.AudioPitch.Hold(); // the rate belongs to this run, whichever profile is chosen
     player.Now.Rate = Options.AudioPitch;
     TakeOptions();
+    FollowSoundOptions();
     endTimer.setSingleShot(true);
     endTimer.setTimerType(Qt::PreciseTimer);
     QObject::connect(&endTimer, &QTimer::timeout, [this] { CheckSkippedEnd(); });
@@ -109,6 +74,8 @@ void TPlayback::Take(std::shared_ptr<FilterGraph> opened, std::unique_ptr<ITrans
     SetRange(start, end);
     RepeatCount = Options.NorRepeatCnt;
     RepeatPasses = 0;
+    heardBranch = 0;
+    graphRate = graph->Rate();
     ApplySound();
     ApplyRate();
 }
@@ -231,88 +198,4 @@ void TPlayback::ExecutePlayControl(TPlayControl control)
         list.PlayNextForward(true, false);
         break;
     }
-}
-
-// ---- sound ----------------------------------------------------------------------------------------
-
-void TPlayback::SetVolume(int level)
-{
-    Options.VolumeLevel.Set(level);
-    ApplySound();
-    player.Listeners.Tell(&TPlayerListener::StatesChanged);
-}
-
-void TPlayback::SetAudioBalance(int balance)
-{
-    Options.AudioBalance.Set(balance);
-    ApplySound();
-    player.Listeners.Tell(&TPlayerListener::StatesChanged);
-}
-
-void TPlayback::RemoveChannels(bool left, bool right)
-{
-    Options.AudioRmLeft.Set(left);
-    Options.AudioRmRight.Set(right);
-    Options.AudioMergeRL.Set(false);
-    ApplySound();
-}
-
-void TPlayback::ToggleMute()
-{
-    const int level = Options.VolumeLevel;
-    if (level > 0)
-        Options.OldVolumeLevel.Set(level);
-    SetVolume(level > 0 ? 0 : int(Options.OldVolumeLevel));
-    host.ShowMessage(level > 0 ? Texts::SoundMuteOnMsg : Texts::SoundMuteOffMsg);
-}
-
-// One stream is heard, on every device that plays it; others are silent.
-void TPlayback::ApplySound()
-{
-    if (!graph)
-        return;
-    int volume = DecibelsOf(Options.VolumeLevel);
-    int balance = BalanceInDecibels(Options.AudioBalance);
-    if (Options.AudioRmLeft) { // the right one stays as loud as it was
-        volume += std::min(balance, 0);
-        balance = -silence;
-    }
-    if (Options.AudioRmRight) {
-        volume = Options.AudioRmLeft ? silence : volume - std::max(balance, 0);
-        balance = silence;
-    }
-
-    const OutputPin* heard = nullptr;
-    for (const auto& filter : graph->Filters()) {
-        const auto renderer = Query<IBasicAudio>(filter);
-        const OutputPin* stream = renderer ? StreamOf(*filter) : nullptr;
-        if (!stream)
-            continue;
-        if (!heard)
-            heard = stream;
-        (void)renderer->SetVolume(stream == heard ? volume : silence);
-        (void)renderer->SetBalance(stream == heard ? balance : 0);
-    }
-}
-
-// ---- rate -----------------------------------------------------------------------------------------
-
-void TPlayback::ChangePlaybackRate(int change)
-{
-    constexpr int nearNormal = 50;
-    int rate = change == 0 ? normalRate : Options.AudioPitch + change;
-    if (std::abs(rate - normalRate) < nearNormal)
-        rate = normalRate;
-    Options.AudioPitch.Set(rate);
-    Options.AudioPitch.Hold();
-    ApplyRate();
-    host.ShowMessage(Texts::ZogSuttleMsg.With(Options.AudioPitch / 10));
-}
-
-void TPlayback::ApplyRate()
-{
-    player.Now.Rate = Options.AudioPitch;
-    const double rate = double(player.Now.Rate) / normalRate;
-    if (graph && graph->Rate() != rate)
-        (void)graph->SetRate(rate);
 }

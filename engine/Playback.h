@@ -8,12 +8,14 @@
 #include "engine/Transport.h"
 
 #include <QElapsedTimer>
+#include <QObject>
 #include <QTimer>
 
 #include <memory>
 
 class IEngineHost;
 class TTntRegistry;
+struct TSoundTrack;
 
 class TPlayback {
 public:
@@ -57,6 +59,9 @@ public:
     void SetAudioBalance(int balance);
     void RemoveChannels(bool left, bool right);
     void ToggleMute();
+    std::vector<TSoundTrack> SoundTracks() const;
+    void PlaySoundTrack(int index);
+    int RememberedSoundTrack = -1; // the last that a person chose; later items begin with theirs of that number
 
     // What comes after an item, and after the last one; sound and films have modes of their own.
     enum TDirPlayMode { PlayDown, PlayUp, PlayRandom, RepeatItem, ExitAfterItem, PowerOffAfterItem };
@@ -106,6 +111,9 @@ private:
     bool IsAmongKeyFrames(Time position) const;
     Time BesideKeyFrame(size_t index) const;
     bool IsSound() const;
+    void FollowSoundOptions();
+
+    static constexpr int normalRate = 1000;
 
     TPlayer& player;
     IEngineHost& host;
@@ -119,11 +127,14 @@ private:
 
     bool hasEnded = false;
     QTimer endTimer; // for an end that falls between two heartbeats
+    size_t heardBranch = 0;
+    double graphRate = 1; // that it was last told
 
     int starvedBeats = 0; // since a server keeps it waiting
 
     int acceleratedStep = 0;
     QElapsedTimer sinceStep;
     unsigned loadedEqualizer = 0; // its revision, as it was read
+    QObject soundListener;
     std::shared_ptr<int> alive = std::make_shared<int>();
 };

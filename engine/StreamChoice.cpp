@@ -1,6 +1,8 @@
 #include "engine/StreamChoice.h"
 
-#include "platform/graph/FilterGraph.h"
+#include "engine/Playback.h"
+#include "engine/SoundTracks.h"
+#include "filterbase/graph/GraphTools.h"
 
 namespace {
 
@@ -16,6 +18,11 @@ QString WithoutKind(QString name)
             name.remove(0, kind.size());
     }
     return name;
+}
+
+TTrack TrackOf(int index, const QString& name, const QString& language)
+{
+    return { index, { WithoutKind(name.toUpper()), language.toUpper() } };
 }
 
 // The better wish decides; among equals a name that is just that goes before one that only holds it. -1: none.
@@ -40,36 +47,32 @@ QStringList Upper(QStringList names)
     return names;
 }
 
-void Enable(IAMStreamSelect& streams, int track)
+void ChooseSubtitles(IAMStreamSelect& streams, const QStringList& wishes)
 {
+    constexpr int subtitleGroup = 2;
+    std::vector<TTrack> tracks;
     IAMStreamSelect::Stream stream;
-    if (Succeeded(streams.Info(track, stream)) && !stream.isEnabled)
+    for (int i = 0; i < streams.Count(); i++) {
+        if (streams.Info(i, stream) == S_OK && stream.group == subtitleGroup)
+            tracks.push_back(TrackOf(i, stream.name, stream.language));
+    }
+    const int track = BestTrack(tracks, wishes);
+    if (track >= 0 && streams.Info(track, stream) == S_OK && !stream.isEnabled)
         (void)streams.Enable(track);
 }
 
 } // namespace
 
-void ChooseStreams(const FilterGraph& graph, const TStreamWishes& wishes)
+void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
 {
-    std::shared_ptr<IAMStreamSelect> streams;
-    for (const auto& filter : graph.Filters()) {
-        if ((streams = Query<IAMStreamSelect>(filter)))
-            break;
-    }
-    if (!streams || streams->Count() < 2)
-        return;
-    constexpr int sound = 1, subtitles = 2;
-    std::vector<TTrack> tracks[3];
-    for (int i = 0; i < streams->Count(); i++) {
-        IAMStreamSelect::Stream stream;
-        if (Succeeded(streams->Info(i, stream)) && stream.group >= 0 && stream.group <= subtitles)
-            tracks[stream.group].push_back({ i, { WithoutKind(stream.name.toUpper()), stream.language.toUpper() } });
-    }
-    if (const int track = BestTrack(tracks[subtitles], Upper(wishes.SubtitleLangs)); track >= 0)
-        Enable(*streams, track);
-    int track = BestTrack(tracks[sound], Upper(wishes.AudioLangs));
-    if (track < 0 && wishes.AudioIndex >= 0 && size_t(wishes.AudioIndex) < tracks[sound].size())
-        track = tracks[sound][size_t(wishes.AudioIndex)].Index;
-    if (track >= 0)
-        Enable(*streams, track);
+    for (const auto& streams : ListFiltersByInterface<IAMStreamSelect>(*playback.Graph()))
+        ChooseSubtitles(*streams, Upper(wishes.SubtitleLangs));
+
+    std::vector<TTrack> tracks;
+    for (const TSoundTrack& track : playback.SoundTracks())
+        tracks.push_back(TrackOf(int(tracks.size()), track.Name, track.Language));
+    const int best = BestTrack(tracks, Upper(wishes.AudioLangs));
+    playback.PlaySoundTrack(best >= 0 ? best
+            : wishes.AudioIndex >= 0  ? wishes.AudioIndex
+                                      : playback.RememberedSoundTrack);
 }

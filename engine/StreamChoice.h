@@ -4,11 +4,11 @@
 
 #include <QStringList>
 
-class FilterGraph;
+class TPlayback;
 
 struct TStreamWishes {
     QStringList AudioLangs, SubtitleLangs; // best first, in any case
-    int AudioIndex = -1; // when no language fits: 0 is the first sound track; -1: the file's own choice
+    int AudioIndex = -1; // when no language fits: 0 is the first sound track; -1: the remembered one, or the file's
 };
 
-void ChooseStreams(const FilterGraph& graph, const TStreamWishes& wishes);
+void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes);

@@ -23,7 +23,8 @@ struct TRendererOptions : TOptionGroup {
     TOption<bool> UseVideoNotUseCap { *this, "UseVideoNotUseCap", false }; // unless there are subtitles
 
     TOption<int> AudioOutDevice { *this, "AudioOutDevice_1", 0 };
-    TOption<int> AltAudioOutDevice { *this, "AltAudioOutDevice", 0 }; // plays along; 0: none
+    TOption<int> AltAudioOutDevice { *this, "AltAudioOutDevice", 0 };         // plays along; 0: none
+    TOption<bool> AudioUseSRAudioOnly { *this, "AudioUseSRAudioOnly", true }; // films don't cross-fade
     enum TAudioTransform {
         Copying,
         InPlace,

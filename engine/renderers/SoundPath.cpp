@@ -1,7 +1,11 @@
 #include "engine/renderers/SoundPath.h"
 
+#include "audio/switchers/SoundSwitcher.h"
 #include "engine/Player.h"
+#include "engine/builder/GraphOptions.h"
 #include "engine/renderers/RendererSetup.h"
+#include "filterbase/BuiltInFilters.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/filters/Tee.h"
 
@@ -22,6 +26,37 @@ std::optional<QString> DeviceId(int number)
 {
     const auto devices = number > 0 ? SoundDevices() : std::vector<SoundDevice>();
     return size_t(number) < devices.size() ? std::optional(devices[size_t(number)].id) : std::nullopt;
+}
+
+void RemoveNeedlessSwitchers(FilterGraph& graph)
+{
+    for (const auto& switcher : ListFiltersByInterface<TSoundSwitcher>(graph)) {
+        const auto streams = switcher->Streams();
+        InputPin* to = switcher->Output().Peer();
+        if (streams.size() != 1 || !to)
+            continue;
+        OutputPin* from = streams.front()->Peer();
+        (void)graph.Remove(switcher);
+        (void)graph.ConnectDirect(*from, *to);
+    }
+}
+
+void RemoveCrossFading(FilterGraph& graph)
+{
+    while (const auto fading = FindFilterByClassID(graph, CLSID_CrossfadingRenderer)) {
+        OutputPin* from = Above(*fading);
+        if (Failed(graph.Remove(fading)) || !from)
+            return;
+        const auto plain = std::make_shared<SoundRenderer>();
+        (void)graph.Add(plain, "Default Sound Device");
+        Connect(graph, *from, *plain);
+    }
+}
+
+bool IsDecoder(Filter& filter)
+{
+    return !Query<IRenderer>(&filter) && !Query<TSoundSwitcher>(&filter) && filter.ClassId() != CLSID_InfTee
+        && !filter.Name().startsWith(audioTransform);
 }
 
 // The same sound on another device too.
@@ -53,8 +88,10 @@ TSoundPath TSoundPath::Choose(const TPlayer& player, TMakeTransform make)
 {
     const TRendererOptions& options = player.Renderers->Options;
     const bool transforms = !options.FastestMode && options.AudioTransType < TRendererOptions::None;
-    return { options.AudioOutDevice, options.AltAudioOutDevice, transforms ? std::move(make) : nullptr,
-        options.AudioTransType == TRendererOptions::InPlace };
+    const TGraphOptions& building = player.Options<TGraphOptions>();
+    const int device = player.Now.IsDisc && building.DVDAudioDevice ? building.DVDAudioDevice : options.AudioOutDevice;
+    return { device, options.AltAudioOutDevice, transforms ? std::move(make) : nullptr,
+        options.AudioTransType == TRendererOptions::InPlace, !(options.AudioUseSRAudioOnly && player.Now.IsFilm) };
 }
 
 std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& graph, const TFilterContext& context) const
@@ -62,6 +99,9 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
     std::vector<std::shared_ptr<Filter>> transforms;
     if (const auto second = graph.FindByName(secondDevice))
         (void)graph.Remove(second);
+    RemoveNeedlessSwitchers(graph);
+    if (!MayCrossFade)
+        RemoveCrossFading(graph);
     const auto renderers = SoundRenderers(graph);
     for (size_t i = 0; i < renderers.size(); i++) {
         Filter& renderer = *renderers[i];
@@ -82,4 +122,25 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
     if (const auto second = DeviceId(SecondDevice); second && !renderers.empty())
         AddSecondDevice(graph, renderers.back(), *second);
     return transforms;
+}
+
+bool TSoundPath::ReplaceSource(FilterGraph& graph, OutputPin& old, OutputPin& fresh)
+{
+    InputPin* to = old.Peer();
+    while (IsDecoder(to->filter)) {
+        const OutputPin* decoded = FindConnectedPin<OutputPin>(to->filter);
+        if (!decoded)
+            return false;
+        to = decoded->Peer();
+    }
+    for (InputPin* next = old.Peer(); next != to;) {
+        const auto decoder = next->filter.shared_from_this();
+        next = FindConnectedPin<OutputPin>(*decoder)->Peer();
+        (void)graph.Remove(decoder);
+    }
+    (void)graph.Disconnect(old);
+    if (Succeeded(graph.Connect(fresh, *to)))
+        return true;
+    (void)graph.Connect(old, *to);
+    return false;
 }

@@ -13,7 +13,12 @@ struct TSoundPath {
     // On a stopped graph, as often as wanted; it may wait for the sound server. Answers with the transforms.
     std::vector<std::shared_ptr<Filter>> SetupAudioPath(FilterGraph& graph, const TFilterContext& context) const;
 
+    // On a stopped graph: what `old` fed gets its sound from `fresh`, through other decoders. False: it stays as it
+    // was.
+    static bool ReplaceSource(FilterGraph& graph, OutputPin& old, OutputPin& fresh);
+
     int Device = 0, SecondDevice = 0; // in the list of devices; 0: the machine's choice, and none
     TMakeTransform MakeTransform;     // unset: none
     bool IsInPlace = false;           // the transform
+    bool MayCrossFade = false;        // else a plain renderer takes the place of the cross-fading one
 };

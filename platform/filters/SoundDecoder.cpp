@@ -148,6 +148,18 @@ Result SoundDecoder::Decode(const AVPacket* packet)
     return S_OK;
 }
 
+// Where the times stand or fall back the samples are counted, until the times have caught up with them.
+Time SoundDecoder::StartOf(const AVFrame& frame)
+{
+    constexpr Time rounding = 2 * millisecond;
+    if (frame.best_effort_timestamp == AV_NOPTS_VALUE)
+        return nextStart;
+    const Time stamp = times.OnSegment(frame.best_effort_timestamp);
+    isCounting = (lastStamp && stamp <= *lastStamp) || (isCounting && stamp < nextStart - rounding);
+    lastStamp = stamp;
+    return isCounting ? nextStart : stamp;
+}
+
 Result SoundDecoder::Deliver(const AVFrame& frame)
 {
     if (frame.sample_rate <= 0 || frame.ch_layout.nb_channels <= 0 || frame.nb_samples <= 0)
@@ -161,8 +173,7 @@ Result SoundDecoder::Deliver(const AVFrame& frame)
     }
 
     // On the media's time line, so that the speed changes nothing about the samples.
-    const int64_t stamp = frame.best_effort_timestamp;
-    Time start = stamp == AV_NOPTS_VALUE ? nextStart : times.OnSegment(stamp);
+    Time start = StartOf(frame);
     const Time length = av_rescale(frame.nb_samples, second, frame.sample_rate);
     nextStart = start + length;
 
@@ -198,4 +209,6 @@ void SoundDecoder::Reset()
     if (codec)
         avcodec_flush_buffers(codec.get());
     nextStart = 0;
+    lastStamp.reset();
+    isCounting = false;
 }

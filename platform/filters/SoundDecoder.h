@@ -24,9 +24,12 @@ protected:
 private:
     Result Decode(const AVPacket* packet); // null: what is left
     Result Deliver(const AVFrame& frame);
+    Time StartOf(const AVFrame& frame);
 
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
     PacketTimes times;
     Time nextStart = 0; // where the samples without a time go on
+    std::optional<Time> lastStamp;
+    bool isCounting = false; // since the times stood or fell back
 };

@@ -12,6 +12,9 @@ constexpr int shortFade = 20; // ms: no click when it begins or breaks off
 // With so much in hand the graph may start.
 constexpr Time enoughAhead = 120 * millisecond;
 
+// No more is taken than this, so that what a filter above is told to change is soon heard.
+constexpr Time mostAhead = 350 * millisecond;
+
 // Times of samples are rounded, so single ones may be off. A mean this far off, or one sample very far, is real.
 constexpr double driftLimit = 8 * millisecond;
 constexpr Time jumpLimit = 80 * millisecond;
@@ -105,7 +108,7 @@ Result SoundRenderer::Pause()
     const Result result = RendererFilter::Pause();
     std::lock_guard hold(soundLock);
     if (sound && std::exchange(isHeard, false))
-        sound->Hold(shortFade);
+        sound->Hold(FadeFor(Turn::Pause));
     return result;
 }
 
@@ -122,7 +125,7 @@ void SoundRenderer::StartHearing()
     if (!sound || isHeard || GetState() != State::Running)
         return;
     const Time notHeardYet = sound->End() - MachineTime();
-    sound->Start(MachineTimeOf(writtenTo - notHeardYet), shortFade);
+    sound->Start(MachineTimeOf(writtenTo - notHeardYet), FadeFor(Turn::Start));
     isHeard = true;
 }
 
@@ -140,25 +143,35 @@ Result SoundRenderer::SetInputType(const MediaType& type)
         return VFW_E_TYPE_NOT_ACCEPTED;
     if (*wanted == format)
         return S_OK;
-    {
-        std::lock_guard hold(soundLock);
-        if (sound) // what was written in the old format is heard to its end
-            sound->Finish(0, sound->End());
-        sound.reset();
-    }
+    LetPlayOut();
     format = *wanted;
     return S_OK;
+}
+
+void SoundRenderer::NewSegment(Time, Time, double rate)
+{
+    if (std::exchange(speed, rate) != rate)
+        LetPlayOut();
+}
+
+// What was written is heard to its end as it is; the next sample begins a new stream.
+void SoundRenderer::LetPlayOut()
+{
+    std::lock_guard hold(soundLock);
+    if (sound)
+        sound->Finish(0, sound->End());
+    sound.reset();
 }
 
 Time SoundRenderer::TimeOfBytes(size_t bytes) const
 {
     const double seconds = double(bytes / format.FrameBytes()) / format.rate;
-    return Time(seconds * double(second) / Input().Rate());
+    return Time(seconds * double(second) / speed);
 }
 
 size_t SoundRenderer::BytesOfTime(Time time) const
 {
-    const double frames = double(time) / double(second) * Input().Rate() * format.rate;
+    const double frames = double(time) / double(second) * speed * format.rate;
     return size_t(std::max(frames + 0.5, 0.0)) * format.FrameBytes();
 }
 
@@ -170,25 +183,28 @@ void SoundRenderer::Open(Time firstHeard)
     isHeard = false;
     writtenTo = firstHeard;
     drift = 0;
+    isBehind = false;
     if (!sound)
         return;
+    sound->SetLead(mostAhead + LongestFade() * millisecond);
     sound->SetVolume(volume);
     sound->SetBalance(balance);
-    sound->SetSpeed(Input().Rate());
+    sound->SetSpeed(speed);
 }
 
 Result SoundRenderer::Receive(SampleRef sample)
 {
     std::span<const std::byte> bytes = sample->Data();
     if (!sound)
-        Open(sample->start.value_or(0));
+        Open(sample->start.value_or(writtenTo));
     if (!sound)
         return E_FAIL;
     if (sample->start) {
         const Time apart = *sample->start - writtenTo;
         drift += (double(apart) - drift) / 16;
-        if (std::abs(apart) > jumpLimit || std::abs(drift) > driftLimit) {
+        if (sample->discontinuity || isBehind || std::abs(apart) > jumpLimit || std::abs(drift) > driftLimit) {
             drift = 0;
+            isBehind = BytesOfTime(-apart) > bytes.size();
             if (apart > 0 && !WriteSilence(apart))
                 return S_FALSE;
             if (apart < 0)
@@ -245,6 +261,30 @@ void SoundRenderer::EndOfStream()
     (void)WaitForStreamTime(end);
 }
 
+bool SoundRenderer::FadeOverEnd(int fadeMs)
+{
+    constexpr Time notice = 300 * millisecond; // the device has taken less than this
+    constexpr Time opening = 50 * millisecond; // what follows takes about so long to be heard
+    StartHearing();
+    std::unique_lock hold(soundLock);
+    const Time fadeFrom = writtenTo - fadeMs * millisecond;
+    hold.unlock();
+    if (!WaitForStreamTime(fadeFrom - notice))
+        return false;
+    StartHearing();
+    hold.lock();
+    if (sound)
+        sound->Finish(fadeMs, sound->End() - fadeMs * millisecond);
+    hold.unlock();
+    if (!WaitForStreamTime(fadeFrom - opening))
+        return false;
+    hold.lock();
+    sound.reset();
+    return true;
+}
+
+int SoundRenderer::FadeFor(Turn) { return shortFade; }
+
 void SoundRenderer::Interrupted()
 {
     std::lock_guard hold(soundLock);
@@ -262,4 +302,4 @@ void SoundRenderer::Close(int fadeMs)
     interrupt = {};
 }
 
-void SoundRenderer::Reset() { Close(shortFade); }
+void SoundRenderer::Reset() { Close(FadeFor(GetState() == State::Stopped ? Turn::Stop : Turn::Seek)); }

@@ -1,5 +1,6 @@
 // platform/filters/SoundRenderer.h
-// Plays uncompressed sound on a device of the machine, each sample at its time.
+// Plays uncompressed sound on a device of the machine, each sample at its time. Its speed is the rate of the
+// segment: a filter that has stretched the sound already sends a rate of 1.
 #pragma once
 
 #include "platform/graph/RendererFilter.h"
@@ -38,10 +39,21 @@ protected:
     void EndOfStream() override;
     void Interrupted() override;
     void Reset() override;
+    void NewSegment(Time start, Time stop, double rate) override;
+
+    // How many milliseconds the sound takes to come and to go. Here it is just enough to spare the ear a click.
+    enum class Turn { Start, Pause, Seek, Stop };
+    virtual int FadeFor(Turn turn);
+    virtual int LongestFade() const { return 0; } // so much more is kept in hand
+
+    // In the place of EndOfStream: the last of the sound fades, and is left to itself as that begins. False:
+    // interrupted.
+    bool FadeOverEnd(int fadeMs);
 
 private:
     void Open(Time firstHeard);
     void Close(int fadeMs);
+    void LetPlayOut();
     void StartHearing();
     bool Write(std::span<const std::byte> bytes);
     bool WriteSilence(Time length);
@@ -50,7 +62,9 @@ private:
 
     // Streaming thread.
     SoundFormat format;
-    double drift = 0; // mean distance between the samples' times and their count
+    double speed = 1;
+    bool isBehind = false; // whole samples are left out until their times are met
+    double drift = 0;      // mean distance between the samples' times and their count
 
     mutable std::mutex soundLock; // held for moments only
     std::shared_ptr<SoundStream> sound;

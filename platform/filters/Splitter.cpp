@@ -337,7 +337,7 @@ void Splitter::Queue(PacketPtr packet)
 {
     std::lock_guard hold(queueLock);
     for (StreamPin* pin : flowing) {
-        if (pin->stream != packet->stream_index)
+        if (pin->stream != packet->stream_index || pin->hasEnded)
             continue;
         queuedBytes += size_t(packet->size);
         pin->queue.push_back(std::move(packet));
@@ -410,8 +410,14 @@ void Splitter::Deliver(StreamPin& pin, std::stop_token stop)
             return;
         }
         if (!DeliverPacket(pin, std::move(packet), isFirst))
-            return;
+            break;
     }
+    // Nobody wants more of it before the next seek, so its packets must not fill the room of the others.
+    std::lock_guard hold(queueLock);
+    pin.hasEnded = true;
+    for (const PacketPtr& packet : std::exchange(pin.queue, {}))
+        queuedBytes -= packet ? size_t(packet->size) : 0;
+    queueChanged.notify_all();
 }
 
 bool Splitter::DeliverPacket(StreamPin& pin, PacketPtr packet, bool isFirst)

@@ -289,8 +289,10 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
     std::optional<Time> reached;
     const uint32_t flags = AM_SEEKING_AbsolutePositioning | (how == SeekTo::KeyFrame ? AM_SEEKING_SeekToKeyFrame : 0);
     for (const auto& seeker : Seekers()) {
-        Time current = position;
-        if (seeker->SetPositions(&current, flags, nullptr, AM_SEEKING_NoPositioning) == S_OK)
+        Time current = reached.value_or(position); // the key frame that one has found holds for the others
+        if (seeker->SetPositions(
+                &current, reached ? AM_SEEKING_AbsolutePositioning : flags, nullptr, AM_SEEKING_NoPositioning)
+            == S_OK)
             reached = current;
     }
     std::lock_guard hold(timeLock);

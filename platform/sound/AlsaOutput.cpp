@@ -2,36 +2,71 @@
 
 #include <alsa/asoundlib.h>
 
-#include <thread>
+#include <algorithm>
+#include <vector>
 
 namespace {
 
 // The library would tell every missing card to stderr.
 void Ignore(const char*, int, const char*, int, const char*, ...) { }
 
+// What a card's channels mean by their number: quadraphonic, 5.1 and 7.1.
+constexpr uint32_t surroundLayouts[] = { 0x33, 0x3F, 0x63F };
+
+// The library would take any number of channels, and drop those that the card lacks.
+std::vector<uint32_t> SurroundLayoutsOf(const QByteArray& name)
+{
+    std::vector<uint32_t> layouts;
+    snd_pcm_t* pcm = nullptr;
+    if (snd_pcm_open(&pcm, name.constData(), SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK | SND_PCM_NO_AUTO_CHANNELS) < 0)
+        return layouts;
+    snd_pcm_hw_params_t* possible = nullptr;
+    snd_pcm_hw_params_alloca(&possible);
+    const bool isKnown = snd_pcm_hw_params_any(pcm, possible) >= 0;
+    for (const uint32_t layout : surroundLayouts) {
+        if (isKnown && snd_pcm_hw_params_test_channels(pcm, possible, unsigned(std::popcount(layout))) == 0)
+            layouts.push_back(layout);
+    }
+    snd_pcm_close(pcm);
+    return layouts;
+}
+
 class AlsaDevice : public SoundOutput {
 public:
-    explicit AlsaDevice(const QString& device)
+    AlsaDevice(const QString& device, const OutputFormat& wanted)
     {
         snd_lib_error_set_handler(Ignore);
         constexpr unsigned bufferedUs = 60'000;
         const QByteArray name = device.isEmpty() ? QByteArray("default") : device.toUtf8();
+        layouts = SurroundLayoutsOf(name);
+        format = AlsaDevice::Nearest(wanted);
+        clock = DeviceClock(format.rate);
         if (snd_pcm_open(&pcm, name.constData(), SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK) < 0) {
             pcm = nullptr;
             return;
         }
-        snd_pcm_uframes_t buffer = 0, period = 0;
-        if (snd_pcm_set_params(
-                pcm, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED, outputChannels, rate, true, bufferedUs)
-                < 0
-            || snd_pcm_get_params(pcm, &buffer, &period) < 0)
+        if (snd_pcm_set_params(pcm, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED, unsigned(format.Channels()),
+                unsigned(format.rate), true, bufferedUs)
+            < 0)
             Close();
     }
 
     ~AlsaDevice() override { Close(); }
 
     State GetState() const override { return pcm ? State::Ready : State::Gone; }
-    int Rate() const override { return rate; }
+    OutputFormat Format() const override { return format; }
+
+    // The least layout that has a speaker for every channel, else the largest.
+    OutputFormat Nearest(const OutputFormat& wanted) const override
+    {
+        constexpr uint32_t centreAndBass = 0xC;
+        OutputFormat nearest { wanted.rate };
+        for (const uint32_t layout : layouts) {
+            if (nearest.Channels() < wanted.Channels() || (wanted.speakers & centreAndBass & ~nearest.speakers))
+                nearest.speakers = layout;
+        }
+        return nearest;
+    }
 
     int WaitForSpace(Time atMost) override
     {
@@ -52,20 +87,25 @@ public:
         snd_pcm_sframes_t delay = 0;
         if (!pcm || snd_pcm_delay(pcm, &delay) < 0)
             delay = 0;
-        return clock.Next(MachineTime() + delay * second / rate);
+        return clock.Next(MachineTime() + delay * second / format.rate);
     }
 
     void Write(std::span<const float> samples) override
     {
-        const int frames = int(samples.size() / outputChannels);
+        const size_t channels = format.Channels();
+        const int frames = int(samples.size() / channels);
+        if (channels >= 6) { // a card has the back pair before centre and bass
+            reordered.assign(samples.begin(), samples.end());
+            for (float* frame = reordered.data(); frame < reordered.data() + reordered.size(); frame += channels)
+                std::swap_ranges(frame + 2, frame + 4, frame + 4);
+            samples = reordered;
+        }
         if (const auto result = pcm ? snd_pcm_writei(pcm, samples.data(), snd_pcm_uframes_t(frames)) : 0; result < 0)
             Recover(int(result));
         clock.Wrote(frames);
     }
 
 private:
-    static constexpr int rate = 48000;
-
     void Recover(int error)
     {
         if (snd_pcm_recover(pcm, error, true) < 0)
@@ -80,9 +120,15 @@ private:
     }
 
     snd_pcm_t* pcm = nullptr;
-    DeviceClock clock { rate };
+    std::vector<uint32_t> layouts; // of more than two speakers, the least first
+    OutputFormat format;
+    DeviceClock clock { format.rate };
+    std::vector<float> reordered;
 };
 
 } // namespace
 
-std::unique_ptr<SoundOutput> AlsaOutput(const QString& device) { return std::make_unique<AlsaDevice>(device); }
+std::unique_ptr<SoundOutput> AlsaOutput(const QString& device, const OutputFormat& wanted)
+{
+    return std::make_unique<AlsaDevice>(device, wanted);
+}

@@ -1,5 +1,6 @@
 #include "platform/sound/SoundOutput.h"
 
+#include "platform/graph/Formats.h"
 #include "platform/text/Files.h"
 
 #include <QtEndian>
@@ -11,24 +12,32 @@ namespace {
 // https://learn.microsoft.com/en-us/windows/win32/xaudio2/resource-interchange-file-format--riff-
 class WaveFile {
 public:
-    bool Open(const QString& name, int rate)
+    bool Open(const QString& name, const OutputFormat& format)
     {
         if (!OpenFile(file, name, QIODevice::WriteOnly | QIODevice::Truncate))
             return false;
-        constexpr uint16_t floatTag = 3, frameBytes = outputChannels * sizeof(float);
+        constexpr uint16_t bits = sizeof(float) * 8;
+        const auto frameBytes = uint16_t(format.Channels() * sizeof(float));
+        const bool namesSpeakers = format.speakers != stereoSpeakers;
         QByteArray header;
         const auto put = [&](auto value) {
             value = qToLittleEndian(value);
             header.append(reinterpret_cast<const char*>(&value), sizeof(value));
         };
         header += QByteArray("RIFF\0\0\0\0WAVEfmt ", 16);
-        put(uint32_t(16));
-        put(floatTag);
-        put(uint16_t(outputChannels));
-        put(uint32_t(rate));
-        put(uint32_t(rate * frameBytes));
+        put(uint32_t(namesSpeakers ? sizeof(WaveFormatExtensible) : 16));
+        put(namesSpeakers ? WAVE_FORMAT_EXTENSIBLE : WAVE_FORMAT_IEEE_FLOAT);
+        put(uint16_t(format.Channels()));
+        put(uint32_t(format.rate));
+        put(uint32_t(format.rate * frameBytes));
         put(frameBytes);
-        put(uint16_t(sizeof(float) * 8));
+        put(bits);
+        if (namesSpeakers) {
+            put(uint16_t(sizeof(WaveFormatExtensible) - sizeof(WaveFormat)));
+            put(bits);
+            put(format.speakers);
+            header.append(reinterpret_cast<const char*>(&MEDIASUBTYPE_IEEE_FLOAT), sizeof(Guid));
+        }
         header += QByteArray("data\0\0\0\0", 8);
         headerBytes = header.size();
         file.write(header);
@@ -62,15 +71,16 @@ private:
 // Takes sound as fast as the machine's clock goes.
 class ClockedOutput : public SoundOutput {
 public:
-    explicit ClockedOutput(const QString& waveFile)
-        : origin(MachineTime())
+    ClockedOutput(const QString& waveFile, const OutputFormat& format, Time from)
+        : format(format)
+        , origin(from)
     {
-        patient = !waveFile.isEmpty() && file.Open(waveFile, rate);
+        patient = !waveFile.isEmpty() && file.Open(waveFile, format);
     }
 
     State GetState() const override { return State::Ready; }
-    int Rate() const override { return rate; }
-    Time HeardAt() override { return origin + written * second / rate; }
+    OutputFormat Format() const override { return format; }
+    Time HeardAt() override { return origin + written * second / format.rate; }
     bool IsPatient() const override { return patient; }
 
     int WaitForSpace(Time atMost) override
@@ -83,7 +93,7 @@ public:
                 origin = now;
                 written = 0;
             } else if (behind >= clockedPiece) {
-                return int(std::min<Time>(behind, second) * rate / second);
+                return int(std::min<Time>(behind, second) * format.rate / second);
             }
             const auto left =
                 std::chrono::duration_cast<std::chrono::nanoseconds>(end - std::chrono::steady_clock::now());
@@ -95,12 +105,12 @@ public:
 
     void Write(std::span<const float> samples) override
     {
-        written += int64_t(samples.size() / outputChannels);
+        written += int64_t(samples.size() / format.Channels());
         file.Append(samples);
     }
 
 private:
-    static constexpr int rate = 48000;
+    const OutputFormat format;
     Time origin;
     int64_t written = 0;
     bool patient = false;
@@ -109,4 +119,7 @@ private:
 
 } // namespace
 
-std::unique_ptr<SoundOutput> ClockOutput(const QString& waveFile) { return std::make_unique<ClockedOutput>(waveFile); }
+std::unique_ptr<SoundOutput> ClockOutput(const QString& waveFile, const OutputFormat& format, Time from)
+{
+    return std::make_unique<ClockedOutput>(waveFile, format, from);
+}

@@ -50,6 +50,24 @@ AVSampleFormat Interleaved(SoundFormat::Sample sample)
     return AV_SAMPLE_FMT_NONE;
 }
 
+AVChannelLayout LayoutOf(const SoundFormat& format)
+{
+    AVChannelLayout layout {};
+    if (format.speakers == 0 || av_channel_layout_from_mask(&layout, format.speakers) < 0
+        || layout.nb_channels != format.channels)
+        av_channel_layout_default(&layout, format.channels);
+    return layout;
+}
+
+// For channels without places: they go left and right by turns. A single one is on both sides, as a card plays it.
+std::vector<double> OverFrontPair(size_t from, size_t to)
+{
+    std::vector<double> matrix(from * to);
+    for (size_t channel = 0; channel < std::max<size_t>(from, 2); ++channel)
+        matrix[channel % 2 * from + channel % from] = 1 / std::sqrt(double((from + 1) / 2));
+    return matrix;
+}
+
 float Amplitude(int hundredthsOfDecibel)
 {
     return hundredthsOfDecibel <= -10000 ? 0.f : float(std::pow(10, hundredthsOfDecibel / 2000.0));
@@ -69,38 +87,70 @@ MixedStream::MixedStream(const SoundFormat& format)
     , storedBytes(av_get_bytes_per_sample(Interleaved(format.sample)) * format.channels)
     , capacity(int64_t(format.rate) * storeSeconds)
 {
-    constexpr int mostChannels = 24, leastRate = 1000, mostRate = 384000; // what is kept stays below 150 MB
-    if (format.channels < 1 || format.channels > mostChannels || format.rate < leastRate || format.rate > mostRate)
+    constexpr int mostChannels = 64, leastRate = 1000;
+    constexpr int64_t mostBytes = 150 << 20;
+    if (format.channels < 1 || format.channels > mostChannels || format.rate < leastRate
+        || capacity * storedBytes > mostBytes)
         return;
-    if (OpenResampler(48000))
+    if (OpenResampler(Wanted()))
         store.resize(size_t(capacity) * size_t(storedBytes));
 }
 
 MixedStream::~MixedStream() { swr_free(&resampler); }
 
-bool MixedStream::OpenResampler(int rate)
+OutputFormat MixedStream::Wanted() const
 {
-    AVChannelLayout in {}, out = AV_CHANNEL_LAYOUT_STEREO;
-    if (format.speakers == 0 || av_channel_layout_from_mask(&in, format.speakers) < 0
-        || in.nb_channels != format.channels)
-        av_channel_layout_default(&in, format.channels);
-    SwrContext* fresh = nullptr;
-    swr_alloc_set_opts2(&fresh, &out, AV_SAMPLE_FMT_FLT, rate, &in, Interleaved(format.sample),
-        int(std::lround(format.rate * speed)), 0, nullptr);
-    av_opt_set_int(fresh, "flags", SWR_FLAG_RESAMPLE, 0); // at equal rates too, so that it can stretch
-    constexpr double bothSides[] = { 1, 1 };
-    if (format.channels == 1) // as loud as a card plays it
-        swr_set_matrix(fresh, bothSides, 1);
-    const bool opened = swr_init(fresh) >= 0;
-    if (opened) {
-        std::swap(resampler, fresh);
-        outputRate = rate;
-    }
-    swr_free(&fresh);
-    return opened;
+    constexpr int leastRate = 8000, mostRate = 192000;
+    constexpr uint32_t aroundTheEars = 0x7FF;
+    OutputFormat wanted { std::max(format.rate, leastRate) };
+    while (wanted.rate > mostRate)
+        wanted.rate /= 2;
+    if (const AVChannelLayout layout = LayoutOf(format); layout.order == AV_CHANNEL_ORDER_NATIVE && format.channels > 1)
+        wanted.speakers |= uint32_t(layout.u.mask) & aroundTheEars;
+    return wanted;
 }
 
-int64_t MixedStream::RoomInFrames() const { return silentFrom || finishing ? 0 : capacity - (written - kept); }
+bool MixedStream::OpenResampler(const OutputFormat& to)
+{
+    AVChannelLayout in = LayoutOf(format), out {};
+    av_channel_layout_from_mask(&out, to.speakers);
+    const auto open = [&](bool spreads) {
+        SwrContext* fresh = nullptr;
+        swr_alloc_set_opts2(&fresh, &out, AV_SAMPLE_FMT_FLT, to.rate, &in, Interleaved(format.sample),
+            int(std::lround(format.rate * speed)), 0, nullptr);
+        if (!fresh)
+            return false;
+        av_opt_set_int(fresh, "flags", SWR_FLAG_RESAMPLE, 0); // at equal rates too, so that it can stretch
+        if (spreads)
+            swr_set_matrix(fresh, OverFrontPair(size_t(format.channels), to.Channels()).data(), format.channels);
+        const bool opened = swr_init(fresh) >= 0;
+        if (opened) {
+            std::swap(resampler, fresh);
+            output = to;
+        }
+        swr_free(&fresh);
+        return opened;
+    };
+    return (format.channels > 1 && in.order == AV_CHANNEL_ORDER_NATIVE && open(false)) || open(true);
+}
+
+void MixedStream::SetLead(Time ahead)
+{
+    std::lock_guard hold(lock);
+    lead = ahead;
+    capacity = std::max(capacity, (ahead + second) * format.rate / second);
+    store.resize(size_t(capacity) * size_t(storedBytes));
+}
+
+int64_t MixedStream::RoomInFrames() const
+{
+    constexpr Time reserve = 120 * millisecond; // beyond what the device has taken, however much that is
+    if (silentFrom || finishing)
+        return 0;
+    const auto frames = [&](Time time) { return int64_t(double(time) / second * format.rate * speed); };
+    const int64_t wanted = lead ? std::max(kept + frames(*lead), read + frames(reserve)) : INT64_MAX;
+    return std::max<int64_t>(std::min(kept + capacity, wanted) - written, 0);
+}
 
 size_t MixedStream::Room() const
 {
@@ -209,7 +259,7 @@ void MixedStream::Finish(int fadeMs, Time from)
     if (from)
         finishing->from =
             playing ? FrameAt(from) : startFrame + double(from - MachineTime()) / second * format.rate * speed;
-    else if (!playing || MachineTime() < startAt) // nothing is heard that could fade
+    else if (!playing || MachineTime() < startAt || FrameAt(MachineTime()) >= double(written - 1)) // nothing to fade
         silentFrom = MachineTime();
     changed |= !from;
     moved.notify_all();
@@ -273,7 +323,7 @@ void MixedStream::SetSpeed(double rate)
     read = std::clamp(int64_t(Position()), kept, written);
     speed = rate;
     changed = adrift = true;
-    OpenResampler(outputRate);
+    OpenResampler(output);
 }
 
 // The frame that the resampler's next output belongs to.
@@ -290,8 +340,8 @@ void MixedStream::JumpTo(double frame)
     const double target = std::clamp(frame, double(kept), double(written));
     read = std::max(int64_t(target) - lead, std::max<int64_t>(written - capacity, 0));
     swr_init(resampler); // forgets what is inside
-    const int before = int(std::lround((target - double(read)) / (format.rate * speed) * outputRate));
-    resampled.resize(size_t(std::max(before, 1)) * 2);
+    const int before = int(std::lround((target - double(read)) / (format.rate * speed) * output.rate));
+    resampled.resize(size_t(std::max(before, 1)) * output.Channels());
     Resample(resampled.data(), before);
     adrift = false;
 }
@@ -319,7 +369,7 @@ void MixedStream::Synchronise(Time heardAt)
         return;
     }
     const double correction = std::abs(behind) > unheard ? std::clamp(behind, -stretch, stretch) : 0;
-    swr_set_compensation(resampler, -int(correction * outputRate), outputRate);
+    swr_set_compensation(resampler, -int(correction * output.rate), output.rate);
 }
 
 int MixedStream::Resample(float* to, int frames)
@@ -332,7 +382,7 @@ int MixedStream::Resample(float* to, int frames)
         if (give == 0 && !finishing)
             break;
         const auto* in = reinterpret_cast<const uint8_t*>(&store[size_t(at * storedBytes)]);
-        auto* out = reinterpret_cast<uint8_t*>(to + got * 2);
+        auto* out = reinterpret_cast<uint8_t*>(to + size_t(got) * output.Channels());
         const int came = swr_convert(resampler, &out, frames - got, give ? &in : nullptr, int(give));
         read += give;
         got += std::max(came, 0);
@@ -353,21 +403,26 @@ double MixedStream::FadeAt(Time time) const
     return fade;
 }
 
-void MixedStream::Mix(std::span<float> into, int rate, Time heardAt)
+void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardAt)
 {
     std::lock_guard hold(lock);
-    const Time until = heardAt + Time(into.size() / 2) * second / rate;
+    const size_t channels = to.Channels();
+    const Time until = heardAt + Time(into.size() / channels) * second / to.rate;
     if (holding && holding->from && MachineTime() >= *holding->from + holding->fade)
         Pause();
     if (!playing || until <= startAt || (silentFrom && heardAt >= *silentFrom))
         return;
     if (heardAt < startAt) {
-        into = into.subspan(size_t((startAt - heardAt) * rate / second) * 2);
+        into = into.subspan(size_t((startAt - heardAt) * to.rate / second) * channels);
         heardAt = startAt;
     }
-    if (rate != outputRate) {
-        read = std::clamp(int64_t(Position()), kept, written);
-        OpenResampler(rate);
+    if (to != output) {
+        if (!OpenResampler(to)) {
+            silentFrom = heardAt;
+            moved.notify_all();
+            return;
+        }
+        adrift = true;
     }
     Synchronise(heardAt);
     if (holding && !holding->from)
@@ -375,7 +430,7 @@ void MixedStream::Mix(std::span<float> into, int rate, Time heardAt)
     if (finishing && !finishing->from)
         finishing->from = FrameAt(heardAt);
 
-    const int wanted = int(into.size() / 2);
+    const int wanted = int(into.size() / channels);
     resampled.resize(into.size());
     const int frames = Resample(resampled.data(), wanted);
     adrift = frames < wanted && !finishing;
@@ -388,17 +443,24 @@ void MixedStream::Mix(std::span<float> into, int rate, Time heardAt)
     moved.notify_all();
 }
 
+float MixedStream::Loudness::Of(uint32_t speaker) const
+{
+    return speaker & leftSpeakers ? left : speaker & rightSpeakers ? right : std::max(left, right);
+}
+
 // The loudness changes evenly within the piece.
 void MixedStream::AddFaded(std::span<float> into, int frames, Time from, Time until)
 {
+    const size_t channels = output.Channels();
     const float fadeFrom = float(FadeAt(from)), fadeTo = float(FadeAt(until));
-    const float steps = float(std::max<size_t>(into.size() / 2, 1));
-    const float left = loudnessBefore.left * fadeFrom, right = loudnessBefore.right * fadeFrom;
-    const float leftStep = (loudness.left * fadeTo - left) / steps;
-    const float rightStep = (loudness.right * fadeTo - right) / steps;
-    for (size_t i = 0; i < size_t(frames); ++i) {
-        into[i * 2] += resampled[i * 2] * (left + leftStep * float(i));
-        into[i * 2 + 1] += resampled[i * 2 + 1] * (right + rightStep * float(i));
+    const float steps = float(std::max<size_t>(into.size() / channels, 1));
+    uint32_t others = output.speakers;
+    for (size_t channel = 0; channel < channels; ++channel, others &= others - 1) {
+        const uint32_t speaker = others & -others;
+        const float first = loudnessBefore.Of(speaker) * fadeFrom;
+        const float step = (loudness.Of(speaker) * fadeTo - first) / steps;
+        for (size_t i = 0; i < size_t(frames); ++i)
+            into[i * channels + channel] += resampled[i * channels + channel] * (first + step * float(i));
     }
     loudnessBefore = loudness;
 }
@@ -423,6 +485,13 @@ void MixedStream::WaitForData(Time until, std::chrono::milliseconds atMost)
     };
     if (!adrift) // else it was waited for already
         moved.wait_for(hold, atMost, enough);
+}
+
+bool MixedStream::IsUnderWay() const
+{
+    constexpr Time fresh = 150 * millisecond;
+    std::lock_guard hold(lock);
+    return playing && MachineTime() > startAt + fresh;
 }
 
 bool MixedStream::HasEnded() const

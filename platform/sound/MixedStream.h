@@ -2,6 +2,7 @@
 // A stream as the mixer sees it: a store of samples, and the rule which of them is heard when.
 #pragma once
 
+#include "platform/sound/SoundOutput.h"
 #include "platform/sound/SoundStream.h"
 
 #include <chrono>
@@ -17,6 +18,7 @@ public:
     ~MixedStream() override;
     bool IsUsable() const { return resampler; } // no: a format that can't be mixed
 
+    void SetLead(Time lead) override;
     size_t Room() const override;
     size_t Write(std::span<const std::byte> samples) override;
     bool WaitForRoom(size_t bytes, std::stop_token stop) override;
@@ -29,9 +31,11 @@ public:
     void SetSpeed(double rate) override;
 
     // The mixer's side. One call of Mix is at most a hundredth of a second long.
-    void Mix(std::span<float> into, int rate, Time heardAt); // adds what is to be heard from then on
-    bool TakeChange();                                       // something changed that is worth mixing anew
-    void TakeBack(int frames, int rate);                     // the last ones of Mix are mixed again
+    OutputFormat Wanted() const;
+    bool IsUnderWay() const; // it has sounded for a while, and a break would be heard
+    void Mix(std::span<float> into, const OutputFormat& to, Time heardAt); // adds what is to be heard from then on
+    bool TakeChange();                   // something changed that is worth mixing anew
+    void TakeBack(int frames, int rate); // the last ones of Mix are mixed again
     void WaitForData(Time until, std::chrono::milliseconds atMost);
     bool HasEnded() const;
     void Abandon(); // nobody will start or fill it any more
@@ -39,13 +43,14 @@ public:
 private:
     struct Loudness {
         float left = 1, right = 1;
+        float Of(uint32_t speaker) const;
     };
     struct Entry {
         Time at;
         Time fade;
     };
 
-    bool OpenResampler(int rate);
+    bool OpenResampler(const OutputFormat& to);
     int64_t RoomInFrames() const;
     void Store(const std::byte* samples, int64_t frames);
     void StoreRearranged(const std::byte* samples, int64_t frames);
@@ -63,19 +68,20 @@ private:
 
     // Fixed.
     const SoundFormat format;
-    const int storedBytes;  // of one frame in the store: interleaved, without 24-bit samples
-    const int64_t capacity; // frames
+    const int storedBytes; // of one frame in the store: interleaved, without 24-bit samples
 
     // Guarded by lock.
     mutable std::mutex lock;
     std::condition_variable_any moved; // room or data came
     std::vector<std::byte> store;      // a ring; frame n lies at n % capacity
+    int64_t capacity;                  // frames
+    std::optional<Time> lead;
     int64_t written = 0;
     int64_t read = 0; // the next frame for the resampler
     int64_t kept = 0; // the oldest one still here: what is heard now, for a hold goes back to it
 
     SwrContext* resampler = nullptr;
-    int outputRate = 0;
+    OutputFormat output;
     double speed = 1;
 
     bool playing = false;

@@ -15,6 +15,23 @@ using RealClock = std::chrono::steady_clock;
 constexpr QStringView filePrefix = u"file:";
 constexpr auto linger = std::chrono::seconds(2); // the next item takes over a device that is still open
 
+// For those who draw it. What is on neither side is on both.
+std::vector<float> AsStereo(std::span<const float> samples, const OutputFormat& format)
+{
+    const size_t channels = format.Channels();
+    std::vector<float> stereo(samples.size() / channels * 2);
+    uint32_t others = format.speakers;
+    for (size_t channel = 0; channel < channels; ++channel, others &= others - 1) {
+        const uint32_t speaker = others & -others;
+        for (size_t side = 0; side < 2; ++side) {
+            const bool isOpposite = speaker & (side ? leftSpeakers : rightSpeakers);
+            for (size_t i = 0; !isOpposite && i < stereo.size() / 2; ++i)
+                stereo[i * 2 + side] += samples[i * channels + channel];
+        }
+    }
+    return stereo;
+}
+
 } // namespace
 
 Mixer::Mixer(const QString& device)
@@ -36,8 +53,11 @@ void Mixer::Add(std::shared_ptr<MixedStream> stream)
         thread.join(); // it ended by itself
     running = true;
     mixedUntil = MachineTime();
+    wanted = streams.back()->Wanted();
+    files = 0;
+    recent.clear();
     if (clocked) // here, so that its sound begins now
-        output = ClockOutput(device.startsWith(filePrefix) ? device.mid(filePrefix.size()) : QString());
+        OpenClocked(mixedUntil);
     thread = std::thread([this] { Run(); });
 }
 
@@ -73,9 +93,11 @@ void Mixer::Run()
     while (!MayStop()) {
         SoundOutput& now = Output();
         int space = now.WaitForSpace(output && &now != output.get() ? 0 : glance);
+        if (FollowFormat())
+            continue;
         space += TakeBackIfChanged(now);
         while (space > 0) {
-            const int frames = std::min(space, now.Rate() / 100);
+            const int frames = std::min(space, now.Format().rate / 100);
             MixInto(now, frames);
             space -= frames;
         }
@@ -111,8 +133,8 @@ std::unique_ptr<SoundOutput> Mixer::OpenNext()
     if (!server)
         nextTry = RealClock::now() + patience;
     if (server && !device.startsWith(alsa))
-        return PulseOutput(device.startsWith(pulse) ? device.mid(pulse.size()) : QString());
-    return AlsaOutput(device.startsWith(alsa) ? device.mid(alsa.size()) : QString());
+        return PulseOutput(device.startsWith(pulse) ? device.mid(pulse.size()) : QString(), wanted);
+    return AlsaOutput(device.startsWith(alsa) ? device.mid(alsa.size()) : QString(), wanted);
 }
 
 SoundOutput& Mixer::Output()
@@ -127,12 +149,47 @@ SoundOutput& Mixer::Output()
         output->WaitForSpace(5 * millisecond);
     if (output && output->GetState() == SoundOutput::State::Ready) {
         attempt = 0;
-        silence.reset();
+        if (std::exchange(silence, nullptr))
+            recent.clear();
         return *output;
     }
     if (!silence)
-        silence = ClockOutput({});
+        silence = ClockOutput({}, wanted, MachineTime());
     return *silence;
+}
+
+// A wave file holds one format: "out.wav" is followed by "out.wav.2.wav".
+void Mixer::OpenClocked(Time from)
+{
+    QString file = device.startsWith(filePrefix) ? device.mid(filePrefix.size()) : QString();
+    if (++files > 1 && !file.isEmpty())
+        file += QStringLiteral(".%1.wav").arg(files);
+    output = ClockOutput(file, wanted, from);
+}
+
+// True: the device was closed, to be opened with another format. Streams that overlap share the one that it has.
+bool Mixer::FollowFormat()
+{
+    auto playing = Streams();
+    std::erase_if(playing, [](const auto& stream) { return stream->HasEnded(); });
+    if (playing.empty())
+        return false;
+    const OutputFormat newest = playing.back()->Wanted();
+    if (std::ranges::any_of(playing, [&](const auto& stream) { return stream->Wanted() != newest; }))
+        return false;
+    wanted = newest;
+    if (!output || output->GetState() != SoundOutput::State::Ready)
+        return false;
+    const OutputFormat has = output->Format(), better = output->Nearest(wanted);
+    const bool isWorthABreak = better.speakers & ~has.speakers;
+    if (better == has || (!isWorthABreak && std::ranges::any_of(playing, &MixedStream::IsUnderWay)))
+        return false;
+    recent.clear();
+    if (clocked)
+        OpenClocked(output->HeardAt());
+    else
+        output.reset();
+    return true;
 }
 
 // A change of volume or a pause is heard at once, although much is written ahead.
@@ -145,21 +202,21 @@ int Mixer::TakeBackIfChanged(SoundOutput& from)
     const int frames = changed ? from.TakeBack() : 0;
     for (const auto& stream : playing) {
         if (frames > 0)
-            stream->TakeBack(frames, from.Rate());
+            stream->TakeBack(frames, from.Format().rate);
     }
-    const size_t back = std::min(size_t(frames) * outputChannels, recent.size());
+    const size_t back = std::min(size_t(frames) * from.Format().Channels(), recent.size());
     replaced.assign(recent.end() - ptrdiff_t(back), recent.end());
     recent.resize(recent.size() - back);
     return frames;
 }
 
 // What is mixed anew sets in softly, for it may not meet the old to a part of a sample.
-void Mixer::BlendWithReplaced()
+void Mixer::BlendWithReplaced(size_t channels)
 {
     constexpr size_t length = 256;
-    const size_t frames = std::min({ length, replaced.size() / outputChannels, mixed.size() / outputChannels });
-    for (size_t i = 0; i < frames * outputChannels; ++i) {
-        const float part = float(i / outputChannels) / float(frames);
+    const size_t frames = std::min({ length, replaced.size() / channels, mixed.size() / channels });
+    for (size_t i = 0; i < frames * channels; ++i) {
+        const float part = float(i / channels) / float(frames);
         mixed[i] = replaced[i] * (1 - part) + mixed[i] * part;
     }
     replaced.clear();
@@ -172,7 +229,7 @@ std::vector<std::shared_ptr<MixedStream>> Mixer::Streams()
 }
 
 // Many channels or streams together may be louder than a device can be: then all of it is turned down for a while.
-void Mixer::LimitPeaks()
+void Mixer::LimitPeaks(size_t channels)
 {
     constexpr float recovery = 1.005f; // in a hundredth of a second
     constexpr size_t attack = 32;      // frames
@@ -182,7 +239,7 @@ void Mixer::LimitPeaks()
     const float before = std::exchange(limit, std::min({ 1 / peak, limit * recovery, 1.f }));
     if (before == 1 && limit == 1)
         return;
-    const size_t ramp = (limit < before ? attack : mixed.size() / outputChannels) * outputChannels;
+    const size_t ramp = (limit < before ? attack : mixed.size() / channels) * channels;
     for (size_t i = 0; i < mixed.size(); ++i)
         mixed[i] *= i < ramp ? before + (limit - before) * float(i) / float(ramp) : limit;
 }
@@ -190,19 +247,21 @@ void Mixer::LimitPeaks()
 void Mixer::MixInto(SoundOutput& to, int frames)
 {
     constexpr auto patience = std::chrono::milliseconds(200);
-    const Time heardAt = to.HeardAt(), until = heardAt + frames * second / to.Rate();
-    mixed.assign(size_t(frames) * outputChannels, 0);
+    const OutputFormat format = to.Format();
+    const size_t channels = format.Channels();
+    const Time heardAt = to.HeardAt(), until = heardAt + frames * second / format.rate;
+    mixed.assign(size_t(frames) * channels, 0);
     for (const auto& stream : Streams()) {
         if (to.IsPatient())
             stream->WaitForData(until, patience);
-        stream->Mix(mixed, to.Rate(), heardAt);
+        stream->Mix(mixed, format, heardAt);
     }
-    LimitPeaks();
-    BlendWithReplaced();
+    LimitPeaks(channels);
+    BlendWithReplaced(channels);
     to.Write(mixed);
-    HeardSounds().Put(mixed, to.Rate(), heardAt);
+    HeardSounds().Put(AsStereo(mixed, format), format.rate, heardAt);
 
-    const size_t most = size_t(to.Rate()) * outputChannels / 2; // more than a device holds
+    const size_t most = size_t(format.rate) * channels / 2; // more than a device holds
     recent.insert(recent.end(), mixed.begin(), mixed.end());
     if (recent.size() > 2 * most)
         recent.erase(recent.begin(), recent.end() - ptrdiff_t(most));

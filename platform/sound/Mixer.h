@@ -1,6 +1,6 @@
 // platform/sound/Mixer.h
 // Mixes the streams of one device on a thread of its own. The device is opened with the first stream and closed soon
-// after the last one.
+// after the last one. Streams of another format open it anew, once they are alone.
 #pragma once
 
 #include "platform/sound/MixedStream.h"
@@ -21,10 +21,12 @@ private:
     void Run();
     std::unique_ptr<SoundOutput> OpenNext();
     SoundOutput& Output();
+    bool FollowFormat();
+    void OpenClocked(Time from);
     int TakeBackIfChanged(SoundOutput& from);
     std::vector<std::shared_ptr<MixedStream>> Streams();
-    void LimitPeaks();
-    void BlendWithReplaced();
+    void LimitPeaks(size_t channels);
+    void BlendWithReplaced(size_t channels);
     void MixInto(SoundOutput& output, int frames);
     bool MayStop();
 
@@ -44,6 +46,8 @@ private:
     std::unique_ptr<SoundOutput> silence; // meanwhile
     std::chrono::steady_clock::time_point nextTry;
     int attempt = 0;
+    OutputFormat wanted;
+    int files = 0; // that were begun in this run
     std::vector<float> mixed;
     float limit = 1;
     std::vector<float> recent;   // what was written lately

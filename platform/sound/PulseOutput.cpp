@@ -4,11 +4,36 @@
 
 namespace {
 
+// By the bits of a mask of speakers.
+constexpr pa_channel_position_t positions[] = { PA_CHANNEL_POSITION_FRONT_LEFT, PA_CHANNEL_POSITION_FRONT_RIGHT,
+    PA_CHANNEL_POSITION_FRONT_CENTER, PA_CHANNEL_POSITION_LFE, PA_CHANNEL_POSITION_REAR_LEFT,
+    PA_CHANNEL_POSITION_REAR_RIGHT, PA_CHANNEL_POSITION_FRONT_LEFT_OF_CENTER, PA_CHANNEL_POSITION_FRONT_RIGHT_OF_CENTER,
+    PA_CHANNEL_POSITION_REAR_CENTER, PA_CHANNEL_POSITION_SIDE_LEFT, PA_CHANNEL_POSITION_SIDE_RIGHT };
+
+uint32_t SpeakersOf(const pa_channel_map& map)
+{
+    uint32_t speakers = stereoSpeakers;
+    for (size_t bit = 0; bit < std::size(positions); bit++)
+        speakers |= uint32_t(pa_channel_map_has_position(&map, positions[bit]) != 0) << bit;
+    return speakers;
+}
+
+pa_channel_map MapOf(uint32_t speakers)
+{
+    pa_channel_map map {};
+    for (size_t bit = 0; bit < std::size(positions); bit++) {
+        if (speakers >> bit & 1)
+            map.map[map.channels++] = positions[bit];
+    }
+    return map;
+}
+
 // Speaks to the sound server from the mixer's own thread.
 class PulseStream : public SoundOutput {
 public:
-    explicit PulseStream(const QString& sink)
+    PulseStream(const QString& sink, const OutputFormat& wanted)
         : sink(sink.toUtf8())
+        , format(wanted)
     {
         loop = pa_mainloop_new();
         context = pa_context_new(pa_mainloop_get_api(loop), "Vantorel");
@@ -25,7 +50,12 @@ public:
     }
 
     State GetState() const override { return gone ? State::Gone : clock ? State::Ready : State::Opening; }
-    int Rate() const override { return int(pa_stream_get_sample_spec(stream)->rate); }
+    OutputFormat Format() const override { return format; }
+
+    OutputFormat Nearest(const OutputFormat& wanted) const override
+    {
+        return { wanted.rate, wanted.speakers & ~*sinkSpeakers ? *sinkSpeakers : wanted.speakers };
+    }
 
     int WaitForSpace(Time atMost) override
     {
@@ -44,7 +74,7 @@ public:
                 gone = true;
                 return 0;
             }
-            if (const int frames = int(space / frameBytes); frames || left.count() <= 0)
+            if (const int frames = int(space / FrameBytes()); frames || left.count() <= 0)
                 return frames;
         }
     }
@@ -63,15 +93,15 @@ public:
                 stream, samples.data(), samples.size_bytes(), nullptr, -std::exchange(takenBack, 0), PA_SEEK_RELATIVE)
             < 0)
             gone = true;
-        clock->Wrote(int(samples.size() / outputChannels));
+        clock->Wrote(int(samples.size() / format.Channels()));
     }
 
     int TakeBack() override
     {
         constexpr Time leave = 40 * millisecond; // the server may have passed it on already
         const Time ahead = HeardAt() - MachineTime() - leave;
-        const int frames = int(std::clamp<Time>(ahead * Rate() / second, 0, clock->Frames()));
-        takenBack += frames * int64_t(frameBytes);
+        const int frames = int(std::clamp<Time>(ahead * format.rate / second, 0, clock->Frames()));
+        takenBack += frames * int64_t(FrameBytes());
         clock->Wrote(-frames);
         return frames;
     }
@@ -79,37 +109,61 @@ public:
 private:
     // Long enough for a machine that is busy: what changes meanwhile is written anew.
     static constexpr int bufferedMs = 200, requestMs = 20;
-    static constexpr size_t frameBytes = outputChannels * sizeof(float);
+
+    size_t FrameBytes() const { return format.Channels() * sizeof(float); }
 
     void Advance()
     {
         const pa_context_state_t state = pa_context_get_state(context);
         if (!PA_CONTEXT_IS_GOOD(state)) {
             gone = true;
-        } else if (state == PA_CONTEXT_READY && !stream) {
+        } else if (state == PA_CONTEXT_READY && !std::exchange(hasAsked, true)) {
+            AskForSpeakers();
+        } else if (sinkSpeakers && !stream) {
             Connect();
         } else if (stream && pa_stream_get_state(stream) == PA_STREAM_FAILED && !clock && !sink.isEmpty()) {
             sink.clear(); // that sink isn't there: the default one is better than silence
             CloseStream();
+            sinkSpeakers.reset();
+            AskForSpeakers();
         } else if (stream && !PA_STREAM_IS_GOOD(pa_stream_get_state(stream))) {
             gone = true;
         } else if (stream && !clock && pa_stream_get_state(stream) == PA_STREAM_READY) {
-            clock.emplace(Rate());
+            clock.emplace(format.rate);
         }
+    }
+
+    void AskForSpeakers()
+    {
+        const auto take = [](pa_context*, const pa_sink_info* about, int, void* to) {
+            auto& speakers = static_cast<PulseStream*>(to)->sinkSpeakers;
+            speakers = about ? SpeakersOf(about->channel_map) : speakers.value_or(stereoSpeakers);
+        };
+        const char* const name = sink.isEmpty() ? "@DEFAULT_SINK@" : sink.constData();
+        if (pa_operation* const asking = pa_context_get_sink_info_by_name(context, name, take, this))
+            pa_operation_unref(asking);
+        else
+            gone = true;
     }
 
     void Connect()
     {
-        const pa_sample_spec spec { PA_SAMPLE_FLOAT32NE, 48000, outputChannels };
-        stream = pa_stream_new(context, "Vantorel", &spec, nullptr);
+        format = Nearest(format);
+        const pa_channel_map map = MapOf(format.speakers);
+        const pa_sample_spec spec { PA_SAMPLE_FLOAT32NE, uint32_t(format.rate), map.channels };
+        stream = pa_stream_new(context, "Vantorel", &spec, &map);
+        if (!stream) {
+            gone = true;
+            return;
+        }
         pa_buffer_attr buffer;
         buffer.maxlength = uint32_t(-1);
         buffer.tlength = uint32_t(pa_usec_to_bytes(bufferedMs * 1000, &spec));
         buffer.prebuf = 0; // plays on by itself after a gap
         buffer.minreq = uint32_t(pa_usec_to_bytes(requestMs * 1000, &spec));
         buffer.fragsize = uint32_t(-1);
-        const auto flags = pa_stream_flags_t(PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE
-            | PA_STREAM_ADJUST_LATENCY | PA_STREAM_FIX_RATE);
+        const auto flags =
+            pa_stream_flags_t(PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_ADJUST_LATENCY);
         if (pa_stream_connect_playback(
                 stream, sink.isEmpty() ? nullptr : sink.constData(), &buffer, flags, nullptr, nullptr)
             < 0)
@@ -126,6 +180,9 @@ private:
     }
 
     QByteArray sink;
+    OutputFormat format; // until the stream is there, the one that is wanted
+    bool hasAsked = false;
+    std::optional<uint32_t> sinkSpeakers;
     pa_mainloop* loop;
     pa_context* context;
     pa_stream* stream = nullptr;
@@ -136,4 +193,7 @@ private:
 
 } // namespace
 
-std::unique_ptr<SoundOutput> PulseOutput(const QString& sink) { return std::make_unique<PulseStream>(sink); }
+std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted)
+{
+    return std::make_unique<PulseStream>(sink, wanted);
+}

@@ -1,48 +1,19 @@
-#include "platform/sound/SoundStream.h"
+#include "platform/sound/SoundDevices.h"
+
+#include "platform/sound/SoundServer.h"
 
 #include <alsa/asoundlib.h>
-#include <pulse/pulseaudio.h>
+
+#include <condition_variable>
+#include <map>
+#include <set>
+#include <thread>
 
 namespace {
 
-// The sinks of the sound server; nothing when there is none.
-std::vector<SoundDevice> ServerDevices()
-{
-    constexpr auto patience = std::chrono::seconds(1);
-    struct Answer {
-        std::vector<SoundDevice> devices;
-        bool complete = false;
-    } answer;
+using RealClock = std::chrono::steady_clock;
 
-    pa_mainloop* const loop = pa_mainloop_new();
-    pa_context* const context = pa_context_new(pa_mainloop_get_api(loop), "Vantorel");
-    pa_operation* asking = nullptr;
-    bool fine = pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) >= 0;
-    const auto end = std::chrono::steady_clock::now() + patience;
-    while (fine && !answer.complete && std::chrono::steady_clock::now() < end) {
-        if (!asking && pa_context_get_state(context) == PA_CONTEXT_READY) {
-            const auto take = [](pa_context*, const pa_sink_info* sink, int last, void* to) {
-                auto& answer = *static_cast<Answer*>(to);
-                answer.complete = last;
-                if (sink)
-                    answer.devices.push_back(
-                        { "pulse:" + QString::fromUtf8(sink->name), QString::fromUtf8(sink->description) });
-            };
-            asking = pa_context_get_sink_info_list(context, take, &answer);
-        }
-        constexpr int glanceUs = 50'000;
-        fine = pa_mainloop_prepare(loop, glanceUs) >= 0 && pa_mainloop_poll(loop) >= 0
-            && pa_mainloop_dispatch(loop) >= 0 && PA_CONTEXT_IS_GOOD(pa_context_get_state(context));
-    }
-    if (asking) {
-        pa_operation_cancel(asking);
-        pa_operation_unref(asking);
-    }
-    pa_context_disconnect(context);
-    pa_context_unref(context);
-    pa_mainloop_free(loop);
-    return std::move(answer.devices);
-}
+constexpr auto stillFresh = std::chrono::seconds(1);
 
 std::vector<SoundDevice> Cards()
 {
@@ -66,13 +37,110 @@ std::vector<SoundDevice> Cards()
     return devices;
 }
 
+// Keeps the server's answers, and has a thread that fetches them.
+class MachineSound {
+public:
+    std::vector<SoundDevice> Devices(bool waits)
+    {
+        std::unique_lock hold(lock);
+        if (IsDue(devicesAsked)) {
+            errands.listsDevices = true;
+            changed.notify_all();
+        }
+        changed.wait(hold, [&] { return !waits || !devices.empty(); });
+        return devices;
+    }
+
+    std::optional<int> Volume(SoundLine line)
+    {
+        std::lock_guard hold(lock);
+        if (IsDue(lines[line].asked)) {
+            errands.toRead.insert(line);
+            changed.notify_all();
+        }
+        return lines[line].volume;
+    }
+
+    void SetVolume(SoundLine line, int percent)
+    {
+        std::lock_guard hold(lock);
+        errands.toSet[line] = percent;
+        lines[line].volume = percent;
+        changed.notify_all();
+    }
+
+private:
+    struct Errands {
+        bool listsDevices = false;
+        std::map<SoundLine, int> toSet;
+        std::set<SoundLine> toRead;
+        bool operator==(const Errands&) const = default;
+    };
+    struct Line {
+        std::optional<int> volume;
+        std::optional<RealClock::time_point> asked;
+    };
+
+    static bool IsDue(std::optional<RealClock::time_point>& asked)
+    {
+        const bool isDue = !asked || RealClock::now() - *asked >= stillFresh;
+        if (isDue)
+            asked = RealClock::now();
+        return isDue;
+    }
+
+    void Work(std::stop_token stop)
+    {
+        std::unique_lock hold(lock);
+        while (changed.wait(hold, stop, [&] { return errands != Errands(); }) && !stop.stop_requested()) {
+            const Errands now = std::exchange(errands, {});
+            hold.unlock();
+            Run(now, stop);
+            hold.lock();
+        }
+    }
+
+    void Run(const Errands& now, std::stop_token stop)
+    {
+        SoundServer server(std::move(stop));
+        for (const auto& [line, percent] : now.toSet)
+            server.SetVolume(line, percent);
+        for (const SoundLine line : now.toRead) {
+            const auto volume = server.Volume(line);
+            std::lock_guard hold(lock);
+            if (!errands.toSet.contains(line))
+                lines[line].volume = volume;
+        }
+        if (!now.listsDevices)
+            return;
+        std::vector<SoundDevice> found = server.Sinks();
+        if (found.empty())
+            found = Cards();
+        found.insert(found.begin(), SoundDevice());
+        std::lock_guard hold(lock);
+        devices = std::move(found);
+        changed.notify_all();
+    }
+
+    std::mutex lock; // guards what follows
+    std::condition_variable_any changed;
+    Errands errands;
+    std::vector<SoundDevice> devices;
+    std::optional<RealClock::time_point> devicesAsked;
+    std::map<SoundLine, Line> lines;
+
+    std::jthread worker { [this](std::stop_token stop) { Work(std::move(stop)); } };
+};
+
+MachineSound& Machine()
+{
+    static MachineSound machine;
+    return machine;
+}
+
 } // namespace
 
-std::vector<SoundDevice> SoundDevices()
-{
-    std::vector<SoundDevice> devices = ServerDevices();
-    if (devices.empty())
-        devices = Cards();
-    devices.insert(devices.begin(), SoundDevice());
-    return devices;
-}
+std::vector<SoundDevice> SoundDevices() { return Machine().Devices(true); }
+std::vector<SoundDevice> KnownSoundDevices() { return Machine().Devices(false); }
+void SetLineVolume(SoundLine line, int percent) { Machine().SetVolume(line, percent); }
+std::optional<int> LineVolume(SoundLine line) { return Machine().Volume(line); }

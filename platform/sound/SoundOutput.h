@@ -1,15 +1,24 @@
 // platform/sound/SoundOutput.h
-// Where the mixed sound goes: interleaved stereo in 32-bit floats. Used by the mixer's thread alone.
+// Where the mixed sound goes: interleaved 32-bit floats. Used by the mixer's thread alone.
 #pragma once
 
 #include "platform/graph/Time.h"
 
 #include <QString>
 
+#include <bit>
 #include <memory>
 #include <span>
 
-constexpr int outputChannels = 2;
+constexpr uint32_t stereoSpeakers = 0x3, leftSpeakers = 0x251, rightSpeakers = 0x4A2;
+
+struct OutputFormat {
+    int rate = 48000;                   // frames a second
+    uint32_t speakers = stereoSpeakers; // the usual mask, which gives the order too; the front pair is always there
+
+    size_t Channels() const { return size_t(std::popcount(speakers)); }
+    bool operator==(const OutputFormat&) const = default;
+};
 
 class SoundOutput {
 public:
@@ -17,7 +26,10 @@ public:
 
     enum class State { Opening, Ready, Gone };
     virtual State GetState() const = 0;
-    virtual int Rate() const = 0; // frames a second; known when it is ready
+
+    // Both are known when it is ready.
+    virtual OutputFormat Format() const = 0;
+    virtual OutputFormat Nearest(const OutputFormat& wanted) const { return wanted; } // that it could be opened with
 
     // Does what the device asks for, and says how many frames it takes now. Waits for that no longer than told.
     virtual int WaitForSpace(Time atMost) = 0;
@@ -27,10 +39,13 @@ public:
     virtual bool IsPatient() const { return false; } // nobody listens: late sound is worth waiting for
 };
 
-std::unique_ptr<SoundOutput> PulseOutput(const QString& sink);     // empty: the default one
-std::unique_ptr<SoundOutput> AlsaOutput(const QString& device);    // the same
-std::unique_ptr<SoundOutput> ClockOutput(const QString& waveFile); // empty: nothing hears it
-constexpr Time clockedPiece = 10 * millisecond;                    // it takes whole ones, when they are past
+// An empty name is the default device.
+std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted);
+std::unique_ptr<SoundOutput> AlsaOutput(const QString& device, const OutputFormat& wanted);
+
+// Its sound begins at `from`. Without a file nothing hears it.
+std::unique_ptr<SoundOutput> ClockOutput(const QString& waveFile, const OutputFormat& format, Time from);
+constexpr Time clockedPiece = 10 * millisecond; // it takes whole ones, when they are past
 
 // When a device's next frame will be heard. Its own reports jump about, and it may stand still for a while.
 class DeviceClock {

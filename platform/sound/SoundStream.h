@@ -5,6 +5,7 @@
 
 #include "platform/graph/Result.h"
 #include "platform/graph/Time.h"
+#include "platform/sound/SoundDevices.h"
 
 #include <QString>
 
@@ -25,19 +26,16 @@ struct SoundFormat {
     bool operator==(const SoundFormat&) const = default;
 };
 
-struct SoundDevice {
-    QString id; // empty: the one that the machine's settings name; "null", "file:out.wav": driven by the clock alone
-    QString name;
-};
-
-std::vector<SoundDevice> SoundDevices(); // the default comes first, without a name
-
 class SoundStream {
 public:
+    // The device gets its rate and speakers, as far as it has them, once nothing else sounds there.
     // Fails only for a format that can't be heard. Without a device the stream runs silently, and is heard when one is
     // there; so it does when the device goes away while it plays.
     static std::shared_ptr<SoundStream> Open(const QString& device, const SoundFormat& format, Result& result);
     virtual ~SoundStream() = default;
+
+    // Takes sound only so far ahead of what is heard, or as the device needs; else two seconds. Before the first Write.
+    virtual void SetLead(Time lead) = 0;
 
     // Filling. All in whole frames.
     virtual size_t Room() const = 0;                                  // bytes that Write takes now

@@ -127,14 +127,14 @@ TEST(Order, OfDecodersAndRenderers)
               { "AudioStreamSelector", 1 } },
             "AC3 Filter for AC3(low merit), VTL AVI<->AC3/DTS Transform(low merit), VTL Audio Codec(low merit), "
             "VTL Video Codec(low merit), FFmpeg Audio Decoder, Morvin Stream Switcher, "
-            "VTL Stream Switcher(Copy Transform), VTL DirectSound Renderer, VTL Audio Codec(low merit), "
-            "VTL Video Codec(low merit), Default Sound Device" },
+            "VTL Stream Switcher(Copy Transform), Morvin Stream Switcher, VTL DirectSound Renderer" },
     };
     for (const auto& one : cases) {
         Choices choices(one.choices);
         FilterGraph graph;
         const auto built = BuildGraph(graph, { file }, { &choices.registry });
-        EXPECT_EQ(built.Tried.mid(built.Tried.indexOf("FFmpeg Splitter") + 1).join(", "), one.tried);
+        EXPECT_EQ(built.Tried.mid(built.Tried.indexOf("FFmpeg Splitter") + 1).join(", ").toStdString(),
+            one.tried.toStdString());
     }
 }
 

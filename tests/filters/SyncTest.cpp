@@ -18,7 +18,7 @@ constexpr int apart = 20; // seconds from beep to beep
 // When it is heard, in a file that began at `origin`: the first sample after a silence.
 std::vector<Time> Beeps(const QString& waveFile, Time origin)
 {
-    constexpr int rate = 48000;
+    constexpr int rate = 32000;
     constexpr int headerBytes = 44;
     QFile file(waveFile);
     EXPECT_TRUE(file.open(QFile::ReadOnly));

@@ -31,8 +31,8 @@ TEST(DeviceClock, KeepsSoundOnTheClockOfADriftingCard)
             const double heard = 1 + latency + double(written) / cardRate;
             SetTestTime(Time((heard - latency) * second));
             const Time heardAt = clock.Next(Time((heard + jitter(random)) * second));
-            std::vector<float> mixed(piece * outputChannels);
-            stream.Mix(mixed, rate, heardAt);
+            std::vector<float> mixed(piece * 2);
+            stream.Mix(mixed, { rate }, heardAt);
             clock.Wrote(piece);
             if (heard > 10) {
                 const double position = mixed[0] / risePerSecond;

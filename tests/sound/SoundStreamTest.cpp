@@ -1,4 +1,5 @@
 #include "platform/sound/SoundStream.h"
+#include "tests/Media.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -214,6 +215,7 @@ TEST_F(SoundTest, CatchesUpAfterAGap)
 TEST_F(SoundTest, ReadsEveryFormat)
 {
     using Sample = SoundFormat::Sample;
+    const auto first = Open(); // the device keeps its format
     struct Case {
         SoundFormat format;
         std::vector<uint8_t> loud; // one sample at half of the full swing
@@ -247,6 +249,7 @@ TEST_F(SoundTest, ChannelsKeepTheirSideWhenMixedDown)
 {
     constexpr int channels = 6; // front left and right, centre, deep, back left and right
     const double loud[channels][2] = { { 1, 0 }, { 0, 1 }, { 0.7, 0.7 }, { 0, 0 }, { 0.7, 0 }, { 0, 0.7 } };
+    const auto first = Open(); // the device stays stereo
     auto stream = Open({ SoundFormat::Sample::Float, true, deviceRate, channels });
     for (int channel = 0; channel < channels; ++channel) {
         std::vector<float> planes(size_t(deviceRate / 10 * channels));
@@ -288,4 +291,43 @@ TEST_F(SoundTest, RefusesWhatCannotBeHeard)
         EXPECT_EQ(SoundStream::Open("null", format, result), nullptr);
         EXPECT_FALSE(Succeeded(result));
     }
+}
+
+TEST_F(SoundTest, HighRatesAndChannelsWithoutPlacesAreHeard)
+{
+    const auto first = Open();
+    for (const auto& [rate, channels] : { std::pair(705600, 2), std::pair(48000, 10) }) {
+        const auto stream = Open({ SoundFormat::Sample::Float, false, rate, channels });
+        ASSERT_TRUE(stream) << rate;
+        Fill(*stream, std::vector<float>(size_t(rate / 5 * channels), 0.25f));
+        stream->Start(MachineTime(), 0);
+        PlayUntil(now + 0.3);
+        EXPECT_GT(std::min(At(now - 0.2).left, At(now - 0.2).right), 0.24) << rate;
+    }
+}
+
+TEST_F(SoundTest, AnotherFormatOpensTheDeviceAnewWhenItIsAlone)
+{
+    constexpr int rate = 44100, channels = 6;
+    auto first = Open();
+    const auto next = Open({ SoundFormat::Sample::Float, false, rate, channels, 0x60F });
+    PlayUntil(0.2);
+    const QString nextFile = folder.filePath("heard.wav.2.wav");
+    EXPECT_FALSE(QFile::exists(nextFile));
+
+    first.reset();
+    std::vector<float> samples;
+    for (int i = 0; i < rate * channels; ++i)
+        samples.push_back(float(i % channels + 1) / 10);
+    Fill(*next, samples);
+    next->SetBalance(-10000);
+    next->Start(MachineTime() + 100 * millisecond, 0);
+    PlayUntil(0.8);
+    EXPECT_EQ(
+        Shell("ffprobe -v error -of csv=p=0 -show_entries stream=sample_rate,channel_layout " + nextFile).trimmed(),
+        "44100,5.1(side)");
+    const QByteArray last = Shell("tail -c 24 " + nextFile);
+    const float expected[channels] = { 0.1f, 0, 0.3f, 0.4f, 0.5f, 0 }; // the right side is turned off
+    for (int channel = 0; channel < channels; ++channel)
+        EXPECT_NEAR(reinterpret_cast<const float*>(last.constData())[channel], expected[channel], 0.002) << channel;
 }

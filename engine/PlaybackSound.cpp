@@ -1,0 +1,164 @@
+// What is heard of the open item: volume, balance, track and speed.
+#include "audio/AudioOptions.h"
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "engine/SoundTracks.h"
+#include "engine/StreamFacts.h"
+#include "engine/renderers/RendererSetup.h"
+#include "platform/sound/SoundDevices.h"
+
+#include <QTimer>
+
+#include <cmath>
+
+namespace {
+
+constexpr int silence = -10000; // hundredths of a decibel
+
+int DecibelsOf(int level)
+{
+    return level <= 0 ? silence : level >= 99 ? 0 : int(std::lround(3000 * std::log10(level / 100.0)));
+}
+
+int BalanceInDecibels(int balance)
+{
+    constexpr double least = 1e-10;
+    const auto side = [](double share) { return 10 * std::log10(least + (1 - least) * share); };
+    return int(std::lround((side(balance / 100.0) - side(1 - balance / 100.0)) * 100));
+}
+
+bool HasTransform(const TPlayer& player) { return player.Renderers && !player.Renderers->Transforms().Audio.empty(); }
+
+} // namespace
+
+// Whoever changes these options needn't tell anybody.
+void TPlayback::FollowSoundOptions()
+{
+    TAudioOptions& audio = player.Options<TAudioOptions>();
+    audio.OnChange(&soundListener, [this, &audio](const TOptionRow& row) {
+        if (&row == &audio.UseSysVolume)
+            ApplySound();
+        else if (&row == &audio.FAudioUsePitch || &row == &audio.IgnoreAudioFilter)
+            ApplyRate();
+    });
+    Options.OnChange(&soundListener, [this](const TOptionRow& row) {
+        if (&row == &Options.AudioRmLeft || &row == &Options.AudioRmRight)
+            ApplySound();
+    });
+}
+
+// ---- volume ---------------------------------------------------------------------------------------
+
+void TPlayback::SetVolume(int level)
+{
+    Options.VolumeLevel.Set(level);
+    ApplySound();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+void TPlayback::SetAudioBalance(int balance)
+{
+    Options.AudioBalance.Set(balance);
+    ApplySound();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+void TPlayback::RemoveChannels(bool left, bool right)
+{
+    Options.AudioRmLeft.Set(left);
+    Options.AudioRmRight.Set(right);
+    Options.AudioMergeRL.Set(false);
+    ApplySound();
+}
+
+void TPlayback::ToggleMute()
+{
+    const int level = Options.VolumeLevel;
+    if (level > 0)
+        Options.OldVolumeLevel.Set(level);
+    SetVolume(level > 0 ? 0 : int(Options.OldVolumeLevel));
+    host.ShowMessage(level > 0 ? Texts::SoundMuteOnMsg : Texts::SoundMuteOffMsg);
+}
+
+// One stream is heard, on every device that plays it; others are silent.
+void TPlayback::ApplySound()
+{
+    if (!graph)
+        return;
+    const auto branches = SoundBranches(*graph);
+    int volume = DecibelsOf(Options.VolumeLevel);
+    int balance = BalanceInDecibels(Options.AudioBalance);
+    if (player.Options<TAudioOptions>().UseSysVolume && !branches.empty()) {
+        SetLineVolume(SoundLine::Speakers, Options.VolumeLevel);
+        volume = 0;
+    }
+    if (Options.AudioRmLeft && !HasTransform(player)) { // the right one stays as loud as it was
+        volume += std::min(balance, 0);
+        balance = -silence;
+    }
+    if (Options.AudioRmRight && !HasTransform(player)) {
+        volume = Options.AudioRmLeft ? silence : volume - std::max(balance, 0);
+        balance = silence;
+    }
+    for (size_t branch = 0; branch < branches.size(); branch++) {
+        for (const auto& filter : branches[branch]) {
+            if (const auto renderer = Query<IBasicAudio>(filter)) {
+                (void)renderer->SetVolume(branch == heardBranch ? volume : silence);
+                (void)renderer->SetBalance(branch == heardBranch ? balance : 0);
+            }
+        }
+    }
+}
+
+// ---- tracks ---------------------------------------------------------------------------------------
+
+std::vector<TSoundTrack> TPlayback::SoundTracks() const
+{
+    return graph ? ::SoundTracks(*graph, heardBranch) : std::vector<TSoundTrack>();
+}
+
+void TPlayback::PlaySoundTrack(int index)
+{
+    const auto tracks = SoundTracks();
+    if (index < 0 || size_t(index) >= tracks.size() || tracks[size_t(index)].IsChosen)
+        return;
+    ChooseSoundTrack(*graph, tracks[size_t(index)]);
+    if (std::exchange(heardBranch, tracks[size_t(index)].Branch) != heardBranch)
+        ApplySound();
+
+    constexpr int untilItFlowsMs = 500; // its format comes with its samples
+    QTimer::singleShot(untilItFlowsMs, &soundListener, [this] {
+        if (!graph)
+            return;
+        TNowPlaying facts;
+        ReadStreamFacts(*graph, facts);
+        player.Now.Sound = facts.Sound;
+        player.Now.Tracks = facts.Tracks;
+        player.Listeners.Tell(&TPlayerListener::StatesChanged);
+    });
+}
+
+// ---- speed ----------------------------------------------------------------------------------------
+
+void TPlayback::ChangePlaybackRate(int change)
+{
+    constexpr int nearNormal = 50;
+    int rate = change == 0 ? normalRate : Options.AudioPitch + change;
+    if (std::abs(rate - normalRate) < nearNormal)
+        rate = normalRate;
+    Options.AudioPitch.Set(rate);
+    Options.AudioPitch.Hold();
+    ApplyRate();
+    host.ShowMessage(Texts::ZogSuttleMsg.With(Options.AudioPitch / 10));
+}
+
+void TPlayback::ApplyRate()
+{
+    const TAudioOptions& audio = player.Options<TAudioOptions>();
+    const bool movesOnlyPitch = audio.FAudioUsePitch && !audio.IgnoreAudioFilter && HasTransform(player);
+    player.Now.Rate = Options.AudioPitch;
+    const double rate = movesOnlyPitch ? 1 : double(player.Now.Rate) / normalRate;
+    if (graph && std::exchange(graphRate, rate) != rate)
+        (void)graph->SetRate(rate);
+}

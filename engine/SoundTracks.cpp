@@ -1,0 +1,135 @@
+#include "engine/SoundTracks.h"
+
+#include "audio/switchers/SoundSwitcher.h"
+#include "engine/renderers/SoundPath.h"
+
+namespace {
+
+constexpr int soundGroup = 1;
+
+// Up from a pin, to where the sound comes out of a splitter, a switcher or a source.
+OutputPin* OriginOf(const InputPin& input)
+{
+    OutputPin* from = input.Peer();
+    while (from && !Query<IAMStreamSelect>(&from->filter)) {
+        OutputPin* above = Above(from->filter);
+        if (!above || above->Type().major != MEDIATYPE_Audio)
+            break;
+        from = above;
+    }
+    return from;
+}
+
+bool CarriesSound(const OutputPin* pin) { return pin->IsConnected() && pin->Type().major == MEDIATYPE_Audio; }
+
+// Those that a splitter can send through this pin; else `whole` is the only one.
+void AddTracks(OutputPin* origin, TSoundTrack whole, std::vector<TSoundTrack>& tracks)
+{
+    const auto streams = origin ? Query<IAMStreamSelect>(&origin->filter) : nullptr;
+    const bool sharesPin = streams && std::ranges::count_if(OutputsOf(origin->filter), CarriesSound) == 1;
+    const size_t before = tracks.size();
+    for (int i = 0; sharesPin && i < streams->Count(); i++) {
+        IAMStreamSelect::Stream stream;
+        if (streams->Info(i, stream) != S_OK || stream.group != soundGroup)
+            continue;
+        TSoundTrack& track = tracks.emplace_back(whole);
+        track.Name = stream.name;
+        track.Language = stream.language;
+        track.IsChosen &= stream.isEnabled;
+        track.Splitter = origin->filter.shared_from_this();
+        track.Stream = i;
+    }
+    if (tracks.size() == before)
+        tracks.push_back(whole);
+    if (tracks.size() == before + 1 && tracks.back().Name.isEmpty())
+        tracks.back().Name = whole.Name;
+    tracks[before].IsFirstOfFile = true;
+}
+
+// The splitter has a free pin for each track that doesn't play. On the graph's thread.
+void WireAnew(FilterGraph& graph, Filter& splitter, int index)
+{
+    const auto streams = Query<IAMStreamSelect>(&splitter);
+    IAMStreamSelect::Stream stream;
+    if (streams->Info(index, stream) != S_OK)
+        return;
+    const auto outputs = OutputsOf(splitter);
+    const auto old = std::ranges::find_if(outputs, CarriesSound);
+    const auto fresh = std::ranges::find_if(outputs, [&](OutputPin* pin) { return pin->Accepts(stream.type); });
+    if (old == outputs.end() || fresh == outputs.end())
+        return;
+    const State before = splitter.GetState() == State::Stopped ? State::Stopped : graph.GetState();
+    if (before != State::Stopped)
+        (void)graph.Stop();
+    if (TSoundPath::ReplaceSource(graph, **old, **fresh))
+        (void)streams->Enable(index);
+    if (graph.GetState() != State::Stopped) // somebody has commanded it meanwhile
+        return;
+    if (before == State::Running)
+        (void)graph.Run();
+    else if (before == State::Paused)
+        (void)graph.Pause();
+}
+
+} // namespace
+
+std::vector<std::vector<std::shared_ptr<Filter>>> SoundBranches(const FilterGraph& graph)
+{
+    std::vector<const OutputPin*> origins;
+    std::vector<std::vector<std::shared_ptr<Filter>>> branches;
+    for (const auto& filter : graph.Filters()) {
+        const auto inputs = Query<IRenderer>(filter) ? InputsOf(*filter) : std::vector<InputPin*>();
+        const OutputPin* origin = inputs.empty() ? nullptr : OriginOf(*inputs.front());
+        if (!origin || !CarriesSound(origin))
+            continue;
+        const auto branch = size_t(std::ranges::find(origins, origin) - origins.begin());
+        if (branch == origins.size()) {
+            origins.push_back(origin);
+            branches.emplace_back();
+        }
+        branches[branch].push_back(filter);
+    }
+    return branches;
+}
+
+std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranch)
+{
+    const auto filters = graph.Filters(); // they stay, should the graph be wired anew meanwhile
+    const auto branches = SoundBranches(graph);
+    std::vector<TSoundTrack> tracks;
+    for (size_t branch = 0; branch < branches.size(); branch++) {
+        TSoundTrack whole;
+        whole.Branch = branch;
+        whole.IsChosen = branch == heardBranch;
+        OutputPin* origin = OriginOf(*InputsOf(*branches[branch].front()).front());
+        const auto switcher = origin ? Query<TSoundSwitcher>(&origin->filter) : nullptr;
+        if (!switcher) {
+            if (branches.size() > 1)
+                whole.Name = QStringLiteral("Audio Stream %1").arg(branch);
+            AddTracks(origin, whole, tracks);
+            continue;
+        }
+        whole.Switcher = switcher;
+        for (const InputPin* input : switcher->Streams()) {
+            IAMStreamSelect::Stream stream;
+            (void)switcher->Info(whole.Input, stream);
+            whole.Name = stream.name;
+            whole.IsChosen = branch == heardBranch && stream.isEnabled;
+            AddTracks(OriginOf(*input), whole, tracks);
+            whole.Input++;
+        }
+    }
+    return tracks;
+}
+
+void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track)
+{
+    const auto enable = [](const std::shared_ptr<Filter>& chooser, int index) {
+        const auto streams = Query<IAMStreamSelect>(chooser);
+        IAMStreamSelect::Stream stream;
+        return streams && streams->Info(index, stream) == S_OK && !stream.isEnabled ? streams->Enable(index) : S_OK;
+    };
+    if (enable(track.Splitter, track.Stream) == VFW_E_TYPE_NOT_ACCEPTED)
+        graph.Later([track](FilterGraph& graph) { WireAnew(graph, *track.Splitter, track.Stream); });
+    (void)enable(track.Switcher, track.Input);
+}

@@ -1,0 +1,22 @@
+// platform/sound/SoundDevices.h
+// The machine's devices for sound, and its own volumes. One worker asks the sound server, which may not answer.
+#pragma once
+
+#include <QString>
+
+#include <optional>
+#include <vector>
+
+struct SoundDevice {
+    QString id; // empty: the one that the machine's settings name; "null", "file:out.wav": driven by the clock alone
+    QString name;
+};
+
+// The default comes first, without a name. Both answer with what was last found, and have it looked up again.
+std::vector<SoundDevice> SoundDevices();      // waits for the first answer of a run, a second at most
+std::vector<SoundDevice> KnownSoundDevices(); // never waits; empty until then
+
+// In percent; neither waits. A line that the machine doesn't have stands for the speakers.
+enum class SoundLine { Speakers, Wave, Cd, Aux, LineIn, Microphone, Analog };
+void SetLineVolume(SoundLine line, int percent); // and unmutes the speakers, if it is theirs
+std::optional<int> LineVolume(SoundLine line);   // nothing: not known yet, or there is no sound server

@@ -1,0 +1,122 @@
+#include "platform/sound/SoundServer.h"
+
+#include <pulse/pulseaudio.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+// Something of the server that has a volume.
+struct SoundServer::Control {
+    decltype(&pa_context_set_sink_volume_by_index) set;
+    uint32_t index;
+    pa_cvolume volume;
+};
+
+namespace {
+
+// How the names of a source's ports end, by the lines from the CD on.
+constexpr const char* portNames[] = { "input-cd", "input-aux", "input-linein", "mic", "analog-input" };
+
+// The server's callback for a list, which hands each entry to a lambda.
+template <class Info, class Take> void Each(pa_context*, const Info* info, int, void* take)
+{
+    if (info)
+        (*static_cast<Take*>(take))(*info);
+}
+
+} // namespace
+
+SoundServer::SoundServer(std::stop_token stop)
+    : stop(std::move(stop))
+    , end(std::chrono::steady_clock::now() + 1s)
+    , loop(pa_mainloop_new())
+    , context(pa_context_new(pa_mainloop_get_api(loop), "Vantorel"))
+{
+    if (pa_context_connect(context, nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
+        return;
+    while (!Answers() && Turn()) { }
+}
+
+SoundServer::~SoundServer()
+{
+    pa_context_disconnect(context);
+    pa_context_unref(context);
+    pa_mainloop_free(loop);
+}
+
+bool SoundServer::Answers() const { return pa_context_get_state(context) == PA_CONTEXT_READY; }
+
+bool SoundServer::Turn()
+{
+    constexpr int glanceUs = 20'000;
+    return !stop.stop_requested() && std::chrono::steady_clock::now() < end && pa_mainloop_prepare(loop, glanceUs) >= 0
+        && pa_mainloop_poll(loop) >= 0 && pa_mainloop_dispatch(loop) >= 0
+        && PA_CONTEXT_IS_GOOD(pa_context_get_state(context));
+}
+
+void SoundServer::Await(pa_operation* operation)
+{
+    if (!operation)
+        return;
+    while (pa_operation_get_state(operation) == PA_OPERATION_RUNNING && Turn()) { }
+    if (pa_operation_get_state(operation) == PA_OPERATION_RUNNING)
+        pa_operation_cancel(operation);
+    pa_operation_unref(operation);
+}
+
+std::vector<SoundDevice> SoundServer::Sinks()
+{
+    std::vector<SoundDevice> sinks;
+    auto take = [&](const pa_sink_info& sink) {
+        sinks.push_back({ "pulse:" + QString::fromUtf8(sink.name), QString::fromUtf8(sink.description) });
+    };
+    Await(pa_context_get_sink_info_list(context, Each<pa_sink_info, decltype(take)>, &take));
+    return sinks;
+}
+
+std::optional<SoundServer::Control> SoundServer::Find(SoundLine line)
+{
+    std::optional<Control> found;
+    auto ownStream = [&](const pa_sink_input_info& stream) {
+        if (QByteArray::number(getpid()) == pa_proplist_gets(stream.proplist, PA_PROP_APPLICATION_PROCESS_ID))
+            found = { pa_context_set_sink_input_volume, stream.index, stream.volume };
+    };
+    auto input = [&](const pa_source_info& source) {
+        const char* const ending = portNames[int(line) - int(SoundLine::Cd)];
+        if (!found && source.active_port && QByteArray(source.active_port->name).endsWith(ending))
+            found = { pa_context_set_source_volume_by_index, source.index, source.volume };
+    };
+    auto speakers = [&](const pa_sink_info& sink) {
+        found = { pa_context_set_sink_volume_by_index, sink.index, sink.volume };
+    };
+    if (line == SoundLine::Wave)
+        Await(pa_context_get_sink_input_info_list(context, Each<pa_sink_input_info, decltype(ownStream)>, &ownStream));
+    else if (line != SoundLine::Speakers)
+        Await(pa_context_get_source_info_list(context, Each<pa_source_info, decltype(input)>, &input));
+    if (!found)
+        Await(pa_context_get_sink_info_by_name(
+            context, "@DEFAULT_SINK@", Each<pa_sink_info, decltype(speakers)>, &speakers));
+    return found;
+}
+
+std::optional<int> SoundServer::Volume(SoundLine line)
+{
+    const auto control = Find(line);
+    if (!control)
+        return {};
+    return int((uint64_t(pa_cvolume_max(&control->volume)) * 100 + PA_VOLUME_NORM / 2) / PA_VOLUME_NORM);
+}
+
+void SoundServer::SetVolume(SoundLine line, int percent)
+{
+    auto control = Find(line);
+    if (!control)
+        return;
+    const pa_volume_t volume = pa_volume_t(std::clamp(percent, 0, 100)) * PA_VOLUME_NORM / 100;
+    pa_cvolume_set(&control->volume, control->volume.channels, volume);
+    Await(control->set(context, control->index, &control->volume, nullptr, nullptr));
+    if (line == SoundLine::Speakers)
+        Await(pa_context_set_sink_mute_by_index(context, control->index, false, nullptr, nullptr));
+}

@@ -1,0 +1,36 @@
+// platform/sound/SoundServer.h
+// One short talk with the sound server. After a second, or when told to stop, nothing is answered any more.
+#pragma once
+
+#include "platform/sound/SoundDevices.h"
+
+#include <chrono>
+#include <stop_token>
+
+struct pa_context;
+struct pa_mainloop;
+struct pa_operation;
+
+class SoundServer {
+public:
+    explicit SoundServer(std::stop_token stop);
+    ~SoundServer();
+    SoundServer(const SoundServer&) = delete;
+    SoundServer& operator=(const SoundServer&) = delete;
+
+    bool Answers() const;
+    std::vector<SoundDevice> Sinks();
+    std::optional<int> Volume(SoundLine line);
+    void SetVolume(SoundLine line, int percent);
+
+private:
+    struct Control;
+    std::optional<Control> Find(SoundLine line);
+    bool Turn();
+    void Await(pa_operation* operation);
+
+    const std::stop_token stop;
+    const std::chrono::steady_clock::time_point end;
+    pa_mainloop* const loop;
+    pa_context* const context;
+};

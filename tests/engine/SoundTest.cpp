@@ -1,0 +1,217 @@
+// Tracks, fades and speed, as they are heard at the device.
+#include "Bench.h"
+
+#include "engine/SoundTracks.h"
+#include "filterbase/BuiltInFilters.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/SoundRenderer.h"
+
+#include <QtEndian>
+
+#include <numeric>
+
+namespace {
+
+// Plays into files on the turned clock.
+class Listening : public TPlayerListener {
+public:
+    explicit Listening(Bench& bench)
+        : TPlayerListener(bench.Player.Listeners)
+        , bench(bench)
+    {
+        SetTestTime(now);
+    }
+    ~Listening() override
+    {
+        bench.Opening->EnterIdleState();
+        EXPECT_TRUE(FilterGraph::AllGone(10 * second));
+        CloseSoundDevice(device);
+        EndTestTime();
+    }
+
+    void ItemOpened() override
+    {
+        for (const auto& target : ListFiltersByInterface<ISoundTarget>(*bench.Playback->Graph()))
+            target->SetDevice(device);
+    }
+
+    void Play(double seconds)
+    {
+        for (const Time end = now + Time(seconds * second); now < end;) {
+            ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsOpening; }));
+            ASSERT_TRUE(bench.Playback->Graph()->Settle());
+            SetTestTime(now += 10 * millisecond);
+            SettleSound();
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+
+    struct THeard {
+        int Rate = 0, Channels = 0;
+        std::vector<float> Left;
+    };
+
+    // Since the device was last opened.
+    THeard Heard() const
+    {
+        QString name = device.mid(5);
+        for (int number = 2; QFile::exists(device.mid(5) + QStringLiteral(".%1.wav").arg(number)); number++)
+            name = device.mid(5) + QStringLiteral(".%1.wav").arg(number);
+        QFile file(name);
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        const QByteArray bytes = file.readAll();
+        THeard heard { qFromLittleEndian<int>(bytes.data() + 24), qFromLittleEndian<int16_t>(bytes.data() + 22), {} };
+        for (qsizetype at = bytes.indexOf("data") + 8; at + 4 <= bytes.size(); at += 4 * heard.Channels)
+            heard.Left.push_back(qFromLittleEndian<float>(bytes.data() + at));
+        return heard;
+    }
+
+    // Of the last tenth of a second.
+    double Hertz() const
+    {
+        const THeard heard = Heard();
+        int crossings = 0;
+        for (size_t i = heard.Left.size() - size_t(heard.Rate / 10); i < heard.Left.size(); i++)
+            crossings += (heard.Left[i] < 0) != (heard.Left[i - 1] < 0);
+        return crossings * 5;
+    }
+
+private:
+    Bench& bench;
+    QTemporaryDir folder;
+    const QString device = "file:" + folder.filePath("heard.wav");
+    Time now = MachineTime();
+};
+
+// A tone that rises by 100 Hz a second, and so tells both its track and its place.
+constexpr double risePerSecond = 100;
+QString Tone(int hertz, int rate)
+{
+    return QStringLiteral("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*(%1+50*t)*t):d=20:s=%2' ").arg(hertz).arg(rate);
+}
+const QString picture = "-f lavfi -i color=s=64x36:r=10:d=20 ";
+
+void ExpectTrack(Bench& bench, Listening& ear, int hertz)
+{
+    ear.Play(0.4);
+    const double seconds = double(bench.Playback->GetMediaPosition()) / second - 0.05;
+    EXPECT_NEAR(ear.Hertz(), hertz + risePerSecond * seconds, 12);
+}
+
+} // namespace
+
+TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
+{
+    const QString film = Media("tracks.mkv",
+        picture + Tone(400, 44100) + Tone(1000, 32000) + Tone(2000, 48000) + Tone(3000, 48000)
+            + "-map 0 -map 1 -map 2 -map 3 -map 4 -c:v mpeg4 -c:a:0 pcm_s16le -c:a:1 aac -c:a:2 ac3 -c:a:3 libopus "
+              "-filter:a:2 'pan=5.1(side)|c0=c0'");
+    const struct {
+        int Hertz, Rate, Channels;
+    } tracks[] = { { 400, 44100, 2 }, { 1000, 32000, 2 }, { 2000, 48000, 6 }, { 3000, 48000, 2 } };
+    Bench bench;
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_FALSE(FindFilterByClassID(*bench.Playback->Graph(), CLSID_StreamSwitcherFilter));
+    ASSERT_EQ(bench.Playback->SoundTracks().size(), 4u);
+    bench.Playback->SeekTo(5 * second, { true, false });
+    for (const int index : { 0, 1, 2, 3, 0, 2 }) {
+        SCOPED_TRACE(index);
+        if (index == 2) {
+            bench.Playback->PausePlayback();
+            ear.Play(0.1);
+        }
+        bench.Playback->PlaySoundTrack(index);
+        ear.Play(0.1);
+        EXPECT_EQ(bench.Playback->Graph()->GetState(), index == 2 ? State::Paused : State::Running);
+        bench.Playback->ResumePlayback();
+        ExpectTrack(bench, ear, tracks[index].Hertz);
+        EXPECT_EQ(ear.Heard().Rate, tracks[index].Rate);
+        EXPECT_EQ(ear.Heard().Channels, tracks[index].Channels);
+        EXPECT_TRUE(bench.Playback->SoundTracks()[size_t(index)].IsChosen);
+    }
+
+    bench.Playback->RememberedSoundTrack = 1;
+    bench.Opening->EnterIdleState();
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ExpectTrack(bench, ear, 1000);
+}
+
+TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
+{
+    const QString film = Media("beside/film.mkv", picture + Tone(400, 44100) + "-c:v mpeg4 -g 30 -c:a mp2");
+    Media("beside/film.eng.wav", Tone(2000, 48000));
+    constexpr int copying = 0, inPlace = 2;
+    for (const int switcher : { copying, inPlace }) {
+        SCOPED_TRACE(switcher);
+        Bench bench([&](TSettingsKey area) {
+            area.WriteInteger("AutoExternalAudio", 1);
+            area.WriteInteger("AudioStreamSelector", switcher);
+        });
+        Listening ear(bench);
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        const auto tracks = bench.Playback->SoundTracks();
+        ASSERT_EQ(tracks.size(), 2u);
+        EXPECT_EQ(tracks[0].Name, "film.mkv / Audio");
+        EXPECT_EQ(tracks[1].Name, "film.eng.wav");
+        ExpectTrack(bench, ear, 400);
+        bench.Playback->PlaySoundTrack(1);
+        ExpectTrack(bench, ear, 2000);
+        (void)bench.Playback->Graph()->Seek(10 * second, FilterGraph::SeekTo::KeyFrame);
+        ExpectTrack(bench, ear, 2000);
+        EXPECT_GT(bench.Playback->GetMediaPosition(), 9 * second);
+        bench.Playback->PlaySoundTrack(0);
+        ExpectTrack(bench, ear, 400);
+    }
+}
+
+// One song stands at a quarter of full scale and the next as far below zero, so every fade can be read off the sum.
+TEST(Sound, SongsFadeAtPausesAndIntoEachOther)
+{
+    constexpr int rate = 48000;
+    const QString first = Media("high.wav", "-f lavfi -i aevalsrc=0.25:d=3:s=48000");
+    const QString next = Media("low.wav", "-f lavfi -i aevalsrc=-0.25:d=9:s=48000");
+    Bench bench([](TSettingsKey area) { area.WriteInteger("AudioUseSelfRender", 1); });
+    Listening ear(bench);
+    bench.Opening->OpenFileList({ first, next });
+    ASSERT_TRUE(bench.Plays(first));
+    ear.Play(1);
+    bench.Playback->PausePlayback();
+    ear.Play(0.25);
+    EXPECT_NEAR(ear.Heard().Left.back(), 0.25 * std::pow(0.5, 1.25), 0.015);
+    ear.Play(0.5);
+    EXPECT_EQ(ear.Heard().Left.back(), 0);
+    bench.Playback->ResumePlayback();
+    ear.Play(1);
+    const size_t beforeEnd = ear.Heard().Left.size();
+    ear.Play(2);
+    ASSERT_EQ(bench.Player.Now.FileName, next);
+    const auto change = ear.Heard().Left;
+    const auto between = std::count_if(
+        change.begin() + ptrdiff_t(beforeEnd), change.end(), [](float value) { return std::abs(value) < 0.2495; });
+    EXPECT_NEAR(double(between) / rate, 0.333, 0.1); // one after the other would take twice as long
+
+    for (const Time place : { 2 * second, 2 * second, 9 * second }) {
+        bench.Playback->SeekTo(place);
+        ear.Play(0.6);
+        EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, place < 9 * second ? 2.56 : 8.06, 0.03);
+    }
+    const auto all = ear.Heard().Left;
+    for (size_t i = 1; i < all.size(); i++)
+        ASSERT_LT(std::abs(all[i] - all[i - 1]), 0.005) << "a click at " << double(i) / rate;
+}
+
+TEST(Sound, SamplesAreCountedWhereTheirTimesStand)
+{
+    const QString film =
+        Media("standing.rm", "-f lavfi -i color=s=64x48:d=3 -f lavfi -i sine=d=3 -c:v rv20 -c:a ra_144 -ar 8000");
+    Bench bench;
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ear.Play(1.5);
+    EXPECT_NEAR(ear.Hertz(), 440, 15);
+}

@@ -1,0 +1,85 @@
+// Against a sound server of the test's own, with a sink of six speakers and one of two.
+#include "platform/sound/SoundStream.h"
+#include "tests/Media.h"
+
+#include <QDeadlineTimer>
+
+#include <csignal>
+#include <thread>
+
+namespace {
+
+template <class Ready> bool Soon(Ready ready)
+{
+    const QDeadlineTimer end(10'000);
+    while (!ready() && !end.hasExpired())
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    return !end.hasExpired();
+}
+
+class SoundServerTest : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        const QString socket = folder.filePath("socket");
+        server.start("env",
+            { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "pulseaudio", "-n", "--exit-idle-time=60",
+                "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L",
+                "module-null-sink sink_name=six channel_map=surround-51 channels=6", "-L",
+                "module-null-sink sink_name=two" });
+        qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+        ASSERT_TRUE(Soon([] { return Shell("pactl set-default-sink two 2>&1 || true").isEmpty(); }));
+    }
+
+    void TearDown() override
+    {
+        server.kill();
+        server.waitForFinished();
+        before.isNull() ? qunsetenv("PULSE_SERVER") : qputenv("PULSE_SERVER", before);
+    }
+
+    const QByteArray before = qgetenv("PULSE_SERVER");
+    QTemporaryDir folder;
+    QProcess server;
+};
+
+} // namespace
+
+TEST_F(SoundServerTest, ASinkGetsTheStreamsRateAndTheSpeakersThatItHas)
+{
+    const struct {
+        const char* device;
+        int rate, channels;
+        const char* opened;
+    } cases[] = { { "pulse:six", 44100, 6, "6ch 44100Hz" }, { "pulse:six", 96000, 2, "2ch 96000Hz" },
+        { "pulse:six", 48000, 8, "6ch 48000Hz" }, { "pulse:two", 32000, 6, "2ch 32000Hz" },
+        { "pulse:gone", 22050, 6, "2ch 22050Hz" } };
+    for (const auto& one : cases) {
+        Result result = E_FAIL;
+        const auto stream =
+            SoundStream::Open(one.device, { SoundFormat::Sample::S16, false, one.rate, one.channels }, result);
+        EXPECT_TRUE(Soon([&] { return Shell("pactl list short sink-inputs").contains(one.opened); })) << one.opened;
+    }
+    for (const auto& one : cases)
+        CloseSoundDevice(one.device);
+}
+
+TEST_F(SoundServerTest, LinesAreItsVolumes)
+{
+    Shell("pactl set-sink-mute two 1");
+    SetLineVolume(SoundLine::Speakers, 40);
+    EXPECT_TRUE(Soon([] { return Shell("LC_ALL=C pactl get-sink-mute two").contains("no"); }));
+    EXPECT_TRUE(Shell("pactl get-sink-volume two").contains("40%"));
+    SetLineVolume(SoundLine::Microphone, 70); // there is none
+    EXPECT_TRUE(Soon([] { return LineVolume(SoundLine::Speakers) == 70; }));
+}
+
+TEST_F(SoundServerTest, NobodyWaitsForOneThatHasStopped)
+{
+    ASSERT_TRUE(Soon([] { return SoundDevices().size() == 3; }));
+    kill(pid_t(server.processId()), SIGSTOP);
+    const QDeadlineTimer oneWait(900);
+    for (int open = 0; open < 3; ++open)
+        SoundDevices();
+    EXPECT_FALSE(oneWait.hasExpired());
+}
