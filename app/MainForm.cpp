@@ -85,6 +85,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
 
     JoinCommands();
     host.Opens = [this] { ShowOpenDialog(); };
+    host.AsksForNextDisc = [this] { return AskForNextDisc(); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     controls.Open = [this] { ShowOpenDialog(); };
     controls.OpenFolder = [this] { ShowFolderDialog(); };
@@ -177,6 +178,24 @@ void TMainForm::RunInitOperation()
     default:
         break;
     }
+}
+
+// A player that is shipped on discs plays what lies beside it, disc after disc. Each may bring the next question.
+bool TMainForm::AskForNextDisc()
+{
+    if (profile.InsertNextMsg.isEmpty())
+        return false;
+    WideMessageDlg(
+        nextDiscText.isEmpty() ? profile.InsertNextMsg : nextDiscText, CustomMessage, OkButton, [this](TMessageButton) {
+            const auto text = std::make_shared<QString>();
+            playList.InBackground([text] { *text = TProfile().InsertNextMsg; },
+                [this, text] {
+                    if (!text->isEmpty())
+                        nextDiscText = *text;
+                    queue.Open({ { ProgramFolder() } });
+                });
+        });
+    return true;
 }
 
 // From where it was left. False: there is none.
@@ -307,6 +326,7 @@ void TMainForm::ShowFolderDialog()
 
 void TMainForm::ItemOpened()
 {
+    CloseProblemBox(); // it was about another item
     skin.UpdateLayout(false);
     film.ShowFilm(player.Now);
     if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isMinimized())

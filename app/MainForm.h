@@ -70,6 +70,7 @@ private:
     void JoinCommands();
     void LoadToolTips();
     void RunInitOperation();
+    bool AskForNextDisc();
     bool PlayLastFile();
     void Fulfil(const TCommandLine& line);
     void OpenSource(TCommandLine::TSource source, const QString& name);
@@ -83,7 +84,8 @@ private:
     TTntRegistry& settings;
     TTranslator& translator;
     TWindowOptions& options;
-    bool isAbove = false;        // other windows
+    bool isAbove = false; // other windows
+    QString nextDiscText;
     bool staysMinimised = false; // for the film that it was started with
 
     // In the order in which they start. They end the other way round.

@@ -22,9 +22,9 @@ void TWindowHost::ShowTitle(const QString& name)
 
 void TWindowHost::ShowMessage(const QString& text) { player.Messages->ShowOsdMessage(text); }
 
-void TWindowHost::ShowProblem(const QString& text) { WideMessageDlg(ReadableNames(text), WarningMessage); }
+void TWindowHost::ShowProblem(const QString& text) { ShowProblemBox(ReadableNames(text)); }
 
-void TWindowHost::ShowReport(const TGraphReport& why) { WideMessageDlg(ReadableNames(why.Text()), WarningMessage); }
+void TWindowHost::ShowReport(const TGraphReport& why) { ShowProblem(why.Text()); }
 
 void TWindowHost::ShowOpenDialog() { Opens(); }
 

@@ -20,6 +20,7 @@ public:
     }
 
     std::function<void()> Opens; // the open dialog
+    std::function<bool()> AsksForNextDisc;
     std::function<void(const QString& title)> Titled;
 
     void ShowTitle(const QString& title) override;
@@ -28,6 +29,7 @@ public:
     void ShowReport(const TGraphReport& why) override;
     void ShowOpenDialog() override;
     void InstallSkinFile(const QString& fileName) override;
+    bool AskForNextDisc() override { return AsksForNextDisc(); }
     void CloseProgram(bool powerOff) override;
 
 private:

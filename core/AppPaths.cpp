@@ -23,4 +23,4 @@ QString ExpandAppRelativePath(const QString& path)
     return found.isEmpty() ? name : found;
 }
 
-QString DisplayNameOfPath(const QString& path) { return IsWebAddress(path) ? path : NameInFolder(path); }
+QString DisplayNameOfPath(const QString& path) { return IsWebAddress(path) ? ReadableNames(path) : NameInFolder(path); }

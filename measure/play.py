@@ -111,7 +111,7 @@ def play(command, path, desk, screen, rate, exact=True):
 
 
 def main(desk):
-    program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 10
+    program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 1
     clips = os.path.join(os.path.dirname(program), "..", "measure-films")
     os.makedirs(clips, exist_ok=True)
     folder = desk.folder
@@ -125,6 +125,7 @@ def main(desk):
         "mpv": ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", f"--geometry={WINDOW}", f"--input-conf={keys}"],
         "ffplay": ["ffplay", "-v", "quiet", "-x", WINDOW.split("x")[0], "-y", WINDOW.split("x")[1], "-seek_interval", str(SEEK)],
     }
+    if runs == 1: del players["ffplay"] # one round is to end within five minutes
     screen = Screen(desk.display)
     for name in FILMS:
         path, rate = film(clips, name), FILMS[name][1]

@@ -27,8 +27,7 @@ void TSkinActions::Connect(TSkinButton& button, TSkinLayout& layout)
         if (clicked.Tag == PanelChangeCommand)
             layout.ChangePanel(clicked.GroupPanel);
         else
-            host.RunCommand(
-                clicked.Tag, { &clicked, clicked.Tag == UrlOpenCommand ? clicked.toolTip() : clicked.Argument });
+            host.RunCommand(clicked.Tag, { &clicked, clicked.Tag == UrlOpenCommand ? clicked.Hint : clicked.Argument });
     };
 }
 
@@ -64,8 +63,11 @@ void TSkinActions::ConnectSlider(TSkinSlider& slider)
     slider.OnPress = [this](TSkinSlider&) { host.HidePopups(); };
     slider.OnMove = [this](TSkinSlider& moved, QPoint mouse) { SliderMoved(moved, mouse); };
     slider.OnChange = [this](TSkinSlider& changed) {
-        if (changed.Tag != SeekLevel)
+        if (changed.Tag != SeekLevel) {
+            if (changed.Tag >= 0)
+                SetLevel(changed);
             return;
+        }
         SeekTo(changed);
         const int64_t target = changed.Position() * seekStep, duration = host.Player().Now().Duration;
         QString text = FormatMinSecText(int(target / second), true);

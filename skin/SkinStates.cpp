@@ -178,7 +178,7 @@ void TSkinHost::LoadToolTips(
     ForEachLayout([this](TSkinLayout& each) {
         for (QWidget* child : each.Form.findChildren<QWidget*>())
             if (auto* control = dynamic_cast<TBaseSkinControl*>(child))
-                control->setToolTip(HintFor(control->Tag, control->Hint));
+                control->SetShownHint(HintFor(control->Tag, control->Hint));
     });
 }
 

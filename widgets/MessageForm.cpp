@@ -52,7 +52,7 @@ int FirstOf(int buttons, std::initializer_list<int> order)
 // At the start no window is active yet; a box without an owner could end up behind it.
 QWidget* Owner()
 {
-    if (QWidget* active = QApplication::activeWindow())
+    if (QWidget* active = QApplication::activeWindow(); active && active->isVisible()) // not one that has just closed
         return active;
     const QWidgetList windows = QApplication::topLevelWidgets();
     const auto shown = std::find_if(windows.begin(), windows.end(),
@@ -164,3 +164,18 @@ void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::fu
 }
 
 void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }
+
+static QPointer<QDialog> problemBox;
+
+void ShowProblemBox(const QString& text)
+{
+    CloseProblemBox();
+    problemBox = new TTntMessageForm(text, WarningMessage, OkButton, {});
+    problemBox->open();
+}
+
+void CloseProblemBox()
+{
+    if (problemBox)
+        std::exchange(problemBox, nullptr)->reject();
+}

@@ -26,3 +26,7 @@ void WideMessageDlg(
     const QString& text, TMessageKind kind, int buttons = OkButton, std::function<void(TMessageButton)> then = {});
 
 void WideShowMessage(const QString& text);
+
+// Of these there is one at a time: the next takes its place.
+void ShowProblemBox(const QString& text);
+void CloseProblemBox();

@@ -4,6 +4,7 @@
 #include "platform/text/Files.h"
 
 #include <QDir>
+#include <QRegularExpression>
 #include <QUrl>
 
 namespace {
@@ -106,8 +107,10 @@ QString NameFromNative(QByteArrayView native)
     return name;
 }
 
-QString ReadableNames(const QString& text)
+QString ReadableNames(const QString& written)
 {
+    static const QRegularExpression password(QStringLiteral("(://[^/?#:\\s]*):[^/?#\\n]*@"));
+    const QString text = written.contains(u'@') ? QString(written).replace(password, QStringLiteral("\\1@")) : written;
     if (text.isValidUtf16())
         return text;
     QStringList lines = text.split('\n');

@@ -18,8 +18,10 @@ public:
     TSkinLimits Limits;    // seen only while nothing is below
     TSkinLimits Maximums;  // and nothing above
 
-    int Tag = -1;                                // the command's number, or the kind of slider or label
-    QString Hint;                                // the layout's own, for languages that have none
+    int Tag = -1; // the command's number, or the kind of slider or label
+    QString Hint; // the layout's own, for languages that have none
+    bool ShowHint = true;
+    void SetShownHint(const QString& text) { setToolTip(ShowHint ? text : QString()); }
     TDrawMode Transparent = TDrawMode::ColorKey; // of its pictures
 
     // What the limits say; a control that isn't shown lets the mouse through.

@@ -35,6 +35,7 @@ public:
     bool PeakVisual = true;
     int PeakFallTime = 1000, PeakFallDistance = 2, PeakHeight = 2; // ms, pixels, pixels
     QColor PeakColor = Qt::white;
+    QColor BackColor = Qt::black;      // layouts name it, but the panel is what lies behind the bars
     TFastDIB MeterImage1, MeterImage2; // left and right
     int ImageCount = 0;                // frames in each, one below the other
     bool VertImage = false;            // the right meter stands below the left one

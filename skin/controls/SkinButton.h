@@ -32,7 +32,7 @@ public:
     void CheckMouse(); // the system doesn't always tell that the mouse has left
     void Click();      // as a press and release of the mouse does
 
-    void TakeHint(const QString& text) override { setToolTip(Hint = text); }
+    void TakeHint(const QString& text) override { SetShownHint(Hint = text); }
     void PaintTo(TFastDIB& target, const QRect& clip) override;
 
 protected:

@@ -3,6 +3,7 @@
 #include "skin/controls/OutlineText.h"
 
 #include <QMouseEvent>
+#include <QStyle>
 
 TSkinLabel::TSkinLabel(TSkinPanel& panel)
     : TBaseSkinControl(panel)
@@ -57,7 +58,12 @@ void TSkinLabel::timerEvent(QTimerEvent*)
 
 void TSkinLabel::mousePressEvent(QMouseEvent* event)
 {
-    if (OnClick && event->button() == Qt::LeftButton)
+    // Beside its text the window is dragged by it.
+    constexpr int reach = 8;
+    const QRect text = QStyle::alignedRect(Qt::LeftToRight, Alignment, { captionWidth, height() }, rect());
+    const bool isOnText =
+        !caption.isEmpty() && text.adjusted(-reach, 0, reach, 0).contains(event->position().toPoint());
+    if (OnClick && isOnText && event->button() == Qt::LeftButton)
         OnClick(*this);
     else
         event->ignore();

@@ -1,67 +1,30 @@
 #include "skin/controls/SkinTabControl.h"
 
 #include <QPainter>
-#include <QSignalBlocker>
-#include <QTabBar>
+#include <QToolTip>
+#include <QWheelEvent>
 
-class TSkinTabControl::TBar : public QTabBar {
-public:
-    using QTabBar::QTabBar;
-    TColors Colors { Qt::black, Qt::white, Qt::gray, Qt::white };
-
-protected:
-    static constexpr int padding = 12, thickness = 32, litLine = 2;
-
-    QSize tabSizeHint(int index) const override
-    {
-        return { fontMetrics().horizontalAdvance(tabText(index)) + 2 * padding, thickness };
-    }
-
-    void paintEvent(QPaintEvent*) override
-    {
-        QPainter painter(this);
-        painter.fillRect(rect(), Colors.Back);
-        for (int i = 0; i < count(); ++i) {
-            const QRect tab = tabRect(i).adjusted(padding, 0, -padding, 0);
-            painter.setPen(i == currentIndex() ? Colors.Text : Colors.Quiet);
-            painter.drawText(tab, Qt::AlignVCenter | Qt::TextSingleLine, tabText(i));
-            if (i == currentIndex())
-                painter.fillRect(tab.left(), tab.bottom() - 2 * litLine + 1, tab.width(), litLine, Colors.Lit);
-        }
-    }
-};
+constexpr int padding = 12, thickness = 32, litLine = 2;
 
 TSkinTabControl::TSkinTabControl(QWidget& parent)
     : QWidget(&parent)
-    , bar(*new TBar(this))
 {
-    bar.setDrawBase(false);
-    bar.setExpanding(false);
-    bar.setElideMode(Qt::ElideNone);
-    QObject::connect(&bar, &QTabBar::currentChanged, this, [this](int index) {
-        if (OnChange && index >= 0)
-            OnChange(index);
-    });
 }
 
-void TSkinTabControl::SetColors(const TColors& colors)
+void TSkinTabControl::SetColors(const TColors& newColors)
 {
-    bar.Colors = colors;
-    bar.update();
+    colors = newColors;
+    update();
 }
 
 void TSkinTabControl::SetTabs(const QStringList& names, int selected)
 {
     constexpr int longest = 15;
-    const QSignalBlocker quiet(bar);
-    while (bar.count() > 0)
-        bar.removeTab(0);
-    for (const QString& name : names) {
-        const int index = bar.addTab(name.size() > longest ? name.left(longest) + "..." : name);
-        if (name.size() > longest)
-            bar.setTabToolTip(index, name);
-    }
-    bar.setCurrentIndex(selected);
+    tabs.clear();
+    for (const QString& name : names)
+        tabs.push_back({ name, name.size() > longest ? name.left(longest) + "..." : name, {} });
+    open = selected >= 0 && selected < names.size() ? selected : -1;
+    Arrange();
 }
 
 void TSkinTabControl::SetPage(QWidget* newPage)
@@ -71,28 +34,103 @@ void TSkinTabControl::SetPage(QWidget* newPage)
         page->setParent(this);
         page->show();
     }
-    resizeEvent(nullptr);
+    Arrange();
 }
 
 void TSkinTabControl::SetTabSide(Qt::Edge newSide)
 {
     side = newSide;
-    const bool isUpright = side == Qt::LeftEdge || side == Qt::RightEdge;
-    bar.setShape(isUpright ? QTabBar::RoundedWest : QTabBar::RoundedNorth);
-    resizeEvent(nullptr);
+    Arrange();
 }
 
-void TSkinTabControl::resizeEvent(QResizeEvent*)
+// In rows along the side. Upright ones are laid out as rows too, and then turned.
+void TSkinTabControl::Arrange()
 {
-    const auto place = [this](TAlign align) {
-        std::vector<TDocked> docked { { align, bar.sizeHint(), {} } };
-        const QRect rest = Dock(docked, rect());
-        bar.setGeometry(docked[0].Place);
-        if (page)
-            page->setGeometry(rest);
-    };
-    place(side == Qt::BottomEdge    ? TAlign::Bottom
-            : side == Qt::LeftEdge  ? TAlign::Left
-            : side == Qt::RightEdge ? TAlign::Right
-                                    : TAlign::Top);
+    const bool isUpright = side == Qt::LeftEdge || side == Qt::RightEdge;
+    const auto widthOf = [this](const TTab& tab) { return fontMetrics().horizontalAdvance(tab.Text) + 2 * padding; };
+    const int room = isUpright ? height() : width();
+    int across = isUpright ? 0 : thickness;
+    for (size_t i = 0; isUpright && i < tabs.size(); i++)
+        across = std::max(across, widthOf(tabs[i]));
+
+    QPoint at;
+    for (TTab& tab : tabs) {
+        const int along = isUpright ? thickness : widthOf(tab);
+        if (MultiLine && at.x() > 0 && at.x() + along > room)
+            at = { 0, at.y() + across };
+        tab.Place = { at, QSize(along, across) };
+        at.rx() += along;
+    }
+    const int hidden = open < 0 ? 0 : std::max(tabs[size_t(open)].Place.right() + 1 - room, 0);
+
+    const TAlign align = side == Qt::BottomEdge ? TAlign::Bottom
+        : side == Qt::LeftEdge                  ? TAlign::Left
+        : side == Qt::RightEdge                 ? TAlign::Right
+                                                : TAlign::Top;
+    const int depth = tabs.empty() ? 0 : at.y() + across;
+    std::vector<TDocked> docked { { align, { depth, depth }, {} } };
+    const QRect rest = Dock(docked, rect());
+    bar = docked[0].Place;
+    for (TTab& tab : tabs) {
+        const QRect place = tab.Place.translated(MultiLine ? 0 : -hidden, 0);
+        tab.Place = (isUpright ? QRect(place.topLeft().transposed(), place.size().transposed()) : place)
+                        .translated(bar.topLeft());
+    }
+    if (page)
+        page->setGeometry(rest);
+    update();
+}
+
+void TSkinTabControl::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(bar, colors.Back);
+    for (int i = 0; const TTab& tab : tabs) {
+        const bool isOpen = i++ == open;
+        const QRect text = tab.Place.adjusted(padding, 0, -padding, 0);
+        painter.setPen(isOpen ? colors.Text : colors.Quiet);
+        painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, tab.Text);
+        if (isOpen)
+            painter.fillRect(text.left(), text.bottom() - 2 * litLine + 1, text.width(), litLine, colors.Lit);
+    }
+}
+
+int TSkinTabControl::TabAt(QPoint point) const
+{
+    const auto found = std::ranges::find_if(tabs, [&](const TTab& tab) { return tab.Place.contains(point); });
+    return found == tabs.end() ? -1 : int(found - tabs.begin());
+}
+
+void TSkinTabControl::Choose(int index)
+{
+    if (index < 0 || index >= int(tabs.size()) || std::exchange(open, index) == index)
+        return;
+    Arrange();
+    if (OnChange)
+        OnChange(index);
+}
+
+void TSkinTabControl::mousePressEvent(QMouseEvent* event)
+{
+    const int index = event->button() == Qt::LeftButton ? TabAt(event->position().toPoint()) : -1;
+    event->setAccepted(index >= 0);
+    Choose(index);
+}
+
+void TSkinTabControl::wheelEvent(QWheelEvent* event)
+{
+    event->setAccepted(bar.contains(event->position().toPoint()) && event->angleDelta().y() != 0);
+    if (event->isAccepted())
+        Choose(open + (event->angleDelta().y() < 0 ? 1 : -1));
+}
+
+bool TSkinTabControl::event(QEvent* event)
+{
+    if (event->type() != QEvent::ToolTip)
+        return QWidget::event(event);
+    const auto* help = static_cast<QHelpEvent*>(event);
+    const int index = TabAt(help->pos());
+    const bool isCut = index >= 0 && tabs[size_t(index)].Text != tabs[size_t(index)].Name;
+    QToolTip::showText(help->globalPos(), isCut ? tabs[size_t(index)].Name : QString(), this);
+    return true;
 }

@@ -13,6 +13,7 @@ class TSkinTabControl : public QWidget, public TAligned {
 public:
     explicit TSkinTabControl(QWidget& parent);
 
+    bool MultiLine = true; // tabs that don't fit begin another row; else the row moves to the open one
     void SetTabSide(Qt::Edge newSide);
 
     struct TColors {
@@ -26,11 +27,25 @@ public:
     std::function<void(int index)> OnChange; // by a person
 
 protected:
-    void resizeEvent(QResizeEvent* event) override;
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+    void resizeEvent(QResizeEvent*) override { Arrange(); }
+    void mousePressEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
 
 private:
-    class TBar;
-    TBar& bar;
+    struct TTab {
+        QString Name, Text;
+        QRect Place;
+    };
+    void Arrange();
+    int TabAt(QPoint point) const; // -1: none
+    void Choose(int index);
+
+    std::vector<TTab> tabs;
+    int open = -1;
+    QRect bar;
+    TColors colors { Qt::black, Qt::white, Qt::gray, Qt::white };
     Qt::Edge side = Qt::TopEdge;
     QPointer<QWidget> page;
 };

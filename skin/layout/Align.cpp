@@ -106,6 +106,14 @@ QRect Dock(std::vector<TDocked>& items, QRect area)
     return area;
 }
 
+static int DockingOrder(const TAligned& item)
+{
+    if (item.LockAlign)
+        return INT_MIN;
+    const int place = item.Align == TAlign::Top || item.Align == TAlign::Bottom ? item.Place.Top : item.Place.Left;
+    return item.Align == TAlign::Bottom || item.Align == TAlign::Right ? -place : place;
+}
+
 QRect ArrangeChildren(const QWidget& parent)
 {
     std::vector<std::pair<QWidget*, TAligned*>> children;
@@ -117,8 +125,10 @@ QRect ArrangeChildren(const QWidget& parent)
         if (!widget || (widget->isHidden() && aligned->Align != TAlign::None))
             continue;
         children.emplace_back(widget, aligned);
-        docked.push_back({ aligned->Align, aligned->Place.In(parent.size()).size(), {} });
     }
+    std::ranges::stable_sort(children, {}, [](const auto& child) { return DockingOrder(*child.second); });
+    for (const auto& [widget, aligned] : children)
+        docked.push_back({ aligned->Align, aligned->Place.In(parent.size()).size(), {} });
     const QRect rest = Dock(docked, parent.rect());
     for (size_t i = 0; i < children.size(); ++i) {
         const auto& [widget, aligned] = children[i];

@@ -51,6 +51,7 @@ struct TAligned {
 
     TAlign Align = TAlign::None;
     TSkinPlace Place;
+    bool LockAlign = true; // docks in the order of the layout; else after those, by its own left or top
 
     virtual void Arranged() { } // it or its parent has changed its size
 };

@@ -40,6 +40,12 @@ int TSkinLayoutBuilder::Integer(const char* key, int standard) const
     return isNumber ? number : layout.file.ReadInteger(section, QString::fromLatin1(key), standard);
 }
 
+int TSkinLayoutBuilder::Pixels(const char* key, int standard) const
+{
+    constexpr int most = 4096; // a panel's pixels are held in memory
+    return std::clamp(Integer(key, standard), -most, most);
+}
+
 QColor TSkinLayoutBuilder::Color(const char* key, QColor standard) const
 {
     if (!Has(key))
@@ -58,8 +64,8 @@ void TSkinLayoutBuilder::Picture(const char* key, TFastDIB& picture, bool isOpti
 
 TSkinPlace TSkinLayoutBuilder::Place() const
 {
-    return { Integer("Left"), Integer("Top"), Integer("Width", 100), Integer("Height", 30), Boolean("HoriCenter"),
-        Boolean("VertCenter"), Integer("HoriOffset"), Integer("VertOffset") };
+    return { Pixels("Left"), Pixels("Top"), Pixels("Width", 100), Pixels("Height", 30), Boolean("HoriCenter"),
+        Boolean("VertCenter"), Pixels("HoriOffset"), Pixels("VertOffset") };
 }
 
 // ---------------------------------------------------------------- what all controls share
@@ -105,7 +111,7 @@ void TSkinLayoutBuilder::ReadCommon(TBaseSkinControl& control)
 void TSkinLayoutBuilder::ReadHint(TBaseSkinControl& control)
 {
     control.Hint = Text("Hint");
-    control.setToolTip(layout.host.HintFor(control.Tag, control.Hint));
+    control.SetShownHint(layout.host.HintFor(control.Tag, control.Hint));
 }
 
 void TSkinLayoutBuilder::ReadCursor(QWidget& control)
@@ -147,7 +153,7 @@ void TSkinLayoutBuilder::BuildInfo()
     constexpr int mostMinimum = 600;
     TSkinInfo& info = layout.Info;
     layout.infoSection = section;
-    info.SkinRoundRect = Integer("SkinRoundRect");
+    info.SkinRoundRect = Pixels("SkinRoundRect");
     info.SkinSizeFixed = Integer("SkinSizeFixed");
     info.MinimumSize = { std::clamp(Integer("MinWidth", 200), 0, mostMinimum),
         std::clamp(Integer("MinHeight"), 0, mostMinimum) };
@@ -155,8 +161,8 @@ void TSkinLayoutBuilder::BuildInfo()
     info.NotUsingAudioVisual = Boolean("NotUsingAudioVisual");
     info.BackStretch = Boolean("BackStretch", true);
     info.BackColor = Color("BackColor", Qt::black);
-    info.SkinWidth = Integer("SkinWidth", -1);
-    info.SkinHeight = Integer("SkinHeight", -1);
+    info.SkinWidth = Pixels("SkinWidth", -1);
+    info.SkinHeight = Pixels("SkinHeight", -1);
     info.BackBitmap = Text("BackBitmap");
     info.UseInactiveMode = Boolean("UseInactiveMode", layout.host.Layout().Info.UseInactiveMode);
 }
@@ -168,12 +174,13 @@ void TSkinLayoutBuilder::BuildPanel()
     layout.Panels.push_back(panel);
     panel->setObjectName(section);
     panel->hide();
-    panel->Margin1 = Integer("Margin1");
-    panel->Margin2 = Integer("Margin2");
+    panel->Margin1 = Pixels("Margin1");
+    panel->Margin2 = Pixels("Margin2");
     Picture("Image", panel->Image);
     Picture("InactiveImage", panel->InactiveImage, true);
     panel->Align = ParseSkinAlign(Text("Align"));
     panel->Place = Place();
+    panel->LockAlign = Boolean("LockAlign", true);
     panel->UsingTransRgn = Boolean("UsingTransRgn");
     panel->TransPoint = { Integer("TransX"), Integer("TransY") };
     panel->Transparent = DrawMode(TDrawMode::Opaque);
@@ -194,7 +201,7 @@ void TSkinLayoutBuilder::BuildSplitter(TSkinPanel& panel)
 {
     auto* splitter = new TSkinSplitter(panel);
     panel.Splitter = splitter;
-    splitter->Place = { 0, 0, Integer("SplitterWidth", 3), Integer("SplitterHeight", 3) };
+    splitter->Place = { 0, 0, Pixels("SplitterWidth", 3), Pixels("SplitterHeight", 3) };
     splitter->Margin1 = Integer("SplitterMargin1");
     splitter->Margin2 = Integer("SplitterMargin2");
     Picture("SplitterImage", splitter->Image, true);
@@ -207,8 +214,8 @@ void TSkinLayoutBuilder::BuildStatic()
     layout.Statics.push_back(image);
     ReadCommon(*image);
     image->Transparent = DrawMode(TDrawMode::ColorKey);
-    image->Margin1 = Integer("Margin1");
-    image->Margin2 = Integer("Margin2");
+    image->Margin1 = Pixels("Margin1");
+    image->Margin2 = Pixels("Margin2");
     Picture("Image", image->Image);
     Picture("InactiveImage", image->InactiveImage, true);
     image->Tag = CommandNumberByName(Text("Command"));
@@ -223,8 +230,8 @@ void TSkinLayoutBuilder::BuildButton()
     button->Transparent = DrawMode(TDrawMode::ColorKey);
     Picture("Image", button->Image);
     button->Tag = CommandNumberByName(Text("Command"));
-    if (!layout.host.Options().NoDisplaySkinTooltip)
-        ReadHint(*button);
+    button->ShowHint = !layout.host.Options().NoDisplaySkinTooltip;
+    ReadHint(*button);
     button->DownOffset = { Integer("DownOffsetX", 1), Integer("DownOffsetY", 1) };
     button->GroupIndex = Integer("Group");
     button->AllowAllUp = Boolean("AllowAllUp", true);
@@ -252,8 +259,8 @@ void TSkinLayoutBuilder::BuildSlider()
     auto* slider = new TSkinSlider(ParentPanel());
     layout.Sliders.push_back(slider);
     ReadCommon(*slider);
-    slider->Margin1 = Integer("Margin1");
-    slider->Margin2 = Integer("Margin2");
+    slider->Margin1 = Pixels("Margin1");
+    slider->Margin2 = Pixels("Margin2");
     Picture("Slider1", slider->BarImage);
     Picture("Slider2", slider->Bar2Image);
     Picture("Thumb", slider->ThumbImage);
@@ -283,8 +290,8 @@ void TSkinLayoutBuilder::BuildTrackBar()
     slider->IsLit = Boolean("ShowSelRuler");
     slider->Transparent = DrawMode(TDrawMode::ColorKey);
     slider->Tag = TrackBarKindByName(Text("Command"));
-    slider->Margin1 = Integer("Margin1");
-    slider->Margin2 = Integer("Margin2");
+    slider->Margin1 = Pixels("Margin1");
+    slider->Margin2 = Pixels("Margin2");
     const TLevelRange range = LevelRange(slider->Tag);
     slider->SetRange(range.Min, range.Max);
     layout.host.Actions().ConnectTrackBar(*slider);
@@ -367,6 +374,7 @@ void TSkinLayoutBuilder::BuildAudioVisual()
          })
         *number = std::max(0, Integer(key, *number));
     for (const auto& [key, color] : std::initializer_list<std::pair<const char*, QColor*>> {
+             { "BackColor", &visual->BackColor },
              { "BarStartColor", &visual->BarStartColor },
              { "BarEndColor", &visual->BarEndColor },
              { "OscColor", &visual->OscColor },
@@ -400,6 +408,7 @@ void TSkinLayoutBuilder::BuildTabControl()
     control->setObjectName(section);
     control->Align = ParseSkinAlign(Text("Align"));
     control->Place = Place();
+    control->MultiLine = Boolean("MultiLine", true);
     const QString side = Text("TabPosition").toUpper();
     control->SetTabSide(side == "BOTTOM" ? Qt::BottomEdge
             : side == "LEFT"             ? Qt::LeftEdge
@@ -412,7 +421,7 @@ void TSkinLayoutBuilder::BuildLogo()
     TSkinLogo logo;
     layout.host.Package().LoadDIB(Text("Image"), logo.Picture, TSkinPackage::Wanted, false);
     const QSize whole(logo.Picture.Width(), logo.Picture.Height());
-    logo.Place = { Integer("Left"), Integer("Top"), Integer("Width"), Integer("Height") };
+    logo.Place = { Pixels("Left"), Pixels("Top"), Pixels("Width"), Pixels("Height") };
     logo.Mode = TSkinLogo::TMode(Integer("Mode"));
     logo.Frame = { Integer("ImageWidth", whole.width()), Integer("ImageHeight", whole.height()) };
     if (whole.isEmpty() || logo.Frame.isEmpty())

@@ -21,6 +21,7 @@ private:
     bool Has(const char* key) const;
     QString Text(const char* key, const QString& standard = {}) const;
     int Integer(const char* key, int standard = 0) const; // "$" starts a hexadecimal number, as "0x" does
+    int Pixels(const char* key, int standard = 0) const;
     bool Boolean(const char* key, bool standard = false) const { return Integer(key, standard) != 0; }
     QColor Color(const char* key, QColor standard) const; // blue first
     TDrawMode DrawMode(TDrawMode standard) const { return TDrawMode(Integer("Transparent", int(standard))); }

@@ -36,6 +36,15 @@ static std::optional<QByteArray> Extract(const TUnZipManager& archive, const QSt
     }
 }
 
+// A skin may bring only some of its files; the built-in one lends the rest.
+static bool HoldsSkin(const QString& fileName)
+{
+    TUnZipManager archive;
+    return archive.Open(fileName) && std::ranges::any_of(archive.GetFileNames(false), [](const QString& name) {
+        return MatchesMask(name, u"*.ini;*.bmp;*.png");
+    });
+}
+
 static void LoadResources() { Q_INIT_RESOURCE(skin); }
 
 TSkinPackage::TSkinPackage(const TColorTheme& theme)
@@ -87,14 +96,14 @@ void TSkinPackage::Select(const QString& newName)
 std::optional<QString> TSkinPackage::Install(const QString& fileName, QString& error)
 {
     const QString newName = NameInFolder(fileName), target = UserFolder() + skinFolder + newName;
+    const auto bytes = ReadFile(fileName);
+    if (!bytes || !HoldsSkin(fileName)) {
+        error = fileName + '\n' + Texts::CannotLoadSkin.Text();
+        return {};
+    }
     const auto source = LookAt(fileName), old = LookAt(target);
     if (source && old && source->Device == old->Device && source->Identity == old->Identity)
         return newName; // it lies there already
-    const auto bytes = ReadFile(fileName);
-    if (!bytes) {
-        error = fileName;
-        return {};
-    }
     MakeFolders(UserFolder() + skinFolder);
     if (!WriteFile(target, *bytes, &error))
         return {};
@@ -155,10 +164,12 @@ void TSkinPackage::LoadDIB(const QString& fileName, TFastDIB& picture, TPictureU
             picture.LoadFromImage(QImage::fromData(*bytes)); // a newer kind of BMP, as today's programs write
         }
     };
-    load(Find(fileName));
-    if (picture.IsEmpty()) // damaged, perhaps
+    const auto own = Find(fileName);
+    load(own);
+    const bool isDamaged = own && picture.IsEmpty();
+    if (picture.IsEmpty())
         load(Extract(builtIn, fileName));
-    if (picture.IsEmpty() && use == Wanted && !missing.contains(fileName))
+    if ((isDamaged || (picture.IsEmpty() && use == Wanted)) && !missing.contains(fileName))
         missing.append(fileName);
     if (isRecoloured && !picture.IsEmpty())
         theme.Apply(picture);

@@ -63,7 +63,8 @@ TEST(CommandLine, NamesStandForWhatIsThere)
         { "brackets aren't wild", { name("a[1].mkv") }, { name("a[1].mkv") } },
         { "an existing name goes first", { name("b*.avi") }, { name("b*.avi") } },
         { "a missing name stays alone", { name("gone.avi") }, { name("gone.avi") } },
-        { "but not behind others", { name("notes.txt"), name("gone.avi"), "http://host/a" }, { name("notes.txt") } },
+        { "but not behind others", { name("notes.txt"), name("gone.avi"), "http://host/a" },
+            { name("notes.txt"), "http://host/a" } },
         { "an address alone", { "http://host/a?b" }, { "http://host/a?b" } },
     };
     for (const auto& each : cases)

@@ -14,6 +14,7 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QLabel>
 #include <QMenu>
 #include <QScreen>
 #include <QWheelEvent>
@@ -136,6 +137,7 @@ TEST_F(MainForm, APositionHoldsForItsOwnFilmOnly)
     ASSERT_TRUE(Until([] { return QApplication::activeModalWidget() != nullptr; })); // it is said to be missing
     QApplication::activeModalWidget()->close();
     player.Opening->PlayEntry(Film());
+    ASSERT_TRUE(Until([&] { return !player.Opening->IsUnderWay(); })); // the film has played on meanwhile
     ASSERT_TRUE(Plays(*window, Film()));
     EXPECT_LT(player.Playback->GetMediaPosition(), 30 * second);
 }
@@ -194,6 +196,28 @@ TEST_F(MainForm, AnotherSetOfOptionsReachesEveryRoom)
     EXPECT_EQ(window->geometry(), place);
     window->Player().Options<TAudioOptions>().AudioAmp.Set(1500);
     EXPECT_EQ(night.ReadInteger("AudioAmp"), 1500);
+}
+
+TEST_F(MainForm, OneProblemIsShownAtATimeWithoutPasswordsUntilSomethingPlays)
+{
+    const auto window = Started();
+    const auto boxes = [] {
+        QStringList texts;
+        for (const QWidget* each : QApplication::topLevelWidgets()) {
+            if (qobject_cast<const QDialog*>(each) && each->isVisible())
+                texts += each->findChildren<QLabel*>().last()->text();
+        }
+        return texts;
+    };
+    IEngineHost& host = *window->Player().Host;
+    host.ShowTitle("[1/2] http://me:secret@host/a@b");
+    EXPECT_EQ(window->windowTitle(), "[1/2] http://me@host/a@b");
+    host.ShowProblem("first");
+    host.ShowProblem("http://me:sec@ret@host/\nfails");
+    EXPECT_EQ(boxes(), QStringList("http://me@host/\nfails"));
+    window->Obey(Line({ Film() }));
+    ASSERT_TRUE(Plays(*window, Film()));
+    EXPECT_EQ(boxes(), QStringList());
 }
 
 TEST_F(MainForm, WhatHoldsForThisRunOutlivesAnotherSetOfOptions)

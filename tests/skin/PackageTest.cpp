@@ -1,4 +1,10 @@
+#include "core/settings/MemWideIniFile.h"
+#include "skin/LevelKinds.h"
+#include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinLabel.h"
 #include "skin/controls/SkinPanel.h"
+#include "skin/controls/SkinSlider.h"
+#include "skin/controls/SkinTabControl.h"
 #include "skin/package/SkinPackage.h"
 #include "tests/skin/Tools.h"
 
@@ -74,6 +80,61 @@ TEST_F(PackageTest, StretchesABackgroundWithoutAlpha)
     Window.show();
     const QImage seen = Host->MainPanel().grab().toImage();
     EXPECT_EQ(seen.pixelColor(seen.rect().center()), QColor(Qt::red));
+}
+
+TEST_F(PackageTest, WhatIsNoSkinLeavesTheOneOfItsNameAlone)
+{
+    const QString installed = Folder.path() + "/user/Skins/Mine.vsf";
+    ASSERT_TRUE(WriteFile(installed, "the good one") && WriteFile(Folder.path() + "/Mine.vsf", "<html>"));
+    Host->Start(false);
+    EXPECT_FALSE(Host->InstallSkinFile(Folder.path() + "/Mine.vsf"));
+    EXPECT_EQ(ReadFile(installed), "the good one");
+    EXPECT_NE(Host->SkinName(), "Mine.vsf");
+    EXPECT_EQ(Reports.size(), 1);
+}
+
+TEST_F(PackageTest, OddLayoutsAreWornAsTheySay)
+{
+    WriteSkinFile("Odd", "Skin.ini",
+        "[Loose]\nType=PANEL\nAlign=TOP\nHeight=10\nLockAlign=0\n[Top]\nType=PANEL\nAlign=TOP\nHeight=20\n"
+        "[Huge]\nType=PANEL\nTop=99\nWidth=60000\nHeight=60000\nImage=Stop.bmp\n"
+        "[Play]\nType=BUTTON\nParent=Top\nImage=Play.bmp\nCommand=PlayPlayCmd\nHint=Play\n"
+        "[Album]\nType=LABEL\nParent=Top\nCommand=LabelAlbumList\n"
+        "[Volume]\nType=SLIDER\nParent=Loose\nHeight=4\nCommand=SliderVolume\n"
+        "[Tabs]\nType=TABCONTROL\nParent=Huge\nWidth=150\nHeight=300\n");
+    WriteSkinFile("Odd", "Play.bmp", "BM");
+    Settings->Options().Find(u"NoDisplaySkinTooltip")->Take(1);
+    Player.Levels[VolumeLevel] = 100;
+    Host->Start(false);
+    Host->SelectSkin("*Odd");
+    Window.show();
+    Window.grab();
+    Host->Heartbeat();
+    TSkinLayout& layout = Host->Layout();
+    EXPECT_TRUE(Reports.value(0).contains("Play.bmp")) << "it is damaged, though the built-in skin lends one";
+    EXPECT_EQ(Find(layout.Panels, "Loose")->y(), Find(layout.Panels, "Top")->y() + 20);
+
+    TMemWideIniFile language;
+    language.WriteString(u"ToolTip", u"PlayPlayCmd", "Spielen");
+    Host->LoadToolTips(language, {});
+    EXPECT_EQ(Find(layout.Buttons, "Play")->toolTip(), "");
+
+    const auto send = [](QObject* control, QEvent::Type type, QPointF at) {
+        QMouseEvent event(
+            type, at, at, Qt::LeftButton, type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, {});
+        control->event(&event);
+        return event.isAccepted();
+    };
+    EXPECT_FALSE(send(Find(layout.Labels, "Album"), QEvent::MouseButtonPress, { 50, 5 }))
+        << "the window is moved by it";
+    for (const auto type : { QEvent::MouseButtonPress, QEvent::MouseButtonRelease })
+        send(Find(layout.Sliders, "Volume"), type, { 30, 2 });
+    EXPECT_EQ(Player.Levels[VolumeLevel], 30);
+
+    auto* page = new QWidget;
+    layout.TabControls.at(0)->SetPage(page);
+    layout.TabControls.at(0)->SetTabs({ "The first album", "The other album" }, 0);
+    EXPECT_EQ(page->y(), 64) << "two rows";
 }
 
 TEST_F(PackageTest, SaysWhatIsMissingAndStillGivesAWindow)
