@@ -1,5 +1,6 @@
 #include "core/EqualizerBands.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 
@@ -14,10 +15,10 @@ std::atomic<unsigned> revision = 0;
 void ApplyEqualizerBands(const TEqualizerBands& bands)
 {
     std::lock_guard hold(tablesLock);
-    tables.Bands = bands;
     for (size_t i = 0; i < bands.size(); i++) {
-        tables.DmoGain[i] = bands[i] / 10;
-        tables.FftGain[i] = bands[i] * 12 / 20;
+        tables.Bands[i] = std::clamp(bands[i], -100.0f, 100.0f); // a settings file may hold anything
+        tables.DmoGain[i] = tables.Bands[i] / 10;
+        tables.FftGain[i] = tables.Bands[i] * 12 / 20;
     }
     revision = ++tables.Revision;
 }

@@ -1,0 +1,21 @@
+// audio/EqualizerPresets.h
+// The named sets of the equaliser's bands, which all profiles share. A name is written as in a menu: "&&" for "&".
+#pragma once
+
+#include "core/settings/TntRegistry.h"
+
+class TEqualizerPresets {
+public:
+    explicit TEqualizerPresets(TTntRegistry& settings);
+
+    QStringList Names() const { return list.GetKeyNames(); }
+    void Apply(const QString& name) const; // the bands stay when there is no such set
+    void Save(const QString& name) const;  // the bands as they are now
+    void Delete(const QString& name) const;
+
+    static QString NameFor(QString typed);
+    static QString PlainName(QString name) { return name.replace("&&", "&"); }
+
+private:
+    TSettingsKey list;
+};

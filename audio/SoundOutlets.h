@@ -1,0 +1,46 @@
+// audio/SoundOutlets.h
+// Where later rooms get at the sound of whatever plays: plug-ins change it, recorders and visualisations take copies.
+// They come and go on any thread, and are called on the sound's own, without a lock.
+#pragma once
+
+#include "audio/SoundBlock.h"
+
+#include <functional>
+#include <memory>
+#include <mutex>
+
+class IAudioDspPlugins {
+public:
+    virtual ~IAudioDspPlugins() = default;
+    virtual bool HasActiveAudioDspPlugins() = 0;
+    virtual void RunAudioDspPlugins(TSoundBlock& block) = 0; // 16 bits; only the number of frames may change
+};
+
+struct TSoundTap {
+    enum TPlace {
+        BeforeProcess, // converted, before the effects
+        AfterProcess,  // as it goes to the renderer, some tenths of a second before it is heard
+        WhenHeard,     // the stretch that sounds at this moment; some may be missing or come twice
+    };
+    TPlace Place = AfterProcess;
+    std::function<void(const TSoundBlock& block, int64_t streamTime)> Take;
+};
+
+class TSoundOutlets {
+public:
+    // Both hold for as long as the object lives.
+    void AddTap(const std::shared_ptr<const TSoundTap>& tap);
+    void SetPlugins(const std::shared_ptr<IAudioDspPlugins>& plugins);
+
+    // For the transform.
+    std::shared_ptr<IAudioDspPlugins> Plugins() const;
+    bool IsTapped(TSoundTap::TPlace place) const { return !Taps(place).empty(); }
+    void Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t streamTime) const;
+
+private:
+    std::vector<std::shared_ptr<const TSoundTap>> Taps(TSoundTap::TPlace place) const;
+
+    mutable std::mutex lock; // guards what follows
+    std::vector<std::weak_ptr<const TSoundTap>> taps;
+    std::weak_ptr<IAudioDspPlugins> plugins;
+};

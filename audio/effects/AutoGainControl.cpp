@@ -1,0 +1,104 @@
+#include "audio/effects/AutoGainControl.h"
+
+#include "audio/dsp/Samples.h"
+
+namespace {
+
+void Multiply(std::span<int16_t> samples, float factor)
+{
+    for (int16_t& sample : samples)
+        sample = RoundToInt16(sample * factor);
+}
+
+} // namespace
+
+TAutoGainControl::TAutoGainControl() { decision.fill(7); }
+
+void TAutoGainControl::SetSmooth(int newShift)
+{
+    newShift = std::clamp(newShift, 1, 24);
+    gain = (gain << newShift) >> shift;
+    shift = newShift;
+}
+
+void TAutoGainControl::Process(TSoundBlock& block)
+{
+    if (block.Format().Depth != br16BitInteger || block.Frames() == 0)
+        return;
+    if (Type == ByRms || Type == ByHistory)
+        FollowRms(block.Samples<int16_t>());
+    else
+        FollowPeak(block.Samples<int16_t>());
+}
+
+void TAutoGainControl::FollowPeak(std::span<int16_t> samples)
+{
+    constexpr int ceiling = 30000, silence = 10, mostTrials = 1024;
+    const int64_t unity = int64_t(1) << shift;
+    int16_t lowest = 0, highest = 0;
+    for (const int16_t sample : samples) {
+        lowest = std::min(lowest, sample);
+        highest = std::max(highest, sample);
+    }
+    const auto peak = [&] { return std::max(-lowest, +highest) * double(gain) / double(unity); };
+
+    gain = std::max<int64_t>(gain, 1);
+    for (int trials = 0; peak() > ceiling; trials++) {
+        if (trials == mostTrials)
+            return;
+        gain = gain > shift ? gain - shift : 1;
+    }
+    if (HqMix) {
+        Multiply(samples, float(gain) / float(unity));
+    } else {
+        for (int16_t& sample : samples)
+            sample = ClipInt16((unity + sample * gain) / unity);
+    }
+    if (peak() > silence)
+        Steer(peak() > Target * 32768.0 / 100);
+    if (!Boost)
+        gain = std::min(gain, unity);
+    percent = int(gain * 100 / unity);
+}
+
+// The gain moves only where such a block was to be expected after the last twelve: a beat doesn't make it pump.
+void TAutoGainControl::Steer(bool isAbove)
+{
+    uint8_t& quiet = decision[lastDecisions];
+    quiet = uint8_t(std::clamp(quiet + (isAbove ? -1 : 1), 0, 15));
+    lastDecisions = lastDecisions >> 1 | (isAbove ? 0 : 0x800);
+    if (isAbove) {
+        increaseRun = 0;
+        if (quiet <= 7 && gain >= 2)
+            gain--;
+    } else if (quiet >= 8) {
+        increaseRun = std::min(increaseRun + 1, 128);
+        gain += increaseRun > 127 ? shift : 1;
+    }
+}
+
+void TAutoGainControl::FollowRms(std::span<int16_t> samples)
+{
+    constexpr double target = 8191.75, silence = 327.67, least = 0.1, most = 5;
+    int64_t squares = 0;
+    for (const int16_t sample : samples)
+        squares += sample * sample;
+    const double count = double(samples.size()), rms = std::sqrt(double(squares) / count);
+
+    if (Type == ByRms) {
+        if (rms > silence)
+            rmsGain = std::clamp(rmsGain * 0.94 + target / (rmsGain * rms) * 0.06, least, most);
+    } else {
+        double total = 0, weighted = 0;
+        for (const TPastBlock& past : history) {
+            total += past.Count;
+            weighted += past.Count * past.Rms;
+        }
+        if (total > 32000 && weighted / total >= silence)
+            rmsGain = std::clamp(target / (weighted / total), least, most);
+        history[historyIndex] = { count, rmsGain * rms };
+        historyIndex = (historyIndex + 1) % history.size();
+    }
+    Multiply(samples, float(rmsGain));
+    percent = int(std::lrint(rmsGain * 100));
+}

@@ -1,0 +1,32 @@
+// audio/effects/LevelEffects.h
+// Effects without a memory: each frame comes of itself alone. They take every depth, and saturate integers.
+#pragma once
+
+#include "audio/SoundBlock.h"
+
+struct TDCAmplify {
+    static constexpr int unity = 1000;
+    static void Process(TSoundBlock& block, int volume);
+    static void Process(TSoundBlock& block, int channel, int volume); // that one alone
+};
+
+// Every channel becomes the mean of all.
+struct TDCDownMix {
+    static void Process(TSoundBlock& block);
+};
+
+struct TDCPhaseInvert {
+    static void Process(TSoundBlock& block);
+};
+
+// Widens stereo. A volume of 1526 changes nothing, less narrows.
+struct TDCSound3D {
+    static void Process(TSoundBlock& block, int volume);
+};
+
+// On 16-bit stereo; any other block stays as it is.
+enum class TSide { Left, Right };
+void RemoveChannel(TSoundBlock& block, TSide side);
+void CopyChannel(TSoundBlock& block, TSide to); // the other one over it
+void SwapChannels(TSoundBlock& block);
+void RemoveVoice(TSoundBlock& block); // what both channels have in common

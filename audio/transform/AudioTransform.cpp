@@ -1,0 +1,243 @@
+#include "audio/transform/AudioTransform.h"
+
+#include "filterbase/graph/MediaTypes.h"
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr size_t chunkBytes = 4096; // the automatic gain and the visualisations count on small, even blocks
+constexpr double slowestStretched = 0.1;
+
+std::vector<std::byte> Silence(const TSoundFormat& format, size_t frames)
+{
+    return std::vector(frames * format.FrameBytes(), std::byte(format.Depth == br8BitInteger ? 128 : 0));
+}
+
+} // namespace
+
+TAudioTransform::TAudioTransform(std::shared_ptr<TSoundLink> soundLink, bool inPlace)
+    : TransformFilter(inPlace ? "Input" : "XForm In", inPlace ? "Output" : "XForm Out")
+    , link(std::move(soundLink))
+    , inPlace(inPlace)
+    , effects(link->Options)
+{
+}
+
+// ---- types ----------------------------------------------------------------------------------------
+
+bool TAudioTransform::AcceptsInput(const MediaType& type) const { return SoundFormatOf(type) || IsRawAudioType(type); }
+
+TOutputChoice TAudioTransform::ChoiceFor(const TSoundFormat& format) const
+{
+    return inPlace ? TOutputChoice { format } : TOutputChoice::For(format, link->Options);
+}
+
+std::vector<MediaType> TAudioTransform::OutputTypes() const
+{
+    const MediaType type = Input().Type();
+    const auto format = SoundFormatOf(type);
+    if (!format || ChoiceFor(*format).Output() == *format)
+        return { type };
+    return { MediaTypeOf(ChoiceFor(*format).Output()) };
+}
+
+Result TAudioTransform::SetInputType(const MediaType& type)
+{
+    const auto format = SoundFormatOf(type);
+    if (format != input && GetState() != State::Stopped)
+        EndOfStream(); // what is held of the old format comes first
+    input = format;
+    return S_OK;
+}
+
+// ---- the stream -----------------------------------------------------------------------------------
+
+Result TAudioTransform::StartStreaming()
+{
+    const auto filters = Graph() ? Graph()->Filters() : std::vector<std::shared_ptr<Filter>>();
+    const auto first = std::ranges::find(filters, CLSID_AudioTransform, &Filter::ClassId);
+    isMain = first == filters.end() || first->get() == this;
+    sentFormat.reset();
+    return S_OK;
+}
+
+void TAudioTransform::NewSegment(Time start, Time stop, double rate)
+{
+    segmentStop = stop;
+    rendererSpeed = rate;
+    Output().DeliverNewSegment(start, stop, rate);
+}
+
+void TAudioTransform::TellSpeed(double speed)
+{
+    if (std::exchange(rendererSpeed, speed) != speed)
+        Output().DeliverNewSegment(Input().SegmentStart(), segmentStop, speed);
+}
+
+void TAudioTransform::Reset()
+{
+    conversion.reset();
+    effects.Reset();
+    ring.ResetPosition();
+    nextInput = held = toSkip = 0;
+    lastDelay.reset();
+    isDiscontinuous = false;
+}
+
+Result TAudioTransform::PassOn(SampleRef sample)
+{
+    TellSpeed(Input().Rate());
+    sentFormat.reset();
+    if (const MediaType type = Input().Type(); type != Output().Type()) {
+        if (const Result result = Output().ChangeType(type); Failed(result))
+            return result;
+    }
+    return Output().Deliver(std::move(sample));
+}
+
+Result TAudioTransform::Receive(SampleRef sample)
+{
+    if (!input || !isMain)
+        return PassOn(std::move(sample));
+    if (sample->start)
+        nextInput = double(*sample->start);
+    isDiscontinuous |= sample->discontinuity;
+
+    const size_t frameBytes = input->FrameBytes();
+    const size_t most = inPlace ? sample->Length() : std::max<size_t>(chunkBytes / frameBytes, 1) * frameBytes;
+    for (auto rest = sample->Data(); rest.size() >= frameBytes;) {
+        const size_t count = std::min(most, rest.size());
+        if (const Result result = ProcessChunk(rest.first(count)); result != S_OK)
+            return result;
+        rest = rest.subspan(count);
+    }
+    return S_OK;
+}
+
+// Silence pushes out what the stages still hold.
+void TAudioTransform::EndOfStream()
+{
+    constexpr size_t frames = 256;
+    constexpr int mostRounds = 400;
+    if (!input || held <= 0)
+        return;
+    const std::vector<std::byte> silence = Silence(*input, frames);
+    const double end = nextInput;
+    for (int round = 0; round < mostRounds && nextInput - held < end; round++) {
+        if (ProcessChunk(silence) != S_OK)
+            break;
+    }
+    conversion.reset();
+    effects.Reset();
+    held = 0;
+}
+
+std::optional<TEffectWishes> TAudioTransform::Wishes(const TSoundFormat& format) const
+{
+    if (link->Options.IgnoreAudioFilter || format.Depth == br8BitInteger)
+        return {};
+    TEffectWishes wishes { link->AudioRmLeft, link->AudioRmRight, link->AudioMergeRL, link->IsAc3OrDts };
+    if (Input().Rate() > slowestStretched)
+        wishes.Speed = Input().Rate();
+    const double pitch = link->AudioPitch / 1000.0;
+    if (link->Options.FAudioUsePitch && Input().Rate() == 1 && pitch > slowestStretched)
+        wishes.Pitch = pitch;
+    return wishes;
+}
+
+Result TAudioTransform::ProcessChunk(std::span<const std::byte> frames)
+{
+    block.Assign(*input, frames);
+    const double rate = Input().Rate(), start = nextInput - held;
+    nextInput += double(block.Frames()) * second / input->Rate / rate;
+
+    if (const TOutputChoice choice = ChoiceFor(*input); !conversion || conversion->Choice != choice)
+        conversion.emplace(choice);
+    conversion->Process(block);
+
+    const auto wishes = Wishes(block.Format());
+    TellSpeed(wishes && wishes->Speed != 1 ? 1 : rate);
+    ProcessBlock(wishes, Time(start));
+    held = conversion->HeldFrames() * second / block.Format().Rate / rate + effects.HeldFrames() * TimeOfFrame();
+    return DeliverInSync(start);
+}
+
+void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, Time start)
+{
+    link->Outlets.Feed(TSoundTap::BeforeProcess, block, start);
+    if (wishes) {
+        const auto plugins = link->Outlets.Plugins();
+        TEffectWishes withPlugins = *wishes;
+        withPlugins.Plugins = plugins.get();
+        effects.Process(block, withPlugins);
+    } else {
+        effects.Reset();
+    }
+    if (block.Frames() > 0)
+        link->Outlets.Feed(TSoundTap::AfterProcess, block, start);
+}
+
+// ---- delivery -------------------------------------------------------------------------------------
+
+double TAudioTransform::TimeOfFrame() const { return double(second) / block.Format().Rate / rendererSpeed; }
+
+// When the delay changes, silence is put in or sound left out, so the renderer gets an unbroken stream.
+Result TAudioTransform::DeliverInSync(double start)
+{
+    if (block.Frames() == 0)
+        return S_OK;
+    const TSoundFormat& format = block.Format();
+    const double delay = double(link->AudioSyncOffset * millisecond);
+    start += delay;
+    toSkip += lastDelay ? *lastDelay - delay : std::max(0.0, std::min(-start, -delay));
+    lastDelay = delay;
+
+    while (toSkip <= -TimeOfFrame()) {
+        const size_t frames = std::min(size_t(-toSkip / TimeOfFrame()), chunkBytes);
+        if (const Result result = Deliver(Silence(format, frames), start + toSkip); result != S_OK)
+            return result;
+        toSkip += double(frames) * TimeOfFrame();
+    }
+    const size_t skipped = std::min(size_t(std::max(0.0, toSkip / TimeOfFrame())), block.Frames());
+    toSkip -= double(skipped) * TimeOfFrame();
+    if (skipped == block.Frames())
+        return S_OK;
+    FeedVisuals(Time(start));
+    return Deliver(block.Bytes().subspan(skipped * format.FrameBytes()), start + double(skipped) * TimeOfFrame());
+}
+
+Result TAudioTransform::Deliver(std::span<const std::byte> frames, double start)
+{
+    const TSoundFormat& format = block.Format();
+    if (sentFormat != format && SoundFormatOf(Output().Type()) != format) {
+        if (const Result result = Output().ChangeType(MediaTypeOf(format)); Failed(result))
+            return result;
+    }
+    sentFormat = format;
+
+    SampleRef sample = Output().GetBuffer(frames.size());
+    if (!sample)
+        return S_FALSE;
+    std::ranges::copy(frames, sample->Buffer().begin());
+    sample->SetLength(frames.size());
+    sample->start = std::llround(start);
+    sample->stop = std::llround(start + double(frames.size() / format.FrameBytes()) * TimeOfFrame());
+    sample->syncPoint = true;
+    sample->discontinuity = std::exchange(isDiscontinuous, false);
+    return Output().Deliver(std::move(sample));
+}
+
+void TAudioTransform::FeedVisuals(Time start)
+{
+    if (!link->Outlets.IsTapped(TSoundTap::WhenHeard))
+        return ring.ResetPosition();
+    ring.Store(block, start, TimeOfFrame());
+    if (GetState() != State::Running || !Graph())
+        return;
+    const Time now = Graph()->GetClock().Now() - RunStart();
+    if (const TSoundBlock* heard = ring.Find(now, block.Frames()))
+        link->Outlets.Feed(TSoundTap::WhenHeard, *heard, now);
+}

@@ -1,0 +1,69 @@
+// audio/transform/AudioTransform.h
+// The filter before the sound's renderer: it converts the sound, runs the effects, moves it against the picture and
+// hands out copies. Only the first one of a graph does; others pass on what they get.
+//
+// The graph plays at the speed that a person wants. Where this filter stretches the sound to it, the renderer is told
+// a segment of normal speed; else the renderer's own speed does it, and the pitch follows.
+#pragma once
+
+#include "audio/effects/AudioFilter.h"
+#include "audio/transform/OutputConversion.h"
+#include "audio/transform/SoundLink.h"
+#include "audio/transform/VisualRing.h"
+#include "platform/graph/TransformFilter.h"
+
+inline constexpr Guid CLSID_AudioTransform = "{BE27D3D9-0108-4B0A-AAC8-B365A6620EE5}"_guid;
+
+class TAudioTransform : public TransformFilter {
+public:
+    // In place, sound keeps its format, and a sample stays in one piece.
+    TAudioTransform(std::shared_ptr<TSoundLink> link, bool inPlace);
+    Guid ClassId() const override { return CLSID_AudioTransform; }
+
+    // On any thread.
+    bool IsPcmOrFloat() const { return SoundFormatOf(Output().Type()).has_value(); } // not a stream for a receiver
+    int GetGainPercent() const { return effects.GetGainPercent(); }
+
+protected:
+    bool AcceptsInput(const MediaType& type) const override;
+    std::vector<MediaType> OutputTypes() const override;
+    Result SetInputType(const MediaType& type) override;
+    Result StartStreaming() override;
+    void NewSegment(Time start, Time stop, double rate) override;
+    Result Receive(SampleRef sample) override;
+    void EndOfStream() override;
+    void Reset() override;
+
+private:
+    TOutputChoice ChoiceFor(const TSoundFormat& format) const;
+    Result PassOn(SampleRef sample);
+    Result ProcessChunk(std::span<const std::byte> frames);
+    void ProcessBlock(const std::optional<TEffectWishes>& wishes, Time start);
+    std::optional<TEffectWishes> Wishes(const TSoundFormat& format) const; // none: no effects at all
+    void TellSpeed(double speed);
+    Result DeliverInSync(double start);
+    Result Deliver(std::span<const std::byte> frames, double start);
+    void FeedVisuals(Time start);
+    double TimeOfFrame() const; // of the block, as the renderer plays it
+
+    const std::shared_ptr<TSoundLink> link;
+    const bool inPlace;
+    bool isMain = true; // fixed while it streams
+
+    // Guarded by the input's receive lock.
+    std::optional<TSoundFormat> input; // none: sound that can't be worked on
+    std::optional<TOutputConversion> conversion;
+    TAudioFilter effects;
+    TVisualRing ring;
+    TSoundBlock block;
+    std::optional<TSoundFormat> sentFormat;
+    Time segmentStop = 0;
+    double rendererSpeed = 1;
+
+    // The same, in stream time.
+    double nextInput = 0;            // where the next chunk begins
+    double held = 0;                 // so much went in and hasn't come out yet
+    std::optional<double> lastDelay; // none: nothing was delivered since the stream jumped
+    double toSkip = 0;               // of the sound, since the delay became less
+    bool isDiscontinuous = false;
+};

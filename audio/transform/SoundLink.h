@@ -1,0 +1,18 @@
+// audio/transform/SoundLink.h
+// What the player and its audio transforms share. Read on the sound's thread for every block.
+#pragma once
+
+#include "audio/AudioOptions.h"
+#include "audio/SoundOutlets.h"
+
+struct TSoundLink {
+    const TAudioOptions& Options;
+
+    // Of the playback's options.
+    const TOption<bool>&AudioRmLeft, &AudioRmRight, &AudioMergeRL;
+    const TOption<int>& AudioPitch;
+
+    std::atomic<int> AudioSyncOffset = 0; // ms by which the sound comes later
+    std::atomic<bool> IsAc3OrDts = false; // before it was decoded
+    TSoundOutlets Outlets = {};
+};
