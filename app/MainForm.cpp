@@ -4,7 +4,10 @@
 #include "app/start/Profile.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
+#include "engine/OpenRoutes.h"
+#include "forms/tools/FolderSearchForm.h"
 #include "forms/tools/OpenDialog.h"
+#include "forms/tools/VerCheckForm.h"
 #include "menus/MainMenu.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -84,17 +87,10 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     renderers.PictureScreen = film.PictureScreen();
 
     JoinCommands();
-    host.Opens = [this] { ShowOpenDialog(); };
+    host.Opens = [this] { ShowOpenDialog(player); };
     host.AsksForNextDisc = [this] { return AskForNextDisc(); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
-    controls.Open = [this] { ShowOpenDialog(); };
-    controls.OpenFolder = [this] { ShowFolderDialog(); };
-    controls.OpenLast = [this] {
-        if (player.Options<TPlayListOptions>().EmptyPlayList || !PlayLastFile())
-            playback.ExecutePlayControl(TPlayback::PlayPauseControl);
-    };
     translator.Changed = [this] { player.Listeners.Tell(&TPlayerListener::LanguageChanged); };
-    translator.Shows = [this](const QString& text) { host.ShowMessage(text); };
     heartbeat.SwitchesOff = [this] { host.CloseProgram(true); };
     skin.Report = [](const QString& text) { WideMessageDlg(text, WarningMessage); };
 }
@@ -150,6 +146,7 @@ void TMainForm::Start(const TCommandLine& line)
         playList.InBackground(LoadMediaLibraries, [this, isIdle] {
             if (isIdle && playList.Count() == 0)
                 RunInitOperation();
+            TVerCheckForm::CheckIfDue(player);
         });
     });
 }
@@ -163,17 +160,23 @@ void TMainForm::RunInitOperation()
     }
     switch (options.InitOperation) {
     case TWindowOptions::AskWithLastFile:
-        ShowOpenDialog(settings.OpenIdentity().ReadString("LastFileName"));
+        ShowOpenDialog(player, settings.OpenIdentity().ReadString("LastFileName"));
         break;
     case TWindowOptions::AskInFolder:
-        ShowOpenDialog();
+        ShowOpenDialog(player);
         break;
     case TWindowOptions::GoOnWithSound:
         if (skin.Mode() == TSkinMode::Sound)
-            PlayLastFile();
+            PlayLastFile(player);
         break;
     case TWindowOptions::GoOn:
-        PlayLastFile();
+        PlayLastFile(player);
+        break;
+    case TWindowOptions::BrowseAtLastFile:
+        TFolderSearchForm::ShowFolderBrowser(player, TFolderSearchForm::Media, {}, {});
+        break;
+    case TWindowOptions::BrowseInFolder:
+        commands.Run(u"OpenTVOutCmd");
         break;
     default:
         break;
@@ -195,21 +198,6 @@ bool TMainForm::AskForNextDisc()
                     queue.Open({ { ProgramFolder() } });
                 });
         });
-    return true;
-}
-
-// From where it was left. False: there is none.
-bool TMainForm::PlayLastFile()
-{
-    const TSettingsKey identity = settings.OpenIdentity();
-    const QString name = identity.ReadString("LastFileName");
-    const Time position = identity.ReadInteger("LastPosition") * TOpening::StoredUnit;
-    if (name.isEmpty())
-        return false;
-    if (playList.IndexOfFile(name) >= 0)
-        opening.PlayEntry(name, position);
-    else
-        queue.Open({ .Names = { name }, .Start = position });
     return true;
 }
 
@@ -276,6 +264,8 @@ void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
     const QString device = name.isEmpty() ? QString(sources[source].Device) : name;
     if (opening.HasOpenerFor(device))
         opening.PlayEntry(device);
+    else if (device == u"//VTL-VCD")
+        OpenVideoCD(player);
     else
         host.ShowProblem(sources[source].Missing);
 }
@@ -295,31 +285,6 @@ void TMainForm::ForgetUpdate()
         std::error_code ignored;
         std::filesystem::remove_all(folder.toStdString(), ignored);
     });
-}
-
-// ---- dialogs --------------------------------------------------------------------------------------
-
-void TMainForm::ShowOpenDialog(const QString& chosen)
-{
-    if (findChild<QDialog*>("OpenDialog"))
-        return;
-    WearLook();
-    auto* dialog = new TWideOpenDialog(player, settings, this);
-    dialog->OnChosen = [this](const QStringList& names) { queue.Open({ names }); };
-    if (!chosen.isEmpty())
-        dialog->GoTo(chosen);
-    dialog->open();
-}
-
-void TMainForm::ShowFolderDialog()
-{
-    WearLook();
-    auto* dialog = new QFileDialog(this, Texts::SelectFolderStr);
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setFileMode(QFileDialog::Directory);
-    dialog->setOption(QFileDialog::ShowDirsOnly);
-    connect(dialog, &QFileDialog::fileSelected, this, [this](const QString& name) { queue.Open({ { name } }); });
-    dialog->open();
 }
 
 // ---- changes --------------------------------------------------------------------------------------

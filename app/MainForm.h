@@ -71,13 +71,10 @@ private:
     void LoadToolTips();
     void RunInitOperation();
     bool AskForNextDisc();
-    bool PlayLastFile();
     void Fulfil(const TCommandLine& line);
     void OpenSource(TCommandLine::TSource source, const QString& name);
     void ChooseChannels(int channels);
     void ForgetUpdate();
-    void ShowOpenDialog(const QString& chosen = {});
-    void ShowFolderDialog();
     void ApplyStayOnTop();
 
     const TProfile& profile;

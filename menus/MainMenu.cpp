@@ -3,6 +3,7 @@
 #include "commands/CommandOptions.h"
 #include "commands/Dispatcher.h"
 #include "menus/CommandRows.h"
+#include "menus/GeneralMenus.h"
 
 #include <QWidget>
 
@@ -23,11 +24,11 @@ TMenuNode MainMenu(TPlayer& player)
 
     add(Item("N233", 0, "파일 열기...", "F3", runs(u"OpenFileCmd")));
 
-    // add(OpenMenu(player));
+    add(OpenMenu(player));
 
-    // addAdvanced(DirectGoMenu(player));
+    addAdvanced(DirectGoMenu(player));
 
-    // add(CloseMenu(player));
+    add(CloseMenu(player));
 
     add(Line("N2"));
 
@@ -35,7 +36,7 @@ TMenuNode MainMenu(TPlayer& player)
 
     // add(PanScanMenu(player));
 
-    // add(PlayControlMenu(player));
+    add(PlayControlMenu(player));
 
     // add(CaptionControlMenu(player));
 
@@ -47,15 +48,15 @@ TMenuNode MainMenu(TPlayer& player)
 
     addAdvanced(Line("N363"));
 
-    // add(BookmarkMenu(player));
+    add(BookmarkMenu(player));
 
-    // addAdvanced(ConfigSelListMenu(player));
+    addAdvanced(ConfigSelListMenu(player));
 
-    // addAdvanced(SkinSelectMenu(player));
+    addAdvanced(SkinSelectMenu(player));
 
-    // addAdvanced(LanguageSelectMenu(player));
+    addAdvanced(LanguageSelectMenu(player));
 
-    // addAdvanced(FilterSetMenu(player));
+    addAdvanced(FilterSetMenu(player));
 
     addAdvanced(Line("N17"));
 
@@ -63,9 +64,9 @@ TMenuNode MainMenu(TPlayer& player)
 
     add(Line("N256"));
 
-    // add(OptionsMenu(player)); N358
+    add(OptionsMenu(player));
 
-    // add(PlaylistPopupMenu(player));
+    add(PlaylistPopupMenu(player));
 
     add(Line("N356"));
     add(Item("N23", 0, "끝내기", "Ctrl+Q", [&player] { player.Window->close(); }));

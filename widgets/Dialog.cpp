@@ -68,6 +68,7 @@ QBoxLayout& TDialog::AddField(const char* name, const QString& label, QWidget& c
     };
     control.setObjectName(name);
     auto* line = new QHBoxLayout;
+    line->setSpacing(Look::RowGap);
     line->addWidget(&control);
     if (!unit.isEmpty()) {
         line->addWidget(text(unit, "Unit"));

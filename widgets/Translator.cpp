@@ -8,18 +8,13 @@
 #include "platform/text/Files.h"
 #include "widgets/MessageForm.h"
 
-#include <QActionGroup>
 #include <QApplication>
-#include <QMenu>
+#include <QWidget>
 
 namespace {
 
 constexpr auto settingName = "LanguageIniName";
 constexpr auto koreanCodePage = "CP949";
-
-constexpr TMessage automaticText { "LanguageMenuAutomatic", "자동 설정" };
-constexpr TMessage builtInText { "LanguageMenuBuiltIn", "내장(한국)어" };
-constexpr TMessage reloadText { "LanguageMenuReload", "언어 다시 읽기" };
 
 std::unique_ptr<TMemWideIniFile>& File()
 {
@@ -98,27 +93,4 @@ void TTranslator::ChooseLanguage(const QString& name)
         Changed();
     if (wasTranslated && File()->IsEmpty()) // windows that are open no longer know their built-in texts
         WideShowMessage(Texts::LanguageBuiltInMsg);
-}
-
-void TTranslator::FillMenu(QMenu& menu)
-{
-    menu.clear();
-    auto* group = new QActionGroup(&menu);
-    const QString chosen = Chosen();
-    const auto add = [&](const QString& text, const QString& name) {
-        QAction* item = group->addAction(menu.addAction(text));
-        item->setCheckable(true);
-        item->setChecked(chosen.compare(name, Qt::CaseInsensitive) == 0);
-        QObject::connect(item, &QAction::triggered, [this, text, name] {
-            ChooseLanguage(name);
-            if (Shows)
-                Shows(text);
-        });
-    };
-    add(automaticText, Automatic);
-    add(builtInText, BuiltIn);
-    for (const QString& name : LanguageList())
-        add(name, name);
-    menu.addSeparator();
-    QObject::connect(menu.addAction(reloadText), &QAction::triggered, [this] { ChooseLanguage(Chosen()); });
 }

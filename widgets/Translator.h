@@ -7,7 +7,6 @@
 
 #include <functional>
 
-class QMenu;
 class QWidget;
 class TTntRegistry;
 
@@ -33,13 +32,9 @@ public:
     void ChooseLanguage(const QString& name);
     QString Chosen() const;
 
-    // The choices, as a menu's items.
-    void FillMenu(QMenu& menu);
-
     static const TMemWideIniFile& LanguageFile(); // empty: the built-in language
 
-    std::function<void()> Changed;             // for texts that stand in no window: hints of the skin, titles
-    std::function<void(const QString&)> Shows; // which language it is now
+    std::function<void()> Changed; // for texts that stand in no window: hints of the skin, titles
 
 private:
     void Use(const QString& name);

@@ -43,7 +43,7 @@ TEssFileMagForm::TEssFileMagForm(QWidget* owner)
     list->setObjectName("List");
     list->setHeaderLabels({ "형식", "라이브러리", "패키지", "상태" });
     list->setRootIsDecorated(false);
-    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    list->header()->setSectionResizeMode(QHeaderView::Stretch);
     Rows().addWidget(list);
     Buttons({ { "CloseButton", "닫기", Cancel } });
     resize(560, 380);

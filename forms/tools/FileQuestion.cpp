@@ -2,9 +2,12 @@
 
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
 #include "widgets/Look.h"
 
 #include <QFileDialog>
+#include <QPointer>
+#include <QTimer>
 
 namespace {
 
@@ -49,18 +52,47 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
     dialog.setLabelText(QFileDialog::Accept, action);
     dialog.setLabelText(QFileDialog::Reject, cancel);
     dialog.setWindowTitle(question.Caption.isEmpty() ? action : question.Caption);
-    if (question.Start.startsWith(u'/')) {
-        dialog.setDirectory(FolderOfFile(question.Start));
-        dialog.selectFile(NameInFolder(question.Start));
-    }
+}
+
+TPlaceFinder FirstPlaceOf(const QStringList& names)
+{
+    return [names]() -> std::optional<FileEntry> {
+        for (const QString& name : names) {
+            const bool isFolder = name.startsWith(u'/') && FolderExists(name);
+            if (isFolder || (name.startsWith(u'/') && FolderExists(FolderOfFile(name))))
+                return FileEntry { name, isFolder };
+        }
+        return {};
+    };
+}
+
+void ShowWhenFound(QFileDialog& dialog, TPlaceFinder find)
+{
+    constexpr int patience = 500; // ms
+    const auto isOver = std::make_shared<bool>();
+    const auto show = [isOver, shown = QPointer(&dialog)](const std::optional<FileEntry>& place) {
+        if (!shown || std::exchange(*isOver, true))
+            return;
+        if (place) {
+            shown->setDirectory(place->IsFolder ? place->Name : FolderOfFile(place->Name));
+            if (!place->IsFolder)
+                shown->selectFile(NameInFolder(place->Name));
+        }
+        Q_EMIT shown->directoryEntered(shown->directory().absolutePath());
+        if (shown->isHidden())
+            shown->open();
+    };
+    const auto found = std::make_shared<std::optional<FileEntry>>();
+    RunInBackground([found, find] { *found = find(); }, [found, show] { show(*found); });
+    QTimer::singleShot(patience, &dialog, [show] { show({}); });
 }
 
 QFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::function<void(const QStringList&)> then)
 {
     WearLook();
-    auto* dialog = new QFileDialog(owner);
+    auto* dialog = new QFileDialog(owner, {}, QDir::homePath());
     PrepareFileDialog(*dialog, question);
     QObject::connect(dialog, &QFileDialog::filesSelected, dialog, std::move(then));
-    dialog->open();
+    ShowWhenFound(*dialog, FirstPlaceOf({ question.Start }));
     return *dialog;
 }

@@ -2,6 +2,8 @@
 // Plain file dialogs in the person's language. They are shown and not waited for.
 #pragma once
 
+#include "platform/text/Files.h"
+
 #include <QStringList>
 
 #include <functional>
@@ -21,4 +23,11 @@ struct TFileQuestion {
 // `then` hears nothing of a question that was cancelled.
 QFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::function<void(const QStringList&)> then);
 
-void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question); // for one with more in it
+// For a dialog with more in it. It begins in the home folder.
+void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question);
+
+// Leads a dialog to the folder or file that a worker finds, and shows it then. Where a file system keeps the worker
+// waiting, the dialog is shown after half a second and stays where it is.
+using TPlaceFinder = std::function<std::optional<FileEntry>()>;
+void ShowWhenFound(QFileDialog& dialog, TPlaceFinder find);
+TPlaceFinder FirstPlaceOf(const QStringList& names); // that is a folder, or stands in one

@@ -28,46 +28,35 @@ static constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 �
 
 TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen)
 {
-    if (auto* open = OpenForm<TWideOpenDialog>(*player.Window))
-        return *open;
+    if (auto* open = player.Window->findChild<QDialog*>("OpenDialog", Qt::FindDirectChildrenOnly))
+        return static_cast<TWideOpenDialog&>(*open);
     WearLook();
     auto* dialog = new TWideOpenDialog(player, *player.Settings, player.Window);
     dialog->OnChosen = [&player, dialog](const QStringList& names) {
         dialog->OnlyAdds ? player.Queue->Add(names) : player.Queue->Open({ names });
     };
-    if (!chosen.isEmpty())
-        dialog->GoTo(chosen);
-    dialog->open();
+    const QString& playing = player.Now.FileName;
+    const QString last = playing.isEmpty() ? player.Settings->OpenIdentity().ReadString("LastFileName") : playing;
+    ShowWhenFound(*dialog,
+        FirstPlaceOf({ chosen, player.Opening->Options.InitFolder, FolderOfFile(last),
+            QStandardPaths::writableLocation(QStandardPaths::MoviesLocation) + '/' }));
     return *dialog;
 }
 
 TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner)
-    : QFileDialog(owner)
+    : QFileDialog(owner, {}, QDir::homePath())
     , player(player)
     , settings(settings)
 {
     setObjectName("OpenDialog");
     PrepareFileDialog(*this, { .Kind = TFileQuestion::Files, .Filter = player.Opening->FileTypes.OpenDialogFilter() });
-    setDirectory(StartFolder());
+    connect(this, &QDialog::finished, this, [this] { setObjectName({}); }); // another may open before it is gone
     if (!player.Now.FileName.isEmpty())
         setWindowTitle(NameInFolder(player.Now.FileName));
     AddForeignNames();
     AddButtons();
     TTranslator::ApplyLanguage(*this);
     connect(this, &QFileDialog::filesSelected, this, [this] { OnChosen(ChosenNames()); });
-}
-
-QString TWideOpenDialog::StartFolder() const
-{
-    const QString chosen = player.Opening->Options.InitFolder;
-    if (!chosen.isEmpty())
-        return chosen;
-    const QString& playing = player.Now.FileName;
-    const QString last = playing.isEmpty() ? settings.OpenIdentity().ReadString("LastFileName") : playing;
-    if (!last.isEmpty() && !IsWebAddress(last) && FolderExists(FolderOfFile(last)))
-        return FolderOfFile(last);
-    const QString films = QStandardPaths::writableLocation(QStandardPaths::MoviesLocation);
-    return FolderExists(films) ? films : QStandardPaths::writableLocation(QStandardPaths::HomeLocation);
 }
 
 // ---- names in another encoding --------------------------------------------------------------------
@@ -112,7 +101,8 @@ void TWideOpenDialog::AddForeignNames()
         OnChosen(ChosenNames());
         reject();
     });
-    list();
+    label->hide();
+    foreign->hide();
 }
 
 QStringList TWideOpenDialog::ChosenNames() const
@@ -169,16 +159,7 @@ void TWideOpenDialog::FillDirectGo()
     }
 }
 
-void TWideOpenDialog::GoTo(const QString& name)
-{
-    const auto found = LookAt(name);
-    const QString folder = found && found->IsFolder ? name : FolderOfFile(name);
-    if (!FolderExists(folder))
-        return;
-    setDirectory(folder);
-    if (found && !found->IsFolder)
-        selectFile(name);
-}
+void TWideOpenDialog::GoTo(const QString& name) { ShowWhenFound(*this, FirstPlaceOf({ name })); }
 
 // ---- more than the chosen files -------------------------------------------------------------------
 

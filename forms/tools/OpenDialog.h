@@ -15,13 +15,12 @@ class TWideOpenDialog : public QFileDialog {
 public:
     TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner);
 
-    void GoTo(const QString& name); // a folder, or a file in its folder
+    void GoTo(const QString& name); // a folder, or a file in its folder; once a worker has found it
 
     std::function<void(const QStringList& names)> OnChosen;
     bool OnlyAdds = false; // what is chosen goes to the end of the playlist, and nothing starts
 
 private:
-    QString StartFolder() const;
     void AddForeignNames();
     QStringList ChosenNames() const;
     void AddButtons();

@@ -20,7 +20,15 @@ struct TWindowOptions : TOptionGroup {
     TOptionList<int> UserDefPosHeight { *this, "UserDefPosHeight", 0, 4, AsItIs };
 
     // What a start does that names nothing, and which other windows it opens.
-    enum TInitOperation { Nothing, AskWithLastFile, GoOn, AskInFolder, GoOnWithSound };
+    enum TInitOperation {
+        Nothing,
+        AskWithLastFile,
+        GoOn,
+        AskInFolder,
+        GoOnWithSound,
+        BrowseAtLastFile,
+        BrowseInFolder
+    };
     TOption<TInitOperation> InitOperation { *this, "InitOperation_1", Nothing };
     TOption<bool> ViewPlayList { *this, "ViewPlayList", false };
     TOption<bool> ViewControlBox { *this, "ViewControlBox", false };

@@ -1,0 +1,166 @@
+// The marks and chapters of what plays, and the marks of other files.
+#include "commands/Dispatcher.h"
+#include "core/AppPaths.h"
+#include "core/texts/TimeTexts.h"
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "forms/tools/BookmarkEditForm.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+#include "widgets/Captions.h"
+
+#include <QGuiApplication>
+
+namespace {
+
+using TMarks = std::vector<TBookmark>;
+enum TKind { Marks, Chapters };
+
+QString TextOf(const TBookmark& mark)
+{
+    return '[' + mark.Key + ']' + (mark.Label.isEmpty() ? QString() : "  " + mark.Label);
+}
+
+// Their times count in the whole file, so a part of it has none.
+TMarks ChaptersOf(const TPlayer& player)
+{
+    TMarks chapters;
+    const QString file = player.Bookmarks->CurrentFile();
+    for (const Chapter& chapter : player.Playback->HasRange() ? std::vector<Chapter>() : player.Now.Chapters)
+        chapters.push_back({ file, FormatSecondsText(chapter.start / second), chapter.start, chapter.name });
+    return chapters;
+}
+
+// The index of the last one that the open item has reached; -1: none.
+int Passed(const TPlayer& player, const TMarks& marks)
+{
+    const Time position = player.Playback->GetMediaPosition() + millisecond;
+    const auto last = std::find_if(
+        marks.rbegin(), marks.rend(), [position](const TBookmark& mark) { return mark.Position <= position; });
+    return int(marks.rend() - last) - 1;
+}
+
+void Use(TPlayer& player, const TBookmark& mark, TKind kind)
+{
+    if (kind == Marks && player.Playback->Options.BookMarkAutoDel)
+        player.Bookmarks->Remove(mark);
+    player.Bookmarks->GoToBookmark(mark.File, mark.Position);
+    player.Host->ShowMessage(Texts::BookMarkSelMsg.With(TextOf(mark)));
+}
+
+void BookmarkItemClick(TPlayer& player, const TBookmark& mark, TKind kind)
+{
+    if (kind == Marks && QGuiApplication::keyboardModifiers() & Qt::ShiftModifier) {
+        player.Bookmarks->Remove(mark);
+        player.Host->ShowMessage(Texts::BookMarkDelKeyMsg.With(TextOf(mark)));
+    } else {
+        Use(player, mark, kind);
+    }
+}
+
+// Through the marks; where there are none, through the chapters. Both ways lead round.
+void BookmarkStepClick(TPlayer& player, bool isNext)
+{
+    TMarks marks = player.Bookmarks->MarksOf(player.Bookmarks->CurrentFile());
+    const TKind kind = marks.empty() ? Chapters : Marks;
+    if (kind == Chapters)
+        marks = ChaptersOf(player);
+    if (marks.empty())
+        return;
+    const int count = int(marks.size()), passed = Passed(player, marks);
+    Use(player, marks[size_t(isNext ? (passed + 1) % count : passed > 0 ? passed - 1 : count - 1)], kind);
+}
+
+TMenuNode::TRows MarkRows(TPlayer& player, const TMarks& marks, TKind kind, int checked)
+{
+    constexpr int digits = 10; // the letters go on as if they had begun with the first row
+    TMenuNode::TRows rows { Line() };
+    for (int i = 0; i < int(marks.size()); i++) {
+        const TBookmark& mark = marks[size_t(i)];
+        rows.push_back(DataItem({}, int(mark.Position / second), Numbered(i < digits ? i : i + digits, TextOf(mark)),
+            [&player, mark, kind] {
+                BookmarkItemClick(player, mark, kind);
+            }).ChosenIf([isChecked = i == checked] { return isChecked; }));
+    }
+    return rows;
+}
+
+void DeleteFileBookmarks(TPlayer& player, const QString& file)
+{
+    player.Bookmarks->DeleteFileBookmarks(file);
+    player.Host->ShowMessage(Texts::BookMarkDelMsg.With(file));
+}
+
+TMenuNode::TRows OtherFiles(TPlayer& player)
+{
+    TMenuNode::TRows rows { Line() };
+    const QString current = player.Bookmarks->CurrentFile();
+    for (const QString& file : player.Bookmarks->Files()) {
+        if (file.compare(current, Qt::CaseInsensitive) == 0)
+            continue;
+        rows.push_back(DataMenu({}, Literal(DisplayNameOfPath(file)),
+            {
+                TextItem({}, 0, Texts::BookMarkDelCmd, {}, [&player, file] { DeleteFileBookmarks(player, file); }),
+                Listed([&player, file] { return MarkRows(player, player.Bookmarks->MarksOf(file), Marks, -1); }),
+            }));
+    }
+    return rows;
+}
+
+void ToggleBookmarkEditor(TPlayer& player)
+{
+    if (auto* open = OpenForm<TBookmarkEditForm>(*player.Window))
+        open->close();
+    else
+        ShowToolWindow<TBookmarkEditForm>(player);
+}
+
+} // namespace
+
+TMenuNode BookmarkMenu(TPlayer& player)
+{
+    TBookmarks& bookmarks = *player.Bookmarks;
+    const auto isIdle = [&player] { return !player.Playback->Graph(); };
+    const auto canMark = [&player] { return player.Playback->GetMediaDuration() > 0; };
+    const auto only = [](TMenuNode::TQuestion when, TMenuNode row) {
+        return std::move(row).VisibleIf(when).EnabledIf(when);
+    };
+    const auto listOf = [&](TKind kind) {
+        const auto rows = [&player, &bookmarks, kind] {
+            const TMarks marks = kind == Marks ? bookmarks.MarksOf(bookmarks.CurrentFile()) : ChaptersOf(player);
+            return MarkRows(player, marks, kind, Passed(player, marks));
+        };
+        return Listed(rows).OnlyShown().VisibleIf(canMark);
+    };
+    const auto removeAll = [&] {
+        bookmarks.RemoveAll();
+        player.Host->ShowMessage(Texts::BookMarkDelAllMsg);
+    };
+    const auto removeMissing = [&] {
+        bookmarks.RemoveMissing([&player] { player.Host->ShowMessage(Texts::BookMarkCheckFileMsg); });
+    };
+    const auto removeOwn = [&] { DeleteFileBookmarks(player, bookmarks.CurrentFile()); };
+    const auto step = [&](bool isNext) { return [&player, isNext] { BookmarkStepClick(player, isNext); }; };
+
+    player.Commands->AddRow(u"BookmarkAddCmd", "_BookmarkAddMenu");
+    return Menu("BookmarkMenu", "책갈피",
+        {
+            only(isIdle, TextItem("_BookmarkAllDelMenu", 0, Texts::BookMarkDelAllCmd, {}, removeAll)),
+            only(isIdle, TextItem("_BookmarkCheckMenu", 1, Texts::BookMarkCheckFileCmd, {}, removeMissing)),
+            Toggle(player, "_BookmarkAutoDelMenu", 2, {}, {}, player.Playback->Options.BookMarkAutoDel,
+                Texts::BookMarkAutoDelMsg)
+                .Titled([] { return Texts::BookMarkAutoDelCmd.Text(); }),
+            only(
+                canMark, TextItem("_BookmarkAddMenu", 0, Texts::BookMarkAddCmd, "P", [&] { bookmarks.AddBookmark(); })),
+            only(canMark, TextItem("_BookmarkDelMenu", 0, Texts::BookMarkDelCmd, {}, removeOwn)),
+            Line(),
+            only(canMark, TextItem("_BookmarkPrevChapter", 0, Texts::PrevChapter, "Alt+PgUp", step(false))),
+            only(canMark, TextItem("_BookmarkNextChapter", 1, Texts::NextChapter, "Alt+PgDn", step(true))),
+            listOf(Marks),
+            listOf(Chapters),
+            Listed([&player] { return OtherFiles(player); }).OnlyShown(),
+            Line(),
+            TextItem("_BookmarkEditMenu", 0, Texts::BookMarkEditCmd, {}, [&player] { ToggleBookmarkEditor(player); }),
+        })
+        .VisibleIf([&bookmarks, isIdle, canMark] { return isIdle() ? !bookmarks.Files().isEmpty() : canMark(); });
+}

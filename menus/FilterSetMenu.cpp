@@ -1,0 +1,65 @@
+// The filters that play the open item, the last first, and the streams between which they let one choose.
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "engine/StreamFacts.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+QString NameOf(const IAMStreamSelect::Stream& stream, int index)
+{
+    const QString name = stream.name.isEmpty() ? QStringLiteral("Unknown Stream %1").arg(index + 1) : stream.name;
+    return stream.language.isEmpty() ? name : name + " [" + stream.language + ']';
+}
+
+// The item may have ended while the menu stood open.
+void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& chooser, int index, const QString& name)
+{
+    const auto streams = chooser.lock();
+    if (!streams || !player.Playback->Graph() || Failed(streams->Enable(index)))
+        return;
+    ReadStreamFacts(*player.Playback->Graph(), player.Now);
+    player.Host->ShowMessage(Texts::StreamSelectMsg.With(name));
+}
+
+TMenuNode::TRows StreamRows(TPlayer& player, const std::shared_ptr<IAMStreamSelect>& streams)
+{
+    TMenuNode::TRows rows;
+    int group = 0;
+    for (int i = 0; i < streams->Count(); i++) {
+        IAMStreamSelect::Stream stream;
+        if (Failed(streams->Info(i, stream)))
+            continue;
+        if (std::exchange(group, stream.group) != stream.group && !rows.empty())
+            rows.push_back(Line());
+        const QString name = NameOf(stream, i);
+        rows.push_back(DataItem({}, i, Literal(name), [&player, chooser = std::weak_ptr(streams), i, name] {
+            FilterStreamClick(player, chooser, i, name);
+        }).ChosenIf([isOn = stream.isEnabled] { return isOn; }));
+    }
+    return rows;
+}
+
+TMenuNode::TRows FilterRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    if (!player.Playback->Graph())
+        return rows;
+    for (const auto& filter : player.Playback->Graph()->Filters()) {
+        const auto streams = Query<IAMStreamSelect>(filter);
+        rows.push_back(
+            DataMenu({}, Literal(filter->Name()), streams ? StreamRows(player, streams) : TMenuNode::TRows()));
+    }
+    std::ranges::reverse(rows);
+    return rows;
+}
+
+} // namespace
+
+TMenuNode FilterSetMenu(TPlayer& player)
+{
+    return Menu("FilterSetMenu", "필터", { Listed([&player] { return FilterRows(player); }).OnlyShown() })
+        .VisibleIf([&player] { return player.Playback->Graph() != nullptr; });
+}

@@ -1,0 +1,75 @@
+// The program's own matters: how much the menu shows, keys, messages, updates and help.
+#include "commands/CommandOptions.h"
+#include "commands/MessageOptions.h"
+#include "commands/Shortcuts.h"
+#include "engine/EngineHost.h"
+#include "forms/tools/EssFileMagForm.h"
+#include "forms/tools/VerCheckForm.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+#include "platform/window/WindowManager.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+TMenuNode::TRows KeyMapRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    const auto add = [&](const QString& name, int tag, const QString& title, const QString& map) {
+        const auto select = [&player, title, map] {
+            player.Shortcuts->SelectKeyMap(map);
+            player.Host->ShowMessage(Texts::SelectKeyMsg.With(title));
+        };
+        rows.push_back(DataItem(name, tag, Literal(title), select).ChosenIf([&player, map] {
+            return player.Shortcuts->KeyMap() == map;
+        }));
+    };
+    add({}, -1, Texts::KeyDefaultName, {});
+    for (const QString& map : player.Shortcuts->KeyMaps())
+        add("_KeyListMenu" + QString::number(rows.size()), 0, map, map);
+    return rows;
+}
+
+// Its own message is the last to be shown, or the first.
+TMenuNode MsgShowMenu(TPlayer& player)
+{
+    TOption<bool>& isShown = player.Options<TMessageOptions>().VisibleMessage;
+    const auto flip = [&player, &isShown] {
+        const bool wanted = !isShown;
+        isShown.Use(true);
+        player.Host->ShowMessage(Texts::VisibleMessageMsg[wanted]);
+        isShown.Set(wanted);
+    };
+    return Item("MsgShowMenu", 0, "상태 메시지 보이기/감추기", {}, flip).CheckedIf([&isShown] {
+        return bool(isShown);
+    });
+}
+
+TMenuNode ShowMainWindowMenu(TPlayer& player)
+{
+    const auto isShown = [&player] { return player.Window->isVisible() && !player.Window->isMinimized(); };
+    const auto flip = [&player, isShown] { isShown() ? player.Window->showMinimized() : BringToFront(*player.Window); };
+    return Item("ShowMainWindowMenu", 0, "메인화면 보이기/감추기", {}, flip).CheckedIf(isShown);
+}
+
+} // namespace
+
+TMenuNode OptionsMenu(TPlayer& player)
+{
+    return Menu("N358", "옵션과 도구",
+        {
+            Menu("ShortCutSelectMenu", "단축키 선택", { Listed([&player] { return KeyMapRows(player); }) })
+                .VisibleIf([&player] { return !player.Shortcuts->KeyMaps().isEmpty(); }),
+            Toggle(player, "AdvancedMenu", 0, "고급 메뉴 사용", {}, player.Options<TCommandOptions>().AdvancedMenu,
+                Texts::AdvancedMenuMsg),
+            MsgShowMenu(player),
+            ShowMainWindowMenu(player),
+            Line(),
+            Item("ESSFileMagMenu", 0, "필수 파일 관리...", {},
+                [&player] { (new TEssFileMagForm(player.Window))->Show(); }),
+            Line(),
+            Item("UpdateCheckMenu", 0, "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
+                .EnabledIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),
+            WebItem("HelpMenu", 0, "도움말", "F1", [] { return Texts::VTLHelpUrl.Text(); }),
+        });
+}

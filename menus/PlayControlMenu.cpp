@@ -1,0 +1,196 @@
+#include "audio/AudioOptions.h"
+#include "commands/Dispatcher.h"
+#include "core/texts/TimeTexts.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "forms/tools/AutoSkipForm.h"
+#include "forms/tools/PlayPositionForm.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+#include "skin/SkinHost.h"
+#include "skin/window/WindowOptions.h"
+
+namespace {
+
+constexpr int rateStep = 50; // thousandths
+
+TMenuNode::TQuestion CanSeek(const TPlayer& player)
+{
+    return [&now = player.Now] { return now.CanSeek && !now.IsOpening; };
+}
+
+// ---- moving ---------------------------------------------------------------------------------------
+
+// Odd tags lead back.
+TMenuNode SeekStep(TPlayer& player, const char* name, int tag, const char* keys, const TOption<int>& seconds)
+{
+    const bool isBack = tag % 2 == 1;
+    const auto seek = [&player, &seconds, isBack] {
+        TPlayback& playback = *player.Playback;
+        const int step = playback.AcceleratedStep(isBack ? -seconds : seconds);
+        playback.SeekBy(step * second, { isBack, bool(playback.Options.UseDirKeyFrame) });
+        player.Host->ShowMessage(
+            FormatMinSecText(std::abs(step)) + Texts::PlaySeekMsg[!isBack].Text() + playback.PositionTitleText());
+        if (playback.Options.UseIncSeeking) { // the steps outrun the heartbeat
+            playback.CheckPosition();
+            player.Skin->Heartbeat();
+        }
+    };
+    return Item(name, tag, {}, keys, seek).EnabledIf(CanSeek(player)).Titled([&seconds, isBack] {
+        return FormatMinSecText(seconds) + Texts::PlaySeekMsg[!isBack].Text();
+    });
+}
+
+TMenuNode PlayMoveMenu(TPlayer& player)
+{
+    const TPlaybackOptions& options = player.Playback->Options;
+    const auto place = [&player](const char* name, const char* caption, const char* keys, TPlayback::TPlace where) {
+        const auto seek = [&player, where] {
+            player.Host->ShowMessage(Texts::PlaySeekMsg[2 + where]);
+            player.Playback->SeekMedia(where);
+        };
+        return Item(name, 15 + where, caption, keys, seek).EnabledIf(CanSeek(player));
+    };
+    return Menu("PlayMoveMenu", "이동",
+        {
+            SeekStep(player, "N510", 5, "Left", options.Play1stSec),
+            SeekStep(player, "N511", 6, "Right", options.Play1stSec),
+            SeekStep(player, "N42", 7, "Ctrl+Left", options.Play2ndSec),
+            SeekStep(player, "N43", 8, "Ctrl+Right", options.Play2ndSec),
+            SeekStep(player, "N44", 9, "Shift+Left", options.Play3rdSec),
+            SeekStep(player, "N45", 10, "Shift+Right", options.Play3rdSec),
+            SeekStep(player, "N1010", 11, "Ctrl+Shift+Left", options.Play4thSec),
+            SeekStep(player, "N1011", 12, "Ctrl+Shift+Right", options.Play4thSec),
+            Line(),
+            place("N47", "처음으로", "Home", TPlayback::AtStart),
+            place("N48", "중간으로", "", TPlayback::InMiddle),
+            place("N301", "끝부분으로", "End", TPlayback::NearEnd),
+            Item("N375", 450, "시간으로 이동...", "Ctrl+J", [&player] { ShowToolWindow<TPlayPositionForm>(player); }),
+        });
+}
+
+// ---- what plays of a file, and with it ------------------------------------------------------------
+
+TMenuNode PlaySkipMenu(TPlayer& player)
+{
+    TPlaybackOptions& options = player.Playback->Options;
+    const auto start = [&](const char* name, int tag, const char* caption, TPlaybackOptions::TSkipStart mode) {
+        const auto choose = [&player, &options, mode] {
+            options.SkipStarModet.Set(
+                options.SkipStarModet == TPlaybackOptions::PlayAll ? mode : TPlaybackOptions::PlayAll);
+            player.Host->ShowMessage(Texts::StartSkipModeMsg[options.SkipStarModet]);
+        };
+        return Item(name, tag, caption, {}, choose).CheckedIf([&options, mode] {
+            return options.SkipStarModet == mode;
+        });
+    };
+    return Menu("PlaySkipMenu", "건너뛰기",
+        {
+            start("N105", 300, "시작 부분 건너뛰기", TPlaybackOptions::SkipStart),
+            start("N232", 301, "앞부분만 재생", TPlaybackOptions::PlayStartOnly),
+            Toggle(player, "N168", 302, "끝부분 건너뛰기", {}, options.UseSkipEnd, Texts::UseEndSkipMsg),
+            Line(),
+            Item("N217", 303, "건너뛰기 설정...", {}, [&] { (new TAutoSkipForm(options, player.Window))->Show(); }),
+        });
+}
+
+TMenuNode OpenSameFileMenu(TPlayer& player)
+{
+    TOpeningOptions& options = player.Opening->Options;
+    const auto with = [&](const char* name, const char* caption, TOpeningOptions::TCompanions mode) {
+        const auto choose = [&player, &options, mode] {
+            options.OpenWithFileMode.Set(mode);
+            player.Host->ShowMessage(Texts::OpenWithFileModeMsg[mode]);
+        };
+        return Item(name, 4000 + mode, caption, {}, choose).ChosenIf([&options, mode] {
+            return options.OpenWithFileMode == mode;
+        });
+    };
+    return Menu("OpenSameFileMenu", "함께 열 파일",
+        {
+            with("N505", "선택한 파일만", TOpeningOptions::OnlyFile),
+            with("N322", "이름이 비슷한 파일", TOpeningOptions::Series),
+            with("N507", "폴더의 모든 파일", TOpeningOptions::WholeFolder),
+            Line(),
+            Toggle(player, "N506", 4003, "이전/다음 파일을 폴더에서도 찾기", {}, options.FindPrevNextFile,
+                Texts::FindPrevNextFileMsg),
+        });
+}
+
+TMenuNode SystemShutdownMenu(TPlayer& player)
+{
+    auto& options = player.Options<TWindowOptions>();
+    const auto caption = [&options] {
+        const int time = options.ShutdownTimerVal;
+        return Texts::ShutdownTimerStr.With(time / 3600, time / 60 % 60, time % 60);
+    };
+    const auto flip = [&player, &options, caption] {
+        options.UseOffTimer.Set(!options.UseOffTimer);
+        if (options.UseOffTimer)
+            player.Host->ShowMessage(caption());
+    };
+    return Item("SystemShutdownMenu", 404, {}, {}, flip).Titled(caption).CheckedIf([&options] {
+        return bool(options.UseOffTimer);
+    });
+}
+
+} // namespace
+
+TMenuNode PlayControlMenu(TPlayer& player)
+{
+    TPlayback& playback = *player.Playback;
+    const TNowPlaying& now = player.Now;
+    TPlaybackOptions& options = playback.Options;
+    auto& sound = player.Options<TAudioOptions>();
+
+    const auto control = [&](TPlayback::TPlayControl which) {
+        return [&playback, which] { playback.ExecutePlayControl(which); };
+    };
+    const auto rate = [&](int change) { return [&playback, change] { playback.ChangePlaybackRate(change); }; };
+    const auto hasFrames = [&now, canSeek = CanSeek(player)] { return canSeek() && now.IsFilm; };
+    const auto playsFiles = [&now] { return !now.IsDisc && !now.IsTelevision; };
+    const auto hasFiles = [&player, playsFiles] { return playsFiles() && player.PlayList->Count() > 0; };
+    const auto never = [] { return false; };
+    player.Commands->Add(u"AudioTempoResetCmd", { rate(0) });
+    return Menu("PlayControlMenu", "재생",
+        {
+            Item("N36", 0, "재생/일시 정지", "Space", control(TPlayback::PlayPauseControl)),
+            Item("N37", 1, "정지", "Ctrl+S", control(TPlayback::StopControl)).EnabledIf([&now] {
+                return !now.FileName.isEmpty();
+            }),
+            Item("N1106", 2222, "한 프레임 뒤로", ",", [&] { playback.StepFrames(-1); }).EnabledIf(hasFrames),
+            Item("N250", 2, "한 프레임 앞으로", ".", [&] { playback.StepFrames(1); }).EnabledIf(hasFrames),
+            Line(),
+            Item("N39", 3, "이전 파일", "PgUp", control(TPlayback::PreviousControl))
+                .EnabledIf(hasFiles)
+                .VisibleIf(playsFiles),
+            Item("N40", 4, "다음 파일", "PgDn", control(TPlayback::NextControl))
+                .EnabledIf(hasFiles)
+                .VisibleIf(playsFiles),
+            Line(),
+            PlayMoveMenu(player),
+            RepeatPlayMenu(player),
+            PlayModeMenu(player),
+            PlaySkipMenu(player),
+            OpenSameFileMenu(player),
+            Line(),
+            Item("N50", 18, "느리게", "-", rate(-rateStep)),
+            Item("N51", 19, "보통 속도", "BkSp", rate(0)),
+            Item("N52", 20, "빠르게", "=", rate(rateStep)),
+            Item("N281", 21, "낮은 음으로", {}, rate(-rateStep)).VisibleIf(never),
+            Item("N282", 22, "보통 음으로", {}, rate(0)).VisibleIf(never),
+            Item("N283", 23, "높은 음으로", {}, rate(rateStep)).VisibleIf(never),
+            Toggle(player, "N2833", 220, "속도가 바뀌어도 음 높이 유지", {}, sound.AudioUseDSPTempo,
+                Texts::AudioUseTempoMsg),
+            Toggle(player, "N311", 221, "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch, Texts::AudioUsePitchMsg),
+            Line(),
+            Toggle(player, "N295", 400, "파일마다 재생 위치 기억", {}, options.SaveFilePosition,
+                Texts::SaveFilePositionMsg),
+            Toggle(player, "AVI2", 401, "마우스로 이동할 때 키프레임에 맞춤", {}, options.UseAVIKeyFrame,
+                Texts::UseAVIKeyFrameMsg),
+            Toggle(player, "AVI3", 403, "방향키로 이동할 때 키프레임에 맞춤", {}, options.UseDirKeyFrame,
+                Texts::UseAVIKeyFrameKeyMsg),
+            SystemShutdownMenu(player),
+        });
+}

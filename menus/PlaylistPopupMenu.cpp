@@ -1,0 +1,98 @@
+// The playlist without its window.
+#include "commands/Dispatcher.h"
+#include "engine/OpenRoutes.h"
+#include "engine/Playback.h"
+#include "forms/playlist/DeleteConfirmForm.h"
+#include "forms/tools/FileQuestion.h"
+#include "forms/tools/OpenDialog.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+// Those around the one that plays, however long the list is.
+TMenuNode::TRows Entries(TPlayList& list)
+{
+    constexpr int mostShown = 50;
+    TMenuNode::TRows rows { Line() };
+    const int current = list.GetCurrentIndex();
+    const int first = std::clamp(current - mostShown / 2, 0, std::max(list.Count() - mostShown, 0));
+    for (int i = first; i < std::min(first + mostShown, list.Count()); i++) {
+        const auto play = [&list, i, name = list.GetEntryFileName(i)] {
+            const int row = list.Entries().Find(name, i); // the list may have changed under the open menu
+            if (row < 0)
+                return;
+            list.SelectRow(row);
+            list.PlaySelected();
+        };
+        rows.push_back(DataItem("_PlayListMenu" + QString::number(i), i, Literal(list.GetEntryTitle(i)), play)
+                           .ChosenIf([isPlaying = i == current] { return isPlaying; }));
+    }
+    return rows;
+}
+
+TMenuNode SortMenu(TPlayList& list)
+{
+    const auto by = [&list](const char* name, const char* caption, TMyWideStrings::TSortMode mode) {
+        return Item(name, mode, caption, {}, [&list, mode] { list.Sort(mode); });
+    };
+    return Menu("PlaylistSortMenu", "정렬",
+        {
+            by("N521", "경로 순", TMyWideStrings::ByText),
+            by("SortByPathDownMenu", "경로 역순", TMyWideStrings::ByTextDown),
+            by("SortByTitleMenu", "제목 순", TMyWideStrings::ByValue),
+            by("SortByTitleDownMenu", "제목 역순", TMyWideStrings::ByValueDown),
+            by("SortByNameMenu", "파일 이름 순", TMyWideStrings::ByFileName),
+            by("SortByNameDownMenu", "파일 이름 역순", TMyWideStrings::ByFileNameDown),
+            Line(),
+            by("ShuffleMenu", "섞기", TMyWideStrings::Shuffle),
+        });
+}
+
+void AddFolder(TPlayer& player)
+{
+    AskForFiles(player.Window, { .Kind = TFileQuestion::Folder, .Caption = Texts::SelectFolderStr },
+        [&player](const QStringList& folders) { OpenFolder(player, folders.first(), true, TFolderUse::Enqueue); });
+}
+
+// The question is about this file, whichever plays when it is answered.
+void AskToDelete(TPlayer& player)
+{
+    auto* form = new TDeleteConfirmForm(player, player.Now.FileName, player.Window);
+    QObject::connect(
+        form, &QDialog::accepted, form, [&player, name = player.Now.FileName] { DeleteListedFile(player, name); });
+    form->Show();
+}
+
+} // namespace
+
+TMenuNode PlaylistPopupMenu(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const auto hasEntries = [&list] { return list.Count() > 0; };
+    const auto playsFile = [&now = player.Now] {
+        return now.FileName.startsWith(u'/') && !now.IsOpening && !now.IsDisc && !now.IsTelevision;
+    };
+    player.Commands->AddRow(u"PlayListAddFileCmd", "PlaylistAddFileMenu");
+    player.Commands->AddRow(u"PlayListAddFolderCmd", "PlaylistAddFolderMenu");
+    player.Commands->AddRow(u"PlayListClearAllCmd", "PlaylistClearMenu");
+    player.Commands->AddRow(u"PlayListSortCmd", "PlaylistSortMenu");
+    return Menu("PlaylistPopupMenu", "재생 목록",
+        {
+            Item("PlaylistAddFileMenu", 0, "파일 추가...", {}, [&player] { ShowOpenDialog(player).OnlyAdds = true; }),
+            Item("PlaylistAddFolderMenu", 0, "폴더 추가...", {}, [&player] { AddFolder(player); }),
+            Item("PlaylistClearMenu", 0, "목록 비우기", {}, [&list] { list.Clear(); }).EnabledIf(hasEntries),
+            SortMenu(list).EnabledIf(hasEntries),
+            Line(),
+            AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
+            DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),
+            Line(),
+            Item("N297", 10, "재생중인 파일 삭제...", "Shift+Del", [&player] { AskToDelete(player); })
+                .EnabledIf(playsFile),
+            Item("N399", 11, "재생중인 파일 바로 삭제", "Ctrl+Shift+Del",
+                [&player] { DeleteListedFile(player, QString(player.Now.FileName)); })
+                .EnabledIf(playsFile),
+            Listed([&list] { return Entries(list); }),
+        });
+}

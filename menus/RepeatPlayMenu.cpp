@@ -1,0 +1,90 @@
+// A part of the item, again and again.
+#include "engine/Playback.h"
+#include "forms/tools/RepeatMagForm.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+
+namespace {
+
+void SetPointA(TPlayback& playback, TNowPlaying&)
+{
+    playback.RepeatCount = playback.Options.NorRepeatCnt;
+    playback.ABRepeatCommand(TPlayback::SetRepeatStart, playback.GetMediaPosition());
+}
+
+// With "AutoRepeatStart" one key both begins and ends the repeating.
+void SetPointB(TPlayback& playback, TNowPlaying& now)
+{
+    Time end = playback.GetMediaPosition();
+    if (end < now.RepeatStart)
+        std::swap(end, now.RepeatStart);
+    playback.RepeatCount = playback.Options.NorRepeatCnt;
+    if (!playback.Options.AutoRepeatStart || !now.IsRepeating)
+        playback.ABRepeatCommand(TPlayback::SetRepeatEnd, end);
+    if (playback.Options.AutoRepeatStart)
+        playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+}
+
+void ToggleRepeat(TPlayback& playback, TNowPlaying&)
+{
+    playback.RepeatCount = playback.Options.NorRepeatCnt;
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+}
+
+void RepeatLastSeconds(TPlayback& playback, TNowPlaying& now)
+{
+    if (now.IsRepeating)
+        playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    now.RepeatEnd = playback.GetMediaPosition();
+    now.RepeatStart = now.RepeatEnd - playback.Options.FastRepeatTime * second;
+    playback.RepeatCount = playback.Options.FastRepeatCnt;
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+}
+
+void RepeatFromOldEnd(TPlayback& playback, TNowPlaying& now)
+{
+    if (now.IsRepeating)
+        return;
+    if (now.RepeatEnd > 0)
+        now.RepeatStart = now.RepeatEnd;
+    if (now.RepeatStart < playback.GetMediaPosition())
+        SetPointB(playback, now);
+}
+
+void GoToPointA(TPlayback& playback, TNowPlaying& now)
+{
+    if (now.RepeatStart > 0)
+        playback.SeekTo(now.RepeatStart, { true, false });
+}
+
+} // namespace
+
+TMenuNode RepeatPlayMenu(TPlayer& player)
+{
+    TPlaybackOptions& options = player.Playback->Options;
+    const auto row = [&player](const char* name, int tag, const char* caption, const char* keys,
+                         void (*action)(TPlayback&, TNowPlaying&)) {
+        return Item(name, tag, caption, keys, [&player, action] {
+            action(*player.Playback, player.Now);
+        }).EnabledIf([&player] { return player.Playback->GetMediaDuration() > 0; });
+    };
+    return Menu("RepeatPlayMenu", "구간 반복",
+        {
+            row("N221", 201, "시작점(A) 설정", "I", SetPointA),
+            row("N222", 202, "종료점(B) 설정", "O", SetPointB),
+            row("N223", 203, "구간 반복 사용", "L", ToggleRepeat).CheckedIf([&player] {
+                return player.Now.IsRepeating;
+            }),
+            Line(),
+            row("N1014", 210, "", "", RepeatLastSeconds).Titled([&options] {
+                return Texts::FastRepeatStr.With(int(options.FastRepeatTime));
+            }),
+            row("N377", 211, "이전 종료점부터 여기까지", "", RepeatFromOldEnd),
+            row("N420", 114, "시작점(A)으로 이동", "", GoToPointA),
+            Line(),
+            Item("N378", 212, "종료점을 정하면 바로 반복", {},
+                [&options] { options.AutoRepeatStart.Use(!options.AutoRepeatStart); })
+                .CheckedIf([&options] { return bool(options.AutoRepeatStart); }),
+            Item("N19", 200, "구간 반복 설정...", {}, [&player] { ShowToolWindow<TRepeatMagForm>(player); }),
+        });
+}

@@ -1,0 +1,137 @@
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "core/Browser.h"
+#include "core/settings/MemWideIniFile.h"
+#include "engine/EngineHost.h"
+#include "forms/tools/AdjColorThemeForm.h"
+#include "menus/GeneralMenus.h"
+#include "menus/SpecialRows.h"
+#include "platform/text/Files.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinOptions.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+constexpr auto themeFile = "ColorTheme.ini";
+
+TMenuNode::TRows Skins(TSkinHost& skin)
+{
+    TMenuNode::TRows rows;
+    const QStringList names = skin.SkinList();
+    const qsizetype known = names.indexOf(skin.SkinName());
+    const qsizetype worn = known >= 0 ? known : std::max<qsizetype>(names.indexOf(Texts::DefaultSkin.Text()), 0);
+    for (qsizetype i = 0; i < names.size(); i++) {
+        rows.push_back(DataItem("_SkinListMenu" + QString::number(i), 0, Literal(names[i]), [&skin, name = names[i]] {
+            skin.SelectSkin(name);
+        }).ChosenIf([isWorn = i == worn] { return isWorn; }));
+    }
+    return rows;
+}
+
+void OpenSkinFolder(TPlayer& player)
+{
+    const QString folder = UserFolder() + "Skins";
+    player.PlayList->InBackground([folder] { MakeFolders(folder); }, [folder] { OpenOnDesktop(folder); });
+}
+
+// ---- colours --------------------------------------------------------------------------------------
+
+TMenuNode ThemeRow(TSkinHost& skin, TMenuNode row, const QString& theme)
+{
+    if (!row.Click)
+        row.Click = [&skin, theme] { skin.ChooseTheme(theme); };
+    return std::move(row).ChosenIf([&skin, theme] { return skin.Theme().Name() == theme; });
+}
+
+TMenuNode::TRows Themes(TSkinHost& skin)
+{
+    TMenuNode::TRows rows;
+    for (const QString& name : skin.Theme().Names()) {
+        const int index = int(rows.size());
+        rows.push_back(
+            ThemeRow(skin, DataItem("_ColorThemeListMenu" + QString::number(index), index, Literal(name), {}), name));
+    }
+    return rows;
+}
+
+// Who has no file of themes yet begins with those of the skin.
+void EditThemes(TPlayer& player)
+{
+    const QString folder = UserFolder();
+    player.PlayList->InBackground(
+        [folder, text = player.Skin->Theme().ListText()] {
+            if (!FileExists(folder + themeFile) && MakeFolders(folder))
+                WriteFile(folder + themeFile, text.toUtf8());
+        },
+        [folder] { OpenOnDesktop(folder + themeFile); });
+}
+
+void ReloadThemes(TPlayer& player)
+{
+    const auto file = std::make_shared<TMemWideIniFile>();
+    player.PlayList->InBackground([file] { *file = TMemWideIniFile(FindShipped(themeFile), true); },
+        [file, &player] { player.Skin->Theme().TakeList(*file); });
+}
+
+} // namespace
+
+TMenuNode ColorThemeMenu(TPlayer& player)
+{
+    TSkinHost& skin = *player.Skin;
+    const auto kind = [&](const char* name, const char* caption, bool usesHue) {
+        const auto choose = [&player, &skin, usesHue] {
+            skin.Theme().Values.UsesHue = usesHue;
+            player.Options<TSkinOptions>().ColorThemeMode.Set(usesHue);
+            player.Host->ShowMessage(Texts::ColorThemeModeMsg[usesHue]);
+            skin.ApplyColorTheme();
+        };
+        return Item(name, usesHue, caption, {}, choose).ChosenIf([&skin, usesHue] {
+            return skin.Theme().Values.UsesHue == usesHue;
+        });
+    };
+    const auto adjust = [&] { (new TAdjColorThemeForm(skin, player.Window))->Show(); };
+    player.Commands->Add(u"ColorThemeCycleCmd", { [&skin] { skin.ChooseNextTheme(); } });
+    return Menu("ColorThemeMenu", "컬러 테마",
+        {
+            ThemeRow(skin, Item("N328", -1, "사용 안 함", {}, {}), {}),
+            ThemeRow(skin, Item("N329", -2, "무작위 테마", {}, {}), TColorTheme::Random),
+            ThemeRow(skin, Item("N332", -3, "사용자 테마...", {}, adjust), TColorTheme::OfUser),
+            Listed([&skin] { return Themes(skin); }),
+            Line("N327"),
+            kind("RGB1", "RGB컬러 테마", false),
+            kind("YUV1", "YUV컬러 테마", true),
+            Line("N444"),
+            Item("N330", 0, "테마 파일 편집...", {}, [&player] { EditThemes(player); }),
+            Item("N331", 0, "테마 파일 다시 읽기", {}, [&player] { ReloadThemes(player); }),
+        });
+}
+
+TMenuNode SkinSelectMenu(TPlayer& player)
+{
+    TSkinHost& skin = *player.Skin;
+    const auto controls = [&skin](const char* name, int type, const char* caption) {
+        return Item(name, type, caption, {}, [&skin, type] { skin.SetControlMenuType(type); }).ChosenIf([&skin, type] {
+            return skin.Options().ControlMenuType == type;
+        });
+    };
+    const auto reload = [&] {
+        skin.ReloadSkin();
+        player.Host->ShowMessage(player.Menus->Caption("N257"));
+    };
+    return Menu("SkinSelectMenu", "스킨",
+        {
+            controls("N20", 0, "스킨 컨트롤"),
+            controls("N287", 1, "영상을 볼 때 스킨 컨트롤 감추기"),
+            controls("OSC1", 2, "화면 위 컨트롤만"),
+            controls("N21", 3, "스킨 컨트롤과 화면 위 컨트롤"),
+            Line(),
+            ColorThemeMenu(player),
+            Line(),
+            Listed([&skin] { return Skins(skin); }),
+            Line(),
+            Item("N257", 70, "스킨 다시 읽기", {}, reload),
+            Item("N285", 4, "스킨 폴더 열기", {}, [&player] { OpenSkinFolder(player); }),
+            WebItem("N318", 5, "스킨 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "skins/"; }),
+        });
+}

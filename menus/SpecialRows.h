@@ -1,0 +1,46 @@
+// menus/SpecialRows.h
+// Rows whose captions are no row's own, and rows that a worker has to find.
+#pragma once
+
+#include "commands/MenuNode.h"
+#include "playlist/PlayList.h"
+#include "widgets/Dialog.h"
+
+// With a text of the message table.
+TMenuNode TextItem(const QString& name, int tag, TMessage text, const QString& keys, TMenuNode::TAction click);
+
+// With a caption that no language file replaces: see widgets/Captions.h.
+TMenuNode DataItem(const QString& name, int tag, const QString& caption, TMenuNode::TAction click);
+TMenuNode DataMenu(const QString& name, const QString& caption, TMenuNode::TRows items);
+
+// Opens a page of the maker's in the browser. It is grey while the address only stands in for one.
+TMenuNode WebItem(
+    const QString& name, int tag, const QString& caption, const QString& keys, std::function<QString()> address);
+
+// Opens a tool window, or brings the one that is open to the front.
+template <class Form> void ShowToolWindow(TPlayer& player)
+{
+    Form* open = OpenForm<Form>(*player.Window);
+    (open ? open : new Form(player))->ShowBeside();
+}
+
+// Shows nothing itself. Whenever the menu of this name opens, `look` starts something that takes its time, and calls
+// `refill` if the menu's rows are others then. A key never starts it.
+TMenuNode WhenShown(const QString& menu, std::function<void(TMenuNode::TAction refill)> look);
+
+// The same for a worker's answer. `question` runs here and returns what the worker is to call; a list of the menu
+// makes its rows of `known`.
+template <class Found, class Question>
+TMenuNode Sought(TPlayer& player, const QString& menu, std::shared_ptr<Found> known, Question question)
+{
+    return WhenShown(menu, [&player, known, question](TMenuNode::TAction refill) {
+        const auto found = std::make_shared<Found>();
+        player.PlayList->InBackground([found, find = question()] { *found = find(); },
+            [found, known, refill] {
+                if (*found == *known)
+                    return;
+                *known = std::move(*found);
+                refill();
+            });
+    });
+}
