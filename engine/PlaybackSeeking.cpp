@@ -4,6 +4,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/renderers/TransformSetup.h"
 
 #include <algorithm>
 #include <cmath>
@@ -94,6 +95,9 @@ void TPlayback::StepFrames(int frames)
         return;
     if (player.Now.IsRunning)
         PausePlayback();
+    const IVideoFrameStep* step = GetVideoTransform(player);
+    if (const auto place = step ? step->PlaceAfterSteps(graph->Position(), frames) : std::nullopt)
+        return SeekTo(*place - rangeStart, { true, false });
     // A little into the frame, so that no rounding leads to the one before.
     const double length = double(second) / player.Now.FrameRate;
     const double current = std::floor(double(GetMediaPosition()) / length + 0.05);

@@ -5,9 +5,6 @@
 
 #include <cmath>
 
-namespace {
-
-// The types of that kind from the renderer upwards: as it is played first, as it is stored last.
 std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
 {
     std::vector<MediaType> types;
@@ -22,6 +19,8 @@ std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
     }
     return types;
 }
+
+namespace {
 
 QString FourCCText(const MediaType& type)
 {

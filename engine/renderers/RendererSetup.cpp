@@ -11,6 +11,7 @@ TRendererSetup::TRendererSetup(TPlayer& player, TTntRegistry& settings)
     : Options(settings.Options().Get<TRendererOptions>())
     , Presentation(player, settings)
     , player(player)
+    , transformSetup(player, settings)
 {
 }
 

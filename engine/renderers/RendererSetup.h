@@ -7,6 +7,7 @@
 #include "engine/renderers/Presentation.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/SoundPath.h"
+#include "engine/renderers/TransformSetup.h"
 #include "filterbase/FilterContext.h"
 
 struct TTransforms {
@@ -34,7 +35,8 @@ public:
     void SetUpAgain();             // after another option of these was changed
 
     // Make the player's own transforms, on any thread; unset: there is none.
-    TMakeTransform MakeVideoTransform, MakeAudioTransform;
+    TMakeTransform MakeVideoTransform = TTransformSetup::MakeVideoTransform;
+    TMakeTransform MakeAudioTransform;
     const TTransforms& Transforms() const { return transforms; } // of the open item
 
     // For opening and closing, in this order.
@@ -47,6 +49,7 @@ public:
 
 private:
     TPlayer& player;
+    TTransformSetup transformSetup;
 
     // Of the open item.
     TFilterContext context;

@@ -7,7 +7,7 @@
 // Passes everything on, as a transform of the player's own would.
 class Passing : public TransformFilter {
 protected:
-    bool AcceptsInput(const MediaType& type) const override { return BitmapOf(type) || type.As<WaveFormat>(); }
+    bool AcceptsInput(const MediaType& type) const override { return type.As<WaveFormat>(); }
     std::vector<MediaType> OutputTypes() const override { return { Input().Type() }; }
     Result Receive(SampleRef sample) override { return Output().Deliver(std::move(sample)); }
 };
@@ -23,8 +23,7 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
 {
     const QString film = Film("long.mkv", 60);
     Bench bench;
-    bench.Renderers->MakeVideoTransform =
-        bench.Renderers->MakeAudioTransform = [](const TFilterContext&) { return std::make_shared<Passing>(); };
+    bench.Renderers->MakeAudioTransform = [](const TFilterContext&) { return std::make_shared<Passing>(); };
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     bench.Playback->SeekTo(30 * second, { true, false });
@@ -36,9 +35,8 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
         EXPECT_GE(graph->Position(), before) << kind;
         EXPECT_LT(graph->Position(), before + second * 3) << kind;
         before = graph->Position();
-        // This one can't turn colours, and is left out where it would have to.
         const auto frames = TPicturePath::Kinds()[size_t(kind)].Frames;
-        const int fits = frames == TRendererKind::Rgb || frames == TRendererKind::Unseen ? 0 : 1;
+        const int fits = frames == TRendererKind::Unseen ? 0 : 1;
         EXPECT_EQ(CountOf(*graph, "VTL Video Transform"), fits) << kind;
         EXPECT_EQ(CountOf(*graph, "VTL Audio Transform"), 1) << kind;
         if (kind < 17) {
