@@ -8,7 +8,9 @@
 #include "forms/tools/FolderSearchForm.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/VerCheckForm.h"
+#include "forms/tools/VideoRenSelForm.h"
 #include "menus/MainMenu.h"
+#include "menus/PresenterMessages.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -101,6 +103,8 @@ void TMainForm::JoinCommands()
     menus.PopsUp = [this](QMenu& menu, QWidget* control) { popups.Watch(menu, control); };
     shortcuts.Changed = [this] { LoadToolTips(); };
     messages.Stage = std::make_unique<TMessageStage>(player);
+    messages.Presenter = std::make_unique<TPresenterMessages>(player);
+    renderers.Presentation.AskForReplacement = [this] { (new TVideoRenSelForm(player))->Show(); };
     skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { controls.MouseClicked(button, isDouble); };
 }
 

@@ -99,8 +99,12 @@ void TOpening::EnterIdleState()
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
-void TOpening::ReopenMedia()
+void TOpening::ReopenMedia(bool keepGraph)
 {
+    if (keepGraph && player.Renderers->Transforms().Video) {
+        player.Renderers->SetUpAgain();
+        return;
+    }
     if (!player.Playback->Graph()) {
         EnterIdleState();
         return;

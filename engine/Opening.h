@@ -47,7 +47,8 @@ public:
     void AddOpener(TOpener opener) { openers.push_back(std::move(opener)); }
     bool HasOpenerFor(const QString& name) const { return JobOfOpeners(name) != nullptr; }
 
-    void ReopenMedia(); // the same item, built afresh, from where it is
+    // The same item from where it is: built afresh or, with `keepGraph` and a video transform, only from there down.
+    void ReopenMedia(bool keepGraph = false);
 
     void CloseMedia();     // stores positions; `TNowPlaying` still names the item
     void EnterIdleState(); // closes it, and the window shows that nothing plays

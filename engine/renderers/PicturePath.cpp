@@ -7,6 +7,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/CodecTypes.h"
+#include "platform/filters/UprightFilter.h"
 #include "platform/text/FileName.h"
 #include "video/presenters/EVRCustomAllocator.h"
 #include "video/presenters/MyNullRenderers.h"
@@ -151,6 +152,7 @@ public:
 private:
     void TakeApart(const std::shared_ptr<Filter>& old);
     bool Decode();
+    void SetUpright();
     void InsertVideoTransform();
     void RemoveTransform();
     bool ConnectRenderer(int kind);
@@ -171,8 +173,10 @@ std::shared_ptr<Filter> TPictureWiring::Run()
     TakeApart(old);
     if (kinds[size_t(path.Kind)].Frames == TRendererKind::Unseen && ConnectRenderer(path.Kind))
         return nullptr;
-    if (Decode())
+    if (Decode()) {
+        SetUpright();
         InsertVideoTransform();
+    }
     if (transform && ConnectRenderer(path.Kind))
         return transform;
     RemoveTransform();
@@ -202,6 +206,20 @@ bool TPictureWiring::Decode()
         from = Above(*plain);
     (void)graph.Remove(plain);
     return isDecoded;
+}
+
+// It stays in the graph through later set-ups.
+void TPictureWiring::SetUpright()
+{
+    const Orientation orientation = UprightFilter::StillNeededAt(*from);
+    if (orientation == Orientation {})
+        return;
+    const auto upright = std::make_shared<UprightFilter>(orientation);
+    (void)graph.Add(upright, "Upright Picture");
+    if (Connect(graph, *from, *upright))
+        from = &upright->Output();
+    else
+        (void)graph.Remove(upright);
 }
 
 void TPictureWiring::InsertVideoTransform()
@@ -239,9 +257,9 @@ bool TPictureWiring::ConnectRenderer(int kind)
 
 void TPictureWiring::ChooseReplacementRenderer()
 {
-    int row = path.Replacement;
-    if (path.AskForReplacement)
-        row = context.Ask(path.AskForReplacement).value_or(std::nullopt).value_or(row);
+    const int row = path.Replacement;
+    if (path.NeedsReplacement)
+        path.NeedsReplacement(context.Stop);
     if ((row > 0 && ConnectRenderer(KindInShortList(row))) || ConnectRenderer(OldRenderer))
         return;
     if (Succeeded(graph.Render(*from)))
@@ -291,8 +309,12 @@ TPicturePath TPicturePath::Choose(const TPlayer& player, TMakeTransform make)
     const bool mixes = options.VMRMixerMode || (options.VMRYUVRenderTarget && path.Kind == Renderless9);
     path.ForceRGB = options.VMRForceRGB && !mixes && !player.Renderers->Options.FastestMode;
     path.Replacement = options.ReplaceOverlayMixerRen;
-    if (!options.DontShowReplaceOverlayMixerDlg)
-        path.AskForReplacement = player.Renderers->Presentation.AskForReplacement;
+    path.NeedsReplacement = [&presentation = player.Renderers->Presentation](const std::stop_token& stop) {
+        Post(QCoreApplication::instance(), [&presentation, stop] {
+            if (!stop.stop_requested()) // then the item is still wanted, and the player lives
+                presentation.RendererWasReplaced();
+        });
+    };
     return path;
 }
 

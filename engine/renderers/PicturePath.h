@@ -5,6 +5,7 @@
 #include "engine/renderers/Wiring.h"
 
 #include <array>
+#include <stop_token>
 
 class Screen;
 class TBaseAllocator;
@@ -36,6 +37,6 @@ struct TPicturePath {
     int Kind = 0;
     TMakeTransform MakeTransform; // unset: none
     bool ForceRGB = false;
-    int Replacement = 0;                                   // "ReplaceOverlayMixerRen"
-    std::function<std::optional<int>()> AskForReplacement; // on the interface thread; unset: nobody is asked
+    int Replacement = 0;                                          // "ReplaceOverlayMixerRen"
+    std::function<void(const std::stop_token&)> NeedsReplacement; // the chosen kind can't show the film
 };

@@ -2,12 +2,13 @@
 
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
-#include "engine/renderers/PicturePath.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "video/VideoOptions.h"
-#include "video/presenters/BaseAllocator.h"
 #include "video/presenters/PresenterOptions.h"
+#include "video/presenters/VMRBitmap.h"
 
 namespace {
 
@@ -52,7 +53,12 @@ TPresentation::TPresentation(TPlayer& player, TTntRegistry& settings)
 {
     TOptionGroups& groups = settings.Options();
     groups.Get<TOverlayColorOptions>().OnChange(this, [this](const TOptionRow&) { ApplyOverlayColorControls(); });
-    groups.Get<TPresenterOptions>().OnChange(this, [this](const TOptionRow&) { ApplyDrawingOptions(); });
+    auto& drawing = groups.Get<TPresenterOptions>();
+    drawing.OnChange(this, [this, &drawing](const TOptionRow& row) {
+        if (&row == &drawing.ReplaceOverlayMixerRen && isReplaced)
+            this->player.Renderers->SetUpAgain();
+        ApplyDrawingOptions();
+    });
     auto& video = groups.Get<TVideoOptions>();
     video.OnChange(this, [this, &video](const TOptionRow& row) {
         const QString chosen = video.CurrentPixelShader;
@@ -75,15 +81,32 @@ void TPresentation::Take(const FilterGraph& graph)
     const auto found = TPicturePath::PresenterOf(graph);
     if (std::lock_guard hold(lock); std::exchange(presenter, found) == found)
         return;
+    PrepareVMRMixer(graph);
     ApplyOverlayColorControls();
     ApplyDrawingOptions();
     if (const QString chosen = settings.Options().Get<TVideoOptions>().CurrentPixelShader; !chosen.isEmpty())
         LoadPixelShaders(chosen);
 }
 
+void TPresentation::PrepareVMRMixer(const FilterGraph& graph)
+{
+    const auto renderer = FindVideoRenderer(graph);
+    const bool isWindowed = renderer && renderer->Name().contains(u"(Windowed)");
+    mixerBitmap = isWindowed ? std::make_shared<TVMRBitmap>(GetAllocator()) : nullptr;
+}
+
+void TPresentation::RendererWasReplaced()
+{
+    const bool asks = AskForReplacement && !settings.Options().Get<TPresenterOptions>().DontShowReplaceOverlayMixerDlg;
+    if (!std::exchange(isReplaced, true) && asks)
+        AskForReplacement();
+}
+
 void TPresentation::Forget()
 {
     lastLoad++;
+    isReplaced = false;
+    mixerBitmap.reset();
     std::lock_guard hold(lock);
     presenter.reset();
 }
@@ -96,10 +119,14 @@ void TPresentation::ApplyOverlayColorControls()
 
 void TPresentation::ApplyDrawingOptions()
 {
-    if (const auto allocator = GetAllocator()) {
-        allocator->SetResizerMode(settings.Options().Get<TVideoOptions>().VMR9ResizerMode);
-        allocator->SetSmoothLayers(settings.Options().Get<TPresenterOptions>().CaptionVMRBiLiner2);
-    }
+    const auto allocator = GetAllocator();
+    if (!allocator)
+        return;
+    const auto& options = settings.Options().Get<TPresenterOptions>();
+    allocator->SetResizerMode(settings.Options().Get<TVideoOptions>().VMR9ResizerMode);
+    allocator->SetSmoothLayers(options.CaptionVMRBiLiner2);
+    const bool hasOwnColor = options.ColorKeyUseMarginColor && !options.DefaultOverlayColorKey;
+    allocator->put_BorderColor(hasOwnColor ? uint32_t(int(options.OverlayColorKey_2)) : 0);
 }
 
 void TPresentation::LoadPixelShaders(const QString& names)

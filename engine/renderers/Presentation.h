@@ -1,6 +1,6 @@
 // engine/renderers/Presentation.h
-// The open item's presenter, and what a person has chosen for it: colours, resizer and shaders. They follow their
-// options by themselves, from item to item.
+// The open item's presenter, and what a person has chosen for it: colours, border, resizer and shaders. They follow
+// their options by themselves, from item to item.
 #pragma once
 
 #include <QObject>
@@ -8,11 +8,11 @@
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <optional>
 
 class FilterGraph;
 class TBaseAllocator;
 class TTntRegistry;
+class TVMRBitmap;
 struct TPlayer;
 
 class TPresentation : QObject {
@@ -32,19 +32,26 @@ public:
     // The compiler's complaint, "OK!", or why there is no compiler.
     QString CompilePixelShader(int slot, const QString& source, const QString& profile);
 
-    // When the chosen renderer can't show a film: the row of its replacement, or nothing. A later room sets it.
-    std::function<std::optional<int>()> AskForReplacement;
+    // Of the windowed mixing renderers, on the interface thread; else null.
+    const std::shared_ptr<TVMRBitmap>& VMRBitmap() const { return mixerBitmap; }
+
+    // Lets a person choose "ReplaceOverlayMixerRen", once for an item; the stored one shows the film meanwhile.
+    std::function<void()> AskForReplacement;
 
     // For TRendererSetup.
     void Take(const FilterGraph& graph);
     void Forget();
+    void RendererWasReplaced();
 
 private:
+    void PrepareVMRMixer(const FilterGraph& graph);
     void ApplyDrawingOptions();
 
     TPlayer& player;
     TTntRegistry& settings;
     int lastLoad = 0; // counts them, so that a slow one gives way
+    bool isReplaced = false;
+    std::shared_ptr<TVMRBitmap> mixerBitmap;
 
     mutable std::mutex lock;
     std::shared_ptr<TBaseAllocator> presenter; // guarded by lock

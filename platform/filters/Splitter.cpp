@@ -81,6 +81,11 @@ std::shared_ptr<Object> Splitter::StreamPin::AnsweringFor(const std::type_info& 
     return role == typeid(IMediaSeeking) ? splitter.Shared() : OutputPin::AnsweringFor(role);
 }
 
+Orientation Splitter::StreamPin::PictureOrientation() const
+{
+    return splitter.container ? OrientationOf(*splitter.container->Streams()[size_t(stream)]) : Orientation {};
+}
+
 std::vector<MediaType> Splitter::StreamPin::Types() const
 {
     if (!splitter.container)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/filters/Container.h"
+#include "platform/filters/Orientation.h"
 #include "platform/graph/Filter.h"
 
 #include <stop_token>
@@ -55,11 +56,12 @@ private:
         Splitter& splitter;
     };
 
-    class StreamPin : public OutputPin {
+    class StreamPin : public OutputPin, public IOrientedPictures {
     public:
         StreamPin(Splitter& splitter, QString name, int stream, int group);
         std::shared_ptr<Object> AnsweringFor(const std::type_info& role) override;
         std::vector<MediaType> Types() const override;
+        Orientation PictureOrientation() const override;
         std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
 
         const int group; // as IAMStreamSelect has them

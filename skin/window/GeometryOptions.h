@@ -11,7 +11,6 @@ struct TGeometryOptions : TOptionGroup {
     TOption<int> FullScreenMode { *this, "FullScreenMode", 0 };
     TOption<int> FullScreenMonitor { *this, "FullScreenMonitor", 0 };
     TOption<bool> StartDesktopMode { *this, "StartDesktopMode", false };
-    TOption<bool> ColorKeyUseMarginColor { *this, "ColorKeyUseMarginColor", false };
 
     // The shape of the picture.
     TOption<bool> AutoCalPersist { *this, "AutoCalPersist",

@@ -309,3 +309,84 @@ TEST_P(ScreenTest, RunsPixelShadersInTheirOrder)
     screen.ClearShaders();
     EXPECT_EQ(halves(), std::pair(red, black));
 }
+
+static QImage Filled(QRgb color, QSize size = { 160, 120 })
+{
+    QImage picture(size, QImage::Format_ARGB32_Premultiplied);
+    picture.fill(color);
+    return picture;
+}
+
+TEST_P(ScreenTest, LayersWaitForTheirTime)
+{
+    const auto layer = [&](QRgb color, Time due) {
+        screen.SetLayer(0, { { Filled(color), { 0, 0, 160, 120 } } }, Screen::Blend::Premultiplied, due);
+    };
+    screen.Show(Plain(red), Screen::atOnce);
+    layer(green, 1 * second);
+    layer(blue, 2 * second);
+    screen.SetLayer(0, {}, Screen::Blend::Premultiplied, 3 * second);
+    SetTestTime(1 * second - 1);
+    EXPECT_EQ(Middle(), red);
+    SetTestTime(1 * second);
+    EXPECT_EQ(Middle(), green);
+
+    screen.Hold(); // for five seconds
+    SetTestTime(6 * second);
+    EXPECT_EQ(Middle(), green);
+    screen.Resume(5 * second);
+    EXPECT_EQ(Middle(), green);
+    SetTestTime(7 * second);
+    EXPECT_EQ(Middle(), blue);
+
+    screen.Flush(); // what would have hidden it is forgotten
+    SetTestTime(9 * second);
+    EXPECT_EQ(Middle(), blue);
+    layer(green, 10 * second);
+    layer(0, Screen::atOnce); // and so is what waits when another comes at once
+    SetTestTime(11 * second);
+    EXPECT_EQ(Middle(), red);
+}
+
+TEST_P(ScreenTest, NothingOfASparseLayerIsLost)
+{
+    QImage dots = Filled(0, { 150, 101 });
+    const QPoint places[] = { { 0, 0 }, { 31, 15 }, { 32, 16 }, { 100, 16 }, { 149, 100 } };
+    for (const QPoint at : places)
+        dots.setPixel(at, green);
+    screen.Show(Plain(red), Screen::atOnce);
+    screen.SetLayer(1, { { dots, { { 5, 7 }, dots.size() } }, { Filled(blue, { 40, 40 }), { 140, -20, 40, 40 } } },
+        Screen::Blend::Premultiplied);
+    QImage expected = Filled(red).convertToFormat(QImage::Format_RGB32);
+    for (const QPoint at : places)
+        expected.setPixel(at + QPoint(5, 7), green);
+    for (int i = 0; i < 400; ++i)
+        expected.setPixel(140 + i % 20, i / 20, blue);
+    EXPECT_EQ(screen.Grab(), expected);
+}
+
+TEST_P(ScreenTest, ColorControlsChangeThePictureAlone)
+{
+    const struct {
+        Screen::Colors colors;
+        QRgb from, expected;
+    } cases[] = {
+        { { .brightness = 43.8 }, qRgb(100, 50, 0), qRgb(151, 101, 51) },
+        { { .contrast = 1.5 }, qRgb(100, 50, 200), qRgb(150, 75, 255) },
+        { { .saturation = 0 }, red, qRgb(76, 76, 76) },
+        { { .hue = 180 }, qRgb(150, 100, 100), qRgb(80, 130, 130) },
+        { { .hue = 90 }, qRgb(150, 100, 100), qRgb(103, 128, 70) }, // as ffmpeg's hue=90 has it
+        { { .gamma = 2 }, qRgb(64, 64, 64), qRgb(128, 128, 128) },
+    };
+    screen.SetPlace({ 20, 0, 140, 120 });
+    screen.SetLayer(0, Filled(green, { 8, 8 }), { 30, 0, 8, 8 }, Screen::Blend::Premultiplied);
+    for (const auto& one : cases) {
+        screen.SetColors(one.colors);
+        screen.Show(
+            InFormat(one.from, { 64, 48 }, AV_PIX_FMT_YUV420P, AVCOL_SPC_SMPTE170M, AVCOL_RANGE_MPEG), Screen::atOnce);
+        const QImage seen = screen.Grab();
+        EXPECT_TRUE(Near(seen.pixel(80, 60), one.expected)) << Name(seen.pixel(80, 60)) << " " << Name(one.expected);
+        EXPECT_EQ(seen.pixel(10, 60), black);
+        EXPECT_EQ(seen.pixel(32, 2), green);
+    }
+}

@@ -6,6 +6,11 @@
 struct TPresenterOptions : TOptionGroup {
     TOption<bool> CaptionVMRBiLiner2 { *this, "CaptionVMRBiLiner2", true }; // scaled layers are smoothed
 
+    // There is no colour key, but one that a person has chosen can be the colour around the picture.
+    TOption<bool> ColorKeyUseMarginColor { *this, "ColorKeyUseMarginColor", false };
+    TOption<bool> DefaultOverlayColorKey { *this, "DefaultOverlayColorKey", true };
+    TOption<int> OverlayColorKey_2 { *this, "OverlayColorKey_2", 0x0F000F };
+
     // Of the renderless kinds. They take only RGB with the first, unless one of the next two is on.
     TOption<bool> VMRForceRGB { *this, "VMRForceRGB", false };
     TOption<bool> VMRMixerMode { *this, "VMRMixerMode", false };

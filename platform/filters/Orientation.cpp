@@ -1,0 +1,21 @@
+#include "platform/filters/Orientation.h"
+
+#include "platform/filters/Ffmpeg.h"
+
+#include <cstdlib>
+#include <cstring>
+
+// The matrix (a b u, c d v, x y w) takes the pixel (p, q) to (a p + c q, b p + d q): ISO/IEC 14496-12, 6.2.2.
+Orientation OrientationOf(const AVStream& stream)
+{
+    int32_t matrix[9];
+    size_t size = 0;
+    const uint8_t* const stored = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
+    if (!stored || size < sizeof matrix)
+        return {};
+    std::memcpy(matrix, stored, sizeof matrix);
+    const int64_t a = matrix[0], b = matrix[1], c = matrix[3], d = matrix[4];
+    if (std::abs(b) > std::abs(a))
+        return { true, c < 0, b < 0 };
+    return { false, a < 0, d < 0 };
+}

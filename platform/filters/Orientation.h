@@ -1,0 +1,22 @@
+// platform/filters/Orientation.h
+// What a file says has to be done to its pictures before they are shown.
+#pragma once
+
+struct AVStream;
+
+// In this order.
+struct Orientation {
+    bool transposed = false; // rows become columns
+    bool mirrored = false;   // left becomes right
+    bool flipped = false;    // top becomes bottom
+    bool operator==(const Orientation&) const = default;
+};
+
+Orientation OrientationOf(const AVStream& stream); // the nearest quarter turn
+
+// The output pin of a source or splitter that knows.
+class IOrientedPictures {
+public:
+    virtual ~IOrientedPictures() = default;
+    virtual Orientation PictureOrientation() const = 0;
+};
