@@ -1,5 +1,6 @@
 #include "engine/StreamFacts.h"
 
+#include "audio/switchers/SoundSwitcher.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 
@@ -10,7 +11,8 @@ std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
     std::vector<MediaType> types;
     const auto belongs = [&](InputPin* pin) { return pin->IsConnected() && pin->Type().major == major; };
     for (Filter* filter = &renderer; filter;) {
-        const auto inputs = InputsOf(*filter);
+        const auto switcher = Query<TSoundSwitcher>(filter);
+        const auto inputs = switcher ? std::vector { &switcher->Chosen() } : InputsOf(*filter);
         const auto input = std::find_if(inputs.begin(), inputs.end(), belongs);
         if (input == inputs.end() || types.size() > 100)
             break;

@@ -2,6 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "commands/Dispatcher.h"
+#include "menus/AudioControlMenu.h"
 #include "menus/CommandRows.h"
 #include "menus/GeneralMenus.h"
 
@@ -44,7 +45,7 @@ TMenuNode MainMenu(TPlayer& player)
 
     // addAdvanced(AdvVideoMenu(player));
 
-    // addAdvanced(AudioControlMenu(player));
+    addAdvanced(AudioControlMenu(player));
 
     addAdvanced(Line("N363"));
 

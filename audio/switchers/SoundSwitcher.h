@@ -55,6 +55,7 @@ public:
     std::vector<Pin*> Pins() override;
     OutputPin& Output() { return output; }
     std::vector<InputPin*> Streams() const; // the connected inputs
+    InputPin& Chosen() const { return *chosen; }
     Result Stop() override;
 
     // A stream is called after its file, and after its pin where the file has several.

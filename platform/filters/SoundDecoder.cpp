@@ -148,15 +148,16 @@ Result SoundDecoder::Decode(const AVPacket* packet)
     return S_OK;
 }
 
-// Where the times stand or fall back the samples are counted, until the times have caught up with them.
+// Where the times stand, creep or fall back the samples are counted, until the times have caught up with them.
 Time SoundDecoder::StartOf(const AVFrame& frame)
 {
     constexpr Time rounding = 2 * millisecond;
     if (frame.best_effort_timestamp == AV_NOPTS_VALUE)
         return nextStart;
     const Time stamp = times.OnSegment(frame.best_effort_timestamp);
-    isCounting = (lastStamp && stamp <= *lastStamp) || (isCounting && stamp < nextStart - rounding);
-    lastStamp = stamp;
+    const bool stands = leastNextStamp && stamp < *leastNextStamp;
+    isCounting = (stands || isCounting) && stamp < nextStart - rounding;
+    leastNextStamp = stamp + av_rescale(frame.nb_samples, second, frame.sample_rate) / 2;
     return isCounting ? nextStart : stamp;
 }
 
@@ -209,6 +210,6 @@ void SoundDecoder::Reset()
     if (codec)
         avcodec_flush_buffers(codec.get());
     nextStart = 0;
-    lastStamp.reset();
+    leastNextStamp.reset();
     isCounting = false;
 }

@@ -29,7 +29,7 @@ private:
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
     PacketTimes times;
-    Time nextStart = 0; // where the samples without a time go on
-    std::optional<Time> lastStamp;
-    bool isCounting = false; // since the times stood or fell back
+    Time nextStart = 0;                 // where the samples without a time go on
+    std::optional<Time> leastNextStamp; // that counts as having moved on
+    bool isCounting = false;            // since the times stood or fell back
 };

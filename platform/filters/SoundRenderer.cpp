@@ -13,7 +13,7 @@ constexpr int shortFade = 20; // ms: no click when it begins or breaks off
 constexpr Time enoughAhead = 120 * millisecond;
 
 // No more is taken than this, so that what a filter above is told to change is soon heard.
-constexpr Time mostAhead = 350 * millisecond;
+constexpr Time mostAhead = 400 * millisecond;
 
 // Times of samples are rounded, so single ones may be off. A mean this far off, or one sample very far, is real.
 constexpr double driftLimit = 8 * millisecond;

@@ -160,6 +160,7 @@ TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
         ExpectTrack(bench, ear, 400);
         bench.Playback->PlaySoundTrack(1);
         ExpectTrack(bench, ear, 2000);
+        EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.Sound.SampleRate == 48000; }));
         (void)bench.Playback->Graph()->Seek(10 * second, FilterGraph::SeekTo::KeyFrame);
         ExpectTrack(bench, ear, 2000);
         EXPECT_GT(bench.Playback->GetMediaPosition(), 9 * second);
@@ -204,14 +205,16 @@ TEST(Sound, SongsFadeAtPausesAndIntoEachOther)
         ASSERT_LT(std::abs(all[i] - all[i - 1]), 0.005) << "a click at " << double(i) / rate;
 }
 
-TEST(Sound, SamplesAreCountedWhereTheirTimesStand)
+TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
 {
-    const QString film =
-        Media("standing.rm", "-f lavfi -i color=s=64x48:d=3 -f lavfi -i sine=d=3 -c:v rv20 -c:a ra_144 -ar 8000");
-    Bench bench;
-    Listening ear(bench);
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
-    ear.Play(1.5);
-    EXPECT_NEAR(ear.Hertz(), 440, 15);
+    for (const QString& film :
+        { Media("standing.rm", "-f lavfi -i color=s=64x48:d=3 -f lavfi -i sine=d=3 -c:v rv20 -c:a ra_144 -ar 8000"),
+            Media("creeping.mkv", picture + "-f lavfi -i sine=d=3 -c:v mpeg4 -c:a mp2 -bsf:a setts=ts=TS/10") }) {
+        Bench bench;
+        Listening ear(bench);
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        ear.Play(1.5);
+        EXPECT_NEAR(ear.Hertz(), 440, 15) << film.toStdString();
+    }
 }

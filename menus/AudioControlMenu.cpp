@@ -1,0 +1,149 @@
+#include "menus/AudioControlMenu.h"
+
+#include "commands/Dispatcher.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "engine/SoundTracks.h"
+#include "engine/renderers/RendererSetup.h"
+#include "platform/sound/SoundDevices.h"
+#include "skin/LevelKinds.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+// ---- tracks ---------------------------------------------------------------------------------------
+
+// "Commentary [eng]"
+QString NameOf(const TSoundTrack& track, int index)
+{
+    const QString name = track.Name.isEmpty() ? QStringLiteral("Unknown Stream %1").arg(index + 1) : track.Name;
+    return track.Language.isEmpty() || track.Language == u"und" ? name : name + " [" + track.Language + ']';
+}
+
+void SourceStreamClick(TPlayer& player, int index, const QString& caption)
+{
+    player.Playback->PlaySoundTrack(index);
+    player.Playback->RememberedSoundTrack = index;
+    player.Host->ShowMessage(Texts::AudioStreamSelectMsg.With(caption));
+}
+
+void NextTrack(TPlayer& player)
+{
+    const auto tracks = player.Playback->SoundTracks();
+    const auto chosen = std::ranges::find_if(tracks, &TSoundTrack::IsChosen);
+    if (tracks.size() < 2 || chosen == tracks.end())
+        return;
+    const size_t next = size_t(chosen - tracks.begin() + 1) % tracks.size();
+    SourceStreamClick(player, int(next), NameOf(tracks[next], int(next)));
+}
+
+TMenuNode::TRows TrackRows(TPlayer& player)
+{
+    const auto tracks = player.Playback->SoundTracks();
+    TMenuNode::TRows rows;
+    if (tracks.size() < 2)
+        return rows;
+    for (int index = 0; const TSoundTrack& track : tracks) {
+        const QString caption = NameOf(track, index);
+        const auto click = [&player, index, caption] { SourceStreamClick(player, index, caption); };
+        rows.push_back(Item({}, index++, Literal(caption), {}, click).ChosenIf([is = track.IsChosen] { return is; }));
+    }
+    rows.push_back(Line());
+    return rows;
+}
+
+TMenuNode AudioSelectMenu(TPlayer& player)
+{
+    const auto hasSeveral = [&player] { return player.Playback->SoundTracks().size() > 1; };
+    return Menu("AudioSelectMenu", "소리 선택",
+        {
+            Item("N374", 800, "다음 소리로", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),
+            Listed([&player] { return TrackRows(player); }).OnlyShown(),
+        });
+}
+
+// ---- devices --------------------------------------------------------------------------------------
+
+// The two that play nothing stand behind the machine's. They are other filters, and so need another graph.
+void AudioRendererMenuClick(TPlayer& player, int number, int realOnes, const QString& caption)
+{
+    TOption<int>& device = player.Renderers->Options.AudioOutDevice;
+    if (number < realOnes && device < realOnes) {
+        player.Renderers->ChooseDevice(number);
+    } else {
+        device.Set(number);
+        player.Opening->ReopenMedia();
+    }
+    player.Host->ShowMessage(caption);
+}
+
+TMenuNode::TRows DeviceRows(TPlayer& player)
+{
+    QStringList names;
+    for (const SoundDevice& device : KnownSoundDevices())
+        names += names.isEmpty() ? QString(Texts::CfgDefSndRenMsg) : device.name;
+    const auto realOnes = int(names.size());
+    if (realOnes > 0)
+        names << Texts::UncompNullRenderer << Texts::CompNullRenderer;
+
+    TMenuNode::TRows rows;
+    for (int number = 0; number < names.size(); number++) {
+        const QString name = names[number];
+        const auto click = [&player, number, realOnes, name] {
+            AudioRendererMenuClick(player, number, realOnes, name);
+        };
+        rows.push_back(Item({}, number, Literal(name), {}, click).ChosenIf([&player, number] {
+            return player.Renderers->Options.AudioOutDevice == number;
+        }));
+    }
+    return rows;
+}
+
+// ---- volume ---------------------------------------------------------------------------------------
+
+void ChangeVolume(TPlayer& player, int by)
+{
+    const TOption<int>& level = player.Playback->Options.VolumeLevel;
+    player.Playback->SetVolume(level + by);
+    player.Host->ShowMessage(Texts::VolumeLevelMsg.With(int(level)));
+}
+
+void AddLevels(TPlayer& player)
+{
+    constexpr int firstLineKind = 24;
+    TPlayback& playback = *player.Playback;
+    TDispatcher& commands = *player.Commands;
+    commands.AddLevel(VolumeLevel,
+        { [&] { return int(playback.Options.VolumeLevel); }, [&](int level) { playback.SetVolume(level); } });
+    commands.AddLevel(BalanceLevel,
+        { [&] { return int(playback.Options.AudioBalance); }, [&](int level) { playback.SetAudioBalance(level); } });
+    for (int i = 0; i <= int(SoundLine::Analog); i++) {
+        const auto line = SoundLine(i);
+        commands.AddLevel(firstLineKind + i,
+            { [line] { return LineVolume(line); }, [line](int level) { SetLineVolume(line, level); } });
+    }
+}
+
+} // namespace
+
+TMenuNode AudioControlMenu(TPlayer& player)
+{
+    constexpr int volumeStep = 5;
+    AddLevels(player);
+    TMenuNode::TRows rows {
+        AudioSelectMenu(player),
+        Menu("AudioRenSelMenu", "소리 출력 장치", { Listed([&player] { return DeviceRows(player); }).OnlyShown() }),
+        Line(),
+        Item("N135", 0, "소리 작게", "Down", [&player] { ChangeVolume(player, -volumeStep); }),
+        Item("N136", 1, "소리 크게", "Up", [&player] { ChangeVolume(player, volumeStep); }),
+        Item("N137", 2, "소리 끄기", "M", [&player] { player.Playback->ToggleMute(); }).CheckedIf([&player] {
+            return player.Playback->Options.VolumeLevel == 0;
+        }),
+    };
+    // The devices are looked up when this row is shown, and so are there by the time that a person gets to them.
+    return Menu("AudioControlMenu", "소리", std::move(rows)).VisibleIf([] {
+        KnownSoundDevices();
+        return true;
+    });
+}
