@@ -106,15 +106,6 @@ TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window)
     AddPlayCommands();
     AddSeekCommands();
     AddModeCommands();
-
-    TPlayback& playback = *player.Playback;
-    player.Commands->AddLevel(VolumeLevel,
-        { [&] { return int(playback.Options.VolumeLevel); }, [&](int level) { playback.SetVolume(level); } });
-    player.Commands->AddLevel(BalanceLevel,
-        { [&] { return int(playback.Options.AudioBalance); }, [&](int level) { playback.SetAudioBalance(level); } });
-    player.Commands->AddLevel(TempoLevel,
-        { [&] { return int(playback.Options.AudioPitch); },
-            [&](int level) { playback.ChangePlaybackRate(level - playback.Options.AudioPitch); } });
 }
 
 bool TControls::IsOpen() const { return !player.Now.FileName.isEmpty() && !player.Now.IsOpening; }

@@ -10,6 +10,8 @@
 #include "forms/tools/VerCheckForm.h"
 #include "forms/tools/VideoRenSelForm.h"
 #include "menus/MainMenu.h"
+#include "menus/MenuSideBar.h"
+#include "menus/OutsideMessages.h"
 #include "menus/PresenterMessages.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -24,6 +26,7 @@
 
 #include <QApplication>
 #include <QDragEnterEvent>
+#include <QMenu>
 #include <QMimeData>
 #include <QTimer>
 
@@ -99,13 +102,28 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
 
 void TMainForm::JoinCommands()
 {
-    menus.MakeRoot = [this] { return MainMenu(player); };
-    menus.PopsUp = [this](QMenu& menu, QWidget* control) { popups.Watch(menu, control); };
+    menus.MakeRoot = [this] { return MainMenu(player, tray.RestoreRow()); };
+    tray.MakeMenu = [this] {
+        WearLook();
+        auto menu = std::make_unique<QMenu>();
+        menus.Fill(*menu, menus.Root());
+        return menu;
+    };
+    menus.PopsUp = [this](QMenu& menu, QWidget* control) {
+        popups.Watch(menu, control);
+        if (menu.objectName() == menus.Root().Name)
+            AddSideBar(menu, skin.Package());
+    };
     shortcuts.Changed = [this] { LoadToolTips(); };
     messages.Stage = std::make_unique<TMessageStage>(player);
     messages.Presenter = std::make_unique<TPresenterMessages>(player);
     renderers.Presentation.AskForReplacement = [this] { (new TVideoRenSelForm(player))->Show(); };
     skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { controls.MouseClicked(button, isDouble); };
+}
+
+QString TMainForm::Answer(int message, const QByteArrayList& arguments)
+{
+    return AnswerMessage(player, message, arguments);
 }
 
 void TMainForm::LoadToolTips()
@@ -132,6 +150,7 @@ void TMainForm::Start(const TCommandLine& line)
         setWindowState(windowState() | Qt::WindowFullScreen);
     setWindowOpacity(options.MWAlphaValue / 255.0);
     tray.ApplyState();
+    hotkeys.RegisterGlobalHotkeys();
     heartbeat.Start();
     show();
     if (options.ViewPlayList)

@@ -6,9 +6,11 @@
 #include "app/Controls.h"
 #include "app/Heartbeat.h"
 #include "app/WindowHost.h"
+#include "app/desktop/Sleep.h"
 #include "app/desktop/Tray.h"
 #include "app/start/CommandLine.h"
 #include "commands/Dispatcher.h"
+#include "commands/GlobalHotkeys.h"
 #include "commands/MenuTree.h"
 #include "commands/ScreenMessages.h"
 #include "commands/Shortcuts.h"
@@ -43,9 +45,10 @@ public:
     TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator);
     ~TMainForm() override;
 
-    void Start(const TCommandLine& line);               // shows it, and does what it was started for
-    void Obey(const TCommandLine& line);                // of a later start
-    void ReloadSettings() { opening.ReloadSettings(); } // after they were changed in the store
+    void Start(const TCommandLine& line);                         // shows it, and does what it was started for
+    void Obey(const TCommandLine& line);                          // of a later start
+    void ReloadSettings() { opening.ReloadSettings(); }           // after they were changed in the store
+    QString Answer(int message, const QByteArrayList& arguments); // of another program
 
     const TPlayer& Player() const { return player; }
 
@@ -105,6 +108,8 @@ private:
     TMenuTree menus { player };
     TDispatcher commands { player };
     TShortcuts shortcuts { player };
+    TGlobalHotkeys hotkeys { player };
+    TSleepWatch sleep { player };
     TControls controls { player, settings, *this };
     THeartbeat heartbeat;
 };

@@ -106,3 +106,14 @@ int TDispatcher::Answer(int code, int argument)
     ExecuteCommand(code);
     return 0;
 }
+
+void TDispatcher::AddRecord(int code, size_t size, TRecordUse use) { records[code] = { size, std::move(use) }; }
+
+bool TDispatcher::Exchange(int code, std::span<char> record)
+{
+    const auto* found = Find(records, code);
+    if (!found || record.size() < found->first)
+        return false;
+    found->second(record.first(found->first));
+    return true;
+}

@@ -54,6 +54,10 @@ public:
     void AddQuery(int code, TQuery answer);
     int Answer(int code, int argument); // runs a command, and answers 0 to that and to what it doesn't know
 
+    using TRecordUse = std::function<void(std::span<char> record)>;
+    void AddRecord(int code, size_t size, TRecordUse use);
+    bool Exchange(int code, std::span<char> record); // false: there is no such record, or this one is too small
+
 private:
     template <class Value> const Value* Find(const std::unordered_map<int, Value>& table, int key);
     TCommand Resolve(int command);
@@ -65,4 +69,5 @@ private:
     std::unordered_map<int, TLevel> levels;
     std::unordered_map<int, TLabel> labels;
     std::unordered_map<int, TQuery> queries;
+    std::unordered_map<int, std::pair<size_t, TRecordUse>> records;
 };

@@ -37,7 +37,6 @@ struct TMessageOptions : TOptionGroup {
     TOption<int> PlaybackInfoAlpha { *this, "PlaybackInfoAlpha", 200 };
     TOption<int> PlaybackInfoAutoSzVal { *this, "PlaybackInfoAutoSzVal", 90 };
 
-    TOption<QString> AdvTitleFormat { *this, "AdvTitleFormat", {} };
     TOption<bool> ShowMsnNowPlaying { *this, "ShowMsnNowPlaying", false };
 
     // Speech.

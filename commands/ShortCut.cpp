@@ -1,5 +1,7 @@
 #include "commands/ShortCut.h"
 
+#include "platform/window/Keyboard.h"
+
 #include <QKeyEvent>
 
 #include <vector>
@@ -48,8 +50,8 @@ const std::vector<TKey>& Keys()
             { 110, "Num Del", ',', true },
             { NumSlashKey, "Num /", '/', true },
             { 145, "Scroll Lock", Qt::Key_ScrollLock },
-            { 166, "Browser Back", Qt::Key_Back },
-            { 167, "Browser Forward", Qt::Key_Forward },
+            { BrowserBackKey, "Browser Back", Qt::Key_Back },
+            { BrowserForwardKey, "Browser Forward", Qt::Key_Forward },
             { 173, "Mute", Qt::Key_VolumeMute },
             { 174, "Volume Down", Qt::Key_VolumeDown },
             { 175, "Volume Up", Qt::Key_VolumeUp },
@@ -109,15 +111,18 @@ TShortCut NumberOf(int qtKey, bool isOnKeypad)
 TShortCut TextToShortCut(QStringView text)
 {
     text = text.trimmed();
-    for (const TModifier& modifier : modifiers) {
-        if (text.startsWith(modifier.Prefix, Qt::CaseInsensitive)) {
-            const TShortCut rest = TextToShortCut(text.sliced(modifier.Prefix.size()));
-            return rest ? rest | modifier.Bit : 0;
+    TShortCut held = 0;
+    for (size_t round = 0; round < std::size(modifiers); round++) { // they stand in any order
+        for (const TModifier& modifier : modifiers) {
+            if (text.startsWith(modifier.Prefix, Qt::CaseInsensitive)) {
+                text = text.sliced(modifier.Prefix.size());
+                held |= modifier.Bit;
+            }
         }
     }
     for (const TKey& key : Keys()) {
         if (key.Name.size() == text.size() && !key.Name.compare(text, Qt::CaseInsensitive))
-            return key.Number;
+            return held | key.Number;
     }
     return 0;
 }
@@ -135,9 +140,20 @@ QString ShortCutToText(TShortCut shortCut)
     return text + key->Name;
 }
 
+std::optional<QKeyCombination> CombinationOf(TShortCut shortCut)
+{
+    const auto key = std::ranges::find(Keys(), shortCut & KeyBits, &TKey::Number);
+    if (key == Keys().end())
+        return {};
+    Qt::KeyboardModifiers held = key->IsOnKeypad ? Qt::KeypadModifier : Qt::NoModifier;
+    for (const TModifier& modifier : modifiers)
+        held.setFlag(modifier.Held, shortCut & modifier.Bit);
+    return QKeyCombination(held, Qt::Key(key->QtKey));
+}
+
 TShortCut ShortCutOf(const QKeyEvent& event)
 {
-    TShortCut shortCut = NumberOf(event.key(), event.modifiers().testFlag(Qt::KeypadModifier));
+    TShortCut shortCut = NumberOf(PlainKeyOf(event).key(), event.modifiers().testFlag(Qt::KeypadModifier));
     if (!shortCut || event.modifiers().testFlag(Qt::MetaModifier))
         return 0;
     for (const TModifier& modifier : modifiers) {

@@ -2,7 +2,10 @@
 // A key with what is held beside it, as settings store it and as key maps spell it: "Ctrl+Num 4", "PgUp".
 #pragma once
 
+#include <QKeyCombination>
 #include <QString>
+
+#include <optional>
 
 class QKeyEvent;
 
@@ -15,12 +18,14 @@ enum : TShortCut { // letters and digits are their ASCII capitals
     EscKey = 27,
     MenuKey = 93,
     NumSlashKey = 111,
+    BrowserBackKey = 166,
+    BrowserForwardKey = 167,
     SlashKey = 191,
 };
 
 TShortCut TextToShortCut(QStringView text); // 0 for what isn't one
 QString ShortCutToText(TShortCut shortCut);
 
-// A key is the ASCII sign that it has without Shift, else what the US layout has in its place; the digit row is digits.
-// 0 for Ctrl, Shift and Alt themselves, and while Meta is held.
+// Of its plain key (platform/window/Keyboard.h). 0 for Ctrl, Shift and Alt themselves, and while Meta is held.
 TShortCut ShortCutOf(const QKeyEvent& event);
+std::optional<QKeyCombination> CombinationOf(TShortCut shortCut);

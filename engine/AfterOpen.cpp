@@ -82,12 +82,20 @@ void TOpening::ShowTitles(const TOpenJob& done)
     TPlayList& list = *player.PlayList;
     QString title = list.GetTitleOfFile(entryName);
     // The tags of a file that holds several entries are those of all of them.
-    if (const QString tagged = done.Tags ? FormatTagTitle(*done.Tags) : QString(); !tagged.isEmpty()
+    if (const QString tagged = done.Tags ? FormatTagTitle(player, entryName, *done.Tags) : QString(); !tagged.isEmpty()
         && !Options.CannotGetTitleInfo && done.Request.RangeStart == 0 && done.Request.RangeEnd == 0) {
         title = tagged;
         list.SetEntryTitle(entryName, title);
     }
     ShowTitle(title.isEmpty() ? DisplayNameOfPath(done.Request.FileName) : title);
+}
+
+void TOpening::SetTitle(const QString& title)
+{
+    if (title.isEmpty() || player.Now.FileName.isEmpty())
+        return;
+    player.PlayList->SetEntryTitle(entryName, title);
+    ShowTitle(title);
 }
 
 // "[2/12] Title"

@@ -122,12 +122,12 @@ void TOpening::ConnectPlayList(bool connect)
                 then();
         });
     };
-    list.ReadTags = [&list](const QString& fileName) {
+    list.ReadTags = [this, &list](const QString& fileName) {
         const auto tags = std::make_shared<std::optional<TMediaTags>>();
         list.InBackground([tags, fileName] { *tags = ReadMediaTags(fileName); },
-            [tags, fileName, &list] {
+            [this, tags, fileName, &list] {
                 if (*tags)
-                    list.TakeTags(fileName, FormatTagTitle(**tags), (*tags)->Duration.value_or(0));
+                    list.TakeTags(fileName, FormatTagTitle(player, fileName, **tags), (*tags)->Duration.value_or(0));
             });
     };
 }

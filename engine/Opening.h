@@ -40,6 +40,8 @@ public:
 
     // One entry of the playlist: a file, an address, a list, or "<30,95>" (from and to, in seconds) and one of them.
     void PlayEntry(const QString& name, Time start = 0);
+
+    void SetTitle(const QString& title); // of the open item, and of its entry
     void Open(TOpenRequest request);
 
     // For what is no file. It answers with a job for the names that are its own, else with null, and waits for nothing.

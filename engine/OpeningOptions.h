@@ -18,6 +18,7 @@ struct TOpeningOptions : TOptionGroup {
     TOption<bool> AutoGetPlayListTitle { *this, "AutoGetPlayListTitle", false };
 
     TOption<bool> CannotGetTitleInfo { *this, "CannotGetTitleInfo", false }; // titles don't come from tags
+    TOption<QString> AdvTitleFormat { *this, "AdvTitleFormat", {} };         // engine/TitleFormat.h
     TOption<bool> TitleShowPlaylistIndex { *this, "TitleShowPlaylistIndex", true };
 
     // Which sound track plays.

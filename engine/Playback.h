@@ -89,6 +89,7 @@ public:
     bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
     Time RangeStart() const { return rangeStart; }
     void PlayRange(Time start, Time end, Time position); // another part of the open file
+    void PlaybackEnded();                                // goes on as the play modes say
     bool HasEnded() const { return hasEnded; }
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
@@ -103,7 +104,6 @@ private:
     void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
     void GraphNotify();
     void ItemComplete();
-    void PlaybackEnded();
     void ListEnded();
     void RestAtStart();
     bool RepeatPart();

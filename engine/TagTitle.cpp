@@ -1,9 +1,60 @@
 #include "engine/TagTitle.h"
 
-#include "tags/MediaTags.h"
+#include "engine/OpeningOptions.h"
+#include "engine/PlaybackOptions.h"
+#include "engine/Player.h"
+#include "engine/TitleFormat.h"
+#include "playlist/PlayList.h"
 
-QString FormatTagTitle(const TMediaTags& tags)
+#include <QHash>
+
+static QHash<QString, QString> Fields(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
 {
+    const TPlayList& list = *player.PlayList;
+    const TNowPlaying& now = player.Now;
+    const QString number = tags.TrackNumber == u"-1" ? QString() : tags.TrackNumber;
+    const QString folder = fileName.section(u'/', 0, -2), bitRate = QString::number(tags.BitRate) + u'K';
+    const int length = list.GetLengthOfFile(fileName), seconds = length / 1000;
+    return {
+        { "streamtitle", now.Title },
+        { "title", tags.Title },
+        { "artist", tags.Artist },
+        { "album", tags.Album },
+        { "tracknumber", number },
+        { "track", tags.TrackText.isEmpty() ? number : tags.TrackText },
+        { "year", tags.Year },
+        { "comment", tags.Comment },
+        { "genre", tags.Genre },
+        { "pllen", QString::number(list.Count()) },
+        { "plpos", QString::number(list.IndexOfFile(fileName)) },
+        { "watitle", list.GetTitleOfFile(fileName) },
+        { "wastatus",
+            now.IsRunning      ? "Playing"
+                : now.IsPaused ? "Paused"
+                               : "Stoping" },
+        { "filename", fileName },
+        { "dir", folder },
+        { "parentdir", folder.section(u'/', -1) },
+        { "playcount", "1" },
+        { "rating", "1" },
+        { "length", QString::number(length) },
+        { "lengthf", QString::asprintf("%.2d.%.2d.%.2d", seconds / 3600, seconds / 60 % 60, seconds % 60) },
+        { "bitrate", bitRate },
+        { "bitratewa", bitRate },
+        { "channelnum", QString::number(tags.Channels) },
+        { "channels", tags.Channels == 1 ? "mono" : "stereo" },
+        { "srate", "44100" },
+        { "vol", QString::number(player.Options<TPlaybackOptions>().VolumeLevel) },
+        { "ishttp", fileName.contains(u"://") ? "Yes" : "" },
+    };
+}
+
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
+{
+    if (const QString format = player.Options<TOpeningOptions>().AdvTitleFormat; !format.isEmpty()) {
+        const QHash<QString, QString> fields = Fields(player, fileName, tags);
+        return FormatTitle(format, [&](const QString& name) { return fields.value(name); });
+    }
     QString text = tags.Title;
     if (!tags.Album.isEmpty())
         text += '(' + tags.Album + ')';

@@ -1,9 +1,11 @@
 // engine/TagTitle.h
+// What a file with tags is called.
 #pragma once
 
 #include <QString>
 
 struct TMediaTags;
+struct TPlayer;
 
-// "Artist - Title(Album)", as far as the tags say it.
-QString FormatTagTitle(const TMediaTags& tags);
+// By "AdvTitleFormat" (engine/TitleFormat.h); without one "Artist - Title(Album)", as far as the tags say it.
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags);

@@ -5,12 +5,17 @@
 #include "menus/AudioControlMenu.h"
 #include "menus/CommandRows.h"
 #include "menus/GeneralMenus.h"
+#include "menus/InputRoutes.h"
+#include "menus/Queries.h"
 
 #include <QWidget>
 
-TMenuNode MainMenu(TPlayer& player)
+TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 {
     AddCommandRows(player);
+    AddSkinCommands(player);
+    AddSpecialKeys(player);
+    AddQueries(player);
 
     TMenuNode root = Menu("MainMenu", {}, {});
     const auto add = [&](TMenuNode row) { root.Items.push_back(std::move(row)); };
@@ -23,6 +28,9 @@ TMenuNode MainMenu(TPlayer& player)
     };
     const auto runs = [&player](QStringView command) { return [&player, command] { player.Commands->Run(command); }; };
 
+    add(restoreRow);
+    add(Line("N106").VisibleIf(restoreRow.Visible));
+    add(RemoSimulMenu());
     add(Item("N233", 0, "파일 열기...", "F3", runs(u"OpenFileCmd")));
 
     add(OpenMenu(player));

@@ -4,4 +4,4 @@
 
 #include "commands/MenuNode.h"
 
-TMenuNode MainMenu(TPlayer& player);
+TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow);

@@ -5,6 +5,7 @@
 #include "commands/ScreenMessages.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/OutsideMessages.h"
 #include "skin/StatusDisplay.h"
 
 void TSkinPlayer::RunCommand(int command, const TCommandSender& sender)
@@ -27,6 +28,8 @@ bool TSkinPlayer::IsFastest() const { return player.Renderers->Options.FastestMo
 void TSkinPlayer::ShowMessage(const QString& text) { player.Messages->ShowOsdMessage(text); }
 
 QString TSkinPlayer::LabelText(int kind, bool asNumber) const { return player.Commands->LabelText(kind, asNumber); }
+
+void TSkinPlayer::LinkClicked(const QString& target) { OpenLink(player, target); }
 
 void TSkinPlayer::LabelClicked(int kind, QWidget& label)
 {

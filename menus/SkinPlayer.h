@@ -24,6 +24,7 @@ public:
     void ShowMessage(const QString& text) override;
     QString LabelText(int kind, bool asNumber) const override;
     void LabelClicked(int kind, QWidget& label) override;
+    void LinkClicked(const QString& target) override;
     void MouseClicked(Qt::MouseButton button, bool isDouble) override { OnMouse(button, isDouble); }
 
 private:

@@ -62,6 +62,7 @@ public:
 
     // A label that stands for a list was clicked: album, equaliser preset, television channel.
     virtual void LabelClicked(int /*kind*/, QWidget& /*label*/) { }
+    virtual void LinkClicked(const QString& /*target*/) { } // a page of the skin wants it played
 
     // A click on a panel or the stage that no control has taken, and that doesn't move the window.
     virtual void MouseClicked(Qt::MouseButton /*button*/, bool /*isDouble*/) { }

@@ -5,6 +5,7 @@
 
 #include <QEvent>
 #include <QIcon>
+#include <QMenu>
 #include <QSystemTrayIcon>
 #include <QTimer>
 #include <QWidget>
@@ -27,7 +28,12 @@ void TTray::ShowIcon(bool on)
     if (on && !icon && QSystemTrayIcon::isSystemTrayAvailable()) {
         icon = new QSystemTrayIcon(window.windowIcon(), this);
         icon->setToolTip(window.windowTitle());
-        connect(icon, &QSystemTrayIcon::activated, this, [this] { Restore(); });
+        menu = MakeMenu();
+        icon->setContextMenu(menu.get());
+        connect(icon, &QSystemTrayIcon::activated, this, [this](QSystemTrayIcon::ActivationReason reason) {
+            if (reason != QSystemTrayIcon::Context)
+                Restore();
+        });
     }
     if (icon)
         icon->setVisible(on);
@@ -53,6 +59,13 @@ void TTray::Minimise()
     isInTray = true;
     ShowIcon(true);
     window.hide();
+}
+
+TMenuNode TTray::RestoreRow()
+{
+    return Item("RestoreMenu", 0, "원래 창으로", {}, [this] { Restore(); }).VisibleIf([this] {
+        return icon && icon->isVisible() && (window.isMinimized() || window.isHidden());
+    });
 }
 
 void TTray::Restore()

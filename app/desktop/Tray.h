@@ -2,10 +2,13 @@
 // The window's icon in the notification area. A minimised window goes there, where there is such an area.
 #pragma once
 
+#include "commands/MenuNode.h"
+
 #include <QObject>
 
 #include <functional>
 
+class QMenu;
 class QSystemTrayIcon;
 class QWidget;
 struct TWindowOptions;
@@ -17,6 +20,9 @@ public:
     void ApplyState(); // after an option has changed
     void SetTitle(const QString& title);
     void Restore();
+    TMenuNode RestoreRow(); // is seen while the icon stands for the window
+
+    std::function<std::unique_ptr<QMenu>()> MakeMenu;
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -26,5 +32,6 @@ private:
     QWidget& window;
     const TWindowOptions& options;
     QSystemTrayIcon* icon = nullptr; // made when it is first needed
+    std::shared_ptr<QMenu> menu;
     bool isInTray = false;
 };

@@ -176,7 +176,12 @@ private:
             return; // whoever asked has given up, and does it himself
         QList<QByteArray> arguments = request.split('\0');
         arguments.resize(std::max<qsizetype>(arguments.size() - 2, 0));
-        instance.obey(TCommandLine::Parse(arguments, "/"));
+        bool isMessage = false; // the names in a command line are absolute
+        const int message = arguments.value(0).toInt(&isMessage);
+        if (!isMessage)
+            instance.obey(TCommandLine::Parse(arguments, "/"));
+        else if (instance.Answer)
+            SendAll(connection, instance.Answer(message, arguments.sliced(1)).toUtf8(), steady_clock::now());
     }
 
     // The notifier that calls this can't be destroyed under its own feet.

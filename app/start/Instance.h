@@ -3,6 +3,11 @@
 //
 // A window that doesn't answer within a second is left alone: the second start then plays for itself, and the first
 // finds the request withdrawn when it wakes.
+//
+// Other programs of the same user send messages to the same socket (menus/OutsideMessages.h): their number and their
+// arguments, each with a zero behind it, and a further zero. They get "T" and the answer.
+//
+//     printf '22000\0PlayStopCmd\0\0' | socat - "ABSTRACT-CONNECT:vantorel/$UID/${DISPLAY/:/\\:}/VTL2.0"
 #pragma once
 
 #include "app/start/CommandLine.h"
@@ -22,16 +27,17 @@ public:
     // Before there is a window. True: another one does it, and this start is over. Otherwise this start is the first
     // from now on, if there is none.
     bool SendCommandLineToInstance(const TCommandLine& line);
+    bool BecomeFirst(); // without handing anything over; false: there is one
     bool IsFirst() const { return listener >= 0; }
 
     // What later starts ask for, as soon as the interface's event loop runs.
     void Listen(std::function<void(const TCommandLine&)> obey);
+    std::function<QString(int message, const QByteArrayList& arguments)> Answer;
     void Resign(); // this one ends, and the next start is the first
 
 private:
     class TCaller;
 
-    bool BecomeFirst();
     void Accept();
 
     const QByteArray address;

@@ -87,6 +87,7 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     TMainForm window(profile, settings, translator);
     const TEndSignals endSignals(window);
     instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
+    instance.Answer = std::bind_front(&TMainForm::Answer, &window);
     window.Start(line);
     const int result = QApplication::exec();
     instance.Resign();
@@ -107,7 +108,9 @@ int StartPlayer(int argc, char** argv)
     });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);
-    if (TProfile::IsSingleInstance(settings) && instance.SendCommandLineToInstance(line))
+    if (!TProfile::IsSingleInstance(settings))
+        instance.BecomeFirst(); // other programs reach the oldest window
+    else if (instance.SendCommandLineToInstance(line))
         return 0;
 
     if (!line.Names.isEmpty())

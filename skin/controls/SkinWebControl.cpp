@@ -30,6 +30,8 @@ void TSkinWebControl::doSetSource(const QUrl& name, QTextDocument::ResourceType)
 {
     if (name.scheme().isEmpty())
         Open(name.path());
+    else if (name.scheme() == u"vtl" && OnMediaLink)
+        OnMediaLink(name.toString().sliced(4));
     else
         OpenUrlInBrowser(name.toString()); // http and https only
 }

@@ -15,6 +15,8 @@ public:
 
     void Open(const QString& address); // a file of the skin; a web address becomes a link
 
+    std::function<void(const QString&)> OnMediaLink; // what follows "vtl:"
+
 private:
     QVariant loadResource(int type, const QUrl& name) override;
     void doSetSource(const QUrl& name, QTextDocument::ResourceType type) override;

@@ -398,6 +398,7 @@ void TSkinLayoutBuilder::BuildWebControl()
     layout.WebControls.push_back(control);
     control->Place = Place();
     control->Align = ParseSkinAlign(Text("Align"));
+    control->OnMediaLink = [&player = layout.host.Player()](const QString& target) { player.LinkClicked(target); };
     control->Open(Text("Address"));
 }
 

@@ -3,6 +3,7 @@
 #include "app/start/Profile.h"
 #include "core/CommandNames.h"
 #include "forms/tools/PowerOff.h"
+#include "skin/SkinCommands.h"
 #include "tests/app/actions/Actions.h"
 
 #include <QApplication>
@@ -168,7 +169,7 @@ TEST(EveryAction, IsTriedOrWaits)
     for (const auto table : Tables()) {
         for (const TAction& action : table())
             for (const QString& name : action.Names.split(' '))
-                tried += name.contains('/') ? name.section('/', 0, 0) + '/' : name;
+                tried += name.section('/', 0, 0, QString::SectionIncludeTrailingSep).section('=', 0, 0);
     }
     const QSet<QString> waiting = WaitingNames();
     TMachine machine;
@@ -194,6 +195,8 @@ TEST(EveryAction, IsTriedOrWaits)
         triedCommands += CommandNumberByName(name);
     for (const QString name : commandNames) {
         const int command = CommandNumberByName(name);
+        if (command == PanelChangeCommand || command == SkinChangeCommand)
+            continue; // they never leave the skin, whose tests try them
         if (player.Commands->Exists(command) == waiting.contains(name))
             (waiting.contains(name) ? waitingInVain : missing) += name;
         else if (!waiting.contains(name) && player.Commands->RowOf(command).isEmpty()

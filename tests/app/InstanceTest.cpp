@@ -1,6 +1,8 @@
 #include "app/start/Instance.h"
 #include "tests/FreshMachine.h"
 
+#include <QProcess>
+
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -56,6 +58,29 @@ TEST(Instance, LaterStartsHandOverWhatTheyWereAskedFor)
     TInstance next(identity);
     EXPECT_FALSE(next.SendCommandLineToInstance({}));
     EXPECT_TRUE(next.IsFirst());
+}
+
+TEST(Instance, OtherProgramsGetAnswers)
+{
+    const QString identity = "answers" + QString::number(getpid());
+    TInstance first(identity);
+    ASSERT_TRUE(first.BecomeFirst());
+    first.Answer = [](int message, const QByteArrayList& arguments) {
+        return QString::number(message) + arguments.join('/');
+    };
+    first.Listen([](const TCommandLine&) { ADD_FAILURE() << "it is no command line"; });
+
+    QProcess other;
+    other.start("python3",
+        { "-c", R"(
+import os, socket, sys
+player = socket.socket(socket.AF_UNIX)
+player.connect(f"\0vantorel/{os.geteuid()}/{os.getenv('DISPLAY', '')}/{sys.argv[1]}")
+player.sendall(b"22000\0Play\0-2\0\0")
+print(player.makefile().read(), end=""))",
+            identity });
+    EXPECT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }, 15000));
+    EXPECT_EQ(other.readAll(), "T22000Play/-2");
 }
 
 TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)

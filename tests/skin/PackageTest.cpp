@@ -93,6 +93,24 @@ TEST_F(PackageTest, WhatIsNoSkinLeavesTheOneOfItsNameAlone)
     EXPECT_EQ(Reports.size(), 1);
 }
 
+TEST_F(PackageTest, ButtonsChangePanelsAndLayouts)
+{
+    WriteSkinFile("Two", "Other.ini", "[Only]\nType=PANEL\nAlign=TOP\nHeight=20\n");
+    WriteSkinFile("Two", "Skin.ini",
+        "[Top]\nType=PANEL\nAlign=TOP\nHeight=20\n[Drawer]\nType=PANEL\nAlign=BOTTOM\nHeight=30\n"
+        "[Pull]\nType=BUTTON\nParent=Top\nImage=Play.bmp\nCommand=PanelChangeCmd\nGroupPanel=Drawer\n"
+        "[Swap]\nType=BUTTON\nParent=Top\nImage=Stop.bmp\nCommand=SkinChangeCmd\nSkinIniName=Other.ini\n");
+    Host->Start(false);
+    Host->SelectSkin("*Two");
+    Window.show();
+    EXPECT_FALSE(Find(Host->Layout().Panels, "Drawer")->isVisible());
+    Find(Host->Layout().Buttons, "Pull")->Click();
+    EXPECT_TRUE(Find(Host->Layout().Panels, "Drawer")->isVisible());
+    Find(Host->Layout().Buttons, "Swap")->Click();
+    QApplication::processEvents();
+    EXPECT_TRUE(Find(Host->Layout().Panels, "Only"));
+}
+
 TEST_F(PackageTest, OddLayoutsAreWornAsTheySay)
 {
     WriteSkinFile("Odd", "Skin.ini",

@@ -78,13 +78,14 @@ static TMenuTree::TRow FindListed(const TMenuNode& menu, const QString& text)
 void TTrial::Fire(const QString& names)
 {
     for (const QString& name : names.split(' ', Qt::SkipEmptyParts)) {
+        const QString command = name.section('=', 0, 0);
         TMenuTree::TRow row = Player.Menus->FindFixed(name.section('/', 0, 0));
         if (const TMenuTree::TRow menu = row; menu && name.contains('/')) // a worker may still be listing
             Until([&] { return (row = FindListed(*menu, name.section('/', 1))) != nullptr; });
         if (row)
             EXPECT_TRUE(Player.Menus->Click(*row)) << name.toStdString() << " is disabled";
-        else if (Player.Commands->QueryCommand(CommandNumberByName(name)).IsAvailable)
-            Player.Commands->Run(name);
+        else if (Player.Commands->QueryCommand(CommandNumberByName(command)).IsAvailable)
+            Player.Commands->Run(command, { {}, name.section('=', 1) });
         else
             ADD_FAILURE() << name.toStdString() << " isn't there, or not available";
     }

@@ -8,9 +8,10 @@
 //         { "BookmarkMenu/00:20", Film, Falls(Position), After("BookmarkAddCmd N43") },
 //     }; });
 //
-// A name is a row, a command that has no row, or "Menu/text": the first listed row of that menu which is named so or
-// has the text in its caption. Each is tried in a main window of its own. A row's commands are tried with its case,
-// and sub-menus need none. A message, a mark or a stored value will do only where the row does nothing more.
+// A name is a row, a command that has no row ("Name=argument"), or "Menu/text": the first listed row of that menu which
+// is named so or has the text in its caption. Each is tried in a main window of its own. A row's commands are tried
+// with its case, and sub-menus need none. A message, a mark or a stored value will do only where the row does nothing
+// more.
 #pragma once
 
 #include "app/MainForm.h"

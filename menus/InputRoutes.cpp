@@ -1,0 +1,131 @@
+#include "menus/InputRoutes.h"
+
+#include "commands/CommandOptions.h"
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "commands/Shortcuts.h"
+#include "core/Browser.h"
+#include "engine/Playback.h"
+#include "forms/tools/PlayPositionForm.h"
+#include "platform/window/Keyboard.h"
+#include "skin/LevelKinds.h"
+#include "skin/SkinHost.h"
+#include "skin/layout/SkinLayout.h"
+
+// ---- skins ----------------------------------------------------------------------------------------
+
+static void PopupUserMenu(TPlayer& player)
+{
+    const TCommandSender& sender = player.Commands->Sender();
+    TMenuNode menu = Menu(sender.Argument, {}, {});
+    for (const auto& [name, rows] : player.Skin->Layout().UserMenus) {
+        if (name.compare(sender.Argument, Qt::CaseInsensitive) != 0)
+            continue;
+        for (const QString& rowName : rows) {
+            if (rowName == u"-")
+                menu.Items.push_back(Line());
+            else if (const TMenuTree::TRow row = player.Menus->Find(rowName))
+                menu.Items.push_back(*row);
+        }
+    }
+    player.Menus->PopupSubMenuAt(menu, sender.Control);
+}
+
+void AddSkinCommands(TPlayer& player)
+{
+    TDispatcher& commands = *player.Commands;
+    TPlayback& playback = *player.Playback;
+    commands.Add(u"URLOpenCmd", { [&] { OpenUrlInBrowser(commands.Sender().Argument.trimmed()); } });
+    commands.Add(u"PopupUserMenu", { [&] { PopupUserMenu(player); } });
+
+    // Their buttons are down for what no row shows.
+    commands.Add(u"PlayPlayCmd", { .IsOn = [&] { return player.Now.IsRunning || player.Now.IsPaused; } });
+    commands.Add(u"PlayStopCmd", { .IsOn = [&] { return !player.Now.IsRunning && !player.Now.IsPaused; } });
+    commands.Add(u"PlayGotoCmd", { .IsOn = [&] { return OpenForm<TPlayPositionForm>(*player.Window) != nullptr; } });
+
+    const auto level = [&](TLevelKind kind, const TOption<int>& option, std::function<void(int)> set) {
+        commands.AddLevel(kind, { [&option] { return int(option); }, std::move(set) });
+    };
+    level(VolumeLevel, playback.Options.VolumeLevel, [&](int to) { playback.SetVolume(to); });
+    level(BalanceLevel, playback.Options.AudioBalance, [&](int to) { playback.SetAudioBalance(to); });
+    level(TempoLevel, playback.Options.AudioPitch, [&](int to) {
+        if (to != playback.Options.AudioPitch) // a change of 0 would mean "back to normal"
+            playback.ChangePlaybackRate(to - playback.Options.AudioPitch);
+    });
+}
+
+// ---- keys -----------------------------------------------------------------------------------------
+
+static bool TakeMediaKey(TPlayer& player, TShortCut keys)
+{
+    static constexpr struct {
+        QStringView Key, Command;
+        bool IsVolume;
+    } mediaKeys[] = {
+        { u"Mute", u"AudioMuteVolumeCmd", true },
+        { u"Volume Down", u"AudioDecVolumeCmd", true },
+        { u"Volume Up", u"AudioIncVolumeCmd", true },
+        { u"Media Next", u"PlayNextFileCmd", false },
+        { u"Media Previous", u"PlayPrevFileCmd", false },
+        { u"Media Stop", u"PlayStopCmd", false },
+        { u"Media Play", u"PlayPlayPauseCmd", false },
+    };
+    const TCommandOptions& options = player.Options<TCommandOptions>();
+    const QString name = ShortCutToText(keys & KeyBits);
+    for (const auto& row : mediaKeys) {
+        if (row.Key == name && options.UseMultimediaKeyBoard && (!row.IsVolume || options.UseMultimediaKeyVolume)) {
+            player.Commands->Run(row.Command);
+            return true;
+        }
+    }
+    return false;
+}
+
+void AddSpecialKeys(TPlayer& player)
+{
+    player.Shortcuts->AddTaker([&player](TShortCut keys) {
+        if ((keys & KeyBits) != MenuKey)
+            return TakeMediaKey(player, keys);
+        player.Commands->Run(u"MainMenu");
+        return true;
+    });
+}
+
+// ---- simulation -----------------------------------------------------------------------------------
+
+TMenuNode RemoSimulMenu()
+{
+    constexpr int step = 12;
+    const auto move = [](const char* name, int tag, const char* caption, QPoint by) {
+        return Item(name, tag, caption, {}, [by] { SimulateMove(by * step); });
+    };
+    const auto click = [](const char* name, int tag, const char* caption, Qt::MouseButton button) {
+        return Item(name, tag, caption, {}, [button, count = 1 + tag % 2] { SimulateClicks(button, count); });
+    };
+    const auto key = [](const char* name, int tag, const char* caption, Qt::Key which) {
+        return Item(name, tag, caption, {}, [which] { SimulateKey(which); });
+    };
+    return Menu("RemoSimulMenu", "리모콘 입력",
+        {
+            move("SimulMouseLeftMenu", 0, "마우스 왼쪽으로", { -1, 0 }),
+            move("SimulMouseRightMenu", 1, "마우스 오른쪽으로", { 1, 0 }),
+            move("SimulMouseUpMenu", 2, "마우스 위로", { 0, -1 }),
+            move("SimulMouseDownMenu", 3, "마우스 아래로", { 0, 1 }),
+            click("SimulLeftClickMenu", 4, "왼쪽 클릭", Qt::LeftButton),
+            click("SimulLeftDoubleMenu", 5, "왼쪽 더블 클릭", Qt::LeftButton),
+            click("SimulMiddleClickMenu", 6, "가운데 클릭", Qt::MiddleButton),
+            click("SimulMiddleDoubleMenu", 7, "가운데 더블 클릭", Qt::MiddleButton),
+            click("SimulRightClickMenu", 8, "오른쪽 클릭", Qt::RightButton),
+            click("SimulRightDoubleMenu", 9, "오른쪽 더블 클릭", Qt::RightButton),
+            Line(),
+            key("SimulEnterMenu", -20000, "Enter", Qt::Key_Return),
+            key("SimulEscMenu", -20001, "Esc", Qt::Key_Escape),
+            key("SimulKeyLeftMenu", 0, "왼쪽 키", Qt::Key_Left),
+            key("SimulKeyRightMenu", 0, "오른쪽 키", Qt::Key_Right),
+            key("SimulKeyUpMenu", 0, "위쪽 키", Qt::Key_Up),
+            key("SimulKeyDownMenu", 0, "아래쪽 키", Qt::Key_Down),
+            key("SimulTabMenu", 0, "Tab", Qt::Key_Tab),
+            key("SimulSpaceMenu", 0, "Space", Qt::Key_Space),
+        })
+        .VisibleIf([] { return false; });
+}

@@ -1,0 +1,43 @@
+#include "menus/MenuSideBar.h"
+
+#include "filterbase/pictures/FastDIB.h"
+#include "skin/package/SkinPackage.h"
+
+#include <QMenu>
+#include <QPainter>
+
+namespace {
+
+// The picture stands at the bottom; above it its first pixel goes on.
+class TSideBar : public QWidget {
+public:
+    TSideBar(QMenu& menu, const QImage& picture)
+        : QWidget(&menu)
+        , picture(picture)
+    {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        menu.setContentsMargins(picture.width(), 0, 0, 0);
+    }
+
+private:
+    void showEvent(QShowEvent*) override { setGeometry(0, 0, picture.width(), parentWidget()->height()); }
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        painter.fillRect(rect(), picture.pixelColor(0, 0));
+        painter.drawImage(0, height() - picture.height(), picture);
+    }
+
+    const QImage picture;
+};
+
+} // namespace
+
+void AddSideBar(QMenu& menu, TSkinPackage& skin)
+{
+    constexpr int widest = 200;
+    TFastDIB picture;
+    skin.LoadDIB("MainBar.bmp", picture, TSkinPackage::Optional);
+    if (const QImage image = picture.Image(); !image.isNull() && image.width() <= widest)
+        new TSideBar(menu, image.convertToFormat(QImage::Format_RGB32).copy()); // the menu owns it
+}

@@ -1,0 +1,206 @@
+#include "menus/Queries.h"
+
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "commands/QueryCodes.h"
+#include "core/EqualizerBands.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "platform/text/CodePage.h"
+#include "subtitles/CaptionOptions.h"
+
+#include <QtEndian>
+
+namespace {
+
+// ---- numbers --------------------------------------------------------------------------------------
+
+int QueryMediaStateCode(const TNowPlaying& now)
+{
+    return now.IsOpening ? 1 : now.IsDisc ? 2 : now.FileName.isEmpty() ? 0 : now.IsFilm ? 4 : 3;
+}
+
+int SubtitleClass(TPlayer& player, int which)
+{
+    const std::lock_guard hold(TCurrentSubtitles::Lock());
+    const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
+    if (which >= 0 || track.GetClassCount() == 0)
+        return 0;
+    if (which != -2)
+        return track.GetClassCount();
+    return player.Options<TCaptionOptions>().PutAllLang ? -1 : track.CurrentClass();
+}
+
+void ChooseOwnDecoders(TPlayer& player, bool on)
+{
+    for (const char* name :
+        { "UseVideoCodecDVD", "UseAudioCodecDVD", "CodecMPEG1", "CodecMPEG2", "CodecA52", "CodecDTS", "CodecMPG2" }) {
+        player.Settings->OpenArea().WriteBool(name, on);
+        if (TOptionRow* option = player.Settings->Options().Find(QString(name)))
+            option->Take(int(on));
+    }
+}
+
+void AddNumberQueries(TPlayer& player)
+{
+    TDispatcher& commands = *player.Commands;
+    TPlayback& playback = *player.Playback;
+    const auto action = [&](TQueryCode code, std::function<void(int)> run) {
+        commands.AddQuery(code, [run](int argument) {
+            run(argument);
+            return 0;
+        });
+    };
+    const auto rate = [](int percent) { return std::clamp(percent, 1, 300) * 10; };
+
+    commands.AddQuery(MediaStateQuery, [&](int) { return QueryMediaStateCode(player.Now); });
+    commands.AddQuery(MenuOpenQuery, [&](int) { return player.Menus->IsMenuOpen(); });
+    commands.AddQuery(GraphStateQuery, [&](int) {
+        return !playback.Graph() ? 0 : player.Now.IsRunning ? 3 : player.Now.IsPaused ? 2 : 1;
+    });
+    commands.AddQuery(VolumeQuery, [&](int level) {
+        if (level >= 0 && level <= 100)
+            playback.SetVolume(level);
+        return int(playback.Options.VolumeLevel);
+    });
+    commands.AddQuery(RateQuery, [&](int isStored) {
+        return (isStored ? int(playback.Options.AudioPitch) : playback.Graph() ? player.Now.Rate : 0) / 10;
+    });
+    action(SetGraphRateQuery, [&, rate](int percent) {
+        const int stored = playback.Options.AudioPitch;
+        playback.Options.AudioPitch.Use(rate(percent));
+        playback.ApplyRate();
+        playback.Options.AudioPitch.Use(stored);
+    });
+    action(SetStoredRateQuery, [&, rate](int percent) { playback.Options.AudioPitch.Use(rate(percent)); });
+    commands.AddQuery(SubtitleClassQuery, [&](int which) { return SubtitleClass(player, which); });
+    action(OwnDecodersQuery, [&](int choice) {
+        if (choice > 0)
+            ChooseOwnDecoders(player, choice == 1);
+    });
+    action(ReloadSettingsQuery, [&](int) { player.Opening->ReloadSettings(); });
+}
+
+// ---- records --------------------------------------------------------------------------------------
+
+struct TField {
+    const char* Option;
+    size_t TextSize = 0; // 0: a number
+};
+using TFields = std::span<const TField>;
+
+constexpr TField pictureFields[] = { { "LumGain" }, { "LumOffset" }, { "GammaCorrection" }, { "Hue" },
+    { "Saturation" } };
+
+constexpr TField subtitleStyleFields[] = { { "CaptionDrawMode" }, { "CaptionRenderMode" },
+    { "CaptionFontNameMain", 100 }, { "CaptionFontNameSub", 100 }, { "CaptionLineNum" }, { "CaptionCharset" },
+    { "CaptionChWidth" }, { "CaptionChHeight" }, { "CaptionPrimColor" }, { "CaptionPrimTrans" }, { "CaptionBkgnd" },
+    { "CaptionBakColor" }, { "CaptionBakTrans" }, { "CaptionOutline" }, { "CaptionOutlineColor" },
+    { "CaptionOutlineTrans" }, { "CaptionOutlineDepth" }, { "CaptionShadow" }, { "CaptionShadowColor" },
+    { "CaptionShadowTrans" }, { "CaptionShadowDepth" }, { "CaptionBold" }, { "CaptionUnderline" },
+    { "CaptionItalian" } };
+
+constexpr TField equalizerFields[] = { { "UseEqulizer" }, { "EqFreq80" }, { "EqFreq170" }, { "EqFreq310" },
+    { "EqFreq600" }, { "EqFreq1000" }, { "EqFreq3000" }, { "EqFreq6000" }, { "EqFreq12000" }, { "EqFreq14000" },
+    { "EqFreq16000" } };
+
+constexpr size_t SizeOf(const TField& field) { return field.TextSize ? field.TextSize : sizeof(int32_t); }
+
+constexpr size_t SizeOf(TFields fields)
+{
+    size_t size = 0;
+    for (const TField& field : fields)
+        size += SizeOf(field);
+    return size;
+}
+static_assert(SizeOf(pictureFields) == pictureRecordSize && SizeOf(subtitleStyleFields) == subtitleStyleRecordSize
+    && SizeOf(equalizerFields) == equalizerRecordSize);
+
+void PutText(std::span<char> place, const QString& text)
+{
+    qstrncpy(place.data(), text.toUtf8().constData(), place.size());
+}
+
+void FillRecord(TPlayer& player, TFields fields, std::span<char> record)
+{
+    std::ranges::fill(record, 0);
+    for (const TField& field : fields) {
+        const TOptionRow* option = player.Settings->Options().Find(QString(field.Option));
+        if (option && field.TextSize)
+            PutText(record.first(field.TextSize), option->Value().toString());
+        else if (option)
+            qToLittleEndian<int32_t>(option->Value().toInt(), record.data());
+        record = record.subspan(SizeOf(field));
+    }
+}
+
+void Store(TPlayer& player, const char* name, const QVariant& value)
+{
+    if (TOptionRow* option = player.Settings->Options().Find(QString(name))) {
+        option->Take(value);
+        option->Save();
+    }
+}
+
+void TakeRecord(TPlayer& player, TFields fields, std::span<const char> record)
+{
+    for (const TField& field : fields) {
+        if (field.TextSize)
+            Store(
+                player, field.Option, TextFromFile(QByteArray(record.data(), qstrnlen(record.data(), field.TextSize))));
+        else
+            Store(player, field.Option, qFromLittleEndian<int32_t>(record.data()));
+        record = record.subspan(SizeOf(field));
+    }
+}
+
+// A BITMAPINFOHEADER, a WAVEFORMATEX, and the short name of the sound's coding.
+void FillMediaFormat(const TNowPlaying& now, std::span<char> record)
+{
+    std::ranges::fill(record, 0);
+    const auto put = [&](size_t at, auto value) { qToLittleEndian(value, &record[at]); };
+    if (now.IsFilm) {
+        put(0, int32_t(40));
+        put(4, int32_t(now.PictureSize.width()));
+        put(8, int32_t(now.PictureSize.height()));
+        put(12, int16_t(1));
+        std::ranges::copy(now.VideoFourCC.toLatin1().left(4), &record[16]);
+    }
+    const TSoundFacts& sound = now.Sound;
+    put(40, sound.Tag.toUShort(nullptr, 16));
+    put(42, int16_t(sound.CodecChannels));
+    put(44, int32_t(sound.SampleRate));
+    put(48, int32_t(int64_t(sound.BitRate) * 1000 / 8));
+    put(54, int16_t(sound.BitsPerSample));
+    PutText(record.subspan(58), sound.Type);
+}
+
+void AddRecordQueries(TPlayer& player)
+{
+    TDispatcher& commands = *player.Commands;
+    const auto both = [&](TRecordCode get, TRecordCode set, TFields fields, std::function<void()> then) {
+        commands.AddRecord(get, SizeOf(fields), [&player, fields](auto record) { FillRecord(player, fields, record); });
+        commands.AddRecord(set, SizeOf(fields), [&player, fields, then](auto record) {
+            TakeRecord(player, fields, record);
+            then();
+        });
+    };
+    both(GetPictureRecord, SetPictureRecord, pictureFields, [&player] { Store(player, "PictureProperty", 1); });
+    both(GetSubtitleStyleRecord, SetSubtitleStyleRecord, subtitleStyleFields, [] {});
+    both(GetEqualizerRecord, SetEqualizerRecord, equalizerFields, [&player] {
+        TEqualizerBands bands;
+        std::ranges::transform(player.Playback->Options.Equalizer, bands.begin(), [](int band) { return float(band); });
+        ApplyEqualizerBands(bands);
+    });
+    commands.AddRecord(
+        GetMediaFormatRecord, mediaFormatRecordSize, [&player](auto record) { FillMediaFormat(player.Now, record); });
+}
+
+} // namespace
+
+void AddQueries(TPlayer& player)
+{
+    AddNumberQueries(player);
+    AddRecordQueries(player);
+}

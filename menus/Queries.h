@@ -1,0 +1,7 @@
+// menus/Queries.h
+// The answers to commands/QueryCodes.h.
+#pragma once
+
+struct TPlayer;
+
+void AddQueries(TPlayer& player);

@@ -1,0 +1,175 @@
+#include "commands/CommandOptions.h"
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "commands/MessageOptions.h"
+#include "commands/ScreenMessages.h"
+#include "commands/Shortcuts.h"
+#include "core/CommandNames.h"
+#include "tests/FreshMachine.h"
+
+#include <QApplication>
+#include <QMenu>
+
+#include <random>
+
+class Commands : public FreshMachine {
+protected:
+    Commands()
+    {
+        Player.Settings = &Settings;
+        Player.Menus = &Menus;
+        Player.Commands = &Dispatcher;
+        Player.Shortcuts = &Shortcuts;
+        Menus.MakeRoot = [this] {
+            const auto row = [this](const char* name, const char* keys) {
+                return Item(name, 0, name, keys, [this, name] { Clicked = name; });
+            };
+            const auto slow = [this] {
+                SlowLists++;
+                return TMenuNode::TRows();
+            };
+            Dispatcher.AddRow(u"PlayStopCmd", "Stop");
+            Dispatcher.AddRow(u"CloseCmd", "NotBuilt");
+            return Menu("MainMenu", {},
+                {
+                    row("Stop", "Ctrl+S").EnabledIf([this] { return IsOpen; }).CheckedIf([this] { return IsOpen; }),
+                    Listed(slow).OnlyShown(),
+                    Menu("Inner", "Inner", { row("Save", "Ctrl+S"), row("Ratio", "Num /") }).VisibleIf([] {
+                        return false;
+                    }),
+                    Listed([row] { return TMenuNode::TRows { row("_Album1", "Shift+1") }; }),
+                });
+        };
+    }
+
+    QString ClickedBy(QStringView keys)
+    {
+        Clicked.clear();
+        const bool isTaken = Shortcuts.Press(TextToShortCut(keys));
+        EXPECT_EQ(isTaken, !Clicked.isEmpty());
+        return Clicked;
+    }
+
+    TPlayer Player;
+    TMenuTree Menus { Player };
+    TDispatcher Dispatcher { Player };
+    TShortcuts Shortcuts { Player };
+    QString Clicked;
+    bool IsOpen = true;
+    int SlowLists = 0;
+};
+
+TEST_F(Commands, AKeyClicksTheFirstEnabledRowHiddenOrListed)
+{
+    EXPECT_EQ(ClickedBy(u"Ctrl+S"), "Stop");
+    IsOpen = false;
+    EXPECT_EQ(ClickedBy(u"Ctrl+S"), "Save");
+    EXPECT_EQ(ClickedBy(u"/"), "Ratio");
+    EXPECT_EQ(ClickedBy(u"Shift+1"), "_Album1");
+    EXPECT_EQ(ClickedBy(u"S"), "");
+    EXPECT_EQ(SlowLists, 0);
+}
+
+TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
+{
+    Ship("VTLKey.ini", "[*Mine]\nstop=shift+ctrl+Num +\nRatio=\n_Album1=PgUp\n[MineVTLRemoteKey]\nStop=1\n");
+    EXPECT_EQ(Shortcuts.KeyMaps(), QStringList("Mine"));
+    Shortcuts.SelectKeyMap("Mine");
+    EXPECT_EQ(ClickedBy(u"Ctrl+Shift+Num +"), "Stop");
+    EXPECT_EQ(ClickedBy(u"Num /"), "");
+    EXPECT_EQ(ClickedBy(u"PgUp"), "_Album1");
+
+    Menus.Click("MainMenu");
+    QWidget* popup = QApplication::activePopupWidget();
+    ASSERT_TRUE(popup);
+    EXPECT_EQ(popup->actions().first()->text(), "Stop\tCtrl+Shift+Num +");
+    EXPECT_TRUE(popup->actions().first()->isChecked());
+    popup->close();
+
+    Shortcuts.SelectKeyMap({});
+    EXPECT_EQ(ClickedBy(u"Ctrl+S"), "Stop");
+    EXPECT_EQ(ClickedBy(u"Num /"), "Ratio");
+}
+
+TEST_F(Commands, ADamagedKeyFileGivesWhatCanBeRead)
+{
+    std::mt19937 random(1);
+    QByteArray noise(20'000, 0);
+    std::ranges::generate(noise, [&] { return char(random()); });
+    Ship("VTLKey.ini", "[VTLKey]\n=A\nSave=" + QByteArray("Ctrl+").repeated(200'000) + "\nStop=F5\n" + noise);
+    EXPECT_EQ(ClickedBy(u"F5"), "Stop");
+    EXPECT_EQ(ClickedBy(u"Num /"), "Ratio");
+}
+
+TEST_F(Commands, ACommandIsWhatItsRowIs)
+{
+    const int stop = CommandNumberByName(u"PlayStopCmd");
+    EXPECT_EQ(Dispatcher.QueryCommand(stop).IsOn, true);
+    EXPECT_FALSE(Dispatcher.QueryCommand(CommandNumberByName(u"CloseCmd")).IsAvailable);
+    IsOpen = false;
+    EXPECT_FALSE(Dispatcher.QueryCommand(stop).IsAvailable);
+    Dispatcher.ExecuteCommand(stop);
+    EXPECT_EQ(Clicked, "");
+    IsOpen = true;
+    EXPECT_EQ(Dispatcher.Answer(stop, 0), 0);
+    EXPECT_EQ(Clicked, "Stop");
+}
+
+namespace {
+
+struct TMadeWay : IMessageStage {
+    bool IsThere() const override { return Exists; }
+    void Show(const TScreenMessage& message) override { Shown = message; }
+    void Hide() override { Shown.reset(); }
+    bool IsSilent() const override { return false; }
+    int CoveredTop() const override { return 50; }
+    void ShowInLabels(const std::optional<QString>& text) override { Label = text; }
+
+    bool Exists = true;
+    std::optional<TScreenMessage> Shown;
+    std::optional<QString> Label;
+};
+
+} // namespace
+
+TEST_F(Commands, AMessageIsShownInOneWayAndEnds)
+{
+    TScreenMessages messages(Player);
+    auto *control = new TMadeWay, *transform = new TMadeWay, *presenter = new TMadeWay;
+    messages.Stage.reset(control);
+    messages.Transform.reset(transform);
+    messages.Presenter.reset(presenter);
+    TMessageOptions& options = Player.Options<TMessageOptions>();
+    options.MessageAutoSizeVal.Set(0);
+
+    const struct {
+        bool HasTransform, HasPresenter, OverlayMessage, ForceControl;
+        TMadeWay* Way;
+    } cases[] = {
+        { true, true, true, false, presenter },
+        { true, true, true, true, control },
+        { true, true, false, false, transform },
+        { false, true, false, false, presenter },
+        { true, false, true, false, control },
+    };
+    for (const auto& each : cases) {
+        transform->Exists = each.HasTransform;
+        presenter->Exists = each.HasPresenter;
+        options.OverlayMessage.Set(each.OverlayMessage);
+        messages.ShowOsdMessage("Tom & Jerry", false, each.ForceControl);
+        for (const TMadeWay* way : { control, transform, presenter })
+            ASSERT_EQ(way->Shown.has_value(), way == each.Way) << &each - cases;
+        EXPECT_EQ(each.Way->Shown->Text, "Tom & Jerry");
+        EXPECT_EQ(each.Way->Shown->Place.y(), each.Way == transform ? 10 : 60);
+        EXPECT_EQ(each.Way->Shown->LineCount, 1);
+    }
+
+    options.VisibleMessage.Set(false);
+    messages.ShowOsdMessage("quiet");
+    EXPECT_FALSE(control->Shown);
+    EXPECT_EQ(control->Label, "quiet");
+    EXPECT_TRUE(Until([&] {
+        Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+        return !control->Label;
+    }));
+}
