@@ -121,7 +121,7 @@ std::vector<TSoundTrack> TPlayback::SoundTracks() const
 void TPlayback::PlaySoundTrack(int index)
 {
     const auto tracks = SoundTracks();
-    if (index < 0 || size_t(index) >= tracks.size() || tracks[size_t(index)].IsChosen)
+    if (index < 0 || size_t(index) >= tracks.size())
         return;
     ChooseSoundTrack(*graph, tracks[size_t(index)]);
     if (std::exchange(heardBranch, tracks[size_t(index)].Branch) != heardBranch)

@@ -46,7 +46,14 @@ void AddTracks(OutputPin* origin, TSoundTrack whole, std::vector<TSoundTrack>& t
     tracks[before].IsFirstOfFile = true;
 }
 
-// The splitter has a free pin for each track that doesn't play. On the graph's thread.
+Result Enable(const std::shared_ptr<Filter>& chooser, int index)
+{
+    const auto streams = Query<IAMStreamSelect>(chooser);
+    IAMStreamSelect::Stream stream;
+    return streams && streams->Info(index, stream) == S_OK && !stream.isEnabled ? streams->Enable(index) : S_OK;
+}
+
+// The splitter has a free pin for each track that doesn't play.
 void WireAnew(FilterGraph& graph, Filter& splitter, int index)
 {
     const auto streams = Query<IAMStreamSelect>(&splitter);
@@ -122,14 +129,12 @@ std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranc
     return tracks;
 }
 
+// On the graph's thread, where nothing is wired anew meanwhile.
 void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track)
 {
-    const auto enable = [](const std::shared_ptr<Filter>& chooser, int index) {
-        const auto streams = Query<IAMStreamSelect>(chooser);
-        IAMStreamSelect::Stream stream;
-        return streams && streams->Info(index, stream) == S_OK && !stream.isEnabled ? streams->Enable(index) : S_OK;
-    };
-    if (enable(track.Splitter, track.Stream) == VFW_E_TYPE_NOT_ACCEPTED)
-        graph.Later([track](FilterGraph& graph) { WireAnew(graph, *track.Splitter, track.Stream); });
-    (void)enable(track.Switcher, track.Input);
+    graph.Later([track](FilterGraph& graph) {
+        if (Enable(track.Splitter, track.Stream) == VFW_E_TYPE_NOT_ACCEPTED)
+            WireAnew(graph, *track.Splitter, track.Stream);
+        (void)Enable(track.Switcher, track.Input);
+    });
 }

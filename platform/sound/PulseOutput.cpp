@@ -82,8 +82,8 @@ public:
     Time HeardAt() override
     {
         pa_usec_t heard = 0;                        // counts on when the stream runs dry, as the server does
-        if (pa_stream_get_time(stream, &heard) < 0) // no report yet
-            return MachineTime() + bufferedMs * millisecond;
+        if (pa_stream_get_time(stream, &heard) < 0) // no report yet: it plays since it is ready
+            return readyAt + requestMs * millisecond + clock->Written();
         return clock->Next(MachineTime() + clock->Written() - Time(heard) * 10);
     }
 
@@ -130,6 +130,7 @@ private:
             gone = true;
         } else if (stream && !clock && pa_stream_get_state(stream) == PA_STREAM_READY) {
             clock.emplace(format.rate);
+            readyAt = MachineTime();
         }
     }
 
@@ -187,6 +188,7 @@ private:
     pa_context* context;
     pa_stream* stream = nullptr;
     std::optional<DeviceClock> clock; // there when the stream is ready
+    Time readyAt = 0;
     int64_t takenBack = 0;            // bytes
     bool gone = false;
 };

@@ -1,6 +1,7 @@
 // Tracks, fades and speed, as they are heard at the device.
 #include "Bench.h"
 
+#include "audio/transform/AudioTransform.h"
 #include "engine/SoundTracks.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
@@ -8,7 +9,7 @@
 
 #include <QtEndian>
 
-#include <numeric>
+#include <random>
 
 namespace {
 
@@ -98,18 +99,34 @@ void ExpectTrack(Bench& bench, Listening& ear, int hertz)
     EXPECT_NEAR(ear.Hertz(), hertz + risePerSecond * seconds, 12);
 }
 
+void UseTransform(Bench& bench)
+{
+    const TPlaybackOptions& playing = bench.Playback->Options;
+    const std::shared_ptr<TSoundLink> link(new TSoundLink { bench.Player.Options<TAudioOptions>(), playing.AudioRmLeft,
+        playing.AudioRmRight, playing.AudioMergeRL, playing.AudioPitch });
+    bench.Renderers->MakeAudioTransform = [link](const TFilterContext&) {
+        return std::make_shared<TAudioTransform>(link, false);
+    };
+}
+
+QString FourTracks()
+{
+    return Media("four/tracks.mkv",
+        picture + Tone(400, 44100) + Tone(1000, 32000) + Tone(2000, 48000) + Tone(3000, 48000)
+            + "-map 0 -map 1 -map 2 -map 3 -map 4 -c:v mpeg4 -c:a:0 pcm_s16le -c:a:1 aac -c:a:2 ac3 -c:a:3 libopus "
+              "-filter:a:2 'pan=5.1(side)|c0=c0'");
+}
+
 } // namespace
 
 TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
 {
-    const QString film = Media("tracks.mkv",
-        picture + Tone(400, 44100) + Tone(1000, 32000) + Tone(2000, 48000) + Tone(3000, 48000)
-            + "-map 0 -map 1 -map 2 -map 3 -map 4 -c:v mpeg4 -c:a:0 pcm_s16le -c:a:1 aac -c:a:2 ac3 -c:a:3 libopus "
-              "-filter:a:2 'pan=5.1(side)|c0=c0'");
+    const QString film = FourTracks();
     const struct {
         int Hertz, Rate, Channels;
     } tracks[] = { { 400, 44100, 2 }, { 1000, 32000, 2 }, { 2000, 48000, 6 }, { 3000, 48000, 2 } };
     Bench bench;
+    UseTransform(bench);
     Listening ear(bench);
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
@@ -216,5 +233,72 @@ TEST(Sound, SamplesAreCountedWhereTheirTimesStandOrCreep)
         ASSERT_TRUE(bench.Plays(film));
         ear.Play(1.5);
         EXPECT_NEAR(ear.Hertz(), 440, 15) << film.toStdString();
+    }
+}
+
+TEST(Sound, SpeedAndPitchFollowTheOptionsWhileItPlays)
+{
+    const QString song = Song("song.mp3", 60);
+    Bench bench;
+    UseTransform(bench);
+    Listening ear(bench);
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song));
+    bench.Playback->ChangePlaybackRate(500);
+    TAudioOptions& options = bench.Player.Options<TAudioOptions>();
+    const struct {
+        bool Ignores, MovesPitch;
+        double Hertz, Speed;
+    } cases[] = { { false, false, 440, 1.5 }, { true, false, 660, 1.5 }, { false, true, 660, 1 },
+        { true, true, 660, 1.5 }, { false, false, 440, 1.5 } };
+    for (const auto& one : cases) {
+        options.IgnoreAudioFilter.Set(one.Ignores);
+        options.FAudioUsePitch.Set(one.MovesPitch);
+        ear.Play(0.5);
+        const Time from = bench.Playback->GetMediaPosition();
+        ear.Play(0.1);
+        EXPECT_NEAR(ear.Hertz(), one.Hertz, 15) << &one - cases;
+        EXPECT_NEAR(double(bench.Playback->GetMediaPosition() - from) / second, one.Speed / 10, 0.001) << &one - cases;
+    }
+}
+
+TEST(Sound, TheChosenTrackSoundsAfterAnyRunOfChanges)
+{
+    const QString film = FourTracks(), beside = Media("more.flac", Tone(5000, 44100) + "-af 'pan=7.1|c0=c0'");
+    constexpr int tones[] = { 400, 1000, 2000, 3000, 5000 };
+    for (const int switcher : { 0, 2, 4 }) { // the last is none: each file has a renderer of its own
+        SCOPED_TRACE(switcher);
+        Bench bench([&](TSettingsKey area) {
+            area.WriteInteger("AudioStreamSelector", switcher);
+            area.WriteInteger("AudioUseSelfRender", switcher == 2);
+            area.WriteInteger("AudioUseSRAudioOnly", 0);
+        });
+        UseTransform(bench);
+        Listening ear(bench);
+        bench.Opening->ExternalAudioFiles = { beside };
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        TPlayback& playback = *bench.Playback;
+        ASSERT_EQ(playback.SoundTracks().size(), std::size(tones));
+        std::mt19937 random(switcher);
+        for (int step = 0; step < 120; step++) {
+            const std::function<void()> changes[] = {
+                [&] { playback.PlaySoundTrack(int(random() % std::size(tones))); },
+                [&] { playback.PlaySoundTrack(0); },
+                [&] { playback.SeekTo(Time(random() % 10) * second); },
+                [&] { playback.ChangePlaybackRate(int(random() % 3) * 300 - 300); },
+                [&] { playback.ExecutePlayControl(TPlayback::PlayPauseControl); },
+                [&] { ear.Play(0.03); },
+            };
+            changes[random() % std::size(changes)]();
+        }
+        ear.Play(0.1);
+        playback.ChangePlaybackRate(0);
+        playback.ResumePlayback();
+        for (const int track : { 4, 1 }) {
+            playback.PlaySoundTrack(track);
+            ear.Play(0.5);
+            ExpectTrack(bench, ear, tones[track]);
+        }
     }
 }
