@@ -18,6 +18,7 @@
 #include "playlist/PlayListOptions.h"
 #include "skin/SkinOptions.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/MouseOptions.h"
 #include "skin/window/WindowOptions.h"
 #include "subtitles/CaptionOptions.h"
 #include "video/VideoOptions.h"
@@ -53,6 +54,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TMessageOptions>();
     groups.Get<TSkinOptions>();
     groups.Get<TGeometryOptions>();
+    groups.Get<TMouseOptions>();
     groups.Get<TWindowOptions>();
     groups.Get<TCaptureOptions>();
     groups.Get<TUpdateOptions>();

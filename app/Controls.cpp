@@ -29,8 +29,8 @@ struct TKeyRow {
 };
 constexpr TKeyRow keyRows[] = {
     { Qt::Key_Space, u"PlayPlayCmd" },
-    { Qt::Key_Return, u"ScreenMaxSize" },
-    { Qt::Key_Enter, u"ScreenMaxSize" },
+    { Qt::Key_Return, u"MaxCmd" },
+    { Qt::Key_Enter, u"MaxCmd" },
     { Qt::Key_Escape, u"ScreenRestoreSize" },
     { Qt::Key_Left, u"PlayBackward1Cmd" },
     { Qt::Key_Right, u"PlayForward1Cmd" },
@@ -49,51 +49,6 @@ constexpr TKeyRow keyRows[] = {
     { Qt::ALT | Qt::Key_F4, u"ExitCmd" },
 };
 
-// What a turn of the wheel does, by the keys that are held. The first row that fits applies.
-struct TWheelRow {
-    Qt::KeyboardModifiers Held;
-    int Inverse, UserKey; // numbers in the options
-    int Action;           // the usual one
-};
-const TWheelRow wheelRows[] = {
-    { Qt::AltModifier | Qt::ControlModifier, 5, 11, 10 },
-    { Qt::AltModifier | Qt::ShiftModifier, 6, 12, 11 },
-    { Qt::ShiftModifier | Qt::ControlModifier, 7, 13, 12 },
-    { Qt::AltModifier, 2, 8, 4 },
-    { Qt::ShiftModifier, 4, 10, 2 },
-    { Qt::ControlModifier, 3, 9, 3 },
-    { Qt::NoModifier, 1, 7, 1 },
-};
-
-// The wheel's actions by number: towards the person, and away.
-constexpr const char16_t* wheelActions[][2] = {
-    { u"", u"" },
-    { u"AudioDecVolumeCmd", u"AudioIncVolumeCmd" },
-    { u"", u"" }, // the size of the window
-    { u"VideoDecBaseBrightCmd", u"VideoIncBaseBrightCmd" },
-    { u"CaptionMoveDownCmd", u"CaptionMoveUpCmd" },
-    { u"PlayBackward1Cmd", u"PlayForward1Cmd" },
-    { u"PlayBackward2Cmd", u"PlayForward2Cmd" },
-    { u"PlayBackward3Cmd", u"PlayForward3Cmd" },
-    { u"PlayBackward4Cmd", u"PlayForward4Cmd" },
-    { u"PlayPrevCapCmd", u"PlayNextCapCmd" },
-    { u"PlaySlowerPitchCmd", u"PlayFasterPitchCmd" },
-    { u"PlayNextFileCmd", u"PlayPrevFileCmd" },
-    { u"ScreenCycleRatio", u"ScreenCycleRatio" },
-    { u"", u"" }, // the size of the window
-    { u"CaptionSyncPrevCmd", u"CaptionSyncNextCmd" },
-    { u"PlayBackFrameCmd", u"PlayFrameCmd" },
-};
-constexpr int windowSizeAction = 2, anyWindowSizeAction = 13;
-
-// What a button of the mouse may be set to do, by number.
-constexpr const char16_t* mouseActions[] = { u"", u"ScreenMaxSize", u"ScreenFullSize", u"ScreenWideSize",
-    u"PlayPlayPauseCmd", u"PlaylistViewCmd", u"ControlBoxViewCmd", u"WinampMediaLibCmd", u"MinCmd", u"ScreenCycleRatio",
-    u"ExitCmd", u"ScreenZoomSize", u"PlayForward1Cmd", u"PlayBackward1Cmd", u"PlayForward2Cmd", u"PlayBackward2Cmd",
-    u"PlayForward3Cmd", u"PlayBackward3Cmd", u"PlayForward4Cmd", u"PlayBackward4Cmd", u"OpenFileCmd", u"OpenTVOutCmd" };
-constexpr int minimiseAction = 8; // it pauses too
-constexpr int doubleClickKey = 4; // in the options
-
 } // namespace
 
 TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window)
@@ -101,7 +56,6 @@ TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window)
     , player(player)
     , window(window)
 {
-    AddWindowCommands();
     AddOpenCommands();
     AddPlayCommands();
     AddSeekCommands();
@@ -111,21 +65,6 @@ TControls::TControls(TPlayer& player, TTntRegistry& settings, QWidget& window)
 bool TControls::IsOpen() const { return !player.Now.FileName.isEmpty() && !player.Now.IsOpening; }
 
 // ---- the table ------------------------------------------------------------------------------------
-
-void TControls::AddWindowCommands()
-{
-    const auto leaveState = [this] {
-        const Qt::WindowStates left = window.isFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized;
-        window.setWindowState(window.windowState() & ~left);
-    };
-    Add(u"MinCmd", { [this] { window.showMinimized(); }, {}, {} });
-    Add(u"ExitCmd", { [this] { window.close(); }, {}, {} });
-    Add(u"ScreenMaxSize", { [this] { ToggleFullScreen(); }, [this] { return window.isFullScreen(); }, {} });
-    Add(u"ScreenZoomSize",
-        { [this] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); },
-            [this] { return window.isMaximized(); }, {} });
-    Add(u"ScreenRestoreSize", { leaveState, {}, [this] { return window.isFullScreen() || window.isMaximized(); } });
-}
 
 void TControls::AddOpenCommands()
 {
@@ -234,67 +173,9 @@ void TControls::Press(QKeyEvent& event)
         RunByName(row->Command);
 }
 
-void TControls::Turn(QWheelEvent& event)
-{
-    const auto row = std::find_if(std::begin(wheelRows), std::end(wheelRows),
-        [&](const TWheelRow& each) { return (event.modifiers() & each.Held) == each.Held; });
-    constexpr int wholeStep = 120;
-    // With Alt the toolkit turns the wheel sideways.
-    wheelTurned += event.angleDelta().y() ? event.angleDelta().y() : event.angleDelta().x();
-    for (; std::abs(wheelTurned) >= wholeStep; wheelTurned -= wheelTurned > 0 ? wholeStep : -wholeStep) {
-        const bool isDown = (wheelTurned < 0) != Options.InverseWheel[row->Inverse];
-        const int chosen = Options.UserDefineMouseKey[row->UserKey];
-        RunWheelAction(chosen > 0 ? chosen : row->Action, isDown);
-    }
-    event.accept();
-}
-
-void TControls::RunWheelAction(int action, bool isDown)
-{
-    if (action == windowSizeAction || action == anyWindowSizeAction)
-        StepWindowSize(isDown);
-    else if (action < int(std::size(wheelActions)))
-        RunByName(wheelActions[action][isDown ? 0 : 1]);
-}
-
-void TControls::MouseClicked(Qt::MouseButton button, bool isDouble)
-{
-    const int chosen = Options.UserDefineMouseKey[doubleClickKey];
-    if (button == Qt::RightButton && !isDouble)
-        RunByName(u"MainMenu");
-    else if (button == Qt::MiddleButton)
-        ToggleFullScreen();
-    else if (button == Qt::LeftButton && isDouble && chosen > 0)
-        RunMouseAction(chosen);
-    else if (button == Qt::LeftButton && isDouble)
-        RunByName(player.Now.FileName.isEmpty() ? u"OpenRecentCmd" : u"PlayPlayCmd");
-}
-
-void TControls::RunMouseAction(int action)
-{
-    if (action < int(std::size(mouseActions)))
-        RunByName(mouseActions[action]);
-    if (action == minimiseAction)
-        player.Playback->PausePlayback();
-}
-
 void TControls::RunByName(QStringView name) { player.Commands->Run(name); }
 
 // ---- what they do ---------------------------------------------------------------------------------
-
-void TControls::ToggleFullScreen() { window.setWindowState(window.windowState() ^ Qt::WindowFullScreen); }
-
-// Keeps the window's shape.
-void TControls::StepWindowSize(bool enlarge)
-{
-    if (window.isFullScreen() || window.isMaximized())
-        return;
-    const int wider = enlarge ? 10 : -10;
-    const QSize larger(
-        window.width() + wider, window.height() + qRound(double(wider) * window.height() / window.width()));
-    window.resize(larger.boundedTo(window.screen()->virtualSize() * 3 / 2));
-    ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
-}
 
 void TControls::Add(QStringView name, TDispatcher::TCommand command)
 {

@@ -7,7 +7,6 @@
 #include "core/settings/Option.h"
 
 class QKeyEvent;
-class QWheelEvent;
 struct TPlayer;
 
 struct TControlOptions : TOptionGroup {
@@ -16,10 +15,6 @@ struct TControlOptions : TOptionGroup {
     TOption<int> Play2ndSec { *this, "Play2ndSec", 30 };
     TOption<int> Play3rdSec { *this, "Play3rdSec", 60 };
     TOption<int> Play4thSec { *this, "Play4thSec", 600 };
-
-    // 4: a double click, 7 to 13: the wheel, by the keys that are held. 0 is the usual action.
-    TOptionList<int> UserDefineMouseKey { *this, "UserDefineMouseKey", 1, 15, 0 };
-    TOptionList<bool> InverseWheel { *this, "InverseWheel", 1, 7, false };
 };
 
 class TControls {
@@ -31,28 +26,19 @@ public:
     std::function<void()> OpenLast;
 
     void Press(QKeyEvent& event); // takes it, or leaves it ignored
-    void Turn(QWheelEvent& event);
     void RunByName(QStringView name);
-
-    void MouseClicked(Qt::MouseButton button, bool isDouble);
 
     TControlOptions& Options;
 
 private:
-    void AddWindowCommands();
     void AddOpenCommands();
     void AddPlayCommands();
     void AddSeekCommands();
     void AddModeCommands();
-    void ToggleFullScreen();
-    void StepWindowSize(bool enlarge);
-    void RunWheelAction(int action, bool isDown);
-    void RunMouseAction(int action);
     void Add(QStringView name, TDispatcher::TCommand command);
     void ShowMessage(const QString& text);
     bool IsOpen() const;
 
     TPlayer& player;
     QWidget& window;
-    int wheelTurned = 0; // eighths of a degree that make no whole step yet
 };

@@ -5,6 +5,7 @@
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/FilmView.h"
+#include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
 
 #include <QApplication>
@@ -39,7 +40,6 @@ void THeartbeat::Tick()
 {
     const bool isSlow = tick++ % slowBeats == 0;
     player.Playback->CheckPosition();
-    film.HideOldMessage();
     player.Skin->Heartbeat();
     HideRestingMouse();
     if (isSlow) {
@@ -80,7 +80,8 @@ void THeartbeat::ShowMouse(bool on)
 void THeartbeat::KeepScreenLit()
 {
     const TNowPlaying& now = player.Now;
-    screenSaver.Prevent(options.PreventScrSave && now.IsRunning && now.HasPicture && !window.isMinimized());
+    screenSaver.Prevent(options.PreventScrSave && now.IsRunning && now.HasPicture && !window.isMinimized()
+        && !player.Frame->IsMinimumSize());
 }
 
 void THeartbeat::CheckOffTimer()

@@ -17,26 +17,18 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
-#include "platform/window/WindowManager.h"
 #include "playlist/PlayListOptions.h"
 #include "skin/MessageStage.h"
-#include "skin/window/GeometryOptions.h"
+#include "skin/window/DesktopMode.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
 #include <QApplication>
-#include <QDragEnterEvent>
+#include <QCloseEvent>
 #include <QMenu>
-#include <QMimeData>
 #include <QTimer>
 
 #include <filesystem>
-
-static void SettleGeometryOptions(TGeometryOptions& geometry)
-{
-    if (geometry.AutoCalPersist)
-        geometry.PersistScreen.Use(0);
-}
 
 // The parts find each other through the player, which only keeps where each of them is going to stand.
 TPlayer& TMainForm::NameParts()
@@ -60,6 +52,9 @@ TPlayer& TMainForm::NameParts()
     player.Messages = &messages;
 
     player.Skin = &skin;
+    player.Layout = &layout;
+    player.Frame = &frame;
+    player.Mouse = &mouse;
     player.Window = this;
     return player;
 }
@@ -80,14 +75,15 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     , bookmarks(player)
     , skin(*this, skinPlayer, settings)
     , film(skin.MainPanel())
-    , place(*this, skin, settings, options)
+    , layout(player, film)
+    , frame(player, film)
+    , mouse(player)
+    , place(*this, skin, frame, settings, options)
     , tray(*this, options)
     , heartbeat(player, *this, film, options)
 {
     setObjectName("MainForm");
-    setAcceptDrops(true);
     ListAllOptions(settings);
-    SettleGeometryOptions(player.Options<TGeometryOptions>());
     history.Load();
     renderers.PictureScreen = film.PictureScreen();
 
@@ -96,6 +92,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     host.AsksForNextDisc = [this] { return AskForNextDisc(); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };
     translator.Changed = [this] { player.Listeners.Tell(&TPlayerListener::LanguageChanged); };
+    frame.Desktop().Changed = [this] { tray.SetOnDesktop(frame.Desktop().IsOn()); };
     heartbeat.SwitchesOff = [this] { host.CloseProgram(true); };
     skin.Report = [](const QString& text) { WideMessageDlg(text, WarningMessage); };
 }
@@ -118,7 +115,7 @@ void TMainForm::JoinCommands()
     messages.Stage = std::make_unique<TMessageStage>(player);
     messages.Presenter = std::make_unique<TPresenterMessages>(player);
     renderers.Presentation.AskForReplacement = [this] { (new TVideoRenSelForm(player))->Show(); };
-    skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { controls.MouseClicked(button, isDouble); };
+    skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { mouse.MouseClicked(button, isDouble); };
 }
 
 QString TMainForm::Answer(int message, const QByteArrayList& arguments)
@@ -147,8 +144,7 @@ void TMainForm::Start(const TCommandLine& line)
     host.ShowTitle({});
     place.Restore();
     if (options.StartWindowState == TWindowOptions::FullScreen || line.IsFullScreen)
-        setWindowState(windowState() | Qt::WindowFullScreen);
-    setWindowOpacity(options.MWAlphaValue / 255.0);
+        frame.EnterFullScreen();
     tray.ApplyState();
     hotkeys.RegisterGlobalHotkeys();
     heartbeat.Start();
@@ -160,7 +156,7 @@ void TMainForm::Start(const TCommandLine& line)
     Fulfil(line);
     if (options.StartWindowState == TWindowOptions::Minimised) {
         staysMinimised = !line.Names.isEmpty();
-        showMinimized();
+        frame.Minimise();
     }
 
     // Loading libraries holds up every other thread's use of fresh memory, so the window is painted first.
@@ -249,7 +245,7 @@ void TMainForm::Fulfil(const TCommandLine& line)
     if (line.DeletesUpdate)
         ForgetUpdate();
     if (line.IsFullScreen)
-        setWindowState(windowState() | Qt::WindowFullScreen);
+        frame.EnterFullScreen();
 
     const bool hasItem = line.Source != TCommandLine::Files || !line.Names.isEmpty();
     const bool onlyAdds = line.OnlyAdds || settings.OpenIdentity().ReadBool("IsEnqueueToList");
@@ -266,7 +262,7 @@ void TMainForm::Fulfil(const TCommandLine& line)
         queue.Open({ .Names = line.Names, .Start = line.Start, .SubtitleFile = line.SubtitleFile });
     }
     if (line.OnDesktop)
-        commands.Run(u"ScreenDesktopView");
+        hasItem && !onlyAdds ? frame.Desktop().EnterWithNextFilm() : frame.Desktop().EnterDesktopMode();
 }
 
 void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
@@ -316,30 +312,13 @@ void TMainForm::ItemOpened()
 {
     CloseProblemBox(); // it was about another item
     skin.UpdateLayout(false);
-    film.ShowFilm(player.Now);
     if (!std::exchange(staysMinimised, false) && options.RestoreTrayVideo && player.Now.IsFilm && isMinimized())
         tray.Restore();
-    place.ApplyPlayScreenSize(player.Now);
 }
 
 void TMainForm::ItemCloses() { skin.SaveModePosition(); }
 
-void TMainForm::BecameIdle(bool restoreWindow)
-{
-    film.HideFilm();
-    if (restoreWindow)
-        setWindowState(windowState() & ~(Qt::WindowFullScreen | Qt::WindowMaximized));
-    skin.UpdateLayout(true);
-    host.ShowTitle({}); // the layout has put its own there
-}
-
-void TMainForm::PictureChanged() { film.ShowFilm(player.Now); }
-
-void TMainForm::StatesChanged()
-{
-    skin.UpdateStates();
-    ApplyStayOnTop();
-}
+void TMainForm::StatesChanged() { skin.UpdateStates(); }
 
 void TMainForm::LanguageChanged()
 {
@@ -349,48 +328,8 @@ void TMainForm::LanguageChanged()
 
 void TMainForm::SettingsReplaced()
 {
-    SettleGeometryOptions(player.Options<TGeometryOptions>());
     skin.LoadOptions();
-    setWindowOpacity(options.MWAlphaValue / 255.0);
     tray.ApplyState();
-    ApplyStayOnTop();
-}
-
-void TMainForm::ApplyStayOnTop()
-{
-    const TWindowOptions::TTopMost mode = skin.Mode() == TSkinMode::Sound ? options.TopMostAudio : options.TopMost;
-    const bool wanted =
-        mode == TWindowOptions::Always || (mode == TWindowOptions::WhilePlaying && player.Now.IsRunning);
-    if (isVisible() && std::exchange(isAbove, wanted) != wanted)
-        KeepAbove(*this, wanted);
-}
-
-// A window manager forgets what it was told about a window that is hidden.
-void TMainForm::showEvent(QShowEvent* event)
-{
-    if (event->spontaneous())
-        return;
-    isAbove = false;
-    Post(this, [this] { ApplyStayOnTop(); });
-}
-
-void TMainForm::dragEnterEvent(QDragEnterEvent* event)
-{
-    if (event->mimeData()->hasUrls())
-        event->acceptProposedAction();
-}
-
-// With Alt they only join the playlist.
-void TMainForm::dropEvent(QDropEvent* event)
-{
-    QStringList names;
-    for (const QUrl& address : event->mimeData()->urls())
-        names += NameFromElsewhere(QString::fromUtf8(address.toEncoded()), "/");
-    event->acceptProposedAction();
-    if (event->modifiers() & Qt::AltModifier)
-        queue.Add(names);
-    else if (!names.isEmpty())
-        queue.Open({ names });
 }
 
 // ---- the end --------------------------------------------------------------------------------------

@@ -27,6 +27,8 @@
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/window/FilmView.h"
+#include "skin/window/WindowFrame.h"
+#include "skin/window/WindowMouse.h"
 #include "skin/window/WindowOptions.h"
 #include "skin/window/WindowPlace.h"
 #include "widgets/Translator.h"
@@ -54,17 +56,11 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override { controls.Press(*event); }
-    void wheelEvent(QWheelEvent* event) override { controls.Turn(*event); }
-    void showEvent(QShowEvent* event) override;
-    void dragEnterEvent(QDragEnterEvent* event) override;
-    void dropEvent(QDropEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
     void ItemOpened() override;
     void ItemCloses() override;
-    void BecameIdle(bool restoreWindow) override;
-    void PictureChanged() override;
     void StatesChanged() override;
     void SettingsReplaced() override;
     void LanguageChanged() override;
@@ -78,13 +74,11 @@ private:
     void OpenSource(TCommandLine::TSource source, const QString& name);
     void ChooseChannels(int channels);
     void ForgetUpdate();
-    void ApplyStayOnTop();
 
     const TProfile& profile;
     TTntRegistry& settings;
     TTranslator& translator;
     TWindowOptions& options;
-    bool isAbove = false; // other windows
     QString nextDiscText;
     bool staysMinimised = false; // for the film that it was started with
 
@@ -102,6 +96,9 @@ private:
     TSkinPlayer skinPlayer { player };
     TSkinHost skin;
     TFilmView film;
+    TVideoLayout layout;
+    TWindowFrame frame;
+    TWindowMouse mouse;
     TWindowPlace place;
     TTray tray;
     TMyPopupList popups;

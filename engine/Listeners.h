@@ -5,6 +5,7 @@
 
 #include "platform/graph/Time.h"
 
+#include <QRect>
 #include <QString>
 
 #include <vector>
@@ -26,10 +27,11 @@ public:
     virtual void BecameIdle(bool /*restoreWindow*/) { } // nothing is open; `restoreWindow`: leave full screen too
 
     // Changes.
-    virtual void PictureChanged() { }                             // its size or shape is another one
-    virtual void StatesChanged() { }                              // running, paused, volume, modes
-    virtual void SubtitlesLoaded(const QString& /*fileName*/) { } // onto the item, as a person wished
-    virtual void SettingsReplaced() { }                           // all options were read again
+    virtual void PictureChanged() { }                               // its size or shape is another one
+    virtual void PictureMoved(QRect /*place*/, QSize /*stage*/) { } // on the stage, beyond which it may reach
+    virtual void StatesChanged() { }                                // running, paused, volume, modes
+    virtual void SubtitlesLoaded(const QString& /*fileName*/) { }   // onto the item, as a person wished
+    virtual void SettingsReplaced() { }                             // all options were read again
     virtual void LanguageChanged() { }
 
     virtual void Heartbeat(bool /*isSlow*/) { } // every 100 ms; every fifth is for duties that may wait

@@ -32,6 +32,9 @@ class TScreenMessages;
 class TShortcuts;
 class TSkinHost;
 class TTranslator;
+class TVideoLayout;
+class TWindowFrame;
+class TWindowMouse;
 
 // What the open item's sound is; empty or 0: not known.
 struct TSoundFacts {
@@ -138,5 +141,8 @@ struct TPlayer {
     TScreenMessages* Messages = nullptr;
 
     TSkinHost* Skin = nullptr;
+    TVideoLayout* Layout = nullptr;
+    TWindowFrame* Frame = nullptr;
+    TWindowMouse* Mouse = nullptr;
     QWidget* Window = nullptr; // the main one
 };

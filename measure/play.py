@@ -48,9 +48,9 @@ class Screen:
         self.free = ctypes.CDLL(None).free
         self.free.argtypes = [ctypes.c_void_p]
 
-    def level(self):
+    def level(self, x=640, y=372):
         """The number of the patch's brightness, or None where no film is."""
-        image = self.x.XGetImage(self.display, self.root, 640, 372, 1, 1, 0xFFFFFFFF, 2)
+        image = self.x.XGetImage(self.display, self.root, x, y, 1, 1, 0xFFFFFFFF, 2)
         green = self.x.XGetPixel(image, 0, 0) >> 8 & 255
         self.free(ctypes.cast(image + 16, ctypes.POINTER(ctypes.c_void_p))[0])
         self.free(image)

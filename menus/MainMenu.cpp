@@ -6,7 +6,10 @@
 #include "menus/CommandRows.h"
 #include "menus/GeneralMenus.h"
 #include "menus/InputRoutes.h"
+#include "menus/PanScanMenu.h"
 #include "menus/Queries.h"
+#include "menus/ScreenControlMenu.h"
+#include "menus/SystemMenu.h"
 
 #include <QWidget>
 
@@ -41,9 +44,9 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     add(Line("N2"));
 
-    // add(ScreenControlMenu(player));
+    add(ScreenControlMenu(player));
 
-    // add(PanScanMenu(player));
+    add(PanScanMenu(player));
 
     add(PlayControlMenu(player));
 
@@ -69,7 +72,9 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     addAdvanced(Line("N17"));
 
-    // ScreenMinSizeMenu, N185, N186, N15X1, N187, N188, N189, N317, N359, N190: visible in the short form
+    for (TMenuNode& row : QuickSizeRows(player))
+        add(std::move(row));
+    add(SystemMenu(player));
 
     add(Line("N256"));
 

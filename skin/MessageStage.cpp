@@ -7,6 +7,8 @@
 #include "skin/controls/SkinLabel.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/layout/SkinLayout.h"
+#include "skin/window/DesktopMode.h"
+#include "skin/window/WindowFrame.h"
 
 TMessageStage::TMessageStage(TPlayer& player)
     : player(player)
@@ -47,9 +49,9 @@ void TMessageStage::Hide()
         control->hide();
 }
 
-bool TMessageStage::IsSilent() const { return false; }
+bool TMessageStage::IsSilent() const { return player.Frame->Desktop().IsOn(); }
 
-int TMessageStage::CoveredTop() const { return 0; }
+int TMessageStage::CoveredTop() const { return player.Skin->CoveredTop(); }
 
 void TMessageStage::ShowInLabels(const std::optional<QString>& text)
 {

@@ -15,12 +15,14 @@
 #include "skin/package/ColorTheme.h"
 #include "skin/package/SkinCursor.h"
 #include "skin/package/SkinPackage.h"
+#include "skin/window/GeometryOptions.h"
 #include "skin/window/IdleScreen.h"
 #include "skin/window/ModePositions.h"
 #include "skin/window/PanelFrame.h"
 
 #include <QEvent>
 #include <QMessageBox>
+#include <QPainter>
 #include <QScreen>
 
 TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& settings)
@@ -35,7 +37,8 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& setting
     , stage(new TSkinPanel(window))
     , layout(std::make_unique<TSkinLayout>(window, *stage, *this))
     , choice(std::make_unique<TLayoutChoice>())
-    , frame(std::make_unique<TPanelFrame>(window, *stage, *layout, player, *options))
+    , frame(std::make_unique<TPanelFrame>(
+          window, *stage, *layout, player, *options, settings.Options().Get<TGeometryOptions>().BorderWidth))
     , idle(std::make_unique<TIdleScreen>(*options))
     , status(std::make_unique<TStatusDisplay>(player, *options))
     , positions(std::make_unique<TModePositions>(settings.OpenIdentity()))
@@ -45,7 +48,7 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& setting
     window.installEventFilter(this);
     layout->Mover.OnPlace = [this](QRect& place, Qt::Edges edges) {
         if (edges && ConstrainSize)
-            place.setSize(ConstrainSize(place.size()));
+            place.setSize(ConstrainSize(place.size(), edges));
     };
 
     stage->setObjectName("MainPanel");
@@ -192,6 +195,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
 {
     SaveModePosition(false);
     const QSize oldExtent = frame->Extent(true);
+    const bool wasMinimum = IsMinimumSize();
     const TSkinMode playing = SkinModeFor(player.Now());
     TLayoutChoice::TAnswer answer = choice->Choose(*package, playing, named);
 
@@ -230,18 +234,20 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         window.setUpdatesEnabled(true);
     }
     frame->Arrange(); // the same layout may hide its panels from a film
+    if (restored && wasMinimum && kind == TModePositions::Sound)
+        restored->Place.setHeight(0);
     if (restored)
         RestorePosition(*restored);
     else if (adjustWindow)
-        FitWindow(oldExtent);
+        FitWindow(oldExtent, wasMinimum);
     return isNew;
 }
 
-void TSkinHost::FitWindow(QSize oldExtent)
+void TSkinHost::FitWindow(QSize oldExtent, bool wasMinimum)
 {
     if (window.isFullScreen() || window.isMaximized())
         return;
-    if (player.Now().FileName.isEmpty()) {
+    if (player.Now().FileName.isEmpty() && !wasMinimum) {
         ResizeForVideo(IdleWindowSize());
         return;
     }
@@ -289,7 +295,7 @@ void TSkinHost::RestorePosition(const TModePosition& position)
     if (!position.IsFullScreen && !position.IsMaximised)
         SetState(window, SetWindowState, Qt::WindowNoState);
     if (!window.isFullScreen() && !window.isMaximized())
-        window.setGeometry(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }));
+        Place(IntoWorkArea({ position.Place.topLeft(), position.Place.size().expandedTo(MinimumSize()) }), true);
     if (position.IsFullScreen)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)
@@ -315,12 +321,25 @@ QSize TSkinHost::IdleWindowSize() const
 void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
 {
     SetState(window, SetWindowState, Qt::WindowNoState);
-    QRect place = frame->PlaceForStage(stageSize, keepPosition);
-    if (ConstrainSize)
-        place.setSize(ConstrainSize(place.size()));
-    // Until it is shown, the window manager chooses the place.
-    window.isVisible() ? window.setGeometry(place) : window.resize(place.size());
+    Place(frame->PlaceForStage(stageSize, window.geometry(), keepPosition), false);
 }
+
+QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before) const
+{
+    return frame->PlaceForStage(stageSize, before, false);
+}
+
+void TSkinHost::Place(const QRect& place, bool isAlone)
+{
+    if (SetPlace)
+        SetPlace(place, isAlone);
+    else
+        window.setGeometry(place);
+}
+
+int TSkinHost::CoveredBottom() const { return frame->Covered(TAlign::Bottom); }
+
+int TSkinHost::CoveredTop() const { return frame->Covered(TAlign::Top); }
 
 void TSkinHost::SetControlMenuType(int type)
 {
@@ -346,6 +365,10 @@ bool TSkinHost::eventFilter(QObject*, QEvent* event)
     switch (event->type()) {
     case QEvent::WinIdChange:
         GiveBlackGround(window);
+        break;
+    case QEvent::Paint: // the border around a stage without panels
+        if (frame->Border() > 0)
+            QPainter(&window).fillRect(window.rect(), Qt::black);
         break;
     case QEvent::Resize:
         frame->Arrange();

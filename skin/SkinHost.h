@@ -114,6 +114,9 @@ public:
     QSize PanelsExtent(bool visibleOnly = true) const;
     QSize MinimumSize() const;    // of the window, as the layout wants it
     QSize IdleWindowSize() const; // of the stage while nothing plays
+    int CoveredBottom() const;    // of the stage, by panels that have come out over it
+    int CoveredTop() const;
+    QRect PlaceForStage(QSize stageSize, const QRect& before) const; // of a normal window
     void ResizeForVideo(QSize stageSize, bool keepPosition = false);
     void SetControlMenuType(int type); // 0 panels, 1 panels that hide from a film, 2 none, 3 panels too
 
@@ -125,9 +128,12 @@ public:
     void LoadToolTips(const TMemWideIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut);
 
     // What the main window does in its own way.
-    std::function<void(Qt::WindowStates)> SetWindowState; // enters and leaves full screen; else the widget's way
-    std::function<QSize(QSize)> ConstrainSize;            // keeps the picture's ratio
-    std::function<void(const QString&)> Report;           // a problem that the user should know; else a message box
+    std::function<void(Qt::WindowStates)> SetWindowState;     // enters and leaves full screen; else the widget's way
+    std::function<void(const QRect&, bool isAlone)> SetPlace; // alone: the windows that are glued to it stay
+    std::function<QSize(QSize, Qt::Edges dragged)> ConstrainSize; // keeps the picture's ratio
+    std::function<bool()> IsMinimumSize = [] { return false; };
+    std::function<void()> OnSplitterMoved;
+    std::function<void(const QString&)> Report; // a problem that the user should know; else a message box
 
     // The other windows whose places each mode remembers; their owners set them.
     QPointer<QWidget> PlayListWindow, ControlBoxWindow;
@@ -156,7 +162,8 @@ private:
     void LoadSkin(const QString& name);
     bool LoadLayout(bool adjustWindow, const QString& named); // false: the old one suits
     void LoadCursors();
-    void FitWindow(QSize oldExtent);
+    void FitWindow(QSize oldExtent, bool wasMinimum);
+    void Place(const QRect& place, bool isAlone);
     void RestorePosition(const TModePosition& position);
     void UpdateSliders(TSkinLayout& each);
     void FeedVisuals();

@@ -21,7 +21,13 @@ TTray::TTray(QWidget& window, const TWindowOptions& options)
     window.installEventFilter(this);
 }
 
-void TTray::ApplyState() { ShowIcon(options.ForceUseTrayIcon || isInTray); }
+void TTray::ApplyState() { ShowIcon(options.ForceUseTrayIcon || isInTray || isOnDesktop); }
+
+void TTray::SetOnDesktop(bool on)
+{
+    isOnDesktop = on;
+    ApplyState();
+}
 
 void TTray::ShowIcon(bool on)
 {

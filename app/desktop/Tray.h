@@ -19,6 +19,7 @@ public:
 
     void ApplyState(); // after an option has changed
     void SetTitle(const QString& title);
+    void SetOnDesktop(bool on); // the window is hidden then, so the icon is there
     void Restore();
     TMenuNode RestoreRow(); // is seen while the icon stands for the window
 
@@ -34,4 +35,5 @@ private:
     QSystemTrayIcon* icon = nullptr; // made when it is first needed
     std::shared_ptr<QMenu> menu;
     bool isInTray = false;
+    bool isOnDesktop = false;
 };

@@ -3,6 +3,7 @@
 #include "core/AppPaths.h"
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
+#include "widgets/StickyWindow.h"
 
 #include <QPushButton>
 #include <QShortcut>
@@ -14,6 +15,7 @@ TBookmarkEditForm::TBookmarkEditForm(TPlayer& player)
     , bookmarks(*player.Bookmarks)
     , tree(new QTreeWidget(this))
 {
+    (new TStickyWindow(*this))->SetSlack(10);
     tree->setObjectName("Tree");
     tree->setHeaderLabels({ "파일과 위치", "이름" });
     tree->setColumnWidth(0, 280);

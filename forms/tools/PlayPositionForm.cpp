@@ -3,6 +3,7 @@
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
 #include "forms/tools/TimeEdit.h"
+#include "widgets/StickyWindow.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -13,6 +14,7 @@ TPlayPositionForm::TPlayPositionForm(TPlayer& player)
     , player(player)
     , played(new QLabel(this))
 {
+    (new TStickyWindow(*this))->SetSlack(10);
     auto* target = new TTimeEdit(this);
     target->SetValue(player.Playback->GetMediaPosition() / second * second);
     target->selectAll();

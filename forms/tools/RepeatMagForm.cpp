@@ -2,6 +2,7 @@
 
 #include "engine/Playback.h"
 #include "forms/tools/TimeEdit.h"
+#include "widgets/StickyWindow.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -14,6 +15,7 @@ TRepeatMagForm::TRepeatMagForm(TPlayer& player)
     , TPlayerListener(player.Listeners)
     , player(player)
 {
+    (new TStickyWindow(*this))->SetSlack(10);
     TPlayback& playback = *player.Playback;
     start = AddPoint("Start", "시작점 (A)", &TNowPlaying::RepeatStart);
     end = AddPoint("End", "종료점 (B)", &TNowPlaying::RepeatEnd);

@@ -36,11 +36,37 @@ void SizeMove::Begin(Qt::Edges edges, QPoint globalPosition)
         return;
     isActive = true;
     dragged = edges;
-    pressed = globalPosition;
+    pressed = pointed = globalPosition;
     start = window.geometry();
     qApp->installEventFilter(this);
     if (OnBegin)
         OnBegin();
+}
+
+void SizeMove::BeginWithKeys(Qt::Edges edges)
+{
+    if (isActive)
+        return;
+    Begin(edges, QCursor::pos());
+    byKeys = true;
+    window.grabMouse(edges ? CursorFor(edges) : Qt::SizeAllCursor);
+}
+
+bool SizeMove::Press(int key)
+{
+    constexpr int step = 10;
+    if (key == Qt::Key_Escape)
+        window.setGeometry(start);
+    if (key == Qt::Key_Escape || (byKeys && (key == Qt::Key_Return || key == Qt::Key_Enter))) {
+        End();
+        return true;
+    }
+    if (byKeys) {
+        pressed -=
+            step * QPoint((key == Qt::Key_Right) - (key == Qt::Key_Left), (key == Qt::Key_Down) - (key == Qt::Key_Up));
+        Follow(pointed);
+    }
+    return byKeys;
 }
 
 bool SizeMove::eventFilter(QObject* watched, QEvent* event)
@@ -49,21 +75,19 @@ bool SizeMove::eventFilter(QObject* watched, QEvent* event)
         return false;
     switch (event->type()) {
     case QEvent::MouseMove:
-        if (static_cast<QMouseEvent*>(event)->buttons() & Qt::LeftButton)
+        if (byKeys || static_cast<QMouseEvent*>(event)->buttons() & Qt::LeftButton)
             Follow(static_cast<QMouseEvent*>(event)->globalPosition().toPoint());
         else
             End(); // the release went elsewhere
         return true;
+    case QEvent::MouseButtonPress:
+        return byKeys; // its release ends it
     case QEvent::MouseButtonRelease:
         if (static_cast<QMouseEvent*>(event)->button() == Qt::LeftButton)
             End();
         return false; // the pressed widget hears of its release
     case QEvent::KeyPress:
-        if (static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape)
-            return false;
-        window.setGeometry(start);
-        End();
-        return true;
+        return Press(static_cast<QKeyEvent*>(event)->key());
     default:
         return false;
     }
@@ -71,6 +95,7 @@ bool SizeMove::eventFilter(QObject* watched, QEvent* event)
 
 void SizeMove::Follow(QPoint globalPosition)
 {
+    pointed = globalPosition;
     const QPoint by = globalPosition - pressed;
     QRect place = start;
     if (!dragged)
@@ -83,6 +108,8 @@ void SizeMove::Follow(QPoint globalPosition)
         place.setTop(place.top() + by.y());
     if (dragged & Qt::BottomEdge)
         place.setBottom(place.bottom() + by.y());
+    if (OnSnap)
+        OnSnap(place, dragged);
     if (OnPlace)
         OnPlace(place, dragged);
     if (dragged) {
@@ -98,6 +125,8 @@ void SizeMove::Follow(QPoint globalPosition)
 void SizeMove::End()
 {
     isActive = false;
+    if (std::exchange(byKeys, false))
+        window.releaseMouse();
     qApp->removeEventFilter(this);
     if (OnEnd)
         OnEnd();

@@ -22,22 +22,25 @@ public:
 
     // From a press until the button is released or Escape puts the window back. Without edges the window moves.
     void Begin(Qt::Edges edges, QPoint globalPosition);
+    void BeginWithKeys(Qt::Edges edges); // the arrow keys or the bare mouse lead it, until Enter or a click
     bool IsActive() const { return isActive; }
 
-    // May change the place that the window is about to get: to keep a ratio, to snap, to glue. When sizing, the edges
-    // that aren't dragged stay where they were, whatever size comes back.
-    std::function<void(QRect& place, Qt::Edges edges)> OnPlace;
+    // May change the place that the window is about to get: first to snap, then to keep a ratio. When sizing, the
+    // edges that aren't dragged stay where they were, whatever size comes back.
+    std::function<void(QRect&place, Qt::Edges edges)> OnSnap, OnPlace;
     std::function<void()> OnBegin;
     std::function<void()> OnEnd;
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    bool Press(int key);
     void Follow(QPoint globalPosition);
     void End();
 
     QWidget& window;
     bool isActive = false;
     Qt::Edges dragged;
-    QPoint pressed;
+    bool byKeys = false;
+    QPoint pressed, pointed;
     QRect start;
 };

@@ -2,7 +2,15 @@
 // What only the window manager can do to a window that is on the screen.
 #pragma once
 
+#include <QList>
+#include <QRect>
+
 class QWidget;
 
 void KeepAbove(QWidget& window, bool on); // other windows
 void BringToFront(QWidget& window);       // and give it the keyboard, also when another program had it
+
+// The windows of other programs that are seen on this workspace and don't fill it, with their frames.
+QList<QRect> WindowsOfOthers();
+
+bool IsMouseButtonDown(); // also while the window manager holds the mouse

@@ -1,5 +1,6 @@
 #include "skin/layout/SkinLayout.h"
 
+#include "core/CommandNames.h"
 #include "platform/window/SizeMove.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinHost.h"
@@ -195,8 +196,15 @@ bool TSkinLayout::eventFilter(QObject* watched, QEvent* event)
         return false;
     }
     case QEvent::MouseButtonDblClick:
-        if (dynamic_cast<TSkinPanel*>(widget))
-            host.Player().MouseClicked(static_cast<QMouseEvent*>(event)->button(), true);
+        if (const auto* panel = dynamic_cast<TSkinPanel*>(widget)) {
+            const Qt::MouseButton button = static_cast<QMouseEvent*>(event)->button();
+            const bool isTitle =
+                this == &host.Layout() && panel->parentWidget() == &Form && panel->Align == TAlign::Top;
+            if (isTitle && button == Qt::LeftButton)
+                host.RunCommand(CommandNumberByName(u"ScreenZoomSize"), {});
+            else
+                host.Player().MouseClicked(button, true);
+        }
         return false;
     default:
         return false;

@@ -205,7 +205,11 @@ void TSkinLayoutBuilder::BuildSplitter(TSkinPanel& panel)
     splitter->Margin1 = Integer("SplitterMargin1");
     splitter->Margin2 = Integer("SplitterMargin2");
     Picture("SplitterImage", splitter->Image, true);
-    splitter->OnPosChanged = [&host = layout.host] { host.PanelsChanged(); };
+    splitter->OnPosChanged = [&host = layout.host] {
+        host.PanelsChanged();
+        if (host.OnSplitterMoved)
+            host.OnSplitterMoved();
+    };
 }
 
 void TSkinLayoutBuilder::BuildStatic()

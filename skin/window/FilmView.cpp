@@ -1,17 +1,12 @@
 #include "skin/window/FilmView.h"
 
-#include "engine/Player.h"
 #include "platform/gpu/Screen.h"
 #include "skin/controls/SkinPanel.h"
 
 #include <QEvent>
 
-constexpr int messageStays = 2000; // ms
-constexpr QPoint messagePlace(10, 10);
-
 TFilmView::TFilmView(TSkinPanel& stage)
     : stage(stage)
-    , message(&stage)
 {
     stage.winId();
     film = std::make_unique<QWindow>(stage.windowHandle());
@@ -19,11 +14,6 @@ TFilmView::TFilmView(TSkinPanel& stage)
     film->setGeometry(stage.rect());
     screen = std::make_shared<Screen>(film.get());
     stage.installEventFilter(this);
-
-    message.setAttribute(Qt::WA_NativeWindow); // above the film, which is one too
-    message.setAttribute(Qt::WA_TransparentForMouseEvents);
-    message.SetTransparent(true);
-    message.hide();
 }
 
 TFilmView::~TFilmView()
@@ -32,47 +22,22 @@ TFilmView::~TFilmView()
     screen.reset();
 }
 
-void TFilmView::ShowFilm(const TNowPlaying& now)
+void TFilmView::Show(bool on)
 {
-    if (!now.HasPicture) {
-        HideFilm();
-        return;
-    }
-    shape = now.ShownSize;
-    Place();
-    film->show();
+    film->setVisible(on);
     film->lower();
 }
 
-void TFilmView::HideFilm() { film->hide(); }
-
-void TFilmView::Place()
+void TFilmView::MoveTo(QWindow* ground)
 {
+    film->setParent(ground ? ground : stage.windowHandle());
     film->setGeometry(stage.rect());
-    QRect place(QPoint(), shape.isEmpty() ? stage.size() : shape.scaled(stage.size(), Qt::KeepAspectRatio));
-    place.moveCenter(stage.rect().center());
-    screen->SetPlace(place);
+    film->lower();
 }
 
 bool TFilmView::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::Resize)
-        Place();
+        film->setGeometry(stage.rect());
     return QObject::eventFilter(watched, event);
-}
-
-void TFilmView::ShowMessage(const QString& text)
-{
-    message.SetCaption(QString(text).replace('\n', "  "));
-    message.resize(message.fontMetrics().horizontalAdvance(text) + 20, message.fontMetrics().height() + 6);
-    message.move(messagePlace);
-    message.show();
-    message.raise();
-    sinceMessage.start();
-}
-
-void TFilmView::HideOldMessage()
-{
-    if (message.isVisible() && sinceMessage.hasExpired(messageStays))
-        message.hide();
 }

@@ -1,10 +1,7 @@
 // skin/window/FilmView.h
-// The film on the stage of the skin: as large as its shape allows, in the middle. Messages stand over it for a moment.
+// The film on the stage of the skin: a window of its own, which covers the stage.
 #pragma once
 
-#include "skin/controls/OutlineText.h"
-
-#include <QElapsedTimer>
 #include <QObject>
 #include <QWindow>
 
@@ -12,7 +9,6 @@
 
 class Screen;
 class TSkinPanel;
-struct TNowPlaying;
 
 class TFilmView : public QObject {
 public:
@@ -21,21 +17,14 @@ public:
 
     const std::shared_ptr<Screen>& PictureScreen() const { return screen; }
 
-    void ShowFilm(const TNowPlaying& now); // or hide it, when it has no picture
-    void HideFilm();
+    void Show(bool on);
+    void MoveTo(QWindow* ground); // null: back to the stage
     bool IsShown() const { return film->isVisible(); }
-
-    void ShowMessage(const QString& text);
-    void HideOldMessage(); // the heartbeat asks
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
-    void Place();
 
     TSkinPanel& stage;
     std::unique_ptr<QWindow> film; // holds the picture's window, so that both are hidden together
     std::shared_ptr<Screen> screen;
-    QSize shape; // of the picture
-    TOutlineText message;
-    QElapsedTimer sinceMessage;
 };

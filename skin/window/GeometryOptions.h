@@ -7,7 +7,7 @@
 struct TGeometryOptions : TOptionGroup {
     TOption<int> BorderWidth { *this, "BorderWidth", 2 };
     TOption<bool> UseStickyWindow { *this, "UseStickyWindow", true }; // windows snap to edges
-    TOption<int> VideoFrameSize { *this, "VideoFrameSize", 0 };
+    TOption<int> VideoFrameSize { *this, "VideoFrameSize", 0, 0, 4 };
     TOption<int> FullScreenMode { *this, "FullScreenMode", 0 };
     TOption<int> FullScreenMonitor { *this, "FullScreenMonitor", 0 };
     TOption<bool> StartDesktopMode { *this, "StartDesktopMode", false };
@@ -15,10 +15,10 @@ struct TGeometryOptions : TOptionGroup {
     // The shape of the picture.
     TOption<bool> AutoCalPersist { *this, "AutoCalPersist",
         false }; // it is found by itself, and the next one doesn't count
-    TOption<int> PersistScreen { *this, "PersistScreen", 0 };
+    TOption<int> PersistScreen { *this, "PersistScreen", 0, 0, 7 };
     TOption<bool> UseFrameForPersist { *this, "UseFrameForPersist", false };
     TOption<bool> LargeScreenRatio { *this, "LargeScreenRatio", false };
-    TOption<int> MonDeskARDiff { *this, "MonDeskARDiff", 0 };
+    TOption<int> MonDeskARDiff { *this, "MonDeskARDiff", 0, 0, 6 };
 
     // A size and a shape of a person's own.
     TOption<int> CustomWidth { *this, "CustomWidth", 320 };

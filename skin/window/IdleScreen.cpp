@@ -3,18 +3,13 @@
 #include "skin/SkinOptions.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
+#include "skin/window/VideoGeometry.h"
 
 namespace {
 
 void Fill(TFastDIB& target, const QRect& area, QColor color)
 {
     target.FillRectColor(area.x(), area.y(), area.width(), area.height(), color.rgba());
-}
-
-QRect Centred(QSize size, const QRect& area)
-{
-    return { area.x() + (area.width() - size.width()) / 2, area.y() + (area.height() - size.height()) / 2, size.width(),
-        size.height() };
 }
 
 TFastDIB Scaled(const TFastDIB& picture, const QRect& part, QSize size)
@@ -42,7 +37,7 @@ void PaintSkinLogo(TFastDIB& target, const QRect& clip, const TSkinLogo& logo, i
             from.y(), TDrawMode::AlphaOrColorKey);
     };
     if (logo.Mode == TSkinLogo::Centred) {
-        draw(Centred(logo.Frame, area).topLeft());
+        draw(CentredIn(logo.Frame, area).topLeft());
     } else if (logo.Mode == TSkinLogo::Stretched) {
         const TFastDIB frame = Scaled(logo.Picture, QRect(from, logo.Frame), area.size());
         DrawFastDIB(within, target, area.x(), area.y(), area.width(), area.height(), frame, 0, 0, TDrawMode::Opaque);
@@ -105,11 +100,11 @@ void TIdleScreen::PaintLogo(TFastDIB& target, const QRect& clip)
         break;
     case StretchInRatio:
         Fill(target, clip, ground);
-        PaintStretched(target, clip, logo, Centred(size.scaled(stage.size(), Qt::KeepAspectRatio), stage));
+        PaintStretched(target, clip, logo, CentredIn(size.scaled(stage.size(), Qt::KeepAspectRatio), stage));
         break;
     default:
         Fill(target, clip, ground);
-        const QRect place = Centred(size, stage);
+        const QRect place = CentredIn(size, stage);
         DrawFastDIB(clip, target, place.x(), place.y(), size.width(), size.height(), logo, 0, 0, TDrawMode::Opaque);
     }
 }
@@ -124,7 +119,7 @@ void TIdleScreen::Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& 
     if (background.IsEmpty() || !layout.Info.BackStretch)
         Fill(target, clip, layout.Info.BackColor);
     if (!background.IsEmpty()) {
-        const QRect place = layout.Info.BackStretch ? stage : Centred(BackgroundSize(), stage);
+        const QRect place = layout.Info.BackStretch ? stage : CentredIn(BackgroundSize(), stage);
         if (layout.Info.BackStretch)
             PaintStretched(target, clip, background, place);
         else

@@ -20,13 +20,14 @@ bool IsUpright(TAlign align) { return align == TAlign::Left || align == TAlign::
 
 } // namespace
 
-TPanelFrame::TPanelFrame(
-    QWidget& window, TSkinPanel& stage, TSkinLayout& layout, const ISkinPlayer& player, const TSkinOptions& options)
+TPanelFrame::TPanelFrame(QWidget& window, TSkinPanel& stage, TSkinLayout& layout, const ISkinPlayer& player,
+    const TSkinOptions& options, const TOption<int>& borderWidth)
     : window(window)
     , stage(stage)
     , layout(layout)
     , player(player)
     , options(options)
+    , borderWidth(borderWidth)
 {
 }
 
@@ -51,7 +52,7 @@ void TPanelFrame::Arrange()
     stage.setVisible(hasStage);
     stage.Align = hides ? TAlign::None : TAlign::Client;
     if (hides)
-        stage.setGeometry(window.rect());
+        stage.setGeometry(window.rect() - QMargins(1, 1, 1, 1) * Border());
     ArrangeChildren(window);
     UpdateRegion();
     window.setMinimumSize(MinimumSize());
@@ -87,11 +88,11 @@ void TPanelFrame::FollowMouse()
 
 QSize TPanelFrame::Extent(bool visibleOnly) const
 {
-    QSize extent(0, 0);
+    QSize extent(2 * Border(), 2 * Border());
     if (options.ControlMenuType == PanelsNever || (options.ControlMenuType == PanelsHide && player.Now().IsFilm))
         return extent;
     for (const TSkinPanel* panel : layout.Panels) {
-        if (panel->parentWidget() != &window || (visibleOnly && panel->isHidden()))
+        if (panel->parentWidget() != &window || (visibleOnly && !panel->IsOpen))
             continue;
         const QSize size = panel->Place.In(window.size()).size();
         if (IsAcross(panel->Align))
@@ -102,21 +103,36 @@ QSize TPanelFrame::Extent(bool visibleOnly) const
     return extent;
 }
 
+int TPanelFrame::Border() const
+{
+    return options.ControlMenuType == PanelsNever && !window.isFullScreen() ? std::max(int(borderWidth), 0) : 0;
+}
+
+int TPanelFrame::Covered(TAlign side) const
+{
+    int covered = 0;
+    for (const TSkinPanel* panel : layout.Panels) {
+        if (HidesPanels() && panel->parentWidget() == &window && panel->Align == side && !panel->isHidden())
+            covered += panel->height();
+    }
+    return covered;
+}
+
 // Panels are never cut: without its title nobody could close the window.
 QSize TPanelFrame::MinimumSize() const
 {
-    const QSize extent = Extent(true), least = layout.Info.MinimumSize;
-    return { least.width() + extent.width(), std::max(least.height(), extent.height()) };
+    constexpr QSize leastOfAll(50, 10);
+    const QSize ofSkin = options.ControlMenuType == PanelsNever ? QSize(0, 0) : layout.Info.MinimumSize;
+    return (Extent(true) + ofSkin).expandedTo(leastOfAll);
 }
 
-QRect TPanelFrame::PlaceForStage(QSize size, bool keepPosition) const
+QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition) const
 {
     const QRect work = window.screen()->availableGeometry();
-    const QSize minimum = options.ControlMenuType == PanelsNever ? QSize(1, 1) : MinimumSize();
-    QRect place = window.geometry();
+    QRect place = before;
     const bool isAtRight = place.right() == work.right() && place.left() != work.left();
     const bool isAtBottom = place.bottom() == work.bottom() && place.top() != work.top();
-    place.setSize((size + Extent(true)).boundedTo(work.size()).expandedTo(minimum));
+    place.setSize((size + Extent(true)).boundedTo(work.size()).expandedTo(MinimumSize()));
     if (isAtRight || (!keepPosition && place.right() > work.right()))
         place.moveRight(work.right());
     if (isAtBottom || (!keepPosition && place.bottom() > work.bottom()))

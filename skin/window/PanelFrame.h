@@ -2,7 +2,9 @@
 // The main window's panels around the stage: docked, or hidden until the mouse comes to their edge.
 #pragma once
 
-#include <QObject>
+#include "core/settings/Option.h"
+#include "skin/layout/Align.h"
+
 #include <QRect>
 
 class ISkinPlayer;
@@ -13,7 +15,7 @@ struct TSkinOptions;
 class TPanelFrame {
 public:
     TPanelFrame(QWidget& window, TSkinPanel& stage, TSkinLayout& layout, const ISkinPlayer& player,
-        const TSkinOptions& options);
+        const TSkinOptions& options, const TOption<int>& borderWidth);
 
     void Arrange();           // after the window, a panel or the mode has changed
     void FollowMouse();       // brings hidden panels out and back
@@ -21,10 +23,11 @@ public:
 
     QSize Extent(bool visibleOnly) const; // what the docked panels take from the window
     QSize MinimumSize() const;
-    QRect PlaceForStage(QSize size, bool keepPosition) const; // of the window
+    int Border() const;             // around a stage without panels
+    int Covered(TAlign side) const; // the height of the panels that have come out at the top, or at the bottom
+    QRect PlaceForStage(QSize size, const QRect& before, bool keepPosition) const; // of a normal window
 
 private:
-    bool ShowsPanels() const;
     QPoint Mouse() const;
     bool IsNearPanels(QPoint mouse) const;
     void UpdateRegion();
@@ -34,5 +37,6 @@ private:
     TSkinLayout& layout;
     const ISkinPlayer& player;
     const TSkinOptions& options;
+    const TOption<int>& borderWidth;
     bool isOut = false; // hidden panels are out
 };

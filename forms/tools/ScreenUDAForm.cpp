@@ -1,0 +1,14 @@
+#include "forms/tools/ScreenUDAForm.h"
+
+#include <QSpinBox>
+
+TScreenUDAForm::TScreenUDAForm(QWidget* owner, QSize sides, std::function<void(QSize)> accepted)
+    : TDialog("ScreenUDAForm", "사용자 비율", owner)
+{
+    constexpr int most = 99'999;
+    QSpinBox& width = Number("SpinEdit1", "가로", sides.width(), 1, most, {});
+    QSpinBox& height = Number("SpinEdit2", "세로", sides.height(), 1, most, {});
+    Buttons({ { "OkButton", "확인", Accept }, { "CancelButton", "취소", Cancel } });
+    connect(this, &QDialog::accepted, [&width, &height, accepted] { accepted({ width.value(), height.value() }); });
+    width.selectAll();
+}

@@ -1,0 +1,10 @@
+// forms/tools/ScreenUDAForm.h
+// Asks for two sides, of which only the ratio counts: the picture's, or the monitor's.
+#pragma once
+
+#include "widgets/Dialog.h"
+
+class TScreenUDAForm : public TDialog {
+public:
+    TScreenUDAForm(QWidget* owner, QSize sides, std::function<void(QSize)> accepted);
+};

@@ -1,0 +1,350 @@
+#include "menus/ScreenControlMenu.h"
+
+#include "commands/CommandOptions.h"
+#include "commands/MenuTree.h"
+#include "engine/EngineHost.h"
+#include "forms/tools/ScreenUDAForm.h"
+#include "skin/window/DesktopMode.h"
+#include "skin/window/GeometryOptions.h"
+#include "skin/window/StayOnTop.h"
+#include "skin/window/WindowFrame.h"
+
+#include <QScreen>
+
+namespace {
+
+using TRows = TMenuNode::TRows;
+
+struct TChoice {
+    const char* Name;
+    const char* Caption;
+    const char* Keys = "";
+};
+
+// One row for each value of an option, from 0 on. `choose` stores it.
+template <class T>
+TRows Choices(std::initializer_list<TChoice> choices, int firstTag, const TOption<T>& option,
+    const std::function<void(int value, const QString& name)>& choose)
+{
+    TRows rows;
+    for (const TChoice& each : choices) {
+        const int value = int(rows.size());
+        rows.push_back(Item(each.Name, firstTag + value, each.Caption, each.Keys, [=] {
+            choose(value, each.Name);
+        }).ChosenIf([&option, value] { return T(option) == value; }));
+    }
+    return rows;
+}
+
+TRows Joined(std::initializer_list<TRows> parts)
+{
+    TRows rows;
+    for (const TRows& part : parts)
+        rows.insert(rows.end(), part.begin(), part.end());
+    return rows;
+}
+
+void AskForSides(TPlayer& player, QSize sides, std::function<void(QSize)> then)
+{
+    (new TScreenUDAForm(player.Window, sides.isEmpty() ? player.Layout->StageSize() : sides, std::move(then)))->Show();
+}
+
+// ---- sizes ----------------------------------------------------------------------------------------
+
+void Zoom(TPlayer& player, double factor, const QString& says)
+{
+    const QSize size = player.Layout->Shape().Chosen();
+    player.Frame->ResizeForVideo({ RoundToEven(factor * size.width()), RoundToEven(factor * size.height()) });
+    player.Host->ShowMessage(says);
+}
+
+bool IsFullScreen(const TPlayer& player, TFullScreen kind)
+{
+    return player.Frame->IsFullScreen() && player.Layout->FullScreenKind() == kind;
+}
+
+void ToggleFullScreen(TPlayer& player, TFullScreen kind)
+{
+    constexpr int firstText = 3;
+    if (IsFullScreen(player, kind)) {
+        player.Frame->LeaveFullScreen();
+        return;
+    }
+    player.Frame->EnterFullScreen(kind);
+    player.Host->ShowMessage(Texts::ScreenSizeMsg[firstText + int(kind)]);
+}
+
+struct TTwin {
+    const char *Name, *Keys;
+};
+
+// Each of the nine stands twice, under two names and keys.
+TRows SizeRows(TPlayer& player, const std::array<TTwin, 9>& twins)
+{
+    TWindowFrame& frame = *player.Frame;
+    TDesktopMode& desktop = frame.Desktop();
+    const auto row = [&](size_t index, int tag, const char* caption, TMenuNode::TAction click) {
+        return Item(twins[index].Name, tag, caption, twins[index].Keys, std::move(click));
+    };
+    const auto full = [&](size_t index, int tag, const char* caption, TFullScreen kind) {
+        return row(index, tag, caption, [&player, kind] { ToggleFullScreen(player, kind); }).CheckedIf([&player, kind] {
+            return IsFullScreen(player, kind);
+        });
+    };
+    return {
+        row(0, 4, "0.5배 크기", [&] { Zoom(player, 0.5, Texts::ScreenSizeMsg[0]); }),
+        row(1, 5, "원래 크기", [&] { Zoom(player, 1, Texts::ScreenSizeMsg[1]); }),
+        row(2, 55, "1.5배 크기", [&] { Zoom(player, 1.5, Texts::ScreenSize1_5Msg); }),
+        row(3, 6, "2배 크기", [&] { Zoom(player, 2, Texts::ScreenSizeMsg[2]); }),
+        full(4, 7, "전체 화면", TFullScreen::Fitting),
+        full(5, 8, "꽉 찬 화면", TFullScreen::Stretched),
+        full(6, 600, "비율을 유지하며 꽉 찬 화면", TFullScreen::Cut),
+        row(7, 77, "최대화/일반화면", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); })
+            .CheckedIf([&] { return player.Window->isMaximized(); }),
+        row(8, 9, "바탕 화면에서 재생",
+            [&] { desktop.IsOn() ? desktop.LeaveDesktopMode() : desktop.EnterDesktopMode(); })
+            .CheckedIf([&] { return desktop.IsOn(); })
+            .EnabledIf([&] { return desktop.IsOn() || player.Now.HasPicture; }),
+    };
+}
+
+TMenuNode ScreenSizeMenu(TPlayer& player)
+{
+    auto& size = player.Options<TWindowOptions>().PlayScreenSize;
+    auto& onDesktop = player.Layout->Options.StartDesktopMode;
+    const auto choose = [&](int mode, const QString& name) {
+        size.Set(TWindowOptions::TPlayScreenSize(mode));
+        player.Host->ShowMessage(player.Menus->Caption(name));
+    };
+    const auto toggleDesktop = [&] {
+        onDesktop.Set(!onDesktop);
+        player.Host->ShowMessage(player.Menus->Caption("N411") + (onDesktop ? " On" : " Off"));
+    };
+    return Menu("ScreenSizeMenu", "재생을 시작할 때의 크기",
+        Joined({
+            Choices({ { "N1210", "0.5배 크기" }, { "PlaySourceSizeMenu", "영상의 원본 크기" },
+                        { "PlayFinalSizeMenu", "영상의 최종 크기" }, { "PlayGivenSizeMenu", "지정한 크기" },
+                        { "PlayCurrentSizeMenu", "현재 크기" }, { "PlayOneAndHalfSizeMenu", "1.5배 크기" },
+                        { "PlayDoubleSizeMenu", "2배 크기" }, { "PlayFullScreenMenu", "전체 화면" },
+                        { "PlayStretchedScreenMenu", "꽉 찬 화면" },
+                        { "PlayCutScreenMenu", "비율을 유지하며 꽉 찬 화면" }, { "N152", "최대화" } },
+                3000, size, choose),
+            { Line(), Item("N411", 3100, "바탕 화면에서 재생 시작", {}, toggleDesktop).CheckedIf([&] {
+                 return bool(onDesktop);
+             }) },
+        }));
+}
+
+TMenuNode VideoFrameSizeMenu(TPlayer& player)
+{
+    auto& size = player.Layout->Options.VideoFrameSize;
+    const auto choose = [&](int frameSize, const QString& name) {
+        size.Set(frameSize);
+        player.Host->ShowMessage(player.Menus->Caption(name));
+    };
+    const auto next = [&] { player.Menus->ClickMenuItemByTag("VideoFrameSizeMenu", (size + 1) % (DoubleFrame + 1)); };
+    return Menu("VideoFrameSizeMenu", "창 안의 영상 크기",
+        Joined({
+            { Item("NextFrameSizeMenu", -1, "다음 크기", {}, next) },
+            Choices({ { "FitFrameSizeMenu", "창에 맞춤" }, { "HalfFrameSizeMenu", "0.5배 크기" },
+                        { "SingleFrameSizeMenu", "원래 크기" }, { "OneAndHalfFrameSizeMenu", "1.5배 크기" },
+                        { "N2X1", "2배 크기" } },
+                0, size, choose),
+        }));
+}
+
+// ---- ratios ---------------------------------------------------------------------------------------
+
+void TakeRatio(TPlayer& player, int mode)
+{
+    player.Layout->Options.AutoCalPersist.Set(false);
+    player.Layout->Options.PersistScreen.Set(mode);
+    player.Frame->Reconstrain();
+    player.Host->ShowMessage(Texts::PersistMsg[mode]);
+}
+
+void ChooseRatio(TPlayer& player, int mode)
+{
+    TGeometryOptions& options = player.Layout->Options;
+    if (mode != UserRatio) {
+        TakeRatio(player, mode);
+        return;
+    }
+    AskForSides(player, { options.CustomWidth, options.CustomHeight }, [&](QSize sides) {
+        options.CustomWidth.Set(sides.width());
+        options.CustomHeight.Set(sides.height());
+        TakeRatio(player, UserRatio);
+    });
+}
+
+void ChooseMonitorShape(TPlayer& player, int mode)
+{
+    constexpr int measured = 5, given = 6;
+    TGeometryOptions& options = player.Layout->Options;
+    const auto take = [&, mode](QSize millimetres) {
+        options.CustomARDifWidth.Set(millimetres.width());
+        options.CustomARDifHeight.Set(millimetres.height());
+        options.MonDeskARDiff.Set(mode);
+        player.Frame->Reconstrain();
+        player.Host->ShowMessage(Texts::MonDeskARDiffMsg[mode]);
+    };
+    QSize millimetres(options.CustomARDifWidth, options.CustomARDifHeight);
+    if (mode == measured || (mode == given && millimetres.isEmpty()))
+        millimetres = player.Window->screen()->physicalSize().toSize();
+    mode == given ? AskForSides(player, millimetres, take) : take(millimetres);
+}
+
+// The window's frame may have to follow.
+TMenuNode Reconstraining(TPlayer& player, TMenuNode row)
+{
+    row.Click = [&player, click = row.Click] {
+        click();
+        player.Frame->Reconstrain();
+    };
+    return row;
+}
+
+TRows RatioRows(TPlayer& player)
+{
+    TGeometryOptions& options = player.Layout->Options;
+    const auto next = [&] { TakeRatio(player, options.PersistScreen < Ratio235 ? options.PersistScreen + 1 : 0); };
+    const auto toggleAutomatic = [&] {
+        options.AutoCalPersist.Set(!options.AutoCalPersist);
+        if (!options.AutoCalPersist)
+            options.PersistScreen.Set(NoRatio);
+        player.Host->ShowMessage(Texts::AutoCalPersistMsg[options.AutoCalPersist]);
+    };
+    return Joined({
+        { Item("N65", 650, "다음 비율", "Num /", next) },
+        Choices({ { "N428", "비율을 유지하지 않음" }, { "N466", "원본 비율(SAR) 유지" },
+                    { "N54", "출력 비율(DAR) 유지" }, { "N43TV1", "4:3 (TV)" }, { "N169WideTV1", "16:9 (와이드 TV)" },
+                    { "N18511", "1.85:1" }, { "N23511", "2.35:1" }, { "N255", "사용자 비율..." } },
+            999, options.PersistScreen, [&](int mode, const QString&) { ChooseRatio(player, mode); }),
+        {
+            Reconstraining(player, Item("N324", 2000, "비율을 자동으로 선택", {}, toggleAutomatic).CheckedIf([&] {
+                return bool(options.AutoCalPersist);
+            })),
+            Reconstraining(player,
+                Toggle(player, "N361", 2001, "창의 비율을 영상에 맞춤", {}, options.UseFrameForPersist,
+                    Texts::UseFrameForPersistMsg)),
+            Toggle(
+                player, "N430", 2002, "남는 부분 없이 채움", {}, options.LargeScreenRatio, Texts::LargeScreenRatioMsg),
+            Menu("MonDeskARDiffMenu", "모니터 비율 보정",
+                Choices({ { "N325", "보정하지 않음" }, { "N433", "4:3 모니터" }, { "N1691", "16:9 모니터" },
+                            { "N18512", "1.85:1 모니터" }, { "N23512", "2.35:1 모니터" },
+                            { "N434", "모니터 크기로 자동 보정" }, { "N435", "사용자 모니터 크기..." } },
+                    2500, options.MonDeskARDiff, [&](int mode, const QString&) { ChooseMonitorShape(player, mode); })),
+        },
+    });
+}
+
+// ---- the window among others ----------------------------------------------------------------------
+
+TMenuNode ScreenMoveMenu(TPlayer& player)
+{
+    TWindowFrame& frame = *player.Frame;
+    const auto isNormal = [&frame] { return frame.IsNormal(); };
+    const auto step = [&](const char* name, int tag, const char* caption, const char* keys, QPoint by) {
+        const auto move = [&, by] { frame.SetPlace(player.Window->geometry().translated(by)); };
+        return Item(name, tag, caption, keys, move).EnabledIf(isNormal);
+    };
+    const auto place = [&](const char* name, int tag, const char* caption, const char* keys, Qt::Alignment where) {
+        return Item(name, tag, caption, keys, [&, where] { frame.AlignOnWorkArea(where); }).EnabledIf(isNormal);
+    };
+    TRows rows = {
+        step("N496", 1200, "왼쪽으로", "Ctrl+Alt+Num 4", { -5, 0 }),
+        step("N497", 1201, "오른쪽으로", "Ctrl+Alt+Num 6", { 5, 0 }),
+        step("N498", 1202, "위로", "Ctrl+Alt+Num 8", { 0, -5 }),
+        step("N499", 1203, "아래로", "Ctrl+Alt+Num 2", { 0, 5 }),
+        Line(),
+        place("N56", 10, "왼쪽 위", "Alt+Num 7", Qt::AlignTop | Qt::AlignLeft),
+        place("N57", 11, "가운데 위", "Alt+Num 8", Qt::AlignTop),
+        place("N58", 12, "오른쪽 위", "Alt+Num 9", Qt::AlignTop | Qt::AlignRight),
+        place("N59", 13, "왼쪽", "Alt+Num 4", Qt::AlignLeft),
+        place("N60", 14, "가운데", "Alt+Num 5", Qt::AlignCenter),
+        place("N61", 15, "오른쪽", "Alt+Num 6", Qt::AlignRight),
+        place("N62", 16, "왼쪽 아래", "Alt+Num 1", Qt::AlignBottom | Qt::AlignLeft),
+        place("N63", 17, "가운데 아래", "Alt+Num 2", Qt::AlignBottom),
+        place("N64", 18, "오른쪽 아래", "Alt+Num 3", Qt::AlignBottom | Qt::AlignRight),
+        Line(),
+    };
+    for (int i = 0; i < 5; i++) {
+        rows.push_back(Item("N110" + QString::number(i + 1), 3500 + i, "사용자 위치 " + QString::number(i + 1), {},
+            [&frame, i] { frame.UseUserPlace(i); }));
+    }
+    return Menu("ScreenMoveMenu", "창 위치", std::move(rows));
+}
+
+TMenuNode ScreenEtcMenu(TPlayer& player)
+{
+    auto& options = player.Options<TWindowOptions>();
+    TStayOnTop& onTop = player.Frame->OnTop();
+    const auto take = [&](int mode) {
+        onTop.Mode().Set(TWindowOptions::TTopMost(mode));
+        player.Host->ShowMessage(Texts::TopMostMsg[mode]);
+    };
+    const auto choice = [&](const char* name, int tag, const char* caption, TWindowOptions::TTopMost mode) {
+        const auto isChosen = [&onTop, mode] { return onTop.Mode() == mode; };
+        return Item(name, tag, caption, {}, [=] {
+            take(isChosen() ? TWindowOptions::Never : mode);
+        }).ChosenIf(isChosen);
+    };
+    return Menu("ScreenEtcMenu", "창 설정",
+        {
+            Item("N307", 119, "위에 두기 전환", "Ctrl+T", [&onTop, take] { take((uint(onTop.Mode()) + 1) % 3); }),
+            choice("N66", 19, "항상 위에 둠", TWindowOptions::Always),
+            choice("N67", 20, "재생 중에만 위에 둠", TWindowOptions::WhilePlaying),
+            choice("N68", 120, "위에 두지 않음", TWindowOptions::Never),
+            Line(),
+            Toggle(player, "N69", 21, "화면 보호기 막기", {}, options.PreventScrSave, Texts::ScreenSaveMsg),
+            Toggle(player, "N70", 22, "마우스 커서 감추기", {}, options.HideMouse, Texts::MouseCursorMsg),
+        });
+}
+
+TMenuNode AlphaLevels(const QString& name, const QString& caption, const QString& prefix, TOption<int>& alpha)
+{
+    TRows rows;
+    for (int tenths = 10; tenths > 0; tenths--) {
+        const int level = tenths * 2550 / 100;
+        rows.push_back(Item(prefix + QString::number(tenths), level, {}, {}, [&alpha, level] {
+            alpha.Set(level);
+        }).Titled([tenths] {
+              return QString::number(tenths * 10) + '%';
+          }).ChosenIf([&alpha, level] { return alpha == level; }));
+    }
+    return Menu(name, caption, std::move(rows));
+}
+
+} // namespace
+
+TMenuNode ScreenControlMenu(TPlayer& player)
+{
+    return Menu("ScreenControlMenu", "화면",
+        Joined({
+            SizeRows(player,
+                { { { "N71", "Alt+1" }, { "N72", "Alt+2" }, { "N15X2", "Alt+3" }, { "N73", "Alt+4" }, { "N74", "F" },
+                    { "N75", "Alt+6" }, { "N316", "Alt+7" }, { "N426", "Alt+8" }, { "DesktopMenu", "Shift+Enter" } } }),
+            { Line() },
+            RatioRows(player),
+            { Line(), ScreenSizeMenu(player), VideoFrameSizeMenu(player), ScreenMoveMenu(player), ScreenEtcMenu(player),
+                Menu("AlphaBlendMenu", "투명도",
+                    { AlphaLevels(
+                        "N422", "메인 창", "_Alpha1Menu_", player.Options<TWindowOptions>().MWAlphaValue) }) },
+        }));
+}
+
+TMenuNode::TRows QuickSizeRows(TPlayer& player)
+{
+    TWindowFrame& frame = *player.Frame;
+    TRows rows = Joined({
+        { Item("ScreenMinSizeMenu", 700, "최소 크기", "0", [&] { frame.ToggleMiniSize(); }).CheckedIf([&] {
+            return frame.IsMinimumSize();
+        }) },
+        SizeRows(player,
+            { { { "N185", "1" }, { "N186", "2" }, { "N15X1", "3" }, { "N187", "4" }, { "N188", "5" }, { "N189", "6" },
+                { "N317", "7" }, { "N359", "8" }, { "N190", "9" } } }),
+    });
+    for (TMenuNode& row : rows)
+        row.Visible = [&options = player.Options<TCommandOptions>()] { return !options.AdvancedMenu; };
+    return rows;
+}

@@ -1,0 +1,24 @@
+// platform/window/Snapping.h
+// How rectangles snap to edges and hold on to each other, without any window.
+#pragma once
+
+#include <QList>
+#include <QRect>
+
+struct SnapTargets {
+    QList<QRect> areas;   // a window meets their edges from inside: monitors, work areas
+    QList<QRect> windows; // from either side
+    int slack = 15;       // how near an edge draws it, in pixels
+};
+
+// What brings a group that moves as a whole to the nearest edges. Of two that are as near, the later one wins.
+QPoint SnapOffset(const QList<QRect>& group, const SnapTargets& targets);
+
+// Only the dragged edges move.
+QRect SnapEdges(const QRect& place, Qt::Edges dragged, const SnapTargets& targets);
+
+// They touch, or overlap with one edge in common.
+bool IsGlued(const QRect& window, const QRect& to);
+
+// How far a glued window goes when its docker changes: with the edge that it hangs on.
+QPoint GluedShift(const QRect& window, const QRect& dockerBefore, const QRect& dockerAfter);

@@ -1,0 +1,99 @@
+#include "skin/window/DesktopMode.h"
+
+#include "core/CommandNames.h"
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "platform/window/WindowManager.h"
+#include "skin/SkinHost.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/window/FilmView.h"
+#include "skin/window/GeometryOptions.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+
+TDesktopMode::TDesktopMode(TPlayer& player, TFilmView& film)
+    : player(player)
+    , film(film)
+{
+}
+
+TDesktopMode::~TDesktopMode()
+{
+    if (isOn)
+        film.MoveTo(nullptr);
+}
+
+void TDesktopMode::EnterDesktopMode()
+{
+    if (isOn || !player.Now.HasPicture)
+        return;
+    if (!ground) {
+        ground = std::make_unique<QWidget>(nullptr, Qt::FramelessWindowHint);
+        ground->setObjectName("DesktopGround");
+        ground->setAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
+        ground->setAttribute(Qt::WA_NoSystemBackground);
+        ground->installEventFilter(this);
+        player.Window->installEventFilter(this);
+    }
+    const QWidget& stage = player.Skin->MainPanel();
+    ground->setGeometry({ stage.mapToGlobal(QPoint()), stage.size() });
+    ground->winId();
+    film.MoveTo(ground->windowHandle());
+    player.Window->hide();
+    BringToFront(*ground); // of the desktop's windows
+    isOn = true;
+    player.Host->ShowMessage(Texts::ViewDesktopOnMsg);
+    if (Changed)
+        Changed();
+}
+
+void TDesktopMode::LeaveDesktopMode()
+{
+    if (isOn)
+        BringToFront(*player.Window);
+}
+
+void TDesktopMode::TakeFilmBack()
+{
+    isOn = false;
+    film.MoveTo(nullptr);
+    ground->hide();
+    player.Host->ShowMessage(Texts::ViewDesktopOffMsg);
+    if (Changed)
+        Changed();
+}
+
+void TDesktopMode::ItemHasItsSize()
+{
+    if (!player.Now.HasPicture)
+        LeaveDesktopMode();
+    else if (std::exchange(isDue, false) || (player.Now.IsFilm && player.Options<TGeometryOptions>().StartDesktopMode))
+        EnterDesktopMode();
+}
+
+bool TDesktopMode::eventFilter(QObject* watched, QEvent* event)
+{
+    if (watched == player.Window) {
+        if (event->type() == QEvent::Show && isOn)
+            TakeFilmBack();
+        return false;
+    }
+    switch (event->type()) {
+    case QEvent::KeyPress:
+    case QEvent::Wheel:
+        QApplication::sendEvent(player.Window, event);
+        return true;
+    case QEvent::MouseButtonPress:
+        if (static_cast<QMouseEvent*>(event)->button() == Qt::RightButton)
+            player.Skin->RunCommand(CommandNumberByName(u"MainMenu"), {});
+        return true;
+    case QEvent::Close:
+        event->ignore();
+        LeaveDesktopMode();
+        return true;
+    default:
+        return false;
+    }
+}

@@ -1,0 +1,12 @@
+// skin/window/MouseOptions.h
+// What a person wants of the buttons and the wheel.
+#pragma once
+
+#include "core/settings/Option.h"
+
+struct TMouseOptions : TOptionGroup {
+    // The numbers of TWindowMouse's actions; 0 is the usual one. 7 to 13 are the wheel, by the keys that are held.
+    enum { EnterKey = 1, EscapeKey, LeftButton, DoubleClick, MiddleButton, BackButton = 14, ForwardButton };
+    TOptionList<int> UserDefineMouseKey { *this, "UserDefineMouseKey", 1, 15, 0 };
+    TOptionList<bool> InverseWheel { *this, "InverseWheel", 1, 7, false };
+};

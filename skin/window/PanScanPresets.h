@@ -1,0 +1,21 @@
+// skin/window/PanScanPresets.h
+// The named ways to pan and scan, which all sets of options share.
+#pragma once
+
+#include "skin/window/VideoGeometry.h"
+
+#include <QString>
+
+#include <vector>
+
+class TTntRegistry;
+
+struct TPanScanPreset {
+    QString Name;
+    TPanScan Margins;
+};
+
+std::vector<TPanScanPreset> ReadPanScanPresets(TTntRegistry& settings); // the six usual ones are stored where none are
+void WritePanScanPresets(TTntRegistry& settings, const std::vector<TPanScanPreset>& presets);
+
+QString NewPanScanPresetName();

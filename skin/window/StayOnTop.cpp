@@ -1,0 +1,91 @@
+#include "skin/window/StayOnTop.h"
+
+#include "engine/Player.h"
+#include "platform/threads/Post.h"
+#include "platform/window/WindowManager.h"
+#include "skin/SkinHost.h"
+
+#include <QApplication>
+#include <QDialog>
+
+// Menus and hints stand above everything anyway, and the desktop's window beneath.
+static bool IsOrdinary(const QWidget& window)
+{
+    const Qt::WindowType type = window.windowType();
+    return (type == Qt::Window || type == Qt::Dialog || type == Qt::Tool)
+        && !window.testAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
+}
+
+TStayOnTop::TStayOnTop(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , options(player.Options<TWindowOptions>())
+{
+    qApp->installEventFilter(this);
+    options.OnChange(this, [this](const TOptionRow&) { ApplyStayOnTop(); });
+}
+
+TOption<TWindowOptions::TTopMost>& TStayOnTop::Mode() const
+{
+    return player.Skin->Mode() == TSkinMode::Sound ? options.TopMostAudio : options.TopMost;
+}
+
+bool TStayOnTop::IsStayOnTopActive() const
+{
+    return Mode() == TWindowOptions::Always || (Mode() == TWindowOptions::WhilePlaying && player.Now.IsRunning);
+}
+
+void TStayOnTop::ApplyStayOnTop()
+{
+    if (std::exchange(isAbove, IsStayOnTopActive()) == IsStayOnTopActive())
+        return;
+    QWidgetList windows = QApplication::topLevelWidgets();
+    std::ranges::stable_partition(windows, [](const QWidget* each) { return !each->isActiveWindow(); }); // ends on top
+    for (QWidget* each : std::as_const(windows)) {
+        if (each->isVisible() && IsOrdinary(*each))
+            KeepAbove(*each, isAbove);
+    }
+}
+
+bool TStayOnTop::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::Polish) {
+        if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && dialog->isWindow())
+            PrepareDialogForm(*dialog, options);
+    } else if (event->type() == QEvent::Show && !event->spontaneous() && watched->isWidgetType()) {
+        // A window manager forgets what it was told about a window that is hidden.
+        if (auto* window = static_cast<QWidget*>(watched); IsOrdinary(*window)) {
+            Post(this, [this, window = QPointer(window)] {
+                ApplyStayOnTop();
+                if (window && isAbove)
+                    KeepAbove(*window, true);
+            });
+        }
+    }
+    return false;
+}
+
+void PrepareDialogForm(QWidget& form, const TWindowOptions& options)
+{
+    // Blue stands in the highest byte. Above it, a mark names a colour of the desktop: that is the look's own here.
+    if (const int stored = options.FormDefFontColorVal; options.FormDefFontColorUse && stored >> 24 == 0) {
+        const QColor color(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
+        QPalette palette = form.palette();
+        for (const auto group : { QPalette::Active, QPalette::Inactive }) {
+            for (const auto role : { QPalette::WindowText, QPalette::Text, QPalette::ButtonText })
+                palette.setColor(group, role, color);
+        }
+        form.setPalette(palette);
+    }
+
+    // Controls take their size from the letters.
+    constexpr int leastScale = 50;
+    if (options.FormScaleValue < leastScale || options.FormScaleValue == 100)
+        return;
+    const double scale = options.FormScaleValue / 100.0;
+    QFont font = form.font();
+    font.setPointSizeF(QFontInfo(font).pointSizeF() * scale);
+    form.setFont(font);
+    if (form.testAttribute(Qt::WA_Resized))
+        form.resize(form.size() * scale);
+}

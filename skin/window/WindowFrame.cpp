@@ -1,0 +1,446 @@
+#include "skin/window/WindowFrame.h"
+
+#include "audio/VisualOptions.h"
+#include "core/CommandNames.h"
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "platform/threads/Post.h"
+#include "platform/window/DisplayMode.h"
+#include "platform/window/SizeMove.h"
+#include "platform/window/WindowManager.h"
+#include "skin/SkinHost.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/window/DesktopMode.h"
+#include "skin/window/GeometryOptions.h"
+#include "skin/window/ModePositions.h"
+#include "skin/window/StayOnTop.h"
+#include "skin/window/WindowOptions.h"
+#include "video/transform/TransformOptions.h"
+#include "widgets/StickyWindow.h"
+
+#include <QEvent>
+#include <QGuiApplication>
+#include <QScreen>
+
+#include <malloc.h>
+
+namespace {
+
+constexpr Qt::WindowStates largeStates = Qt::WindowFullScreen | Qt::WindowMaximized;
+constexpr int settlesAfter = 400; // ms without news from the window manager
+
+QSize Scaled(QSize size, int times, int by) { return { size.width() * times / by, size.height() * times / by }; }
+
+void TrimWorkingSet() { malloc_trim(0); }
+
+} // namespace
+
+TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , window(*player.Window)
+    , skin(*player.Skin)
+    , layout(*player.Layout)
+    , options(player.Options<TWindowOptions>())
+    , sticky(new TStickyWindow(window))
+    , desktop(std::make_unique<TDesktopMode>(player, film))
+    , onTop(std::make_unique<TStayOnTop>(player))
+{
+    sticky->IsDocker = true;
+    sticky->Follow(skin.Layout().Mover);
+    JoinSkin();
+    window.installEventFilter(this);
+
+    settling.setSingleShot(true);
+    settling.setInterval(settlesAfter);
+    connect(&settling, &QTimer::timeout, this, [this] {
+        if (IsNormal() && !window.isMinimized())
+            restoredPlace.reset();
+    });
+
+    const auto takeOptions = [this] {
+        TStickyWindow::IsEnabled = layout.Options.UseStickyWindow;
+        window.setWindowOpacity(options.MWAlphaValue / 255.0);
+    };
+    takeOptions();
+    options.OnChange(this, [takeOptions](const TOptionRow&) { takeOptions(); });
+    layout.Options.OnChange(this, [takeOptions](const TOptionRow&) { takeOptions(); });
+}
+
+TWindowFrame::~TWindowFrame() = default;
+
+void TWindowFrame::JoinSkin()
+{
+    skin.SetWindowState = [this](Qt::WindowStates state) {
+        if (state & Qt::WindowFullScreen)
+            EnterFullScreen(layout.FullScreenKind());
+        else if (state & Qt::WindowMaximized)
+            Maximise();
+        else
+            BecomeNormal();
+    };
+    skin.ConstrainSize = [this](QSize size, Qt::Edges dragged) { return ConstrainWindowSize(size, dragged); };
+    skin.SetPlace = [this](const QRect& place, bool isAlone) {
+        if (isAlone)
+            sticky->Alone([&] { SetPlace(place); });
+        else
+            SetPlace(place);
+    };
+    skin.IsMinimumSize = [this] { return IsMinimumSize(); };
+    skin.OnSplitterMoved = [this] { Reconstrain(); };
+}
+
+// ---- states ---------------------------------------------------------------------------------------
+
+bool TWindowFrame::IsFullScreen() const { return window.isFullScreen(); }
+
+bool TWindowFrame::IsNormal() const { return !(window.windowState() & largeStates); }
+
+void TWindowFrame::SetState(Qt::WindowStates state)
+{
+    if (IsNormal() && !restoredPlace && window.isVisible())
+        restoredPlace = window.geometry();
+    window.setWindowState(state);
+    if (IsNormal() && restoredPlace)
+        GoToRestoredPlace();
+}
+
+void TWindowFrame::GoToRestoredPlace()
+{
+    isRestoreDue = false;
+    window.setGeometry(*restoredPlace);
+    settling.start();
+}
+
+QScreen& TWindowFrame::FullScreenMonitor() const
+{
+    return *QGuiApplication::screens().value(layout.Options.FullScreenMonitor - 1, window.screen());
+}
+
+void TWindowFrame::EnterFullScreen(TFullScreen kind)
+{
+    desktop->LeaveDesktopMode();
+    layout.SetFullScreenKind(kind);
+    if (IsFullScreen())
+        return;
+    // A window manager fills the monitor on which the window stands.
+    if (const QScreen& monitor = FullScreenMonitor(); &monitor != window.screen()) {
+        BecomeNormal();
+        restoredPlace = restoredPlace.value_or(window.geometry());
+        isRestoreDue = true;
+        const QRect there = CentredIn(window.size().boundedTo(monitor.size()), monitor.geometry());
+        sticky->Alone([&] { window.setGeometry(there); });
+    }
+    SetState(window.windowState() | Qt::WindowFullScreen);
+}
+
+void TWindowFrame::LeaveFullScreen()
+{
+    desktop->LeaveDesktopMode();
+    if (!IsNormal())
+        SetState(window.windowState() & ~(IsFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized));
+}
+
+void TWindowFrame::BecomeNormal()
+{
+    if (!IsNormal())
+        SetState(window.windowState() & ~largeStates);
+}
+
+void TWindowFrame::Maximise()
+{
+    desktop->LeaveDesktopMode();
+    SetState((window.windowState() & ~Qt::WindowFullScreen) | Qt::WindowMaximized);
+}
+
+void TWindowFrame::Minimise()
+{
+    desktop->LeaveDesktopMode();
+    window.setWindowState(window.windowState() | Qt::WindowMinimized);
+}
+
+void TWindowFrame::ActivateByClick()
+{
+    desktop->LeaveDesktopMode();
+    BringToFront(window);
+}
+
+void TWindowFrame::ExecuteWindowButton(int kind)
+{
+    if (kind == SystemMenuButton)
+        skin.RunCommand(CommandNumberByName(u"SystemMenu"), {});
+    else if (kind == MinimiseButton)
+        Minimise();
+    else if (kind == FullScreenButton)
+        IsFullScreen() ? LeaveFullScreen() : EnterFullScreen();
+    else if (kind == CloseButton)
+        Post(&window, [this] { window.close(); });
+}
+
+// Whoever has changed it: the player, or a person through the window manager.
+void TWindowFrame::StateChanged()
+{
+    ApplyDisplayMode();
+    if (!IsNormal() || window.isMinimized())
+        return;
+    settling.start();
+    Post(this, [this] { // the window manager has its own idea of the place first
+        if (IsNormal() && isRestoreDue && restoredPlace)
+            GoToRestoredPlace();
+    });
+}
+
+// The chosen mode holds for as long as a full screen is seen.
+void TWindowFrame::ApplyDisplayMode()
+{
+    const int mode = layout.Options.FullScreenMode;
+    if (mode <= 0 || !IsFullScreen() || window.isMinimized())
+        displayMode.reset();
+    else if (!displayMode)
+        displayMode = std::make_unique<DisplayMode>(FullScreenMonitor().name(), mode - 1);
+}
+
+bool TWindowFrame::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::WindowStateChange || event->type() == QEvent::Show)
+        StateChanged();
+    else if (event->type() == QEvent::Hide)
+        displayMode.reset();
+    else if (event->type() == QEvent::Move && skin.Layout().Mover.IsActive())
+        restoredPlace.reset();
+    else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {
+        restoredPlace.reset();
+        if (const QSize stage = window.size() - skin.PanelsExtent(); player.Now.HasPicture && stage.height() > 0)
+            player.Host->ShowMessage(QStringLiteral("%1x%2").arg(stage.width()).arg(stage.height()));
+    }
+    return false;
+}
+
+// ---- sizes ----------------------------------------------------------------------------------------
+
+QSize TWindowFrame::ConstrainWindowSize(QSize size, Qt::Edges dragged) const
+{
+    const QSize panels = skin.PanelsExtent(), least = skin.MinimumSize();
+    TVideoShape shape = layout.Shape();
+    shape.Aspect = shape.Display();
+    const bool keepsRatio = layout.Options.UseFrameForPersist && shape.Mode != NoRatio && IsNormal()
+        && player.Now.HasPicture && size.height() > panels.height();
+    if (keepsRatio) {
+        const int band = layout.GetCaptionBottomSpace();
+        if (dragged == Qt::TopEdge || dragged == Qt::BottomEdge)
+            size.setWidth(shape.WidthFor((size.height() - panels.height()) * 100 / (100 + band)) + panels.width());
+        size.setWidth(std::max(size.width(), least.width()));
+        const int height = shape.HeightFor(size.width() - panels.width());
+        size.setHeight(height + height * band / 100 + panels.height());
+    }
+    size = size.expandedTo(least);
+
+    enum { Free, Both, Height, Width };
+    const TSkinInfo& info = skin.Layout().Info;
+    if ((info.SkinSizeFixed == Both || info.SkinSizeFixed == Width) && info.SkinWidth > 0)
+        size.setWidth(info.SkinWidth + panels.width());
+    if ((info.SkinSizeFixed == Both || info.SkinSizeFixed == Height) && info.SkinHeight > 0)
+        size.setHeight(info.SkinHeight + panels.height());
+    return size;
+}
+
+void TWindowFrame::Reconstrain() { SetPlace(window.geometry()); }
+
+void TWindowFrame::ResizeForVideo(QSize stageSize, bool keepPosition)
+{
+    desktop->LeaveDesktopMode();
+    stageSize.rheight() += stageSize.height() * layout.GetCaptionBottomSpace() / 100;
+    skin.ResizeForVideo(stageSize, keepPosition);
+}
+
+void TWindowFrame::FitWindowToVideoAspect()
+{
+    atNextPicture = [this] { ResizeForVideo(layout.Shape().Chosen(), true); };
+}
+
+void TWindowFrame::ApplyCaptionBottomSpace(int newPercent)
+{
+    const QSize stage = layout.StageSize();
+    const int oldBand = layout.GetCaptionBottomSpace();
+    if (const int oldHeight = layout.Shape().Native.height(); oldHeight > 0) {
+        atNextPicture = [this, stage, oldHeight] {
+            const double scale = double(stage.height()) / oldHeight;
+            ResizeForVideo(stage + QSize(0, RoundToEven((layout.Shape().Native.height() - oldHeight) * scale)), true);
+        };
+    }
+    player.Options<TTransformOptions>().BottomSpace.Set(newPercent);
+    if (IsNormal() && !desktop->IsOn() && oldBand != layout.GetCaptionBottomSpace())
+        ResizeForVideo({ stage.width(), int(stage.height() / (oldBand / 100.0 + 1)) });
+    layout.UpdateVideoLayout();
+}
+
+void TWindowFrame::StepWindowSize(bool enlarge, bool force)
+{
+    const int sign = enlarge ? 1 : -1;
+    player.Host->ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
+    if (!force && player.Now.HasPicture) {
+        layout.AdjustVideoMargins({ -sign, -sign, 2 * sign, 2 * sign }, false);
+        return;
+    }
+    const int wider = 10 * sign;
+    const QSize size = window.size() + QSize(wider, RoundToEven(double(wider) * window.height() / window.width()));
+    SetPlace({ window.geometry().topLeft(), size.boundedTo(Scaled(window.screen()->virtualSize(), 3, 2)) });
+}
+
+bool TWindowFrame::IsMinimumSize() const
+{
+    return IsNormal() && window.isVisible() && window.height() <= skin.MinimumSize().height();
+}
+
+void TWindowFrame::ToggleMiniSize()
+{
+    desktop->LeaveDesktopMode();
+    BecomeNormal();
+    const QSize stage = window.size() - skin.PanelsExtent();
+    QRect place = window.geometry();
+    if (!IsMinimumSize()) {
+        heightBeforeMini = stage.height();
+        place.setHeight(0);
+    } else {
+        constexpr int usualHeight = 240;
+        if (const QSize video = layout.Shape().Display(); heightBeforeMini <= stage.height())
+            heightBeforeMini =
+                video.isEmpty() ? usualHeight : RoundToEven(double(stage.width()) * video.height() / video.width());
+        place.setHeight(heightBeforeMini + skin.PanelsExtent().height());
+    }
+    SetPlace(place);
+}
+
+// ---- places ---------------------------------------------------------------------------------------
+
+void TWindowFrame::SetPlace(const QRect& place)
+{
+    if (!IsNormal())
+        return;
+    const QRect allowed(place.topLeft(), ConstrainWindowSize(place.size()));
+    if (restoredPlace)
+        restoredPlace = allowed;
+    window.setGeometry(allowed);
+}
+
+void TWindowFrame::AlignOnWorkArea(Qt::Alignment where)
+{
+    const QRect work = window.screen()->availableGeometry();
+    QRect place = CentredIn(window.size(), work);
+    if (where & Qt::AlignLeft)
+        place.moveLeft(work.left());
+    if (where & Qt::AlignRight)
+        place.moveRight(work.right());
+    if (where & Qt::AlignTop)
+        place.moveTop(work.top());
+    if (where & Qt::AlignBottom)
+        place.moveBottom(work.bottom());
+    SetPlace(place);
+}
+
+void TWindowFrame::UseUserPlace(int number)
+{
+    BecomeNormal();
+    const auto either = [number](const TOptionList<int>& stored, int current) {
+        return stored[number] <= TWindowOptions::AsItIs ? current : int(stored[number]);
+    };
+    const QRect now = window.geometry();
+    SetPlace(IntoWorkArea({ either(options.UserDefPosLeft, now.x()), either(options.UserDefPosTop, now.y()),
+        either(options.UserDefPosWidth, now.width()), either(options.UserDefPosHeight, now.height()) }));
+}
+
+void TWindowFrame::BeginSizeMove(bool sizes)
+{
+    SizeMove& mover = skin.Layout().Mover;
+    const Qt::Edges edges = mover.Sizable & (Qt::RightEdge | Qt::BottomEdge);
+    if (IsNormal() && (!sizes || edges))
+        mover.BeginWithKeys(sizes ? edges : Qt::Edges());
+}
+
+// ---- items ----------------------------------------------------------------------------------------
+
+// Empty: as it is.
+QSize TWindowFrame::StageSizeForItem() const
+{
+    const TVideoShape shape = layout.Shape();
+    switch (options.PlayScreenSize) {
+    case TWindowOptions::HalfSize:
+        return Scaled(shape.Chosen(), 1, 2);
+    case TWindowOptions::SourceSize:
+        return shape.Native;
+    case TWindowOptions::GivenSize:
+        return { options.SetScreenWidth, options.SetScreenHeight };
+    case TWindowOptions::CurrentSize:
+        return {};
+    case TWindowOptions::OneAndHalfSize:
+        return Scaled(shape.Chosen(), 3, 2);
+    case TWindowOptions::DoubleSize:
+        return shape.Chosen() * 2;
+    default:
+        return shape.Chosen();
+    }
+}
+
+void TWindowFrame::ApplyPlayScreenSize()
+{
+    const TWindowOptions::TPlayScreenSize mode = options.PlayScreenSize;
+    const bool fillsScreen = mode >= TWindowOptions::FullScreenFitting && mode <= TWindowOptions::FullScreenCut;
+    const auto kind = TFullScreen(fillsScreen ? mode - TWindowOptions::FullScreenFitting : 0);
+    const QSize stage = StageSizeForItem();
+    if (!IsNormal()) {
+        if (!stage.isEmpty()) { // it gets this size when it is normal again
+            const QRect before = restoredPlace.value_or(window.normalGeometry());
+            restoredPlace = skin.PlaceForStage(stage, before);
+            isRestoreDue = true;
+        }
+        if (fillsScreen)
+            layout.SetFullScreenKind(kind);
+        return;
+    }
+    stage.isEmpty() ? Reconstrain() : ResizeForVideo(stage);
+    if (options.StartCenterSize)
+        CenterOnWorkArea();
+    if (fillsScreen)
+        EnterFullScreen(kind);
+    else if (mode == TWindowOptions::MaximisedWindow)
+        Maximise();
+}
+
+// Sound with nothing to look at needs no stage.
+void TWindowFrame::ShrinkForSound()
+{
+    if (IsNormal() && player.Options<TVisualOptions>().MinMainHeight)
+        ResizeForVideo({ window.width() - skin.PanelsExtent().width(), 0 });
+}
+
+void TWindowFrame::ItemOpened()
+{
+    atNextPicture = {};
+    if (!player.Now.HasPicture)
+        ShrinkForSound();
+    else if (player.Now.IsFilm && !desktop->IsOn())
+        ApplyPlayScreenSize();
+    desktop->ItemHasItsSize();
+}
+
+void TWindowFrame::PictureChanged()
+{
+    const auto resize = std::exchange(atNextPicture, {});
+    if (!IsNormal() || desktop->IsOn())
+        return;
+    if (resize)
+        resize();
+    else if (layout.Options.UseFrameForPersist)
+        Reconstrain();
+}
+
+void TWindowFrame::BecameIdle(bool restoreWindow)
+{
+    desktop->LeaveDesktopMode();
+    if (restoreWindow)
+        BecomeNormal();
+    skin.UpdateLayout(true);
+    player.Host->ShowTitle({}); // the layout has put its own there
+    TrimWorkingSet();
+}

@@ -1,0 +1,93 @@
+// skin/window/WindowFrame.h
+// The main window's state, size and place; nobody else changes them. Full screen and maximised are states of the
+// window manager, which answers when it likes: nothing here waits for it.
+#pragma once
+
+#include "engine/Listeners.h"
+#include "skin/window/VideoLayout.h"
+
+#include <QTimer>
+
+#include <memory>
+
+class DisplayMode;
+class QScreen;
+class TDesktopMode;
+class TSkinHost;
+class TStayOnTop;
+class TStickyWindow;
+struct TWindowOptions;
+
+class TWindowFrame : public QObject, TPlayerListener {
+public:
+    TWindowFrame(TPlayer& player, TFilmView& film);
+    ~TWindowFrame() override;
+
+    // States.
+    bool IsFullScreen() const;
+    bool IsNormal() const; // neither full screen nor maximised
+    void EnterFullScreen(TFullScreen kind = TFullScreen::Fitting);
+    void LeaveFullScreen(); // or the maximised state, when that is all there is
+    void Maximise();
+    void Minimise();
+    void BecomeNormal();
+    void ActivateByClick(); // back from wherever it is, to the front, with the keys
+
+    enum TWindowButton { SystemMenuButton = 1, MinimiseButton, FullScreenButton, CloseButton };
+    void ExecuteWindowButton(int kind);
+
+    // Sizes. The stage is what the panels leave of the window.
+    void ResizeForVideo(QSize stageSize, bool keepPosition = false);
+    void FitWindowToVideoAspect(); // after margins have changed: the stage gets the size of the picture that comes
+    void ApplyCaptionBottomSpace(int newPercent);  // stores it; the picture keeps its size
+    void StepWindowSize(bool enlarge, bool force); // of the picture while one is shown, unless forced
+    void Reconstrain();                            // after the ratio that it keeps has changed
+    bool IsMinimumSize() const;                    // only the panels are left
+    void ToggleMiniSize();
+
+    // What a proposed size becomes. The height follows the width, unless only the top or bottom edge is dragged.
+    QSize ConstrainWindowSize(QSize size, Qt::Edges dragged = {}) const;
+
+    // Places, in the work area of the window's monitor. They do nothing unless the window is normal.
+    void SetPlace(const QRect& place);
+    void AlignOnWorkArea(Qt::Alignment where);
+    void CenterOnWorkArea() { AlignOnWorkArea(Qt::AlignCenter); }
+    void UseUserPlace(int number);  // 0 to 4; makes it normal
+    void BeginSizeMove(bool sizes); // by the arrow keys or the mouse, until Enter or a click
+
+    TDesktopMode& Desktop() { return *desktop; }
+    TStayOnTop& OnTop() { return *onTop; }
+
+private:
+    void ItemOpened() override;
+    void PictureChanged() override;
+    void BecameIdle(bool restoreWindow) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+    void JoinSkin();
+    void SetState(Qt::WindowStates state);
+    void StateChanged();
+    void ApplyDisplayMode();
+    void GoToRestoredPlace();
+    QScreen& FullScreenMonitor() const;
+    void ApplyPlayScreenSize();
+    QSize StageSizeForItem() const;
+    void ShrinkForSound();
+
+    TPlayer& player;
+    QWidget& window;
+    TSkinHost& skin;
+    TVideoLayout& layout;
+    TWindowOptions& options;
+    TStickyWindow* sticky; // the window's child
+    std::unique_ptr<TDesktopMode> desktop;
+    std::unique_ptr<TStayOnTop> onTop;
+    std::unique_ptr<DisplayMode> displayMode; // while full screen has another one
+
+    // Where the window belongs once it is normal again. It is kept until the window manager has had time to follow.
+    std::optional<QRect> restoredPlace;
+    bool isRestoreDue = false; // the window manager would choose another place
+    QTimer settling;
+    std::function<void()> atNextPicture; // whose size a transform is about to change
+    int heightBeforeMini = 0;            // of the stage
+};

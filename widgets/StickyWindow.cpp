@@ -1,0 +1,162 @@
+#include "widgets/StickyWindow.h"
+
+#include "platform/window/SizeMove.h"
+#include "platform/window/Snapping.h"
+#include "platform/window/WindowManager.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QWidget>
+
+constexpr int restsAfter = 150; // ms without a move
+
+static std::vector<TStickyWindow*> StickyWindowList;
+
+TStickyWindow::TStickyWindow(QWidget& window)
+    : QObject(&window)
+    , window(window)
+{
+    StickyWindowList.push_back(this);
+    window.installEventFilter(this);
+    resting.setSingleShot(true);
+    resting.setInterval(restsAfter);
+    connect(&resting, &QTimer::timeout, this, &TStickyWindow::Rests);
+}
+
+TStickyWindow::~TStickyWindow() { std::erase(StickyWindowList, this); }
+
+void TStickyWindow::SetSlack(int pixels) { slack = std::max(pixels, 5); }
+
+void TStickyWindow::Follow(SizeMove& ownMover)
+{
+    mover = &ownMover;
+    mover->OnBegin = [this] {
+        rested = window.frameGeometry();
+        glued.reset();
+    };
+    mover->OnSnap = [this](QRect& place, Qt::Edges dragged) { SnapStep(place, dragged); };
+    mover->OnEnd = [this] {
+        neighbours.clear();
+        resting.start();
+    };
+}
+
+void TStickyWindow::Alone(const std::function<void()>& move)
+{
+    glued.emplace();
+    move();
+    resting.start();
+}
+
+// The size of a full screen may be known before the state is.
+bool TStickyWindow::IsFree() const
+{
+    const QRect place = window.frameGeometry();
+    return window.isVisible() && !(window.windowState() & ~Qt::WindowActive) && place != window.screen()->geometry()
+        && place != window.screen()->availableGeometry();
+}
+
+void TStickyWindow::CollectGlued()
+{
+    if (glued)
+        return;
+    glued.emplace();
+    const auto collectAround = [this](QRect place, std::optional<QRect> leader) {
+        for (TStickyWindow* other : StickyWindowList) {
+            const QRect there = other->window.frameGeometry();
+            const auto isIt = [other](const TGlued& each) { return each.Window == other; };
+            const bool isKnown = other == this || std::ranges::any_of(*glued, isIt);
+            if (!isKnown && other->IsFree() && IsGlued(there, place))
+                glued->push_back({ other, there, leader.value_or(there) });
+        }
+    };
+    if (IsDocker && IsEnabled && rested.isValid())
+        collectAround(rested, {});
+    for (size_t i = 0; i < glued->size(); i++) // it grows meanwhile
+        collectAround((*glued)[i].Place, (*glued)[i].Leader);
+}
+
+QList<QRect> TStickyWindow::Neighbours() const
+{
+    QList<QRect> places = WindowsOfOthers();
+    for (const QWidget* other : QApplication::topLevelWidgets()) {
+        const auto isIt = [other](const TGlued& each) { return each.Window && &each.Window->window == other; };
+        const bool isPassing = other->windowType() == Qt::Popup || other->windowType() == Qt::ToolTip;
+        if (other != &window && other->isVisible() && !other->isMinimized() && !other->isMaximized() && !isPassing
+            && std::ranges::none_of(*glued, isIt))
+            places += other->frameGeometry();
+    }
+    return places;
+}
+
+SnapTargets TStickyWindow::TargetsAt(const QRect& place) const
+{
+    const QScreen* monitor = QGuiApplication::screenAt(place.center());
+    if (!monitor)
+        monitor = window.screen();
+    return { { monitor->availableGeometry(), monitor->geometry() }, neighbours, slack };
+}
+
+void TStickyWindow::SnapStep(QRect& place, Qt::Edges dragged)
+{
+    if (!IsEnabled)
+        return;
+    if (!glued) {
+        CollectGlued();
+        neighbours = Neighbours();
+    }
+    if (dragged) {
+        place = SnapEdges(place, dragged, TargetsAt(place));
+        return;
+    }
+    QList<QRect> group { place };
+    for (const TGlued& each : *glued)
+        group += each.Place.translated(place.topLeft() - rested.topLeft());
+    place.translate(SnapOffset(group, TargetsAt(place)));
+}
+
+void TStickyWindow::Moved()
+{
+    resting.start();
+    if (!IsDocker || !IsFree() || (!glued && window.frameGeometry() == rested))
+        return;
+    CollectGlued();
+    for (const TGlued& each : *glued) {
+        if (!each.Window)
+            continue;
+        each.Window->isPlaced = true;
+        each.Window->window.move(each.Place.topLeft() + GluedShift(each.Leader, rested, window.frameGeometry()));
+    }
+}
+
+void TStickyWindow::Rests()
+{
+    if (mover && mover->IsActive())
+        return;
+    if (!mover && !isPlaced && IsMouseButtonDown()) { // the hand still holds it
+        resting.start();
+        return;
+    }
+    const QRect place = window.frameGeometry();
+    const bool wasDragged =
+        !mover && !std::exchange(isPlaced, false) && place.size() == rested.size() && place != rested;
+    if (wasDragged && IsEnabled && IsFree()) {
+        CollectGlued();
+        neighbours = Neighbours();
+        if (const QPoint offset = SnapOffset({ place }, TargetsAt(place)); !offset.isNull())
+            window.move(place.topLeft() + offset);
+    }
+    if (IsFree())
+        rested = window.frameGeometry();
+    glued.reset();
+    neighbours.clear();
+}
+
+bool TStickyWindow::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+        Moved();
+    else if (event->type() == QEvent::Show)
+        resting.start();
+    return false;
+}
