@@ -86,6 +86,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     ListAllOptions(settings);
     history.Load();
     renderers.PictureScreen = film.PictureScreen();
+    renderers.MakeAudioTransform = renderers.Effects.TransformMaker();
 
     JoinCommands();
     host.Opens = [this] { ShowOpenDialog(player); };

@@ -6,6 +6,7 @@
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/AudioEffectRows.h"
 #include "platform/sound/SoundDevices.h"
 #include "skin/LevelKinds.h"
 #include "widgets/Captions.h"
@@ -56,11 +57,14 @@ TMenuNode::TRows TrackRows(TPlayer& player)
 TMenuNode AudioSelectMenu(TPlayer& player)
 {
     const auto hasSeveral = [&player] { return player.Playback->SoundTracks().size() > 1; };
-    return Menu("AudioSelectMenu", "소리 선택",
+    TMenuNode menu = Menu("AudioSelectMenu", "소리 선택",
         {
             Item("N374", 800, "다음 소리로", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),
             Listed([&player] { return TrackRows(player); }).OnlyShown(),
+            Line(),
         });
+    std::ranges::move(AudioChannelRows(player), std::back_inserter(menu.Items));
+    return menu;
 }
 
 // ---- devices --------------------------------------------------------------------------------------
@@ -141,6 +145,8 @@ TMenuNode AudioControlMenu(TPlayer& player)
             return player.Playback->Options.VolumeLevel == 0;
         }),
     };
+    rows.push_back(Line());
+    std::ranges::move(AudioEffectRows(player), std::back_inserter(rows));
     // The devices are looked up when this row is shown, and so are there by the time that a person gets to them.
     return Menu("AudioControlMenu", "소리", std::move(rows)).VisibleIf([] {
         KnownSoundDevices();

@@ -7,6 +7,7 @@
 #include "forms/tools/AutoSkipForm.h"
 #include "forms/tools/PlayPositionForm.h"
 #include "menus/GeneralMenus.h"
+#include "menus/SoundSyncMenu.h"
 #include "menus/SpecialRows.h"
 #include "skin/SkinHost.h"
 #include "skin/window/WindowOptions.h"
@@ -184,6 +185,7 @@ TMenuNode PlayControlMenu(TPlayer& player)
             Toggle(player, "N2833", 220, "속도가 바뀌어도 음 높이 유지", {}, sound.AudioUseDSPTempo,
                 Texts::AudioUseTempoMsg),
             Toggle(player, "N311", 221, "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch, Texts::AudioUsePitchMsg),
+            SoundSyncMenu(player),
             Line(),
             Toggle(player, "N295", 400, "파일마다 재생 위치 기억", {}, options.SaveFilePosition,
                 Texts::SaveFilePositionMsg),

@@ -10,6 +10,7 @@ TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& cont
 TRendererSetup::TRendererSetup(TPlayer& player, TTntRegistry& settings)
     : Options(settings.Options().Get<TRendererOptions>())
     , Presentation(player, settings)
+    , Effects(player, settings)
     , player(player)
     , transformSetup(player, settings)
 {

@@ -6,6 +6,7 @@
 #include "engine/renderers/PicturePath.h"
 #include "engine/renderers/Presentation.h"
 #include "engine/renderers/RendererOptions.h"
+#include "engine/renderers/SoundEffects.h"
 #include "engine/renderers/SoundPath.h"
 #include "engine/renderers/TransformSetup.h"
 #include "filterbase/FilterContext.h"
@@ -46,6 +47,7 @@ public:
 
     TRendererOptions& Options;
     TPresentation Presentation; // the presenter, with its layers, colours and shaders
+    TSoundEffects Effects;      // what the audio transforms share
 
 private:
     TPlayer& player;

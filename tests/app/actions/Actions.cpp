@@ -1,5 +1,6 @@
 #include "tests/app/actions/Actions.h"
 
+#include "audio/AudioOptions.h"
 #include "commands/MessageOptions.h"
 #include "core/CommandNames.h"
 #include "platform/gpu/Screen.h"
@@ -30,6 +31,7 @@ static QString Tones(int seconds)
 
 void TTrial::Enter(TScene scene)
 {
+    Player.Options<TAudioOptions>().AudioUseAutoGain_2.Use(false); // it would never let the tones rest
     const QString coded = " -c:v libx264 -preset ultrafast -pix_fmt yuv420p -c:a pcm_s16le";
     if (scene == Music) {
         Open(Media("music/tones.wav", Tones(60)));

@@ -1,0 +1,43 @@
+#include "forms/tools/EqulizerPresetForm.h"
+
+#include "audio/AudioOptions.h"
+#include "audio/EqualizerPresets.h"
+#include "core/texts/MessageTable.h"
+
+#include <QComboBox>
+#include <QPushButton>
+
+TEqulizerPresetForm::TEqulizerPresetForm(TTntRegistry& settings, TTask task, QWidget* owner)
+    : TDialog("EqulizerPresetForm", task == Save ? Texts::EQSaveCaptionStr : Texts::EQDelCaptionStr, owner)
+{
+    const TEqualizerPresets presets(settings);
+    TOption<QString>& current = settings.Options().Get<TAudioOptions>().LastEqulizerName;
+    const QStringList names = presets.Names();
+    QStringList shown;
+    std::ranges::transform(names, std::back_inserter(shown), TEqualizerPresets::PlainName);
+    QComboBox& choice = Choice("Name", "이름", shown, int(names.indexOf(QString(current))));
+    choice.setEditable(task == Save);
+    if (task == Save)
+        choice.setCompleter(nullptr); // a new name may be the start of an old one
+
+    const auto chosen = [&choice, names, task] {
+        return task == Save ? TEqualizerPresets::NameFor(choice.currentText()) : names.value(choice.currentIndex());
+    };
+    const auto act = [presets, &current, chosen, task] {
+        if (task == Save) {
+            presets.Save(chosen());
+            current.Set(chosen());
+        } else {
+            presets.Delete(chosen());
+            if (QString(current) == chosen())
+                current.Set({});
+        }
+    };
+    Buttons({
+        { "DoButton", task == Save ? Texts::EQSaveBtnStr : Texts::EQDelBtnStr, Accept, act },
+        { "CancelButton", "취소", Cancel },
+    });
+    const auto follow = [this, chosen] { findChild<QPushButton*>("DoButton")->setEnabled(!chosen().isEmpty()); };
+    connect(&choice, &QComboBox::currentTextChanged, this, follow);
+    follow();
+}

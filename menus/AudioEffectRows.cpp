@@ -1,0 +1,186 @@
+#include "menus/AudioEffectRows.h"
+
+#include "audio/AudioOptions.h"
+#include "audio/EqualizerPresets.h"
+#include "commands/Dispatcher.h"
+#include "core/EqualizerBands.h"
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "forms/tools/EqulizerPresetForm.h"
+#include "skin/StatusDisplay.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int normalAmp = 1000, normalWidth = 5000;
+
+TMenuNode AmpStep(TPlayer& player, const char* name, int tag, const char* caption, const char* keys, int step)
+{
+    TOption<int>& amp = player.Options<TAudioOptions>().AudioAmp;
+    const auto change = [&player, &amp, step] {
+        const int wanted = std::clamp(amp + step, 0, 4000);
+        amp.Set(wanted >= 996 && wanted <= 1049 ? normalAmp : wanted);
+        player.Host->ShowMessage(Texts::AudioAmpMsg.With(amp / 10));
+    };
+    return Item(name, tag, caption, keys, change).CheckedIf([&amp, step] {
+        return step < 0 ? amp < normalAmp : amp > normalAmp;
+    });
+}
+
+TMenuNode WidthStep(TPlayer& player, const char* name, int tag, const char* caption, int step)
+{
+    TOption<int>& width = player.Options<TAudioOptions>().Audio3DVolume;
+    const auto change = [&player, &width, step] {
+        width.Set(std::clamp(width + step, 0, 10000));
+        player.Host->ShowMessage(Texts::Audio3DMsg.With(int(width)));
+    };
+    return Item(name, tag, caption, {}, change).CheckedIf([&width, step] {
+        return step < 0 ? width < normalWidth : width > normalWidth;
+    });
+}
+
+// ---- the equaliser --------------------------------------------------------------------------------
+
+void EqualizerPresetMenuClick(TPlayer& player, const QString& name)
+{
+    player.Options<TAudioOptions>().LastEqulizerName.Set(name);
+    TEqualizerPresets(*player.Settings).Apply(name);
+    player.Host->ShowMessage(Texts::EqulizerSelectMsg.With(TEqualizerPresets::PlainName(name)));
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+TMenuNode::TRows PresetRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    for (const QString& name : TEqualizerPresets(*player.Settings).Names()) {
+        const auto choose = [&player, name] { EqualizerPresetMenuClick(player, name); };
+        const auto isChosen = [&player, name] {
+            return QString(player.Options<TAudioOptions>().LastEqulizerName) == name;
+        };
+        rows.push_back(Item("_EqulizerMenu" + QString::number(rows.size()), 0, name, {}, choose).ChosenIf(isChosen));
+    }
+    return rows;
+}
+
+TMenuNode EqulizerListMenu(TPlayer& player)
+{
+    const auto engine = [&player](const char* name, int mode, const char* caption) {
+        TOption<int>& option = player.Options<TAudioOptions>().EqulizerMode;
+        const auto choose = [&player, &option, mode] {
+            option.Set(mode);
+            player.Host->ShowMessage(Texts::AudioEqulizerModeMsg[mode]);
+        };
+        return Item(name, 200 + mode, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
+    };
+    return Menu("EqulizerListMenu", "이퀄라이저 설정",
+        {
+            engine("Freq1", 0, "주파수 영역에서 처리"),
+            engine("imeDomain1", 1, "시간 영역에서 처리"),
+            engine("DirectXDMO1", 2, "파라메트릭 필터로 처리"),
+            Line("N310"),
+            Listed([&player] { return PresetRows(player); }),
+        });
+}
+
+// ---- what is no row -------------------------------------------------------------------------------
+
+void AddSkinControls(TPlayer& player)
+{
+    constexpr int ampSlider = 4, firstBandSlider = 5;
+    TAudioOptions& options = player.Options<TAudioOptions>();
+    TDispatcher& commands = *player.Commands;
+
+    commands.AddLevel(ampSlider, { [&] { return int(options.AudioAmp); }, [&](int to) { options.AudioAmp.Set(to); } });
+    for (size_t band = 0; band < TEqualizerBands().size(); band++) {
+        const auto get = [band] { return int(std::lrint(CurrentEqualizer().Bands[band])); };
+        const auto set = [band](int to) {
+            TEqualizerBands bands = CurrentEqualizer().Bands;
+            bands[band] = float(to);
+            ApplyEqualizerBands(bands);
+        };
+        commands.AddLevel(firstBandSlider + int(band), { get, set });
+    }
+    commands.AddLabel(LabelEqPresetList, [&](bool) { return TEqualizerPresets::PlainName(options.LastEqulizerName); });
+
+    const auto flatten = [&] {
+        options.AudioAmp.Use(normalAmp);
+        ApplyEqualizerBands({});
+        player.Playback->SetAudioBalance(50);
+    };
+    const auto shows = [&player](TEqulizerPresetForm::TTask task) {
+        return [&player, task] { (new TEqulizerPresetForm(*player.Settings, task, player.Window))->Show(); };
+    };
+    commands.Add(u"Audio0dBCmd", { flatten });
+    commands.Add(u"AudioEqPresetSaveCmd", { shows(TEqulizerPresetForm::Save) });
+    commands.Add(u"AudioEqPresetDelCmd", { shows(TEqulizerPresetForm::Delete) });
+}
+
+TMenuNode UselessAFilterMenu(TPlayer& player)
+{
+    TAudioOptions& options = player.Options<TAudioOptions>();
+    return Menu("UselessAFilterMenu", "기타 효과",
+        {
+            Toggle(player, "N309", 503, "대역 통과 필터", {}, options.AudioUseBandPass, Texts::AudioUseBandPassMsg),
+            Toggle(player, "N149", 10, "목소리 없애기", {}, options.AudioRemoveVoice, Texts::AudioRemoveVoiceMsg),
+            Toggle(player, "N279", 11, "목소리 강조", {}, options.AudioAmpVoice, Texts::AudioAmpVoiceMsg),
+            Toggle(player, "N150", 12, "다이내믹 압축", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
+            Toggle(player, "N431", 506, "잡음 제거", {}, options.AudioUseDeNoise, Texts::AudioUseDenoiseMsg),
+            Toggle(player, "Freeverb1", 507, "잔향", {}, options.AudioFreeverbUse, Texts::AudioFreeverbUseMsg),
+            Line(),
+            Toggle(player, "N3D3", 16, "3D 음향", "Shift+F10", options.Audio3DEffect, Texts::Audio3DEffectMsg),
+            WidthStep(player, "N3D1", 17, "3D 음향 약하게", -500),
+            WidthStep(player, "N3D2", 18, "3D 음향 강하게", 500),
+        });
+}
+
+} // namespace
+
+TMenuNode::TRows AudioEffectRows(TPlayer& player)
+{
+    AddSkinControls(player);
+    TAudioOptions& options = player.Options<TAudioOptions>();
+    TPlaybackOptions& playback = player.Options<TPlaybackOptions>();
+    return {
+        AmpStep(player, "N139", 3, "증폭 줄이기", "Shift+PgDn", -100),
+        AmpStep(player, "N140", 4, "증폭 키우기", "Shift+PgUp", 100),
+        Line(),
+        Toggle(player, "N142", 5, "이퀄라이저 사용", "Shift+F1", options.UseEqulizer, Texts::UseEqulizerMsg),
+        EqulizerListMenu(player),
+        Line(),
+        Toggle(player, "N155", 13, "음량 고르게", "Shift+F2", options.AudioUseAutoGain_2, Texts::AudioUseAutoGainMsg),
+        Toggle(player, "rueBass1", 504, "저음 강화", "Shift+F3", options.AudioUseTrueBass, Texts::AudioUseTrueBassMsg),
+        Toggle(player, "rebleEhancer1", 505, "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
+            Texts::AudioUseTrebleEnhancerMsg),
+        Toggle(player, "N145", 6, "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft, Texts::AudioRmLeftMsg),
+        Toggle(player, "N146", 7, "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight, Texts::AudioRmRightMsg),
+        Toggle(player, "N147", 8, "좌우 바꾸기", "Shift+F7", options.AudioSwapRL, Texts::AudioSwapRLMsg),
+        Toggle(player, "N148", 9, "좌우 섞기", "Shift+F8", playback.AudioMergeRL, Texts::AudioMergeRLMsg),
+        Toggle(player, "Crystality1", 750, "맑은 소리", "Shift+F9", options.AudioXtalUse, Texts::AudioUseCrystalityMsg),
+        UselessAFilterMenu(player),
+        Line(),
+        Toggle(player, "N157", 19, "소리 설정 모두 무시", "Shift+BkSp", options.IgnoreAudioFilter,
+            Texts::IgnoreAudioFilterMsg),
+        Toggle(player, "N13", 20, "오디오 플러그인 사용", {}, options.UseAudioPlugIn, Texts::UseAudioPlugInMsg),
+    };
+}
+
+TMenuNode::TRows AudioChannelRows(TPlayer& player)
+{
+    enum { both, leftOnly, rightOnly };
+    TPlaybackOptions& options = player.Options<TPlaybackOptions>();
+    const auto row = [&](const char* name, int choice, const char* caption, TMenuNode::TQuestion isChosen) {
+        const auto choose = [&player, &options, choice] {
+            options.AudioRmLeft.Set(choice == rightOnly);
+            options.AudioRmRight.Set(choice == leftOnly);
+            options.AudioMergeRL.Set(choice != both);
+            player.Host->ShowMessage(Texts::AudioChannelSelectMsg[choice]);
+        };
+        return Item(name, 7000 + choice, caption, {}, choose).ChosenIf(std::move(isChosen));
+    };
+    return {
+        row("N437", both, "양쪽 채널", [&] { return !options.AudioRmLeft && !options.AudioRmRight; }),
+        row("N438", leftOnly, "왼쪽 채널만", [&] { return bool(options.AudioRmRight); }),
+        row("N439", rightOnly, "오른쪽 채널만", [&] { return bool(options.AudioRmLeft); }),
+    };
+}

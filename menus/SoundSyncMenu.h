@@ -1,0 +1,7 @@
+// menus/SoundSyncMenu.h
+// Moves the sound against the picture.
+#pragma once
+
+#include "commands/MenuNode.h"
+
+TMenuNode SoundSyncMenu(TPlayer& player);
