@@ -127,6 +127,7 @@ bool TOpening::SelectOptionPreset(const QString& name, bool reopen)
     profileBefore.clear();
     settings.OpenIdentity().WriteString("SelOptionName", CurrentOptionPreset(settings));
     ReloadSettings();
+    player.Playback->ApplySound();
     if (reopen && player.Playback->Graph() && (alwaysReopens || OptionsOfGraph(settings) != before))
         ReopenMedia();
     return true;

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr int openTag = 10;
-constexpr size_t mostListed = 200; // a menu with more can't be surveyed; the dialog shows them all
+constexpr size_t mostListed = 100; // a menu with more can't be surveyed; the dialog shows them all
 constexpr TMessage moreFiles { "FolderMenuMore", "나머지 %d개..." };
 
 TSettingsKey Stored(const TPlayer& player) { return player.Settings->OpenIdentity().Open("OpenList"); }

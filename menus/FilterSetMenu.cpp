@@ -1,6 +1,7 @@
 // The filters that play the open item, the last first, and the streams between which they let one choose.
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
@@ -18,9 +19,21 @@ QString NameOf(const IAMStreamSelect::Stream& stream, int index)
 void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& chooser, int index, const QString& name)
 {
     const auto streams = chooser.lock();
-    if (!streams || !player.Playback->Graph() || Failed(streams->Enable(index)))
+    if (!streams || !player.Playback->Graph())
         return;
-    ReadStreamFacts(*player.Playback->Graph(), player.Now);
+    const std::vector<TSoundTrack> tracks = player.Playback->SoundTracks();
+    const auto track = std::ranges::find_if(tracks, [&](const TSoundTrack& each) {
+        return (Query<IAMStreamSelect>(each.Splitter) == streams && each.Stream == index)
+            || (Query<IAMStreamSelect>(each.Switcher) == streams && each.Input == index);
+    });
+    if (track != tracks.end()) { // it may need other decoders
+        player.Playback->RememberedSoundTrack = int(track - tracks.begin());
+        player.Playback->PlaySoundTrack(player.Playback->RememberedSoundTrack);
+    } else if (Succeeded(streams->Enable(index))) {
+        ReadStreamFacts(*player.Playback->Graph(), player.Now);
+    } else {
+        return;
+    }
     player.Host->ShowMessage(Texts::StreamSelectMsg.With(name));
 }
 

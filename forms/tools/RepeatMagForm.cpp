@@ -1,5 +1,6 @@
 #include "forms/tools/RepeatMagForm.h"
 
+#include "commands/Shortcuts.h"
 #include "engine/Playback.h"
 #include "forms/tools/TimeEdit.h"
 #include "widgets/StickyWindow.h"
@@ -50,6 +51,14 @@ TTimeEdit* TRepeatMagForm::AddPoint(const char* name, const QString& label, Time
         set(edit->Value());
     });
     return edit;
+}
+
+// The keys that no field has taken work the player, so that the points can be sought meanwhile.
+void TRepeatMagForm::keyPressEvent(QKeyEvent* event)
+{
+    const TShortCut keys = ShortCutOf(*event);
+    if (keys == EnterKey || keys == EscKey || !player.Shortcuts->Press(keys))
+        TDialog::keyPressEvent(event);
 }
 
 // What a person is typing stays as it is.

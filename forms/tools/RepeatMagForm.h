@@ -14,6 +14,7 @@ public:
     void RefreshRepeatInfo();
 
 private:
+    void keyPressEvent(QKeyEvent* event) override;
     void StatesChanged() override { RefreshRepeatInfo(); }
     void Heartbeat(bool) override { RefreshRepeatInfo(); }
     TTimeEdit* AddPoint(const char* name, const QString& label, Time TNowPlaying::*point);

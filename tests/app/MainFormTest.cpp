@@ -154,7 +154,8 @@ TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
     }
     Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::AskWithLastFile);
     const auto window = Started();
-    ASSERT_TRUE(Until([&] { return window->findChild<QFileDialog*>() != nullptr; }));
+    ASSERT_TRUE(
+        Until([&] { return window->findChild<QFileDialog*>() && window->findChild<QFileDialog*>()->isVisible(); }));
     EXPECT_EQ(window->findChild<QFileDialog*>()->selectedFiles(), QStringList(Film()));
 }
 

@@ -47,7 +47,7 @@ void TTrial::Enter(TScene scene)
         Player.Queue->Open({ .Names = list, .FirstToPlay = film });
         EXPECT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.HasKeyFrames; }, patience));
         Player.Playback->PausePlayback();
-        Player.Playback->SeekTo(20 * second);
+        Player.Playback->SeekTo(20 * second, { true, false });
     }
     if (scene == Film || scene == Still) {
         const auto isShown = [&] { return Player.Renderers->PictureScreen->GetStats().shown > 0; };

@@ -1,0 +1,104 @@
+#include "engine/Bookmarks.h"
+#include "core/settings/MemWideIniFile.h"
+#include "engine/OpenQueue.h"
+#include "platform/text/Files.h"
+#include "tests/engine/Bench.h"
+
+class Bookmarks : public testing::Test {
+protected:
+    Bookmarks()
+    {
+        SetFoldersForTests(folder.path() + "/program", folder.path());
+        bench.Player.Queue = &queue;
+    }
+
+    void PauseAt(const QString& name, Time position)
+    {
+        bench.Opening->PlayEntry(name);
+        ASSERT_TRUE(bench.Plays(name));
+        bench.Playback->PausePlayback();
+        bench.Playback->SeekTo(position, { true, false });
+    }
+    static QString Path() { return UserFolder() + "BookMark.ini"; }
+    static TMemWideIniFile Stored() { return TMemWideIniFile(Path()); }
+
+    QTemporaryDir folder;
+    Bench bench;
+    TOpenQueue queue { bench.Player };
+};
+
+TEST_F(Bookmarks, AreOnTheDiskAtOnceBesideThoseOfAnotherWindow)
+{
+    const QString song = Song("a [live]=1.wav", 60);
+    TBookmarks marks(bench.Player);
+    PauseAt(song, 12 * second + 700 * millisecond);
+    ASSERT_TRUE(WriteFile(Path(), "[/other.avi]\n00:00:05=5\n"));
+    marks.AddBookmark();
+    marks.SetLabel(marks.MarksOf(song).at(0), "2 * 3");
+    marks.AddBookmark();
+    EXPECT_EQ(bench.Player.Now.BookMarks, std::vector { 12 * second });
+    EXPECT_TRUE(bench.Until([&] { return Stored().ReadString(song, u"00:00:12") == "12*2 * 3"; }));
+    EXPECT_TRUE(Stored().SectionExists(u"/other.avi"));
+
+    bench.Opening->EnterIdleState();
+    EXPECT_TRUE(bench.Player.Now.BookMarks.empty());
+    TBookmarks later(bench.Player);
+    const TBookmark mark = later.MarksOf(song).at(0);
+    EXPECT_EQ(mark.Label, "2 * 3");
+    later.GoToBookmark(mark.File, mark.Position);
+    ASSERT_TRUE(bench.Plays(song));
+    EXPECT_GE(bench.Playback->GetMediaPosition(), 12 * second);
+    later.Remove(mark);
+    EXPECT_EQ(later.Files(), QStringList("/other.avi"));
+}
+
+TEST_F(Bookmarks, TheOldestFilesMakeRoomButNeverTheMarkedOne)
+{
+    const QString song = Song("song.wav", 60);
+    PauseAt(song, 3 * second);
+    struct TCase {
+        bool IsOldest;
+        int Others, Left;
+    };
+    for (const TCase& each : { TCase { false, 25, 21 }, TCase { false, 40, 30 }, TCase { true, 24, 20 } }) {
+        QString text = each.IsOldest ? '[' + song + "]\n00:00:01=1\n" : QString();
+        for (int i = 0; i < each.Others; i++)
+            text += QStringLiteral("[/%1.avi]\n00:00:01=1\n").arg(i);
+        ASSERT_TRUE(WriteFile(Path(), text.toUtf8()));
+        TBookmarks marks(bench.Player);
+        marks.AddBookmark();
+        EXPECT_EQ(marks.MarksOf(song).size(), each.IsOldest ? 2u : 1u);
+        EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections().size() == each.Left; })) << each.Others;
+        EXPECT_FALSE(Stored().SectionExists(u"/0.avi"));
+    }
+}
+
+TEST_F(Bookmarks, OnlyLocalFilesCanBeMissing)
+{
+    const QString song = Song("song.wav", 60);
+    ASSERT_TRUE(WriteFile(Path(), ("[/gone.avi]\na=1\n[http://host/a.avi]\na=1\n[" + song + "]\na=1\n").toUtf8()));
+    TBookmarks marks(bench.Player);
+    bool isDone = false;
+    marks.RemoveMissing([&] { isDone = true; });
+    ASSERT_TRUE(bench.Until([&] { return isDone; }));
+    EXPECT_EQ(marks.Files(), QStringList({ "http://host/a.avi", song }));
+}
+
+TEST_F(Bookmarks, ADamagedFileGivesWhatCanBeRead)
+{
+    QByteArray sound;
+    for (int i = 0; i < 40; i++)
+        sound += QStringLiteral("[/%1.avi]\n00:00:01=1*one\n00:00:02=x\n00:00:03=99999999999\n").arg(i).toUtf8();
+    for (int seed = 0; seed < 20; seed++) {
+        ASSERT_TRUE(WriteFile(Path(), Shell(QStringLiteral("zzuf -s %1 -r 0.01").arg(seed), sound)));
+        TBookmarks marks(bench.Player);
+        int found = 0;
+        for (const QString& file : marks.Files()) {
+            for (const TBookmark& mark : marks.MarksOf(file)) {
+                EXPECT_GE(mark.Position, 0);
+                found += mark.Position == second;
+            }
+        }
+        EXPECT_GT(found, 0) << seed;
+    }
+}
