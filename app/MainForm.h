@@ -3,7 +3,6 @@
 // their own matter.
 #pragma once
 
-#include "app/Controls.h"
 #include "app/Heartbeat.h"
 #include "app/WindowHost.h"
 #include "app/desktop/Sleep.h"
@@ -33,6 +32,7 @@
 #include "skin/window/WindowPlace.h"
 #include "widgets/Translator.h"
 
+#include <QKeyEvent>
 #include <QWidget>
 
 class TProfile;
@@ -55,7 +55,7 @@ public:
     const TPlayer& Player() const { return player; }
 
 protected:
-    void keyPressEvent(QKeyEvent* event) override { controls.Press(*event); }
+    void keyPressEvent(QKeyEvent* event) override { event->setAccepted(shortcuts.Press(ShortCutOf(*event))); }
     void closeEvent(QCloseEvent* event) override;
 
 private:
@@ -107,6 +107,5 @@ private:
     TShortcuts shortcuts { player };
     TGlobalHotkeys hotkeys { player };
     TSleepWatch sleep { player };
-    TControls controls { player, settings, *this };
     THeartbeat heartbeat;
 };

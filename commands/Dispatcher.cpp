@@ -37,7 +37,7 @@ TDispatcher::TCommand TDispatcher::Resolve(int command)
     const QString* name = Find(rows, command);
     const TMenuTree::TRow row = name ? player.Menus->FindFixed(*name) : nullptr;
     if (!row)
-        return whole.Run || !StandIns.contains(command) ? whole : StandIns[command];
+        return whole;
     if (!whole.IsOn)
         whole.IsOn = row->Checked;
     if (!whole.Run && !whole.IsAvailable)

@@ -34,8 +34,6 @@ public:
     void AddRow(QStringView name, const QString& row);
     QString RowOf(int command); // empty: it has an action of its own, or none
 
-    std::unordered_map<int, TCommand> StandIns; // for commands whose rows aren't there yet
-
     // ---- what a skin's sliders set (TrackBarKindByName), and what its labels show (LabelKindByName).
     struct TLevel {
         std::function<std::optional<int>()> Get; // none: not now, and the slider is disabled

@@ -201,7 +201,7 @@ void TMenuTree::Fill(QMenu& popup, const TMenuNode& menu)
     FillOnOpening(popup, fixed.get() == &menu ? fixed : std::make_shared<TMenuNode>(menu));
 }
 
-static bool HasVisibleRows(const TMenuNode::TRows& rows)
+bool HasVisibleRows(const TMenuNode::TRows& rows)
 {
     return std::ranges::any_of(rows, [](const TMenuNode& row) {
         return row.IsVisible() && (row.List ? HasVisibleRows(row.List()) : !row.IsLine());

@@ -52,6 +52,8 @@ private:
     QPointer<QMenu> shown;
 };
 
+bool HasVisibleRows(const TMenuNode::TRows& rows); // other than lines
+
 QString CaptionOf(const TMenuNode& row);                        // as a menu shows it
 QString CaptionOf(const QString& name, const QString& builtIn); // the language file's, if it has one
 QString WithoutAccessMarks(const QString& caption);             // "&Open" is "Open", "a && b" is "a & b"

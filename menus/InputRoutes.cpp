@@ -11,6 +11,8 @@
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
+#include "skin/window/MouseOptions.h"
+#include "skin/window/WindowMouse.h"
 
 // ---- skins ----------------------------------------------------------------------------------------
 
@@ -84,9 +86,18 @@ static bool TakeMediaKey(TPlayer& player, TShortCut keys)
 void AddSpecialKeys(TPlayer& player)
 {
     player.Shortcuts->AddTaker([&player](TShortCut keys) {
-        if ((keys & KeyBits) != MenuKey)
+        const TShortCut key = keys & KeyBits;
+        const int onEscape = player.Options<TMouseOptions>().UserDefineMouseKey[TMouseOptions::EscapeKey];
+        if (keys == EnterKey)
+            player.Mouse->RunChosen(TMouseOptions::EnterKey, u"MaxCmd");
+        else if (key == EscKey)
+            player.Mouse->RunMouseAction(onEscape > 0 ? onEscape : TWindowMouse::MinimiseAndPause);
+        else if (key == MenuKey)
+            player.Commands->Run(u"MainMenu");
+        else if (key == BrowserBackKey || key == BrowserForwardKey)
+            player.Mouse->MouseClicked(key == BrowserBackKey ? Qt::BackButton : Qt::ForwardButton, false);
+        else
             return TakeMediaKey(player, keys);
-        player.Commands->Run(u"MainMenu");
         return true;
     });
 }

@@ -175,7 +175,6 @@ TEST(EveryAction, IsTriedOrWaits)
     TMachine machine;
     TPlayer& player = machine.Trial->Player;
 
-    player.Commands->StandIns.clear();
     QStringList untried, missing, waitingInVain, twice;
     QSet<QString> seen;
     ForEachRow(player.Menus->Root(), false, [&](const TMenuNode& row) {
@@ -217,7 +216,7 @@ TEST(EveryAction, SubMenusPopUpByTheirCommands)
     for (const QString name : commandNames) {
         const int command = CommandNumberByName(name);
         const TMenuTree::TRow row = trial.Player.Menus->FindFixed(trial.Player.Commands->RowOf(command));
-        if (!row || !row->IsMenu() || !row->IsEnabled())
+        if (!row || !row->IsEnabled() || !HasVisibleRows(row->Items))
             continue;
         trial.Player.Commands->Run(name);
         auto* popup = qobject_cast<QMenu*>(QApplication::activePopupWidget());

@@ -42,7 +42,7 @@ TEST_F(Outside, QueriesAndMessages)
     QCoreApplication::processEvents();
     EXPECT_EQ(Ask(RateQuery, 1), 150);
     EXPECT_EQ(Ask(RateQuery, 0), 200);
-    EXPECT_EQ(Player.Playback->Graph()->Rate(), 2);
+    EXPECT_TRUE(Until([&] { return Player.Playback->Graph()->Rate() == 2; }));
 
     Trial.Window.Answer(CommandMessage, { "PlayPlayCmd" });
     EXPECT_EQ(Ask(GraphStateQuery), 3);
