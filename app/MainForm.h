@@ -25,6 +25,7 @@
 #include "menus/SkinPlayer.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
+#include "skin/window/AutoPanScan.h"
 #include "skin/window/FilmView.h"
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowMouse.h"
@@ -98,6 +99,7 @@ private:
     TFilmView film;
     TVideoLayout layout;
     TWindowFrame frame;
+    TAutoPanScan autoPanScan { player };
     TWindowMouse mouse;
     TWindowPlace place;
     TTray tray;

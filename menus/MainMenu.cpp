@@ -7,6 +7,7 @@
 #include "menus/GeneralMenus.h"
 #include "menus/InputRoutes.h"
 #include "menus/PanScanMenu.h"
+#include "menus/PictureMenus.h"
 #include "menus/Queries.h"
 #include "menus/ScreenControlMenu.h"
 #include "menus/SystemMenu.h"
@@ -52,9 +53,9 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     // add(CaptionControlMenu(player));
 
-    // addAdvanced(VideoControlMenu(player));
+    addAdvanced(VideoControlMenu(player));
 
-    // addAdvanced(AdvVideoMenu(player));
+    addAdvanced(AdvVideoMenu(player));
 
     addAdvanced(AudioControlMenu(player));
 

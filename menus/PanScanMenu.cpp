@@ -4,6 +4,7 @@
 #include "engine/EngineHost.h"
 #include "forms/tools/ImageOffsetForm.h"
 #include "forms/tools/PanScanPresetForm.h"
+#include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowFrame.h"
 #include "video/transform/TransformOptions.h"
 
@@ -90,6 +91,7 @@ TMenuNode::TRows ShapeRows(TPlayer& player)
 TMenuNode PanScanMenu(TPlayer& player)
 {
     TWindowFrame& frame = *player.Frame;
+    auto& automatic = player.Layout->Options.AutoPanAndScanUse; // TAutoPanScan follows it
     const auto isNormal = [&frame] { return frame.IsNormal(); };
     const auto askForMargins = [&] {
         (new TImageOffsetForm(player.Window, player.Settings->Options(), [&] {
@@ -101,6 +103,9 @@ TMenuNode PanScanMenu(TPlayer& player)
             PanScanPresetMenu(player),
             ScreenSizeMoveMenu(player),
             Item("N269", 0, "기본 크기로", "Num 5", [&] { player.Layout->AdjustVideoMargins({}, true); }),
+            Item("N500", 1200, "자동 팬 && 스캔", {}, [&] { automatic.Set(!automatic); }).CheckedIf([&] {
+                return bool(automatic);
+            }),
             Item("SmallerWindowMenu", 140, "창을 작게", {}, [&] { frame.StepWindowSize(false, true); })
                 .EnabledIf(isNormal),
             Item("LargerWindowMenu", 141, "창을 크게", {}, [&] { frame.StepWindowSize(true, true); })

@@ -213,10 +213,11 @@ bool FrameScaler::Prepare(const Frame& frame, QSize from, QSize to, Screen::Scal
         return false;
     }
     constexpr int unchanged = 1 << 16;
-    const int* const matrix = sws_getCoefficients(colors.matrix);
-    sws_setColorspaceDetails(context, matrix, colors.fullRange,
-        isInSteps ? matrix : sws_getCoefficients(SWS_CS_DEFAULT), isInSteps ? colors.fullRange : 1, 0, unchanged,
-        unchanged);
+    // RGB is scaled as luma and chroma too, and must come back by the matrix that it went by.
+    const bool isRgb = av_pix_fmt_desc_get(colors.format)->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_PAL);
+    const int* const matrix = sws_getCoefficients(isRgb ? SWS_CS_DEFAULT : int(colors.matrix));
+    sws_setColorspaceDetails(
+        context, matrix, colors.fullRange, matrix, isInSteps ? colors.fullRange : 1, 0, unchanged, unchanged);
     setting = wanted;
     return true;
 }

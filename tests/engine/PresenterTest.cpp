@@ -182,7 +182,7 @@ TEST(Presenters, AMarkedFilmStandsAsFfmpegShowsIt)
 {
     const std::array<int, 4> matrices[] = { { 0, 1, -1, 0 }, { 0, -1, 1, 0 }, { -1, 0, 0, -1 }, { -1, 0, 0, 1 },
         { 1, 0, 0, -1 }, { 0, 1, 1, 0 }, { 0, -1, -1, 0 } };
-    Showing bench;
+    Showing bench([](TSettingsKey area) { area.WriteInteger("DoubleSampling", 2); }); // small as it is
     bool isFastest = false;
     for (const QString format : { "yuv420p", "yuv420p10le" }) {
         const QString film = Media(format + ".mp4",

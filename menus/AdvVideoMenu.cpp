@@ -1,0 +1,196 @@
+#include "commands/MenuTree.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/renderers/RendererSetup.h"
+#include "menus/PictureMenus.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "skin/window/WindowFrame.h"
+#include "video/VideoOptions.h"
+#include "video/transform/TransformOptions.h"
+
+namespace {
+
+// One of the values of an option. `choose` sets it; then the row's caption is shown.
+TMenuNode ValueRow(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
+    const TOption<int>& option, int value, std::function<void(int)> choose)
+{
+    const auto click = [&player, name, caption, value, choose] {
+        choose(value);
+        player.Host->ShowMessage(CaptionOf(name, caption));
+    };
+    return Item(name, value, caption, keys, click).ChosenIf([&option, value] { return option == value; });
+}
+
+TMenuNode VideoRenSelMenu(TPlayer& player)
+{
+    TRendererSetup& renderers = *player.Renderers;
+    TMenuNode menu = Menu("VideoRenSelMenu", "비디오 렌더러", {});
+    int kind = 0;
+    for (const TRendererKind& about : TPicturePath::Kinds()) {
+        menu.Items.push_back(ValueRow(player, "VideoRenderer" + QString::number(kind), about.MenuText, {},
+            renderers.Options.VideoRenderDevice, kind, [&renderers](int chosen) { renderers.ChooseKind(chosen); }));
+        kind++;
+    }
+    return menu;
+}
+
+TMenuNode VMR9ResizeMenu(TPlayer& player)
+{
+    auto& option = player.Options<TVideoOptions>().VMR9ResizerMode;
+    TMenuNode menu = Menu("VMR9ResizeMenu", "VMR9 크기 조절 방법", {});
+    int mode = 0;
+    for (const char* caption : { "Nearest neighbor", "Bilinear(권장)", "PS 2.0 - Bilinear",
+             "PS 2.0 - Bicubic(A = -0.6)", "PS 2.0 - Bicubic(A = -0.75)", "PS 2.0 - Bicubic(A = -1.00)" }) {
+        menu.Items.push_back(ValueRow(player, "VMR9Resizer" + QString::number(mode), caption, {}, option, mode,
+            [&option](int chosen) { option.Set(chosen); }));
+        mode++;
+    }
+    return menu;
+}
+
+TMenuNode::TRows ShaderRows(TPlayer& player)
+{
+    auto& chosen = player.Options<TVideoOptions>().CurrentPixelShader;
+    TMenuNode::TRows rows;
+    const auto add = [&](const QString& caption, const QString& name) {
+        const auto shaderMenuClick = [&player, &chosen, caption, name] {
+            player.Host->ShowMessage(caption); // a complaint of the compiler comes after it
+            if (QString(chosen) == name)
+                player.Renderers->Presentation.LoadPixelShaders(name); // the file may have changed
+            chosen.Set(name);
+        };
+        const int index = int(rows.size());
+        rows.push_back(Item("_ShaderListMenu" + QString::number(index), index, caption, {}, shaderMenuClick)
+                           .ChosenIf([&chosen, name] { return QString(chosen) == name; }));
+    };
+    add(Texts::PixelShaderOff, {});
+    add(Texts::PixelShaderCombine, QString::fromUtf16(TPresentation::shaderCombination));
+    for (const FileEntry& file : ListShipped(QString::fromUtf16(TPresentation::shaderFolder))) {
+        if (!file.IsFolder && file.Name.endsWith(u".txt", Qt::CaseInsensitive))
+            add(ReadableNames(NameInFolder(file.Name)), NameInFolder(file.Name));
+    }
+    return rows;
+}
+
+TMenuNode VideoReSizeMenu(TPlayer& player)
+{
+    auto& option = player.Options<TTransformOptions>().DoubleSampling;
+    const auto choose = [&player, &option](int mode) {
+        if (option != mode)
+            player.Frame->FitWindowToVideoAspect();
+        option.Set(mode);
+    };
+    return Menu("VideoReSizeMenu", "영상 크기 조절",
+        {
+            ValueRow(player, "N164", "저해상도에서만 오버샘플링", "Alt+Num -", option, TTransformOptions::ResizeSmall,
+                choose),
+            ValueRow(player, "N165", "항상 오버샘플링", "Alt+Num +", option, TTransformOptions::ResizeAlways, choose),
+            ValueRow(
+                player, "N166", "오버샘플링 사용 안 함", "Alt+Num *", option, TTransformOptions::ResizeNever, choose),
+        });
+}
+
+void UseVideoTransformAgain(TRendererOptions& options)
+{
+    const bool wasByRules = options.OldVideoTransType == TRendererOptions::ByRules;
+    if (options.VideoTransType == TRendererOptions::Never)
+        options.VideoTransType.Set(wasByRules ? TRendererOptions::ByRules : TRendererOptions::Always);
+}
+
+// Without any transform.
+void ToggleFastestMode(TPlayer& player)
+{
+    TRendererOptions& options = player.Renderers->Options;
+    options.FastestMode.Set(!options.FastestMode);
+    UseVideoTransformAgain(options);
+    player.Renderers->SetUpAgain();
+    player.Host->ShowMessage(Texts::FastestModeMsg[options.FastestMode]);
+}
+
+// Without the picture's.
+void ToggleFastMode(TPlayer& player)
+{
+    TRendererOptions& options = player.Renderers->Options;
+    if (options.VideoTransType == TRendererOptions::Never) {
+        UseVideoTransformAgain(options);
+    } else {
+        options.OldVideoTransType.Set(options.VideoTransType);
+        options.VideoTransType.Set(TRendererOptions::Never);
+    }
+    options.FastestMode.Set(false);
+    options.AudioTransType.Set(TRendererOptions::InPlace);
+    player.Renderers->SetUpAgain();
+    player.Host->ShowMessage(Texts::FastModeMsg[options.VideoTransType == TRendererOptions::Never]);
+}
+
+enum TSpeedPreset { SlowMachine, UsualMachine, FastMachine };
+
+void UseSpeedPreset(TPlayer& player, TSpeedPreset preset)
+{
+    constexpr int asItIs = -1;
+    // clang-format off
+    static constexpr struct { const char* Name; int Values[3]; } settings[] = {
+        { "UseVideoPlugIn",    { 0, 1, 1 } },
+        { "UseAudioPlugIn",    { 0, 1, 1 } },
+        { "IgnoreVideoFilter", { 1, 0, 0 } },
+        { "IgnoreAudioFilter", { 1, 0, 0 } },
+        { "DeInterlace",       { 0, 0, 0 } },
+        { "PostProcessMode",   { 0, 0, 0 } },
+        { "DoubleSampling",    { 2, 0, 0 } },
+        { "FastestMode",       { 1, 0, 0 } },
+        { "VideoTransType",    { 0, 0, 0 } },
+        { "AudioTransType",    { 2, 0, 0 } },
+        { "DeBlockStrenth_1",  { asItIs, 256, 350 } },
+        { "PPPreset",          { asItIs, 6, 6 } },
+        { "VideoRenderDevice", { 1, 3, 5 } },
+        { "VMRRenderType",     { asItIs, asItIs, 3 } },
+        { "CaptionRenderMode", { 0, 1, 1 } },
+        { "CaptionDrawMode",   { 0, 1, 2 } },
+        { "VMRForceRGB",       { asItIs, asItIs, 1 } },
+        { "HQYV12RGB",         { asItIs, asItIs, 1 } },
+        { "CaptionHTML",       { 0, 1, 1 } },
+        { "CaptionBlur",       { 0, 1, 1 } },
+        { "CaptionFade",       { 0, 0, 0 } },
+        { "VMRFixVertSync",    { asItIs, asItIs, 0 } },
+    };
+    // clang-format on
+    const TSettingsKey area = player.Settings->OpenArea();
+    for (const auto& setting : settings) {
+        if (setting.Values[preset] != asItIs)
+            area.WriteInteger(setting.Name, setting.Values[preset]);
+    }
+    player.Opening->ReloadSettings();
+    player.Renderers->SetUpAgain();
+    constexpr TMessage says[] = { Texts::HighSpeedMsg, Texts::BaseSpeedMsg, Texts::HighDensityMsg };
+    player.Host->ShowMessage(says[preset]);
+}
+
+} // namespace
+
+TMenuNode AdvVideoMenu(TPlayer& player)
+{
+    const TRendererOptions& options = player.Renderers->Options;
+    return Menu("AdvVideoMenu", "고급 영상 처리",
+        {
+            VideoRenSelMenu(player),
+            VMR9ResizeMenu(player),
+            Menu("VMR9PixelShaderMenu", "픽셀 셰이더", { Listed([&player] { return ShaderRows(player); }) }),
+            Line(),
+            AdvVideoHWMenu(player),
+            AdvVideoSWMenu(player),
+            VideoReSizeMenu(player),
+            Line(),
+            Item("N421", 110, "고속 모드", "Ctrl+Alt+F", [&player] { ToggleFastMode(player); }).CheckedIf([&options] {
+                return options.VideoTransType == TRendererOptions::Never;
+            }),
+            Item("N76", 10, "초고속 모드", "Alt+F", [&player] { ToggleFastestMode(player); }).CheckedIf([&options] {
+                return bool(options.FastestMode);
+            }),
+            Line(),
+            Item("N169", 11, "느린 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, SlowMachine); }),
+            Item("N178", 12, "보통 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, UsualMachine); }),
+            Item(
+                "N208", 13, "빠른 컴퓨터에 맞게 고화질로 설정", {}, [&player] { UseSpeedPreset(player, FastMachine); }),
+        });
+}

@@ -1,0 +1,63 @@
+#include "engine/EngineHost.h"
+#include "engine/renderers/RendererSetup.h"
+#include "menus/PictureMenus.h"
+#include "skin/window/WindowFrame.h"
+#include "video/transform/VideoFilterSettings.h"
+
+namespace {
+
+constexpr int plainBrightness = 64;
+
+TMenuNode BrightnessRow(TPlayer& player, const char* name, int tag, const char* caption, const char* keys, int step)
+{
+    auto& brightness = player.Options<TVideoFilterSettings>().BrightnessAmp;
+    const auto click = [&player, &brightness, step] {
+        const int value = brightness + step;
+        brightness.Set(std::abs(value - plainBrightness) < std::abs(step) ? plainBrightness : value);
+        player.Host->ShowMessage(Texts::BightnessSettingMsg.With(brightness * 100 / plainBrightness));
+    };
+    return Item(name, tag, caption, keys, click).CheckedIf([&brightness, step] {
+        return (brightness - plainBrightness) * step > 0;
+    });
+}
+
+TMenuNode RotateImageMenu(TPlayer& player)
+{
+    auto& rotation = player.Options<TVideoFilterSettings>().RotateImage;
+    const auto row = [&](const char* name, int mode, const char* caption) {
+        const auto click = [&player, &rotation, mode] {
+            if (player.Renderers->Transforms().Video && (rotation > 0) != (mode > 0))
+                player.Frame->FitWindowToVideoAspect();
+            rotation.Set(mode);
+        };
+        return Item(name, 200 + mode, caption, {}, click).ChosenIf([&rotation, mode] { return rotation == mode; });
+    };
+    return Menu("RotateImageMenu", "영상 회전",
+        {
+            row("N115", 0, "회전하지 않음"),
+            row("N902", 1, "90도 회전하고 상하 뒤집기"),
+            row("N1801", 2, "270도 회전 (오른쪽으로)"),
+            row("N2701", 3, "90도 회전 (왼쪽으로)"),
+            row("N3601", 4, "90도 회전하고 좌우 바꾸기"),
+        });
+}
+
+} // namespace
+
+TMenuNode VideoControlMenu(TPlayer& player)
+{
+    auto& filters = player.Options<TVideoFilterSettings>();
+    return Menu("VideoControlMenu", "영상 효과",
+        {
+            BrightnessRow(player, "N121", 0, "어둡게", "Ctrl+PgDn", -5),
+            BrightnessRow(player, "N120", 1, "밝게", "Ctrl+PgUp", 5),
+            Line(),
+            Toggle(player, "N113", 12, "입력 영상 상하 뒤집기", "Ctrl+F11", filters.ChangeTBFilter, Texts::TBChangeMsg),
+            Toggle(
+                player, "N118", 13, "출력 영상 상하 뒤집기", "Ctrl+F12", filters.ScreenReverse, Texts::ScreenChangeMsg),
+            RotateImageMenu(player),
+            Line(),
+            Toggle(player, "N116", 14, "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
+                Texts::IgnoreVideoMsg),
+        });
+}
