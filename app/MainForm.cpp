@@ -2,6 +2,7 @@
 
 #include "app/AllOptions.h"
 #include "app/start/Profile.h"
+#include "commands/PictureText.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenRoutes.h"
@@ -114,6 +115,7 @@ void TMainForm::JoinCommands()
     };
     shortcuts.Changed = [this] { LoadToolTips(); };
     messages.Stage = std::make_unique<TMessageStage>(player);
+    messages.Transform = MakeTransformWay(player);
     messages.Presenter = std::make_unique<TPresenterMessages>(player);
     renderers.Presentation.AskForReplacement = [this] { (new TVideoRenSelForm(player))->Show(); };
     skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { mouse.MouseClicked(button, isDouble); };

@@ -25,6 +25,8 @@
 #include "menus/SkinPlayer.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
+#include "skin/picture/PictureInfo.h"
+#include "skin/picture/PictureMouse.h"
 #include "skin/window/AutoPanScan.h"
 #include "skin/window/FilmView.h"
 #include "skin/window/WindowFrame.h"
@@ -103,6 +105,8 @@ private:
     TWindowMouse mouse;
     TWindowPlace place;
     TTray tray;
+    TPictureInfo pictureInfo { player };
+    TPictureMouse pictureMouse { player };
     TMyPopupList popups;
     TMenuTree menus { player };
     TDispatcher commands { player };

@@ -3,7 +3,7 @@
 A patch in the middle of each film changes its brightness with every picture, so what a person sees can be counted from
 outside: the first picture, the one after a seek, and those that never came.
 """
-import ctypes, os, statistics, subprocess, sys, time
+import ctypes, math, os, statistics, subprocess, sys, time
 
 from desk import Desk, end
 
@@ -110,6 +110,15 @@ def play(command, path, desk, screen, rate, exact=True):
     return found
 
 
+def ours(program, folder, *settings):
+    """The command that starts it with these settings. Arrow keys go to the exact picture, as the peer's do."""
+    folder = os.path.join(folder, "-".join(["settings", *settings]).replace("=", ""))
+    os.makedirs(os.path.join(folder, "vantorel"))
+    with open(os.path.join(folder, "vantorel", "VTLCfg.ini"), "w", encoding="utf-16") as file:
+        file.write("\n".join(["[\\Software\\Vantorel\\VTL2.0\\OptionArea]", "UseAVIKeyFrame=int:0", "UseDirKeyFrame=int:0", *settings, ""]))
+    return ["env", f"XDG_CONFIG_HOME={folder}", program]
+
+
 def main(desk):
     program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 1
     clips = os.path.join(os.path.dirname(program), "..", "measure-films")
@@ -117,19 +126,21 @@ def main(desk):
     folder = desk.folder
     keys = os.path.join(folder, "keys")
     open(keys, "w").write(f"RIGHT seek {SEEK} exact\n")
-    os.makedirs(os.path.join(folder, "vantorel")) # arrow keys go to the exact picture, as the peer's do
-    open(os.path.join(folder, "vantorel", "VTLCfg.ini"), "w", encoding="utf-16").write(
-        "[\\Software\\Vantorel\\VTL2.0\\OptionArea]\nUseAVIKeyFrame=int:0\nUseDirKeyFrame=int:0\n")
     players = {
-        "ours": [program],
+        "ours": ours(program, folder),
         "mpv": ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", f"--geometry={WINDOW}", f"--input-conf={keys}"],
         "ffplay": ["ffplay", "-v", "quiet", "-x", WINDOW.split("x")[0], "-y", WINDOW.split("x")[1], "-seek_interval", str(SEEK)],
     }
     if runs == 1: del players["ffplay"] # one round is to end within five minutes
+    variants = { # of ours, for the first film
+        "  without transforms": ours(program, folder, "FastestMode=int:1"),
+        "  with the time drawn in": ours(program, folder, "TimeDisplayCond=int:2"),
+    }
     screen = Screen(desk.display)
     for name in FILMS:
         path, rate = film(clips, name), FILMS[name][1]
         results = {player: [] for player in players}
+        varied = {variant: [] for variant in variants if name == next(iter(FILMS))}
         decoding = []
         for _ in range(runs): # in turn, so that a busy machine is busy for all
             before = os.times()
@@ -138,6 +149,8 @@ def main(desk):
             decoding.append(after.children_user + after.children_system - before.children_user - before.children_system)
             for player, command in players.items():
                 results[player].append(play(command, path, desk, screen, rate, exact=player != "ffplay"))
+            for variant, found in varied.items():
+                found.append(play(variants[variant], path, desk, screen, rate).get("processor, s", math.nan))
         print(f"\n{name}; decoding alone: {statistics.median(decoding):.1f} s\n{'':<24}" + "".join(f"{p:>10}" for p in players)
               + f"{'ours/mpv':>10}")
         for what in ["processor, s", "first picture, s", "seek, s", "peak memory, MB", "pictures not seen"]:
@@ -147,6 +160,9 @@ def main(desk):
                 if values: medians[player] = statistics.median(values)
             ratio = f"{medians['ours'] / medians['mpv']:10.2f}" if medians.get("mpv") and "ours" in medians else f"{'':>10}"
             print(f"{what:<24}" + "".join(f"{medians[p]:10.2f}" if p in medians else f"{'-':>10}" for p in players) + ratio, flush=True)
+            for variant, found in varied.items() if what == "processor, s" else []:
+                seconds, peer = statistics.median(found), medians.get("mpv", math.nan)
+                print(f"{variant:<24}{seconds:10.2f}{peer:10.2f}{'':>{10 * (len(players) - 2)}}{seconds / peer:10.2f}", flush=True)
 
 
 if __name__ == "__main__":

@@ -5,6 +5,7 @@
 #include "engine/StreamFacts.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "skin/picture/PictureInfo.h"
 #include "widgets/Captions.h"
 
 namespace {
@@ -69,10 +70,21 @@ TMenuNode::TRows FilterRows(TPlayer& player)
     return rows;
 }
 
+TMenuNode PlayInfoMenu(TPlayer& player)
+{
+    TOption<bool>& isOn = player.Options<TPlayInfoSwitch>().PlayInfoOnScreen;
+    return Item("PlayInfoMenu", 0, "재생 정보(In Osc)", "Tab", [&isOn] {
+        isOn.Use(!isOn);
+    }).CheckedIf([&isOn] {
+          return bool(isOn);
+      }).EnabledIf([&player] { return player.Now.HasPicture; });
+}
+
 } // namespace
 
 TMenuNode FilterSetMenu(TPlayer& player)
 {
-    return Menu("FilterSetMenu", "필터", { Listed([&player] { return FilterRows(player); }).OnlyShown() })
+    return Menu("FilterSetMenu", "필터",
+        { PlayInfoMenu(player), Line(), Listed([&player] { return FilterRows(player); }).OnlyShown() })
         .VisibleIf([&player] { return player.Playback->Graph() != nullptr; });
 }

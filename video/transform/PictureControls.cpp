@@ -30,8 +30,10 @@ QImage KeyedPicture(const QImage& picture, std::optional<QRgb> key)
 void TPictureControls::SetPictures(TControlPictures pictures)
 {
     skin = std::move(pictures);
-    skin.TrBarTip = KeyedPicture(skin.TrBarTip);
-    skin.VolTip = KeyedPicture(skin.VolTip);
+    for (QImage* mark : { &skin.TrBarTip, &skin.VolTip }) {
+        if (!mark->hasAlphaChannel())
+            *mark = KeyedPicture(*mark);
+    }
     strip = panel = {};
 }
 

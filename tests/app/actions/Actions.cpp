@@ -62,6 +62,7 @@ TTrial::TTrial(TMainForm& window, const QString& name)
     , Player(const_cast<TPlayer&>(window.Player()))
     , Name(name)
 {
+    Player.Options<TMessageOptions>().ShowStartMsg.Use(false); // it would change the picture by itself
 }
 
 static TMenuTree::TRow FindListed(const TMenuNode& menu, const QString& text)

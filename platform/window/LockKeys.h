@@ -1,0 +1,4 @@
+// platform/window/LockKeys.h
+#pragma once
+
+bool IsScrollLockOn();

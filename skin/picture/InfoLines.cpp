@@ -1,0 +1,203 @@
+#include "skin/picture/InfoLines.h"
+
+#include "audio/AudioOptions.h"
+#include "audio/transform/AudioTransform.h"
+#include "core/AppPaths.h"
+#include "core/texts/MessageTable.h"
+#include "core/texts/TimeTexts.h"
+#include "engine/Playback.h"
+#include "engine/StreamFacts.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/CodecTypes.h"
+#include "platform/text/FileName.h"
+#include "skin/SkinOptions.h"
+#include "skin/window/GeometryOptions.h"
+#include "video/presenters/BaseAllocator.h"
+#include "video/transform/PictureTypes.h"
+#include "video/transform/VideoFilterSettings.h"
+
+#include <cmath>
+#include <fstream>
+
+namespace {
+
+constexpr QRgb white = 0xFFFFFF, yellow = 0xFFFF00, cyan = 0x00FFFF, red = 0xFF0000, green = 0x00FF00,
+               magenta = 0xFF00FF;
+
+// From the renderer upwards: as it is played first, as it is stored last.
+std::vector<MediaType> TypesOfBranch(const std::shared_ptr<Filter>& renderer, const Guid& major)
+{
+    return renderer ? TypesUpwards(*renderer, major) : std::vector<MediaType> {};
+}
+
+QString CodecName(const MediaType& type)
+{
+    const auto track = ParametersOf(type);
+    return track ? QString::fromLatin1(avcodec_get_name(track->codec_id)) : LayoutName(type);
+}
+
+// What a transform would say of a picture that passes none.
+TTransformFacts FactsOfType(const MediaType& played)
+{
+    TTransformFacts facts;
+    facts.InputFormat = facts.OutputFormat = LayoutName(played);
+    facts.InputSize = facts.OutputSize = PictureSizeOf(played);
+    if (const auto* bitmap = BitmapOf(played)) {
+        facts.OutputStride = bitmap->biWidth;
+        facts.OutputBits = bitmap->biBitCount;
+    }
+    return facts;
+}
+
+QString SoundLine(const MediaType* type, const TMessage& known, const TMessage& unknown)
+{
+    const auto* wave = type ? type->As<WaveFormat>() : nullptr;
+    if (!wave)
+        return unknown;
+    const QString name = type->subtype == MEDIASUBTYPE_DVD_LPCM_AUDIO ? "LPCM" : CodecName(*type);
+    return known.With(name, double(wave->nSamplesPerSec), int(wave->nChannels), int(wave->wBitsPerSample),
+        wave->nAvgBytesPerSec * 8 / 1000.0);
+}
+
+double ShapeOf(QSize size) { return size.isEmpty() ? 0 : double(size.width()) / size.height(); }
+
+} // namespace
+
+TInfoLines::TInfoLines(const TPlayer& player)
+    : player(player)
+{
+}
+
+void TInfoLines::Measure(int64_t framesPassed)
+{
+    constexpr int period = 1000; // ms
+    if (sinceMeasured.isValid() && !sinceMeasured.hasExpired(period))
+        return;
+    const int64_t frames = framesPassed - std::exchange(framesBefore, framesPassed);
+    const bool follows = sinceMeasured.isValid() && frames >= 0 && !sinceMeasured.hasExpired(3 * period);
+    measuredRate = follows ? double(frames) * 1000 / double(sinceMeasured.elapsed()) : 0;
+    sinceMeasured.start();
+
+    // https://docs.kernel.org/filesystems/proc.html: user, nice, system, idle, waiting, ...
+    std::ifstream times("/proc/stat");
+    std::string name;
+    int64_t busy = 0, all = 0, ticks = 0;
+    times >> name;
+    for (int column = 0; column < 8 && times >> ticks; column++) {
+        all += ticks;
+        busy += column == 3 || column == 4 ? 0 : ticks;
+    }
+    processorUsage = all > allBefore ? int(100 * (busy - busyBefore) / (all - allBefore)) : 0;
+    busyBefore = busy;
+    allBefore = all;
+}
+
+QString TInfoLines::InputLine(const MediaType& stored, const TTransformFacts& facts) const
+{
+    QString name = facts.InputFormat, rates;
+    if (const auto& decoder = facts.Decoder) {
+        name = QStringLiteral("%1(%2)").arg(decoder->Codec, decoder->Wrapper);
+        if (decoder->Frames > 0) {
+            const double bitsOfFrame = double(decoder->Bytes) / double(decoder->Frames) * 8;
+            rates = Texts::OSDBitRateAvgStr.With(bitsOfFrame * std::round(player.Now.FrameRate) / 1000);
+        }
+    }
+    if (const auto track = ParametersOf(stored); track && track->bit_rate > 0)
+        rates += ", " + Texts::OSDBitRateHadStr.With(double(track->bit_rate) / 1000);
+    return Texts::OSDVideoInputStr.With(name, facts.InputSize.width(), facts.InputSize.height(), rates);
+}
+
+QString TInfoLines::OutputLine(const TTransformFacts& facts) const
+{
+    enum { FirstDirectDraw = 6, OpenGl = 8, FirstDirect3D = 9, LastDirect3D = 13 };
+    const int kind = GetVideoTransform(player) ? int(player.Renderers->Options.VideoRenderDevice) : 0;
+    const auto [width, height] = std::pair(facts.OutputSize.width(), facts.OutputSize.height());
+    const double rate = GetVideoTransform(player) ? measuredRate : player.Now.FrameRate;
+    const QString bits =
+        Texts::OSDVideoBitRateStr.With(double(width) * height * facts.OutputBits * std::round(rate) / 1000);
+    const bool isFine = facts.OutputFormat.contains("RGB") && facts.OutputBits >= 24
+        && player.Options<TVideoFilterSettings>().HQYV12RGB;
+    const QString name = facts.OutputFormat + (isFine ? Texts::OSDHQStr.Text() : QString());
+
+    if (kind == OpenGl)
+        return Texts::OSDOpenGLStr.With(width, facts.OutputStride, height, bits);
+    if (kind >= FirstDirectDraw && kind < OpenGl)
+        return Texts::OSDDirectDrawStr.With(name, width, facts.OutputStride, height, bits);
+    if (kind >= FirstDirect3D && kind <= LastDirect3D) {
+        const QString version(QChar("77998"[kind - FirstDirect3D]));
+        return Texts::OSDDirect3DStr.With(version, name, width, facts.OutputStride, height);
+    }
+    return Texts::OSDVideoOutStr.With(name, width, facts.OutputStride, height, bits);
+}
+
+QString TInfoLines::FrameLine(const TTransformFacts& facts, bool isCounted) const
+{
+    const double rate = player.Now.FrameRate;
+    const auto number = qlonglong(double(player.Now.Position) * rate / second);
+    if (!isCounted)
+        return Texts::OSDFrameInfoStr.With(number, QString(), rate, rate, processorUsage);
+    const QString byTime = rate > 0 ? QStringLiteral("(%1)").arg(number) : QString();
+    return Texts::OSDFrameInfoStr.With(qlonglong(facts.Frames), byTime, measuredRate, rate, processorUsage);
+}
+
+QString TInfoLines::ShapeLine() const
+{
+    const auto presenter = player.Renderers->Presentation.GetAllocator();
+    const double shown = ShapeOf(presenter ? presenter->GetDestinationPosition().size() : QSize());
+    const bool isChosen = player.Options<TGeometryOptions>().PersistScreen != 0;
+    return Texts::OSDARInfoStr.With(ShapeOf(player.Now.PictureSize), ShapeOf(player.Now.ShownSize),
+        isChosen ? FillPlaceholders(u"%.2n:1", { shown }) : Texts::OSDNoneStr.Text());
+}
+
+void TInfoLines::AddSound(std::vector<TInfoLine>& lines) const
+{
+    const auto types = TypesOfBranch(FindAudioRenderer(*player.Playback->Graph()), MEDIATYPE_Audio);
+    const MediaType* stored = types.empty() ? nullptr : &types.back();
+    const MediaType* decoded = types.size() > 1 ? &types[types.size() - 2] : stored;
+    const MediaType* played = types.empty() ? nullptr : &types.front();
+    const QString codec = stored ? CodecName(*stored) : Texts::OSDNoneStr.Text();
+    lines.push_back({ Texts::OSDAudioCodecStr.With(codec, QString()), magenta, true });
+    lines.push_back({ SoundLine(stored, Texts::OSDAudioInputStr, Texts::OSDAudioNoInputStr) });
+    lines.push_back({ SoundLine(decoded, Texts::OSDAudioOutputStr, Texts::OSDAudioNoOutputStr) });
+    lines.push_back({ SoundLine(played, Texts::OSDSoundCardStr, Texts::OSDNoSoundCardStr) });
+
+    const auto& transforms = player.Renderers->Transforms().Audio;
+    const auto* transform = transforms.empty() ? nullptr : dynamic_cast<TAudioTransform*>(transforms.front().get());
+    if (!transform)
+        return;
+    if (player.Options<TAudioOptions>().AudioUseAutoGain_2)
+        lines.push_back({ Texts::OSDNormalizerStr.With(QString::number(transform->GetGainPercent())), yellow });
+    if (const int pitch = player.Playback->Options.AudioPitch; pitch != 1000) {
+        const TMessage& text =
+            player.Options<TAudioOptions>().AudioUseDSPTempo ? Texts::OSDTempoStr : Texts::OSDPitchStr;
+        lines.push_back({ text.With(QString::number(pitch / 10.0)) });
+    }
+}
+
+std::vector<TInfoLine> TInfoLines::Gather()
+{
+    const TNowPlaying& now = player.Now;
+    const auto types = TypesOfBranch(FindVideoRenderer(*player.Playback->Graph()), MEDIATYPE_Video);
+    const MediaType stored = types.empty() ? MediaType {} : types.back();
+    const TVideoTransform* transform = GetVideoTransform(player);
+    const TTransformFacts facts = transform ? transform->Facts() : FactsOfType(types.empty() ? stored : types.front());
+    Measure(facts.Passed);
+
+    const bool showsPercent = player.Options<TSkinOptions>().DisplayPercent;
+    const QString time = now.Duration > 0
+        ? FormatPlayTimeText(PlayedOfTotalTime, showsPercent, false, now.Duration, now.Position)
+        : Texts::OSDNoTimeInfoStr.Text();
+    const QString name = now.IsDisc ? "*" + now.Title : DisplayNameOfPath(now.FileName);
+    std::vector<TInfoLine> lines {
+        { Texts::OSDFileNameStr.Text() + ReadableNames(name), yellow },
+        { Texts::OSDTrackStr.Text() + time, cyan },
+        { Texts::OSDVideoCodecStr.With(CodecName(stored)), red, true },
+        { InputLine(stored, facts), white },
+        { OutputLine(facts), white },
+        { FrameLine(facts, transform), green },
+        { ShapeLine(), cyan },
+    };
+    AddSound(lines);
+    return lines;
+}

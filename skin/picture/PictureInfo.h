@@ -1,0 +1,42 @@
+// skin/picture/PictureInfo.h
+// Words that stand in the picture by themselves: the title of a film that starts, the time, the playback information.
+// The transform draws them into its frames; without one, or if a person prefers it, they are a presenter's layer.
+#pragma once
+
+#include "core/settings/Option.h"
+#include "engine/Listeners.h"
+#include "skin/picture/InfoLines.h"
+
+#include <QObject>
+
+struct TMessageOptions;
+
+// Never stored: change it with Use.
+struct TPlayInfoSwitch : TOptionGroup {
+    TOption<bool> PlayInfoOnScreen { *this, "PlayInfoOnScreen", false };
+};
+
+class TPictureInfo : QObject, TPlayerListener {
+public:
+    explicit TPictureInfo(TPlayer& player);
+
+private:
+    void ItemOpened() override;
+    void PictureChanged() override { Refresh(); }
+    void Heartbeat(bool isSlow) override;
+
+    void ShowStartMessage();
+    void Refresh();
+    void ShowVideoInfo(const TCaptionPicture& pieces); // as a layer
+    TPlaybackInfo Gather();
+    bool TimeOnScreen() const;
+    QStringList Times() const;
+
+    TPlayer& player;
+    TMessageOptions& options;
+    TPlayInfoSwitch& playInfo;
+    TInfoLines lines;
+    TInfoPainter painter;
+    bool isInTransform = false, isInLayer = false;
+    int infoRefreshCount = 0;
+};

@@ -1,0 +1,5 @@
+#include "tests/app/actions/Actions.h"
+
+static const TActions actions("PlayInfoMenu", [] {
+    return TActions::TTable { { "PlayInfoMenu", Film, PictureChanges() } };
+});
