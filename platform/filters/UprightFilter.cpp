@@ -19,6 +19,9 @@ template <class Byte> struct Rows {
 using From = Rows<const uint8_t>;
 using To = Rows<uint8_t>;
 
+// So many ones and as many zeros in turn, from the lowest bit.
+constexpr uint64_t LowerHalves(int bits) { return ~uint64_t(0) / ((uint64_t(1) << bits) + 1); }
+
 // A square of pixels whose rows are 64 bits each: halves change places across the diagonal, then quarters, and so on.
 template <int bytes> void TransposeSquare(From from, To to)
 {
@@ -31,12 +34,11 @@ template <int bytes> void TransposeSquare(From from, To to)
 #pragma GCC unroll 3
     for (int step = side / 2; step > 0; step /= 2) {
         const int bits = step * bytes * 8;
-        const uint64_t lower = ~uint64_t(0) / ((uint64_t(1) << bits) + 1);
 #pragma GCC unroll 8
         for (int i = 0; i < side; i++) {
             if (i & step)
                 continue;
-            const uint64_t difference = (rows[i] >> bits ^ rows[i + step]) & lower;
+            const uint64_t difference = (rows[i] >> bits ^ rows[i + step]) & LowerHalves(bits);
             rows[i] ^= difference << bits;
             rows[i + step] ^= difference;
         }
@@ -68,20 +70,34 @@ template <int bytes> void Transpose(From from, To to, QSize size)
     }
 }
 
+// In words of 64 bits where pixels fill them: halves change places, then quarters, and so on.
+template <int bytes> void MirrorRow(const uint8_t* from, uint8_t* to, int width)
+{
+    const int length = width * bytes;
+    int at = 0;
+    for (; 8 % bytes == 0 && at + 8 <= length; at += 8) {
+        uint64_t word;
+        std::memcpy(&word, from + length - 8 - at, 8);
+#pragma GCC unroll 3
+        for (int bits = 32; bits >= bytes * 8; bits /= 2)
+            word = (word & LowerHalves(bits)) << bits | (word >> bits & LowerHalves(bits));
+        std::memcpy(to + at, &word, 8);
+    }
+    for (; at < length; at += bytes)
+        std::memcpy(to + at, from + length - bytes - at, bytes);
+}
+
 template <int bytes> void TurnPlane(From from, To to, QSize size, Orientation orientation)
 {
     if (orientation.flipped)
         to = to.Reversed(orientation.transposed ? size.width() : size.height());
     if (orientation.transposed)
         return Transpose<bytes>(orientation.mirrored ? from.Reversed(size.height()) : from, to, size);
-    const int width = size.width();
     for (int y = 0; y < size.height(); y++) {
-        const uint8_t* __restrict const source = from[y];
-        uint8_t* __restrict const target = to[y];
-        if (!orientation.mirrored)
-            std::memcpy(target, source, size_t(width) * bytes);
-        for (int x = 0; orientation.mirrored && x < width; x++)
-            std::memcpy(target + x * bytes, source + (width - 1 - x) * bytes, bytes);
+        if (orientation.mirrored)
+            MirrorRow<bytes>(from[y], to[y], size.width());
+        else
+            std::memcpy(to[y], from[y], size_t(size.width()) * bytes);
     }
 }
 

@@ -2,7 +2,6 @@
 #include "skin/window/VideoLayout.h"
 #include "tests/app/actions/Actions.h"
 #include "video/VideoOptions.h"
-#include "video/transform/TransformOptions.h"
 
 static double Brightness(TTrial& trial)
 {
@@ -100,10 +99,9 @@ static const TActions advanced("AdvVideoMenu", [] {
 });
 
 static const TActions automatic("AutoPanScan", [] {
-    const auto widen = [](TTrial& t) {
-        t.Player.Options<TTransformOptions>().LeftSpace.Set(280);
-        Until([&] { return Width(t) == 600; });
+    const auto openWideFilm = [](TTrial& t) {
+        t.Open(Media("wide/wide.mkv", "-f lavfi -i testsrc=s=600x240:r=5:d=60 -c:v libx264 -preset ultrafast"));
     };
-    return TActions::TTable { { "N500", Film, Rises([](TTrial& t) { return t.Player.Layout->Margins().Width; }),
-        widen } };
+    return TActions::TTable { { "N500", Idle, Rises([](TTrial& t) { return t.Player.Layout->Margins().Width; }),
+        openWideFilm } };
 });
