@@ -1,9 +1,13 @@
+#include "platform/sound/HeardSound.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Steps.h"
 
 #include <QComboBox>
 #include <QLineEdit>
 #include <QSpinBox>
+
+#include <complex>
+#include <numbers>
 
 namespace {
 
@@ -90,6 +94,19 @@ void OpensOneOfThree(TTrial& t)
     t.Open(Beep("series/part 1.wav"));
 }
 
+// The scene's tone of 440 Hz, five percent up. A moved pitch wavers too much to pass for a steady sound.
+bool SoundsHigher(TTrial&)
+{
+    const HeardSound heard = SoundHeardNow(9600);
+    const auto strength = [&heard](double tone) {
+        std::complex<double> sum;
+        for (size_t i = 0; i < heard.Samples.size(); i += 2)
+            sum = sum * std::polar(1.0, 2 * std::numbers::pi * tone / heard.Rate) + double(heard.Samples[i]);
+        return std::abs(sum);
+    };
+    return strength(462) > 50 && strength(462) > 4 * strength(440);
+}
+
 void HasSkips(TTrial& t)
 {
     TPlaybackOptions& options = t.Player.Playback->Options;
@@ -119,7 +136,7 @@ static const TActions playing("PlayControlMenu", [] {
         { "N52 N283", Music, HasRate(1050) },
         { "N51 N282 AudioTempoResetCmd", Music, HasRate(1000), After("N52") },
         { "N2833", Music, SoundChanges(), After("N52") },
-        { "N311", Music, SoundChanges(), After("N52") },
+        { "N311", Music, Becomes(SoundsHigher), After("N52") },
         { "N295", Film,
             AndAfter(
                 [](TTrial& t) {
