@@ -25,6 +25,7 @@
 #include "menus/SkinPlayer.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
+#include "skin/SkinSubtitles.h"
 #include "skin/picture/PictureInfo.h"
 #include "skin/picture/PictureMouse.h"
 #include "skin/window/AutoPanScan.h"
@@ -104,6 +105,7 @@ private:
     TAutoPanScan autoPanScan { player };
     TWindowMouse mouse;
     TWindowPlace place;
+    TSkinSubtitles skinSubtitles { player };
     TTray tray;
     TPictureInfo pictureInfo { player };
     TPictureMouse pictureMouse { player };

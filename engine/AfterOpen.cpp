@@ -16,6 +16,7 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
+#include "subtitles/CaptionOptions.h"
 
 void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
 {
@@ -49,7 +50,6 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     playback.Take(graph, std::move(done.Transport), done.Request.RangeStart, done.Request.RangeEnd);
     ChooseStreams(playback, StreamWishes());
 
-    player.Subtitles->SubtitlesActive = true;
     ShowTitles(done);
     if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
         playback.SeekTo(start, { true, false });
@@ -67,12 +67,12 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
 void TOpening::TakeSubtitles(TOpenJob& done)
 {
     TCurrentSubtitles& subtitles = *player.Subtitles;
-    if (!done.Subtitles.empty() && done.Subtitles.front()->FileName == done.Request.SubtitleFile)
-        player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, done.Request.SubtitleFile);
+    const QString& chosen = done.Request.SubtitleFile;
+    if (done.Subtitles.Files && !chosen.isEmpty() && done.Subtitles.Files->Current().FileName == chosen)
+        player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, chosen);
     if (done.Request.IsReopened)
-        subtitles.Take(std::exchange(keptSubtitles, {}));
-    else
-        subtitles.Take(std::move(done.Subtitles));
+        done.Subtitles.Files = std::exchange(keptSubtitles, {});
+    subtitles.Take(std::move(done.Subtitles));
     if (done.Tags && !done.Tags->Lyrics.isEmpty())
         subtitles.TakeLyrics(done.Tags->Lyrics);
 }
@@ -111,7 +111,7 @@ void TOpening::ShowTitle(const QString& title)
 TStreamWishes TOpening::StreamWishes() const
 {
     TStreamWishes wishes;
-    wishes.SubtitleLangs = SplitNames(player.Subtitles->Options.CaptionDefLang2);
+    wishes.SubtitleLangs = SplitNames(player.Options<TCaptionOptions>().DefLang2);
     if (Options.AudioStreamUsingLang)
         wishes.AudioLangs = SplitNames(Options.AudioStreamLang);
     if (Options.AudioStreamUsingIndex)

@@ -31,7 +31,6 @@ void TOpening::CloseMedia()
     itemEnds.request_stop();
     if (player.Playback->Graph()) {
         player.Listeners.Tell(&TPlayerListener::ItemCloses);
-        player.Subtitles->SubtitlesActive = false;
         StorePosition();
         player.Playback->StoreLevels();
         player.Renderers->Forget();

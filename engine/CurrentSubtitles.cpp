@@ -1,146 +1,314 @@
 #include "engine/CurrentSubtitles.h"
 
-#include "core/settings/TntRegistry.h"
-#include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
-#include "engine/Player.h"
-#include "engine/UrlHistory.h"
+#include "engine/Playback.h"
+#include "engine/renderers/RendererSetup.h"
+#include "engine/renderers/TransformSetup.h"
+#include "engine/subtitles/CaptionPutThread.h"
+#include "engine/subtitles/SubtitleDiscovery.h"
 #include "platform/text/FileName.h"
-#include "platform/text/Files.h"
 #include "platform/threads/Background.h"
+#include "subtitles/StyledScript.h"
+#include "subtitles/streams/EmbeddedTracks.h"
 
 namespace {
 
-std::unique_ptr<TSmiAnalysis> NewDocument(const QString& languages)
+constexpr TMessage loadFailed { "LoadCaptionFailed", "자막을 읽지 못했습니다." };
+
+int SlotOf(TCurrentSubtitles::TLoadMode mode) { return std::max(0, mode - TCurrentSubtitles::AddTrack); }
+
+bool JoinsLines(TCurrentSubtitles::TLoadMode mode)
 {
-    auto document = std::make_unique<TSmiAnalysis>(TCurrentSubtitles::Lock());
-    document->SetClassFilter(languages);
-    return document;
+    return mode >= TCurrentSubtitles::Append && mode <= TCurrentSubtitles::OverlayOneClass;
 }
 
-// Null: there is no such file, or it has no subtitles.
-std::unique_ptr<TSmiAnalysis> LoadDocument(const QString& name, const QString& languages)
+int StartOfLastLine(const TSmiAnalysis& track)
 {
-    auto document = NewDocument(languages);
-    return document->LoadFromFile(name) ? std::move(document) : nullptr;
+    const int current = track.CurrentClass();
+    return current < 0 || track.Classes[size_t(current)].Lines.empty()
+        ? 0
+        : track.Classes[size_t(current)].Lines.back().Start;
 }
 
 } // namespace
 
 TCurrentSubtitles::TCurrentSubtitles(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
-    : Options(settings.Options().Get<TSubtitleFileOptions>())
+    : TPlayerListener(player.Listeners)
+    , Options(settings.Options().Get<TSubtitleFileOptions>())
     , player(player)
+    , settings(settings)
     , host(host)
+    , captions(std::make_shared<TCaptionSlots>(settings))
 {
-    Clear();
+    const auto redraw = [this](const TOptionRow&) { RequestCaptionRedraw(); };
+    settings.Options().Get<TCaptionOptions>().OnChange(this, redraw);
+    for (int slot = 0; slot < captionSlots; slot++)
+        SlotOptions(settings, slot).OnChange(this, redraw);
 }
 
-// Never destroyed: a worker that hangs may hold documents when the program has ended otherwise.
-std::recursive_mutex& TCurrentSubtitles::Lock()
-{
-    static auto* lock = new std::recursive_mutex;
-    return *lock;
-}
+TCurrentSubtitles::~TCurrentSubtitles() = default;
 
-TSmiAnalysis* TCurrentSubtitles::GetSubtitleTrack(int number)
+// ---- tracks ---------------------------------------------------------------------------------------
+
+const TSubtitleSet& TCurrentSubtitles::Set() const { return captions->Set; }
+
+TSmiAnalysis* TCurrentSubtitles::GetSubtitleTrack(int number) const
 {
-    return number >= 0 && size_t(number) < documents.size() ? documents[size_t(number)].get() : nullptr;
+    return number == -1 ? &Set().Current() : Set().Track(number);
 }
 
 bool TCurrentSubtitles::HasSubtitles() const
 {
-    std::lock_guard hold(Lock());
-    return !documents.front()->FileName.isEmpty();
+    std::lock_guard hold(SubtitleLock());
+    return Set().Current().GetClassCount() > 0;
 }
 
-void TCurrentSubtitles::Take(TSubtitleDocuments found)
+void TCurrentSubtitles::Change(const std::function<void(TSubtitleSet&)>& change)
 {
-    if (found.empty())
-        found.push_back(NewDocument(Options.CaptionDefLang2));
     {
-        std::lock_guard hold(Lock());
-        documents.swap(found);
+        std::lock_guard hold(SubtitleLock());
+        change(captions->Set);
     }
-    item = std::make_shared<int>();
-    if (Changed)
-        Changed();
+    RequestCaptionRedraw();
+    player.Listeners.Tell(&TPlayerListener::SubtitlesChanged);
 }
 
-TSubtitleDocuments TCurrentSubtitles::Release()
+void TCurrentSubtitles::Take(TFoundSubtitles found)
 {
-    TSubtitleDocuments released;
-    std::lock_guard hold(Lock());
-    released.swap(documents);
-    documents.push_back(NewDocument(Options.CaptionDefLang2));
-    return released;
+    const bool isKept = found.Files && found.Files->WasShown;
+    captions = std::make_shared<TCaptionSlots>(settings);
+    streams = std::move(found.Streams);
+    fonts = std::move(found.Fonts);
+    Change([&](TSubtitleSet& set) {
+        const auto& options = settings.Options().Get<TCaptionOptions>();
+        if (found.Files)
+            set = std::move(*found.Files);
+        set.TakeStreams(streams ? streams->TakeNew() : TSubtitleDocuments());
+        for (const auto& track : set.Tracks) {
+            if (!isKept || track->IsStream)
+                GiveFonts(*track);
+        }
+        if (std::exchange(set.WasShown, true))
+            return;
+        set.Slots[1].AllClasses = set.Slots[2].AllClasses = options.PutAllLang;
+        if (options.SecAutoSelect)
+            set.SelectSecondSubtitle();
+    });
 }
 
-void TCurrentSubtitles::Clear() { Take({}); }
+TSubtitleSet TCurrentSubtitles::Release() { return Set(); }
+
+void TCurrentSubtitles::GiveFonts(TSmiAnalysis& track) const
+{
+    if (track.Script && fonts)
+        track.Script->AddFonts(*fonts);
+}
 
 void TCurrentSubtitles::TakeLyrics(const QString& text)
 {
     if (HasSubtitles())
         return;
-    std::lock_guard hold(Lock());
-    TSmiAnalysis& document = *documents.front();
-    document.EnsureClass();
-    const QString start = QStringLiteral("<SYNC Start=%1><P Class=") + document.GetClassName(0) + '>';
-    constexpr QChar emptyLine(0xF8F7);
-    QString lines = text;
-    lines.replace(QChar(0), u'\n').replace("\r\n", "\n").replace(u'\r', u'\n');
-    int time = LyricsSyncBase;
-    for (const QString& line : lines.split('\n'))
-        document.Parser.InputLines +=
-            start.arg(time++) + '\r' + (line.isEmpty() ? QString(emptyLine) : EscapeBrackets(line));
-    document.FileName = "Lyric";
-    document.Parser.Parse(true);
-    document.ParseSami();
+    Change([&](TSubtitleSet& set) {
+        TSmiAnalysis& document = *set.Tracks[0];
+        document.EnsureClass();
+        const QString start = QStringLiteral("<SYNC Start=%1><P Class=") + document.GetClassName(0) + '>';
+        constexpr QChar emptyLine(0xF8F7);
+        QString lines = text;
+        lines.replace(QChar(0), u'\n').replace("\r\n", "\n").replace(u'\r', u'\n');
+        int time = LyricsSyncBase;
+        for (const QString& line : lines.split('\n'))
+            document.Parser.InputLines +=
+                start.arg(time++) + '\r' + (line.isEmpty() ? QString(emptyLine) : EscapeBrackets(line));
+        document.FileName = "Lyric";
+        document.Parser.Parse(true);
+        document.ParseSami();
+    });
+}
+
+Time TCurrentSubtitles::Position() const { return isActive ? player.Playback->Graph()->Position() : 0; }
+
+std::optional<Time> TCurrentSubtitles::LineStart(int step) const
+{
+    std::lock_guard hold(SubtitleLock());
+    const TSmiAnalysis& track = Set().Current();
+    if (!isActive || track.CurrentClass() < 0)
+        return {};
+    const auto& [name, lines, offset, order] = track.Classes[size_t(track.CurrentClass())];
+    const int64_t shift = int64_t(offset) + Set().SyncOffset;
+    const auto isSaid = [](const TCaptionLine& line) {
+        return !QStringView(line.Text).trimmed().isEmpty() && line.Text != noPictureReference;
+    };
+    const Time position = Position();
+    int64_t index = TSmiAnalysis::FindLine(position / millisecond + 1 - shift, lines);
+    for (int left = std::abs(step), by = step < 0 ? -1 : 1; left > 0; left--) {
+        const int64_t from = index < 0 ? INT64_MIN : lines[size_t(index)].Start;
+        do
+            index += by;
+        while (index >= 0 && index < std::ssize(lines)
+            && (!isSaid(lines[size_t(index)]) || lines[size_t(index)].Start == from));
+        if (index < 0 || index >= std::ssize(lines))
+            return {};
+    }
+    if (index < 0 || lines[size_t(index)].Start >= LyricsSyncBase)
+        return {};
+    return std::max<Time>(0, (lines[size_t(index)].Start + shift) * millisecond - player.Playback->RangeStart());
 }
 
 // ---- files ----------------------------------------------------------------------------------------
 
-TSubtitleDocuments TCurrentSubtitles::DiscoverSubtitles(
-    const QString& mediaName, const QString& chosen, const QStringList& extensions, const QString& languages)
+int TCurrentSubtitles::TargetOf(TLoadMode mode) const
 {
-    TSubtitleDocuments found;
-    const auto add = [&](const QString& name) {
-        if (auto document = LoadDocument(name, languages))
-            found.push_back(std::move(document));
-    };
-    if (!chosen.isEmpty())
-        add(chosen);
-    if (IsWebAddress(mediaName))
-        return found;
-    for (const QString& extension : extensions) {
-        const QString name = FindIgnoringCase(WithExtension(mediaName, extension));
-        if (!name.isEmpty() && name != mediaName && name != chosen)
-            add(name);
-    }
-    return found;
+    if (mode < AddTrack)
+        return Set().FileNumber();
+    const int source = mode == AddTrack ? TSubtitleSet::noTrack : Set().Slots[size_t(SlotOf(mode))].Source;
+    const TSmiAnalysis* track = Set().Track(source);
+    return track && !track->IsStream && source != Set().CurrentNumber() ? source : TSubtitleSet::noTrack;
 }
 
-void TCurrentSubtitles::LoadSubtitleFile(const QString& name, TLoadMode mode)
+void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
 {
-    const auto loaded = std::make_shared<std::unique_ptr<TSmiAnalysis>>();
-    RunInBackground(
-        [loaded, name, languages = QString(Options.CaptionDefLang2)] { *loaded = LoadDocument(name, languages); },
-        [this, loaded, name, mode, item = std::weak_ptr(item)] {
-            if (!item.expired() && *loaded)
-                Join(std::move(*loaded), name, mode);
+    if (names.isEmpty())
+        return;
+    const QString name = names.takeFirst();
+    auto document = NewSubtitleDocument(settings, SlotOf(mode));
+    TSubtitleLoading how;
+    if (std::lock_guard hold(SubtitleLock());
+        JoinsLines(mode) && GetSubtitleTrack(TargetOf(mode))->GetClassCount() > 0) {
+        document = std::make_shared<TSmiAnalysis>(*GetSubtitleTrack(TargetOf(mode)));
+        how = { .Clear = false,
+            .Offset = mode == Append ? StartOfLastLine(*document) : 0,
+            .AddSuffix = mode == OverlayOneClass };
+    }
+    const auto isLoaded = std::make_shared<bool>();
+    RunInBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name, how); },
+        [=, self = QPointer<QObject>(this), item = std::weak_ptr(captions), this] {
+            if (!self || item.lock() != captions)
+                return;
+            if (*isLoaded)
+                Join(document, name, mode);
+            host.ShowMessage(NameInFolder(name) + '\n' + (*isLoaded ? Texts::LoadCaptionFile : loadFailed));
+            LoadSubtitleFiles(names, *isLoaded ? AddTrack : mode);
         });
 }
 
-void TCurrentSubtitles::Join(std::unique_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode)
+void TCurrentSubtitles::Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode)
 {
-    {
-        std::lock_guard hold(Lock());
+    GiveFonts(*loaded);
+    Change([&](TSubtitleSet& set) {
+        int number = TargetOf(mode);
+        if (number == TSubtitleSet::noTrack) {
+            number = set.Add(loaded);
+        } else {
+            if (mode == Reload && !loaded->Script)
+                loaded->SelectedClass = set.Track(number)->SelectedClass;
+            set.Tracks[size_t(number)].swap(loaded);
+        }
+        if (mode != AddTrack || set.Current().FileName.isEmpty())
+            set.Slots[size_t(SlotOf(mode))].Source = number;
         if (mode == ReplaceMain)
-            documents.front().swap(loaded);
-        else
-            documents.push_back(std::move(loaded));
+            set.SyncOffset = 0;
+        if (mode == ReplaceMain && settings.Options().Get<TCaptionOptions>().SecAutoSelect)
+            set.SelectSecondSubtitle();
+    });
+    if (SlotOf(mode) == 0)
+        player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);
+}
+
+// ---- the way to the picture -----------------------------------------------------------------------
+
+void TCurrentSubtitles::ItemOpened()
+{
+    isActive = true;
+    RequestCaptionRedraw();
+}
+
+void TCurrentSubtitles::ItemCloses()
+{
+    isActive = false;
+    putThread.reset();
+    drawingTransform.reset();
+    NoteShown();
+}
+
+void TCurrentSubtitles::Heartbeat(bool)
+{
+    if (!isActive)
+        return;
+    if (const TSubtitleDocuments late = streams ? streams->TakeNew() : TSubtitleDocuments(); !late.empty()) {
+        Change([&](TSubtitleSet& set) {
+            for (const auto& track : late) {
+                GiveFonts(*track);
+                if (const int number = set.Add(track); set.Current().FileName.isEmpty())
+                    set.Slots[0].Source = number;
+            }
+        });
     }
-    player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);
-    host.ShowMessage(NameInFolder(name) + '\n' + Texts::LoadCaptionFile);
-    if (Changed)
-        Changed();
+    ChoosePath(); // another renderer may have been chosen
+    if (NoteShown() && !drawingTransform.expired())
+        GetVideoTransform(player)->RedrawFrame();
+}
+
+void TCurrentSubtitles::RequestCaptionRedraw()
+{
+    if (!isActive)
+        return;
+    ChoosePath();
+    NoteShown();
+    if (putThread)
+        putThread->Wake();
+    if (!drawingTransform.expired())
+        GetVideoTransform(player)->RedrawFrame();
+}
+
+void TCurrentSubtitles::SetCoveredBottom(int height)
+{
+    coveredBottom = height;
+    if (putThread)
+        putThread->SetLift(height);
+}
+
+// Nothing runs for an item without subtitles.
+void TCurrentSubtitles::ChoosePath()
+{
+    const auto& options = settings.Options().Get<TCaptionOptions>();
+    std::unique_lock hold(SubtitleLock());
+    captions->StoredSize = player.Now.PictureSize;
+    const bool hasAny = std::ranges::any_of(Set().Tracks, [](const auto& track) { return !track->Classes.empty(); });
+    hold.unlock();
+
+    const auto presenter = player.Renderers->Presentation.GetAllocator();
+    TVideoTransform* const transform = GetVideoTransform(player);
+    const bool isShown = hasAny && options.Visible;
+    const bool inPicture = isShown && transform && (options.DrawMode == TCaptionOptions::InPicture || !presenter);
+    if (transform)
+        transform->SetHasCaptions(HasSubtitles());
+    const auto drawing = inPicture ? player.Renderers->Transforms().Video : nullptr;
+    if (std::exchange(drawingTransform, drawing).lock() != drawing && transform) {
+        transform->SetCaptionSource(inPicture ? captions : nullptr);
+        transform->RedrawFrame();
+    }
+
+    const auto layers = isShown && !inPicture ? presenter : nullptr;
+    if (putThread && putThread->Presenter() != layers)
+        putThread.reset();
+    if (!putThread && layers) {
+        putThread = std::make_unique<TCaptionPutThread>(captions, *player.Playback->Graph(), layers);
+        putThread->SetLift(coveredBottom);
+    }
+}
+
+bool TCurrentSubtitles::NoteShown()
+{
+    const bool isShown = isActive && settings.Options().Get<TCaptionOptions>().Visible;
+    const Time position = Position();
+    bool isOther = false;
+    for (int slot = 0; slot < captionSlots; slot++) {
+        const TShownCaptions now = isShown ? captions->ShownAt(slot, position) : TShownCaptions();
+        const TShownCaptions before = std::exchange(shown[size_t(slot)], now);
+        if (now.Text != before.Text || now.ShownPositions != before.ShownPositions) {
+            isOther = true;
+            player.Listeners.Tell(&TPlayerListener::CaptionChanged, slot);
+        }
+    }
+    return isOther;
 }

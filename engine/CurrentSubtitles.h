@@ -1,54 +1,94 @@
 // engine/CurrentSubtitles.h
-// The subtitle documents of the open item: the main one, and further tracks beside it.
+// The subtitles of the open item: its tracks, which of them show, and the way by which they reach the picture.
+// On the interface thread.
 #pragma once
 
+#include "engine/Listeners.h"
 #include "engine/SubtitleFileOptions.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleSet.h"
 
-#include <atomic>
-#include <memory>
-
+class Filter;
 class IEngineHost;
-class TTntRegistry;
+class TCaptionPutThread;
+class TCaptionSlots;
+class TEmbeddedTracks;
+struct AttachedFont;
 struct TPlayer;
 
-using TSubtitleDocuments = std::vector<std::unique_ptr<TSmiAnalysis>>; // the main one first
+// What the job that opens an item finds.
+struct TFoundSubtitles {
+    std::optional<TSubtitleSet> Files;
+    std::shared_ptr<TEmbeddedTracks> Streams;
+    std::shared_ptr<const std::vector<AttachedFont>> Fonts;
+};
 
-class TCurrentSubtitles {
+class TCurrentSubtitles : QObject, TPlayerListener {
 public:
     TCurrentSubtitles(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
+    ~TCurrentSubtitles() override;
 
-    // Guards every document, wherever it is; it outlives them all.
-    static std::recursive_mutex& Lock();
+    // The tracks. Streams add lines meanwhile, so who reads lines or classes holds SubtitleLock.
+    const TSubtitleSet& Set() const;
+    TSmiAnalysis* GetSubtitleTrack(int number = -1) const; // -1: the current one; null: there is no such track
+    bool HasSubtitles() const;                             // the current track has a class
 
-    // The documents; hold the lock. Track 0 is the main one, which is always there. Another number may give null.
-    TSmiAnalysis* GetSubtitleTrack(int number = 0);
-    int TrackCount() const { return int(documents.size()); }
-    bool HasSubtitles() const; // the main document was loaded from a file
+    // Every change of the set or of a document. It runs under the lock, and shows at once.
+    void Change(const std::function<void(TSubtitleSet&)>& change);
+    void RequestCaptionRedraw();
+    void SetCoveredBottom(int height); // of the stage, by panels
 
-    // A file that a person has chosen. It is read in the background, and replaces the main document or joins it as a
-    // further track.
-    enum TLoadMode { ReplaceMain = 0, AddTrack = 84 };
-    void LoadSubtitleFile(const QString& name, TLoadMode mode = ReplaceMain);
+    // What a slot shows, as of the last heartbeat.
+    const TShownCaptions& Shown(int slot) const { return shown[size_t(slot)]; }
+    // Of the current track's line, counted from the one that began last; as a position of TPlayback.
+    std::optional<Time> LineStart(int step) const;
 
-    // For opening. Discover looks at files, on any thread.
-    static TSubtitleDocuments DiscoverSubtitles(
-        const QString& mediaName, const QString& chosen, const QStringList& extensions, const QString& languages);
-    void Take(TSubtitleDocuments found);
-    TSubtitleDocuments Release();         // to take them again
+    // Files are read in the background. One that can't be read changes nothing, and that is said.
+    enum TLoadMode {
+        ReplaceMain = 0, // the current track; the first of several files, and the others are added
+        Reload = 80,
+        Append = 81,          // behind its last line
+        OverlayClasses = 82,  // its classes join those of the same name
+        OverlayOneClass = 83, // it gets a class of its own
+        AddTrack = 84,
+        SecondSlot = 85,
+        ThirdSlot = 86,
+    };
+    void LoadSubtitleFile(const QString& name, TLoadMode mode = ReplaceMain) { LoadSubtitleFiles({ name }, mode); }
+    void LoadSubtitleFiles(QStringList names, TLoadMode mode = ReplaceMain);
+
+    // For opening and closing.
+    void Take(TFoundSubtitles found);
+    TSubtitleSet Release();               // to take it again
     void TakeLyrics(const QString& text); // unless there are subtitles
-    void Clear();
-
-    std::atomic<bool> SubtitlesActive = false; // an item plays: who shows them may look
-    std::function<void()> Changed;
+    void Clear() { Take({}); }
 
     TSubtitleFileOptions& Options;
 
 private:
-    void Join(std::unique_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);
+    void ItemOpened() override;
+    void ItemCloses() override;
+    void Heartbeat(bool isSlow) override;
+
+    int TargetOf(TLoadMode mode) const; // noTrack: a new one
+    void Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);
+    void GiveFonts(TSmiAnalysis& track) const;
+    void ChoosePath();
+    bool NoteShown(); // true: something else shows
+    Time Position() const;
 
     TPlayer& player;
+    TTntRegistry& settings;
     IEngineHost& host;
-    TSubtitleDocuments documents; // never empty; guarded by Lock
-    std::shared_ptr<int> item;    // a new one for each item: what was loaded for an earlier one is dropped
+
+    // Of the open item. The first is a new one for each: what was loaded for an earlier one is dropped.
+    std::shared_ptr<TCaptionSlots> captions;
+    std::shared_ptr<TEmbeddedTracks> streams;
+    std::shared_ptr<const std::vector<AttachedFont>> fonts;
+    std::array<TShownCaptions, 3> shown;
+    bool isActive = false;
+
+    // The path: one of these, or none.
+    std::unique_ptr<TCaptionPutThread> putThread;
+    std::weak_ptr<Filter> drawingTransform;
+    int coveredBottom = 0;
 };

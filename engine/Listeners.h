@@ -31,6 +31,8 @@ public:
     virtual void PictureMoved(QRect /*place*/, QSize /*stage*/) { } // on the stage, beyond which it may reach
     virtual void StatesChanged() { }                                // running, paused, volume, modes
     virtual void SubtitlesLoaded(const QString& /*fileName*/) { }   // onto the item, as a person wished
+    virtual void SubtitlesChanged() { }                             // tracks, their lines, or which of them show
+    virtual void CaptionChanged(int /*slot*/) { }                   // another line shows
     virtual void SettingsReplaced() { }                             // all options were read again
     virtual void LanguageChanged() { }
 

@@ -2,10 +2,12 @@
 
 #include "core/CompanionFiles.h"
 #include "engine/StreamFacts.h"
+#include "engine/subtitles/SubtitleDiscovery.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/FolderFiles.h"
+#include "subtitles/streams/EmbeddedTracks.h"
 
 #include <QRandomGenerator>
 
@@ -57,10 +59,13 @@ void TOpenJob::Interrupt()
 void TOpenJob::Run()
 {
     try {
-        if (Renderers)
+        if (Renderers) {
             Transforms = Renderers->Wire(*Graph, Context);
-        else
-            Build();
+            return;
+        }
+        Context.Subtitles = Subtitles.Streams = std::make_shared<TEmbeddedTracks>(*Context.Settings);
+        Build();
+        Subtitles.Fonts = CollectSubtitleStreams(*Graph);
     } catch (const std::exception& error) {
         Built.Outcome = E_FAIL;
         Fault = QString::fromUtf8(error.what());
@@ -112,8 +117,7 @@ void TFileJob::ReadCompanions()
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
     if (Request.SearchSubtitles && !Request.IsReopened)
-        Subtitles =
-            TCurrentSubtitles::DiscoverSubtitles(name, Request.SubtitleFile, SubtitleExtensions, SubtitleLanguages);
+        Subtitles.Files = DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex });
 }
 
 void TLookJob::Run() { IsMissing = !IsDiscTrack(Request.FileName) && FindIgnoringCase(Request.FileName).isEmpty(); }

@@ -36,8 +36,7 @@ struct TOpenJob : TJob {
     QStringList SoundFiles;
     int ListDepth = 0; // of lists that led to it
     TPlayListSettings Lists;
-    QStringList SubtitleExtensions;
-    QString SubtitleLanguages;
+    int PlayListIndex = -1;
     TFilterContext Context;
     std::optional<TRendererChoice> Renderers; // for the second run
 
@@ -45,7 +44,7 @@ struct TOpenJob : TJob {
     std::vector<TPlayListEntry> Listed; // not empty: the name stands for these, and nothing was built
     bool IsMissing = false;
     std::optional<TMediaTags> Tags;
-    TSubtitleDocuments Subtitles;
+    TFoundSubtitles Subtitles;
     TBuiltGraph Built;
     QString Fault; // an error that nobody expected
 

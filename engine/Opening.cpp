@@ -159,9 +159,7 @@ bool TOpening::TakeWithoutListing(const QStringList& names)
     const auto isSubtitle = [this](const QString& name) { return FileTypes.IsSubtitleFileName(name); };
     if (!std::ranges::all_of(names, isSubtitle) || !player.Playback->Graph())
         return false;
-    auto mode = TCurrentSubtitles::ReplaceMain;
-    for (const QString& subtitle : names)
-        player.Subtitles->LoadSubtitleFile(subtitle, std::exchange(mode, TCurrentSubtitles::AddTrack));
+    player.Subtitles->LoadSubtitleFiles(names);
     return true;
 }
 
@@ -262,7 +260,7 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     if (!request.IsReopened) {
         if (MoveWithinItem(request, name))
             return;
-        keptSubtitles.clear();
+        keptSubtitles.reset();
     }
     const bool plays = player.Playback->Graph() && !player.Playback->HasEnded();
     if (!plays || request.IsReopened || IsWebAddress(request.FileName) || HasOpenerFor(request.FileName)) {
@@ -311,8 +309,7 @@ void TOpening::Replace(TOpenRequest request, const QString& name, int listDepth)
     started->SoundFiles = std::exchange(ExternalAudioFiles, {});
     started->ListDepth = listDepth;
     started->Lists = ListSettings();
-    started->SubtitleExtensions = FileTypes.SubtitleExtensions();
-    started->SubtitleLanguages = player.Subtitles->Options.CaptionDefLang2;
+    started->PlayListIndex = player.PlayList->GetCurrentIndex();
     Start(started, &TOpening::FinishItem);
 }
 

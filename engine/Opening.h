@@ -127,9 +127,9 @@ private:
 
     QString entryName; // of the open item, as the playlist has it
     QStringList joinedParts;
-    TSubtitleDocuments keptSubtitles; // of an item that is built afresh
-    bool isSoundOnly = false;         // the item before this one was
-    QString profileBefore;            // to which the options return; empty: they are as a person chose them
+    std::optional<TSubtitleSet> keptSubtitles; // of an item that is built afresh
+    bool isSoundOnly = false;                  // the item before this one was
+    QString profileBefore;                     // to which the options return; empty: they are as a person chose them
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
 };

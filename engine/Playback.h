@@ -86,8 +86,8 @@ public:
     std::shared_ptr<FilterGraph> Detach(); // forgets everything about the item
     const std::shared_ptr<FilterGraph>& Graph() const { return graph; }
     void SetRange(Time start, Time end);
-    bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
     Time RangeStart() const { return rangeStart; }
+    bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
     void PlayRange(Time start, Time end, Time position); // another part of the open file
     void PlaybackEnded();                                // goes on as the play modes say
     bool HasEnded() const { return hasEnded; }

@@ -2,10 +2,10 @@
 #pragma once
 
 #include "core/settings/Option.h"
-#include "core/texts/MessageTable.h"
 
 struct TSubtitleFileOptions : TOptionGroup {
-    TOption<QString> CaptionDefLang2 { *this, "CaptionDefLang2", Texts::CaptionDefClassStr }; // classes, best first
+    TOption<bool> CaptionCheckFolder { *this, "CaptionCheckFolder", false }; // the listed folders go before the film's
+    TOption<QString> InitCaptionFolder { *this, "InitCaptionFolder", {} };   // where the open dialog begins
     TOption<bool> AutoLoadingCaption { *this, "AutoLoadingCaption", false };
     TOption<int> OnlineCaptionSearchMode { *this, "OnlineCaptionSearchMode", 0 };
     TOption<bool> OnlineCaptionAutoSave { *this, "OnlineCaptionAutoSave", false };

@@ -3,6 +3,7 @@
 #include "commands/CommandOptions.h"
 #include "commands/Dispatcher.h"
 #include "menus/AudioControlMenu.h"
+#include "menus/CaptionMenus.h"
 #include "menus/CommandRows.h"
 #include "menus/GeneralMenus.h"
 #include "menus/InputRoutes.h"
@@ -35,7 +36,7 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     add(restoreRow);
     add(Line("N106").VisibleIf(restoreRow.Visible));
     add(RemoSimulMenu());
-    add(Item("N233", 0, "파일 열기...", "F3", runs(u"OpenFileCmd")));
+    add(Item("N233", 0, "파일 열기...", {}, runs(u"OpenFileCmd")));
 
     add(OpenMenu(player));
 
@@ -51,7 +52,7 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     add(PlayControlMenu(player));
 
-    // add(CaptionControlMenu(player));
+    add(CaptionControlMenu(player));
 
     addAdvanced(VideoControlMenu(player));
 

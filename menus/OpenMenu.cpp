@@ -10,6 +10,7 @@
 #include "forms/tools/IEMediaForm.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/URLInputForm.h"
+#include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 #include "platform/text/FileName.h"
@@ -171,6 +172,7 @@ TMenuNode OpenMenu(TPlayer& player)
                 .EnabledIf(isOpen),
             HistroyOpenMenu(player),
             Line(),
+            OpenCaptionRow(player, "N366"),
             HistoryCaptionMenu(player),
             Item("ExternalAudioMenu", 0, "외부 오디오 읽기(새로 시작함)...", {}, with(ExternalAudioMenuClick))
                 .EnabledIf(isOpen),

@@ -20,7 +20,7 @@ static QString AnswerCommand(TPlayer& player, const QByteArray& nameOrNumber, in
     bool isNumber = false;
     const int number = nameOrNumber.toInt(&isNumber, 0);
     if (number == SubtitleClassQuery && argument >= 0) {
-        const std::lock_guard hold(TCurrentSubtitles::Lock());
+        const std::lock_guard hold(SubtitleLock());
         const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
         if (argument < track.GetClassCount())
             return track.GetClassName(argument);

@@ -6,6 +6,7 @@
 #include "engine/Playback.h"
 #include "forms/tools/AutoSkipForm.h"
 #include "forms/tools/PlayPositionForm.h"
+#include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SoundSyncMenu.h"
 #include "menus/SpecialRows.h"
@@ -63,6 +64,8 @@ TMenuNode PlayMoveMenu(TPlayer& player)
             SeekStep(player, "N45", 10, "Shift+Right", options.Play3rdSec),
             SeekStep(player, "N1010", 11, "Ctrl+Shift+Left", options.Play4thSec),
             SeekStep(player, "N1011", 12, "Ctrl+Shift+Right", options.Play4thSec),
+            CaptionJumpRow(player, -1),
+            CaptionJumpRow(player, 1),
             Line(),
             place("N47", "처음으로", "Home", TPlayback::AtStart),
             place("N48", "중간으로", "", TPlayback::InMiddle),

@@ -7,6 +7,7 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "menus/CaptionMenus.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/CaptionOptions.h"
 
@@ -23,7 +24,7 @@ int QueryMediaStateCode(const TNowPlaying& now)
 
 int SubtitleClass(TPlayer& player, int which)
 {
-    const std::lock_guard hold(TCurrentSubtitles::Lock());
+    const std::lock_guard hold(SubtitleLock());
     const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
     if (which >= 0 || track.GetClassCount() == 0)
         return 0;
@@ -75,6 +76,9 @@ void AddNumberQueries(TPlayer& player)
     });
     action(SetStoredRateQuery, [&, rate](int percent) { playback.Options.AudioPitch.Use(rate(percent)); });
     commands.AddQuery(SubtitleClassQuery, [&](int which) { return SubtitleClass(player, which); });
+    action(SelectSubtitleClassQuery, [&](int index) { SelectSubtitleClass(player, index); });
+    action(SubtitleOffsetQuery,
+        [&](int ms) { player.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = ms; }); });
     action(OwnDecodersQuery, [&](int choice) {
         if (choice > 0)
             ChooseOwnDecoders(player, choice == 1);

@@ -1,6 +1,7 @@
 // A part of the item, again and again.
 #include "engine/Playback.h"
 #include "forms/tools/RepeatMagForm.h"
+#include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 
@@ -79,6 +80,7 @@ TMenuNode RepeatPlayMenu(TPlayer& player)
             row("N1014", 210, "", "", RepeatLastSeconds).Titled([&options] {
                 return Texts::FastRepeatStr.With(int(options.FastRepeatTime));
             }),
+            RepeatCaptionRow(player),
             row("N377", 211, "이전 종료점부터 여기까지", "", RepeatFromOldEnd),
             row("N420", 114, "시작점(A)으로 이동", "", GoToPointA),
             Line(),

@@ -44,12 +44,14 @@ TCaptionLook LookOfSlot(TTntRegistry& settings, int slot)
 {
     const auto& all = settings.Options().Get<TCaptionOptions>();
     const TCaptionSlotOptions& set = SlotOptions(settings, StyleSetOfSlot(settings, slot));
+    const int standardSize = TCaptionLook().FontSize;
     const auto color = [](int stored) { return uint32_t(stored) & 0xFFFFFF; };
     return {
         .FontName = set.FontNameMain,
         .SubFontName = set.FontNameSub,
         .LineNum = set.LineNum,
-        .FontSize = settings.OpenArea().ReadOptionInteger("MessageFontSize", TCaptionLook().FontSize),
+        .FontSize =
+            set.LineNum > 0 ? standardSize : settings.OpenArea().ReadOptionInteger("MessageFontSize", standardSize),
         .Bold = set.Bold,
         .Italic = set.Italian,
         .Underline = set.Underline,

@@ -80,6 +80,7 @@ struct TCaptionOptions : TOptionGroup {
     TOption<bool> VMRDSurface { *this, "CaptionVMRDSurface", true };
 
     // Which lines show.
+    TOption<QString> DefLang2 { *this, "CaptionDefLang2", Texts::CaptionDefClassStr }; // classes, best first
     TOption<bool> PutAllLang { *this, "CaptionPutAllLang", true };
     TOption<bool> UseFixLine { *this, "CaptionUseFixLine", true };
     TOption<int> CntFixLine { *this, "CaptionCntFixLine", 2, 0, 100 };

@@ -73,8 +73,10 @@ TShownCaptions TSmiAnalysis::GetCaptionsAt(int64_t time, bool allClasses, int cl
     TShownCaptions shown;
     shown.Positions.assign(Classes.size(), -1);
     shown.ShownPositions = shown.Positions;
-    if (Classes.empty() || Kind == StyledScript)
+    if (Classes.empty())
         return shown;
+    if (Kind == StyledScript)
+        return GetScriptCaptionsAt(time);
 
     int chosen = classIndex;
     if (chosen < 0 || chosen >= GetClassCount()) {

@@ -26,6 +26,8 @@ void TSmiAnalysis::Clear()
     Parser.ClearTokens();
     Classes.clear();
     VobSub = {};
+    Script.reset();
+    TimeScale = 1;
     Kind = TextLines;
     Loaded = false;
 }

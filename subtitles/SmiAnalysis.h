@@ -17,6 +17,7 @@
 #include <atomic>
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <vector>
 
@@ -43,13 +44,15 @@ struct TCaptionClassList {
 using TSmiArrayOfInt = std::vector<int>;
 
 class TSmiAnalysis;
+class TStyledScript;
 
 struct TShownCaptions {
     QString Text; // empty: nothing is shown
     TCaptionStyleList Styles {};
     TSmiArrayOfInt ShownPositions;       // of the classes that gave a line
     TSmiArrayOfInt Positions;            // of all classes; both are empty before a single class begins
-    const TSmiAnalysis* Owner = nullptr; // set when Text names pictures, which the document decodes
+    const TSmiAnalysis* Owner = nullptr; // set when Text names pictures, or only mirrors a script
+    int Middle = 0;                      // of a script: ms, halfway through the time in which these events show
 };
 
 // How a text joins the document.
@@ -91,6 +94,10 @@ public:
     void AddEmbeddedSample(QByteArrayView data, int start, int stop); // ms; without data nothing is shown from then on
     bool DecodeVobSubLine(const QString& reference);                  // into VobSub.Image
 
+    // Styled scripts, from a file or from the header of a stream. False leaves the document as it is.
+    bool LoadByExternalDll(const QString& name);
+    bool LoadByExternalDllFromMemory(const QString& header, const QString& name);
+
     // Classes.
     int GetClassCount() const { return int(Classes.size()); }
     QString GetClassName(int index) const;
@@ -103,6 +110,7 @@ public:
     // Lines.
     void RemoveLinesAt(int classIndex, int start);
     void SortLines();
+    void ScaleTimes(double factor); // for another frame rate
 
     // What is shown at a time, in units of 100 ns. The defaults mean the current class.
     TShownCaptions GetCaptionsAt(
@@ -121,16 +129,21 @@ public:
     int SelectedClass = -1; // by the user
     TKind Kind = TextLines;
     bool Loaded = false;
+    bool IsStream = false; // it is fed by a stream inside the media, and FileName is that one's name
+    double TimeScale = 1;  // of lines that are still to come
     QString FileName;
-    QString HeaderText;        // of a stream inside the media
-    uint32_t DefaultColor = 0; // of the text, by the file's style block; 0: it names none
-    TVobSubTrack VobSub;       // of a track of pictures
-    THTMLParser Parser;        // its InputLines are the SAMI text that the lines were read from
+    QString HeaderText;                    // of a stream inside the media
+    uint32_t DefaultColor = 0;             // of the text, by the file's style block; 0: it names none
+    TVobSubTrack VobSub;                   // of a track of pictures
+    std::shared_ptr<TStyledScript> Script; // of a styled one
+    THTMLParser Parser;                    // its InputLines are the SAMI text that the lines were read from
 
 private:
     void ReadStyleBlock();
     void ReadIdx(const QStringList& lines, int offset);
     void ChooseClasses();
+    void TakeScript(std::shared_ptr<TStyledScript> script, const QString& className);
+    TShownCaptions GetScriptCaptionsAt(int64_t time) const;
     QString FirstClassName() const;
     int64_t ShownFor(const TCaptionLine& line) const; // ms
     bool AddVisibleLines(const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const;
@@ -139,6 +152,11 @@ private:
     QString classFilterText;
     QStringList classFilter;
 };
+
+// By its byte-order mark, else as UTF-8 where it is that, else in the code page; an empty one is the process's.
+QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage);
+
+int ScaledTime(int64_t ms, double factor);
 
 // The list is like ".smi .srt;.sub".
 bool IsSubtitleExtension(const QString& extensions, const QString& fileName);

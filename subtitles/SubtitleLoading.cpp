@@ -22,7 +22,7 @@ static constexpr QStringList (*converters[])(TTextLines source, const QString& c
     ConvertSubViewerToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami, ConvertMicroDvdToSami,
     ConvertTmPlayerToSami, ConvertLrcToSami };
 
-static QString DecodeText(QByteArrayView bytes, const QByteArray& codePage)
+QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage)
 {
     const bool marked =
         bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") || bytes.startsWith("\xEF\xBB\xBF");
@@ -112,7 +112,7 @@ bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how
 
     if (how.Clear)
         Clear();
-    return IsText(bytes) && LoadFromText(DecodeText(bytes, CodePage), source, how);
+    return IsText(bytes) && LoadFromText(DecodeSubtitleText(bytes, CodePage), source, how);
 }
 
 bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how)

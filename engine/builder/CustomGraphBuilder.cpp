@@ -280,7 +280,8 @@ Result TCustomGraphBuilder::RenderOutputs(FilterGraph& graph, Filter& filter, In
     if (outputs.empty())
         return to ? VFW_E_CANNOT_CONNECT : S_FALSE;
 
-    // A splitter that lets one choose plays one stream of each kind, not several at once.
+    // A splitter that lets one choose plays one stream of each kind, not several at once. Of subtitles, three
+    // may show together.
     const bool isChoice = Query<IAMStreamSelect>(&filter) != nullptr;
     std::vector<Guid> played;
     size_t wanted = 0, rendered = 0;
@@ -288,7 +289,7 @@ Result TCustomGraphBuilder::RenderOutputs(FilterGraph& graph, Filter& filter, In
         if (to && to->IsConnected())
             break;
         const Guid major = MajorOf(*output);
-        if (!isChoice || !Has(played, major)) {
+        if (!isChoice || major == MEDIATYPE_Subtitle || !Has(played, major)) {
             wanted++;
             if (Succeeded(Connect(graph, *output, to))) {
                 rendered++;

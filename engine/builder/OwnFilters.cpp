@@ -6,9 +6,11 @@
 #include "engine/builder/NullTextRenderer.h"
 #include "filterbase/BuiltInFilters.h"
 #include "sources/NullRenderers.h"
+#include "subtitles/streams/CaptionRenderFilter.h"
 
 void RegisterOwnFilters()
 {
+    RegisterBuiltInFilter<TCaptionRenderFilter>(CLSID_CaptionRenderFilter);
     RegisterBuiltInFilter<TStreamSwitcherFilter>(CLSID_StreamSwitcherFilter);
     RegisterBuiltInFilter<TSwitcherInPlaceFilter>(CLSID_SwitcherInPlaceFilter);
     RegisterBuiltInFilter<TCrossfadingDirectSoundRenderer>(CLSID_CrossfadingRenderer);

@@ -329,6 +329,7 @@ MediaType SubtitleType(const AVStream& stream)
     } known[] = {
         { AV_CODEC_ID_SUBRIP, MEDIASUBTYPE_UTF8 },
         { AV_CODEC_ID_TEXT, MEDIASUBTYPE_UTF8 },
+        { AV_CODEC_ID_MOV_TEXT, MEDIASUBTYPE_UTF8 }, // see MakePlainText
         { AV_CODEC_ID_SSA, MEDIASUBTYPE_ASS },
         { AV_CODEC_ID_ASS, MEDIASUBTYPE_ASS },
         { AV_CODEC_ID_DVD_SUBTITLE, MEDIASUBTYPE_VOBSUB },

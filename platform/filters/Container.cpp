@@ -134,6 +134,8 @@ bool Container::CanSeek() const
     return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE) && (!context->pb || context->pb->seekable || isInParts);
 }
 
+bool Container::IsMatroskaFile() const { return !address && av_match_name("matroska", context->iformat->name); }
+
 void Container::Select(const std::vector<int>& streams)
 {
     mainStream = -1;

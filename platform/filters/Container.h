@@ -23,12 +23,14 @@ public:
     Time StartTime() const; // on the container's time line; media time counts from here
     std::vector<Chapter> Chapters() const;
     bool CanSeek() const;
+    bool IsMatroskaFile() const;
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
 
     void Select(const std::vector<int>& streams); // packets of others are left out
 
     // Null at the end, or when the reader was interrupted.
     PacketPtr Read();
+    Time TimeOf(const AVPacket& packet) const;    // media time; the smallest Time when it has none
     bool HasLostServer() const { return isLost; } // so Read gave nothing, though there is more
 
     // To the last key frame at or before `position` (media time), or to the next one from there; Read goes on with it.
@@ -50,7 +52,6 @@ private:
     bool MoveTo(Time position, KeyFrame which);
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame();
-    Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
 
     std::shared_ptr<IAsyncReader> reader;
     int64_t at = 0; // where the reader is read next

@@ -155,6 +155,7 @@ void Splitter::Close()
     pins.clear();
     NoteTracks();
     container.reset();
+    earlierSubtitles = {};
     duration = position = segment = stopAt = 0;
 }
 
@@ -300,6 +301,7 @@ void Splitter::ReadPackets(std::stop_token stop)
         if (packet) {
             hasHadPacket = true;
             NoteEnd(*packet);
+            MakePlainText(*container->Streams()[size_t(packet->stream_index)], *packet);
             Queue(std::move(packet));
             continue;
         }
@@ -346,7 +348,7 @@ void Splitter::Queue(PacketPtr packet)
             continue;
         queuedBytes += size_t(packet->size);
         pin->queue.push_back(std::move(packet));
-        queueChanged.notify_all();
+        (pin->group == subtitleGroup ? subtitlesCame : queueChanged).notify_all();
         return;
     }
 }
@@ -359,6 +361,7 @@ void Splitter::QueueEnds()
             pin->queue.emplace_back(nullptr);
     }
     queueChanged.notify_all();
+    subtitlesCame.notify_all();
 }
 
 void Splitter::NoteEnd(const AVPacket& packet)
@@ -397,7 +400,8 @@ void Splitter::Deliver(StreamPin& pin, std::stop_token stop)
         PacketPtr packet;
         {
             std::unique_lock hold(queueLock);
-            while (!queueChanged.wait_for(hold, stop, longSilence, [&] { return !pin.queue.empty(); })) {
+            auto& came = pin.group == subtitleGroup ? subtitlesCame : queueChanged;
+            while (!came.wait_for(hold, stop, longSilence, [&] { return !pin.queue.empty(); })) {
                 if (stop.stop_requested())
                     return;
                 const bool isSilent = readingSince && std::chrono::steady_clock::now() - *readingSince >= longSilence;
@@ -530,6 +534,10 @@ Result Splitter::SetPositions(Time* current, uint32_t currentFlags, Time* stop, 
     filled = 0;
     SetStarved(true); // a server may take its time
     const auto reached = container->Seek(target, isForward ? Container::KeyFrame::After : Container::KeyFrame::Before);
+    for (StreamPin* pin : flowing)
+        pin->hasEnded = false; // or it would take none of these
+    for (PacketPtr& packet : earlierSubtitles.Before(*container, reached.value_or(0)))
+        Queue(std::move(packet));
     segment = reached && toKeyFrame ? std::max<Time>(*reached, 0) : target;
     position = segment;
     *current = segment;
@@ -574,6 +582,12 @@ void Splitter::NoteTracks()
     std::lock_guard hold(trackLock);
     tracks = std::move(found);
     chapters = pins.empty() ? std::vector<Chapter>() : container->Chapters();
+}
+
+std::vector<AttachedFont> Splitter::Fonts() const
+{
+    std::lock_guard hold(stateLock);
+    return container ? FontsAmong(container->Streams()) : std::vector<AttachedFont>();
 }
 
 std::vector<Chapter> Splitter::Chapters() const

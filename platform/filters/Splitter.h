@@ -4,6 +4,7 @@
 
 #include "platform/filters/Container.h"
 #include "platform/filters/Orientation.h"
+#include "platform/filters/SubtitlePackets.h"
 #include "platform/graph/Filter.h"
 
 #include <stop_token>
@@ -11,7 +12,12 @@
 
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
-class Splitter : public Filter, public IMediaSeeking, public IAMStreamSelect, public IChapterList, public IBuffering {
+class Splitter : public Filter,
+                 public IMediaSeeking,
+                 public IAMStreamSelect,
+                 public IChapterList,
+                 public IAttachedFonts,
+                 public IBuffering {
 public:
     Splitter();
     ~Splitter() override;
@@ -36,6 +42,7 @@ public:
     Result Enable(int index) override;
 
     std::vector<Chapter> Chapters() const override;
+    std::vector<AttachedFont> Fonts() const override;
 
     bool IsStarved() const override { return isStarved; }
     int Filled() const override { return filled; }
@@ -103,6 +110,7 @@ private:
 
     // Fixed while anything flows.
     std::unique_ptr<Container> container;
+    EarlierSubtitles earlierSubtitles;
     Time segment = 0;
     Time stopAt = 0; // 0: the end
     double rate = 1;
@@ -130,7 +138,9 @@ private:
 
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;
-    size_t queuedBytes = 0;                                            // guarded by queueLock, as the next
+    std::condition_variable_any
+        subtitlesCame;      // a film may have dozens of these streams, which other packets don't wake
+    size_t queuedBytes = 0; // guarded by queueLock, as the next
     std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
     std::atomic<bool> isStarved { false };
     std::atomic<int> filled { 0 };

@@ -65,9 +65,7 @@ int TVideoLayout::GetCaptionBottomSpace() const
     if (!player.Now.IsFilm || player.Now.IsOpening || GetVideoTransform(player))
         return 0;
     const auto& margins = player.Options<TTransformOptions>();
-    const TSmiAnalysis* track = player.Subtitles->GetSubtitleTrack();
-    const bool hasSubtitles = track && track->GetClassCount() > 0;
-    return hasSubtitles || !margins.NoMarginCaption ? std::max(int(margins.BottomSpace), 0) : 0;
+    return player.Subtitles->HasSubtitles() || !margins.NoMarginCaption ? std::max(int(margins.BottomSpace), 0) : 0;
 }
 
 std::optional<QRect> TVideoLayout::GetVideoRect() const

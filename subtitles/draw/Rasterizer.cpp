@@ -14,7 +14,8 @@ struct TGlyphMasks {
 
 namespace {
 
-constexpr int largestGlyph = 4096;  // pixels each way
+constexpr int largestGlyph = 4096; // pixels each way
+constexpr double widestBorder = 64;
 constexpr int keptBytes = 24 << 20; // of masks
 constexpr int smallLetters = 48;    // below this size in pixels, letters stand at quarters of a pixel
 constexpr int stepsOfSmallLetters = 4;
@@ -47,31 +48,55 @@ QImage EmptyImage(QSize size, QImage::Format format = QImage::Format_Alpha8)
     return image;
 }
 
+// Every pixel on the body's edge stamps a disc, which reaches as much further as that pixel is covered. The masks have
+// room for it. Stroking the path instead takes ten times as long.
+VECTORISED void CreateWidenedRegion(const QImage& body, QImage& border, double radius)
+{
+    const int reach = int(std::ceil(radius)), side = 2 * reach + 1;
+    std::vector<int16_t> disc;
+    for (int dy = -reach; dy <= reach; dy++) {
+        for (int dx = -reach; dx <= reach; dx++)
+            disc.push_back(int16_t(255 * std::clamp(radius - std::hypot(dx, dy), -1.0, 1.0)));
+    }
+    const ptrdiff_t pitch = body.bytesPerLine();
+    uchar* const widened = border.bits();
+    for (int y = reach; y < body.height() - reach; y++) {
+        const uchar* row = body.constScanLine(y);
+        for (int x = reach; x < body.width() - reach; x++) {
+            const int16_t cover = row[x];
+            if (cover == 0 || (cover & row[x - 1] & row[x + 1] & row[x - pitch] & row[x + pitch]) == 255)
+                continue;
+            for (int line = 0; line < side; line++) {
+                uchar* __restrict to = widened + (y - reach + line) * pitch + x - reach;
+                const int16_t* __restrict from = disc.data() + line * side;
+                for (int i = 0; i < side; i++)
+                    to[i] = uchar(std::max<int16_t>(to[i], std::min<int16_t>(int16_t(cover + from[i]), 255)));
+            }
+        }
+    }
+}
+
 std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, const TLetterPen& pen)
 {
     path = QTransform(pen.Scale.width(), 0, 0, pen.Scale.height(), shift, 0).map(path);
     path.setFillRule(Qt::WindingFill);
-    const double edge = pen.Border + pen.Diamond + 1;
+    const double edge = pen.Border + pen.Diamond + 2;
     const QRectF reach = path.boundingRect().adjusted(-edge, -edge, edge, edge);
     const auto masks = std::make_shared<TGlyphMasks>();
     if (path.isEmpty() || reach.width() > largestGlyph || reach.height() > largestGlyph)
         return masks;
 
     const QRect box = reach.toAlignedRect();
-    const auto paint = [&](QImage& mask, const QPen& stroke, const QBrush& fill) {
-        QPainter painter(&mask);
-        painter.setRenderHint(QPainter::Antialiasing, pen.IsSmooth);
-        painter.translate(-box.topLeft());
-        painter.setPen(stroke);
-        painter.setBrush(fill);
-        painter.drawPath(path);
-    };
     masks->Offset = box.topLeft();
     masks->Body = EmptyImage(box.size());
-    paint(masks->Body, Qt::NoPen, Qt::black);
+    QPainter painter(&masks->Body);
+    painter.setRenderHint(QPainter::Antialiasing, pen.IsSmooth);
+    painter.translate(-box.topLeft());
+    painter.fillPath(path, Qt::black);
+    painter.end();
     masks->Border = masks->Body;
     if (pen.Border > 0)
-        paint(masks->Border, QPen(Qt::black, 2 * pen.Border, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin), Qt::NoBrush);
+        CreateWidenedRegion(masks->Body, masks->Border, std::min(pen.Border, widestBorder));
     for (int dy = -pen.Diamond; dy <= pen.Diamond && pen.Diamond > 0; dy++) {
         for (int dx = std::abs(dy) - pen.Diamond; dx <= pen.Diamond - std::abs(dy); dx++)
             Stamp(masks->Border, masks->Body, { dx, dy });

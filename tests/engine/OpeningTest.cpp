@@ -214,6 +214,6 @@ TEST(Opening, SubtitlesThatCountPicturesGoByTheirOwnFilm)
     Bench bench;
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
-    const std::scoped_lock hold(TCurrentSubtitles::Lock());
+    const std::scoped_lock hold(SubtitleLock());
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes.at(0).Lines.at(0).Start, 2000);
 }

@@ -1,0 +1,234 @@
+#include "engine/subtitles/SubtitleDiscovery.h"
+
+#include "engine/FileTypes.h"
+#include "engine/SubtitleFileOptions.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "subtitles/CaptionOptions.h"
+#include "subtitles/streams/CaptionRenderFilter.h"
+#include "tags/Asf.h"
+
+namespace {
+
+QString BaseName(const QString& name) { return WithExtension(NameInFolder(name), u""); }
+
+bool SameName(QStringView a, QStringView b) { return FoldedName(a) == FoldedName(b); }
+
+class TDiscovery {
+public:
+    TDiscovery(TTntRegistry& settings, const TSubtitleSearch& search)
+        : settings(settings)
+        , options(settings.Options().Get<TCaptionOptions>())
+        , fileOptions(settings.Options().Get<TSubtitleFileOptions>())
+        , extensions(settings.Options().Get<TFileTypeOptions>().SubtitleExtensions())
+        , search(search)
+        , set { { NewSubtitleDocument(settings) } }
+    {
+    }
+
+    TSubtitleSet Run()
+    {
+        const QString& media = search.MediaName;
+        if (!search.Chosen.isEmpty())
+            Load(search.Chosen);
+        if (IsWebAddress(media)) {
+            if (media.endsWith(".smi", Qt::CaseInsensitive)) // it carries the address of its subtitles
+                Load(media);
+            return set;
+        }
+        if (!IsSubtitleExtension(".NSV .NSA .COM", media)) {
+            FindSameName();
+            FindLanguageSubtitles();
+            if (!HasFile())
+                FindSubtitleBySimilarName(media);
+            if (!HasFile())
+                FindInHistory();
+            if (!HasFile())
+                ReadLyrics();
+        }
+        if (!HasFile() && fileOptions.AutoLoadingCaption)
+            LoadSubtitleByPlaylistIndex();
+        return set;
+    }
+
+private:
+    bool HasFile() const { return !set.Tracks[0]->FileName.isEmpty(); }
+    qsizetype RankOfExtension(const QString& name) const { return extensions.indexOf(ExtensionOfFile(name).toLower()); }
+
+    // By name. Each folder is listed once.
+    const QStringList& SubtitlesIn(const QString& folder)
+    {
+        const auto [found, isNew] = listed.try_emplace(folder);
+        for (const FileEntry& file : isNew ? ListFolder(folder) : std::vector<FileEntry>()) {
+            if (!file.IsFolder && RankOfExtension(file.Name) >= 0 && file.Name != search.MediaName)
+                found->second << file.Name;
+        }
+        return found->second;
+    }
+
+    // False: this file has been tried, be it under another name. The two files of a pair are one.
+    bool IsNew(const QString& name)
+    {
+        const bool isPair = ExtensionOfFile(name).compare(u".sub", Qt::CaseInsensitive) == 0;
+        const QString index = isPair ? FindIgnoringCase(WithExtension(name, u".idx")) : QString();
+        const auto file = IsWebAddress(name) ? std::nullopt : LookAt(index.isEmpty() ? name : index);
+        return !file || tried.insert({ file->Device, file->Identity }).second;
+    }
+
+    // Into the primary track while that is empty, else as a further one.
+    bool Load(const QString& name, const QString& language = {})
+    {
+        if (!IsNew(name))
+            return false;
+        const int slot = HasFile() && std::ssize(set.Tracks) < captionSlots ? int(set.Tracks.size()) : 0;
+        const auto document = NewSubtitleDocument(settings, StyleSetOfSlot(settings, slot));
+        if (!LoadSubtitleInto(*document, settings, name, { .ClassName = language }))
+            return false;
+        if (HasFile())
+            set.Add(document);
+        else
+            set.Tracks[0] = document;
+        return true;
+    }
+
+    // The first folder that has any gives them all.
+    void FindSameName()
+    {
+        const QString own = FolderOfFile(search.MediaName);
+        QStringList folders;
+        for (QString name : settings.OpenRoot().Open("CaptionFolderList").GetValueNames()) {
+            if (name.startsWith(u'\\') && !name.startsWith(u"\\\\"))
+                name.remove(0, 1);
+            const QString folder = FindIgnoringCase(NameFromElsewhere(name, own));
+            if (!folder.isEmpty())
+                folders << (folder.endsWith(u'/') ? folder : folder + u'/');
+        }
+        folders.insert(fileOptions.CaptionCheckFolder ? folders.size() : 0, own);
+
+        for (const QString& folder : folders) {
+            QStringList files = SubtitlesIn(folder);
+            files.removeIf([&](const QString& file) { return !SameName(BaseName(file), BaseName(search.MediaName)); });
+            std::ranges::stable_sort(files, {}, [&](const QString& file) { return RankOfExtension(file); });
+            if (std::ranges::count_if(files, [&](const QString& file) { return Load(file); }) > 0)
+                return;
+        }
+    }
+
+    // "film.kor.srt", the preferred languages first.
+    void FindLanguageSubtitles()
+    {
+        const QStringList preferred = set.Tracks[0]->ClassFilter();
+        const QString start = FoldedName(BaseName(search.MediaName)) + u'.';
+        std::vector<std::tuple<size_t, QString, QString>> found; // rank, file, language
+        for (const QString& file : SubtitlesIn(FolderOfFile(search.MediaName))) {
+            const QString base = FoldedName(BaseName(file));
+            if (!base.startsWith(start) || base.size() == start.size())
+                continue;
+            const QString language = base.sliced(start.size()).toUpper();
+            found.emplace_back(size_t(preferred.indexOf(language)), file, language); // -1 goes last
+        }
+        std::ranges::sort(found);
+        for (const auto& [rank, file, language] : found) {
+            if (!options.MultiMode || !JoinAsClass(file, language))
+                Load(file, language);
+        }
+    }
+
+    bool JoinAsClass(const QString& name, const QString& language) // false: only text joins text
+    {
+        TSmiAnalysis& primary = *set.Tracks[0];
+        const bool isText = !options.IsScriptName(name) && FindIgnoringCase(WithExtension(name, u".idx")).isEmpty();
+        if (!HasFile() || primary.Kind != TSmiAnalysis::TextLines || !isText)
+            return false;
+        if (IsNew(name))
+            LoadSubtitleInto(primary, settings, name, { .Clear = false, .ClassName = language });
+        return true;
+    }
+
+    void FindSubtitleBySimilarName(const QString& name)
+    {
+        const QString key = NormalizeSubtitleName(BaseName(name));
+        for (const QString& file : SubtitlesIn(FolderOfFile(name))) {
+            if (NormalizeSubtitleName(BaseName(file)) == key && Load(file))
+                return;
+        }
+    }
+
+    void FindInHistory()
+    {
+        const TSettingsKey history = settings.OpenRoot().Open("LastCaptionKey");
+        const QStringList names = history.GetValueNames();
+        const auto last = std::find_if(names.rbegin(), names.rend(),
+            [&](const QString& name) { return history.ReadString(name) == search.MediaName; });
+        if (last != names.rend() && FileExists(*last) && !Load(*last))
+            FindSubtitleBySimilarName(*last);
+    }
+
+    void ReadLyrics()
+    {
+        TSmiAnalysis& document = *set.Tracks[0];
+        ReadAsfLyrics(search.MediaName, document.Parser.InputLines);
+        if (document.Parser.InputLines.isEmpty())
+            return;
+        document.FileName = "Lyric";
+        document.Parser.Parse(SlotOptions(settings, 0).AutoAddBR);
+        document.ParseSami();
+    }
+
+    void LoadSubtitleByPlaylistIndex()
+    {
+        QStringList files = SubtitlesIn(FolderOfFile(search.MediaName));
+        files.sort(Qt::CaseInsensitive);
+        if (search.PlayListIndex >= 0 && search.PlayListIndex < files.size())
+            Load(files[search.PlayListIndex]);
+    }
+
+    TTntRegistry& settings;
+    const TCaptionOptions& options;
+    const TSubtitleFileOptions& fileOptions;
+    const QStringList extensions;
+    const TSubtitleSearch& search;
+
+    TSubtitleSet set;
+    std::map<QString, QStringList> listed;
+    std::set<std::pair<uint64_t, uint64_t>> tried;
+};
+
+} // namespace
+
+TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search)
+{
+    return TDiscovery(settings, search).Run();
+}
+
+std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph)
+{
+    for (const auto& sink : ListFiltersByInterface<TCaptionRenderFilter>(graph))
+        sink->PostStreamInfo();
+    const auto fonts = std::make_shared<std::vector<AttachedFont>>();
+    for (const auto& source : ListFiltersByInterface<IAttachedFonts>(graph))
+        std::ranges::move(source->Fonts(), std::back_inserter(*fonts));
+    return fonts;
+}
+
+bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QString& name, TSubtitleLoading how)
+{
+    how.BreakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
+    if (how.Clear && settings.Options().Get<TCaptionOptions>().IsScriptName(name) && document.LoadByExternalDll(name))
+        return true;
+    if (!how.Clear && document.Script) { // what joins a script makes plain lines of it
+        document.Script.reset();
+        document.Kind = TSmiAnalysis::TextLines;
+    }
+    const bool joins = !how.Clear && !document.Classes.empty();
+    const bool isLoaded = document.LoadFromFile(name, how);
+    if (joins) // they are the last file's alone, and must never be saved over the first
+        document.Parser.InputLines.clear();
+    return isLoaded;
+}
+
+QString NormalizeSubtitleName(QString name)
+{
+    return name.removeIf([](QChar c) { return QStringView(u" -_=").contains(c); });
+}

@@ -1,0 +1,24 @@
+// engine/subtitles/SubtitleDiscovery.h
+// Finds the subtitles that belong to an item. It looks at files, so it is a worker's.
+#pragma once
+
+#include "platform/graph/AttachedFonts.h"
+#include "subtitles/SubtitleSet.h"
+
+class FilterGraph;
+
+struct TSubtitleSearch {
+    QString MediaName;
+    QString Chosen = {};    // by a person; it goes before all that is found
+    int PlayListIndex = -1; // of the item
+};
+
+TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search);
+
+// Has the streams of a graph that was just built described to their receiver. The answer is the item's own fonts.
+std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph);
+
+// One file, as a styled script where the options say so. False: it holds no subtitles.
+bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QString& name, TSubtitleLoading how = {});
+
+QString NormalizeSubtitleName(QString name); // without blanks, "-", "_" and "="

@@ -1,0 +1,251 @@
+// How subtitles look, where they stand and when they come.
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "engine/EngineHost.h"
+#include "menus/CaptionMenus.h"
+#include "menus/SpecialRows.h"
+#include "skin/window/WindowFrame.h"
+#include "subtitles/CaptionOptions.h"
+#include "video/transform/TransformOptions.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+template <class Value>
+TMenuNode Choice(TPlayer& player, const char* name, int tag, const char* caption, const char* keys,
+    TOption<Value>& option, std::type_identity_t<Value> value, TMessage says)
+{
+    const auto choose = [&player, &option, value, says] {
+        option.Set(value);
+        player.Host->ShowMessage(says);
+    };
+    return Item(name, tag, caption, keys, choose).ChosenIf([&option, value] { return option == value; });
+}
+
+// A number goes up or down, as far as it may.
+TMenuNode Step(TPlayer& player, const char* name, int tag, const char* caption, const char* keys, TOption<int>& option,
+    std::function<int(int)> next, TMessage says)
+{
+    return Item(name, tag, caption, keys, [&player, &option, next, says] {
+        option.Set(next(option));
+        player.Host->ShowMessage(says.With(int(option)));
+    });
+}
+
+std::function<int(int)> By(int step)
+{
+    return [step](int value) { return value + step; };
+}
+
+// ---- time -----------------------------------------------------------------------------------------
+
+TMenuNode SyncRow(TPlayer& player, const char* name, int tag, const char* keys, const TOption<int>& step, int sign)
+{
+    const auto shift = [&player, &step, sign] {
+        player.Subtitles->Change([&](TSubtitleSet& set) {
+            set.SyncOffset =
+                int(std::clamp<int64_t>(set.SyncOffset + int64_t(sign) * step, -1'000'000'000, 1'000'000'000));
+        });
+        player.Host->ShowMessage(Texts::CaptionSyncMsg.With(player.Subtitles->Set().SyncOffset / 1000.0));
+    };
+    return Item(name, tag, {}, keys, shift).Titled([&step, sign] {
+        return (sign < 0 ? Texts::CaptionPrevSyncMsg : Texts::CaptionNextSyncMsg).With(step / 1000.0);
+    });
+}
+
+TMenuNode CaptionSyncAdjMenu(TPlayer& player)
+{
+    const TSubtitleFileOptions& options = player.Subtitles->Options;
+    return Menu("CaptionSyncAdjMenu", "자막 싱크",
+        {
+            SyncRow(player, "N051", 3, "[", options.CaptionSyncFirst, -1),
+            SyncRow(player, "N052", 4, "]", options.CaptionSyncFirst, 1),
+            SyncRow(player, "N514", 3333, "Shift+[", options.CaptionSyncSecond, -1),
+            SyncRow(player, "N515", 4444, "Shift+]", options.CaptionSyncSecond, 1),
+        });
+}
+
+TMenuNode::TRows FrameRateRows(TPlayer& player)
+{
+    const auto row = [&player](const QString& name, int tag, const QString& caption, double from, double to) {
+        const auto convert = [&player, caption, factor = to / from] {
+            player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(factor); });
+            player.Host->ShowMessage(caption);
+        };
+        return DataItem(name, tag, Literal(caption), convert).EnabledIf([&player, from, to] {
+            return from > 0 && to > 0 && std::isfinite(to / from) && player.Subtitles->HasSubtitles();
+        });
+    };
+    TMenuNode::TRows rows;
+    const TSettingsKey list = player.Settings->OpenIdentity().Open("FPSConvList");
+    for (const QString& name : list.GetKeyNames()) {
+        const TSettingsKey own = list.Open(name);
+        const int number = int(rows.size());
+        rows.push_back(row("_CaptionUserFPSAdjMenu" + QString::number(number), 6000 + number,
+            own.ReadOptionString("name", "New name"), own.ReadString("SrcFPS").toDouble(),
+            own.ReadString("DstFPS").toDouble()));
+    }
+    if (!rows.empty())
+        rows.push_back(Line());
+    for (int number = 0; const double rate : { 12.0, 15.0, 23.976, 24.0, 25.0, 29.97, 30.0 }) {
+        rows.push_back(row("_CaptionCustomFPSAdjMenu" + QString::number(number), 5000 + number,
+            Texts::CaptionFPSChangeMsg.With(double(SubtitleFrameRate), rate), SubtitleFrameRate, rate));
+        number++;
+    }
+    return rows;
+}
+
+// ---- looks ----------------------------------------------------------------------------------------
+
+TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotOptions& first)
+{
+    const auto size = [&](const char* name, int tag, const char* caption, const char* keys, int (*next)(int)) {
+        return Step(player, name, tag, caption, keys, first.LineNum, next, Texts::CaptionLineMsg);
+    };
+    return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
+        {
+            size("N101", 7, "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }),
+            size("N102", 8, "자막 글꼴을 줄임", "Alt+F2", [](int count) { return std::clamp(count + 2, 10, 100); }),
+            size("N92", 9, "기본 크기로 설정", "Alt+F3", [](int) { return TCaptionLook().LineNum; }),
+            Line(),
+            Toggle(player, "N93", 10, "자막을 굵게 함", "Alt+F5", first.Bold, Texts::CaptionBoldMsg),
+            Toggle(player, "N94", 11, "자막을 기울임", "Alt+F6", first.Italian, Texts::CaptionItalianMsg),
+            Toggle(player, "N96", 12, "자막을 반투명하게", "Alt+F7", all.Trans, Texts::CaptionTransMsg),
+            Toggle(player, "Fade1", 14, "등장(Fade In)효과", "Alt+F8", all.Fade, Texts::CaptionFadeMsg),
+            Toggle(player, "N416", 114, "자막에 배경 표시", "Alt+F9", first.Bkgnd, Texts::CaptionBkgndMsg),
+            Toggle(player, "N97", 15, "자막에 그림자 표시", "Alt+F10", first.Shadow, Texts::CaptionShadowMsg),
+            Toggle(player, "N98", 16, "자막에 외곽선 표시", "Alt+F11", first.Outline, Texts::CaptionOutlineMsg),
+            Toggle(player, "N99", 17, "자막을 세로로 표시", "Alt+F12", first.Vert, Texts::CaptionVertMsg),
+            Toggle(player, "N95", 13, "자막에 밑줄", {}, first.Underline, Texts::CaptionUnderlineMsg),
+            Toggle(player, "N91", 18, "자막을 부드럽게 처리", {}, all.Blur, Texts::CaptionBlurMsg),
+            Toggle(player, "N216", 19, "HTML 태그(색상) 지원", {}, first.HTML, Texts::CaptionHTMLMsg),
+        });
+}
+
+TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
+{
+    const auto among = [&](TOption<int>& option, int firstTag, const TMessageArray<3>& says) {
+        return [&, firstTag](const char* name, int value, const char* caption) {
+            return Choice(player, name, firstTag + value, caption, "", option, value, says[value]);
+        };
+    };
+    const auto align = among(first.Align, 100, Texts::CaptionAlignMsg);
+    const auto position = among(first.Pos, 103, Texts::CaptionPosMsg);
+    const auto edge = among(first.ScreenPos, 360, Texts::CaptionScreenPosMsg);
+    const auto nextAlignment = [&player, &first] {
+        first.Align.Set((first.Align + 1) % 3);
+        player.Host->ShowMessage(Texts::CaptionAlignMsg[first.Align]);
+    };
+    return Menu("CaptionAlignMenu", "자막 위치",
+        {
+            Step(player, "N103", 20, "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), Texts::CaptionTBSpaceMsg),
+            Step(player, "N104", 21, "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), Texts::CaptionTBSpaceMsg),
+            Step(player, "N213", 22, "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), Texts::CaptionLRSpaceMsg),
+            Step(player, "N214", 23, "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), Texts::CaptionLRSpaceMsg),
+            Line(),
+            Item("N417", 1100, "다음 자막 정렬로 전환", "F11", nextAlignment),
+            align("N82", 0, "왼(위)쪽 정렬"),
+            align("N84", 1, "가운데 정렬"),
+            align("N83", 2, "오른(아래)쪽 정렬"),
+            Line(),
+            position("N86", 0, "위(오른)쪽"),
+            position("N87", 1, "중앙"),
+            position("N88", 2, "아래(왼)쪽"),
+            Line(),
+            edge("N524", 0, "화면 하단(상단)에 출력"),
+            edge("N525", 1, "영상 위에 출력"),
+            edge("N526", 2, "영상 하단(상단)에 출력"),
+            Line(),
+            Toggle(player, "N397", 350, "좌우 문단으로 정렬", "F12", first.ParaAlign, Texts::CaptionParaAlignMsg),
+            Toggle(player, "IdxSub1", 352, "Idx/Sub자막의 위치를 설정에 따름 ", {}, first.IdxSubPos,
+                Texts::CaptionIdxSubPosMsg),
+        });
+}
+
+TMenuNode CaptionRotateMenu(TPlayer& player, TCaptionSlotOptions& first)
+{
+    const auto row = [&](const char* name, int value, const char* caption) {
+        return Choice(player, name, 600 + value, caption, "", first.Rotate, value, Texts::CaptionRotateMsg[value]);
+    };
+    return Menu("CaptionRotateMenu", "자막 뒤집기",
+        {
+            row("N369", 0, "기본으로 출력"),
+            row("N299", 1, "좌우 바꾸기"),
+            row("N367", 2, "상하 바꾸기"),
+            row("N368", 3, "상하/좌우 바꾸기"),
+        });
+}
+
+TMenuNode BottomSpaceMenu(TPlayer& player)
+{
+    TTransformOptions& options = player.Options<TTransformOptions>();
+    const auto apply = [&player](int percent) {
+        player.Frame->ApplyCaptionBottomSpace(percent);
+        player.Host->ShowMessage(Texts::CaptionMarginSettingMsg.With(QString::number(percent)));
+    };
+    const auto next = [&options, apply] {
+        const int old = options.BottomSpace;
+        apply(old < 0 || old > 29 ? 0 : old / 5 * 5 + 5);
+    };
+    TMenuNode::TRows rows { Item("N376", 250, "여백 순차적 선택", "F3", next), Line() };
+    for (int percent = 0; const char* name : { "N218", "N512", "N1510", "N1511", "N2010", "N251", "N302" }) {
+        const QString caption = percent == 0 ? "여백 없음" : QString("%1% 여백").arg(percent);
+        rows.push_back(Item(name, 200 + percent, caption, {}, [apply, percent] {
+            apply(percent);
+        }).ChosenIf([&options, percent] { return options.BottomSpace == percent; }));
+        percent += 5;
+    }
+    rows.push_back(Line());
+    rows.push_back(
+        Toggle(player, "N306", 300, "자막이 있을 때만 사용", {}, options.NoMarginCaption, Texts::CaptionMarginMsg));
+    return Menu("BottomSpaceMenu", "자막 여백", std::move(rows));
+}
+
+// The nine places of a number pad, from the top left, and the four ways of turning.
+void AddCommands(TDispatcher& commands, TCaptionSlotOptions& first)
+{
+    for (int place = 0; place < 9; place++) {
+        const auto choose = [&first, place] {
+            first.Align.Set(place % 3);
+            first.Pos.Set(place / 3);
+        };
+        commands.Add(QString("CaptionPosition%1").arg(place + 1),
+            { choose, [&first, place] { return first.Pos * 3 + first.Align == place; } });
+    }
+    for (int turn = 0; turn < 4; turn++) {
+        commands.Add(QString("CaptionRotate%1").arg(turn + 1),
+            { [&first, turn] { first.Rotate.Set(turn); }, [&first, turn] { return first.Rotate == turn; } });
+    }
+}
+
+} // namespace
+
+TMenuNode CaptionControlMenu(TPlayer& player)
+{
+    TCaptionOptions& all = player.Options<TCaptionOptions>();
+    TCaptionSlotOptions& first = SlotOptions(*player.Settings, 0);
+    AddCommands(*player.Commands, first);
+    return Menu("CaptionControlMenu", "자막",
+        {
+            OpenCaptionRow(player, "N78", "Alt+O"),
+            Toggle(player, "N79", 1, "자막 보이기/감추기", "Alt+X", all.Visible, Texts::CaptionVisibleMsg),
+            CaptionLangMenu(player),
+            Line(),
+            CaptionSyncAdjMenu(player),
+            Menu("FPSConvMenu", "자막 FPS 변환", { Listed([&player] { return FrameRateRows(player); }) }),
+            Line(),
+            CaptionEffectMenu(player, all, first),
+            CaptionAlignMenu(player, first),
+            CaptionRotateMenu(player, first),
+            BottomSpaceMenu(player),
+            Choice(player, "N210", 5, "오버레이 화면에 표시", "Alt+R", all.DrawMode, all.OnOverlay,
+                Texts::CaptionOverlayMsg),
+            Choice(
+                player, "N211", 6, "이미지 자체에 표시", "Alt+M", all.DrawMode, all.InPicture, Texts::CaptionImageMsg),
+            Choice(player, "VMR1", 50, "VMR/Direct 3D에 표시", "Alt+V", all.DrawMode, all.ByRenderer,
+                Texts::CaptionVMRMsg),
+            Line(),
+            CaptionReadMenu(player),
+            CaptionSaveMenu(player),
+        });
+}

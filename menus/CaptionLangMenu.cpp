@@ -1,0 +1,265 @@
+// Which languages, streams and files show, in the first slot and in the two others.
+#include "commands/MenuTree.h"
+#include "core/AppPaths.h"
+#include "engine/EngineHost.h"
+#include "menus/CaptionMenus.h"
+#include "menus/SpecialRows.h"
+#include "subtitles/CaptionOptions.h"
+#include "widgets/Captions.h"
+
+namespace {
+
+QString AppendClassLanguageName(const QString& name)
+{
+    static const QHash<QString, const TMessage*> known { { "KRCC", &Texts::CaptionKorea },
+        { "ENCC", &Texts::CaptionEnglish }, { "JPCC", &Texts::CaptionJapan }, { "FRCC", &Texts::CaptionFrench },
+        { "DECC", &Texts::CaptionGerman } };
+    const TMessage* language = known.value(name);
+    return name.trimmed() + (language ? language->Text() : QString());
+}
+
+QString TrackName(const TSmiAnalysis& track)
+{
+    if (track.FileName.isEmpty())
+        return Texts::CaptionDefaultName;
+    return track.IsStream ? track.FileName : DisplayNameOfPath(track.FileName);
+}
+
+void SelectClassIn(TPlayer& player, TSubtitleSet& set, int index)
+{
+    set.Slots[0].Source = set.FileNumber();
+    set.Current().SetClassIndex(index);
+    if (set.Current().GetClassCount() > 1)
+        player.Options<TCaptionOptions>().PutAllLang.Set(false);
+}
+
+// The set as it is while rows are made. A row may be clicked when another item plays, so it checks its numbers then.
+class TLanguageRows {
+public:
+    explicit TLanguageRows(TPlayer& player)
+        : player(player)
+        , set(player.Subtitles->Set())
+    {
+    }
+
+    TSmiAnalysis& File() const { return *set.Track(set.FileNumber()); }
+    bool ShowsAll() const { return !set.Current().Script && player.Options<TCaptionOptions>().PutAllLang; }
+    bool ShowsFile() const { return !set.Current().IsStream; }
+
+    // The classes of the file, then the streams.
+    TMenuNode::TRows Languages() const
+    {
+        TMenuNode::TRows rows;
+        for (int index = 0; index < File().GetClassCount(); index++) {
+            const QString name = AppendClassLanguageName(File().GetClassName(index));
+            const bool isChosen =
+                ShowsFile() && (File().GetClassCount() == 1 || (!ShowsAll() && File().SelectedClass == index));
+            rows.push_back(Row("_SubLang2Menu", index, index, name, isChosen, name + Texts::SelectCaptionLanguage,
+                [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
+        }
+        int position = 0;
+        for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
+            if (!track->IsStream)
+                continue;
+            if (position == 0 && !rows.empty())
+                rows.push_back(Line());
+            rows.push_back(Row("_SubLang1Menu", position, position, track->FileName, number == set.CurrentNumber(),
+                track->FileName + Texts::SelectCaptionLanguage, Shows(0, number)));
+            position++;
+        }
+        return rows;
+    }
+
+    TMenuNode::TRows Files() const
+    {
+        TMenuNode::TRows rows;
+        for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
+            if (!track->IsStream && IsListed(number)) {
+                rows.push_back(Row("_SubLang4Menu", number, number, TrackName(*track), number == set.CurrentNumber(),
+                    TrackName(*track), Shows(0, number)));
+            }
+        }
+        return rows;
+    }
+
+    TMenuNode::TRows FurtherSlots() const
+    {
+        TMenuNode::TRows menus { DataMenu("_SubLang10Menu01", Texts::SecondCaptionMenuName, SlotRows(1)) };
+        if (set.Tracks.size() > 1)
+            menus.push_back(DataMenu("_SubLang10Menu02", Texts::ThirdCaptionMenuName, SlotRows(2)));
+        return menus;
+    }
+
+private:
+    using TChange = std::function<void(TSubtitleSet&)>;
+
+    static TChange Shows(int slot, int source)
+    {
+        return [slot, source](TSubtitleSet& set) {
+            if (slot > 0 || set.Track(source))
+                set.Slots[size_t(slot)].Source = source;
+        };
+    }
+
+    // An empty primary track is no choice where there are others.
+    bool IsListed(int number) const { return !set.Track(number)->FileName.isEmpty() || set.Tracks.size() == 1; }
+
+    TMenuNode Action(
+        const char* name, int number, int tag, const QString& caption, const QString& says, TChange change) const
+    {
+        return DataItem(name + QString::number(number), tag, Literal(caption), [&player = player, says, change] {
+            player.Subtitles->Change(change);
+            player.Host->ShowMessage(says);
+        });
+    }
+
+    TMenuNode Row(const char* name, int number, int tag, const QString& caption, bool isChosen, const QString& says,
+        TChange change) const
+    {
+        return Action(name, number, tag, caption, says, std::move(change)).ChosenIf([isChosen] { return isChosen; });
+    }
+
+    TMenuNode::TRows SlotRows(int slot) const
+    {
+        const int tags = (slot - 1) * 65536;
+        const TSubtitleSet::TSlot shown = set.Slots[size_t(slot)];
+        const auto mode = slot == 1 ? TCurrentSubtitles::SecondSlot : TCurrentSubtitles::ThirdSlot;
+        TMenuNode::TRows rows { DataItem("_SubLang10Menu1" + QString::number(slot), tags + 1000,
+            player.Menus->Caption("N78"), [&player = player, mode] { AskForSubtitles(player, mode); }) };
+        if (const TSmiAnalysis* track = set.Track(shown.Source))
+            AddTrackRows(rows, slot, *track);
+
+        const bool hasClasses = slot == 1 && set.Current().GetClassCount() > 1;
+        if (!hasClasses && std::ssize(set.Tracks) <= slot)
+            return rows;
+        rows.push_back(Line());
+        const int last = std::ssize(set.Tracks) > slot ? int(set.Tracks.size()) - 1 : TSubtitleSet::noTrack;
+        for (int number = TSubtitleSet::noTrack; number <= last; number++) {
+            const QString name = number < 0 ? Texts::CaptionInVisible : TrackName(*set.Track(number));
+            if (number < 0 || IsListed(number)) {
+                rows.push_back(Row("_SubLang5Menu", (slot - 1) * 2000 + number + 2, tags + 2000 + number, name,
+                    shown.Source == number, name, Shows(slot, number)));
+            }
+        }
+        for (int index = 0; hasClasses && index < set.Current().GetClassCount(); index++) {
+            const QString name = "* " + AppendClassLanguageName(set.Current().GetClassName(index));
+            const int source = TSubtitleSet::firstClass + index;
+            rows.push_back(
+                Row("_SubLang6Menu", index + 2, 3000 + index, name, shown.Source == source, name, Shows(slot, source)));
+        }
+        return rows;
+    }
+
+    // About the track that a further slot shows.
+    void AddTrackRows(TMenuNode::TRows& rows, int slot, const TSmiAnalysis& track) const
+    {
+        const int tags = (slot - 1) * 65536;
+        const bool isScript = bool(track.Script), showsAll = set.Slots[size_t(slot)].AllClasses && !isScript;
+        const auto close = [slot](TSubtitleSet& set) {
+            const int number = std::exchange(set.Slots[size_t(slot)].Source, TSubtitleSet::noTrack);
+            if (number > 0 && number != set.CurrentNumber())
+                set.Close(number);
+            if (slot == 1)
+                std::swap(set.Slots[1], set.Slots[2]);
+        };
+        const auto toggleAll = [slot](TSubtitleSet& set) { set.Slots[size_t(slot)].AllClasses ^= true; };
+        const QString closes = player.Menus->Caption("N473"), all = player.Menus->Caption("N354");
+        rows.push_back(Action("_SubLang10Menu2", slot, tags + 1001, closes, closes, close));
+        rows.push_back(Line());
+        rows.push_back(Action("_SubLang10Menu3", slot, tags + 1002, all, all, toggleAll)
+                           .CheckedIf([showsAll] { return showsAll; })
+                           .EnabledIf([isScript] { return !isScript; }));
+        rows.push_back(Line());
+        for (int index = isScript ? 0 : -1; index < track.GetClassCount(); index++) {
+            const QString name =
+                index < 0 ? player.Menus->Caption("N184") : AppendClassLanguageName(track.GetClassName(index));
+            const auto choose = [slot, index](TSubtitleSet& set) {
+                if (TSmiAnalysis* shown = set.Track(set.Slots[size_t(slot)].Source))
+                    shown->SetClassIndex(index);
+                set.Slots[size_t(slot)].AllClasses = false;
+            };
+            rows.push_back(Row("_SubLang10Menu5", (slot - 1) * 1000 + index + 2, tags + 1004 + index, name,
+                !showsAll && track.SelectedClass == index, name, choose));
+        }
+    }
+
+    const std::lock_guard<std::recursive_mutex> hold { SubtitleLock() };
+    TPlayer& player;
+    const TSubtitleSet& set;
+};
+
+// Clicks the one behind the chosen one, or the first. False, and no click: the chosen one is the last, and `wraps` is
+// off.
+bool ClickNext(TMenuNode::TRows rows, bool wraps = true)
+{
+    std::erase_if(rows, [](const TMenuNode& row) { return row.IsLine(); });
+    const auto chosen = std::ranges::find_if(rows, [](const TMenuNode& row) { return row.Checked(); });
+    const size_t next = chosen == rows.end() ? 0 : size_t(chosen - rows.begin()) + 1;
+    if (rows.empty() || (next == rows.size() && !wraps))
+        return false;
+    rows[next % rows.size()].Click();
+    return true;
+}
+
+// Each class, each stream, and then all classes together.
+void NextLanguage(TPlayer& player)
+{
+    const bool hasSeveral = TLanguageRows(player).File().GetClassCount() > 1;
+    const TMenuNode::TRows languages = TLanguageRows(player).Languages();
+    if (ClickNext(languages, !hasSeveral) || !hasSeveral)
+        return;
+    player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = set.FileNumber(); });
+    player.Options<TCaptionOptions>().PutAllLang.Set(true);
+    player.Host->ShowMessage(Texts::CaptionPutAllLangMsg[1]);
+}
+
+void NextFile(TPlayer& player)
+{
+    const TMenuNode::TRows files = TLanguageRows(player).Files();
+    ClickNext(files);
+}
+
+} // namespace
+
+void SelectSubtitleClass(TPlayer& player, int index)
+{
+    player.Subtitles->Change([&](TSubtitleSet& set) { SelectClassIn(player, set, index); });
+}
+
+TMenuNode CaptionLangMenu(TPlayer& player)
+{
+    const auto listed = [&player](TMenuNode::TRows (TLanguageRows::*rows)() const) {
+        return Listed([&player, rows] { return (TLanguageRows(player).*rows)(); });
+    };
+    const auto isPlainFile = [&player] {
+        const TLanguageRows rows(player);
+        return rows.ShowsFile() && !rows.File().Script;
+    };
+    const auto automatic = [&player] {
+        SelectSubtitleClass(player, -1);
+        player.Host->ShowMessage(Texts::AutoSelectCaptionLanguage);
+    };
+    const auto isAutomatic = [&player] {
+        const TLanguageRows rows(player);
+        return !rows.ShowsAll() && rows.File().SelectedClass == -1 && rows.File().GetClassCount() != 1;
+    };
+    TOption<bool>& putAllLang = player.Options<TCaptionOptions>().PutAllLang;
+    return Menu("CaptionLangMenu", "자막 선택",
+        {
+            Item("N85", 1000, "다음 언어 선택", "Ctrl+L", [&player] { NextLanguage(player); }),
+            Toggle(player, "N354", 2000, "통합 자막 보기", {}, putAllLang, Texts::CaptionPutAllLangMsg)
+                .CheckedIf([&player] { return TLanguageRows(player).ShowsAll(); })
+                .EnabledIf([&player] { return !player.Subtitles->GetSubtitleTrack()->Script; }),
+            Line("N215"),
+            Item("N184", -1, "자동 선택", {}, automatic)
+                .ChosenIf(isAutomatic)
+                .VisibleIf(isPlainFile)
+                .EnabledIf(isPlainFile),
+            listed(&TLanguageRows::Languages),
+            Line(),
+            TextItem("_SubLang9Menu", -200, Texts::SelectNextCaption, "Shift+L", [&player] { NextFile(player); }),
+            listed(&TLanguageRows::Files),
+            Line(),
+            listed(&TLanguageRows::FurtherSlots),
+        });
+}

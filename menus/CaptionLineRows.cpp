@@ -1,0 +1,59 @@
+// Moving through an item by its subtitles.
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "menus/CaptionMenus.h"
+
+namespace {
+
+void RepeatBetween(TPlayer& player, Time start, Time end)
+{
+    player.Now.RepeatStart = start;
+    player.Now.RepeatEnd = end;
+    player.Playback->RepeatCount = player.Playback->Options.CapRepeatCnt;
+    player.Playback->RepeatPasses = 0;
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+// A part that is repeated follows.
+void Jump(TPlayer& player, int step)
+{
+    const auto start = player.Subtitles->LineStart(step);
+    if (!start)
+        return;
+    if (player.Now.IsRepeating)
+        RepeatBetween(
+            player, *start, player.Subtitles->LineStart(step + 1).value_or(player.Playback->GetMediaDuration()));
+    player.Playback->SeekTo(*start, { true, false });
+    player.Host->ShowMessage(Texts::CaptionGotoMsg[step > 0]);
+}
+
+void ToggleLineRepeat(TPlayer& player)
+{
+    if (player.Now.IsRepeating) {
+        player.Now.RepeatStart = player.Now.RepeatEnd = 0;
+        return player.Playback->ABRepeatCommand(TPlayback::ToggleRepeat);
+    }
+    const auto line = player.Subtitles->LineStart(0), next = player.Subtitles->LineStart(1);
+    const Time start = line.value_or(player.Playback->GetMediaPosition());
+    const Time tail = player.Subtitles->GetSubtitleTrack()->Kind == TSmiAnalysis::Pictures ? 0 : 200 * millisecond;
+    player.Now.IsRepeating = true; // without a seek: the line is heard to its end first
+    RepeatBetween(player, start, line && next ? *next + tail : start + 10 * second);
+    player.Host->ShowMessage(Texts::UseRepeatOnMsg);
+}
+
+} // namespace
+
+TMenuNode CaptionJumpRow(TPlayer& player, int step)
+{
+    const auto jump = [&player, step] { Jump(player, step); };
+    TMenuNode row = step < 0 ? Item("N125", 13, "이전 자막 위치로", "Alt+Left", jump)
+                             : Item("N126", 14, "다음 자막 위치로", "Alt+Right", jump);
+    return std::move(row).EnabledIf([&player] { return player.Now.CanSeek && player.Subtitles->HasSubtitles(); });
+}
+
+TMenuNode RepeatCaptionRow(TPlayer& player)
+{
+    return Item("N355", 280, "현재 자막 반복", {}, [&player] { ToggleLineRepeat(player); }).EnabledIf([&player] {
+        return player.Playback->GetMediaDuration() > 0;
+    });
+}

@@ -1,0 +1,29 @@
+// platform/filters/SubtitlePackets.h
+// What the machine's splitter does for subtitles.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+#include "platform/graph/AttachedFonts.h"
+#include "platform/graph/Time.h"
+
+#include <span>
+
+class Container;
+
+std::vector<AttachedFont> FontsAmong(std::span<AVStream* const> streams);
+
+// A sample of MP4's timed text as UTF-8, with <b>, <i> and <u>. Empty between lines. 3GPP TS 26.245, section 5.17.
+QByteArray TextOfTimedText(QByteArrayView sample);
+void MakePlainText(const AVStream& stream, AVPacket& packet); // leaves other kinds alone
+
+// Matroska stores a line where it begins, so a seek would miss those that began before the key frame.
+class EarlierSubtitles {
+public:
+    // The container has just gone to this key frame, and stands there again afterwards. The packets are those of the
+    // selected streams from the seconds before it. A server isn't asked for them: that would hold up every seek.
+    std::vector<PacketPtr> Before(Container& container, Time keyFrame);
+
+private:
+    std::vector<PacketPtr> packets; // of the last time: steps of single pictures read nothing
+    Time readFor = 0;
+};

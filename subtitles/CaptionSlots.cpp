@@ -1,0 +1,167 @@
+#include "subtitles/CaptionSlots.h"
+
+#include "subtitles/StyledScript.h"
+
+namespace {
+
+constexpr size_t keptPictures = 3 * captionSlots; // for each: the one that shows, the one before, and the next
+constexpr int fadeSteps = 5;
+constexpr Time fadeStep = 40 * millisecond;
+
+std::vector<TSubPicture> DecodeSubPictures(TSmiAnalysis& track, const QString& references, QSize storedSize)
+{
+    std::vector<TSubPicture> pictures;
+    for (const QString& reference : references.split(u'\n', Qt::SkipEmptyParts)) {
+        if (!track.DecodeVobSubLine(reference))
+            continue;
+        TVobSubImage& image = track.VobSub.Image;
+        pictures.push_back(
+            { image.Picture.Image(QImage::Format_ARGB32).convertToFormat(QImage::Format_ARGB32_Premultiplied),
+                image.Bounds, track.VobSub.FrameSize.isEmpty() ? storedSize : track.VobSub.FrameSize });
+    }
+    return pictures;
+}
+
+void Weaken(TCaptionPicture& picture, int opacity)
+{
+    for (TCaptionPiece& piece : picture)
+        piece.Opacity = piece.Opacity * opacity / 255;
+}
+
+} // namespace
+
+TCaptionSlots::TCaptionSlots(TTntRegistry& settings)
+    : Set { { NewSubtitleDocument(settings) } }
+    , settings(settings)
+    , options(settings.Options().Get<TCaptionOptions>())
+{
+}
+
+TSmiAnalysis* TCaptionSlots::TrackOf(int slot) const
+{
+    const int source = Set.Slots[size_t(slot)].Source;
+    return source >= TSubtitleSet::firstClass ? &Set.Current() : Set.Track(source);
+}
+
+TShownCaptions TCaptionSlots::ShownAt(int slot, Time position) const
+{
+    std::lock_guard hold(SubtitleLock());
+    TSmiAnalysis* track = TrackOf(slot);
+    if (!track || track->Classes.empty())
+        return {};
+    track->LimitLines = options.UseFixLine;
+    track->MaxLines = options.CntFixLine;
+    track->AutoDuration = options.UseAutoStop;
+    track->MsPerChar = options.AutoStopTime;
+
+    // A line begins just behind its start; the picture of that very moment is to have it.
+    const Time time = position + (1 - int64_t(Set.SyncOffset)) * millisecond;
+    const int secondClass = std::max(-1, Set.Slots[1].Source - TSubtitleSet::firstClass);
+    if (slot == 0)
+        return track->GetCaptionsAt(time, options.PutAllLang, -1, secondClass);
+    if (slot == 1 && secondClass >= 0)
+        return secondClass < track->GetClassCount() ? track->GetCaptionsAt(time, false, secondClass) : TShownCaptions();
+    return track->GetCaptionsAt(time, Set.Slots[size_t(slot)].AllClasses);
+}
+
+TCaptionPicture TCaptionSlots::CaptionsAt(Time position, const TCaptionArea& area)
+{
+    TCaptionPicture all;
+    for (int slot = 0; slot < captionSlots; slot++)
+        std::ranges::move(ComposeSubtitle(slot, position, area), std::back_inserter(all));
+    return all;
+}
+
+TCaptionPicture TCaptionSlots::ComposeSubtitle(int slot, Time position, const TCaptionArea& area, int lift)
+{
+    if (!options.Visible)
+        return {};
+    TCaptionPicture picture = options.Fade ? Fade(slot, position, area, lift) : Draw(slot, position, area, lift);
+    if (options.Trans)
+        Weaken(picture, options.BlendVal);
+    return picture;
+}
+
+// From the caption before to this one. It goes by the times of the lines alone, so a seek finds it in the right state.
+TCaptionPicture TCaptionSlots::Fade(int slot, Time position, const TCaptionArea& area, int lift)
+{
+    TCaptionPicture picture = Draw(slot, position, area, lift);
+    std::unique_lock hold(SubtitleLock());
+    const TSmiAnalysis* track = TrackOf(slot);
+    if (!track || track->Script) // a script has fades of its own
+        return picture;
+    const QString text = ShownAt(slot, position).Text;
+    int steps = 1;
+    while (steps < fadeSteps && ShownAt(slot, position - steps * fadeStep).Text == text)
+        steps++;
+    hold.unlock();
+    if (steps == fadeSteps)
+        return picture;
+
+    TCaptionPicture both = Draw(slot, position - steps * fadeStep, area, lift);
+    Weaken(both, 255 - 255 * steps / fadeSteps);
+    Weaken(picture, 255 * steps / fadeSteps);
+    std::ranges::move(picture, std::back_inserter(both));
+    return both;
+}
+
+TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea& area, int lift)
+{
+    std::unique_lock hold(SubtitleLock());
+    TShownCaptions shown = ShownAt(slot, position);
+    if (shown.Text.isEmpty())
+        return {};
+    TSmiAnalysis& track = *TrackOf(slot);
+    TRequest request { shown.Owner, { shown.Text, std::move(shown.Styles) }, LookOfSlot(settings, slot), area, lift };
+    const QSize storedSize = StoredSize;
+
+    if (const auto script = track.Script) {
+        const int64_t now = (position + millisecond / 2) / millisecond - Set.SyncOffset - track.Classes[0].Offset;
+        hold.unlock();
+        return DrawScript(*script, options.ExternalRTRender ? now : shown.Middle, request, storedSize);
+    }
+    if (options.UseAltColor && track.DefaultColor != 0)
+        request.Look.PrimColor = track.DefaultColor;
+    if (shown.Owner) // another file has other pictures at the same places
+        request.Text.Text += track.FileName;
+    if (auto known = Recall(request))
+        return std::move(*known);
+    if (!shown.Owner) {
+        hold.unlock();
+        return Remember(request, PlaceText(request.Text, request.Look, area, lift));
+    }
+
+    const auto pictures = DecodeSubPictures(track, shown.Text, storedSize);
+    const bool isOver = ShownAt(slot, position).Text != shown.Text; // only now their durations are known
+    hold.unlock();
+    return isOver ? Draw(slot, position, area, lift)
+                  : Remember(request, PlaceSubPictures(pictures, request.Look, area, lift));
+}
+
+TCaptionPicture TCaptionSlots::DrawScript(TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize)
+{
+    TScriptView view { request.Area, storedSize, !options.ExternalOnVid };
+    if (options.ExternalForceStyle)
+        view.Look = request.Look;
+    TCaptionPicture picture = script.Render(ms, view);
+    RotateCaption(picture, request.Area.Video, request.Look.Rotate);
+    return picture;
+}
+
+std::optional<TCaptionPicture> TCaptionSlots::Recall(const TRequest& request)
+{
+    std::lock_guard hold(drawnLock);
+    const auto found = std::ranges::find(drawn, request, &TDrawn::Request);
+    if (found == drawn.end())
+        return {};
+    std::rotate(drawn.begin(), found, found + 1);
+    return drawn.front().Picture;
+}
+
+TCaptionPicture TCaptionSlots::Remember(const TRequest& request, TCaptionPicture picture)
+{
+    std::lock_guard hold(drawnLock);
+    drawn.push_front({ request, picture });
+    drawn.resize(std::min(drawn.size(), keptPictures));
+    return picture;
+}

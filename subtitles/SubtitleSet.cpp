@@ -1,0 +1,90 @@
+#include "subtitles/SubtitleSet.h"
+
+#include "subtitles/CaptionOptions.h"
+
+// Never destroyed: a worker that hangs may hold documents when the program has ended otherwise.
+std::recursive_mutex& SubtitleLock()
+{
+    static auto* lock = new std::recursive_mutex;
+    return *lock;
+}
+
+std::shared_ptr<TSmiAnalysis> NewSubtitleDocument(TTntRegistry& settings, int slot)
+{
+    const auto document = std::make_shared<TSmiAnalysis>(SubtitleLock());
+    document->SetClassFilter(settings.Options().Get<TCaptionOptions>().DefLang2);
+    document->CodePage = SlotOptions(settings, slot).CodePage();
+    return document;
+}
+
+TSmiAnalysis* TSubtitleSet::Track(int number) const
+{
+    return number >= 0 && number < std::ssize(Tracks) ? Tracks[size_t(number)].get() : nullptr;
+}
+
+int TSubtitleSet::FileNumber() const { return Current().IsStream ? 0 : CurrentNumber(); }
+
+int TSubtitleSet::Add(std::shared_ptr<TSmiAnalysis> track)
+{
+    Tracks.push_back(std::move(track));
+    return int(Tracks.size()) - 1;
+}
+
+void TSubtitleSet::Close(int number)
+{
+    if (!Track(number))
+        return;
+    if (number == CurrentNumber() && Slots[1].Source >= firstClass)
+        Slots[1].Source = noTrack;
+    if (number == 0)
+        Tracks[0]->Clear();
+    else
+        Tracks.erase(Tracks.begin() + number);
+    for (TSlot& slot : Slots) {
+        if (slot.Source == number)
+            slot.Source = noTrack;
+        else if (number > 0 && slot.Source > number && slot.Source < firstClass)
+            slot.Source--;
+    }
+    Slots[0].Source = std::max(Slots[0].Source, 0);
+}
+
+void TSubtitleSet::SelectSecondSubtitle()
+{
+    for (int number = 1; number < std::ssize(Tracks); number++) {
+        if (number != CurrentNumber()) {
+            Slots[1].Source = number;
+            return;
+        }
+    }
+    if (Current().GetClassCount() >= 2)
+        Slots[1].Source = firstClass + (Current().CurrentClass() == 1 ? 0 : 1);
+}
+
+// A stream is named by its language: "kor", "eng(Commentary)".
+static int PreferredStream(const TSubtitleDocuments& tracks)
+{
+    const auto isStream = [](const auto& track) { return track->IsStream; };
+    for (const QString& language : tracks[0]->ClassFilter()) {
+        const auto found = std::ranges::find_if(tracks, [&](const auto& track) {
+            return isStream(track) && track->FileName.section(u'(', 0, 0).compare(language, Qt::CaseInsensitive) == 0;
+        });
+        if (found != tracks.end())
+            return int(found - tracks.begin());
+    }
+    return int(std::ranges::find_if(tracks, isStream) - tracks.begin());
+}
+
+void TSubtitleSet::TakeStreams(const TSubtitleDocuments& streams)
+{
+    auto next = streams.begin();
+    for (int number = 1; number < std::ssize(Tracks);) {
+        if (Track(number)->IsStream && next == streams.end())
+            Close(number);
+        else if (Track(number++)->IsStream)
+            Tracks[size_t(number - 1)] = *next++;
+    }
+    Tracks.insert(Tracks.end(), next, streams.end());
+    if (!streams.empty() && Current().FileName.isEmpty())
+        Slots[0].Source = PreferredStream(Tracks);
+}

@@ -1,0 +1,45 @@
+// subtitles/SubtitleSet.h
+// The subtitle tracks of one item, and what each of the three slots shows.
+#pragma once
+
+#include "subtitles/SmiAnalysis.h"
+
+#include <array>
+
+class TTntRegistry;
+
+// Guards every document and every set that is shown; it outlives them all.
+std::recursive_mutex& SubtitleLock();
+
+using TSubtitleDocuments = std::vector<std::shared_ptr<TSmiAnalysis>>;
+
+// Empty, with the preferred languages and the code page of a slot.
+std::shared_ptr<TSmiAnalysis> NewSubtitleDocument(TTntRegistry& settings, int slot = 0);
+
+struct TSubtitleSet {
+    static constexpr int noTrack = -1;
+    static constexpr int firstClass = 1000; // and above: that class of the current track; for slot 1 only
+
+    struct TSlot {
+        int Source = noTrack;   // the number of a track
+        bool AllClasses = true; // slot 0 goes by the option instead
+    };
+
+    TSubtitleDocuments Tracks; // never empty; the first is the primary one, which holds a file or nothing
+    std::array<TSlot, 3> Slots { { { 0 } } }; // slot 0 always shows a track: the current one
+    int SyncOffset = 0;                       // ms by which all come later
+    bool WasShown = false;                    // its slots are as a person has left them
+
+    int CurrentNumber() const { return Slots[0].Source; }
+    TSmiAnalysis& Current() const { return *Tracks[size_t(CurrentNumber())]; }
+    TSmiAnalysis* Track(int number) const; // null: there is none
+    int FileNumber() const;                // where a file goes: the current track, unless a stream feeds that
+
+    int Add(std::shared_ptr<TSmiAnalysis> track); // its number
+    void Close(int number);                       // the primary one is only emptied
+    void SelectSecondSubtitle();                  // another track, or another class
+
+    // Streams take the places of those that the set has from an earlier graph of the item. Without a file, the stream
+    // that fits the preferred languages is shown, else the first.
+    void TakeStreams(const TSubtitleDocuments& streams);
+};

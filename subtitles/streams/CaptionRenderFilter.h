@@ -1,0 +1,33 @@
+// subtitles/streams/CaptionRenderFilter.h
+// The end of a stream of subtitles. It draws nothing and holds up nothing: it hands each sample to the item's receiver.
+#pragma once
+
+#include "filterbase/FilterContext.h"
+#include "platform/graph/RendererFilter.h"
+#include "subtitles/streams/SubtitleMessages.h"
+
+class TCaptionRenderFilter : public RendererFilter {
+public:
+    explicit TCaptionRenderFilter(const TFilterContext& context);
+    Guid ClassId() const override;
+    bool IsReady() const override { return true; }
+    bool HasEnded() const override { return true; }
+
+    // When the graph stands, so that the stream is listed before its first line; else the first sample does it.
+    void PostStreamInfo();
+
+protected:
+    bool AcceptsInput(const MediaType& type) const override;
+    Result SetInputType(const MediaType& type) override;
+    Result Receive(SampleRef sample) override;
+
+private:
+    void ReadGab1(QByteArrayView records);
+    void ReadGab2(QByteArrayView records);
+
+    const std::shared_ptr<ISubtitleReceiver> receiver; // null: nobody
+
+    // While the graph is built, then on the streaming thread.
+    TSubtitleStreamInfoMsg info;
+    bool resendInfo = true;
+};

@@ -1,0 +1,156 @@
+#include "subtitles/streams/EmbeddedTracks.h"
+
+#include "subtitles/CaptionOptions.h"
+#include "subtitles/Converters.h"
+#include "subtitles/SamiWriter.h"
+#include "subtitles/StyledScript.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+// Whether a kind goes to the library for scripts is asked by this name.
+QString EmbeddedSubtitleDummyName(TSubtitleKind kind)
+{
+    constexpr const char* names[] = { "a.txt", "a.txt", "a.ssa", "a.ass", "a.ass2", "a.usf", "a.ssf", "a.idx" };
+    return names[size_t(kind)];
+}
+
+bool IsSsa(TSubtitleKind kind) { return kind >= TSubtitleKind::Ssa && kind <= TSubtitleKind::Ass2; }
+
+void InsertLine(TSmiAnalysis& document, TCaptionLine line)
+{
+    auto& lines = document.Classes[0].Lines;
+    lines.insert(lines.begin() + TSmiAnalysis::FindLine(line.Start, lines) + 1, std::move(line));
+}
+
+QStringList SamiOfSample(TSubtitleKind kind, QString text)
+{
+    static const QRegularExpression lineEnd("\r\n?|\n");
+    if (IsSsa(kind)) {
+        text = "Embded:0,1000," + text.remove(lineEnd);
+        const QStringView lines[] = { text };
+        return ConvertSsaToSami(lines, "KRCC", kind == TSubtitleKind::Ass2 ? 2 : 1);
+    }
+    TSamiWriter sami("KRCC");
+    sami.AddOpenCaption(0, ConvertSsaOverrides(EscapeBrackets(text).replace(lineEnd, "<br>")));
+    return sami.Lines;
+}
+
+// Only its text and styles. A document of its own keeps the cost of a sample the same in a long film.
+TCaptionLine ReadSample(TSubtitleKind kind, const QString& text, const QByteArray& codePage)
+{
+    TSmiAnalysis scratch(SubtitleLock());
+    scratch.CodePage = codePage;
+    scratch.Parser.InputLines = SamiOfSample(kind, text);
+    scratch.Parser.Parse(true);
+    scratch.ParseSami();
+    return scratch.Classes.empty() ? TCaptionLine() : scratch.Classes[0].Lines.front();
+}
+
+} // namespace
+
+TEmbeddedTracks::TEmbeddedTracks(TTntRegistry& settings)
+    : settings(settings)
+{
+}
+
+TEmbeddedTracks::TStream* TEmbeddedTracks::Find(TSubtitleOwner owner)
+{
+    const auto found = std::ranges::find(streams, owner, [](const TStream& stream) { return stream.Info.Owner; });
+    return found == streams.end() ? nullptr : &*found;
+}
+
+TEmbeddedTracks::TStream* TEmbeddedTracks::FindForNew(TSubtitleOwner owner, int start, size_t hash)
+{
+    TStream* stream = Find(owner);
+    if (!stream || stream->Held.contains({ start, hash }) || stream->Document->Classes.empty())
+        return nullptr;
+    stream->Held.insert({ start, hash });
+    return stream;
+}
+
+void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
+{
+    std::lock_guard hold(SubtitleLock());
+    TStream* stream = Find(info.Owner);
+    if (stream && stream->Info == info)
+        return;
+    if (!stream)
+        stream = &streams.emplace_back(info, NewSubtitleDocument(settings));
+    stream->Info = info;
+    stream->Held.clear();
+
+    TSmiAnalysis& document = *stream->Document;
+    const QString name = info.TrackName.isEmpty() ? "Eng" : info.TrackName;
+    document.HeaderText = DecodeSubtitleText(info.Header, document.CodePage);
+    const bool isScript = (info.Kind == TSubtitleKind::Ssa || info.Kind == TSubtitleKind::Ass)
+        && settings.Options().Get<TCaptionOptions>().IsScriptName(EmbeddedSubtitleDummyName(info.Kind));
+    if (info.Kind == TSubtitleKind::VobSub) {
+        document.InitEmbeddedBitmapTrack(name, document.HeaderText);
+    } else if (!isScript || !document.LoadByExternalDllFromMemory(document.HeaderText, name)) {
+        document.Clear();
+        document.EnsureClass();
+        document.DefaultClass = 0;
+    }
+    document.FileName = name;
+    document.IsStream = true;
+}
+
+void TEmbeddedTracks::Receive(const TSubtitleTextMsg& sample)
+{
+    std::lock_guard hold(SubtitleLock());
+    TStream* stream = FindForNew(sample.Owner, sample.StartMs, qHashMulti(0, sample.WideText, sample.AnsiText));
+    if (!stream)
+        return;
+    TSmiAnalysis& document = *stream->Document;
+    const QString text =
+        sample.WideText.isEmpty() ? DecodeSubtitleText(sample.AnsiText, document.CodePage) : sample.WideText;
+    if (text.isEmpty() || document.Kind == TSmiAnalysis::Pictures)
+        return;
+    const int start = ScaledTime(sample.StartMs, document.TimeScale),
+              stop = ScaledTime(sample.StopMs, document.TimeScale);
+    if (document.Script) {
+        InsertLine(document, document.Script->AddSubtitle(text, start, stop));
+        return;
+    }
+    TCaptionLine line = ReadSample(stream->Info.Kind, text, document.CodePage);
+    line.Start = start;
+    line.Duration = int(std::clamp<int64_t>(int64_t(stop) - start, 0, INT32_MAX));
+    // A caption in several layers is one caption. An empty one only counts where it ends another.
+    const auto twins = std::ranges::equal_range(document.Classes[0].Lines, start, {}, &TCaptionLine::Start);
+    if (std::ranges::count(twins, line.Text, &TCaptionLine::Text) == 0 && (!line.Text.isEmpty() || line.Duration == 0))
+        InsertLine(document, std::move(line));
+}
+
+void TEmbeddedTracks::Receive(const TSubtitleBitmapMsg& sample)
+{
+    std::lock_guard hold(SubtitleLock());
+    if (TStream* stream = FindForNew(sample.Owner, sample.StartMs, qHash(sample.Data))) {
+        TSmiAnalysis& document = *stream->Document;
+        document.AddEmbeddedSample(
+            sample.Data, ScaledTime(sample.StartMs, document.TimeScale), ScaledTime(sample.StopMs, document.TimeScale));
+        document.SortLines();
+    }
+}
+
+void TEmbeddedTracks::Receive(const TSubtitleFileMsg& file)
+{
+    std::lock_guard hold(SubtitleLock());
+    if (TStream* stream = FindForNew(file.Owner, -1, qHash(file.Data))) {
+        TSmiAnalysis& document = *stream->Document;
+        const bool breakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
+        document.LoadFromText(
+            DecodeSubtitleText(file.Data, document.CodePage), {}, { .BreakAtLineEnd = breakAtLineEnd });
+        document.FileName = file.TrackName.isEmpty() ? stream->Info.TrackName : file.TrackName;
+    }
+}
+
+TSubtitleDocuments TEmbeddedTracks::TakeNew()
+{
+    std::lock_guard hold(SubtitleLock());
+    TSubtitleDocuments fresh;
+    for (; taken < streams.size(); taken++)
+        fresh.push_back(streams[taken].Document);
+    return fresh;
+}

@@ -1,0 +1,36 @@
+// subtitles/streams/EmbeddedTracks.h
+// The streams of subtitles inside one item, each as a document that grows while the item plays. Lines stay through
+// seeks, and a sample that comes again is dropped.
+#pragma once
+
+#include "subtitles/SubtitleSet.h"
+#include "subtitles/streams/SubtitleMessages.h"
+
+#include <QSet>
+
+class TEmbeddedTracks : public ISubtitleReceiver {
+public:
+    explicit TEmbeddedTracks(TTntRegistry& settings);
+
+    void Receive(const TSubtitleStreamInfoMsg& stream) override;
+    void Receive(const TSubtitleTextMsg& sample) override;
+    void Receive(const TSubtitleBitmapMsg& sample) override;
+    void Receive(const TSubtitleFileMsg& file) override;
+
+    TSubtitleDocuments TakeNew(); // of the streams that were described since the last call
+
+private:
+    struct TStream {
+        TSubtitleStreamInfoMsg Info;
+        std::shared_ptr<TSmiAnalysis> Document;
+        QSet<std::pair<int, size_t>> Held = {}; // samples, by their start and a hash
+    };
+    TStream* Find(TSubtitleOwner owner);
+    TStream* FindForNew(TSubtitleOwner owner, int start, size_t hash); // null: that sample is held
+
+    TTntRegistry& settings;
+
+    // Guarded by SubtitleLock.
+    std::vector<TStream> streams;
+    size_t taken = 0;
+};

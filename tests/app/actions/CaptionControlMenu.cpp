@@ -1,0 +1,161 @@
+#include "subtitles/CaptionOptions.h"
+#include "tests/app/actions/Actions.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+
+namespace {
+
+const QByteArray twoLanguages =
+    "<SAMI>\n"
+    "<SYNC Start=12000><P Class=KRCC>before\n"
+    "<SYNC Start=19950 End=20400><P Class=KRCC><font color=red>one</font> line<br>and a longer\n"
+    "<P Class=ENCC>other\n"
+    "<SYNC Start=40000><P Class=KRCC>after\n";
+
+QString Written(const QString& name, const QByteArray& bytes)
+{
+    QFile file(qEnvironmentVariable("HOME") + "/" + name);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+    return file.fileName();
+}
+
+QString Another() { return Written("another.srt", "1\n00:00:00,000 --> 00:01:00,000\nanother file\n"); }
+
+void Load(TTrial& t, const QString& file, TCurrentSubtitles::TLoadMode mode)
+{
+    const TCheck isSaid = Says(Texts::LoadCaptionFile)(t);
+    t.Player.Subtitles->LoadSubtitleFile(file, mode);
+    EXPECT_TRUE(Until(isSaid, 15'000));
+}
+
+// Both languages show, and then these rows are clicked.
+TPreparation Subtitled(const QString& names = {})
+{
+    return [names](TTrial& t) {
+        t.Player.Playback->SeekTo(20 * second, { true, false });
+        Load(t, Written("lines.smi", twoLanguages), TCurrentSubtitles::ReplaceMain);
+        t.Fire(names);
+    };
+}
+
+void TwoFiles(TTrial& t)
+{
+    Subtitled()(t);
+    Load(t, Another(), TCurrentSubtitles::AddTrack);
+}
+
+void Pictures(TTrial& t)
+{
+    const QByteArray square = QByteArray::fromHex("001e0006"
+                                                  "f1f1"
+                                                  "00000006"
+                                                  "033210"
+                                                  "04fff0"
+                                                  "05064066064065"
+                                                  "0600040005"
+                                                  "01ff");
+    t.Player.Subtitles->Change([&](TSubtitleSet& set) {
+        set.Current().InitEmbeddedBitmapTrack("eng", "size: 320x240");
+        set.Current().AddEmbeddedSample(square, 0, 60'000);
+    });
+}
+
+TDemand Choosing(std::function<QString()> name, TDemand demand)
+{
+    const auto choose = [name](TTrial& t) {
+        auto* dialog = qobject_cast<QFileDialog*>(t.Shown({}));
+        ASSERT_TRUE(dialog);
+        dialog->findChild<QLineEdit*>("fileNameEdit")->setText(name());
+        static_cast<QDialog*>(dialog)->accept();
+    };
+    return Then(choose, std::move(demand));
+}
+
+TDemand Holds(std::function<QString()> name, const QString& part)
+{
+    return Becomes([name, part](TTrial&) {
+        QFile file(name());
+        return file.open(QIODevice::ReadOnly) && DecodeSubtitleText(file.readAll(), {}).contains(part);
+    });
+}
+
+auto AtHome(const char* name)
+{
+    return [name] { return qEnvironmentVariable("HOME") + "/" + name; };
+}
+
+QString BesideFilm() { return Folder() + "/films/b.smi"; }
+
+// The film is every trial's, and later ones would find the file.
+TDemand SavesBesideFilm(const QString& part)
+{
+    return [part](TTrial& t) -> TCheck {
+        return [holds = Holds(BesideFilm, part)(t)] { return holds() && QFile::remove(BesideFilm()); };
+    };
+}
+
+} // namespace
+
+static const TActions actions("CaptionControlMenu", [] {
+    const auto plainly = [](TTrial& t) {
+        t.Player.Options<TCaptionOptions>().RenderMode.Use(0);
+        Subtitled()(t);
+    };
+    const auto largely = [](TTrial& t) { // on so small a film the standard is the smallest size
+        SlotOptions(*t.Player.Settings, 0).LineNum.Use(20);
+        Subtitled()(t);
+    };
+    const auto changedFile = [](TTrial& t) {
+        Subtitled()(t);
+        Written("lines.smi", "<SAMI>\n<SYNC Start=19000><P Class=KRCC>changed\n");
+    };
+    const auto drawMode = Changes([](TTrial& t) { return int(t.Player.Options<TCaptionOptions>().DrawMode); });
+    const auto lineCount = [](TTrial& t) {
+        double count = 0;
+        for (const TCaptionClassList& list : t.Player.Subtitles->GetSubtitleTrack()->Classes)
+            count += double(list.Lines.size());
+        return count;
+    };
+    return TActions::TTable {
+        { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
+        { "N385 N387 N398", Film, Choosing(Another, Rises(lineCount)), Subtitled() },
+        { "N100", Film, PictureChanges(), changedFile },
+        { "N79 N473 N85 N354 N184 CaptionLangMenu/ENCC CaptionLangMenu/_SubLang6Menu3", Film, PictureChanges(),
+            Subtitled() },
+        { "_SubLang9Menu CaptionLangMenu/another CaptionLangMenu/_SubLang5Menu3", Film, PictureChanges(), TwoFiles },
+        { "N051 N052 N514 N515 FPSConvMenu/_CaptionCustomFPSAdjMenu0", Film, PictureChanges(), Subtitled() },
+
+        { "N93 N94 N96 Fade1 N416 N97 N98 N99 N95 N216", Film, PictureChanges(), Subtitled() },
+        { "N91", Film, PictureChanges(), plainly },
+        { "N101 N102 N92", Film, PictureChanges(), largely },
+        { "N103 N104 N417 N82 N83 N86 N87 N299 N367 N368", Film, PictureChanges(), Subtitled() },
+        { "N84 N397", Film, PictureChanges(), Subtitled("N82") },
+        { "N213 N214", Film, PictureChanges(), Subtitled("N82 N397") },
+        { "N88 CaptionPosition8", Film, PictureChanges(), Subtitled("N86") },
+        { "N369 CaptionRotate1", Film, PictureChanges(), Subtitled("N299") },
+        { "CaptionPosition1 CaptionPosition2 CaptionPosition3 CaptionPosition4 CaptionPosition5 CaptionPosition6 "
+          "CaptionPosition7 CaptionPosition9 CaptionRotate2 CaptionRotate3 CaptionRotate4",
+            Film, PictureChanges(), Subtitled() },
+        { "IdxSub1", Film, PictureChanges(), Pictures },
+
+        { "N376 N512 N1510 N1511 N2010 N251 N302", Film, PictureChanges(), Subtitled() },
+        { "N218", Film, PictureChanges(), Subtitled("N302") },
+        { "N306", Film, PictureChanges(), After("N302") },
+        { "N525", Film, PictureChanges(), Subtitled("N211 N302") },
+        { "N524 N526", Film, PictureChanges(), Subtitled("N211 N302 N525") },
+        { "N210 VMR1", Film, Both(drawMode, PictureChanges()), Subtitled("N211") },
+        { "N211", Film, Both(drawMode, PictureChanges()), Subtitled("VMR1") },
+
+        { "N124", Film, Holds(AtHome("lines.smi"), "Start=20450 End=20900"), Subtitled("N052") },
+        { "N370 N379", Film, Choosing(AtHome("saved.smi"), Holds(AtHome("saved.smi"), "Start=20450")),
+            Subtitled("N052") },
+        { "N457", Film, SavesBesideFilm("Start=19950"), Subtitled("N052") },
+        { "N463", Film, SavesBesideFilm("Start=20450"), Subtitled("N052") },
+
+        { "N125", Film, Becomes([](TTrial& t) { return Position(t) == 12; }), Subtitled() },
+        { "N126", Film, Becomes([](TTrial& t) { return Position(t) == 40; }), Subtitled() },
+        { "N355", Film, Becomes([](TTrial& t) { return t.Player.Now.RepeatStart == 19'950 * millisecond; }),
+            Subtitled() },
+    };
+});

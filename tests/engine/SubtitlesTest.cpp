@@ -1,0 +1,133 @@
+#include "engine/renderers/TransformSetup.h"
+#include "engine/subtitles/SubtitleDiscovery.h"
+#include "subtitles/CaptionOptions.h"
+#include "tests/engine/Bench.h"
+
+#include <QDir>
+
+namespace {
+
+const QByteArray subRip = "1\n00:00:01,000 --> 00:00:02,000\nfirst\n\n2\n00:00:03,000 --> 00:00:11,000\n<i>long</i>\n";
+
+// Black, with a key frame every second.
+QString DarkFilm(const QString& name, const QString& more = {})
+{
+    return Media(name, "-f lavfi -i color=black:s=320x180:r=25:d=14 " + more + " -g 25 -c:v libx264 -preset ultrafast");
+}
+
+bool ShowsLetters(Bench& bench)
+{
+    const QImage picture = bench.Renderers->PictureScreen->Grab().convertToFormat(QImage::Format_Grayscale8);
+    return std::count_if(picture.bits(), picture.bits() + picture.sizeInBytes(), [](uchar grey) { return grey > 200; })
+        > 20;
+}
+
+bool PauseAt(Bench& bench, Time position, bool withLetters)
+{
+    bench.Playback->PausePlayback();
+    bench.Playback->SeekTo(position, { true, false });
+    bench.Playback->Graph()->Settle();
+    return bench.Until([&] {
+        bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+        return ShowsLetters(bench) == withLetters;
+    });
+}
+
+} // namespace
+
+TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
+{
+    const struct {
+        QString Film, Files, Found;
+        bool FoldersFirst = false;
+    } cases[] = {
+        { "film.mkv", "film.srt film.SMI film.eng.srt film.kor.srt film.KRCC.srt film2.srt Subs/film.srt",
+            "film.SMI film.srt film.KRCC.srt film.kor.srt film.eng.srt" },
+        { "film.mkv", "Subs/film.srt other.srt", "Subs/film.srt" },
+        { "film.mkv", "film.smi Subs/film.srt", "Subs/film.srt", true },
+        { "f[1]*.mkv", "f1x.kor.srt f[1]*.kor.srt", "f[1]*.kor.srt" },
+        { "FilmPart1.avi", "Film-Part_1.smi filmpart-1.smi", "Film-Part_1.smi" },
+        { "film.nsv", "film.srt", "" },
+    };
+    for (const auto& [film, files, found, foldersFirst] : cases) {
+        const QTemporaryDir folder;
+        QDir(folder.path()).mkdir("Subs");
+        for (const QString& name : files.split(' ')) {
+            QFile file(folder.filePath(name));
+            ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(subRip) > 0);
+        }
+        TTntRegistry settings(folder.filePath("settings.ini"));
+        settings.OpenRoot().Open("CaptionFolderList").WriteString("subs", {});
+        settings.OpenRoot().Open("CaptionFolderList").WriteString("..\\nowhere", {});
+        settings.OpenArea().WriteBool("CaptionCheckFolder", foldersFirst);
+        QStringList names;
+        for (const auto& track : DiscoverSubtitles(settings, { folder.filePath(film) }).Tracks)
+            names << track->FileName.mid(folder.path().size() + 1);
+        EXPECT_EQ(names.join(' ').toStdString(), found.toStdString());
+    }
+}
+
+TEST(Subtitles, ShowOnAPausedPictureByBothPaths)
+{
+    const QString film = DarkFilm("paths/film.mkv");
+    Text("paths/film.srt", subRip);
+    for (const int mode : { TCaptionOptions::InPicture, TCaptionOptions::ByRenderer }) {
+        Bench bench([&](TSettingsKey area) { area.WriteInteger("CaptionDrawMode", mode); });
+        bench.Renderers->MakeVideoTransform = TTransformSetup::MakeVideoTransform;
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        ASSERT_TRUE(GetVideoTransform(bench.Player));
+        EXPECT_TRUE(PauseAt(bench, 1000 * millisecond, true)) << mode;
+        EXPECT_TRUE(PauseAt(bench, 2040 * millisecond, false)) << mode;
+        bench.Subtitles->Change([](TSubtitleSet& set) { set.SyncOffset = 500; });
+        EXPECT_TRUE(bench.Until([&] { return ShowsLetters(bench); })) << mode;
+        EXPECT_EQ(bench.Subtitles->LineStart(1), 3500 * millisecond);
+        bench.Player.Options<TCaptionOptions>().Visible.Set(false);
+        EXPECT_TRUE(bench.Until([&] { return !ShowsLetters(bench); })) << mode;
+    }
+}
+
+TEST(Subtitles, ASeekIntoALineOfAStreamShowsItOnce)
+{
+    Film("streams/folder.mkv", 1);
+    const QString input = "-i '" + Text("streams/lines.srt", subRip) + "' -map 0 -map 1 -map 1 ";
+    const QString languages = " -metadata:s:s:0 language=eng -metadata:s:s:1 language=kor";
+    for (const auto& [name, codec] : { std::pair("a.mkv", "srt"), { "b.mkv", "ass" }, { "c.mp4", "mov_text" } }) {
+        SCOPED_TRACE(codec);
+        const QString film = DarkFilm(QString("streams/") + name, input + "-c:s " + codec + languages);
+        Bench bench([](TSettingsKey area) { area.WriteBool("CaptionUseExternalExt", true); });
+        bench.Opening->PlayEntry(film, 9 * second);
+        ASSERT_TRUE(bench.Plays(film));
+        ASSERT_EQ(bench.Subtitles->Set().Tracks.size(), 3u);
+        EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName.left(3), "kor");
+        EXPECT_EQ(bool(bench.Subtitles->GetSubtitleTrack()->Script), codec == QString("ass"));
+        EXPECT_TRUE(PauseAt(bench, 9 * second, true));
+        EXPECT_TRUE(PauseAt(bench, 2500 * millisecond, false));
+        EXPECT_TRUE(PauseAt(bench, 7 * second, true));
+        for (const int number : { 1, 2 })
+            EXPECT_TRUE(bench.Until(
+                [&] { return bench.Subtitles->GetSubtitleTrack(number)->GetCaptionsAt(7 * second).Text == "long"; }));
+    }
+}
+
+TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)
+{
+    const QString film = DarkFilm("loads/film.mkv"), own = Text("loads/film.srt", subRip);
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    const auto load = [&](const QString& name, TCurrentSubtitles::TLoadMode mode) {
+        bench.Messages.clear();
+        bench.Subtitles->LoadSubtitleFile(name, mode);
+        return bench.Until([&] { return !bench.Messages.isEmpty(); })
+            && bench.Messages[0].endsWith(Texts::LoadCaptionFile.Text());
+    };
+    EXPECT_FALSE(load(Text("loads/empty.srt", "nothing"), TCurrentSubtitles::ReplaceMain));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, own);
+
+    ASSERT_TRUE(load(own, TCurrentSubtitles::Append));
+    const TSmiAnalysis& track = *bench.Subtitles->GetSubtitleTrack();
+    EXPECT_EQ(track.GetCaptionsAt(1500 * millisecond).Text, "first");
+    EXPECT_EQ(track.GetCaptionsAt(12500 * millisecond).Text, "first");
+    EXPECT_TRUE(track.Parser.InputLines.isEmpty());
+}

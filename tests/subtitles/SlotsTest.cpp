@@ -1,0 +1,140 @@
+#include "subtitles/CaptionSlots.h"
+
+#include "platform/graph/Formats.h"
+#include "subtitles/streams/CaptionRenderFilter.h"
+#include "subtitles/streams/EmbeddedTracks.h"
+#include "tests/subtitles/Document.h"
+
+#include <QTemporaryDir>
+
+namespace {
+
+const TCaptionArea withBars { { 1280, 1000 }, { 0, 200, 1280, 600 } };
+
+QRect Covered(const TCaptionPicture& picture)
+{
+    QRect covered;
+    for (const TCaptionPiece& piece : picture)
+        covered |= piece.Rect();
+    return covered;
+}
+
+struct Slots : testing::Test {
+    QTemporaryDir Folder;
+    TTntRegistry Settings { Folder.filePath("settings.ini") };
+    TCaptionOptions& All = Settings.Options().Get<TCaptionOptions>();
+    TCaptionSlotOptions& First = SlotOptions(Settings, 0);
+    TCaptionSlots Captions { Settings };
+
+    void Load(const QString& sami) { ASSERT_TRUE(Captions.Set.Current().LoadFromText("<SAMI>\n" + sami, "a.smi")); }
+    TCaptionPicture At(int ms, int slot = 0) { return Captions.ComposeSubtitle(slot, ms * millisecond, withBars); }
+
+    void LoadScript(const QString& events)
+    {
+        QFile file(Folder.filePath("a.ass"));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write("[Script Info]\nScriptType: v4.00+\nPlayResX: 640\nPlayResY: 300\n[V4+ Styles]\n"
+                   "Format: Name, Fontname, Fontsize, PrimaryColour, Alignment, MarginV\n"
+                   "Style: Default,Noto Sans,30,&H00FFFFFF,2,10\n[Events]\nFormat: Layer, Start, End, Style, Text\n"
+            + events.toUtf8());
+        file.close();
+        ASSERT_TRUE(Captions.Set.Current().LoadByExternalDll(file.fileName()));
+    }
+};
+
+} // namespace
+
+TEST_F(Slots, TextStandsAtTheEdgeThatWasChosen)
+{
+    Load("<SYNC Start=1000><P Class=KRCC>one<P Class=ENCC>two");
+    EXPECT_TRUE(At(990).empty());
+    EXPECT_TRUE(At(1000) == At(1500)) << "an unchanged line isn't drawn again";
+
+    Captions.Set.Slots[1].Source = TSubtitleSet::firstClass + 1;
+    EXPECT_EQ(Captions.ShownAt(0, second).Text + "/" + Captions.ShownAt(1, second).Text, "one/two");
+    const struct {
+        int ScreenPos, Slot, From, To;
+    } cases[] = { { 0, 0, 880, 980 }, { 1, 0, 680, 780 }, { 2, 0, 820, 920 }, { 0, 1, 20, 120 }, { 1, 1, 220, 320 },
+        { 2, 1, 80, 180 } };
+    for (const auto& [screenPos, slot, from, to] : cases) {
+        First.ScreenPos.Use(screenPos);
+        const QRect covered = Covered(At(1000, slot));
+        EXPECT_TRUE(QRect(0, from, 1280, to - from).contains(covered)) << screenPos << slot << " " << covered.top();
+        EXPECT_NEAR(covered.center().x(), 640, 10);
+    }
+}
+
+TEST_F(Slots, OneLineFadesIntoTheNext)
+{
+    Load("<SYNC Start=1000><P Class=KRCC>one<SYNC Start=2000>two");
+    All.Fade.Use(true);
+    const TCaptionPicture both = At(2050);
+    ASSERT_EQ(both.size(), 2u);
+    EXPECT_EQ(both[0].Opacity, 153);
+    EXPECT_EQ(both[1].Opacity, 102);
+    EXPECT_EQ(At(2200).at(0).Opacity, 255);
+}
+
+TEST_F(Slots, AScriptIsPlacedOnThePictureAndMoves)
+{
+    LoadScript("Dialogue: 0,0:00:01.00,0:00:03.00,Default,{\\an5\\move(100,50,500,50)}O\n"
+               "Dialogue: 0,0:00:04.00,0:00:05.00,Default,O\n");
+    EXPECT_TRUE(At(1100) == At(2900)) << "it stands still unless it is drawn for each picture";
+    All.ExternalRTRender.Use(true);
+    EXPECT_LT((Covered(At(1500)).center() - QPoint(400, 300)).manhattanLength(), 20);
+    EXPECT_LT((Covered(At(2500)).center() - QPoint(800, 300)).manhattanLength(), 20);
+
+    EXPECT_GT(Covered(At(4500)).top(), withBars.Video.bottom());
+    All.ExternalOnVid.Use(true);
+    EXPECT_TRUE(withBars.Video.contains(Covered(At(4500))));
+    All.ExternalForceStyle.Use(true);
+    First.Pos.Use(TCaptionLook::Top);
+    EXPECT_TRUE(QRect(0, 200, 1280, 120).contains(Covered(At(4500))));
+
+    Captions.Set.Current().ScaleTimes(2);
+    EXPECT_TRUE(At(1500).empty());
+    EXPECT_FALSE(At(9000).empty());
+}
+
+TEST_F(Slots, ClosingATrackLeavesTheOthersWhereTheyShow)
+{
+    TSubtitleSet& set = Captions.Set;
+    for (int i = 0; i < 3; i++)
+        set.Add(NewSubtitleDocument(Settings));
+    set.Slots = { { { 2 }, { 1 }, { 3 } } };
+    set.Close(2);
+    EXPECT_EQ(std::tuple(set.Slots[0].Source, set.Slots[1].Source, set.Slots[2].Source), std::tuple(0, 1, 2));
+    set.Close(1);
+    EXPECT_EQ(std::tuple(set.Slots[1].Source, set.Slots[2].Source), std::tuple(-1, 1));
+}
+
+TEST_F(Slots, TheSinkTrustsNoSize)
+{
+    struct TSink : TCaptionRenderFilter {
+        using TCaptionRenderFilter::Receive;
+        using TCaptionRenderFilter::SetInputType;
+        using TCaptionRenderFilter::TCaptionRenderFilter;
+    };
+    const auto tracks = std::make_shared<TEmbeddedTracks>(Settings);
+    TSink sink({ &Settings, tracks });
+    MediaType type = TypeWith<SubtitleInfo>(MEDIATYPE_Text, GUID_NULL);
+    type.Edit<SubtitleInfo>()->dwOffset = 0xFFFFFF00;
+    ASSERT_EQ(sink.SetInputType(type), S_OK);
+    tracks->Receive(TSubtitleStreamInfoMsg { static_cast<TCaptionRenderFilter*>(&sink) });
+    const auto track = tracks->TakeNew().at(0);
+
+    const auto send = [&](const char* hex) {
+        const QByteArray bytes = QByteArray::fromHex(hex);
+        const auto sample = std::make_shared<Sample>();
+        sample->Reserve(size_t(bytes.size()));
+        std::memcpy(sample->Buffer().data(), bytes.data(), size_t(bytes.size()));
+        sample->SetLength(size_t(bytes.size()));
+        EXPECT_EQ(sink.Receive(sample), S_OK);
+    };
+    send("47414232 00 0400 ffffffff 41");                    // a whole file that isn't there
+    send("47414231 00 0100 0200 0000");                      // a line too short for its times
+    send("47414231 00 0100 0a00 80969800 002d3101 4869 01"); // "Hi" from 1 s to 2 s, without its zero
+    send("47414231 00 0100 0a00 80969800 002d3101 4869");    // again, as after a seek
+    ASSERT_EQ(track->Classes.at(0).Lines.size(), 1u);
+    EXPECT_EQ(track->GetCaptionsAt(1500 * millisecond).Text, "Hi");
+}
