@@ -7,7 +7,7 @@
 #include "forms/tools/VerCheckForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
-#include "platform/window/WindowManager.h"
+#include "skin/window/WindowFrame.h"
 #include "widgets/Captions.h"
 
 namespace {
@@ -48,7 +48,7 @@ TMenuNode MsgShowMenu(TPlayer& player)
 TMenuNode ShowMainWindowMenu(TPlayer& player)
 {
     const auto isShown = [&player] { return player.Window->isVisible() && !player.Window->isMinimized(); };
-    const auto flip = [&player, isShown] { isShown() ? player.Window->showMinimized() : BringToFront(*player.Window); };
+    const auto flip = [&player, isShown] { isShown() ? player.Frame->Minimise() : player.Frame->ActivateByClick(); };
     return Item("ShowMainWindowMenu", 0, "메인화면 보이기/감추기", {}, flip).CheckedIf(isShown);
 }
 

@@ -93,6 +93,10 @@ TMenuNode PanScanMenu(TPlayer& player)
     TWindowFrame& frame = *player.Frame;
     auto& automatic = player.Layout->Options.AutoPanAndScanUse; // TAutoPanScan follows it
     const auto isNormal = [&frame] { return frame.IsNormal(); };
+    const auto reset = [&] {
+        player.Layout->AdjustVideoMargins({}, true);
+        player.Layout->StopStretching();
+    };
     const auto askForMargins = [&] {
         (new TImageOffsetForm(player.Window, player.Settings->Options(), [&] {
             frame.FitWindowToVideoAspect();
@@ -102,7 +106,7 @@ TMenuNode PanScanMenu(TPlayer& player)
         {
             PanScanPresetMenu(player),
             ScreenSizeMoveMenu(player),
-            Item("N269", 0, "기본 크기로", "Num 5", [&] { player.Layout->AdjustVideoMargins({}, true); }),
+            Item("N269", 0, "기본 크기로", "Num 5", reset),
             Item("N500", 1200, "자동 팬 && 스캔", {}, [&] { automatic.Set(!automatic); }).CheckedIf([&] {
                 return bool(automatic);
             }),

@@ -159,6 +159,7 @@ void TakeRatio(TPlayer& player, int mode)
 {
     player.Layout->Options.AutoCalPersist.Set(false);
     player.Layout->Options.PersistScreen.Set(mode);
+    player.Layout->StopStretching();
     player.Frame->Reconstrain();
     player.Host->ShowMessage(Texts::PersistMsg[mode]);
 }

@@ -7,9 +7,13 @@
 
 #include "platform/window/X11.h"
 
+#include <X11/Xatom.h>
+
 // https://specifications.freedesktop.org/wm-spec/latest/
 
 namespace {
+
+constexpr long asPager = 2; // a program that asks for itself may be refused
 
 void Ask(QWidget& window, const char* request, long first, const char* second = nullptr)
 {
@@ -77,12 +81,27 @@ void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NE
 
 void BringToFront(QWidget& window)
 {
-    constexpr long asPager = 2; // a program that asks for itself may be refused
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
     window.raise();
     Ask(window, "_NET_ACTIVE_WINDOW", asPager);
 }
+
+// The toolkit's own attribute loses against the types that it gives a frameless window.
+void MakePartOfDesktop(QWidget& window)
+{
+    window.setAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
+    const WId id = window.winId();
+    Display* display = ServerConnection();
+    if (!display)
+        return;
+    const Atom type = XInternAtom(display, "_NET_WM_WINDOW_TYPE_DESKTOP", False);
+    XChangeProperty(display, id, XInternAtom(display, "_NET_WM_WINDOW_TYPE", False), XA_ATOM, 32, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(&type), 1);
+    XFlush(display);
+}
+
+void RaiseInLayer(QWidget& window) { Ask(window, "_NET_RESTACK_WINDOW", asPager); }
 
 QList<QRect> WindowsOfOthers()
 {

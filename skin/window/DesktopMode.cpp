@@ -32,17 +32,22 @@ void TDesktopMode::EnterDesktopMode()
     if (!ground) {
         ground = std::make_unique<QWidget>(nullptr, Qt::FramelessWindowHint);
         ground->setObjectName("DesktopGround");
-        ground->setAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
         ground->setAttribute(Qt::WA_NoSystemBackground);
         ground->installEventFilter(this);
         player.Window->installEventFilter(this);
+
+        // A click on the wallpaper raises it over the film, and nobody tells.
+        constexpr int raisesEvery = 250; // ms
+        connect(&raising, &QTimer::timeout, this, [this] { RaiseInLayer(*ground); });
+        raising.setInterval(raisesEvery);
     }
     const QWidget& stage = player.Skin->MainPanel();
     ground->setGeometry({ stage.mapToGlobal(QPoint()), stage.size() });
-    ground->winId();
+    MakePartOfDesktop(*ground);
     film.MoveTo(ground->windowHandle());
     player.Window->hide();
     BringToFront(*ground); // of the desktop's windows
+    raising.start();
     isOn = true;
     player.Host->ShowMessage(Texts::ViewDesktopOnMsg);
     if (Changed)
@@ -59,6 +64,7 @@ void TDesktopMode::TakeFilmBack()
 {
     isOn = false;
     film.MoveTo(nullptr);
+    raising.stop();
     ground->hide();
     player.Host->ShowMessage(Texts::ViewDesktopOffMsg);
     if (Changed)

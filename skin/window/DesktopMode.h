@@ -3,7 +3,7 @@
 // ordinary windows. Keys and the menu work there as they do in the window.
 #pragma once
 
-#include <QObject>
+#include <QTimer>
 
 #include <functional>
 #include <memory>
@@ -33,6 +33,7 @@ private:
     TPlayer& player;
     TFilmView& film;
     std::unique_ptr<QWidget> ground; // made when it is first needed
+    QTimer raising;
     bool isOn = false;
     bool isDue = false;
 };

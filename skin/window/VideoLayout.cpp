@@ -79,6 +79,12 @@ void TVideoLayout::SetFullScreenKind(TFullScreen newKind)
     UpdateVideoLayout();
 }
 
+void TVideoLayout::StopStretching()
+{
+    if (kind == TFullScreen::Stretched)
+        SetFullScreenKind(TFullScreen::Fitting);
+}
+
 void TVideoLayout::AdjustVideoMargins(const TPanScan& change, bool absolute)
 {
     margins = absolute ? change : margins.After(change);

@@ -33,6 +33,7 @@ public:
 
     TFullScreen FullScreenKind() const { return kind; }
     void SetFullScreenKind(TFullScreen newKind);
+    void StopStretching(); // a person has asked for a ratio, or for the usual size
 
     // Pan and scan. It outlives layouts and items.
     const TPanScan& Margins() const { return margins; }

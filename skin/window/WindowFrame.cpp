@@ -5,6 +5,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
+#include "engine/renderers/TransformSetup.h"
 #include "platform/threads/Post.h"
 #include "platform/window/DisplayMode.h"
 #include "platform/window/SizeMove.h"
@@ -140,6 +141,7 @@ void TWindowFrame::LeaveFullScreen()
     desktop->LeaveDesktopMode();
     if (!IsNormal())
         SetState(window.windowState() & ~(IsFullScreen() ? Qt::WindowFullScreen : Qt::WindowMaximized));
+    layout.SetFullScreenKind(TFullScreen::Fitting);
 }
 
 void TWindowFrame::BecomeNormal()
@@ -366,17 +368,20 @@ QSize TWindowFrame::StageSizeForItem() const
     const TVideoShape shape = layout.Shape();
     switch (options.PlayScreenSize) {
     case TWindowOptions::HalfSize:
-        return Scaled(shape.Chosen(), 1, 2);
+        return Scaled(shape.Native, 1, 2);
     case TWindowOptions::SourceSize:
-        return shape.Native;
+        if (const TVideoTransform* transform = GetVideoTransform(player);
+            transform && !transform->Facts().InputSize.isEmpty())
+            return transform->Facts().InputSize;
+        return shape.Chosen();
     case TWindowOptions::GivenSize:
         return { options.SetScreenWidth, options.SetScreenHeight };
     case TWindowOptions::CurrentSize:
         return {};
     case TWindowOptions::OneAndHalfSize:
-        return Scaled(shape.Chosen(), 3, 2);
+        return Scaled(shape.Native, 3, 2);
     case TWindowOptions::DoubleSize:
-        return shape.Chosen() * 2;
+        return shape.Native * 2;
     default:
         return shape.Chosen();
     }

@@ -37,7 +37,7 @@ struct TWindowOptions : TOptionGroup {
     enum TPlayScreenSize {
         HalfSize,
         SourceSize, // as it is stored
-        FilmSize,   // with the shape of its pixels, like the other sizes
+        FilmSize,   // with the shape of its pixels
         GivenSize,
         CurrentSize,
         OneAndHalfSize,

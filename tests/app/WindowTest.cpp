@@ -1,0 +1,112 @@
+// The main window under the hand: drags at its edges, buttons and the wheel.
+#include "app/start/Profile.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/window/GeometryOptions.h"
+#include "skin/window/MouseOptions.h"
+#include "tests/app/actions/Actions.h"
+
+#include <QApplication>
+#include <QMouseEvent>
+
+namespace {
+
+class Window : public FreshMachine {
+protected:
+    Window()
+    {
+        form.Start({});
+        trial.Enter(Film);
+        player.Frame->ResizeForVideo({ 480, 360 });
+        player.Frame->SetPlace({ { 150, 150 }, form.size() });
+    }
+
+    void Send(QEvent::Type type, QPoint onScreen)
+    {
+        QWidget& stage = player.Skin->MainPanel();
+        QMouseEvent event(type, stage.mapFromGlobal(onScreen), onScreen, Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&stage, &event);
+    }
+    void Drag(QPoint from, QPoint by)
+    {
+        Send(QEvent::MouseButtonPress, from);
+        Send(QEvent::MouseMove, from + by);
+        Send(QEvent::MouseButtonRelease, from + by);
+    }
+
+    TProfile profile;
+    TTranslator translator { Settings };
+    TMainForm form { profile, Settings, translator };
+    TTrial trial { form, {} };
+    TPlayer& player = trial.Player;
+};
+
+} // namespace
+
+TEST_F(Window, EveryEdgeKeepsTheRatioAndLeavesTheOppositeOne)
+{
+    player.Layout->Options.PersistScreen.Set(Ratio4To3);
+    player.Layout->Options.UseFrameForPersist.Set(true);
+    const QRect start = form.geometry();
+    for (const QPoint side :
+        { QPoint(-1, -1), { 0, -1 }, { 1, -1 }, { -1, 0 }, { 1, 0 }, { -1, 1 }, { 0, 1 }, { 1, 1 } }) {
+        SCOPED_TRACE(testing::Message() << side.x() << ", " << side.y());
+        player.Frame->SetPlace(start);
+        const int columns[] = { start.left(), start.center().x(), start.right() };
+        const int rows[] = { start.top(), start.center().y(), start.bottom() };
+        Drag({ columns[side.x() + 1], rows[side.y() + 1] }, { side.x() * 40, side.y() * 30 });
+        EXPECT_EQ(form.geometry(),
+            start.marginsAdded(
+                { side.x() < 0 ? 40 : 0, side.y() < 0 ? 30 : 0, side.x() < 0 ? 0 : 40, side.y() < 0 ? 0 : 30 }));
+    }
+}
+
+TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
+{
+    player.Frame->EnterFullScreen();
+    trial.Open(Media("flagged.mkv", "-f lavfi -i testsrc=s=720x480:r=1:d=60 -aspect 16:9 -preset ultrafast"));
+    EXPECT_TRUE(form.isFullScreen());
+    player.Frame->LeaveFullScreen();
+    EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
+}
+
+TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)
+{
+    const QRect start = form.geometry();
+    Drag(start.center(), { 30, 40 });
+    EXPECT_EQ(form.geometry(), start.translated(30, 40));
+
+    constexpr int fittingAction = 1, stretchedAction = 2;
+    auto& chosen = player.Options<TMouseOptions>().UserDefineMouseKey[TMouseOptions::LeftButton];
+    chosen.Set(stretchedAction);
+    Drag(start.center(), {});
+    EXPECT_TRUE(form.isFullScreen());
+    chosen.Set(fittingAction); // any of them leaves
+    Drag(start.center(), {});
+    EXPECT_EQ(form.geometry(), start.translated(30, 40));
+}
+
+// Stored settings hold the actions' numbers, and skins those of the commands.
+TEST_F(Window, ActionsSendTheirCommands)
+{
+    std::vector<int> sent;
+#define COMMAND(name, number) player.Commands->Add(u"" #name, { [&] { sent.push_back(number); } });
+#define MENU(name, number)
+    player.Menus->Root();
+#include "core/CommandNames.inc"
+#undef COMMAND
+#undef MENU
+    for (int code = 0; code <= 22; code++)
+        player.Mouse->RunMouseAction(code);
+    EXPECT_EQ(std::exchange(sent, {}),
+        std::vector({ 8263, 8264, 8806, 28769, 360, 361, 671, 3, 12364, 5, 8521, 104, 103, 106, 105, 108, 107, 110, 109,
+            25, 4123 }));
+
+    for (int code = 0; code <= 16; code++) {
+        player.Mouse->RunWheelAction(code, true);
+        player.Mouse->RunWheelAction(code, false);
+    }
+    EXPECT_EQ(sent,
+        std::vector({ 301, 300, 4353, 4354, 157, 158, 103, 104, 105, 106, 107, 108, 109, 110, 111, 112, 119, 121, 102,
+            101, 12364, 127, 128, 4196, 100 }));
+    EXPECT_EQ(player.Layout->Options.PersistScreen, Ratio235); // the one before the first
+}
