@@ -148,6 +148,7 @@ void TMainForm::Start(const TCommandLine& line)
     place.Restore();
     if (options.StartWindowState == TWindowOptions::FullScreen || line.IsFullScreen)
         frame.EnterFullScreen();
+    logos.Start();
     tray.ApplyState();
     hotkeys.RegisterGlobalHotkeys();
     heartbeat.Start();

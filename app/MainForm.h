@@ -26,6 +26,7 @@
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinSubtitles.h"
+#include "skin/logos/Logos.h"
 #include "skin/picture/PictureInfo.h"
 #include "skin/picture/PictureMouse.h"
 #include "skin/window/AutoPanScan.h"
@@ -105,6 +106,7 @@ private:
     TAutoPanScan autoPanScan { player };
     TWindowMouse mouse;
     TWindowPlace place;
+    TLogos logos { player };
     TSkinSubtitles skinSubtitles { player };
     TTray tray;
     TPictureInfo pictureInfo { player };

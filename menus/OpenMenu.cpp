@@ -5,6 +5,7 @@
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
 #include "forms/tools/FolderSearchForm.h"
 #include "forms/tools/IEMediaForm.h"
@@ -38,11 +39,8 @@ void IEOpenMenuClick(TPlayer& player)
 
 void FolderOpenMenuClick(TPlayer& player)
 {
-    AskForFiles(player.Window,
-        { .Kind = TFileQuestion::Folder,
-            .Caption = Texts::SelectFolderStr,
-            .Start = FolderOfFile(player.Now.FileName) },
-        [&player](const QStringList& folders) { player.Queue->Open({ folders }); });
+    TBrowseFolderDialog { Texts::SelectFolderStr, FolderOfFile(player.Now.FileName) }.Execute(
+        player.Window, [&player](const QString& folder) { player.Queue->Open({ { folder } }); });
 }
 
 void TVOutOpenMenuClick(TPlayer& player)

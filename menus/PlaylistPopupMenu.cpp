@@ -3,6 +3,7 @@
 #include "engine/OpenRoutes.h"
 #include "engine/Playback.h"
 #include "forms/playlist/DeleteConfirmForm.h"
+#include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
 #include "forms/tools/OpenDialog.h"
 #include "menus/GeneralMenus.h"
@@ -52,8 +53,8 @@ TMenuNode SortMenu(TPlayList& list)
 
 void AddFolder(TPlayer& player)
 {
-    AskForFiles(player.Window, { .Kind = TFileQuestion::Folder, .Caption = Texts::SelectFolderStr },
-        [&player](const QStringList& folders) { OpenFolder(player, folders.first(), true, TFolderUse::Enqueue); });
+    TBrowseFolderDialog { Texts::SelectFolderStr }.Execute(
+        player.Window, [&player](const QString& folder) { OpenFolder(player, folder, true, TFolderUse::Enqueue); });
 }
 
 // The question is about this file, whichever plays when it is answered.

@@ -6,6 +6,7 @@
 #include "forms/tools/AdjColorThemeForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "menus/UserBkgndLogoMenu.h"
 #include "platform/text/Files.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
@@ -127,6 +128,7 @@ TMenuNode SkinSelectMenu(TPlayer& player)
             controls("N21", 3, "스킨 컨트롤과 화면 위 컨트롤"),
             Line(),
             ColorThemeMenu(player),
+            UserBkgndLogoMenu(player),
             Line(),
             Listed([&skin] { return Skins(skin); }),
             Line(),

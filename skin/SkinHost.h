@@ -142,6 +142,7 @@ public:
     // For the skin's own parts, and for the layouts of other windows.
     ISkinPlayer& Player() { return player; }
     TSkinPackage& Package() { return *package; }
+    TIdleScreen& IdleScreen() { return *idle; }
     TSkinActions& Actions() { return *actions; }
     TSkinLayout& Layout() { return *layout; }
     const TSkinOptions& Options() const { return *options; }

@@ -1,6 +1,7 @@
 #include "platform/filters/Container.h"
 
 #include "platform/filters/AddressReader.h"
+#include "platform/filters/FlashHeader.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
@@ -33,6 +34,10 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
     if (error < 0) {
         result = error == AVERROR_EXIT ? E_ABORT : VFW_E_INVALID_FILE_FORMAT;
         return nullptr;
+    }
+    if (AVFormatContext& context = *container->context; container->IsFlash() && !container->address) {
+        if (const Time length = FlashMovieLength(*container->reader); length > 0)
+            context.duration = av_rescale_q(length, graphTime, microseconds);
     }
     container->lastTime.resize(container->context->nb_streams, AV_NOPTS_VALUE);
     result = S_OK;
@@ -126,6 +131,8 @@ std::vector<Chapter> Container::Chapters() const
     std::ranges::stable_sort(chapters, {}, &Chapter::start);
     return chapters;
 }
+
+bool Container::IsFlash() const { return av_match_name(context->iformat->name, "swf"); }
 
 bool Container::CanSeek() const
 {
@@ -245,6 +252,22 @@ bool Container::Jump(Time position, KeyFrame which)
         >= 0;
 }
 
+bool Container::Reopen()
+{
+    Result result = S_OK;
+    const auto fresh = Open(reader, {}, result);
+    if (!fresh || fresh->Streams().size() != Streams().size())
+        return false;
+    for (size_t i = 0; i < Streams().size(); i++)
+        fresh->Streams()[i]->discard = Streams()[i]->discard;
+    std::swap(context, fresh->context);
+    std::swap(bytes, fresh->bytes);
+    std::swap(at, fresh->at);
+    std::swap(bytes->opaque, fresh->bytes->opaque);
+    ForgetRead();
+    return true;
+}
+
 // By the time line, where Jump goes by the file's own times.
 bool Container::MoveTo(Time position, KeyFrame which)
 {
@@ -267,6 +290,8 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
     if (!CanSeek() || mainStream < 0)
         return {};
+    if (IsFlash() && !address) // it has no key frames, and is decoded from its start
+        return Reopen() ? std::optional(position) : std::nullopt;
     if (which == KeyFrame::After && MoveTo(position, which)) {
         if (const auto found = ReadToKeyFrame())
             return found;

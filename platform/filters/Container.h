@@ -45,6 +45,8 @@ private:
     Container() = default;
     int OpenBytes(const QString& name);
     int OpenAddress();
+    bool IsFlash() const;
+    bool Reopen();
     void WaitFor(std::chrono::seconds atMost); // for the server, from now on
     void ForgetEnd();
     void ForgetRead();

@@ -2,19 +2,20 @@
 
 #include "core/Browser.h"
 #include "platform/text/CodePage.h"
-#include "skin/package/SkinPackage.h"
 
-TSkinWebControl::TSkinWebControl(QWidget& parent, const TSkinPackage& package)
+TSkinWebControl::TSkinWebControl(QWidget& parent, TFind find)
     : QTextBrowser(&parent)
-    , package(package)
+    , find(std::move(find))
 {
     setOpenLinks(true);
+    setFocusPolicy(Qt::NoFocus);
+    setContextMenuPolicy(Qt::NoContextMenu);
     setFrameShape(QFrame::NoFrame);
 }
 
 void TSkinWebControl::Open(const QString& address)
 {
-    if (const auto page = package.Find(address))
+    if (const auto page = find(address))
         setHtml(TextFromFile(*page));
     else if (address.startsWith(u"http", Qt::CaseInsensitive))
         setHtml(QStringLiteral("<a href=\"%1\">%1</a>").arg(address.toHtmlEscaped()));
@@ -22,7 +23,7 @@ void TSkinWebControl::Open(const QString& address)
 
 QVariant TSkinWebControl::loadResource(int, const QUrl& name)
 {
-    const auto bytes = package.Find(name.path());
+    const auto bytes = find(name.path());
     return bytes ? QVariant(*bytes) : QVariant();
 }
 
@@ -34,4 +35,19 @@ void TSkinWebControl::doSetSource(const QUrl& name, QTextDocument::ResourceType)
         OnMediaLink(name.toString().sliced(4));
     else
         OpenUrlInBrowser(name.toString()); // http and https only
+}
+
+bool TSkinWebControl::IsOnLink(const QMouseEvent& event) const
+{
+    return event.button() == Qt::LeftButton && !anchorAt(event.position().toPoint()).isEmpty();
+}
+
+void TSkinWebControl::mousePressEvent(QMouseEvent* event)
+{
+    IsOnLink(*event) ? QTextBrowser::mousePressEvent(event) : event->ignore();
+}
+
+void TSkinWebControl::mouseReleaseEvent(QMouseEvent* event)
+{
+    IsOnLink(*event) ? QTextBrowser::mouseReleaseEvent(event) : event->ignore();
 }

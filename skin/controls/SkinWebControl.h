@@ -1,5 +1,5 @@
 // skin/controls/SkinWebControl.h
-// A page that a skin brings. No scripts run in it, and its pictures come from the skin alone; a web address opens in
+// A page of a skin, or a logo. No scripts run in it, and it fetches nothing from the web; a web address opens in
 // the user's browser.
 #pragma once
 
@@ -7,13 +7,12 @@
 
 #include <QTextBrowser>
 
-class TSkinPackage;
-
 class TSkinWebControl : public QTextBrowser, public TAligned {
 public:
-    TSkinWebControl(QWidget& parent, const TSkinPackage& package);
+    using TFind = std::function<std::optional<QByteArray>(const QString& fileName)>;
+    TSkinWebControl(QWidget& parent, TFind find);
 
-    void Open(const QString& address); // a file of the skin; a web address becomes a link
+    void Open(const QString& address); // a file; a web address becomes a link
 
     std::function<void(const QString&)> OnMediaLink; // what follows "vtl:"
 
@@ -21,5 +20,10 @@ private:
     QVariant loadResource(int type, const QUrl& name) override;
     void doSetSource(const QUrl& name, QTextDocument::ResourceType type) override;
 
-    const TSkinPackage& package;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override { event->ignore(); }
+    bool IsOnLink(const QMouseEvent& event) const; // elsewhere the mouse is the panel's
+
+    const TFind find;
 };

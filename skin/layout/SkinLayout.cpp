@@ -4,6 +4,7 @@
 #include "platform/window/SizeMove.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinHost.h"
+#include "skin/controls/ShockWaveControl.h"
 #include "skin/controls/SkinAudioVisual.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -43,6 +44,7 @@ void TSkinLayout::Clear()
     free(PicLabels);
     free(Buttons);
     free(Statics);
+    free(FlashControls);
     free(WebControls);
     free(Visuals);
     for (TSkinTabControl* control : TabControls)

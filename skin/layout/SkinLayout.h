@@ -26,6 +26,7 @@ class TSkinSplitter;
 class TSkinStatic;
 class TSkinTabControl;
 class TSkinWebControl;
+class TShockWaveControl;
 
 // The window's own section.
 struct TSkinInfo {
@@ -87,6 +88,7 @@ public:
     std::vector<TSkinPicLabel*> PicLabels;
     std::vector<TSkinAudioVisual*> Visuals;
     std::vector<TSkinTabControl*> TabControls;
+    std::vector<TShockWaveControl*> FlashControls;
     std::vector<TSkinWebControl*> WebControls;
     std::vector<TSkinLogo> Logos;
     std::map<QString, QStringList> UserMenus; // the names of their items; "-" is a line

@@ -7,6 +7,7 @@
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/StatusDisplay.h"
+#include "skin/controls/ShockWaveControl.h"
 #include "skin/controls/SkinAudioVisual.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -136,6 +137,7 @@ void TSkinLayoutBuilder::Build(const QString& sectionName)
         { "LABEL", &TSkinLayoutBuilder::BuildLabel },
         { "NUMLABEL", &TSkinLayoutBuilder::BuildNumLabel },
         { "AUDIOVISUAL", &TSkinLayoutBuilder::BuildAudioVisual },
+        { "FLASHCTRL", &TSkinLayoutBuilder::BuildFlashControl },
         { "WEBCTRL", &TSkinLayoutBuilder::BuildWebControl },
         { "TABCONTROL", &TSkinLayoutBuilder::BuildTabControl },
         { "LOGO", &TSkinLayoutBuilder::BuildLogo },
@@ -396,9 +398,20 @@ void TSkinLayoutBuilder::BuildAudioVisual()
     visual->OnChange = [&host = layout.host](int visType) { host.StoreChoice("AudioVisualType", visType); };
 }
 
+void TSkinLayoutBuilder::BuildFlashControl()
+{
+    auto* control = new TShockWaveControl(ParentPanel());
+    layout.FlashControls.push_back(control);
+    control->Place = Place();
+    control->Align = ParseSkinAlign(Text("Align"));
+    control->LoadMovie(Text("Address"));
+    control->show();
+}
+
 void TSkinLayoutBuilder::BuildWebControl()
 {
-    auto* control = new TSkinWebControl(ParentPanel(), layout.host.Package());
+    auto* control = new TSkinWebControl(
+        ParentPanel(), [&package = layout.host.Package()](const QString& name) { return package.Find(name); });
     layout.WebControls.push_back(control);
     control->Place = Place();
     control->Align = ParseSkinAlign(Text("Align"));

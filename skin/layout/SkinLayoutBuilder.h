@@ -38,6 +38,7 @@ private:
     void BuildLabel();
     void BuildNumLabel();
     void BuildAudioVisual();
+    void BuildFlashControl();
     void BuildWebControl();
     void BuildTabControl();
     void BuildLogo();

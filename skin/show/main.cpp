@@ -12,6 +12,7 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/ColorTheme.h"
 #include "skin/package/SkinPackage.h"
+#include "skin/show/Controls.h"
 
 #include <QApplication>
 #include <QCommandLineParser>
@@ -190,9 +191,13 @@ int main(int argc, char** argv)
     arguments.addPositionalArgument("what", "idle, film or song");
     arguments.addOptions({ { "skin", "name", "name" }, { "theme", "name", "name" }, { "size", "1280x720", "size" },
         { "language", "file", "file" }, { "picture", "shown as the film", "file" }, { "settings", "kept here", "file" },
-        { "box", "the control box too" } });
+        { "box", "the control box too" }, { "controls", "instead, the small controls of ordinary windows" } });
     arguments.addHelpOption();
     arguments.process(application);
+    if (arguments.isSet("controls")) {
+        const auto controls = ShowSmallControls();
+        return QApplication::exec();
+    }
 
     QWidget window;
     TShownPlayer player(window);

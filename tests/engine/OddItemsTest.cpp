@@ -54,6 +54,22 @@ TEST(OddItems, OneWithoutALengthEndsAsOthersDo)
     EXPECT_TRUE(bench.Plays(song));
 }
 
+TEST(OddItems, AFlashMovieHasItsLengthAndCanBeSought)
+{
+    Bench bench;
+    const QString movie =
+        Media("movie.swf", "-f lavfi -i 'color=red:r=10:d=30[a];color=blue:r=10:d=30[b];[a][b]concat' -c:v flv");
+    bench.Opening->PlayEntry(movie);
+    ASSERT_TRUE(bench.Plays(movie));
+    EXPECT_EQ(bench.Playback->GetMediaDuration(), 60 * second);
+    bench.Playback->PausePlayback();
+    for (const auto& [to, isBlue] : { std::pair(40, true), std::pair(20, false) }) {
+        bench.Playback->SeekTo(to * second);
+        EXPECT_TRUE(bench.Until(
+            [&] { return (bench.Renderers->PictureScreen->Grab().pixelColor(320, 180).blue() > 200) == isBlue; }));
+    }
+}
+
 TEST(OddItems, WhatHoldsNothingToPlaySaysSo)
 {
     const QString cut = Folder() + "/cut.wav";

@@ -1,0 +1,27 @@
+#include "forms/tools/ChoiceDialogs.h"
+
+#include "forms/tools/FileQuestion.h"
+#include "platform/threads/Background.h"
+#include "skin/logos/Logos.h"
+
+void TBrowseFolderDialog::Execute(QWidget* owner, std::function<void(const QString&)> then) const
+{
+    const QString start = FolderName.isEmpty() || FolderName.endsWith(u'/') ? FolderName : FolderName + '/';
+    AskForFiles(owner, { .Kind = TFileQuestion::Folder, .Caption = Title, .Start = start },
+        [then](const QStringList& names) { then(names.first()); });
+}
+
+void TIconDialog::Execute(QWidget* owner, std::function<void(const QString&, const QIcon&)> then) const
+{
+    const TFileQuestion question { .Filter = "PNG, ICO, BMP|*.png;*.ico;*.bmp",
+        .Start = FileName.isEmpty() ? "/usr/share/icons/" : FileName };
+    AskForFiles(
+        owner, question, [then, owner = QPointer(owner), hasOwner = owner != nullptr](const QStringList& names) {
+            const auto picture = std::make_shared<QImage>();
+            RunInBackground([=] { *picture = ReadPictureFile(names.first()); },
+                [=] {
+                    if (owner || !hasOwner)
+                        then(names.first(), QPixmap::fromImage(*picture));
+                });
+        });
+}

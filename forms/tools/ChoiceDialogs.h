@@ -1,0 +1,20 @@
+// forms/tools/ChoiceDialogs.h
+// Asking for a folder, and for an icon. Both return at once; `then` hears nothing of a question that was cancelled.
+#pragma once
+
+#include <QIcon>
+
+class QWidget;
+
+struct TBrowseFolderDialog {
+    QString Title;
+    QString FolderName = {}; // where it begins
+
+    void Execute(QWidget* owner, std::function<void(const QString& folder)> then) const;
+};
+
+struct TIconDialog {
+    QString FileName; // of the picture that is proposed
+
+    void Execute(QWidget* owner, std::function<void(const QString& fileName, const QIcon& icon)> then) const;
+};

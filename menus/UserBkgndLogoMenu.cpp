@@ -1,0 +1,36 @@
+#include "menus/UserBkgndLogoMenu.h"
+
+#include "core/Browser.h"
+#include "forms/tools/LogoMagForm.h"
+#include "platform/text/FileName.h"
+#include "skin/logos/Logos.h"
+
+TMenuNode UserBkgndLogoMenu(TPlayer& player)
+{
+    TLogos& logos = TLogos::Of(player);
+    const auto files = [&logos] {
+        TMenuNode::TRows rows;
+        for (int tag = 5; const QString& name : logos.List()) {
+            const QString caption = ReadableNames(NameInFolder(name)).replace(u'&', QStringLiteral("&&"));
+            rows.push_back(Item({}, tag++, caption, {}, [&logos, name] {
+                logos.LoadLogo(name);
+            }).ChosenIf([&logos, name] { return logos.Current() == name; }));
+        }
+        return rows;
+    };
+    const auto reload = [&logos] {
+        logos.RefreshLogoList();
+        logos.LoadLogo(logos.Current());
+    };
+    return Menu("UserBkgndLogoMenu", "사용자 배경",
+        {
+            Item("LogoManageMenu", 0, "배경 관리...", {}, [&player] { (new TLogoMagForm(player))->Show(); }),
+            Item("LogoFolderMenu", 1, "배경 폴더 열기", {}, [] { OpenOnDesktop(TLogos::OwnFolder()); }),
+            Item("LogoReloadMenu", 2, "배경 다시 읽기", {}, reload),
+            Line(),
+            Item("LogoOfSkinMenu", 4, "스킨에 정의된 배경", {}, [&logos] { logos.LoadLogo({}); }).ChosenIf([&logos] {
+                return !logos.List().contains(logos.Current());
+            }),
+            Listed(files),
+        });
+}

@@ -1,0 +1,6 @@
+// menus/UserBkgndLogoMenu.h
+#pragma once
+
+#include "commands/MenuNode.h"
+
+TMenuNode UserBkgndLogoMenu(TPlayer& player);

@@ -1,0 +1,6 @@
+// skin/show/Controls.h
+#pragma once
+
+#include <QWidget>
+
+std::unique_ptr<QWidget> ShowSmallControls(); // each of those that ordinary windows use, at work
