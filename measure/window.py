@@ -8,7 +8,7 @@ from desk import Desk, end
 from play import LEVELS, Screen
 
 DRAG = 5           # seconds
-MIDDLE = 640, 372
+MIDDLE = 560, 300  # stays on the film in both windows, wherever the drag takes them
 CORNER = 1200, 500 # beside the window, and clear of panels and messages
 F_KEY = 41         # the server's number for it
 
@@ -61,12 +61,12 @@ def lost_in_drag(screen, hands):
     hands.send("Motion", -1, *MIDDLE)
     hands.send("Button", 1, 1)
     began = moved = time.monotonic()
-    missed, last = 0, screen.level()
+    missed, last = 0, screen.level(*MIDDLE)
     while (now := time.monotonic()) < began + DRAG:
         if now > moved + 0.008: # as a mouse of 125 Hz reports
             moved, turn = now, (now - began) * 2 * math.pi
             hands.send("Motion", -1, MIDDLE[0] + round(150 * math.sin(turn)), MIDDLE[1] + round(60 * math.sin(2 * turn)))
-        level = screen.level()
+        level = screen.level(*MIDDLE)
         if level is not None and level != last: missed, last = missed + (level - last - 1) % LEVELS, level
         time.sleep(0.001)
     hands.send("Button", 1, 0)
