@@ -226,6 +226,8 @@ void TCurrentSubtitles::ItemCloses()
 {
     isActive = false;
     putThread.reset();
+    if (TVideoTransform* transform = GetVideoTransform(player))
+        transform->SetCaptionSource(nullptr); // its graph may take a while to end
     drawingTransform.reset();
     NoteShown();
 }

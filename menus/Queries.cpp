@@ -77,8 +77,10 @@ void AddNumberQueries(TPlayer& player)
     action(SetStoredRateQuery, [&, rate](int percent) { playback.Options.AudioPitch.Use(rate(percent)); });
     commands.AddQuery(SubtitleClassQuery, [&](int which) { return SubtitleClass(player, which); });
     action(SelectSubtitleClassQuery, [&](int index) { SelectSubtitleClass(player, index); });
-    action(SubtitleOffsetQuery,
-        [&](int ms) { player.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = ms; }); });
+    commands.AddQuery(SubtitleOffsetQuery, [&](int ms) {
+        player.Subtitles->Change([&](TSubtitleSet& set) { set.SyncOffset = ms; });
+        return ms;
+    });
     action(OwnDecodersQuery, [&](int choice) {
         if (choice > 0)
             ChooseOwnDecoders(player, choice == 1);

@@ -88,13 +88,13 @@ std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, 
 
     const QRect box = reach.toAlignedRect();
     masks->Offset = box.topLeft();
-    masks->Body = EmptyImage(box.size());
-    QPainter painter(&masks->Body);
+    QImage scanned = EmptyImage(box.size(), QImage::Format_ARGB32_Premultiplied); // Qt paints this one fastest
+    QPainter painter(&scanned);
     painter.setRenderHint(QPainter::Antialiasing, pen.IsSmooth);
     painter.translate(-box.topLeft());
     painter.fillPath(path, Qt::black);
     painter.end();
-    masks->Border = masks->Body;
+    masks->Border = masks->Body = scanned.convertToFormat(QImage::Format_Alpha8);
     if (pen.Border > 0)
         CreateWidenedRegion(masks->Body, masks->Border, std::min(pen.Border, widestBorder));
     for (int dy = -pen.Diamond; dy <= pen.Diamond && pen.Diamond > 0; dy++) {

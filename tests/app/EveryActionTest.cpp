@@ -51,6 +51,7 @@ public:
         while (QWidget* open = Trial->Shown({}))
             open->hide();
         window.reset();
+        EXPECT_TRUE(TOpening::AllGone(30 * second)); // filters read the settings until they have ended
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         qputenv("PATH", path);
         PowerOffMachine = powerOff;

@@ -7,7 +7,10 @@
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
 #include "skin/SkinOptions.h"
+#include "skin/StatusDisplay.h"
 #include "skin/controls/SkinButton.h"
+#include "skin/controls/SkinLabel.h"
+#include "skin/layout/SkinLayout.h"
 #include "skin/window/GeometryOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
@@ -21,6 +24,8 @@
 
 class MainForm : public FreshMachine {
 protected:
+    ~MainForm() override { EXPECT_TRUE(TOpening::AllGone(30 * second)); } // filters read the settings until then
+
     std::unique_ptr<TMainForm> Started(const TCommandLine& line = {})
     {
         Settings.Options().Reload(); // as a new program would
@@ -173,6 +178,20 @@ TEST_F(MainForm, SubtitlesThatWereUsedFindTheirFilmAgain)
     THistory(player, Settings).RecentSubtitleClick(subtitle);
     ASSERT_TRUE(Plays(*window, film));
     EXPECT_EQ(player.Subtitles->GetSubtitleTrack()->FileName, subtitle);
+}
+
+TEST_F(MainForm, ALabelShowsTheVerseAndThenTheTitleAgain)
+{
+    const QString song = Media("verses/song.wav", "-f lavfi -i sine=r=8000:d=120");
+    ASSERT_TRUE(WriteFile(Folder() + "/verses/song.lrc", "[00:00.00]the very first and very long verse\n[01:00.00]\n"));
+    const auto window = Started(Line({ song }));
+    ASSERT_TRUE(Plays(*window, song));
+    TSkinHost& skin = *window->Player().Skin;
+    TSkinLabel& label = *skin.Layout().Labels.at(0);
+    label.Tag = LabelCaptionWithMsg;
+    EXPECT_TRUE(Until([&] { return label.Caption().endsWith("long verse"); }));
+    window->Player().Playback->SeekTo(70 * second);
+    EXPECT_TRUE(Until([&] { return label.Caption() == skin.TitleText(); }));
 }
 
 TEST_F(MainForm, AnotherSetOfOptionsReachesEveryRoom)

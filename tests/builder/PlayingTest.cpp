@@ -67,7 +67,7 @@ TEST(Playing, SubtitlesThatNobodyShowsAreNoFault)
     const Player player(file, &choices.registry);
     EXPECT_EQ(player.result, S_OK);
     EXPECT_TRUE(player.hasEnded);
-    EXPECT_TRUE(player.graph.FindByName("VTL Null Caption Renderer"));
+    EXPECT_TRUE(player.graph.FindByName("VTL Caption Renderer"));
 }
 
 TEST(Playing, WithSoundFromAnotherFile)
