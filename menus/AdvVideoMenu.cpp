@@ -2,6 +2,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/PictureFilterRows.h"
 #include "menus/PictureMenus.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -71,6 +72,13 @@ TMenuNode::TRows ShaderRows(TPlayer& player)
             add(ReadableNames(NameInFolder(file.Name)), NameInFolder(file.Name));
     }
     return rows;
+}
+
+TMenuNode VMR9PixelShaderMenu(TPlayer& player)
+{
+    TMenuNode menu = Menu("VMR9PixelShaderMenu", "픽셀 셰이더", ShaderToolRows(player));
+    menu.Items.push_back(Listed([&player] { return ShaderRows(player); }));
+    return menu;
 }
 
 TMenuNode VideoReSizeMenu(TPlayer& player)
@@ -171,11 +179,11 @@ void UseSpeedPreset(TPlayer& player, TSpeedPreset preset)
 TMenuNode AdvVideoMenu(TPlayer& player)
 {
     const TRendererOptions& options = player.Renderers->Options;
-    return Menu("AdvVideoMenu", "고급 영상 처리",
+    const TMenuNode menu = Menu("AdvVideoMenu", "고급 영상 처리",
         {
             VideoRenSelMenu(player),
             VMR9ResizeMenu(player),
-            Menu("VMR9PixelShaderMenu", "픽셀 셰이더", { Listed([&player] { return ShaderRows(player); }) }),
+            VMR9PixelShaderMenu(player),
             Line(),
             AdvVideoHWMenu(player),
             AdvVideoSWMenu(player),
@@ -193,4 +201,5 @@ TMenuNode AdvVideoMenu(TPlayer& player)
             Item(
                 "N208", 13, "빠른 컴퓨터에 맞게 고화질로 설정", {}, [&player] { UseSpeedPreset(player, FastMachine); }),
         });
+    return WithRows(menu, u"N421", AdvancedFilterRows(player));
 }

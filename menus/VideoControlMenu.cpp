@@ -1,5 +1,6 @@
 #include "engine/EngineHost.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/PictureFilterRows.h"
 #include "menus/PictureMenus.h"
 #include "skin/window/WindowFrame.h"
 #include "video/transform/VideoFilterSettings.h"
@@ -47,7 +48,7 @@ TMenuNode RotateImageMenu(TPlayer& player)
 TMenuNode VideoControlMenu(TPlayer& player)
 {
     auto& filters = player.Options<TVideoFilterSettings>();
-    return Menu("VideoControlMenu", "영상 효과",
+    const TMenuNode menu = Menu("VideoControlMenu", "영상 효과",
         {
             BrightnessRow(player, "N121", 0, "어둡게", "Ctrl+PgDn", -5),
             BrightnessRow(player, "N120", 1, "밝게", "Ctrl+PgUp", 5),
@@ -60,4 +61,5 @@ TMenuNode VideoControlMenu(TPlayer& player)
             Toggle(player, "N116", 14, "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
                 Texts::IgnoreVideoMsg),
         });
+    return WithRows(menu, u"N113", SimpleFilterRows(player));
 }

@@ -2,10 +2,9 @@
 
 #include "core/settings/MemWideIniFile.h"
 #include "filterbase/pictures/FastDIB.h"
+#include "video/filters/RgbColors.h"
 
 #include <QRandomGenerator>
-
-#include <cmath>
 
 namespace {
 
@@ -31,19 +30,6 @@ TColorTheme::TValues ParseTheme(const QString& text)
         values.Blue = part(2, 0);
     }
     return values;
-}
-
-int Byte(int value) { return std::clamp(value, 0, 255); }
-
-template <class Change> void ForEachPixel(TFastDIB& picture, Change change)
-{
-    uint32_t* pixels = picture.Bits();
-    const size_t count = size_t(picture.Width()) * size_t(picture.Height());
-    for (size_t i = 0; i < count; ++i) {
-        int red = pixels[i] >> 16 & 255, green = pixels[i] >> 8 & 255, blue = pixels[i] & 255;
-        change(red, green, blue);
-        pixels[i] = (pixels[i] & 0xFF000000) | uint32_t(Byte(red) << 16 | Byte(green) << 8 | Byte(blue));
-    }
 }
 
 } // namespace
@@ -106,28 +92,10 @@ void TColorTheme::ChooseNext()
 
 void TColorTheme::Apply(TFastDIB& picture) const
 {
-    if (!Values.UsesHue) {
-        ForEachPixel(picture, [this](int& red, int& green, int& blue) {
-            red += Values.Red;
-            green += Values.Green;
-            blue += Values.Blue;
-        });
-    } else if (Values.Hue != 0 || Values.Saturation != 64) {
-        const double angle = WrapHue(Values.Hue) * 3.1415926 / 180;
-        const int sine = int(std::lrint(std::sin(angle) * 128)), cosine = int(std::lrint(std::cos(angle) * 128));
-        const int saturation = Values.Saturation;
-        ForEachPixel(picture, [=](int& red, int& green, int& blue) {
-            const int light = (299 * red + 587 * green + 114 * blue) / 1000;
-            const int blueness = (blue - light) * 565 / 1000, redness = (red - light) * 713 / 1000;
-            const int turnedBlue = blueness * cosine / 128 + redness * sine / 128;
-            const int turnedRed = redness * cosine / 128 - blueness * sine / 128;
-            const int u = Byte(turnedBlue * saturation / 64 + 128) - 128;
-            const int v = Byte(turnedRed * saturation / 64 + 128) - 128;
-            const int bright = 1164 * (light - 16);
-            red = (bright + 1596 * v) / 1000;
-            green = (bright - 813 * v - 391 * u) / 1000;
-            blue = (bright + 2018 * u) / 1000;
-        });
-    }
+    const std::span pixels(picture.Bits(), size_t(picture.Width()) * size_t(picture.Height()));
+    if (Values.UsesHue)
+        AdjustHueSaturationRGB32(pixels, WrapHue(Values.Hue), Values.Saturation);
+    else
+        AddRGB32ChannelOffsets(pixels, Values.Red, Values.Green, Values.Blue);
     picture.ApplyAlphaMask();
 }

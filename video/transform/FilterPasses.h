@@ -5,18 +5,46 @@
 // that may be read and written. Planes may be exchanged with those of a picture of the same size.
 #pragma once
 
+#include "filterbase/graph/DecoderLink.h"
+
+#include <functional>
+#include <memory>
+
 struct TPlanarImage;
-struct TTransformSettings;
+struct TVideoFilterSettings;
+
+// The filters' settings as they stood at one moment.
+struct TFilterChoice {
+    TFilterChoice() = default;
+    TFilterChoice(const TVideoFilterSettings& settings, bool postProcessesAfterResize);
+
+    bool HasWork() const { return Settings || DrawsHistogram; } // false: the picture needn't be copied for them
+
+    std::shared_ptr<const TVideoFilterSettings> Settings; // null: all are off, or ignored
+    bool Deinterlaces = false;
+    bool PostProcessesAfterResize = false;
+    bool DrawsHistogram = false;
+};
 
 class TFilterPasses {
 public:
-    static bool HaveWork(const TTransformSettings& settings); // false: the picture needn't be copied for them
+    TFilterPasses();
+    ~TFilterPasses();
 
-    void RunFiltersBeforeResize(TPlanarImage& frame, const TTransformSettings& settings);
-    void RunFiltersAfterResize(TPlanarImage& frame, const TTransformSettings& settings);
+    // Where plug-ins see the picture: at the head of the chain, and at the end of each pass. Empty: none does.
+    std::function<void(TPlanarImage&)> DScalerFilters, BeforeResizeHook, AfterResizeHook;
+    TDecoderQuantisers Quantisers; // of the picture in hand
+
+    void RunFiltersBeforeResize(TPlanarImage& frame, const TFilterChoice& choice);
+    void RunFiltersAfterResize(TPlanarImage& frame, const TFilterChoice& choice);
+
+    void Forget();  // the next picture doesn't follow the last
+    void Release(); // all that the filters hold
 
 private:
-    void RunEnhancementChain(TPlanarImage& frame, const TTransformSettings& settings);
+    struct TFilters;
+    void Run(TPlanarImage& frame, const TFilterChoice& choice, bool isResized, bool postProcesses, bool enhances);
 
-    bool isChainDone = false; // for the picture in hand
+    std::unique_ptr<TFilters> filters;                      // made when the first of them is on
+    bool isPostProcessingDone = false, isChainDone = false; // for the picture in hand
 };

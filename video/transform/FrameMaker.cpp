@@ -150,6 +150,8 @@ SampleRef TFrameMaker::Make(
 {
     if (!isStill)
         still = {};
+    if (!plan->Settings.Filters.Settings)
+        path.Passes.Release();
     const bool isLeftAlone = scene.IsEmpty() && !IsWatched(isStill);
     if (isLeftAlone && plan->Untouched) {
         blender.EndFrame();
@@ -214,6 +216,7 @@ bool TFrameMaker::ProcessStill(
         CopyYV12ImagePlanes(*still.Picture, working, true, true, true);
         return true;
     }
+    path.Passes.Forget(); // the filters have seen this picture, and some after it
     if (!Process(input, *plan, working, true))
         return false;
     still = { input, plan, MakePlanar(plan->Shape.Size, plan->Shape.Stride) };

@@ -38,6 +38,7 @@ public:
     TFrameMaker();
 
     std::array<TVideoTransform::TWatch, TVideoTransform::WatcherCount> Watchers;
+    TFilterPasses& Passes() { return path.Passes; }
 
     // Null: the picture can't be read, or the renderer takes no layout. A still is a picture that is made once more:
     // nothing captures it, and filters see it once for each plan however often it is drawn on.

@@ -18,13 +18,15 @@ public:
     bool ProcessFrame(const Frame& source, bool isInterlaced, const TGeometry& geometry,
         const TTransformSettings& settings, TPlanarImage& working, const TCapture& capture = {});
 
+    TFilterPasses Passes;
+
 private:
-    bool Fill(const Frame& source, TOrientation orientation, TPlanarImage& target, QPoint at);
+    bool Fill(const Frame& source, TOrientation orientation, TPlanarImage& target, QPoint at, bool byFields);
+    bool Convert(const Frame& from, const Frame& to, bool byFields);
     void Scale(const TPlanarImage& source, TPlanarImage& working, QRect place, const TResizeMethod& how, bool byFields);
 
     TLayoutConverter converter;
     TResizer resizer;
-    TFilterPasses passes;
 
     // Made when they are first needed, and anew when their size is another.
     std::unique_ptr<TPlanarImage> converted;    // before it is turned or cut

@@ -75,7 +75,7 @@ TTransformSettings::TTransformSettings(const TTransformOptions& options, const T
     , ResizeInterlace(options.ResizeInterlace)
     , RowAlignment(options.VideoAlign == 128 ? 128 : 64) // the smaller ones are contained in it
     , BrightnessAmp(filters.BrightnessAmp)
-    , IgnoreVideoFilter(filters.IgnoreVideoFilter)
+    , Filters(filters, options.AfterDSImage)
     , REC709(filters.REC709)
     , ScreenReverse(filters.ScreenReverse)
     , GeFYV12Fix(filters.GeFYV12Fix)
@@ -90,8 +90,4 @@ TTransformSettings::TTransformSettings(const TTransformOptions& options, const T
     ReadExtendMode(Geometry, options);
     if (!flags.NeverResizes)
         ReadNewSize(Geometry, options);
-    if (filters.PictureProperty) {
-        Properties = { filters.LumGain, filters.LumOffset, filters.GammaCorrection, filters.HUE, filters.Saturation,
-            filters.GammaCorrectionR, filters.GammaCorrectionG, filters.GammaCorrectionB };
-    }
 }

@@ -2,8 +2,8 @@
 // The settings of the transform as they stood at one moment, so that no picture is made with half of a change.
 #pragma once
 
+#include "video/transform/FilterPasses.h"
 #include "video/transform/Geometry.h"
-#include "video/transform/PictureProperties.h"
 #include "video/transform/Resizer.h"
 
 struct TTransformFlags;
@@ -22,8 +22,7 @@ struct TTransformSettings {
 
     static constexpr int plainBrightness = 64;
     int BrightnessAmp = plainBrightness;
-    bool IgnoreVideoFilter = false;
-    TPictureProperties Properties;
+    TFilterChoice Filters;
 
     bool REC709 = false;
     bool ScreenReverse = false;

@@ -137,6 +137,11 @@ struct TVideoFilterSettings : TOptionGroup {
     TOption<bool> NoisePattern { *this, "NoisePattern", false };
     TOption<bool> ColorNoise { *this, "ColorNoise", false };
 
+    // The modes that their switches bring back.
+    TOption<int> OldDeinterlace { *this, "OldDeinterlace", 6 };
+    TOption<int> OldPostProcessMode { *this, "OldPostProcessMode", 1 };
+    TOption<int> OldSharpenMode { *this, "OldSharpenMode", 4 };
+
     // Levels.
     TOption<bool> LevelControl { *this, "LevelControl", false };
     TOption<int> LevelMode { *this, "LevelMode", 0 };

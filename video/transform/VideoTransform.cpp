@@ -209,9 +209,29 @@ TOverlayScene TVideoTransform::NextScene(const TFramePlan& plan, Time position)
     return scene;
 }
 
+void TVideoTransform::Lateness(Time by)
+{
+    lateBy = by;
+    TransformFilter::Lateness(by);
+}
+
+// Slow filters are spared the pictures that are due already. Only the time that they cost is made up for in this way.
+bool TVideoTransform::IsLeftOut(const Sample& sample) const
+{
+    return sample.start && *sample.start > lastStart && *sample.start - lastStart < std::min(lateBy, 2 * filterTime);
+}
+
+TDecoderQuantisers TVideoTransform::QuantisersOfDecoder() const
+{
+    std::unique_lock hold(lock);
+    const auto decoder = linkedDecoder.lock();
+    hold.unlock();
+    return decoder ? decoder->Quantisers() : TDecoderQuantisers {};
+}
+
 Result TVideoTransform::Receive(SampleRef sample)
 {
-    if (sample->preroll)
+    if (sample->preroll || IsLeftOut(*sample))
         return S_OK;
     if (!sample->type)
         sample->type = Input().SharedType();
@@ -222,9 +242,16 @@ Result TVideoTransform::Receive(SampleRef sample)
     picture->Plan = PlanFor(picture->Input->type);
     overlays->SetSize(picture->Plan->Geometry.Output);
     picture->Scene = NextScene(*picture->Plan, picture->Position);
+    const bool isFiltered = picture->Plan->Settings.Filters.Settings != nullptr;
+    TDecoderQuantisers quantisers = isFiltered ? QuantisersOfDecoder() : TDecoderQuantisers {};
 
     std::unique_lock hold(frameLock);
+    maker->Passes().Quantisers = std::move(quantisers);
+    const Time began = MachineTime();
     SampleRef output = maker->Make(picture->Input, picture->Plan, picture->Scene, false);
+    filterTime = isFiltered ? MachineTime() - began : 0;
+    lastStart = picture->Input->start.value_or(0);
+    lateBy = 0;
     hold.unlock();
     if (!output || (*output->type != *Output().SharedType() && Failed(Output().ChangeType(*output->type))))
         return S_OK; // one picture less
@@ -277,7 +304,9 @@ void TVideoTransform::NewSegment(Time start, Time stop, double rate)
 
 void TVideoTransform::Reset()
 {
-    std::lock_guard hold(lock);
+    lateBy = 0;
+    std::scoped_lock hold(frameLock, lock);
+    maker->Passes().Forget();
     passed.clear();
 }
 

@@ -89,6 +89,7 @@ protected:
     Result Receive(SampleRef sample) override;
     void NewSegment(Time start, Time stop, double rate) override;
     void Reset() override;
+    void Lateness(Time by) override;
 
 private:
     struct TPassed;
@@ -98,6 +99,8 @@ private:
     TFramePlan MakePlan(std::shared_ptr<const MediaType> input) const;
     TPlan PlanFor(const std::shared_ptr<const MediaType>& input);
     TOverlayScene NextScene(const TFramePlan& plan, Time position);
+    bool IsLeftOut(const Sample& sample) const;
+    TDecoderQuantisers QuantisersOfDecoder() const;
     void Remember(std::shared_ptr<TPassed> picture);
     std::shared_ptr<TPassed> OnScreen();
     bool RepaintStill();
@@ -108,6 +111,9 @@ private:
     const std::unique_ptr<TOverlays> overlays;
     std::atomic<bool> hasCaptions = false;
     std::atomic<bool> forcesYV12 = false;
+
+    // The stream's thread only: the last picture that was made, how long filters took over it, and how late it came.
+    Time lastStart = 0, filterTime = 0, lateBy = 0;
 
     // Held while a picture is made, never while one is delivered.
     std::mutex frameLock;

@@ -1,4 +1,4 @@
-// video/transform/PictureProperties.h
+// video/filters/PictureProperties.h
 // Brightness, contrast, gamma, hue and saturation of a planar picture, changed in place.
 #pragma once
 

@@ -1,4 +1,4 @@
-#include "video/transform/PictureProperties.h"
+#include "video/filters/PictureProperties.h"
 
 #include "filterbase/Vectorised.h"
 #include "filterbase/frames/PlanarImage.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-std::span<uint8_t> LumaOf(TPlanarImage& picture)
+std::span<uint8_t> LumaBytes(TPlanarImage& picture)
 {
     return { picture.PlaneY, size_t(picture.Width) * size_t(picture.Height) };
 }
@@ -50,11 +50,11 @@ VECTORISED void TurnColours(
 
 void LumaGainOffset(TPlanarImage& picture, int offset, int gain)
 {
-    const auto luma = LumaOf(picture);
+    const auto luma = LumaBytes(picture);
     GainAndOffset(luma.data(), luma.size(), int16_t(std::clamp(offset, -512, 512)), uint16_t(std::clamp(gain, 0, 256)));
 }
 
-void LumaGammaTable(TPlanarImage& picture, int gamma) { RaiseToPower(LumaOf(picture), 100.0 / gamma); }
+void LumaGammaTable(TPlanarImage& picture, int gamma) { RaiseToPower(LumaBytes(picture), 100.0 / gamma); }
 
 void HueSaturationUV(TPlanarImage& picture, int hue, int saturation)
 {
@@ -66,7 +66,7 @@ void HueSaturationUV(TPlanarImage& picture, int hue, int saturation)
 void RGBGammaYUV(TPlanarImage& picture, int redGamma, int greenGamma, int blueGamma)
 {
     const double red = redGamma / 100.0, green = greenGamma / 100.0, blue = blueGamma / 100.0;
-    RaiseToPower(LumaOf(picture), 1 / (0.299 * red + 0.587 * green + 0.114 * blue));
+    RaiseToPower(LumaBytes(picture), 1 / (0.299 * red + 0.587 * green + 0.114 * blue));
     RaiseToPower({ picture.PlaneU, ChromaCount(picture) }, 1 / std::sqrt(blue / green));
     RaiseToPower({ picture.PlaneV, ChromaCount(picture) }, 1 / std::sqrt(red / green));
 }

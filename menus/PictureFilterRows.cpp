@@ -1,0 +1,90 @@
+#include "menus/PictureFilterRows.h"
+
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "forms/tools/ShaderCombineForm.h"
+#include "forms/tools/ShaderEditorForm.h"
+#include "video/transform/VideoFilterSettings.h"
+
+namespace {
+
+// Switches a mode off, or on again as it was.
+TMenuNode RememberedToggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
+    TOption<int>& mode, TOption<int>& old, const TMessageArray<2>& says)
+{
+    const auto click = [&player, &mode, &old, says] {
+        if (mode != 0)
+            old.Set(mode);
+        mode.Set(mode != 0 ? 0 : old >= 1 ? int(old) : old.Standard().toInt());
+        player.Host->ShowMessage(says[mode != 0]);
+    };
+    return Item(name, tag, caption, keys, click).CheckedIf([&mode] { return mode != 0; });
+}
+
+} // namespace
+
+TMenuNode::TRows SimpleFilterRows(TPlayer& player)
+{
+    auto& filters = player.Options<TVideoFilterSettings>();
+    return {
+        Toggle(player, "N193", 2, "모션 블러", "Ctrl+F1", filters.MotionBlur, Texts::MotionBlurMsg),
+        Toggle(player, "N107", 3, "부드럽게 (저역 통과)", "Ctrl+F2", filters.LowPassFilter, Texts::LPFMsg),
+        Toggle(player, "N117", 4, "선명하게", "Ctrl+F3", filters.SharpenFilter, Texts::SharpenMsg),
+        Toggle(
+            player, "N195", 5, "세로 중간값 필터", "Ctrl+F4", filters.MedianBlockFilter, Texts::MedianBlockFilterMsg),
+        Toggle(
+            player, "N196", 6, "가로 중간값 필터", "Ctrl+F5", filters.MedianCrossFilter, Texts::MedianCrossFilterMsg),
+        Toggle(player, "N197", 7, "밝기 평균 필터", "Ctrl+F6", filters.MeanFilterY, Texts::MeanFilterYMsg),
+        Toggle(player, "N198", 8, "색상 평균 필터", "Ctrl+F7", filters.MeanFilterUV, Texts::MeanFilterUVMsg),
+        Toggle(player, "N119", 9, "흑백으로", "Ctrl+F8", filters.GrayScaleFilter, Texts::GreyScaleMsg),
+        Toggle(player, "N128", 10, "자동 밝기 조절", "Ctrl+F9", filters.AutoLevelFilter, Texts::AutoLevelMsg),
+        Menu("UselessVFilterMenu", "특수 효과",
+            {
+                Toggle(player, "N108", 100, "고역 통과", {}, filters.HighPassFilter, Texts::HPFMsg),
+                Toggle(player, "N109", 101, "라플라스", {}, filters.LaplaceFilter, Texts::LaplaceMsg),
+                Toggle(player, "N110", 102, "경계 찾기", {}, filters.EdgeFindFilter, Texts::EdgeFindMsg),
+                Toggle(player, "N111", 103, "경계 강조", {}, filters.EdgeEnhanceFilter, Texts::EdgeAmpMsg),
+                Toggle(player, "N112", 104, "엠보싱", {}, filters.ColorEmbossFilter, Texts::EmbossMsg),
+                Toggle(player, "N194", 105, "색 반전", {}, filters.InverseFilter, Texts::InverseMsg),
+                Toggle(player, "N203", 106, "히스토그램", {}, filters.HistogramFilter, Texts::HistogramMsg),
+            }),
+        Line(),
+        Toggle(player, "N114", 11, "좌우 바꾸기", "Ctrl+F10", filters.ChangeLRFilter, Texts::LRChangeMsg),
+    };
+}
+
+TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
+{
+    auto& filters = player.Options<TVideoFilterSettings>();
+    return {
+        RememberedToggle(player, "N180", 3, "디인터레이스", "Alt+I", filters.DeInterlace, filters.OldDeinterlace,
+            Texts::DeinterlaceMsg),
+        RememberedToggle(player, "N170", 4, "후처리 (블록 제거)", "Alt+H", filters.PostProcessMode,
+            filters.OldPostProcessMode, Texts::PostProcessMsg),
+        RememberedToggle(
+            player, "N205", 6, "샤픈", "Alt+S", filters.SharpenMode, filters.OldSharpenMode, Texts::SharpenModeMsg),
+        Toggle(player, "Warsharpen1", 60, "워프 샤픈", "Alt+W", filters.UseWarSharpen, Texts::WarSharpenModeMsg),
+        Toggle(player, "N204", 7, "블러", "Alt+B", filters.Soften, Texts::SoftenMsg),
+        Toggle(player, "N163", 8, "시간축 잡음 제거", "Alt+N", filters.Denoise, Texts::DenoiseMsg),
+        Toggle(player, "N3D4", 100, "3D 잡음 제거", "Alt+U", filters.Denoise3DUse, Texts::Denoise3DMsg),
+        Toggle(player, "N207", 9, "레벨 조절", "Alt+Z", filters.LevelControl, Texts::LevelControlMsg),
+        Toggle(player, "N357", 70, "영상 위치 보정", {}, filters.ImageOffset, Texts::ImageOffsetMsg),
+        Toggle(player, "AddNoise1", 80, "잡음 추가", {}, filters.AddNoise, Texts::AddNoiseMsg),
+        Line(),
+    };
+}
+
+TMenuNode::TRows ShaderToolRows(TPlayer& player)
+{
+    return {
+        Item("VMR92D3DOnly1", 0, "픽셀 세이더 편집기...", {}, [&player] { TShaderEditorForm::ShowFor(player); }),
+        Item("N15", 0, "픽셀 세이더 조합 편집...", {}, [&player] { (new TShaderCombineForm(player))->Show(); }),
+        Line(),
+    };
+}
+
+TMenuNode WithRows(TMenuNode menu, QStringView before, TMenuNode::TRows rows)
+{
+    menu.Items.insert(std::ranges::find(menu.Items, before, &TMenuNode::Name), rows.begin(), rows.end());
+    return menu;
+}
