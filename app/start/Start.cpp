@@ -4,6 +4,8 @@
 #include "app/start/FirstSettings.h"
 #include "app/start/Instance.h"
 #include "app/start/Profile.h"
+#include "app/start/WindowSystem.h"
+#include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -16,6 +18,7 @@
 #include <QApplication>
 
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <fontconfig/fontconfig.h>
 #include <sys/resource.h>
@@ -25,6 +28,8 @@
 namespace {
 
 constexpr Time longestFarewell = second;
+constexpr TMessage needsXWayland { "NeedsXWayland",
+    "The Vantorel을 실행하려면 X11 또는 XWayland가 필요하지만 이 데스크톱에는 없습니다." };
 
 QString CurrentFolder()
 {
@@ -67,6 +72,18 @@ void ChoosePriority(TTntRegistry& settings)
         (void)setpriority(PRIO_PROCESS, 0, niceness[chosen]);
 }
 
+// On the terminal, and in a box where the toolkit can show one.
+int SayThatXWaylandLacks()
+{
+    const QString sentence = needsXWayland.Text();
+    std::fprintf(stderr, "%s\n", qPrintable(sentence));
+    if (QApplication::platformName().startsWith(u"wayland")) {
+        WideMessageDlg(sentence, ErrorMessage, OkButton, [](TMessageButton) { QApplication::exit(); });
+        QApplication::exec();
+    }
+    return EXIT_FAILURE;
+}
+
 int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
     const TCommandLine& line)
 {
@@ -74,7 +91,14 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
     ChoosePriority(settings);         // before there are other threads, which inherit it
     const std::jthread fonts(FcInit); // their lists are read while the toolkit connects to the screen
-    QApplication application(argc, argv);
+    TWindowSystem system;
+    QByteArray platformSwitch = "-platform";
+    std::vector<char*> arguments(argv, argv + argc + 1);
+    if (!system.Platform.isEmpty()) {
+        arguments.insert(arguments.begin() + std::min(argc, 1), { platformSwitch.data(), system.Platform.data() });
+        argc += 2;
+    }
+    QApplication application(argc, arguments.data());
     QApplication::setApplicationDisplayName("The Vantorel");
     QApplication::setWindowIcon(ProgramIcon());
     QApplication::setQuitOnLastWindowClosed(false);
@@ -82,6 +106,8 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     InstallFirstSettings(settings);
     TTranslator translator(settings);
     translator.LoadLanguage();
+    if (system.LacksXWayland)
+        return SayThatXWaylandLacks();
     profile.LoadAutorunUrls();
 
     TMainForm window(profile, settings, translator);

@@ -202,11 +202,16 @@ void Container::MendTimes(AVPacket& packet)
     if (!(context->iformat->flags & AVFMT_TS_DISCONT) || stamp == AV_NOPTS_VALUE)
         return;
     const AVStream& stream = *context->streams[packet.stream_index];
+    const auto kind = stream.codecpar->codec_type;
+    // Some Ogg files pad their sound with empty packets. Each is given a length, so the times of every page reach back
+    // into the page before: those are no jumps.
+    isPadded |= kind == AVMEDIA_TYPE_AUDIO && packet.size == 0 && av_match_name(context->iformat->name, "ogg");
+    if (isPadded)
+        return;
     const auto inGraph = [&](int64_t time) { return av_rescale_q(time, stream.time_base, graphTime); };
     if (packet.pts != AV_NOPTS_VALUE && std::abs(inGraph(packet.pts - stamp)) > longestDelay)
         packet.pts = AV_NOPTS_VALUE;
 
-    const auto kind = stream.codecpar->codec_type;
     const Time before = timeLine.Shift();
     const Time shift = kind == AVMEDIA_TYPE_VIDEO || kind == AVMEDIA_TYPE_AUDIO
         ? timeLine.ShiftOf(packet.stream_index, inGraph(stamp) - StartTime(), inGraph(packet.duration))

@@ -72,6 +72,7 @@ private:
 
     // Of formats whose times may jump. Where they do, they lead no seek: the key frames that were read do.
     TimeLine timeLine;
+    bool isPadded = false; // its sound has empty packets
     struct Mark {
         int64_t Byte = 0;
         Time Shift = 0;

@@ -1,5 +1,7 @@
 #include "platform/filters/TimeLine.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr Time mostOverlap = second / 2;
@@ -33,6 +35,14 @@ bool TimeLine::Follows(const Stream& stream, Time shifted, Time length) const
         && shifted <= Front() + (streams.size() > 1 ? longestSilence : longestStill);
 }
 
+// Some of its times were a few seconds too early. Their end would pass for a pause, and part it from the others.
+bool TimeLine::IsRightAgain(const Stream& stream, Time time) const
+{
+    const auto goesOn = [&](Time shift) { return stream.end && std::abs(time + shift - *stream.end) <= mostOverlap; };
+    return !goesOn(stream.shift) && goesOn(stream.shiftBefore)
+        && std::ranges::count_if(streams, [&](const auto& each) { return each.second.shift == stream.shift; }) == 1;
+}
+
 Time TimeLine::ShiftAfterJump(const Stream& stream, Time time, Time length) const
 {
     for (const auto& [index, other] : streams) { // which jumped first, or never left
@@ -49,7 +59,9 @@ Time TimeLine::ShiftAfterJump(const Stream& stream, Time time, Time length) cons
 Time TimeLine::ShiftOf(int index, Time time, Time length)
 {
     Stream& stream = streams.try_emplace(index, Stream { latestShift, firstShift, {} }).first->second;
-    if (!Follows(stream, time + stream.shift, length)) {
+    if (IsRightAgain(stream, time)) {
+        latestShift = stream.shift = stream.shiftBefore;
+    } else if (!Follows(stream, time + stream.shift, length)) {
         latestShift = ShiftAfterJump(stream, time, length);
         stream.shiftBefore = std::exchange(stream.shift, latestShift);
         hasJumped = true;

@@ -26,6 +26,7 @@ private:
         std::optional<Time> end; // of its last packet, shifted
     };
     bool Follows(const Stream& stream, Time shifted, Time length) const;
+    bool IsRightAgain(const Stream& stream, Time time) const;
     Time ShiftAfterJump(const Stream& stream, Time time, Time length) const;
     Time Front() const;
 

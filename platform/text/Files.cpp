@@ -161,7 +161,7 @@ QString FindIgnoringCase(const QString& name)
     return best.isEmpty() ? QString() : WithSlash(folder) + best;
 }
 
-bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode)
+static bool OpenFileOrPipe(QFile& file, const QString& name, QIODevice::OpenMode mode)
 {
     const bool reads = mode & QIODevice::ReadOnly;
     const bool writes = mode & (QIODevice::WriteOnly | QIODevice::Append);
@@ -193,10 +193,21 @@ bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode)
     return true;
 }
 
+// Nobody looks into a pipe for tags or lyrics: that would take the film's bytes, or wait for a writer who has gone.
+bool OpenFile(QFile& file, const QString& name, QIODevice::OpenMode mode)
+{
+    struct stat found;
+    if (mode & QIODevice::ReadOnly && stat(SystemName(name).constData(), &found) == 0 && S_ISFIFO(found.st_mode)) {
+        errno = ESPIPE;
+        return false;
+    }
+    return OpenFileOrPipe(file, name, mode);
+}
+
 std::optional<QByteArray> ReadFile(const QString& name, int64_t atMost)
 {
     QFile file;
-    if (!OpenFile(file, name, QIODevice::ReadOnly | QIODevice::Unbuffered))
+    if (!OpenFileOrPipe(file, name, QIODevice::ReadOnly | QIODevice::Unbuffered))
         return {};
     if (file.size() > atMost) {
         errno = EFBIG;

@@ -240,6 +240,42 @@ TEST_F(MainForm, OneProblemIsShownAtATimeWithoutPasswordsUntilSomethingPlays)
     EXPECT_EQ(boxes(), QStringList());
 }
 
+TEST_F(MainForm, APlayerOnDiscsAsksForTheNextAndPlaysIt)
+{
+    const auto insertDisc = [this](const QString& song, const QByteArray& question) {
+        Shell("rm -f " + ProgramFolder() + "/*.wav");
+        Ship("Autorun.inf", "[Vantorel]\nInsertNextMsg=" + question);
+        Shell("cp " + Media("short.wav", "-f lavfi -i sine=d=0.3") + " " + ProgramFolder() + song);
+    };
+    QDialog* box = nullptr;
+    const auto question = [&] {
+        Until(
+            [&] {
+                box = nullptr;
+                for (QWidget* each : QApplication::topLevelWidgets()) {
+                    if (qobject_cast<QDialog*>(each) && each->isVisible())
+                        box = static_cast<QDialog*>(each);
+                }
+                return box != nullptr;
+            },
+            15000);
+        return box ? box->findChildren<QLabel*>().last()->text().toStdString() : "";
+    };
+    insertDisc("/one.wav", "Disc 2, please");
+    const TProfile onDisc;
+    TTranslator texts(Settings);
+    TMainForm window(onDisc, Settings, texts);
+    window.Start({});
+    ASSERT_EQ(question(), "Disc 2, please");
+    EXPECT_TRUE(window.Player().Now.FileName.isEmpty()); // or the drive would keep its disc
+
+    insertDisc("/two.wav", "Disc 3, please");
+    box->reject();
+    ASSERT_EQ(question(), "Disc 3, please");
+    EXPECT_TRUE(window.Player().PlayList->LastPlayedFile().endsWith("/two.wav"));
+    delete box;
+}
+
 TEST_F(MainForm, WhatHoldsForThisRunOutlivesAnotherSetOfOptions)
 {
     const auto window = Started();

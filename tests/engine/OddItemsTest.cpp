@@ -5,7 +5,14 @@
 #include "engine/OpenQueue.h"
 #include "platform/graph/TransformFilter.h"
 
+#include <QProcess>
+#include <QtEndian>
+
 #include <future>
+
+extern "C" {
+#include <libavutil/crc.h>
+}
 
 namespace {
 
@@ -42,6 +49,35 @@ TEST(OddItems, BothHalvesOfAJoinedFilePlayAndCanBeSought)
     bench.Playback->ResumePlayback();
     ASSERT_TRUE(bench.Until([&] { return ends.At.size() == 2; }));
     EXPECT_NEAR(Seconds(ends.At[1]), 12, 0.3);
+}
+
+// https://www.rfc-editor.org/rfc/rfc3533 section 6
+TEST(OddItems, EmptyPacketsInOggPagesMakeNoSongLonger)
+{
+    constexpr int granuleAt = 6, checksumAt = 22, countAt = 26, tableAt = 27;
+    QByteArray padded;
+    for (QByteArray rest = Shell("cat " + Song("plain.ogg", 6)); !rest.isEmpty();) {
+        const int count = uint8_t(rest[countAt]);
+        int length = tableAt + count;
+        for (int i = 0; i < count; i++)
+            length += uint8_t(rest[tableAt + i]);
+        QByteArray page = rest.first(length);
+        rest.remove(0, length);
+        if (qFromLittleEndian<int64_t>(page.constData() + granuleAt) > 0) {
+            page.insert(tableAt + 1, 255 - count, 0);
+            page[countAt] = char(255);
+        }
+        qToBigEndian<uint32_t>(0, page.data() + checksumAt);
+        const auto* bytes = reinterpret_cast<const uint8_t*>(page.constData());
+        qToBigEndian(av_crc(av_crc_get_table(AV_CRC_32_IEEE), 0, bytes, size_t(page.size())), page.data() + checksumAt);
+        padded += page;
+    }
+    const QuickClock clock(4);
+    Bench bench;
+    TEnds ends(bench);
+    bench.Opening->PlayEntry(Text("padded.ogg", padded));
+    ASSERT_TRUE(bench.Until([&] { return !ends.At.empty(); }));
+    EXPECT_NEAR(Seconds(ends.At[0]), 6, 0.5);
 }
 
 TEST(OddItems, OneWithoutALengthEndsAsOthersDo)
@@ -121,6 +157,20 @@ TEST(OddItems, NobodyLooksForKeyFramesInAPipe)
     if (waits)
         Shell(": > " + pipe);
     EXPECT_FALSE(waits);
+}
+
+// Its writer has gone by the time the graph is built: whoever opens it again waits for ever.
+TEST(OddItems, APipeIsOpenedOnce)
+{
+    const QuickClock clock(4);
+    const QString pipe = Folder() + "/written.mkv", song = Song("small.mka", 1);
+    Shell("mkfifo " + pipe);
+    QProcess writer;
+    writer.start("cp", { song, pipe });
+    Bench bench;
+    TEnds ends(bench);
+    bench.Opening->PlayEntry(pipe);
+    EXPECT_TRUE(bench.Until([&] { return ends.At.size() == 1; }));
 }
 
 TEST(OddItems, AfterTheEndASeekShowsItsPicture)

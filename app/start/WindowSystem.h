@@ -1,0 +1,22 @@
+// app/start/WindowSystem.h
+// Pictures, gluing and hot keys need an X server, so on a Wayland desktop the toolkit is asked for XWayland.
+// It is asked by arguments, since programs that the player starts would inherit a variable.
+#pragma once
+
+#include <QByteArray>
+
+#include <memory>
+
+struct xcb_connection_t;
+
+class TWindowSystem {
+public:
+    TWindowSystem(); // before the toolkit starts
+
+    QByteArray Platform;        // for its "-platform"; empty: its own choice, or the one that QT_QPA_PLATFORM names
+    bool LacksXWayland = false; // `Platform` is then only good for saying so
+
+private:
+    // A server that was started on demand may end with its last client.
+    std::unique_ptr<xcb_connection_t, void (*)(xcb_connection_t*)> server;
+};
