@@ -40,6 +40,24 @@ TMenuNode WidthStep(TPlayer& player, const char* name, int tag, const char* capt
     });
 }
 
+// An effect whose amounts leave the sound as it is gets some when its row switches it on.
+struct TAmount {
+    TOption<int>& Option;
+    int Neutral, Audible;
+};
+
+TMenuNode WithAmounts(TMenuNode toggle, std::vector<TAmount> amounts)
+{
+    toggle.Click = [flip = toggle.Click, isOn = toggle.Checked, amounts] {
+        if (!isOn() && std::ranges::all_of(amounts, [](const TAmount& one) { return one.Option == one.Neutral; })) {
+            for (const TAmount& amount : amounts)
+                amount.Option.Set(amount.Audible);
+        }
+        flip();
+    };
+    return toggle;
+}
+
 // ---- the equaliser --------------------------------------------------------------------------------
 
 void EqualizerPresetMenuClick(TPlayer& player, const QString& name)
@@ -121,7 +139,9 @@ TMenuNode UselessAFilterMenu(TPlayer& player)
     TAudioOptions& options = player.Options<TAudioOptions>();
     return Menu("UselessAFilterMenu", "기타 효과",
         {
-            Toggle(player, "N309", 503, "대역 통과 필터", {}, options.AudioUseBandPass, Texts::AudioUseBandPassMsg),
+            WithAmounts(
+                Toggle(player, "N309", 503, "대역 통과 필터", {}, options.AudioUseBandPass, Texts::AudioUseBandPassMsg),
+                { { options.AudioLowPassCutoff, 10000, 3000 }, { options.AudioHighPassCutoff, 1, 250 } }),
             Toggle(player, "N149", 10, "목소리 없애기", {}, options.AudioRemoveVoice, Texts::AudioRemoveVoiceMsg),
             Toggle(player, "N279", 11, "목소리 강조", {}, options.AudioAmpVoice, Texts::AudioAmpVoiceMsg),
             Toggle(player, "N150", 12, "다이내믹 압축", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
@@ -149,9 +169,12 @@ TMenuNode::TRows AudioEffectRows(TPlayer& player)
         EqulizerListMenu(player),
         Line(),
         Toggle(player, "N155", 13, "음량 고르게", "Shift+F2", options.AudioUseAutoGain_2, Texts::AudioUseAutoGainMsg),
-        Toggle(player, "rueBass1", 504, "저음 강화", "Shift+F3", options.AudioUseTrueBass, Texts::AudioUseTrueBassMsg),
-        Toggle(player, "rebleEhancer1", 505, "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
-            Texts::AudioUseTrebleEnhancerMsg),
+        WithAmounts(Toggle(player, "rueBass1", 504, "저음 강화", "Shift+F3", options.AudioUseTrueBass,
+                        Texts::AudioUseTrueBassMsg),
+            { { options.AudioTrueBass, 0, 200 } }),
+        WithAmounts(Toggle(player, "rebleEhancer1", 505, "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
+                        Texts::AudioUseTrebleEnhancerMsg),
+            { { options.AudioTrebleEnhance, 0, 200 } }),
         Toggle(player, "N145", 6, "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft, Texts::AudioRmLeftMsg),
         Toggle(player, "N146", 7, "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight, Texts::AudioRmRightMsg),
         Toggle(player, "N147", 8, "좌우 바꾸기", "Shift+F7", options.AudioSwapRL, Texts::AudioSwapRLMsg),

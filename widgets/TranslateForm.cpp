@@ -106,7 +106,7 @@ void TFormTexts::Translate(QObject& control) const
     } else if (auto* checks = qobject_cast<QListWidget*>(&control)) {
         UseFont(*checks, checks->window()->font().family(), 0);
     } else if (auto* box = qobject_cast<QComboBox*>(&control)) {
-        if (!IsForm(u"PlayListForm")) // there it holds albums
+        if (!IsForm(u"PlayListForm") && !box->property("IsData").toBool()) // there it holds albums
             TranslateBox(*box, name);
     } else if (control.property("Lines").isValid()) {
         control.setProperty("Lines", Credits(name));

@@ -1,5 +1,7 @@
 #include "audio/transform/AudioTransform.h"
 
+#include "audio/switchers/SoundSwitcher.h"
+#include "filterbase/graph/GraphTools.h"
 #include "filterbase/graph/MediaTypes.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
@@ -14,6 +16,19 @@ constexpr double slowestStretched = 0.1;
 std::vector<std::byte> Silence(const TSoundFormat& format, size_t frames)
 {
     return std::vector(frames * format.FrameBytes(), std::byte(format.Depth == br8BitInteger ? 128 : 0));
+}
+
+bool ComesOfAc3OrDts(const InputPin& input)
+{
+    for (const InputPin* pin = &input; pin && pin->Peer();) {
+        if (const auto codec = GetAudioCodecInfo(pin->Type()).Code;
+            codec == TAudioCodec::Ac3 || codec == TAudioCodec::Dts)
+            return true;
+        Filter& above = pin->Peer()->filter;
+        const auto switcher = Query<TSoundSwitcher>(&above);
+        pin = switcher ? &switcher->Chosen() : GetPinByIndex<InputPin>(above, 0);
+    }
+    return false;
 }
 
 } // namespace
@@ -82,6 +97,7 @@ void TAudioTransform::Reset()
     conversion.reset();
     effects.Reset();
     ring.ResetPosition();
+    wasAc3OrDts.reset();
     nextInput = held = toSkip = 0;
     lastDelay.reset();
     isDiscontinuous = false;
@@ -102,6 +118,8 @@ Result TAudioTransform::Receive(SampleRef sample)
 {
     if (!input || !isMain)
         return PassOn(std::move(sample));
+    if (!wasAc3OrDts)
+        wasAc3OrDts = ComesOfAc3OrDts(Input());
     if (sample->start)
         nextInput = double(*sample->start);
     isDiscontinuous |= sample->discontinuity;
@@ -139,7 +157,7 @@ std::optional<TEffectWishes> TAudioTransform::Wishes(const TSoundFormat& format)
 {
     if (link->Options.IgnoreAudioFilter || format.Depth == br8BitInteger)
         return {};
-    TEffectWishes wishes { link->AudioRmLeft, link->AudioRmRight, link->AudioMergeRL, link->IsAc3OrDts };
+    TEffectWishes wishes { link->AudioRmLeft, link->AudioRmRight, link->AudioMergeRL, wasAc3OrDts.value_or(false) };
     if (Input().Rate() > slowestStretched)
         wishes.Speed = Input().Rate();
     const double pitch = link->AudioPitch / 1000.0;

@@ -52,6 +52,7 @@ private:
 
     // Guarded by the input's receive lock.
     std::optional<TSoundFormat> input; // none: sound that can't be worked on
+    std::optional<bool> wasAc3OrDts;   // before it was decoded; none: not looked up since the stream jumped
     std::optional<TOutputConversion> conversion;
     TAudioFilter effects;
     TVisualRing ring;

@@ -13,6 +13,5 @@ struct TSoundLink {
     const TOption<int>& AudioPitch;
 
     std::atomic<int> AudioSyncOffset = 0; // ms by which the sound comes later
-    std::atomic<bool> IsAc3OrDts = false; // before it was decoded
     TSoundOutlets Outlets = {};
 };

@@ -5,7 +5,6 @@
 #include "engine/Player.h"
 #include "engine/renderers/RendererOptions.h"
 #include "filterbase/FilterContext.h"
-#include "filterbase/graph/MediaTypes.h"
 
 namespace {
 
@@ -20,7 +19,6 @@ std::shared_ptr<TSoundLink> MakeLink(TOptionGroups& options)
 
 TSoundEffects::TSoundEffects(TPlayer& player, TTntRegistry& settings)
     : TPlayerListener(player.Listeners)
-    , player(player)
     , link(MakeLink(settings.Options()))
 {
 }
@@ -42,14 +40,4 @@ void TSoundEffects::SetAudioSyncOffset(int milliseconds)
 
 TSoundOutlets& TSoundEffects::Outlets() { return link->Outlets; }
 
-void TSoundEffects::ItemOpened()
-{
-    SetAudioSyncOffset(0);
-    StatesChanged();
-}
-
-void TSoundEffects::StatesChanged() // another track may have been chosen
-{
-    const auto codec = TAudioCodec(player.Now.Sound.TypeCode);
-    link->IsAc3OrDts = codec == TAudioCodec::Ac3 || codec == TAudioCodec::Dts;
-}
+void TSoundEffects::ItemOpened() { SetAudioSyncOffset(0); }

@@ -29,8 +29,6 @@ public:
 
 private:
     void ItemOpened() override;
-    void StatesChanged() override;
 
-    TPlayer& player;
     const std::shared_ptr<TSoundLink> link;
 };

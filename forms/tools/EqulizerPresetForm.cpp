@@ -16,6 +16,8 @@ TEqulizerPresetForm::TEqulizerPresetForm(TTntRegistry& settings, TTask task, QWi
     QStringList shown;
     std::ranges::transform(names, std::back_inserter(shown), TEqualizerPresets::PlainName);
     QComboBox& choice = Choice("Name", "이름", shown, int(names.indexOf(QString(current))));
+    choice.setProperty("IsData", true);  // no preset is chosen unless a person has
+    choice.setMinimumContentsLength(36); // room for the title too
     choice.setEditable(task == Save);
     if (task == Save)
         choice.setCompleter(nullptr); // a new name may be the start of an old one

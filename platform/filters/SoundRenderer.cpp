@@ -1,6 +1,7 @@
 #include "platform/filters/SoundRenderer.h"
 
 #include "platform/graph/Formats.h"
+#include "platform/threads/Urgency.h"
 
 #include <algorithm>
 #include <cmath>
@@ -177,6 +178,7 @@ size_t SoundRenderer::BytesOfTime(Time time) const
 
 void SoundRenderer::Open(Time firstHeard)
 {
+    MakeThreadUrgent(); // it has little more in hand than the mixer
     std::lock_guard hold(soundLock);
     Result result = S_OK;
     sound = SoundStream::Open(device, format, result);

@@ -14,6 +14,10 @@ namespace {
 constexpr size_t enoughPackets = 24;
 constexpr size_t mostBytes = 96 << 20;
 
+// Sound is read further ahead, for its renderer keeps little in hand and a disk or a server may pause.
+constexpr Time enoughSound = 2 * second;
+constexpr size_t mostSoundPackets = 2500; // their times may stand still
+
 // At the end of the file it waits until a queue is about to run dry, since the file may still grow.
 constexpr size_t nearlyDry = 3;
 
@@ -21,7 +25,7 @@ constexpr size_t nearlyDry = 3;
 constexpr auto longSilence = 200ms;
 constexpr size_t enoughAgain = 12;
 
-constexpr int subtitleGroup = 2;
+constexpr int soundGroup = 1, subtitleGroup = 2;
 
 int GroupOf(const AVStream& stream)
 {
@@ -29,7 +33,7 @@ int GroupOf(const AVStream& stream)
     case AVMEDIA_TYPE_VIDEO:
         return 0;
     case AVMEDIA_TYPE_AUDIO:
-        return 1;
+        return soundGroup;
     default:
         return subtitleGroup;
     }
@@ -265,7 +269,19 @@ void Splitter::NoteFilled()
     filled = int(least * 100 / enoughAgain);
 }
 
-bool Splitter::HasHungryPin() const { return queuedBytes < mostBytes && HasDryPin(enoughPackets); }
+bool Splitter::HasHungryPin() const
+{
+    const auto wantsSound = [&](const StreamPin* pin) {
+        const auto& queue = pin->queue;
+        if (pin->group != soundGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
+            return false;
+        const int64_t first = queue.front()->pts, last = queue.back()->pts;
+        const AVRational base = container->Streams()[size_t(pin->stream)]->time_base;
+        return first != AV_NOPTS_VALUE && last != AV_NOPTS_VALUE
+            && std::abs(double(last) - double(first)) * av_q2d(base) * second < enoughSound;
+    };
+    return queuedBytes < mostBytes && (HasDryPin(enoughPackets) || std::ranges::any_of(flowing, wantsSound));
+}
 
 void Splitter::SetStarved(bool starved)
 {
@@ -320,6 +336,9 @@ void Splitter::ReadPackets(std::stop_token stop)
         int64_t length = 0;
         int64_t available = 0;
         (void)input.reader->Length(length, available);
+        std::byte next[1];
+        if (size_t got = 0; length > 0 && input.reader->SyncRead(length, next, got) == S_OK) // that length was old
+            (void)input.reader->Length(length, available);
         if (length > lengthAtStart) {
             LookAtLength();
             container->GoOn();

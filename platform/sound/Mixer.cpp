@@ -1,9 +1,7 @@
 #include "platform/sound/Mixer.h"
 
 #include "platform/sound/HeardSound.h"
-
-#include <sys/resource.h>
-#include <unistd.h>
+#include "platform/threads/Urgency.h"
 
 #include <algorithm>
 #include <cmath>
@@ -87,8 +85,7 @@ void Mixer::Settle()
 void Mixer::Run()
 {
     constexpr Time glance = 20 * millisecond;
-    constexpr int urgent = -10;
-    setpriority(PRIO_PROCESS, id_t(gettid()), urgent); // where the machine allows it
+    MakeThreadUrgent();
     lastBusy = RealClock::now();
     while (!MayStop()) {
         SoundOutput& now = Output();

@@ -81,10 +81,14 @@ public:
 
     Time HeardAt() override
     {
-        pa_usec_t heard = 0;                        // counts on when the stream runs dry, as the server does
-        if (pa_stream_get_time(stream, &heard) < 0) // no report yet: it plays since it is ready
-            return readyAt + requestMs * millisecond + clock->Written();
-        return clock->Next(MachineTime() + clock->Written() - Time(heard) * 10);
+        const pa_timing_info* const report = pa_stream_get_timing_info(stream);
+        if (!report || report->read_index_corrupt) // it plays since it is ready
+            return readyAt + clock->Written();
+        // The server counts on when the stream runs dry. The library's own smoothing of these reports wanders by
+        // tens of milliseconds, and the pitch would waver with it.
+        const Time taken = report->read_index / int64_t(FrameBytes()) * second / format.rate;
+        const Time heard = taken + (Time(pa_timeval_age(&report->timestamp)) - Time(report->sink_usec)) * 10;
+        return clock->Next(MachineTime() + clock->Written() - heard);
     }
 
     void Write(std::span<const float> samples) override
@@ -163,8 +167,7 @@ private:
         buffer.prebuf = 0; // plays on by itself after a gap
         buffer.minreq = uint32_t(pa_usec_to_bytes(requestMs * 1000, &spec));
         buffer.fragsize = uint32_t(-1);
-        const auto flags =
-            pa_stream_flags_t(PA_STREAM_INTERPOLATE_TIMING | PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_ADJUST_LATENCY);
+        const auto flags = pa_stream_flags_t(PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_ADJUST_LATENCY);
         if (pa_stream_connect_playback(
                 stream, sink.isEmpty() ? nullptr : sink.constData(), &buffer, flags, nullptr, nullptr)
             < 0)
@@ -189,7 +192,7 @@ private:
     pa_stream* stream = nullptr;
     std::optional<DeviceClock> clock; // there when the stream is ready
     Time readyAt = 0;
-    int64_t takenBack = 0;            // bytes
+    int64_t takenBack = 0; // bytes
     bool gone = false;
 };
 

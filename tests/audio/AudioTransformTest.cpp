@@ -127,11 +127,6 @@ TEST(AudioTransform, EachEffectDoesWhatItsNameSays)
         { "amplify", [](TBench& b) { b.Options.AudioAmp.Use(2000); }, { 2, 2, 0, 0, 2, 2 } },
         { "ignore", [](TBench& b) { b.Options.AudioAmp.Use(2000), b.Options.IgnoreAudioFilter.Use(true); },
             { 1, 1, 0, 0, 1, 1 } },
-        { "AC-3",
-            [](TBench& b) {
-                b.Options.AudioUseAC3DTSAmp.Use(true), b.Options.AudioAC3DTSAmp.Use(60), b.Link->IsAc3OrDts = true;
-            },
-            { 2, 2, 0, 0, 2, 2 } },
         { "no left", [](TBench& b) { b.RmLeft.Use(true); }, { 0, 0, 0, 0, 1, 1 } },
         { "left only", [](TBench& b) { b.RmRight.Use(true), b.MergeRL.Use(true); }, { 1, 1, 0, 1, 1, 0 } },
         { "left only, swapped",

@@ -99,7 +99,7 @@ void ExpectTrack(Bench& bench, Listening& ear, int hertz)
     EXPECT_NEAR(ear.Hertz(), hertz + risePerSecond * seconds, 12);
 }
 
-void UseTransform(Bench& bench)
+std::shared_ptr<TSoundLink> UseTransform(Bench& bench)
 {
     const TPlaybackOptions& playing = bench.Playback->Options;
     const std::shared_ptr<TSoundLink> link(new TSoundLink { bench.Player.Options<TAudioOptions>(), playing.AudioRmLeft,
@@ -107,6 +107,7 @@ void UseTransform(Bench& bench)
     bench.Renderers->MakeAudioTransform = [link](const TFilterContext&) {
         return std::make_shared<TAudioTransform>(link, false);
     };
+    return link;
 }
 
 QString FourTracks()
@@ -118,6 +119,37 @@ QString FourTracks()
 }
 
 } // namespace
+
+TEST(Sound, WithoutTheAutomaticGainEveryBitOfASongComesThrough)
+{
+    const struct {
+        const char *Name, *Coding, *Raw;
+    } songs[] = { { "16.flac", "-sample_fmt s16", "s16le" }, { "24.flac", "-sample_fmt s32", "s32le" },
+        { "24.wav", "-c:a pcm_s24le", "s24le" }, { "float.wav", "-c:a pcm_f32le", "f32le" },
+        { "song.mp3", "", "f32le" } };
+    for (const auto& [name, coding, raw] : songs) {
+        SCOPED_TRACE(name);
+        const QString song = Media(
+            QString("bits/") + name, "-f lavfi -i 'aevalsrc=random(0)-0.5|sin(999*t):d=1:s=44100' " + QString(coding));
+        QFile decoded(Media(QString("bits/%1.raw").arg(name), "-i '" + song + "' -f " + raw));
+        ASSERT_TRUE(decoded.open(QIODevice::ReadOnly));
+        QByteArray passed;
+        const auto tap = std::make_shared<TSoundTap>(TSoundTap { TSoundTap::AfterProcess,
+            [&](const TSoundBlock& block, int64_t) { passed.append(QByteArrayView(block.Bytes())); } });
+        {
+            Bench bench;
+            bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
+            UseTransform(bench)->Outlets.AddTap(tap);
+            Listening ear(bench);
+            bench.Opening->PlayEntry(song);
+            ASSERT_TRUE(bench.Plays(song));
+            ear.Play(0.9);
+            EXPECT_EQ(ear.Heard().Rate, 44100);
+        }
+        EXPECT_EQ(passed.size(), decoded.size());
+        EXPECT_TRUE(passed == decoded.readAll());
+    }
+}
 
 TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
 {
@@ -154,6 +186,26 @@ TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     ExpectTrack(bench, ear, 1000);
+}
+
+TEST(Sound, TheGainForAc3NeverReachesAnotherTrack)
+{
+    const QString film = FourTracks();
+    Bench bench;
+    TAudioOptions& options = bench.Player.Options<TAudioOptions>();
+    options.AudioUseAutoGain_2.Set(false);
+    options.AudioUseAC3DTSAmp.Set(true);
+    options.AudioAC3DTSAmp.Set(60);
+    UseTransform(bench);
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    for (const auto& [track, peak] : { std::pair(2, 0.6), std::pair(1, 0.3) }) {
+        bench.Playback->PlaySoundTrack(track);
+        ear.Play(0.4);
+        const auto heard = ear.Heard().Left;
+        EXPECT_NEAR(std::ranges::max(std::span(heard).last(8000)), peak, 0.05) << track;
+    }
 }
 
 TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
