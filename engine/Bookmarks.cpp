@@ -1,8 +1,8 @@
 #include "engine/Bookmarks.h"
 
-#include "core/settings/MemWideIniFile.h"
 #include "core/texts/MessageTable.h"
 #include "core/texts/TimeTexts.h"
+#include "engine/BookmarkFile.h"
 #include "engine/EngineHost.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
@@ -17,14 +17,14 @@ constexpr auto fileName = "BookMark.ini";
 constexpr TMessage cannotSave { "CannotSaveBookmarks", "책갈피를 저장할 수 없습니다." };
 
 // The oldest files make room. A list that has grown too long elsewhere shrinks a little with each new mark.
-void Trim(TMemWideIniFile& marks, const QString& spared)
+void Trim(TBookmarkFile& marks, const QString& spared)
 {
     constexpr qsizetype keptFiles = 20, mostAtOnce = 11;
-    QStringList files = marks.ReadSections();
+    QStringList files = marks.Files();
     const qsizetype surplus = std::clamp<qsizetype>(files.size() - keptFiles, 0, mostAtOnce);
-    files.removeIf([&](const QString& each) { return each.compare(spared, Qt::CaseInsensitive) == 0; });
+    files.removeAll(spared);
     for (const QString& oldest : files.first(surplus))
-        marks.EraseSection(oldest);
+        marks.Erase(oldest);
 }
 
 } // namespace
@@ -44,12 +44,12 @@ struct TBookmarks::TUnwritten {
         }();
         if (taken.empty())
             return true;
-        TMemWideIniFile stored(folder + fileName, true);
-        if (stored.IsEmpty() && !stored.LoadValues()) // what can't be read isn't replaced
+        TBookmarkFile stored;
+        if (!stored.Load(folder + fileName)) // what can't be read isn't replaced
             return false;
         for (const TChange& change : taken)
             change(stored);
-        return MakeFolders(folder) && stored.UpdateFile();
+        return MakeFolders(folder) && stored.Save(folder + fileName);
     }
 };
 
@@ -62,10 +62,12 @@ TBookmarks::TBookmarks(TPlayer& player)
 
 TBookmarks::~TBookmarks() = default;
 
-TMemWideIniFile& TBookmarks::BookmarkFile()
+TBookmarkFile& TBookmarks::BookmarkFile()
 {
-    if (!file)
-        file = std::make_unique<TMemWideIniFile>(UserFolder() + fileName, true);
+    if (!file) {
+        file = std::make_unique<TBookmarkFile>();
+        file->Load(UserFolder() + fileName);
+    }
     return *file;
 }
 
@@ -76,17 +78,12 @@ QString TBookmarks::CurrentFile() const
     return AddressWithoutPassword(isPart ? player.PlayList->LastPlayedFile() : player.Now.FileName);
 }
 
-QStringList TBookmarks::Files() { return BookmarkFile().ReadSections(); }
+QStringList TBookmarks::Files() { return BookmarkFile().Files(); }
 
 std::vector<TBookmark> TBookmarks::MarksOf(const QString& name)
 {
-    QStringList keys = BookmarkFile().ReadSection(name);
-    keys.removeAll(QString());
-    keys.removeDuplicates();
-    keys.sort();
     std::vector<TBookmark> marks;
-    for (const QString& key : keys) {
-        const QString value = file->ReadString(name, key);
+    for (const auto& [key, value] : BookmarkFile().LinesOf(name)) {
         const int seconds = std::max(value.section(u'*', 0, 0).toInt(), 0);
         marks.push_back({ name, key, seconds * second, value.section(u'*', 1) });
     }
@@ -123,10 +120,9 @@ void TBookmarks::AddBookmark()
     const QString key = FormatSecondsText(seconds);
     player.Host->ShowMessage(Texts::BookmarkAddMsg.With(key));
     Change(
-        [name, key, seconds](TMemWideIniFile& marks) {
+        [name, key, seconds](TBookmarkFile& marks) {
             Trim(marks, name);
-            if (!marks.ValueExists(name, key)) // else it keeps its label
-                marks.WriteInteger(name, key, seconds);
+            marks.Section(name).try_emplace(key, QString::number(seconds)); // one that is there keeps its label
         },
         key);
 }
@@ -134,34 +130,30 @@ void TBookmarks::AddBookmark()
 void TBookmarks::SetLabel(const TBookmark& mark, const QString& label)
 {
     const QString value = QString::number(mark.Position / second) + (label.isEmpty() ? QString() : '*' + label);
-    Change([mark, value](TMemWideIniFile& marks) { marks.WriteString(mark.File, mark.Key, value); });
+    Change([mark, value](TBookmarkFile& marks) { marks.Section(mark.File)[mark.Key] = value; });
 }
 
 void TBookmarks::Remove(const TBookmark& mark)
 {
-    Change([mark](TMemWideIniFile& marks) {
-        marks.DeleteKey(mark.File, mark.Key);
-        if (!marks.SectionExists(mark.File))
-            marks.EraseSection(mark.File);
-    });
+    Change([mark](TBookmarkFile& marks) { marks.Erase(mark.File, mark.Key); });
 }
 
 void TBookmarks::DeleteFileBookmarks(const QString& name)
 {
-    Change([name](TMemWideIniFile& marks) { marks.EraseSection(name); });
+    Change([name](TBookmarkFile& marks) { marks.Erase(name); });
 }
 
 void TBookmarks::RemoveAll()
 {
-    Change([](TMemWideIniFile& marks) { marks.Clear(); });
+    Change([](TBookmarkFile& marks) { marks.Clear(); });
 }
 
 void TBookmarks::RemoveMissing(std::function<void()> then)
 {
     FindMissing(player, Files(), [this, then](const QStringList& missing) {
-        Change([missing](TMemWideIniFile& marks) {
+        Change([missing](TBookmarkFile& marks) {
             for (const QString& name : missing)
-                marks.EraseSection(name);
+                marks.Erase(name);
         });
         then();
     });

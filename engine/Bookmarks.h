@@ -1,13 +1,13 @@
 // engine/Bookmarks.h
-// Places that a person has marked, in any file. They live in "BookMark.ini": a section for each file, the oldest first,
-// with lines such as "00:02:30=150*The chase". A change is on the disk at once, merged with other windows' changes.
+// Places that a person has marked, in any file. They live in "BookMark.ini". A change is on the disk at once, merged
+// with other windows' changes.
 #pragma once
 
 #include "engine/Player.h"
 
 #include <memory>
 
-class TMemWideIniFile;
+class TBookmarkFile;
 
 struct TBookmark {
     QString File;
@@ -37,17 +37,17 @@ public:
     std::function<void(const QString& addedKey)> Changed; // for the editor
 
 private:
-    using TChange = std::function<void(TMemWideIniFile&)>;
+    using TChange = std::function<void(TBookmarkFile&)>;
     struct TUnwritten;
 
     void StatesChanged() override;
     void BecameIdle(bool) override { ShowMarks(); }
     void ShowMarks();
-    TMemWideIniFile& BookmarkFile();
+    TBookmarkFile& BookmarkFile();
     void Change(const TChange& change, const QString& addedKey = {});
 
     TPlayer& player;
-    std::unique_ptr<TMemWideIniFile> file; // read when it is first needed
+    std::unique_ptr<TBookmarkFile> file; // read when it is first needed
     std::shared_ptr<TUnwritten> unwritten;
     QString shownFile; // whose marks stand in `TNowPlaying`
 };

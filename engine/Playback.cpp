@@ -122,7 +122,8 @@ QString TPlayback::PositionTitleText() const
     const Time duration = GetMediaDuration();
     if (duration <= 0)
         return {};
-    const Time position = GetMediaPosition();
+    // On its way to a key frame the graph still names the place beside it.
+    const Time position = lastSeekTarget ? std::max<Time>(*lastSeekTarget - rangeStart, 0) : GetMediaPosition();
     return QStringLiteral(" - [%1 / %2%]").arg(FormatSecondsText(position / second)).arg(position * 100 / duration);
 }
 

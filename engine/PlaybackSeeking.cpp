@@ -19,6 +19,7 @@ constexpr int stepPause = 400;     // ms, after which steps are small again
 void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
 {
     hasEnded = false;
+    lastSeekTarget.reset();
     player.Listeners.Tell(&TPlayerListener::Seeks, position);
     transport->Seek(position, how);
 }
@@ -47,8 +48,9 @@ void TPlayback::SeekTo(Time position, TSeeking how)
         --frame;
     if (*frame != 0 && lastSeekTarget == *frame)
         return;
-    lastSeekTarget = *frame;
+    const Time target = *frame;
     MoveTo(BesideKeyFrame(size_t(frame - keyFrames.begin())), FilterGraph::SeekTo::KeyFrame);
+    lastSeekTarget = target;
 }
 
 // A file without a list of its own gives only the key frames of its start.

@@ -96,7 +96,7 @@ TMenuNode::TRows OtherFiles(TPlayer& player)
     TMenuNode::TRows rows { Line() };
     const QString current = player.Bookmarks->CurrentFile();
     for (const QString& file : player.Bookmarks->Files()) {
-        if (file.compare(current, Qt::CaseInsensitive) == 0)
+        if (file == current)
             continue;
         rows.push_back(DataMenu({}, Literal(DisplayNameOfPath(file)),
             {

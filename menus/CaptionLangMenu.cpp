@@ -57,15 +57,22 @@ public:
             rows.push_back(Row("_SubLang2Menu", index, index, name, isChosen, name + Texts::SelectCaptionLanguage,
                 [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
         }
-        int position = 0;
+        TMenuNode::TRows streams = Streams();
+        if (!streams.empty() && !rows.empty())
+            rows.push_back(Line());
+        std::ranges::move(streams, std::back_inserter(rows));
+        return rows;
+    }
+
+    TMenuNode::TRows Streams() const
+    {
+        TMenuNode::TRows rows;
         for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
             if (!track->IsStream)
                 continue;
-            if (position == 0 && !rows.empty())
-                rows.push_back(Line());
+            const int position = int(rows.size());
             rows.push_back(Row("_SubLang1Menu", position, position, track->FileName, number == set.CurrentNumber(),
                 track->FileName + Texts::SelectCaptionLanguage, Shows(0, number)));
-            position++;
         }
         return rows;
     }
@@ -225,6 +232,8 @@ void SelectSubtitleClass(TPlayer& player, int index)
 {
     player.Subtitles->Change([&](TSubtitleSet& set) { SelectClassIn(player, set, index); });
 }
+
+TMenuNode::TRows SubtitleStreamRows(TPlayer& player) { return TLanguageRows(player).Streams(); }
 
 TMenuNode CaptionLangMenu(TPlayer& player)
 {

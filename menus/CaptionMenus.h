@@ -7,6 +7,7 @@
 
 TMenuNode CaptionControlMenu(TPlayer& player);
 TMenuNode CaptionLangMenu(TPlayer& player);
+TMenuNode::TRows SubtitleStreamRows(TPlayer& player); // those inside the open item
 void SelectSubtitleClass(TPlayer& player, int index); // -1: by the preferred languages
 
 // Files.

@@ -3,6 +3,7 @@
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
+#include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 #include "skin/picture/PictureInfo.h"
@@ -65,6 +66,10 @@ TMenuNode::TRows FilterRows(TPlayer& player)
         const auto streams = Query<IAMStreamSelect>(filter);
         rows.push_back(
             DataMenu({}, Literal(filter->Name()), streams ? StreamRows(player, streams) : TMenuNode::TRows()));
+    }
+    if (TMenuNode::TRows subtitles = SubtitleStreamRows(player); !subtitles.empty()) {
+        std::ranges::reverse(subtitles);
+        rows.push_back(DataMenu({}, Texts::BuiltInCaption, std::move(subtitles)));
     }
     std::ranges::reverse(rows);
     return rows;

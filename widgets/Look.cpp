@@ -81,8 +81,9 @@ private:
         const QPointF middle = box.center();
         painter.save();
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setPen(edge);
-        painter.setBrush(isOn ? edge : QColor(Well));
+        const bool isLit = option.state & State_Selected; // a dark well would look like a mark there
+        painter.setPen(isLit ? option.palette.highlightedText().color() : edge);
+        painter.setBrush(isOn ? edge : isLit ? QColor(Qt::transparent) : QColor(Well));
         painter.drawRoundedRect(box, radius, radius);
         painter.setPen(QPen(QColor(Ink), unit * (isRound ? 5 : 2), Qt::SolidLine, Qt::RoundCap));
         if (isOn && isRound)

@@ -34,6 +34,19 @@ QStringList SplitLines(const QString& text)
     return lines;
 }
 
+// No narrow text is full of zeros: that is a wide one whose mark is damaged or missing.
+QString TextOfIniFile(const QByteArray& bytes)
+{
+    const bool hasMark = bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF");
+    qsizetype wideLetters = 0;
+    for (qsizetype i = 0; !hasMark && i + 1 < bytes.size(); i += 2)
+        wideLetters += bytes[i] != 0 && bytes[i + 1] == 0;
+    if (wideLetters <= bytes.size() / 8)
+        return TextFromFile(bytes);
+    const bool beginsWithText = bytes[1] == 0;
+    return TextFromFile("\xFF\xFE" + bytes.sliced(beginsWithText ? 0 : 2));
+}
+
 QString WithoutLineBreaks(QString value)
 {
     if (value.contains(u'\n') || value.contains(u'\r'))
@@ -223,7 +236,7 @@ bool TMemWideIniFile::LoadValues()
         return true;
     const auto bytes = ReadFile(fileName);
     if (bytes)
-        SetStrings(SplitLines(TextFromFile(*bytes)));
+        SetStrings(SplitLines(TextOfIniFile(*bytes)));
     return bytes || errno == ENOENT;
 }
 

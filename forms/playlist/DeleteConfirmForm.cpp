@@ -9,15 +9,20 @@
 #include "playlist/PlayListOptions.h"
 
 #include <QLabel>
+#include <QStandardPaths>
 
 namespace {
 
 constexpr TMessage cannotDelete { "CannotDeleteFile", "파일을 지울 수 없습니다." };
 
-// The toolkit would take a name that isn't UTF-8 for another file's.
+// The toolkit would take a name that isn't UTF-8 for another file's. And where the folder that holds the trash isn't
+// there yet, it would put the file into the working folder.
 bool Discard(const QString& name, bool toTrash)
 {
-    return toTrash ? name.isValidUtf16() && QFile::moveToTrash(name) : RemoveFile(name);
+    if (!toTrash)
+        return RemoveFile(name);
+    MakeFolders(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
+    return name.isValidUtf16() && QFile::moveToTrash(name);
 }
 
 void ForgetEntries(TPlayer& player, const QString& fileName, bool playsOn)

@@ -1,5 +1,6 @@
 #include "forms/tools/DirectGoForm.h"
 
+#include "core/AppPaths.h"
 #include "platform/text/FileName.h"
 
 #include <QTreeWidget>
@@ -16,7 +17,7 @@ QString DirectGoCaption(const TSettingsKey& stored, const QString& path)
 {
     if (const QVariant caption = stored.ReadValue(path); caption.typeId() == QMetaType::QString)
         return caption.toString();
-    const QString name = NameInFolder(WithoutSlash(path));
+    const QString name = DisplayNameOfPath(WithoutSlash(path));
     return ReadableNames(name.isEmpty() ? path : name);
 }
 

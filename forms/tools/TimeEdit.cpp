@@ -2,6 +2,7 @@
 
 #include "core/texts/TimeTexts.h"
 
+#include <QKeyEvent>
 #include <QRegularExpressionValidator>
 
 TTimeEdit::TTimeEdit(QWidget* parent)
@@ -10,6 +11,16 @@ TTimeEdit::TTimeEdit(QWidget* parent)
     static const QRegularExpression form(R"(([0-9]{0,6}:){0,2}[0-9]{0,6}([.,][0-9]{0,3})?)");
     setValidator(new QRegularExpressionValidator(form, this));
     setMinimumWidth(fontMetrics().horizontalAdvance("000:00:00.0000"));
+}
+
+// Letters and blanks are no part of a time, and the window may have a use for them.
+void TTimeEdit::keyPressEvent(QKeyEvent* event)
+{
+    const QString typed = event->text();
+    if (typed.size() == 1 && (typed[0].isLetter() || typed[0] == u' ') && !(event->modifiers() & Qt::ControlModifier))
+        event->ignore();
+    else
+        QLineEdit::keyPressEvent(event);
 }
 
 Time TTimeEdit::Value() const

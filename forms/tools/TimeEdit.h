@@ -12,4 +12,7 @@ public:
 
     Time Value() const;
     void SetValue(Time time);
+
+private:
+    void keyPressEvent(QKeyEvent* event) override;
 };

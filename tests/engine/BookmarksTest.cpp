@@ -52,6 +52,24 @@ TEST_F(Bookmarks, AreOnTheDiskAtOnceBesideThoseOfAnotherWindow)
     EXPECT_EQ(later.Files(), QStringList("/other.avi"));
 }
 
+TEST_F(Bookmarks, FilesWhoseNamesDifferInCaseHaveTheirOwn)
+{
+    const QString small = Song("song.wav", 60), capital = Song("SONG.wav", 60);
+    TBookmarks marks(bench.Player);
+    for (const QString& song : { small, capital }) {
+        PauseAt(song, song == small ? 3 * second : 7 * second);
+        marks.AddBookmark();
+    }
+    EXPECT_EQ(bench.Player.Now.BookMarks, std::vector { 7 * second });
+    ASSERT_TRUE(bench.Until([&] { return Stored().ReadSections() == QStringList { small, capital }; }));
+
+    TBookmarks later(bench.Player);
+    later.DeleteFileBookmarks(capital);
+    ASSERT_EQ(later.MarksOf(small).size(), 1u);
+    EXPECT_EQ(later.MarksOf(small).at(0).Position, 3 * second);
+    EXPECT_TRUE(bench.Until([&] { return Stored().ReadSections() == QStringList(small); }));
+}
+
 TEST_F(Bookmarks, TheOldestFilesMakeRoomButNeverTheMarkedOne)
 {
     const QString song = Song("song.wav", 60);
@@ -86,11 +104,13 @@ TEST_F(Bookmarks, OnlyLocalFilesCanBeMissing)
 
 TEST_F(Bookmarks, ADamagedFileGivesWhatCanBeRead)
 {
-    QByteArray sound;
+    QString text;
     for (int i = 0; i < 40; i++)
-        sound += QStringLiteral("[/%1.avi]\n00:00:01=1*one\n00:00:02=x\n00:00:03=99999999999\n").arg(i).toUtf8();
+        text += QStringLiteral("[/%1.avi]\n00:00:01=1*one\n00:00:02=x\n00:00:03=99999999999\n").arg(i);
+    const QByteArray wide(reinterpret_cast<const char*>(text.utf16()), text.size() * 2);
+    const QByteArray kinds[] = { text.toUtf8(), "\xFF\xFE" + wide, "\xFB\xFE" + wide };
     for (int seed = 0; seed < 20; seed++) {
-        ASSERT_TRUE(WriteFile(Path(), Shell(QStringLiteral("zzuf -s %1 -r 0.01").arg(seed), sound)));
+        ASSERT_TRUE(WriteFile(Path(), Shell(QStringLiteral("zzuf -s %1 -r 0.01").arg(seed), kinds[seed % 3])));
         TBookmarks marks(bench.Player);
         int found = 0;
         for (const QString& file : marks.Files()) {

@@ -142,6 +142,9 @@ TEST(Playing, SeeksSnapToKeyFramesAndStepsDoNot)
         EXPECT_NEAR(positionAfter(22 * second, false), 25, 0.05) << name;
         EXPECT_NEAR(positionAfter(40 * second, true), 35, 0.05) << name;  // on one already
         EXPECT_NEAR(positionAfter(58 * second, false), 58, 0.05) << name; // behind the last
+        playback.SeekTo(2 * second, { true, false });
+        playback.SeekTo(22 * second, { false, true });
+        EXPECT_TRUE(playback.PositionTitleText().contains("00:00:25")) << name;
         playback.SeekTo(22 * second, { true, false });
         playback.StepFrames(1);
         EXPECT_NEAR(double(playback.GetMediaPosition()) / second, 22.04, 0.01) << name;

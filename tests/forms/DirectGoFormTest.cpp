@@ -9,7 +9,7 @@ using DirectGoForm = FreshMachine;
 TEST_F(DirectGoForm, ChangesHoldOnlyWhenTheyAreAccepted)
 {
     const TSettingsKey stored = Settings.OpenIdentity().Open("OpenList");
-    for (const char* path : { "/films", "/music/old", "/music/new" })
+    for (const char* path : { "/films", "/music/old", "/music/new", "http://radio/live" })
         stored.WriteInteger(path, 0);
     const auto editAndPress = [&](const char* button) {
         auto* form = new TDirectGoForm(stored, nullptr);
@@ -24,6 +24,6 @@ TEST_F(DirectGoForm, ChangesHoldOnlyWhenTheyAreAccepted)
             captions += DirectGoCaption(stored, path);
         return captions.join(' ');
     };
-    EXPECT_EQ(editAndPress("CancelButton"), "films old new");
-    EXPECT_EQ(editAndPress("OkButton"), "Cinema new");
+    EXPECT_EQ(editAndPress("CancelButton"), "films old new http://radio/live");
+    EXPECT_EQ(editAndPress("OkButton"), "Cinema new http://radio/live");
 }

@@ -1,5 +1,6 @@
 // Sets of options, skins, languages, filters, and the program's own matters.
 #include "core/texts/MessageTable.h"
+#include "platform/gpu/Screen.h"
 #include "platform/text/FileName.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/package/ColorTheme.h"
@@ -58,6 +59,20 @@ void HasTwoTracks(TTrial& t)
         "-metadata:s:1 title=Commentary"));
 }
 
+// The second has a line to show, and the first, which is chosen, none yet.
+void HasTwoSubtitles(TTrial& t)
+{
+    const auto input = [](const QByteArray& times) {
+        return QString(
+            " -f srt -i 'data:text/plain;base64," + QByteArray("1\n" + times + "\nWords\n").toBase64() + "'");
+    };
+    t.Open(Media("tracks/subtitled.mkv",
+        "-f lavfi -i color=s=320x240:r=5:d=60" + input("00:00:58,000 --> 00:00:59,000")
+            + input("00:00:00,000 --> 00:00:59,000")
+            + " -map 0 -map 1 -map 2 -c:v mjpeg -c:s srt -metadata:s:2 title=Signs"));
+    EXPECT_TRUE(Until([&] { return t.Player.Renderers->PictureScreen->GetStats().shown > 0; }, 15'000));
+}
+
 void Served(TTrial& t) { Serve(t); }
 
 } // namespace
@@ -103,6 +118,7 @@ static const TActions options("OptionsMenu", [] {
     return TActions::TTable {
         { "ConfigSelListMenu/Quiet", Music, SoundChanges(), hasPreset },
         { "FilterSetMenu/Commentary", Idle, SoundChanges(), HasTwoTracks },
+        { "FilterSetMenu/Signs", Idle, PictureChanges(), HasTwoSubtitles },
 
         { "LanguageAutoMenu", Idle, Speaks("Usual"), HasLanguage("Dutch.ini") },
         { "LanguageBuiltInMenu", Idle, Speaks("끝내기"), HasLanguage("Dutch.ini") },
