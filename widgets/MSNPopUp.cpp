@@ -22,7 +22,8 @@ Qt::Edge TaskBarSide(const QScreen& screen)
 class TVTLMSNPopUp : public QWidget {
 public:
     TVTLMSNPopUp(const TNotice& notice, QRect place, Qt::Edge side)
-        : QWidget(nullptr, Qt::ToolTip | Qt::WindowDoesNotAcceptFocus | Qt::WindowStaysOnTopHint)
+        : QWidget(
+            nullptr, Qt::ToolTip | Qt::FramelessWindowHint | Qt::WindowDoesNotAcceptFocus | Qt::WindowStaysOnTopHint)
         , notice(notice)
         , place(place)
         , side(side)

@@ -11,6 +11,13 @@ TSkinWebControl::TSkinWebControl(QWidget& parent, TFind find)
     setFocusPolicy(Qt::NoFocus);
     setContextMenuPolicy(Qt::NoContextMenu);
     setFrameShape(QFrame::NoFrame);
+
+    // A page that names only some of its colours counts on a browser's for the rest, not on the dialogs' dark look.
+    QPalette paper = palette();
+    paper.setColor(QPalette::Base, Qt::white);
+    paper.setColor(QPalette::Text, Qt::black);
+    setPalette(paper);
+    document()->setDefaultStyleSheet("a { color: blue }"); // links take the application's palette
 }
 
 void TSkinWebControl::Open(const QString& address)

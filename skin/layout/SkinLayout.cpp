@@ -18,6 +18,7 @@
 #include "skin/package/SkinPackage.h"
 
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 
 TSkinLayout::TSkinLayout(QWidget& panelParent, TSkinPanel& area, TSkinHost& host)
     : Form(*panelParent.window())
@@ -27,6 +28,7 @@ TSkinLayout::TSkinLayout(QWidget& panelParent, TSkinPanel& area, TSkinHost& host
     , host(host)
 {
     area.installEventFilter(this);
+    Form.installEventFilter(this);
 }
 
 TSkinLayout::~TSkinLayout() { Clear(); }
@@ -169,8 +171,15 @@ bool TSkinLayout::eventFilter(QObject* watched, QEvent* event)
 {
     auto* widget = static_cast<QWidget*>(watched);
     const bool canChange = !Form.isMaximized() && !Form.isFullScreen();
+    // What no panel covers has a wider edge, so that the corners of a thin border can be hit.
+    constexpr int bareEdge = 15;
+    const bool isBare = widget == &Form;
+    if (isBare && event->isSinglePointEvent()
+        && Form.childAt(static_cast<QSinglePointEvent*>(event)->position().toPoint()))
+        return false; // a child has passed it on
     const auto edgesUnder = [&](const QMouseEvent* mouse) {
         const bool isSlider = dynamic_cast<TSkinSlider*>(widget); // needs its ends
+        const QScopedValueRollback width(Mover.EdgeWidth, isBare ? bareEdge : Mover.EdgeWidth);
         return canChange && !isSlider ? Mover.EdgesAt(Form.mapFromGlobal(mouse->globalPosition().toPoint()))
                                       : Qt::Edges();
     };

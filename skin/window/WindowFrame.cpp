@@ -309,7 +309,7 @@ void TWindowFrame::ToggleMiniSize()
         if (const QSize video = layout.Shape().Display(); heightBeforeMini <= stage.height())
             heightBeforeMini =
                 video.isEmpty() ? usualHeight : RoundToEven(double(stage.width()) * video.height() / video.width());
-        place.setHeight(heightBeforeMini + skin.PanelsExtent().height());
+        place.setHeight(std::exchange(heightBeforeMini, 0) + skin.PanelsExtent().height());
     }
     SetPlace(place);
 }
@@ -445,7 +445,12 @@ void TWindowFrame::BecameIdle(bool restoreWindow)
     desktop->LeaveDesktopMode();
     if (restoreWindow)
         BecomeNormal();
+    // A mini size that a person has chosen stays. One that came with a song goes with it.
+    const bool wasShrunkForSound = skin.Mode() == TSkinMode::Sound && IsMinimumSize() && heightBeforeMini == 0
+        && player.Options<TVisualOptions>().MinMainHeight;
     skin.UpdateLayout(true);
+    if (wasShrunkForSound)
+        skin.ResizeForVideo(skin.IdleWindowSize());
     player.Host->ShowTitle({}); // the layout has put its own there
     TrimWorkingSet();
 }

@@ -36,7 +36,7 @@ void TWindowPlace::Restore()
     }
     if (soundPlace.isValid())
         frame.SetPlace(soundPlace);
-    else if (isSound || (options.RestoreSize && area.ValueExists("WidthLen"))) // else as the skin wants it
+    else if (isSound || (options.RestoreSize && area.ValueExists("HeightLen"))) // else as the skin wants it
         skin.ResizeForVideo(StoredStage());
 
     QRect place(QPoint(), window.size());
@@ -97,7 +97,8 @@ void TWindowPlace::Store()
     area.WriteInteger("LeftPos", corner.x());
     area.WriteInteger("TopPos", corner.y());
     area.WriteInteger("WidthLen", stage.width());
-    area.WriteInteger("HeightLen", stage.height());
+    if (skin.Mode() != TSkinMode::Sound || !frame.IsMinimumSize()) // else the next start would have no stage
+        area.WriteInteger("HeightLen", stage.height());
 }
 
 bool TWindowPlace::eventFilter(QObject* watched, QEvent* event)

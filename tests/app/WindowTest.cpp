@@ -22,9 +22,9 @@ protected:
 
     void Send(QEvent::Type type, QPoint onScreen)
     {
-        QWidget& stage = player.Skin->MainPanel();
-        QMouseEvent event(type, stage.mapFromGlobal(onScreen), onScreen, Qt::LeftButton, Qt::LeftButton, {});
-        QApplication::sendEvent(&stage, &event);
+        QWidget& under = isOnBorder ? static_cast<QWidget&>(form) : player.Skin->MainPanel();
+        QMouseEvent event(type, under.mapFromGlobal(onScreen), onScreen, Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&under, &event);
     }
     void Drag(QPoint from, QPoint by)
     {
@@ -33,6 +33,7 @@ protected:
         Send(QEvent::MouseButtonRelease, from + by);
     }
 
+    bool isOnBorder = false;
     TProfile profile;
     TTranslator translator { Settings };
     TMainForm form { profile, Settings, translator };
@@ -58,6 +59,27 @@ TEST_F(Window, EveryEdgeKeepsTheRatioAndLeavesTheOppositeOne)
             start.marginsAdded(
                 { side.x() < 0 ? 40 : 0, side.y() < 0 ? 30 : 0, side.x() < 0 ? 0 : 40, side.y() < 0 ? 0 : 30 }));
     }
+}
+
+TEST_F(Window, ABareBorderSizesAndHasLongCorners)
+{
+    constexpr int withoutPanels = 2;
+    player.Skin->SetControlMenuType(withoutPanels);
+    const QRect start = form.geometry();
+    isOnBorder = true;
+    Drag(start.bottomRight() - QPoint(10, 0), { 40, 30 });
+    EXPECT_EQ(form.geometry(), start.adjusted(0, 0, 40, 30));
+}
+
+TEST_F(Window, TheStageThatASongTookComesBack)
+{
+    trial.Open(Media("shrinks.wav", "-f lavfi -i sine=r=8000:d=120"));
+    ASSERT_TRUE(Until([&] { return player.Frame->IsMinimumSize(); }));
+    player.Frame->SetPlace({ { 77, 150 }, form.size() });
+    ASSERT_TRUE(Until([&] { return Settings.OpenArea().ReadInteger("LeftPos") == 77; }));
+    EXPECT_GT(Settings.OpenArea().ReadOptionInteger("HeightLen", 1), 0); // for the next start
+    player.Commands->Run(u"CloseCmd");
+    EXPECT_TRUE(Until([&] { return player.Now.FileName.isEmpty() && !player.Frame->IsMinimumSize(); }));
 }
 
 TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
