@@ -22,12 +22,32 @@ static constexpr QStringList (*converters[])(TTextLines source, const QString& c
     ConvertSubViewerToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami, ConvertMicroDvdToSami,
     ConvertTmPlayerToSami, ConvertLrcToSami };
 
+// In Western text, bytes above 127 stand alone. In Korean they come in pairs, most from the rows of the common
+// syllables and signs, and syllables follow each other.
+static bool IsKorean(QByteArrayView bytes)
+{
+    qsizetype fitting = 0, others = 0, longestWord = 0;
+    for (qsizetype at = 0, word = 0; at < bytes.size(); at++) {
+        const uchar first = uchar(bytes[at]), next = at + 1 < bytes.size() ? uchar(bytes[at + 1]) : 0;
+        const bool isPair = first >= 0xA1 && first <= 0xC8 && next >= 0xA1 && next != 0xFF;
+        word = isPair && first >= 0xB0 ? word + 1 : 0;
+        longestWord = std::max(longestWord, word);
+        if (first >= 0x80) {
+            (isPair ? fitting : others)++;
+            at += next >= 0x80;
+        }
+    }
+    return longestWord >= 2 && fitting >= 3 * others;
+}
+
 QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage)
 {
     const bool marked =
         bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") || bytes.startsWith("\xEF\xBB\xBF");
     if (!marked && IsMostlyUtf8(bytes))
         return QString::fromUtf8(bytes);
+    if (!marked && codePage == "CP1252" && IsKorean(bytes))
+        return TextFromCodePage(bytes, "CP949");
     return codePage.isEmpty() || marked ? TextFromFile(bytes) : TextFromCodePage(bytes, codePage);
 }
 

@@ -500,7 +500,7 @@ def song():
 
     return [
         panel("Track", Align="BOTTOM", Height=72),
-        label("Song", "Track", "LabelTitle", 16, 12, -176, 28, 12, FontBold=1),
+        label("Song", "Track", "LabelTitleWithMsg", 16, 12, -176, 28, 12, FontBold=1, Scroll=1),
         fact("Kind", "LabelAudioType", 16, 32),
         fact("Rate", "LabelAudioBitRate", 48, 32, Alignment="RIGHT"), fact("RateUnit", "", 84, 32, Caption="kbps"),
         fact("Pitch", "LabelAudioSmpRate", 120, 32, Alignment="RIGHT"), fact("PitchUnit", "", 156, 32, Caption="kHz"),

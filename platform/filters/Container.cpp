@@ -181,6 +181,7 @@ PacketPtr Container::Read()
     int error = 0;
     while ((error = av_read_frame(context, packet.get())) >= 0) {
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
+        furthestByte = std::max(furthestByte, packet->pos);
         auto& last = lastTime[size_t(packet->stream_index)];
         const bool isKnown = skipsKnown && last != AV_NOPTS_VALUE && packet->dts <= last;
         if (!isKnown) {
@@ -251,10 +252,32 @@ bool Container::Jump(Time position, KeyFrame which)
     ForgetRead();
     const AVStream& stream = *context->streams[mainStream];
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
-    return av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
+    const bool isThere =
+        av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
         || avformat_seek_file(
                context, mainStream, std::numeric_limits<int64_t>::min(), time, std::numeric_limits<int64_t>::max(), 0)
-        >= 0;
+            >= 0;
+    if (isThere && !listsSubtitles) // the first jump has read the index, and what is read later is added to it
+        listsSubtitles = ListsUnreadSubtitles();
+    return isThere;
+}
+
+bool Container::ListsUnreadSubtitles() const
+{
+    return std::ranges::any_of(Streams(), [&](AVStream* stream) {
+        const AVIndexEntry* last = avformat_index_get_entry(stream, avformat_index_get_entries_count(stream) - 1);
+        return stream->codecpar->codec_type == AVMEDIA_TYPE_SUBTITLE && last && last->pos > furthestByte;
+    });
+}
+
+bool Container::JumpToSubtitle(AVStream& stream, int entry)
+{
+    const int64_t time = avformat_index_get_entry(&stream, entry)->timestamp;
+    // For a stream's last entry libavformat would read on to the file's end, in search of another.
+    if (entry + 1 == avformat_index_get_entries_count(&stream))
+        return Jump(av_rescale_q(time, stream.time_base, graphTime) - StartTime(), KeyFrame::Before);
+    ForgetRead();
+    return av_seek_frame(context, stream.index, time, AVSEEK_FLAG_BACKWARD | AVSEEK_FLAG_ANY) >= 0;
 }
 
 bool Container::Reopen()

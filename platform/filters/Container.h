@@ -38,6 +38,11 @@ public:
     enum class KeyFrame { Before, After };
     std::optional<Time> Seek(Time position, KeyFrame which = KeyFrame::Before);
 
+    // Of Matroska, after a seek: the index names every subtitle. That of old files only has those that were read.
+    bool ListsSubtitles() const { return listsSubtitles.value_or(false); }
+    // To a little before that entry of a subtitle stream's index. A Seek must follow before the film goes on.
+    bool JumpToSubtitle(AVStream& stream, int entry);
+
     // After the end: the file has grown. Goes on behind what was read.
     void GoOn();
 
@@ -51,6 +56,7 @@ private:
     void ForgetEnd();
     void ForgetRead();
     bool Jump(Time position, KeyFrame which);
+    bool ListsUnreadSubtitles() const;
     bool MoveTo(Time position, KeyFrame which);
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame();
@@ -69,6 +75,8 @@ private:
     std::deque<PacketPtr> ready;   // read while seeking, given out first
     std::vector<int64_t> lastTime; // for each stream, the dts that was read last
     bool skipsKnown = false;       // after GoOn: drops what was given out before
+    int64_t furthestByte = 0;      // of the packets that were read
+    std::optional<bool> listsSubtitles;
 
     // Of formats whose times may jump. Where they do, they lead no seek: the key frames that were read do.
     TimeLine timeLine;

@@ -8,7 +8,8 @@
 namespace {
 
 constexpr Time lookBack = 10 * second;
-constexpr int mostPackets = 100'000; // should the times be damaged
+constexpr Time disorder = second / 2; // files aren't strictly in order
+constexpr int mostPackets = 100'000;  // should the times be damaged
 
 QByteArray Tag(const AVStream& stream, const char* key)
 {
@@ -42,6 +43,74 @@ std::vector<uint8_t> ReadStyleBoxes(QByteArrayView boxes, size_t characters)
         boxes = boxes.sliced(size);
     }
     return flags;
+}
+
+bool IsShown(const AVStream* stream)
+{
+    constexpr AVCodecID shown[] = { AV_CODEC_ID_SUBRIP, AV_CODEC_ID_TEXT, AV_CODEC_ID_ASS, AV_CODEC_ID_DVD_SUBTITLE };
+    return stream->discard != AVDISCARD_ALL && std::ranges::count(shown, stream->codecpar->codec_id) > 0;
+}
+
+struct ListedLine {
+    int64_t Cluster; // the byte where it begins
+    Time Start;
+    int Stream;
+    int64_t Stamp;
+
+    auto operator<=>(const ListedLine&) const = default;
+};
+
+// In the order of the file.
+std::vector<ListedLine> ListLines(const Container& container, Time from, Time to)
+{
+    std::vector<ListedLine> lines;
+    for (AVStream* stream : container.Streams()) {
+        const int64_t first = av_rescale_q(from + container.StartTime(), graphTime, stream->time_base);
+        int index = IsShown(stream) ? av_index_search_timestamp(stream, first, AVSEEK_FLAG_ANY) : -1;
+        while (const AVIndexEntry* entry = avformat_index_get_entry(stream, index++)) {
+            const Time start = av_rescale_q(entry->timestamp, stream->time_base, graphTime) - container.StartTime();
+            if (start > to)
+                break;
+            lines.push_back({ entry->pos, start, stream->index, entry->timestamp });
+        }
+    }
+    std::ranges::sort(lines);
+    return lines;
+}
+
+// Keeps the subtitles up to that time. With a line, it stops at the first picture or sound behind that.
+bool ReadUntil(Container& container, Time end, std::vector<PacketPtr>& subtitles, const ListedLine* line = nullptr)
+{
+    bool isFound = false;
+    for (int count = 0; count < mostPackets; count++) {
+        PacketPtr packet = container.Read();
+        if (!packet)
+            return false;
+        const bool isSubtitle = IsShown(container.Streams()[size_t(packet->stream_index)]);
+        if (!isSubtitle && (isFound || container.TimeOf(*packet) > end))
+            break;
+        isFound |= line && packet->stream_index == line->Stream && packet->pts == line->Stamp;
+        if (isSubtitle)
+            subtitles.push_back(std::move(packet));
+    }
+    return true;
+}
+
+// Only the clusters that hold a line are read, each as far as its last one: the film between them may be 100 MB.
+bool ReadListed(Container& container, Time from, Time to, std::vector<PacketPtr>& subtitles)
+{
+    const std::vector<ListedLine> lines = ListLines(container, from, to);
+    for (size_t i = 0; i < lines.size(); i++) {
+        const ListedLine& line = lines[i];
+        if (i + 1 < lines.size() && lines[i + 1].Cluster == line.Cluster)
+            continue;
+        AVStream& stream = *container.Streams()[size_t(line.Stream)];
+        const int entry = av_index_search_timestamp(&stream, line.Stamp, AVSEEK_FLAG_ANY);
+        if (entry < 0 || !container.JumpToSubtitle(stream, entry)
+            || !ReadUntil(container, line.Start + disorder, subtitles, &line))
+            return false;
+    }
+    return true;
 }
 
 } // namespace
@@ -96,27 +165,16 @@ void MakePlainText(const AVStream& stream, AVPacket& packet)
 
 std::vector<PacketPtr> EarlierSubtitles::Before(Container& container, Time keyFrame)
 {
-    const auto streams = container.Streams();
-    const auto isSubtitle = [](const AVStream* stream) {
-        constexpr AVCodecID shown[] = { AV_CODEC_ID_SUBRIP, AV_CODEC_ID_TEXT, AV_CODEC_ID_ASS,
-            AV_CODEC_ID_DVD_SUBTITLE };
-        return stream->discard != AVDISCARD_ALL && std::ranges::count(shown, stream->codecpar->codec_id) > 0;
-    };
-    if (keyFrame <= 0 || !container.IsMatroskaFile() || std::ranges::none_of(streams, isSubtitle))
+    if (keyFrame <= 0 || !container.IsMatroskaFile() || std::ranges::none_of(container.Streams(), IsShown))
         return {};
 
     if (std::exchange(readFor, keyFrame) != keyFrame) {
         packets.clear();
-        const bool isThere = container.Seek(std::max<Time>(keyFrame - lookBack, 0)).has_value();
-        for (int count = 0; isThere && count < mostPackets; count++) {
-            PacketPtr packet = container.Read();
-            if (!packet)
-                readFor = 0;                                                  // it may have been interrupted
-            if (!packet || container.TimeOf(*packet) > keyFrame + second / 2) // files aren't strictly in order
-                break;
-            if (isSubtitle(streams[size_t(packet->stream_index)]))
-                packets.push_back(std::move(packet));
-        }
+        const Time from = std::max<Time>(keyFrame - lookBack, 0), to = keyFrame + disorder;
+        const bool isWhole = container.ListsSubtitles() ? ReadListed(container, from, to, packets)
+                                                        : container.Seek(from) && ReadUntil(container, to, packets);
+        if (!isWhole)
+            readFor = 0; // it may have been interrupted
         container.Seek(keyFrame);
     }
     std::vector<PacketPtr> copies;

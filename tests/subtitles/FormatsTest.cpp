@@ -165,6 +165,20 @@ TEST(SubtitleFormats, ReadsKoreanInEveryEncoding)
     EXPECT_EQ(LinesOf(document).at(0).Text, "Привет");
 }
 
+TEST(SubtitleFormats, OnAWesternMachineKoreanIsToldFromWesternText)
+{
+    const std::pair<QString, QByteArray> cases[] = {
+        { "안녕하세요 Hello", "CP949" },
+        { "♪ 똠방각하가 오늘 저녁에 돌아온다고 합니다… 韓國에서 말이죠 ♪",
+            "CP949" }, // some are outside of the common rows
+        { "Déjà vu, Größe, mañana", "CP1252" },
+        { "ATENÇÃO", "CP1252" }, // its two bytes are a syllable
+        { "«¿Él?» ¡Ánimo! »Ärger«", "CP1252" },
+    };
+    for (const auto& [text, codePage] : cases)
+        EXPECT_EQ(DecodeSubtitleText(BytesInCodePage(text, codePage), "CP1252"), text);
+}
+
 TEST(SubtitleFormats, RefusesWhatIsNoText)
 {
     QTemporaryDir folder;

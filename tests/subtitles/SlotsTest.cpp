@@ -5,6 +5,7 @@
 #include "subtitles/streams/EmbeddedTracks.h"
 #include "tests/subtitles/Document.h"
 
+#include <QPainter>
 #include <QTemporaryDir>
 
 namespace {
@@ -61,6 +62,51 @@ TEST_F(Slots, TextStandsAtTheEdgeThatWasChosen)
         const QRect covered = Covered(At(1000, slot));
         EXPECT_TRUE(QRect(0, from, 1280, to - from).contains(covered)) << screenPos << slot << " " << covered.top();
         EXPECT_NEAR(covered.center().x(), 640, 10);
+    }
+}
+
+TEST_F(Slots, EachOptionOfASlotsOwnSetChangesItsPicture)
+{
+    using TValues = std::vector<std::pair<QString, QVariant>>;
+    // The last value is the one that is tried; it needs those before it.
+    const std::vector<TValues> cases { { { "Align", 0 } }, { { "Pos", 1 } }, { { "Bold", 0 } }, { { "Italian", 1 } },
+        { { "Underline", 1 } }, { { "Shadow", 0 } }, { { "Bkgnd", 1 } }, { { "Outline", 0 } }, { { "LineNum", 60 } },
+        { { "ChWidth", 3 } }, { { "LineNum", 20 }, { "ChHeight", 20 } }, { { "FontNameMain", "Noto Serif" } },
+        { { "FontNameSub", "Noto Serif" } }, { { "PrimColor", 0xFF } }, { { "ShadowColor", 0xFF } },
+        { { "OutlineColor", 0xFF } }, { { "ScaleX", 80 } }, { { "ScaleY", 80 } },
+        { { "Bkgnd", 1 }, { "BakColor", 0xFF } }, { { "PrimTrans", 60 } }, { { "Bkgnd", 1 }, { "BakTrans", 60 } },
+        { { "OutlineTrans", 60 } }, { { "ShadowTrans", 20 } }, { { "OutlineDepth", 4 } }, { { "ShadowDepth", 2 } },
+        { { "RenderMode", 0 }, { "BoldOutline", 1 } }, { { "Vert", 1 } }, { { "HTML", 0 } }, { { "Percent", 9 } },
+        { { "LRPercent", 9 } }, { { "TBPixel", 9 } }, { { "LRPixel", 90 } }, { { "TagIgnore", 1 } },
+        { { "LineNum", 20 }, { "BreakWord", 0 } }, { { "RenderMode", 0 }, { "AdvOutline", 1 } }, { { "ScreenPos", 1 } },
+        { { "Align", 0 }, { "ParaAlign", 0 } }, { { "AutoParaAlign", 1 } }, { { "TagIgnore", 1 }, { "OneTwoLine", 1 } },
+        { { "LimitFrame", 1 } }, { { "Rotate", 1 } } };
+    TCaptionSlotOptions& third = SlotOptions(Settings, 2);
+    ASSERT_EQ(cases.size() + 3, third.Rows().size()) << "but for two that act on reading, and one for pictures";
+
+    Captions.Set.Current().CodePage = "CP949"; // it has a second face for letters that Korean fonts lack
+    Load("<SYNC Start=0><P Class=KRCC>- déjà <font color=red>vu</font><br>one two three four five six");
+    Captions.Set.Slots[2].Source = 0;
+    const auto drawn = [&] {
+        const TCaptionArea framed { { 1280, 1000 }, { 200, 200, 880, 600 } };
+        QImage picture(framed.Size, QImage::Format_ARGB32_Premultiplied);
+        picture.fill(0u);
+        for (const TCaptionPiece& piece : Captions.ComposeSubtitle(2, second, framed))
+            QPainter(&picture).drawImage(piece.At, piece.Image);
+        return picture;
+    };
+    for (const TValues& values : cases) {
+        Settings.Options().Reload();
+        All.ThrDefault.Use(false);
+        third.AutoParaAlign.Use(false);
+        QImage before;
+        for (const auto& [name, value] : values) {
+            before = drawn();
+            TOptionRow* option = Settings.Options().Find("Caption" + name + (name == "RenderMode" ? "" : "_2"));
+            ASSERT_TRUE(option);
+            option->Take(value);
+        }
+        EXPECT_TRUE(drawn() != before) << values.back().first.toStdString();
     }
 }
 

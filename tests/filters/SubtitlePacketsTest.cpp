@@ -1,0 +1,73 @@
+#include "platform/filters/SubtitlePackets.h"
+
+#include "platform/filters/Container.h"
+#include "tests/Media.h"
+
+namespace {
+
+class CountingReader : public IAsyncReader {
+public:
+    explicit CountingReader(QByteArray bytes)
+        : Bytes(std::move(bytes))
+    {
+    }
+    Result SyncRead(int64_t position, std::span<std::byte> to, size_t& actual) override
+    {
+        const QByteArray part = Bytes.mid(position, qsizetype(to.size()));
+        std::ranges::copy(std::as_bytes(std::span(part)), to.begin());
+        actual = size_t(part.size());
+        Count += part.size();
+        return actual == to.size() ? S_OK : S_FALSE;
+    }
+    Result Length(int64_t& total, int64_t& available) override
+    {
+        total = available = Bytes.size();
+        return S_OK;
+    }
+    void BeginFlush() override { }
+    void EndFlush() override { }
+
+    const QByteArray Bytes;
+    int64_t Count = 0;
+};
+
+} // namespace
+
+TEST(EarlierSubtitles, AreFoundWithoutReadingTheFilmBetweenThem)
+{
+    constexpr int length = 60;
+    const QString lines = Folder() + "/earlier.srt";
+    Shell("cat > '" + lines + "'",
+        "1\n00:00:12,000 --> 00:00:21,000\nfirst\n\n2\n00:00:17,500 --> 00:00:22,000\nsecond\n\n"
+        "3\n00:00:44,000 --> 00:00:52,000\nlast\n");
+    const QString film = Media("earlier.mkv",
+        QString("-f lavfi -i color=s=320x240:r=2:d=%1 -i '%2' -c:s srt -c:v rawvideo -cluster_time_limit 1000")
+            .arg(length)
+            .arg(lines));
+    const QString old = Folder() + "/earlier-old.mkv"; // its index has no subtitles
+    Shell(QString("mkvmerge -q -o '%1' --cues 1:none '%2'").arg(old, film));
+
+    for (const QString& name : { film, old }) {
+        QFile file(name);
+        ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+        const auto reader = std::make_shared<CountingReader>(file.readAll());
+        Result result = S_OK;
+        const auto container = Container::Open(reader, name, result);
+        ASSERT_TRUE(container);
+        container->Select({ 0, 1 });
+        EarlierSubtitles earlier;
+        for (const auto& [at, expected] : { std::pair(20, "first second"), { 50, "last" }, { 35, "" } }) {
+            SCOPED_TRACE(name.toStdString() + " at " + std::to_string(at));
+            ASSERT_EQ(container->Seek(at * second), at * second);
+            reader->Count = 0;
+            QByteArrayList found;
+            for (const PacketPtr& packet : earlier.Before(*container, at * second))
+                found << QByteArray(reinterpret_cast<const char*>(packet->data), packet->size);
+            EXPECT_STREQ(found.join(' ').constData(), expected);
+            EXPECT_EQ(container->TimeOf(*container->Read()), at * second);
+            if (name == film) {
+                EXPECT_LT(reader->Count, reader->Bytes.size() / length * 7);
+            }
+        }
+    }
+}
