@@ -46,8 +46,15 @@ void TScreenMessages::ShowOsdMessage(const QString& newText, bool isTitle, bool 
     if (IMessageWay* last = std::exchange(shownBy, way); last && last != way)
         last->Hide();
     if (way)
-        way->Show(Dress(*way, isTitle));
+        way->Show(shown = Dress(*way, isTitle));
     Stage->ShowInLabels(text);
+}
+
+// A presenter that is replaced takes its layers along, and with them the answer to the choice that replaced it.
+void TScreenMessages::PictureChanged()
+{
+    if (shownBy && shownBy == Presenter.get() && Presenter->IsThere())
+        Presenter->Show(shown);
 }
 
 void TScreenMessages::Heartbeat(bool)

@@ -53,12 +53,14 @@ public:
     std::unique_ptr<IMessageWay> Presenter; // a layer
 
 private:
+    void PictureChanged() override;
     void Heartbeat(bool isSlow) override;
     IMessageWay& ChooseWay(bool forceControl) const;
     TScreenMessage Dress(const IMessageWay& way, bool isTitle) const;
 
     const TMessageOptions& options;
     QString text;
+    TScreenMessage shown;
     IMessageWay* shownBy = nullptr;
     QElapsedTimer sinceShown;
 };

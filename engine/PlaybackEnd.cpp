@@ -19,10 +19,15 @@ void TPlayback::GraphNotify()
         case EC_LENGTH_CHANGED:
             player.Now.Duration = GetMediaDuration();
             break;
-        case EC_VIDEO_SIZE_CHANGED:
-            ReadStreamFacts(*graph, player.Now);
+        case EC_VIDEO_SIZE_CHANGED: {
+            TNowPlaying facts = player.Now;
+            ReadStreamFacts(*graph, facts);
+            if (!facts.HasPicture) // the renderer is being replaced, and the next one tells its size again
+                break;
+            player.Now = std::move(facts);
             player.Listeners.Tell(&TPlayerListener::PictureChanged);
             break;
+        }
         case EC_ERRORABORT: {
             const QString name = player.Now.FileName;
             player.Opening->EnterIdleState();

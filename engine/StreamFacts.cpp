@@ -6,8 +6,19 @@
 
 #include <cmath>
 
+// The graph's thread may be replacing filters meanwhile, so the way leads only through those that are held here.
 std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
 {
+    const FilterGraph* graph = renderer.Graph();
+    if (!graph)
+        return {};
+    const auto held = graph->Filters();
+    const auto ownerOf = [&](const OutputPin* pin) -> Filter* {
+        const auto owner =
+            std::ranges::find_if(held, [&](const auto& filter) { return std::ranges::count(OutputsOf(*filter), pin); });
+        return owner == held.end() ? nullptr : owner->get();
+    };
+
     std::vector<MediaType> types;
     const auto belongs = [&](InputPin* pin) { return pin->IsConnected() && pin->Type().major == major; };
     for (Filter* filter = &renderer; filter;) {
@@ -17,7 +28,7 @@ std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
         if (input == inputs.end() || types.size() > 100)
             break;
         types.push_back((*input)->Type());
-        filter = &(*input)->Peer()->filter;
+        filter = ownerOf((*input)->Peer());
     }
     return types;
 }

@@ -66,13 +66,11 @@ bool PictureRenderer::AcceptsInput(const MediaType& type) const
     return PixelsOf(type) != AV_PIX_FMT_NONE && BitmapOf(type) && !PictureSizeOf(type).isEmpty();
 }
 
+// The news waits for the picture: who hears it asks the pins, which don't have the type yet.
 Result PictureRenderer::SetInputType(const MediaType& type)
 {
-    const QSize size = PictureSizeOf(type);
     const MediaType before = Input().Type();
-    FilterGraph* graph = Graph();
-    if (graph && (PictureSizeOf(before) != size || AspectOf(before) != AspectOf(type)))
-        graph->Notify({ EC_VIDEO_SIZE_CHANGED, size.width() | size.height() << 16 });
+    isSizeNew |= PictureSizeOf(before) != PictureSizeOf(type) || AspectOf(before) != AspectOf(type);
     return S_OK;
 }
 
@@ -178,6 +176,8 @@ Result PictureRenderer::Receive(SampleRef sample)
     const Frame frame = FrameOf(sample);
     if (!frame.plane[0])
         return S_OK;
+    if (FilterGraph* graph = Graph(); graph && std::exchange(isSizeNew, false))
+        graph->Notify({ EC_VIDEO_SIZE_CHANGED, frame.size.width() | frame.size.height() << 16 });
     const std::optional<Time> start = sample->start;
     const Time frameTime = AvgTimePerFrame();
     lastEnd = sample->stop.value_or(start.value_or(lastEnd) + frameTime);

@@ -63,6 +63,7 @@ private:
     // Streaming thread.
     bool hasShown = false; // since the last flush
     Time lastEnd = 0;
+    bool isSizeNew = false; // and the graph's owner hasn't been told
 
     // Guarded by screenLock. A screen's operations return at once, so they may be called under it.
     mutable std::mutex screenLock;

@@ -7,6 +7,7 @@
 #include "video/presenters/VMRBitmap.h"
 
 #include <QColor>
+#include <QDeadlineTimer>
 #include <QtEndian>
 
 namespace {
@@ -110,6 +111,23 @@ TEST(Presenters, EveryKindShowsTheColoursAndItsLayers)
         presenter->SetCaptionLayer(2, Patch(blue));
         EXPECT_TRUE(bench.Shows(kind == 14 ? blue : red)); // the outside renderer stacks them the other way round
     }
+}
+
+// The interface looks at the graph while the graph's thread rewires it.
+TEST(Presenters, AFilmStaysAFilmHoweverQuicklyTheKindChanges)
+{
+    Showing bench;
+    ASSERT_TRUE(bench.Opens(OrangeFilm()));
+    for (int round = 0; round < 60; round++) {
+        const auto before = bench.Presenter();
+        bench.Renderers->ChooseKind(round % 2 ? 14 : 15);
+        for (QDeadlineTimer limit(15'000); bench.Presenter() == before && !limit.hasExpired();) {
+            bench.Playback->Graph()->Notify({ EC_VIDEO_SIZE_CHANGED }); // late news of the renderer before
+            QCoreApplication::processEvents();
+            ASSERT_TRUE(bench.Player.Now.IsFilm) << round;
+        }
+    }
+    EXPECT_TRUE(bench.Shows(orange));
 }
 
 TEST(Presenters, SurfacesBlendOnAPausedPicture)

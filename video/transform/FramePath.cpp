@@ -57,8 +57,10 @@ bool TFramePath::ProcessFrame(const Frame& source, bool isInterlaced, const TGeo
         Brighten(first, settings.BrightnessAmp);
         const bool byFields = settings.ResizeInterlace == 2 ? isInterlaced : settings.ResizeInterlace != 0;
         Scale(first, working, geometry.Video, settings.Resize, byFields);
-    } else {
+    } else if (settings.BrightnessAmp != TTransformSettings::plainBrightness) {
         Brighten(working, settings.BrightnessAmp);
+        if (!geometry.Video.contains(QRect({}, geometry.Output)))
+            ClearFrameMargins(working, geometry.Video); // they stay black
     }
     Passes.RunFiltersAfterResize(working, settings.Filters);
     return true;

@@ -65,6 +65,7 @@ TEST(VideoTransform, TurnsFlipsAndMarginsEqualFfmpegs)
         { { { "VideoExtendMode", 3 }, { "ImageExtXScale", Doubles({ 2 }) }, { "ImageExtYScale", Doubles({ 1, 1 }) } },
             "null" },
         { { { "BrightnessAmp", 128 } }, "\"lutyuv=y='min(val*2,255)'\"" },
+        { { { "BrightnessAmp", 128 }, { "BottomSpacePix", 40 } }, "\"lutyuv=y='min(val*2,255)',pad=320:280\"" },
         { { { "PictureProperty", 1 }, { "LumGain", 64 }, { "LumOffset", 20 }, { "Saturation", 0 } },
             "lutyuv=y=val/2+20:u=128:v=128" },
         { { { "PictureProperty", 1 }, { "HUE", 180 } }, "lutyuv=u=256-val:v=256-val" },
