@@ -1,6 +1,7 @@
 #include "commands/ScreenMessages.h"
 
 #include "commands/MessageOptions.h"
+#include "commands/PictureText.h"
 #include "platform/text/FileName.h"
 
 constexpr int messageStays = 2000; // ms
@@ -29,7 +30,7 @@ TScreenMessage TScreenMessages::Dress(const IMessageWay& way, bool isTitle) cons
         .Text = text,
         .Place = { options.MessageLeftPos,
             options.MessageTopPos + (&way == Transform.get() ? 0 : Stage->CoveredTop()) },
-        .Color = QColor(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF),
+        .Color = ColorOfSetting(color),
         .FontName = options.MessageFontName,
         .FontSize = std::max<int>(1, options.MessageFontSize),
         .LineCount = options.MessageAutoSize ? (looksLikeTitle ? lines * 4 / 3 : lines) : 0,

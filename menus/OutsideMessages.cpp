@@ -7,11 +7,13 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/FileTypes.h"
 #include "engine/OpenQueue.h"
+#include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "skin/SkinHost.h"
 
 #include <QUrl>
 
@@ -26,6 +28,8 @@ static QString AnswerCommand(TPlayer& player, const QByteArray& nameOrNumber, in
             return track.GetClassName(argument);
     }
     const int code = isNumber ? number : CommandNumberByName(QString::fromLatin1(nameOrNumber));
+    if (player.Commands->Exists(code)) // a program that only asks disturbs nobody
+        player.Skin->HidePopups();
     return QString::number(player.Commands->Answer(code, argument));
 }
 
@@ -55,7 +59,7 @@ QString AnswerMessage(TPlayer& player, int message, const QByteArrayList& argume
         player.Opening->SetTitle(TextFromFile(first).trimmed());
         break;
     case PlayProgramFolderMessage:
-        player.Queue->Open({ { ProgramFolder() } });
+        OpenFolder(player, ProgramFolder(), true, TFolderUse::PlayByMode);
         break;
     default:
         break;

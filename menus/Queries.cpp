@@ -7,11 +7,17 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/StreamFacts.h"
 #include "menus/CaptionMenus.h"
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+#include "platform/graph/Roles.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/CaptionOptions.h"
 
 #include <QtEndian>
+
+#include <cstring>
 
 namespace {
 
@@ -30,7 +36,8 @@ int SubtitleClass(TPlayer& player, int which)
         return 0;
     if (which != -2)
         return track.GetClassCount();
-    return player.Options<TCaptionOptions>().PutAllLang ? -1 : track.CurrentClass();
+    const bool showsAll = track.Kind == TSmiAnalysis::TextLines && player.Options<TCaptionOptions>().PutAllLang;
+    return showsAll ? -1 : track.CurrentClass();
 }
 
 void ChooseOwnDecoders(TPlayer& player, bool on)
@@ -161,25 +168,39 @@ void TakeRecord(TPlayer& player, TFields fields, std::span<const char> record)
     }
 }
 
-// A BITMAPINFOHEADER, a WAVEFORMATEX, and the short name of the sound's coding.
-void FillMediaFormat(const TNowPlaying& now, std::span<char> record)
+MediaType StoredType(const FilterGraph& graph, const Guid& major)
 {
-    std::ranges::fill(record, 0);
-    const auto put = [&](size_t at, auto value) { qToLittleEndian(value, &record[at]); };
-    if (now.IsFilm) {
-        put(0, int32_t(40));
-        put(4, int32_t(now.PictureSize.width()));
-        put(8, int32_t(now.PictureSize.height()));
-        put(12, int16_t(1));
-        std::ranges::copy(now.VideoFourCC.toLatin1().left(4), &record[16]);
+    for (const auto& filter : graph.Filters()) {
+        if (!Query<IRenderer>(filter))
+            continue;
+        if (const auto types = TypesUpwards(*filter, major); !types.empty())
+            return types.back();
     }
-    const TSoundFacts& sound = now.Sound;
-    put(40, sound.Tag.toUShort(nullptr, 16));
-    put(42, int16_t(sound.CodecChannels));
-    put(44, int32_t(sound.SampleRate));
-    put(48, int32_t(int64_t(sound.BitRate) * 1000 / 8));
-    put(54, int16_t(sound.BitsPerSample));
-    PutText(record.subspan(58), sound.Type);
+    return {};
+}
+
+// The headers of picture and sound as the file has them, and the short name of the sound's coding.
+void FillMediaFormat(const TPlayer& player, std::span<char> record)
+{
+    constexpr size_t soundAt = sizeof(BitmapInfoHeader), nameAt = soundAt + sizeof(WaveFormat);
+    static_assert(soundAt == 40 && nameAt == 58);
+    std::ranges::fill(record, 0);
+    const auto& graph = player.Playback->Graph();
+    if (!graph)
+        return;
+
+    const MediaType picture = StoredType(*graph, MEDIATYPE_Video), sound = StoredType(*graph, MEDIATYPE_Audio);
+    if (const BitmapInfoHeader* stored = BitmapOf(picture)) {
+        BitmapInfoHeader header = *stored;
+        if (picture.formatType == FORMAT_MPEGVideo)
+            header.biCompression = FourCC("MPG1");
+        else if (picture.subtype == MEDIASUBTYPE_MPEG2_VIDEO) // newer codings borrow its format block
+            header.biCompression = FourCC("MPG2");
+        std::memcpy(record.data(), &header, sizeof header);
+    }
+    if (const auto* format = sound.As<WaveFormat>())
+        std::memcpy(&record[soundAt], format, sizeof *format);
+    PutText(record.subspan(nameAt), player.Now.Sound.Type);
 }
 
 void AddRecordQueries(TPlayer& player)
@@ -200,7 +221,7 @@ void AddRecordQueries(TPlayer& player)
         ApplyEqualizerBands(bands);
     });
     commands.AddRecord(
-        GetMediaFormatRecord, mediaFormatRecordSize, [&player](auto record) { FillMediaFormat(player.Now, record); });
+        GetMediaFormatRecord, mediaFormatRecordSize, [&player](auto record) { FillMediaFormat(player, record); });
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "skin/MessageStage.h"
 
+#include "commands/PictureText.h"
 #include "core/texts/MessageTable.h"
 #include "skin/SkinHost.h"
 #include "skin/StatusDisplay.h"
@@ -36,6 +37,7 @@ void TMessageStage::Show(const TScreenMessage& message)
     }
     control->setFont(FontOf(message, stage.width()));
     control->SetColor({}, message.Color);
+    control->SetOutline(true, OsdLook(player).Outline.Color);
     control->SetCaption(message.Text);
     const QSize size = control->fontMetrics().size(Qt::TextExpandTabs, message.Text) + margins;
     control->setGeometry({ message.Place, size.boundedTo(stage.size()) });

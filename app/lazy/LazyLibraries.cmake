@@ -1,4 +1,4 @@
-# lazy_libraries(PROGRAM): the codec, network and sound libraries are loaded when one of their functions is first called.
+# lazy_libraries(PROGRAM): libraries that an idle window has no use for are loaded when one of their functions is called.
 #
 # They bring more than a hundred others along. Loading them takes longer than all the rest of the start, also of a second
 # start that only hands its files over. The linker and the loader here have no means of their own to put that off, so each
@@ -13,7 +13,7 @@ function(lazy_libraries program)
     endif()
     set(here ${CMAKE_CURRENT_FUNCTION_LIST_DIR})
     set(files)
-    foreach(name avformat avcodec avutil swscale swresample curl archive pulse asound spirv-cross-c-shared)
+    foreach(name avformat avcodec avutil swscale swresample curl archive pulse asound spirv-cross-c-shared Xrandr Xtst)
         find_library(LAZY_${name} ${name} REQUIRED)
         list(APPEND files ${LAZY_${name}})
     endforeach()

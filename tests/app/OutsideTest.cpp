@@ -36,6 +36,7 @@ TEST_F(Outside, QueriesAndMessages)
     EXPECT_EQ(Ask(GraphStateQuery), 2);
     EXPECT_EQ(Ask(VolumeQuery, 30), 30);
     EXPECT_EQ(Ask(VolumeQuery, 101), 30);
+    EXPECT_EQ(Ask(SubtitleOffsetQuery, -1500), -1500);
 
     Ask(SetStoredRateQuery, 150);
     Ask(SetGraphRateQuery, 200);
@@ -76,6 +77,8 @@ TEST_F(Outside, RecordsAreCheckedAndBounded)
     commands.Exchange(GetMediaFormatRecord, format);
     EXPECT_EQ(qFromLittleEndian<int32_t>(format + 4), 320);
     EXPECT_EQ(qFromLittleEndian<int32_t>(format + 44), 8000);
+    EXPECT_NE(qFromLittleEndian<int16_t>(format + 14), 0) << "bits of a pixel";
+    EXPECT_NE(qFromLittleEndian<int16_t>(format + 52), 0) << "bytes of a block of sound";
 }
 
 TEST_F(Outside, ALinkOpensOnlyMedia)
