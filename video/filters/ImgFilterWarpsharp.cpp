@@ -4,6 +4,10 @@
 
 #include <cmath>
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 namespace {
 
 using TWeights = std::array<int16_t, 4>; // in 16384ths, of the pixels at -1, 0, 1 and 2
@@ -73,41 +77,71 @@ template <class Pixel>
     return ToByte(int16_t(sum >> 20));
 }
 
+// The same for a block that lies wholly in the picture. No compiler finds these vectors, and most time is spent here.
+[[gnu::always_inline]] inline uint8_t BicubicOfBlock(
+    const uint8_t* block, ptrdiff_t stride, const TWeights& across, const TWeights& down)
+{
+#ifdef __SSE2__
+    const __m128i acrossOnce = _mm_loadu_si64(across.data()), acrossTwice = _mm_unpacklo_epi64(acrossOnce, acrossOnce);
+    const auto halfSumsOfTwoRows = [=](const uint8_t* first) {
+        const __m128i bytes = _mm_unpacklo_epi32(_mm_loadu_si32(first), _mm_loadu_si32(first + stride));
+        return _mm_castsi128_ps(_mm_madd_epi16(_mm_unpacklo_epi8(bytes, _mm_setzero_si128()), acrossTwice));
+    };
+    const __m128 upper = halfSumsOfTwoRows(block), lower = halfSumsOfTwoRows(block + 2 * stride);
+    const __m128i sums = _mm_add_epi32(_mm_castps_si128(_mm_shuffle_ps(upper, lower, _MM_SHUFFLE(2, 0, 2, 0))),
+        _mm_castps_si128(_mm_shuffle_ps(upper, lower, _MM_SHUFFLE(3, 1, 3, 1))));
+    const __m128i rows = _mm_srai_epi32(_mm_add_epi32(sums, _mm_set1_epi32(128)), 8);
+    const __m128i halves = _mm_madd_epi16(_mm_packs_epi32(rows, rows), _mm_loadu_si64(down.data()));
+    const int sum = _mm_cvtsi128_si32(_mm_add_epi32(halves, _mm_srli_epi64(halves, 32)));
+    return ToByte(int16_t((sum + (1 << 19)) >> 20));
+#else
+    return Bicubic([=](int r, int c) { return block[r * stride + c]; }, across, down);
+#endif
+}
+
 VECTORISED void Warp(TPixelPlane source, TPixelPlane target, TPixelPlane bumps, int depth)
 {
     static const auto weights = BicubicWeights();
     constexpr int pixel = 1024, unmoved = pixel / 2;
     const auto shift = [depth](int slope) { return std::clamp(depth * slope + unmoved, -2 * pixel, 2 * pixel); };
+    const int end = source.Width - 2;
+    const ptrdiff_t stride = source.Stride;
+    std::vector<int> memory(3 * size_t(source.Width));
+    int *const offsets = memory.data(), *const acrossAt = offsets + source.Width,
+               *const downAt = acrossAt + source.Width;
+
     CopyPlane(source, target);
     for (int y = 2; y < source.Height - 3; y++) {
         const uint8_t *up = bumps.Row(y - 1), *bump = bumps.Row(y), *down = bumps.Row(y + 1);
-        uint8_t* __restrict to = target.Row(y);
-        const int end = source.Width - 2;
-        const ptrdiff_t stride = source.Stride;
-
-        // Many pixels lie on no slope. The whole row is made as if none did, which takes vectors.
-        const TWeights half = weights[unmoved >> 2];
         const uint8_t* corner = source.Row(y - 1) - 1;
+        uint8_t* __restrict to = target.Row(y);
 #pragma GCC ivdep
-        for (int x = 2; x < end; x++)
-            to[x] = Bicubic([=](int r, int c) { return corner[r * stride + x + c]; }, half, half);
-
         for (int x = 2; x < end; x++) {
-            if (bump[x - 1] == bump[x + 1] && up[x] == down[x])
-                continue;
             const int dx = shift(bump[x - 1] - bump[x + 1]), dy = shift(up[x] - down[x]);
-            const int left = x + dx / pixel - 1, top = y + dy / pixel - 1;
-            const TWeights &across = weights[dx >> 2 & 255], &along = weights[dy >> 2 & 255];
-            if (left >= 0 && top >= 0 && left + 4 <= source.Width && top + 4 <= source.Height) {
-                const uint8_t* block = source.Row(top) + left;
-                to[x] = Bicubic([=](int r, int c) { return block[r * stride + c]; }, across, along);
-            } else {
-                const auto nearest = [&](int r, int c) {
-                    return source.NearestRow(top + r)[std::clamp(left + c, 0, source.Width - 1)];
-                };
-                to[x] = Bicubic(nearest, across, along);
-            }
+            offsets[x] = dy / pixel * source.Stride + dx / pixel + x;
+            acrossAt[x] = dx >> 2 & 255;
+            downAt[x] = dy >> 2 & 255;
         }
+
+        const auto nearBorder = [&](int x) {
+            const int left = x + shift(bump[x - 1] - bump[x + 1]) / pixel - 1;
+            const int top = y + shift(up[x] - down[x]) / pixel - 1;
+            const auto nearest = [&](int r, int c) {
+                return source.NearestRow(top + r)[std::clamp(left + c, 0, source.Width - 1)];
+            };
+            return Bicubic(nearest, weights[size_t(acrossAt[x])], weights[size_t(downAt[x])]);
+        };
+
+        // A block begins at most three pixels before its place, and ends at most four behind it.
+        const int innerEnd = y >= 3 && y < source.Height - 4 ? source.Width - 4 : 0;
+        int x = 2;
+        for (; x < std::min(3, end); x++)
+            to[x] = nearBorder(x);
+        for (; x < innerEnd; x++)
+            to[x] =
+                BicubicOfBlock(corner + offsets[x], stride, weights[size_t(acrossAt[x])], weights[size_t(downAt[x])]);
+        for (; x < end; x++)
+            to[x] = nearBorder(x);
     }
 }
 
