@@ -173,5 +173,7 @@ void TShaderEditorForm::Save()
     Fetch(*this, write, [this, path = ReadableNames(folder + name)](const std::optional<QString>& error) {
         output->setPlainText(error ? path + ": " + *error : saved.With(path));
         ListFiles();
+        if (!error && !isOnFilm) // it may be one of the chosen files; a trial stays until the form is closed
+            player.Renderers->Presentation.LoadPixelShaders(player.Options<TVideoOptions>().CurrentPixelShader);
     });
 }
