@@ -258,7 +258,12 @@ void TWindowFrame::ResizeForVideo(QSize stageSize, bool keepPosition)
 
 void TWindowFrame::FitWindowToVideoAspect()
 {
-    atNextPicture = [this] { ResizeForVideo(layout.Shape().Chosen(), true); };
+    atNextPicture = [this, before = layout.Shape()] {
+        if (const TVideoShape now = layout.Shape(); now.Native == before.Native && now.Aspect == before.Aspect)
+            FitWindowToVideoAspect(); // this news was under way already
+        else
+            ResizeForVideo(now.Chosen(), true);
+    };
 }
 
 void TWindowFrame::ApplyCaptionBottomSpace(int newPercent)

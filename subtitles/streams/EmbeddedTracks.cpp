@@ -21,7 +21,7 @@ bool IsSsa(TSubtitleKind kind) { return kind >= TSubtitleKind::Ssa && kind <= TS
 void InsertLine(TSmiAnalysis& document, TCaptionLine line)
 {
     auto& lines = document.Classes[0].Lines;
-    lines.insert(lines.begin() + TSmiAnalysis::FindLine(line.Start, lines) + 1, std::move(line));
+    lines.insert(lines.begin() + (TSmiAnalysis::FindLine(line.Start, lines) + 1), std::move(line));
 }
 
 QStringList SamiOfSample(TSubtitleKind kind, QString text)

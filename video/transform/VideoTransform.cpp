@@ -332,10 +332,13 @@ bool TVideoTransform::RepaintStill()
     TOverlayScene scene = NextScene(*now, picture->Position);
 
     std::lock_guard holdFrames(frameLock);
-    const TGeometry& before = picture->Plan->Geometry;
-    if (now->Geometry.Output != before.Output || now->Geometry.Aspect != before.Aspect) {
-        // Only the stream can tell the renderer of another size.
-        if (std::lock_guard hold(lock); isCurrent()) {
+    const auto hasOtherSize = [&](const auto& made) {
+        const TGeometry& before = made->Plan->Geometry;
+        return now->Geometry.Output != before.Output || now->Geometry.Aspect != before.Aspect;
+    };
+    // Only the stream can tell the renderer of another size. A picture that waits there has told its own already.
+    if (std::lock_guard hold(lock); hasOtherSize(picture) || std::ranges::any_of(passed, hasOtherSize)) {
+        if (isCurrent()) {
             picture->IsDelivered = false;
             Graph()->Later([](FilterGraph& graph) { (void)graph.Seek(graph.Position()); });
         }
