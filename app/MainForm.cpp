@@ -53,6 +53,7 @@ TPlayer& TMainForm::NameParts()
     player.Messages = &messages;
 
     player.Skin = &skin;
+    player.Logos = &logos;
     player.Layout = &layout;
     player.Frame = &frame;
     player.Mouse = &mouse;

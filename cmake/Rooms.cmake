@@ -67,6 +67,7 @@ function(room name)
         add_executable(test_${name} ${tests} ${CMAKE_SOURCE_DIR}/tests/main.cpp)
         target_link_libraries(test_${name} PRIVATE ${name} GTest::gtest Qt6::Widgets)
         target_compile_definitions(test_${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/${name}")
+        target_compile_options(test_${name} PRIVATE -O0) # optimising the tests takes longer than running them
         read_first(test_${name} CommonTests.h)
         gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
             PROPERTIES TIMEOUT 300)

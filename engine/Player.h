@@ -22,6 +22,7 @@ class TBookmarks;
 class TCurrentSubtitles;
 class TDispatcher;
 class THistory;
+class TLogos;
 class TMenuTree;
 class TOpening;
 class TOpenQueue;
@@ -141,6 +142,7 @@ struct TPlayer {
     TScreenMessages* Messages = nullptr;
 
     TSkinHost* Skin = nullptr;
+    TLogos* Logos = nullptr;
     TVideoLayout* Layout = nullptr;
     TWindowFrame* Frame = nullptr;
     TWindowMouse* Mouse = nullptr;

@@ -7,7 +7,7 @@
 
 TMenuNode UserBkgndLogoMenu(TPlayer& player)
 {
-    TLogos& logos = TLogos::Of(player);
+    TLogos& logos = *player.Logos;
     const auto files = [&logos] {
         TMenuNode::TRows rows;
         for (int tag = 5; const QString& name : logos.List()) {

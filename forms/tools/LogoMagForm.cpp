@@ -27,7 +27,7 @@ QString ErrorAbout(const QString& fileName) { return fileName + '\n' + qt_error_
 
 TLogoMagForm::TLogoMagForm(TPlayer& player)
     : TDialog("LogoMagForm", "배경 관리", player.Window)
-    , logos(TLogos::Of(player))
+    , logos(*player.Logos)
     , list(new QListWidget(this))
 {
     Rows().addWidget(list, 1);

@@ -69,16 +69,9 @@ TLogos::TLogos(TPlayer& player)
     , player(player)
     , options(player.Options<TSkinOptions>())
 {
-    setObjectName("Logos");
-    setParent(player.Window);
 }
 
 TLogos::~TLogos() = default;
-
-TLogos& TLogos::Of(const TPlayer& player)
-{
-    return *static_cast<TLogos*>(player.Window->findChild<QObject*>("Logos", Qt::FindDirectChildrenOnly));
-}
 
 void TLogos::Start()
 {

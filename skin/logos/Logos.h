@@ -17,8 +17,6 @@ public:
     explicit TLogos(TPlayer& player);
     ~TLogos() override;
 
-    static TLogos& Of(const TPlayer& player);
-
     void Start(); // when the skin is on
 
     static constexpr auto Mask = u"*.bmp;*.jpg;*.png;*.swf;*.htm;*.html;*.lsf;*.lhf";

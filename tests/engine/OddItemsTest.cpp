@@ -150,7 +150,7 @@ TEST(OddItems, KeyFramesOfTheStartAreNotThoseOfTheWhole)
 
 TEST(OddItems, NobodyLooksForKeyFramesInAPipe)
 {
-    const QString pipe = Folder() + "/pipe.mkv";
+    const QString pipe = Folder() + "/unread.mkv";
     Shell("mkfifo " + pipe);
     auto reading = std::async(std::launch::async, [&] { return ReadKeyFrames(pipe, {}); });
     const bool waits = reading.wait_for(std::chrono::seconds(5)) == std::future_status::timeout;

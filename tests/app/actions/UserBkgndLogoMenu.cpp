@@ -15,8 +15,8 @@ static TPreparation WithLogo(const QString& name, const QString& ffmpeg)
         MakeFolders(TLogos::OwnFolder());
         WriteFile(TLogos::OwnFolder() + name,
             ffmpeg.isEmpty() ? "<body bgcolor=red>" : *ReadFile(Media(name, "-f lavfi -i color=red:d=1 " + ffmpeg)));
-        TLogos::Of(trial.Player).RefreshLogoList();
-        Until([&] { return TLogos::Of(trial.Player).List().contains(TLogos::OwnFolder() + name); });
+        trial.Player.Logos->RefreshLogoList();
+        Until([&] { return trial.Player.Logos->List().contains(TLogos::OwnFolder() + name); });
     };
 }
 
