@@ -1,6 +1,7 @@
 #include "app/MainForm.h"
 
 #include "app/AllOptions.h"
+#include "app/SideParts.h"
 #include "app/start/Profile.h"
 #include "commands/PictureText.h"
 #include "core/texts/MessageTable.h"
@@ -82,6 +83,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     , mouse(player)
     , place(*this, skin, frame, settings, options)
     , tray(*this, options)
+    , sideParts(std::make_unique<TSideParts>(player))
     , heartbeat(player, *this, film, options)
 {
     setObjectName("MainForm");

@@ -41,6 +41,7 @@
 #include <QWidget>
 
 class TProfile;
+struct TSideParts;
 
 // Stands before the window, which listens to it.
 struct TPlayerOwner {
@@ -117,5 +118,6 @@ private:
     TShortcuts shortcuts { player };
     TGlobalHotkeys hotkeys { player };
     TSleepWatch sleep { player };
+    std::unique_ptr<TSideParts> sideParts;
     THeartbeat heartbeat;
 };

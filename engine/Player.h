@@ -18,22 +18,30 @@
 
 class IEngineHost;
 class QWidget;
+class TAlbums;
 class TBookmarks;
+class TCaptures;
+class TControlBoxSide;
 class TCurrentSubtitles;
 class TDispatcher;
 class THistory;
+class TInformation;
 class TLogos;
 class TMenuTree;
 class TOpening;
 class TOpenQueue;
 class TPlayback;
 class TPlayList;
+class TPlayListSide;
+class TPreferences;
 class TRendererSetup;
 class TScreenMessages;
 class TShortcuts;
 class TSkinHost;
+class TSubtitleTools;
 class TTranslator;
 class TVideoLayout;
+class TVisualization;
 class TWindowFrame;
 class TWindowMouse;
 
@@ -59,6 +67,12 @@ struct TTrackFacts {
     bool IsChosen = false;
 };
 
+// One of the files that play as one item.
+struct TJoinedPart {
+    QString FileName;
+    Time Start = 0; // in the item
+};
+
 // What is open. Written by the engine on the interface thread, read by everyone.
 struct TNowPlaying {
     QString FileName; // empty: nothing
@@ -75,6 +89,7 @@ struct TNowPlaying {
     Time Duration = 0;
     Time RepeatStart = 0; // of the part that is repeated; 0: not set
     Time RepeatEnd = 0;
+    std::vector<TJoinedPart> Parts; // empty: it is one file
     std::vector<Time> BookMarks;
     std::vector<Chapter> Chapters;
     std::vector<TTrackFacts> Tracks;
@@ -125,6 +140,7 @@ struct TPlayer {
 
     // One line for each part, by rooms.
     TPlayList* PlayList = nullptr;
+    TAlbums* Albums = nullptr;
     TTranslator* Translator = nullptr;
 
     IEngineHost* Host = nullptr;
@@ -135,6 +151,7 @@ struct TPlayer {
     TOpening* Opening = nullptr;
     TOpenQueue* Queue = nullptr;
     TBookmarks* Bookmarks = nullptr;
+    TVisualization* Visuals = nullptr;
 
     TMenuTree* Menus = nullptr;
     TDispatcher* Commands = nullptr;
@@ -147,4 +164,12 @@ struct TPlayer {
     TWindowFrame* Frame = nullptr;
     TWindowMouse* Mouse = nullptr;
     QWidget* Window = nullptr; // the main one
+
+    // Each of these makes its windows when they are first needed.
+    TCaptures* Captures = nullptr;
+    TPlayListSide* PlayListSide = nullptr;
+    TInformation* Information = nullptr;
+    TSubtitleTools* SubtitleTools = nullptr;
+    TControlBoxSide* ControlBox = nullptr;
+    TPreferences* Preferences = nullptr;
 };

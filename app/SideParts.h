@@ -1,0 +1,42 @@
+// app/SideParts.h
+// The parts that the main window owns and never speaks to. Each names itself in `TPlayer` for as long as it lives, and
+// makes its windows and workers when they are first needed. They start in this order, after all other parts.
+#pragma once
+
+#include "engine/Player.h"
+
+// Albums.
+
+// Music's picture.
+
+// Recording.
+
+// The playlist.
+
+// Information.
+
+// Subtitles.
+
+// The control box.
+
+// Preferences.
+
+struct TSideParts {
+    TPlayer& Player;
+
+    // Albums.
+
+    // Music's picture.
+
+    // Recording.
+
+    // The playlist.
+
+    // Information.
+
+    // Subtitles.
+
+    // The control box.
+
+    // Preferences.
+};
