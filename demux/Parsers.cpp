@@ -1,0 +1,48 @@
+#include "demux/Parsers.h"
+
+#include "filterbase/BuiltInFilters.h"
+
+// includes: mp4, matroska, avi
+
+// (keep this line between them)
+
+// includes: mpeg, asf
+
+// (keep this line between them)
+
+// includes: ogg, real, flv, nsv, amr
+
+namespace {
+
+const TParserKind parsers[] = {
+    // Boxes within boxes, and an index.
+    { CLSID_Mp4Parser, "mp4", nullptr },
+    { CLSID_MatroskaParser, "matroska", nullptr },
+    { CLSID_AviParser, "avi", nullptr },
+    { CLSID_AmvParser, "amv", nullptr },
+
+    // Streams that can be entered anywhere.
+    { CLSID_ProgramStreamParser, "program", nullptr },
+    { CLSID_TransportStreamParser, "transport", nullptr },
+    { CLSID_MpegAudioParser, "mpegaudio", nullptr },
+    { CLSID_AacParser, "adts", nullptr },
+    { CLSID_AsfParser, "asf", nullptr },
+
+    // Chains of pages, tags and frames.
+    { CLSID_OggParser, "ogg", nullptr },
+    { CLSID_RealMediaParser, "realmedia", nullptr },
+    { CLSID_RealAudioParser, "realaudio", nullptr },
+    { CLSID_FlvParser, "flv", nullptr },
+    { CLSID_NsvParser, "nsv", nullptr },
+    { CLSID_AmrParser, "amr", nullptr },
+};
+
+} // namespace
+
+std::span<const TParserKind> AllParsers() { return parsers; }
+
+const TParserKind* FindParser(const Guid& classId)
+{
+    const auto found = std::ranges::find(parsers, classId, &TParserKind::ClassId);
+    return found == std::end(parsers) || !found->Probe ? nullptr : found;
+}

@@ -1,0 +1,14 @@
+// demux/Parsers.h
+// The containers that the player takes apart by itself.
+#pragma once
+
+#include "demux/DemuxContext.h"
+
+struct TParserKind {
+    Guid ClassId; // of the splitter that uses it
+    const char* Name;
+    TParserProbe Probe;
+};
+
+std::span<const TParserKind> AllParsers();
+const TParserKind* FindParser(const Guid& classId); // null: there is none
