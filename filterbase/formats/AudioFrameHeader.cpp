@@ -1,39 +1,9 @@
 #include "filterbase/formats/AudioFrameHeader.h"
 
+#include "filterbase/formats/BitStream.h"
+
 #include <algorithm>
 #include <cstdint>
-
-namespace {
-
-// Fields of a header, in the order in which they stand there.
-class TBits {
-public:
-    explicit TBits(QByteArrayView bytes)
-        : bytes(bytes)
-    {
-    }
-
-    uint32_t Take(int count)
-    {
-        uint32_t value = 0;
-        for (; count > 0; count--, position++) {
-            const qsizetype byte = position / 8;
-            isShort |= byte >= bytes.size();
-            value = value << 1 | (isShort ? 0 : uint8_t(bytes[byte]) >> (7 - position % 8) & 1);
-        }
-        return value;
-    }
-    bool Flag() { return Take(1) != 0; }
-    void Skip(int count) { position += count; }
-    bool IsShort() const { return isShort; } // more was asked for than there is
-
-private:
-    const QByteArrayView bytes;
-    qsizetype position = 0;
-    bool isShort = false;
-};
-
-} // namespace
 
 // https://www.atsc.org/atsc-documents/a522012-digital-audio-compression-ac-3-e-ac-3-standard-12172012/ section 5.3
 std::optional<TAudioFrameHeader> ParseAC3Header(QByteArrayView bytes)
@@ -42,16 +12,16 @@ std::optional<TAudioFrameHeader> ParseAC3Header(QByteArrayView bytes)
         640 };
     static constexpr int sampleRates[] = { 48000, 44100, 32000 };
     static constexpr int channels[] = { 2, 1, 2, 3, 3, 4, 4, 5 };
-    constexpr uint32_t lastPlainVersion = 8; // those after it halve the rates, once more each
+    constexpr uint64_t lastPlainVersion = 8; // those after it halve the rates, once more each
 
-    TBits bits(bytes);
-    const uint32_t syncWord = bits.Take(16);
+    TBitStream bits(bytes);
+    const uint64_t syncWord = bits.ReadBits(16);
     bits.Skip(16); // checksum
-    const uint32_t sampleRateCode = bits.Take(2);
-    const uint32_t sizeCode = bits.Take(6);
-    const uint32_t version = bits.Take(5);
+    const uint64_t sampleRateCode = bits.ReadBits(2);
+    const uint64_t sizeCode = bits.ReadBits(6);
+    const uint64_t version = bits.ReadBits(5);
     bits.Skip(3); // kind of service
-    const uint32_t mode = bits.Take(3);
+    const uint64_t mode = bits.ReadBits(3);
     if ((mode & 1) && mode != 1)
         bits.Skip(2); // level of the centre
     if (mode & 4)
@@ -85,13 +55,13 @@ std::optional<TAudioFrameHeader> ParseDTSHeader(QByteArrayView bytes)
         1472000, 1509750, 1920000, 2048000, 3072000, 3840000 };
     static constexpr int channels[] = { 1, 2, 2, 2, 2, 3, 3, 4, 4, 5, 6, 6, 6, 7, 8, 8 };
 
-    TBits bits(bytes);
-    const uint32_t syncWord = bits.Take(32);
+    TBitStream bits(bytes);
+    const uint64_t syncWord = bits.ReadBits(32);
     bits.Skip(14); // frame type, samples missing at the end, checksum, blocks of samples
-    const uint32_t size = bits.Take(14);
-    const uint32_t arrangement = bits.Take(6);
-    const uint32_t sampleRateCode = bits.Take(4);
-    const uint32_t bitRateCode = bits.Take(5);
+    const uint64_t size = bits.ReadBits(14);
+    const uint64_t arrangement = bits.ReadBits(6);
+    const uint64_t sampleRateCode = bits.ReadBits(4);
+    const uint64_t bitRateCode = bits.ReadBits(5);
     if (bits.IsShort() || syncWord != 0x7FFE8001)
         return {};
     TAudioFrameHeader header;
@@ -114,21 +84,21 @@ std::optional<TMpegAudioHeader> ParseMpegAudioHeader(QByteArrayView bytes)
     };
     static constexpr int sampleRates[] = { 44100, 48000, 32000 };
 
-    TBits bits(bytes);
+    TBitStream bits(bytes);
     TMpegAudioHeader header;
-    const uint32_t syncWord = bits.Take(11);
-    header.Version = int(bits.Take(2));
-    header.Layer = 4 - int(bits.Take(2));
+    const uint64_t syncWord = bits.ReadBits(11);
+    header.Version = bits.Number(2);
+    header.Layer = 4 - bits.Number(2);
     bits.Skip(1); // whether a checksum follows
-    header.BitRateIndex = int(bits.Take(4));
-    const uint32_t sampleRateCode = bits.Take(2);
+    header.BitRateIndex = bits.Number(4);
+    const uint64_t sampleRateCode = bits.ReadBits(2);
     header.Padding = bits.Flag();
     header.Private = bits.Flag();
-    header.Mode = int(bits.Take(2));
-    header.ModeExtension = int(bits.Take(2));
+    header.Mode = bits.Number(2);
+    header.ModeExtension = bits.Number(2);
     header.Copyright = bits.Flag();
     header.Original = bits.Flag();
-    header.Emphasis = int(bits.Take(2));
+    header.Emphasis = bits.Number(2);
     if (bits.IsShort() || syncWord != 0x7FF || header.Version == TMpegAudioHeader::ReservedVersion || header.Layer == 4
         || sampleRateCode == 3)
         return {};
@@ -154,20 +124,20 @@ std::optional<TADTSHeader> ParseADTSHeader(QByteArrayView bytes)
     static constexpr int sampleRates[] = { 96000, 88200, 64000, 48000, 44100, 32000, 24000, 22050, 16000, 12000, 11025,
         8000 };
 
-    TBits bits(bytes);
+    TBitStream bits(bytes);
     TADTSHeader header;
-    const uint32_t syncWord = bits.Take(12);
+    const uint64_t syncWord = bits.ReadBits(12);
     bits.Skip(1); // MPEG-2 or MPEG-4
-    const uint32_t layer = bits.Take(2);
+    const uint64_t layer = bits.ReadBits(2);
     const bool hasNoChecksum = bits.Flag();
-    header.Profile = int(bits.Take(2));
-    const uint32_t sampleRateCode = bits.Take(4);
+    header.Profile = bits.Number(2);
+    const uint64_t sampleRateCode = bits.ReadBits(4);
     bits.Skip(1);
-    header.ChannelConfiguration = int(bits.Take(3));
+    header.ChannelConfiguration = bits.Number(3);
     bits.Skip(4); // copyright
-    header.Length = int(bits.Take(13));
+    header.Length = bits.Number(13);
     bits.Skip(11); // fullness of the buffer
-    header.Blocks = int(bits.Take(2)) + 1;
+    header.Blocks = bits.Number(2) + 1;
     header.HeaderLength = hasNoChecksum ? 7 : 9;
     if (bits.IsShort() || syncWord != 0xFFF || layer != 0 || sampleRateCode >= std::size(sampleRates)
         || header.Length < header.HeaderLength)
