@@ -10,7 +10,11 @@
 
 // (keep this line between them)
 
-// includes: ogg, real, flv, nsv, amr
+#include "demux/amr/AmrParser.h"
+#include "demux/flv/FlvParser.h"
+#include "demux/nsv/NsvParser.h"
+#include "demux/ogg/OggParser.h"
+#include "demux/real/RealParsers.h"
 
 namespace {
 
@@ -29,12 +33,12 @@ const TParserKind parsers[] = {
     { CLSID_AsfParser, "asf", nullptr },
 
     // Chains of pages, tags and frames.
-    { CLSID_OggParser, "ogg", nullptr },
-    { CLSID_RealMediaParser, "realmedia", nullptr },
-    { CLSID_RealAudioParser, "realaudio", nullptr },
-    { CLSID_FlvParser, "flv", nullptr },
-    { CLSID_NsvParser, "nsv", nullptr },
-    { CLSID_AmrParser, "amr", nullptr },
+    { CLSID_OggParser, "ogg", ProbeOggParser },
+    { CLSID_RealMediaParser, "realmedia", ProbeRealMediaParser },
+    { CLSID_RealAudioParser, "realaudio", ProbeRealAudioParser },
+    { CLSID_FlvParser, "flv", ProbeFlvParser },
+    { CLSID_NsvParser, "nsv", ProbeNsvParser },
+    { CLSID_AmrParser, "amr", InstallAmrParser },
 };
 
 } // namespace

@@ -1,0 +1,103 @@
+#include "demux/amr/AmrParser.h"
+
+namespace {
+
+struct TBand {
+    QByteArrayView Magic;
+    uint16_t Tag;
+    uint32_t SampleRate;
+    uint8_t PayloadSizes[16]; // by frame type
+};
+
+const TBand bands[] = {
+    { "#!AMR\n", 0xFE, 8000, { 12, 13, 15, 17, 19, 20, 26, 31, 5 } },
+    { "#!AMR-WB\n", 0xFD, 16000, { 17, 23, 32, 36, 40, 46, 50, 58, 60, 5 } },
+};
+
+constexpr Time frameTime = 20 * millisecond;
+constexpr int64_t framesPerPlace = 50;
+constexpr int64_t settlingFrames = 10;
+
+class TAmrParser : public TDemuxParser {
+public:
+    explicit TAmrParser(TDemuxContext& context)
+        : context(context)
+        , stream(context.Stream)
+    {
+    }
+
+    bool Open() override;
+    bool ReadPacket(TPacketQueue& hungry) override;
+    std::optional<Time> Seek(Time target, bool forward) override;
+
+private:
+    int FrameSize(char header) const { return 1 + band->PayloadSizes[header >> 3 & 15]; }
+    int64_t CountFrames();
+
+    TDemuxContext& context;
+    TByteReader& stream;
+    const TBand* band = nullptr;
+    std::vector<int64_t> places; // of every framesPerPlace-th frame
+    int64_t nextFrame = 0;
+};
+
+bool TAmrParser::Open()
+{
+    band = std::ranges::find_if(bands, [&](const TBand& one) { return stream.Peek(10).startsWith(one.Magic); });
+    if (band == std::end(bands))
+        return false;
+    context.AudioTracks[0].SetFormat({ band->Tag, 1, band->SampleRate, 0, 1, 16, 0 });
+    stream.Skip(band->Magic.size());
+    context.Duration = CountFrames() * frameTime;
+    stream.SeekTo(band->Magic.size());
+    return true;
+}
+
+// Frames differ in size, and nothing marks them. An hour has at most 11 MB.
+int64_t TAmrParser::CountFrames()
+{
+    int64_t count = 0;
+    for (;;) {
+        const QByteArrayView bytes = stream.Peek(TByteReader::bufferSize);
+        qsizetype at = 0;
+        for (; at < bytes.size() && at + FrameSize(bytes[at]) <= bytes.size(); at += FrameSize(bytes[at])) {
+            if (count++ % framesPerPlace == 0)
+                places.push_back(stream.Tell() + at);
+        }
+        if (at == 0)
+            return count;
+        stream.Skip(at);
+    }
+}
+
+bool TAmrParser::ReadPacket(TPacketQueue&)
+{
+    if (stream.AtEnd() || context.AudioQueue.StreamId < 0)
+        return false;
+    const int size = FrameSize(stream.Peek(1)[0]);
+    if (stream.Peek(size).size() < size)
+        return false;
+    TDemuxPacket packet;
+    packet.Position = stream.Tell();
+    packet.Data = stream.ReadBlock(size);
+    packet.Start = nextFrame++ * frameTime;
+    packet.Duration = frameTime;
+    packet.IsKey = true;
+    context.AudioQueue.Push(std::move(packet));
+    return true;
+}
+
+std::optional<Time> TAmrParser::Seek(Time target, bool)
+{
+    if (places.empty())
+        return {};
+    const int64_t frame = std::max<int64_t>(target / frameTime - settlingFrames, 0);
+    const int64_t place = std::min(frame / framesPerPlace, std::ssize(places) - 1);
+    nextFrame = place * framesPerPlace;
+    stream.SeekTo(places[size_t(place)]);
+    return {};
+}
+
+} // namespace
+
+std::unique_ptr<TDemuxParser> InstallAmrParser(TDemuxContext& context) { return std::make_unique<TAmrParser>(context); }
