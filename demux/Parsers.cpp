@@ -2,7 +2,9 @@
 
 #include "filterbase/BuiltInFilters.h"
 
-// includes: mp4, matroska, avi
+#include "demux/avi/AviParser.h"
+#include "demux/matroska/MkvParser.h"
+#include "demux/mp4/MovParser.h"
 
 // (keep this line between them)
 
@@ -20,10 +22,10 @@ namespace {
 
 const TParserKind parsers[] = {
     // Boxes within boxes, and an index.
-    { CLSID_Mp4Parser, "mp4", nullptr },
-    { CLSID_MatroskaParser, "matroska", nullptr },
-    { CLSID_AviParser, "avi", nullptr },
-    { CLSID_AmvParser, "amv", nullptr },
+    { CLSID_Mp4Parser, "mp4", ProbeMovParser },
+    { CLSID_MatroskaParser, "matroska", ProbeMkvParser },
+    { CLSID_AviParser, "avi", ProbeAviParser },
+    { CLSID_AmvParser, "amv", ProbeAmvParser },
 
     // Streams that can be entered anywhere.
     { CLSID_ProgramStreamParser, "program", nullptr },

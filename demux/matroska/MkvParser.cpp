@@ -1,0 +1,386 @@
+#include "demux/matroska/MkvParser.h"
+
+#include "demux/matroska/MkvBlocks.h"
+#include "demux/matroska/MkvCodecs.h"
+
+namespace {
+
+constexpr Time longestCueGap = 12 * second; // further from a cue, there may be key frames that aren't listed
+constexpr Time soundSettles = second / 4;   // a decoder needs the frames before the one that is heard
+constexpr Time longestLace = 2 * second;
+constexpr Time disorder = second / 2; // tracks aren't strictly interleaved
+constexpr Time always = INT64_MIN;
+
+class TMkvParser : public TDemuxParser {
+public:
+    explicit TMkvParser(TDemuxContext& context)
+        : context(context)
+        , blocks(context.Stream, 0)
+    {
+    }
+
+    bool Open() override;
+    bool ReadPacket(TPacketQueue& hungry) override;
+    std::optional<Time> Seek(Time target, bool forward) override;
+    std::vector<Time> KeyFrames() override;
+    bool QueueSubtitles(Time from, Time to) override;
+
+private:
+    struct TTrack {
+        const TMkvTrack* Stated;
+        TMkvFraming Framing;
+    };
+    struct TKeyFrame {
+        Time Start;
+        int64_t Cluster;
+    };
+
+    void SetUpTracks();
+    int DefaultTrackOf(TMkvTrack::TType type) const;
+    bool IsMedia(int track) const { return context.VideoTracks.contains(track) || context.AudioTracks.contains(track); }
+    Time FindBeginning();
+    Time FindEnd();
+
+    Time TimeOf(int64_t timestamp) const { return segment.TimeOf(timestamp) - zero; }
+    TMkvBlockReader BlocksFrom(int64_t cluster) { return { context.Stream, cluster }; }
+    TPacketQueue* QueueFor(const TMkvBlock& block);
+    void QueueFrames(const TMkvBlock& block, TPacketQueue& queue);
+
+    const std::vector<TMkvCueEntry>& Cues();
+    std::vector<TKeyFrame> CuesOf(int track);
+    bool IsEntry(const TMkvBlock& block, int track) const;
+    void LearnClusters(Time until);
+    std::optional<TKeyFrame> FindLastKeyFrame(int track, Time target);
+    std::optional<TKeyFrame> KeyFrameBefore(int track, Time target);
+    std::optional<TKeyFrame> KeyFrameAfter(int track, Time target);
+    int64_t ClusterWithSound(const TKeyFrame& key, Time target);
+
+    TDemuxContext& context;
+    TMkvSegment segment;
+    std::map<int, TTrack> tracks;
+    Time zero = 0; // on the file's time line
+
+    TMkvBlockReader blocks;
+    std::optional<Time> awaitedKeyFrame; // after a seek; the pictures before it are left out
+    Time soundFrom = always;
+
+    std::optional<std::vector<TMkvCueEntry>> cues;
+    std::map<Time, int64_t> clusters; // those that are known, by their times
+};
+
+// ---- opening --------------------------------------------------------------------------------------
+
+bool TMkvParser::Open()
+{
+    auto read = ReadMkvSegment(context.Stream);
+    if (!read)
+        return false;
+    segment = std::move(*read);
+    context.Duration = Time(std::min(segment.Duration * double(segment.TimestampScale) / 100, 1e16));
+    SetUpTracks();
+    if (context.Duration <= 0)
+        throw EHandOver("no length is stated");
+
+    zero = FindBeginning();
+    if (zero > second / 10) // some writers count the length from 0, others from the first block
+        context.Duration = FindEnd();
+    context.Fonts = std::move(segment.Fonts);
+    context.Chapters = std::move(segment.Chapters);
+    for (TDemuxChapter& chapter : context.Chapters)
+        chapter.Start = std::max<Time>(chapter.Start - zero, 0);
+    blocks = BlocksFrom(segment.FirstCluster);
+    return true;
+}
+
+void TMkvParser::SetUpTracks()
+{
+    for (const TMkvTrack& track : segment.Tracks) {
+        if (tracks.contains(track.Number))
+            throw EHandOver(QString("two tracks have the number %1").arg(track.Number));
+        tracks[track.Number] = { &track, SetUpMkvTrack(context, track) };
+    }
+    context.VideoQueue.StreamId = DefaultTrackOf(TMkvTrack::Video);
+    context.AudioQueue.StreamId = DefaultTrackOf(TMkvTrack::Audio);
+    context.SubtitleQueue.StreamId = DefaultTrackOf(TMkvTrack::Subtitle);
+}
+
+int TMkvParser::DefaultTrackOf(TMkvTrack::TType type) const
+{
+    const TMkvTrack* best = nullptr;
+    for (const TMkvTrack& track : segment.Tracks) {
+        if (track.Type == type && (!best || (track.IsDefault && !best->IsDefault)))
+            best = &track;
+    }
+    return best ? best->Number : -1;
+}
+
+// The earliest of the tracks' first blocks.
+Time TMkvParser::FindBeginning()
+{
+    constexpr int mostBlocks = 200;
+    const size_t all = context.VideoTracks.size() + context.AudioTracks.size();
+    std::set<int> seen;
+    std::optional<Time> earliest;
+    TMkvBlockReader reader = BlocksFrom(segment.FirstCluster);
+    for (int i = 0; i < mostBlocks && seen.size() < all && earliest != 0; i++) {
+        const auto block = reader.NextBlock();
+        if (!block || (earliest && TimeOf(block->Timestamp) > *earliest + disorder))
+            break;
+        if (IsMedia(block->Track) && seen.insert(block->Track).second)
+            earliest = std::min(earliest.value_or(INT64_MAX), TimeOf(block->Timestamp));
+    }
+    if (!earliest)
+        throw EHandOver("no picture or sound in the first clusters");
+    return std::max<Time>(*earliest, 0);
+}
+
+// Of the two ways to read the stated length, the one that the last blocks bear out.
+Time TMkvParser::FindEnd()
+{
+    const Time fromZero = context.Duration - zero;
+    if (fromZero <= 0 || Cues().empty())
+        return context.Duration;
+    Time last = 0;
+    for (TMkvBlockReader reader = BlocksFrom(Cues().back().Cluster); const auto block = reader.NextBlock();) {
+        last = std::max(last, TimeOf(block->Timestamp));
+        if (last > fromZero)
+            return context.Duration;
+    }
+    return fromZero;
+}
+
+// ---- reading --------------------------------------------------------------------------------------
+
+bool TMkvParser::ReadPacket(TPacketQueue&)
+{
+    const auto block = blocks.NextBlock();
+    if (!block)
+        return false;
+    if (TPacketQueue* queue = QueueFor(*block))
+        QueueFrames(*block, *queue);
+    return true;
+}
+
+TPacketQueue* TMkvParser::QueueFor(const TMkvBlock& block)
+{
+    const Time start = TimeOf(block.Timestamp);
+    if (block.Track == context.VideoQueue.StreamId) {
+        if (awaitedKeyFrame && block.IsKey && start >= *awaitedKeyFrame)
+            awaitedKeyFrame.reset();
+        return awaitedKeyFrame ? nullptr : &context.VideoQueue;
+    }
+    if (block.Track == context.AudioQueue.StreamId)
+        return start < soundFrom ? nullptr : &context.AudioQueue;
+    return context.SubtitleTracks.contains(block.Track) ? &context.SubtitleQueue : nullptr;
+}
+
+void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
+{
+    constexpr int64_t longestFrame = int64_t(1) << 50; // ns
+    const TTrack& track = tracks.at(block.Track);
+    const bool isSound = &queue == &context.AudioQueue;
+    std::vector<QByteArray> frames = blocks.ReadFrames(block);
+    const auto count = int64_t(frames.size());
+    const Time usual = std::min(track.Stated->DefaultDuration, longestFrame) / 100;
+    for (int64_t i = 0; i < count; i++) {
+        TDemuxPacket packet;
+        packet.Data = std::move(frames[size_t(i)]);
+        if (!track.Stated->Decode(packet.Data, TMkvContentEncoding::Frames) || packet.Data.isEmpty())
+            continue;
+        track.Framing.Restore(packet.Data);
+        packet.Duration = block.Duration ? segment.TimeOf(block.Duration) / count : usual;
+        // Laced frames of sound may differ in length. Then they just follow each other.
+        if (const Time step = isSound ? usual : packet.Duration; i == 0 || step > 0)
+            (track.Framing.HasDecodingTimes ? packet.DecodeTime : packet.Start) = TimeOf(block.Timestamp) + i * step;
+        if (isSound && i + 1 == count)
+            packet.CutAtEnd = std::max<int64_t>(block.DiscardPadding, 0) / 100;
+        packet.IsKey = &queue != &context.VideoQueue || (block.IsKey && i == 0);
+        packet.Track = block.Track;
+        packet.Position = block.DataStart;
+        queue.Push(std::move(packet));
+    }
+}
+
+// ---- seeking --------------------------------------------------------------------------------------
+
+const std::vector<TMkvCueEntry>& TMkvParser::Cues()
+{
+    if (!cues) {
+        cues = ReadMkvCues(context.Stream, segment);
+        clusters.emplace(always, segment.FirstCluster);
+        for (const TMkvCueEntry& cue : *cues) {
+            if (IsMedia(cue.Track))
+                clusters.emplace_hint(clusters.end(), TimeOf(cue.Timestamp), cue.Cluster);
+        }
+    }
+    return *cues;
+}
+
+std::vector<TMkvParser::TKeyFrame> TMkvParser::CuesOf(int track)
+{
+    std::vector<TKeyFrame> keys;
+    for (const TMkvCueEntry& cue : Cues()) {
+        if (cue.Track == track)
+            keys.push_back({ TimeOf(cue.Timestamp), cue.Cluster });
+    }
+    return keys;
+}
+
+bool TMkvParser::IsEntry(const TMkvBlock& block, int track) const
+{
+    return block.Track == track && (block.IsKey || track == context.AudioQueue.StreamId);
+}
+
+// Hops from head to head, from the last one that is known.
+void TMkvParser::LearnClusters(Time until)
+{
+    TMkvBlockReader reader = BlocksFrom(std::prev(clusters.upper_bound(until))->second);
+    while (const auto cluster = reader.NextCluster()) {
+        clusters.emplace(TimeOf(cluster->Timestamp), cluster->Position);
+        if (TimeOf(cluster->Timestamp) > until)
+            break;
+    }
+}
+
+// Without the help of a cue: looks through the clusters, from the target backwards.
+std::optional<TMkvParser::TKeyFrame> TMkvParser::FindLastKeyFrame(int track, Time target)
+{
+    LearnClusters(target);
+    std::optional<TKeyFrame> found;
+    int64_t searched = INT64_MAX; // from there on
+    for (auto known = clusters.upper_bound(target); !found && known != clusters.begin();) {
+        const int64_t cluster = (--known)->second;
+        if (cluster >= searched)
+            continue;
+        for (TMkvBlockReader reader = BlocksFrom(cluster); const auto block = reader.NextBlock();) {
+            const Time start = TimeOf(block->Timestamp);
+            if (block->Cluster >= searched || start > target + disorder)
+                break;
+            if (IsEntry(*block, track) && start <= target)
+                found = { start, block->Cluster };
+        }
+        searched = cluster;
+    }
+    return found;
+}
+
+std::optional<TMkvParser::TKeyFrame> TMkvParser::KeyFrameBefore(int track, Time target)
+{
+    const std::vector<TKeyFrame> listed = CuesOf(track);
+    const auto behind = std::ranges::upper_bound(listed, target, {}, &TKeyFrame::Start);
+    if (behind == listed.begin() || target - behind[-1].Start > longestCueGap)
+        return FindLastKeyFrame(track, target);
+
+    // An index may be out of date, and only the block is to be believed.
+    for (TMkvBlockReader reader = BlocksFrom(behind[-1].Cluster); const auto block = reader.NextBlock();) {
+        const Time start = TimeOf(block->Timestamp);
+        if (start > target + disorder)
+            break;
+        if (IsEntry(*block, track) && start >= behind[-1].Start && start <= target)
+            return TKeyFrame { start, block->Cluster };
+    }
+    return FindLastKeyFrame(track, target);
+}
+
+std::optional<TMkvParser::TKeyFrame> TMkvParser::KeyFrameAfter(int track, Time target)
+{
+    const std::vector<TKeyFrame> listed = CuesOf(track);
+    const auto next = std::ranges::lower_bound(listed, target, {}, &TKeyFrame::Start);
+    if (next != listed.end() && next->Start - target <= longestCueGap)
+        return KeyFrameBefore(track, next->Start);
+
+    LearnClusters(target);
+    TMkvBlockReader reader = BlocksFrom(std::prev(clusters.upper_bound(target - disorder))->second);
+    while (const auto block = reader.NextBlock()) {
+        if (IsEntry(*block, track) && TimeOf(block->Timestamp) >= target)
+            return TKeyFrame { TimeOf(block->Timestamp), block->Cluster };
+    }
+    return KeyFrameBefore(track, target);
+}
+
+// The sound that is heard with a key frame may be part of a lace in the cluster before.
+int64_t TMkvParser::ClusterWithSound(const TKeyFrame& key, Time target)
+{
+    if (context.AudioQueue.StreamId < 0 || target - key.Start > longestLace)
+        return key.Cluster;
+    for (TMkvBlockReader reader = BlocksFrom(key.Cluster); const auto block = reader.NextBlock();) {
+        const Time start = TimeOf(block->Timestamp);
+        const bool isSound = block->Track == context.AudioQueue.StreamId;
+        if (isSound && start <= target)
+            return key.Cluster;
+        if (isSound || start > target + disorder)
+            break;
+    }
+    LearnClusters(key.Start - disorder);
+    return std::min(key.Cluster, std::prev(clusters.upper_bound(key.Start - disorder))->second);
+}
+
+std::optional<Time> TMkvParser::Seek(Time target, bool forward)
+{
+    const int video = context.VideoQueue.StreamId, audio = context.AudioQueue.StreamId;
+    blocks = BlocksFrom(segment.FirstCluster);
+    awaitedKeyFrame.reset();
+    soundFrom = always;
+    if (target == 0 || (video < 0 && audio < 0))
+        return 0;
+
+    if (video < 0) {
+        if (const auto key = target > soundSettles ? KeyFrameBefore(audio, target - soundSettles) : std::nullopt) {
+            blocks = BlocksFrom(key->Cluster);
+            soundFrom = key->Start;
+        }
+        return target;
+    }
+    const auto key = forward ? KeyFrameAfter(video, target) : KeyFrameBefore(video, target);
+    if (!key)
+        return KeyFrameAfter(video, 0).value_or(TKeyFrame {}).Start;
+    blocks = BlocksFrom(ClusterWithSound(*key, forward ? key->Start : target));
+    awaitedKeyFrame = key->Start;
+    soundFrom = key->Start - longestLace;
+    return key->Start;
+}
+
+std::vector<Time> TMkvParser::KeyFrames()
+{
+    std::vector<Time> times;
+    for (const TKeyFrame& key : CuesOf(context.VideoQueue.StreamId)) {
+        if (times.empty() || key.Start > times.back())
+            times.push_back(std::max<Time>(key.Start, 0));
+    }
+    return times;
+}
+
+bool TMkvParser::QueueSubtitles(Time from, Time to)
+{
+    bool areListed = context.SubtitleTracks.empty();
+    std::set<int64_t> queued;
+    for (const TMkvCueEntry& cue : Cues()) {
+        if (!context.SubtitleTracks.contains(cue.Track))
+            continue;
+        areListed = true;
+        if (TimeOf(cue.Timestamp) < from || TimeOf(cue.Timestamp) > to)
+            continue;
+        TMkvBlockReader reader = BlocksFrom(cue.Cluster);
+        reader.NextCluster();
+        reader.SkipInCluster(cue.RelativePosition);
+        // Lines that begin together may have one cue for all.
+        bool isFound = false;
+        for (std::optional<TMkvBlock> block; (block = reader.NextBlock()) && block->Cluster == cue.Cluster;) {
+            if (isFound && block->Timestamp != cue.Timestamp)
+                break;
+            if (block->Track != cue.Track || block->Timestamp != cue.Timestamp)
+                continue;
+            isFound = true;
+            if (queued.insert(block->DataStart).second)
+                QueueFrames(*block, context.SubtitleQueue);
+        }
+    }
+    return areListed;
+}
+
+} // namespace
+
+std::unique_ptr<TDemuxParser> ProbeMkvParser(TDemuxContext& context)
+{
+    return PeekBE32(context.Stream.Peek(4)) == ebmlHeaderId ? std::make_unique<TMkvParser>(context) : nullptr;
+}

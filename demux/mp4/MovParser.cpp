@@ -1,0 +1,357 @@
+#include "demux/mp4/MovParser.h"
+
+#include "demux/mp4/MovFormats.h"
+#include "platform/filters/SubtitlePackets.h"
+#include "platform/text/CodePage.h"
+
+namespace {
+
+constexpr int mostTopAtoms = 2048;
+constexpr size_t mostTracks = 256, mostChapters = 10'000;
+constexpr qsizetype largestInflatedMovie = 64 << 20;
+constexpr Time subtitlesAhead = 10 * second;
+
+// ---- the top of the file --------------------------------------------------------------------------
+
+struct TMovPlaces {
+    int64_t Movie = 0, MovieSize = 0;
+
+    // Some phones put a block of their own before the file, and leave its offsets as they were.
+    int64_t PrefixSize = 0;
+    std::optional<int64_t> FirstChunk; // where even the file's type is cut off, only this tells by how much
+};
+
+bool SkipPrefix(TByteReader& stream, TMovPlaces& places)
+{
+    constexpr int64_t headSize = 8, searched = 4096, usualSize = 188, usualShift = 120;
+    if (PeekBE32(stream.Peek(4)) != FourCC("KSMD"))
+        return true;
+    stream.Skip(headSize);
+    const QByteArrayView bytes = stream.Peek(searched);
+    if (const qsizetype at = bytes.indexOf("ftyp"); at >= 0) {
+        places.PrefixSize = headSize + at - 4;
+        return stream.SeekTo(places.PrefixSize);
+    }
+    if (const qsizetype at = bytes.indexOf("mdat"); at >= 0) {
+        places.FirstChunk = headSize + at + 4;
+        return stream.SeekTo(headSize + at - 4);
+    }
+    places.PrefixSize = usualShift;
+    return stream.SeekTo(usualSize);
+}
+
+std::optional<TMovPlaces> FindMovie(TByteReader& stream)
+{
+    TMovPlaces places;
+    if (!SkipPrefix(stream, places))
+        return {};
+    for (int i = 0; i < mostTopAtoms; i++) {
+        const auto head = ReadAtomHead(stream);
+        if (head && head->Type == FourCC("moov")) {
+            places.Movie = stream.Tell();
+            places.MovieSize = head->Size;
+            return places;
+        }
+        if (!head || !stream.Skip(head->Size))
+            break;
+    }
+    return {};
+}
+
+// ---- user data ------------------------------------------------------------------------------------
+
+// In QuickTime's "meta" the children come at once, in ISO's a version comes first.
+TAtom TagsOf(const TAtom& parent)
+{
+    const TAtom meta = parent.Child(FourCC("meta"));
+    return meta.From(PeekBE32(meta.Bytes) == 0 ? 4 : 0).Child(FourCC("ilst"));
+}
+
+// The samples that the encoder of a piece of music put before it: the second number of this tag.
+int EncoderDelayOf(TAtom tags)
+{
+    constexpr int longest = 16'384;
+    while (const auto tag = tags.Next()) {
+        if (tag->Type != FourCC("----") || tag->Child(FourCC("name")).From(4).Bytes != QByteArrayView("iTunSMPB"))
+            continue;
+        const QByteArray numbers = tag->Child(FourCC("data")).From(8).Bytes.toByteArray().simplified();
+        const int delay = numbers.split(' ').value(1).toInt(nullptr, 16);
+        return delay > 0 && delay < longest ? delay : 0;
+    }
+    return 0;
+}
+
+std::vector<TDemuxChapter> ReadChapterList(const TAtom& list)
+{
+    TByteReader fields = list.Fields();
+    fields.Skip(list.Version() == 0 ? 0 : 4);
+    std::vector<TDemuxChapter> chapters;
+    for (int count = fields.ReadByte(); count > 0; count--) {
+        const auto start = Time(std::min<uint64_t>(fields.ReadBE64(), INT64_MAX / 4));
+        const QString name = TextFromBytes(fields.View(fields.ReadByte()));
+        if (!fields.HasRunOut())
+            chapters.push_back({ start, name });
+    }
+    return chapters;
+}
+
+// ---- the parser -----------------------------------------------------------------------------------
+
+class TMovParser : public TIndexedParser {
+public:
+    TMovParser(TDemuxContext& context, TMovPlaces places)
+        : TIndexedParser(context)
+        , places(places)
+    {
+    }
+
+    bool Open() override;
+    std::optional<Time> Seek(Time target, bool forward) override;
+    bool QueueSubtitles(Time, Time) override { return true; } // Seek goes back to the running lines
+
+private:
+    void ReadSample(const TIndexedSample& sample, TDemuxPacket& packet) override;
+
+    QByteArray ReadMovie();
+    void ReadTracks(const TAtom& movie);
+    void AddTrack(const TMovTrack& track);
+    void ReadChapterTrack(const TMovTrack& track);
+    TSampleIndex ReadSamples(const TMovTrack& track, TMovSoundBlock block = {});
+    void ChooseVideo();
+    void CountFromBeginning();
+
+    QByteArray ReadAside(const TIndexedSample& sample, int64_t atMost);
+    void QueueSubtitlesUntil(Time end);
+
+    TMovPlaces places;
+    std::map<int, TStoredPcm> pcmTracks;
+
+    // While it is opened.
+    uint32_t movieTimeScale = 1;
+    int encoderDelay = 0;
+    size_t sampleCount = 0;
+    std::optional<Time> beginning; // of the earliest picture or sound
+};
+
+bool TMovParser::Open()
+{
+    const QByteArray header = ReadMovie();
+    const TAtom movie { FourCC("moov"), header }, movieHeader = movie.Child(FourCC("mvhd")),
+                                                  userData = movie.Child(FourCC("udta"));
+    const bool isWide = movieHeader.Version() == 1;
+    if (movie.Child(FourCC("mvex")))
+        throw EHandOver("fragments");
+    if (movie.Child(FourCC("rmra")))
+        throw EHandOver("it refers to other movies");
+    if (TagsOf(userData).Child(FourCC("covr")) || TagsOf(movie).Child(FourCC("covr")))
+        throw EHandOver("a cover picture");
+    if (!KeepsPictureAsItIs(movieHeader.From(isWide ? 48 : 36).Bytes))
+        throw EHandOver("a matrix that turns the picture");
+
+    movieTimeScale = std::max(PeekBE32(movieHeader.Bytes, isWide ? 20 : 12), 1u);
+    encoderDelay = EncoderDelayOf(TagsOf(userData));
+    ReadTracks(movie);
+    if (!beginning)
+        throw EHandOver("no samples of picture or sound");
+    if (context.Chapters.empty())
+        context.Chapters = ReadChapterList(userData.Child(FourCC("chpl")));
+    ChooseVideo();
+    CountFromBeginning();
+    return true;
+}
+
+// The value of "moov", which old files compress.
+QByteArray TMovParser::ReadMovie()
+{
+    context.Stream.SeekTo(places.Movie);
+    const QByteArray header = context.Stream.ReadBlock(places.MovieSize);
+    const TAtom packed = TAtom { FourCC("moov"), header }.Child(FourCC("cmov")).Child(FourCC("cmvd"));
+    if (!packed)
+        return header;
+    const auto inflated = Inflated(packed.From(4).Bytes, largestInflatedMovie);
+    if (!inflated)
+        throw EHandOver("the compressed header is damaged");
+    return inflated->mid(8);
+}
+
+void TMovParser::ReadTracks(const TAtom& movie)
+{
+    std::vector<TMovTrack> tracks;
+    std::set<uint32_t> chapterTracks;
+    for (TAtom rest = movie; const auto atom = rest.Next();) {
+        if (atom->Type != FourCC("trak"))
+            continue;
+        if (tracks.size() == mostTracks)
+            throw EHandOver("too many tracks");
+        tracks.push_back(ReadMovTrack(*atom, int(tracks.size())));
+        for (const uint32_t id : tracks.back().ChapterTracks())
+            chapterTracks.insert(id);
+    }
+    for (const TMovTrack& track : tracks) {
+        const bool isForChapters = chapterTracks.contains(track.Id);
+        if (isForChapters && track.Kind == TMovTrack::Video)
+            track.HandOver("pictures for chapters");
+        if (isForChapters && track.Kind == TMovTrack::Text)
+            ReadChapterTrack(track);
+        else if (track.Kind != TMovTrack::Other)
+            AddTrack(track);
+    }
+}
+
+TSampleIndex TMovParser::ReadSamples(const TMovTrack& track, TMovSoundBlock block)
+{
+    TSampleIndex index = track.ReadSamples(block, TSampleIndex::mostSamples - sampleCount);
+    sampleCount += index.Samples.size();
+    if (places.FirstChunk && !index.Samples.empty())
+        places.PrefixSize = *std::exchange(places.FirstChunk, {}) - index.Samples.front().Position;
+    for (size_t i = 0; places.PrefixSize != 0 && i < index.Samples.size(); i++)
+        index.Samples[i].Position += places.PrefixSize;
+    return index;
+}
+
+// That of most of them: the first and the last are often odd, and a phone's all differ a little.
+Time FrameDurationOf(const TSampleIndex& index)
+{
+    const auto count = int64_t(index.Samples.size()) - 1;
+    if (count < 1)
+        return index.Length(index.Samples.front().Duration);
+    int64_t sum = 0;
+    for (const TIndexedSample& sample : std::span(index.Samples).first(size_t(count)))
+        sum += sample.Duration;
+    return (index.Length(sum) + count / 2) / count;
+}
+
+void TMovParser::AddTrack(const TMovTrack& track)
+{
+    constexpr int64_t headersSize = 512;
+    const int number = track.Index;
+    track.CheckStructure();
+    TMovSoundLayout sound;
+    if (track.Kind == TMovTrack::Audio)
+        sound = SetupMovAudioTrack(context.AudioTracks[number], track);
+    TSampleIndex& index = indexes[number] = ReadSamples(track, sound.Block);
+    Time start = track.ApplyEdits(index, movieTimeScale);
+    if (track.Kind != TMovTrack::Text && index.Samples.empty())
+        track.HandOver("no samples");
+
+    TDemuxTrack* record = nullptr;
+    if (track.Kind == TMovTrack::Video) {
+        TDemuxVideoTrack& video = context.VideoTracks[number];
+        const bool mayNeedSample = track.Description.Type == FourCC("mp4v");
+        SetupMovVideoTrack(video, track, ReadAside(index.Samples.front(), mayNeedSample ? headersSize : 0));
+        video.FrameDuration = FrameDurationOf(index);
+        record = &video;
+    } else if (track.Kind == TMovTrack::Audio) {
+        TDemuxAudioTrack& audio = context.AudioTracks[number];
+        if (audio.CodecId == mp3Codec || audio.CodecId == mpegAudioCodec)
+            CompleteMovAudioTrack(audio, ReadAside(index.Samples.front(), headersSize));
+        if (sound.Pcm)
+            pcmTracks[number] = *sound.Pcm;
+        if (audio.CodecId == aacCodec && index.Offset == 0)
+            start += TimeOfUnits(encoderDelay, audio.Wave().nSamplesPerSec);
+        record = &audio;
+    } else {
+        SetupMovSubtitleTrack(context.SubtitleTracks[number], track);
+        record = &context.SubtitleTracks[number];
+    }
+    record->Name = track.Name;
+    record->Language = track.Language;
+    if (track.Kind != TMovTrack::Text)
+        beginning = std::min(beginning.value_or(start), start);
+}
+
+// Each of its samples is the name of a chapter.
+void TMovParser::ReadChapterTrack(const TMovTrack& track)
+{
+    constexpr int64_t longestName = 1024;
+    if (!context.Chapters.empty())
+        return;
+    TSampleIndex index = ReadSamples(track);
+    index.Samples.resize(std::min(index.Samples.size(), mostChapters));
+    for (const TIndexedSample& sample : index.Samples) {
+        const QByteArray bytes = ReadAside(sample, longestName), name = bytes.mid(2, PeekBE16(bytes));
+        if (bytes.size() >= 2)
+            context.Chapters.push_back({ index.StartOf(sample), TextFromFile(name) });
+    }
+}
+
+// Beside the film there may be a track of stills.
+void TMovParser::ChooseVideo()
+{
+    size_t most = 0;
+    for (const auto& [number, track] : context.VideoTracks) {
+        if (const size_t count = indexes[number].Samples.size(); count > most) {
+            most = count;
+            context.VideoQueue.StreamId = number;
+        }
+    }
+}
+
+void TMovParser::CountFromBeginning()
+{
+    for (auto& [number, index] : indexes) {
+        index.Offset -= *beginning;
+        if (!context.SubtitleTracks.contains(number))
+            context.Duration = std::max(context.Duration, index.End());
+    }
+    for (TDemuxChapter& chapter : context.Chapters)
+        chapter.Start = std::max<Time>(chapter.Start - *beginning, 0);
+    if (context.Duration == 0)
+        throw EHandOver("its samples have no length");
+}
+
+// Past the stream's buffer, which stays with the film.
+QByteArray TMovParser::ReadAside(const TIndexedSample& sample, int64_t atMost)
+{
+    if (sample.Position < 0 || atMost == 0)
+        return {};
+    QByteArray bytes(std::min<int64_t>(sample.Size, atMost), Qt::Uninitialized);
+    const auto room = std::as_writable_bytes(std::span(bytes.data(), size_t(bytes.size())));
+    bytes.truncate(qsizetype(context.Source().ReadAt(sample.Position, room)));
+    return bytes;
+}
+
+void TMovParser::ReadSample(const TIndexedSample& sample, TDemuxPacket& packet)
+{
+    if (context.Stream.SeekTo(sample.Position))
+        packet.Data = context.Stream.ReadBlock(sample.Size);
+    if (const auto pcm = pcmTracks.find(packet.Track); pcm != pcmTracks.end())
+        pcm->second.Convert(packet.Data);
+    QueueSubtitlesUntil(*packet.Start + subtitlesAhead);
+}
+
+void TMovParser::QueueSubtitlesUntil(Time end)
+{
+    constexpr int64_t pauseSize = 2, largest = 64 << 10; // between lines stand samples without text
+    for (const auto& [number, track] : context.SubtitleTracks) {
+        TSampleIndex& index = indexes[number];
+        while (index.Next < index.Samples.size() && index.StartOf(index.Samples[index.Next]) <= end
+            && !context.SubtitleQueue.IsFull()) {
+            const TIndexedSample& sample = index.Samples[index.Next++];
+            TDemuxPacket packet = PacketOf(number, sample);
+            packet.Data = ReadAside(sample, sample.Size > pauseSize ? largest : 0);
+            if (track.Subtype == MEDIASUBTYPE_UTF8)
+                packet.Data = TextOfTimedText(packet.Data);
+            if (!packet.Data.isEmpty())
+                context.SubtitleQueue.Push(std::move(packet));
+        }
+    }
+}
+
+std::optional<Time> TMovParser::Seek(Time target, bool forward)
+{
+    const auto reached = TIndexedParser::Seek(target, forward);
+    for (const auto& [number, track] : context.SubtitleTracks) {
+        if (target > 0)
+            indexes[number].SeekTo(std::min(target, reached.value_or(target)));
+    }
+    return reached;
+}
+
+} // namespace
+
+std::unique_ptr<TDemuxParser> ProbeMovParser(TDemuxContext& context)
+{
+    const auto places = FindMovie(context.Stream);
+    return places ? std::make_unique<TMovParser>(context, *places) : nullptr;
+}

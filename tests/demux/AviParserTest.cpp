@@ -1,0 +1,79 @@
+#include "demux/avi/AviParser.h"
+
+#include "tests/demux/BoxedMedia.h"
+
+namespace {
+
+QString Plain() { return Film("plain.avi", "-c:v mpeg4 -c:a libmp3lame"); }
+
+QByteArray Number(uint32_t number)
+{
+    QByteArray bytes(4, 0);
+    qToLittleEndian(number, bytes.data());
+    return bytes;
+}
+
+// ffmpeg writes an OpenDML index only behind a gigabyte, but leaves room for it. This makes one of the legacy index.
+QByteArray WithOpenDmlIndex(QByteArray bytes)
+{
+    const qsizetype base = bytes.indexOf("movi"), legacy = bytes.lastIndexOf("idx1");
+    const QByteArray entries = bytes.mid(legacy + 8);
+    bytes.truncate(legacy);
+    qsizetype room = 0;
+    for (const QByteArray id : { "00dc", "01wb" }) {
+        QByteArray list;
+        for (TByteReader entry(entries); !entry.AtEnd();) {
+            const bool isMine = entry.View(4) == QByteArrayView(id), isKey = entry.ReadLE32() & 0x10;
+            const uint32_t offset = entry.ReadLE32(), size = entry.ReadLE32();
+            if (isMine)
+                list += Number(offset + 8) + Number(size | (isKey ? 0 : 1u << 31));
+        }
+        room = bytes.indexOf("JUNK", bytes.indexOf("strf", room));
+        bytes.replace(room, 4, "indx");
+        bytes.replace(room + 12, 4, Number(1));
+        bytes.replace(room + 32, 4, Number(uint32_t(bytes.size())));
+        bytes += "ix" + id.first(2) + Number(uint32_t(list.size() + 24)) + Number(0x0100'0002)
+            + Number(uint32_t(list.size() / 8)) + id + Number(uint32_t(base)) + Number(0) + Number(0) + list;
+    }
+    return bytes;
+}
+
+TEST(AviParser, AgreesWithFfprobe)
+{
+    const QByteArray plain = BytesOfFile(Plain());
+    const QString files[] = {
+        Plain(),
+        Film("reordered.avi", "-c:a ac3"),
+        Film("aac.avi"),
+        Film("jpeg.avi", "-c:v mjpeg -c:a pcm_s24le -ac 6"),
+        Film("adpcm.avi", "-c:v msmpeg4 -c:a adpcm_ms -map 0 -map 1 -map 1"),
+        Film("dropped.avi", "-c:v mpeg4 -vf 'select=mod(n\\,3)' -vsync passthrough -c:a mp2"),
+        FileOfBytes("late.avi", Patched(plain, "vids", 28, Number(10))),
+        FileOfBytes("opendml.avi", WithOpenDmlIndex(plain)),
+    };
+    for (const QString& file : files)
+        EXPECT_EQ(DifferencesFromFfprobe(file, ProbeAviParser), "") << file.toStdString();
+
+    const QString amv = Film("small.amv", "-c:v amv -c:a adpcm_ima_amv -ar 22050 -block_size 882");
+    EXPECT_EQ(DifferencesFromFfprobe(amv, ProbeAmvParser), "");
+    EXPECT_EQ(WhyNotKept(BytesOfFile(amv), ProbeAviParser), "not taken");
+}
+
+TEST(AviParser, HandsOverWhatWouldBeLost)
+{
+    const QByteArray plain = BytesOfFile(Plain());
+    const qsizetype index = plain.lastIndexOf("idx1");
+    const std::pair<QByteArray, std::string> cases[] = {
+        { plain.first(index), "no index" },
+        { plain.chopped(100), "no index" },
+        { Patched(plain, "idx1", 4, Number(1600)), "the index ends before the film" },
+        { plain + "RIFF" + Number(4) + "AVIX", "the index covers only the first part" },
+        { Patched(plain, "auds", 0, "txts"), "stream 1: subtitles" },
+        { Patched(plain, "vids", 24, Number(0)), "stream 0: no rate is stated" },
+        { BytesOfFile(Tone("sound.avi", "")), "no pictures" },
+    };
+    for (const auto& [bytes, reason] : cases)
+        EXPECT_EQ(WhyNotKept(bytes, ProbeAviParser), reason);
+}
+
+} // namespace

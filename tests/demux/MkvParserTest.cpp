@@ -1,0 +1,134 @@
+#include "demux/matroska/MkvParser.h"
+
+#include "tests/demux/BoxedMedia.h"
+
+namespace {
+
+QString Merged(const QString& name, const QString& what)
+{
+    const QString path = Folder() + "/" + name;
+    Shell("LC_ALL=C.UTF-8 mkvmerge -q -o " + path + " " + what);
+    return path;
+}
+
+QString Plain() { return Film("plain.mkv"); }
+
+const QByteArray clusterMark = QByteArray::fromHex("1F43B675");
+
+TEST(MkvParser, AgreesWithFfprobe)
+{
+    const QString ac3 = Film("ac3.mkv", "-c:a ac3 -ac 6");
+    const QString files[] = {
+        Plain(),
+        ac3,
+        Film("late.mkv", "-output_ts_offset 3"),
+        Film("mpeg2.mkv", "-c:v mpeg2video -bf 2 -c:a mp2"),
+        Film("mpeg4.mkv", "-c:v mpeg4 -c:a libmp3lame"),
+        Film("block.mkv", "-c:v msmpeg4v2 -c:a wmav2"),
+        Film("theora.mkv", "-c:v libtheora -c:a libvorbis"),
+        Tone("flac.mka", "-c:a flac"),
+        Tone("pcm.mka", "-c:a pcm_s24le"),
+        Tone("wavpack.mka", "-c:a wavpack -ac 6"),
+        Tone("dts.mka", "-c:a dca -strict -2"),
+        Merged("laced.mkv", ac3 + " -D " + Plain() + " " + Lines()),
+        Merged("xiph.mkv", "--engage lacing_xiph " + Plain()),
+        Merged("groups.mkv", "--engage no_simpleblocks " + Plain()),
+        Merged("zlib.mkv", "--compression -1:zlib " + Plain()),
+        Merged("stripped.mkv", "--compression 0:mpeg4_p2 " + Film("mpeg4.avi", "-c:v mpeg4 -c:a ac3")),
+        Merged("uncued.mkv", "--no-cues --cluster-length 300ms " + Plain()),
+        Merged("long-clusters.mkv", "--no-cues --cluster-length 4000ms " + Plain()),
+    };
+    for (const QString& file : files)
+        EXPECT_EQ(DifferencesFromFfprobe(file, ProbeMkvParser), "") << file.toStdString();
+}
+
+TEST(MkvParser, HandsOverWhatWouldBeLost)
+{
+    const QString cover = Media("cover.png", "-f lavfi -i color=s=16x16 -frames 1");
+    const QString opus = Tone("opus.mka", "-c:a libopus");
+    const std::pair<QByteArray, std::string> cases[] = {
+        { BytesOfFile(Merged("second.mkv", Plain() + " " + opus)), "track 3: codec A_OPUS is not known" },
+        { BytesOfFile(Tone("eac3.mka", "-c:a eac3")), "track 1: codec A_EAC3 is not known" },
+        { BytesOfFile(Tone("sound.webm", "-c:a libvorbis")), "document type webm" },
+        { BytesOfFile(Merged("cover.mkv", Plain() + " --attach-file " + cover)), "a cover picture" },
+        { BytesOfFile(Merged("turned.mkv", "--projection-pose-roll 0:90 " + Plain())), "track 1: a projection" },
+        { BytesOfFile(Film("live.mkv", "-live 1")), "no length is stated" },
+        { Patched(BytesOfFile(opus), "A_OPUS", 0, "A_FLAC"), "track 1: a codec delay" },
+    };
+    for (const auto& [bytes, reason] : cases)
+        EXPECT_EQ(WhyNotKept(bytes, ProbeMkvParser), reason);
+}
+
+TEST(MkvParser, TellsTracksChaptersAndFonts)
+{
+    const QString chapters = FileOfBytes("chapters.xml",
+        "<?xml version=\"1.0\"?>\n<Chapters><EditionEntry><ChapterAtom><ChapterTimeStart>00:00:00</ChapterTimeStart>"
+        "<ChapterDisplay><ChapterString>A|B</ChapterString></ChapterDisplay>"
+        "<ChapterAtom><ChapterTimeStart>00:00:02.5</ChapterTimeStart>"
+        "<ChapterDisplay><ChapterString>\xEC\x9E\xA5</ChapterString></ChapterDisplay></ChapterAtom>"
+        "</ChapterAtom></EditionEntry></Chapters>");
+    const QString path = Merged("whole.mkv",
+        "--chapters " + chapters + " --aspect-ratio 0:2/1 --color-matrix-coefficients 0:1 --color-range 0:2 "
+            + "--default-track-flag 1:0 " + Plain() + " --language 0:kor --track-name 0:Dub --default-track-flag 0:1 "
+            + Tone("dub.ac3", ""));
+    // This puts the font behind the clusters.
+    Shell("mkvpropedit -q " + path + " --attachment-mime-type font/otf --add-attachment "
+        + FileOfBytes("letters", QByteArray(20'000, 'f')));
+
+    const auto file = Opened(BytesOfFile(path), ProbeMkvParser);
+    EXPECT_EQ(ChaptersOf(*file), QStringList({ "0 A|B", "2500 + 장" }));
+    ASSERT_EQ(file->Fonts.size(), 1u);
+    EXPECT_EQ(file->Fonts[0].bytes.size(), 20'000);
+    EXPECT_EQ(file->Video()->AspectX, 2 * file->Video()->AspectY);
+    EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true }));
+    EXPECT_EQ(file->Audio()->Name + file->Audio()->Language, "Dubkor");
+    EXPECT_EQ(file->Parser().KeyFrames().size(), 6u);
+}
+
+TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)
+{
+    const auto file = Opened(BytesOfFile(Merged("lines.mkv", Plain() + " " + Lines())), ProbeMkvParser);
+    ASSERT_TRUE(file->Parser().QueueSubtitles(0, 4 * second));
+    ASSERT_EQ(file->SubtitleQueue.Packets().size(), 1u);
+    EXPECT_EQ(file->SubtitleQueue.Take().Data, "long");
+}
+
+TEST(MkvParser, SwapsBigEndianSamples)
+{
+    const auto soundOf = [](const QString& codec) {
+        return ReadAllPackets(*Opened(BytesOfFile(Tone(codec + ".mka", "-c:a " + codec)), ProbeMkvParser))
+            .Sound.at(3)
+            .Data;
+    };
+    EXPECT_EQ(soundOf("pcm_s16be"), soundOf("pcm_s16le"));
+}
+
+// What stands between clusters also puts all later cues out of date.
+TEST(MkvParser, GoesOnBehindWhatIsNoCluster)
+{
+    const QByteArray whole = BytesOfFile(Merged("clusters.mkv", "--cluster-length 500ms " + Plain()));
+    const qsizetype third = whole.indexOf(clusterMark, whole.indexOf(clusterMark, whole.indexOf(clusterMark) + 1) + 1);
+    const int sizeLength = std::countl_zero(uint8_t(whole[third + 4])) + 1;
+    const QByteArray unknownSize = char(0xFF >> (sizeLength - 1)) + QByteArray(sizeLength - 1, '\xFF');
+    const QByteArray changed[] = {
+        QByteArray(whole).insert(third, QByteArray::fromHex("EC8200001254C36780")), // void, tags
+        QByteArray(whole).insert(third, QByteArray(70'000, 0)),
+        QByteArray(whole).replace(third + 4, sizeLength, unknownSize),
+    };
+    for (const QByteArray& bytes : changed) {
+        const auto file = Opened(bytes, ProbeMkvParser);
+        EXPECT_EQ(ReadAllPackets(*file).Pictures.size(), 150u);
+        EXPECT_EQ(file->Seek(4500 * millisecond).value_or(0) / second, 4);
+        EXPECT_EQ(ReadAllPackets(*file).Pictures.size(), 50u);
+    }
+}
+
+TEST(MkvParser, SeeksInAFileThatIsCutOff)
+{
+    const QByteArray whole = BytesOfFile(Plain());
+    const auto file = Opened(whole.first(whole.size() * 6 / 10), ProbeMkvParser);
+    EXPECT_EQ(file->Seek(5500 * millisecond).value_or(0) / second, 3);
+    EXPECT_TRUE(file->NextPacket(file->VideoQueue).value_or(TDemuxPacket()).IsKey);
+}
+
+} // namespace

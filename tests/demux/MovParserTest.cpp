@@ -1,0 +1,138 @@
+#include "demux/mp4/MovParser.h"
+
+#include "tests/demux/BoxedMedia.h"
+
+namespace {
+
+QString Plain() { return Film("plain.mp4"); }
+
+QString Copied(const QString& name, const QString& before, const QString& behind = {})
+{
+    return Media(name, before + " -i " + Plain() + " -c copy " + behind);
+}
+
+QByteArray Atom(const char* type, const QByteArray& value)
+{
+    QByteArray size(4, 0);
+    qToBigEndian(uint32_t(value.size() + 8), size.data());
+    return size + type + value;
+}
+
+QByteArray SoundOf(const QByteArray& bytes)
+{
+    QByteArray sound;
+    for (const TDemuxPacket& packet : ReadAllPackets(*Opened(bytes, ProbeMovParser)).Sound)
+        sound += packet.Data;
+    return sound;
+}
+
+TEST(MovParser, AgreesWithFfprobe)
+{
+    const QString files[] = {
+        Plain(),
+        Copied("first.mp4", "", "-movflags faststart"),
+        Copied("cut.mp4", "-ss 2.3"),
+        Copied("unedited.mp4", "", "-use_editlist 0"),
+        Copied("negative.mp4", "", "-movflags negative_cts_offsets"),
+        Copied("late.mp4", "-i " + Plain() + " -itsoffset 1.5", "-map 0:v -map 1:a -map 0:a"),
+        Copied("lines.mp4", "-i " + Lines(), "-c:s mov_text"),
+        Film("six.mov", "-ac 6"),
+        Film("mpeg4.mp4", "-c:v mpeg4 -bf 2 -c:a libmp3lame"),
+        Film("mpeg2.mp4", "-c:v mpeg2video -c:a ac3 -ac 6"),
+        Film("jpeg.mov", "-c:v mjpeg -c:a pcm_s24le"),
+        Film("old.mov", "-c:v qtrle -pix_fmt gray -c:a adpcm_ima_qt"),
+        Tone("alac.m4a", "-c:a alac -ar 88200"),
+        Tone("vorbis.mp4", "-c:a libvorbis"),
+        Tone("ulaw.mov", "-c:a pcm_mulaw -ac 2"),
+        Tone("wave.mov", "-c:a adpcm_ima_wav"),
+    };
+    for (const QString& file : files)
+        EXPECT_EQ(DifferencesFromFfprobe(file, ProbeMovParser), "") << file.toStdString();
+}
+
+TEST(MovParser, HandsOverWhatWouldBeLost)
+{
+    const QByteArray plain = BytesOfFile(Plain());
+    const QString cover = Media("cover.png", "-f lavfi -i color=s=16x16 -frames 1");
+    const QByteArray late = BytesOfFile(Copied("pause.mp4", "-itsoffset 1"));
+    const std::pair<QByteArray, std::string> cases[] = {
+        { BytesOfFile(Copied("fragments.mp4", "", "-movflags frag_keyframe")), "fragments" },
+        { BytesOfFile(Copied("turned.mp4", "", "-metadata:s:v rotate=90")),
+            "track 1: a matrix that turns the picture" },
+        { BytesOfFile(Tone("cover.m4a", "-i " + cover + " -c:v copy -disposition:v attached_pic")), "a cover picture" },
+        { BytesOfFile(Tone("opus.mp4", "-c:a libopus")), "track 1: format \"Opus\" is not known" },
+        { BytesOfFile(Tone("dts.mp4", "-c:a dca -strict -2")), "track 1: sound of object type 0xa9" },
+        { Patched(plain, "stsd", 16, "encv"), "track 1: format \"encv\" is not known" },
+        { Patched(plain, "stsd", 11, "\2"), "track 1: a second sample description" },
+        { Patched(plain, "elst", 4, "\1"), "track 1: an edit list of version 1" },
+        { Patched(late, "elst", 16, QByteArray(4, 0)), "track 1: several edits" },
+        { Patched(plain, "moov", 0, "free"), "not taken" },
+    };
+    for (const auto& [bytes, reason] : cases)
+        EXPECT_EQ(WhyNotKept(bytes, ProbeMovParser), reason);
+}
+
+TEST(MovParser, GivesPlainSoundAsWaveFilesHaveIt)
+{
+    const std::pair<QString, QString> cases[] = { { "s8", "u8" }, { "s16be", "s16le" }, { "s24be", "s24le" },
+        { "s32le", "s32le" }, { "f32be", "f32le" }, { "f64be", "f32le" } };
+    for (const auto& [stored, given] : cases) {
+        const QString file = Tone(stored + ".mov", "-ac 6 -c:a pcm_" + stored);
+        EXPECT_TRUE(SoundOf(BytesOfFile(file)) == Shell("ffmpeg -v error -i " + file + " -f " + given + " -"))
+            << stored.toStdString();
+    }
+}
+
+TEST(MovParser, TellsShapeColoursAndChapters)
+{
+    const QString list = FileOfBytes("chapters.txt",
+        ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/10\nSTART=0\nEND=25\ntitle=One\n"
+        "[CHAPTER]\nTIMEBASE=1/10\nSTART=25\nEND=60\ntitle=\xEC\x9E\xA5\n");
+    const QByteArray bytes = BytesOfFile(Copied("whole.mp4", "-i " + list,
+        "-aspect 2 -colorspace bt709 -color_range pc -movflags write_colr -metadata:s:a language=kor"));
+    const auto file = Opened(bytes, ProbeMovParser);
+    EXPECT_EQ(QSize(file->Video()->AspectX, file->Video()->AspectY), QSize(2, 1));
+    EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true }));
+    EXPECT_EQ(file->Audio()->Language, "kor");
+    EXPECT_TRUE(file->SubtitleTracks.empty());
+
+    // They stand twice in the file: as a list, and as a track.
+    for (const char* hidden : { "chpl", "tref" }) {
+        const QByteArray one = QByteArray(bytes).replace(hidden, "free");
+        EXPECT_EQ(ChaptersOf(*Opened(one, ProbeMovParser)), QStringList({ "0 One", "2500 장" })) << hidden;
+    }
+}
+
+TEST(MovParser, BringsTheRunningLineAfterASeek)
+{
+    const auto file = Opened(BytesOfFile(Copied("lines.mp4", "-i " + Lines(), "-c:s mov_text")), ProbeMovParser);
+    file->Seek(4 * second);
+    const auto lines = ReadAllPackets(*file).Subtitles;
+    ASSERT_EQ(lines.size(), 2u);
+    EXPECT_EQ(lines[0].Data + lines[1].Data, "long<i>short</i>");
+}
+
+TEST(MovParser, ReadsPackedHeadersAndShiftedFiles)
+{
+    const QByteArray plain = BytesOfFile(Plain());
+    const qsizetype movie = plain.lastIndexOf("moov") - 4;
+    const QByteArray packed = Atom("cmov", Atom("dcom", "zlib") + Atom("cmvd", qCompress(plain.mid(movie))));
+    const QByteArray prefix = "DMSK" + QByteArray(100, 'x');
+    const QByteArray files[] = {
+        plain.first(movie) + Atom("moov", packed),
+        prefix + plain,
+        prefix + plain.mid(plain.indexOf("mdat") - 4),
+    };
+    for (const QByteArray& bytes : files)
+        EXPECT_TRUE(SoundOf(bytes) == SoundOf(plain)) << &bytes - files;
+}
+
+TEST(MovParser, SeeksInAFileThatIsCutOff)
+{
+    const QByteArray whole = BytesOfFile(Copied("first.mp4", "", "-movflags faststart"));
+    const auto file = Opened(whole.first(whole.size() * 6 / 10), ProbeMovParser);
+    EXPECT_EQ(file->Seek(5500 * millisecond), 3 * second);
+    EXPECT_TRUE(file->NextPacket(file->VideoQueue).value_or(TDemuxPacket()).IsKey);
+}
+
+} // namespace
