@@ -12,6 +12,7 @@
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/MouseOptions.h"
+#include "skin/window/SideWindow.h"
 #include "skin/window/WindowMouse.h"
 
 // ---- skins ----------------------------------------------------------------------------------------
@@ -20,13 +21,17 @@ static void PopupUserMenu(TPlayer& player)
 {
     const TCommandSender& sender = player.Commands->Sender();
     TMenuNode menu = Menu(sender.Argument, {}, {});
-    for (const auto& [name, rows] : player.Skin->Layout().UserMenus) {
+    TSideWindow* side = TSideWindow::Around(sender.Control);
+    for (const auto& [name, rows] : (side ? side->Layout() : player.Skin->Layout()).UserMenus) {
         if (name.compare(sender.Argument, Qt::CaseInsensitive) != 0)
             continue;
         for (const QString& rowName : rows) {
+            const bool isOwn = side && rowName.startsWith(u'*');
             if (rowName == u"-")
                 menu.Items.push_back(Line());
-            else if (const TMenuTree::TRow row = player.Menus->Find(rowName))
+            else if (auto own = isOwn ? side->FindOwnRow(rowName) : std::nullopt)
+                menu.Items.push_back(std::move(*own));
+            else if (const TMenuTree::TRow row = player.Menus->Find(rowName.sliced(isOwn)))
                 menu.Items.push_back(*row);
         }
     }

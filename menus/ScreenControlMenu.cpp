@@ -6,6 +6,7 @@
 #include "forms/tools/ScreenUDAForm.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/SideWindow.h"
 #include "skin/window/StayOnTop.h"
 #include "skin/window/WindowFrame.h"
 
@@ -300,20 +301,6 @@ TMenuNode ScreenEtcMenu(TPlayer& player)
             Toggle(player, "N69", 21, "화면 보호기 막기", {}, options.PreventScrSave, Texts::ScreenSaveMsg),
             Toggle(player, "N70", 22, "마우스 커서 감추기", {}, options.HideMouse, Texts::MouseCursorMsg),
         });
-}
-
-TMenuNode AlphaLevels(const QString& name, const QString& caption, const QString& prefix, TOption<int>& alpha)
-{
-    TRows rows;
-    for (int tenths = 10; tenths > 0; tenths--) {
-        const int level = tenths * 2550 / 100;
-        rows.push_back(Item(prefix + QString::number(tenths), level, {}, {}, [&alpha, level] {
-            alpha.Set(level);
-        }).Titled([tenths] {
-              return QString::number(tenths * 10) + '%';
-          }).ChosenIf([&alpha, level] { return alpha == level; }));
-    }
-    return Menu(name, caption, std::move(rows));
 }
 
 } // namespace

@@ -52,6 +52,12 @@ QStringView SortText(const TPlayListEntry& entry, TMyWideStrings::TSortMode mode
 
 QString TPlayListEntry::ShownTitle() const { return Title.isEmpty() ? DisplayNameOfPath(FileName) : Title; }
 
+int RowThatWasFocused(const std::vector<TPlayListEntry>& entries)
+{
+    const auto found = std::ranges::find(entries, true, &TPlayListEntry::WasFocused);
+    return found == entries.end() ? -1 : int(found - entries.begin());
+}
+
 const TPlayListEntry& TEntryList::At(int index) const
 {
     static const TPlayListEntry none;
@@ -124,6 +130,7 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     }
     rows.insert(rows.begin() + start, std::make_move_iterator(fresh.begin()), std::make_move_iterator(fresh.end()));
     Unsettle(start);
+    revision += !where.empty();
     return PositionsOf(where);
 }
 
@@ -133,27 +140,21 @@ void TEntryList::SetFileName(int index, const QString& fileName)
         return;
     TRow* row = rows[size_t(index)].get();
     byName.remove(KeyOf(row->Entry.FileName), row);
-    row->Entry.FileName = fileName;
+    Set(index, &TPlayListEntry::FileName, fileName);
     byName.insert(KeyOf(fileName), row);
 }
 
-void TEntryList::SetTitle(int index, const QString& title)
+template <class Value> void TEntryList::Set(int index, Value TPlayListEntry::*field, const Value& value)
 {
-    if (Has(index))
-        rows[size_t(index)]->Entry.Title = title;
+    if (Has(index) && std::exchange(rows[size_t(index)]->Entry.*field, value) != value)
+        revision++;
 }
 
-void TEntryList::SetPlayed(int index, bool played)
-{
-    if (Has(index))
-        rows[size_t(index)]->Entry.Played = played;
-}
+void TEntryList::SetTitle(int index, const QString& title) { Set(index, &TPlayListEntry::Title, title); }
 
-void TEntryList::SetLength(int index, int ms)
-{
-    if (Has(index))
-        rows[size_t(index)]->Entry.LengthMs = ms;
-}
+void TEntryList::SetPlayed(int index, bool played) { Set(index, &TPlayListEntry::Played, played); }
+
+void TEntryList::SetLength(int index, int ms) { Set(index, &TPlayListEntry::LengthMs, ms); }
 
 void TEntryList::Remove(const std::vector<int>& indexes)
 {
@@ -168,12 +169,13 @@ void TEntryList::Remove(const std::vector<int>& indexes)
         rows[size_t(index)].reset();
         lowest = std::min(lowest, index);
     }
-    std::erase(rows, nullptr);
+    revision += std::erase(rows, nullptr) > 0;
     Unsettle(lowest);
 }
 
 void TEntryList::Clear()
 {
+    revision += !rows.empty();
     byName.clear();
     rows.clear();
     focused = nullptr;
@@ -190,6 +192,7 @@ void TEntryList::Move(int from, int to)
     else
         std::rotate(target, first, first + 1);
     Unsettle(std::min(from, to));
+    revision++;
 }
 
 void TEntryList::Sort(TMyWideStrings::TSortMode mode)
@@ -214,6 +217,7 @@ void TEntryList::Sort(TMyWideStrings::TSortMode mode)
         });
         std::transform(keyed.begin(), keyed.end(), rows.begin(), [](auto& row) { return std::move(row.second); });
     }
+    revision++;
     settled = 0;
     Settle();
 }
@@ -243,3 +247,28 @@ void TEntryList::Select(const std::vector<int>& indexes)
 int TEntryList::Focused() const { return focused ? PositionsOf({ focused }).front() : -1; }
 
 void TEntryList::Focus(int index) { focused = Has(index) ? rows[size_t(index)].get() : nullptr; }
+
+bool TEntryList::MoveSelection(int delta)
+{
+    std::vector<int> selected = Selected();
+    if (selected.empty() || !Has(selected.front() + delta) || !Has(selected.back() + delta))
+        return false;
+    if (delta > 0)
+        std::ranges::reverse(selected);
+    for (const int index : selected)
+        Move(index, index + delta);
+    return true;
+}
+
+std::vector<TPlayListEntry> TEntryList::Copy(bool onlySelected) const
+{
+    std::vector<TPlayListEntry> copy;
+    copy.reserve(onlySelected ? 0 : rows.size());
+    for (const auto& row : rows) {
+        if (onlySelected && !row->Selected)
+            continue;
+        copy.push_back(row->Entry);
+        copy.back().WasFocused = row.get() == focused;
+    }
+    return copy;
+}

@@ -16,10 +16,13 @@ struct TPlayListEntry {
     QString FileName;   // exactly as added: a path, an address, or "<30,95>" (seconds) and one of them
     QString Title = {}; // empty: the name shows
     bool Played = false;
-    int LengthMs = 0; // 0: not read yet
+    int LengthMs = 0;        // 0: not read yet
+    bool WasFocused = false; // when the list that it comes from was saved
 
     QString ShownTitle() const;
 };
+
+int RowThatWasFocused(const std::vector<TPlayListEntry>& entries); // -1: none
 
 class TEntryList {
 public:
@@ -51,6 +54,10 @@ public:
     void Select(const std::vector<int>& indexes); // these and no others
     int Focused() const;                          // the row that commands for one entry mean; -1: none
     void Focus(int index);
+    bool MoveSelection(int delta); // false: one of them would leave the list, and none has moved
+
+    std::vector<TPlayListEntry> Copy(bool onlySelected = false) const;
+    unsigned Revision() const { return revision; } // goes up when entries change; not with the selection
 
 private:
     struct TRow {
@@ -63,10 +70,12 @@ private:
     bool Has(int index) const { return index >= 0 && index < Count(); }
     void Unsettle(int from) { settled = std::min(settled, from); }
     void Settle() const;
+    template <class Value> void Set(int index, Value TPlayListEntry::*field, const Value& value);
     std::vector<int> PositionsOf(const std::vector<TRow*>& some) const;
 
     TRows rows;
     QMultiHash<QString, TRow*> byName;
     TRow* focused = nullptr;
     mutable int settled = 0;
+    unsigned revision = 0;
 };

@@ -92,6 +92,13 @@ void TPlayList::SetEntries(std::vector<TPlayListEntry> all)
     SayChanged();
 }
 
+void TPlayList::SetAlbumEntries(TEntryList all)
+{
+    entries = std::move(all);
+    searchStart = 0;
+    SayChanged();
+}
+
 // Of several entries of one file the title goes to the last that lacks it.
 void TPlayList::SetEntryTitle(const QString& fileName, const QString& title)
 {
@@ -119,6 +126,12 @@ void TPlayList::ClearEntryStates()
 void TPlayList::SetEntryFileName(int index, const QString& fileName)
 {
     shown->SetFileName(index < 0 ? Focused() : index, fileName);
+    SayChanged();
+}
+
+void TPlayList::RetitleEntry(int index, const QString& title)
+{
+    shown->SetTitle(index, title);
     SayChanged();
 }
 
@@ -167,6 +180,13 @@ void TPlayList::MoveEntry(int from, int to)
     SayChanged();
 }
 
+bool TPlayList::MoveSelection(int delta)
+{
+    const bool hasMoved = shown->MoveSelection(delta);
+    SayChanged();
+    return hasMoved;
+}
+
 void TPlayList::Sort(TMyWideStrings::TSortMode mode)
 {
     shown->Sort(mode);
@@ -175,12 +195,8 @@ void TPlayList::Sort(TMyWideStrings::TSortMode mode)
 
 bool TPlayList::WritePlaylist(TListFormat format, QString& fileName, bool onlySelected, QString* error) const
 {
-    std::vector<TPlayListEntry> written;
-    for (int i = 0; i < Count(); i++) {
-        if (!onlySelected || shown->IsSelected(i))
-            written.push_back(At(i));
-    }
-    return WriteListFile(format, fileName, written, Focused(), error);
+    const std::vector<TPlayListEntry> written = shown->Copy(onlySelected);
+    return WriteListFile(format, fileName, written, RowThatWasFocused(written), error);
 }
 
 void TPlayList::Select(const std::vector<int>& indexes)

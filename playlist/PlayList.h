@@ -22,6 +22,7 @@ public:
     QString GetEntryFileName(int index) const { return At(index).FileName; }
     QString GetEntryTitle(int index) const { return At(index).ShownTitle(); }
     const TEntryList& Entries() const { return *shown; }
+    const TEntryList& AlbumEntries() const { return entries; } // also while the queue is shown
 
     int IndexOfFile(const QString& fileName) const; // the entry started last goes before others of its name
     QString GetTitleOfFile(const QString& fileName) const;
@@ -34,11 +35,13 @@ public:
     std::vector<int> AddEntries(std::vector<TPlayListEntry> entries, int position = -1); // many at once: much faster
     void AddFiles(const QStringList& names, bool addOnly); // folders and lists too; may block: see FolderFiles.h
     void SetEntries(std::vector<TPlayListEntry> entries);  // all of them, the same name twice included
+    void SetAlbumEntries(TEntryList all);                  // a long list is best made by a worker
 
     void SetEntryTitle(const QString& fileName, const QString& title); // as it becomes known while playing
     void SetEntryState(const QString& fileName, bool played);
     void ClearEntryStates();
     void SetEntryFileName(int index, const QString& fileName); // negative: the focused entry
+    void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index); // asks by `ReadTags`; the answer comes here:
     void TakeTags(const QString& fileName, const QString& title, int lengthMs);
@@ -48,6 +51,7 @@ public:
     void RemoveEntryOfFile(const QString& fileName);
     void Clear();
     void MoveEntry(int from, int to);
+    bool MoveSelection(int delta); // false: one of them would leave the list
     void Sort(TMyWideStrings::TSortMode mode);
 
     // See PlayListWriter.h. `fileName` comes back with its extension.

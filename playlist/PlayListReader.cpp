@@ -176,6 +176,8 @@ std::optional<TListContent> ReadList(QByteArrayView bytes, const QString& name, 
         ReadAsx(*text, list);
     else
         return {};
+    if (currentIndex >= 0 && size_t(currentIndex) < list.Entries.size())
+        list.Entries[size_t(currentIndex)].WasFocused = true;
     return TListContent { std::move(list.Entries), currentIndex };
 }
 

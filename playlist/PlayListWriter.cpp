@@ -105,18 +105,20 @@ QByteArray InUtf16(const QString& text)
 
 } // namespace
 
+QString ListFileName(TListFormat format, const QString& fileName)
+{
+    static constexpr const char* extensions[] = { ".VPL", ".ASX", ".M3U", ".PLS", ".VPL" };
+    const TListFormat named = FormatOf(fileName);
+    const bool fits = named != TListFormat::ByExtension && (format == named || format == TListFormat::ByExtension);
+    return fits ? fileName : QString(fileName + QLatin1StringView(extensions[int(format)]));
+}
+
 bool WriteListFile(
     TListFormat format, QString& fileName, std::span<const TPlayListEntry> entries, int currentIndex, QString* error)
 {
-    static constexpr const char* extensions[] = { "", ".ASX", ".M3U", ".PLS", ".VPL" };
-    const TListFormat named = FormatOf(fileName);
-    if (format == TListFormat::ByExtension)
-        format = named == TListFormat::ByExtension ? TListFormat::Own : named;
-    if (format != named)
-        fileName += QLatin1StringView(extensions[int(format)]);
-
+    fileName = ListFileName(format, fileName);
     const QString folder = FolderOfFile(fileName);
-    switch (format) {
+    switch (FormatOf(fileName)) {
     case TListFormat::Asx:
         return WriteFile(fileName, AsxText(entries).toUtf8(), error);
     case TListFormat::M3u:

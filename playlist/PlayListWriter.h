@@ -11,6 +11,8 @@
 // The numbers are the rows of the save dialog's filter.
 enum class TListFormat { ByExtension, Asx, M3u, Pls, Own };
 
+QString ListFileName(TListFormat format, const QString& fileName); // under which it would be written
+
 // Adds the format's extension to the name where it lacks it: the caller goes on with that name. The file is replaced
 // as a whole or not at all; `error` then says why.
 bool WriteListFile(TListFormat format, QString& fileName, std::span<const TPlayListEntry> entries, int currentIndex,

@@ -231,6 +231,9 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : player.Now().Title);
         Heartbeat();
         idle->TakeBackground();
+        for (TSkinLayout* side : sideWindows)
+            if (side->OnMainChange)
+                side->OnMainChange();
         window.setUpdatesEnabled(true);
     }
     frame->Arrange(); // the same layout may hide its panels from a film

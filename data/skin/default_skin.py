@@ -515,7 +515,7 @@ def playlist():
              ("Up", "ListUp", "PlayListUpItemCmd"), ("Down", "ListDown", "PlayListDownItemCmd"), ("Save", "ListSave", "PlayListSaveListCmd"))
     return [
         ("INFO", dict(Type="INFO", MinWidth=360, PlayListLeft=8, PlayListTop=32, PlayListRight=24, PlayListBottom=56,
-                      PLScrollTop=72, PLScrollLeft=20, PLScrollBottom=56)),
+                      PLScrollTop=72, PLScrollLeft=20, PLScrollBottom=56, FontName=FONT, FontSize=10)),
         panel("Top", Align="TOP", Height=32),
         press("Menu", "Top", "Menu", "PlayListPopupMenu", 0, 0, 40, 32),
         label("Title", "Top", "LabelTitle", 48, 0, -48, 32, colour=QUIET),

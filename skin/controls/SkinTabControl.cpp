@@ -4,7 +4,18 @@
 #include <QToolTip>
 #include <QWheelEvent>
 
-constexpr int padding = 12, thickness = 32, litLine = 2;
+namespace {
+
+// They grow with a font that is a multiple of the usual one.
+struct TMeasures {
+    explicit TMeasures(const QWidget& control)
+        : Scale(std::max(1, qRound(control.fontInfo().pixelSize() / 13.0)))
+    {
+    }
+    const int Scale, Padding = 12 * Scale, Thickness = 32 * Scale, LitLine = 2 * Scale;
+};
+
+} // namespace
 
 TSkinTabControl::TSkinTabControl(QWidget& parent)
     : QWidget(&parent)
@@ -47,7 +58,9 @@ void TSkinTabControl::SetTabSide(Qt::Edge newSide)
 void TSkinTabControl::Arrange()
 {
     const bool isUpright = side == Qt::LeftEdge || side == Qt::RightEdge;
-    const auto widthOf = [this](const TTab& tab) { return fontMetrics().horizontalAdvance(tab.Text) + 2 * padding; };
+    const TMeasures measures(*this);
+    const int padding = measures.Padding, thickness = measures.Thickness;
+    const auto widthOf = [&](const TTab& tab) { return fontMetrics().horizontalAdvance(tab.Text) + 2 * padding; };
     const int room = isUpright ? height() : width();
     int across = isUpright ? 0 : thickness;
     for (size_t i = 0; isUpright && i < tabs.size(); i++)
@@ -83,6 +96,8 @@ void TSkinTabControl::Arrange()
 
 void TSkinTabControl::paintEvent(QPaintEvent*)
 {
+    const TMeasures measures(*this);
+    const int padding = measures.Padding, litLine = measures.LitLine;
     QPainter painter(this);
     painter.fillRect(bar, colors.Back);
     for (int i = 0; const TTab& tab : tabs) {

@@ -35,6 +35,8 @@ TSkinLayout::~TSkinLayout() { Clear(); }
 
 void TSkinLayout::Clear()
 {
+    if (OnClear)
+        OnClear();
     const auto free = [](auto& controls) {
         for (auto* control : controls)
             delete control;
@@ -94,6 +96,8 @@ void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound, const s
     for (auto* control : area.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
         control->installEventFilter(this);
     ArrangeChildren(area);
+    if (OnBuilt)
+        OnBuilt();
 }
 
 int TSkinLayout::InfoInteger(QStringView key, int standard) const
@@ -132,6 +136,8 @@ void TSkinLayout::Recolour()
             panel->Splitter->RefreshBackground();
     }
     area.update();
+    if (OnRecolour)
+        OnRecolour();
 }
 
 void TSkinLayout::ShowPanels()
@@ -170,7 +176,7 @@ void TSkinLayout::ChangePanel(TSkinPanel* panel)
 bool TSkinLayout::eventFilter(QObject* watched, QEvent* event)
 {
     auto* widget = static_cast<QWidget*>(watched);
-    const bool canChange = !Form.isMaximized() && !Form.isFullScreen();
+    const bool canChange = Form.isWindow() && !Form.isMaximized() && !Form.isFullScreen();
     // What no panel covers has a wider edge, so that the corners of a thin border can be hit.
     constexpr int bareEdge = 15;
     const bool isBare = widget == &Form;
@@ -202,7 +208,7 @@ bool TSkinLayout::eventFilter(QObject* watched, QEvent* event)
             Mover.Begin(edges, mouse->globalPosition().toPoint());
             return true;
         }
-        if (isGround)
+        if (isGround && this == &host.Layout())
             host.Player().MouseClicked(mouse->button(), false);
         return false;
     }

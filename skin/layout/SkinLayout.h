@@ -78,6 +78,9 @@ public:
     bool HasAnimation() const;
 
     std::function<void()> OnSkinChange; // of a side window: another skin was put on, so it builds again
+    std::function<void()> OnMainChange; // of a side window: the main one wears another layout
+    std::function<void()> OnClear;      // before the controls go: what only stands on them must leave
+    std::function<void()> OnBuilt, OnRecolour;
 
     TSkinInfo Info;
     std::vector<TSkinPanel*> Panels; // in the order of the layout, like all of these

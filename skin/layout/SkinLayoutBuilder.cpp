@@ -90,9 +90,14 @@ QWidget& TSkinLayoutBuilder::ParentOfPanel() const
     const QString name = Text("Parent");
     if (TSkinPanel* panel = FindPanel(name))
         return *panel;
-    if (auto* widget = name.isEmpty() ? nullptr : layout.Form.findChild<QWidget*>(name))
-        return *widget;
-    return layout.panelParent;
+    QWidget* own = OwnControl(name);
+    return own ? *own : layout.panelParent;
+}
+
+// Only side windows have controls that no layout made.
+QWidget* TSkinLayoutBuilder::OwnControl(const QString& name) const
+{
+    return name.isEmpty() || &layout == &layout.host.Layout() ? nullptr : layout.Form.findChild<QWidget*>(name);
 }
 
 void TSkinLayoutBuilder::ReadCommon(TBaseSkinControl& control)
@@ -146,7 +151,7 @@ void TSkinLayoutBuilder::Build(const QString& sectionName)
     if (const auto builder = builders.value(Text("Type").toUpper()))
         (this->*builder)();
     else if (!Has("Type"))
-        if (auto* widget = layout.Form.findChild<QWidget*>(section)) // one of the window's own
+        if (auto* widget = OwnControl(section))
             widget->setVisible(Boolean("Visible", true));
 }
 
@@ -193,7 +198,7 @@ void TSkinLayoutBuilder::BuildPanel()
     const int toggleMode = Integer("ToggleMode"); // 1 is closed, 2 open
     panel->IsToggled = toggleMode > 0;
     panel->IsOpen = panel->IsToggled ? toggleMode == 2 : panel->GroupID == 0; // a group's panels wait for their button
-    if (Boolean("HavePlaylist"))
+    if (Boolean("HavePlaylist") && &layout == &layout.host.Layout())
         layout.host.DockPlayList(*panel);
     if (panel->IsToggled && panel->Align != TAlign::None && Boolean("HaveSplitter"))
         BuildSplitter(*panel);

@@ -47,6 +47,7 @@ private:
     TSkinPanel* FindPanel(const QString& name) const;
     TSkinPanel& ParentPanel() const;
     QWidget& ParentOfPanel() const;
+    QWidget* OwnControl(const QString& name) const;
     void ReadCommon(TBaseSkinControl& control);
     void ReadHint(TBaseSkinControl& control);
     void ReadCursor(QWidget& control);

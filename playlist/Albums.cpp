@@ -1,0 +1,531 @@
+#include "playlist/Albums.h"
+
+#include "core/texts/MessageTable.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "playlist/FolderFiles.h"
+#include "playlist/PlayList.h"
+#include "playlist/PlayListOptions.h"
+
+#include <QPointer>
+#include <QSet>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds startsAfter = 100ms, savesAfter = 700ms, longestFarewell = 3s;
+
+// None: it is there, but what it holds is not known.
+std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSettings& settings)
+{
+    constexpr int largestEmptyList = 200; // bytes
+    TEntryList entries;
+    const auto file = LookAt(name);
+    if (!file)
+        return errno == ENOENT ? std::optional(std::move(entries)) : std::nullopt;
+    RemoveUnfinished(name);
+    std::optional<TListContent> content = ReadListFile(name);
+    if (!content) {
+        content = { settings.ReadList(name) }; // an archive, perhaps
+        if (content->Entries.empty())
+            return {};
+    }
+    if (content->Entries.empty() && file->Size > largestEmptyList)
+        return {};
+    entries.Insert(0, std::move(content->Entries), false);
+    entries.Focus(content->CurrentIndex);
+    entries.Select({ content->CurrentIndex });
+    return entries;
+}
+
+bool IsOver(const std::shared_future<void>& job) { return job.wait_for(0s) == std::future_status::ready; }
+
+} // namespace
+
+struct TAlbums::TSaving {
+    TAlbum Album;
+    std::vector<TPlayListEntry> Entries;
+    std::function<void()> Written;
+    std::shared_future<void> Done = {};
+
+    // The worker's, until it is done.
+    QString File = {}; // with the extension that it was given
+    bool IsWritten = false;
+    QString Error = {};
+};
+
+TAlbums::TAlbums(TPlayList& list, TTntRegistry& settings)
+    : list(list)
+    , settings(settings)
+    , store(settings)
+{
+    album.Name = settings.OpenIdentity().ReadString("LastAlbumName");
+    if (!album.IsOfLibrary() && !store.Has(album.Name))
+        album.Name = TAlbum::DefaultName;
+    album = Find(album.Name);
+    const bool startsEmpty = album.IsDefault() && settings.Options().Get<TPlayListOptions>().EmptyPlayList;
+    if (!startsEmpty && !album.IsOfLibrary())
+        list.SetEntries(store.ReadEntries(album.Name));
+    list.AlbumPlayMode = TPlayList::TAlbumPlayMode(album.PlayMode);
+    if (startsEmpty)
+        state = Read;
+    else
+        savedRevision = list.AlbumEntries().Revision();
+    list.Changed = [this] { ListChanged(); };
+
+    saving.setSingleShot(true);
+    saving.setInterval(savesAfter);
+    connect(&saving, &QTimer::timeout, this, &TAlbums::SaveAlbum);
+    starting.setSingleShot(true);
+    starting.start(startsAfter);
+    connect(&starting, &QTimer::timeout, this, &TAlbums::Start);
+}
+
+void TAlbums::Start()
+{
+    const bool isWanted = showings == 0 && state == Reading; // else something was opened meanwhile
+    if (isWanted && !album.IsOfLibrary())
+        ReadFile();
+    RefreshAlbumList([this] {
+        if (showings == 0 && album.IsOfLibrary()) {
+            album = Find(album.Name);
+            ReadFile();
+        }
+    });
+}
+
+TAlbums::~TAlbums()
+{
+    list.Changed = nullptr;
+    SaveFailed = nullptr;
+    AlbumsChanged = nullptr;
+    SaveAlbum();
+    const auto deadline = std::chrono::steady_clock::now() + longestFarewell;
+    for (const auto& each : std::vector(savings)) {
+        if (each->Done.wait_until(deadline) == std::future_status::ready)
+            Finish(each);
+    }
+}
+
+void TAlbums::ListChanged()
+{
+    if (savedRevision != list.AlbumEntries().Revision() && !saving.isActive())
+        saving.start();
+    if (list.IsPlayQueueShown() && list.Count() == 0) {
+        list.ClearPlayQueue(); // and this is called again
+        return;
+    }
+    const std::pair queue(list.PlayQueue().Count() > 0, list.IsPlayQueueShown());
+    const bool isOther = queue != std::pair(hadQueue, showedQueue);
+    std::tie(hadQueue, showedQueue) = queue;
+    if (isOther && AlbumsChanged)
+        AlbumsChanged();
+    if (EntriesChanged)
+        EntriesChanged();
+}
+
+void TAlbums::OnFile(const QString& file, std::function<void()> work, std::function<void()> then)
+{
+    const auto done = std::make_shared<std::promise<void>>();
+    const TTurn before = std::exchange(turns[file], { done->get_future().share(), ++jobs });
+    RunInBackground(
+        [before, done, work = std::move(work)] {
+            if (before.Done.valid())
+                before.Done.wait();
+            work();
+            done->set_value();
+        },
+        [alive = QPointer(this), then = std::move(then)] {
+            if (alive && then)
+                then();
+        });
+}
+
+// ---- which there are ------------------------------------------------------------------------------
+
+QString TAlbums::Caption(const QString& name)
+{
+    return name == QueueName          ? Texts::TempPlayQueue.Text()
+        : name == TAlbum::DefaultName ? Texts::BaseAlbum.Text()
+                                      : ReadableNames(name);
+}
+
+QStringList TAlbums::MenuNames() const
+{
+    QStringList names = store.Names();
+    for (const TAlbum& each : library)
+        names += each.Name;
+    return names;
+}
+
+QStringList TAlbums::BoxNames() const
+{
+    QStringList names = MenuNames();
+    if (!names.contains(TAlbum::DefaultName))
+        names.prepend(TAlbum::DefaultName);
+    if (list.PlayQueue().Count() > 0)
+        names.prepend(QueueName);
+    return names;
+}
+
+QString TAlbums::AlbumName() const { return list.IsPlayQueueShown() ? QueueName : album.Name; }
+
+TAlbum TAlbums::Find(const QString& name) const
+{
+    const auto listed = std::ranges::find(library, name, &TAlbum::Name);
+    return listed != library.end() ? *listed : name.startsWith(u'*') ? TAlbum { name } : store.Read(name);
+}
+
+bool TAlbums::IsNameFree(const QString& name) const
+{
+    const QStringList kept { TAlbum::DefaultName, QueueName, Caption(TAlbum::DefaultName), Caption(QueueName) };
+    return !name.isEmpty() && !name.startsWith(u'*') && !kept.contains(name, Qt::CaseInsensitive) && !store.Has(name);
+}
+
+void TAlbums::RefreshAlbumList(std::function<void()> then)
+{
+    struct TLook {
+        QStringList Listed; // in the folder
+        QStringList Gone;   // of the albums' files
+        std::vector<TAlbum> Library;
+    };
+    const auto look = std::make_shared<TLook>();
+    for (const QString& name : store.Names())
+        look->Gone += store.Read(name).File;
+    std::erase_if(turns, [](const auto& turn) { return IsOver(turn.second.Done); });
+
+    const auto work = [look, folder = PlayListFolder(), lists = list.Settings ? list.Settings() : TPlayListSettings()] {
+        for (const FileEntry& file : ListFolder(folder)) {
+            if (!file.IsFolder && IsPlaylistFile(file.Name, false, lists))
+                look->Listed += file.Name;
+        }
+        look->Gone.removeIf([](const QString& file) { return file.isEmpty() || LookAt(file) || errno != ENOENT; });
+        look->Library = ReadLibraryAlbums();
+    };
+    // What the worker saw of a file that was being written or deleted is no longer true.
+    QSet<QString> busy;
+    for (const auto& [file, turn] : turns)
+        busy += file;
+    const auto take = [this, look, then, busy, jobsBefore = jobs] {
+        const auto isSettled = [&](const QString& file) {
+            const auto turn = turns.find(file);
+            return !busy.contains(file) && (turn == turns.end() || turn->second.Number <= jobsBefore);
+        };
+        library = std::move(look->Library);
+        QStringList unknown = look->Listed;
+        unknown.removeAll(Find(TAlbum::DefaultName).File);
+        for (const QString& name : store.Names()) {
+            const QString file = store.Read(name).File;
+            unknown.removeAll(file);
+            const bool isShown = name == album.Name, isGone = look->Gone.contains(file);
+            if (isGone && (isShown ? list.AlbumEntries().Count() == 0 && savings.empty() : isSettled(file)))
+                store.Delete(name);
+        }
+        for (const QString& file : std::as_const(unknown)) {
+            QString stem = WithExtension(NameInFolder(file), u"");
+            if (stem.startsWith(u'*'))
+                stem[0] = u'_';
+            QString name = stem;
+            for (int number = 1; !IsNameFree(name); number++)
+                name = stem + u'(' + QString::number(number) + u')';
+            if (isSettled(file))
+                store.Write({ name, file });
+        }
+        if (!store.Has(TAlbum::DefaultName) && look->Listed.contains(Find(TAlbum::DefaultName).File))
+            store.Write(Find(TAlbum::DefaultName));
+        if (!BoxNames().contains(album.Name, Qt::CaseInsensitive))
+            Show(Find(TAlbum::DefaultName), true);
+        if (AlbumsChanged)
+            AlbumsChanged();
+        if (then)
+            then();
+    };
+    RunInBackground(work, [alive = QPointer(this), take] {
+        if (alive)
+            take();
+    });
+}
+
+// ---- loading --------------------------------------------------------------------------------------
+
+void TAlbums::LoadAlbum(const QString& name)
+{
+    if (name == QueueName || name == album.Name) {
+        list.ShowPlayQueue(name == QueueName);
+        list.ClearRandomHistory();
+    } else if (BoxNames().contains(name)) {
+        SaveAlbum();
+        Show(Find(name), true);
+    }
+}
+
+void TAlbums::ReloadAlbum()
+{
+    SaveAlbum();
+    Show(Find(album.Name), true);
+}
+
+void TAlbums::ResetToDefaultAlbum()
+{
+    if (!album.IsDefault())
+        SaveAlbum();
+    Show(Find(TAlbum::DefaultName), false);
+    savedRevision.reset();
+    saving.start();
+}
+
+void TAlbums::Show(const TAlbum& next, bool readsFile)
+{
+    const TPlayList::TUpdate update(list);
+    album = next;
+    showings++;
+    waiting.clear();
+    state = readsFile ? Reading : Read;
+    settings.OpenIdentity().WriteString("LastAlbumName", album.Name);
+
+    list.ShowPlayQueue(false);
+    list.SetEntries(readsFile && !album.IsOfLibrary() ? store.ReadEntries(album.Name) : std::vector<TPlayListEntry>());
+    list.AlbumPlayMode = TPlayList::TAlbumPlayMode(album.PlayMode);
+    list.ClearRandomHistory();
+    list.ResetSearchStart();
+    savedRevision = list.AlbumEntries().Revision();
+    savedFocus = -1;
+    if (readsFile)
+        ReadFile();
+    if (AlbumsChanged)
+        AlbumsChanged();
+}
+
+void TAlbums::ReadFile()
+{
+    if (album.File.isEmpty()) {
+        state = Read;
+        for (const auto& then : std::exchange(waiting, {}))
+            then();
+        return;
+    }
+    const auto read = std::make_shared<std::optional<TEntryList>>();
+    const TPlayListSettings lists = list.Settings ? list.Settings() : TPlayListSettings();
+    OnFile(
+        album.File, [read, lists, file = album.File] { *read = ReadAlbumFile(file, lists); },
+        [this, read, showing = showings] {
+            if (showing == showings)
+                TakeRead(std::move(*read));
+        });
+}
+
+// What stands in the list already came from the settings, or was added meanwhile. It stays, behind the file's entries.
+void TAlbums::TakeRead(std::optional<TEntryList> read)
+{
+    state = read ? Read : Unreadable;
+    if (read) {
+        std::vector<TPlayListEntry> added = list.AlbumEntries().Copy();
+        const int focused = RowThatWasFocused(added);
+        savedFocus = read->Focused();
+        savedRevision = read->Revision();
+        const bool unique = !list.Settings || list.Settings().CheckPlayListDuplicate;
+        const std::vector<int> places = read->Insert(-1, std::move(added), unique);
+        if (focused >= 0) {
+            read->Focus(places[size_t(focused)]);
+            read->Select({ read->Focused() });
+        }
+        list.SetAlbumEntries(std::move(*read));
+    }
+    for (const auto& then : std::exchange(waiting, {}))
+        then();
+}
+
+void TAlbums::WhenLoaded(std::function<void()> then)
+{
+    if (state == Reading)
+        waiting.push_back(std::move(then));
+    else
+        then();
+}
+
+// ---- playing --------------------------------------------------------------------------------------
+
+void TAlbums::SelectAlbumAndPlay(const QString& name) { PlayFirstOf({ name }, {}); }
+
+bool TAlbums::PlayNeighbour(int step, std::function<void(const QString& name)> starts)
+{
+    QStringList names = MenuNames();
+    if (step < 0)
+        std::reverse(names.begin(), names.end());
+    std::rotate(names.begin(), names.begin() + names.indexOf(album.Name) + 1, names.end());
+    if (!names.isEmpty())
+        PlayFirstOf(names, std::move(starts));
+    return !names.isEmpty();
+}
+
+void TAlbums::PlayFirstOf(QStringList names, std::function<void(const QString& name)> starts)
+{
+    LoadAlbum(names.takeFirst());
+    WhenLoaded([this, names, starts] {
+        if (list.Count() == 0 && !names.isEmpty()) {
+            PlayFirstOf(names, starts);
+            return;
+        }
+        if (list.Count() > 0)
+            list.PlayLoadedAlbum();
+        if (starts)
+            starts(album.Name);
+    });
+}
+
+void TAlbums::SetPlayMode(int mode)
+{
+    album.PlayMode = mode;
+    list.AlbumPlayMode = TPlayList::TAlbumPlayMode(mode);
+    if (!album.IsOfLibrary())
+        store.WritePlayMode(album);
+}
+
+// ---- saving ---------------------------------------------------------------------------------------
+
+void TAlbums::SaveAlbum()
+{
+    saving.stop();
+    const TEntryList& entries = list.AlbumEntries();
+    const bool keepsFocus = state == Read && album.File.endsWith(u".vpl", Qt::CaseInsensitive);
+    if (savedRevision == entries.Revision() && (!keepsFocus || savedFocus == entries.Focused()))
+        return;
+    savedRevision = entries.Revision();
+    savedFocus = entries.Focused();
+    if (state == Read)
+        Write(album, entries.Copy());
+    else if (!album.IsOfLibrary())
+        store.Write(album, entries.Copy()); // beside the file, until that can be read
+}
+
+void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written)
+{
+    if (target.File.isEmpty()) {
+        if (!target.IsOfLibrary())
+            store.Write(target, entries);
+        if (written)
+            written();
+        return;
+    }
+    if (!target.IsOfLibrary() && !store.Has(target.Name)) {
+        store.Write(target);
+        if (AlbumsChanged)
+            AlbumsChanged();
+    }
+    const auto job = std::make_shared<TSaving>(TSaving { target, std::move(entries), std::move(written) });
+    savings.push_back(job);
+    const auto work = [job, folder = PlayListFolder()] {
+        job->File = job->Album.File;
+        if (FolderOfFile(job->File) == folder)
+            MakeFolders(folder);
+        const TListFormat format = job->Album.IsOfLibrary() ? TListFormat::M3u : TListFormat::ByExtension;
+        job->IsWritten = WriteListFile(format, job->File, job->Entries, RowThatWasFocused(job->Entries), &job->Error);
+        if (job->IsWritten)
+            job->Entries = {}; // here rather than on the interface thread
+    };
+    OnFile(target.File, work, [this, job] { Finish(job); });
+    job->Done = turns[target.File].Done;
+}
+
+// Entries that no file has taken go into the settings, and the album has no file from then on.
+void TAlbums::Finish(const std::shared_ptr<TSaving>& job)
+{
+    std::erase(savings, job);
+    const auto isLater = [&](const auto& other) { return other->Album.Name == job->Album.Name; };
+    TAlbum saved = store.Read(job->Album.Name);
+    if (job->Album.IsOfLibrary() || !store.Has(saved.Name) || saved.File != job->Album.File)
+        return; // it was deleted or changed meanwhile
+    if (!job->IsWritten && std::ranges::any_of(savings, isLater))
+        return;
+    saved.File = job->IsWritten ? job->File : QString();
+    const bool isShown = saved.Name == album.Name;
+    if (!isShown || state == Read || !job->IsWritten)
+        store.Write(saved, job->Entries);
+    if (isShown)
+        album.File = saved.File;
+    if (isShown && state != Read && !job->IsWritten) // it is being read again, from a file that lacks the changes
+        Show(saved, true);
+
+    if (job->IsWritten && job->Written)
+        job->Written();
+    if (!job->IsWritten && SaveFailed)
+        SaveFailed(job->Error);
+}
+
+// ---- making and changing --------------------------------------------------------------------------
+
+void TAlbums::NewAlbum(const QString& name, const QString& file)
+{
+    SaveAlbum();
+    store.Write({ name, file });
+    if (!file.isEmpty()) { // an album without its file would be forgotten
+        OnFile(file, [file = file, folder = PlayListFolder()]() mutable {
+            if (FolderOfFile(file) == folder)
+                MakeFolders(folder);
+            if (!LookAt(file))
+                WriteListFile(TListFormat::ByExtension, file, {}, -1);
+        });
+    }
+    Show(store.Read(name), true);
+}
+
+void TAlbums::CopyAlbum(const QString& name, const QString& file, bool onlySelected)
+{
+    WhenLoaded([=, this] {
+        SaveAlbum();
+        const TPlayList::TUpdate update(list);
+        std::vector<TPlayListEntry> entries = list.AlbumEntries().Copy(onlySelected);
+        const TAlbum copy { name, file, album.PlayMode };
+        store.Write(copy);
+        Show(copy, false);
+        list.SetEntries(std::move(entries));
+        savedRevision.reset();
+        SaveAlbum();
+    });
+}
+
+void TAlbums::RenameAlbum(const QString& name, const QString& file)
+{
+    WhenLoaded([=, this] {
+        const TAlbum old = album;
+        album.Name = name;
+        if (state == Read) // else its entries are in that file alone
+            album.File = file;
+        const bool moves = album.File != old.File;
+        const std::vector<TPlayListEntry> stored = store.ReadEntries(old.Name);
+        store.Delete(old.Name);
+        store.Write(album, stored);
+        settings.OpenIdentity().WriteString("LastAlbumName", album.Name);
+        for (const auto& job : savings) {
+            if (job->Album.Name == old.Name)
+                savedRevision.reset(); // nobody would hear that it has failed
+        }
+        if (moves)
+            Write(album, list.AlbumEntries().Copy(), [this, old] { RemoveUnlessUsed(old.File); });
+        else
+            SaveAlbum();
+        if (AlbumsChanged)
+            AlbumsChanged();
+    });
+}
+
+void TAlbums::DeleteAlbum()
+{
+    if (album.IsDefault() || album.IsOfLibrary())
+        return;
+    store.Delete(album.Name);
+    RemoveUnlessUsed(album.File);
+    Show(Find(TAlbum::DefaultName), true);
+}
+
+void TAlbums::RemoveUnlessUsed(const QString& file)
+{
+    const auto usesIt = [&](const QString& name) { return Find(name).File == file; };
+    if (file.isEmpty() || std::ranges::any_of(BoxNames(), usesIt))
+        return;
+    OnFile(file, [file, &settings = settings] {
+        if (settings.Flush()) // the entries may have moved there
+            RemoveFile(file);
+    });
+}
