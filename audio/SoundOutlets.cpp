@@ -30,8 +30,8 @@ std::vector<std::shared_ptr<const TSoundTap>> TSoundOutlets::Taps(TSoundTap::TPl
     return found;
 }
 
-void TSoundOutlets::Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t streamTime) const
+void TSoundOutlets::Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t time) const
 {
     for (const auto& tap : Taps(place))
-        tap->Take(block, streamTime);
+        tap->Take(block, time);
 }

@@ -23,7 +23,8 @@ struct TSoundTap {
         WhenHeard,     // the stretch that sounds at this moment; some may be missing or come twice
     };
     TPlace Place = AfterProcess;
-    std::function<void(const TSoundBlock& block, int64_t streamTime)> Take;
+    // When it is heard, `time` is stream time. Else it is the position in the media of the picture that it goes with.
+    std::function<void(const TSoundBlock& block, int64_t time)> Take;
 };
 
 class TSoundOutlets {
@@ -35,7 +36,7 @@ public:
     // For the transform.
     std::shared_ptr<IAudioDspPlugins> Plugins() const;
     bool IsTapped(TSoundTap::TPlace place) const { return !Taps(place).empty(); }
-    void Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t streamTime) const;
+    void Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t time) const;
 
 private:
     std::vector<std::shared_ptr<const TSoundTap>> Taps(TSoundTap::TPlace place) const;

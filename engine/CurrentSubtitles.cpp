@@ -222,6 +222,8 @@ void TCurrentSubtitles::ItemOpened()
     RequestCaptionRedraw();
 }
 
+std::shared_ptr<ICaptionSource> TCurrentSubtitles::CaptionSource() const { return captions; }
+
 void TCurrentSubtitles::ItemCloses()
 {
     isActive = false;

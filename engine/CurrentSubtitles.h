@@ -8,6 +8,7 @@
 #include "subtitles/SubtitleSet.h"
 
 class Filter;
+class ICaptionSource;
 class IEngineHost;
 class TCaptionPutThread;
 class TCaptionSlots;
@@ -41,6 +42,8 @@ public:
     const TShownCaptions& Shown(int slot) const { return shown[size_t(slot)]; }
     // Of the current track's line, counted from the one that began last; as a position of TPlayback.
     std::optional<Time> LineStart(int step) const;
+
+    std::shared_ptr<ICaptionSource> CaptionSource() const; // for who draws them into pictures that are saved
 
     // Files are read in the background. One that can't be read changes nothing, and that is said.
     enum TLoadMode {

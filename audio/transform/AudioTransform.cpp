@@ -33,10 +33,11 @@ bool ComesOfAc3OrDts(const InputPin& input)
 
 } // namespace
 
-TAudioTransform::TAudioTransform(std::shared_ptr<TSoundLink> soundLink, bool inPlace)
+TAudioTransform::TAudioTransform(std::shared_ptr<TSoundLink> soundLink, bool inPlace, std::stop_token closed)
     : TransformFilter(inPlace ? "Input" : "XForm In", inPlace ? "Output" : "XForm Out")
     , link(std::move(soundLink))
     , inPlace(inPlace)
+    , closed(std::move(closed))
     , effects(link->Options)
 {
 }
@@ -144,10 +145,12 @@ void TAudioTransform::EndOfStream()
         return;
     const std::vector<std::byte> silence = Silence(*input, frames);
     const double end = nextInput;
+    isPushingOut = true;
     for (int round = 0; round < mostRounds && nextInput - held < end; round++) {
         if (ProcessChunk(silence) != S_OK)
             break;
     }
+    isPushingOut = false;
     conversion.reset();
     effects.Reset();
     held = 0;
@@ -178,14 +181,15 @@ Result TAudioTransform::ProcessChunk(std::span<const std::byte> frames)
 
     const auto wishes = Wishes(block.Format());
     TellSpeed(wishes && wishes->Speed != 1 ? 1 : rate);
-    ProcessBlock(wishes, Time(start));
+    ProcessBlock(wishes, start);
     held = conversion->HeldFrames() * second / block.Format().Rate / rate + effects.HeldFrames() * TimeOfFrame();
     return DeliverInSync(start);
 }
 
-void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, Time start)
+void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, double start)
 {
-    link->Outlets.Feed(TSoundTap::BeforeProcess, block, start);
+    if (!isPushingOut)
+        FeedRecorders(TSoundTap::BeforeProcess, start + effects.HeldFrames() * TimeOfFrame());
     if (wishes) {
         const auto plugins = link->Outlets.Plugins();
         TEffectWishes withPlugins = *wishes;
@@ -194,8 +198,15 @@ void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, T
     } else {
         effects.Reset();
     }
-    if (block.Frames() > 0)
-        link->Outlets.Feed(TSoundTap::AfterProcess, block, start);
+    FeedRecorders(TSoundTap::AfterProcess, start);
+}
+
+void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start) const
+{
+    if (block.Frames() == 0 || !link->Outlets.IsTapped(place) || closed.stop_requested())
+        return;
+    const double heard = start + double(link->AudioSyncOffset * millisecond);
+    link->Outlets.Feed(place, block, Input().SegmentStart() + Time(heard * Input().Rate()));
 }
 
 // ---- delivery -------------------------------------------------------------------------------------

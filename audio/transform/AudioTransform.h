@@ -12,12 +12,15 @@
 #include "audio/transform/VisualRing.h"
 #include "platform/graph/TransformFilter.h"
 
+#include <stop_token>
+
 inline constexpr Guid CLSID_AudioTransform = "{BE27D3D9-0108-4B0A-AAC8-B365A6620EE5}"_guid;
 
 class TAudioTransform : public TransformFilter {
 public:
-    // In place, sound keeps its format, and a sample stays in one piece.
-    TAudioTransform(std::shared_ptr<TSoundLink> link, bool inPlace);
+    // In place, sound keeps its format, and a sample stays in one piece. Once its item is `closed`, recorders get no
+    // more of it: they may be taking the next one.
+    TAudioTransform(std::shared_ptr<TSoundLink> link, bool inPlace, std::stop_token closed = {});
     Guid ClassId() const override { return CLSID_AudioTransform; }
 
     // On any thread.
@@ -38,7 +41,8 @@ private:
     TOutputChoice ChoiceFor(const TSoundFormat& format) const;
     Result PassOn(SampleRef sample);
     Result ProcessChunk(std::span<const std::byte> frames);
-    void ProcessBlock(const std::optional<TEffectWishes>& wishes, Time start);
+    void ProcessBlock(const std::optional<TEffectWishes>& wishes, double start);
+    void FeedRecorders(TSoundTap::TPlace place, double start) const;
     std::optional<TEffectWishes> Wishes(const TSoundFormat& format) const; // none: no effects at all
     void TellSpeed(double speed);
     Result DeliverInSync(double start);
@@ -48,6 +52,7 @@ private:
 
     const std::shared_ptr<TSoundLink> link;
     const bool inPlace;
+    const std::stop_token closed;
     bool isMain = true; // fixed while it streams
 
     // Guarded by the input's receive lock.
@@ -67,4 +72,5 @@ private:
     std::optional<double> lastDelay; // none: nothing was delivered since the stream jumped
     double toSkip = 0;               // of the sound, since the delay became less
     bool isDiscontinuous = false;
+    bool isPushingOut = false; // the chunk is silence of its own
 };

@@ -27,7 +27,7 @@ std::function<std::shared_ptr<Filter>(const TFilterContext&)> TSoundEffects::Tra
 {
     return [link = link](const TFilterContext& context) {
         const bool inPlace = context.Options<TRendererOptions>().AudioTransType == TRendererOptions::InPlace;
-        return std::make_shared<TAudioTransform>(link, inPlace);
+        return std::make_shared<TAudioTransform>(link, inPlace, context.Stop);
     };
 }
 

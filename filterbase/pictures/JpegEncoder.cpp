@@ -75,17 +75,6 @@ std::optional<TPlanarImage> ToFullRange(const TFastDIB& picture)
     return result;
 }
 
-QByteArray EncodePng(const TFastDIB& picture, int quality)
-{
-    // Qt counts from 100 down to 0 where compression goes from 0 up to 9.
-    const int level = (255 - quality) * 9 / 255;
-    QBuffer file;
-    file.open(QIODevice::WriteOnly);
-    if (!picture.Image().save(&file, "PNG", 100 - (level * 91 + 8) / 9))
-        return {};
-    return file.data();
-}
-
 void Write(const QString& fileName, const QByteArray& file)
 {
     QString error = "the picture can't be encoded";
@@ -103,17 +92,29 @@ void TJpegEncoder::SaveToFile(const TFastDIB& picture, const QString& fileName, 
 {
     quality = std::clamp(quality, 0, 255);
     if (ExtensionOfFile(fileName).compare(".png", Qt::CaseInsensitive) == 0)
-        return Write(fileName, EncodePng(picture, quality));
+        return Write(fileName, PngOf(picture, quality));
+    Write(WithExtension(fileName, u".jpg"), JpegOf(picture, quality));
+}
 
+QByteArray TJpegEncoder::JpegOf(const TFastDIB& picture, int quality)
+{
     const int width = picture.Width(), height = picture.Height();
-    QByteArray file;
-    if (!picture.IsEmpty() && width <= largestSide && height <= largestSide) {
-        if (const std::optional<TPlanarImage> image = ToFullRange(picture))
-            file = Encode(*image, width, quality);
-        if (file.isEmpty())
-            file = EncodeBaselineJpeg(picture.Bits(), width, height, uint8_t(quality));
-    }
-    Write(WithExtension(fileName, u".jpg"), file);
+    if (picture.IsEmpty() || width > largestSide || height > largestSide)
+        return {};
+    const std::optional<TPlanarImage> image = ToFullRange(picture);
+    const QByteArray file = image ? Encode(*image, width, quality) : QByteArray();
+    return file.isEmpty() ? EncodeBaselineJpeg(picture.Bits(), width, height, uint8_t(quality)) : file;
+}
+
+QByteArray TJpegEncoder::PngOf(const TFastDIB& picture, int quality)
+{
+    // Qt counts from 100 down to 0 where compression goes from 0 up to 9.
+    const int level = (255 - quality) * 9 / 255;
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    if (!picture.Image().save(&file, "PNG", 100 - (level * 91 + 8) / 9))
+        return {};
+    return file.data();
 }
 
 bool TJpegEncoder::EncodeWithCodecDll(const TPlanarImage& image, int width, const QString& fileName, int quality)

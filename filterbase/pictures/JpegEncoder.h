@@ -20,6 +20,10 @@ public:
     // std::runtime_error when the picture can't be encoded or written.
     void SaveToFile(const TFastDIB& picture, const QString& fileName, int quality);
 
+    // The bytes of such a file; empty when the picture can't be encoded.
+    QByteArray JpegOf(const TFastDIB& picture, int quality);
+    static QByteArray PngOf(const TFastDIB& picture, int quality);
+
     // JPEG, straight from the planes; of a row, its first `width` pixels. False when no file was written.
     bool EncodeWithCodecDll(const TPlanarImage& image, int width, const QString& fileName, int quality);
 

@@ -171,8 +171,9 @@ SampleRef TFrameMaker::Make(
         TWorking working = workingPictures->Get(plan->Shape);
         if (!(isStill ? ProcessStill(input, plan, *working) : Process(input, *plan, *working, false)))
             return nullptr;
-        Tell(TVideoTransform::GrabPlain, *working, *input);
-        DrawOverlays(*working, scene, *input, plan->Shape.Colours.matrix, isStill);
+        const TWatchedSample sample = Describe(*input, *plan, isStill);
+        Tell(TVideoTransform::GrabPlain, *working, sample);
+        DrawOverlays(*working, scene, sample);
         output = DeliverFrame(std::move(working), *plan);
     }
     if (output) {
@@ -183,13 +184,32 @@ SampleRef TFrameMaker::Make(
     return output;
 }
 
+bool TFrameMaker::Show(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan,
+    const TOverlayScene& scene, const TVideoTransform::TWatch& watch)
+{
+    const TWorking working = workingPictures->Get(plan->Shape);
+    if (!ProcessStill(input, plan, *working))
+        return false;
+    TWatchedSample sample = Describe(*input, *plan, true);
+    sample.HasCaptions = !scene.Captions.empty();
+    blender.Blend(scene.Info, *working, sample.Matrix);
+    blender.Blend(scene.Captions, *working, sample.Matrix);
+    watch(*working, sample);
+    return true;
+}
+
+TWatchedSample TFrameMaker::Describe(const Sample& input, const TFramePlan& plan, bool isStill) const
+{
+    return { input, Position, plan.Shape.Colours.matrix, plan.CaptionArea(), false, isStill };
+}
+
 bool TFrameMaker::IsWatched(bool isStill) const
 {
     const auto first = Watchers.begin() + (isStill ? TVideoTransform::GrabPlain : 0);
     return std::any_of(first, Watchers.end(), [](const auto& watch) { return bool(watch); });
 }
 
-void TFrameMaker::Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const Sample& sample) const
+void TFrameMaker::Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const TWatchedSample& sample) const
 {
     try {
         if (Watchers[who])
@@ -203,8 +223,17 @@ bool TFrameMaker::Process(const SampleRef& input, const TFramePlan& plan, TPlana
 {
     const Frame source = SourceOf(input, plan);
     TFramePath::TCapture capture;
-    if (!isStill)
-        capture = [&](const TPlanarImage& picture) { Tell(TVideoTransform::CapturePlain, picture, *input); };
+    if (!isStill && Watchers[TVideoTransform::CapturePlain]) {
+        capture = [&](const TPlanarImage& picture) {
+            TWatchedSample sample = Describe(*input, plan, false);
+            if (const TGeometry& geometry = plan.Geometry; geometry.Resizes) { // it is seen before that
+                const QSizeF shown(geometry.Video.width() * geometry.PixelShape(), geometry.Video.height());
+                sample.Area = { geometry.Input, QRect({}, geometry.Input),
+                    shown.width() / geometry.Input.width() * geometry.Input.height() / shown.height() };
+            }
+            Tell(TVideoTransform::CapturePlain, picture, sample);
+        };
+    }
     return source.plane[0]
         && path.ProcessFrame(source, IsInterlaced(*plan.Input), plan.Geometry, plan.Settings, working, capture);
 }
@@ -224,16 +253,17 @@ bool TFrameMaker::ProcessStill(
     return true;
 }
 
-void TFrameMaker::DrawOverlays(
-    TPlanarImage& working, const TOverlayScene& scene, const Sample& input, Colour::Matrix matrix, bool isStill)
+void TFrameMaker::DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, TWatchedSample sample)
 {
+    const Colour::Matrix matrix = sample.Matrix;
     blender.Blend(scene.Info, working, matrix);
     blender.Blend(scene.Captions, working, matrix);
-    if (!isStill)
-        Tell(TVideoTransform::CaptureDrawn, working, input);
+    sample.HasCaptions = !scene.Captions.empty();
+    if (!sample.IsStill)
+        Tell(TVideoTransform::CaptureDrawn, working, sample);
     blender.Blend(scene.PanelImage, working, matrix);
-    Tell(TVideoTransform::GrabDrawnForWindow, working, input);
-    Tell(TVideoTransform::GrabDrawn, working, input);
+    Tell(TVideoTransform::GrabDrawnForWindow, working, sample);
+    Tell(TVideoTransform::GrabDrawn, working, sample);
     blender.Blend(scene.Above, working, matrix);
     blender.EndFrame();
 }

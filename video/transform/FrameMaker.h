@@ -38,6 +38,7 @@ public:
     TFrameMaker();
 
     std::array<TVideoTransform::TWatch, TVideoTransform::WatcherCount> Watchers;
+    Time Position = 0; // of the picture that is made next; for the watchers
     TFilterPasses& Passes() { return path.Passes; }
 
     // Null: the picture can't be read, or the renderer takes no layout. A still is a picture that is made once more:
@@ -45,16 +46,20 @@ public:
     SampleRef Make(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan, const TOverlayScene& scene,
         bool isStill);
 
+    // Makes a still for this one watcher. False: the picture can't be read.
+    bool Show(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan, const TOverlayScene& scene,
+        const TVideoTransform::TWatch& watch);
+
 private:
     class TPool;
     using TWorking = std::shared_ptr<TPlanarImage>;
 
     bool IsWatched(bool isStill) const;
-    void Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const Sample& sample) const;
+    TWatchedSample Describe(const Sample& input, const TFramePlan& plan, bool isStill) const;
+    void Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const TWatchedSample& sample) const;
     bool Process(const SampleRef& input, const TFramePlan& plan, TPlanarImage& working, bool isStill);
     bool ProcessStill(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan, TPlanarImage& working);
-    void DrawOverlays(
-        TPlanarImage& working, const TOverlayScene& scene, const Sample& input, Colour::Matrix matrix, bool isStill);
+    void DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, TWatchedSample sample);
     SampleRef DeliverFrame(TWorking working, const TFramePlan& plan);
     SampleRef Converted(const Frame& picture, const TFramePlan& plan);
 

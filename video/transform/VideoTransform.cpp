@@ -116,6 +116,18 @@ void TVideoTransform::Watch(TWatcher who, TWatch watch)
     RedrawFrame();
 }
 
+bool TVideoTransform::GrabShown(bool isDrawn, const TWatch& watch)
+{
+    std::shared_ptr<TPassed> picture = OnScreen();
+    if (std::lock_guard hold(lock); !picture && !passed.empty())
+        picture = passed.back();
+    std::lock_guard hold(frameLock);
+    if (!picture)
+        return false;
+    maker->Position = picture->Position;
+    return maker->Show(picture->Input, picture->Plan, isDrawn ? picture->Scene : TOverlayScene(), watch);
+}
+
 std::optional<Time> TVideoTransform::PlaceAfterSteps(Time position, int steps) const
 {
     constexpr Time intoIt = millisecond / 2; // so that no rounding leads to the one before
@@ -247,6 +259,7 @@ Result TVideoTransform::Receive(SampleRef sample)
 
     std::unique_lock hold(frameLock);
     maker->Passes().Quantisers = std::move(quantisers);
+    maker->Position = picture->Position;
     const Time began = MachineTime();
     SampleRef output = maker->Make(picture->Input, picture->Plan, picture->Scene, false);
     filterTime = isFiltered ? MachineTime() - began : 0;
@@ -345,6 +358,7 @@ bool TVideoTransform::RepaintStill()
         return false;
     }
     if (std::exchange(picture->IsOutdated, false) || now != picture->Plan || scene != picture->Scene) {
+        maker->Position = picture->Position;
         const SampleRef still = maker->Make(picture->Input, now, scene, true);
         picture->Plan = now;
         picture->Scene = std::move(scene);

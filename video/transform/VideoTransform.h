@@ -8,6 +8,7 @@
 
 #include "filterbase/FilterContext.h"
 #include "filterbase/graph/DecoderLink.h"
+#include "platform/graph/Formats.h"
 #include "platform/graph/TransformFilter.h"
 #include "subtitles/draw/CaptionPicture.h"
 
@@ -55,6 +56,15 @@ struct TTransformFacts {
     std::optional<TDecoderFacts> Decoder; // of a linked one
 };
 
+// What a watcher is told beside the picture, whose range is always the limited one.
+struct TWatchedSample : SampleProperties {
+    Time Position = 0; // in the media
+    Colour::Matrix Matrix = Colour::Matrix::Unknown;
+    TCaptionArea Area;        // of this picture
+    bool HasCaptions = false; // they are drawn into it
+    bool IsStill = false;     // it has come by before
+};
+
 class TVideoTransform : public TransformFilter, public IVideoFrameStep {
 public:
     explicit TVideoTransform(const TFilterContext& context, TTransformFlags flags = {});
@@ -73,8 +83,12 @@ public:
     // Are shown each picture, on the streaming thread and under the transform's lock. An empty one is taken away.
     // The grabbing ones also see a paused film's picture, at once and whenever it is drawn again.
     enum TWatcher { CapturePlain, CaptureDrawn, GrabPlain, GrabDrawn, GrabDrawnForWindow, WatcherCount };
-    using TWatch = std::function<void(const TPlanarImage& picture, const SampleProperties& sample)>;
+    using TWatch = std::function<void(const TPlanarImage& picture, const TWatchedSample& sample)>;
     void Watch(TWatcher who, TWatch watch);
+
+    // Shows the picture that is on the screen, with or without what is drawn into it, on the caller's thread. It waits
+    // for the picture that is being made. False: there is none.
+    bool GrabShown(bool isDrawn, const TWatch& watch);
 
     std::optional<Time> PlaceAfterSteps(Time position, int frames) const override;
 
