@@ -34,7 +34,6 @@ TEST(MkvParser, AgreesWithFfprobe)
         Merged("xiph.mkv", "--engage lacing_xiph " + Plain()),
         Merged("groups.mkv", "--engage no_simpleblocks " + Plain()),
         Merged("zlib.mkv", "--compression -1:zlib " + Plain()),
-        Merged("stripped.mkv", "--compression 0:mpeg4_p2 " + Film("mpeg4.avi", "-c:v mpeg4 -c:a ac3")),
         Merged("uncued.mkv", "--no-cues --cluster-length 300ms " + Plain()),
         Merged("long-clusters.mkv", "--no-cues --cluster-length 4000ms " + Plain()),
     };
@@ -91,6 +90,21 @@ TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)
     ASSERT_TRUE(file->Parser().QueueSubtitles(0, 4 * second));
     ASSERT_EQ(file->SubtitleQueue.Packets().size(), 1u);
     EXPECT_EQ(file->SubtitleQueue.Take().Data, "long");
+}
+
+TEST(MkvParser, PutsStrippedHeadersBack)
+{
+    const auto picturesOf = [](const QString& file) {
+        return ReadAllPackets(*Opened(BytesOfFile(file), ProbeMkvParser)).Pictures;
+    };
+    const QString whole = Film("mpeg4.mkv", "-c:v mpeg4 -c:a libmp3lame");
+    const auto before = picturesOf(whole),
+               after = picturesOf(Merged("stripped.mkv", "--compression 0:mpeg4_p2 " + whole));
+    ASSERT_EQ(after.size(), 150u);
+    for (size_t i = 0; i < after.size(); i++) { // mkvmerge 74 garbles the rest of such frames
+        ASSERT_EQ(after[i].Data.first(3).toHex(), "000001");
+        ASSERT_EQ(after[i].Data.size(), before[i].Data.size());
+    }
 }
 
 TEST(MkvParser, SwapsBigEndianSamples)
