@@ -52,6 +52,8 @@ void ReadVersion4Or5(TByteReader& fields, TRealAudioHeader& header)
         header.Rows = 30;
     if (header.Codec == FourCC("test"))
         header.Codec = FourCC("cook");
+    if (header.Codec == FourCC("lpcJ")) // as version 3 calls it
+        header.Codec = FourCC("14_4");
 }
 
 QByteArray AacConfigurationOf(const TRealAudioHeader& header, QByteArrayView bytes)
