@@ -95,6 +95,7 @@ TDemuxAudioTrack RealAudioTrackOf(
         uint16_t(header.Bits), 0 };
     TDemuxAudioTrack track;
     track.CodecId = header.IsAac() ? FourCC("MP4A") : header.Codec;
+    track.IsFramed = header.Codec != FourCC("dnet");
     if (header.IsAac() || header.Codec == FourCC("dnet")) {
         wave.wFormatTag = header.IsAac() ? uint16_t(aacCodec) : swappedAc3Tag;
         track.SetFormat(wave, header.IsAac() ? AacConfigurationOf(header, bytes) : bytes.toByteArray());

@@ -1,5 +1,6 @@
 #include "platform/filters/CodecTypes.h"
 
+#include "platform/filters/PrivateTypes.h"
 #include "platform/graph/Formats.h"
 
 #include <algorithm>
@@ -436,7 +437,7 @@ ParametersPtr ParametersOf(const MediaType& type)
     const bool isKnown = type.major == MEDIATYPE_Video ? FillPicture(*track, type)
         : type.major == MEDIATYPE_Audio                ? FillSound(*track, type)
                                                        : false;
-    return isKnown ? std::move(track) : nullptr;
+    return FillPrivate(*track, type) || isKnown ? std::move(track) : nullptr;
 }
 
 Guid SubtypeOfPixels(AVPixelFormat format) { return Numbered(pixelBase, uint32_t(format)); }
