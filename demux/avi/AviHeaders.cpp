@@ -1,12 +1,17 @@
 #include "demux/avi/AviHeaders.h"
 
-#include "demux/SampleIndex.h"
 #include "platform/text/CodePage.h"
+
+#include <QtEndian>
 
 namespace {
 
 constexpr int64_t fileHeadSize = 12;
 constexpr uint16_t amvSoundTag = 0x4D41;
+
+struct TAviIndexEntry { // as "idx1" has it
+    uint32_t ChunkId = 0, Flags = 0, Offset = 0, Size = 0;
+};
 
 uint16_t KindOfChunk(uint32_t chunkId) { return uint16_t(chunkId >> 16); }
 
@@ -37,11 +42,14 @@ private:
     void ReadStreamFormat(QByteArray format);
     void ReadSuperIndex(TByteReader fields);
 
-    void Add(size_t stream, TAviIndexEntry entry);
+    void Count(int64_t entries);
+    void Add(size_t stream, int64_t position, uint32_t size, bool isKey);
     bool ReadOpenDmlIndex();
     bool ReadStandardIndex(size_t stream, int64_t position);
     void ReadLegacyIndex();
-    int64_t LegacyIndexBase(QByteArrayView entries);
+    int64_t FindLegacyIndex();
+    int64_t LegacyIndexBase(const TAviIndexEntry& first);
+    template <class Take> void ForEachLegacyEntry(int64_t start, int64_t size, Take take);
     void ScanChunks();
 
     TByteReader& file;
@@ -128,8 +136,7 @@ void TAviReader::ReadStreamHeader(TByteReader fields)
     stream.Scale = fields.ReadLE32();
     stream.Rate = fields.ReadLE32();
     stream.Start = fields.ReadLE32();
-    stream.Length = fields.ReadLE32();
-    fields.Skip(8); // buffer size, quality
+    fields.Skip(12); // length, buffer size, quality
     stream.SampleSize = fields.ReadLE32();
 }
 
@@ -166,11 +173,18 @@ void TAviReader::ReadSuperIndex(TByteReader fields)
 
 // ---- indexes --------------------------------------------------------------------------------------
 
-void TAviReader::Add(size_t stream, TAviIndexEntry entry)
+// Before they are added.
+void TAviReader::Count(int64_t entries)
 {
-    if (++entryCount > TSampleIndex::mostSamples)
+    entryCount += size_t(entries);
+    if (entryCount > TSampleIndex::mostSamples)
         throw EHandOver("too many chunks");
-    streams[stream].Entries.push_back(entry);
+}
+
+void TAviReader::Add(size_t stream, int64_t position, uint32_t size, bool isKey)
+{
+    streams[stream].Entries.push_back(
+        { .Position = position, .Size = std::min(size, TSampleIndex::largestSample), .IsKey = isKey });
 }
 
 bool TAviReader::ReadOpenDmlIndex()
@@ -201,64 +215,82 @@ bool TAviReader::ReadStandardIndex(size_t stream, int64_t position)
     file.Skip(4);
     if (file.HasRunOut() || longs != longsOfEntry || type != ofChunks || count > file.Left() / 8)
         return false;
+    Count(count);
     for (int64_t i = 0; i < count; i++) {
         const uint32_t offset = file.ReadLE32(), size = file.ReadLE32();
-        Add(stream, { base + offset - aviChunkHeadSize, size & ~isNoKey, !(size & isNoKey) });
+        Add(stream, base + offset - aviChunkHeadSize, size & ~isNoKey, !(size & isNoKey));
     }
     return true;
 }
 
-// Its offsets count from the file's beginning or from the list's type. The first chunk shows from which.
-int64_t TAviReader::LegacyIndexBase(QByteArrayView index)
+// Through the stream's buffer: that of a long film has megabytes.
+template <class Take> void TAviReader::ForEachLegacyEntry(int64_t start, int64_t size, Take take)
 {
-    for (TByteReader entries(index); !entries.AtEnd();) {
-        const uint32_t id = entries.ReadLE32();
-        entries.Skip(4);
-        const uint32_t offset = entries.ReadLE32(), size = entries.ReadLE32();
-        if (AviStreamNumber(id) == noAviStream || size == 0)
-            continue;
-        for (const int64_t base : { dataStart - 4, int64_t(0) }) {
-            if (file.SeekTo(base + offset) && AviStreamNumber(file.ReadLE32()) == AviStreamNumber(id))
-                return base;
+    constexpr uint32_t isList = 0x01;
+    constexpr int64_t entrySize = sizeof(TAviIndexEntry);
+    file.SeekTo(start);
+    for (int64_t left = size; left >= entrySize; left -= TByteReader::bufferSize) {
+        const QByteArrayView bytes = file.View(std::min(left, TByteReader::bufferSize));
+        for (qsizetype at = 0; at + entrySize <= bytes.size(); at += entrySize) {
+            TAviIndexEntry entry;
+            qFromLittleEndian<uint32_t>(bytes.data() + at, 4, &entry);
+            if (const size_t stream = AviStreamNumber(entry.ChunkId);
+                stream < streams.size() && !(entry.Flags & isList))
+                take(stream, entry);
         }
-        break;
+    }
+}
+
+// Answers its size, and stands at its entries.
+int64_t TAviReader::FindLegacyIndex()
+{
+    constexpr int mostChunksBetween = 16;
+    if (file.SeekTo(firstRiffEnd + (firstRiffEnd & 1)) && file.Peek(4) == QByteArrayView("RIFF"))
+        throw EHandOver("the index covers only the first part");
+    file.SeekTo(dataEnd);
+    for (int i = 0; i < mostChunksBetween && !file.AtEnd(); i++) {
+        const uint32_t id = file.ReadLE32();
+        const int64_t size = file.ReadLE32();
+        if (id == FourCC("idx1") && size <= file.Left())
+            return size;
+        file.Skip(size + (size & 1));
+    }
+    throw EHandOver("no index");
+}
+
+// Its offsets count from the file's beginning or from the list's type. The first chunk shows from which.
+int64_t TAviReader::LegacyIndexBase(const TAviIndexEntry& first)
+{
+    for (const int64_t base : { dataStart - 4, int64_t(0) }) {
+        if (file.SeekTo(base + first.Offset) && AviStreamNumber(file.ReadLE32()) == AviStreamNumber(first.ChunkId))
+            return base;
     }
     throw EHandOver("the index doesn't lead to the chunks");
 }
 
 void TAviReader::ReadLegacyIndex()
 {
-    constexpr uint32_t isList = 0x01, isKey = 0x10;
-    constexpr int mostChunksBetween = 16;
-    if (file.SeekTo(firstRiffEnd + (firstRiffEnd & 1)) && file.Peek(4) == QByteArrayView("RIFF"))
-        throw EHandOver("the index covers only the first part");
-
-    QByteArray index;
-    file.SeekTo(dataEnd);
-    for (int i = 0; i < mostChunksBetween && index.isEmpty() && !file.AtEnd(); i++) {
-        const uint32_t id = file.ReadLE32();
-        const int64_t size = file.ReadLE32();
-        if (id == FourCC("idx1"))
-            index = file.ReadBlock(size);
-        else
-            file.Skip(size + (size & 1));
-    }
-    if (index.isEmpty() || file.HasRunOut())
-        throw EHandOver("no index");
-
-    const int64_t base = LegacyIndexBase(index);
-    int64_t listedEnd = 0;
-    for (TByteReader entries(index); entries.Left() >= 16;) {
-        const uint32_t id = entries.ReadLE32(), flags = entries.ReadLE32(), offset = entries.ReadLE32(),
-                       size = entries.ReadLE32();
-        const size_t stream = AviStreamNumber(id);
-        if (stream >= streams.size() || flags & isList)
-            continue;
-        if (KindOfChunk(id) == KindOfChunk(FourCC("00pc")))
+    constexpr uint32_t isKey = 0x10;
+    const int64_t size = FindLegacyIndex(), start = file.Tell();
+    Count(size / int64_t(sizeof(TAviIndexEntry)));
+    std::vector<size_t> counts(streams.size());
+    TAviIndexEntry first;
+    ForEachLegacyEntry(start, size, [&](size_t stream, const TAviIndexEntry& entry) {
+        if (KindOfChunk(entry.ChunkId) == KindOfChunk(FourCC("00pc")))
             throw EHandOver("its palette changes");
-        Add(stream, { base + offset, size, bool(flags & isKey) });
-        listedEnd = std::max(listedEnd, base + offset + aviChunkHeadSize + size + (size & 1));
-    }
+        counts[stream]++;
+        if (first.Size == 0)
+            first = entry;
+    });
+    for (size_t i = 0; i < streams.size(); i++)
+        streams[i].Entries.reserve(counts[i]);
+
+    const int64_t base = LegacyIndexBase(first);
+    int64_t listedEnd = 0;
+    ForEachLegacyEntry(start, size, [&](size_t stream, const TAviIndexEntry& entry) {
+        Add(stream, base + entry.Offset, entry.Size, entry.Flags & isKey);
+        listedEnd = std::max(listedEnd, base + entry.Offset + aviChunkHeadSize + entry.Size + (entry.Size & 1));
+    });
     if (listedEnd < dataEnd && file.SeekTo(listedEnd) && AviStreamNumber(file.ReadLE32()) < streams.size())
         throw EHandOver("the index ends before the film");
 }
@@ -271,8 +303,9 @@ void TAviReader::ScanChunks()
         const uint32_t size = file.ReadLE32();
         if (file.HasRunOut() || stream == noAviStream)
             return;
+        Count(1);
         if (stream < streams.size())
-            Add(stream, { position, size, true });
+            Add(stream, position, size, true);
         position += aviChunkHeadSize + size;
     }
 }

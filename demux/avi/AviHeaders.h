@@ -3,29 +3,19 @@
 // and "OpenDML AVI File Format Extensions" 1.02.
 #pragma once
 
-#include "demux/ByteReader.h"
-
-#include <QString>
-
-#include <vector>
-
-struct TAviIndexEntry {
-    int64_t Position = 0; // of the chunk's head
-    uint32_t Size = 0;
-    bool IsKey = false;
-};
+#include "demux/SampleIndex.h"
 
 struct TAviStream {
     uint32_t Type = 0;            // "vids", "auds", ...
     uint32_t Scale = 0, Rate = 0; // a unit lasts Scale / Rate seconds
-    uint32_t Start = 0, Length = 0;
+    uint32_t Start = 0;
     uint32_t SampleSize = 0; // bytes of a unit; 0: they differ
     QByteArray Format;
     QString Name;
     int AspectX = 0, AspectY = 0;
 
     std::vector<int64_t> StandardIndexes; // their places, from its super index
-    std::vector<TAviIndexEntry> Entries;  // in the order of time
+    std::vector<TIndexedSample> Entries;  // at the heads of its chunks; in the order of time, but without times
 };
 
 constexpr int64_t aviChunkHeadSize = 8;

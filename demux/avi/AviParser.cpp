@@ -102,9 +102,9 @@ public:
 private:
     void ReadSample(const TIndexedSample& sample, TDemuxPacket& packet) override;
 
-    TSampleIndex& MakeIndex(int number, const TAviStream& stream);
-    void AddVideo(int number, const TAviStream& stream);
-    void AddAudio(int number, const TAviStream& stream);
+    TSampleIndex& MakeIndex(int number, TAviStream& stream);
+    void AddVideo(int number, TAviStream& stream);
+    void AddAudio(int number, TAviStream& stream);
     void CountFromBeginning();
 
     const bool isAmv;
@@ -113,8 +113,8 @@ private:
 
 bool TAviParser::Open()
 {
-    const std::vector<TAviStream> streams = AviParseHeaders(context.Stream, isAmv);
-    for (int number = 0; const TAviStream& stream : streams) {
+    std::vector<TAviStream> streams = AviParseHeaders(context.Stream, isAmv);
+    for (int number = 0; TAviStream & stream : streams) {
         switch (stream.Type) {
         case FourCC("vids"):
             AddVideo(number, stream);
@@ -128,9 +128,12 @@ bool TAviParser::Open()
         case FourCC("ivas"):
             HandOver(number, "sound within the pictures");
         }
-        if (indexes.contains(number) && indexes[number].Samples.empty())
-            HandOver(number, "the index has none of its chunks");
         number++;
+    }
+    for (auto& [number, index] : indexes) {
+        std::erase_if(index.Samples, [](const TIndexedSample& sample) { return sample.Size == 0; });
+        if (index.Samples.empty())
+            HandOver(number, "the index has none of its chunks");
     }
     if (context.VideoTracks.empty())
         throw EHandOver("no pictures");
@@ -138,7 +141,7 @@ bool TAviParser::Open()
     return true;
 }
 
-TSampleIndex& TAviParser::MakeIndex(int number, const TAviStream& stream)
+TSampleIndex& TAviParser::MakeIndex(int number, TAviStream& stream)
 {
     if (stream.Scale == 0 || stream.Rate == 0)
         HandOver(number, "no rate is stated");
@@ -146,16 +149,11 @@ TSampleIndex& TAviParser::MakeIndex(int number, const TAviStream& stream)
     index.Scale = stream.Scale;
     index.Rate = stream.Rate;
     index.Offset = index.Length(stream.Start) > latestStart ? 0 : index.Length(stream.Start);
-    index.Samples.reserve(stream.Entries.size());
+    index.Samples = std::move(stream.Entries);
     return index;
 }
 
-TIndexedSample SampleOf(const TAviIndexEntry& entry, int64_t start, int64_t duration, bool isKey)
-{
-    return { entry.Position, start, uint32_t(duration), std::min(entry.Size, TSampleIndex::largestSample), isKey };
-}
-
-void TAviParser::AddVideo(int number, const TAviStream& stream)
+void TAviParser::AddVideo(int number, TAviStream& stream)
 {
     if (size_t(stream.Format.size()) < sizeof(BitmapInfoHeader))
         HandOver(number, QString("the format is %1 bytes, 40 expected").arg(stream.Format.size()));
@@ -173,16 +171,19 @@ void TAviParser::AddVideo(int number, const TAviStream& stream)
 
     TSampleIndex& index = MakeIndex(number, stream);
     track.FrameDuration = index.Length(1);
-    for (int64_t frame = 0; const TAviIndexEntry& entry : stream.Entries) {
-        if (entry.Size > 0)
-            index.Samples.push_back(SampleOf(entry, frame, 1, entry.IsKey || index.Samples.empty()));
-        else if (!index.Samples.empty()) // the picture before it stays
-            index.Samples.back().Duration++;
-        frame++;
+    TIndexedSample* shown = nullptr; // an empty chunk lets it stay
+    for (int64_t frame = 0; TIndexedSample & sample : index.Samples) {
+        sample.Start = frame++;
+        if (sample.Size > 0) {
+            sample.IsKey |= !shown;
+            shown = &sample;
+        }
+        if (shown)
+            shown->Duration++;
     }
 }
 
-void TAviParser::AddAudio(int number, const TAviStream& stream)
+void TAviParser::AddAudio(int number, TAviStream& stream)
 {
     constexpr qsizetype shortestFormat = 14;
     if (stream.Format.size() < shortestFormat)
@@ -202,12 +203,12 @@ void TAviParser::AddAudio(int number, const TAviStream& stream)
     TSampleIndex& index = MakeIndex(number, stream);
     TSoundClock clock(stream, isAmv ? WaveFormat {} : wave);
     int64_t bytes = 0;
-    for (const TAviIndexEntry& entry : stream.Entries) {
-        const int64_t start = clock.Units();
-        clock.Pass(entry.Size);
-        bytes += entry.Size;
-        if (entry.Size > 0)
-            index.Samples.push_back(SampleOf(entry, start, clock.Units() - start, true));
+    for (TIndexedSample& sample : index.Samples) {
+        sample.Start = clock.Units();
+        clock.Pass(sample.Size);
+        sample.Duration = uint32_t(clock.Units() - sample.Start);
+        sample.IsKey = true;
+        bytes += sample.Size;
     }
     if (!track.IsFramed && index.Length(clock.Units()) < TimeOfUnits(bytes, wave.nAvgBytesPerSec) / 10)
         HandOver(number, "its rate doesn't fit its bytes");

@@ -30,6 +30,21 @@ AVCodecID CodecOfTag(const AVCodecTag* table, uint32_t tag)
     return av_codec_get_id(tables, tag); // ignores case
 }
 
+// As AVI and wave files name codecs, else as QuickTime does, else as no table has it.
+AVCodecID CodecOfCode(const Guid& subtype, const AVCodecTag* riff, const AVCodecTag* quickTime)
+{
+    constexpr std::pair<uint32_t, AVCodecID> unlisted[] = { { FourCC("AMVV"), AV_CODEC_ID_AMV },
+        { 0x4D41, AV_CODEC_ID_ADPCM_IMA_AMV }, { 0x77A1, AV_CODEC_ID_TTA } };
+    if (!IsCodeSubtype(subtype))
+        return AV_CODEC_ID_NONE;
+    for (const auto& [code, codec] : unlisted) {
+        if (code == subtype.a)
+            return codec;
+    }
+    const AVCodecTag* const tables[] = { riff, quickTime, nullptr };
+    return av_codec_get_id(tables, subtype.a);
+}
+
 uint32_t TagOfCodec(const AVCodecTag* table, AVCodecID codec)
 {
     const AVCodecTag* const tables[] = { table, nullptr };
@@ -197,7 +212,7 @@ AVCodecID PictureCodecOf(const MediaType& type)
         return AV_CODEC_ID_NONE;
     if (type.subtype == SubtypeOf("AVC1"))
         return AV_CODEC_ID_H264;
-    return IsCodeSubtype(type.subtype) ? CodecOfTag(PictureTags(), type.subtype.a) : AV_CODEC_ID_NONE;
+    return CodecOfCode(type.subtype, PictureTags(), avformat_get_mov_video_tags());
 }
 
 QByteArray PictureExtraOf(const MediaType& type)
@@ -296,7 +311,9 @@ AVCodecID SoundCodecOf(const MediaType& type, const WaveFormat& wave)
         return AV_CODEC_ID_MP2;
     if (type.subtype == SubtypeOf("MP4A"))
         return AV_CODEC_ID_AAC;
-    return IsCodeSubtype(type.subtype) ? CodecOfTag(SoundTags(), type.subtype.a) : AV_CODEC_ID_NONE;
+    if (type.subtype == MEDIASUBTYPE_PCM || type.subtype == MEDIASUBTYPE_IEEE_FLOAT) // the table knows one width only
+        return tag == WAVE_FORMAT_IEEE_FLOAT && wave.wBitsPerSample == 64 ? AV_CODEC_ID_PCM_F64LE : AV_CODEC_ID_NONE;
+    return CodecOfCode(type.subtype, SoundTags(), avformat_get_mov_audio_tags());
 }
 
 bool FillSound(AVCodecParameters& track, const MediaType& type)
@@ -314,8 +331,8 @@ bool FillSound(AVCodecParameters& track, const MediaType& type)
     av_channel_layout_default(&track.ch_layout, wave->nChannels);
     if (const uint32_t mask = ChannelMaskOf(type))
         av_channel_layout_from_mask(&track.ch_layout, mask);
-    if (wave->wFormatTag != WAVE_FORMAT_EXTENSIBLE)
-        SetExtra(track, QByteArrayView(type.format).sliced(sizeof(WaveFormat)));
+    const bool isExtensible = wave->wFormatTag == WAVE_FORMAT_EXTENSIBLE;
+    SetExtra(track, type.format.mid(isExtensible ? sizeof(WaveFormatExtensible) : sizeof(WaveFormat)));
     return track.codec_id != AV_CODEC_ID_NONE && wave->nChannels > 0;
 }
 
@@ -438,6 +455,18 @@ ParametersPtr ParametersOf(const MediaType& type)
         : type.major == MEDIATYPE_Audio                ? FillSound(*track, type)
                                                        : false;
     return FillPrivate(*track, type) || isKnown ? std::move(track) : nullptr;
+}
+
+QByteArray PaletteOf(const AVCodecParameters& track)
+{
+    const int bits = track.bits_per_coded_sample;
+    if (bits < 1 || bits > 8)
+        return {};
+    const QByteArrayView extra = ExtraOf(track);
+    QByteArray palette = extra.last(std::min<qsizetype>(4 << bits, extra.size() & ~3)).toByteArray();
+    for (qsizetype alpha = 3; alpha < palette.size(); alpha += 4)
+        palette[alpha] = '\xFF';
+    return palette.isEmpty() ? palette : palette.leftJustified(AVPALETTE_SIZE, '\0');
 }
 
 Guid SubtypeOfPixels(AVPixelFormat format) { return Numbered(pixelBase, uint32_t(format)); }

@@ -18,6 +18,9 @@ AVColorRange RangeOf(const Colour& colour);
 // Null: no known codec, or the block is too short for what it announces.
 ParametersPtr ParametersOf(const MediaType& type);
 
+// Of pictures whose colours have numbers: the end of the codec's own data, as a packet brings it. Empty: there is none.
+QByteArray PaletteOf(const AVCodecParameters& track);
+
 // Null: FFmpeg doesn't take the track.
 CodecPtr OpenDecoder(const AVCodecParameters& track, int threads = 1);
 

@@ -46,6 +46,15 @@ int ThreadsFor(const MediaType& type)
     return int(std::min(3 + pixels / pixelsOfOne, double(av_cpu_count() + 1)));
 }
 
+// The machine's splitter sends it with the first packet; other splitters state it in the type.
+void AddPalette(AVPacket& packet, const QByteArray& palette)
+{
+    if (palette.isEmpty() || av_packet_get_side_data(&packet, AV_PKT_DATA_PALETTE, nullptr))
+        return;
+    if (uint8_t* const to = av_packet_new_side_data(&packet, AV_PKT_DATA_PALETTE, size_t(palette.size())))
+        std::ranges::copy(palette, to);
+}
+
 int Even(int value) { return value + (value & 1); }
 
 } // namespace
@@ -73,6 +82,7 @@ Result PictureDecoder::SetInputType(const MediaType& type)
         return VFW_E_TYPE_NOT_ACCEPTED;
     codec = std::move(opened);
     inputType = type;
+    palette = PaletteOf(*track);
     typePixel = track->sample_aspect_ratio;
     followsCodecShape.reset();
     lastNative = {};
@@ -178,6 +188,7 @@ Result PictureDecoder::Receive(SampleRef sample)
         return VFW_E_NOT_CONNECTED;
     const bool isFarBefore = sample->start && *sample->start < -nearTarget;
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
+    AddPalette(*packet, std::exchange(palette, {}));
     codec->pkt_timebase = times.Base();
     codec->skip_frame = isFarBefore || isLate ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
     return Decode(packet.get());

@@ -38,6 +38,7 @@ private:
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
     MediaType inputType;
+    QByteArray palette;            // until a packet has taken it along
     AVRational typePixel { 0, 1 }; // the shape of a pixel as the container has it
     std::optional<bool> followsCodecShape;
     PacketTimes times;
