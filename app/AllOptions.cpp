@@ -1,5 +1,6 @@
 #include "app/AllOptions.h"
 
+#include "app/start/StartOptions.h"
 #include "audio/AudioOptions.h"
 #include "audio/VisualOptions.h"
 #include "audio/output/FadingOptions.h"
@@ -58,4 +59,6 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TWindowOptions>();
     groups.Get<TCaptureOptions>();
     groups.Get<TUpdateOptions>();
+    groups.Get<TStartOptions>();
+    groups.Get<TSharedStartOptions>();
 }

@@ -2,7 +2,10 @@
 
 #include "app/AllOptions.h"
 #include "app/SideParts.h"
+#include "app/desktop/Priority.h"
+#include "app/start/FirstSettings.h"
 #include "app/start/Profile.h"
+#include "app/start/StartOptions.h"
 #include "commands/PictureText.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
@@ -99,6 +102,13 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     translator.Changed = [this] { player.Listeners.Tell(&TPlayerListener::LanguageChanged); };
     frame.Desktop().Changed = [this] { tray.SetOnDesktop(frame.Desktop().IsOn()); };
     heartbeat.SwitchesOff = [this] { host.CloseProgram(true); };
+    sideParts->Preferences.FreshValues = [&profile] {
+        QVariantHash values = FirstOptionValues();
+        values.insert(profile.Proposals());
+        return values;
+    };
+    auto& start = player.Options<TStartOptions>();
+    start.OnChange(this, [&start](const TOptionRow&) { ChoosePriority(start.PlayPriorityClass); });
     skin.Report = [](const QString& text) { WideMessageDlg(text, WarningMessage); };
 }
 

@@ -19,7 +19,7 @@
 
 // The control box.
 
-// Preferences.
+#include "prefs/Preferences.h"
 
 struct TSideParts {
     TPlayer& Player;
@@ -38,5 +38,5 @@ struct TSideParts {
 
     // The control box.
 
-    // Preferences.
+    TPreferences Preferences { Player };
 };

@@ -4,6 +4,9 @@
 
 #include "core/settings/TntRegistry.h"
 
+// The built-in ones, when there are none; with `force` those that were changed are as they came.
+void InstallEqualizerPresets(TTntRegistry& settings, bool force);
+
 class TEqualizerPresets {
 public:
     explicit TEqualizerPresets(TTntRegistry& settings);

@@ -2,7 +2,7 @@
 // By which ways commands reach the player.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TCommandOptions : TOptionGroup {
     TOption<bool> AdvancedMenu { *this, "AdvancedMenu", true }; // all of it is shown
@@ -26,7 +26,7 @@ struct TCommandOptions : TOptionGroup {
     TOption<QString> UICEUrl { *this, "uICEUrl", "localhost:1234" };
 
     // What followed an item before a command changed it for a while; -1: nothing to go back to.
-    TOptionList<int> OldNextMode { *this, "__oldnextmode", 0, 1, -1 };
+    TRemembered<int> OldNextMode[2] { { *this, "__oldnextmode0", -1 }, { *this, "__oldnextmode1", -1 } };
 
     // Plug-ins. The folders go through ExpandAppRelativePath.
     TOption<QString> WinampInPlugInPath { *this, "WinampInPlugInPath", "Plugins" };

@@ -75,6 +75,7 @@ public:
     void CheckPosition();  // and jump back at the end of a repeated part
     void CheckBuffering(); // the title says so while a server keeps the film waiting
     void CheckSkippedEnd();
+    bool IgnoresEnds = false; // while somebody looks through the item, neither repeating nor skipping moves it
 
     // A person changes them by Options.SaveFilePosition.Set(true).
     TPlaybackOptions& Options;

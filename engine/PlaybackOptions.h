@@ -1,23 +1,23 @@
 // engine/PlaybackOptions.h
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 #include <array>
 
 struct TPlaybackOptions : TOptionGroup {
     // In percent.
-    TOption<int> VolumeLevel { *this, "VolumeLevel", 100, 0, 100 };
-    TOption<int> OldVolumeLevel { *this, "OldVolumeLevel", 100, 0, 100 }; // before muting
-    TOption<int> AudioBalance { *this, "AudioBalance", 50, 0, 100 };      // 50: the middle
+    TRemembered<int> VolumeLevel { *this, "VolumeLevel", 100, 0, 100 };
+    TRemembered<int> OldVolumeLevel { *this, "OldVolumeLevel", 100, 0, 100 }; // before muting
+    TOption<int> AudioBalance { *this, "AudioBalance", 50, 0, 100 };          // 50: the middle
 
     // Channels of stereo sound.
     TOption<bool> AudioRmLeft { *this, "AudioRmLeft", false }; // silent, like the next one
     TOption<bool> AudioRmRight { *this, "AudioRmRight", false };
     TOption<bool> AudioMergeRL { *this, "AudioMergeRL", false };
 
-    TOption<int> AudioPitch { *this, "AudioPitch", 1000, 10, 3000 };  // the rate, in thousandths
-    TOption<bool> AudioPitchReset { *this, "AudioPitchReset", true }; // every start begins with 1000
+    TRemembered<int> AudioPitch { *this, "AudioPitch", 1000, 10, 3000 }; // the rate, in thousandths
+    TOption<bool> AudioPitchReset { *this, "AudioPitchReset", true };    // every start begins with 1000
 
     // The bands of the equaliser, -100 to 100.
     std::array<TOption<int>, 10> Equalizer { {
@@ -68,5 +68,5 @@ struct TPlaybackOptions : TOptionGroup {
     TOption<bool> SaveFilePosition { *this, "SaveFilePosition", false };
     TOption<bool> SaveFilePositionWithAudio { *this, "SaveFilePositionWithAudio", false };
     TOption<bool> BookMarkAutoDel { *this, "BookMarkAutoDel", false };
-    TOption<bool> AdvancedPause { *this, "AdvancedPause", false };
+    TWithoutEffect<bool> AdvancedPause { *this, "AdvancedPause", false };
 };

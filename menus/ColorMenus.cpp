@@ -61,10 +61,11 @@ void ResetAllColors(TPlayer& player)
     auto& filters = player.Options<TVideoFilterSettings>();
     screen.OverlayControlUse.Set(false);
     filters.PictureProperty.Set(false);
-    for (TOption<int>* option : { &screen.OverlayBrightness, &screen.OverlayContrast, &screen.OverlayHUE,
-             &screen.OverlaySaturation, &screen.OverlayGamma, &screen.OverlaySharpness, &filters.LumOffset,
-             &filters.LumGain, &filters.Saturation, &filters.HUE, &filters.GammaCorrection, &filters.GammaCorrectionR,
-             &filters.GammaCorrectionG, &filters.GammaCorrectionB, &filters.BrightnessAmp })
+    for (TOption<int>* option :
+        std::initializer_list<TOption<int>*> { &screen.OverlayBrightness, &screen.OverlayContrast, &screen.OverlayHUE,
+            &screen.OverlaySaturation, &screen.OverlayGamma, &screen.OverlaySharpness, &filters.LumOffset,
+            &filters.LumGain, &filters.Saturation, &filters.HUE, &filters.GammaCorrection, &filters.GammaCorrectionR,
+            &filters.GammaCorrectionG, &filters.GammaCorrectionB, &filters.BrightnessAmp })
         Restore(*option);
     player.Host->ShowMessage(Texts::DefaultHWSWSettingMsg);
 }

@@ -7,6 +7,7 @@
 #include "forms/tools/VerCheckForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "prefs/Preferences.h"
 #include "skin/window/WindowFrame.h"
 #include "widgets/Captions.h"
 
@@ -58,6 +59,10 @@ TMenuNode OptionsMenu(TPlayer& player)
 {
     return Menu("N358", "옵션과 도구",
         {
+            Item("ConfigMenu", 0, "환경 설정...", "F2", [&player] { player.Preferences->Show(); }).CheckedIf([&player] {
+                return player.Preferences->IsShown();
+            }),
+            Line(),
             Menu("ShortCutSelectMenu", "단축키 선택", { Listed([&player] { return KeyMapRows(player); }) })
                 .VisibleIf([&player] { return !player.Shortcuts->KeyMaps().isEmpty(); }),
             Toggle(player, "AdvancedMenu", 0, "고급 메뉴 사용", {}, player.Options<TCommandOptions>().AdvancedMenu,

@@ -96,7 +96,12 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     LoadSkin(wantsLarger ? QStringLiteral("Default200.vsf") : QString(options->SkinFolder));
 }
 
-void TSkinHost::LoadOptions() { frame->Arrange(); }
+void TSkinHost::LoadOptions()
+{
+    choice->IsFastest = player.IsFastest();
+    choice->IsOnlyBase = options->UseOnlyBaseSkin;
+    frame->Arrange();
+}
 
 // ---------------------------------------------------------------- skins
 

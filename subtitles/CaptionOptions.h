@@ -2,7 +2,7 @@
 // What a person has chosen about subtitles. Slots 0 to 2 are the subtitles that show at once, slot 3 is messages.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 #include "core/texts/MessageTable.h"
 #include "subtitles/draw/CaptionLook.h"
 
@@ -76,8 +76,8 @@ struct TCaptionOptions : TOptionGroup {
     TOption<bool> UseAltColor { *this, "CaptionUseAltColor", false }; // the colour that the file names
     TOption<TDrawMode> DrawMode { *this, "CaptionDrawMode", InPicture };
     TOption<int> RenderMode { *this, "CaptionRenderMode", 1 }; // 1: the rasteriser
-    TOption<bool> Buffering { *this, "CaptionBuffering", true };
-    TOption<bool> VMRDSurface { *this, "CaptionVMRDSurface", true };
+    TWithoutEffect<bool> Buffering { *this, "CaptionBuffering", true };
+    TWithoutEffect<bool> VMRDSurface { *this, "CaptionVMRDSurface", true };
 
     // Which lines show.
     TOption<QString> DefLang2 { *this, "CaptionDefLang2", Texts::CaptionDefClassStr }; // classes, best first

@@ -2,13 +2,13 @@
 // What a person has chosen to be done to the picture.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 #include "core/texts/MessageTable.h"
 
 struct TVideoOptions : TOptionGroup {
     TOption<int> VMR9ResizerMode { *this, "VMR9ResizerMode", 1 };
-    TOption<QString> CurrentPixelShader { *this, "CurrentPixelShader", {} };
-    TOption<QString> CombinePixelShader { *this, "CombinePixelShader", {} };
+    TRemembered<QString> CurrentPixelShader { *this, "CurrentPixelShader", {} };
+    TRemembered<QString> CombinePixelShader { *this, "CombinePixelShader", {} };
 
     // Plug-ins. The folder goes through ExpandAppRelativePath.
     TOption<bool> UseVideoPlugIn { *this, "UseVideoPlugIn", true };

@@ -30,6 +30,7 @@ public:
         palette.setColor(QPalette::ToolTipText, Text);
         for (const auto role : { QPalette::Text, QPalette::WindowText, QPalette::ButtonText })
             palette.setColor(QPalette::Disabled, role, Dim);
+        palette.setColor(QPalette::Disabled, QPalette::Button, House); // or the dim words would be lost on it
         return palette;
     }
 

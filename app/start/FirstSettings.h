@@ -2,9 +2,10 @@
 // What a new user finds in the settings, and in the folder for their own things.
 #pragma once
 
+#include <QVariantHash>
+
 class TTntRegistry;
 
 void InstallFirstSettings(TTntRegistry& settings); // at every start, whose day and program it notes
 
-// The equaliser's presets, when there are none; with `force` those that were changed are as they came.
-void InstallEqualizerPresets(TTntRegistry& settings, bool force);
+QVariantHash FirstOptionValues(); // those of its values that are options, by their names

@@ -24,21 +24,32 @@ void TProfile::SelectSettingsProfile(TTntRegistry& settings) const
     settings.SelectProfile(startsBasic ? QString() : identity.ReadString("SelOptionName"));
 }
 
+static QVariantHash ValuesOf(const TMemWideIniFile& file, QStringView section)
+{
+    QVariantHash values;
+    for (const QString& name : file.ReadSection(section)) {
+        const QString text = file.ReadString(section, name);
+        if (const auto number = ParseInteger(text); !name.isEmpty())
+            values[name] = number ? QVariant(*number) : QVariant(text);
+    }
+    return values;
+}
+
 void TProfile::WriteOptions(TTntRegistry& settings) const
 {
     const TSettingsKey area = settings.OpenArea();
-    for (const QStringView section : { QStringView(u"Option"), QStringView(u"DefOption") }) {
-        const bool isProposal = section == u"DefOption";
-        for (const QString& name : autorun.ReadSection(section)) {
-            if (name.isEmpty() || (isProposal && area.ValueExists(name)))
-                continue;
-            const QString text = autorun.ReadString(section, name);
-            if (const auto number = ParseInteger(text))
-                area.WriteInteger(name, *number);
-            else
-                area.WriteString(name, text);
-        }
+    const QVariantHash forced = ValuesOf(autorun, u"Option"), all = Proposals();
+    for (auto value = all.begin(); value != all.end(); ++value) {
+        if (forced.contains(value.key()) || !area.ValueExists(value.key()))
+            area.WriteValue(value.key(), *value);
     }
+}
+
+QVariantHash TProfile::Proposals() const
+{
+    QVariantHash values = ValuesOf(autorun, u"DefOption");
+    values.insert(ValuesOf(autorun, u"Option"));
+    return values;
 }
 
 void TProfile::LoadAutorunUrls() const { LoadUrlOverrides(autorun); }

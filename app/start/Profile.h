@@ -5,6 +5,8 @@
 
 #include "core/settings/MemWideIniFile.h"
 
+#include <QVariantHash>
+
 class TTntRegistry;
 
 class TProfile {
@@ -20,7 +22,8 @@ public:
 
     // What the distributor forces, and what he only proposes.
     void WriteOptions(TTntRegistry& settings) const;
-    void LoadAutorunUrls() const; // his web addresses, after every language file
+    QVariantHash Proposals() const; // both, by the names of the options
+    void LoadAutorunUrls() const;   // his web addresses, after every language file
 
     // Temporary settings are forgotten at the start and at the end.
     void ForgetTemporary(TTntRegistry& settings) const;

@@ -1,9 +1,11 @@
 #include "app/start/Start.h"
 
 #include "app/MainForm.h"
+#include "app/desktop/Priority.h"
 #include "app/start/FirstSettings.h"
 #include "app/start/Instance.h"
 #include "app/start/Profile.h"
+#include "app/start/StartOptions.h"
 #include "app/start/WindowSystem.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
@@ -21,7 +23,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <fontconfig/fontconfig.h>
-#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
@@ -63,15 +64,6 @@ private:
     std::unique_ptr<QSocketNotifier> news;
 };
 
-// Only an administrator may go above the normal one.
-void ChoosePriority(TTntRegistry& settings)
-{
-    constexpr int niceness[] = { 19, 10, 0, -5, -10, -20 }; // from "only when nothing else runs" to "real time"
-    const int chosen = settings.OpenArea().ReadOptionInteger("PlayPriorityClass", 3);
-    if (chosen >= 0 && chosen < int(std::size(niceness)))
-        (void)setpriority(PRIO_PROCESS, 0, niceness[chosen]);
-}
-
 // On the terminal, and in a box where the toolkit can show one.
 int SayThatXWaylandLacks()
 {
@@ -89,7 +81,7 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
 {
     // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
     qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
-    ChoosePriority(settings);         // before there are other threads, which inherit it
+    ChoosePriority(settings.Options().Get<TStartOptions>().PlayPriorityClass);
     const std::jthread fonts(FcInit); // their lists are read while the toolkit connects to the screen
     TWindowSystem system;
     QByteArray platformSwitch = "-platform";

@@ -1,5 +1,7 @@
 #include "engine/builder/CodecCategories.h"
 
+#include "engine/builder/CustomGraphBuilder.h"
+#include "platform/filters/MachineFilters.h"
 #include "platform/graph/Formats.h"
 
 #include <algorithm>
@@ -81,4 +83,16 @@ uint32_t CodecCategoriesOf(const TTypes& types)
             categories |= 1u << category;
     }
     return categories;
+}
+
+const RegisteredFilter* ListFiltersForCodecCategory(int category)
+{
+    RegisterMachineFilters();
+    const TTypes& own = CodecMediaTypes(category);
+    const TTypes types = own.empty() ? TTypes { { MEDIATYPE_Stream, MEDIASUBTYPE_MPEG1System } } : own;
+    auto found = own.empty() ? std::vector<const RegisteredFilter*>() : ListMatchingFilters(types);
+    if (found.empty())
+        found = FilterTable::Machine().Matching(types);
+    const auto best = std::ranges::find(found, false, &RegisteredFilter::isRenderer);
+    return best == found.end() ? nullptr : *best;
 }

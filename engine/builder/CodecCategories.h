@@ -34,3 +34,7 @@ constexpr int codecCategoryCount = Avc1Video + 1;
 
 const std::vector<TypePair>& CodecMediaTypes(int category);     // empty for a number that is none
 uint32_t CodecCategoriesOf(const std::vector<TypePair>& types); // a bit for each that shares a type
+
+// The machine's best filter for it: one that names such a stream, else one that takes any. Null: there is none. A
+// number that is no category asks for a splitter of any container. It makes filters, so not on the interface thread.
+const RegisteredFilter* ListFiltersForCodecCategory(int category);

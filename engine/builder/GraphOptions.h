@@ -5,7 +5,7 @@
 // the entries of the person's own list of codecs.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TGraphOptions : TOptionGroup {
     // The builder.
@@ -14,7 +14,7 @@ struct TGraphOptions : TOptionGroup {
     enum TDebugMode { Quiet = 0, Trace = 3 };
     TOption<int> FilterDebugMode { *this, "FilterDebugMode", Quiet };
     TOption<bool> AutoExternalAudio { *this, "AutoExternalAudio", false };
-    TOption<bool> GraphUseThread2 { *this, "GraphUseThread2",
+    TWithoutEffect<bool> GraphUseThread2 { *this, "GraphUseThread2",
         true }; // kept for stored settings: a worker builds every graph
 
     // Sources.
@@ -51,7 +51,7 @@ struct TGraphOptions : TOptionGroup {
     TOption<bool> QuorilPS { *this, "Quoril_PS", false };
     TOption<int> ASFFileReaderMode { *this, "ASFFileReaderMode", 0 };
     TOption<int> ASFURLReaderMode { *this, "ASFURLReaderMode", 0 };
-    TOption<bool> RegisterWMF { *this, "RegisterWMF", true };
+    TWithoutEffect<bool> RegisterWMF { *this, "RegisterWMF", true };
 
     // The read-ahead cache of the player's own reader.
     TOption<int> UseCacheSize { *this, "UseCacheSize", 10 };

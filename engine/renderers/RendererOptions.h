@@ -1,7 +1,7 @@
 // engine/renderers/RendererOptions.h
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TRendererOptions : TOptionGroup {
     TOption<int> VideoRenderDevice { *this, "VideoRenderDevice", 3, 0, 18 };
@@ -10,7 +10,7 @@ struct TRendererOptions : TOptionGroup {
     // Whether the video transform is used: always, unless one of the rules below applies, or never.
     enum TTransformUse { Always, ByRules, Never };
     TOption<TTransformUse> VideoTransType { *this, "VideoTransType", Always };
-    TOption<TTransformUse> OldVideoTransType { *this, "OldVideoTransType", Always }; // before the fast mode
+    TRemembered<TTransformUse> OldVideoTransType { *this, "OldVideoTransType", Always }; // before the fast mode
     TOption<bool> UseVideoNotUseFCC { *this, "UseVideoNotUseFCC", true };
     TOption<QString> VideoNotUseFCC { *this, "VideoNotUseFCC", "MPG1 MPG2 WMV2 WMV3 H264 AVC1" };
     TOption<bool> UseVideoNotUseExt { *this, "UseVideoNotUseExt", false };

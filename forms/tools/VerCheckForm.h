@@ -2,15 +2,16 @@
 // Asks the maker's server for the newest version, says the answer and offers the home page. It installs nothing.
 #pragma once
 
+#include "core/settings/Unlisted.h"
 #include "forms/tools/VerChkThread.h"
 #include "widgets/Dialog.h"
 
 struct TPlayer;
 
 struct TUpdateOptions : TOptionGroup {
-    TOption<bool> AutoUpdate { *this, "AutoUpdate", true };      // once a day, at the start
-    TOption<bool> CheckVerWeek { *this, "CheckVerWeek", false }; // once a week
-    TOption<double> CheckVerDate { *this, "CheckVerDate", 0 };   // of the last check, in days since 1899-12-30
+    TOption<bool> AutoUpdate { *this, "AutoUpdate", true };        // once a day, at the start
+    TOption<bool> CheckVerWeek { *this, "CheckVerWeek", false };   // once a week
+    TRemembered<double> CheckVerDate { *this, "CheckVerDate", 0 }; // of the last check, in days since 1899-12-30
 };
 
 // False for an address that only stands in for one, on a host that ends in ".example". Nothing is sent there.

@@ -50,4 +50,5 @@ public:
     virtual void Draw(const Frame* frame, const Scene& scene) = 0; // out of sight; no frame: the border alone
     virtual void Present(const Layers& layers) = 0; // what was drawn last comes to the screen, with these over it
     virtual QImage Grab() = 0;                      // what was presented last
+    virtual bool Runs(const std::string& /*shader*/) { return false; }
 };

@@ -167,6 +167,7 @@ public:
     void Draw(const Frame* frame, const Scene& scene) override;
     void Present(const Layers& layers) override;
     QImage Grab() override;
+    bool Runs(const std::string& shader) override { return Program(shader).usable; }
 
 private:
     // All that must go before the context does.

@@ -44,6 +44,7 @@ public:
     void Resume(Time later);
     void Forget(bool pictureToo);
     QImage Grab();
+    bool Runs(const std::string& shader); // one of the scene's
     Stats GetStats() const;
     Frame Shown() const;
     std::pair<Scene, double> SceneAndRatio() const;
@@ -104,6 +105,7 @@ private:
     void Draw(Lock& hold, const Picture& picture);
     void Present(Lock& hold);
     void AnswerGrabs(Lock& hold);
+    void TryShader(Lock& hold);
     void LeaveWindow();
 
     // Guarded by lock.
@@ -136,6 +138,8 @@ private:
     bool exposed = false;
     uint64_t grabsAsked = 0, grabsDone = 0;
     QImage grabbed;
+    const std::string* shaderToTry = nullptr; // of one who waits for the answer
+    bool shaderRuns = false;
 
     // The thread's own.
     std::unique_ptr<Canvas> canvas;
@@ -269,6 +273,18 @@ QImage Screen::Worker::Grab()
     return grabbed;
 }
 
+// Only the thread's own OpenGL knows.
+bool Screen::Worker::Runs(const std::string& shader)
+{
+    Lock hold(lock);
+    answered.wait(hold, [&] { return !shaderToTry; });
+    shaderToTry = &shader;
+    changed = true;
+    wake.notify_all();
+    answered.wait(hold, [&] { return shaderToTry != &shader; });
+    return shaderRuns;
+}
+
 Screen::Stats Screen::Worker::GetStats() const
 {
     std::lock_guard hold(lock);
@@ -313,7 +329,9 @@ void Screen::Worker::Run()
         DropOvertaken(now);
         TakeLayersDueBy(now);
         const Time due = MayShowNext() ? waiting.front().due : never;
-        if (due <= now) {
+        if (shaderToTry) {
+            TryShader(hold);
+        } else if (due <= now) {
             ShowNext(hold);
         } else if (exposed && IsWorthRepainting(due - now)) {
             Draw(hold, current);
@@ -421,6 +439,17 @@ void Screen::Worker::AnswerGrabs(Lock& hold)
     answered.notify_all();
 }
 
+void Screen::Worker::TryShader(Lock& hold)
+{
+    const std::string& shader = *shaderToTry;
+    hold.unlock();
+    const bool runs = canvas->Runs(shader);
+    hold.lock();
+    shaderRuns = runs;
+    shaderToTry = nullptr;
+    answered.notify_all();
+}
+
 Screen::Screen(QWindow* panel, QSize size)
     : worker(std::make_unique<Worker>(panel, size))
 {
@@ -506,13 +535,15 @@ QString Screen::SetShader(int index, const QString& source, const QString& profi
 {
     if (source.isEmpty() || profile.isEmpty())
         return QStringLiteral("Src or Trager invalid!");
-    TranslatedShader shader = TranslateShader(source);
+    const TranslatedShader shader = TranslateShader(source);
     worker->SetScene([&](Scene& scene) {
         auto chain = std::make_shared<std::vector<std::string>>(*scene.shaders);
         chain->resize(size_t(std::clamp(index, 0, int(chain->size())))); // what followed it is dropped
-        chain->push_back(std::move(shader.source));
+        chain->push_back(shader.source);
         scene.shaders = std::move(chain);
     });
+    if (shader.complaint.isEmpty() && !worker->Runs(shader.source))
+        return QStringLiteral("CreatePixelShader error!");
     return shader.complaint;
 }
 

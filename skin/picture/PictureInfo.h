@@ -3,7 +3,7 @@
 // The transform draws them into its frames; without one, or if a person prefers it, they are a presenter's layer.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 #include "engine/Listeners.h"
 #include "skin/picture/InfoLines.h"
 
@@ -13,7 +13,7 @@ struct TMessageOptions;
 
 // Never stored: change it with Use.
 struct TPlayInfoSwitch : TOptionGroup {
-    TOption<bool> PlayInfoOnScreen { *this, "PlayInfoOnScreen", false };
+    TRemembered<bool> PlayInfoOnScreen { *this, "PlayInfoOnScreen", false };
 };
 
 class TPictureInfo : QObject, TPlayerListener {

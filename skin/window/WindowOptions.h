@@ -2,7 +2,7 @@
 // What a person has chosen about the main window itself.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TWindowOptions : TOptionGroup {
     // The place at the start.
@@ -30,8 +30,8 @@ struct TWindowOptions : TOptionGroup {
         BrowseInFolder
     };
     TOption<TInitOperation> InitOperation { *this, "InitOperation_1", Nothing };
-    TOption<bool> ViewPlayList { *this, "ViewPlayList", false };
-    TOption<bool> ViewControlBox { *this, "ViewControlBox", false };
+    TRemembered<bool> ViewPlayList { *this, "ViewPlayList", false };
+    TRemembered<bool> ViewControlBox { *this, "ViewControlBox", false };
 
     // When a film opens.
     enum TPlayScreenSize {

@@ -131,7 +131,7 @@ QSet<QString> WaitingNames()
     bool hasNames = false;
     for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
         if (line.startsWith('['))
-            hasNames = !line.endsWith("steps]");
+            hasNames = !line.endsWith("steps]") && !line.endsWith("options]");
         else if (hasNames)
             for (const QString& name : line.split(' ', Qt::SkipEmptyParts))
                 names += name;

@@ -1,6 +1,7 @@
 #include "app/start/Profile.h"
 #include "app/start/FirstSettings.h"
 #include "audio/AutoVisList.h"
+#include "audio/EqualizerPresets.h"
 #include "capture/ChannelLists.h"
 #include "tests/FreshMachine.h"
 

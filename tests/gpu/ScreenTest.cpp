@@ -310,6 +310,20 @@ TEST_P(ScreenTest, RunsPixelShadersInTheirOrder)
     EXPECT_EQ(halves(), std::pair(red, black));
 }
 
+TEST(ScreenShaders, OneThatTheDriverRefusesIsReported)
+{
+    // It reads more pictures than any driver has places for.
+    QString source, sum;
+    for (int i = 0; i < 300; i++) {
+        source += QString("sampler s%1 : register(s%1);\n").arg(i);
+        sum += QString("+ tex2D(s%1, at)").arg(i);
+    }
+    source += "float4 main(float2 at : TEXCOORD0) : COLOR { return " + sum + "; }";
+    Screen screen { nullptr, { 16, 16 } };
+    EXPECT_EQ(screen.SetShader(0, source, "ps_2_0"), "CreatePixelShader error!");
+    EXPECT_EQ(screen.SetShader(0, same, "ps_2_0"), QString());
+}
+
 static QImage Filled(QRgb color, QSize size = { 160, 120 })
 {
     QImage picture(size, QImage::Format_ARGB32_Premultiplied);

@@ -1,7 +1,7 @@
 // video/presenters/PresenterOptions.h
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TPresenterOptions : TOptionGroup {
     TOption<bool> CaptionVMRBiLiner2 { *this, "CaptionVMRBiLiner2", true }; // scaled layers are smoothed
@@ -16,9 +16,9 @@ struct TPresenterOptions : TOptionGroup {
     TOption<bool> VMRMixerMode { *this, "VMRMixerMode", false };
     TOption<bool> VMRYUVRenderTarget { *this, "VMRYUVRenderTarget", false };
     // Kept for presets and older settings: the screen has one kind of surface, and always waits for the monitor.
-    TOption<int> VMRRenderType { *this, "VMRRenderType", 0 };
-    TOption<bool> VMRTextureType { *this, "VMRTextureType", false };
-    TOption<bool> VMRFixVertSync { *this, "VMRFixVertSync", false };
+    TWithoutEffect<int> VMRRenderType { *this, "VMRRenderType", 0 };
+    TWithoutEffect<bool> VMRTextureType { *this, "VMRTextureType", false };
+    TWithoutEffect<bool> VMRFixVertSync { *this, "VMRFixVertSync", false };
 
     // What shows a film that the chosen kind can't: 0 whatever the graph finds, else a row of TVideoRenSelForm.
     TOption<int> ReplaceOverlayMixerRen { *this, "ReplaceOverlayMixerRen", 0, 0, 8 };
@@ -32,6 +32,6 @@ struct TOverlayColorOptions : TOptionGroup {
     TOption<int> OverlayContrast { *this, "OverlayContrast", 10000, 0, 20000 };
     TOption<int> OverlayHUE { *this, "OverlayHUE", 0, -180, 180 };
     TOption<int> OverlaySaturation { *this, "OverlaySaturation", 10000, 0, 20000 };
-    TOption<int> OverlaySharpness { *this, "OverlaySharpness", 5 }; // nothing sets or shows it
+    TWithoutEffect<int> OverlaySharpness { *this, "OverlaySharpness", 5 }; // nothing sets or shows it
     TOption<int> OverlayGamma { *this, "OverlayGamma", 1, 1, 500 };
 };

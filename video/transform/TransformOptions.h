@@ -3,12 +3,12 @@
 // layouts from the next connection.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TTransformOptions : TOptionGroup {
-    TOption<bool> UseOutputQueue { *this, "UseOutputQueue", false };    // the screen has a queue of its own
-    TOption<bool> OutVIH2Header { *this, "OutVIH2Header", false };      // the longer header is always used
-    TOption<int> CtrlMenuAlpha { *this, "CtrlMenuAlpha", 200, 4, 255 }; // of the panel and the title strip
+    TWithoutEffect<bool> UseOutputQueue { *this, "UseOutputQueue", false }; // the screen has a queue of its own
+    TWithoutEffect<bool> OutVIH2Header { *this, "OutVIH2Header", false };   // the longer header is always used
+    TOption<int> CtrlMenuAlpha { *this, "CtrlMenuAlpha", 200, 4, 255 };     // of the panel and the title strip
 
     // Layouts that are taken; those that have no row here always are.
     TOption<bool> InputYUY2 { *this, "InputYUY2", true };
@@ -16,7 +16,7 @@ struct TTransformOptions : TOptionGroup {
     TOption<bool> InputIYUV { *this, "InputIYUV", false };
     TOption<bool> InputUYVY { *this, "InputUYVY", true };
     TOption<bool> InputYV12 { *this, "InputYV12", true };
-    TOption<bool> InputRGB32 { *this, "InputRGB32", true };
+    TWithoutEffect<bool> InputRGB32 { *this, "InputRGB32", true };
     TOption<bool> InputRGB24 { *this, "InputRGB24", true };
     TOption<bool> InputRGB565 { *this, "InputRGB565", true };
     TOption<bool> InputRGB555 { *this, "InputRGB555", true };

@@ -2,7 +2,7 @@
 // What the video transform does to every picture. A change holds from the next picture on.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TVideoFilterSettings : TOptionGroup {
     // The picture as a whole.
@@ -22,7 +22,7 @@ struct TVideoFilterSettings : TOptionGroup {
     TOption<bool> TomsMoVertF { *this, "TomsMoVertF", false };
     TOption<int> PostProcessMode { *this, "PostProcessMode", 0 };
     TOption<int> PPPreset { *this, "PPPreset", 6 };
-    TOption<bool> AutoControl { *this, "AutoControl", true };
+    TWithoutEffect<bool> AutoControl { *this, "AutoControl", true };
     TOption<bool> LumHoriLock { *this, "LumHoriLock", true };
     TOption<bool> ChromHoriLock { *this, "ChromHoriLock", true };
     TOption<bool> LumVertLock { *this, "LumVertLock", true };
@@ -103,7 +103,7 @@ struct TVideoFilterSettings : TOptionGroup {
     TOption<int> XSharpenStrength { *this, "XSharpenStrength", 20 };
     TOption<int> XSharpenThreshold { *this, "XSharpenThreshold", 150 };
     TOption<int> USharpenStrength { *this, "USharpenStrength", 40 };
-    TOption<int> USharpenThreshold { *this, "USharpenThreshold", 100 };
+    TWithoutEffect<int> USharpenThreshold { *this, "USharpenThreshold", 100 };
     TOption<int> MSharpenStrength { *this, "MSharpenStrength", 100 };
     TOption<int> MSharpenThreshold { *this, "MSharpenThreshold", 15 };
     TOption<bool> MsharpenHQ { *this, "MsharpenHQ", true };
@@ -138,9 +138,9 @@ struct TVideoFilterSettings : TOptionGroup {
     TOption<bool> ColorNoise { *this, "ColorNoise", false };
 
     // The modes that their switches bring back.
-    TOption<int> OldDeinterlace { *this, "OldDeinterlace", 6 };
-    TOption<int> OldPostProcessMode { *this, "OldPostProcessMode", 1 };
-    TOption<int> OldSharpenMode { *this, "OldSharpenMode", 4 };
+    TRemembered<int> OldDeinterlace { *this, "OldDeinterlace", 6 };
+    TRemembered<int> OldPostProcessMode { *this, "OldPostProcessMode", 1 };
+    TRemembered<int> OldSharpenMode { *this, "OldSharpenMode", 4 };
 
     // Levels.
     TOption<bool> LevelControl { *this, "LevelControl", false };

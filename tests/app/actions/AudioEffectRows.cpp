@@ -1,4 +1,3 @@
-#include "app/start/FirstSettings.h"
 #include "audio/AudioOptions.h"
 #include "audio/EqualizerPresets.h"
 #include "audio/SoundOutlets.h"

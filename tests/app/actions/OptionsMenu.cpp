@@ -128,6 +128,7 @@ static const TActions options("OptionsMenu", [] {
 
         { "ShortCutSelectMenu/Mine", Idle,
             Becomes([](TTrial& t) { return t.Player.Shortcuts->KeysOf("N23") == "F12"; }), hasKeyMap },
+        { "ConfigMenu", Idle, Becomes([](TTrial& t) { return bool(t.Shown("ConfigForm")); }) },
         { "AdvancedMenu", Idle,
             Becomes([](TTrial& t) { return !t.Player.Menus->Find("SkinSelectMenu")->IsVisible(); }) },
         { "MsgShowMenu", Film, Both(Says(Texts::VisibleMessageMsg[0]), Stores("VisibleMessage")) },

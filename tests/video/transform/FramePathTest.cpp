@@ -219,8 +219,12 @@ TEST(VideoTransform, SurvivesRandomSettingsSeeksAndSizes)
     const auto between = [&](int least, int most) { return std::uniform_int_distribution(least, most)(random); };
     QImage cells(42, 24, QImage::Format_RGB32);
     cells.fill(Qt::gray);
-    for (const auto& [size, pixels] : { std::pair("2x2", "yuv420p"), { "3x5", "yuv444p" }, { "321x241", "yuv420p" },
-             { "66x34", "gray" }, { "100x60", "yuv410p" }, { "7680x18", "yuv420p10le" }, { "18x4320", "bgr0" } }) {
+    std::vector<std::pair<const char*, const char*>> films { { "2x2", "yuv420p" }, { "3x5", "yuv444p" },
+        { "321x241", "yuv420p" }, { "66x34", "gray" }, { "100x60", "yuv410p" }, { "7680x18", "yuv420p10le" },
+        { "18x4320", "bgr0" } };
+    if (qEnvironmentVariableIsSet("VIDEO_RANDOM_8K")) // it takes minutes
+        films = { { "7680x4320", "yuv420p" } };
+    for (const auto& [size, pixels] : films) {
         Rig rig;
         Use(rig, { { "ImageExtXScale", Doubles({ 4, 0, 16 }) }, { "ImageExtYScale", Doubles({ 3, 1, 0, 1 }) } });
         rig.Open(Pattern(size, pixels));

@@ -1,0 +1,49 @@
+// prefs/ConfigForm.h
+// The window of preferences: the tree of pages, the page, and the profile that it changes. Pages are made when they are
+// first shown, and follow what keys and menus do meanwhile.
+#pragma once
+
+#include "prefs/PageRow.h"
+#include "widgets/Dialog.h"
+
+#include <QTimer>
+
+class QScrollArea;
+class QStackedWidget;
+class QTreeWidget;
+class QTreeWidgetItem;
+class TBaseConfigForm;
+
+class TConfigForm : public TDialog {
+public:
+    explicit TConfigForm(TPlayer& player);
+
+    TBaseConfigForm& ShowPage(const QString& name); // an unknown name gives the first
+    QString PageName() const;                       // empty: none is shown yet
+    void FillOptionProfileCombo();
+
+private:
+    QWidget* MakeTree();
+    QLayout* MakeHead();
+    QWidget* MakeNotice();
+    QLayout* MakeButtons();
+    void TurnTo(size_t index);
+    void Announce(TPageRow::TDelay delay);
+    void AskToRestore();
+
+    struct TPageHere {
+        QTreeWidgetItem* Item = nullptr;
+        QScrollArea* Frame = nullptr; // null, like the next one, until it is first shown
+        TBaseConfigForm* Form = nullptr;
+    };
+
+    TPlayer& player;
+    std::vector<TPageHere> pages; // as in the tree of pages
+    TBaseConfigForm* current = nullptr;
+    QTreeWidget* TreeView4;
+    QLabel* title;
+    QComboBox* profiles;
+    QStackedWidget* stack;
+    QWidget* notice;
+    QTimer refreshing; // many changes are shown in one go
+};

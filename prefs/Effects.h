@@ -1,0 +1,36 @@
+// prefs/Effects.h
+// What the tables of pages name: what must follow the change of an option that nobody listens to, and the lists of
+// choices that depend on the machine.
+#pragma once
+
+#include "engine/builder/CodecCategories.h"
+#include "prefs/PageRow.h"
+
+namespace Rows {
+
+void Rewire(TPlayer& player);     // renderers and transforms
+void Reopen(TPlayer& player);     // the item, where it stands
+void TellParts(TPlayer& player);  // those that read their options only when all were replaced
+void Redress(TPlayer& player);    // the skin
+void Rearrange(TPlayer& player);  // its panels
+void Recolor(TPlayer& player);    // all its windows
+void ApplySound(TPlayer& player); // volume and balance
+void ChangeSpeedMode(TPlayer& player);
+void StoreHistory(TPlayer& player);
+
+TChoiceJob ButtonActions(TPlayer& player);
+TChoiceJob WheelActions(TPlayer& player);
+TChoiceJob Monitors(TPlayer& player);
+TChoiceJob DisplayModes(TPlayer& player);
+TChoiceJob PictureShapes(TPlayer& player);
+TChoiceJob VideoRenderers(TPlayer& player);
+TChoiceJob SoundOutputs(TPlayer& player);
+TChoiceJob SecondOutputs(TPlayer& player);
+
+constexpr int anyContainer = -1; // one that has no category
+
+// The stored number `own` chooses the player's own filter, `machine` the machine's best for that category.
+TChoiceJob FiltersOf(int category, int own, int machine);
+template <int category, int own, int machine> TChoiceJob Filters(TPlayer&) { return FiltersOf(category, own, machine); }
+
+} // namespace Rows

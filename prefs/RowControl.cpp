@@ -1,0 +1,321 @@
+#include "prefs/RowControl.h"
+
+#include "core/AppPaths.h"
+#include "core/texts/FontFamily.h"
+#include "forms/tools/FileQuestion.h"
+#include "platform/threads/Background.h"
+#include "widgets/Look.h"
+
+#include <QCheckBox>
+#include <QColorDialog>
+#include <QComboBox>
+#include <QDoubleSpinBox>
+#include <QFontDatabase>
+#include <QHBoxLayout>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPointer>
+#include <QPushButton>
+#include <QSlider>
+#include <QTimeEdit>
+
+#include <cmath>
+
+namespace {
+
+template <class Control> Control* Named(const TPageRow& row, QWidget* parent, const char* ending = "")
+{
+    auto* control = new Control(parent);
+    control->setObjectName(QLatin1String(row.Name) + QLatin1String(ending));
+    return control;
+}
+
+QHBoxLayout& LineOf(QWidget& holder)
+{
+    auto* line = new QHBoxLayout(&holder);
+    line->setContentsMargins({});
+    line->setSpacing(Look::RowGap);
+    return *line;
+}
+
+int FieldWidth(const QWidget& control)
+{
+    return control.fontMetrics().horizontalAdvance("-0000.0 ms") + 2 * Look::Margin;
+}
+
+class TCheckControl : public TRowControl {
+public:
+    TCheckControl(const TPageRow& row, QWidget& page)
+        : box(Named<QCheckBox>(row, &page))
+    {
+        Widget = box;
+        box->setText(row.Label);
+        QObject::connect(box, &QCheckBox::toggled, box, [this](bool isOn) { Changed(int(isOn)); });
+    }
+    void Show(const QVariant& value) override { box->setChecked(value.toBool()); }
+
+private:
+    QCheckBox* box;
+};
+
+// With or without a slider.
+class TNumberControl : public TRowControl {
+public:
+    TNumberControl(const TPageRow& row, QWidget& page)
+        : row(row)
+    {
+        Widget = new QWidget(&page);
+        QHBoxLayout& line = LineOf(*Widget);
+        if (row.Kind == TPageRow::Slider) {
+            slider = Named<QSlider>(row, Widget, "Slider");
+            slider->setOrientation(Qt::Horizontal);
+            slider->setPageStep(std::max((row.Most - row.Least) / 10, 1));
+            QObject::connect(slider, &QSlider::valueChanged, slider, [this](int value) { Changed(value); });
+            line.addWidget(slider, 1);
+        }
+        field = Named<QDoubleSpinBox>(row, Widget);
+        field->setDecimals(row.Decimals);
+        field->setSingleStep(std::max(1 / row.Per, std::pow(10, -row.Decimals)));
+        field->setSuffix(*row.Unit ? u' ' + QString(row.Unit) : QString());
+        field->setKeyboardTracking(false); // "1" on its way to "100" isn't a wish
+        field->setFixedWidth(FieldWidth(page));
+        QObject::connect(
+            field, &QDoubleSpinBox::valueChanged, field, [this](double shown) { Changed(shown * this->row.Per); });
+        line.addWidget(field);
+        if (!slider)
+            line.addStretch();
+        Widget->setFocusProxy(field);
+    }
+
+    // A stored number beyond the usual range is one that the player uses.
+    void Show(const QVariant& value) override
+    {
+        const double stored = value.toDouble();
+        const double least = std::min<double>(row.Least, stored), most = std::max<double>(row.Most, stored);
+        field->setRange(least / row.Per, most / row.Per);
+        field->setValue(stored / row.Per);
+        if (slider) {
+            slider->setRange(int(least), int(most));
+            slider->setValue(int(stored));
+        }
+    }
+
+private:
+    const TPageRow row;
+    QSlider* slider = nullptr;
+    QDoubleSpinBox* field;
+};
+
+TChoices ChoicesOf(const QString& table)
+{
+    TChoices choices;
+    int value = 0;
+    for (QString text : table.split(u'|', Qt::SkipEmptyParts)) {
+        bool isNumbered = false;
+        if (const int number = text.section(u'=', 0, 0).toInt(&isNumbered); isNumbered && text.contains(u'=')) {
+            value = number;
+            text = text.section(u'=', 1);
+        }
+        choices.push_back({ value++, text });
+    }
+    return choices;
+}
+
+TChoices Fonts()
+{
+    TChoices choices;
+    for (const QString& family : QFontDatabase::families())
+        choices.push_back({ family, family });
+    return choices;
+}
+
+// Of a table, or of a list that a worker makes.
+class TChoiceControl : public TRowControl {
+public:
+    TChoiceControl(const TPageRow& row, TPlayer& player, QWidget& page)
+        : row(row)
+        , player(player)
+        , box(Named<QComboBox>(row, &page))
+    {
+        Widget = box;
+        box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
+        box->setMaxVisibleItems(24);
+        box->setProperty("IsData", !*row.Choices);
+        Fill(ChoicesOf(row.Choices));
+        QObject::connect(box, &QComboBox::activated, box, [this] { Changed(box->currentData()); });
+    }
+
+    void Show(const QVariant& value) override
+    {
+        shown = row.Kind == TPageRow::Font ? AvailableFamily(value.toString()) : value;
+        if (row.Kind == TPageRow::Font && box->findData(shown) < 0)
+            box->insertItem(0, shown.toString(), shown);
+        const int index = box->findData(shown);
+        box->setCurrentIndex(index >= 0 ? index : std::max(box->findData(row.Otherwise), 0));
+    }
+
+    void ListAgain() override
+    {
+        if (*row.Choices)
+            return;
+        const auto found = std::make_shared<TChoices>();
+        RunInBackground([found, job = row.Lister ? row.Lister(player) : Fonts] { *found = job(); },
+            [this, found, alive = QPointer(box), turn = ++listings] {
+                if (!alive || turn != listings)
+                    return;
+                Fill(*found);
+                Show(shown);
+            });
+    }
+
+private:
+    void Fill(const TChoices& choices)
+    {
+        box->clear();
+        for (const TChoice& choice : choices)
+            box->addItem(choice.Text, choice.Value);
+    }
+
+    const TPageRow row;
+    TPlayer& player;
+    QComboBox* box;
+    QVariant shown;
+    int listings = 0;
+};
+
+// A folder also has a button.
+class TTextControl : public TRowControl {
+public:
+    TTextControl(const TPageRow& row, QWidget& page)
+    {
+        Widget = new QWidget(&page);
+        QHBoxLayout& line = LineOf(*Widget);
+        edit = Named<QLineEdit>(row, Widget);
+        line.addWidget(edit);
+        Widget->setFocusProxy(edit);
+        QObject::connect(edit, &QLineEdit::editingFinished, edit, [this] {
+            if (edit->isModified())
+                Changed(edit->text());
+        });
+        if (row.Kind != TPageRow::Folder)
+            return;
+        auto* button = new QPushButton("...", Widget);
+        button->setAutoDefault(false);
+        button->setFixedWidth(2 * Look::Margin);
+        line.addWidget(button);
+        QObject::connect(button, &QPushButton::clicked, button, [this] {
+            const QString start = edit->text().isEmpty() ? QString() : ExpandAppRelativePath(edit->text()) + u'/';
+            AskForFiles(Widget, { .Kind = TFileQuestion::Folder, .Start = start },
+                [this](const QStringList& names) { Changed(names.value(0)); });
+        });
+    }
+    void Show(const QVariant& value) override
+    {
+        edit->setText(value.toString());
+        edit->setCursorPosition(0);
+    }
+
+private:
+    QLineEdit* edit;
+};
+
+class TLinesControl : public TRowControl {
+public:
+    TLinesControl(const TPageRow& row, QWidget& page)
+        : edit(Named<QPlainTextEdit>(row, &page))
+    {
+        constexpr int lines = 5;
+        Widget = edit;
+        edit->setTabChangesFocus(true);
+        edit->setFixedHeight(lines * edit->fontMetrics().lineSpacing());
+        QObject::connect(edit, &QPlainTextEdit::textChanged, edit, [this] { Changed(edit->toPlainText()); });
+    }
+    void Show(const QVariant& value) override
+    {
+        if (edit->toPlainText() != value.toString())
+            edit->setPlainText(value.toString());
+    }
+
+private:
+    QPlainTextEdit* edit;
+};
+
+// Stored colours have blue in their highest byte.
+class TColorControl : public TRowControl {
+public:
+    TColorControl(const TPageRow& row, QWidget& page)
+        : button(Named<QPushButton>(row, &page))
+    {
+        Widget = button;
+        button->setAutoDefault(false);
+        button->setFixedWidth(FieldWidth(page));
+        button->setIconSize({ button->width() - Look::Margin, page.fontMetrics().ascent() });
+        QObject::connect(button, &QPushButton::clicked, button, [this] { Ask(); });
+    }
+    void Show(const QVariant& value) override
+    {
+        const int stored = value.toInt();
+        color = QColor(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
+        QPixmap patch(button->iconSize());
+        patch.fill(color);
+        button->setIcon(patch);
+        button->setToolTip(color.name());
+    }
+
+private:
+    void Ask()
+    {
+        auto* dialog = new QColorDialog(color, button);
+        dialog->setAttribute(Qt::WA_DeleteOnClose);
+        QObject::connect(dialog, &QColorDialog::colorSelected, button,
+            [this](QColor chosen) { Changed(chosen.red() | chosen.green() << 8 | chosen.blue() << 16); });
+        dialog->open();
+    }
+
+    QPushButton* button;
+    QColor color;
+};
+
+// Stored as the second of the day.
+class TTimeControl : public TRowControl {
+public:
+    TTimeControl(const TPageRow& row, QWidget& page)
+        : edit(Named<QTimeEdit>(row, &page))
+    {
+        Widget = edit;
+        edit->setDisplayFormat("HH:mm");
+        edit->setKeyboardTracking(false);
+        edit->setFixedWidth(FieldWidth(page));
+        QObject::connect(
+            edit, &QTimeEdit::timeChanged, edit, [this](QTime time) { Changed(QTime(0, 0).secsTo(time)); });
+    }
+    void Show(const QVariant& value) override { edit->setTime(QTime(0, 0).addSecs(value.toInt())); }
+
+private:
+    QTimeEdit* edit;
+};
+
+} // namespace
+
+std::unique_ptr<TRowControl> TRowControl::Make(const TPageRow& row, TPlayer& player, QWidget& page)
+{
+    switch (row.Kind) {
+    case TPageRow::Number:
+    case TPageRow::Slider:
+        return std::make_unique<TNumberControl>(row, page);
+    case TPageRow::Choice:
+    case TPageRow::Font:
+        return std::make_unique<TChoiceControl>(row, player, page);
+    case TPageRow::Text:
+    case TPageRow::Folder:
+        return std::make_unique<TTextControl>(row, page);
+    case TPageRow::Lines:
+        return std::make_unique<TLinesControl>(row, page);
+    case TPageRow::Color:
+        return std::make_unique<TColorControl>(row, page);
+    case TPageRow::TimeOfDay:
+        return std::make_unique<TTimeControl>(row, page);
+    default:
+        return std::make_unique<TCheckControl>(row, page);
+    }
+}

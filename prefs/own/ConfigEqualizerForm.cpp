@@ -1,0 +1,148 @@
+#include "prefs/own/ConfigEqualizerForm.h"
+
+#include "audio/EqualizerPresets.h"
+#include "core/EqualizerBands.h"
+#include "core/texts/MessageTable.h"
+#include "engine/Playback.h"
+#include "widgets/Dialog.h"
+#include "widgets/MessageForm.h"
+
+#include <QComboBox>
+#include <QGridLayout>
+#include <QLabel>
+#include <QSlider>
+
+namespace {
+
+constexpr TMessage namePrompt { "CfgPresetNameMsg", "프리셋 이름:" };
+constexpr TMessage replaceQuestion { "CfgReplacePresetMsg", "\"%s\" 프리셋을 바꿀까요?" };
+constexpr TMessage installQuestion { "CfgRestorePresetsMsg", "기본 프리셋을 처음 상태로 되돌릴까요?" };
+constexpr auto lastPreset = "LastEqulizerName";
+
+} // namespace
+
+TConfigEqualizerForm::TConfigEqualizerForm(TPlayer& player, TPageRows rows)
+    : TBaseConfigForm(player, rows)
+    , TPlayerListener(player.Listeners)
+    , presets(new QComboBox(this))
+{
+    AddPresets();
+    AddBands();
+}
+
+void TConfigEqualizerForm::AddPresets()
+{
+    presets->setObjectName("Preset");
+    presets->setProperty("IsData", true);
+    connect(presets, &QComboBox::activated, this, [this] {
+        const QString name = presets->currentData().toString();
+        TEqualizerPresets(*player.Settings).Apply(name);
+        BandsChanged(name);
+    });
+    auto* line = new QHBoxLayout;
+    line->addWidget(presets, 1);
+    AddButton(*line, "SaveButton", "저장...", [this] { AskToSave(); });
+    AddButton(*line, "DeleteButton", "지우기", [this] {
+        TEqualizerPresets(*player.Settings).Delete(presets->currentData().toString());
+        BandsChanged({});
+    });
+    AddButton(*line, "InstallButton", "기본 프리셋", [this] {
+        WideMessageDlg(
+            installQuestion, ConfirmMessage, YesButton | NoButton, [page = QPointer(this)](TMessageButton answer) {
+                if (!page || answer != YesButton)
+                    return;
+                InstallEqualizerPresets(*page->player.Settings, true);
+                page->Refresh();
+            });
+    });
+    AddField("Preset", "프리셋", *line);
+}
+
+void TConfigEqualizerForm::AddBands()
+{
+    constexpr int most = 100; // tenths of a decibel
+    auto* table = new QGridLayout;
+    AddWide(*table, true);
+    for (const char* frequency :
+        { "80 Hz", "170 Hz", "310 Hz", "600 Hz", "1 kHz", "3 kHz", "6 kHz", "12 kHz", "14 kHz", "16 kHz" }) {
+        const int column = int(bands.size());
+        const TBand band = bands.emplace_back(TBand { new QSlider(Qt::Vertical, this), new QLabel(this) });
+        band.Slider->setObjectName("Band" + QString::number(column));
+        band.Slider->setRange(-most, most);
+        band.Slider->setPageStep(most / 10);
+        connect(band.Slider, &QSlider::valueChanged, this, [this, column](int value) {
+            TEqualizerBands now = CurrentEqualizer().Bands;
+            now[size_t(column)] = float(value);
+            ApplyEqualizerBands(now);
+            BandsChanged({});
+        });
+        table->addWidget(band.Gain, 0, column, Qt::AlignHCenter);
+        table->addWidget(band.Slider, 1, column, Qt::AlignHCenter);
+        table->addWidget(new QLabel(frequency, this), 2, column, Qt::AlignHCenter);
+        table->setColumnStretch(column, 1);
+    }
+    table->addWidget(new QLabel("dB", this), 0, int(bands.size()));
+}
+
+void TConfigEqualizerForm::AskToSave()
+{
+    InputQueryWide(this, window()->windowTitle(), namePrompt, presets->currentText(), [this](const QString& typed) {
+        const QString name = TEqualizerPresets::NameFor(typed);
+        const auto save = [page = QPointer(this), name](TMessageButton answer) {
+            if (!page || answer != YesButton || name.isEmpty())
+                return;
+            TEqualizerPresets(*page->player.Settings).Save(name);
+            page->BandsChanged(name);
+        };
+        if (TEqualizerPresets(*player.Settings).Names().contains(name, Qt::CaseInsensitive))
+            WideMessageDlg(replaceQuestion.With(typed), ConfirmMessage, YesButton | NoButton, save);
+        else
+            save(YesButton);
+    });
+}
+
+void TConfigEqualizerForm::BandsChanged(const QString& preset)
+{
+    Store(lastPreset, preset);
+    player.Playback->StoreLevels();
+    Refresh();
+}
+
+// The bands are no options while the player runs.
+void TConfigEqualizerForm::Heartbeat(bool)
+{
+    if (isVisible() && shownRevision != EqualizerRevision())
+        Refresh();
+}
+
+void TConfigEqualizerForm::Refresh()
+{
+    const TEqualizerTables now = CurrentEqualizer();
+    shownRevision = now.Revision;
+    for (size_t i = 0; i < bands.size(); i++) {
+        const QSignalBlocker quiet(bands[i].Slider);
+        bands[i].Slider->setValue(qRound(now.Bands[i]));
+        bands[i].Slider->setEnabled(ValueOf("UseEqulizer").toBool());
+        bands[i].Gain->setText(locale().toString(now.DmoGain[i], 'f', 1));
+    }
+    presets->clear();
+    for (const QString& name : TEqualizerPresets(*player.Settings).Names())
+        presets->addItem(TEqualizerPresets::PlainName(name), name);
+    presets->setCurrentIndex(presets->findData(ValueOf(lastPreset)));
+    TBaseConfigForm::Refresh();
+}
+
+void TConfigEqualizerForm::RestoreDefaults()
+{
+    ApplyEqualizerBands({});
+    BandsChanged({});
+    TBaseConfigForm::RestoreDefaults();
+}
+
+QStringList TConfigEqualizerForm::OptionNames() const
+{
+    QStringList names = TBaseConfigForm::OptionNames() << lastPreset;
+    for (const TOption<int>& band : player.Playback->Options.Equalizer)
+        names += band.Name;
+    return names;
+}

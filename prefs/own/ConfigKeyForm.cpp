@@ -1,0 +1,295 @@
+#include "prefs/own/ConfigKeyForm.h"
+
+#include "commands/CommandOptions.h"
+#include "commands/MenuTree.h"
+#include "commands/Shortcuts.h"
+#include "core/settings/MemWideIniFile.h"
+#include "engine/Player.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "prefs/Effects.h"
+#include "prefs/own/ProfileName.h"
+#include "widgets/Dialog.h"
+#include "widgets/MessageForm.h"
+
+#include <QComboBox>
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QPushButton>
+#include <QTreeWidget>
+
+namespace {
+
+constexpr TMessage pressNow { "CfgPressKeyMsg", "지금 키를 누르세요. Esc는 취소합니다." };
+constexpr TMessage takenQuestion { "CfgKeyTakenMsg", "%s 키는 \"%s\"에서 사용 중입니다. 가져올까요?" };
+constexpr TMessage fixedKey { "CfgKeyFixedMsg", "%s 키는 \"%s\"에서 사용 중이며 바꿀 수 없습니다." };
+constexpr TMessage reservedKey { "CfgKeyReservedMsg", "%s 키의 동작은 \"키와 마우스\" 페이지에서 정합니다." };
+constexpr TMessage setNamePrompt { "CfgKeySetNameMsg", "단축키 모음의 이름:" };
+constexpr TMessage deleteQuestion { "CfgDeleteKeySetMsg", "\"%s\" 단축키 모음을 지울까요?" };
+constexpr TMessage notSaved { "CfgKeysNotSavedMsg", "단축키를 저장할 수 없습니다.\n%s" };
+
+enum { ActionColumn, KeyColumn };
+
+QString PlainCaption(const TMenuNode& row) { return WithoutAccessMarks(CaptionOf(row)); }
+
+TSettingsKey HotKeyList(const TPlayer& player) { return player.Settings->OpenArea().Open("GlobalHotkeyList"); }
+
+} // namespace
+
+void TKeyListForm::AddActions()
+{
+    tree = new QTreeWidget(this);
+    tree->setObjectName("Actions");
+    tree->setHeaderLabels({ "동작", "키" });
+    tree->setUniformRowHeights(true);
+    tree->header()->setStretchLastSection(false);
+    tree->header()->setSectionResizeMode(ActionColumn, QHeaderView::Stretch);
+    tree->setColumnWidth(KeyColumn, fontMetrics().horizontalAdvance("Shift+Ctrl+Alt+Num 00"));
+    AddItems(player.Menus->Root(), *tree->invisibleRootItem());
+    tree->installEventFilter(this);
+    connect(tree, &QTreeWidget::itemActivated, this, [this] { Listen(true); });
+    connect(tree, &QTreeWidget::currentItemChanged, this, [this] { Listen(false); });
+    auto* holder = new QHBoxLayout;
+    holder->addWidget(tree);
+    AddWide(*holder, true);
+
+    auto* line = new QHBoxLayout;
+    pressButton = &AddButton(*line, "PressButton", "키 지정...", [this] { Listen(true); });
+    clearButton = &AddButton(*line, "ClearButton", "키 없음", [this] {
+        StoreKeys({ { Marked()->Name, 0 } });
+        Refresh();
+    });
+    line->addWidget(prompt = new QLabel(this), 1);
+    AddWide(*line);
+    Listen(false);
+}
+
+// Rows that lists make come and go, and have no place here.
+void TKeyListForm::AddItems(const TMenuNode& menu, QTreeWidgetItem& parent)
+{
+    for (const TMenuNode& row : menu.Items) {
+        if (row.IsLine() || row.List || (!row.IsMenu() && row.Name.isEmpty()))
+            continue;
+        auto item = std::make_unique<QTreeWidgetItem>(QStringList(PlainCaption(row)));
+        AddItems(row, *item);
+        if (row.IsMenu() ? item->childCount() == 0 : item->text(ActionColumn).isEmpty())
+            continue;
+        if (!row.IsMenu())
+            items.emplace_back(item.get(), &row);
+        parent.addChild(item.release());
+    }
+}
+
+const TMenuNode* TKeyListForm::Marked() const
+{
+    const auto found = std::ranges::find(items, tree->currentItem(), [](const auto& each) { return each.first; });
+    return found == items.end() ? nullptr : found->second;
+}
+
+void TKeyListForm::Refresh()
+{
+    for (const auto& [item, row] : items)
+        item->setText(KeyColumn, ShortCutToText(KeyOf(*row)));
+    TBaseConfigForm::Refresh();
+}
+
+void TKeyListForm::Listen(bool isOn)
+{
+    pressButton->setEnabled(Marked());
+    clearButton->setEnabled(Marked());
+    if (isOn)
+        tree->setFocus();
+    isListening = isOn && Marked();
+    prompt->setText(isListening ? pressNow.Text() : QString());
+}
+
+bool TKeyListForm::eventFilter(QObject*, QEvent* event)
+{
+    if (isListening && event->type() == QEvent::FocusOut)
+        Listen(false);
+    if (!isListening || (event->type() != QEvent::KeyPress && event->type() != QEvent::ShortcutOverride))
+        return false;
+    event->accept();
+    if (const TShortCut key = ShortCutOf(*static_cast<QKeyEvent*>(event)); key && event->type() == QEvent::KeyPress) {
+        Listen(false);
+        if (key != EscKey)
+            Give(*Marked(), key);
+    }
+    return true;
+}
+
+void TKeyListForm::Give(const TMenuNode& row, TShortCut key)
+{
+    if (IsReserved(key))
+        return WideMessageDlg(reservedKey.With(ShortCutToText(key)), InformationMessage);
+
+    TKeys keys { { row.Name, key } };
+    QStringList owners;
+    const TMenuTree::TRow nameless = player.Menus->FindIf([&](const TMenuNode& other) {
+        if (other.Name == row.Name || KeyOf(other) != key)
+            return false;
+        keys.emplace_back(other.Name, 0);
+        owners += PlainCaption(other);
+        return other.Name.isEmpty();
+    });
+    if (nameless)
+        return WideMessageDlg(fixedKey.With(ShortCutToText(key), owners.last()), InformationMessage);
+
+    const auto store = [page = QPointer(this), keys](TMessageButton answer) {
+        if (!page || answer != YesButton)
+            return;
+        page->StoreKeys(keys);
+        page->Refresh();
+    };
+    owners.removeDuplicates();
+    if (owners.isEmpty())
+        store(YesButton);
+    else
+        WideMessageDlg(
+            takenQuestion.With(ShortCutToText(key), owners.join(", ")), ConfirmMessage, YesButton | NoButton, store);
+}
+
+// ---- sets of keys ---------------------------------------------------------------------------------
+
+TConfigKeyForm::TConfigKeyForm(TPlayer& player, TPageRows rows)
+    : TKeyListForm(player, rows)
+    , sets(new QComboBox(this))
+{
+    sets->setObjectName("KeySet");
+    sets->setProperty("IsData", true);
+    connect(sets, &QComboBox::activated, this, [this] {
+        this->player.Shortcuts->SelectKeyMap(sets->currentData().toString());
+        Refresh();
+    });
+    auto* line = new QHBoxLayout;
+    line->addWidget(sets, 1);
+    AddButton(*line, "NewButton", "새로...", [this] {
+        InputQueryWide(
+            this, window()->windowTitle(), setNamePrompt, {}, [this](const QString& name) { MakeSet(name.trimmed()); });
+    });
+    deleteButton = &AddButton(*line, "DeleteButton", "지우기", [this] {
+        WideMessageDlg(deleteQuestion.With(sets->currentText()), ConfirmMessage, YesButton | NoButton,
+            [page = QPointer(this)](TMessageButton answer) {
+                if (page && answer == YesButton)
+                    page->DeleteSet();
+            });
+    });
+    AddField("KeySet", "단축키 모음", *line);
+    AddActions();
+}
+
+void TConfigKeyForm::Refresh()
+{
+    sets->clear();
+    sets->addItem(Texts::KeyDefaultName, QString());
+    for (const QString& name : player.Shortcuts->KeyMaps())
+        sets->addItem(name, name);
+    sets->setCurrentIndex(std::max(sets->findData(player.Shortcuts->KeyMap(), Qt::UserRole, Qt::MatchFixedString), 0));
+    deleteButton->setEnabled(sets->currentIndex() > 0);
+    TKeyListForm::Refresh();
+}
+
+TShortCut TConfigKeyForm::KeyOf(const TMenuNode& row) const { return player.Shortcuts->ShortCutOfRow(row); }
+
+bool TConfigKeyForm::IsReserved(TShortCut key) const
+{
+    const TShortCut plain = key & KeyBits;
+    return key == EnterKey || plain == EscKey || plain == MenuKey || plain == BrowserBackKey
+        || plain == BrowserForwardKey;
+}
+
+// The person's file begins as a copy of the shipped one.
+bool TConfigKeyForm::Edit(const std::function<void(TMemWideIniFile&, const QString&)>& change)
+{
+    const QString name = "VTLKey.ini", own = UserFolder() + name;
+    TMemWideIniFile file(own);
+    QString error = ReadableNames(own);
+    const bool isRead = file.LoadValues();
+    if (!FileExists(own))
+        file.SetStrings(TMemWideIniFile(FindShipped(name)).GetStrings());
+    change(file, player.Options<TCommandOptions>().KeySection());
+    const bool isSaved = isRead && MakeFolders(UserFolder()) && file.UpdateFile(&error);
+    if (!isSaved)
+        WideMessageDlg(notSaved.With(error), ErrorMessage);
+    player.Shortcuts->ApplyKeyMap();
+    return isSaved;
+}
+
+void TConfigKeyForm::StoreKeys(const TKeys& keys)
+{
+    Edit([&](TMemWideIniFile& file, const QString& section) {
+        for (const auto& [row, key] : keys)
+            file.WriteString(section, row, ShortCutToText(key));
+    });
+}
+
+// It begins with the keys that hold now.
+void TConfigKeyForm::MakeSet(const QString& name)
+{
+    const auto copy = [&](TMemWideIniFile& file, const QString& section) {
+        file.WriteString(QString(u'*' + name), u"Name", name); // a section without a line isn't kept
+        for (const QString& row : file.ReadSection(section)) {
+            if (!row.isEmpty() && row != u"Name")
+                file.WriteString(QString(u'*' + name), row, file.ReadString(section, row));
+        }
+    };
+    if (AcceptNewName(name, player.Shortcuts->KeyMaps() << Texts::KeyDefaultName) && Edit(copy))
+        player.Shortcuts->SelectKeyMap(name);
+    Refresh();
+}
+
+void TConfigKeyForm::DeleteSet()
+{
+    const QString remote = player.Options<TCommandOptions>().RemoteKeySection();
+    const auto erase = [&](TMemWideIniFile& file, const QString& section) {
+        file.EraseSection(section);
+        file.EraseSection(remote);
+    };
+    if (!player.Shortcuts->KeyMap().isEmpty() && Edit(erase))
+        player.Shortcuts->SelectKeyMap({});
+    Refresh();
+}
+
+// Of the set that is shown.
+void TConfigKeyForm::RestoreDefaults()
+{
+    Edit([this](TMemWideIniFile& file, const QString& section) {
+        file.EraseSection(section);
+        if (const QString name = player.Shortcuts->KeyMap(); !name.isEmpty())
+            file.WriteString(section, u"Name", name);
+    });
+    Refresh();
+}
+
+// ---- global keys ----------------------------------------------------------------------------------
+
+TConfigHotKeyForm::TConfigHotKeyForm(TPlayer& player, TPageRows rows)
+    : TKeyListForm(player, rows)
+{
+    AddActions();
+}
+
+TShortCut TConfigHotKeyForm::KeyOf(const TMenuNode& row) const
+{
+    return row.Name.isEmpty() ? 0 : HotKeyList(player).ReadInteger(row.Name);
+}
+
+void TConfigHotKeyForm::StoreKeys(const TKeys& keys)
+{
+    for (const auto& [row, key] : keys) {
+        if (key)
+            HotKeyList(player).WriteInteger(row, key);
+        else
+            HotKeyList(player).DeleteValue(row);
+    }
+    Rows::TellParts(player);
+}
+
+void TConfigHotKeyForm::RestoreDefaults()
+{
+    player.Settings->OpenArea().DeleteKey("GlobalHotkeyList");
+    Rows::TellParts(player);
+    TKeyListForm::RestoreDefaults();
+}

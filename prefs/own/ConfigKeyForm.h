@@ -1,0 +1,76 @@
+// prefs/own/ConfigKeyForm.h
+// Pages on which an action is given a key by pressing it.
+#pragma once
+
+#include "commands/ShortCut.h"
+#include "prefs/BaseConfigForm.h"
+
+class QComboBox;
+class QLabel;
+class QTreeWidget;
+class QTreeWidgetItem;
+class TMemWideIniFile;
+struct TMenuNode;
+
+// All rows of the menu, each with its key.
+class TKeyListForm : public TBaseConfigForm {
+public:
+    void Refresh() override;
+
+protected:
+    using TBaseConfigForm::TBaseConfigForm;
+    void AddActions();
+
+    using TKeys = std::vector<std::pair<QString, TShortCut>>; // by the names of rows; 0: it has none
+    virtual TShortCut KeyOf(const TMenuNode& row) const = 0;
+    virtual void StoreKeys(const TKeys& keys) = 0;
+    virtual bool IsReserved(TShortCut) const { return false; }
+
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    void AddItems(const TMenuNode& menu, QTreeWidgetItem& parent);
+    const TMenuNode* Marked() const;
+    void Listen(bool isOn);
+    void Give(const TMenuNode& row, TShortCut key);
+
+    std::vector<std::pair<QTreeWidgetItem*, const TMenuNode*>> items;
+    QTreeWidget* tree;
+    QPushButton* pressButton;
+    QPushButton* clearButton;
+    QLabel* prompt;
+    bool isListening = false;
+};
+
+// The sets of keys in "VTLKey.ini".
+class TConfigKeyForm : public TKeyListForm {
+public:
+    TConfigKeyForm(TPlayer& player, TPageRows rows);
+
+    void Refresh() override;
+    void RestoreDefaults() override;
+    QStringList OptionNames() const override { return { "CurrentKeyName" }; }
+
+private:
+    TShortCut KeyOf(const TMenuNode& row) const override;
+    void StoreKeys(const TKeys& keys) override;
+    bool IsReserved(TShortCut key) const override;
+    bool Edit(const std::function<void(TMemWideIniFile&, const QString& section)>& change);
+    void MakeSet(const QString& name);
+    void DeleteSet();
+
+    QComboBox* sets;
+    QPushButton* deleteButton;
+};
+
+// Keys that work from any program's window.
+class TConfigHotKeyForm : public TKeyListForm {
+public:
+    TConfigHotKeyForm(TPlayer& player, TPageRows rows);
+
+    void RestoreDefaults() override;
+
+private:
+    TShortCut KeyOf(const TMenuNode& row) const override;
+    void StoreKeys(const TKeys& keys) override;
+};

@@ -1,0 +1,12 @@
+// prefs/pages/input/HotKey.h
+#pragma once
+
+#include "prefs/Effects.h"
+
+namespace Rows {
+
+inline constexpr TPageRow hotKey[] = {
+    Check("UseGlobalHotkey", "다른 프로그램을 쓰는 동안에도 아래의 키를 받음").Then(TellParts),
+};
+
+} // namespace Rows

@@ -1,0 +1,21 @@
+// prefs/pages/picture/Colors.h
+#pragma once
+
+#include "prefs/PageRow.h"
+
+namespace Rows {
+
+inline constexpr TPageRow colors[] = {
+    Slider("BrightnessAmp", "밝기 증폭", 0, 255).In("%", 0.64),
+    Check("PictureProperty", "색을 조절"),
+    Slider("LumOffset", "밝기", -256, 256).If("PictureProperty"),
+    Slider("LumGain", "대비", 0, 256).In("%", 1.28).If("PictureProperty"),
+    Slider("Saturation", "채도", 0, 128).In("%", 0.64).If("PictureProperty"),
+    Slider("HUE", "색상", -180, 180).In("°").If("PictureProperty"),
+    Slider("GammaCorrection", "감마", 1, 400).In("", 100, 2).If("PictureProperty"),
+    Slider("GammaCorrectionR", "빨강 감마", 1, 400).In("", 100, 2).If("PictureProperty"),
+    Slider("GammaCorrectionG", "초록 감마", 1, 400).In("", 100, 2).If("PictureProperty"),
+    Slider("GammaCorrectionB", "파랑 감마", 1, 400).In("", 100, 2).If("PictureProperty"),
+};
+
+} // namespace Rows

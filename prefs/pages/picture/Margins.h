@@ -1,0 +1,20 @@
+// prefs/pages/picture/Margins.h
+#pragma once
+
+#include "prefs/Effects.h"
+
+namespace Rows {
+
+inline constexpr TPageRow margins[] = {
+    Slider("LeftSpace", "왼쪽", -300, 300).In("px"),
+    Slider("RightSpace", "오른쪽", -300, 300).In("px"),
+    Slider("TopSpace", "위", -50, 50).In("%"),
+    Slider("TopSpacePix", "위, 추가로", -300, 300).In("px"),
+    Slider("BottomSpace", "아래", -50, 50).In("%"),
+    Slider("BottomSpacePix", "아래, 추가로", -300, 300).In("px"),
+    Slider("VideoMarginPos", "영상의 세로 위치", 0, 100).In("%"),
+    Check("NoMarginCaption", "자막이 없으면 여백을 두지 않음"),
+    Choice("VideoExtendMode", "비율에 맞춤", PictureShapes),
+};
+
+} // namespace Rows

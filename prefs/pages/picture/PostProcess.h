@@ -1,0 +1,29 @@
+// prefs/pages/picture/PostProcess.h
+#pragma once
+
+#include "prefs/PageRow.h"
+
+namespace Rows {
+
+inline constexpr TPageRow postProcess[] = {
+    Choice("PostProcessMode", "블록 제거", "사용 안 함|단계로 선택|직접 선택").Else(2),
+    Slider("PPPreset", "단계", 0, 6).If("PostProcessMode", 1),
+    Slider("DeBlockStrenth_1", "강도", 0, 512).In("%", 2.56).If("PostProcessMode"),
+    Heading("YourChoiceHeading", "직접 선택").InColumns(2),
+    Check("LumHoriLock", "밝기의 가로 블록").If("PostProcessMode", 2),
+    Check("ChromHoriLock", "색의 가로 블록").If("PostProcessMode", 2),
+    Check("LumVertLock", "밝기의 세로 블록").If("PostProcessMode", 2),
+    Check("ChromVertLock", "색의 세로 블록").If("PostProcessMode", 2),
+    Check("LumDering", "밝기의 링잉").If("PostProcessMode", 2),
+    Check("ChromDering", "색의 링잉").If("PostProcessMode", 2),
+    Heading("AlongWithItHeading", "함께 적용").InColumns(2),
+    Check("LumLevelFix", "밝기 레벨을 늘임").If("PostProcessMode"),
+    Check("ChromLevelFix", "색 레벨을 늘임").If("PostProcessMode"),
+    Check("FullYRange", "전체 밝기 범위까지").If("PostProcessMode"),
+    Check("TempDeNoise", "시간축 잡음 제거").If("PostProcessMode"),
+    Slider("MaxTmpNoise1", "약한 잡음 한계", 0, 10000).If("PostProcessMode").If("TempDeNoise"),
+    Slider("MaxTmpNoise2", "중간 잡음 한계", 0, 10000).If("PostProcessMode").If("TempDeNoise"),
+    Slider("MaxTmpNoise3", "강한 잡음 한계", 0, 10000).If("PostProcessMode").If("TempDeNoise"),
+};
+
+} // namespace Rows
