@@ -16,19 +16,27 @@ using TTrackName = std::pair<bool, int>;
 TTrackName TrackOf(const TPacketMark& mark) { return { mark.IsPicture, mark.Track }; }
 
 // A place whose first packet is not later than the target, and from which it is a short way to one that is.
-int64_t Bisect(const TPacketChain& chain, Time target)
+// The place is guessed from the times; some steps halve instead, lest uneven rates make the search long.
+int64_t Search(const TPacketChain& chain, Time target)
 {
-    int64_t low = chain.Begin;
-    for (int64_t high = chain.End; high - low > shortWay;) {
-        const int64_t middle = low + (high - low) / 2;
+    struct TBound {
+        int64_t Position;
+        Time Start;
+    } low { chain.Begin, 0 }, high { chain.End, chain.Length };
+    for (int step = 1; high.Position - low.Position > 4 * shortWay; step++) {
+        const bool guesses = step % 4 != 0 && low.Start <= target && target < high.Start;
+        const double part = guesses ? double(target - low.Start) / double(high.Start - low.Start) : 0.5;
+        const int64_t guess = low.Position + int64_t(part * double(high.Position - low.Position));
+        TBound found { std::clamp(guess, low.Position + 2 * shortWay, high.Position - 2 * shortWay), high.Start };
         bool isBefore = false;
-        chain.Walk(middle, [&](const TPacketMark& mark) {
+        chain.Walk(found.Position, [&](const TPacketMark& mark) {
+            found.Start = mark.Start;
             isBefore = mark.Start <= target;
             return false;
         });
-        (isBefore ? low : high) = middle;
+        (isBefore ? low : high) = found;
     }
-    return low;
+    return low.Position;
 }
 
 // What lies between some place and the target.
@@ -132,7 +140,7 @@ TSeekPlace TPacketChain::Find(
 {
     if (target <= 0)
         return { Begin, {} };
-    const int64_t low = near ? std::clamp(*near, Begin, std::max(Begin, End)) : Bisect(*this, target);
+    const int64_t low = near ? std::clamp(*near, Begin, std::max(Begin, End)) : Search(*this, target);
     for (int64_t back = shortWay;; back *= 3) {
         const int64_t from = std::max(Begin, low - back);
         TApproach way { target, forward, pictureTrack, soundTrack };

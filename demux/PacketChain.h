@@ -44,7 +44,11 @@ private:
 struct TPacketChain {
     using TVisitor = std::function<bool(const TPacketMark&)>; // false: enough
 
+    // A file that isn't whole yet may be mostly zeros. Who meets more without a packet while opening gives up.
+    static constexpr int64_t largestHole = 1 << 20;
+
     int64_t Begin = 0, End = 0;
+    Time Length = 0;                                               // where it is known, searching takes fewer steps
     std::function<void(int64_t from, const TVisitor& visit)> Walk; // from the first packet behind that byte
 
     // The end of the last packet, from the file's tail; 0: none was found.

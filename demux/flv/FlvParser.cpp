@@ -266,7 +266,7 @@ void TFlvParser::MeasureLength()
         return;
     if (chain.ClockJumps())
         throw EHandOver("the clock jumps");
-    context.Duration = chain.EndTime();
+    context.Duration = chain.Length = chain.EndTime();
     // Where the stamps begin late, some writers state the length and others the end.
     constexpr double longest = UINT32_MAX / 1000.0;
     if (const double stated = metaData.value("duration"); firstStamp < 1000 && stated > 0 && stated < longest)
@@ -301,6 +301,8 @@ std::optional<TTag> TFlvParser::TagAt(int64_t position)
 std::optional<TTag> TFlvParser::FindTag(int64_t from)
 {
     for (int64_t at = from; stream.SeekTo(at) && !stream.AtEnd(); at++) {
+        if (!isOpen && at - from > TPacketChain::largestHole)
+            throw EHandOver("a hole");
         const uint8_t type = stream.ReadByte();
         const auto tag = type == SoundTag || type == PictureTag ? TagAt(at) : std::nullopt;
         if (!tag)

@@ -28,6 +28,7 @@ public:
 
     ogg_page Page {}; // lasts until the next call
     int64_t Position = 0;
+    bool IsOpening = true;
 
     void Restart(int64_t from)
     {
@@ -38,7 +39,9 @@ public:
 
     bool Next()
     {
-        for (;;) {
+        for (const int64_t from = next;;) {
+            if (IsOpening && next - from > TPacketChain::largestHole)
+                throw EHandOver("a hole");
             const long length = library.SyncPageSeek(&sync, &Page); // below 0: so many bytes were no page
             Position = std::exchange(next, next + std::abs(length));
             if (length > 0)
@@ -244,6 +247,7 @@ bool TOggParser::Open()
         return false;
     AddTracks();
     MeasureLength();
+    pages.IsOpening = false;
     Seek(0, false);
     return true;
 }
@@ -303,7 +307,7 @@ void TOggParser::MeasureLength()
     if (chain.End < 0)
         return;
     const bool jumps = chain.ClockJumps();
-    context.Duration = chain.EndTime();
+    context.Duration = chain.Length = chain.EndTime();
     if (isChained)
         throw EHandOver("chained streams");
     if (jumps || context.Duration <= 0)
@@ -340,7 +344,7 @@ void TOggParser::Walk(int64_t from, const TPacketChain::TVisitor& visit)
 {
     for (Restart(from); pages.Next();) {
         TOggLogicalStream* stream = StreamOfPage();
-        if (!stream && context.Duration == 0) // while opening: that settles it
+        if (!stream && pages.IsOpening) // that settles it
             return;
         if (!stream || !stream->Mapping || stream->Mapping->Kind == TOggMapping::Text)
             continue;

@@ -58,6 +58,7 @@ private:
     std::map<int64_t, TRun> runs; // by the places of their chunks
     std::map<int, std::vector<TRmIndexEntry>> indexes;
     Time zero = 0;
+    bool isOpen = false;
 
     TSeekPlace place;
     TRealVideoFrames pictures;
@@ -72,10 +73,13 @@ bool TRealMediaParser::Open()
     if (!headers.DataPosition || (!context.Video() && !context.Audio()))
         return false;
     FindZero();
-    for (const auto& [position, run] : runs)
-        context.Duration = std::max(context.Duration, run.Chain.End < 0 ? 0 : run.Chain.EndTime());
+    for (auto& [position, run] : runs) {
+        run.Chain.Length = run.Chain.End < 0 ? 0 : run.Chain.EndTime();
+        context.Duration = std::max(context.Duration, run.Chain.Length);
+    }
     if (context.Duration <= 0)
         context.Duration = headers.Duration;
+    isOpen = true;
     Seek(0, false);
     return true;
 }
@@ -90,6 +94,7 @@ TRun* TRealMediaParser::RunOf(int stream)
     const auto [at, isNew] = runs.try_emplace(position);
     TRun& run = at->second;
     if (isNew) {
+        run.Chain.Walk = [this, &run](int64_t from, const TPacketChain::TVisitor& visit) { Walk(run, from, visit); };
         run.Reader = std::make_unique<TByteReader>(context.Source());
         run.Chain.Begin = position + dataHeaderSize;
         run.Chain.End = run.Reader->Size();
@@ -100,7 +105,6 @@ TRun* TRealMediaParser::RunOf(int stream)
             endAt(headers.IndexPosition);
         for (const auto& [number, other] : headers.DataOfStream)
             endAt(other);
-        run.Chain.Walk = [this, &run](int64_t from, const TPacketChain::TVisitor& visit) { Walk(run, from, visit); };
     }
     return &run;
 }
@@ -143,7 +147,10 @@ std::optional<TRmPacket> TRealMediaParser::FindPacket(TRun& run, int64_t from) c
     constexpr Time mostApart = 60 * second;
     constexpr int longestTrailer = 32;
     for (int64_t at = from; at < run.Chain.End && run.Reader->SeekTo(at); at++) {
-        const auto first = run.Reader->ReadByte() == 0 ? PacketAt(run, at) : std::nullopt;
+        if (!isOpen && at - from > TPacketChain::largestHole)
+            throw EHandOver("a hole");
+        const uint32_t versionAndSize = PeekBE32(run.Reader->Peek(4));
+        const auto first = versionAndSize > 0 && versionAndSize >> 16 <= 1 ? PacketAt(run, at) : std::nullopt;
         auto packet = first;
         for (int count = 1; packet && std::abs(packet->Stamp - first->Stamp) <= mostApart; count++) {
             if (count == headersToBelieve || (count > 1 && run.Chain.End - packet->End <= longestTrailer))

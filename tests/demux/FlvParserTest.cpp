@@ -37,6 +37,7 @@ TEST(FlvParser, HandsOverWhatItWouldLose)
         { BytesOfFile(Media("h264.flv", pictures + "-t 1 -c:v libx264")), "picture codec 7 is not known" },
         { BytesOfFile(Media("aac.flv", pictures + sound + "-t 1 -c:v flv -c:a aac")), "sound format 10 is not known" },
         { one + one.mid(13), "the clock jumps" },
+        { one + Zeros(8 << 20), "a hole" },
         { one + Tag(8, 8000, "\x2E sound"), "a track begins, or changes its codec, within the file" },
         { Flv(Tag(18, 0, "\x02" + Big(10, 2) + "onTextData") + one.mid(13)), "subtitles" },
         { Flv(Tag(0x29, 0, "secret")), "encryption" },

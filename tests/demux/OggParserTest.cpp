@@ -122,6 +122,7 @@ TEST(OggParser, HandsOverWhatItWouldLose)
         { vorbis("cover.ogg", "-metadata METADATA_BLOCK_PICTURE=AAAA"), "a cover picture" },
         { one + vorbis("other.ogg", ""), "chained streams" },
         { one + one, "chained streams" },
+        { one + Zeros(8 << 20), "a hole" },
     };
     for (const auto& [bytes, reason] : cases)
         EXPECT_EQ(WhyNotKept(bytes, ProbeOggParser), reason);
