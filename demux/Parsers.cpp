@@ -8,7 +8,9 @@
 
 // (keep this line between them)
 
-// includes: mpeg, asf
+#include "demux/asf/AsfParser.h"
+#include "demux/mpeg/MpegParser.h"
+#include "demux/mpeg/SoundFiles.h"
 
 // (keep this line between them)
 
@@ -28,11 +30,11 @@ const TParserKind parsers[] = {
     { CLSID_AmvParser, "amv", ProbeAmvParser },
 
     // Streams that can be entered anywhere.
-    { CLSID_ProgramStreamParser, "program", nullptr },
-    { CLSID_TransportStreamParser, "transport", nullptr },
-    { CLSID_MpegAudioParser, "mpegaudio", nullptr },
-    { CLSID_AacParser, "adts", nullptr },
-    { CLSID_AsfParser, "asf", nullptr },
+    { CLSID_ProgramStreamParser, "program", ProbeMpegPSParser },
+    { CLSID_TransportStreamParser, "transport", ProbeMpegTSParser },
+    { CLSID_MpegAudioParser, "mpegaudio", InstallMP3Parser },
+    { CLSID_AacParser, "adts", InstallAACParser },
+    { CLSID_AsfParser, "asf", ProbeAsfParser },
 
     // Chains of pages, tags and frames.
     { CLSID_OggParser, "ogg", ProbeOggParser },

@@ -62,11 +62,11 @@ uint32_t ReadSampleFormat(TBitStream& bits, TVideoSequenceInfo& info)
     return chroma;
 }
 
-void SkipPictureOrder(TBitStream& bits)
+void ReadPictureOrder(TBitStream& bits, TVideoSequenceInfo& info)
 {
     const uint32_t type = bits.ReadExpGolomb();
     if (type == 0) {
-        bits.ReadExpGolomb(); // bits of the count
+        info.OrderCountBits = int(std::min(bits.ReadExpGolomb(), 12u)) + 4;
     } else if (type == 1) {
         bits.Skip(1);
         bits.ReadExpGolomb(); // offset of pictures that nobody refers to
@@ -216,7 +216,7 @@ bool ReadH264SequenceParameters(TVideoSequenceInfo& info, QByteArrayView data)
     bits.ReadExpGolomb(); // the number of this set
     const uint32_t chroma = ReadSampleFormat(bits, info);
     info.FrameNumberBits = int(std::min(bits.ReadExpGolomb(), 12u)) + 4;
-    SkipPictureOrder(bits);
+    ReadPictureOrder(bits, info);
     bits.ReadExpGolomb(); // pictures that are referred to
     bits.Skip(1);         // gaps in their numbers
     if (!ReadSize(bits, info, info.HasSeparatePlanes ? 0 : chroma))

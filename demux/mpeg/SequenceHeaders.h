@@ -22,6 +22,7 @@ struct TVideoSequenceInfo {
     // H.264
     uint32_t NumUnitsInTick = 0, TimeScale = 0;
     int FrameNumberBits = 0;
+    int OrderCountBits = 0; // 0: slices carry no count
     bool HasSeparatePlanes = false;
     bool MayHaveFields = false;
 };
