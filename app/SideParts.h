@@ -13,7 +13,7 @@
 
 // The playlist.
 
-// Information.
+#include "forms/information/Information.h"
 
 // Subtitles.
 
@@ -32,7 +32,7 @@ struct TSideParts {
 
     // The playlist.
 
-    // Information.
+    TInformation Information { Player };
 
     // Subtitles.
 

@@ -1,8 +1,8 @@
 #include "app/WindowHost.h"
 
 #include "commands/ScreenMessages.h"
-#include "engine/GraphReport.h"
 #include "engine/Player.h"
+#include "forms/information/Information.h"
 #include "forms/tools/PowerOff.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
@@ -24,7 +24,7 @@ void TWindowHost::ShowMessage(const QString& text) { player.Messages->ShowOsdMes
 
 void TWindowHost::ShowProblem(const QString& text) { ShowProblemBox(ReadableNames(text)); }
 
-void TWindowHost::ShowReport(const TGraphReport& why) { ShowProblem(why.Text()); }
+void TWindowHost::ShowReport(const TGraphReport& why) { player.Information->ShowReport(why); }
 
 void TWindowHost::ShowOpenDialog() { Opens(); }
 

@@ -7,7 +7,7 @@
 #include <cmath>
 
 // The graph's thread may be replacing filters meanwhile, so the way leads only through those that are held here.
-std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
+std::vector<TChainStep> ChainUpwards(Filter& renderer, const Guid& major)
 {
     const FilterGraph* graph = renderer.Graph();
     if (!graph)
@@ -19,17 +19,25 @@ std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
         return owner == held.end() ? nullptr : owner->get();
     };
 
-    std::vector<MediaType> types;
+    std::vector<TChainStep> chain;
     const auto belongs = [&](InputPin* pin) { return pin->IsConnected() && pin->Type().major == major; };
     for (Filter* filter = &renderer; filter;) {
         const auto switcher = Query<TSoundSwitcher>(filter);
         const auto inputs = switcher ? std::vector { &switcher->Chosen() } : InputsOf(*filter);
         const auto input = std::find_if(inputs.begin(), inputs.end(), belongs);
-        if (input == inputs.end() || types.size() > 100)
+        if (input == inputs.end() || chain.size() > 100)
             break;
-        types.push_back((*input)->Type());
+        chain.push_back({ filter->shared_from_this(), (*input)->Type() });
         filter = ownerOf((*input)->Peer());
     }
+    return chain;
+}
+
+std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major)
+{
+    std::vector<MediaType> types;
+    for (const TChainStep& step : ChainUpwards(renderer, major))
+        types.push_back(step.Input);
     return types;
 }
 

@@ -7,7 +7,13 @@
 class Filter;
 class FilterGraph;
 
-// The types of that kind from the renderer upwards: as it is played first, as it is stored last.
+struct TChainStep {
+    std::shared_ptr<Filter> Taker;
+    MediaType Input;
+};
+
+// The way of a stream of that kind from the renderer upwards: as it is played first, as it is stored last.
+std::vector<TChainStep> ChainUpwards(Filter& renderer, const Guid& major);
 std::vector<MediaType> TypesUpwards(Filter& renderer, const Guid& major);
 
 // Fills what belongs to the streams: picture, sound and their formats, tracks and chapters.

@@ -1,11 +1,16 @@
 // The filters that play the open item, the last first, and the streams between which they let one choose.
+#include "commands/ScreenMessages.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
+#include "forms/information/Information.h"
+#include "forms/information/PlayInfoText.h"
+#include "forms/information/PropertyPageForm.h"
 #include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "platform/text/FileName.h"
 #include "skin/picture/PictureInfo.h"
 #include "widgets/Captions.h"
 
@@ -57,16 +62,30 @@ TMenuNode::TRows StreamRows(TPlayer& player, const std::shared_ptr<IAMStreamSele
     return rows;
 }
 
+// A filter with neither settings nor streams is grey.
+TMenuNode FilterRow(TPlayer& player, const std::shared_ptr<Filter>& filter)
+{
+    const QString caption = Literal(ReadableNames(filter->Name()));
+    const auto streams = Query<IAMStreamSelect>(filter);
+    TMenuNode::TRows rows = streams ? StreamRows(player, streams) : TMenuNode::TRows();
+    if (FilterHasSettings(*filter)) {
+        const auto show = [&player, own = std::weak_ptr(filter)] {
+            player.Information->ShowFilterSettings(own.lock());
+        };
+        if (rows.empty())
+            return DataItem({}, 0, caption, show);
+        rows.insert(rows.begin(), { TextItem({}, 0, Texts::StreamFilterSetName, {}, show), Line() });
+    }
+    return DataMenu({}, caption, std::move(rows));
+}
+
 TMenuNode::TRows FilterRows(TPlayer& player)
 {
     TMenuNode::TRows rows;
     if (!player.Playback->Graph())
         return rows;
-    for (const auto& filter : player.Playback->Graph()->Filters()) {
-        const auto streams = Query<IAMStreamSelect>(filter);
-        rows.push_back(
-            DataMenu({}, Literal(filter->Name()), streams ? StreamRows(player, streams) : TMenuNode::TRows()));
-    }
+    for (const auto& filter : player.Playback->Graph()->Filters())
+        rows.push_back(FilterRow(player, filter));
     if (TMenuNode::TRows subtitles = SubtitleStreamRows(player); !subtitles.empty()) {
         std::ranges::reverse(subtitles);
         rows.push_back(DataMenu({}, Texts::BuiltInCaption, std::move(subtitles)));
@@ -75,21 +94,37 @@ TMenuNode::TRows FilterRows(TPlayer& player)
     return rows;
 }
 
+// Without a picture to write on, the window tells it.
 TMenuNode PlayInfoMenu(TPlayer& player)
 {
     TOption<bool>& isOn = player.Options<TPlayInfoSwitch>().PlayInfoOnScreen;
-    return Item("PlayInfoMenu", 0, "재생 정보(In Osc)", "Tab", [&isOn] {
-        isOn.Use(!isOn);
-    }).CheckedIf([&isOn] {
-          return bool(isOn);
-      }).EnabledIf([&player] { return player.Now.HasPicture; });
+    const auto flip = [&player, &isOn] {
+        if (player.Now.HasPicture)
+            isOn.Use(!isOn);
+        else
+            player.Information->TogglePlayInfo();
+    };
+    return Item("PlayInfoMenu", 0, "재생 정보(In Osc)", "Tab", flip).CheckedIf([&isOn] { return bool(isOn); });
 }
 
 } // namespace
 
 TMenuNode FilterSetMenu(TPlayer& player)
 {
+    const auto hasItem = [&player] { return player.Information->HasItem(); };
     return Menu("FilterSetMenu", "필터",
-        { PlayInfoMenu(player), Line(), Listed([&player] { return FilterRows(player); }).OnlyShown() })
+        {
+            PlayInfoMenu(player).EnabledIf(hasItem),
+            Item("AdvPlayInfoMenu", 0, "고급 재생 정보...", {}, [&player] { player.Information->TogglePlayInfo(); })
+                .EnabledIf(hasItem),
+            Item("SimplePlayInfoMenu", 0, "간단 재생 정보", {},
+                [&player] { player.Messages->ShowOsdMessage(BuildSimplePlayInfoText(player), true); })
+                .EnabledIf(hasItem),
+            Line("N319"),
+            Listed([&player] { return FilterRows(player); }).OnlyShown(),
+            Line("N320"),
+            Item("N321", 0, "고급 필터 정보...", {}, [&player] { player.Information->ToggleFilterInfo(); })
+                .EnabledIf(hasItem),
+        })
         .VisibleIf([&player] { return player.Playback->Graph() != nullptr; });
 }

@@ -2,6 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "commands/Dispatcher.h"
+#include "forms/information/Information.h"
 #include "menus/AudioControlMenu.h"
 #include "menus/CaptionMenus.h"
 #include "menus/CommandRows.h"
@@ -83,6 +84,8 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     add(OptionsMenu(player));
 
     add(PlaylistPopupMenu(player));
+
+    add(Item("FileInfoMenu", 0, "파일 정보...", "Alt+J", [&player] { player.Information->ToggleFileInfo(); }));
 
     add(Line("N356"));
     add(Item("N23", 0, "끝내기", "Ctrl+Q", [&player] { player.Window->close(); }));

@@ -3,6 +3,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/Shortcuts.h"
 #include "engine/EngineHost.h"
+#include "forms/information/Information.h"
 #include "forms/tools/EssFileMagForm.h"
 #include "forms/tools/VerCheckForm.h"
 #include "menus/GeneralMenus.h"
@@ -76,5 +77,6 @@ TMenuNode OptionsMenu(TPlayer& player)
             Item("UpdateCheckMenu", 0, "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
                 .EnabledIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),
             WebItem("HelpMenu", 0, "도움말", "F1", [] { return Texts::VTLHelpUrl.Text(); }),
+            Item("AboutMenu", 0, "이 프로그램은...", {}, [&player] { player.Information->ShowAbout(); }),
         });
 }

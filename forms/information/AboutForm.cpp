@@ -1,0 +1,176 @@
+#include "forms/information/AboutForm.h"
+
+#include "core/Browser.h"
+#include "core/texts/MessageTable.h"
+#include "engine/Player.h"
+#include "forms/information/AboutPictures.h"
+#include "forms/information/ModuleReport.h"
+#include "forms/information/ReportParts.h"
+#include "forms/tools/VerCheckForm.h"
+#include "widgets/Look.h"
+#include "widgets/controls/StatwarsControl.h"
+
+#include <QGridLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QTabWidget>
+
+namespace {
+
+struct TSwitchHelp {
+    const char *Name, *Switch, *Meaning;
+};
+constexpr TSwitchHelp switches[] = {
+    { "File", "\"파일(드라이브)명\"",
+        "불러올 파일이나 디렉토리 or 드라이브를 지정합니다.\n(와일드 카드(*,?)사용 가능 합니다.)" },
+    { "Sub", "/sub \"자막파일\"", "자막파일을 불러 옵니다." },
+    { "Dvd", "/dvd", "DVD재생 모드로 들어 갑니다." },
+    { "Wdm", "/wdm", "WDM재생 모드로 들어 갑니다." },
+    { "DefWdm", "/defwdm", "WDM재생 모드로 들어 갑니다.(기본 장치)" },
+    { "AnalWdm", "/analwdm", "WDM재생 모드로 들어 갑니다.(아날로그 장치)" },
+    { "HdtvWdm", "/hdtvwdm", "WDM재생 모드로 들어 갑니다.(HDTV 장치)" },
+    { "Cd", "/cd", "드라이브명에 지정된 CD-ROM을 재생합니다." },
+    { "Close", "/close", "재생이 끝나면, 플레이어를 종료합니다." },
+    { "Shutdown", "/shutdown", "재생이 끝나면, 시스템을 종료합니다." },
+    { "FullScreen", "/fullscreen", "전체화면 모드로 재생합니다." },
+    { "Desktop", "/desktop", "바탕화면 모드로 재생합니다." },
+    { "Start", "/start \"ms\"", "ms(밀리초)위치에서 재생합니다." },
+    { "SkinIni", "/skinini \"skin.ini\"", "시작시 지정한 스킨정의 파일로 시작합니다." },
+};
+
+constexpr auto licence =
+    "The Vantorel\n\n이 프로그램은 자유 소프트웨어입니다.\n\nGNU 일반 공중 사용 허가서 버전 3에 따라\n"
+    "누구나 쓰고, 고치고, 나눌 수 있습니다.\n\n어떠한 보증도 하지 않습니다.\n\n"
+    "허가서 전문은 LICENSE 파일에 있습니다.";
+constexpr auto thanks =
+    "이 라이브러리들을 만든 분들께 감사드립니다.\n\nFFmpeg\nQt\nlibass\nMediaInfo\nlibcurl\nlibarchive\n"
+    "zlib\nlibsamplerate\nglslang, SPIRV-Cross\nPulseAudio, ALSA\nMesa, XCB";
+
+QLabel* Text(const QString& name, const QString& text, QWidget* parent)
+{
+    auto* label = new QLabel(text, parent);
+    label->setObjectName(name);
+    label->setTextFormat(Qt::PlainText);
+    return label;
+}
+
+QLayout* Introduction(QWidget* sheet)
+{
+    QLabel* title = Text("TntLabel1", "The Vantorel\nProfessional Media Player", sheet);
+    QFont bold = title->font();
+    bold.setBold(true);
+    title->setFont(bold);
+    QLabel* notice = Text("TntLabel2", "누구나 자유롭게 쓸 수 있습니다.\n(GNU GPL 버전 3)", sheet);
+    notice->setWordWrap(true);
+
+    auto* words = new QVBoxLayout;
+    for (QLabel* label : { title, Text("Label4", "Version : " + GetFileVersionText(), sheet), notice }) {
+        label->setAlignment(Qt::AlignCenter);
+        words->addWidget(label);
+    }
+    auto* row = new QHBoxLayout;
+    row->addWidget(Named("Panel1", new THiddenPicture(sheet)));
+    row->addLayout(words, 1);
+    return row;
+}
+
+QLayout* SwitchTable(QWidget* sheet)
+{
+    auto* table = new QGridLayout;
+    table->setHorizontalSpacing(Look::Margin);
+    table->setVerticalSpacing(0);
+    table->setColumnStretch(1, 1);
+    for (int row = 0; const auto& [name, word, meaning] : switches) {
+        QLabel* key = Text(QString(name) + "Switch", word, sheet);
+        QPalette lit = key->palette();
+        lit.setColor(QPalette::WindowText, Look::Lamp);
+        key->setPalette(lit);
+        table->addWidget(key, row, 0, Qt::AlignTop);
+        table->addWidget(Text(QString(name) + "Meaning", meaning, sheet), row++, 1);
+    }
+    return table;
+}
+
+QWidget* FirstSheet(QWidget* parent)
+{
+    auto* sheet = Named("TntTabSheet1", new QWidget(parent));
+    sheet->setAutoFillBackground(true);
+    auto* rule = new QFrame(sheet);
+    rule->setFrameStyle(QFrame::HLine | QFrame::Sunken);
+    auto* rows = new QVBoxLayout(sheet);
+    rows->addLayout(Introduction(sheet));
+    rows->addWidget(rule);
+    rows->addWidget(Text("Label2", "사용방법: vantorel \"파일(드라이브)명\" [스위치]", sheet));
+    rows->addLayout(SwitchTable(sheet));
+    rows->addStretch();
+    return sheet;
+}
+
+QWidget* SheetOf(const char* name, QWidget* filling)
+{
+    auto* sheet = Named(name, new QWidget(filling->parentWidget()));
+    auto* all = new QVBoxLayout(sheet);
+    all->setContentsMargins({});
+    all->addWidget(filling);
+    return sheet;
+}
+
+QWidget* Scroller(const char* name, const QString& text, QWidget* parent)
+{
+    auto* scroller = Named(name, new TStatwarsControl(parent));
+    QFont large = scroller->font();
+    large.setPointSizeF(1.4 * large.pointSizeF());
+    scroller->setFont(large);
+    scroller->SetLines(text.split(u'\n'));
+    return scroller;
+}
+
+QLabel* Link(const char* name, const QString& address, QWidget* parent)
+{
+    auto* link = Named(name, new QLabel(address.toHtmlEscaped(), parent));
+    link->setProperty("IsData", true);
+    link->setTextFormat(Qt::RichText);
+    link->setEnabled(IsRealAddress(address));
+    if (link->isEnabled()) {
+        link->setText(
+            QStringLiteral("<a href=\"%1\" style=\"color:%2\">%1</a>").arg(link->text(), QColor(Look::Lamp).name()));
+        link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+        QObject::connect(link, &QLabel::linkActivated, link, [address] { OpenUrlInBrowser(address); });
+    }
+    return link;
+}
+
+} // namespace
+
+TAboutForm::TAboutForm(TPlayer& player)
+    : TDialog("AboutForm", "The Vantorel : " + GetFileVersionText(), player.Window)
+    , animation(Named("Panel2", new TLampAnimation(this)))
+{
+    auto* tabs = Named("PageControl1", new QTabWidget(this));
+    tabs->addTab(FirstSheet(this), "Vantorel는...");
+    tabs->addTab(SheetOf("TabSheet1", animation), "멋진 화면");
+    tabs->addTab(SheetOf("TabSheet2", Scroller("StatwarsControl1", licence, this)), "저작권");
+    tabs->addTab(SheetOf("TabSheet4", Scroller("StatwarsControl2", thanks, this)), "도움주신 분들");
+    Rows().addWidget(tabs, 1);
+
+    // The check has a window of its own, which takes no input while this one is open.
+    Buttons({
+        { "TntButton2", "업데이트 검사(&U)", Accept, [&player] { TVerCheckForm::CheckByHand(player); } },
+        { "TntButton1", "닫기(&C)", Cancel },
+    });
+    Button("TntButton2").setEnabled(IsRealAddress(Texts::AutoUpdateVerUrl2));
+    Button("TntButton1").setDefault(true);
+    auto* links = new QVBoxLayout;
+    links->setSpacing(0);
+    links->addWidget(Link("TntLabel3", Texts::AutoUpdateHomeUrl, this));
+    links->addWidget(Link("TntLabel4", Texts::VTLHelpUrl, this));
+    ButtonRow(*this).insertLayout(0, links);
+}
+
+void TAboutForm::keyPressEvent(QKeyEvent* event)
+{
+    if (!event->text().isEmpty() && event->text().front().isPrint())
+        animation->KeyProcess(event->text().front());
+    else
+        TDialog::keyPressEvent(event);
+}

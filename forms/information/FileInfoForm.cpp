@@ -1,0 +1,90 @@
+#include "forms/information/FileInfoForm.h"
+
+#include "forms/information/FileReport.h"
+#include "platform/text/FileName.h"
+#include "widgets/URLDragDrop.h"
+
+#include <QBoxLayout>
+#include <QClipboard>
+#include <QComboBox>
+#include <QHeaderView>
+#include <QPushButton>
+#include <QStringListModel>
+#include <QTreeWidget>
+
+TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QWidget* owner)
+    : TDialog("FileInfoForm", "파일 정보", owner)
+    , files(std::move(listed))
+{
+    QStringList names;
+    for (const QString& file : files)
+        names << NameInFolder(ReadableNames(file));
+    if (hasCurrent)
+        names.first() = "[Current File]";
+    QComboBox* choice = NameChoice("TntComboBox1", this);
+    choice->setModel(new QStringListModel(names, choice));
+    choice->setCurrentIndex(chosen < files.size() ? chosen : 0);
+    AddField("TntComboBox1", "파일선택:", *choice);
+
+    tree = Named("TntTreeView1", new QTreeWidget(this));
+    tree->setHeaderHidden(true);
+    tree->setUniformRowHeights(true);
+    tree->header()->setStretchLastSection(false);
+    tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    Rows().addWidget(tree, 1);
+
+    Buttons({
+        { "TntButton2", "윈엠프 정보(&W)", Stay },
+        { "TntButton1", "닫기(&C)", Cancel },
+        { "TntButton3", "복사(&C)", Stay, [this] { QGuiApplication::clipboard()->setText(TreeText()); } },
+    });
+    MoveButtonsLeft(*this, { "TntButton3" });
+    Button("TntButton2").setEnabled(false); // only an input plug-in has such a box
+    Button("TntButton1").setDefault(true);
+    resize(661, 609);
+
+    auto* drops = new TURLDragDrop(*this);
+    drops->TakesText = [] { return false; };
+    drops->OnDrop = [this, choice](const QStringList& dropped, Qt::KeyboardModifiers) {
+        choice->setCurrentIndex(-1);
+        FillFileInfoTree(dropped.first());
+    };
+    const auto select = [this, choice] { FillFileInfoTree(files.value(choice->currentIndex())); };
+    connect(choice, &QComboBox::currentIndexChanged, this, select);
+    select();
+}
+
+void TFileInfoForm::FillFileInfoTree(const QString& fileName)
+{
+    tree->clear();
+    inquiry.Ask([fileName] { return DescribeFile(fileName); }, [this](const TFileDescription& file) { Take(file); });
+}
+
+void TFileInfoForm::Take(const TFileDescription& file)
+{
+    if (file.State == TFileDescription::NoLibrary || file.State == TFileDescription::NoFile)
+        return;
+    const QString head = file.State == TFileDescription::Described ? file.Name
+        : file.State == TFileDescription::NotRecognised            ? "Cannot detect file..."
+                                                                   : "File Open Error...";
+    auto* root = new QTreeWidgetItem(QStringList(head));
+    for (const auto& stream : file.Streams) {
+        auto* node = new QTreeWidgetItem(root, { stream.Heading });
+        for (const QString& parameter : stream.Parameters)
+            new QTreeWidgetItem(node, { ReadableNames(parameter) });
+    }
+    tree->addTopLevelItem(root);
+    tree->expandAll();
+}
+
+QString TFileInfoForm::TreeText() const
+{
+    QStringList lines;
+    for (QTreeWidgetItemIterator node(tree); *node; ++node) {
+        QString line = (*node)->text(0);
+        for (const QTreeWidgetItem* above = (*node)->parent(); above; above = above->parent())
+            line.prepend("   ");
+        lines << line;
+    }
+    return lines.join(u'\n');
+}

@@ -1,0 +1,231 @@
+#include "forms/information/FileReport.h"
+
+#include "audio/dsp/CpuFeatures.h"
+#include "core/texts/MessageTable.h"
+#include "filterbase/CodecModule.h"
+#include "platform/gpu/GlContext.h"
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <QSysInfo>
+
+#define GL_GLEXT_PROTOTYPES
+#include <GL/glcorearb.h>
+
+#define UNICODE // the functions that take wide texts
+#include <MediaInfoDLL/MediaInfoDLL_Static.h>
+
+namespace {
+
+// ---- the file ---------------------------------------------------------------------------------------
+
+#define ENTRY(function)                                                                                                \
+    decltype(&::MediaInfo_##function) function = nullptr;                                                              \
+    bool has##function = IsThere &= Module.Bind(function, "MediaInfo_" #function)
+
+struct TMediaInfoLibrary {
+    TCodecModule Module = LoadLibraryFromAppFolder("libmediainfo.so.0");
+    bool IsThere = true;
+    ENTRY(New);
+    ENTRY(Open);
+    ENTRY(Count_Get);
+    ENTRY(Get);
+    ENTRY(GetI);
+    ENTRY(Delete); // closes the file too
+};
+
+const TMediaInfoLibrary& Library()
+{
+    static const TMediaInfoLibrary library;
+    return library;
+}
+
+TFileDescription::TStream DescribeStream(void* handle, MediaInfo_stream_C kind, size_t number, const QString& fileName)
+{
+    const auto named = [&](const wchar_t* name) {
+        return QString::fromWCharArray(
+            Library().Get(handle, kind, number, name, MediaInfo_Info_Text, MediaInfo_Info_Name));
+    };
+    const QString id = named(L"ID");
+    TFileDescription::TStream stream { named(L"StreamKind") + (id.isEmpty() ? QString() : " #" + id), {} };
+
+    for (size_t i = 0, count = Library().Count_Get(handle, kind, number); i < count; i++) {
+        const auto part = [&](MediaInfo_info_C which) {
+            return QString::fromWCharArray(Library().GetI(handle, kind, number, i, which));
+        };
+        QString value = part(MediaInfo_Info_Text);
+        if (value.isEmpty() || !part(MediaInfo_Info_Options).startsWith(u'Y'))
+            continue;
+        // These two speak of the name by which the library was given the file.
+        const QString name = part(MediaInfo_Info_Name);
+        if (name == u"FileExtension_Invalid")
+            continue;
+        if (name == u"CompleteName")
+            value = fileName;
+        const QString label = part(MediaInfo_Info_Name_Text);
+        stream.Parameters << (label.isEmpty() ? name : label) + " : " + value + part(MediaInfo_Info_Measure_Text);
+    }
+    return stream;
+}
+
+QStringList FileSection(const TFileDescription& file)
+{
+    if (file.State == TFileDescription::Unreadable)
+        return { " Cannot open file..." };
+    if (file.State == TFileDescription::NotRecognised) {
+        return { "Cannot analyze it. Unsupported format or a junk file.",
+            "Visit mediainfo homepage to add a bug report or feature request :", "https://mediaarea.net/MediaInfo" };
+    }
+    QStringList lines { file.Name };
+    for (const auto& stream : file.Streams) {
+        lines << "  " + stream.Heading;
+        for (const QString& parameter : stream.Parameters)
+            lines << "    " + parameter;
+    }
+    return lines;
+}
+
+// ---- the machine: https://docs.kernel.org/filesystems/proc.html -------------------------------------
+
+QString KernelText(const QString& name)
+{
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? QString::fromUtf8(file.readAll()) : QString();
+}
+
+// Of lines such as "model name : Some Processor".
+QString ValueIn(QStringView text, QStringView key)
+{
+    for (const QStringView line : text.split(u'\n')) {
+        if (const qsizetype colon = line.indexOf(u':'); colon > 0 && line.first(colon).trimmed() == key)
+            return line.sliced(colon + 1).trimmed().toString();
+    }
+    return {};
+}
+
+QString GetProcessorDescription(QStringView block)
+{
+    if (ValueIn(block, u"processor").isEmpty())
+        return {};
+    const QString name = ValueIn(block, u"model name");
+    if (name.isEmpty())
+        return QSysInfo::currentCpuArchitecture();
+    return FillPlaceholders(u"%dMHz, %s, %s Family %s Model %s Stepping %s",
+        { qRound(ValueIn(block, u"cpu MHz").toDouble()), name, ValueIn(block, u"vendor_id"),
+            ValueIn(block, u"cpu family"), ValueIn(block, u"model"), ValueIn(block, u"stepping") });
+}
+
+QStringList ProcessorLines()
+{
+    constexpr int mostListed = 11;
+    QStringList lines;
+    for (const QString& block : KernelText("/proc/cpuinfo").split("\n\n").mid(0, mostListed)) {
+        const QString description = GetProcessorDescription(block);
+        if (description.isEmpty())
+            break;
+        lines << FillPlaceholders(u"CPU %d: %s", { lines.size(), description });
+    }
+    return lines;
+}
+
+QStringList GraphicsLines()
+{
+    const auto context = GlContext::ForMemory();
+    const auto ask = [&](GLenum what) {
+        return context ? QString::fromUtf8(reinterpret_cast<const char*>(glGetString(what))) : "Unknown";
+    };
+    return { "Video: " + ask(GL_RENDERER), QString(), "OpenGL: " + ask(GL_VERSION) };
+}
+
+QString MemoryLine()
+{
+    const QString memory = KernelText("/proc/meminfo");
+    const double all = ValueIn(memory, u"MemTotal").section(u' ', 0, 0).toDouble();
+    const double available = ValueIn(memory, u"MemAvailable").section(u' ', 0, 0).toDouble();
+    return FillPlaceholders(u"Memory: All: %.0n KB, Available: %.0n KB, Used: %.0n%%",
+        { all, available, all > 0 ? 100 - available / all * 100 : 0 });
+}
+
+QString CodePageLine()
+{
+    QString page = QString::fromLatin1(ProcessCodePage());
+    page = page == u"UTF-8" ? "65001" : page.remove("CP");
+    return FillPlaceholders(u"CodePage: %s, Charset:%d", { page, LanguageFonts().DefaultCharSet });
+}
+
+// Names only: arguments may hold secrets.
+QStringList ProcessNames()
+{
+    std::map<int, QString> names;
+    for (const FileEntry& entry : ListFolder("/proc")) {
+        const int process = NameInFolder(entry.Name).toInt();
+        if (const QString name = process > 0 ? KernelText(entry.Name + "/comm").trimmed() : QString(); !name.isEmpty())
+            names[process] = name;
+    }
+    QStringList lines;
+    for (const auto& [process, name] : names)
+        lines << name;
+    return lines;
+}
+
+QStringList SystemSection()
+{
+    static const QStringList graphics = GraphicsLines(); // starting OpenGL takes its time
+    const QString system = FillPlaceholders(u"OS: %s(Version %s %s)",
+        { QSysInfo::prettyProductName(), QSysInfo::kernelVersion(), QSysInfo::currentCpuArchitecture() });
+    return ProcessorLines() << system << graphics << MemoryLine() << CodePageLine()
+                            << "Instruction: " + DetectCPUFeatures().Text() << QString() << ProcessNames();
+}
+
+} // namespace
+
+TFileDescription DescribeFile(const QString& fileName)
+{
+    if (!Library().IsThere)
+        return { TFileDescription::NoLibrary };
+    const auto entry = LookAt(fileName);
+    if (!entry || entry->IsFolder)
+        return { TFileDescription::NoFile };
+    if (entry->Size == 0) // also a pipe, whose bytes belong to whoever plays it
+        return { TFileDescription::NotRecognised };
+    QFile file;
+    if (!OpenFile(file, fileName, QIODevice::ReadOnly))
+        return { TFileDescription::Unreadable };
+
+    // The library opens only names that the locale can spell.
+    const std::wstring plainName = L"/proc/self/fd/" + std::to_wstring(file.handle());
+    const std::unique_ptr<void, void (*)(void*)> handle(Library().New(), Library().Delete);
+    const auto format = [&] {
+        return Library().Get(
+            handle.get(), MediaInfo_Stream_General, 0, L"Format", MediaInfo_Info_Text, MediaInfo_Info_Name);
+    };
+    if (!Library().Open(handle.get(), plainName.c_str()) || !*format()) // it opens whatever can be read
+        return { TFileDescription::NotRecognised };
+
+    TFileDescription described { TFileDescription::Described, ReadableNames(fileName) };
+    for (int number = 0; number < MediaInfo_Stream_Max; number++) {
+        const auto kind = MediaInfo_stream_C(number);
+        for (size_t i = 0, count = Library().Count_Get(handle.get(), kind, size_t(-1)); i < count; i++)
+            described.Streams.push_back(DescribeStream(handle.get(), kind, i, described.Name));
+    }
+    return described;
+}
+
+QStringList ReportHeading(const QString& title)
+{
+    const QString rule(20, u'-');
+    return { rule, title, rule };
+}
+
+QStringList BuildFileInfoReport(const QString& fileName)
+{
+    const TFileDescription file = DescribeFile(fileName);
+    const QStringList gap(2);
+    QStringList lines;
+    if (file.State == TFileDescription::NoLibrary)
+        return lines;
+    if (file.State != TFileDescription::NoFile)
+        lines << gap << ReportHeading(Texts::APIFileInfoStr) << FileSection(file);
+    return lines << gap << ReportHeading(Texts::APISystemInfoStr) << SystemSection();
+}

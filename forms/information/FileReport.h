@@ -1,0 +1,25 @@
+// forms/information/FileReport.h
+// What a file holds, as the MediaInfo library tells it, and what the machine is. All of it blocks: ask on a worker.
+#pragma once
+
+#include <QStringList>
+
+#include <vector>
+
+struct TFileDescription {
+    enum TState { NoLibrary, NoFile, Unreadable, NotRecognised, Described };
+    struct TStream {
+        QString Heading;        // "Video #1"
+        QStringList Parameters; // "Width : 320 pixels"
+    };
+
+    TState State = NoLibrary;
+    QString Name = {};
+    std::vector<TStream> Streams = {};
+};
+TFileDescription DescribeFile(const QString& fileName);
+
+// The file's section and the machine's, as the end of a report. Empty without the library.
+QStringList BuildFileInfoReport(const QString& fileName);
+
+QStringList ReportHeading(const QString& title); // between two rules

@@ -1,0 +1,150 @@
+#include "forms/information/GraphResultForm.h"
+
+#include "core/Browser.h"
+#include "core/texts/MessageTable.h"
+#include "forms/information/FileReport.h"
+#include "forms/information/MediaTypeDump.h"
+#include "forms/information/ModuleReport.h"
+#include "forms/tools/EssFileMagForm.h"
+#include "forms/tools/VerCheckForm.h"
+#include "platform/graph/Formats.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "widgets/Look.h"
+
+#include <QComboBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+constexpr Guid vgm2Subtype = "{8F85C35B-FFCC-4B5A-A0C8-A84D7D379D54}"_guid;
+
+QLabel* DataLabel(const char* name, const QString& text, QWidget* parent)
+{
+    auto* label = Named(name, new QLabel(ReadableNames(text), parent));
+    label->setProperty("IsData", true);
+    label->setTextFormat(Qt::PlainText);
+    label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+    label->setWordWrap(true);
+    return label;
+}
+
+Guid SearchedSubtype(Guid subtype)
+{
+    if (IsCodeSubtype(subtype) && subtype.a > WAVE_FORMAT_EXTENSIBLE) {
+        for (char& letter : std::span(reinterpret_cast<char*>(&subtype.a), sizeof subtype.a))
+            letter = letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
+    }
+    return subtype;
+}
+
+} // namespace
+
+TErrorInfoForm::TErrorInfoForm(const TGraphReport& why, QWidget* parent)
+    : QWidget(parent)
+{
+    auto* rows = new QFormLayout(this);
+    rows->setContentsMargins({});
+    rows->setHorizontalSpacing(Look::Margin);
+    rows->setVerticalSpacing(Look::RowGap);
+
+    QLabel* sentence = DataLabel("Label8", why.Sentence, this);
+    QFont bold = sentence->font();
+    bold.setBold(true);
+    sentence->setFont(bold);
+    rows->addRow(sentence);
+    rows->addRow(DataLabel("Label1", why.ErrorText, this));
+
+    const auto field = [&](const char* name, const char* labelName, const QString& label, const QString& text) {
+        auto* edit = Named(name, new QLineEdit(ReadableNames(text), this));
+        edit->setReadOnly(true);
+        rows->addRow(Named(labelName, new QLabel(label, this)), edit);
+    };
+    field("Edit1", "Edit1Label", "파일 or URL:", why.FileName);
+    field("Edit2", "Edit2Label",
+        "자체판단 파일 형식:", why.Container.isEmpty() ? Texts::FileInfoUnknownStr.Text() : why.Container);
+}
+
+TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playback, QWidget* owner)
+    : TDialog("GraphResultForm", "알림!!", owner)
+    , why(report)
+    , playbackLines(std::move(playback))
+{
+    Rows().addWidget(new TErrorInfoForm(why, this));
+    Rows().addSpacing(Look::RowGap);
+    QLabel& prompt = Label("Label2", "아래는 렌더링시 연결가능한 필터를 찾지 못한 핀정보와 미디어 타입 입니다.");
+    Rows().addWidget(pins = NameChoice("ComboBox1", this));
+    Rows().addWidget(memo = new TReportMemo("Memo1", this), 1);
+    Buttons({
+        { "Button1", "닫기", Cancel },
+        { "Button2", "문제 해결(코덱 찾기)", Stay, [this] { OpenUrlInBrowser(CodecSearchAddress()); } },
+        { "TntButton1", "코덱 업데이트...", Stay, [this] { (new TEssFileMagForm(this))->Show(); } },
+    });
+    MoveButtonsLeft(*this, { "Button2", "TntButton1" });
+    Button("Button2").setEnabled(IsRealAddress(CodecSearchAddress()));
+    Button("Button1").setFocus();
+    resize(680, 600);
+
+    for (const TUnrenderedPin& pin : why.Unrendered)
+        pins->addItem(ReadableNames(pin.FilterName + "::" + pin.PinName));
+    prompt.setVisible(!why.Unrendered.empty());
+    pins->setVisible(!why.Unrendered.empty());
+    memo->SetLines(ReportLines());
+    connect(pins, &QComboBox::currentIndexChanged, this, [this] {
+        memo->Clear();
+        memo->SetLines(ReportLines());
+    });
+    inquiry.Ask([name = why.FileName] { return Examine(name); },
+        [this](const TFindings& found) {
+            findings = found;
+            memo->SetLines(ReportLines());
+        });
+}
+
+TGraphResultForm::TFindings TGraphResultForm::Examine(const QString& fileName)
+{
+    TFindings found { std::nullopt, BuildFileInfoReport(fileName), ProgramLines() };
+    const auto entry = LookAt(fileName);
+    if (entry && !entry->IsFolder && entry->Size == 0) // a pipe would never answer
+        found.FirstBytes.emplace();
+    else if (QFile file; entry && OpenFile(file, fileName, QIODevice::ReadOnly))
+        found.FirstBytes = file.read(dumpedBytes);
+    return found;
+}
+
+QStringList TGraphResultForm::ReportLines() const
+{
+    QStringList lines;
+    if (why.Unrendered.empty()) {
+        lines << ReportHeading("BINARY INFO") << "FileName : " + NameInFolder(ReadableNames(why.FileName)) << "Data :";
+        if (findings && !findings->FirstBytes)
+            return lines << "File does not exist!";
+        if (findings)
+            lines << BinaryDump(*findings->FirstBytes);
+    } else {
+        for (int number = 0; const MediaType& type : why.Unrendered[size_t(pins->currentIndex())].Types)
+            lines << QStringLiteral("Media Type %1:").arg(number++) << QString(26, u'-') << MediaTypeDump(type);
+    }
+    if (findings) {
+        lines << findings->FileLines << QStringList(2) << ReportHeading("PLAYBACK INFO") << playbackLines
+              << findings->ProgramLines;
+    }
+    return lines;
+}
+
+QString TGraphResultForm::CodecSearchAddress() const
+{
+    MediaType type;
+    if (!why.Unrendered.empty()) {
+        if (const auto& types = why.Unrendered[size_t(std::max(pins->currentIndex(), 0))].Types; !types.empty())
+            type = types.front();
+    }
+    const bool isVgm2 = findings && findings->FirstBytes && findings->FirstBytes->startsWith("VGM2");
+    const QString category = type.major == MEDIATYPE_Video ? "img_codec"
+        : type.major == MEDIATYPE_Audio                    ? "voi_codec"
+                                                           : "gen_codec";
+    return Texts::OnlineCodecSearchUrl.With(category, GuidText(isVgm2 ? vgm2Subtype : SearchedSubtype(type.subtype)));
+}
