@@ -7,7 +7,7 @@
 
 // Albums.
 
-// Music's picture.
+#include "skin/window/VisualStage.h"
 
 // Recording.
 
@@ -26,7 +26,7 @@ struct TSideParts {
 
     // Albums.
 
-    // Music's picture.
+    TVisualStage Visuals { Player };
 
     // Recording.
 

@@ -20,7 +20,7 @@ struct TSoundTap {
     enum TPlace {
         BeforeProcess, // converted, before the effects
         AfterProcess,  // as it goes to the renderer, some tenths of a second before it is heard
-        WhenHeard,     // the stretch that sounds at this moment; some may be missing or come twice
+        WhenHeard,     // what sounds from this moment on, as far as it is known; the stretches overlap
     };
     TPlace Place = AfterProcess;
     // When it is heard, `time` is stream time. Else it is the position in the media of the picture that it goes with.

@@ -15,7 +15,8 @@ enum TQueryCode {               // with a number, answered by a number
     SubtitleClassQuery, // -2: the current one, -1 while all are shown; another negative number: how many there are
     SelectSubtitleClassQuery,
     SubtitleOffsetQuery = 0x22000C, // sets it, in ms
-    OwnDecodersQuery = 0x220012,    // for MPEG and DVD. 1: use them, more: don't
+    StartVisualizationQuery = 0x22000F,
+    OwnDecodersQuery = 0x220012, // for MPEG and DVD. 1: use them, more: don't
     ReloadSettingsQuery = 0x220200,
 };
 

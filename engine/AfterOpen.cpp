@@ -12,6 +12,7 @@
 #include "engine/StreamFacts.h"
 #include "engine/TagTitle.h"
 #include "engine/renderers/RendererSetup.h"
+#include "engine/visual/Visualization.h"
 #include "platform/gpu/Screen.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
@@ -54,6 +55,8 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
         playback.SeekTo(start, { true, false });
     NoteInList();
+    if (player.Visuals)
+        player.Visuals->StartAudioVisualization();
     player.Listeners.Tell(&TPlayerListener::ItemOpened);
     playback.ResumePlayback();
     CollectKeyFrames(done.Request.FileName);

@@ -49,12 +49,16 @@ static QHash<QString, QString> Fields(const TPlayer& player, const QString& file
     };
 }
 
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format)
+{
+    const QHash<QString, QString> fields = Fields(player, fileName, tags);
+    return FormatTitle(format, [&](const QString& name) { return fields.value(name); });
+}
+
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
 {
-    if (const QString format = player.Options<TOpeningOptions>().AdvTitleFormat; !format.isEmpty()) {
-        const QHash<QString, QString> fields = Fields(player, fileName, tags);
-        return FormatTitle(format, [&](const QString& name) { return fields.value(name); });
-    }
+    if (const QString format = player.Options<TOpeningOptions>().AdvTitleFormat; !format.isEmpty())
+        return FormatTagTitle(player, fileName, tags, format);
     QString text = tags.Title;
     if (!tags.Album.isEmpty())
         text += '(' + tags.Album + ')';

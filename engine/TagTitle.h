@@ -9,3 +9,4 @@ struct TPlayer;
 
 // By "AdvTitleFormat" (engine/TitleFormat.h); without one "Artist - Title(Album)", as far as the tags say it.
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags);
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format);

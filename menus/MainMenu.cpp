@@ -13,6 +13,7 @@
 #include "menus/Queries.h"
 #include "menus/ScreenControlMenu.h"
 #include "menus/SystemMenu.h"
+#include "menus/VisualizationMenu.h"
 
 #include <QWidget>
 
@@ -62,6 +63,8 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     addAdvanced(AudioControlMenu(player));
 
     addAdvanced(Line("N363"));
+
+    addAdvanced(VisualizationMenu(player));
 
     add(BookmarkMenu(player));
 

@@ -16,4 +16,6 @@ enum TSkinCommand {
     ScreenRestoreSizeCommand = 12359,
     PlayPlayPauseCommand = 28769, // the one button that plays, and the one that pauses
     PlayPausePlayCommand = 28770,
+    ScreenVisOnCommand = 28750, // the one that opens the stage, and the one that folds it away
+    ScreenVisOffCommand = 28751,
 };

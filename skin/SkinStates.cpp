@@ -1,7 +1,6 @@
 // What the controls show of the player: the part of TSkinHost that runs every 100 ms.
 #include "core/CommandNames.h"
 #include "core/settings/MemWideIniFile.h"
-#include "platform/sound/HeardSound.h"
 #include "platform/threads/Post.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinActions.h"
@@ -48,16 +47,11 @@ void TSkinHost::Heartbeat()
         stage->update();
 }
 
-// A block reaches beyond the next heartbeat, even a late one.
 void TSkinHost::FeedVisuals()
 {
-    constexpr int longestBlock = 20'000; // frames
     bool hasVisuals = false;
     ForEachLayout([&](const TSkinLayout& each) { hasVisuals |= !each.Visuals.empty(); });
-    if (!hasVisuals || !player.Now().IsRunning)
-        return;
-    if (const HeardSound heard = SoundHeardNow(longestBlock); !heard.Samples.empty())
-        soundFeed->Put(heard.Samples, 2, heard.Rate);
+    soundFeed->Listen(hasVisuals && player.Now().IsRunning && !window.isMinimized());
 }
 
 void TSkinHost::SetTitleText(const QString& text)
@@ -71,7 +65,8 @@ void TSkinHost::SetTitleText(const QString& text)
 
 void TSkinHost::UpdateStates()
 {
-    const auto isSeen = [this](int command) {
+    const bool isFolded = IsMinimumSize && IsMinimumSize();
+    const auto isSeen = [&](int command) {
         switch (command) {
         case ScreenMaxSizeCommand:
             return !window.isFullScreen();
@@ -83,6 +78,10 @@ void TSkinHost::UpdateStates()
             return !player.Now().IsRunning;
         case PlayPausePlayCommand:
             return player.Now().IsRunning;
+        case ScreenVisOnCommand:
+            return isFolded || (!player.Now().HasPicture && !player.Now().FileName.isEmpty());
+        case ScreenVisOffCommand:
+            return !isFolded;
         default:
             return true;
         }

@@ -1,27 +1,29 @@
 // skin/SoundFeed.h
-// The sound that is being heard, for those who draw it: one block, replaced by the next.
+// The sound that is being heard, for the controls that draw it.
 #pragma once
 
-#include <QElapsedTimer>
+#include "audio/visual/SoundWindow.h"
 
-#include <mutex>
-#include <span>
-#include <vector>
+#include <atomic>
+#include <memory>
+
+class TSoundOutlets;
+struct TSoundTap;
 
 class TSoundFeed {
 public:
-    void Put(std::span<const float> samples, int channels, int sampleRate); // interleaved; on any thread
+    TSoundOutlets* Outlets = nullptr; // of the audio transforms
 
-    // What sounds at this moment, one row for each channel; empty before the first block.
-    static constexpr int windowLength = 512;
-    std::vector<std::vector<float>> Window() const;
+    // With every heartbeat. Sound that passes no transform is taken from the mixer.
+    void Listen(bool isWanted);
+
+    TSoundWindow& Heard() const { return shared->Heard; }
 
 private:
-    mutable std::mutex lock; // guards what follows
-    std::vector<float> block;
-    int channels = 0, sampleRate = 0;
-    QElapsedTimer sincePut;
+    struct TShared { // with the sound's thread
+        TSoundWindow Heard;
+        std::atomic<Time> TappedAt = 0;
+    };
+    const std::shared_ptr<TShared> shared = std::make_shared<TShared>();
+    std::shared_ptr<const TSoundTap> tap;
 };
-
-// How strong each of 256 frequencies is, from 0 up; about 255 is loud. The logarithmic scale lifts the quiet ones.
-std::vector<int> Spectrum(std::span<const float> window, bool isLogarithmic);

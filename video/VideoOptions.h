@@ -15,16 +15,18 @@ struct TVideoOptions : TOptionGroup {
     TOption<bool> UseDScalerFilter { *this, "UseDScalerFilter", false };
     TOption<QString> DScalerFilterPath { *this, "DScalerFilterPath", "DScaler" };
 
+    TOption<int> FrameRate { *this, "FrameRate", 30, 1, 120 }; // of music's picture and of slide shows
+
     // The slide show that goes with sound.
     TOption<int> SVPersistTime { *this, "SVPersistTime", 5 }; // seconds for each picture
     TOption<bool> SVRandomSelect { *this, "SVRandomSelect", true };
     TOption<int> SVSelectEffect { *this, "SVSelectEffect", 11 };
-    TOption<int> SVLevel { *this, "SVLevel", 10 };
+    TOption<int> SVLevel { *this, "SVLevel", 10, 0, 512 };
     TOption<int> SVBackSize { *this, "SVBackSize", 0 };
     TOption<bool> SVChangeVisRes { *this, "SVChangeVisRes", true }; // it has a size of its own, the next two
-    TOption<int> SVWidthVis { *this, "SVWidthVis", 1024 };
-    TOption<int> SVHeightVis { *this, "SVHeightVis", 768 };
+    TOption<int> SVWidthVis { *this, "SVWidthVis", 1024, 16, 8192 };
+    TOption<int> SVHeightVis { *this, "SVHeightVis", 768, 16, 8192 };
     TOption<QString> SVFontName { *this, "SVFontName", "Tahoma" };
-    TOption<int> SVFontSize { *this, "SVFontSize", 30 };
+    TOption<int> SVFontSize { *this, "SVFontSize", 30, 1, 500 };
     TOption<QString> SVAlbumInfo { *this, "SVAlbumInfo", Texts::DefaultAlbumText };
 };

@@ -267,6 +267,6 @@ void TAudioTransform::FeedVisuals(Time start)
     if (GetState() != State::Running || !Graph())
         return;
     const Time now = Graph()->GetClock().Now() - RunStart();
-    if (const TSoundBlock* heard = ring.Find(now, block.Frames()))
+    if (const TSoundBlock* heard = ring.NextStretch(now))
         link->Outlets.Feed(TSoundTap::WhenHeard, *heard, now);
 }

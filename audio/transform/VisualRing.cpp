@@ -12,6 +12,7 @@ void TVisualRing::Store(const TSoundBlock& block, Time start, double newTimeOfFr
         timeOfFrame = newTimeOfFrame;
         ring.resize(seconds * std::min(size_t(format.Rate), mostRate) * format.FrameBytes());
         written = 0;
+        lastStretch.reset();
     }
     for (auto bytes = block.Bytes(); !bytes.empty();) {
         const size_t at = written % Capacity() * format.FrameBytes(), count = std::min(bytes.size(), ring.size() - at);
@@ -33,4 +34,15 @@ const TSoundBlock* TVisualRing::Find(Time time, size_t mostFrames)
     const size_t beforeWrap = std::min(to.size(), ring.size() - at);
     std::copy_n(ring.data(), to.size() - beforeWrap, std::copy_n(&ring[at], beforeWrap, to.data()));
     return &found;
+}
+
+const TSoundBlock* TVisualRing::NextStretch(Time now)
+{
+    constexpr Time servesFor = 50 * millisecond;
+    if (lastStretch && std::abs(now - *lastStretch) < servesFor)
+        return nullptr;
+    const TSoundBlock* stretch = Find(now, size_t(format.Rate));
+    if (stretch)
+        lastStretch = now;
+    return stretch;
 }

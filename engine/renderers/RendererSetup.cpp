@@ -48,9 +48,25 @@ void TRendererSetup::Forget()
     Presentation.Forget();
 }
 
+void TRendererSetup::TakeSecondGraph(FilterGraph& graph, std::shared_ptr<Filter> transform)
+{
+    transforms.Video = std::move(transform);
+    TPicturePath::GiveScreen(graph, PictureScreen);
+    Presentation.Take(graph);
+}
+
+void TRendererSetup::ForgetSecondGraph()
+{
+    SetUpSecondGraph = {};
+    transforms.Video.reset();
+    Presentation.Forget();
+}
+
 // The graph's own thread does it, between a stop and a start.
 void TRendererSetup::SetUpAgain()
 {
+    if (SetUpSecondGraph)
+        SetUpSecondGraph();
     const auto& graph = player.Playback->Graph();
     if (!graph)
         return;
@@ -64,7 +80,10 @@ void TRendererSetup::SetUpAgain()
         Post(QCoreApplication::instance(), [this, wired = std::move(wired), stop = context.Stop] {
             if (stop.stop_requested()) // else the item is open, and this lives
                 return;
-            transforms = wired;
+            transforms.Audio = wired.Audio;
+            if (SetUpSecondGraph) // the picture is that graph's
+                return;
+            transforms.Video = wired.Video;
             Presentation.Take(*player.Playback->Graph());
         });
         if (graph.GetState() != State::Stopped) // somebody has commanded it meanwhile

@@ -45,6 +45,11 @@ public:
     void Take(FilterGraph& graph, const TFilterContext& context, TTransforms wired);
     void Forget();
 
+    // For the graph that shows something in place of a film. Its transform and presenter count as the item's.
+    void TakeSecondGraph(FilterGraph& graph, std::shared_ptr<Filter> transform);
+    void ForgetSecondGraph();
+    std::function<void()> SetUpSecondGraph; // again; set for as long as there is one
+
     TRendererOptions& Options;
     TPresentation Presentation; // the presenter, with its layers, colours and shaders
     TSoundEffects Effects;      // what the audio transforms share

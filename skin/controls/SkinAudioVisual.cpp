@@ -1,5 +1,6 @@
 #include "skin/controls/SkinAudioVisual.h"
 
+#include "audio/visual/Analysers.h"
 #include "skin/SoundFeed.h"
 
 #include <QMouseEvent>
@@ -19,14 +20,21 @@ static uint32_t Between(const QColor& start, const QColor& end, int step, int st
         .rgb();
 }
 
-static std::vector<float> Mix(const std::vector<std::vector<float>>& channels)
-{
-    std::vector<float> mixed(channels.empty() ? 0 : channels[0].size());
-    for (const auto& channel : channels)
-        for (size_t i = 0; i < mixed.size(); ++i)
-            mixed[i] += channel[i] / float(channels.size());
-    return mixed;
-}
+struct TSkinAnalysers {
+    static constexpr int windowLength = 512, waveRange = 400;
+
+    TSkinAnalysers()
+    {
+        Spectrum.MaxY = 255;
+        Spectrum.SetFFTSize(fts512);
+        Waveform.MinY = -waveRange / 2;
+        Waveform.MaxY = waveRange / 2;
+    }
+
+    TSoundBlock Window;
+    TDCSpectrum Spectrum;
+    TDCWaveform Waveform;
+};
 
 TSkinAudioVisual::TSkinAudioVisual(TSkinPanel& panel, const TSoundFeed& feed)
     : TBaseSkinControl(panel)
@@ -35,6 +43,8 @@ TSkinAudioVisual::TSkinAudioVisual(TSkinPanel& panel, const TSoundFeed& feed)
     clock.start();
     SetRefreshTime(0);
 }
+
+TSkinAudioVisual::~TSkinAudioVisual() = default;
 
 void TSkinAudioVisual::SetRefreshTime(int ms)
 {
@@ -46,8 +56,7 @@ void TSkinAudioVisual::SetActive(bool active)
 {
     if (std::exchange(isActive, active) == active)
         return;
-    spectra.clear();
-    wave.clear();
+    analysedFor.reset();
     bars.fill({});
     update();
 }
@@ -65,37 +74,40 @@ void TSkinAudioVisual::mousePressEvent(QMouseEvent* event)
 
 void TSkinAudioVisual::timerEvent(QTimerEvent*)
 {
-    if (!isActive || !IsShown() || !isVisible() || VisType == Off)
+    if (isActive && IsShown() && isVisible() && VisType != Off && !window()->isMinimized())
+        AnalyzeStep();
+}
+
+void TSkinAudioVisual::AnalyzeStep()
+{
+    if (!analysers)
+        analysers = std::make_unique<TSkinAnalysers>();
+    auto& [sound, spectrum, waveform] = *analysers;
+    if (!feed.Heard().Take(TSkinAnalysers::windowLength, sound))
         return;
-    const auto channels = feed.Window();
-    if (channels.empty())
-        return;
-    spectra.clear();
-    wave = Mix(channels);
-    if (VisType > Off)
-        for (const auto& channel : channels)
-            spectra.push_back(Spectrum(channel, true));
-    else if (VisType < Dots)
-        spectra.push_back(Spectrum(wave, false));
+    spectrum.Logarithmic = VisType > Off;
+    spectrum.MixChannels = VisType < Off;
+    VisType >= Dots&& VisType < Off ? waveform.Process(sound) : spectrum.Process(sound);
+    analysedFor = VisType;
     update();
 }
 
 void TSkinAudioVisual::PaintTo(TFastDIB& target, const QRect& clip)
 {
-    if (!isActive || VisType == Off || wave.empty())
+    if (analysedFor != VisType)
         return;
-    if (VisType > Off && !spectra.empty())
+    if (VisType > Off)
         PaintMeters(target, clip);
-    else if (VisType >= Dots && VisType < Off)
+    else if (VisType >= Dots)
         PaintWave(target, clip);
-    else if (!spectra.empty())
+    else
         PaintBars(target, clip);
 }
 
 void TSkinAudioVisual::PaintBars(TFastDIB& target, const QRect& clip)
 {
     constexpr int full = 256, fall = 15, firstFall = 10; // levels
-    const std::vector<int>& spectrum = spectra[0];
+    const auto spectrum = analysers->Spectrum.Buffer[0].first(values);
     const int step = std::max(1, BarWidth + BarDistance), group = std::max(1, (width() - 2 * step) / step);
     const int strongest = *std::ranges::max_element(spectrum);
     const double scale = strongest > 0 ? double(full) / strongest : 1;
@@ -155,8 +167,9 @@ void TSkinAudioVisual::PaintWave(TFastDIB& target, const QRect& clip) const
     painter.setPen(OscColor);
     const int middle = height() / 2;
     QPoint last(0, middle);
+    const auto wave = analysers->Waveform.Buffer[0];
     for (int x = 0; x < std::min(width(), int(wave.size())); ++x) {
-        const QPoint point(x, middle + int(wave[size_t(x)] * float(middle)));
+        const QPoint point(x, middle + wave[size_t(x)] * height() / TSkinAnalysers::waveRange);
         if (VisType == Dots)
             painter.drawPoint(point);
         else
@@ -172,8 +185,8 @@ void TSkinAudioVisual::PaintMeters(TFastDIB& target, const QRect& clip) const
         return;
     QPoint at = pos();
     for (const TFastDIB* picture : { &MeterImage1, &MeterImage2 }) {
-        const std::vector<int>& spectrum =
-            picture == &MeterImage1 ? spectra.front() : spectra[std::min<size_t>(1, spectra.size() - 1)];
+        const bool isRight = picture == &MeterImage2 && analysers->Window.Format().Channels > 1;
+        const auto spectrum = analysers->Spectrum.Buffer[isRight];
         const int level = std::accumulate(spectrum.begin(), spectrum.begin() + heard, 0);
         int frameHeight = picture->Height();
         if (picture->IsEmpty())

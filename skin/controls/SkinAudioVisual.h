@@ -11,10 +11,12 @@
 #include <array>
 
 class TSoundFeed;
+struct TSkinAnalysers;
 
 class TSkinAudioVisual : public TBaseSkinControl {
 public:
     TSkinAudioVisual(TSkinPanel& panel, const TSoundFeed& feed);
+    ~TSkinAudioVisual() override;
 
     // As the layout gives them.
     enum TVisType {
@@ -59,13 +61,14 @@ private:
         qint64 RaisedAt = 0;
     };
 
+    void AnalyzeStep();
     void PaintBars(TFastDIB& target, const QRect& clip);
     void PaintWave(TFastDIB& target, const QRect& clip) const;
     void PaintMeters(TFastDIB& target, const QRect& clip) const;
 
     const TSoundFeed& feed;
-    std::vector<std::vector<int>> spectra; // of each channel, or of all together
-    std::vector<float> wave;
+    std::unique_ptr<TSkinAnalysers> analysers; // made when sound first comes
+    std::optional<int> analysedFor;            // the kind that they hold the points of
     std::array<TBar, values> bars;
     QBasicTimer timer;
     QElapsedTimer clock;

@@ -236,7 +236,8 @@ int main(int argc, char** argv)
     QObject::connect(&heartbeat, &QTimer::timeout, &skin, [&] {
         film.setVisible(player.Item.HasPicture && arguments.isSet("picture"));
         film.setGeometry(skin.MainPanel().rect());
-        skin.SoundFeed().Put(MadeMusic(), 1, 44100);
+        const std::vector<float> music = MadeMusic();
+        skin.SoundFeed().Heard().Put({ { 44100, 1, br32BitFloat }, std::as_bytes(std::span(music)) });
         skin.Heartbeat();
     });
     heartbeat.start(100);

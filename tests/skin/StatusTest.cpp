@@ -1,5 +1,4 @@
 #include "skin/SkinOptions.h"
-#include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
 #include "tests/skin/Tools.h"
 
@@ -51,20 +50,6 @@ TEST(StatusDisplay, FillsLabels)
         EXPECT_EQ(status.Text(each.Kind, each.AsNumber), each.Text) << each.Kind;
     EXPECT_EQ(status.Text(LabelTotalTime, false, 90 * second), "00:01:30") << "where the mouse points";
     EXPECT_FALSE(status.Text(LabelTitle, false));
-}
-
-TEST(Spectrum, PeaksWhereATonePlays)
-{
-    constexpr int bin = 100;
-    std::vector<float> tone(TSoundFeed::windowLength);
-    for (size_t i = 0; i < tone.size(); ++i)
-        tone[i] = float(std::sin(2 * std::numbers::pi * bin * double(i) / TSoundFeed::windowLength));
-    for (const bool isLogarithmic : { false, true }) {
-        const std::vector<int> spectrum = Spectrum(tone, isLogarithmic);
-        EXPECT_EQ(std::ranges::max_element(spectrum) - spectrum.begin(), bin);
-        EXPECT_GT(spectrum[bin], 200);
-        EXPECT_LT(spectrum[bin / 4], spectrum[bin] / 2);
-    }
 }
 
 } // namespace

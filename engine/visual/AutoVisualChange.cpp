@@ -1,0 +1,37 @@
+#include "engine/visual/AutoVisualChange.h"
+
+#include "audio/VisualOptions.h"
+#include "audio/visual/VisualizerManager.h"
+
+#include <QRandomGenerator>
+
+void TAutoVisualChange::Check(TVisualizerManager& effects, TTntRegistry& settings)
+{
+    const auto& options = settings.Options().Get<TVisualOptions>();
+    const Time now = MachineTime();
+    if (options.VisUseMode == TVisualOptions::Never || (due && now < *due))
+        return;
+    const int seconds =
+        options.VisTimeMode == 0 ? QRandomGenerator::global()->bounded(30, 90) : int(options.VisTimeVal);
+    if (!std::exchange(due, now + seconds * second)) // the stored choice has its turn first
+        return;
+    if (options.VisUseMode == TVisualOptions::AmongListed)
+        ChangeAmongListed(effects, settings);
+    else if (options.VisSelMode == TVisualOptions::Random)
+        effects.SelectRandomVisual();
+    else
+        effects.StepPreset(options.VisSelMode == TVisualOptions::Backward);
+}
+
+void TAutoVisualChange::ChangeAmongListed(TVisualizerManager& effects, TTntRegistry& settings)
+{
+    const std::vector<TVisualChoice> list = ReadAutoVisList(settings.OpenIdentity());
+    const int count = int(list.size());
+    if (count == 0)
+        return;
+    const TVisualOptions::TOrder order = settings.Options().Get<TVisualOptions>().VisSelMode;
+    const int next = order == TVisualOptions::Random ? QRandomGenerator::global()->bounded(count)
+                                                     : AutoVisIndex + (order == TVisualOptions::Backward ? -1 : 1);
+    AutoVisIndex = next >= count ? 0 : next < 0 ? count - 1 : next;
+    effects.Select(list[size_t(AutoVisIndex)]);
+}

@@ -1,0 +1,22 @@
+// engine/visual/AutoVisualChange.h
+// Goes on to another effect or preset from time to time, as "VisUseMode" and its neighbours say.
+#pragma once
+
+#include "platform/graph/Time.h"
+
+#include <optional>
+
+class TTntRegistry;
+class TVisualizerManager;
+
+class TAutoVisualChange {
+public:
+    void Check(TVisualizerManager& effects, TTntRegistry& settings); // with each heartbeat that they are shown
+
+    int AutoVisIndex = 0; // in "AutoVisList"
+
+private:
+    void ChangeAmongListed(TVisualizerManager& effects, TTntRegistry& settings);
+
+    std::optional<Time> due;
+};

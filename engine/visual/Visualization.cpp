@@ -1,0 +1,306 @@
+#include "engine/visual/Visualization.h"
+
+#include "audio/SoundOutlets.h"
+#include "audio/VisualOptions.h"
+#include "audio/visual/VisualizerManager.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "engine/StreamFacts.h"
+#include "engine/TagTitle.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/BuiltInFilters.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/PictureRenderer.h"
+#include "platform/graph/Formats.h"
+#include "playlist/PlayList.h"
+#include "video/VideoOptions.h"
+#include "video/source/VideoSource.h"
+
+TVisualization::TVisualization(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+{
+    player.Visuals = this;
+    OfferSlideShows();
+}
+
+TVisualization::~TVisualization()
+{
+    DropSecondGraph();
+    RegisterBuiltInFilter(CLSID_VideoSource, {});
+    player.Visuals = nullptr;
+}
+
+TVisualizerManager& TVisualization::VisualizerManager()
+{
+    if (!manager)
+        manager = std::make_shared<TVisualizerManager>(player.Settings->OpenIdentity());
+    return *manager;
+}
+
+// The job that opens a photo asks for the playlist. An item is given up before the player ends, and gets no answer
+// then.
+void TVisualization::OfferSlideShows()
+{
+    RegisterBuiltInFilter(CLSID_VideoSource, [&player = player](const TBuiltInRequest& request) {
+        const auto files = request.Context.Ask([&player, stop = request.Context.Stop] {
+            QStringList names;
+            for (int i = 0; !stop.stop_requested() && i < player.PlayList->Count(); i++)
+                names += player.PlayList->GetEntryFileName(i);
+            return names;
+        });
+        return files ? std::make_shared<TVideoSource>(request.Context, *files) : nullptr;
+    });
+}
+
+// ---- starting and stopping ------------------------------------------------------------------------
+
+bool TVisualization::IsWantedAtOpening()
+{
+    enum { Always, UnlessMinimised, OnlyInFront, Never }; // "NotUseVisOnTray"
+    const auto& options = player.Options<TVisualOptions>();
+    const TStageFacts stage = Stage();
+    if ((options.VisOnFullScreen && stage.IsLarge) || (wasRunning && !stage.IsMinimised))
+        return true;
+    if (stage.HasOnlyPictureControls || player.Subtitles->HasSubtitles())
+        return true;
+    const int rule = options.NotUseVisOnTray;
+    return !stage.SkinWantsNoVisual && rule != Never && !(rule == UnlessMinimised && stage.IsMinimised)
+        && !(rule == OnlyInFront && !stage.IsInFront);
+}
+
+void TVisualization::StartAudioVisualization()
+{
+    if (!player.Now.IsFilm && IsWantedAtOpening())
+        StartMusic();
+    wasRunning = false;
+}
+
+void TVisualization::StartVisualization()
+{
+    if (kind != Nothing || !player.Playback->Graph() || player.Now.HasPicture)
+        return;
+    StartMusic();
+    player.Listeners.Tell(&TPlayerListener::PictureChanged);
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+void TVisualization::StartMusic()
+{
+    VisualizerManager();
+    kind = Music;
+    source = std::make_shared<TVideoSource>(TFilterContext { player.Settings }, manager, player.Now.FileName);
+    GiveTexts();
+    BuildSecondGraph();
+}
+
+void TVisualization::ShowIdlePicture(const QImage& picture)
+{
+    if (!player.Now.FileName.isEmpty())
+        return;
+    DropSecondGraph();
+    kind = Idle;
+    source = std::make_shared<TVideoSource>(TFilterContext { player.Settings }, picture);
+    BuildSecondGraph();
+    player.Listeners.Tell(&TPlayerListener::PictureChanged);
+}
+
+void TVisualization::StopPictureSource()
+{
+    if (!secondGraph)
+        return;
+    DropSecondGraph();
+    player.Now.HasPicture = false;
+    player.Now.PictureSize = player.Now.ShownSize = {};
+    player.Listeners.Tell(&TPlayerListener::PictureChanged);
+}
+
+// ---- the second graph -----------------------------------------------------------------------------
+
+// It is wired on its own thread, since a renderer may be slow to make. The window has its size at once.
+void TVisualization::BuildSecondGraph()
+{
+    secondGraph = std::make_shared<FilterGraph>();
+    secondEnds = {};
+    pictureSize = shownSize = PictureSizeOf(source->Output().Types().front());
+    ShowFacts();
+
+    const TFilterContext context { .Settings = player.Settings, .Stop = secondEnds.get_token() };
+    const auto post = [stop = context.Stop](std::function<void()> then) {
+        Post(QCoreApplication::instance(), [stop, then] {
+            if (!stop.stop_requested()) // so the graph is still wanted, and the player lives
+                then();
+        });
+    };
+    secondGraph->OnEvent([this, post] { post([this] { SecondGraphNotify(); }); });
+
+    const auto wire = [this, post, context, source = source, graph = secondGraph.get()] {
+        isWired = false;
+        graph->Later([this, post, context, source, path = player.Renderers->Choose().Picture](FilterGraph& graph) {
+            if (context.Stop.stop_requested())
+                return;
+            (void)graph.Stop();
+            if (!source->Graph()) {
+                const auto plain = std::make_shared<PictureRenderer>(); // the chosen kind takes its place
+                (void)graph.Add(source, "Simple Video Source");
+                (void)graph.Add(plain, "Video Renderer");
+                (void)graph.ConnectDirect(source->Output(), plain->Input());
+            }
+            const std::shared_ptr<Filter> transform = path.CreateVideoRenderer(graph, context);
+            if (!source->Output().IsConnected())
+                return graph.Notify({ EC_ERRORABORT, int32_t(VFW_E_CANNOT_RENDER) });
+            post([this, transform] {
+                player.Renderers->TakeSecondGraph(*secondGraph, transform);
+                isWired = true;
+                (void)secondGraph->Pause();
+                Rest();
+            });
+        });
+    };
+    player.Renderers->SetUpSecondGraph = wire;
+    wire();
+}
+
+void TVisualization::SecondGraphNotify()
+{
+    while (const auto event = secondGraph ? secondGraph->NextEvent() : std::nullopt) {
+        if (event->code == EC_ERRORABORT) {
+            StopPictureSource();
+            player.Host->ShowMessage(Texts::DontConnectVideo);
+        } else if (event->code == EC_VIDEO_SIZE_CHANGED) {
+            TNowPlaying facts;
+            ReadStreamFacts(*secondGraph, facts);
+            if (!facts.HasPicture || (facts.PictureSize == pictureSize && facts.ShownSize == shownSize))
+                continue;
+            pictureSize = facts.PictureSize;
+            shownSize = facts.ShownSize;
+            ShowFacts();
+            player.Listeners.Tell(&TPlayerListener::PictureChanged);
+        }
+    }
+}
+
+// The screen is free and empty at once; the graph ends when it can.
+void TVisualization::DropSecondGraph()
+{
+    kind = Nothing;
+    isPaused = isWired = false;
+    tap.reset();
+    source.reset();
+    if (!secondGraph)
+        return;
+    secondEnds.request_stop();
+    player.Renderers->ForgetSecondGraph();
+    TPicturePath::GiveScreen(*secondGraph, nullptr);
+    if (player.Renderers->PictureScreen)
+        player.Renderers->PictureScreen->Clear();
+    FilterGraph::LetGo(std::move(secondGraph));
+}
+
+void TVisualization::ShowFacts()
+{
+    player.Now.HasPicture = true;
+    player.Now.PictureSize = pictureSize;
+    player.Now.ShownSize = shownSize;
+}
+
+// A paused graph costs nothing, and its transform still draws messages and controls. So a still never runs.
+void TVisualization::Rest()
+{
+    if (kind != Music && kind != Slides)
+        return;
+    const TStageFacts stage = Stage();
+    const bool isUnseen = stage.IsMinimised || stage.IsMinimumSize, rests = isUnseen || isPaused;
+    source->SetStopped(kind == Music ? isUnseen : rests);
+    if (kind != Music)
+        return;
+    if (const State wanted = rests ? State::Paused : State::Running; isWired && secondGraph->GetState() != wanted)
+        (void)(rests ? secondGraph->Pause() : secondGraph->Run());
+    if (rests) {
+        tap.reset();
+    } else if (!tap) {
+        tap = std::make_shared<TSoundTap>(TSoundTap::WhenHeard,
+            [source = source](const TSoundBlock& block, Time) { source->PutAudioSamples(block); });
+        player.Renderers->Effects.Outlets().AddTap(tap);
+    }
+}
+
+void TVisualization::GiveTexts()
+{
+    const TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
+    QStringList lines;
+    for (const QString& format : QString(player.Options<TVideoOptions>().SVAlbumInfo).split(u'\n')) {
+        if (const QString line = FormatTagTitle(player, player.Now.FileName, tags, format).trimmed(); !line.isEmpty())
+            lines += line;
+    }
+    source->SetTexts(player.Now.Title, lines);
+}
+
+// ---- what a person does ---------------------------------------------------------------------------
+
+bool TVisualization::ShowsPictures() const
+{
+    return kind == Slides || (kind == Music && player.Options<TVisualOptions>().AudioVisScreen == TVideoSource::Album);
+}
+
+void TVisualization::Step(bool forward)
+{
+    if (ShowsPictures())
+        source->StepPicture(forward);
+    else if (kind == Music)
+        manager->StepPreset(!forward);
+}
+
+void TVisualization::TogglePause()
+{
+    isPaused = !isPaused && source;
+    Rest();
+}
+
+// ---- the item -------------------------------------------------------------------------------------
+
+void TVisualization::ItemOpened()
+{
+    if (auto slides = FindFilterByInterface<TVideoSource>(*player.Playback->Graph())) {
+        kind = Slides;
+        source = std::move(slides);
+    }
+    if (source)
+        GiveTexts();
+}
+
+void TVisualization::Seeks(Time)
+{
+    if (source)
+        source->FallSilent();
+}
+
+void TVisualization::ItemCloses()
+{
+    wasRunning = kind == Music && !Stage().IsMinimumSize;
+    DropSecondGraph();
+}
+
+void TVisualization::BecameIdle(bool) { DropSecondGraph(); }
+
+void TVisualization::StatesChanged()
+{
+    if (kind == Idle && player.Now.IsOpening)
+        DropSecondGraph();
+}
+
+void TVisualization::Heartbeat(bool isSlow)
+{
+    if (secondGraph)
+        ShowFacts(); // whoever reads the item's streams afresh finds no picture there
+    if (kind != Music && kind != Slides)
+        return;
+    Rest();
+    if (isSlow)
+        GiveTexts();
+    if (kind == Music && !player.Now.IsRunning)
+        source->FallSilent();
+    if (tap && !player.Renderers->Transforms().Audio.empty())
+        autoChange.Check(*manager, *player.Settings);
+}

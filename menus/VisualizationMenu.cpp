@@ -1,0 +1,87 @@
+#include "menus/VisualizationMenu.h"
+
+#include "audio/VisualOptions.h"
+#include "audio/visual/VisualizerManager.h"
+#include "commands/Dispatcher.h"
+#include "commands/QueryCodes.h"
+#include "engine/EngineHost.h"
+#include "skin/window/VisualStage.h"
+#include "video/source/VideoSource.h"
+
+TMenuNode::TRows BuildEffectMenu(TPlayer& player)
+{
+    TVisualizerManager& effects = player.Visuals->VisualizerManager();
+    const auto plain = [](QString title) { return title.replace(u'&', QStringLiteral("&&")); };
+    TMenuNode::TRows menus;
+    for (const TEffectEntry& effect : effects.FillEffectList()) {
+        TMenuNode::TRows rows;
+        for (const auto& [number, title] : effect.Presets) {
+            const TVisualChoice choice { effect.Number, number };
+            rows.push_back(Item({}, number, plain(title), {}, [&effects, choice] {
+                effects.Select(choice);
+            }).ChosenIf([&effects, choice] { return effects.Current() == choice; }));
+        }
+        menus.push_back(Menu({}, plain(effect.Title), std::move(rows)).ChosenIf([&effects, number = effect.Number] {
+            return effects.Current().Effect == number;
+        }));
+    }
+    return menus;
+}
+
+TMenuNode VisualizationMenu(TPlayer& player)
+{
+    TVisualization& visuals = *player.Visuals;
+    TVisualOptions& options = player.Options<TVisualOptions>();
+    player.Commands->Add(u"ScreenVisOn", { [&player] { ToggleVisualization(player); } });
+    player.Commands->AddQuery(StartVisualizationQuery, [&visuals](int) {
+        visuals.StartVisualization();
+        return 0;
+    });
+
+    const auto isMusic = [&now = player.Now] { return !now.FileName.isEmpty() && !now.IsOpening && !now.IsFilm; };
+    const auto hasRows = [isMusic, &visuals] { return isMusic() || visuals.IsSlideShow(); };
+    const auto hasSource = [&visuals] { return visuals.IsRunning() || visuals.IsSlideShow(); };
+    const auto showsEffects = [&] { return visuals.IsRunning() && options.AudioVisScreen == TVideoSource::Effects; };
+    const auto canStep = [showsEffects, &visuals] { return showsEffects() || visuals.ShowsPictures(); };
+    const auto showsAlbum = [isMusic, &options] { return isMusic() && options.AudioVisScreen == TVideoSource::Album; };
+
+    const auto screenRow = [&](const char* name, int screen, const char* caption) {
+        const auto choose = [&player, &options, screen] {
+            options.AudioVisScreen.Set(screen);
+            player.Host->ShowMessage(Texts::AudioVisScreenMsg[screen]);
+        };
+        return Item(name, screen, caption, {}, choose)
+            .ChosenIf([&options, screen] { return options.AudioVisScreen == screen; })
+            .VisibleIf(isMusic);
+    };
+    const auto stepRow = [&](const char* name, int tag, const char* caption, const char* keys, bool forward) {
+        const auto step = [&player, &visuals, forward] {
+            visuals.Step(forward);
+            if (!visuals.ShowsPictures())
+                player.Host->ShowMessage(Texts::PrevNextEffectMsg[!forward]);
+        };
+        return Item(name, tag, caption, keys, step).VisibleIf(canStep).EnabledIf(canStep);
+    };
+    return Menu("VisualizationMenu", "시각화",
+        {
+            Item("N129", 10, "시각화 열기/닫기", {}, [&player] { ToggleVisualization(player); }).VisibleIf(isMusic),
+            Item("N206", 11, "시각화 일시 정지/재생", {}, [&visuals] { visuals.TogglePause(); })
+                .CheckedIf([&visuals] { return visuals.IsPaused(); })
+                .EnabledIf(hasSource),
+            Line().VisibleIf(isMusic),
+            screenRow("N131", TVideoSource::Effects, "윈도우 미디어 시각화 보기"),
+            screenRow("N133", TVideoSource::Shapes, "단순한 화면 보기"),
+            screenRow("N90", TVideoSource::Black, "화면 없음(검은 화면)"),
+            screenRow("N464", TVideoSource::Album, "시각화 앨범"),
+            Line("N143").VisibleIf(canStep),
+            stepRow("N171", 7, "이전 시각화/그림", "Shift+Up", false),
+            stepRow("N172", 8, "다음 시각화/그림", "Shift+Down", true),
+            Line().VisibleIf([=] { return showsEffects() || showsAlbum(); }),
+            Listed([&player, showsEffects] { return showsEffects() ? BuildEffectMenu(player) : TMenuNode::TRows(); }),
+            Toggle(player, "VisualOnOffText", 0, {}, {}, options.AudioVisText, Texts::VisualShowTagTextMsg)
+                .Titled([] { return Texts::VisualShowTagText.Text(); })
+                .VisibleIf(showsAlbum),
+        })
+        .VisibleIf(hasRows)
+        .EnabledIf(hasRows);
+}

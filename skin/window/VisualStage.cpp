@@ -1,0 +1,93 @@
+#include "skin/window/VisualStage.h"
+
+#include "audio/VisualOptions.h"
+#include "commands/CommandOptions.h"
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/pictures/FastDIB.h"
+#include "skin/SkinHost.h"
+#include "skin/SkinOptions.h"
+#include "skin/SoundFeed.h"
+#include "skin/controls/SkinPanel.h"
+#include "skin/layout/SkinLayout.h"
+#include "skin/window/DesktopMode.h"
+#include "skin/window/WindowFrame.h"
+
+#include <QEvent>
+
+TVisualStage::TVisualStage(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , visuals(player)
+{
+    visuals.Stage = [this] { return Facts(); };
+    player.Skin->SoundFeed().Outlets = &player.Renderers->Effects.Outlets();
+    player.Window->installEventFilter(this);
+}
+
+TStageFacts TVisualStage::Facts() const
+{
+    constexpr int onlyInPicture = 2; // "ControlMenuType"
+    const QWidget& window = *player.Window;
+    const bool isOnDesktop = player.Frame->Desktop().IsOn();
+    return {
+        .IsMinimised = window.isMinimized() && !isOnDesktop,
+        .IsMinimumSize = player.Frame->IsMinimumSize(),
+        .IsLarge = !player.Frame->IsNormal(),
+        .IsInFront = window.isActiveWindow() || isOnDesktop,
+        .HasOnlyPictureControls = player.Skin->Options().ControlMenuType == onlyInPicture,
+        .SkinWantsNoVisual = player.Skin->Layout().Info.NotUsingAudioVisual,
+    };
+}
+
+void TVisualStage::ItemOpened()
+{
+    if (visuals.IsRunning() && player.Frame->IsMinimumSize())
+        player.Frame->ToggleMiniSize();
+}
+
+bool TVisualStage::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() != QEvent::WindowStateChange && event->type() != QEvent::Resize)
+        return false;
+    const bool entersFullScreen = event->type() == QEvent::WindowStateChange && player.Frame->IsFullScreen()
+        && !(static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen);
+    if (entersFullScreen && player.Options<TVisualOptions>().VisOnFullScreen)
+        visuals.StartVisualization();
+    visuals.StageChanged();
+    return false;
+}
+
+void TVisualStage::Heartbeat(bool isSlow)
+{
+    if (isSlow && player.Now.FileName.isEmpty())
+        FollowIdlePicture();
+}
+
+// Skin, theme and logo may change it at any time.
+void TVisualStage::FollowIdlePicture()
+{
+    if (!player.Options<TCommandOptions>().UseIdleOSC) {
+        visuals.StopPictureSource();
+        idlePicture = {};
+        return;
+    }
+    const QSize size = player.Skin->IdleWindowSize();
+    TFastDIB painted(size.width(), size.height());
+    player.Skin->MainPanel().OnPaint(painted, { {}, size });
+    const bool isAlike = player.Skin->Layout().HasAnimation() ? size == idlePicture.size()
+                                                              : std::as_const(painted).Image() == idlePicture;
+    if (isAlike && visuals.ShowsIdlePicture())
+        return;
+    idlePicture = painted.Image().copy();
+    visuals.ShowIdlePicture(idlePicture);
+}
+
+void ToggleVisualization(TPlayer& player)
+{
+    const bool wasShown = player.Now.HasPicture;
+    player.Visuals->StartVisualization();
+    const bool hasStarted = player.Now.HasPicture && !wasShown;
+    if (player.Frame->IsNormal() && (!hasStarted || player.Frame->IsMinimumSize()))
+        player.Frame->ToggleMiniSize();
+}

@@ -1,0 +1,28 @@
+// skin/window/VisualStage.h
+// The window's side of music's picture: it says what the stage is like, opens it for a visualisation, and brings the
+// sound to the skin's own bars.
+#pragma once
+
+#include "engine/visual/Visualization.h"
+
+#include <QImage>
+
+class TVisualStage : public QObject, TPlayerListener {
+public:
+    explicit TVisualStage(TPlayer& player);
+
+private:
+    void ItemOpened() override;
+    void Heartbeat(bool isSlow) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+    TStageFacts Facts() const;
+    void FollowIdlePicture();
+
+    TPlayer& player;
+    TVisualization visuals;
+    QImage idlePicture; // that was given last
+};
+
+// Starts it if it doesn't run, and unfolds the window; else folds or unfolds that.
+void ToggleVisualization(TPlayer& player);

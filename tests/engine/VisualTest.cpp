@@ -1,0 +1,239 @@
+#include "Bench.h"
+
+#include "audio/VisualOptions.h"
+#include "audio/visual/VisualizerManager.h"
+#include "engine/visual/Visualization.h"
+#include "video/VideoOptions.h"
+
+#include <QDir>
+
+#include <random>
+
+namespace {
+
+struct VisualBench : Bench {
+    VisualBench()
+    {
+        Renderers->MakeAudioTransform = Renderers->Effects.TransformMaker();
+        Visuals.Stage = [this] { return Stage; };
+        Player.Options<TVideoOptions>().SVSelectEffect.Use(0);
+    }
+    ~VisualBench() override { Opening->EnterIdleState(); }
+
+    bool Open(const QString& name)
+    {
+        Opening->PlayEntry(name);
+        return Until([&] { return !Opening->IsUnderWay() && Player.Now.IsRunning && Player.Now.FileName == name; });
+    }
+    template <class Ready> bool Beats(Ready ready, int ms = 15000)
+    {
+        return Until(
+            [&] {
+                Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
+                return ready();
+            },
+            ms);
+    }
+    int Shown() const { return Renderers->PictureScreen->GetStats().shown; }
+    bool Draws()
+    {
+        return Beats([&, before = Shown()] { return Shown() > before + 3; });
+    }
+    bool Rests()
+    {
+        return Beats([&] { return !Beats([&, before = Shown()] { return Shown() != before; }, 300); }, 3000);
+    }
+    // Which of red, green and blue are strong in the middle of the stage.
+    std::string Colour() const
+    {
+        const QImage picture = Renderers->PictureScreen->Grab();
+        const QRgb seen = picture.isNull() ? 0 : picture.pixel(picture.rect().center());
+        const int parts[] = { qRed(seen), qGreen(seen), qBlue(seen) };
+        std::string strong;
+        for (int i = 0; i < 3; i++)
+            strong.append(parts[i] > 230, "rgb"[i]);
+        return strong;
+    }
+    bool Shows(const std::string& colour)
+    {
+        return Beats([&] { return Colour() == colour; });
+    }
+
+    TStageFacts Stage;
+    TVisualization Visuals { Player };
+    TVisualOptions& Options = Player.Options<TVisualOptions>();
+};
+
+QString Coloured(const QString& name, const QString& colour, const QString& how = "-frames 1")
+{
+    return Media(name, "-f lavfi -i color=" + colour + ":s=64x48:d=30 " + how);
+}
+
+qsizetype Threads() { return QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot).size(); }
+
+TEST(Visual, StartsWithASongWhereTheOptionsSay)
+{
+    const QString song = Song("visual/song.mp3", 30), sung = Song("visual/sung.mp3", 30);
+    Text("visual/sung.srt", "1\n00:00:01,000 --> 00:00:02,000\nla\n");
+    const struct {
+        int Rule;
+        TStageFacts Stage;
+        QString Name;
+        bool Starts;
+    } cases[] = {
+        { 3, {}, song, false },
+        { 3, {}, sung, true },
+        { 3, { .IsLarge = true }, song, true },
+        { 3, { .HasOnlyPictureControls = true }, song, true },
+        { 0, {}, song, true },
+        { 0, { .SkinWantsNoVisual = true }, song, false },
+        { 1, { .IsMinimised = true }, song, false },
+        { 2, { .IsInFront = false }, song, false },
+        { 0, {}, Film("visual/film.mkv", 10), false },
+    };
+    for (int row = 0; const auto& each : cases) {
+        VisualBench bench;
+        bench.Options.NotUseVisOnTray.Use(each.Rule);
+        bench.Stage = each.Stage;
+        ASSERT_TRUE(bench.Open(each.Name));
+        EXPECT_EQ(bench.Visuals.IsRunning(), each.Starts) << "row " << row++;
+    }
+}
+
+TEST(Visual, DrawsOnlyWhatIsSeenAndGoesOnWithTheNextSong)
+{
+    VisualBench bench;
+    ASSERT_TRUE(bench.Open(Song("visual/song.mp3", 30)));
+    bench.Visuals.StartVisualization();
+    EXPECT_TRUE(bench.Draws());
+    EXPECT_TRUE(bench.Player.Now.HasPicture && !bench.Player.Now.IsFilm);
+    bench.Stage.IsMinimised = true;
+    EXPECT_TRUE(bench.Rests());
+    bench.Stage.IsMinimised = false;
+    EXPECT_TRUE(bench.Draws());
+    bench.Visuals.TogglePause();
+    EXPECT_TRUE(bench.Rests());
+    bench.Visuals.TogglePause();
+    bench.Renderers->ChooseKind(6);
+    EXPECT_FALSE(bench.Rests());
+
+    ASSERT_TRUE(bench.Open(Song("visual/next.flac", 30)));
+    EXPECT_TRUE(bench.Draws());
+    bench.Stage.IsMinimumSize = true;
+    ASSERT_TRUE(bench.Open(Song("visual/song.mp3", 30)));
+    EXPECT_FALSE(bench.Visuals.IsRunning() || bench.Player.Now.HasPicture);
+}
+
+TEST(Visual, ChangesByItselfAsTheOptionsSay)
+{
+    const struct {
+        TVisualOptions::TChange Mode;
+        TVisualOptions::TOrder Order;
+        std::string Presets; // every three seconds
+    } cases[] = {
+        { TVisualOptions::Never, TVisualOptions::Forward, "0000000" },
+        { TVisualOptions::AmongAll, TVisualOptions::Forward, "0011220" },
+        { TVisualOptions::AmongAll, TVisualOptions::Backward, "0022110" },
+        { TVisualOptions::AmongListed, TVisualOptions::Forward, "0022112" },
+    };
+    for (const auto& each : cases) {
+        VisualBench bench;
+        WriteAutoVisList(bench.Settings.OpenIdentity(), { { 0, 1 }, { 0, 2 } });
+        bench.Options.VisUseMode.Use(each.Mode);
+        bench.Options.VisSelMode.Use(each.Order);
+        bench.Options.VisTimeMode.Use(1);
+        TAutoVisualChange change;
+        std::string seen;
+        for (int step = 1; step <= 7; step++) {
+            SetTestTime(step * 3 * second);
+            change.Check(bench.Visuals.VisualizerManager(), bench.Settings);
+            seen += char('0' + bench.Visuals.VisualizerManager().Current().Preset);
+        }
+        EndTestTime();
+        EXPECT_EQ(seen, each.Presets);
+    }
+}
+
+TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
+{
+    const QStringList photos { Coloured("photos/a.png", "red"), Coloured("photos/b.jpg", "lime"),
+        Text("photos/c.jpg", "damaged"), Coloured("photos/d.bmp", "blue") };
+    VisualBench bench;
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(1000);
+    bench.Opening->OpenList({ photos, photos[1] });
+    EXPECT_TRUE(bench.Shows("g"));
+    bench.Visuals.Step(true);
+    EXPECT_TRUE(bench.Shows("b"));
+    bench.Visuals.Step(false);
+    bench.Visuals.Step(false);
+    EXPECT_TRUE(bench.Shows("r"));
+    ASSERT_TRUE(bench.Open(photos[2]));
+    EXPECT_TRUE(bench.Shows("b"));
+
+    bench.Opening->OpenFileList({ Text("damaged.jpg", "damaged") });
+    EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; }));
+}
+
+TEST(Visual, MovingPicturesAndCoversStayFilms)
+{
+    const QString cover = "-f lavfi -i sine=d=20 -i " + Coloured("cover.png", "red") + " -map 0 -map 1 -c:v copy";
+    for (const QString& name : { Media("moving/a.gif", "-f lavfi -i testsrc=s=64x48:d=20"),
+             Media("moving/b.png", "-f lavfi -i testsrc=s=64x48:d=20 -f apng"), Media("moving/c.mp3", cover) }) {
+        VisualBench bench;
+        ASSERT_TRUE(bench.Open(name));
+        EXPECT_TRUE(bench.Player.Now.IsFilm && !bench.Visuals.IsSlideShow()) << name.toStdString();
+    }
+}
+
+// Each kind has a colour of its own. Once the next has opened, that of the one before may not be seen.
+TEST(Visual, TwoHundredChangesLeaveNothingBehind)
+{
+    const struct {
+        QString Name; // empty: nothing is open
+        std::string Colour;
+    } kinds[] = {
+        { Song("changes/song/song.mp3", 30), "g" },
+        { Coloured("changes/film.mkv", "cyan", "-c:v libx264 -preset ultrafast"), "gb" },
+        { Coloured("changes/photo.jpg", "magenta"), "rb" },
+        { {}, "rg" },
+    };
+    Coloured("changes/song/cover.png", "lime");
+    QImage idle(300, 200, QImage::Format_RGB32);
+    idle.fill(Qt::yellow);
+    std::mt19937 random(200);
+
+    qsizetype threads = 0;
+    for (const int changes : { 12, 200 }) { // the first round starts what the libraries keep
+        VisualBench bench;
+        bench.Options.NotUseVisOnTray.Use(0);
+        bench.Player.Options<TVideoOptions>().SVChangeVisRes.Use(false);
+        for (size_t change = 0, kind = 0; change < size_t(changes); change++) {
+            const size_t before = std::exchange(kind, (kind + 1 + random() % 3) % 4);
+            const bool isSong = kind == 0, showsEffects = isSong && random() % 2;
+            bench.Options.AudioVisScreen.Use(showsEffects ? 0 : 3);
+            if (kinds[kind].Name.isEmpty()) {
+                bench.Opening->EnterIdleState();
+                bench.Visuals.ShowIdlePicture(idle);
+            } else {
+                ASSERT_TRUE(bench.Open(kinds[kind].Name));
+            }
+            if (random() % 4 == 0) // the next comes while this one is still being wired
+                continue;
+            const bool mayLinger = (kind == 1 || kind == 2) && (before == 1 || before == 2); // as between any two films
+            ASSERT_TRUE(bench.Beats([&] {
+                bench.Visuals.VisualizerManager().StepPreset(random() % 2);
+                const std::string seen = bench.Colour();
+                EXPECT_TRUE(mayLinger || seen != kinds[before].Colour) << "change " << change << " shows " << seen;
+                return showsEffects ? bench.Shown() > 2 : seen == kinds[kind].Colour;
+            })) << "change "
+                << change;
+        }
+        bench.Opening->EnterIdleState();
+        EXPECT_TRUE(TOpening::AllGone(10 * second));
+        if (threads == 0)
+            threads = Threads();
+        EXPECT_TRUE(bench.Until([&] { return Threads() <= threads; }));
+    }
+}
+
+} // namespace

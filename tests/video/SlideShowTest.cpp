@@ -1,0 +1,112 @@
+#include "video/source/SlideShow.h"
+#include "tests/Media.h"
+#include "video/VideoOptions.h"
+#include "video/source/PictureFiles.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr QSize size(200, 100);
+
+TFastDIB Plain(QRgb color)
+{
+    TFastDIB picture(size.width(), size.height());
+    picture.FillRectColor(0, 0, size.width(), size.height(), color);
+    return picture;
+}
+
+QString Photo(const QString& name, const QString& color, const QString& more = "-frames 1")
+{
+    return Media("slides/" + name, "-f lavfi -i color=" + color + ":s=40x20:d=1 " + more);
+}
+
+TEST(SlideShow, EachTransitionComesFromItsSide)
+{
+    // Halfway, which of the left, middle and right places of three rows show the new picture.
+    const std::pair<int, std::string> cases[] = { { 2, "....#...." }, { 3, ".##.##.##" }, { 4, ".##.##.##" },
+        { 5, "######..." }, { 6, "...######" }, { 7, "##.##...." }, { 8, "...##.##." }, { 9, ".##.##..." },
+        { 10, "....##.##" } };
+    const TFastDIB next = Plain(qRgb(255, 255, 255));
+    for (const auto& [effect, expected] : cases) {
+        TFastDIB frame = Plain(qRgb(0, 0, 0));
+        TTransition transition;
+        transition.Begin(frame, effect);
+        for (int i = 0; i < 12; i++)
+            transition.Draw(frame, next, 10);
+        std::string seen;
+        for (int i = 0; i < 9; i++)
+            seen += qRed(frame.GetPixel(10 + 90 * (i % 3), 5 + 45 * (i / 3))) ? '#' : '.';
+        EXPECT_EQ(seen, expected) << effect;
+        for (int i = 0; i < 9; i++)
+            transition.Draw(frame, next, 10);
+        EXPECT_TRUE(!transition.IsRunning() && frame.Image() == next.Image()) << effect;
+    }
+
+    TFastDIB frame = Plain(qRgb(0, 0, 0));
+    TTransition fade;
+    fade.Begin(frame, TTransition::CrossFade);
+    int frames = 0;
+    for (; fade.IsRunning(); frames++) {
+        fade.Draw(frame, next, 1);
+        EXPECT_NEAR(qRed(frame.GetPixel(0, 0)), frames, 1);
+    }
+    EXPECT_EQ(frames, 256);
+}
+
+TEST(SlideShow, CountsFromTheShownPictureAndPassesOverBadOnes)
+{
+    Photo("a.bmp", "red");
+    const QString opened = Photo("b.jpeg", "lime");
+    Photo("c.gif", "white", "-frames 3"); // a film
+    Shell("cd " + Folder() + "/slides && head -c 40 b.jpeg >d.jpg && touch e.txt");
+    Photo("f.GIF", "blue");
+    Photo("g.png", "yellow");
+    Shell("cd " + Folder()
+        + "/slides && cp a.bmp h.bmp && printf '\\0\\170\\0\\0\\0\\170\\0\\0' | dd of=h.bmp bs=1 seek=18 conv=notrunc");
+
+    TVideoOptions options;
+    options.SVRandomSelect.Use(false);
+    options.SVSelectEffect.Use(TTransition::None);
+    SetTestTime(second);
+    TSlideShow show(options, CollectPictures(Folder() + "/slides"));
+    show.StartAt(opened, size, {});
+    const auto after = [&](int steps, int seconds = 0) {
+        SetTestTime(MachineTime() + seconds * second);
+        TFastDIB frame = Plain(0);
+        show.Interrupted();
+        show.Prepare(size, steps, {});
+        EXPECT_TRUE(show.Draw(frame, {}));
+        const QRgb seen = frame.GetPixel(100, 50);
+        return std::string(qRed(seen) > 128 ? "r" : "") + (qGreen(seen) > 128 ? "g" : "")
+            + (qBlue(seen) > 128 ? "b" : "");
+    };
+    EXPECT_EQ(after(0, 4), "g");
+    EXPECT_EQ(after(-1), "r");
+    EXPECT_EQ(after(-1), "rg");
+    EXPECT_EQ(after(1), "r");
+    EXPECT_EQ(after(0, 6), "g");
+    EXPECT_EQ(after(0, 6), "b");
+    EXPECT_EQ(after(-1), "g");
+    EndTestTime();
+}
+
+TEST(SlideShow, APictureIsFittedAsFfmpegFitsIt)
+{
+    const std::pair<QString, QString> cases[] = {
+        { Media("fit/wide.jpg", "-f lavfi -i mandelbrot=s=1920x1080 -q 2 -frames 1"), "1024:576" },
+        { Media("fit/small.png", "-f lavfi -i mandelbrot=s=300x400 -frames 1"), "576:768" },
+    };
+    for (const auto& [name, fitted] : cases) {
+        const QByteArray expected = Shell("ffmpeg -v error -i " + name + " -vf format=rgb24,scale=" + fitted
+            + ",pad=1024:768:-1:-1 -pix_fmt bgra -f rawvideo -");
+        const TFastDIB picture = LoadPicture(name, { 1024, 768 }, false);
+        ASSERT_EQ(expected.size(), picture.Width() * picture.Height() * 4);
+        double sum = 0;
+        for (qsizetype i = 0; i < expected.size(); i++)
+            sum += std::pow(uint8_t(expected[i]) - reinterpret_cast<const uint8_t*>(picture.Bits())[i], 2);
+        EXPECT_GT(10 * std::log10(255.0 * 255 * 3 * 1024 * 768 / sum), 30) << name.toStdString();
+    }
+}
+
+} // namespace

@@ -1,0 +1,77 @@
+#include "video/source/PictureFiles.h"
+
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <QImageReader>
+
+#include <cmath>
+
+namespace {
+
+bool IsFilm(QFile& file)
+{
+    const QByteArray head = file.peek(4096);
+    if (head.startsWith("\x89PNG")) // https://www.w3.org/TR/png-3/#acTL-chunk
+        return head.left(head.indexOf("IDAT")).contains("acTL");
+    if (!head.startsWith("GIF"))
+        return head.startsWith("RIFF") || head.mid(4, 4) == "ftyp";
+    const int pictures = QImageReader(&file).imageCount();
+    file.seek(0);
+    return pictures > 1;
+}
+
+QRect Fitted(QSize picture, QSize frame)
+{
+    const double ratio = double(picture.height()) / picture.width();
+    QSize size(frame.width(), int(std::lrint(frame.width() * ratio)));
+    if (size.height() > frame.height())
+        size = { int(std::lrint(frame.height() / ratio)), frame.height() };
+    size = size.expandedTo({ 1, 1 });
+    return { QPoint((frame.width() - size.width()) / 2, (frame.height() - size.height()) / 2), size };
+}
+
+} // namespace
+
+bool IsPictureName(const QString& name)
+{
+    return QStringList { ".JPG", ".JPEG", ".BMP", ".PNG", ".GIF" }.contains(ExtensionOfFile(name), Qt::CaseInsensitive);
+}
+
+QStringList CollectPictures(const QString& folder)
+{
+    QStringList found;
+    for (const FileEntry& entry : ListFolder(folder)) {
+        if (!entry.IsFolder && IsPictureName(entry.Name))
+            found += entry.Name;
+    }
+    return found;
+}
+
+bool IsFilmInDisguise(const QString& name)
+{
+    QFile file;
+    return OpenFile(file, name, QIODevice::ReadOnly) && IsFilm(file);
+}
+
+TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
+{
+    QFile file;
+    const auto entry = LookAt(name);
+    if (!entry || entry->Size == 0 || !OpenFile(file, name, QIODevice::ReadOnly) || IsFilm(file)) // a pipe has no size
+        return {};
+    QImageReader reader(&file); // it has a limit on memory
+    reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true);
+    const QImage picture = reader.read();
+    if (picture.isNull())
+        return {};
+
+    TFastDIB result(frame.width(), frame.height());
+    QImage canvas = result.Image();
+    canvas.fill(Qt::black);
+    const QRect place = fills ? canvas.rect() : Fitted(picture.size(), frame);
+    QPainter(&canvas).drawImage(
+        place.topLeft(), picture.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    return result;
+}

@@ -1,0 +1,108 @@
+#include "video/source/SlideShow.h"
+
+#include "subtitles/draw/CaptionComposer.h"
+#include "video/VideoOptions.h"
+#include "video/source/PictureFiles.h"
+#include "video/transform/OverlayText.h"
+
+#include <QRandomGenerator>
+
+// The next song's show goes on where this one's was.
+static std::atomic<qsizetype> nextInSequence = 0;
+
+TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures)
+    : options(options)
+    , pictures(std::move(pictures))
+{
+}
+
+void TSlideShow::StartAt(const QString& name, QSize size, const std::stop_token& stop)
+{
+    if (!pictures.contains(name))
+        pictures.prepend(name);
+    Load(pictures.indexOf(name), false, size, stop);
+    isPending = false;
+}
+
+qsizetype TSlideShow::NextIndex() const
+{
+    if (!options.SVRandomSelect)
+        return shown < 0 ? nextInSequence.load() : shown + 1;
+    const qsizetype others = pictures.size() - (shown >= 0);
+    return shown + 1 + (others > 0 ? QRandomGenerator::global()->bounded(int(others)) : 0);
+}
+
+void TSlideShow::Prepare(QSize size, int steps, const std::stop_token& stop)
+{
+    if (shown < 0) {
+        Load(NextIndex(), false, size, stop);
+        return;
+    }
+    const bool isDue = !transition.IsRunning() && MachineTime() - restsSince > options.SVPersistTime * second;
+    if (pictures.size() > 1 && (steps != 0 || isDue)) {
+        Load(steps != 0 ? shown + steps : NextIndex(), steps < 0, size, stop);
+    } else if (size != QSize(picture.Width(), picture.Height()) || fills != (options.SVBackSize == 1)) {
+        Load(shown, false, size, stop);
+        isPending = false;
+    }
+}
+
+void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::stop_token& stop)
+{
+    fills = options.SVBackSize == 1;
+    while (!pictures.isEmpty() && !stop.stop_requested()) {
+        index = (index % pictures.size() + pictures.size()) % pictures.size();
+        if (TFastDIB loaded = LoadPicture(pictures[index], size, fills); !loaded.IsEmpty()) {
+            picture = std::move(loaded);
+            lettered.Clear();
+            transition.End();
+            shown = index;
+            nextInSequence = shown + 1;
+            isPending = true;
+            restsSince = MachineTime();
+            return;
+        }
+        pictures.removeAt(index);
+        shown = index == shown ? -1 : shown - (index < shown);
+        index -= backward;
+    }
+}
+
+bool TSlideShow::Draw(TFastDIB& frame, const QStringList& lines)
+{
+    if (IsEmpty() || picture.Width() != frame.Width() || picture.Height() != frame.Height())
+        return false;
+    const TText wanted { lines, options.SVFontName, options.SVFontSize };
+    if (std::exchange(text, wanted) != wanted || lettered.IsEmpty()) {
+        DrawAlbumText();
+        isInFrame = false;
+    }
+    if (std::exchange(isPending, false))
+        transition.Begin(frame, options.SVSelectEffect);
+    if (transition.IsRunning()) {
+        transition.Draw(frame, lettered, options.SVLevel);
+        restsSince = MachineTime();
+    } else if (!std::exchange(isInFrame, true)) {
+        frame = lettered;
+    }
+    return true;
+}
+
+void TSlideShow::Interrupted()
+{
+    transition.End();
+    isInFrame = false;
+}
+
+void TSlideShow::DrawAlbumText()
+{
+    constexpr int margin = 20;
+    lettered = picture;
+    if (text.Lines.isEmpty())
+        return;
+    const QFont font = OverlayFont(text.FontName, text.FontSize, true);
+    const int lineHeight = MeasureTextExtent(font, Texts::MBCSWidestString).height();
+    QImage canvas = lettered.Image();
+    for (int row = 0; const QString& line : text.Lines)
+        DrawCaptionText(canvas, font, { margin, margin + lineHeight * row++ }, line, qRgb(255, 255, 255));
+}

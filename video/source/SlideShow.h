@@ -1,0 +1,55 @@
+// video/source/SlideShow.h
+// Pictures that follow each other, with a transition and a text. It belongs to the thread that makes the frames, and
+// waits for files there.
+#pragma once
+
+#include "platform/graph/Time.h"
+#include "video/source/Transition.h"
+
+#include <QStringList>
+
+#include <stop_token>
+
+struct TVideoOptions;
+
+class TSlideShow {
+public:
+    TSlideShow(const TVideoOptions& options, QStringList pictures);
+
+    // One that can't be loaded leaves the list.
+    bool IsEmpty() const { return pictures.isEmpty(); }
+
+    // That picture or the first good one behind it, without a transition.
+    void StartAt(const QString& name, QSize size, const std::stop_token& stop);
+
+    // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
+    void Prepare(QSize size, int steps, const std::stop_token& stop);
+
+    // False: it has no picture.
+    bool Draw(TFastDIB& frame, const QStringList& lines);
+    void Interrupted(); // something else was drawn into the frame
+
+private:
+    struct TText {
+        QStringList Lines;
+        QString FontName;
+        int FontSize = 0;
+        bool operator==(const TText&) const = default;
+    };
+
+    qsizetype NextIndex() const;
+    void Load(qsizetype index, bool backward, QSize size, const std::stop_token& stop);
+    void DrawAlbumText();
+
+    const TVideoOptions& options;
+    QStringList pictures;
+    qsizetype shown = -1;
+    TFastDIB picture; // in the size of the frame
+    bool fills = false;
+    TFastDIB lettered; // the same with the text; empty: not made yet
+    TText text;
+    bool isPending = false; // it waits for its transition
+    bool isInFrame = false;
+    TTransition transition;
+    Time restsSince = 0;
+};

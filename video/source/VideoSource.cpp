@@ -1,0 +1,342 @@
+#include "video/source/VideoSource.h"
+
+#include "audio/VisualOptions.h"
+#include "audio/visual/SoundWindow.h"
+#include "audio/visual/VisualizerManager.h"
+#include "filterbase/BuiltInFilters.h"
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "video/VideoOptions.h"
+#include "video/source/PictureFiles.h"
+#include "video/source/SlideShow.h"
+
+#include <QRandomGenerator>
+
+namespace {
+
+constexpr QRgb black = qRgb(0, 0, 0);
+
+QSize Allowed(QSize size) { return size.expandedTo({ 16, 16 }).boundedTo({ 8192, 8192 }); }
+
+QSize UsualSize(const TFilterContext& context)
+{
+    const TSettingsKey area = context.Settings->OpenArea();
+    return Allowed({ area.ReadOptionInteger("WindowWidth", 640), area.ReadOptionInteger("WindowHeight", 480) });
+}
+
+MediaType TypeOfFrame(QSize size, int frameRate)
+{
+    MediaType type = TypeWith<VideoInfoHeader>(MEDIATYPE_Video, MEDIASUBTYPE_RGB32);
+    auto& info = *reinterpret_cast<VideoInfoHeader*>(type.format.data());
+    info.AvgTimePerFrame = second / frameRate;
+    info.bmiHeader = { sizeof(BitmapInfoHeader), size.width(), size.height(), 1, 32, BI_RGB,
+        uint32_t(size.width() * size.height() * 4), 0, 0, 0, 0 };
+    return type;
+}
+
+void DrawRandomShape(TFastDIB& frame)
+{
+    QRandomGenerator& dice = *QRandomGenerator::global();
+    const auto corner = [&] { return QPoint(dice.bounded(frame.Width()), dice.bounded(frame.Height())); };
+    const QPoint from = corner(), to = corner();
+    const QRect place = QRect(from, to).normalized();
+    QImage canvas = frame.Image();
+    QPainter painter(&canvas);
+    painter.setPen(QColor(dice.generate()));
+    painter.setBrush(QColor(dice.generate()));
+    switch (dice.bounded(4)) {
+    case 0:
+        return painter.fillRect(place, painter.brush());
+    case 1:
+        return painter.drawRect(place);
+    case 2:
+        return painter.drawEllipse(place);
+    default:
+        return painter.drawLine(from, to);
+    }
+}
+
+} // namespace
+
+class TVideoSourceStream : public OutputPin {
+public:
+    TVideoSourceStream(Filter& owner, const TFilterContext& context, QSize size);
+    ~TVideoSourceStream() override { EndWorker(); }
+
+    Result BeginSlides(const QString& first);
+    template <class Change> void Command(Change change)
+    {
+        std::lock_guard hold(lock);
+        change(wishes);
+        changed.notify_all();
+    }
+
+    std::vector<MediaType> Types() const override;
+    Result Activate() override;
+    void Deactivate() override;
+
+    // Set by the filter as it is made.
+    enum TRole { Music, Slides, Still } Role = Music;
+    std::shared_ptr<TVisualizerManager> Effects;
+    QString Song;
+
+    // The worker's, while there is one.
+    TFastDIB Frame;
+    std::optional<TSlideShow> Show;
+
+    TSoundWindow Sound;
+
+private:
+    struct TWishes {
+        bool IsStopped = false;
+        int Steps = 0;
+        QString Title;
+        QStringList AlbumLines;
+    };
+
+    void EndWorker();
+    void Work(const std::stop_token& stop);
+    std::optional<TWishes> WaitFor(Time due, const std::stop_token& stop);
+    TVideoSource::TScreen Screen() const;
+    QSize SizeOfPictures() const;
+    QStringList CollectAlbum() const;
+    void PrepareNextFrame(int steps, const std::stop_token& stop);
+    void ChangeSize(QSize size);
+    void DrawFrame(const TWishes& now);
+    Result DeliverFrame();
+
+    const TFilterContext context;
+    const TVideoOptions& options;
+    const TVisualOptions& visuals;
+    const QSize usualSize;
+    const int frameRate;
+
+    mutable std::mutex lock;
+    std::condition_variable changed;
+    TWishes wishes;  // guarded by lock
+    QSize frameSize; // written under lock by who owns the frame
+
+    TSoundBlock window; // the worker's
+    std::jthread worker;
+};
+
+TVideoSourceStream::TVideoSourceStream(Filter& owner, const TFilterContext& context, QSize size)
+    : OutputPin(owner, "VideoSource")
+    , context(context)
+    , options(context.Options<TVideoOptions>())
+    , visuals(context.Options<TVisualOptions>())
+    , usualSize(size)
+    , frameRate(options.FrameRate)
+{
+    ChangeSize(size);
+}
+
+Result TVideoSourceStream::BeginSlides(const QString& first)
+{
+    ChangeSize(SizeOfPictures());
+    Show->StartAt(first, frameSize, context.Stop);
+    return Show->IsEmpty() ? E_FAIL : S_OK;
+}
+
+std::vector<MediaType> TVideoSourceStream::Types() const
+{
+    std::lock_guard hold(lock);
+    return { TypeOfFrame(frameSize, frameRate) };
+}
+
+// ---- the worker -----------------------------------------------------------------------------------
+
+Result TVideoSourceStream::Activate()
+{
+    const Result result = OutputPin::Activate();
+    worker = std::jthread([this](const std::stop_token& stop) { Work(stop); });
+    return result;
+}
+
+void TVideoSourceStream::Deactivate()
+{
+    OutputPin::Deactivate();
+    EndWorker();
+}
+
+void TVideoSourceStream::EndWorker()
+{
+    Command([this](TWishes&) { worker.request_stop(); });
+    worker = {};
+}
+
+// By the clock, since bars fall and transitions move by the picture. It doesn't hurry to catch up.
+void TVideoSourceStream::Work(const std::stop_token& stop)
+{
+    Time due = MachineTime();
+    while (const auto now = WaitFor(due, stop)) {
+        PrepareNextFrame(now->Steps, stop);
+        DrawFrame(*now);
+        if (DeliverFrame() != S_OK)
+            return;
+        due = std::max(due + second / frameRate, MachineTime());
+    }
+}
+
+std::optional<TVideoSourceStream::TWishes> TVideoSourceStream::WaitFor(Time due, const std::stop_token& stop)
+{
+    std::unique_lock hold(lock);
+    WaitUntil(changed, hold, due, [&] { return stop.stop_requested(); });
+    changed.wait(hold, [&] { return stop.stop_requested() || !wishes.IsStopped; });
+    if (stop.stop_requested())
+        return {};
+    const TWishes now = wishes;
+    wishes.Steps = 0;
+    return now;
+}
+
+TVideoSource::TScreen TVideoSourceStream::Screen() const
+{
+    const int chosen = Role == Slides ? TVideoSource::Album : int(visuals.AudioVisScreen);
+    return chosen >= 0 && chosen <= TVideoSource::Album ? TVideoSource::TScreen(chosen) : TVideoSource::Effects;
+}
+
+QSize TVideoSourceStream::SizeOfPictures() const
+{
+    return options.SVChangeVisRes ? QSize(options.SVWidthVis, options.SVHeightVis) : usualSize;
+}
+
+QStringList TVideoSourceStream::CollectAlbum() const
+{
+    QStringList pictures = IsWebAddress(Song) ? QStringList() : CollectPictures(FolderOfFile(Song));
+    const TSettingsKey folders = context.Settings->OpenIdentity().Open("SVAddFolderList");
+    for (const QString& name : folders.GetValueNames()) {
+        if (const QString folder = folders.ReadString(name); !folder.isEmpty())
+            pictures += CollectPictures(folder);
+    }
+    pictures.removeDuplicates();
+    return pictures;
+}
+
+void TVideoSourceStream::PrepareNextFrame(int steps, const std::stop_token& stop)
+{
+    if (Role == Still)
+        return;
+    const bool isAlbum = Screen() == TVideoSource::Album;
+    if (isAlbum && !Show)
+        Show.emplace(options, CollectAlbum());
+    ChangeSize(isAlbum && !Show->IsEmpty() ? SizeOfPictures() : usualSize);
+    if (isAlbum)
+        Show->Prepare(frameSize, steps, stop);
+}
+
+// A size that the next filter refuses isn't taken.
+void TVideoSourceStream::ChangeSize(QSize size)
+{
+    if (size == frameSize || (IsConnected() && Failed(ChangeType(TypeOfFrame(size, frameRate)))))
+        return;
+    Frame.SetSize(size.width(), size.height());
+    Frame.FillRectColor(0, 0, size.width(), size.height(), black);
+    std::lock_guard hold(lock);
+    frameSize = size;
+}
+
+void TVideoSourceStream::DrawFrame(const TWishes& now)
+{
+    if (Role == Still)
+        return;
+    const TVideoSource::TScreen screen = Screen();
+    if (screen == TVideoSource::Album && Show
+        && Show->Draw(Frame, visuals.AudioVisText ? now.AlbumLines : QStringList()))
+        return;
+    if (Show)
+        Show->Interrupted();
+    if (screen == TVideoSource::Shapes)
+        DrawRandomShape(Frame);
+    else if (screen != TVideoSource::Black && Effects && Sound.Take(TimedLevel::points, window))
+        Effects->RenderVisual(Frame, window, now.Title, MachineTime());
+    else
+        Frame.FillRectColor(0, 0, Frame.Width(), Frame.Height(), black);
+}
+
+Result TVideoSourceStream::DeliverFrame()
+{
+    const size_t rowBytes = size_t(Frame.Width()) * 4, length = rowBytes * size_t(Frame.Height());
+    SampleRef sample = GetBuffer(length);
+    if (!sample)
+        return S_FALSE;
+    std::byte* to = sample->Buffer().data();
+    for (int y = Frame.Height() - 1; y >= 0; y--, to += rowBytes) // the lowest row comes first
+        std::memcpy(to, Frame.GetScanLine(y), rowBytes);
+    sample->SetLength(length);
+    sample->syncPoint = true;
+    return Deliver(std::move(sample));
+}
+
+// ---- the filter -----------------------------------------------------------------------------------
+
+TVideoSource::TVideoSource(
+    const TFilterContext& context, std::shared_ptr<TVisualizerManager> effects, const QString& song)
+    : stream(std::make_unique<TVideoSourceStream>(*this, context, UsualSize(context)))
+{
+    stream->Effects = std::move(effects);
+    stream->Song = song;
+}
+
+TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fileList)
+    : stream(std::make_unique<TVideoSourceStream>(*this, context, UsualSize(context)))
+{
+    QStringList pictures = fileList;
+    pictures.removeIf(std::not_fn(IsPictureName));
+    stream->Role = TVideoSourceStream::Slides;
+    stream->Show.emplace(context.Options<TVideoOptions>(), pictures);
+}
+
+static QSize SizeOfStill(QSize picture)
+{
+    return Allowed(QSize(picture.width() + picture.width() % 2, picture.height()).expandedTo({ 300, 200 }));
+}
+
+TVideoSource::TVideoSource(const TFilterContext& context, const QImage& still)
+    : stream(std::make_unique<TVideoSourceStream>(*this, context, SizeOfStill(still.size())))
+{
+    stream->Role = TVideoSourceStream::Still;
+    QImage canvas = stream->Frame.Image();
+    QPainter(&canvas).drawImage(0, 0, still.scaled(canvas.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+}
+
+TVideoSource::~TVideoSource() = default;
+
+Guid TVideoSource::ClassId() const { return CLSID_VideoSource; }
+
+std::vector<Pin*> TVideoSource::Pins() { return { stream.get() }; }
+
+OutputPin& TVideoSource::Output() { return *stream; }
+
+Result TVideoSource::Load(const QString& fileName, const MediaType*)
+{
+    const auto file = LookAt(fileName);
+    if (stream->Role != TVideoSourceStream::Slides || !file || (file->Size > 0 && IsFilmInDisguise(fileName)))
+        return E_FAIL;
+    loadedName = fileName;
+    return stream->BeginSlides(fileName);
+}
+
+void TVideoSource::PutAudioSamples(const TSoundBlock& block) { stream->Sound.Put(block); }
+
+void TVideoSource::FallSilent() { stream->Sound.FallSilent(); }
+
+void TVideoSource::SetTexts(const QString& title, const QStringList& albumLines)
+{
+    stream->Command([&](auto& wishes) {
+        wishes.Title = title;
+        wishes.AlbumLines = albumLines;
+    });
+}
+
+void TVideoSource::StepPicture(bool forward)
+{
+    stream->Command([&](auto& wishes) { wishes.Steps += forward ? 1 : -1; });
+}
+
+void TVideoSource::SetStopped(bool stopped)
+{
+    stream->Command([&](auto& wishes) { wishes.IsStopped = stopped; });
+}

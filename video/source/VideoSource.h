@@ -1,0 +1,44 @@
+// video/source/VideoSource.h
+// Makes pictures at a steady rate out of nothing: music's picture, a slide show of photos, or one still. Its samples
+// have no times, and are shown as they come.
+#pragma once
+
+#include "filterbase/FilterContext.h"
+#include "platform/graph/Filter.h"
+#include "platform/graph/Roles.h"
+
+class TSoundBlock;
+class TVideoSourceStream;
+class TVisualizerManager;
+
+class TVideoSource : public Filter, public IFileSourceFilter {
+public:
+    enum TScreen { Effects, Shapes, Black, Album }; // as "AudioVisScreen" stores it
+
+    // What "AudioVisScreen" says. The album is the song's folder and those of "SVAddFolderList".
+    TVideoSource(const TFilterContext& context, std::shared_ptr<TVisualizerManager> effects, const QString& song);
+    // A slide show of the pictures among these files. It begins with the one that is loaded.
+    TVideoSource(const TFilterContext& context, const QStringList& fileList);
+    // This picture, again and again.
+    TVideoSource(const TFilterContext& context, const QImage& still);
+    ~TVideoSource() override;
+
+    Guid ClassId() const override;
+    std::vector<Pin*> Pins() override;
+    OutputPin& Output();
+
+    // Fails for a film, and when no picture of the list can be read.
+    Result Load(const QString& fileName, const MediaType* type = nullptr) override;
+    QString FileName() const override { return loadedName; }
+
+    // From any thread; none of them waits for drawing.
+    void PutAudioSamples(const TSoundBlock& block); // heard from now on
+    void FallSilent();
+    void SetTexts(const QString& title, const QStringList& albumLines);
+    void StepPicture(bool forward);
+    void SetStopped(bool stopped); // nothing is drawn or delivered meanwhile
+
+private:
+    const std::unique_ptr<TVideoSourceStream> stream;
+    QString loadedName;
+};
