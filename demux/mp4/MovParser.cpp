@@ -209,7 +209,7 @@ TSampleIndex TMovParser::ReadSamples(const TMovTrack& track, TMovSoundBlock bloc
     return index;
 }
 
-// That of most of them: the first and the last are often odd, and a phone's all differ a little.
+// The average, since a phone's pictures come unevenly. The last one's length is often made up.
 Time FrameDurationOf(const TSampleIndex& index)
 {
     const auto count = int64_t(index.Samples.size()) - 1;

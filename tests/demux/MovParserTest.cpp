@@ -112,6 +112,27 @@ TEST(MovParser, BringsTheRunningLineAfterASeek)
     EXPECT_EQ(lines[0].Data + lines[1].Data, "long<i>short</i>");
 }
 
+TEST(MovParser, MakesAnIndexForSubPictures)
+{
+    const QByteArray picture =
+        QByteArray::fromHex("001E0006 0000 00000006 01 033210 04FFF0 05000003000001 0600040005 FF");
+    FileOfBytes(
+        "pictures.sub", QByteArray::fromHex("000001BA4400040004010189C3F8 000001BD0027 8180052100010001 20") + picture);
+    const QString index = FileOfBytes("pictures.idx",
+        "# VobSub index file, v7\nsize: 720x480\npalette: ff0000" + QByteArray(", 000000").repeated(15)
+            + "\nid: en, index: 0\ntimestamp: 00:00:01:000, filepos: 000000000\n");
+    const auto file = Opened(BytesOfFile(Copied("pictures.mp4", "-i " + index, "-map 1 -map 0")), ProbeMovParser);
+    ASSERT_EQ(file->SubtitleTracks.size(), 1u);
+    const QByteArray header = file->SubtitleTracks.begin()->second.Header;
+    EXPECT_TRUE(header.contains("\nsize: 720x480\n")) << header.toStdString();
+    const QColor first(header.mid(header.indexOf("palette: ") + 9, 6).toUInt(nullptr, 16));
+    EXPECT_TRUE(first.red() > 220 && first.green() < 16 && first.blue() < 16) << header.toStdString();
+    const auto pictures = ReadAllPackets(*file).Subtitles;
+    ASSERT_EQ(pictures.size(), 1u);
+    EXPECT_EQ(pictures[0].Data, picture);
+    EXPECT_EQ(pictures[0].Start, second);
+}
+
 TEST(MovParser, ReadsPackedHeadersAndShiftedFiles)
 {
     const QByteArray plain = BytesOfFile(Plain());
