@@ -22,6 +22,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "playlist/Albums.h"
 #include "playlist/PlayListOptions.h"
 #include "skin/MessageStage.h"
 #include "skin/window/DesktopMode.h"
@@ -124,7 +125,9 @@ void TMainForm::JoinCommands()
     menus.PopsUp = [this](QMenu& menu, QWidget* control) {
         popups.Watch(menu, control);
         if (menu.objectName() == menus.Root().Name)
-            AddSideBar(menu, skin.Package());
+            AddSideBar(menu, skin.Package(), "MainBar.bmp");
+        else if (menu.objectName() == u"*RightPopupMenu")
+            AddSideBar(menu, skin.Package(), "PlaylistBar.bmp");
     };
     shortcuts.Changed = [this] { LoadToolTips(); };
     messages.Stage = std::make_unique<TMessageStage>(player);
@@ -180,8 +183,10 @@ void TMainForm::Start(const TCommandLine& line)
     constexpr int isPaintedAfter = 100; // ms
     QTimer::singleShot(isPaintedAfter, this, [this, isIdle = line.IsEmpty()] {
         playList.InBackground(LoadMediaLibraries, [this, isIdle] {
-            if (isIdle && playList.Count() == 0)
-                RunInitOperation();
+            player.Albums->WhenLoaded([this, isIdle] {
+                if (isIdle && playList.LastPlayedFile().isEmpty()) // else something was opened meanwhile
+                    RunInitOperation();
+            });
             TVerCheckForm::CheckIfDue(player);
         });
     });

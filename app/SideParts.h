@@ -5,13 +5,11 @@
 
 #include "engine/Player.h"
 
-// Albums.
-
 #include "skin/window/VisualStage.h"
 
 // Recording.
 
-// The playlist.
+#include "forms/playlist/PlayListSide.h"
 
 #include "forms/information/Information.h"
 
@@ -24,13 +22,11 @@
 struct TSideParts {
     TPlayer& Player;
 
-    // Albums.
-
     TVisualStage Visuals { Player };
 
     // Recording.
 
-    // The playlist.
+    TPlayListSide PlayList { Player }; // and its albums
 
     TInformation Information { Player };
 

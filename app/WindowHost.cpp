@@ -4,6 +4,7 @@
 #include "engine/Player.h"
 #include "forms/information/Information.h"
 #include "forms/tools/PowerOff.h"
+#include "menus/PlayListMenus.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
@@ -29,6 +30,8 @@ void TWindowHost::ShowReport(const TGraphReport& why) { player.Information->Show
 void TWindowHost::ShowOpenDialog() { Opens(); }
 
 void TWindowHost::InstallSkinFile(const QString& fileName) { player.Skin->InstallSkinFile(fileName); }
+
+bool TWindowHost::PlayNextAlbum() { return PlayNeighbourAlbum(player, 1); }
 
 void TWindowHost::CloseProgram(bool powerOff)
 {

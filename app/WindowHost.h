@@ -30,6 +30,7 @@ public:
     void ShowOpenDialog() override;
     void InstallSkinFile(const QString& fileName) override;
     bool AskForNextDisc() override { return AsksForNextDisc(); }
+    bool PlayNextAlbum() override;
     void CloseProgram(bool powerOff) override;
 
 private:

@@ -36,9 +36,10 @@ bool IsDiscTrack(const QString& name) { return name.endsWith(u".cda", Qt::CaseIn
 
 } // namespace
 
-size_t FirstToPlay(size_t entries, const TPlayListSettings& lists)
+size_t FirstToPlay(const std::vector<TPlayListEntry>& entries, const TPlayListSettings& lists)
 {
-    return lists.DirPlayMode == TPlayListSettings::Random ? QRandomGenerator::global()->bounded(quint32(entries)) : 0;
+    const bool draws = lists.DirPlayMode == TPlayListSettings::Random && RowThatWasFocused(entries) < 0;
+    return draws ? QRandomGenerator::global()->bounded(quint32(entries.size())) : 0;
 }
 
 // ---- one item -------------------------------------------------------------------------------------
@@ -148,7 +149,7 @@ void TListJob::AddName(const QString& name)
         return;
     }
     if (name == First)
-        First = listed->empty() ? QString() : (*listed)[FirstToPlay(listed->size(), Lists)].FileName;
+        First = listed->empty() ? QString() : (*listed)[FirstToPlay(*listed, Lists)].FileName;
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));
 }
 

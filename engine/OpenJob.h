@@ -12,7 +12,8 @@
 #include "playlist/PlayListSettings.h"
 #include "tags/MediaTags.h"
 
-size_t FirstToPlay(size_t entries, const TPlayListSettings& lists); // of a list that has some
+size_t FirstToPlay(
+    const std::vector<TPlayListEntry>& entries, const TPlayListSettings& lists); // of a list that has some
 
 struct TJob {
     virtual ~TJob() = default;

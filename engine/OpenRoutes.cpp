@@ -6,6 +6,7 @@
 #include "engine/Opening.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
+#include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
@@ -47,6 +48,11 @@ QStringList VideoCDTracks(const QString& disc)
 
 std::function<QStringList()> MountedDiscs = ReadMountedDiscs;
 
+void ResetToDefaultAlbum(TPlayer& player)
+{
+    player.Albums ? player.Albums->ResetToDefaultAlbum() : player.PlayList->Clear();
+}
+
 bool PlayLastFile(TPlayer& player)
 {
     const TSettingsKey identity = player.Settings->OpenIdentity();
@@ -69,11 +75,11 @@ void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFo
         [entries, folder, withSubfolders, lists = list.Settings()] {
             *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
         },
-        [entries, &list, use] {
+        [entries, &player, &list, use] {
             if (entries->empty())
                 return;
             if (use != TFolderUse::Enqueue)
-                list.Clear();
+                ResetToDefaultAlbum(player);
             list.AddEntries(std::move(*entries));
             if (use == TFolderUse::Enqueue)
                 return;

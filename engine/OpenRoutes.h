@@ -6,6 +6,9 @@
 #include "engine/Player.h"
 #include "platform/text/Files.h"
 
+// What is opened takes the place of the default album's entries, never of another album's.
+void ResetToDefaultAlbum(TPlayer& player);
+
 bool PlayLastFile(TPlayer& player); // from where it was left; false: there is none
 
 enum class TFolderUse { Enqueue, PlayFirst, PlayByMode }; // playing replaces the playlist

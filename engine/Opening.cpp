@@ -4,7 +4,9 @@
 #include "core/texts/TextRoutines.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
+#include "engine/ListTags.h"
 #include "engine/OpenJob.h"
+#include "engine/OpenRoutes.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
 #include "engine/TagTitle.h"
@@ -122,14 +124,7 @@ void TOpening::ConnectPlayList(bool connect)
                 then();
         });
     };
-    list.ReadTags = [this, &list](const QString& fileName) {
-        const auto tags = std::make_shared<std::optional<TMediaTags>>();
-        list.InBackground([tags, fileName] { *tags = ReadMediaTags(fileName); },
-            [this, tags, fileName, &list] {
-                if (*tags)
-                    list.TakeTags(fileName, FormatTagTitle(player, fileName, **tags), (*tags)->Duration.value_or(0));
-            });
-    };
+    list.ReadTags = MakeTagReader(player);
 }
 
 TPlayListSettings TOpening::ListSettings() const
@@ -218,8 +213,11 @@ void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
     TPlayList& list = *player.PlayList;
     {
         const TPlayList::TUpdate update(list);
-        list.Clear();
-        list.AddEntries(std::move(done.Entries));
+        ResetToDefaultAlbum(player);
+        const int focused = RowThatWasFocused(done.Entries);
+        const std::vector<int> places = list.AddEntries(std::move(done.Entries));
+        if (focused >= 0)
+            list.SelectRow(places[size_t(focused)]);
     }
     TOpenRequest request;
     request.FileName = done.First;
@@ -372,7 +370,8 @@ void TOpening::PlayListed(TOpenJob& done)
         Fail(done);
         return;
     }
-    const size_t first = FirstToPlay(done.Listed.size(), done.Lists);
+    const size_t first = FirstToPlay(done.Listed, done.Lists);
+    const int focused = RowThatWasFocused(done.Listed);
     TOpenRequest request;
     request.FileName = done.Listed[first].FileName;
     request.SubtitleFile = done.Request.SubtitleFile;
@@ -385,8 +384,7 @@ void TOpening::PlayListed(TOpenJob& done)
         if (place >= 0)
             list.RemoveEntry(place);
         const auto places = list.AddEntries(std::move(done.Listed), place);
-        if (first < places.size())
-            list.SelectRow(places[first]);
+        list.SelectRow(places[focused < 0 ? first : size_t(focused)]);
     }
     Open(std::move(request), done.ListDepth + 1);
 }

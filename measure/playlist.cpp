@@ -1,11 +1,22 @@
-// measures playlist: a list of 100,000 entries loaded, beside mpv loading the same M3U; sorted, beside sort -V
+// measures playlist: a list of 100,000 entries loaded, beside mpv loading the same M3U; sorted, beside sort -V; in its
+// window, beside a bare QListView
 #include "measure/Table.h"
 
+#include "app/MainForm.h"
+#include "app/start/Profile.h"
+#include "forms/playlist/PlayListCommands.h"
+#include "forms/playlist/PlayListForm.h"
+#include "forms/playlist/PlayListSide.h"
+#include "platform/text/Files.h"
 #include "playlist/PlayList.h"
 
+#include <QApplication>
 #include <QElapsedTimer>
 #include <QFile>
+#include <QListView>
 #include <QProcess>
+#include <QScrollBar>
+#include <QStringListModel>
 #include <QTemporaryDir>
 
 #include <random>
@@ -52,11 +63,74 @@ double MpvMilliseconds(const QString& folder, const QString& list)
     });
 }
 
+template <class Work> double UntilDrawn(Work work, int runs = 1)
+{
+    return ProcessorMs(
+        [&] {
+            work();
+            QApplication::processEvents();
+        },
+        runs);
+}
+
+void MeasureWindow(const QString& folder, const std::vector<TPlayListEntry>& entries)
+{
+    constexpr int pages = 101;
+    SetFoldersForTests(ProgramFolder(), folder + "/user");
+    TTntRegistry settings(folder + "/user/settings.ini");
+    TTranslator translator(settings);
+    const TProfile profile;
+    TMainForm window(profile, settings, translator);
+    window.Start({});
+    TPlayList& list = *window.Player().PlayList;
+    TPlayListSide& side = *window.Player().PlayListSide;
+    list.SetEntries(entries);
+    QApplication::processEvents();
+
+    QStringList titles;
+    std::vector<int> half;
+    for (const TPlayListEntry& entry : entries) {
+        if (titles.size() % 2 == 0)
+            half.push_back(int(titles.size()));
+        titles += entry.Title;
+    }
+    const double shown = UntilDrawn([&] { side.SetShown(true); });
+    TPlayListBox& rows = side.Form().Rows();
+    const double page = UntilDrawn([&] { rows.SetTopIndex(rows.TopIndex() + rows.VisibleRows()); }, pages);
+    list.Select(half);
+    const double removed = UntilDrawn([&] { side.Commands().Click("MenuItem5"); });
+    if (list.Count() != count / 2)
+        qFatal("%d entries were left", list.Count());
+
+    QStringListModel model(titles);
+    QListView view;
+    view.setUniformItemSizes(true);
+    view.setFont(rows.font());
+    view.resize(rows.size());
+    QScrollBar& bar = *view.verticalScrollBar();
+    PrintHeading("ms of the processor", "QListView");
+    PrintRow("the window made and shown", shown, UntilDrawn([&] {
+        view.setModel(&model);
+        view.show();
+    }));
+    PrintRow("a page drawn", page, UntilDrawn([&] { bar.setValue(bar.value() + bar.pageStep()); }, pages));
+    PrintRow("every other row removed", removed, UntilDrawn([&] {
+        QStringList left; // its quickest way: row by row it takes minutes
+        for (qsizetype i = 1; i < titles.size(); i += 2)
+            left += titles[i];
+        model.setStringList(left);
+    }));
+}
+
 } // namespace
 
-int main()
+int main(int argc, char** argv)
 {
     const QTemporaryDir folder;
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("HOME", folder.path().toUtf8());
+    qunsetenv("XDG_CONFIG_HOME"); // it could lead to the person's own albums
+    const QApplication application(argc, argv);
     const QString list = folder.filePath("list.m3u"), one = folder.filePath("one.m3u"),
                   names = folder.filePath("names");
     std::vector<int> numbers(count);
@@ -99,4 +173,7 @@ int main()
             found += playList->IndexOfFile(folder.filePath(QString::fromUtf8(Name(i * 97)))) >= 0;
     });
     std::printf("%-44s %12.4f ms, %d of 7000 found\n", "a name found", find / 1000, found);
+
+    MeasureWindow(folder.path(), playList->Entries().Copy());
+    TOpening::AllGone(10 * second);
 }

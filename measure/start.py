@@ -69,6 +69,13 @@ def main(desk):
         firsts.append(finished_after(desk, screen, program))
         laters.append(finished_after(desk, screen, program))
 
+    album = os.path.join(desk.folder, "Documents/Vantorel/PlayList/Default.vpl")
+    os.makedirs(os.path.dirname(album), exist_ok=True)
+    with open(album, "w", encoding="utf-16") as file:
+        file.write("[playlist]\n" + "".join(f"File{n}=/music/{n}.mp3\nTitle{n}=Song {n}\n" for n in range(1, 100_001)))
+    with_album = [finished_after(desk, screen, program) for _ in range(runs)]
+    os.remove(album)
+
     first = desk.start(program)
     time.sleep(1)
     seconds = [handed_over_after(desk, program) for _ in range(runs)]
@@ -77,6 +84,7 @@ def main(desk):
     print(f"{'ms':<36}{'ours':>10}{'slowest':>10}{'empty window':>14}{'ratio':>8}")
     row("start to finished window", laters, peers)
     row("the same without any settings", firsts, peers)
+    row("the same with 100,000 entries stored", with_album, peers)
     row("a second start, handed over", seconds, peers)
 
 

@@ -10,6 +10,7 @@
 #include "menus/InputRoutes.h"
 #include "menus/PanScanMenu.h"
 #include "menus/PictureMenus.h"
+#include "menus/PlayListMenus.h"
 #include "menus/Queries.h"
 #include "menus/ScreenControlMenu.h"
 #include "menus/SystemMenu.h"
@@ -41,6 +42,8 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     add(Item("N233", 0, "파일 열기...", {}, runs(u"OpenFileCmd")));
 
     add(OpenMenu(player));
+
+    addAdvanced(AlbumOpenMenu(player));
 
     addAdvanced(DirectGoMenu(player));
 
@@ -86,6 +89,7 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     add(OptionsMenu(player));
 
+    add(PlayListMenu(player));
     add(PlaylistPopupMenu(player));
 
     add(Item("FileInfoMenu", 0, "파일 정보...", "Alt+J", [&player] { player.Information->ToggleFileInfo(); }));

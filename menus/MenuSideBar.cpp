@@ -33,11 +33,11 @@ private:
 
 } // namespace
 
-void AddSideBar(QMenu& menu, TSkinPackage& skin)
+void AddSideBar(QMenu& menu, TSkinPackage& skin, const char* fileName)
 {
     constexpr int widest = 200;
     TFastDIB picture;
-    skin.LoadDIB("MainBar.bmp", picture, TSkinPackage::Optional);
+    skin.LoadDIB(fileName, picture, TSkinPackage::Optional);
     if (const QImage image = picture.Image(); !image.isNull() && image.width() <= widest)
         new TSideBar(menu, image.convertToFormat(QImage::Format_RGB32).copy()); // the menu owns it
 }

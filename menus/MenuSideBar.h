@@ -1,8 +1,8 @@
 // menus/MenuSideBar.h
-// The picture that a skin may lay along the left edge of the main menu: "MainBar.bmp".
+// The picture that a skin may lay along the left edge of a menu.
 #pragma once
 
 class QMenu;
 class TSkinPackage;
 
-void AddSideBar(QMenu& menu, TSkinPackage& skin);
+void AddSideBar(QMenu& menu, TSkinPackage& skin, const char* fileName);

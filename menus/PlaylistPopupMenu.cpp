@@ -1,12 +1,13 @@
-// The playlist without its window.
+// The playlist as the main menu has it, and the commands of its window.
 #include "commands/Dispatcher.h"
-#include "engine/OpenRoutes.h"
 #include "engine/Playback.h"
 #include "forms/playlist/DeleteConfirmForm.h"
-#include "forms/tools/ChoiceDialogs.h"
-#include "forms/tools/FileQuestion.h"
-#include "forms/tools/OpenDialog.h"
+#include "forms/playlist/EntryFiles.h"
+#include "forms/playlist/PlayListCommands.h"
+#include "forms/playlist/PlayListForm.h"
+#include "forms/playlist/PlayListSide.h"
 #include "menus/GeneralMenus.h"
+#include "menus/PlayListMenus.h"
 #include "menus/SpecialRows.h"
 #include "widgets/Captions.h"
 
@@ -51,22 +52,39 @@ TMenuNode SortMenu(TPlayList& list)
         });
 }
 
-void AddFolder(TPlayer& player)
+void AddWindowCommands(TPlayer& player)
 {
-    TBrowseFolderDialog { Texts::SelectFolderStr }.Execute(
-        player.Window, [&player](const QString& folder) { OpenFolder(player, folder, true, TFolderUse::Enqueue); });
-}
-
-// The question is about this file, whichever plays when it is answered.
-void AskToDelete(TPlayer& player)
-{
-    auto* form = new TDeleteConfirmForm(player, player.Now.FileName, player.Window);
-    QObject::connect(
-        form, &QDialog::accepted, form, [&player, name = player.Now.FileName] { DeleteListedFile(player, name); });
-    form->Show();
+    constexpr std::pair<QStringView, const char*> rowsOfList[] = {
+        { u"PlayListAddUrlCmd", "PL_URLAddMenu" },
+        { u"PlayListItemDelCmd", "MenuItem5" },
+        { u"PlayListUpItemCmd", "N21" },
+        { u"PlayListDownItemCmd", "N23" },
+        { u"PlayListItemCheckCmd", "N37" },
+        { u"PlayListSaveListCmd", "SavePlayListMenu" },
+        { u"PlayListNewAlbumCmd", "N15" },
+        { u"PlayListRenAlbumCmd", "N16" },
+        { u"PlayListCopyAlbumCmd", "N18" },
+        { u"PlayListDelAlbumCmd", "N24" },
+    };
+    TDispatcher& commands = *player.Commands;
+    TPlayListSide& side = *player.PlayListSide;
+    for (const auto& [command, row] : rowsOfList)
+        commands.Add(command, { [&side, row = row] { side.Commands().Click(row); } });
+    commands.Add(u"PlayListMenuButtonCmd", { [&] { side.Form().PopupSystemMenu(commands.Sender().Control); } });
+    commands.Add(u"PlayListCloseButtonCmd", { [&] { side.SetShown(false); } });
+    commands.Add(u"PlayListSkinChangeCmd", { [&] { side.Form().LoadSkin(commands.Sender().Argument); } });
 }
 
 } // namespace
+
+TMenuNode PlayListMenu(TPlayer& player)
+{
+    AddWindowCommands(player);
+    TPlayListSide& side = *player.PlayListSide;
+    return Item("PlayListMenu", 0, "재생 목록 창", "Alt+E", [&side] {
+        side.SetShown(!side.IsShown());
+    }).CheckedIf([&side] { return side.IsShown(); });
+}
 
 TMenuNode PlaylistPopupMenu(TPlayer& player)
 {
@@ -81,18 +99,19 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
     player.Commands->AddRow(u"PlayListSortCmd", "PlaylistSortMenu");
     return Menu("PlaylistPopupMenu", "재생 목록",
         {
-            Item("PlaylistAddFileMenu", 0, "파일 추가...", {}, [&player] { ShowOpenDialog(player).OnlyAdds = true; }),
-            Item("PlaylistAddFolderMenu", 0, "폴더 추가...", {}, [&player] { AddFolder(player); }),
+            Item("PlaylistAddFileMenu", 0, "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
+            Item("PlaylistAddFolderMenu", 0, "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
             Item("PlaylistClearMenu", 0, "목록 비우기", {}, [&list] { list.Clear(); }).EnabledIf(hasEntries),
             SortMenu(list).EnabledIf(hasEntries),
             Line(),
             AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
             DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),
             Line(),
-            Item("N297", 10, "재생중인 파일 삭제...", "Shift+Del", [&player] { AskToDelete(player); })
+            Item("N297", 10, "재생중인 파일 삭제...", "Shift+Del",
+                [&player] { AskToDelete(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
             Item("N399", 11, "재생중인 파일 바로 삭제", "Ctrl+Shift+Del",
-                [&player] { DeleteListedFile(player, QString(player.Now.FileName)); })
+                [&player] { DeleteListedFiles(player, { player.Now.FileName }); })
                 .EnabledIf(playsFile),
             Listed([&list] { return Entries(list); }),
         });

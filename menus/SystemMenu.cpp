@@ -1,6 +1,7 @@
 #include "menus/SystemMenu.h"
 
 #include "commands/Dispatcher.h"
+#include "forms/playlist/PlayListSide.h"
 #include "skin/window/WindowFrame.h"
 
 #include <QWidget>
@@ -15,7 +16,8 @@ TMenuNode SystemMenu(TPlayer& player)
     player.Commands->AddRow(u"ScreenRestoreSize", "MenuItem1");
     player.Commands->Add(u"MaxCmd", { button(TWindowFrame::FullScreenButton), [&] { return frame.IsFullScreen(); } });
     player.Commands->Add(u"MainWindowVisible",
-        { [&] { player.Window->isVisible() ? player.Window->hide() : frame.ActivateByClick(); } });
+        { [&] { player.Window->isVisible() ? player.Window->hide() : frame.ActivateByClick(); }, {},
+            [&] { return !player.PlayListSide->IsDocked(); } });
 
     return Menu("SystemMenu", "창",
         {

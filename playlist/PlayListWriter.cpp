@@ -21,8 +21,6 @@ QString AsAddress(const QString& path)
     return QStringLiteral("file://") + QString::fromLatin1(NativeName(path).toPercentEncoding("/"));
 }
 
-QString WrittenName(const QString& name) { return name.startsWith(u'/') && !FitsInLine(name) ? AsAddress(name) : name; }
-
 // A reader takes some names for something else than a file beside the list: a comment, another folder, a drive.
 bool FitsAsRelative(QStringView name)
 {
@@ -34,7 +32,7 @@ QString RelativeName(const QString& name, const QString& folder)
 {
     if (folder.isEmpty() || !name.startsWith(folder) || !FitsInLine(name)
         || !FitsAsRelative(QStringView(name).sliced(folder.size())))
-        return WrittenName(name);
+        return NameForLine(name);
     return name.sliced(folder.size());
 }
 
@@ -53,7 +51,7 @@ QString AsxText(std::span<const TPlayListEntry> entries)
     QString text = QStringLiteral("<Asx Version = \"3.0\" >\r\n<Param Name = \"Name\" Value = \"PlayList\" />\r\n");
     for (const TPlayListEntry& entry : entries) {
         text += u"<Entry>\r\n<Title>\"" % TitleOf(entry).toHtmlEscaped() % u"\"</Title>\r\n<Ref href = \""
-            % WrittenName(entry.FileName).toHtmlEscaped() % u"\"/>\r\n</Entry>\r\n\r\n";
+            % NameForLine(entry.FileName).toHtmlEscaped() % u"\"/>\r\n</Entry>\r\n\r\n";
     }
     return text % u"</Asx>\r\n";
 }
@@ -104,6 +102,8 @@ QByteArray InUtf16(const QString& text)
 }
 
 } // namespace
+
+QString NameForLine(const QString& name) { return name.startsWith(u'/') && !FitsInLine(name) ? AsAddress(name) : name; }
 
 QString ListFileName(TListFormat format, const QString& fileName)
 {

@@ -11,6 +11,9 @@
 // The numbers are the rows of the save dialog's filter.
 enum class TListFormat { ByExtension, Asx, M3u, Pls, Own };
 
+// A name with line breaks, or with bytes that aren't text, becomes a "file://" address.
+QString NameForLine(const QString& name);
+
 QString ListFileName(TListFormat format, const QString& fileName); // under which it would be written
 
 // Adds the format's extension to the name where it lacks it: the caller goes on with that name. The file is replaced

@@ -1,10 +1,10 @@
 #include "forms/information/AdvFilterInfoForm.h"
 
-#include "core/Browser.h"
 #include "core/texts/MessageTable.h"
 #include "filterbase/graph/GraphTools.h"
 #include "forms/information/MediaTypeDump.h"
 #include "forms/information/ModuleReport.h"
+#include "forms/playlist/EntryFiles.h"
 #include "platform/text/FileName.h"
 #include "widgets/PropertyPage.h"
 #include "widgets/controls/CaptionBar.h"
@@ -56,8 +56,7 @@ TAdvFilterInfoForm::TAdvFilterInfoForm(QWidget* owner)
     splitter->setStretchFactor(1, 1);
     splitter->setSizes({ 290, 560 });
     Rows().addWidget(splitter, 1);
-    AddPageButtons(
-        { { "TntButton1", "파일 찾아 보기(&B)", Stay, [this] { OpenOnDesktop(FolderOfFile(moduleFile)); } } });
+    AddPageButtons({ { "TntButton1", "파일 찾아 보기(&B)", Stay, [this] { ShowInFolder(moduleFile); } } });
     MoveButtonsLeft(*this, { "TntButton1" });
     resize(890, 540);
 

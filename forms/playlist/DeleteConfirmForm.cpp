@@ -5,77 +5,125 @@
 #include "engine/Opening.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/Trash.h"
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
+#include "widgets/Dialog.h"
 
+#include <QCheckBox>
 #include <QLabel>
-#include <QStandardPaths>
 
 namespace {
 
 constexpr TMessage cannotDelete { "CannotDeleteFile", "파일을 지울 수 없습니다." };
+constexpr TMessage noTrash { "NoTrashThere", "그 디스크에는 휴지통이 없습니다." };
 
-// The toolkit would take a name that isn't UTF-8 for another file's. And where the folder that holds the trash isn't
-// there yet, it would put the file into the working folder.
-bool Discard(const QString& name, bool toTrash)
+QString FirstOf(QStringList lines)
 {
-    if (!toTrash)
-        return RemoveFile(name);
-    MakeFolders(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation));
-    return name.isValidUtf16() && QFile::moveToTrash(name);
+    constexpr int mostLines = 8;
+    if (const qsizetype count = lines.size(); count > mostLines)
+        lines = lines.first(mostLines - 1) << "… (" + QString::number(count) + ')';
+    return lines.join('\n');
 }
 
-void ForgetEntries(TPlayer& player, const QString& fileName, bool playsOn)
+class TDeleteConfirmForm : public TDialog {
+public:
+    TDeleteConfirmForm(TPlayListOptions& options, QStringList fileNames, QWidget* owner)
+        : TDialog("DeleteConfirmForm", "경고", owner)
+    {
+        for (QString& name : fileNames)
+            name = NameInFolder(name);
+        Label("Question", "선택한 파일을 지울까요?");
+        QLabel& names = Label("FileName", ReadableNames(FirstOf(fileNames)));
+        names.setTextFormat(Qt::PlainText);
+        names.setProperty("IsData", true);
+        Switch("TntCheckBox1", "자막 파일도 같이 지움니다.", options.DeleteWithSubtitle);
+        Switch("TntCheckBox2", "삭제 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
+        Switch("TntCheckBox3", "재생중인 파일 삭제시 다음 파일 자동 재생", options.AutoPlayDeleteFile);
+        Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
+    }
+
+private:
+    void Switch(const char* name, const QString& text, TOption<bool>& option) // holds however the question is answered
+    {
+        connect(
+            &Check(name, text, bool(option)), &QCheckBox::toggled, this, [&option](bool isOn) { option.Set(isOn); });
+    }
+};
+
+// The worker's.
+struct TDeletion {
+    QStringList Names;
+    QStringList SubtitleExtensions;
+    bool ToTrash;
+
+    QStringList Gone = {};
+    std::vector<std::pair<QString, int>> Failed = {}; // with errno
+
+    void Run()
+    {
+        for (const QString& name : std::as_const(Names)) {
+            const bool isFile = name.startsWith(u'/') && FileExists(name);
+            if (!Discard(name))
+                continue;
+            Gone += name;
+            for (const QString& extension : isFile ? SubtitleExtensions : QStringList())
+                Discard(WithExtension(name, extension));
+        }
+    }
+
+    bool Discard(const QString& name) // true also for what is no file
+    {
+        if (!name.startsWith(u'/'))
+            return true;
+        const auto file = LookAt(name);
+        if (file ? file->IsFolder || (ToTrash ? SendToRecycleBin(name) : RemoveFile(name)) : errno == ENOENT)
+            return true;
+        const int error = errno;
+        Failed.emplace_back(name, error);
+        return false;
+    }
+};
+
+void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
 {
     TPlayList& list = *player.PlayList;
-    const std::vector<int> rows = list.Entries().FindAll(fileName);
+    std::vector<int> rows;
+    for (const QString& name : fileNames)
+        std::ranges::copy(list.Entries().FindAll(name), std::back_inserter(rows));
     if (rows.empty())
         return;
     list.RemoveEntries(rows);
-    if (list.Count() == 0)
-        return;
-    list.SelectRow(std::min(rows.front(), list.Count() - 1));
-    if (playsOn && player.Now.FileName.isEmpty())
+    list.SelectRow(std::min(std::ranges::min(rows), list.Count() - 1));
+    if (playsOn && list.Count() > 0 && player.Now.FileName.isEmpty())
         list.PlaySelected();
 }
 
 } // namespace
 
-TDeleteConfirmForm::TDeleteConfirmForm(TPlayer& player, const QString& fileName, QWidget* owner)
-    : TDialog("DeleteConfirmForm", "경고", owner)
+void AskToDelete(TPlayer& player, const QStringList& fileNames, QWidget* owner)
 {
-    auto& options = player.Options<TPlayListOptions>();
-    Label("Question", "선택한 파일을 지울까요?");
-    QLabel& name = Label("FileName", ReadableNames(NameInFolder(fileName)));
-    name.setTextFormat(Qt::PlainText);
-    name.setProperty("IsData", true);
-    Check("TntCheckBox1", "자막 파일도 같이 지움니다.", options.DeleteWithSubtitle);
-    Check("TntCheckBox2", "삭제 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
-    Check("TntCheckBox3", "재생중인 파일 삭제시 다음 파일 자동 재생", options.AutoPlayDeleteFile);
-    Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
+    auto* form = new TDeleteConfirmForm(player.Options<TPlayListOptions>(), fileNames, owner);
+    QObject::connect(form, &QDialog::accepted, form, [&player, fileNames] { DeleteListedFiles(player, fileNames); });
+    form->Show();
 }
 
-void DeleteListedFile(TPlayer& player, const QString& fileName)
+void DeleteListedFiles(TPlayer& player, const QStringList& fileNames)
 {
     const auto& options = player.Options<TPlayListOptions>();
-    const bool wasPlaying = fileName == player.Now.FileName;
-    if (wasPlaying)
+    const QString playing = player.Now.FileName;
+    const auto deletion = std::make_shared<TDeletion>(TDeletion { fileNames,
+        options.DeleteWithSubtitle ? player.Opening->FileTypes.SubtitleExtensions() : QStringList(),
+        options.DeleteRecycleBin });
+    if (deletion->Names.contains(playing))
         player.Opening->EnterIdleState();
-    const QStringList extensions =
-        options.DeleteWithSubtitle ? player.Opening->FileTypes.SubtitleExtensions() : QStringList();
-    const auto isGone = std::make_shared<bool>();
-    player.PlayList->InBackground(
-        [isGone, fileName, extensions, toTrash = bool(options.DeleteRecycleBin)] {
-            *isGone = !FileExists(fileName) || Discard(fileName, toTrash);
-            for (const QString& extension : *isGone ? extensions : QStringList()) {
-                if (const QString subtitle = WithExtension(fileName, extension); FileExists(subtitle))
-                    Discard(subtitle, toTrash);
-            }
-        },
-        [&player, isGone, fileName, playsOn = wasPlaying && options.AutoPlayDeleteFile] {
-            if (*isGone)
-                ForgetEntries(player, fileName, playsOn);
-            else
-                player.Host->ShowProblem(fileName + '\n' + cannotDelete);
+    player.PlayList->InBackground([deletion] { deletion->Run(); },
+        [&player, &options, deletion, playing] {
+            ForgetEntries(player, deletion->Gone, deletion->Gone.contains(playing) && options.AutoPlayDeleteFile);
+            QStringList reasons;
+            for (const auto& [name, error] : deletion->Failed)
+                reasons += name + '\n' + (error == ENOTSUP ? noTrash.Text() : qt_error_string(error));
+            if (!reasons.isEmpty())
+                player.Host->ShowProblem(cannotDelete.Text() + '\n' + FirstOf(reasons));
         });
 }

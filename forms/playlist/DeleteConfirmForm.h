@@ -2,15 +2,14 @@
 // Files leave the disk: the question before it, and the deed.
 #pragma once
 
-#include "widgets/Dialog.h"
+#include <QStringList>
 
+class QWidget;
 struct TPlayer;
 
-class TDeleteConfirmForm : public TDialog {
-public:
-    TDeleteConfirmForm(TPlayer& player, const QString& fileName, QWidget* owner); // accepted: go on
-};
+// The question is about these files, whichever are selected or play when it is answered.
+void AskToDelete(TPlayer& player, const QStringList& fileNames, QWidget* owner);
 
-// Closes the file if it is open, deletes it as the options say, and takes its entries from the playlist. One that
+// Closes the one that is open, deletes them as the options say, and takes their entries from the playlist. One that
 // can't be deleted is reported and stays listed.
-void DeleteListedFile(TPlayer& player, const QString& fileName);
+void DeleteListedFiles(TPlayer& player, const QStringList& fileNames);

@@ -181,7 +181,7 @@ void TWideOpenDialog::PlayJoined()
     TOpenRequest request;
     request.FileName = names.takeFirst();
     request.JoinedParts = names;
-    player.PlayList->Clear();
+    ResetToDefaultAlbum(player);
     player.PlayList->AddEntry({ request.FileName });
     player.Opening->Open(std::move(request));
     reject();

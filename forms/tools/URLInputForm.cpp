@@ -1,11 +1,13 @@
 #include "forms/tools/URLInputForm.h"
 
+#include "core/texts/MessageTable.h"
+
 #include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QVBoxLayout>
 
-TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner)
+TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner, bool asksForTitle)
     : TDialog("URLInputForm", "주소 열기", owner)
 {
     auto* box = new QComboBox(this);
@@ -19,6 +21,8 @@ TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner)
     box->lineEdit()->selectAll();
     Label("Prompt", "재생할 영상, 음악 또는 방송의 주소를 입력하세요.");
     Rows().addWidget(box);
+    if (asksForTitle)
+        Edit("TitleEdit", Texts::ModifyTitleName, {});
     Buttons({
         { "OkButton", "열기", Accept, [this, box] { OnChosen(box->currentText().trimmed()); } },
         { "BrowseButton", "파일 찾기...", Cancel, [this] { OnBrowse(); } },
@@ -27,4 +31,10 @@ TURLInputForm::TURLInputForm(const QStringList& history, QWidget* owner)
     const auto follow = [this, box] { Button("OkButton").setEnabled(!box->currentText().trimmed().isEmpty()); };
     connect(box, &QComboBox::currentTextChanged, this, follow);
     follow();
+}
+
+QString TURLInputForm::Title() const
+{
+    const auto* edit = findChild<QLineEdit*>("TitleEdit");
+    return edit ? edit->text().trimmed() : QString();
 }

@@ -6,7 +6,9 @@
 
 class TURLInputForm : public TDialog {
 public:
-    TURLInputForm(const QStringList& history, QWidget* owner);
+    TURLInputForm(const QStringList& history, QWidget* owner, bool asksForTitle = false);
+
+    QString Title() const;
 
     std::function<void(const QString& address)> OnChosen; // trimmed, never empty
     std::function<void()> OnBrowse;                       // a person would rather choose a file

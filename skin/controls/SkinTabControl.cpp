@@ -1,6 +1,7 @@
 #include "skin/controls/SkinTabControl.h"
 
-#include <QPainter>
+#include "skin/controls/TextLayer.h"
+
 #include <QToolTip>
 #include <QWheelEvent>
 
@@ -12,7 +13,7 @@ struct TMeasures {
         : Scale(std::max(1, qRound(control.fontInfo().pixelSize() / 13.0)))
     {
     }
-    const int Scale, Padding = 12 * Scale, Thickness = 32 * Scale, LitLine = 2 * Scale;
+    const int Scale, Padding = 12 * Scale, Thickness = 32 * Scale, LitLine = 2 * Scale, Gap = 8 * Scale;
 };
 
 } // namespace
@@ -90,7 +91,7 @@ void TSkinTabControl::Arrange()
                         .translated(bar.topLeft());
     }
     if (page)
-        page->setGeometry(rest);
+        page->setGeometry(rest.adjusted(0, side == Qt::TopEdge ? measures.Gap : 0, 0, 0));
     update();
 }
 
@@ -99,12 +100,13 @@ void TSkinTabControl::paintEvent(QPaintEvent*)
     const TMeasures measures(*this);
     const int padding = measures.Padding, litLine = measures.LitLine;
     QPainter painter(this);
-    painter.fillRect(bar, colors.Back);
+    painter.fillRect(rect(), colors.Back);
+    TTextLayer names(painter, *this);
     for (int i = 0; const TTab& tab : tabs) {
         const bool isOpen = i++ == open;
         const QRect text = tab.Place.adjusted(padding, 0, -padding, 0);
-        painter.setPen(isOpen ? colors.Text : colors.Quiet);
-        painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, tab.Text);
+        names.Painter.setPen(isOpen ? colors.Text : colors.Quiet);
+        names.Painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, tab.Text);
         if (isOpen)
             painter.fillRect(text.left(), text.bottom() - 2 * litLine + 1, text.width(), litLine, colors.Lit);
     }

@@ -103,6 +103,7 @@ QWidget* TSkinLayoutBuilder::OwnControl(const QString& name) const
 void TSkinLayoutBuilder::ReadCommon(TBaseSkinControl& control)
 {
     control.setObjectName(section);
+    control.show(); // its panel may be on the screen already
     control.IsAllowed = Boolean("Enabled", !dynamic_cast<TSkinStatic*>(&control));
     control.setEnabled(control.IsAllowed);
     control.Align = ParseSkinAlign(Text("Align"));
@@ -437,6 +438,7 @@ void TSkinLayoutBuilder::BuildTabControl()
             : side == "LEFT"             ? Qt::LeftEdge
             : side == "RIGHT"            ? Qt::RightEdge
                                          : Qt::TopEdge);
+    control->show();
 }
 
 void TSkinLayoutBuilder::BuildLogo()

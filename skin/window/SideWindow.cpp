@@ -3,8 +3,10 @@
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
 #include "core/CommandNames.h"
+#include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/SizeMove.h"
+#include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/layout/SkinLayout.h"
@@ -12,6 +14,7 @@
 #include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"
 
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QPainterPath>
 #include <QScreen>
@@ -272,6 +275,16 @@ bool TSideWindow::event(QEvent* event)
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:
         SetActive(event->type() == QEvent::WindowActivate);
+        break;
+    case QEvent::WindowBlocked:
+        hadKeys |= isWindow() && isActiveWindow();
+        break;
+    case QEvent::WindowUnblocked: // the window manager would hand the keys to the main window, where they mean other
+                                  // things
+        Post(this, [this] {
+            if (!QGuiApplication::modalWindow() && std::exchange(hadKeys, false) && isVisible())
+                BringToFront(*this);
+        });
         break;
     case QEvent::Close:
         if (OnClose && !isMainClosed)

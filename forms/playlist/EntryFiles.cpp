@@ -1,0 +1,274 @@
+#include "forms/playlist/EntryFiles.h"
+
+#include "core/AppPaths.h"
+#include "core/Browser.h"
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "forms/playlist/PlayListSide.h"
+#include "forms/tools/ChoiceDialogs.h"
+#include "forms/tools/FileQuestion.h"
+#include "forms/tools/OpenDialog.h"
+#include "forms/tools/URLInputForm.h"
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "playlist/Albums.h"
+#include "playlist/FolderFiles.h"
+#include "playlist/PlayList.h"
+#include "widgets/MessageForm.h"
+
+#include <QComboBox>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QPushButton>
+#include <QSet>
+
+namespace {
+
+constexpr TMessage missingRemoved { "RemoveMissingMsg", "목록에 존재하지 않는 파일 이름을 삭제 합니다." };
+constexpr TMessage cannotRename { "CannotRenameFile", "파일 이름을 바꿀 수 없습니다." };
+constexpr TMessage badName { "BadFileName", "파일 이름은 비어 있거나 \"/\"를 담을 수 없습니다." };
+constexpr TMessage replaceFile { "QueryReplaceFile", "위 파일이 이미 있습니다. 바꿀까요?" };
+constexpr TMessage okText { "PlayListOk", "확인" };
+
+// `then` is dropped when another album has come meanwhile.
+void ForShownList(TPlayer& player, std::function<void()> work, std::function<void()> then)
+{
+    player.PlayList->InBackground(std::move(work), [&player, then, album = player.Albums->AlbumName()] {
+        if (album == player.Albums->AlbumName())
+            then();
+    });
+}
+
+TURLInputForm& AskForName(TPlayer& player, const QString& caption, const QStringList& offered, bool asksForTitle)
+{
+    auto* form = new TURLInputForm(offered, player.PlayListSide->Owner(), asksForTitle);
+    form->Show();
+    form->setWindowTitle(caption);
+    form->Button("OkButton").setText(okText);
+    return *form;
+}
+
+// Addresses, devices and the tracks of a disc can't be missed.
+bool IsMissing(const QString& name)
+{
+    const QString file = FileOfEntry(name);
+    if (file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\") || file.startsWith(u"/dev/")
+        || file.endsWith(u".cda", Qt::CaseInsensitive))
+        return false;
+    return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty();
+}
+
+void FileWasRenamed(TPlayList& list, const QString& from, const QString& to)
+{
+    const TPlayList::TUpdate update(list);
+    for (const int row : list.Entries().FindAll(from)) {
+        if (list.At(row).Title == NameInFolder(from))
+            list.RetitleEntry(row, NameInFolder(to));
+        list.SetEntryFileName(row, to);
+    }
+    if (list.LastPlayedFile() == from)
+        list.RememberPlayedFile(to);
+}
+
+} // namespace
+
+TChosenEntry::TChosenEntry(const TPlayList& list)
+    : Row(list.Focused())
+    , FileName(list.GetEntryFileName(Row))
+{
+}
+
+int TChosenEntry::RowIn(const TPlayList& list) const { return list.Entries().Find(FileName, Row); }
+
+QString FileOfEntry(const QString& name) { return name.startsWith(u'<') ? name.sliced(name.indexOf(u'>') + 1) : name; }
+
+// ---- adding ---------------------------------------------------------------------------------------
+
+void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
+{
+    struct TFound {
+        std::vector<TPlayListEntry> Placed, Appended;
+    };
+    const auto found = std::make_shared<TFound>();
+    if (how == TAdding::Chosen)
+        std::ranges::sort(
+            names, [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
+    TPlayList& list = *player.PlayList;
+    const auto find = [found, names, how, lists = list.Settings()] {
+        for (const QString& name : names) {
+            if (auto several = EntriesOfName(name, lists))
+                std::ranges::move(*several, std::back_inserter(found->Placed));
+            else if (how == TAdding::Chosen)
+                found->Appended.push_back({ name });
+            else if (IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask))
+                found->Placed.push_back({ name });
+        }
+    };
+    ForShownList(player, find, [&list, found, position, how] {
+        const TPlayList::TUpdate update(list);
+        const std::vector<int> rows = list.AddEntries(std::move(found->Placed), position);
+        if (how == TAdding::Dropped && position >= 0 && !rows.empty())
+            list.SelectRow(rows.front());
+        list.AddEntries(std::move(found->Appended));
+    });
+}
+
+void AskForFilesToAdd(TPlayer& player)
+{
+    TWideOpenDialog& dialog = ShowOpenDialog(player);
+    dialog.OnlyAdds = true;
+    dialog.OnChosen = [&player](const QStringList& names) {
+        AddNames(player, names, player.PlayList->Focused(), TAdding::Chosen);
+    };
+}
+
+void AskForFolderToAdd(TPlayer& player)
+{
+    TBrowseFolderDialog { Texts::SelectFolderStr }.Execute(player.PlayListSide->Owner(),
+        [&player](const QString& folder) { AddNames(player, { folder }, -1, TAdding::Chosen); });
+}
+
+void AskForNameToAdd(TPlayer& player)
+{
+    TURLInputForm& form = AskForName(player, Texts::AddURLFileMsg, player.Opening->Addresses.List(), true);
+    form.OnChosen = [&player, &form](const QString& name) { player.PlayList->AddEntry({ name, form.Title() }); };
+    form.OnBrowse = [&player] { AskForFilesToAdd(player); };
+}
+
+// ---- changing -------------------------------------------------------------------------------------
+
+void AskForOtherFile(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const TChosenEntry entry(list);
+    AskForFiles(player.PlayListSide->Owner(),
+        { .Filter = player.Opening->FileTypes.OpenDialogFilter(), .Start = entry.FileName },
+        [&list, entry](const QStringList& names) {
+            const int row = entry.RowIn(list);
+            if (row < 0)
+                return;
+            if (list.At(row).Title == DisplayNameOfPath(entry.FileName)) // it only repeats the old name
+                list.RetitleEntry(row, DisplayNameOfPath(names.first()));
+            list.SetEntryFileName(row, names.first());
+        });
+}
+
+void AskForOtherName(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const TChosenEntry entry(list);
+    TURLInputForm& form = AskForName(player, Texts::ModifyUrlFileMsg, { entry.FileName }, false);
+    form.OnChosen = [&list, entry](const QString& name) {
+        const int row = entry.RowIn(list);
+        if (row < 0)
+            return;
+        if (list.GetEntryTitle(row) == DisplayNameOfPath(entry.FileName))
+            list.RetitleEntry(row, DisplayNameOfPath(name));
+        list.SetEntryFileName(row, name);
+    };
+    form.OnBrowse = [&player] { AskForOtherFile(player); };
+}
+
+void AskToRenameFile(TPlayer& player)
+{
+    const QString from = TChosenEntry(*player.PlayList).FileName;
+    const auto rename = [&player, from](const QString& name) {
+        const QString to = FolderOfFile(from) + name;
+        if (name.isEmpty() || name.contains(u'/')) {
+            player.Host->ShowProblem(badName);
+            return;
+        }
+        if (to == from)
+            return;
+        const auto error = std::make_shared<int>();
+        player.PlayList->InBackground([error, from, to] { *error = RenameFile(from, to) ? 0 : errno; },
+            [&player, error, from, to] {
+                if (*error)
+                    player.Host->ShowProblem(to + '\n' + cannotRename + '\n' + qt_error_string(*error));
+                else
+                    FileWasRenamed(*player.PlayList, from, to);
+            });
+    };
+    InputQueryWide(
+        player.PlayListSide->Owner(), Texts::ReanmeFileTitle, Texts::RenameFilePrompt, NameInFolder(from), rename);
+}
+
+void RemoveMissingEntries(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const auto missing = std::make_shared<QSet<QString>>();
+    const auto look = [missing, entries = list.Entries().Copy()] {
+        for (const TPlayListEntry& entry : entries) {
+            if (IsMissing(entry.FileName))
+                missing->insert(entry.FileName);
+        }
+    };
+    ForShownList(player, look, [&player, &list, missing] {
+        std::vector<int> rows;
+        for (int i = 0; i < list.Count(); i++) {
+            if (missing->contains(list.GetEntryFileName(i)))
+                rows.push_back(i);
+        }
+        list.RemoveEntries(rows);
+        player.Host->ShowMessage(missingRemoved);
+    });
+}
+
+// https://www.freedesktop.org/wiki/Specifications/file-manager-interface/
+void ShowInFolder(const QString& fileName)
+{
+    RunInBackground([fileName] {
+        constexpr int patience = 5000; // ms; the file manager may have to start
+        const QString service = "org.freedesktop.FileManager1";
+        QDBusMessage call =
+            QDBusMessage::createMethodCall(service, "/org/freedesktop/FileManager1", service, "ShowItems");
+        call << QStringList("file://" + QString::fromLatin1(NativeName(fileName).toPercentEncoding("/"))) << QString();
+        if (QDBusConnection::sessionBus().call(call, QDBus::Block, patience).type() != QDBusMessage::ReplyMessage)
+            OpenOnDesktop(FolderOfFile(fileName));
+    });
+}
+
+// ---- saving ---------------------------------------------------------------------------------------
+
+void ShowSaveError(const QString& error) { WideShowMessage(ReadableNames(error) + '\n' + Texts::ErrorSavePlayListMsg); }
+
+void UnlessKept(TPlayer& player, const QString& fileName, std::function<void()> replace)
+{
+    const auto exists = std::make_shared<bool>();
+    player.PlayList->InBackground([exists, fileName] { *exists = LookAt(fileName).has_value(); },
+        [exists, fileName, replace] {
+            if (!*exists) {
+                replace();
+                return;
+            }
+            WideMessageDlg(ReadableNames(fileName) + '\n' + replaceFile, WarningMessage, YesButton | NoButton,
+                [replace](TMessageButton answer) { answer == YesButton ? replace() : void(); });
+        });
+}
+
+void SavePlayList(TPlayer& player, bool onlySelected)
+{
+    const auto entries = std::make_shared<std::vector<TPlayListEntry>>(player.PlayList->Entries().Copy(onlySelected));
+    const auto write = [&player, entries](const QString& name) {
+        const auto error = std::make_shared<QString>();
+        player.PlayList->InBackground(
+            [entries, error, name = name]() mutable {
+                WriteListFile(TListFormat::ByExtension, name, *entries, RowThatWasFocused(*entries), error.get());
+            },
+            [error] { error->isEmpty() ? void() : ShowSaveError(*error); });
+    };
+    QFileDialog& dialog = AskForFiles(player.PlayListSide->Owner(),
+        { TFileQuestion::NewFile, {}, Texts::PlayListFilter, PlayListFolder() }, [](const QStringList&) {});
+    dialog.selectNameFilter(dialog.nameFilters().value(int(TListFormat::Pls) - 1));
+    QObject::connect(&dialog, &QFileDialog::fileSelected, &dialog, [&player, &dialog, write](const QString& typed) {
+        if (ListFileName(TListFormat::ByExtension, typed) == typed) { // the name says which format is meant
+            write(typed);
+            return;
+        }
+        const int filter = dialog.findChild<QComboBox*>("fileTypeCombo")->currentIndex();
+        const QString name = ListFileName(TListFormat(std::min(filter + 1, int(TListFormat::Own))), typed);
+        UnlessKept(player, name, [write, name] { write(name); }); // the dialog has asked about another name
+    });
+}

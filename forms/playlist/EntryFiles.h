@@ -1,0 +1,43 @@
+// forms/playlist/EntryFiles.h
+// The playlist's deeds that have to do with files: adding, replacing, renaming, saving. They ask what must be asked and
+// return at once; workers look at the files.
+#pragma once
+
+#include <QStringList>
+
+#include <functional>
+
+class TPlayList;
+struct TPlayer;
+
+// The focused entry, for a question about it. The list may change before the answer comes.
+class TChosenEntry {
+public:
+    explicit TChosenEntry(const TPlayList& list);
+    int RowIn(const TPlayList& list) const; // -1: it has gone
+
+    const int Row;
+    const QString FileName;
+};
+
+QString FileOfEntry(const QString& name); // without the range that it may name
+
+// Folders and lists give their entries. Of chosen names only lists go to `position`; of dropped ones only media is
+// taken.
+enum class TAdding { Chosen, Dropped };
+void AddNames(TPlayer& player, QStringList names, int position, TAdding how);
+void AskForFilesToAdd(TPlayer& player);
+void AskForFolderToAdd(TPlayer& player);
+void AskForNameToAdd(TPlayer& player);
+
+// Of the focused entry.
+void AskForOtherFile(TPlayer& player);
+void AskForOtherName(TPlayer& player);
+void AskToRenameFile(TPlayer& player); // on the disk
+
+void RemoveMissingEntries(TPlayer& player);
+void ShowInFolder(const QString& fileName);
+
+void SavePlayList(TPlayer& player, bool onlySelected);
+void UnlessKept(TPlayer& player, const QString& fileName, std::function<void()> replace); // asks if it exists
+void ShowSaveError(const QString& error);

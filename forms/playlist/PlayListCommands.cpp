@@ -1,0 +1,348 @@
+#include "forms/playlist/PlayListCommands.h"
+
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "core/AppPaths.h"
+#include "engine/EngineHost.h"
+#include "forms/information/Information.h"
+#include "forms/playlist/DeleteConfirmForm.h"
+#include "forms/playlist/EntryFiles.h"
+#include "forms/playlist/PlayListEditForm.h"
+#include "forms/playlist/PlayListSide.h"
+#include "playlist/Albums.h"
+#include "playlist/ClipboardList.h"
+#include "playlist/PlayList.h"
+#include "playlist/PlayListOptions.h"
+#include "skin/window/SideWindow.h"
+#include "widgets/Dialog.h"
+#include "widgets/MessageForm.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+namespace {
+
+template <class Test> std::vector<int> RowsWhere(const TPlayList& list, Test test)
+{
+    std::vector<int> rows;
+    for (int i = 0; i < list.Count(); i++) {
+        if (test(i))
+            rows.push_back(i);
+    }
+    return rows;
+}
+
+// While none is selected, the focused row is drawn as if it were.
+std::vector<int> ChosenRows(TPlayList& list)
+{
+    if (list.Selected().empty() && list.Focused() >= 0)
+        list.Select({ list.Focused() });
+    return list.Selected();
+}
+
+std::vector<int> UnselectedRows(const TPlayList& list)
+{
+    return RowsWhere(list, [&](int row) { return !list.Entries().IsSelected(row); });
+}
+
+void FocusAndSelect(TPlayList& list, int row) // beside those that are selected
+{
+    std::vector<int> rows = list.Selected();
+    rows.push_back(row);
+    const TPlayList::TUpdate update(list);
+    list.Select(rows);
+    list.Focus(row);
+}
+
+void RemoveRows(TPlayList& list, const std::vector<int>& rows)
+{
+    if (rows.empty())
+        return;
+    const TPlayList::TUpdate update(list);
+    list.RemoveEntries(rows);
+    FocusAndSelect(list, std::min(rows.front(), list.Count() - 1));
+}
+
+void MoveBehindPlaying(TPlayList& list)
+{
+    const int playing = list.GetCurrentIndex(), row = list.Focused();
+    if (playing >= 0 && row != playing)
+        list.MoveEntry(row, row < playing ? playing : playing + 1);
+}
+
+void Paste(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const int position = player.Options<TPlayListOptions>().PlayListAddLast ? -1 : list.Focused() + 1;
+    list.AddEntries(EntriesOfClipboard(QGuiApplication::clipboard()->text()), position);
+}
+
+void EditTitle(TPlayer& player)
+{
+    const TPlayList& list = *player.PlayList;
+    InputQueryWide(player.PlayListSide->Owner(), Texts::ModifyTitleCaption, Texts::ModifyTitleName,
+        list.GetEntryTitle(list.Focused()), [&player, entry = TChosenEntry(list)](const QString& title) {
+            player.PlayList->RetitleEntry(entry.RowIn(*player.PlayList), title);
+        });
+}
+
+void DeleteFiles(TPlayer& player, bool asks)
+{
+    QStringList names;
+    for (const int row : ChosenRows(*player.PlayList))
+        names += player.PlayList->GetEntryFileName(row);
+    if (names.isEmpty())
+        return;
+    if (asks)
+        AskToDelete(player, names, player.PlayListSide->Owner());
+    else
+        DeleteListedFiles(player, names);
+}
+
+const TMenuNode* FindRow(const TMenuNode& menu, const std::function<bool(const TMenuNode&)>& test)
+{
+    for (const TMenuNode& row : menu.Items) {
+        if (const TMenuNode* found = test(row) ? &row : FindRow(row, test))
+            return found;
+    }
+    return nullptr;
+}
+
+TMenuNode AlbumRows(TPlayer& player)
+{
+    TAlbums& albums = *player.Albums;
+    const auto showsAlbum = [&player] { return !player.PlayList->IsPlayQueueShown(); };
+    const auto mode = [&](const char* name, int tag, const char* caption) {
+        return Item(name, tag, caption, {}, [&albums, tag] { albums.SetPlayMode(tag); }).ChosenIf([&player, tag] {
+            return player.PlayList->AlbumPlayMode == tag;
+        });
+    };
+    return Menu("N14", "앨범관리",
+        {
+            Item("N15", 0, "새 앨범 만들기...", {}, [&player] { AskForNewAlbum(player); }),
+            Item("N16", 1, "앨범 이름 바꾸기...", {}, [&player] { AskToRenameAlbum(player); }).EnabledIf(showsAlbum),
+            Item("N18", 2, "새 앨범으로 복사 하기...", {}, [&player] { AskToCopyAlbum(player, false); })
+                .EnabledIf(showsAlbum),
+            Item("N24", 3, "앨범 지우기...", {}, [&player] { AskToDeleteAlbum(player); })
+                .EnabledIf([showsAlbum, &albums] { return showsAlbum() && !albums.Album().IsDefault(); }),
+            Line(),
+            mode("N61", 0, "기본 재생"),
+            mode("N62", 1, "랜덤 재생"),
+            mode("N63", 2, "순차 재생"),
+        });
+}
+
+TMenuNode ImportRows(TPlayer& player)
+{
+    TAlbums& albums = *player.Albums;
+    return Menu("N10", "가져오기",
+        {
+            Item("AddFileMenu", 0, "앨범에 파일 추가(&F)...", "A", [&player] { AskForFilesToAdd(player); }),
+            Item("AddFolderMenu", 0, "앨범에 폴더 추가(&L)...", "F", [&player] { AskForFolderToAdd(player); }),
+            Item("PL_URLAddMenu", 0, "파일명(URL)으로 추가(&N)...", "U", [&player] { AskForNameToAdd(player); }),
+            Line(),
+            Item("MLPlaylist1", 0, "ML의 Playlist와 동기화 맞추기", {}, [&albums] { albums.RefreshAlbumList(); }),
+            Item("N47", 0, "외부 재생목록 수동 등록", {},
+                [&albums] { albums.RefreshAlbumList([&albums] { albums.ReloadAlbum(); }); }),
+            Line(),
+            Item("N53", 0, "클립 보드에서 붙여 넣기", "Ctrl+V", [&player] { Paste(player); }),
+        });
+}
+
+TMenuNode ExportRows(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const auto hasRows = [&list] { return list.Count() > 0; };
+    const auto hasChoice = [&list] { return list.Focused() >= 0 || !list.Selected().empty(); };
+    const auto ofChosen = [&player](void (*deed)(TPlayer&, bool)) {
+        return [&player, deed] { deed(player, !ChosenRows(*player.PlayList).empty()); };
+    };
+    return Menu("N12", "내보내기",
+        {
+            Item("SavePlayListMenu", 0, "전체 리스트를 외부 파일로 저장(&S)...", "Ctrl+S",
+                [&player] { SavePlayList(player, false); })
+                .EnabledIf(hasRows),
+            Item("N25", 1, "선택된 리스트를 외부 파일로 저장(&A)...", "Ctrl+E", ofChosen(SavePlayList))
+                .EnabledIf(hasChoice),
+            Line(),
+            Item("N29", 2, "전체 리스트로 새 앨범 만들기...", "Ctrl+N", [&player] { AskToCopyAlbum(player, false); })
+                .EnabledIf([&list] { return !list.IsPlayQueueShown(); }),
+            Item("N30", 20, "선택된 리스트로 새 앨범 만들기...", {}, ofChosen(AskToCopyAlbum))
+                .EnabledIf([&list, hasChoice] { return !list.IsPlayQueueShown() && hasChoice(); }),
+            Line(),
+            Item("N51", 0, "클립 보드로 복사", "Ctrl+C",
+                [&list] { QGuiApplication::clipboard()->setText(ClipboardText(list.Entries())); })
+                .EnabledIf(hasChoice),
+        });
+}
+
+TMenuNode ChangeRows(TPlayer& player)
+{
+    TPlayList& list = *player.PlayList;
+    const auto hasRows = [&list] { return list.Count() > 0; };
+    const auto hasFocus = [&list] { return list.Focused() >= 0; };
+    const auto hasChoice = [&list] { return list.Focused() >= 0 || !list.Selected().empty(); };
+    const auto readAllTags = [&list] {
+        for (int i = 0; i < list.Count(); i++)
+            list.ReadEntryTag(i);
+    };
+    const auto keepChosen = [&list] {
+        ChosenRows(list);
+        RemoveRows(list, UnselectedRows(list));
+    };
+    const auto removePlayed = [&list] {
+        RemoveRows(list, RowsWhere(list, [&](int row) { return list.At(row).Played; }));
+    };
+    return Menu("ag1", "바꾸기/Tag 정보 읽기/삭제",
+        {
+            Item("ModifyFileMenu", 0, "파일 바꾸기(&R)...", "Ctrl+R", [&player] { AskForOtherFile(player); })
+                .EnabledIf(hasFocus),
+            Item("N19", 0, "파일명(URL)으로 바꾸기(&M)...", "Ctrl+M", [&player] { AskForOtherName(player); })
+                .EnabledIf(hasFocus),
+            Line(),
+            Item("N9", 0, "현재 파일 Tag정보 읽기(&T)", "Alt+T", [&list] { list.ReadEntryTag(list.Focused()); })
+                .EnabledIf(hasFocus),
+            Item("N8", 0, "전체 파일 Tag정보 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
+            Line(),
+            Item("N17", 0, "목록에서 모두 삭제(&E)", "Alt+Del", [&list] { list.Clear(); }).EnabledIf(hasRows),
+            Item("N31", 1, "선택된 것만 남겨놓고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
+            Item("P2", 2, "재생한 파일 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
+            Line(),
+            Item("N35", 0, "물리적인 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
+                .EnabledIf(hasChoice),
+            Item("N46", 1, "물리적인 파일 바로 삭제", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
+                .EnabledIf(hasChoice),
+            Line(),
+            Item("N56", 0, "파일 이름 바꾸기...", "Alt+R", [&player] { AskToRenameFile(player); }).EnabledIf([&list] {
+                return list.GetEntryFileName(list.Focused()).startsWith(u'/');
+            }),
+        });
+}
+
+TMenuNode SortRows(TPlayList& list)
+{
+    const auto by = [&list](const char* name, TMyWideStrings::TSortMode mode, const char* caption) {
+        return Item(name, mode, caption, {}, [&list, mode] { list.Sort(mode); });
+    };
+    return Menu("PlayListSortMenu", "재생 목록 정렬",
+        {
+            by("N33", TMyWideStrings::ByText, "폴더+파일명으로 순정렬"),
+            by("N40", TMyWideStrings::ByTextDown, "폴더+파일명으로 역정렬"),
+            by("N41", TMyWideStrings::ByValue, "제목으로 순정렬"),
+            by("N42", TMyWideStrings::ByValueDown, "제목으로 역정렬"),
+            by("N43", TMyWideStrings::ByFileName, "파일명으로 순정렬"),
+            by("N44", TMyWideStrings::ByFileNameDown, "파일명으로 역정렬"),
+            by("N45", TMyWideStrings::Shuffle, "랜덤 정렬"),
+        });
+}
+
+} // namespace
+
+TPlayListCommands::TPlayListCommands(TPlayer& player)
+    : player(player)
+    , menu(OwnRow("PlayListForm", ::Menu("RightPopupMenu", {}, MakeRows())))
+{
+}
+
+TMenuNode::TRows TPlayListCommands::MakeRows()
+{
+    TPlayList& list = *player.PlayList;
+    const auto hasRows = [&list] { return list.Count() > 0; };
+    const auto hasFocus = [&list] { return list.Focused() >= 0; };
+    const auto move = [&list](int delta) {
+        return [&list, delta] {
+            ChosenRows(list);
+            list.MoveSelection(delta);
+        };
+    };
+    return {
+        Item("N13", 0, "메인화면 보이기/감추기", {}, [this] { player.Commands->Run(u"MainWindowVisible"); })
+            .EnabledIf([this] { return !player.PlayListSide->IsDocked(); }),
+        Line(),
+        Item("P1", 0, "재생(&P)", "P", [&list] { list.PlaySelected(); }).EnabledIf(hasRows),
+        Line(),
+        AlbumRows(player),
+        ImportRows(player),
+        ExportRows(player),
+        ::Menu("N57", "임시 재생큐",
+            {
+                Item("N58", 0, "재생큐에 등록", "Q", [&list] { list.QueueEntry(list.Focused()); }).EnabledIf(hasFocus),
+                Item("N59", 0, "재생큐 초기화", {}, [&list] { list.ClearPlayQueue(); }).EnabledIf([&list] {
+                    return list.PlayQueue().Count() > 0;
+                }),
+            }),
+        Line(),
+        Item("N4", 0, "모두 선택(&A)", "Ctrl+A", [&list] { list.Select(RowsWhere(list, [](int) { return true; })); })
+            .EnabledIf(hasRows),
+        Item("N6", 0, "선택 반전(&I)", "Ctrl+I", [&list] { list.Select(UnselectedRows(list)); }).EnabledIf(hasRows),
+        Item("N32", 0, "선택 해제(E)", "Ctrl+U", [&list] { list.Select({}); }).EnabledIf(hasRows),
+        Line(),
+        Item("N21", 0, "위로(&U)", "Ctrl+Up", move(-1)).EnabledIf(hasRows),
+        Item("N23", 0, "아래로(&W)", "Ctrl+Down", move(1)).EnabledIf(hasRows),
+        Item("N38", 0, "재생중인 파일 다음 위치로 이동(&G)", {}, [&list] { MoveBehindPlaying(list); })
+            .EnabledIf([&list] { return list.Focused() >= 0 && list.GetCurrentIndex() >= 0; }),
+        Item("N48", 0, "목록에서 찾기(&F)...", "Ctrl+F", [this] { Find(false); }).EnabledIf(hasRows),
+        Item("N49", 1, "다음 찾기", "F3", [this] { Find(true); }).EnabledIf(hasRows),
+        Line(),
+        ChangeRows(player),
+        SortRows(list).EnabledIf(hasRows),
+        Item("N7", 0, "제목 바꾸기(&T)...", "Ctrl+T", [this] { EditTitle(player); }).EnabledIf(hasFocus),
+        Item("MenuItem5", 0, "목록에서 삭제(&D)", "Del", [&list] { RemoveRows(list, ChosenRows(list)); })
+            .EnabledIf(hasRows),
+        Item("N37", 0, "존재 하지 않는 목록 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
+        Line(),
+        Item("O2", 0, "폴더 열기/파일 찾기(&O)...", {},
+            [&list] { ShowInFolder(FileOfEntry(list.GetEntryFileName(list.Focused()))); })
+            .EnabledIf([&list] { return FileOfEntry(list.GetEntryFileName(list.Focused())).startsWith(u'/'); }),
+        Item("N36", 0, "윈엠프 파일 정보...(&N)", {}, {}), // grey: no input plug-in is there to ask
+        Item("N34", 0, "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),
+    };
+}
+
+void TPlayListCommands::Click(const QString& name)
+{
+    if (const TMenuNode* row = FindRow(menu, [&](const TMenuNode& each) { return each.Name == u'*' + name; }))
+        player.Menus->Click(*row);
+}
+
+// A row that is grey keeps its keys: in the main window some of them delete the file that plays.
+bool TPlayListCommands::Press(TShortCut keys)
+{
+    if (keys == EnterKey || keys == TextToShortCut(u"Ins")) {
+        Click(keys == EnterKey ? "P1" : "AddFileMenu");
+        return true;
+    }
+    const TMenuNode* row =
+        FindRow(menu, [keys](const TMenuNode& each) { return keys && TextToShortCut(each.Keys) == keys; });
+    if (row)
+        player.Menus->Click(*row);
+    return row;
+}
+
+void TPlayListCommands::AddDroppedFiles(int position, const QStringList& names)
+{
+    AddNames(player, names, player.Options<TPlayListOptions>().PlayListAddLast ? -1 : position, TAdding::Dropped);
+}
+
+void TPlayListCommands::Find(bool next)
+{
+    const auto search = [this, next](const QString& text) {
+        findText = text;
+        TPlayList& list = *player.PlayList;
+        if (text.isEmpty())
+            return;
+        for (int i = 0, start = next ? list.Focused() + 1 : 0; i < list.Count(); i++) {
+            const int row = (start + i) % list.Count();
+            const TPlayListEntry& entry = list.At(row);
+            if (entry.FileName.contains(text, Qt::CaseInsensitive) || entry.Title.contains(text, Qt::CaseInsensitive)) {
+                FocusAndSelect(list, row);
+                return;
+            }
+        }
+        WideShowMessage(Texts::NotFoundMsg);
+    };
+    if (next && !findText.isEmpty())
+        search(QString(findText));
+    else
+        InputQueryWide(player.PlayListSide->Owner(), Texts::FindTitleCaption, Texts::FindTitleName, findText, search);
+}

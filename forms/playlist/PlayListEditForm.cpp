@@ -1,0 +1,184 @@
+#include "forms/playlist/PlayListEditForm.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/Player.h"
+#include "forms/playlist/EntryFiles.h"
+#include "forms/playlist/PlayListSide.h"
+#include "forms/tools/FileQuestion.h"
+#include "platform/text/FileName.h"
+#include "playlist/Albums.h"
+#include "playlist/PlayListWriter.h"
+#include "widgets/Dialog.h"
+#include "widgets/MessageForm.h"
+
+#include <QBoxLayout>
+#include <QCheckBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+namespace {
+
+constexpr TMessage nameTaken { "AlbumNameTaken", "이 이름은 이미 쓰이고 있거나 쓸 수 없습니다." };
+
+struct TAlbumQuestion {
+    QString Caption;
+    QString Name = {};
+    QString File = {};
+    bool Renames = false; // it may keep its name, and needs no file
+};
+
+// An album's name, and the file for its entries.
+class TPlayListEditForm : public TDialog {
+public:
+    using TAnswer = std::function<void(const QString& name, const QString& file)>; // the file may be empty
+
+    TPlayListEditForm(TPlayer& player, const TAlbumQuestion& question, const TAnswer& answer)
+        : TDialog("PlayListEditForm", question.Caption, player.PlayListSide->Owner())
+        , albums(*player.Albums)
+        , question(question)
+        , isLocked(question.Renames && question.Name == TAlbum::DefaultName)
+        , nameEdit(Edit("TntEdit1", Texts::AlbumQueryTitle, isLocked ? "Default" : question.Name))
+        , complaint(Label("Complaint", {}))
+        , external(Check("TntCheckBox1", "외부 파일로 저장", !question.Renames || !question.File.isEmpty()))
+        , fileEdit(*new QLineEdit(question.File, this))
+        , followsName(question.File.isEmpty())
+    {
+        nameEdit.setEnabled(!isLocked);
+        nameEdit.selectAll();
+        fileEdit.setMinimumWidth(56 * fontMetrics().averageCharWidth());
+        auto* browse = new QPushButton("...", this);
+        browse->setAutoDefault(false);
+        AddField("FilenameEdit1", "파일:", fileEdit).addWidget(browse);
+        HangOn(external, fileEdit);
+        browse->setEnabled(external.isChecked());
+        Buttons({ { "OkButton", "확인", Accept, [this, answer] { answer(Name(), File()); } },
+            { "CancelButton", "취소", Cancel } });
+
+        connect(browse, &QPushButton::clicked, this, [this] { Browse(); });
+        connect(&external, &QCheckBox::toggled, browse, &QWidget::setEnabled);
+        connect(&external, &QCheckBox::toggled, this, [this] { Judge(); });
+        connect(&fileEdit, &QLineEdit::textEdited, this, [this] { followsName = false; });
+        connect(&fileEdit, &QLineEdit::textChanged, this, [this] { Judge(); });
+        connect(&nameEdit, &QLineEdit::textChanged, this, [this] { NameChanged(); });
+        NameChanged();
+    }
+
+private:
+    QString Name() const { return isLocked ? question.Name : nameEdit.text().trimmed(); }
+
+    QString File() const
+    {
+        QString file = fileEdit.text();
+        if (!external.isChecked() || file == question.File)
+            return external.isChecked() ? file : QString();
+        if (!file.startsWith(u'/'))
+            file.prepend(PlayListFolder());
+        return ExtensionOfFile(file).isEmpty() ? QString(file + ".vpl") : ListFileName(TListFormat::ByExtension, file);
+    }
+
+    void NameChanged()
+    {
+        QString name = nameEdit.text().trimmed().replace(u'/', u'_');
+        if (followsName)
+            fileEdit.setText(PlayListFolder() + (name.isEmpty() ? name : QString(name + ".vpl")));
+        Judge();
+    }
+
+    void Judge()
+    {
+        const bool isOwn = question.Renames && Name().compare(question.Name, Qt::CaseInsensitive) == 0;
+        const bool isFree = isOwn || albums.IsNameFree(Name());
+        complaint.setText(isFree || Name().isEmpty() ? QString() : nameTaken.Text());
+        Button("OkButton").setEnabled(isFree && (!external.isChecked() || !NameInFolder(fileEdit.text()).isEmpty()));
+    }
+
+    void Browse()
+    {
+        const TFileQuestion which { TFileQuestion::NewFile, {},
+            "PlayListFile|*.vpl;*.pls;*.m3u;*.m3u8;*.asx|All files (*.*)|*.*", fileEdit.text() };
+        AskForFiles(this, which, [this](const QStringList& names) {
+            followsName = false;
+            fileEdit.setText(names.first());
+        }).setOption(QFileDialog::DontConfirmOverwrite);
+    }
+
+    const TAlbums& albums;
+    const TAlbumQuestion question;
+    const bool isLocked;
+    QLineEdit& nameEdit;
+    QLabel& complaint;
+    QCheckBox& external;
+    QLineEdit& fileEdit;
+    bool followsName; // the file is named after the album
+};
+
+void EditAlbumProperties(TPlayer& player, const TAlbumQuestion& question, const TPlayListEditForm::TAnswer& answer)
+{
+    auto* form = new TPlayListEditForm(player, question, answer);
+    form->Show();
+    form->setWindowTitle(question.Caption);
+}
+
+// An album may end while a question stands open, and the next one come. The deed is not meant for that.
+std::function<void()> ForThisAlbum(TAlbums& albums, const QString& name, std::function<void()> deed)
+{
+    return [&albums, name, deed] {
+        albums.LoadAlbum(name);
+        if (albums.AlbumName() == name)
+            deed();
+    };
+}
+
+} // namespace
+
+void AskForNewAlbum(TPlayer& player)
+{
+    EditAlbumProperties(
+        player, { Texts::NewAlbumNameMsg }, [&albums = *player.Albums](const QString& name, const QString& file) {
+            albums.NewAlbum(name, file);
+            albums.RefreshAlbumList();
+        });
+}
+
+void AskToRenameAlbum(TPlayer& player)
+{
+    TAlbums& albums = *player.Albums;
+    const TAlbum old = albums.Album();
+    if (old.IsOfLibrary()) {
+        WideShowMessage(Texts::CannotRenameMLPlayList);
+        return;
+    }
+    EditAlbumProperties(player, { Texts::RenameAlbumNameMsg, old.Name, old.File, true },
+        [&player, &albums, old](const QString& name, const QString& file) {
+            const auto rename =
+                ForThisAlbum(albums, old.Name, [&albums, name, file] { albums.RenameAlbum(name, file); });
+            file.isEmpty() || file == old.File ? rename() : UnlessKept(player, file, rename);
+        });
+}
+
+void AskToCopyAlbum(TPlayer& player, bool onlySelected)
+{
+    TAlbums& albums = *player.Albums;
+    const TAlbum old = albums.Album();
+    EditAlbumProperties(player, { Texts::NewAlbumNameMsg, TAlbums::Caption(old.Name.sliced(old.IsOfLibrary())) },
+        [&player, &albums, old, onlySelected](const QString& name, const QString& file) {
+            const auto copy =
+                ForThisAlbum(albums, old.Name, [=, &albums] { albums.CopyAlbum(name, file, onlySelected); });
+            file.isEmpty() ? copy() : UnlessKept(player, file, copy);
+        });
+}
+
+void AskToDeleteAlbum(TPlayer& player)
+{
+    TAlbums& albums = *player.Albums;
+    const TAlbum old = albums.Album();
+    if (old.IsOfLibrary()) {
+        WideShowMessage(Texts::CannotDeleteMLPlayList);
+        return;
+    }
+    const auto remove = ForThisAlbum(albums, old.Name, [&albums] { albums.DeleteAlbum(); });
+    WideMessageDlg(TAlbums::Caption(old.Name) + '\n' + Texts::QueryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
+        [remove](TMessageButton answer) { answer == YesButton ? remove() : void(); });
+}

@@ -1,0 +1,9 @@
+// platform/text/Trash.h
+// The desktop's trash: https://specifications.freedesktop.org/trash-spec/1.0/
+#pragma once
+
+#include <QString>
+
+// False: the file is where it was, and errno says why. ENOTSUP: its file system has no trash, and none can be made.
+// It may block.
+bool SendToRecycleBin(const QString& name);

@@ -1,0 +1,246 @@
+#include "playlist/Albums.h"
+#include "platform/threads/Background.h"
+#include "playlist/ClipboardList.h"
+#include "playlist/PlayList.h"
+#include "playlist/PlayListOptions.h"
+#include "tests/FreshMachine.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::string Described(const std::vector<TPlayListEntry>& entries)
+{
+    QStringList texts;
+    for (const TPlayListEntry& entry : entries)
+        texts += QString("%1|%2|%3|%4").arg(entry.FileName, entry.Title).arg(entry.LengthMs).arg(entry.Played);
+    return texts.join(' ').toStdString();
+}
+
+class Albums : public FreshMachine {
+protected:
+    Albums()
+    {
+        MakeFolders(PlayListFolder());
+        Restart();
+    }
+    ~Albums() override
+    {
+        albums.reset();
+        BackgroundEnded(10s);
+    }
+
+    void Restart(bool waits = true)
+    {
+        albums.reset();
+        list.emplace();
+        list->Play = [this](const TPlayListEntry& entry) { played = entry.FileName; };
+        albums.emplace(*list, Settings);
+        albums->SaveFailed = [this](const QString&) { failures++; };
+        if (waits)
+            Rest();
+    }
+
+    void Rest()
+    {
+        bool isOver = false;
+        albums->WhenLoaded([&] { isOver = true; });
+        ASSERT_TRUE(Until([&] { return isOver; }));
+        for (int round = 0; round < 3; round++) { // an answer may start another worker
+            ASSERT_TRUE(BackgroundEnded(10s));
+            QCoreApplication::processEvents();
+        }
+    }
+
+    void Refresh()
+    {
+        albums->RefreshAlbumList();
+        Rest();
+    }
+
+    void Make(const QString& name, const QString& file, const QString& entry)
+    {
+        albums->NewAlbum(name, file);
+        Rest();
+        if (!entry.isEmpty())
+            list->AddEntry({ entry });
+    }
+
+    std::string Files() const
+    {
+        QStringList names;
+        for (int i = 0; i < list->Count(); i++)
+            names += list->GetEntryFileName(i);
+        return names.join(' ').toStdString();
+    }
+
+    std::string Names() const { return albums->BoxNames().sliced(1).join(',').toStdString(); }
+
+    const QString folder = PlayListFolder();
+    std::optional<TPlayList> list;
+    std::optional<TAlbums> albums;
+    QString played;
+    int failures = 0;
+};
+
+} // namespace
+
+TEST_F(Albums, TheSettingsKeepEveryEntry)
+{
+    const std::vector<TPlayListEntry> entries { { "/a*b*1.mkv", "1917", true, 5 }, { "/c", "Same" }, { "/d", "same" },
+        { "/e", "" }, { "/f", "**\\/PlayMode/\\**" }, { "/g", "a=b\nc" } };
+    const QString name = "AC\\DC/100%5C";
+    Make(name, {}, {});
+    list->SetEntries(entries);
+    albums->SetPlayMode(TPlayList::AlbumRandom);
+    Restart();
+    EXPECT_EQ(Names(), name.toStdString());
+    EXPECT_EQ(Described(list->Entries().Copy()), Described(entries));
+    EXPECT_EQ(list->AlbumPlayMode, TPlayList::AlbumRandom);
+
+    const TSettingsKey key = Settings.OpenRoot().Open("WideAlbum\\Plain");
+    key.WriteString("3", "/x.avi*2000*1");
+    key.WriteString("Why", "/y.avi");
+    albums->LoadAlbum("Plain");
+    EXPECT_EQ(Described(list->Entries().Copy()), "/x.avi||2000|1 /y.avi|Why|0|0");
+}
+
+TEST_F(Albums, AChangeReachesTheDiskByItself)
+{
+    list->AddEntry({ "/one.mkv" });
+    EXPECT_TRUE(Until([&] { return EntriesOfListFile(folder + "Default.vpl").size() == 1; }));
+}
+
+TEST_F(Albums, WhatIsAddedWhileTheyLoadJoinsThem)
+{
+    list->AddEntry({ "/old" });
+    Restart(false);
+    list->AddEntry({ "/early" });
+    Restart(false); // before the file was even read
+    list->AddEntry({ "/new" });
+    Rest();
+    EXPECT_EQ(Files(), "/old /early /new");
+
+    Settings.Options().Get<TPlayListOptions>().EmptyPlayList.Set(true);
+    Restart();
+    EXPECT_EQ(Files(), "");
+}
+
+TEST_F(Albums, OpeningLeavesAnotherAlbumAsItWas)
+{
+    Make("Mine", folder + "Mine.m3u", "/mine");
+    albums->ResetToDefaultAlbum();
+    list->AddEntry({ "/opened" });
+    albums->LoadAlbum("Mine"); // at once: the reading must wait for the writing
+    Rest();
+    EXPECT_EQ(Files(), "/mine");
+    albums->LoadAlbum(TAlbum::DefaultName);
+    Rest();
+    EXPECT_EQ(Files(), "/opened");
+}
+
+TEST_F(Albums, FollowTheFolderAndTheLibrary)
+{
+    Make("Rock", {}, "/stored");
+    WriteFile(folder + "Rock.m3u", "# mine\n/found\n");
+    Ship("PlugIns/gen_ml.ini",
+        "[gen_ml_config]\nquery_num=2\nquery1_mode=1\nquery2_mode=32\nquery2_name=L\nquery2_val=l.m3u");
+    Ship("PlugIns/ml/l.m3u", "/listed\n");
+    Refresh();
+    EXPECT_EQ(Names(), "Rock,Rock(1),*L");
+    for (const auto& [name, files] : { std::pair("Rock(1)", "/found"), std::pair("*L", "/listed") }) {
+        albums->LoadAlbum(name);
+        Rest();
+        EXPECT_EQ(Files(), files);
+    }
+    EXPECT_EQ(ReadFile(folder + "Rock.m3u"), "# mine\n/found\n") << "it wasn't changed";
+    RemoveFile(folder + "Rock.m3u");
+    Restart();
+    EXPECT_EQ(Names(), "Rock,*L");
+    EXPECT_EQ(Files(), "/listed");
+    for (const char* taken : { "rock", "*New", "(Default Album)", "" })
+        EXPECT_FALSE(albums->IsNameFree(taken)) << taken;
+}
+
+TEST_F(Albums, AFileThatWasNotReadIsNeverWritten)
+{
+    const QByteArray damaged = QByteArray(300, '\0');
+    WriteFile(folder + "Bad.vpl", damaged);
+    Make("Bad", folder + "Bad.vpl", "/added");
+    albums->RenameAlbum("Worse", folder + "Worse.vpl");
+    Restart();
+    EXPECT_EQ(ReadFile(folder + "Bad.vpl"), damaged);
+    EXPECT_EQ(Files(), "/added");
+}
+
+TEST_F(Albums, AreMadeCopiedRenamedAndDeleted)
+{
+    WriteFile(folder + "a.m3u", "/one\n/two\n");
+    Make("A", folder + "a.m3u", {});
+    EXPECT_EQ(Files(), "/one /two");
+    list->SelectRow(1);
+    albums->CopyAlbum("B", folder + "b.pls", true);
+    albums->RenameAlbum("C", folder + "c.vpl");
+    Rest();
+    Restart();
+    EXPECT_EQ(Names(), "A,C");
+    EXPECT_EQ(Files(), "/two");
+    EXPECT_FALSE(FileExists(folder + "b.pls"));
+
+    albums->DeleteAlbum();
+    Refresh();
+    EXPECT_EQ(Names(), "A");
+    EXPECT_FALSE(FileExists(folder + "c.vpl"));
+}
+
+TEST_F(Albums, LoseNothingToAFileThatCannotBeWritten)
+{
+    Make("A", folder + "a.m3u", "/one");
+    albums->SaveAlbum();
+    Rest();
+    albums->RenameAlbum("A", folder + "nowhere/a.m3u");
+    Rest();
+    EXPECT_EQ(failures, 1);
+    EXPECT_TRUE(FileExists(folder + "a.m3u"));
+    Restart();
+    EXPECT_EQ(Files(), "/one");
+}
+
+TEST_F(Albums, TheNextOnePassesEmptyOnes)
+{
+    EXPECT_FALSE(albums->PlayNeighbour(1));
+    Make("A", folder + "a.vpl", "/a");
+    Make("B", folder + "b.vpl", {});
+    Make("C", {}, "/c");
+    for (const auto& [step, expected] : { std::pair(1, "/a"), std::pair(1, "/c"), std::pair(-1, "/a") }) {
+        played.clear();
+        EXPECT_TRUE(albums->PlayNeighbour(step));
+        EXPECT_TRUE(Until([&] { return !played.isEmpty(); }));
+        EXPECT_EQ(played, expected);
+    }
+}
+
+TEST_F(Albums, TheQueueIsOfferedWhileItHoldsEntries)
+{
+    list->AddEntries({ { "/a" }, { "/b" } });
+    list->QueueEntry(1);
+    albums->LoadAlbum(albums->BoxNames().first());
+    EXPECT_EQ(Files(), "/b");
+    albums->SaveAlbum();
+    list->RemoveEntry(0);
+    EXPECT_EQ(albums->BoxNames(), QStringList(TAlbum::DefaultName));
+    Restart();
+    EXPECT_EQ(Files(), "/a /b");
+}
+
+TEST(ClipboardList, KeepsEveryName)
+{
+    const std::vector<TPlayListEntry> entries { { "/a b.mkv", "Title" }, { QString("/x\n") + QChar(0xDCB0) } };
+    TEntryList list;
+    list.Insert(0, entries, false);
+    list.Focus(0);
+    EXPECT_EQ(ClipboardText(list), "_VTL_LIST\r\n/a b.mkv\x01Title\r\n");
+    list.Select({ 1 });
+    EXPECT_EQ(Described(EntriesOfClipboard(QString::fromUtf8(ClipboardText(list).toUtf8()))), Described(entries));
+    EXPECT_TRUE(EntriesOfClipboard("LIST\r\n/a\x01t\r\n").empty());
+}
