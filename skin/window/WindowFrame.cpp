@@ -314,7 +314,10 @@ void TWindowFrame::ToggleMiniSize()
         if (const QSize video = layout.Shape().Display(); heightBeforeMini <= stage.height())
             heightBeforeMini =
                 video.isEmpty() ? usualHeight : RoundToEven(double(stage.width()) * video.height() / video.width());
-        place.setHeight(std::exchange(heightBeforeMini, 0) + skin.PanelsExtent().height());
+        const int wanted = std::exchange(heightBeforeMini, 0) + skin.PanelsExtent().height();
+        const QRect work = window.screen()->availableGeometry(); // the controls below the stage stay in reach
+        place.setHeight(std::min(wanted, work.height()));
+        place.moveBottom(std::min(place.bottom(), work.bottom()));
     }
     SetPlace(place);
 }

@@ -8,6 +8,7 @@ namespace Rows {
 inline constexpr TPageRow slideShow[] = {
     Check("VisOnImagePlay", "그림 파일을 열면 슬라이드 쇼로 표시").WhenReopened(),
     Number("SVPersistTime", "그림마다", 1, 3600).In("s"),
+    Number("FrameRate", "초당 화면 수", 1, 120).WhenReopened(),
     Check("SVRandomSelect", "무작위 순서로"),
     Choice("SVSelectEffect", "전환",
         "없음|겹쳐서 바꿈|가운데에서 커짐|오른쪽에서|5=위에서|아래에서|왼쪽 위에서|왼쪽 아래에서|"
