@@ -81,7 +81,7 @@ std::optional<TSearchingParser::TEntry> TSearchingParser::SearchFrom(int64_t fro
             if (!time)
                 continue;
             if (frame.IsKey && (forward || *time <= target || (isFromStart && !entry)))
-                entry = { recent.front(), { frame.Position, *time } };
+                entry = { recent.front(), { frame.Position, *time }, {} };
             if (forward ? entry && entry->Key.At >= target : *time > target && (entry || !isFromStart)) {
                 goesOn = false;
                 break;
@@ -93,28 +93,38 @@ std::optional<TSearchingParser::TEntry> TSearchingParser::SearchFrom(int64_t fro
 
     const Time heard = std::min(entry->Key.At, forward ? entry->Key.At : target) - soundSettles;
     const auto sound = std::find_if(sounds.rbegin(), sounds.rend(), [&](const auto& one) { return one.At <= heard; });
-    entry->HasSound = sound != sounds.rend();
-    entry->From = std::min(entry->From, entry->HasSound ? sound->Position : from);
-    awaitedSound = entry->HasSound ? std::optional(sound->At - millisecond) : std::nullopt;
+    if (sound != sounds.rend())
+        entry->Sound = sound->At;
+    entry->From = std::min(entry->From, entry->Sound ? sound->Position : from);
+    return entry;
+}
+
+std::optional<TSearchingParser::TEntry> TSearchingParser::FindEntry(Time target, bool forward)
+{
+    const Time inFile = std::min(target, context.Duration);
+    std::optional<TEntry> entry;
+    if (const auto place = PlaceByIndex(inFile))
+        entry = SearchFrom(*place, target, forward);
+    for (Time back = second; !entry; back *= 3) {
+        const int64_t from = PlaceBefore(inFile - back);
+        entry = SearchFrom(from, target, forward);
+        if (from <= dataStart)
+            break;
+    }
+    for (Time back = second; back <= furthestSound; back *= 3) {
+        if (!entry || !context.Audio() || entry->Sound || entry->From <= dataStart)
+            break;
+        if (const auto earlier = SearchFrom(PlaceBefore(entry->Key.At - back), entry->Key.At, false))
+            entry = earlier;
+    }
     return entry;
 }
 
 std::optional<Time> TSearchingParser::Seek(Time target, bool forward)
 {
-    forward &= context.Video() != nullptr;
-    std::optional<TEntry> entry;
-    const Time inFile = std::min(target, context.Duration);
-    for (Time back = second; target > 0; back *= 3) {
-        const int64_t from = back < inFile ? PlaceBefore(inFile - back) : dataStart;
-        entry = SearchFrom(from, target, forward);
-        const bool lacksSound =
-            entry && context.Audio() && !entry->HasSound && inFile - back > entry->Key.At - furthestSound;
-        if (from <= dataStart || (entry && !lacksSound))
-            break;
-    }
+    const auto entry = target > 0 ? FindEntry(target, forward && context.Video()) : std::nullopt;
     RestartAt(entry ? entry->From : dataStart);
     awaitedKey = entry && context.Video() ? std::optional(entry->Key) : std::nullopt;
-    if (!entry)
-        awaitedSound.reset();
+    awaitedSound = entry && entry->Sound ? std::optional(*entry->Sound - millisecond) : std::nullopt;
     return awaitedKey ? std::optional(awaitedKey->At) : std::nullopt;
 }

@@ -31,8 +31,8 @@ protected:
     // The first time of that track between two places. RestartAt is called before frames are read again.
     virtual std::optional<TLandmark> FindLandmark(int track, int64_t from, int64_t to) = 0;
 
-    // Not far before the frames of that time.
-    virtual int64_t PlaceBefore(Time time);
+    // Where the file has a rough index: a place not far before the last key frame up to that time.
+    virtual std::optional<int64_t> PlaceByIndex(Time) { return {}; }
 
     int MainTrack() const;
 
@@ -43,9 +43,11 @@ private:
     struct TEntry {
         int64_t From = 0; // where reading begins
         TLandmark Key;
-        bool HasSound = false; // of the time before the key frame
+        std::optional<Time> Sound; // of a frame shortly before the key frame, if one was seen
     };
+    int64_t PlaceBefore(Time time);
     std::optional<TEntry> SearchFrom(int64_t from, Time target, bool forward);
+    std::optional<TEntry> FindEntry(Time target, bool forward);
     bool IsBeforeEntry(const TDemuxPacket& frame);
 
     std::optional<TLandmark> awaitedKey;

@@ -1,4 +1,4 @@
-# Sourced by run, test and bench: installs what packages.txt lists for them, and builds.
+# Sourced by run, test, fuzz and bench: installs what packages.txt lists for them, and builds.
 
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 

@@ -165,27 +165,36 @@ private:
         }
     }
 
-    // The header's holds for a whole file that begins at 0. Else the last packets tell.
+    // The header's holds for a whole file that begins at 0, unless pictures come later. Else the last packets tell.
     void FindLength()
     {
-        if (dataEnd <= stream.Size() && origin <= 2 * header.Preroll + second)
-            context.Duration = std::max<Time>(header.PlayDuration - origin, 0);
-        const int64_t end = std::min(dataEnd, stream.Size());
+        if (dataEnd <= stream.Size() && origin <= 2 * header.Preroll + second && header.PlayDuration > origin) {
+            const Time ofPictures = context.Video() ? EndsOfTail(TByteReader::bufferSize)[MainTrack()] : 0;
+            context.Duration = std::max(header.PlayDuration - origin, ofPictures);
+        }
         for (int64_t tail = 256 << 10; !context.Duration; tail *= 4) {
             if (tail > largestObject)
                 throw EHandOver("its length is not known");
-            RestartAt(end - tail);
-            TFrames frames;
-            while (ReadDataPacket(frames, true)) { }
-            std::map<int, Time> lastTimes;
-            for (const TDemuxPacket& frame : frames) {
-                const Time time = frame.Start.value_or(frame.DecodeTime.value_or(0));
-                Time& last = lastTimes.try_emplace(frame.Track, time).first->second;
-                const Time length = frame.Duration ? frame.Duration : std::clamp<Time>(time - last, 0, second);
-                context.Duration = std::max(context.Duration, time + length);
-                last = time;
-            }
+            for (const auto& [track, end] : EndsOfTail(tail))
+                context.Duration = std::max(context.Duration, end);
         }
+    }
+
+    // By track. A frame that doesn't say how long it is lasts as long as the one before it.
+    std::map<int, Time> EndsOfTail(int64_t size)
+    {
+        RestartAt(std::min(dataEnd, stream.Size()) - size);
+        TFrames frames;
+        while (ReadDataPacket(frames, true)) { }
+        std::map<int, Time> lastTimes, ends;
+        for (const TDemuxPacket& frame : frames) {
+            const Time time = frame.Start.value_or(frame.DecodeTime.value_or(0));
+            Time& last = lastTimes.try_emplace(frame.Track, time).first->second;
+            const Time length = frame.Duration ? frame.Duration : std::clamp<Time>(time - last, 0, second);
+            ends[frame.Track] = std::max(ends[frame.Track], time + length);
+            last = time;
+        }
+        return ends;
     }
 
     // ---- frames
@@ -303,15 +312,19 @@ private:
         return {};
     }
 
-    int64_t PlaceBefore(Time time) override
+    // A little earlier, for the sound. An index that leads too far is wrong.
+    std::optional<int64_t> PlaceByIndex(Time time) override
     {
-        const auto place = context.Video() ? PlaceByIndex(time) : std::nullopt;
-        const auto found = place ? FindLandmark(MainTrack(), *place, dataEnd) : std::nullopt;
-        return found && found->At <= time ? *place : TSearchingParser::PlaceBefore(time);
+        const auto place = context.Video() ? ReadSimpleIndex(time) : std::nullopt;
+        if (!place)
+            return {};
+        const int64_t from = std::max(*place - TByteReader::bufferSize / 2, dataStart);
+        const auto found = FindLandmark(MainTrack(), from, dataEnd);
+        return found && found->At <= time ? std::optional(from) : std::nullopt;
     }
 
     // Section 6.1: the packet of the last key frame, at even steps of time.
-    std::optional<int64_t> PlaceByIndex(Time time)
+    std::optional<int64_t> ReadSimpleIndex(Time time)
     {
         constexpr int mostObjects = 6, entrySize = 6;
         int64_t next = dataEnd;

@@ -177,10 +177,12 @@ void TProgramTables::ReadProgramMap(int programme, TByteReader map)
 
 void TProgramTables::ReadObjectSection(const TListedStream& carrier, QByteArrayView packet)
 {
-    if (carrier.Described && ReadSyncLayerHeader(carrier.Described->Layer, packet)) {
-        ReadObjectCommands(TByteReader(packet), descriptors[carrier.Programme]);
-        ApplyDescriptors(carrier.Programme);
-    }
+    TEsDescriptors& known = descriptors[carrier.Programme];
+    if (packet.startsWith('\1')) // descriptors alone, with neither a header nor a command
+        ReadObjectDescriptors(TByteReader(packet), known);
+    else if (carrier.Described && ReadSyncLayerHeader(carrier.Described->Layer, packet))
+        ReadObjectCommands(TByteReader(packet), known);
+    ApplyDescriptors(carrier.Programme);
 }
 
 void TProgramTables::ApplyDescriptors(int programme)

@@ -10,6 +10,7 @@ constexpr int64_t ticksPerSecond = 28'224'000; // every sample rate divides it
 
 constexpr int64_t longestSearch = 32 << 10; // for the first frame
 constexpr int64_t longestCount = 16 << 20;  // of a file whose frames are all counted while it opens
+constexpr int64_t shortFile = 512 << 10;    // of which nothing else is tried
 constexpr int framesToGoOn = 3;             // in a row, behind damage
 constexpr int framesPerMark = 64;
 constexpr Time soundSettles = second / 2; // a frame of layer 3 may have its bits in the frames before it
@@ -132,7 +133,7 @@ public:
             throw EHandOver("a cover picture or chapters");
         ReadFirstFrame();
         if (!context.Duration)
-            context.Duration = tags.SoundEnd - marks[0].Position <= longestCount ? CountedLength() : SampledLength();
+            FindLength();
         GoTo(marks[0]);
         return true;
     }
@@ -264,6 +265,8 @@ private:
             if (info->Frames > 0 && std::abs(info->Bytes - bytes) <= 1024) // else it was cut, or joined with another
                 context.Duration = std::max<Time>(TimeOfUnits(paddingStart, ticksPerSecond), 0);
         }
+        if (codec == aacCodec)
+            adts.Unwrap(Ahead(last.Length)); // it must know the first, wherever playing begins
         context.AudioTracks[0] = AudioTrackOf(codec, Ahead(TByteReader::bufferSize / 2));
     }
 
@@ -275,30 +278,42 @@ private:
         return std::max<Time>(TimeOfUnits(ticks == paddingEnd ? paddingStart : ticks, ticksPerSecond), 0);
     }
 
-    // Exact where the bit rate is constant, which a few places show. Else the mean of many.
-    Time SampledLength()
+    struct TSample {
+        Time Length = 0; // of the whole stream, if it is all like this
+        bool HasOneBitRate = false;
+    };
+
+    TSample SampleAt(int places)
     {
-        constexpr int places = 64, framesAtEach = 100, placesIfConstant = 4;
+        constexpr int64_t bytesAtEach = TByteReader::bufferSize / 2;
         const int64_t first = marks[0].Position, size = tags.SoundEnd - first;
         int64_t bytes = 0, length = 0;
         std::set<int> bitRates;
-        for (int i = 0; i < places && (i < placesIfConstant || bitRates.size() != 1); i++) {
-            const int place = i * 17 % places; // the first few lie far apart
+        for (int place = 0; place < places; place++) {
             if (!FindRun(first + size / places * place, longestSearch, framesToGoOn))
                 continue;
-            for (int count = 0; count < framesAtEach; count++) {
-                const QByteArrayView header = Ahead(TAudioFrame::headerSize);
-                const auto frame = AudioFrameAt(codec, header);
-                if (!frame)
-                    break;
+            for (QByteArrayView rest = Ahead(bytesAtEach); const auto frame = AudioFrameAt(codec, rest);) {
                 if (codec == mpegAudioCodec)
-                    bitRates.insert(ParseMpegAudioHeader(header)->BitRate);
+                    bitRates.insert(ParseMpegAudioHeader(rest)->BitRate);
                 bytes += frame->Length;
                 length += TicksOf(*frame);
-                stream.Skip(frame->Length);
+                rest = rest.sliced(std::min<qsizetype>(frame->Length, rest.size()));
             }
         }
-        return bytes ? std::llround(double(size) / double(bytes) * double(TimeOfUnits(length, ticksPerSecond))) : 0;
+        if (bitRates.size() == 1)
+            return { TimeOfUnits(size * 8, *bitRates.begin()), true };
+        return { bytes ? std::llround(double(size) / double(bytes) * double(TimeOfUnits(length, ticksPerSecond))) : 0 };
+    }
+
+    // Counting is exact, but reads the whole file.
+    void FindLength()
+    {
+        constexpr int fewPlaces = 4, manyPlaces = 24;
+        const int64_t size = tags.SoundEnd - marks[0].Position;
+        const TSample sample = size > shortFile && codec == mpegAudioCodec ? SampleAt(fewPlaces) : TSample {};
+        context.Duration = sample.HasOneBitRate ? sample.Length
+            : size <= longestCount              ? CountedLength()
+                                                : SampleAt(manyPlaces).Length;
     }
 
     TDemuxContext& context;

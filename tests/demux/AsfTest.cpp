@@ -69,6 +69,20 @@ TEST(Asf, SmallObjectsShareAPayload)
     EXPECT_EQ(payloads[2].At, 1040 * millisecond);
 }
 
+TEST(Asf, SoundThatIsSpreadIsPutTogether)
+{
+    QByteArray song = BytesOfFile(Film("song.wma", "-vn"));
+    const QByteArray stored = ReadAllPackets(*Opened(song, ProbeAsfParser)).Sound.at(0).Data;
+    const auto length = char(stored.size() / 6);
+    const QByteArray unspread = QByteArray(1, 1) + char(stored.size()) + char(stored.size() >> 8);
+    song.replace(
+        song.indexOf(unspread), 5, QByteArray(1, 2) + char(3 * length) + char(3 * length >> 8) + length + '\0');
+    QByteArray expected;
+    for (const int chunk : { 0, 3, 1, 4, 2, 5 })
+        expected += stored.mid(chunk * length, length);
+    EXPECT_TRUE(ReadAllPackets(*Opened(song, ProbeAsfParser)).Sound.at(0).Data.startsWith(expected));
+}
+
 TEST(Asf, WhatWouldBeLostIsHandedOver)
 {
     EXPECT_EQ(WhyNotKept(BytesOfFile(Film("cover.wma", "-vn -t 1 -metadata WM/Picture=x")), ProbeAsfParser),

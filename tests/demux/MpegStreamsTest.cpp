@@ -132,6 +132,13 @@ TEST(MpegStreams, BytesAroundThePacketsChangeNothing)
     }
 }
 
+TEST(MpegStreams, ARecordingMayBeginBetweenKeyFrames)
+{
+    const QByteArray whole = BytesOfFile(Film("long.ts", h264 + "-g 200 -c:a mp2", 40));
+    const QString piece = FileOfBytes("mpeg-piece.ts", whole.sliced(whole.size() / 4));
+    EXPECT_EQ(DifferencesFromFfprobe(piece, ProbeMpegTSParser, { .PicturesAreReframed = true }), "");
+}
+
 TEST(MpegStreams, LargeFramesAreWhole)
 {
     const QString film = Media("mpeg-large.ts",

@@ -57,9 +57,11 @@ private:
     std::map<int, int> counters;
 };
 
-// The streams are described in the programme's table, or in a stream of descriptors.
-QByteArray Broadcast(const TAllPackets& film, bool hasDescriptorStream)
+enum class TDescribed { InTable, InSection, ByCommand };
+
+QByteArray Broadcast(const TAllPackets& film, TDescribed where)
 {
+    const bool hasDescriptorStream = where != TDescribed::InTable;
     const QByteArray media = EsDescriptor(101, "20 11") + EsDescriptor(102, "40 15", Hex("1188"));
     const QByteArray initial = Descriptor(0x1D,
         Hex("1001") + Descriptor(2, Hex("004f ffffffffff") + (hasDescriptorStream ? EsDescriptor(1, "01 05") : media)));
@@ -68,8 +70,9 @@ QByteArray Broadcast(const TAllPackets& film, bool hasDescriptorStream)
     writer.Section(0x20, 2,
         Hex("e101") + Number(0xF000 + initial.size(), 2) + initial + Hex("12 e101 f004 1e020065  12 e102 f004 1e020066")
             + Hex(hasDescriptorStream ? "13 e103 f004 1e020001" : ""));
+    const QByteArray object = Descriptor(1, Hex("029f") + media);
     if (hasDescriptorStream)
-        writer.Section(0x103, 5, Hex("c0") + Descriptor(1, Descriptor(1, Hex("029f") + media)));
+        writer.Section(0x103, 5, where == TDescribed::ByCommand ? Hex("c0") + Descriptor(1, object) : object);
     auto sound = film.Sound.begin();
     for (const TDemuxPacket& picture : film.Pictures) {
         for (; sound != film.Sound.end() && sound->Start <= picture.Start; sound++)
@@ -86,10 +89,12 @@ TEST(SyncLayer, ItsStreamsAreFoundAndTimed)
     const QString plain = Media(
         "sync-layer-plain.ts", "-f lavfi -i testsrc2=s=96x72:d=2 -f lavfi -i sine=d=2:r=48000 -c:v mpeg4 -c:a aac");
     const TAllPackets film = ReadAllPackets(*Opened(BytesOfFile(plain), ProbeMpegTSParser));
-    EXPECT_EQ(DifferencesFromFfprobe(FileOfBytes("sync-layer.ts", Broadcast(film, false)), ProbeMpegTSParser), "");
+    const QString file = FileOfBytes("sync-layer.ts", Broadcast(film, TDescribed::InSection));
+    EXPECT_EQ(DifferencesFromFfprobe(file, ProbeMpegTSParser), "");
 
-    const QString described = FileOfBytes("sync-layer-described.ts", Broadcast(film, true));
-    const TAllPackets read = ReadAllPackets(*Opened(BytesOfFile(described), ProbeMpegTSParser));
-    EXPECT_TRUE(std::ranges::equal(read.Pictures, film.Pictures, {}, &TDemuxPacket::Data, &TDemuxPacket::Data));
-    EXPECT_EQ(read.Sound.at(50).Data, film.Sound.at(50).Data);
+    for (const TDescribed where : { TDescribed::InTable, TDescribed::ByCommand }) {
+        const TAllPackets read = ReadAllPackets(*Opened(Broadcast(film, where), ProbeMpegTSParser));
+        EXPECT_TRUE(std::ranges::equal(read.Pictures, film.Pictures, {}, &TDemuxPacket::Data, &TDemuxPacket::Data));
+        EXPECT_EQ(read.Sound.at(50).Data, film.Sound.at(50).Data);
+    }
 }
