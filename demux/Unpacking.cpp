@@ -56,6 +56,13 @@ void TStoredPcm::Convert(QByteArray& samples) const
     }
 }
 
+bool HasPlainPictures(const TDemuxVideoTrack& track)
+{
+    constexpr uint32_t plain[] = { BI_RGB, BI_BITFIELDS, FourCC("YV12"), FourCC("IYUV"), FourCC("I420"), FourCC("NV12"),
+        FourCC("YUY2"), FourCC("UYVY"), FourCC("YVYU") };
+    return std::ranges::count(plain, track.Bitmap().biCompression) > 0;
+}
+
 std::optional<std::array<QByteArray, 3>> SplitXiphHeaders(QByteArrayView block)
 {
     TByteReader reader(block);

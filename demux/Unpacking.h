@@ -22,5 +22,8 @@ struct TStoredPcm {
     void Convert(QByteArray& samples) const;
 };
 
+// Such pictures would meet no decoder, and so nothing that knows their depth, their row order and the time of a seek.
+bool HasPlainPictures(const TDemuxVideoTrack& track);
+
 // The three headers of Vorbis, laced into one block as Ogg laces a page. Nothing where the sizes don't fit.
 std::optional<std::array<QByteArray, 3>> SplitXiphHeaders(QByteArrayView block);

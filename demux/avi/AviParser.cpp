@@ -1,6 +1,7 @@
 #include "demux/avi/AviParser.h"
 
 #include "demux/SampleIndex.h"
+#include "demux/Unpacking.h"
 #include "demux/avi/AviHeaders.h"
 #include "filterbase/formats/AudioFrameHeader.h"
 
@@ -163,6 +164,8 @@ void TAviParser::AddVideo(int number, TAviStream& stream)
     track.CodecId = track.Bitmap().biCompression;
     if (track.CodecId == FourCC("DXSB") || track.CodecId == FourCC("DXSA"))
         HandOver(number, "subtitles");
+    if (HasPlainPictures(track))
+        HandOver(number, "uncompressed pictures");
     track.Name = stream.Name;
     if (stream.AspectX > 0 && stream.AspectY > 0) {
         track.AspectX = stream.AspectX;

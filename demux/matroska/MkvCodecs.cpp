@@ -76,6 +76,8 @@ TMkvFraming SetUpVideo(TDemuxVideoTrack& record, const TMkvTrack& track)
         qToLittleEndian(uint32_t(record.Format.size()), record.Format.data()); // biSize
         record.CodecId = record.Bitmap().biCompression;
         framing.HasDecodingTimes = true;
+        if (HasPlainPictures(record))
+            HandOver(track, "uncompressed pictures");
     }
     Name(record, track);
     record.FrameDuration = track.DefaultDuration >= 100 ? (track.DefaultDuration + 50) / 100 : second / 25;

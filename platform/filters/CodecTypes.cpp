@@ -34,7 +34,7 @@ AVCodecID CodecOfTag(const AVCodecTag* table, uint32_t tag)
 AVCodecID CodecOfCode(const Guid& subtype, const AVCodecTag* riff, const AVCodecTag* quickTime)
 {
     constexpr std::pair<uint32_t, AVCodecID> unlisted[] = { { FourCC("AMVV"), AV_CODEC_ID_AMV },
-        { 0x4D41, AV_CODEC_ID_ADPCM_IMA_AMV }, { 0x77A1, AV_CODEC_ID_TTA } };
+        { 0x4D41, AV_CODEC_ID_ADPCM_IMA_AMV }, { 0x77A1, AV_CODEC_ID_TTA }, { 0x5756, AV_CODEC_ID_WAVPACK } };
     if (!IsCodeSubtype(subtype))
         return AV_CODEC_ID_NONE;
     for (const auto& [code, codec] : unlisted) {

@@ -70,6 +70,7 @@ TEST(AviParser, HandsOverWhatWouldBeLost)
         { plain + "RIFF" + Number(4) + "AVIX", "the index covers only the first part" },
         { Patched(plain, "auds", 0, "txts"), "stream 1: subtitles" },
         { Patched(plain, "vids", 24, Number(0)), "stream 0: no rate is stated" },
+        { Patched(plain, "strf", 24, Number(BI_RGB)), "stream 0: uncompressed pictures" },
         { BytesOfFile(Tone("sound.avi", "")), "no pictures" },
     };
     for (const auto& [bytes, reason] : cases)
