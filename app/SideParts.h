@@ -7,7 +7,7 @@
 
 #include "skin/window/VisualStage.h"
 
-// Recording.
+#include "forms/capture/Captures.h"
 
 #include "forms/playlist/PlayListSide.h"
 
@@ -24,7 +24,7 @@ struct TSideParts {
 
     TVisualStage Visuals { Player };
 
-    // Recording.
+    TCaptures Captures { Player };
 
     TPlayListSide PlayList { Player }; // and its albums
 

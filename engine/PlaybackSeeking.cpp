@@ -157,7 +157,7 @@ void TPlayback::CheckPosition()
     if (!graph || now.IsOpening)
         return;
     lastSeekTarget.reset();
-    if (now.IsRepeating && now.RepeatEnd > 0 && GetMediaPosition() > now.RepeatEnd)
+    if (now.IsRepeating && !IgnoresEnds && now.RepeatEnd > 0 && GetMediaPosition() > now.RepeatEnd)
         RepeatPart();
     now.Position = GetMediaPosition();
     now.Duration = GetMediaDuration();
@@ -189,7 +189,7 @@ Time TPlayback::PlayedEnd() const
 
 void TPlayback::CheckSkippedEnd()
 {
-    const Time end = graph && !player.Now.IsOpening ? PlayedEnd() : 0;
+    const Time end = graph && !player.Now.IsOpening && !IgnoresEnds ? PlayedEnd() : 0;
     if (end <= 0)
         return;
     if (const Time left = end - GetMediaPosition(); left > 0) {

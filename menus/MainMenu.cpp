@@ -5,6 +5,7 @@
 #include "forms/information/Information.h"
 #include "menus/AudioControlMenu.h"
 #include "menus/CaptionMenus.h"
+#include "menus/CaptureSetMenu.h"
 #include "menus/CommandRows.h"
 #include "menus/GeneralMenus.h"
 #include "menus/InputRoutes.h"
@@ -64,6 +65,8 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     addAdvanced(AdvVideoMenu(player));
 
     addAdvanced(AudioControlMenu(player));
+
+    addAdvanced(CaptureSetMenu(player));
 
     addAdvanced(Line("N363"));
 

@@ -128,6 +128,12 @@ bool TVideoTransform::GrabShown(bool isDrawn, const TWatch& watch)
     return maker->Show(picture->Input, picture->Plan, isDrawn ? picture->Scene : TOverlayScene(), watch);
 }
 
+std::optional<Time> TVideoTransform::ShownPosition()
+{
+    const auto picture = OnScreen();
+    return picture ? std::optional(picture->Position) : std::nullopt;
+}
+
 std::optional<Time> TVideoTransform::PlaceAfterSteps(Time position, int steps) const
 {
     constexpr Time intoIt = millisecond / 2; // so that no rounding leads to the one before

@@ -89,6 +89,7 @@ public:
     // Shows the picture that is on the screen, with or without what is drawn into it, on the caller's thread. It waits
     // for the picture that is being made. False: there is none.
     bool GrabShown(bool isDrawn, const TWatch& watch);
+    std::optional<Time> ShownPosition(); // of that picture, in the media; it never waits
 
     std::optional<Time> PlaceAfterSteps(Time position, int frames) const override;
 

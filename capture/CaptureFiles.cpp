@@ -1,0 +1,77 @@
+#include "capture/CaptureFiles.h"
+
+#include "capture/CaptureOptions.h"
+#include "core/AppPaths.h"
+#include "core/texts/MessageTable.h"
+#include "engine/Player.h"
+#include "engine/UrlHistory.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+ECaptureFailure::ECaptureFailure(const QString& text)
+    : std::runtime_error(text.toStdString())
+    , Text(text)
+{
+}
+
+ECaptureFailure ECaptureFailure::OfFile(const QString& name, const QString& why)
+{
+    return ECaptureFailure(name + '\n' + Texts::DontFileSaveMsg.Text() + '\n' + why);
+}
+
+QString StoredFolder(const QString& stored)
+{
+    const QString folder = stored.isEmpty() ? UserFolder() : ExpandAppRelativePath(stored);
+    return folder.endsWith(u'/') ? folder : folder + '/';
+}
+
+QString CaptureFolderOf(const TPlayer& player) { return StoredFolder(player.Options<TCaptureOptions>().CaptureFolder); }
+
+QString SafeFileName(const QString& text)
+{
+    constexpr qsizetype mostBytes = 200; // of the 255 that a name may have
+    QString name = text.left(mostBytes);
+    for (QChar& letter : name) {
+        if (letter == u'/' || letter < u' ')
+            letter = u' ';
+    }
+    while (name.startsWith(u'.') || name.startsWith(u' ')) // nor is it hidden
+        name.remove(0, 1);
+    while (NativeName(name).size() > mostBytes || (!name.isEmpty() && name.back().isHighSurrogate()))
+        name.chop(1);
+    name = name.trimmed();
+    return name.isEmpty() ? QStringLiteral("Capture") : name;
+}
+
+QString TitleOfMedia(const QString& fileName)
+{
+    if (!IsWebAddress(fileName))
+        return SafeFileName(WithExtension(NameInFolder(fileName), u""));
+    const QString title = WithExtension(AddressWithoutPassword(fileName), u"");
+    return SafeFileName(title.mid(std::max(title.lastIndexOf(u':'), title.lastIndexOf(u'\\')) + 1));
+}
+
+QString CreateNewFile(QFile& file, const QString& wanted)
+{
+    if (!MakeFolders(FolderOfFile(wanted)))
+        throw ECaptureFailure::OfFile(wanted);
+    QString name = wanted;
+    for (int number = 2; !OpenFile(file, name, QIODevice::WriteOnly | QIODevice::NewOnly | QIODevice::Unbuffered);
+         number++) {
+        if (errno != EEXIST)
+            throw ECaptureFailure::OfFile(name);
+        name = WithExtension(wanted, u"") + " (" + QString::number(number) + ')' + ExtensionOfFile(wanted);
+    }
+    return name;
+}
+
+QString PictureSavedText(const QString& fileName)
+{
+    return Texts::CaptureHeadMsg.Text() + ReadableNames(DisplayNameOfPath(fileName)) + Texts::CaptureTailMsg.Text();
+}
+
+QString FileSavedText(const QString& fileName)
+{
+    constexpr TMessage saved { "CaptureSavedMsg", "%s 파일로 저장했습니다." };
+    return saved.With(ReadableNames(DisplayNameOfPath(fileName)));
+}

@@ -1,0 +1,32 @@
+// capture/CaptureFiles.h
+// The names of what is captured, and files that never take the place of another.
+#pragma once
+
+#include <QFile>
+
+#include <stdexcept>
+
+struct TPlayer;
+
+// What a person is told when a file can't be made.
+struct ECaptureFailure : std::runtime_error {
+    explicit ECaptureFailure(const QString& text);
+    static ECaptureFailure OfFile(const QString& name, const QString& why = qt_error_string(errno));
+
+    QString Text;
+};
+
+// Both with their "/".
+QString StoredFolder(const QString& stored); // what a setting means; an empty one, the user's folder
+QString CaptureFolderOf(const TPlayer& player);
+
+// One name in a folder, whatever the text holds, and short enough for numbers and an extension to follow.
+QString SafeFileName(const QString& text);
+QString TitleOfMedia(const QString& fileName); // such a name for a file or an address, without its extension
+
+// Opens a new file for writing, and makes its folders. Where the name is taken a number is added: "a (2).mkv".
+// Answers with the name, or throws.
+QString CreateNewFile(QFile& file, const QString& wanted);
+
+QString PictureSavedText(const QString& fileName);
+QString FileSavedText(const QString& fileName);

@@ -1,0 +1,109 @@
+#include "capture/CapturedPicture.h"
+
+#include "capture/CaptureFiles.h"
+#include "codecs/encoders/PictureConverter.h"
+#include "core/texts/MessageTable.h"
+#include "engine/Playback.h"
+#include "engine/renderers/TransformSetup.h"
+#include "filterbase/pictures/JpegEncoder.h"
+#include "platform/filters/CodecTypes.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "video/transform/Planes.h"
+
+#include <QBuffer>
+
+namespace {
+
+QByteArray Encoded(const TFastDIB& picture, const QString& fileName)
+{
+    constexpr int finestJpeg = 0;
+    constexpr int quickPng = 170; // the smallest file takes ten times as long, and saves a tenth
+    QByteArray bytes;
+    if (MatchesMask(fileName, u"*.jpg;*.jpeg")) {
+        bytes = TJpegEncoder().JpegOf(picture, finestJpeg);
+    } else if (MatchesMask(fileName, u"*.png")) {
+        bytes = TJpegEncoder::PngOf(picture, quickPng);
+    } else if (QBuffer file(&bytes); file.open(QIODevice::WriteOnly)) {
+        picture.SaveToStream(file);
+    }
+    if (bytes.isEmpty())
+        throw ECaptureFailure::OfFile(fileName, Texts::CaptureSaveErrorMsg);
+    return bytes;
+}
+
+} // namespace
+
+TCapturedPicture::TCapturedPicture(const TPlanarImage& picture, const TWatchedSample& sample)
+    : Image(picture.Width, picture.Height)
+    , Sample(sample)
+{
+    CopyYV12ImagePlanes(picture, Image, true, true, true);
+    Image.VisibleWidth = picture.VisibleWidth;
+}
+
+Frame TCapturedPicture::View() const { return ViewOf(Image, SpaceOf({ Sample.Matrix, false })); }
+
+void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
+{
+    if (!std::exchange(Sample.HasCaptions, true))
+        blender.Blend(captions.CaptionsAt(Sample.Position, Sample.Area), Image, Sample.Matrix);
+    blender.EndFrame();
+}
+
+TFastDIB TCapturedPicture::ToRgb(QSize size) const
+{
+    if (size.isEmpty())
+        size = Size();
+    const FramePtr frame(av_frame_alloc());
+    if (!frame)
+        return {};
+    frame->format = AV_PIX_FMT_RGB32;
+    frame->width = size.width();
+    frame->height = size.height();
+    if (av_frame_get_buffer(frame.get(), 0) < 0 || !TPictureConverter().Convert(View(), *frame))
+        return {};
+    TFastDIB picture(size.width(), size.height());
+    av_image_copy_plane(reinterpret_cast<uint8_t*>(picture.Bits()), size.width() * 4, frame->data[0],
+        frame->linesize[0], size.width() * 4, size.height());
+    return picture;
+}
+
+std::optional<TCapturedPicture> GrabShownPicture(TVideoTransform& transform, bool isDrawn)
+{
+    std::optional<TCapturedPicture> shown;
+    transform.GrabShown(
+        isDrawn, [&](const TPlanarImage& picture, const TWatchedSample& sample) { shown.emplace(picture, sample); });
+    return shown;
+}
+
+Time PositionOnScreen(const TPlayer& player)
+{
+    constexpr Time mostLag = second / 5; // beyond it, a seek is under way
+    const Time clock = player.Playback->GetMediaPosition();
+    TVideoTransform* transform = GetVideoTransform(player);
+    const std::optional<Time> shown = transform ? transform->ShownPosition() : std::nullopt;
+    const Time inside = shown ? *shown - player.Playback->RangeStart() + millisecond : clock; // files round their times
+    return std::abs(inside - clock) < mostLag ? inside : clock;
+}
+
+QString ExtensionOfFormat(int format) { return format == JpegFormat ? "JPG" : format == PngFormat ? "PNG" : "BMP"; }
+
+void SaveSnapshotPicture(const TFastDIB& picture, const QString& fileName)
+{
+    const QByteArray bytes = Encoded(picture, fileName);
+    if (!MakeFolders(FolderOfFile(fileName)) || !WriteFile(fileName, bytes))
+        throw ECaptureFailure::OfFile(fileName);
+}
+
+QString SaveNewPicture(const TFastDIB& picture, const QString& wanted)
+{
+    const QByteArray bytes = Encoded(picture, wanted);
+    QFile file;
+    const QString name = CreateNewFile(file, wanted);
+    if (file.write(bytes) != bytes.size()) {
+        RemoveFile(name);
+        throw ECaptureFailure::OfFile(name, file.errorString());
+    }
+    return name;
+}

@@ -1,0 +1,38 @@
+// capture/CapturedPicture.h
+// A picture that was taken from the film, and how it becomes a file. Converting and saving are for workers.
+#pragma once
+
+#include "capture/CaptureOptions.h"
+#include "filterbase/pictures/FastDIB.h"
+#include "video/transform/OverlayBlender.h"
+#include "video/transform/VideoTransform.h"
+
+struct Frame;
+struct TPlayer;
+
+struct TCapturedPicture {
+    TCapturedPicture(const TPlanarImage& picture, const TWatchedSample& sample); // copies it
+
+    QSize Size() const { return { Image.VisibleWidth, Image.Height }; }
+    size_t Bytes() const { return size_t(Image.Width) * size_t(Image.Height) * 3 / 2; }
+    Frame View() const;
+
+    // Those of its time, unless it has them: mostly they are laid over the screen and never get into a picture.
+    void DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender);
+    TFastDIB ToRgb(QSize size = {}) const; // by its own matrix; without a size, in its own
+
+    TPlanarImage Image;
+    TWatchedSample Sample;
+};
+
+std::optional<TCapturedPicture> GrabShownPicture(TVideoTransform& transform, bool isDrawn);
+
+// A position of TPlayback inside the picture on the screen, which may be a little behind the clock. On the interface
+// thread.
+Time PositionOnScreen(const TPlayer& player);
+
+QString ExtensionOfFormat(int format); // "JPG"; what is no TPictureFormat counts as BMP
+
+// The extension chooses the format. Both throw ECaptureFailure.
+void SaveSnapshotPicture(const TFastDIB& picture, const QString& fileName); // in the place of an older one
+QString SaveNewPicture(const TFastDIB& picture, const QString& wanted);     // beside it; answers with the name

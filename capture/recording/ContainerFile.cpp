@@ -1,0 +1,107 @@
+#include "capture/recording/ContainerFile.h"
+
+#include "capture/CaptureFiles.h"
+#include "core/texts/MessageTable.h"
+#include "platform/text/Files.h"
+
+extern "C" {
+#include <libavutil/opt.h>
+}
+
+namespace {
+
+constexpr int bufferSize = 1 << 16;
+constexpr TMessage encoderRefuses { "CaptureEncoderErrorMsg", "코덱이 없거나 이 형식을 인코딩할 수 없습니다." };
+
+} // namespace
+
+TContainerFile::TContainerFile(const QString& wanted, const char* format)
+    : name(CreateNewFile(file, wanted))
+{
+    AVFormatContext* made = nullptr;
+    CheckResult(avformat_alloc_output_context2(&made, nullptr, format, nullptr));
+    context.reset(made);
+    auto* buffer = static_cast<uint8_t*>(av_malloc(bufferSize));
+    output.reset(buffer ? avio_alloc_context(buffer, bufferSize, 1, this, nullptr, WriteBytes, Seek) : nullptr);
+    CheckResult(output ? 0 : AVERROR(ENOMEM));
+    context->pb = output.get();
+    if (context->oformat->priv_class)
+        av_opt_set(context->priv_data, "rf64", "auto", 0); // a WAV past 4 GB
+}
+
+TContainerFile::~TContainerFile()
+{
+    if (!hasBegun)
+        RemoveFile(name);
+}
+
+void TContainerFile::TFree::operator()(AVIOContext* output) const
+{
+    av_free(output->buffer);
+    avio_context_free(&output);
+}
+
+bool TContainerFile::WantsGlobalHeader() const { return context->oformat->flags & AVFMT_GLOBALHEADER; }
+
+AVStream& TContainerFile::AddStream(const ParametersPtr& parameters, AVRational timeBase)
+{
+    Check(parameters != nullptr);
+    AVStream* stream = avformat_new_stream(context.get(), nullptr);
+    CheckResult(stream ? avcodec_parameters_copy(stream->codecpar, parameters.get()) : AVERROR(ENOMEM));
+    stream->time_base = timeBase;
+    stream->sample_aspect_ratio = parameters->sample_aspect_ratio;
+    av_dict_set(&stream->metadata, "ENCODER", "Vantorel", 0);
+    return *stream;
+}
+
+void TContainerFile::Begin()
+{
+    CheckResult(avformat_write_header(context.get(), nullptr));
+    hasBegun = true;
+}
+
+void TContainerFile::Write(PacketPtr packet, const AVStream& stream)
+{
+    packet->stream_index = stream.index;
+    CheckResult(av_interleaved_write_frame(context.get(), packet.get()));
+}
+
+void TContainerFile::Finish()
+{
+    if (hasBegun)
+        CheckResult(av_write_trailer(context.get()));
+}
+
+void TContainerFile::Check(bool isEncoded) const
+{
+    if (!isEncoded)
+        throw ECaptureFailure::OfFile(name, encoderRefuses);
+}
+
+void TContainerFile::CheckResult(int result) const
+{
+    if (output && output->error < 0)
+        throw ECaptureFailure::OfFile(name, file.errorString());
+    if (char text[AV_ERROR_MAX_STRING_SIZE]; result < 0)
+        throw ECaptureFailure::OfFile(name, av_make_error_string(text, sizeof text, result));
+}
+
+int TContainerFile::WriteBytes(void* self, uint8_t* bytes, int count)
+{
+    auto& to = *static_cast<TContainerFile*>(self);
+    for (qint64 done = 0, written = 0; done < count; done += written) { // only the second try says why
+        written = to.file.write(reinterpret_cast<const char*>(bytes) + done, count - done);
+        if (written <= 0)
+            return AVERROR(EIO);
+    }
+    to.size = std::max<int64_t>(to.size, to.file.pos());
+    return count;
+}
+
+int64_t TContainerFile::Seek(void* self, int64_t position, int whence)
+{
+    auto& in = *static_cast<TContainerFile*>(self);
+    if (whence & AVSEEK_SIZE)
+        return in.size;
+    return whence == SEEK_SET && in.file.seek(position) ? position : AVERROR(EIO);
+}

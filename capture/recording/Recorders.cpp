@@ -1,0 +1,224 @@
+#include "capture/recording/Recorders.h"
+
+#include "audio/transform/AudioTransform.h"
+#include "capture/CaptureFiles.h"
+#include "capture/recording/Writers.h"
+#include "core/texts/MessageTable.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/EngineHost.h"
+#include "engine/Playback.h"
+#include "engine/renderers/RendererSetup.h"
+
+static constexpr int normalRate = 1000;
+static constexpr Time timeRounding = 2 * millisecond; // of a file, and of the seek to a first picture
+
+TRecorder::TRecorder(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , options(player.Options<TCaptureOptions>())
+{
+}
+
+TRecorder::~TRecorder()
+{
+    StopCapture();
+    for (const auto& recording : unfinished)
+        recording->WaitUntilOver();
+}
+
+bool TRecorder::HasPictures() const
+{
+    if (!GetVideoTransform(player))
+        player.Host->ShowProblem(Texts::CaptureErrorMessage);
+    return GetVideoTransform(player) != nullptr;
+}
+
+std::optional<TSoundFormat> TRecorder::SoundFormat() const
+{
+    const auto& transforms = player.Renderers->Transforms().Audio;
+    const auto transform = transforms.empty() ? nullptr : Query<TAudioTransform>(transforms.front());
+    return transform ? SoundFormatOf(transform->Output().Type()) : std::nullopt;
+}
+
+std::shared_ptr<TRecording> TRecorder::Begin(std::unique_ptr<IRecordingWriter> writer)
+{
+    StopCapture();
+    current = latest = TRecording::Start(std::move(writer), [this, alive = QPointer<QObject>(this)](const auto& ended) {
+        if (alive)
+            Ended(ended);
+    });
+    return unfinished.emplace_back(current);
+}
+
+void TRecorder::TapSound(bool afterProcessing)
+{
+    soundTap = std::make_shared<TSoundTap>(TSoundTap {
+        afterProcessing ? TSoundTap::AfterProcess : TSoundTap::BeforeProcess,
+        [recording = current](const TSoundBlock& block, Time position) { recording->TakeSound(block, position); } });
+    player.Renderers->Effects.Outlets().AddTap(soundTap);
+}
+
+void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch take)
+{
+    const auto transform = Query<TVideoTransform>(player.Renderers->Transforms().Video);
+    watcher = who;
+    watch = std::move(take);
+    watched = transform;
+    if (transform)
+        transform->Watch(watcher, watch);
+}
+
+// What is seen and heard next has passed the transforms already. While it is paused nobody notices that it is fetched
+// again, and the recording begins with the very picture on the screen.
+void TRecorder::RewindIfPaused()
+{
+    if (!player.Now.IsPaused || !player.Now.CanSeek)
+        return;
+    const Time position = PositionOnScreen(player);
+    // A picture that is still on its way would come before the first.
+    if (const auto transform = watched.lock()) {
+        const Time stale = transform->Input().SegmentStart();
+        transform->Watch(watcher,
+            [watch = watch, &input = transform->Input(), stale,
+                hasBegun = stale == position + player.Playback->RangeStart()](
+                const TPlanarImage& picture, const TWatchedSample& sample) mutable {
+                hasBegun |= input.SegmentStart() != stale;
+                if (hasBegun)
+                    watch(picture, sample);
+            });
+    }
+    isRewinding = true;
+    player.Playback->SeekTo(position, { true, false });
+    isRewinding = false;
+}
+
+void TRecorder::StopCapture(bool itemEnded)
+{
+    if (const auto transform = std::exchange(watched, {}).lock())
+        transform->Watch(watcher, {});
+    watch = {};
+    soundTap.reset();
+    if (current)
+        std::exchange(current, nullptr)->Stop(itemEnded);
+}
+
+TRecordingProgress TRecorder::Progress() const { return latest ? latest->Progress() : TRecordingProgress(); }
+
+// Another renderer brings another transform.
+void TRecorder::Heartbeat(bool)
+{
+    if (watch && watched.lock().get() != GetVideoTransform(player))
+        TapPictures(watcher, watch);
+}
+
+void TRecorder::Ended(const TRecording& recording)
+{
+    if (current.get() == &recording)
+        StopCapture();
+    std::erase_if(unfinished, [&](const auto& each) { return each.get() == &recording; });
+    if (const TRecordingProgress result = recording.Progress(); !result.Failure.isEmpty())
+        player.Host->ShowProblem(result.Failure);
+    else if (!result.FileName.isEmpty())
+        player.Host->ShowMessage(EndText(result));
+}
+
+// ---- sound ----------------------------------------------------------------------------------------
+
+bool TSoundRecorder::Start(const QString& fileName)
+{
+    if (!CanStart()) {
+        player.Host->ShowProblem(Texts::AudoCaptureInitErrorMsg);
+        return false;
+    }
+    Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
+    TapSound(options.SoundAfterProcessing);
+    RewindIfPaused();
+    player.Host->ShowMessage(Texts::AudioCaptureStartMsg);
+    return true;
+}
+
+QString TSoundRecorder::EndText(const TRecordingProgress&) const { return Texts::AudioCaptureStopMsg; }
+
+// ---- clips ----------------------------------------------------------------------------------------
+
+bool TClipRecorder::Start(const QString& fileName)
+{
+    if (!HasPictures())
+        return false;
+    TClipWishes wishes { fileName, TClipContainer(int(options.ClipContainer)), options.ClipEncoder,
+        options.ClipQuality };
+    if (const auto format = SoundFormat()) {
+        wishes.Sound = { TSoundCodec(int(options.ClipSoundCodec)), options.ClipBitRate };
+        wishes.SoundFormat = *format;
+    } else if (options.ClipSoundCodec != NoSound && player.Now.Sound.Channels > 0) {
+        player.Host->ShowProblem(Texts::AudoCaptureInitErrorMsg);
+        return false;
+    }
+    if (options.ClipWithSubtitles)
+        wishes.Captions = player.Subtitles->CaptionSource();
+    if (player.Now.Rate != normalRate)
+        player.Playback->ChangePlaybackRate(0);
+
+    const auto recording = Begin(MakeClipWriter(wishes));
+    if (wishes.Sound.Codec != NoSound)
+        TapSound(options.ClipAfterProcessing);
+    TapPictures(options.ClipWithSubtitles ? TVideoTransform::CaptureDrawn : TVideoTransform::CapturePlain,
+        [recording](
+            const TPlanarImage& picture, const TWatchedSample& sample) { recording->TakePicture(picture, sample); });
+    RewindIfPaused();
+    player.Host->ShowMessage(Texts::CaptureStartingMsg);
+    return true;
+}
+
+void TClipRecorder::Seeks(Time)
+{
+    if (!isRewinding)
+        StopCapture();
+}
+
+void TClipRecorder::Heartbeat(bool isSlow)
+{
+    if (player.Now.Rate != normalRate)
+        StopCapture();
+    TRecorder::Heartbeat(isSlow);
+}
+
+QString TClipRecorder::EndText(const TRecordingProgress& result) const { return FileSavedText(result.FileName); }
+
+// ---- series ---------------------------------------------------------------------------------------
+
+bool TSeriesRecorder::Start(const QString& folder)
+{
+    if (!HasPictures())
+        return false;
+    const auto recording = Begin(MakeSeriesWriter({ folder + TitleOfMedia(player.Now.FileName) + '_',
+        options.SeriesFormat, options.SeriesHasSize ? QSize(options.SeriesWidth, options.SeriesHeight) : QSize(),
+        options.SeriesWithSubtitles ? player.Subtitles->CaptionSource() : nullptr }));
+
+    // Steps are counted from the first picture, so that they don't drift.
+    const Time interval = options.SeriesHasInterval ? options.SeriesInterval * millisecond : 0;
+    TapPictures(options.SeriesWithSubtitles ? TVideoTransform::GrabDrawn : TVideoTransform::GrabPlain,
+        [recording, interval, first = std::optional<Time>(), lastStep = Time(-1)](
+            const TPlanarImage& picture, const TWatchedSample& sample) mutable {
+            if (sample.IsStill)
+                return;
+            if (interval > 0) {
+                if (!first || sample.Position < *first) {
+                    first = sample.Position;
+                    lastStep = -1;
+                }
+                const Time step = (sample.Position - *first + timeRounding) / interval;
+                if (std::exchange(lastStep, step) == step)
+                    return;
+            }
+            recording->TakePicture(picture, sample);
+        });
+    RewindIfPaused();
+    player.Host->ShowMessage(Texts::CaptureStartingMsg);
+    return true;
+}
+
+QString TSeriesRecorder::EndText(const TRecordingProgress& result) const
+{
+    return Texts::CaptureStopingMsg.With(qlonglong(result.Pictures));
+}

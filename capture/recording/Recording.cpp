@@ -1,0 +1,123 @@
+#include "capture/recording/Recording.h"
+
+#include "capture/CaptureFiles.h"
+#include "core/texts/MessageTable.h"
+#include "platform/threads/Background.h"
+#include "platform/threads/Urgency.h"
+
+namespace {
+
+constexpr size_t mostPictureBytes = 256 << 20;
+constexpr size_t mostSoundBytes = 128 << 20; // ten minutes of a CD
+constexpr TMessage tooSlow { "CaptureTooSlowMsg", "디스크가 녹음 속도를 따라오지 못합니다." };
+
+} // namespace
+
+std::shared_ptr<TRecording> TRecording::Start(
+    std::unique_ptr<IRecordingWriter> writer, std::function<void(const TRecording&)> ended)
+{
+    const auto recording = std::make_shared<TRecording>();
+    RunInBackground([recording, writer = std::shared_ptr(std::move(writer))] { recording->Work(*writer); },
+        [recording, ended = std::move(ended)] { ended(*recording); });
+    return recording;
+}
+
+void TRecording::TakePicture(const TPlanarImage& picture, const TWatchedSample& sample)
+{
+    if (std::lock_guard hold(lock); isStopped || pictureBytes > mostPictureBytes) {
+        leftOut += !isStopped;
+        return;
+    }
+    TCapturedPicture copy(picture, sample);
+    std::lock_guard hold(lock);
+    pictureBytes += copy.Bytes();
+    pictures.push_back(std::move(copy));
+    changed.notify_all();
+}
+
+void TRecording::TakeSound(const TSoundBlock& block, Time position)
+{
+    TSoundBlock copy(block.Format(), block.Bytes());
+    std::lock_guard hold(lock);
+    if (isStopped)
+        return;
+    soundBytes += copy.Bytes().size();
+    sound.emplace_back(std::move(copy), position);
+    isStopped = isOverrun = soundBytes > mostSoundBytes;
+    changed.notify_all();
+}
+
+void TRecording::Stop(bool itemEnded)
+{
+    std::lock_guard hold(lock);
+    isStopped = true;
+    hasItemEnded = itemEnded;
+    changed.notify_all();
+}
+
+TRecordingProgress TRecording::Progress() const
+{
+    std::lock_guard hold(lock);
+    TRecordingProgress now = progress;
+    now.LeftOut += leftOut;
+    return now;
+}
+
+void TRecording::WaitUntilOver()
+{
+    constexpr std::chrono::seconds patience(10);
+    std::unique_lock hold(lock);
+    while (!isOver && changed.wait_for(hold, patience, [&, before = steps] { return isOver || steps != before; })) { }
+}
+
+void TRecording::Work(IRecordingWriter& writer)
+{
+    MakeThreadPatient();
+    QString failure;
+    try {
+        writer.Begin();
+        while (WriteNext(writer)) { }
+        std::unique_lock hold(lock);
+        const bool itemEnded = hasItemEnded, wasTooSlow = isOverrun;
+        hold.unlock();
+        writer.End(itemEnded);
+        if (wasTooSlow)
+            throw ECaptureFailure::OfFile(writer.Progress().FileName, tooSlow);
+    } catch (const ECaptureFailure& error) {
+        failure = error.Text;
+    } catch (const std::exception& error) {
+        failure = ECaptureFailure::OfFile(writer.Progress().FileName, error.what()).Text;
+    }
+    std::lock_guard hold(lock);
+    progress = writer.Progress();
+    progress.Failure = failure;
+    pictures.clear();
+    sound.clear();
+    isStopped = isOver = true;
+    changed.notify_all();
+}
+
+// All sound that waits, and one picture. False: there will be no more.
+bool TRecording::WriteNext(IRecordingWriter& writer)
+{
+    std::unique_lock hold(lock);
+    progress = writer.Progress();
+    steps++;
+    changed.notify_all();
+    changed.wait(hold, [this] { return isStopped || !pictures.empty() || !sound.empty(); });
+    auto blocks = std::exchange(sound, {});
+    soundBytes = 0;
+    std::optional<TCapturedPicture> picture;
+    if (!pictures.empty()) {
+        picture = std::move(pictures.front());
+        pictures.pop_front();
+        pictureBytes -= picture->Bytes();
+    }
+    hold.unlock();
+
+    for (auto& [block, position] : blocks)
+        writer.WriteSound(std::move(block), position);
+    if (picture)
+        writer.WritePicture(std::move(*picture));
+    return picture || !blocks.empty();
+}

@@ -1,0 +1,300 @@
+#include "capture/recording/Writers.h"
+
+#include "capture/CaptureFiles.h"
+#include "codecs/encoders/LibavcodecEncoder.h"
+#include "core/texts/Placeholders.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <future>
+
+namespace {
+
+// ---- sound ----------------------------------------------------------------------------------------
+
+class TSoundWriter : public IRecordingWriter {
+public:
+    TSoundWriter(const QString& fileName, TSoundEncoding encoding)
+        : fileName(fileName)
+        , encoding(encoding)
+    {
+    }
+
+    void Begin() override
+    {
+        constexpr const char* formats[] = { "wav", "mp3", "ogg", "adts", "ac3" };
+        file.emplace(fileName, formats[encoding.Codec]);
+    }
+
+    void WriteSound(TSoundBlock block, Time) override
+    {
+        if (!sound) {
+            sound.emplace(*file, encoding, block.Format(), false);
+            file->Begin();
+        }
+        sound->Write(sound->Convert(std::move(block)));
+    }
+
+    void End(bool) override
+    {
+        if (sound)
+            sound->Finish();
+        file->Finish();
+        if (!sound)
+            file.reset();
+    }
+
+    TRecordingProgress Progress() const override
+    {
+        if (!file)
+            return {};
+        return { file->Name(), sound ? sound->Frames() * second / sound->Rate() : 0, 0, 0, file->Size(), {} };
+    }
+
+private:
+    const QString fileName;
+    const TSoundEncoding encoding;
+    std::optional<TContainerFile> file;
+    std::optional<TEncodedSound> sound;
+};
+
+// ---- clips ----------------------------------------------------------------------------------------
+
+// Sound comes some tenths of a second before its picture. It waits for it, so that both end together; but not for
+// pictures that stand still.
+constexpr Time longestSoundWait = 3 * second;
+constexpr Time soundJitter = 60 * millisecond; // of times in a file; beyond it there is a gap, or sound comes again
+constexpr Time longestSilence = 60 * second;
+
+class TClipWriter : public IRecordingWriter {
+public:
+    explicit TClipWriter(const TClipWishes& wishes)
+        : wishes(wishes)
+    {
+    }
+
+    void Begin() override { file.emplace(wishes.FileName, wishes.Container == AviClip ? "avi" : "matroska"); }
+    void WritePicture(TCapturedPicture picture) override;
+    void WriteSound(TSoundBlock block, Time position) override;
+    void End(bool itemEnded) override;
+    TRecordingProgress Progress() const override
+    {
+        return file ? TRecordingProgress { file->Name(), end - zero, count, leftOut, file->Size(), {} }
+                    : TRecordingProgress {};
+    }
+
+private:
+    struct TWaitingSound {
+        TSoundBlock Block;
+        Time Start, End;
+    };
+    void Open(const TCapturedPicture& first);
+    void Deliver(bool isEncoded, TPackets packets);
+    void WriteWaitingSound(Time notBeyond);
+
+    const TClipWishes wishes;
+    std::optional<TContainerFile> file;
+
+    TLibavcodecEncoder encoder;
+    TOverlayBlender blender;
+    AVStream* pictures = nullptr;
+    std::deque<int64_t> ticks; // of the pictures that the encoder holds, in the stream's time base
+    int64_t lastTick = -1, count = 0, leftOut = 0;
+    Time zero = 0, last = 0, end = 0; // positions: the first picture's, the latest one's, and where that ends
+    Time frameTime = 0;
+
+    std::optional<TEncodedSound> sound;
+    std::deque<TWaitingSound> waiting;
+    bool isInStep = false; // the stream's sound ends where the next block begins
+};
+
+void TClipWriter::Open(const TCapturedPicture& first)
+{
+    const Time stated = first.Sample.type ? FrameTimeOf(*first.Sample.type) : 0;
+    frameTime = stated > 0 ? stated : 10 * millisecond; // unknown: fine enough for any
+    zero = first.Sample.Position;
+
+    const QSize size = first.Size();
+    const AVRational shape = av_d2q(size.width() * first.Sample.Area.VertFactor / size.height(), 100'000);
+    file->Check(encoder.Open({ wishes.Encoder, wishes.Quality, size, { shape.num, shape.den }, stated,
+        first.View().matrix, file->WantsGlobalHeader() }));
+
+    // AVI has a place for a picture at every tick, and leaves those empty for which there is none.
+    AVRational tick;
+    av_reduce(&tick.num, &tick.den, frameTime, second, 65'535);
+    pictures = &file->AddStream(encoder.Parameters(), tick);
+    if (stated > 0)
+        pictures->avg_frame_rate = av_inv_q(tick);
+    if (wishes.Container != AviClip)
+        pictures->codecpar->codec_tag = 0;
+    if (wishes.Sound.Codec != NoSound)
+        sound.emplace(*file, wishes.Sound, wishes.SoundFormat, true);
+    file->Begin();
+}
+
+void TClipWriter::WritePicture(TCapturedPicture picture)
+{
+    const Time position = picture.Sample.start || !pictures ? picture.Sample.Position : end;
+    if (!pictures)
+        Open(picture);
+    else if (position <= last) // the graph has gone back to where the screen is, to change a track or a renderer
+        return;
+    last = position;
+    end = position + frameTime;
+
+    const int64_t tick = av_rescale_q(position - zero, graphTime, pictures->time_base);
+    if (tick < lastTick) {
+        leftOut++;
+        return;
+    }
+    ticks.push_back(lastTick = std::max(tick, lastTick + 1));
+    count++;
+    if (wishes.Captions)
+        picture.DrawCaptions(*wishes.Captions, blender);
+    TPackets packets;
+    const bool isEncoded = encoder.EncodeFrame(picture.View(), packets);
+    Deliver(isEncoded, std::move(packets));
+    while (!waiting.empty() && waiting.front().End <= end)
+        WriteWaitingSound(end);
+}
+
+void TClipWriter::Deliver(bool isEncoded, TPackets packets)
+{
+    file->Check(isEncoded && packets.size() <= ticks.size());
+    for (PacketPtr& packet : packets) {
+        packet->pts = packet->dts = ticks.front();
+        packet->duration = av_rescale_q(frameTime, graphTime, pictures->time_base);
+        ticks.pop_front();
+        file->Write(std::move(packet), *pictures);
+    }
+}
+
+void TClipWriter::WriteSound(TSoundBlock block, Time position)
+{
+    if (!waiting.empty() && position < waiting.back().End - soundJitter) // it comes again from here
+        std::erase_if(waiting, [&](const TWaitingSound& each) { return each.End > position; });
+    const Time blockEnd = position + Time(block.Frames()) * second / block.Format().Rate;
+    waiting.push_back({ std::move(block), position, blockEnd });
+    while (waiting.front().End < blockEnd - longestSoundWait && (sound || waiting.size() > 10'000)) {
+        if (sound)
+            WriteWaitingSound(blockEnd);
+        else
+            waiting.pop_front(); // no picture has come
+    }
+}
+
+// The first block that waits goes to its place in the stream: a gap before it is filled, an overlap is cut.
+void TClipWriter::WriteWaitingSound(Time notBeyond)
+{
+    const auto framesOf = [rate = sound->Rate()](Time time) { return av_rescale(time, rate, second); };
+    const int64_t channels = sound->Channels();
+    const int64_t gap = framesOf(waiting.front().Start - zero) - sound->Frames();
+    const std::vector<int16_t> block = sound->Convert(std::move(waiting.front().Block));
+    const bool isCut = waiting.front().End > notBeyond;
+    waiting.pop_front();
+
+    std::span<const int16_t> samples = block;
+    if (!isInStep || std::abs(gap) > framesOf(soundJitter)) {
+        sound->Write(std::vector<int16_t>(size_t(std::clamp<int64_t>(gap, 0, framesOf(longestSilence)) * channels)));
+        samples = samples.subspan(size_t(std::clamp<int64_t>(-gap * channels, 0, std::ssize(samples))));
+        isInStep = !samples.empty();
+    }
+    if (const int64_t room = (framesOf(notBeyond - zero) - sound->Frames()) * channels; isCut)
+        samples = samples.first(size_t(std::clamp<int64_t>(room, 0, std::ssize(samples))));
+    sound->Write(samples);
+}
+
+void TClipWriter::End(bool itemEnded)
+{
+    if (!pictures)
+        return file.reset();
+    TPackets packets;
+    const bool isEncoded = encoder.Finish(packets);
+    Deliver(isEncoded, std::move(packets));
+    if (sound) {
+        const Time soundEnd = itemEnded && !waiting.empty() ? waiting.back().End : end;
+        while (!waiting.empty() && waiting.front().Start < soundEnd)
+            WriteWaitingSound(soundEnd);
+        sound->Finish();
+    }
+    file->Finish();
+}
+
+// ---- series ---------------------------------------------------------------------------------------
+
+class TSeriesWriter : public IRecordingWriter {
+public:
+    explicit TSeriesWriter(const TSeriesWishes& wishes)
+        : wishes(wishes)
+    {
+    }
+
+    void Begin() override
+    {
+        const QString folder = FolderOfFile(wishes.Stem), stem = NameInFolder(wishes.Stem);
+        if (!MakeFolders(folder))
+            throw ECaptureFailure::OfFile(wishes.Stem);
+        for (const FileEntry& entry : ListFolder(folder)) {
+            if (const QString name = NameInFolder(entry.Name); name.startsWith(stem))
+                number = std::max<qlonglong>(number, WithExtension(name, u"").mid(stem.size()).toInt());
+        }
+    }
+
+    // One thread is too slow for every picture of a large film.
+    void WritePicture(TCapturedPicture picture) override
+    {
+        if (wishes.Captions)
+            picture.DrawCaptions(*wishes.Captions, blender);
+        while (!saving.empty()
+            && (saving.size() >= std::max(std::thread::hardware_concurrency() / 2, 1u)
+                || saving.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready))
+            CollectOldest();
+        progress.FileName = wishes.Stem + FillPlaceholders(u"%.6d.", { ++number }) + ExtensionOfFormat(wishes.Format);
+        progress.Pictures++;
+        saving.push_back(std::async(
+            std::launch::async, [picture = std::move(picture), size = wishes.Size, name = progress.FileName] {
+                return LookAt(SaveNewPicture(picture.ToRgb(size), name)).value_or(FileEntry()).Size;
+            }));
+        if (progress.Pictures == 1) // a folder that takes no files is reported at once
+            CollectOldest();
+    }
+
+    void End(bool) override
+    {
+        while (!saving.empty())
+            CollectOldest();
+    }
+
+    TRecordingProgress Progress() const override { return progress; }
+
+private:
+    void CollectOldest()
+    {
+        std::future<int64_t> oldest = std::move(saving.front());
+        saving.pop_front();
+        progress.Bytes += oldest.get();
+    }
+
+    const TSeriesWishes wishes;
+    TOverlayBlender blender;
+    qlonglong number = 0; // of the latest file
+    std::deque<std::future<int64_t>> saving;
+    TRecordingProgress progress;
+};
+
+} // namespace
+
+std::unique_ptr<IRecordingWriter> MakeSoundWriter(const QString& fileName, TSoundEncoding encoding)
+{
+    return std::make_unique<TSoundWriter>(fileName, encoding);
+}
+
+std::unique_ptr<IRecordingWriter> MakeClipWriter(const TClipWishes& wishes)
+{
+    return std::make_unique<TClipWriter>(wishes);
+}
+
+std::unique_ptr<IRecordingWriter> MakeSeriesWriter(const TSeriesWishes& wishes)
+{
+    return std::make_unique<TSeriesWriter>(wishes);
+}

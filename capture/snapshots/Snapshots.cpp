@@ -1,0 +1,169 @@
+#include "capture/snapshots/Snapshots.h"
+
+#include "capture/CaptureFiles.h"
+#include "capture/CapturedPicture.h"
+#include "capture/snapshots/Wallpaper.h"
+#include "core/texts/MessageTable.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "skin/window/VideoLayout.h"
+#include "video/presenters/BaseAllocator.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QScreen>
+#include <QTime>
+#include <QWidget>
+
+namespace {
+
+// In the screen's own pixels, and even.
+QSize SizeOnScreen(const TPlayer& player)
+{
+    const std::optional<QRect> place = player.Layout ? player.Layout->GetVideoRect() : std::nullopt;
+    if (!place)
+        return {};
+    const QSize size = place->size() * player.Window->devicePixelRatio();
+    return { size.width() + size.width() % 2, size.height() + size.height() % 2 };
+}
+
+// The transform's count runs ahead of the screen.
+qlonglong NumberOfShownPicture(const TPlayer& player, const TVideoTransform& transform)
+{
+    const double seconds = double(PositionOnScreen(player)) / second;
+    return player.Now.FrameRate > 0 ? qlonglong(seconds * player.Now.FrameRate) : transform.Facts().Frames;
+}
+
+QList<QRect> Monitors()
+{
+    QList<QRect> monitors;
+    for (const QScreen* screen : QGuiApplication::screens())
+        monitors += QRect(screen->geometry().topLeft(), screen->size() * screen->devicePixelRatio());
+    return monitors;
+}
+
+} // namespace
+
+TSnapshots::TSnapshots(TPlayer& player)
+    : player(player)
+{
+}
+
+bool TSnapshots::CanCapture() const
+{
+    if (GetVideoTransform(player) || player.Renderers->Presentation.GetAllocator())
+        return true;
+    player.Host->ShowProblem(Texts::CaptureErrorMessage);
+    return false;
+}
+
+QString TSnapshots::Extension() const
+{
+    return ExtensionOfFormat(player.Options<TCaptureOptions>().DirectCaptureFormat);
+}
+
+QString TSnapshots::MakeSnapshotFileName(const QString& extension, bool withTime) const
+{
+    QString name = CaptureFolderOf(player) + TitleOfMedia(player.Now.FileName);
+    if (withTime) {
+        const TVideoTransform* transform = GetVideoTransform(player);
+        const QString number =
+            transform ? FillPlaceholders(u"(%.6d)", { NumberOfShownPicture(player, *transform) }) : QString();
+        name += '[' + number + QTime::currentTime().toString(u"hh-mm-ss") + ']';
+    }
+    return name + '.' + extension;
+}
+
+void TSnapshots::SaveAs(const QString& fileName, bool scaleToWindow)
+{
+    const QString name = ExtensionOfFile(fileName).isEmpty() ? fileName + '.' + Extension() : fileName;
+    CaptureCurrentFrame(scaleToWindow, [this, name, isAgreed = name == fileName](const TFastDIB& picture) {
+        if (!isAgreed) // nobody was asked about a file of that name
+            return SaysSaved(SaveNewPicture(picture, name));
+        SaveSnapshotPicture(picture, name);
+        return SaysSaved(name);
+    });
+}
+
+void TSnapshots::SaveAtOnce(bool scaleToWindow)
+{
+    CaptureCurrentFrame(scaleToWindow, [this, name = MakeSnapshotFileName(Extension(), true)](const TFastDIB& picture) {
+        return SaysSaved(SaveNewPicture(picture, name));
+    });
+}
+
+void TSnapshots::CopyToClipboard(bool scaleToWindow)
+{
+    CaptureCurrentFrame(scaleToWindow, [this](const TFastDIB& picture) -> TThen {
+        return [this, image = picture.Image().convertToFormat(QImage::Format_RGB888)] {
+            QGuiApplication::clipboard()->setImage(image);
+            player.Host->ShowMessage(Texts::CaptureClipboardMsg);
+        };
+    });
+}
+
+void TSnapshots::SetWallpaper(BackgroundStyle style)
+{
+    TCaptureOptions& options = player.Options<TCaptureOptions>();
+    CaptureCurrentFrame(false, [this, style, &options, monitors = Monitors()](const TFastDIB& picture) -> TThen {
+        ::SetWallpaper(picture, style, monitors, options);
+        return [this] { player.Host->ShowMessage(Texts::CaptureDesktopMsg); };
+    });
+}
+
+void TSnapshots::RestoreWallpaper()
+{
+    Work([&options = player.Options<TCaptureOptions>()] {
+        ::RestoreWallpaper(options);
+        return TThen();
+    });
+}
+
+// Without a transform, or while the film rests after its end, only the presenter has the picture.
+void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use)
+{
+    if (!CanCapture())
+        return;
+    Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
+             presenter = player.Renderers->Presentation.GetAllocator(), captions = player.Subtitles->CaptionSource(),
+             size = scaleToWindow ? SizeOnScreen(player) : QSize()] {
+        TFastDIB picture;
+        if (auto shown = transform ? GrabShownPicture(*transform, true) : std::nullopt) {
+            TOverlayBlender blender;
+            shown->DrawCaptions(*captions, blender);
+            picture = shown->ToRgb(size);
+        } else if (presenter) {
+            const QImage stage = presenter->GetCurrentImage();
+            picture.LoadFromImage(stage.copy(presenter->Geometry().picture & stage.rect()));
+        }
+        if (picture.IsEmpty())
+            throw ECaptureFailure(Texts::CaptureErrorMessage);
+        return use(picture);
+    });
+}
+
+void TSnapshots::Work(std::function<TThen()> work)
+{
+    const auto then = std::make_shared<TThen>();
+    RunInBackground(
+        [this, work, then] {
+            try {
+                *then = work();
+            } catch (const ECaptureFailure& failure) {
+                *then = [this, text = failure.Text] { player.Host->ShowProblem(text); };
+            }
+        },
+        [alive = QPointer<QObject>(this), then] {
+            if (alive && *then)
+                (*then)();
+        });
+}
+
+TSnapshots::TThen TSnapshots::SaysSaved(const QString& fileName)
+{
+    return [this, fileName] { player.Host->ShowMessage(PictureSavedText(fileName)); };
+}

@@ -1,0 +1,39 @@
+// capture/snapshots/Snapshots.h
+// The picture on the screen as a file, in the clipboard or on the desktop. Workers do it; success or failure is said
+// afterwards. On the interface thread.
+#pragma once
+
+#include "platform/window/RootBackground.h"
+
+#include <QObject>
+
+#include <functional>
+
+class TFastDIB;
+struct TPlayer;
+
+class TSnapshots : QObject {
+public:
+    explicit TSnapshots(TPlayer& player);
+
+    bool CanCapture() const;   // where there is no picture, that is said
+    QString Extension() const; // of the chosen format: "JPG"
+    QString MakeSnapshotFileName(const QString& extension, bool withTime) const;
+
+    // `scaleToWindow`: in the size that it has on the screen.
+    void SaveAs(const QString& fileName, bool scaleToWindow);
+    void SaveAtOnce(bool scaleToWindow);
+    void CopyToClipboard(bool scaleToWindow);
+
+    void SetWallpaper(BackgroundStyle style);
+    void RestoreWallpaper();
+
+private:
+    // `use` runs on a worker and may throw ECaptureFailure. What it answers with runs here.
+    using TThen = std::function<void()>;
+    void CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use);
+    void Work(std::function<TThen()> work);
+    TThen SaysSaved(const QString& fileName);
+
+    TPlayer& player;
+};

@@ -1,0 +1,116 @@
+#include "forms/capture/Captures.h"
+
+#include "capture/CaptureFiles.h"
+#include "capture/CaptureOptions.h"
+#include "capture/snapshots/Snapshots.h"
+#include "core/AppPaths.h"
+#include "core/Browser.h"
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "forms/capture/RecordingForm.h"
+#include "forms/capture/SaveAsForm.h"
+#include "forms/capture/SnapShotForm.h"
+#include "forms/tools/FileQuestion.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "playlist/PlayList.h"
+
+#include <QFileDialog>
+
+namespace {
+
+QString NameForCopy(const TPlayer& player)
+{
+    const QString& source = player.Now.FileName;
+    const QString name = NameInFolder(source);
+    if (MatchesMask(name, u"*.cda"))
+        return WithExtension(name, u".WAV");
+    if (MatchesMask(name, u"*.ifo"))
+        return WithExtension(name, u".VOB");
+    if (source.contains(u"bugs://", Qt::CaseInsensitive))
+        return SafeFileName(player.PlayList->GetTitleOfFile(source)) + ".ogg";
+    return name;
+}
+
+// A dialog can only begin in a folder that is there.
+void AskInCaptureFolder(const TPlayer& player, const TFileQuestion& question, std::function<void(const QString&)> then)
+{
+    RunInBackground([folder = CaptureFolderOf(player)] { MakeFolders(folder); },
+        [window = QPointer(player.Window), question, then] {
+            if (window)
+                AskForFiles(window, question, [then](const QStringList& names) { then(names.front()); });
+        });
+}
+
+} // namespace
+
+TCaptures::TCaptures(TPlayer& player)
+    : player(player)
+{
+    player.Captures = this;
+}
+
+TCaptures::~TCaptures()
+{
+    for (const QPointer<QDialog>& form : forms)
+        delete form.data();
+    player.Captures = nullptr;
+}
+
+template <class Form> Form& TCaptures::Own(Form* form)
+{
+    std::erase(forms, nullptr);
+    forms.emplace_back(form);
+    return *form;
+}
+
+TSnapshots& TCaptures::Snapshots()
+{
+    if (!snapshots)
+        snapshots = std::make_unique<TSnapshots>(player);
+    return *snapshots;
+}
+
+void TCaptures::SaveSnapshotAs(bool scaleToWindow)
+{
+    if (!Snapshots().CanCapture())
+        return;
+    const QString proposed = Snapshots().MakeSnapshotFileName(Snapshots().Extension(), true);
+    AskInCaptureFolder(player, { TFileQuestion::NewFile, {}, Texts::CaptureFileFilter, proposed },
+        [this, scaleToWindow](const QString& name) { Snapshots().SaveAs(name, scaleToWindow); });
+}
+
+void TCaptures::MakeSnapshotSheet()
+{
+    if (OpenForm<TSnapShotForm>(*player.Window))
+        return;
+    if (!TSnapshotSheet::IsPossible(player))
+        return player.Host->ShowProblem(Texts::CaptureErrorMessage);
+    Own(new TSnapShotForm(player, Snapshots().MakeSnapshotFileName(Snapshots().Extension(), false))).Show();
+}
+
+TRecordingForm& TCaptures::AudioCodecForm() { return sound ? *sound : Own(sound = new TAudioCodecForm(player)); }
+TRecordingForm& TCaptures::ClipCaptureForm() { return clip ? *clip : Own(clip = new TClipCaptureForm(player)); }
+TRecordingForm& TCaptures::PicGraberForm() { return series ? *series : Own(series = new TPicGraberForm(player)); }
+
+void TCaptures::SaveMediaAs()
+{
+    const TFileQuestion question { TFileQuestion::NewFile, {}, Texts::AllFileFilter,
+        CaptureFolderOf(player) + NameForCopy(player) };
+    AskInCaptureFolder(player, question, [this, source = player.Now.FileName](const QString& target) {
+        Own(new TSaveAsForm(player)).SaveSourceToFile(source, target);
+    });
+}
+
+void TCaptures::ChooseFolder()
+{
+    constexpr TMessage caption { "CaptureFolderCaption", "캡처 폴더 선택" };
+    AskInCaptureFolder(player, { TFileQuestion::Folder, caption, {}, CaptureFolderOf(player) },
+        [&options = player.Options<TCaptureOptions>()](const QString& folder) { options.CaptureFolder.Set(folder); });
+}
+
+void TCaptures::OpenFolder()
+{
+    const QString folder = CaptureFolderOf(player);
+    RunInBackground([folder] { MakeFolders(folder); }, [folder] { OpenOnDesktop(folder); });
+}

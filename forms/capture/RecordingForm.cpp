@@ -1,0 +1,321 @@
+#include "forms/capture/RecordingForm.h"
+
+#include "capture/CaptureFiles.h"
+#include "capture/recording/Recorders.h"
+#include "codecs/encoders/LibavcodecEncoder.h"
+#include "core/AppPaths.h"
+#include "core/texts/TimeTexts.h"
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "forms/capture/TargetField.h"
+#include "platform/text/FileName.h"
+#include "playlist/PlayList.h"
+#include "widgets/MessageForm.h"
+#include "widgets/StickyWindow.h"
+
+#include <QCheckBox>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QStandardItemModel>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr TMessage pictureCount { "CapturePictureCountMsg", "%d장" };
+constexpr TMessage leftOutCount { "CaptureLeftOutMsg", "건너뛴 화면 %d장" };
+
+constexpr int bitRates[] = { 32, 48, 64, 96, 128, 160, 192, 224, 256, 320 };
+QStringList SoundCodecNames() { return { "WAV", "MP3", "Ogg Vorbis", "AAC", "AC-3" }; }
+
+QString TitleOfItem(const TPlayer& player)
+{
+    const QString& name = player.Now.FileName;
+    const QString title = player.PlayList->GetTitleOfFile(name);
+    return title.isEmpty() || title == name || title == NameInFolder(name) ? TitleOfMedia(name) : SafeFileName(title);
+}
+
+} // namespace
+
+TRecordingForm::TRecordingForm(
+    TPlayer& player, const char* name, const QString& caption, std::unique_ptr<TRecorder> ownRecorder)
+    : TDialog(name, caption, player.Window)
+    , TPlayerListener(player.Listeners)
+    , player(player)
+    , options(player.Options<TCaptureOptions>())
+    , recorder(std::move(ownRecorder))
+{
+    setAttribute(Qt::WA_DeleteOnClose, false);
+    (new TStickyWindow(*this))->SetSlack(10);
+}
+
+TRecordingForm::~TRecordingForm() = default;
+
+// ---- rows -----------------------------------------------------------------------------------------
+
+void TRecordingForm::AddTarget(const QString& label, TOption<QString>& storedFolder)
+{
+    folder = &storedFolder;
+    target = &AddTargetField(*this, "Target", label, [this] { Browse(); });
+    connect(target, &QLineEdit::editingFinished, this, [this] { KeepFolder(); });
+    choices << target << &Button("TargetButton");
+    options.OnChange(this, [this](const TOptionRow& row) {
+        if (&row == &options.CaptureFolder)
+            ProposeTarget();
+    });
+}
+
+QComboBox& TRecordingForm::StoredChoice(
+    const char* name, const QString& label, const QStringList& items, TOption<int>& option)
+{
+    QComboBox& choice = Choice(name, label, items, option);
+    connect(&choice, &QComboBox::currentIndexChanged, this, [this, &option](int index) {
+        option.Set(index);
+        ChoiceChanged();
+    });
+    choices << &choice;
+    return choice;
+}
+
+QComboBox& TRecordingForm::BitRateChoice(TOption<int>& option)
+{
+    auto* choice = new QComboBox(this);
+    for (const int rate : bitRates)
+        choice->addItem(QString::number(rate));
+    choice->setCurrentIndex(int(std::ranges::lower_bound(bitRates, int(option)) - bitRates));
+    connect(choice, &QComboBox::currentIndexChanged, this, [&option](int index) { option.Set(bitRates[index]); });
+    AddField("BitRate", "비트레이트", *choice, "kbit/s");
+    choices << choice;
+    return *choice;
+}
+
+QSpinBox& TRecordingForm::Stored(QSpinBox& number, TOption<int>& option)
+{
+    connect(&number, &QSpinBox::valueChanged, this, [&option](int value) { option.Set(value); });
+    choices << &number;
+    return number;
+}
+
+QCheckBox& TRecordingForm::StoredCheck(const char* name, const QString& text, TOption<bool>& option)
+{
+    QCheckBox& box = Check(name, text, bool(option));
+    connect(&box, &QCheckBox::toggled, this, [this, &option](bool isOn) {
+        option.Set(isOn);
+        ChoiceChanged();
+    });
+    choices << &box;
+    return box;
+}
+
+void TRecordingForm::AddButtons(const char* startName, const TMessage& query)
+{
+    stopQuery = &query;
+    Rows().addStretch();
+    status = new QLabel(this);
+    status->setProperty("IsData", true);
+    AddField("Status", "진행", *status);
+    Buttons(
+        { { startName, {}, Stay, [this] { StartOrStop(); } }, { "CloseButton", "닫기", Stay, [this] { close(); } } });
+    startButton = &Button(startName);
+    startButton->setFocus();
+    ProposeTarget();
+    EnableChoices();
+    Refresh();
+}
+
+// ---- the target -----------------------------------------------------------------------------------
+
+void TRecordingForm::ProposeTarget()
+{
+    if (IsRecording())
+        return;
+    const QString stored = *folder;
+    const QString place = stored.isEmpty() ? CaptureFolderOf(player) : StoredFolder(stored);
+    target->setText(Extension().isEmpty() ? place : place + TitleOfItem(player) + Extension());
+}
+
+QString TRecordingForm::Target() const
+{
+    const QString name = TypedTarget(*target, player);
+    if (name.isEmpty() || Extension().isEmpty())
+        return name.isEmpty() || name.endsWith(u'/') ? name : name + '/';
+    if (name.endsWith(u'/'))
+        return {};
+    return name.endsWith(Extension(), Qt::CaseInsensitive) ? name : name + Extension();
+}
+
+void TRecordingForm::KeepFolder()
+{
+    if (const QString place = FolderOfFile(Target()); !place.isEmpty())
+        folder->Set(place == CaptureFolderOf(player) ? QString() : MakeAppRelativePath(place));
+}
+
+void TRecordingForm::Browse()
+{
+    const TFileQuestion question { Extension().isEmpty() ? TFileQuestion::Folder : TFileQuestion::NewFile, {},
+        Extension().isEmpty() ? QString() : '*' + Extension() + "|*" + Extension(), Target() };
+    AskForFiles(this, question, [this](const QStringList& names) {
+        target->setText(names.front());
+        KeepFolder();
+    }).setOption(QFileDialog::DontConfirmOverwrite); // a name that is taken gets a number
+}
+
+void TRecordingForm::ChoiceChanged()
+{
+    if (!Extension().isEmpty())
+        target->setText(WithExtension(target->text(), Extension()));
+    EnableChoices();
+}
+
+// ---- recording ------------------------------------------------------------------------------------
+
+bool TRecordingForm::IsRecording() const { return recorder->IsRecording(); }
+
+void TRecordingForm::StartOrStop()
+{
+    if (IsRecording())
+        return StopCapture();
+    if (Target().isEmpty())
+        return player.Host->ShowProblem(Texts::InvalidCaptureFile);
+    KeepFolder();
+    recorder->Start(Target());
+    Refresh();
+}
+
+void TRecordingForm::StopCapture()
+{
+    recorder->StopCapture();
+    Refresh();
+}
+
+void TRecordingForm::reject()
+{
+    if (!IsRecording())
+        return TDialog::reject();
+    WideMessageDlg(*stopQuery, ConfirmMessage, YesButton | NoButton, [form = QPointer(this)](TMessageButton answer) {
+        if (!form || answer != YesButton)
+            return;
+        form->StopCapture();
+        form->close();
+    });
+}
+
+void TRecordingForm::showEvent(QShowEvent* event)
+{
+    Refresh();
+    TDialog::showEvent(event);
+}
+
+void TRecordingForm::Heartbeat(bool)
+{
+    if (isVisible())
+        Refresh();
+}
+
+void TRecordingForm::Refresh()
+{
+    startButton->setText(IsRecording() ? Texts::CaptureStopMsg : Texts::CaptureStartMsg);
+    if (std::exchange(showsRecording, IsRecording()) != IsRecording()) {
+        if (IsRecording())
+            startButton->setFocus();
+        for (QWidget* choice : choices)
+            EnableField(*choice, !IsRecording());
+        if (!IsRecording())
+            EnableChoices();
+    }
+
+    const TRecordingProgress now = recorder->Progress();
+    QStringList parts { Extension().isEmpty() ? pictureCount.With(qlonglong(now.Pictures))
+                                              : FormatSecondsText(now.Length / second),
+        MegabytesText(now.Bytes) };
+    if (now.LeftOut > 0)
+        parts += leftOutCount.With(qlonglong(now.LeftOut));
+    status->setText(parts.join(" · "));
+}
+
+// ---- sound ----------------------------------------------------------------------------------------
+
+TAudioCodecForm::TAudioCodecForm(TPlayer& player)
+    : TRecordingForm(player, "AudioCodecForm", "오디오 캡처", std::make_unique<TSoundRecorder>(player))
+{
+    AddTarget("파일", options.SoundFolder);
+    StoredChoice("Codec", "형식", SoundCodecNames(), options.SoundCodec);
+    bitRate = &BitRateChoice(options.SoundBitRate);
+    StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.SoundAfterProcessing);
+    StoredCheck("StartsWithItem", "재생을 시작할 때마다 자동으로 캡처", options.SoundStartsWithItem);
+    AddButtons("Button3", Texts::AudioCaptureStopQueryMsg);
+}
+
+QString TAudioCodecForm::Extension() const
+{
+    constexpr const char* extensions[] = { ".wav", ".mp3", ".ogg", ".aac", ".ac3" };
+    return extensions[options.SoundCodec];
+}
+
+void TAudioCodecForm::EnableChoices() { EnableField(*bitRate, options.SoundCodec != WavSound); }
+
+// The graph runs next, so nothing of the item is lost. One without sound is no reason to complain.
+void TAudioCodecForm::ItemOpened()
+{
+    ProposeTarget();
+    if (options.SoundStartsWithItem && !IsRecording() && player.Now.Sound.Channels > 0)
+        StartOrStop();
+}
+
+// ---- clips ----------------------------------------------------------------------------------------
+
+TClipCaptureForm::TClipCaptureForm(TPlayer& player)
+    : TRecordingForm(player, "ClipCaptureForm", "동영상 파일로 캡처", std::make_unique<TClipRecorder>(player))
+{
+    AddTarget("파일", options.ClipFolder);
+    StoredChoice("Container", "파일 형식", { "Matroska", "AVI" }, options.ClipContainer);
+    StoredChoice("Encoder", "영상 코덱", TLibavcodecEncoder::EncoderNames(), options.ClipEncoder);
+    quality = &Stored(Slider("Quality", "화질", options.ClipQuality, 0, 100), options.ClipQuality);
+    soundCodec = &StoredChoice("Codec", "소리 코덱", SoundCodecNames() << "소리 없음", options.ClipSoundCodec);
+    bitRate = &BitRateChoice(options.ClipBitRate);
+    afterProcessing = &StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.ClipAfterProcessing);
+    StoredCheck("WithSubtitles", "자막과 함께 캡처", options.ClipWithSubtitles);
+    AddButtons("TntButton1", Texts::MovieCaptureStopQueryMsg);
+}
+
+QString TClipCaptureForm::Extension() const { return options.ClipContainer == AviClip ? ".avi" : ".mkv"; }
+
+void TClipCaptureForm::EnableChoices()
+{
+    for (int codec = 0; codec < soundCodec->count(); codec++)
+        static_cast<QStandardItemModel*>(soundCodec->model())
+            ->item(codec)
+            ->setEnabled(CanHold(options.ClipContainer, codec));
+    if (!CanHold(options.ClipContainer, options.ClipSoundCodec))
+        soundCodec->setCurrentIndex(Mp3Sound);
+    const bool hasSound = options.ClipSoundCodec != NoSound;
+    EnableField(*quality, TLibavcodecEncoder::HasQuality(options.ClipEncoder));
+    EnableField(*bitRate, hasSound && options.ClipSoundCodec != WavSound);
+    afterProcessing->setEnabled(hasSound);
+}
+
+// ---- series ---------------------------------------------------------------------------------------
+
+TPicGraberForm::TPicGraberForm(TPlayer& player)
+    : TRecordingForm(player, "PicGraberForm", "고급 캡처(샘플 추출)", std::make_unique<TSeriesRecorder>(player))
+{
+    AddTarget("폴더", options.SeriesFolder);
+    StoredChoice("Format", "형식", { "BMP", "JPEG", "PNG" }, options.SeriesFormat);
+    StoredCheck("HasInterval", "모든 화면 대신 일정한 간격으로 캡처", options.SeriesHasInterval);
+    interval = &Stored(Number("Interval", "간격", options.SeriesInterval, 1, 3'600'000, "ms"), options.SeriesInterval);
+    StoredCheck("HasSize", "원본 크기 대신 지정한 크기로 저장", options.SeriesHasSize);
+    ownWidth = &Stored(Number("Width", "가로", options.SeriesWidth, 16, 8192, "픽셀"), options.SeriesWidth);
+    ownHeight = &Stored(Number("Height", "세로", options.SeriesHeight, 16, 8192, "픽셀"), options.SeriesHeight);
+    StoredCheck("WithSubtitles", "자막과 함께 캡처", options.SeriesWithSubtitles);
+    AddButtons("Button1", Texts::VideoCaptureStopQueryMsg);
+}
+
+void TPicGraberForm::EnableChoices()
+{
+    EnableField(*interval, options.SeriesHasInterval);
+    EnableField(*ownWidth, options.SeriesHasSize);
+    EnableField(*ownHeight, options.SeriesHasSize);
+}

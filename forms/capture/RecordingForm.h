@@ -1,0 +1,97 @@
+// forms/capture/RecordingForm.h
+// What the three recording windows share: a target, choices that are stored as they are made, a line that says how far
+// it is, and one button for start and stop. They are kept when they are closed.
+#pragma once
+
+#include "core/texts/MessageTable.h"
+#include "engine/Listeners.h"
+#include "widgets/Dialog.h"
+
+class TRecorder;
+struct TCaptureOptions;
+struct TPlayer;
+
+class TRecordingForm : public TDialog, protected TPlayerListener {
+public:
+    ~TRecordingForm() override;
+
+    bool IsRecording() const;
+    void StartOrStop();
+    void StopCapture();
+
+    void reject() override; // while it records, it asks first
+
+protected:
+    TRecordingForm(TPlayer& player, const char* name, const QString& caption, std::unique_ptr<TRecorder> recorder);
+
+    // Rows. The target comes first, and is a folder where there is no extension.
+    void AddTarget(const QString& label, TOption<QString>& folder);
+    QComboBox& StoredChoice(const char* name, const QString& label, const QStringList& items, TOption<int>& option);
+    QComboBox& BitRateChoice(TOption<int>& option);
+    QSpinBox& Stored(QSpinBox& number, TOption<int>& option);
+    QCheckBox& StoredCheck(const char* name, const QString& text, TOption<bool>& option);
+    void AddButtons(const char* startName, const TMessage& stopQuery);
+
+    virtual QString Extension() const { return {}; } // ".wav"
+    virtual void EnableChoices() { }                 // greys those that the others make pointless
+    void ProposeTarget();                            // after the item's title
+
+    void ItemOpened() override { ProposeTarget(); }
+
+    TPlayer& player;
+    TCaptureOptions& options;
+    const std::unique_ptr<TRecorder> recorder;
+
+private:
+    void showEvent(QShowEvent* event) override;
+    void Heartbeat(bool isSlow) override;
+    void LanguageChanged() override { Refresh(); }
+    void Browse();
+    QString Target() const; // empty: what was typed is no name
+    void KeepFolder();
+    void ChoiceChanged();
+    void Refresh();
+
+    QLineEdit* target = nullptr;
+    TOption<QString>* folder = nullptr;
+    QLabel* status = nullptr;
+    QPushButton* startButton = nullptr;
+    const TMessage* stopQuery = nullptr;
+    QList<QWidget*> choices; // grey while it records
+    bool showsRecording = false;
+};
+
+class TAudioCodecForm : public TRecordingForm {
+public:
+    explicit TAudioCodecForm(TPlayer& player);
+
+private:
+    QString Extension() const override;
+    void EnableChoices() override;
+    void ItemOpened() override;
+
+    QComboBox* bitRate;
+};
+
+class TClipCaptureForm : public TRecordingForm {
+public:
+    explicit TClipCaptureForm(TPlayer& player);
+
+private:
+    QString Extension() const override;
+    void EnableChoices() override;
+
+    QSpinBox* quality;
+    QComboBox *soundCodec, *bitRate;
+    QCheckBox* afterProcessing;
+};
+
+class TPicGraberForm : public TRecordingForm {
+public:
+    explicit TPicGraberForm(TPlayer& player);
+
+private:
+    void EnableChoices() override;
+
+    QSpinBox *interval, *ownWidth, *ownHeight;
+};

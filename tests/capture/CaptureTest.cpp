@@ -1,0 +1,277 @@
+// Snapshots, sheets, recorders and copies, on the real engine.
+#include "capture/CaptureFiles.h"
+#include "capture/SourceCopy.h"
+#include "capture/recording/Recorders.h"
+#include "capture/snapshots/SnapshotSheet.h"
+#include "capture/snapshots/Snapshots.h"
+#include "capture/snapshots/Wallpaper.h"
+#include "core/texts/MessageTable.h"
+#include "platform/text/Files.h"
+#include "tests/capture/Probes.h"
+#include "tests/engine/Bench.h"
+
+namespace {
+
+struct CaptureBench : Bench {
+    CaptureBench()
+    {
+        Renderers->MakeAudioTransform = Renderers->Effects.TransformMaker();
+        Options.CaptureFolder.Set(Out);
+    }
+
+    void Open(const QString& name)
+    {
+        TOpenRequest request;
+        request.FileName = name;
+        Opening->Open(request);
+        ASSERT_TRUE(Plays(name));
+    }
+    void PauseAt(const QString& name, Time position)
+    {
+        Open(name);
+        Playback->PausePlayback();
+        Playback->SeekTo(position, { true, false });
+        ASSERT_TRUE(Playback->Graph()->Settle());
+    }
+    bool Says(const QString& part)
+    {
+        return Until([&] { return Messages.join('\n').contains(part) || !Problems.isEmpty(); }) && Problems.isEmpty();
+    }
+
+    TCaptureOptions& Options = Player.Options<TCaptureOptions>();
+    const QString Out = NewFolder();
+};
+
+// Black but for the pictures from 2 s on, which are white; a tone begins with them.
+QString FlashAndBeep()
+{
+    return Media("flash.mkv",
+        "-f lavfi -i \"color=black:s=160x120:r=25:d=3,geq=lum='16+219*gte(N,50)':cb=128:cr=128\" "
+        "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,2)':d=3\" -c:v libx264 -preset ultrafast -c:a pcm_s16le");
+}
+
+QString Counting()
+{
+    return Media("counting.mkv",
+        "-f lavfi -i \"color=s=160x120:r=25:d=8,geq=lum='16+N':cb=128:cr=128\" -c:v libx264 -qp 1 -preset ultrafast");
+}
+int NumberOf(QRgb pixel) { return qRound(qGreen(pixel) * 219 / 255.0); }
+
+} // namespace
+
+TEST(Snapshots, ThePausedPictureIsSavedInEachFormat)
+{
+    CaptureBench bench;
+    TSnapshots snapshots(bench.Player);
+    bench.PauseAt(Counting(), 4 * second);
+    for (const auto& [format, start] :
+        { std::pair(BmpFormat, "BM"), { JpegFormat, "\xFF\xD8" }, { PngFormat, "\x89PNG" } }) {
+        bench.Options.DirectCaptureFormat.Set(format);
+        snapshots.SaveAtOnce(false);
+        ASSERT_TRUE(bench.Says("]." + snapshots.Extension()));
+        const QString name = FilesIn(bench.Out).filter(snapshots.Extension()).value(0);
+        EXPECT_TRUE(name.startsWith("counting[(000100)")) << name.toStdString();
+        EXPECT_TRUE(ReadFile(bench.Out + name)->startsWith(start));
+        EXPECT_EQ(NumberOf(QImage::fromData(*ReadFile(bench.Out + name)).pixel(80, 60)), 100);
+    }
+    snapshots.SaveAs("/proc/none/a.png", false);
+    EXPECT_TRUE(bench.Until([&] { return bench.Problems.join(' ').contains("/proc/none/a.png"); }));
+}
+
+TEST(Snapshots, ColoursGoByThePicturesOwnMatrixAndRange)
+{
+    for (const QString colours : { "bt470bg -color_range tv", "bt709 -color_range tv", "bt709 -color_range pc" }) {
+        CaptureBench bench;
+        TSnapshots snapshots(bench.Player);
+        const QString film = Media(QString(colours).remove(' ') + ".mkv",
+            "-f lavfi -i pal75bars=s=320x240:d=20 -pix_fmt yuv420p -preset ultrafast -qp 1 -colorspace " + colours);
+        bench.PauseAt(film, 0);
+        const QImage wanted =
+            QImage::fromData(Decoded(film, "-frames 1 -sws_flags accurate_rnd -c:v png -f image2pipe"));
+        for (const QString name : { "a.jpg.png", "b.jpeg" }) {
+            snapshots.SaveAs(bench.Out + name, false);
+            ASSERT_TRUE(bench.Says(name));
+            const QImage saved(bench.Out + name);
+            for (int x = 20; x < 320; x += 40) {
+                for (const int shift : { 0, 8, 16 })
+                    EXPECT_NEAR(saved.pixel(x, 100) >> shift & 255, wanted.pixel(x, 100) >> shift & 255, 4)
+                        << qPrintable(colours + name);
+            }
+        }
+    }
+}
+
+TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
+{
+    EXPECT_EQ(TitleOfMedia("/films/a.b.mkv"), "a.b");
+    EXPECT_EQ(TitleOfMedia("http://me:secret@host/a/b.mkv").remove("me@"), "host a b");
+    EXPECT_EQ(SafeFileName("../../AC/DC\n"), "AC DC");
+    EXPECT_EQ(SafeFileName(".."), "Capture");
+    const QString wanted = NewFolder() + SafeFileName(QString(300, u'가')) + ".wav";
+    QFile first, second;
+    EXPECT_EQ(CreateNewFile(first, wanted), wanted);
+    EXPECT_EQ(CreateNewFile(second, wanted), wanted.chopped(4) + " (2).wav");
+}
+
+TEST(SnapshotSheet, CellsShowTheirTimesWhateverIsRepeatedAndTheFilmIsAsBefore)
+{
+    CaptureBench bench;
+    bench.PauseAt(Counting(), second);
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatStart, second);
+    bench.Playback->ABRepeatCommand(TPlayback::SetRepeatEnd, 2 * second);
+    bench.Playback->ABRepeatCommand(TPlayback::ToggleRepeat);
+    const TSheetWishes wishes { bench.Out + "sheet.png" };
+    std::optional<TSnapshotSheet> sheet(bench.Player);
+    const TSheetLayout layout = sheet->Layout(wishes);
+    sheet->Make(wishes);
+    ASSERT_TRUE(bench.Says("sheet.png"));
+    sheet.reset();
+
+    const QImage picture(wishes.FileName);
+    EXPECT_EQ(layout.Cell(5).x(), 259);
+    EXPECT_EQ(layout.Cell(5).width(), 249);
+    for (int k = 1; k <= 16; k++)
+        EXPECT_NEAR(NumberOf(picture.pixel(layout.Cell(k - 1).center())), 200 * k / 17, 1) << k;
+    EXPECT_EQ(bench.Playback->GetMediaPosition(), second);
+    EXPECT_TRUE(bench.Player.Now.IsPaused && bench.Player.Now.IsRepeating);
+
+    EXPECT_TRUE(
+        TSheetLayout({ .FileName = {}, .Percent = 100, .Columns = 100, .Rows = 1 }, { 1920, 1080 }).IsTooLarge());
+    EXPECT_TRUE(TSheetLayout({ .FileName = {}, .Width = 300, .Columns = 100 }, { 1920, 1080 }).HasEmptyCells());
+}
+
+TEST(Recorders, AClipBegunWhilePausedHasEveryPictureToTheEndInStepWithItsSound)
+{
+    for (const bool isAfter : { false, true }) {
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipAfterProcessing.Set(isAfter);
+        bench.PauseAt(FlashAndBeep(), second + 10 * millisecond);
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.IsAtLeast(1300 * millisecond));
+        bench.Playback->PausePlayback();
+        bench.Until([] { return false; }, 200);
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        EXPECT_EQ(Probe(bench.Out + "a.mkv", "nb_read_frames"), "50");
+        EXPECT_NEAR(FlashIn(bench.Out + "a.mkv"), BeepIn(bench.Out + "a.mkv"), 0.02);
+    }
+}
+
+TEST(Recorders, WhatEndsAClipLeavesACompleteFile)
+{
+    const std::function<void(Bench&, std::optional<TClipRecorder>&)> endings[] = {
+        [](Bench& bench, auto&) { bench.Playback->SeekTo(5 * second); },
+        [](Bench& bench, auto&) { bench.Opening->CloseMedia(); },
+        [](Bench& bench, auto&) {
+            bench.Playback->ChangePlaybackRate(500);
+            bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+        },
+        [](Bench&, auto& recorder) { recorder.reset(); },
+    };
+    for (const auto& end : endings) {
+        CaptureBench bench;
+        std::optional<TClipRecorder> recorder(bench.Player);
+        bench.Open(Film("minute.mp4", 60));
+        bench.Playback->ChangePlaybackRate(1000);
+        ASSERT_TRUE(recorder->Start(bench.Out + "a.mkv"));
+        EXPECT_EQ(bench.Player.Now.Rate, 1000);
+        ASSERT_TRUE(bench.Until([&] { return recorder->Progress().Pictures > 10; }));
+        end(bench, recorder);
+        EXPECT_TRUE(!recorder || bench.Says("a.mkv"));
+        EXPECT_EQ(Complaints(bench.Out + "a.mkv"), "");
+        EXPECT_GT(
+            Shell("ffprobe -v error -of csv=p=0 -show_entries format=duration " + bench.Out + "a.mkv").toDouble(), 0.4);
+    }
+}
+
+TEST(Recorders, AFolderWithoutRightsEndsItAndTheFilmGoesOn)
+{
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Open(Film("minute.mp4", 60));
+    recorder.Start("/proc/a.mkv");
+    ASSERT_TRUE(bench.Until([&] { return !recorder.IsRecording(); }));
+    EXPECT_TRUE(bench.Problems.join(' ').contains("/proc/a.mkv"));
+    EXPECT_TRUE(bench.IsAtLeast(bench.Playback->GetMediaPosition() + second / 5));
+}
+
+TEST(Recorders, SoundTakenBeforeProcessingEqualsTheSong)
+{
+    const QString song = Media("noise.wav", "-f lavfi -i anoisesrc=d=1:r=44100 -ac 2");
+    CaptureBench bench;
+    struct TStarter : TPlayerListener {
+        using TPlayerListener::TPlayerListener;
+        void ItemOpened() override { Start(); }
+        std::function<void()> Start;
+    } starter(bench.Player.Listeners);
+    TSoundRecorder recorder(bench.Player);
+    starter.Start = [&] { recorder.Start(bench.Out + "a.wav"); };
+    bench.Open(song);
+    ASSERT_TRUE(bench.Says(Texts::AudioCaptureStopMsg));
+    EXPECT_TRUE(Decoded(bench.Out + "a.wav", "-f s16le") == Decoded(song, "-f s16le"));
+}
+
+TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
+{
+    for (const auto& [interval, step] : { std::pair(0, 1), { 400, 10 } }) {
+        CaptureBench bench;
+        TSeriesRecorder recorder(bench.Player);
+        bench.Options.SeriesFormat.Set(PngFormat);
+        bench.Options.SeriesHasInterval.Set(interval > 0);
+        bench.Options.SeriesInterval.Set(interval);
+        bench.PauseAt(Counting(), 6 * second);
+        ASSERT_TRUE(recorder.Start(bench.Out));
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.IsAtLeast(6500 * millisecond));
+        bench.Playback->PausePlayback();
+        bench.Until([] { return false; }, 200);
+        bench.Playback->ResumePlayback();
+        ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning; }));
+        recorder.StopCapture();
+        ASSERT_TRUE(bench.Says(Texts::CaptureStopingMsg.With(qlonglong(50 / step))));
+        for (int number = 150; const QString& name : FilesIn(bench.Out))
+            EXPECT_EQ(NumberOf(QImage(bench.Out + name).pixel(9, 9)), std::exchange(number, number + step));
+    }
+}
+
+TEST(SourceCopy, GivesAnEqualFileOrLeavesAllAsItWas)
+{
+    CaptureBench bench;
+    const QString film = Film("minute.mkv", 60), copy = bench.Out + "copy.mkv";
+    std::stop_source stop;
+    const auto save = [&](const QString& source, const QString& target) {
+        TCopyProgress progress;
+        return CopySource(source, target, { .Settings = &bench.Settings, .Stop = stop.get_token() }, progress);
+    };
+    EXPECT_TRUE(save(film, copy));
+    Shell("ln -s copy.mkv " + bench.Out + "link.mkv");
+    EXPECT_THROW(save(bench.Out + "link.mkv", copy), ECaptureFailure);
+    EXPECT_THROW(save("http://127.0.0.1:1/a.mkv", copy), ECaptureFailure);
+    stop.request_stop();
+    EXPECT_FALSE(save(Counting(), copy));
+    EXPECT_TRUE(ReadFile(copy) == ReadFile(film));
+    EXPECT_EQ(FilesIn(bench.Out), QStringList({ "copy.mkv", "link.mkv" }));
+}
+
+TEST(Wallpaper, TheDesktopsOwnComesBackAfterSeveralOfOurs)
+{
+    CaptureBench bench;
+    qputenv("XDG_CURRENT_DESKTOP", "ubuntu:GNOME");
+    qputenv("GSETTINGS_BACKEND", "keyfile");
+    qputenv("XDG_CONFIG_HOME", bench.Out.toUtf8());
+    const auto settings = [] { return Shell("gsettings list-recursively org.gnome.desktop.background"); };
+    Shell("gsettings set org.gnome.desktop.background picture-uri \"file:///it's mine.png\"");
+    const QByteArray before = settings();
+    RestoreWallpaper(bench.Options);
+    EXPECT_EQ(settings(), before);
+
+    SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Tiled, {}, bench.Options);
+    SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Stretched, {}, bench.Options);
+    EXPECT_EQ(settings().count("VTLBitmap.bmp"), 2);
+    EXPECT_TRUE(settings().contains("'stretched'"));
+    RestoreWallpaper(bench.Options);
+    EXPECT_EQ(settings(), before);
+    qunsetenv("XDG_CURRENT_DESKTOP");
+}

@@ -1,0 +1,201 @@
+#include "capture/recording/Writers.h"
+
+#include "capture/CaptureFiles.h"
+#include "codecs/encoders/LibavcodecEncoder.h"
+#include "tests/capture/Probes.h"
+#include "video/transform/PictureTypes.h"
+#include "video/transform/Planes.h"
+
+#include <sys/resource.h>
+
+#include <cmath>
+#include <csignal>
+#include <future>
+
+namespace {
+
+constexpr Time frameTime = 40 * millisecond;
+constexpr Time origin = 100 * second; // a recording begins anywhere in the film
+
+// Soft hills that move; or with `level`, a plain grey.
+TCapturedPicture PictureAt(int number, QSize size, double pixelShape = 1, int level = 0)
+{
+    const auto picture = MakePlanar(size);
+    for (int y = 0; y < size.height(); y++) {
+        for (int x = 0; x < size.width(); x++) {
+            const double hills = 120 + 80 * std::sin((x + 3 * number) / 9.0) * std::cos(y / 7.0);
+            picture->PlaneY[y * picture->Width + x] = uint8_t(level ? level : hills);
+            picture->PlaneU[y / 2 * picture->ChromaWidth() + x / 2] = uint8_t(118 + x / 2 * 40 / size.width());
+        }
+    }
+    auto type = std::make_shared<MediaType>(TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, MEDIASUBTYPE_YV12));
+    type->Edit<VideoInfoHeader2>()->AvgTimePerFrame = frameTime;
+    TWatchedSample sample;
+    sample.type = type;
+    sample.start = number * frameTime;
+    sample.Position = origin + number * frameTime;
+    sample.Matrix = Colour::Matrix::Bt601;
+    sample.Area = { size, QRect({}, size), pixelShape };
+    return { *picture, sample };
+}
+
+// Silent until `toneFrom`.
+void WriteSound(IRecordingWriter& writer, TSoundFormat format, Time from, Time to, Time toneFrom = 0)
+{
+    for (Time start = from; start < to; start += 20 * millisecond) {
+        std::vector<int16_t> samples;
+        for (int i = 0; i < format.Rate / 50; i++) {
+            const double tone = 12000 * std::sin(2 * M_PI * 1000 * i / format.Rate);
+            samples.insert(samples.end(), size_t(format.Channels), int16_t(start >= toneFrom ? tone : 0));
+        }
+        TSoundBlock block;
+        block.Assign(format, samples);
+        writer.WriteSound(std::move(block), origin + start);
+    }
+}
+
+double Decibels(const QByteArray& decoded, QSize size, int pictures)
+{
+    double error = 0;
+    const qsizetype area = size.width() * size.height();
+    for (int number = 0; number < pictures && decoded.size() >= (number + 1) * area * 3 / 2; number++) {
+        const TCapturedPicture wanted = PictureAt(number, size);
+        for (int i = 0; i < area; i++) {
+            const uint8_t luma = wanted.Image.PlaneY[i / size.width() * wanted.Image.Width + i % size.width()];
+            error += std::pow(uint8_t(decoded[number * area * 3 / 2 + i]) - luma, 2);
+        }
+    }
+    return 10 * std::log10(255.0 * 255 * double(area) * pictures / error);
+}
+
+void TryEncoder(int encoder, TClipContainer container)
+{
+    constexpr QSize size(180, 144);
+    constexpr int pictures = 12;
+    const QString title = TLibavcodecEncoder::EncoderNames()[encoder];
+    const QString name = Folder() + '/' + title + (container == AviClip ? ".avi" : ".mkv");
+    SCOPED_TRACE(name.toStdString());
+    const auto writer = MakeClipWriter({ name, container, encoder, 90, { AacSound } });
+    writer->Begin();
+    WriteSound(*writer, {}, 0, second);
+    for (int number = 0; number < pictures; number++)
+        writer->WritePicture(PictureAt(number, size, 64.0 / 45));
+    writer->End(false);
+
+    EXPECT_EQ(Probe(name, "display_aspect_ratio,nb_read_frames").left(7), "16:9,12");
+    EXPECT_EQ(Complaints(name), "");
+    EXPECT_GT(Decibels(Planes(name), size, pictures), title == "FFV1" ? 1000 : 35);
+    if (container == MatroskaClip) {
+        EXPECT_TRUE(Shell("LC_ALL=C mkvmerge -i '" + name + "'").contains("video"));
+    }
+}
+
+} // namespace
+
+TEST(ClipWriter, EveryEncoderGivesEveryPictureInBothContainers)
+{
+    ASSERT_EQ(TLibavcodecEncoder::EncoderNames().size(), 16);
+    for (int encoder = 0; encoder < 16; encoder++) {
+        auto avi = std::async(std::launch::async, TryEncoder, encoder, AviClip);
+        TryEncoder(encoder, MatroskaClip);
+        avi.get();
+    }
+}
+
+// The sound begins late, comes a second time and changes its format; pictures are missing and change their size.
+TEST(ClipWriter, FlashAndBeepStayTogether)
+{
+    for (const TClipContainer container : { MatroskaClip, AviClip }) {
+        for (const TSoundCodec codec : { WavSound, Mp3Sound, VorbisSound, AacSound, Ac3Sound }) {
+            if (!CanHold(container, codec))
+                continue;
+            const QString name = NewFolder() + (container == AviClip ? "a.avi" : "a.mkv");
+            SCOPED_TRACE(name.toStdString() + ", sound " + std::to_string(codec));
+            const auto writer = MakeClipWriter({ name, container, 0, 90, { codec }, { 44100, 2 } });
+            writer->Begin();
+            WriteSound(*writer, { 44100, 2 }, 300 * millisecond, second, 2 * second);
+            for (int number = 0; number < 15; number++)
+                writer->WritePicture(PictureAt(number, { 63, 47 }, 1, 16));
+            WriteSound(*writer, { 32000, 1 }, 400 * millisecond, 4 * second, 2 * second);
+            for (int number = 30; number < 75; number++)
+                writer->WritePicture(PictureAt(number, { 96, 64 }, 1, number < 50 ? 16 : 235));
+            writer->End(false);
+
+            EXPECT_EQ(Complaints(name), "");
+            EXPECT_NEAR(FlashIn(name), 2, 0.005);
+            EXPECT_NEAR(BeepIn(name), 2, 0.015);
+            EXPECT_NEAR(double(Decoded(name, "-ac 1 -ar 8000 -f u8").size()) / 8000, 3, 0.06);
+        }
+    }
+}
+
+TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
+{
+    for (const TClipContainer container : { MatroskaClip, AviClip }) {
+        const QString name = NewFolder() + (container == AviClip ? "a.avi" : "a.mkv");
+        const auto writer = MakeClipWriter({ name, container, 13 });
+        rlimit usual;
+        getrlimit(RLIMIT_FSIZE, &usual);
+        const rlimit small { 1'000'000, usual.rlim_max };
+        std::signal(SIGXFSZ, SIG_IGN);
+        setrlimit(RLIMIT_FSIZE, &small);
+        QString failure;
+        try {
+            writer->Begin();
+            for (int number = 0; number < 200; number++)
+                writer->WritePicture(PictureAt(number, { 160, 120 }));
+        } catch (const ECaptureFailure& error) {
+            failure = error.Text;
+        }
+        setrlimit(RLIMIT_FSIZE, &usual);
+        EXPECT_TRUE(failure.contains(name) && failure.contains(qt_error_string(EFBIG))) << failure.toStdString();
+        EXPECT_GT(Probe(name, "nb_read_frames").toInt(), 20);
+    }
+}
+
+TEST(SoundWriter, TenSecondsStayTenSeconds)
+{
+    const char* extensions[] = { "wav", "mp3", "ogg", "aac", "ac3" };
+    for (const TSoundCodec codec : { WavSound, Mp3Sound, VorbisSound, AacSound, Ac3Sound }) {
+        for (const TSoundFormat format : { TSoundFormat { 44100, 2 }, { 22050, 1 }, { 96000, 6 } }) {
+            const QString name = NewFolder() + "a." + extensions[codec];
+            SCOPED_TRACE(name.toStdString() + ", " + std::to_string(format.Rate));
+            const auto writer = MakeSoundWriter(name, { codec });
+            writer->Begin();
+            WriteSound(*writer, format, 0, 10 * second);
+            writer->End(true);
+            EXPECT_EQ(Complaints(name), "");
+            EXPECT_NEAR(double(Decoded(name, "-ac 1 -ar 8000 -f u8").size()) / 8000, 10, 0.1);
+            EXPECT_LT(BeepIn(name), 0.1);
+        }
+    }
+}
+
+TEST(Recording, ASlowWriterLosesPicturesButNoSound)
+{
+    struct TSlowWriter : IRecordingWriter {
+        void Begin() override { Free.wait(); }
+        void WritePicture(TCapturedPicture) override { Written.Pictures++; }
+        void WriteSound(TSoundBlock, Time) override { Written.Length++; }
+        void End(bool) override { }
+        TRecordingProgress Progress() const override { return Written; }
+        std::future<void> Free;
+        TRecordingProgress Written;
+    };
+    std::promise<void> free;
+    auto writer = std::make_unique<TSlowWriter>();
+    writer->Free = free.get_future();
+    const auto recording = TRecording::Start(std::move(writer), [](const TRecording&) {});
+    const auto picture = MakePlanar({ 3840, 2160 });
+    for (int i = 0; i < 30; i++) {
+        recording->TakePicture(*picture, {});
+        recording->TakeSound({ {}, std::vector<std::byte>(4096) }, 0);
+    }
+    recording->Stop();
+    free.set_value();
+    recording->WaitUntilOver();
+    const TRecordingProgress result = recording->Progress();
+    EXPECT_GT(result.LeftOut, 0);
+    EXPECT_EQ(result.Pictures + result.LeftOut, 30);
+    EXPECT_EQ(result.Length, 30);
+}
