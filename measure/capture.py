@@ -31,6 +31,7 @@ def begin(desk, screen, *command):
     """Starts a player, and leaves it paused at the film's start."""
     player = desk.start(*command)
     if not screen.wait_for(lambda level: level is not None, 15): sys.exit(f"{command[0]} shows no picture")
+    time.sleep(1.5) # until its window takes keys
     keys(desk, "space", "Home")
     return player
 
@@ -54,12 +55,12 @@ def finish(desk, screen, player):
 def ours(desk, screen, program, film, folder):
     os.makedirs(os.path.join(folder, "vantorel"))
     with open(os.path.join(folder, "vantorel", "VTLCfg.ini"), "w", encoding="utf-16") as file:
-        file.write(f"[\\Software\\Vantorel\\VTL2.0]\nCaptureFolder={folder}\nClipCaptureEncoder=int:0\n")
+        file.write(f"[\\Software\\Vantorel\\VTL2.0]\nCaptureFolder=str:{folder}\nClipCaptureEncoder=int:0\n")
     player = begin(desk, screen, "env", f"XDG_CONFIG_HOME={folder}", program, film)
     xdotool = lambda *words: subprocess.check_output(["xdotool", *words], env=desk.env, text=True).strip()
     main = xdotool("getactivewindow")
     keys(desk, "alt+c", "Return")
-    xdotool("getactivewindow", "windowmove", "0", "0", "windowactivate", "--sync", main) # off the patch
+    xdotool("getactivewindow", "windowmove", "0", "690", "windowactivate", "--sync", main) # off the picture
     seconds, missed = finish(desk, screen, player)
     return seconds, missed, pictures_in(glob.glob(os.path.join(folder, "*.mkv"))[0])
 
