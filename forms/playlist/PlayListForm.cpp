@@ -165,7 +165,8 @@ void TPlayListForm::SkinLoaded()
         if (tabs->parentWidget() == listPanel && rows->parentWidget() == listPanel)
             tabs->SetPage(rows);
     }
-    const QSize least(Layout().Info.MinimumSize.width(), leastSize.height() * ScaleOf(Background));
+    const QSize least(std::clamp(Layout().InfoInteger(u"MinWidth", leastSize.width()), 0, 4096),
+        leastSize.height() * ScaleOf(Background));
     setMinimumSize(isWindow() ? least : QSize(0, 0));
     PlaceControls();
     TakeFont();
