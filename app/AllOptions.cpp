@@ -14,6 +14,7 @@
 #include "engine/PlaybackOptions.h"
 #include "engine/SubtitleFileOptions.h"
 #include "engine/builder/GraphOptions.h"
+#include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererOptions.h"
 #include "forms/tools/VerCheckForm.h"
 #include "playlist/PlayListOptions.h"
@@ -44,6 +45,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TVideoFilterSettings>();
     groups.Get<TPlayListOptions>();
     groups.Get<TGraphOptions>();
+    groups.Get<TSeamlessOptions>();
     groups.Get<TFileTypeOptions>();
     groups.Get<THistoryOptions>();
     groups.Get<TOpeningOptions>();

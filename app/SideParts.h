@@ -3,7 +3,9 @@
 // makes its windows and workers when they are first needed. They start in this order, after all other parts.
 #pragma once
 
+#include "engine/JoinedParts.h"
 #include "engine/Player.h"
+#include "forms/tools/PromptSeamlessForm.h"
 
 #include "skin/window/VisualStage.h"
 
@@ -21,6 +23,8 @@
 
 struct TSideParts {
     TPlayer& Player;
+    TJoinedParts JoinedParts { Player };
+    TSeamlessPrompt SeamlessPrompt { *Player.Settings };
 
     TVisualStage Visuals { Player };
 

@@ -54,3 +54,10 @@ const TParserKind* FindParser(const Guid& classId)
     const auto found = std::ranges::find(parsers, classId, &TParserKind::ClassId);
     return found == std::end(parsers) || !found->Probe ? nullptr : found;
 }
+
+Guid ParserOfContainer(TContainerCode container)
+{
+    constexpr Guid ofKinds[] = { GUID_NULL, CLSID_AsfParser, CLSID_MatroskaParser, CLSID_RealMediaParser,
+        CLSID_Mp4Parser, CLSID_OggParser, CLSID_AviParser, CLSID_ProgramStreamParser, CLSID_AmvParser };
+    return container == TContainerCode::TransportStream ? CLSID_TransportStreamParser : ofKinds[int(KindOf(container))];
+}

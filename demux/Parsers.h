@@ -3,6 +3,7 @@
 #pragma once
 
 #include "demux/DemuxContext.h"
+#include "filterbase/formats/ContainerFormat.h"
 
 struct TParserKind {
     Guid ClassId; // of the splitter that uses it
@@ -12,3 +13,4 @@ struct TParserKind {
 
 std::span<const TParserKind> AllParsers();
 const TParserKind* FindParser(const Guid& classId); // null: there is none
+Guid ParserOfContainer(TContainerCode container);   // GUID_NULL: there is none

@@ -3,6 +3,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
+#include "engine/JoinedParts.h"
 #include "engine/KeyFrames.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
@@ -51,6 +52,9 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     playback.Take(graph, std::move(done.Transport), done.Request.RangeStart, done.Request.RangeEnd);
     ChooseStreams(playback, StreamWishes());
 
+    for (const TJoinedPart& part : player.Now.Parts)
+        joinedParts += part.FileName;
+    TJoinedParts::NoteInList(player, done.Request);
     ShowTitles(done);
     if (const Time start = StartOf(done.Request); start > 0 || done.Request.RangeStart > 0)
         playback.SeekTo(start, { true, false });
@@ -154,7 +158,8 @@ void TOpening::CollectKeyFrames(const QString& fileName)
         return;
     const auto times = std::make_shared<std::vector<Time>>();
     const std::stop_token stop = itemEnds.get_token();
-    RunInBackground([times, fileName, stop] { *times = ReadKeyFrames(fileName, stop); },
+    const auto parts = player.Now.Parts.empty() ? std::vector<TJoinedPart> { { fileName } } : player.Now.Parts;
+    RunInBackground([times, parts, stop] { *times = GetKeyFrames(parts, stop); },
         [this, times, stop] {
             if (!stop.stop_requested())
                 player.Playback->SetKeyFrames(std::move(*times));

@@ -1,6 +1,7 @@
 #include "engine/GraphSetup.h"
 
 #include "engine/FileTypes.h"
+#include "engine/JoinedParts.h"
 
 TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task)
 {
@@ -10,6 +11,9 @@ TBuiltGraph SetUpGraph(FilterGraph& graph, const TGraphTask& task)
     item.IsEndless = address.UrlChecked && address.UrlContentLength == 0;
     item.IsAsfStream = address.UrlAsfStream || address.UrlWindowsMediaType;
     item.IsAviStream = address.UrlAviStream;
+    item.JoinedParts = task.Context.JoinedParts;
+    item.LaterEntries = task.LaterEntries;
+    item.PromptSeamless = [&] { return TJoinedParts::PromptSeamless(task.Context.Stop); };
 
     const auto& types = task.Context.Options<TFileTypeOptions>();
     QStringList soundExtensions;

@@ -9,7 +9,8 @@ struct TGraphTask {
     QString FileName; // a file or an address
     TUrlKind Address; // what the server said
     TFilterContext Context;
-    QStringList SoundFiles = {}; // they play along
+    QStringList SoundFiles = {};   // they play along
+    QStringList LaterEntries = {}; // of the playlist; they may be further parts
 };
 
 // Fills an empty graph, down to renderers. It may take as long as files and servers do, so a worker calls it;

@@ -1,6 +1,9 @@
 #include "engine/KeyFrames.h"
 
+#include "demux/Parsers.h"
+#include "demux/splitter/SplitterPart.h"
 #include "platform/filters/Ffmpeg.h"
+#include "platform/filters/FileReader.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -19,12 +22,24 @@ bool HasList(const AVFormatContext& context)
     return name.startsWith("avi") || name.startsWith("matroska") || name.startsWith("mov");
 }
 
-} // namespace
-
-std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop)
-{
-    if (const auto file = LookAt(fileName); !file || file->Size == 0) // what is read from a pipe is lost to the film
+// Nothing: the player's own parser doesn't read this file.
+std::optional<std::vector<Time>> ListedByParser(const QString& fileName, const Guid& classId, std::stop_token stop)
+try {
+    const auto file = std::make_shared<FileReader>();
+    const std::stop_callback giveUp(stop, [&] { file->Interrupt(); });
+    const TParserKind* parser = FindParser(classId);
+    if (!parser || file->Load(fileName) != S_OK)
         return {};
+    const auto part = TSplitterPart::Open(Query<IAsyncReader>(&file->Output()), parser->Probe);
+    if (!part)
+        return {};
+    return part->Context().Parser().KeyFrames();
+} catch (const std::exception&) {
+    return {};
+}
+
+std::vector<Time> ListedByMachine(const QString& fileName, std::stop_token stop)
+{
     AVFormatContext* opened = avformat_alloc_context();
     opened->interrupt_callback.opaque = &stop;
     opened->interrupt_callback.callback = [](void* opaque) {
@@ -61,10 +76,40 @@ std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop)
     for (int i = 0; i < avformat_index_get_entries_count(&stream); i++) {
         const AVIndexEntry* entry = avformat_index_get_entry(&stream, i);
         if (entry->flags & AVINDEX_KEYFRAME)
-            times.push_back(
-                std::max<Time>(av_rescale_q(entry->timestamp + delay, stream.time_base, graphTime) - start, 0));
+            times.push_back(av_rescale_q(entry->timestamp + delay, stream.time_base, graphTime) - start);
     }
+    return times;
+}
+
+} // namespace
+
+std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop)
+{
+    using enum TContainerKind;
+    if (const auto file = LookAt(fileName); !file || file->Size == 0) // what is read from a pipe is lost to the film
+        return {};
+    const TContainerCode container = DetectContainerOfFile(fileName);
+    const TContainerKind kind = KindOf(container);
+    if (kind != Avi && kind != Matroska && kind != Mp4 && kind != Unknown)
+        return {};
+    auto listed = ListedByParser(fileName, ParserOfContainer(container), stop);
+    std::vector<Time> times = listed ? std::move(*listed) : ListedByMachine(fileName, stop);
+    for (Time& time : times)
+        time = std::max<Time>(time, 0);
     std::sort(times.begin(), times.end());
     times.erase(std::unique(times.begin(), times.end()), times.end());
+    return times;
+}
+
+std::vector<Time> GetKeyFrames(const std::vector<TJoinedPart>& parts, std::stop_token stop)
+{
+    std::vector<Time> times;
+    for (const TJoinedPart& part : parts) {
+        const std::vector<Time> ofPart = ReadKeyFrames(part.FileName, stop);
+        if (ofPart.empty())
+            break;
+        for (const Time time : ofPart)
+            times.push_back(part.Start + time);
+    }
     return times;
 }

@@ -77,7 +77,7 @@ void TFileJob::Build()
 {
     if (FindListed() || IsMissing || Stop.stop_requested())
         return;
-    Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles });
+    Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
     if (Failed(Built.Outcome) && IsWebAddress(Request.FileName) && !address.UrlChecked)
         Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
@@ -118,7 +118,8 @@ void TFileJob::ReadCompanions()
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
     if (Request.SearchSubtitles && !Request.IsReopened)
-        Subtitles.Files = DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex });
+        Subtitles.Files =
+            DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex, facts.Parts });
 }
 
 void TLookJob::Run() { IsMissing = !IsDiscTrack(Request.FileName) && FindIgnoringCase(Request.FileName).isEmpty(); }

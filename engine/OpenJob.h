@@ -38,6 +38,7 @@ struct TOpenJob : TJob {
     int ListDepth = 0; // of lists that led to it
     TPlayListSettings Lists;
     int PlayListIndex = -1;
+    QStringList LaterEntries; // as far as they could be joined with it
     TFilterContext Context;
     std::optional<TRendererChoice> Renderers; // for the second run
 

@@ -11,6 +11,7 @@
 #include "engine/Playback.h"
 #include "engine/TagTitle.h"
 #include "engine/builder/OwnFilters.h"
+#include "engine/builder/SeamlessOptions.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
@@ -308,6 +309,10 @@ void TOpening::Replace(TOpenRequest request, const QString& name, int listDepth)
     started->ListDepth = listDepth;
     started->Lists = ListSettings();
     started->PlayListIndex = player.PlayList->GetCurrentIndex();
+    const int mostParts = player.Options<TSeamlessOptions>().SeamlessNum; // one more tells that they are too many
+    for (int row = started->PlayListIndex + 1;
+         row > 0 && row < player.PlayList->Count() && started->LaterEntries.size() < mostParts; row++)
+        started->LaterEntries += player.PlayList->GetEntryFileName(row);
     Start(started, &TOpening::FinishItem);
 }
 
@@ -339,7 +344,7 @@ void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
 {
     hasFailed = false;
     entryName = newEntry;
-    joinedParts = request.JoinedParts;
+    joinedParts.clear();
     itemEnds = {};
     Addresses.AddUrlHistory(request.FileName);
     player.PlayList->RememberPlayedFile(newEntry);

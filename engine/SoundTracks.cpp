@@ -41,7 +41,9 @@ void AddTracks(OutputPin* origin, TSoundTrack whole, std::vector<TSoundTrack>& t
     }
     if (tracks.size() == before)
         tracks.push_back(whole);
-    if (tracks.size() == before + 1 && tracks.back().Name.isEmpty())
+    // A file's only track is better known by that file than by its number.
+    const bool hasTitle = !tracks.back().Name.isEmpty() && !tracks.back().Name.startsWith(u"Audio ");
+    if (tracks.size() == before + 1 && !hasTitle && !whole.Name.isEmpty())
         tracks.back().Name = whole.Name;
     tracks[before].IsFirstOfFile = true;
 }

@@ -1,6 +1,7 @@
 #include "engine/StreamFacts.h"
 
 #include "audio/switchers/SoundSwitcher.h"
+#include "demux/splitter/SeamlessControl.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 
@@ -84,7 +85,8 @@ constexpr TSoundKind soundKinds[] = {
 TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
 {
     TSoundFacts facts;
-    const uint16_t tag = WaveTagOf(stored);
+    const bool isVorbis = stored.subtype == MEDIASUBTYPE_Vorbis || stored.subtype == MEDIASUBTYPE_Vorbis2;
+    const uint16_t tag = isVorbis ? 0x566F : WaveTagOf(stored);
     facts.Tag = tag ? QString::number(tag, 16) : QString();
     for (const TSoundKind& kind : soundKinds) {
         if (kind.Tag == tag) {
@@ -98,6 +100,7 @@ TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
     }
     if (const auto* format = played.As<WaveFormat>()) {
         facts.Channels = format->nChannels;
+        facts.CodecChannels = facts.CodecChannels ? facts.CodecChannels : facts.Channels;
         facts.SampleRate = int(format->nSamplesPerSec);
         facts.BitsPerSample = format->wBitsPerSample;
     }
@@ -137,12 +140,17 @@ void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
     now.Sound = {};
     now.Tracks.clear();
     now.Chapters.clear();
+    now.Parts.clear();
     bool hasSound = false;
     for (const auto& filter : graph.Filters()) {
         if (const auto streams = Query<IAMStreamSelect>(filter))
             ReadTracks(*streams, now.Tracks);
         if (const auto list = Query<IChapterList>(filter); list && now.Chapters.empty())
             now.Chapters = list->Chapters();
+        if (const auto joined = Query<ISeamlessControl>(filter); joined && now.Parts.empty()) {
+            for (const QString& name : joined->GetFileList())
+                now.Parts.push_back({ name, joined->GetFileStartTime(int(now.Parts.size())) });
+        }
         if (!Query<IRenderer>(filter))
             continue;
         if (const auto types = TypesUpwards(*filter, MEDIATYPE_Video); !types.empty() && !now.HasPicture)

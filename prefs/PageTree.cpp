@@ -43,6 +43,7 @@
 #include "prefs/pages/playing/Opening.h"
 #include "prefs/pages/playing/Playing.h"
 #include "prefs/pages/playing/Repeating.h"
+#include "prefs/pages/playing/Seamless.h"
 #include "prefs/pages/playing/Seeking.h"
 #include "prefs/pages/playlist/PlayList.h"
 #include "prefs/pages/sound/Equalizer.h"
@@ -87,6 +88,7 @@ constexpr TPage pages[] = {
     { leaf, "ConfigOpeningForm", "열기", Rows::opening, Make<TBaseConfigForm> },
     { leaf, "ConfigSeekingForm", "이동", Rows::seeking, Make<TBaseConfigForm> },
     { leaf, "ConfigRepeatingForm", "반복과 건너뛰기", Rows::repeating, Make<TBaseConfigForm> },
+    { leaf, "ConfigSeamlessForm", "이어 재생", Rows::seamless, Make<TBaseConfigForm> },
 
     { branch, "ConfigWindowForm", "창과 스킨", Rows::window, Make<TBaseConfigForm> },
     { leaf, "ConfigFullScreenForm", "전체 화면", Rows::fullScreen, Make<TBaseConfigForm> },

@@ -134,6 +134,8 @@ static void ShowPosition(TSkinSlider& slider, const TNowPlaying& now)
     std::vector<int> places;
     for (const Time place : now.BookMarks)
         places.push_back(int(place / step));
+    for (size_t i = 1; i < now.Parts.size(); i++)
+        places.push_back(int(now.Parts[i].Start / step));
     slider.SetBookMarks(places);
     slider.SetLitEnd(now.Downloaded ? std::optional(int(std::lrint(*now.Downloaded * length))) : std::nullopt);
 }

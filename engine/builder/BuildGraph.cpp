@@ -41,6 +41,7 @@ Result RenderSource(const TSetUp& setUp, const TSource& source)
 
 Result RenderFile(const TSetUp& setUp, const TGraphItem& item)
 {
+    setUp.Builder.BeginFile();
     const TSource source = ChooseSource(setUp.Graph, setUp.Builder, item, setUp.Options, setUp.Filters);
     const Result result = RenderSource(setUp, source);
     if (Succeeded(result) || source.IsLast)

@@ -1,6 +1,9 @@
 #include "engine/builder/CustomGraphBuilder.h"
 
+#include "demux/Parsers.h"
+#include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/CandidateRules.h"
+#include "platform/filters/CodecTypes.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/Roles.h"
@@ -66,6 +69,21 @@ Guid MajorOf(const Pin& pin)
 {
     const auto types = pin.Types();
     return types.empty() ? Guid {} : types.front().major;
+}
+
+// A track that isn't playing must have one too. Uncompressed pictures need one that puts their rows in order.
+const OutputPin* PinWithoutDecoder(Filter& splitter)
+{
+    const auto outputs = OutputsOf(splitter);
+    const auto found = std::ranges::find_if(outputs, [&](const OutputPin* pin) {
+        const Guid major = MajorOf(*pin);
+        if (pin->IsConnected())
+            return PixelsOf(pin->Type()) != AV_PIX_FMT_NONE;
+        const bool kindPlays = std::ranges::any_of(
+            outputs, [&](const OutputPin* other) { return other->IsConnected() && MajorOf(*other) == major; });
+        return major != MEDIATYPE_Subtitle && !(kindPlays && std::ranges::any_of(pin->Types(), HasDecoder));
+    });
+    return found == outputs.end() ? nullptr : *found;
 }
 
 } // namespace
@@ -213,7 +231,8 @@ bool TCustomGraphBuilder::ThroughCandidates(TAttempt& attempt)
     attempt.Pairs = PairsToMatch(attempt.From);
     const auto list = ListCandidates(attempt);
     return std::any_of(list.begin(), list.end(), [&](const TEntry& entry) {
-        return MayFollow(*entry.Candidate, attempt.From.filter.ClassId(), attempt.Pairs)
+        return MayTry(entry.Candidate->ClassID)
+            && MayFollow(*entry.Candidate, attempt.From.filter.ClassId(), attempt.Pairs)
             && Try(attempt, [&] { return Through(attempt, *entry.Candidate); });
     });
 }
@@ -241,9 +260,10 @@ bool TCustomGraphBuilder::Through(TAttempt& attempt, const TBaseGraphFilter& can
 // Into the filter, and on from there to the end.
 bool TCustomGraphBuilder::Through(TAttempt& attempt, Filter& filter)
 {
-    if (Failed(ConnectInput(attempt, filter)))
+    const bool hasTaken = Succeeded(ConnectInput(attempt, filter));
+    NoteOpened(filter, hasTaken);
+    if (!hasTaken)
         return false;
-    WriteLog("Connected Filter: ", filter.Name(), filter.ClassId());
     attempt.WasTaken = true;
     attempt.Outcome = RenderOutputs(attempt.Graph, filter, attempt.To);
     return Succeeded(attempt.Outcome);
@@ -271,6 +291,20 @@ Result TCustomGraphBuilder::ConnectInput(const TAttempt& attempt, Filter& filter
 }
 
 Result TCustomGraphBuilder::RenderOutputs(FilterGraph& graph, Filter& filter, InputPin* to)
+{
+    const TFilters present = graph.Filters();
+    const size_t known = unrendered.size();
+    const Result result = RenderFreeOutputs(graph, filter, to);
+    const OutputPin* lost = !to && dynamic_cast<TMultiSplitter*>(&filter) ? PinWithoutDecoder(filter) : nullptr;
+    if (!lost)
+        return result;
+    HandOver(filter, '"' + lost->name + "\" finds no decoder");
+    RemoveFiltersNotIn(graph, present);
+    unrendered.resize(known);
+    return VFW_E_CANNOT_RENDER;
+}
+
+Result TCustomGraphBuilder::RenderFreeOutputs(FilterGraph& graph, Filter& filter, InputPin* to)
 {
     std::vector<OutputPin*> outputs = OutputsOf(filter);
     std::erase_if(outputs, [&](const OutputPin* output) {
@@ -304,6 +338,25 @@ Result TCustomGraphBuilder::RenderOutputs(FilterGraph& graph, Filter& filter, In
     return rendered == wanted && unrendered.empty() ? S_OK : VFW_S_PARTIAL_RENDER;
 }
 
+// ---- handing over ---------------------------------------------------------------------------------
+
+bool TCustomGraphBuilder::MayTry(const Guid& classId) const { return !isHandedOver || !FindParser(classId); }
+
+void TCustomGraphBuilder::NoteOpened(Filter& source, bool hasTaken)
+{
+    const auto* splitter = dynamic_cast<TMultiSplitter*>(&source);
+    if (hasTaken)
+        WriteLog("Connected Filter: ", source.Name(), source.ClassId());
+    else if (splitter && !splitter->HandedOver().isEmpty())
+        HandOver(source, splitter->HandedOver());
+}
+
+void TCustomGraphBuilder::HandOver(Filter& splitter, const QString& reason)
+{
+    isHandedOver = true;
+    WriteLog("Handed Over: ", splitter.Name(), splitter.ClassId(), ' ' + reason);
+}
+
 // ---- what is told of it ---------------------------------------------------------------------------
 
 void TCustomGraphBuilder::NoteTried(const QString& name) { tried += name; }
@@ -330,10 +383,10 @@ void TCustomGraphBuilder::WriteLogTo(const QString& fileName)
     (void)OpenFile(log, fileName, QIODevice::WriteOnly | QIODevice::Truncate);
 }
 
-void TCustomGraphBuilder::WriteLog(const char* what, const QString& name, const Guid& classId)
+void TCustomGraphBuilder::WriteLog(const char* what, const QString& name, const Guid& classId, const QString& remark)
 {
     if (log.isOpen()) {
-        log.write((QLatin1String(what) + name + '[' + GuidText(classId) + "]\n").toUtf8());
+        log.write((QLatin1String(what) + name + '[' + GuidText(classId) + ']' + remark + '\n').toUtf8());
         log.flush();
     }
 }

@@ -21,6 +21,11 @@ public:
     Result Connect(FilterGraph& graph, OutputPin& from, InputPin* to) override;       // null: to a renderer
     Result RenderOutputs(FilterGraph& graph, Filter& filter, InputPin* to = nullptr); // the free ones of a filter
 
+    // The player's own parsers. Once one has handed a file over, no other is offered it.
+    void BeginFile() { isHandedOver = false; }
+    bool MayTry(const Guid& classId) const;
+    void NoteOpened(Filter& source, bool hasTaken); // or a splitter, once it was shown the file
+
     // What was tried, made or not, in its order; and what nothing could take.
     const QStringList& Tried() const { return tried; }
     void NoteTried(const QString& name);
@@ -37,6 +42,8 @@ private:
     struct TAttempt;
     struct TEntry;
 
+    Result RenderFreeOutputs(FilterGraph& graph, Filter& filter, InputPin* to);
+    void HandOver(Filter& splitter, const QString& reason);
     bool ThroughPresent(TAttempt& attempt);
     bool ThroughCandidates(TAttempt& attempt);
     template <class Way> bool Try(TAttempt& attempt, Way way);
@@ -46,13 +53,14 @@ private:
     Result ConnectInput(const TAttempt& attempt, Filter& filter);
     void NoteUnrendered(const TAttempt& attempt);
     std::vector<TypePair> PairsToMatch(OutputPin& from) const;
-    void WriteLog(const char* what, const QString& name, const Guid& classId);
+    void WriteLog(const char* what, const QString& name, const Guid& classId, const QString& remark = {});
 
     std::vector<std::shared_ptr<TBaseGraphFilter>> candidates;
     std::vector<const TBaseGraphFilter*> activeChain; // on the way that is being built
     int currentStream = 0;                            // goes up with each output of a filter that has several
     std::vector<TUnrenderedPin> unrendered;
     QStringList tried;
+    bool isHandedOver = false;
     QFile log;
 };
 

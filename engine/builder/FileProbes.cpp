@@ -5,7 +5,6 @@
 #include <QtEndian>
 
 #include <algorithm>
-#include <numeric>
 #include <optional>
 
 namespace {
@@ -68,13 +67,6 @@ bool IsHeaderSane(QByteArrayView list, int depth = 0)
     return true;
 }
 
-// ---- Ogg ------------------------------------------------------------------------------------------
-// https://www.rfc-editor.org/rfc/rfc3533 section 6
-
-constexpr qsizetype pageHead = 27;
-constexpr char isFirstPage = 2;
-constexpr qsizetype oggStart = 64 << 10; // the first pages of all streams stand before anything else
-
 } // namespace
 
 bool IsAVIDamaged(const QString& fileName)
@@ -100,26 +92,4 @@ bool IsAVIDamaged(const QString& fileName)
             return false;
     }
     return true;
-}
-
-bool IsOggWithVideo(const QString& fileName)
-{
-    QFile file;
-    if (!OpenFile(file, fileName, QIODevice::ReadOnly))
-        return false;
-    const QByteArray bytes = file.read(oggStart);
-    for (qsizetype at = 0;
-         at + pageHead < bytes.size() && bytes.sliced(at).startsWith("OggS") && (bytes[at + 5] & isFirstPage);) {
-        const qsizetype segments = uint8_t(bytes[at + 26]);
-        const qsizetype content = at + pageHead + segments;
-        if (content > bytes.size())
-            return false;
-        const QByteArrayView packet = QByteArrayView(bytes).sliced(content);
-        if (packet.startsWith("\x80theora") || packet.startsWith("\1video"))
-            return true;
-        const QByteArrayView lengths = QByteArrayView(bytes).sliced(at + pageHead, segments);
-        at = std::accumulate(
-            lengths.begin(), lengths.end(), content, [](qsizetype end, char length) { return end + uint8_t(length); });
-    }
-    return false;
 }

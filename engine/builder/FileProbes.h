@@ -6,5 +6,3 @@
 
 // An AVI file whose header makes no sense, or that has no list of its frames, as an unfinished download has none.
 bool IsAVIDamaged(const QString& fileName);
-
-bool IsOggWithVideo(const QString& fileName);

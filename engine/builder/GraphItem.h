@@ -5,6 +5,8 @@
 
 #include <QStringList>
 
+#include <functional>
+
 // What the choice of filters goes by.
 struct TGraphItem {
     QString FileName;                                   // a file or an address
@@ -15,6 +17,11 @@ struct TGraphItem {
     bool IsEndless = false;
     bool IsAsfStream = false;
     bool IsAviStream = false;
+
+    // Numbered parts may play as one film.
+    QStringList JoinedParts = {};  // as a person has asked for, this file first; alone: with those beside it
+    QStringList LaterEntries = {}; // of the playlist
+    std::function<bool()> PromptSeamless = {}; // waits for the person's answer; empty: no
 
     bool IsDVD = false;
     bool IsTelevision = false;        // or another capture device

@@ -3,13 +3,22 @@
 #include "audio/output/CrossfadingDirectSoundRenderer.h"
 #include "audio/switchers/StreamSwitcherFilter.h"
 #include "audio/switchers/SwitcherInPlaceFilter.h"
+#include "demux/Parsers.h"
+#include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/NullTextRenderer.h"
 #include "filterbase/BuiltInFilters.h"
 #include "sources/NullRenderers.h"
+#include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/CaptionRenderFilter.h"
 
 void RegisterOwnFilters()
 {
+    for (const TParserKind& parser : AllParsers()) {
+        RegisterBuiltInFilter(parser.ClassId,
+            [](const TBuiltInRequest& request) { return std::make_shared<TMultiSplitter>(request.ClassId); });
+    }
+    RegisterBuiltInFilter(CLSID_AsyncFileReader,
+        [](const TBuiltInRequest& request) { return std::make_shared<TAsyncFileReader>(request.CacheSize); });
     RegisterBuiltInFilter<TCaptionRenderFilter>(CLSID_CaptionRenderFilter);
     RegisterBuiltInFilter<TStreamSwitcherFilter>(CLSID_StreamSwitcherFilter);
     RegisterBuiltInFilter<TSwitcherInPlaceFilter>(CLSID_SwitcherInPlaceFilter);

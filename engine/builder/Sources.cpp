@@ -1,6 +1,8 @@
 #include "engine/builder/Sources.h"
 
+#include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/FileProbes.h"
+#include "engine/builder/SeamlessReader.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
@@ -35,7 +37,7 @@ struct TFacts {
             [&](const char* one) { return Extension.compare(QLatin1String(one), Qt::CaseInsensitive) == 0; });
     }
     bool IsOnWeb() const { return Has("http://") || Has("https://"); }
-    bool HasOggVideo() const { return IsReadable && IsOggWithVideo(Name); }
+    bool HasOggVideo() const;
     bool IsCDTrack() const { return Has(".cda") || Name.startsWith(u"cda://", Qt::CaseInsensitive); }
 
     const TGraphItem& Item;
@@ -68,6 +70,14 @@ TFacts::TFacts(const TGraphItem& item, const O& options)
         AviSplitter = IsReadable && IsAVIDamaged(Name) ? options.AVISplitterFix : options.AVISplitter;
     if (isMarked || IsWindowsMedia())
         AsfReader = ChooseAsfReader();
+}
+
+bool TFacts::HasOggVideo() const
+{
+    TMultiSplitter splitter(CLSID_OggParser);
+    if (splitter.Load(Name) != S_OK)
+        return !splitter.HandedOver().isEmpty(); // it may have
+    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
 }
 
 bool TFacts::IsWindowsMedia() const
@@ -105,6 +115,7 @@ enum TOrigin {
     Own,
     Module, // of another platform: it isn't there, and keeps its place
     System,
+    Seamless, // the player's own splitter over several files
 };
 
 struct TStep {
@@ -147,6 +158,7 @@ const TStep steps[] = {
     { "VTL AMR Source",            Own, CLSID_AmrParser,       Always },
     { "VTL RA Source",             Own, CLSID_RealAudioParser, Always },
     { "VTL Streamming Reader",     Own, CLSID_URLFileReader,   [](const TFacts& f) { return f.Has("vtl1://") || f.Has("vtl2://"); }, true },
+    { "",                          Seamless, noClass,          [](const TFacts& f) { return f.IsReadable; } },
     { "Quoril Media Splitter",     System, mediaSplitter,      SuitsMediaSplitter },
     { "VTL Audio CD Reader",       Own, CLSID_CDDAReader,      [](const TFacts& f) { return f.Options.UseCDReader && f.IsCDTrack(); } },
     { "VTL Streamming AAC Reader", Own, CLSID_AacParser,       [](const TFacts& f) { return f.Item.IsRadio && f.Item.IsEndless; } },
@@ -212,27 +224,6 @@ const TStep steps[] = {
 
 // ---- trying them ----------------------------------------------------------------------------------
 
-// It joins the graph before it opens anything, so that who gives up waiting can free it.
-TSource Open(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& filter,
-    const QString& name, const QString& fileName)
-{
-    builder.NoteTried(name);
-    TSource source;
-    if (!filter || Failed(graph.Add(filter, name)))
-        return source;
-    try {
-        const auto loader = Query<IFileSourceFilter>(filter);
-        source.Outcome = loader ? loader->Load(fileName) : E_NOINTERFACE;
-    } catch (const std::exception&) {
-        source.Outcome = E_FAIL;
-    }
-    if (source.Outcome == S_OK)
-        source.Reader = filter;
-    else
-        (void)graph.Remove(filter);
-    return source;
-}
-
 std::shared_ptr<Filter> Make(const TStep& step, const TFilterContext& context)
 {
     return step.Origin == Own   ? CreateBuiltInFilter({ step.ClassID, context })
@@ -247,7 +238,7 @@ TSource OpenByPersonsFilter(
         if (filter.LoadType != TFakeFilter::Source || !filter.Reads(facts.Extension))
             continue;
         TSource source =
-            Open(graph, builder, filter.Candidate()->CreateFilter(builder.Context), filter.Name, facts.Name);
+            OpenSource(graph, builder, filter.Candidate()->CreateFilter(builder.Context), filter.Name, facts.Name);
         if (source.Reader)
             return source;
     }
@@ -335,8 +326,8 @@ TSource OwnFileSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TF
 {
     const int cache = CacheFor(facts);
     const QString name = (cache ? "[Cached] " : "") + ("VTL Async Reader(" + NameInFolder(facts.Name) + ')');
-    TSource source = Open(graph, builder, CreateBuiltInFilter({ CLSID_AsyncFileReader, builder.Context, false, cache }),
-        name, facts.Name);
+    TSource source = OpenSource(graph, builder,
+        CreateBuiltInFilter({ CLSID_AsyncFileReader, builder.Context, false, cache }), name, facts.Name);
     source.IsLast = true;
     return source;
 }
@@ -357,10 +348,32 @@ TSource FileSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TFact
 
 } // namespace
 
+TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& filter,
+    const QString& name, const QString& fileName)
+{
+    builder.NoteTried(name);
+    TSource source;
+    if (!filter || Failed(graph.Add(filter, name)))
+        return source;
+    try {
+        const auto loader = Query<IFileSourceFilter>(filter);
+        source.Outcome = loader ? loader->Load(fileName) : E_NOINTERFACE;
+    } catch (const std::exception&) {
+        source.Outcome = E_FAIL;
+    }
+    builder.NoteOpened(*filter, source.Outcome == S_OK);
+    if (source.Outcome == S_OK)
+        source.Reader = filter;
+    else
+        (void)graph.Remove(filter);
+    return source;
+}
+
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName)
 {
     const Guid& reader = IsWebAddress(fileName) ? CLSID_URLReader : CLSID_AsyncReader;
-    TSource source = Open(graph, builder, FilterTable::Machine().Create(reader), NameInFolder(fileName), fileName);
+    TSource source =
+        OpenSource(graph, builder, FilterTable::Machine().Create(reader), NameInFolder(fileName), fileName);
     source.IsLast = true;
     return source;
 }
@@ -369,10 +382,16 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
     const TGraphOptions& options, const std::vector<TFakeFilter>& filters)
 {
     const TFacts facts(item, options);
+    const auto file = std::make_shared<FileReader>();
     const auto attempt = [&](const TStep& step) {
-        if (!step.Suits(facts))
+        if (!builder.MayTry(step.ClassID) || !step.Suits(facts))
             return TSource();
-        TSource source = Open(graph, builder, Make(step, builder.Context), step.Name, facts.Name);
+        if (step.Origin == Seamless)
+            return TrySeamlessReader(graph, builder, item);
+        const auto filter = Make(step, builder.Context);
+        if (const auto splitter = Query<TMultiSplitter>(filter))
+            splitter->UseReader(file);
+        TSource source = OpenSource(graph, builder, filter, step.Name, facts.Name);
         source.IsLast = step.IsLast;
         return source;
     };

@@ -20,3 +20,7 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
 
 // The machine's reader, which takes every file and address.
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName);
+
+// It joins the graph before it opens anything, so that who gives up waiting can free it. `filter` may be null.
+TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& filter,
+    const QString& name, const QString& fileName);

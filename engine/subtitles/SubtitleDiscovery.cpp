@@ -2,6 +2,7 @@
 
 #include "engine/FileTypes.h"
 #include "engine/SubtitleFileOptions.h"
+#include "engine/builder/SeamlessOptions.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -49,6 +50,8 @@ public:
         }
         if (!HasFile() && fileOptions.AutoLoadingCaption)
             LoadSubtitleByPlaylistIndex();
+        if (!settings.Options().Get<TSeamlessOptions>().SeamlessReadOneCaption)
+            AppendFurtherParts();
         return set;
     }
 
@@ -174,6 +177,20 @@ private:
         document.FileName = "Lyric";
         document.Parser.Parse(SlotOptions(settings, 0).AutoAddBR);
         document.ParseSami();
+    }
+
+    // Their lines join the primary track, each at its part's place.
+    void AppendFurtherParts()
+    {
+        for (size_t i = 1; i < search.Parts.size(); i++) {
+            const auto& [name, start] = search.Parts[i];
+            const TSubtitleLoading how { .Clear = false, .Offset = int(start / millisecond) };
+            for (const QString& extension : extensions) {
+                const QString file = extension == ".idx" ? QString() : FindIgnoringCase(WithExtension(name, extension));
+                if (!file.isEmpty() && LoadSubtitleInto(*set.Tracks[0], settings, file, how))
+                    break;
+            }
+        }
     }
 
     void LoadSubtitleByPlaylistIndex()

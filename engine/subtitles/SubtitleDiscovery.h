@@ -2,6 +2,7 @@
 // Finds the subtitles that belong to an item. It looks at files, so it is a worker's.
 #pragma once
 
+#include "engine/Player.h"
 #include "platform/graph/AttachedFonts.h"
 #include "subtitles/SubtitleSet.h"
 
@@ -11,6 +12,7 @@ struct TSubtitleSearch {
     QString MediaName;
     QString Chosen = {};    // by a person; it goes before all that is found
     int PlayListIndex = -1; // of the item
+    std::vector<TJoinedPart> Parts = {};
 };
 
 TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search);

@@ -179,7 +179,7 @@ void TWideOpenDialog::PlayJoined()
     std::sort(names.begin(), names.end(),
         [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
     TOpenRequest request;
-    request.FileName = names.takeFirst();
+    request.FileName = names.first();
     request.JoinedParts = names;
     ResetToDefaultAlbum(player);
     player.PlayList->AddEntry({ request.FileName });

@@ -212,6 +212,8 @@ AVCodecID PictureCodecOf(const MediaType& type)
         return AV_CODEC_ID_NONE;
     if (type.subtype == SubtypeOf("AVC1"))
         return AV_CODEC_ID_H264;
+    if (type.subtype == SubtypeOf("s263")) // of 3GPP; in capitals it is Sorenson's
+        return AV_CODEC_ID_H263;
     return CodecOfCode(type.subtype, PictureTags(), avformat_get_mov_video_tags());
 }
 
@@ -241,13 +243,15 @@ bool FillPicture(AVCodecParameters& track, const MediaType& type)
     track.width = bitmap->biWidth;
     track.height = std::abs(bitmap->biHeight);
     track.bits_per_coded_sample = bitmap->biBitCount;
+    const auto* mpeg = type.As<Mpeg2VideoInfo>();
+    const auto* header = mpeg ? &mpeg->hdr : type.As<VideoInfoHeader2>();
     const QSize aspect = AspectOf(type);
     const QSize size = PictureSizeOf(type);
-    if (!aspect.isEmpty() && !size.isEmpty()) {
+    if (header && header->dwPictAspectRatioX && !aspect.isEmpty() && !size.isEmpty()) { // else the codec says it
         av_reduce(&track.sample_aspect_ratio.num, &track.sample_aspect_ratio.den,
             int64_t(aspect.width()) * size.height(), int64_t(aspect.height()) * size.width(), 65535);
     }
-    if (const auto* header = type.As<VideoInfoHeader2>(); header && header->dwControlFlags) {
+    if (header && header->dwControlFlags) {
         track.color_space = SpaceOf(ColourOf(type));
         track.color_range = RangeOf(ColourOf(type));
     }
@@ -357,21 +361,11 @@ MediaType SubtitleType(const AVStream& stream)
         if (one.codec == track.codec_id)
             subtype = one.subtype;
     }
-    const auto extra = ExtraOf(track);
-    MediaType type = TypeWith<SubtitleInfo>(MEDIATYPE_Subtitle, subtype, size_t(extra.size()));
-    auto& info = *type.Edit<SubtitleInfo>();
-    info.dwOffset = sizeof(SubtitleInfo);
     const auto text = [&](const char* key) {
         const auto* entry = av_dict_get(stream.metadata, key, nullptr, 0);
-        return QByteArray(entry ? entry->value : "");
+        return QString::fromUtf8(entry ? entry->value : "");
     };
-    const QByteArray language = text("language").left(3);
-    std::copy(language.begin(), language.end(), info.IsoLang);
-    const QString title = QString::fromUtf8(text("title")).left(255);
-    for (qsizetype i = 0; i < title.size(); i++)
-        info.TrackName[i] = title[i].unicode();
-    std::copy(extra.begin(), extra.end(), type.format.end() - extra.size());
-    return type;
+    return SubtitleTypeOf(subtype, text("language"), text("title"), ExtraOf(track));
 }
 
 // ---- uncompressed pictures ------------------------------------------------------------------------
@@ -408,6 +402,26 @@ constexpr struct {
 };
 
 } // namespace
+
+MediaType SubtitleTypeOf(const Guid& subtype, const QString& language, const QString& title, QByteArrayView header)
+{
+    MediaType type = TypeWith<SubtitleInfo>(MEDIATYPE_Subtitle, subtype);
+    auto& info = *type.Edit<SubtitleInfo>();
+    info.dwOffset = sizeof(SubtitleInfo);
+    std::ranges::copy(language.toLatin1().left(3), info.IsoLang);
+    for (qsizetype i = 0; i < std::min<qsizetype>(title.size(), 255); i++)
+        info.TrackName[i] = title[i].unicode();
+    type.format += header;
+    return type;
+}
+
+QByteArray ParameterSetsOf(QByteArrayView record) { return SetsOfRecord(record); }
+
+bool HasDecoder(const MediaType& type)
+{
+    const auto track = ParametersOf(type);
+    return track && avcodec_find_decoder(track->codec_id);
+}
 
 Colour ColourFrom(AVColorSpace space, AVColorRange range)
 {

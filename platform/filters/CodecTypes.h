@@ -9,6 +9,10 @@
 // Best first. Empty: a stream that nothing here can take on.
 std::vector<MediaType> TypesOf(const AVStream& stream);
 
+// Parts of types that every splitter makes.
+MediaType SubtitleTypeOf(const Guid& subtype, const QString& language, const QString& title, QByteArrayView header);
+QByteArray ParameterSetsOf(QByteArrayView record); // of H.264's configuration record, each with its 2-byte length
+
 // What FFmpeg says about the colours of a track or a picture, and the way back.
 struct Colour;
 Colour ColourFrom(AVColorSpace space, AVColorRange range);
@@ -18,6 +22,7 @@ AVColorRange RangeOf(const Colour& colour);
 // Null: no known codec, or the block is too short for what it announces.
 ParametersPtr ParametersOf(const MediaType& type);
 
+bool HasDecoder(const MediaType& type);
 // Of pictures whose colours have numbers: the end of the codec's own data, as a packet brings it. Empty: there is none.
 QByteArray PaletteOf(const AVCodecParameters& track);
 

@@ -29,6 +29,7 @@ using PacketPtr = std::unique_ptr<AVPacket, FfmpegFree<av_packet_free>>;
 using FramePtr = std::unique_ptr<AVFrame, FfmpegFree<av_frame_free>>;
 using CodecPtr = std::unique_ptr<AVCodecContext, FfmpegFree<avcodec_free_context>>;
 using ParametersPtr = std::unique_ptr<AVCodecParameters, FfmpegFree<avcodec_parameters_free>>;
+using ParserPtr = std::unique_ptr<AVCodecParserContext, FfmpegFreePlain<av_parser_close>>;
 using ScalerPtr = std::unique_ptr<SwsContext, FfmpegFreePlain<sws_freeContext>>;
 
 constexpr AVRational graphTime { 1, 10'000'000 };
@@ -39,6 +40,7 @@ struct PacketSource : SampleSource {
     AVRational timeBase { 1, 1 };
     Time zero = 0; // on the container's time line: where stream time is 0
     double rate = 1;
+    bool isFramed = true; // else a piece of a stream of bytes, cut anywhere
 };
 
 // A decoded picture in the decoder's own memory.

@@ -8,7 +8,7 @@
 
 inline constexpr Guid CLSID_AsyncReader = "{E436EBB5-524F-11CE-9F53-0020AF0BA770}"_guid;
 
-class FileReader : public Filter, public IFileSourceFilter, public IInterruptible {
+class FileReader : public Filter, public IFileSourceFilter, public IInterruptible, public IReadsFile {
 public:
     FileReader();
     Guid ClassId() const override { return CLSID_AsyncReader; }
@@ -18,6 +18,7 @@ public:
     Result Load(const QString& fileName, const MediaType* type = nullptr) override;
     QString FileName() const override { return fileName; }
     void Interrupt() override;
+    PatientFile::Kind FileKind() const override { return file.GetKind(); }
 
 private:
     class ReaderPin : public OutputPin, public IAsyncReader {

@@ -11,11 +11,13 @@ PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
         base = source->timeBase;
         zero = source->zero;
         rate = source->rate;
+        isFramed = source->isFramed;
         return packet;
     }
     base = graphTime;
     zero = 0;
     rate = newRate;
+    isFramed = true;
     const auto bytes = sample->Data();
     if (av_new_packet(packet.get(), int(bytes.size())) >= 0)
         std::copy(bytes.begin(), bytes.end(), reinterpret_cast<std::byte*>(packet->data));
@@ -25,4 +27,42 @@ PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
     if (sample->syncPoint)
         packet->flags |= AV_PKT_FLAG_KEY;
     return packet;
+}
+
+std::vector<PacketPtr> FrameFinder::Add(const AVCodecContext& decoder, const AVPacket* piece)
+{
+    std::vector<PacketPtr> frames;
+    if (piece && !parser) {
+        parser.reset(av_parser_init(decoder.codec_id));
+        notes.reset(avcodec_alloc_context3(nullptr));
+        notes->codec_id = decoder.codec_id;
+        notes->codec_type = decoder.codec_type;
+    }
+    if (!parser || (piece && !piece->size)) { // an empty one would look like the end
+        if (piece && piece->size)
+            frames.emplace_back(av_packet_clone(piece));
+        return frames;
+    }
+    const uint8_t* bytes = piece ? piece->data : nullptr;
+    int left = piece ? piece->size : 0;
+    int64_t pts = piece ? piece->pts : AV_NOPTS_VALUE, dts = piece ? piece->dts : AV_NOPTS_VALUE;
+    do {
+        uint8_t* frame = nullptr;
+        int size = 0;
+        const int used = av_parser_parse2(parser.get(), notes.get(), &frame, &size, bytes, left, pts, dts, 0);
+        pts = dts = AV_NOPTS_VALUE;
+        bytes += used;
+        left -= used;
+        if (PacketPtr packet(av_packet_alloc()); size > 0 && av_new_packet(packet.get(), size) == 0) {
+            std::copy_n(frame, size, packet->data);
+            packet->pts = parser->pts;
+            packet->dts = parser->dts;
+            frames.push_back(std::move(packet));
+        } else if (!used) {
+            break;
+        }
+    } while (left > 0);
+    if (!piece)
+        Reset();
+    return frames;
 }

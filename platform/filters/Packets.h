@@ -9,6 +9,7 @@ public:
     // With all that the container said about it, when the machine's splitter sent it. `rate` is the stream's.
     PacketPtr Take(SampleRef sample, double rate);
 
+    bool IsFramed() const { return isFramed; } // of the last one
     AVRational Base() const { return base; }
     Time OnSegment(int64_t time) const { return av_rescale_q(time, base, graphTime) - zero; } // at normal speed
     Time Length(int64_t duration) const { return av_rescale_q(duration, base, graphTime); }
@@ -18,4 +19,17 @@ private:
     AVRational base = graphTime;
     Time zero = 0;
     double rate = 1;
+    bool isFramed = true;
+};
+
+// Finds the frames in the pieces of a stream. Each gets the time of the piece in which it was the first to begin.
+class FrameFinder {
+public:
+    // The frames that are whole with this piece. Null: the stream has ended.
+    std::vector<PacketPtr> Add(const AVCodecContext& decoder, const AVPacket* piece);
+    void Reset() { parser.reset(); }
+
+private:
+    ParserPtr parser;
+    CodecPtr notes; // a parser writes what it finds into a context, which a decoder's threads mustn't see
 };

@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <chrono>
 #include <condition_variable>
+#include <csignal>
 #include <cstring>
 #include <list>
 #include <mutex>
@@ -44,6 +45,18 @@ Result ResultOf(int error)
     }
 }
 
+// A lease for reading is refused while anyone may write. Should a writer come in the moment for which it is held, the
+// kernel's signal is one that nobody minds.
+bool IsBeingWritten(int file)
+{
+    if (fcntl(file, F_SETSIG, SIGURG) < 0)
+        return false;
+    if (fcntl(file, F_SETLEASE, F_RDLCK) < 0)
+        return errno == EAGAIN;
+    fcntl(file, F_SETLEASE, F_UNLCK);
+    return false;
+}
+
 } // namespace
 
 struct PatientFile::Shared {
@@ -56,6 +69,7 @@ struct PatientFile::Shared {
     bool isInterrupted = false;
     std::optional<Result> opened;
     bool canSeek = true;
+    Kind kind = Kind::Plain;
     int64_t size = 0;
     bool wantsLook = false;
     std::chrono::steady_clock::time_point lookedAt;
@@ -94,7 +108,11 @@ struct PatientFile::Shared {
             return E_INVALIDARG;
         const bool seekable = lseek(file, 0, SEEK_CUR) >= 0;
         const int64_t length = S_ISREG(about.st_mode) || !seekable ? about.st_size : lseek(file, 0, SEEK_END);
+        const Kind found = !S_ISREG(about.st_mode) ? Kind::PipeOrDevice
+            : IsBeingWritten(file)                 ? Kind::BeingWritten
+                                                   : Kind::Plain;
         std::lock_guard hold(lock);
+        kind = found;
         canSeek = seekable;
         size = seekable ? length : -1;
         return S_OK;
@@ -258,6 +276,12 @@ bool PatientFile::CanSeek() const
 {
     std::lock_guard hold(shared->lock);
     return shared->canSeek;
+}
+
+PatientFile::Kind PatientFile::GetKind() const
+{
+    std::lock_guard hold(shared->lock);
+    return shared->kind;
 }
 
 void PatientFile::Interrupt(bool interrupted)

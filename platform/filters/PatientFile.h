@@ -24,10 +24,21 @@ public:
     int64_t Size() const; // at the last look; -1: a pipe. Never waits.
     bool CanSeek() const;
 
+    // As it was when it was opened. Only its owner learns that another program has it open for writing.
+    enum class Kind { Plain, BeingWritten, PipeOrDevice };
+    Kind GetKind() const;
+
     // Until it is taken back every call that waits, or would wait, answers E_ABORT.
     void Interrupt(bool interrupted);
 
 private:
     struct Shared;
     std::shared_ptr<Shared> shared;
+};
+
+// A reader whose bytes are those of such a file.
+class IReadsFile {
+public:
+    virtual ~IReadsFile() = default;
+    virtual PatientFile::Kind FileKind() const = 0;
 };

@@ -68,8 +68,7 @@ PictureDecoder::PictureDecoder()
 
 bool PictureDecoder::AcceptsInput(const MediaType& type) const
 {
-    const auto track = type.major == MEDIATYPE_Video ? ParametersOf(type) : nullptr;
-    return track && avcodec_find_decoder(track->codec_id);
+    return type.major == MEDIATYPE_Video && HasDecoder(type);
 }
 
 Result PictureDecoder::SetInputType(const MediaType& type)
@@ -81,6 +80,7 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     if (!opened)
         return VFW_E_TYPE_NOT_ACCEPTED;
     codec = std::move(opened);
+    frames.Reset();
     inputType = type;
     palette = PaletteOf(*track);
     typePixel = track->sample_aspect_ratio;
@@ -191,7 +191,16 @@ Result PictureDecoder::Receive(SampleRef sample)
     AddPalette(*packet, std::exchange(palette, {}));
     codec->pkt_timebase = times.Base();
     codec->skip_frame = isFarBefore || isLate ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
-    return Decode(packet.get());
+    return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
+}
+
+Result PictureDecoder::DecodePiece(const AVPacket* piece)
+{
+    for (const PacketPtr& frame : frames.Add(*codec, piece)) {
+        if (const Result result = Decode(frame.get()); result != S_OK)
+            return result;
+    }
+    return S_OK;
 }
 
 Result PictureDecoder::Decode(const AVPacket* packet)
@@ -215,14 +224,10 @@ Result PictureDecoder::Decode(const AVPacket* packet)
 Result PictureDecoder::Deliver(FramePtr frame)
 {
     const int64_t stamp = frame->best_effort_timestamp;
-    const Time length = times.ToStream(frame->pkt_duration > 0 ? times.Length(frame->pkt_duration) : frameTime);
-    if (stamp == AV_NOPTS_VALUE) {
-        // Without a time of its own it follows the one before it.
-        const Time start = nextStart;
-        nextStart += length;
-        return DeliverNow(std::move(frame), start, start + length);
-    }
-    const Time start = times.ToStream(times.OnSegment(stamp));
+    const Time usual = frameTime + frameTime * frame->repeat_pict / 2; // a field may be shown again
+    const Time length = times.ToStream(frame->pkt_duration > 0 ? times.Length(frame->pkt_duration) : usual);
+    // Without a time of its own it follows the one before it.
+    const Time start = stamp == AV_NOPTS_VALUE ? nextStart : times.ToStream(times.OnSegment(stamp));
     if (start < 0) {
         candidate = std::move(frame);
         nextStart = start + length;
@@ -239,7 +244,7 @@ Result PictureDecoder::Deliver(FramePtr frame)
 
 void PictureDecoder::EndOfStream()
 {
-    if (!codec || Decode(nullptr) != S_OK)
+    if (!codec || DecodePiece(nullptr) != S_OK || Decode(nullptr) != S_OK)
         return;
     if (candidate) // the film ends before the asked-for time: its last picture is shown
         (void)DeliverNow(std::move(candidate), 0, 0);
@@ -250,6 +255,7 @@ void PictureDecoder::Reset()
 {
     if (codec)
         avcodec_flush_buffers(codec.get());
+    frames.Reset();
     candidate.reset();
     nextStart = 0;
     isLate = false;

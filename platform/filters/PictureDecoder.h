@@ -27,7 +27,8 @@ protected:
     void Lateness(Time by) override;
 
 private:
-    Result Decode(const AVPacket* packet); // null: what is left
+    Result Decode(const AVPacket* packet); // null: what is left, as the next
+    Result DecodePiece(const AVPacket* piece);
     Result Deliver(FramePtr frame);
     Result DeliverNow(FramePtr frame, Time start, std::optional<Time> stop);
     Result FollowPicture(const AVFrame& frame);
@@ -42,6 +43,7 @@ private:
     AVRational typePixel { 0, 1 }; // the shape of a pixel as the container has it
     std::optional<bool> followsCodecShape;
     PacketTimes times;
+    FrameFinder frames;
     ScalerPtr scaler;
     MediaType lastNative; // what the stream was last found to be
     Time frameTime = 0;

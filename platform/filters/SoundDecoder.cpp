@@ -94,8 +94,7 @@ SoundDecoder::SoundDecoder()
 
 bool SoundDecoder::AcceptsInput(const MediaType& type) const
 {
-    const auto track = type.major == MEDIATYPE_Audio ? ParametersOf(type) : nullptr;
-    return track && avcodec_find_decoder(track->codec_id);
+    return type.major == MEDIATYPE_Audio && HasDecoder(type);
 }
 
 Result SoundDecoder::SetInputType(const MediaType& type)
@@ -107,6 +106,7 @@ Result SoundDecoder::SetInputType(const MediaType& type)
     if (!opened)
         return VFW_E_TYPE_NOT_ACCEPTED;
     codec = std::move(opened);
+    frames.Reset();
     return S_OK;
 }
 
@@ -130,7 +130,16 @@ Result SoundDecoder::Receive(SampleRef sample)
         return VFW_E_NOT_CONNECTED;
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
     codec->pkt_timebase = times.Base();
-    return Decode(packet.get());
+    return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
+}
+
+Result SoundDecoder::DecodePiece(const AVPacket* piece)
+{
+    for (const PacketPtr& frame : frames.Add(*codec, piece)) {
+        if (const Result result = Decode(frame.get()); result != S_OK)
+            return result;
+    }
+    return S_OK;
 }
 
 Result SoundDecoder::Decode(const AVPacket* packet)
@@ -201,7 +210,7 @@ Result SoundDecoder::Deliver(const AVFrame& frame)
 
 void SoundDecoder::EndOfStream()
 {
-    if (codec && Decode(nullptr) == S_OK)
+    if (codec && DecodePiece(nullptr) == S_OK && Decode(nullptr) == S_OK)
         avcodec_flush_buffers(codec.get());
 }
 
@@ -209,6 +218,7 @@ void SoundDecoder::Reset()
 {
     if (codec)
         avcodec_flush_buffers(codec.get());
+    frames.Reset();
     nextStart = 0;
     leastNextStamp.reset();
     isCounting = false;

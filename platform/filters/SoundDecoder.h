@@ -22,13 +22,15 @@ protected:
     void Reset() override;
 
 private:
-    Result Decode(const AVPacket* packet); // null: what is left
+    Result Decode(const AVPacket* packet); // null: what is left, as the next
+    Result DecodePiece(const AVPacket* piece);
     Result Deliver(const AVFrame& frame);
     Time StartOf(const AVFrame& frame);
 
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
     PacketTimes times;
+    FrameFinder frames;
     Time nextStart = 0;                 // where the samples without a time go on
     std::optional<Time> leastNextStamp; // that counts as having moved on
     bool isCounting = false;            // since the times stood or fell back

@@ -25,10 +25,3 @@ TEST(FileProbes, SeeWhetherAnAviFileIsWhole)
     EXPECT_FALSE(IsAVIDamaged(Song("song.wav")));
     EXPECT_FALSE(IsAVIDamaged(Folder() + "/nothing"));
 }
-
-TEST(FileProbes, SeeWhetherAnOggFileHasPictures)
-{
-    EXPECT_TRUE(IsOggWithVideo(Film("film.ogv", "-c:v libtheora -c:a libvorbis")));
-    EXPECT_FALSE(IsOggWithVideo(Song("song.ogg")));
-    EXPECT_FALSE(IsOggWithVideo(Cut(Song("song.ogg"), "cut.ogg", 0.01)));
-}

@@ -94,6 +94,7 @@ TEST(Order, FollowsContainerAndChoices)
     for (const Case& one : cases) {
         SCOPED_TRACE(one.title);
         Choices choices(one.choices);
+        LeaveFilesToTheMachine(); // so that the whole order is seen
         FilterGraph graph;
         const auto built = BuildGraph(graph, { one.file }, { &choices.registry });
         EXPECT_EQ(built.Outcome, S_OK);
@@ -131,6 +132,7 @@ TEST(Order, OfDecodersAndRenderers)
     };
     for (const auto& one : cases) {
         Choices choices(one.choices);
+        LeaveFilesToTheMachine();
         FilterGraph graph;
         const auto built = BuildGraph(graph, { file }, { &choices.registry });
         EXPECT_EQ(built.Tried.mid(built.Tried.indexOf("FFmpeg Splitter") + 1).join(", ").toStdString(),
@@ -158,9 +160,10 @@ TEST(Order, IsWrittenDownWhenAskedFor)
 {
     Choices choices({ { "FilterDebugMode", 3 } });
     SetFoldersForTests(choices.folder.path(), choices.folder.path());
+    LeaveFilesToTheMachine();
     FilterGraph graph;
     (void)BuildGraph(graph, { Song("song.mp3") }, { &choices.registry });
     const QByteArray trace = ReadFile(choices.folder.path() + "/vtl_log.txt").value_or("");
-    EXPECT_TRUE(trace.startsWith("Create Filter: VTL Audio Codec[{E1E7653A-BB1F-4ABE-8CCF-1393AB093E49}]\n"));
+    EXPECT_TRUE(trace.contains("]\nCreate Filter: VTL Audio Codec[{E1E7653A-BB1F-4ABE-8CCF-1393AB093E49}]\n"));
     EXPECT_TRUE(trace.endsWith("Connected Filter: Default Sound Device[{79376820-07D0-11CF-A24D-0020AFD79767}]\n"));
 }

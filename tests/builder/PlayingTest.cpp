@@ -46,6 +46,7 @@ TEST(Playing, LikeThePlainRoad)
         Film("two.mkv", "-f lavfi -i sine=f=880:d=1 -map 0 -map 1 -map 2"), Film("film.ts"), Film("film.wmv"),
         Song("song.mp3"), Song("song.ogg"), Song("song.wav"), Song("float.wav", "-c:a pcm_f64le") };
     Choices choices;
+    LeaveFilesToTheMachine(); // to the last digit; the own splitter has a table of its own
     for (const QString& file : files) {
         SCOPED_TRACE(file.toStdString());
         const Player plain(file), built(file, &choices.registry);
@@ -88,6 +89,7 @@ TEST(Playing, ByThePersonsFilters)
 {
     const QString file = Film("film.mp4");
     Choices choices;
+    LeaveFilesToTheMachine();
     const auto entry = choices.registry.OpenIdentity().Open("UseFilterList").Open("one");
     entry.WriteString("name", "mine");
     entry.WriteString("clsid", GuidText(CLSID_MachineSplitter));

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "demux/Parsers.h"
 #include "engine/builder/BuildGraph.h"
 #include "engine/builder/OwnFilters.h"
+#include "filterbase/BuiltInFilters.h"
 #include "tests/filters/Tools.h"
 
 // Settings that hold nothing but these.
@@ -17,6 +19,14 @@ struct Choices {
     QTemporaryDir folder;
     TTntRegistry registry;
 };
+
+// Until the next Choices are made.
+inline void LeaveFilesToTheMachine()
+{
+    for (const TParserKind& parser : AllParsers())
+        RegisterBuiltInFilter(parser.ClassId, {});
+    RegisterBuiltInFilter(CLSID_AsyncFileReader, {});
+}
 
 inline QString Film(const QString& name, const QString& codecs = {})
 {

@@ -224,7 +224,7 @@ TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
         ASSERT_TRUE(bench.Plays(film));
         const auto tracks = bench.Playback->SoundTracks();
         ASSERT_EQ(tracks.size(), 2u);
-        EXPECT_EQ(tracks[0].Name, "film.mkv / Audio");
+        EXPECT_EQ(tracks[0].Name, "film.mkv / Audio Out");
         EXPECT_EQ(tracks[1].Name, "film.eng.wav");
         ExpectTrack(bench, ear, 400);
         bench.Playback->PlaySoundTrack(1);

@@ -1,56 +1,9 @@
 // Every format comes through with the pictures, times and sound that ffprobe finds in it.
-#include "Tools.h"
+#include "Probed.h"
 
 #include "platform/filters/PictureRenderer.h"
 
-#include <cmath>
-
 namespace {
-
-struct Probed {
-    std::vector<std::optional<Time>> pictures; // from the start of the file; the last of an AVI may have no time
-    double soundSeconds = 0;
-};
-
-Probed Probe(const QString& file)
-{
-    const QByteArray answer =
-        Shell("ffprobe -v error -of csv -show_frames -show_entries format=start_time:stream=sample_rate"
-              ":frame=media_type,best_effort_timestamp_time,nb_samples '"
-            + file + "'");
-    Probed probed;
-    double start = 0;
-    double rate = 0;
-    double samples = 0;
-    for (const auto& line : answer.split('\n')) {
-        const auto fields = line.split(',');
-        if (fields[0] == "format")
-            start = fields[1].toDouble();
-        else if (fields[0] == "stream" && fields.size() > 1 && fields[1].toDouble() > 0)
-            rate = fields[1].toDouble();
-        else if (line.startsWith("frame,audio"))
-            samples += fields[3].toDouble();
-        else if (line.startsWith("frame,video"))
-            probed.pictures.push_back(
-                fields[2] == "N/A" ? std::nullopt : std::optional(Time(std::llround(fields[2].toDouble() * 1e7))));
-    }
-    for (auto& time : probed.pictures) {
-        if (time)
-            *time -= Time(std::llround(start * 1e7));
-    }
-    probed.soundSeconds = rate ? samples / rate : 0;
-    return probed;
-}
-
-double SecondsOf(const Recorder& sound)
-{
-    const MediaType type = sound.Input().Type();
-    const auto* wave = type.As<WaveFormat>();
-    double bytes = 0;
-    for (const auto& note : sound.Notes())
-        bytes += double(note.length);
-    return wave ? bytes / wave->nAvgBytesPerSec : 0;
-}
 
 const QString film = "-f lavfi -i testsrc=s=160x120:r=25:d=1.6 -f lavfi -i sine=440:d=1.6 ";
 
@@ -71,14 +24,7 @@ TEST_P(FormatTest, ComesThroughWhole)
     ASSERT_EQ(recording.result, S_OK);
     ASSERT_TRUE(recording.PlayToEnd());
     EXPECT_EQ(recording.graph.Position(), recording.graph.Duration());
-
-    const auto pictures = recording.pictures->Notes();
-    ASSERT_EQ(pictures.size(), probed.pictures.size());
-    for (size_t i = 0; i < pictures.size(); i++) {
-        const Time found = pictures[i].start.value_or(-1);
-        ASSERT_NEAR(double(found), double(probed.pictures[i].value_or(found)), 10.0) << "picture " << i;
-    }
-    EXPECT_NEAR(SecondsOf(*recording.sound), probed.soundSeconds, 0.001);
+    ExpectAsProbed(*recording.pictures, *recording.sound, probed);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, FormatTest,

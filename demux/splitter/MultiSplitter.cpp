@@ -1,0 +1,434 @@
+#include "demux/splitter/MultiSplitter.h"
+
+#include "demux/Parsers.h"
+#include "demux/TrackTypes.h"
+#include "filterbase/BuiltInFilters.h"
+#include "platform/filters/AddressReader.h"
+#include "platform/filters/FileReader.h"
+#include "platform/graph/FilterGraph.h"
+#include "platform/text/Files.h"
+
+#include <QLocale>
+#include <QtEndian>
+
+namespace {
+
+using enum TSplitterPart::TKind;
+
+QString NameOf(const TDemuxTrack& track, const char* kind, int ordinal)
+{
+    return kind + (track.Name.isEmpty() ? ' ' + QString::number(ordinal) : '/' + track.Name);
+}
+
+QString NameOf(const TDemuxVideoTrack& track, int ordinal) { return NameOf(track, "Video", ordinal); }
+
+QString NameOf(const TDemuxSubtitleTrack& track, int ordinal) { return NameOf(track, "Subtitle", ordinal); }
+
+QString NameOf(const TDemuxAudioTrack& track, int ordinal)
+{
+    if (!track.Name.isEmpty())
+        return NameOf(track, "Audio", ordinal);
+    QString tag = QString::number(ordinal);
+    for (const auto& [codec, name] :
+        { std::pair(ac3Codec, "AC3"), { dtsCodec, "DTS" }, { lpcmCodec, "LPCM" }, { aacCodec, "AAC" } }) {
+        if (track.CodecId == codec)
+            tag = name;
+    }
+    const WaveFormat wave = track.Wave();
+    return QStringLiteral("Audio %1(%2Hz %3Ch)").arg(tag, QLocale().toString(wave.nSamplesPerSec)).arg(wave.nChannels);
+}
+
+// Whether one decoder will do for both.
+bool CompareTracks(const TDemuxContext& a, const TDemuxContext& b)
+{
+    const auto picture = [](const TDemuxVideoTrack* track) {
+        const BitmapInfoHeader bitmap = track ? track->Bitmap() : BitmapInfoHeader {};
+        return std::array<int64_t, 3> { bitmap.biWidth, bitmap.biHeight, bitmap.biCompression };
+    };
+    const auto sound = [](const TDemuxAudioTrack* track) {
+        const WaveFormat wave = track ? track->Wave() : WaveFormat {};
+        return std::array<int64_t, 4> { wave.wFormatTag, wave.nChannels, wave.nSamplesPerSec, wave.nBlockAlign };
+    };
+    return picture(a.Video()) == picture(b.Video()) && sound(a.Audio()) == sound(b.Audio());
+}
+
+// Samples that the decoder leaves out at the start and the end of what it makes of this packet.
+void CutSound(AVPacket& packet, int64_t atStart, int64_t atEnd)
+{
+    constexpr size_t recordSize = 10;
+    if (uint8_t* record = av_packet_new_side_data(&packet, AV_PKT_DATA_SKIP_SAMPLES, recordSize)) {
+        qToLittleEndian(uint32_t(std::clamp<int64_t>(atStart, 0, INT32_MAX)), record);
+        qToLittleEndian(uint32_t(std::clamp<int64_t>(atEnd, 0, INT32_MAX)), record + 4);
+    }
+}
+
+// An event of a script begins with its number, by which it is known when it comes again. Each file counts from 0.
+QByteArray Renumbered(const QByteArray& event, size_t part)
+{
+    constexpr int64_t inOnePart = 1'000'000;
+    const qsizetype comma = std::max<qsizetype>(event.indexOf(','), 0);
+    return QByteArray::number(qlonglong(event.first(comma).toInt() + int64_t(part) * inOnePart)) + event.sliced(comma);
+}
+
+} // namespace
+
+TMultiSplitter::TMultiSplitter(const Guid& classId)
+    : classId(classId)
+{
+}
+
+TMultiSplitter::~TMultiSplitter() { Halt(); }
+
+// Behind a reader, it is that which has the file.
+std::shared_ptr<Object> TMultiSplitter::AnsweringFor(const std::type_info& role)
+{
+    return role == typeid(IFileSourceFilter) && Input().IsConnected() ? nullptr : Shared();
+}
+
+// ---- opening --------------------------------------------------------------------------------------
+
+std::shared_ptr<FileReader> TMultiSplitter::OpenFile(const QString& name)
+{
+    const auto entry = LookAt(name);
+    if (!entry || entry->IsFolder || entry->Size <= 0) // a pipe has no size, and what is read of it would be lost
+        return nullptr;
+    const auto reader = sharedReader ? std::exchange(sharedReader, {}) : std::make_shared<FileReader>();
+    {
+        std::lock_guard hold(readerLock);
+        if (isInterrupted)
+            return nullptr;
+        readers.push_back(reader);
+    }
+    return reader->FileName() == name || reader->Load(name) == S_OK ? reader : nullptr;
+}
+
+void TMultiSplitter::Interrupt()
+{
+    std::lock_guard hold(readerLock);
+    isInterrupted = true;
+    for (const auto& reader : readers)
+        reader->Interrupt();
+}
+
+std::unique_ptr<TSplitterPart> TMultiSplitter::OpenPart(
+    std::shared_ptr<IAsyncReader> reader, const Guid& parser, QString& whyNot)
+{
+    const TParserKind* kind = FindParser(parser);
+    if (!kind || !reader->CanSeek() || std::dynamic_pointer_cast<IAddress>(reader))
+        return nullptr;
+    const auto pin = std::dynamic_pointer_cast<Pin>(reader);
+    const auto file = pin ? Query<IReadsFile>(&pin->filter) : nullptr;
+    try {
+        if (file && file->FileKind() == PatientFile::Kind::PipeOrDevice)
+            return nullptr;
+        if (file && file->FileKind() == PatientFile::Kind::BeingWritten)
+            throw EHandOver("another program is writing it");
+        return TSplitterPart::Open(std::move(reader), kind->Probe);
+    } catch (const EHandOver& reason) {
+        whyNot = QString::fromUtf8(reason.what());
+    } catch (const EReadFailed&) {
+        // The machine's splitter will say what is wrong.
+    }
+    return nullptr;
+}
+
+Result TMultiSplitter::Take(std::shared_ptr<IAsyncReader> reader)
+{
+    RemovePins();
+    Close();
+    handedOver.clear();
+    auto part = reader ? OpenPart(std::move(reader), classId, handedOver) : nullptr;
+    if (!part)
+        return E_FAIL;
+    parts.push_back({ std::move(part), fileName, 0 });
+    BuildOutputPins();
+    return S_OK;
+}
+
+Result TMultiSplitter::Load(const QString& name, const MediaType*)
+{
+    fileName = name;
+    const auto file = OpenFile(name);
+    return Take(file ? Query<IAsyncReader>(&file->Output()) : nullptr);
+}
+
+// One that has opened a file by itself has no use for its input.
+bool TMultiSplitter::AcceptsInput(const MediaType& type) const
+{
+    return fileName.isEmpty() && type.major == MEDIATYPE_Stream
+        && (classId != CLSID_MpegAudioParser || type.subtype == MEDIASUBTYPE_MPEG1Audio);
+}
+
+Result TMultiSplitter::Open(std::shared_ptr<IAsyncReader> reader)
+{
+    return Take(std::move(reader)) == S_OK ? S_OK : E_UNEXPECTED;
+}
+
+void TMultiSplitter::Close()
+{
+    parts.clear();
+    streams.clear();
+    fonts.clear();
+    playing = 0;
+    isSeekable = false;
+}
+
+int TMultiSplitter::LoadFileList(const QStringList& files, bool forceTry, bool& changed)
+{
+    changed = false;
+    if (parts.size() != 1 || !isSeekable)
+        return 0;
+    for (const QString& name : files.mid(1)) {
+        const Guid parser = forceTry ? ParserOfContainer(DetectContainerOfFile(name)) : classId;
+        const auto file = OpenFile(name);
+        QString whyNot;
+        auto part = file ? OpenPart(Query<IAsyncReader>(&file->Output()), parser, whyNot) : nullptr;
+        if (!part || !part->Context().Video() || part->Context().Duration <= 0)
+            break;
+        const bool differs = parser != classId || !CompareTracks(parts[0].File->Context(), part->Context());
+        changed |= differs;
+        if (differs && !forceTry)
+            break;
+        parts.push_back({ std::move(part), name, parts.back().Start + parts.back().File->Context().Duration });
+    }
+    RemovePins();
+    BuildOutputPins();
+    return parts.size() > 1 ? int(parts.size()) : 0;
+}
+
+QStringList TMultiSplitter::GetFileList() const
+{
+    QStringList names;
+    for (const TPart& part : parts)
+        names += part.Name;
+    return names.size() > 1 ? names : QStringList();
+}
+
+Time TMultiSplitter::GetFileStartTime(int index) const
+{
+    return size_t(index) < parts.size() ? parts[size_t(index)].Start : Time(duration);
+}
+
+// ---- streams --------------------------------------------------------------------------------------
+
+// The first track of a kind in each file makes the first stream of that kind, and so on. Subtitles continue only those
+// of their own format.
+template <class Tracks> void TMultiSplitter::ListStreams(TKind kind, const Tracks& tracks, size_t part)
+{
+    for (const auto& [number, track] : tracks) {
+        TTrackOfPart inPart { number, std::make_shared<const std::vector<MediaType>>(TypesOf(track)) };
+        if constexpr (requires { track.IsFramed; })
+            inPart.IsFramed = track.IsFramed;
+        if constexpr (requires { track.Wave(); })
+            inPart.SampleRate = int(track.Wave().nSamplesPerSec);
+        inPart.Programme = parts[part].File->Context().Parser().ProgrammeOf(number);
+        const MediaType& type = inPart.Types->front();
+        auto stream = std::ranges::find_if(streams, [&](const TStream& one) {
+            return one.Kind == kind && one.InParts[part].Number < 0
+                && (kind != Subtitles || one.About.type.subtype == type.subtype);
+        });
+        if (stream == streams.end()) {
+            const QString name = NameOf(track, int(std::ranges::count(streams, kind, &TStream::Kind)) + 1);
+            streams.push_back(
+                { kind, { type, false, kind, name, track.Language }, std::vector<TTrackOfPart>(parts.size()) });
+            stream = streams.end() - 1;
+        }
+        stream->InParts[part] = std::move(inPart);
+    }
+}
+
+void TMultiSplitter::ListStreams()
+{
+    streams.clear();
+    for (size_t i = 0; i < parts.size(); i++)
+        ListStreams(Audio, parts[i].File->Context().AudioTracks, i);
+    for (size_t i = 0; i < parts.size(); i++)
+        ListStreams(Subtitles, parts[i].File->Context().SubtitleTracks, i);
+    for (size_t i = 0; i < parts.size(); i++)
+        ListStreams(Video, parts[i].File->Context().VideoTracks, i);
+}
+
+// The tracks that the file would have played get the first pins. The others have theirs for when they need other
+// decoders.
+void TMultiSplitter::BuildOutputPins()
+{
+    ListStreams();
+    const TDemuxContext& first = parts[0].File->Context();
+    const char* const names[] = { "Video Out", "Audio Out", "Subtitle Out" };
+    for (const TKind kind : { Video, Audio, Subtitles }) {
+        const int chosen = kind == Video ? first.VideoQueue.StreamId : kind == Audio ? first.AudioQueue.StreamId : -1;
+        for (const bool isChosen : { true, false }) {
+            for (size_t i = 0; i < streams.size(); i++) {
+                if (streams[i].Kind == kind && (chosen >= 0 && streams[i].InParts[0].Number == chosen) == isChosen)
+                    AddPin(names[kind], int(i), kind);
+            }
+        }
+    }
+
+    std::vector<Track> tracks;
+    for (const TStream& stream : streams)
+        tracks.push_back({ int(tracks.size()), stream.About });
+    std::vector<Chapter> chapters;
+    fonts.clear();
+    for (const TPart& part : parts) {
+        const TDemuxContext& context = part.File->Context();
+        for (const TDemuxChapter& chapter : context.Chapters)
+            chapters.push_back({ part.Start + std::max<Time>(chapter.Start, 0), chapter.Name });
+        fonts.insert(fonts.end(), context.Fonts.begin(), context.Fonts.end());
+        duration = part.Start + context.Duration;
+    }
+    SetContents(std::move(tracks), std::move(chapters));
+    isSeekable = duration > 0;
+}
+
+std::vector<MediaType> TMultiSplitter::TypesOfStream(int stream) const
+{
+    if (size_t(stream) < streams.size()) {
+        for (const TTrackOfPart& track : streams[size_t(stream)].InParts) {
+            if (track.Types)
+                return *track.Types;
+        }
+    }
+    return {};
+}
+
+// Picture and sound belong to one programme. Another one is played from its start.
+Result TMultiSplitter::Enable(int index)
+{
+    Stream asked;
+    if (Info(index, asked) != S_OK)
+        return E_INVALIDARG;
+    if (asked.isEnabled)
+        return E_FAIL;
+    if (const Result result = SplitterBase::Enable(index); Failed(result) || asked.group == Subtitles)
+        return result;
+    const int programme = streams[size_t(index)].InParts[0].Programme;
+    std::optional<int> partner;
+    for (int i = 0; i < Count(); i++) {
+        Stream other;
+        if (Info(i, other) != S_OK || other.group == asked.group || other.group == Subtitles
+            || streams[size_t(i)].InParts[0].Programme != programme)
+            continue;
+        if (other.isEnabled)
+            return S_OK;
+        partner = partner.value_or(i);
+    }
+    if (partner && Succeeded(SplitterBase::Enable(*partner)) && Graph())
+        (void)Graph()->Seek(0);
+    return S_OK;
+}
+
+void TMultiSplitter::Select(const std::vector<int>& chosen)
+{
+    uint16_t formatTag = 0;
+    for (const OutputPin* pin : OutputsOf(*this)) {
+        if (const MediaType type = pin->Type(); pin->IsConnected() && type.As<WaveFormat>())
+            formatTag = type.As<WaveFormat>()->wFormatTag;
+    }
+    for (size_t i = 0; i < parts.size(); i++) {
+        int numbers[] = { -1, -1, -1 };
+        for (const int stream : chosen) {
+            int& number = numbers[streams[size_t(stream)].Kind];
+            number = std::max(number, streams[size_t(stream)].InParts[i].Number);
+        }
+        parts[i].File->Select(numbers[Video], numbers[Audio], numbers[Subtitles] >= 0);
+        parts[i].File->Context().ConnectedFormatTag = formatTag;
+    }
+}
+
+// ---- packets --------------------------------------------------------------------------------------
+
+std::optional<Time> TMultiSplitter::Seek(Time target, bool forward, std::vector<Packet>&)
+{
+    playing = size_t(std::ranges::upper_bound(parts, target, {}, &TPart::Start) - parts.begin()) - 1;
+    try {
+        const Time within = target - parts[playing].Start;
+        auto reached = parts[playing].File->Seek(within, forward);
+        if (forward && reached && *reached < within && playing + 1 < parts.size()) // the next one begins the next file
+            reached = parts[++playing].File->Seek(0, false);
+        return reached ? std::optional(parts[playing].Start + std::max<Time>(*reached, 0)) : std::nullopt;
+    } catch (const std::exception&) {
+        return {}; // the first read tries again
+    }
+}
+
+TMultiSplitter::Packet TMultiSplitter::Read()
+{
+    try {
+        for (;;) {
+            while (const auto read = parts[playing].File->Read()) {
+                if (Packet packet = PacketOf(*read); packet.bytes)
+                    return packet;
+            }
+            if (playing + 1 == parts.size())
+                break;
+            parts[++playing].File->Seek(0, false);
+        }
+    } catch (const std::exception&) {
+        // What can't be read ends the film there.
+    }
+    return {};
+}
+
+TMultiSplitter::Packet TMultiSplitter::PacketOf(const TSplitterPart::TPacket& read)
+{
+    const TDemuxPacket& from = read.Packet;
+    const auto stream = std::ranges::find_if(streams,
+        [&](const TStream& one) { return one.Kind == read.Kind && one.InParts[playing].Number == from.Track; });
+    if (stream == streams.end() || (from.Data.isEmpty() && read.Kind != Subtitles)) // to a decoder that is the end
+        return {};
+    const Guid& subtype = stream->About.type.subtype;
+    const bool isScript = subtype == MEDIASUBTYPE_ASS || subtype == MEDIASUBTYPE_SSA;
+    const QByteArray data = isScript && playing > 0 ? Renumbered(from.Data, playing) : from.Data;
+    PacketPtr packet(av_packet_alloc());
+    if (av_new_packet(packet.get(), int(data.size())) < 0)
+        return {};
+    const TTrackOfPart& track = stream->InParts[playing];
+    const Time offset = parts[playing].Start;
+    std::memcpy(packet->data, data.constData(), size_t(data.size()));
+    packet->stream_index = int(stream - streams.begin());
+    packet->time_base = graphTime;
+    packet->pts = from.Start ? *from.Start + offset : AV_NOPTS_VALUE;
+    packet->dts = from.DecodeTime ? *from.DecodeTime + offset : AV_NOPTS_VALUE;
+    packet->duration = from.Duration;
+    packet->flags = from.IsKey ? AV_PKT_FLAG_KEY : 0;
+
+    // What a further file has before its 0 would fall into the end of the one before it.
+    const Time early = playing > 0 ? -from.Start.value_or(0) : 0;
+    if (read.Kind == Video && early > 0)
+        packet->flags |= AV_PKT_FLAG_DISCARD;
+    if (read.Kind == Audio) {
+        // So would the padding of its last frame into the next. A frame is as long as the one before it, though a file
+        // may state less.
+        const Time length = std::max(from.Duration, std::exchange(lastSoundLength, from.Duration));
+        const bool isFollowed = playing + 1 < parts.size() && from.Start;
+        const Time late = isFollowed ? offset + *from.Start + length - parts[playing + 1].Start : 0;
+        if (const Time cut = std::max(from.CutAtEnd, late); early > 0 || cut > 0)
+            CutSound(*packet, UnitsOfTime(early, track.SampleRate), UnitsOfTime(cut, track.SampleRate));
+    }
+    return { std::move(packet), 0, track.IsFramed, parts.size() > 1 && read.Kind != Subtitles ? track.Types : nullptr };
+}
+
+bool TMultiSplitter::HasGrown(Time)
+{
+    try {
+        if (playing + 1 < parts.size() || !parts.back().File->GoOn())
+            return false;
+    } catch (const std::exception&) {
+        return false;
+    }
+    duration = std::max<Time>(duration, parts.back().Start + parts.back().File->Context().Duration);
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_LENGTH_CHANGED });
+    return true;
+}
+
+void TMultiSplitter::InterruptReading(bool interrupted)
+{
+    for (const TPart& part : parts) {
+        if (interrupted)
+            part.File->Reader->BeginFlush();
+        else
+            part.File->Reader->EndFlush();
+    }
+}

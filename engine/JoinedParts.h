@@ -1,0 +1,30 @@
+// engine/JoinedParts.h
+// What the player does while several files play as one film.
+#pragma once
+
+#include "engine/Player.h"
+
+class TJoinedParts : TPlayerListener {
+public:
+    explicit TJoinedParts(TPlayer& player);
+
+    // Asks whether a series is to be joined, and answers later. Tests put something else here; empty: nobody agrees.
+    using TPrompt = std::function<void(std::function<void(bool accepted)> then)>;
+    static inline TPrompt Prompt;
+
+    static bool PromptSeamless(std::stop_token stop); // for a worker, which waits for that answer
+
+    // The entry of the open item gets its title. Parts that a person has asked for are entered behind it: those that
+    // couldn't be joined play in turn.
+    static void NoteInList(TPlayer& player, const TOpenRequest& request);
+
+private:
+    void ItemOpened() override { playing = 0; }
+    void ItemCloses() override;
+    void Heartbeat(bool isSlow) override;
+    bool SkipToNextPart(size_t part, Time position);
+    void SeamlessNextFile();
+
+    TPlayer& player;
+    size_t playing = 0;
+};

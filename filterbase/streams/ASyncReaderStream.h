@@ -1,0 +1,18 @@
+// filterbase/streams/ASyncReaderStream.h
+// The bytes of any reader's pin, for a parser.
+#pragma once
+
+#include "filterbase/streams/ByteSource.h"
+#include "platform/graph/Roles.h"
+
+class TASyncReaderStream : public IByteSource {
+public:
+    explicit TASyncReaderStream(std::shared_ptr<IAsyncReader> reader);
+
+    int64_t Size() override;
+    size_t ReadAt(int64_t position, std::span<std::byte> to) override; // never asks for what hasn't arrived yet
+
+private:
+    const std::shared_ptr<IAsyncReader> reader;
+    int64_t total = 0, available = 0;
+};

@@ -1,0 +1,152 @@
+// measures split: two-hour films opened, sought and played through the player's own splitter, beside the machine's
+#include "measure/Table.h"
+
+#include "demux/Parsers.h"
+#include "engine/builder/BuildGraph.h"
+#include "engine/builder/OwnFilters.h"
+#include "filterbase/BuiltInFilters.h"
+#include "platform/filters/MachineFilters.h"
+#include "platform/graph/Formats.h"
+#include "platform/graph/RendererFilter.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <array>
+#include <random>
+
+namespace {
+
+constexpr int seeks = 30, rounds = 7;
+constexpr Time played = 120 * second;
+
+// Takes decoded samples: one while it is paused, and then as fast as they come.
+class TSink : public RendererFilter {
+public:
+    explicit TSink(const Guid& major)
+        : major(major)
+    {
+    }
+
+private:
+    bool AcceptsInput(const MediaType& type) const override
+    {
+        return type.major == major && (type.subtype == MEDIASUBTYPE_IYUV || type.subtype == MEDIASUBTYPE_IEEE_FLOAT);
+    }
+    Result Receive(SampleRef) override
+    {
+        SetReady();
+        return WaitForStreamTime(0) ? S_OK : S_FALSE;
+    }
+
+    const Guid major;
+};
+
+double Since(const QElapsedTimer& clock) { return double(clock.nsecsElapsed()) / 1e6; }
+
+double MostMemory()
+{
+    QFile status("/proc/self/status");
+    const QByteArray text = status.open(QIODevice::ReadOnly) ? status.readAll() : QByteArray();
+    return text.mid(text.indexOf("VmHWM:") + 6, 24).simplified().split(' ').first().toDouble() / 1024;
+}
+
+// In a process of its own, so that memory and the first calls count for each alike.
+int MeasureOnce(const QString& film, bool isOwn)
+{
+    RegisterMachineFilters();
+    RegisterOwnFilters();
+    for (const TParserKind& parser : isOwn ? std::span<const TParserKind>() : AllParsers())
+        RegisterBuiltInFilter(parser.ClassId, {});
+    TTntRegistry settings(film + ".ini");
+    FilterGraph graph;
+    const auto pictures = std::make_shared<TSink>(MEDIATYPE_Video);
+    (void)graph.Add(pictures, "Pictures");
+    (void)graph.Add(std::make_shared<TSink>(MEDIATYPE_Audio), "Sound");
+
+    QElapsedTimer clock;
+    clock.start();
+    if (BuildGraph(graph, { film }, { &settings }).Outcome != S_OK || Failed(graph.Pause()) || !graph.Settle())
+        return 1;
+    const double firstPicture = Since(clock);
+
+    std::mt19937 random(1);
+    clock.start();
+    for (int i = 0; i < seeks; i++) {
+        (void)graph.Seek(std::uniform_int_distribution<Time>(0, 7000 * second)(random));
+        if (!graph.Settle())
+            return 1;
+    }
+    const double seek = Since(clock) / seeks;
+
+    Time stop = played;
+    (void)graph.Stop();
+    graph.Settle();
+    (void)Query<IMediaSeeking>(pictures)->SetPositions(nullptr, 0, &stop, AM_SEEKING_AbsolutePositioning);
+    (void)graph.Seek(0);
+    const std::clock_t before = std::clock();
+    (void)graph.Run();
+    for (bool hasEnded = false; !hasEnded; std::this_thread::sleep_for(std::chrono::milliseconds(10))) {
+        while (const auto event = graph.NextEvent())
+            hasEnded |= event->code == EC_COMPLETE;
+    }
+    std::printf("%f %f %f %f %d", firstPicture, seek, double(std::clock() - before) * 1000 / CLOCKS_PER_SEC,
+        MostMemory(), graph.FindByName("FFmpeg Splitter") != nullptr);
+    return 0;
+}
+
+bool Ffmpeg(const QString& arguments)
+{
+    return QProcess::execute("ffmpeg", ("-v error -y " + arguments).split(' ')) == 0;
+}
+
+bool Compare(const QString& film)
+{
+    const char* const rows[] = { "first picture, ms", "seek, ms", "two minutes, processor ms", "memory, MB" };
+    std::array<std::vector<double>, std::size(rows)> figures[2];
+    bool isHandedOver = false;
+    for (int round = 0; round < 2 * rounds; round++) {
+        QProcess child;
+        child.start(QCoreApplication::applicationFilePath(), { film, round % 2 ? "machine" : "own" });
+        if (!child.waitForFinished(120'000) || child.exitStatus() != QProcess::NormalExit || child.exitCode() != 0)
+            return false;
+        const QByteArrayList numbers = child.readAllStandardOutput().split(' ');
+        for (size_t row = 0; row < std::size(rows); row++)
+            figures[round % 2][row].push_back(numbers.value(qsizetype(row)).toDouble());
+        isHandedOver |= round % 2 == 0 && numbers.last() == "1";
+    }
+    for (size_t row = 0; row < std::size(rows); row++) {
+        for (auto& side : figures)
+            std::ranges::sort(side[row]);
+        const QString name = film.section('.', -1) + (isHandedOver ? " (handed over): " : ": ") + rows[row];
+        PrintRow(qPrintable(name), figures[0][row][rounds / 2], figures[1][row][rounds / 2]);
+    }
+    return true;
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const QCoreApplication application(count, arguments);
+    if (count == 3)
+        return MeasureOnce(arguments[1], QByteArray(arguments[2]) == "own");
+
+    const QTemporaryDir folder;
+    const QString source =
+        "-f lavfi -i testsrc=s=320x180:r=25:d=32 -f lavfi -i sine=r=48000:d=32 -g 50 -pix_fmt yuv420p ";
+    const QString h264 = folder.filePath("h264.mp4"), vp9 = folder.filePath("vp9.webm");
+    if (!Ffmpeg(source + "-c:v libx264 -preset veryfast -c:a aac -b:a 48k " + h264)
+        || !Ffmpeg(source + "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -c:a libopus -b:a 48k " + vp9))
+        return 1;
+    PrintHeading("two hours", "machine's");
+    for (const QString extension : { "mp4", "mkv", "ts", "webm" }) {
+        const QString film = folder.filePath("film." + extension);
+        if (!Ffmpeg("-stream_loop 224 -i " + (extension == "webm" ? vp9 : h264) + " -c copy " + film) || !Compare(film))
+            return 1;
+        QFile::remove(film);
+    }
+    return 0;
+}

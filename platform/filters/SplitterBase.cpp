@@ -1,0 +1,567 @@
+#include "platform/filters/SplitterBase.h"
+
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// The reader goes on until every picture and sound queue holds so many packets, but never beyond the bytes.
+constexpr size_t enoughPackets = 24;
+constexpr size_t mostBytes = 96 << 20;
+
+// Sound is read further ahead, for its renderer keeps little in hand and a disk or a server may pause.
+constexpr Time enoughSound = 2 * second;
+constexpr size_t mostSoundPackets = 2500; // their times may stand still
+
+// At the end of the file it waits until a queue is about to run dry, since the file may still grow.
+constexpr size_t nearlyDry = 3;
+
+// When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough again.
+constexpr auto longSilence = 200ms;
+constexpr size_t enoughAgain = 12;
+
+} // namespace
+
+int64_t FreshLengthOf(IAsyncReader& reader)
+{
+    int64_t length = 0, available = 0;
+    (void)reader.Length(length, available);
+    std::byte next[1];
+    if (size_t got = 0; length > 0 && reader.SyncRead(length, next, got) == S_OK)
+        (void)reader.Length(length, available);
+    return length;
+}
+
+std::optional<Time> SplitterBase::Packet::Start() const
+{
+    const int64_t stamp = bytes->pts != AV_NOPTS_VALUE ? bytes->pts : bytes->dts;
+    if (stamp == AV_NOPTS_VALUE)
+        return {};
+    return av_rescale_q(stamp, bytes->time_base, graphTime) - zero;
+}
+
+// ---- pins -----------------------------------------------------------------------------------------
+
+SplitterBase::SourcePin::SourcePin(SplitterBase& splitter)
+    : InputPin(splitter, "Input")
+    , splitter(splitter)
+{
+}
+
+Result SplitterBase::SourcePin::Connected()
+{
+    const auto reader = Query<IAsyncReader>(ConnectedTo());
+    return reader ? splitter.Open(reader) : VFW_E_NO_TRANSPORT;
+}
+
+void SplitterBase::SourcePin::Disconnected()
+{
+    splitter.RemovePins();
+    splitter.Close();
+}
+
+SplitterBase::StreamPin::StreamPin(SplitterBase& splitter, QString name, int stream, int group)
+    : OutputPin(splitter, std::move(name))
+    , group(group)
+    , stream(stream)
+    , nextStream(stream)
+    , splitter(splitter)
+{
+}
+
+std::shared_ptr<Object> SplitterBase::StreamPin::AnsweringFor(const std::type_info& role)
+{
+    return role == typeid(IMediaSeeking) ? splitter.Shared() : OutputPin::AnsweringFor(role);
+}
+
+std::shared_ptr<Allocator> SplitterBase::StreamPin::DecideAllocator(std::shared_ptr<Allocator> offered)
+{
+    return offered ? offered : std::make_shared<Allocator>(8, 0); // packets aren't copied
+}
+
+Result SplitterBase::StreamPin::ChangeToOneOf(const std::vector<MediaType>& types)
+{
+    const auto changes = [this](const MediaType& type) { return Succeeded(ChangeType(type)); };
+    return std::ranges::count(types, *SharedType()) || std::ranges::any_of(types, changes) ? S_OK
+                                                                                           : VFW_E_TYPE_NOT_ACCEPTED;
+}
+
+SplitterBase::SplitterBase()
+    : input(*this)
+{
+}
+
+SplitterBase::~SplitterBase() = default;
+
+bool SplitterBase::AcceptsInput(const MediaType& type) const { return type.major == MEDIATYPE_Stream; }
+
+std::vector<Pin*> SplitterBase::Pins()
+{
+    std::vector<Pin*> all { &input };
+    for (const auto& pin : pins)
+        all.push_back(pin.get());
+    return all;
+}
+
+void SplitterBase::AddPin(const QString& name, int stream, int group)
+{
+    const auto before = std::ranges::count_if(pins, [&](const auto& pin) { return pin->group == group; });
+    const QString numbered = before ? name + ' ' + QString::number(before + 1) : name;
+    pins.push_back(std::make_unique<StreamPin>(*this, numbered, stream, group));
+}
+
+void SplitterBase::RemovePins()
+{
+    SetContents({}, {});
+    for (auto& pin : pins) {
+        if (FilterGraph* graph = Graph())
+            (void)graph->Disconnect(*pin);
+        retired.push_back(std::move(pin));
+    }
+    pins.clear();
+    duration = position = segment = stopAt = 0;
+}
+
+// ---- threads --------------------------------------------------------------------------------------
+
+Result SplitterBase::Pause()
+{
+    std::lock_guard hold(stateLock);
+    const bool wasStopped = GetState() == State::Stopped;
+    const Result result = Filter::Pause();
+    if (Succeeded(result) && wasStopped && !pins.empty()) {
+        Choose();
+        Start();
+    }
+    return result;
+}
+
+Result SplitterBase::Stop()
+{
+    std::lock_guard hold(stateLock);
+    const Result result = Filter::Stop();
+    Halt();
+    return result;
+}
+
+// Which streams are read, now that nothing flows.
+void SplitterBase::Choose()
+{
+    flowing.clear();
+    std::vector<int> streams;
+    for (const auto& pin : pins) {
+        if (!pin->IsConnected())
+            continue;
+        if (pin->stream != pin->nextStream && Succeeded(pin->ChangeToOneOf(TypesOfStream(pin->nextStream))))
+            pin->stream = pin->nextStream;
+        flowing.push_back(pin.get());
+        streams.push_back(pin->stream);
+    }
+    Select(streams);
+}
+
+void SplitterBase::Start()
+{
+    lastEnd = 0;
+    rate = nextRate;
+    for (StreamPin* pin : flowing) {
+        pin->hasEnded = false;
+        if (Packet cover = CoverOf(pin->stream); cover.bytes) {
+            queuedBytes += size_t(cover.bytes->size);
+            pin->queue.push_back(std::move(cover));
+            pin->queue.emplace_back();
+            pin->hasEnded = true;
+        }
+        delivering.emplace_back([this, pin](std::stop_token stop) { Deliver(*pin, stop); });
+    }
+    SetStarved(false);
+    reading = std::jthread([this](std::stop_token stop) { ReadPackets(stop); });
+}
+
+// The pools are closed, or what lies below is flushing: nobody waits for anything but a queue.
+void SplitterBase::Halt()
+{
+    reading.request_stop();
+    for (auto& thread : delivering)
+        thread.request_stop();
+    if (reading.joinable()) {
+        InterruptReading(true);
+        reading.join();
+        InterruptReading(false);
+    }
+    delivering.clear();
+    for (const auto& pin : pins)
+        pin->queue.clear();
+    queuedBytes = 0;
+}
+
+// Some picture or sound pin has fewer packets than that, and will get more.
+bool SplitterBase::HasDryPin(size_t packets) const
+{
+    return std::any_of(flowing.begin(), flowing.end(), [&](const StreamPin* pin) {
+        return pin->group != subtitleGroup && !pin->hasEnded && pin->queue.size() < packets;
+    });
+}
+
+void SplitterBase::NoteFilled()
+{
+    size_t least = enoughAgain;
+    for (const StreamPin* pin : flowing) {
+        if (pin->group != subtitleGroup && !pin->hasEnded)
+            least = std::min(least, pin->queue.size());
+    }
+    filled = int(least * 100 / enoughAgain);
+}
+
+bool SplitterBase::HasHungryPin() const
+{
+    const auto wantsSound = [&](const StreamPin* pin) {
+        const auto& queue = pin->queue;
+        if (pin->group != soundGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
+            return false;
+        const auto first = queue.front().Start(), last = queue.back().Start();
+        return first && last && std::abs(double(*last) - double(*first)) < enoughSound;
+    };
+    return queuedBytes < mostBytes && (HasDryPin(enoughPackets) || std::ranges::any_of(flowing, wantsSound));
+}
+
+void SplitterBase::SetStarved(bool starved)
+{
+    if (isStarved.exchange(starved) == starved)
+        return;
+    if (FilterGraph* graph = Graph())
+        graph->LookAgain();
+}
+
+void SplitterBase::ReadPackets(std::stop_token stop)
+{
+    while (!stop.stop_requested()) {
+        {
+            std::unique_lock hold(queueLock);
+            if (isStarved)
+                NoteFilled();
+            if (isStarved && filled == 100)
+                SetStarved(false);
+            if (!HasHungryPin())
+                SetStarved(false);
+            if (!queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
+                return;
+        }
+        {
+            std::lock_guard hold(queueLock);
+            readingSince = std::chrono::steady_clock::now();
+        }
+        Packet packet = Read();
+        {
+            std::lock_guard hold(queueLock);
+            readingSince.reset();
+        }
+        if (packet.bytes) {
+            hasHadPacket = true;
+            NoteEnd(packet);
+            Queue(std::move(packet));
+            continue;
+        }
+        if (stop.stop_requested())
+            return;
+        if (HasFailed()) {
+            Abort(E_FAIL);
+            return;
+        }
+        {
+            std::unique_lock hold(queueLock);
+            SetStarved(false);
+            if (!queueChanged.wait(hold, stop, [this] { return HasDryPin(nearlyDry); }))
+                return;
+        }
+        if (HasGrown(lastEnd))
+            continue;
+        if (stop.stop_requested())
+            return;
+        if (!hasHadPacket && segment == 0) {
+            Abort(VFW_E_INVALID_FILE_FORMAT);
+            return;
+        }
+        // What a truncated file or a guess announced too much is taken back, and what nobody knew is known now.
+        if (lastEnd && (lastEnd + second < duration || !duration))
+            ChangeDuration(lastEnd);
+        QueueEnds();
+        return;
+    }
+}
+
+SplitterBase::StreamPin* SplitterBase::PinOf(const Packet& packet) const
+{
+    const auto found = std::ranges::find(flowing, packet.bytes->stream_index, &StreamPin::stream);
+    return found == flowing.end() ? nullptr : *found;
+}
+
+void SplitterBase::Queue(Packet packet)
+{
+    std::lock_guard hold(queueLock);
+    StreamPin* pin = PinOf(packet);
+    if (!pin || pin->hasEnded)
+        return;
+    queuedBytes += size_t(packet.bytes->size);
+    pin->queue.push_back(std::move(packet));
+    (pin->group == subtitleGroup ? subtitlesCame : queueChanged).notify_all();
+}
+
+void SplitterBase::QueueEnds()
+{
+    std::lock_guard hold(queueLock);
+    for (StreamPin* pin : flowing) {
+        if (!std::exchange(pin->hasEnded, true))
+            pin->queue.emplace_back();
+    }
+    queueChanged.notify_all();
+    subtitlesCame.notify_all();
+}
+
+void SplitterBase::NoteEnd(const Packet& packet)
+{
+    const StreamPin* pin = PinOf(packet);
+    const auto start = packet.Start();
+    if (!pin || pin->group == subtitleGroup || !start)
+        return;
+    lastEnd = std::max(lastEnd, *start + av_rescale_q(packet.bytes->duration, packet.bytes->time_base, graphTime));
+    if (!IsLive() && lastEnd > duration + second / 2) // a growing file, or a container that doesn't know
+        ChangeDuration(lastEnd);
+}
+
+void SplitterBase::ChangeDuration(Time length)
+{
+    duration = length;
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_LENGTH_CHANGED });
+}
+
+void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
+{
+    pin.DeliverNewSegment(segment, stopAt, rate);
+    for (bool isFirst = true;; isFirst = false) {
+        Packet packet;
+        {
+            std::unique_lock hold(queueLock);
+            auto& came = pin.group == subtitleGroup ? subtitlesCame : queueChanged;
+            while (!came.wait_for(hold, stop, longSilence, [&] { return !pin.queue.empty(); })) {
+                if (stop.stop_requested())
+                    return;
+                const bool isSilent = readingSince && std::chrono::steady_clock::now() - *readingSince >= longSilence;
+                if (isSilent && pin.group != subtitleGroup)
+                    SetStarved(true);
+            }
+            packet = std::move(pin.queue.front());
+            pin.queue.pop_front();
+            if (packet.bytes)
+                queuedBytes -= size_t(packet.bytes->size);
+            queueChanged.notify_all();
+        }
+        if (!packet.bytes) {
+            (void)pin.DeliverEndOfStream();
+            return;
+        }
+        if (!DeliverPacket(pin, std::move(packet), isFirst))
+            break;
+    }
+    // Nobody wants more of it before the next seek, so its packets must not fill the room of the others.
+    std::lock_guard hold(queueLock);
+    pin.hasEnded = true;
+    for (const Packet& packet : std::exchange(pin.queue, {}))
+        queuedBytes -= packet.bytes ? size_t(packet.bytes->size) : 0;
+    queueChanged.notify_all();
+}
+
+bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
+{
+    PacketPtr packet = std::move(queued.bytes);
+    const AVRational timeBase = packet->time_base;
+    const Time zero = segment + queued.zero;
+    const auto streamTime = [&](int64_t time) {
+        return Time(double(av_rescale_q(time, timeBase, graphTime) - zero) / rate);
+    };
+
+    if (queued.types && Failed(pin.ChangeToOneOf(*queued.types)))
+        return true; // nothing below could take it, but what follows may fit again
+    SampleRef sample = pin.GetBuffer();
+    if (!sample)
+        return false;
+    if (packet->pts != AV_NOPTS_VALUE) {
+        sample->start = streamTime(packet->pts);
+        if (packet->duration > 0)
+            sample->stop = streamTime(packet->pts + packet->duration);
+        position = segment + Time(double(*sample->start) * rate);
+        if (stopAt && position >= stopAt) {
+            (void)pin.DeliverEndOfStream();
+            return false;
+        }
+    }
+    sample->syncPoint = packet->flags & AV_PKT_FLAG_KEY;
+    sample->discontinuity = isFirst;
+    auto source = std::make_shared<PacketSource>();
+    SamplePlanes planes;
+    planes.plane[0] = { reinterpret_cast<const std::byte*>(packet->data), packet->size, packet->size, 1 };
+    source->packet = std::move(packet);
+    source->timeBase = timeBase;
+    source->zero = zero;
+    source->rate = rate;
+    source->isFramed = queued.isFramed;
+    planes.source = std::move(source);
+    sample->SetPlanes(std::move(planes));
+    const Result result = pin.Deliver(std::move(sample));
+    const bool isFault =
+        Failed(result) && result != VFW_E_WRONG_STATE && GetState() != State::Stopped && !pin.Peer()->IsFlushing();
+    if (isFault && pin.group == subtitleGroup) // the film is worth more
+        (void)pin.DeliverEndOfStream();
+    else if (isFault)
+        Abort(result);
+    return result == S_OK;
+}
+
+void SplitterBase::Abort(Result why)
+{
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_ERRORABORT, int32_t(why) });
+}
+
+// ---- seeking --------------------------------------------------------------------------------------
+
+uint32_t SplitterBase::Capabilities()
+{
+    const uint32_t always = AM_SEEKING_CanGetStopPos | AM_SEEKING_CanGetDuration;
+    const uint32_t moving = AM_SEEKING_CanSeekAbsolute | AM_SEEKING_CanSeekForwards | AM_SEEKING_CanSeekBackwards;
+    return CanSeek() ? always | moving : always;
+}
+
+Result SplitterBase::GetDuration(Time& length)
+{
+    length = duration;
+    return S_OK;
+}
+
+Result SplitterBase::GetStopPosition(Time& stop)
+{
+    stop = stopAt ? stopAt : Time(duration);
+    return S_OK;
+}
+
+Result SplitterBase::GetPositions(Time& current, Time& stop)
+{
+    current = position;
+    return GetStopPosition(stop);
+}
+
+Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags)
+{
+    std::lock_guard hold(stateLock);
+    const uint32_t moves = current ? currentFlags & AM_SEEKING_PositioningBitsMask : AM_SEEKING_NoPositioning;
+    const uint32_t ends = stop ? stopFlags & AM_SEEKING_PositioningBitsMask : AM_SEEKING_NoPositioning;
+    if (moves == AM_SEEKING_IncrementalPositioning)
+        return E_INVALIDARG;
+    if (!CanSeek())
+        return E_FAIL;
+    if (ends == AM_SEEKING_AbsolutePositioning)
+        stopAt = *stop;
+    if (!moves)
+        return S_OK;
+    const Time target = std::max<Time>(moves == AM_SEEKING_RelativePositioning ? position + *current : *current, 0);
+
+    const bool isActive = GetState() != State::Stopped;
+    if (isActive) {
+        for (StreamPin* pin : flowing)
+            pin->DeliverBeginFlush();
+        Halt();
+    }
+    Choose();
+    // Key after key in one direction: the next one must not be the one that is seen already.
+    const bool toKeyFrame = currentFlags & AM_SEEKING_SeekToKeyFrame;
+    const bool isForward = toKeyFrame && Graph() && target > Graph()->Position();
+    filled = 0;
+    SetStarved(true); // a server may take its time
+    std::vector<Packet> earlier;
+    const auto reached = Seek(target, isForward, earlier);
+    for (StreamPin* pin : flowing)
+        pin->hasEnded = false; // or it would take none of these
+    for (Packet& packet : earlier)
+        Queue(std::move(packet));
+    segment = reached && toKeyFrame ? std::max<Time>(*reached, 0) : target;
+    position = segment;
+    *current = segment;
+    SetStarved(false);
+    if (isActive) {
+        for (StreamPin* pin : flowing)
+            pin->DeliverEndFlush();
+        Start();
+    }
+    return S_OK;
+}
+
+Result SplitterBase::SetRate(double newRate)
+{
+    if (!(newRate > 0))
+        return E_INVALIDARG;
+    nextRate = newRate; // from the next segment on; who sets the rate seeks then
+    return S_OK;
+}
+
+Result SplitterBase::GetRate(double& current)
+{
+    current = nextRate;
+    return S_OK;
+}
+
+// ---- tracks ---------------------------------------------------------------------------------------
+
+void SplitterBase::SetContents(std::vector<Track> newTracks, std::vector<Chapter> newChapters)
+{
+    std::lock_guard hold(trackLock);
+    tracks = std::move(newTracks);
+    chapters = std::move(newChapters);
+}
+
+std::vector<Chapter> SplitterBase::Chapters() const
+{
+    std::lock_guard hold(trackLock);
+    return chapters;
+}
+
+int SplitterBase::Count()
+{
+    std::lock_guard hold(trackLock);
+    return int(tracks.size());
+}
+
+Result SplitterBase::Info(int index, Stream& stream)
+{
+    std::lock_guard hold(trackLock);
+    if (index < 0 || index >= int(tracks.size()))
+        return S_FALSE;
+    const Track& track = tracks[size_t(index)];
+    stream = track.about;
+    stream.isEnabled = std::any_of(pins.begin(), pins.end(),
+        [&](const auto& pin) { return pin->IsConnected() && pin->nextStream == track.stream; });
+    return S_OK;
+}
+
+Result SplitterBase::Enable(int index)
+{
+    std::lock_guard hold(trackLock);
+    if (index < 0 || index >= int(tracks.size()))
+        return E_INVALIDARG;
+    const Track& track = tracks[size_t(index)];
+    for (const auto& pin : pins) {
+        if (pin->group != track.about.group || !pin->IsConnected())
+            continue;
+        if (!pin->Peer()->Accepts(track.about.type))
+            return VFW_E_TYPE_NOT_ACCEPTED;
+        pin->nextStream = track.stream;
+        if (FilterGraph* graph = Graph())
+            (void)graph->Seek(graph->Position()); // what is queued is of the old one
+        return S_OK;
+    }
+    return VFW_E_NOT_CONNECTED;
+}

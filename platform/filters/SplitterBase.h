@@ -1,0 +1,182 @@
+// platform/filters/SplitterBase.h
+// What every splitter does once it can read packets: one thread reads ahead, and each stream has an output pin with a
+// queue and a thread of its own. It seeks, lets one choose tracks, and holds the film while its source is dry.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+#include "platform/filters/Orientation.h"
+#include "platform/graph/Filter.h"
+#include "platform/graph/Roles.h"
+
+#include <deque>
+#include <stop_token>
+#include <thread>
+
+int64_t FreshLengthOf(IAsyncReader& reader); // it looks behind the end that it knows; may wait
+
+class SplitterBase : public Filter,
+                     public IMediaSeeking,
+                     public IAMStreamSelect,
+                     public IChapterList,
+                     public IBuffering {
+public:
+    ~SplitterBase() override;
+    std::vector<Pin*> Pins() override;
+    InputPin& Input() { return input; }
+
+    Result Pause() override;
+    Result Stop() override;
+
+    uint32_t Capabilities() override;
+    Result GetDuration(Time& duration) override;
+    Result GetStopPosition(Time& stop) override;
+    Result GetPositions(Time& current, Time& stop) override;
+    Result SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags) override;
+    Result SetRate(double rate) override;
+    Result GetRate(double& rate) override;
+
+    // Another track comes out of the connected pin of its kind.
+    int Count() override;
+    Result Info(int index, Stream& stream) override;
+    Result Enable(int index) override;
+
+    std::vector<Chapter> Chapters() const override;
+
+    bool IsStarved() const override { return isStarved; }
+    int Filled() const override { return filled; }
+
+protected:
+    SplitterBase();
+
+    static constexpr int pictureGroup = 0, soundGroup = 1, subtitleGroup = 2; // as IAMStreamSelect has them
+
+    struct Packet {
+        PacketPtr bytes; // with its stream_index and time_base; null: the end
+        Time zero = 0;   // on the packet's time line: where media time is 0
+        bool isFramed = true;
+        std::shared_ptr<const std::vector<MediaType>> types = {}; // where a stream may change them on the way
+
+        std::optional<Time> Start() const; // media time; of its decoding, where no other is known
+    };
+
+    struct Track {
+        int stream = 0;
+        Stream about;
+    };
+
+    // For Open.
+    void AddPin(const QString& name, int stream, int group);
+    void SetContents(std::vector<Track> tracks, std::vector<Chapter> chapters);
+    void RemovePins();
+    std::atomic<Time> duration { 0 };
+
+    void Halt(); // ends the threads, so the destructor of who derives calls it
+
+    // The file. Called while nothing flows.
+    virtual bool AcceptsInput(const MediaType& type) const;
+    virtual Result Open(std::shared_ptr<IAsyncReader> reader) = 0; // the input was connected
+    virtual void Close() = 0;
+    virtual std::vector<MediaType> TypesOfStream(int stream) const = 0; // also while it flows, as the next two
+    virtual Orientation OrientationOfStream(int /*stream*/) const { return {}; }
+    virtual bool CanSeek() const = 0;
+    virtual Packet CoverOf(int /*stream*/) const { return {}; } // a picture that comes with the file, not as a packet
+    virtual void Select(const std::vector<int>& streams) = 0;   // packets of others are left out
+
+    // To the last key frame at or before the target, or forward to the next. `earlier`: the subtitles that may still
+    // be running there. Answers the key frame's time, if it is known.
+    virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
+
+    // The reading thread.
+    virtual Packet Read() = 0;
+    virtual bool HasGrown(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
+    virtual bool IsLive() const { return false; }
+    virtual bool HasFailed() const { return false; } // so Read gave nothing, though there is more
+
+    // Any thread: until it is taken back, Read gives nothing instead of waiting.
+    virtual void InterruptReading(bool interrupted) = 0;
+
+private:
+    class SourcePin : public InputPin {
+    public:
+        explicit SourcePin(SplitterBase& splitter);
+        bool Accepts(const MediaType& type) const override { return splitter.AcceptsInput(type); }
+        Result Connected() override;
+        void Disconnected() override;
+        Result Receive(SampleRef) override { return E_UNEXPECTED; } // this pin pulls
+        Result EndOfStream() override { return S_OK; }
+
+    private:
+        SplitterBase& splitter;
+    };
+
+    class StreamPin : public OutputPin, public IOrientedPictures {
+    public:
+        StreamPin(SplitterBase& splitter, QString name, int stream, int group);
+        std::shared_ptr<Object> AnsweringFor(const std::type_info& role) override;
+        std::vector<MediaType> Types() const override { return splitter.TypesOfStream(stream); }
+        Orientation PictureOrientation() const override { return splitter.OrientationOfStream(stream); }
+        std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
+        Result ChangeToOneOf(const std::vector<MediaType>& types);
+
+        const int group;
+        int stream; // whose packets it delivers; changes only while nothing flows
+        std::atomic<int> nextStream;
+
+        // Guarded by the splitter's queueLock.
+        std::deque<Packet> queue;
+        bool hasEnded = false;
+
+    private:
+        SplitterBase& splitter;
+    };
+
+    void Choose();
+    void Start();
+    void ReadPackets(std::stop_token stop);
+    void Deliver(StreamPin& pin, std::stop_token stop);
+    bool DeliverPacket(StreamPin& pin, Packet packet, bool isFirst);
+    void Queue(Packet packet);
+    void QueueEnds();
+    void Abort(Result why);
+    bool HasHungryPin() const;
+    bool HasDryPin(size_t packets) const;
+    void SetStarved(bool starved);
+    void NoteFilled();
+    void NoteEnd(const Packet& packet);
+    void ChangeDuration(Time length);
+    StreamPin* PinOf(const Packet& packet) const;
+
+    SourcePin input;
+    std::vector<std::unique_ptr<StreamPin>> pins;
+    std::vector<std::unique_ptr<StreamPin>> retired; // a pin lives as long as its filter
+
+    // Fixed while anything flows.
+    Time segment = 0;
+    Time stopAt = 0; // 0: the end
+    double rate = 1;
+    std::vector<StreamPin*> flowing;
+
+    // The streams that can be chosen, for menus, which never wait for a seek.
+    mutable std::mutex trackLock;
+    std::vector<Track> tracks; // guarded by trackLock, as the next
+    std::vector<Chapter> chapters;
+
+    // Any thread.
+    std::atomic<Time> position { 0 };
+    std::atomic<double> nextRate { 1 };
+
+    // The reading thread.
+    bool hasHadPacket = false;
+    Time lastEnd = 0; // of what was read, in media time
+
+    mutable std::mutex queueLock;
+    std::condition_variable_any queueChanged;
+    std::condition_variable_any subtitlesCame; // a film may have dozens of these, which other packets don't wake
+    size_t queuedBytes = 0;                    // guarded by queueLock, as the next
+    std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
+    std::atomic<bool> isStarved { false };
+    std::atomic<int> filled { 0 };
+
+    std::jthread reading;
+    std::vector<std::jthread> delivering;
+};

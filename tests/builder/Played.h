@@ -1,0 +1,58 @@
+// An item as the builder puts it together, played into renderers that note what reaches them.
+#pragma once
+
+#include "platform/filters/SplitterBase.h"
+#include "tests/builder/Tools.h"
+
+struct Played {
+    Played(Choices& choices, TGraphItem item)
+    {
+        (void)graph.Add(pictures, "Pictures");
+        (void)graph.Add(sound, "Sound");
+        built = BuildGraph(graph, std::move(item), { &choices.registry });
+        for (const auto& filter : graph.Filters()) {
+            if (const auto found = Query<SplitterBase>(filter))
+                splitter = found;
+        }
+    }
+
+    QString Taker() const { return splitter ? splitter->Name() : QString(); }
+
+    template <class Ready> static bool Until(Ready ready, int seconds = 30)
+    {
+        for (int i = 0; i < seconds * 1000 && !ready(); i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return ready();
+    }
+
+    bool ToEnd()
+    {
+        (void)graph.Run();
+        return Until([this] {
+            while (const auto event = graph.NextEvent())
+                hasEnded |= event->code == EC_COMPLETE;
+            return hasEnded;
+        });
+    }
+
+    // Paused there, with what came first in each recorder.
+    bool Seek(Time to)
+    {
+        (void)graph.Stop();
+        if (!graph.Settle())
+            return false;
+        pictures->Forget();
+        sound->Forget();
+        hasEnded = false;
+        (void)graph.Seek(to);
+        (void)graph.Pause();
+        return graph.Settle();
+    }
+
+    FilterGraph graph;
+    const std::shared_ptr<Recorder> pictures = std::make_shared<Recorder>(MEDIATYPE_Video);
+    const std::shared_ptr<Recorder> sound = std::make_shared<Recorder>(MEDIATYPE_Audio);
+    std::shared_ptr<SplitterBase> splitter;
+    TBuiltGraph built;
+    bool hasEnded = false;
+};
