@@ -2,11 +2,17 @@
 
 #include "demux/Parsers.h"
 #include "filterbase/formats/ContainerFormat.h"
+#include "sources/readers/FormatSniffer.h"
 #include "tests/demux/Exercise.h"
 
 namespace {
 
-void Sniff(const QByteArray& bytes) { DetectContainerFormat(bytes); }
+void Sniff(const QByteArray& bytes)
+{
+    TMemorySource source(bytes);
+    SniffFormat(source);
+    DetectContainerFormat(bytes);
+}
 
 std::function<void(const QByteArray&)> TargetNamed(const QByteArray& name)
 {
