@@ -1,0 +1,149 @@
+// What the parsers of Matroska, MP4 and AVI say of a codec must be enough for its decoder.
+#include "demux/splitter/MultiSplitter.h"
+#include "filterbase/BuiltInFilters.h"
+#include "tests/demux/BoxedMedia.h"
+#include "tests/filters/Tools.h"
+
+namespace {
+
+class TKeeper : public Recorder {
+public:
+    using Recorder::Recorder;
+    QByteArray Bytes;
+
+private:
+    Result Receive(SampleRef sample) override
+    {
+        Bytes += QByteArrayView(sample->Data());
+        return Recorder::Receive(std::move(sample));
+    }
+};
+
+struct TDecoded {
+    QByteArray Pictures, Sound;
+    std::vector<Time> Times; // of the pictures, in ms
+    QSize Aspect;
+    std::optional<Time> SoundStart;
+};
+
+// By the machine's splitter where no parser is named.
+TDecoded Decoded(const QString& file, const Guid& parser = {}, Time from = 0)
+{
+    RegisterMachineFilters();
+    const auto pictures = std::make_shared<TKeeper>(MEDIATYPE_Video),
+               sound = std::make_shared<TKeeper>(MEDIATYPE_Audio);
+    FilterGraph graph;
+    (void)graph.Add(pictures, "Pictures");
+    (void)graph.Add(sound, "Sound");
+    if (parser == Guid {}) {
+        EXPECT_EQ(RenderFile(graph, file), S_OK);
+    } else {
+        const auto splitter = std::make_shared<TMultiSplitter>(parser);
+        (void)graph.Add(splitter, "Splitter");
+        EXPECT_EQ(splitter->Load(file), S_OK) << splitter->HandedOver().toStdString();
+        for (Pin* pin : splitter->Pins()) {
+            if (auto* output = dynamic_cast<OutputPin*>(pin))
+                (void)graph.Render(*output);
+        }
+    }
+    if (!pictures->Input().IsConnected() && !sound->Input().IsConnected())
+        return {};
+    if (from > 0)
+        (void)graph.Seek(from);
+    (void)graph.Run();
+    for (int waited = 0; waited < 10'000; waited++) {
+        if (const auto event = graph.NextEvent(); event && event->code == EC_COMPLETE)
+            break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    (void)graph.Stop();
+    TDecoded decoded { pictures->Bytes, sound->Bytes, {}, AspectOf(pictures->Input().Type()), {} };
+    if (sound->Count() > 0)
+        decoded.SoundStart = sound->Notes().front().start;
+    for (const Recorder::Note& note : pictures->Notes())
+        decoded.Times.push_back((note.start.value_or(-second) + millisecond / 3) / millisecond);
+    return decoded;
+}
+
+void ExpectAsByTheMachine(const QString& file, const Guid& parser)
+{
+    SCOPED_TRACE(file.toStdString());
+    const TDecoded ours = Decoded(file, parser), theirs = Decoded(file);
+    EXPECT_GT(theirs.Pictures.size() + theirs.Sound.size(), 0);
+    EXPECT_EQ(ours.Times, theirs.Times);
+    EXPECT_EQ(ours.Aspect, theirs.Aspect);
+    EXPECT_TRUE(ours.Pictures == theirs.Pictures) << ours.Pictures.size() << " bytes, and " << theirs.Pictures.size();
+    EXPECT_TRUE(ours.Sound == theirs.Sound) << ours.Sound.size() << " bytes, and " << theirs.Sound.size();
+}
+
+QString Short(const QString& name, const QString& how) { return Film("decoded/" + name, "-t 0.6 " + how); }
+
+TEST(BoxedDecoding, Matroska)
+{
+    const std::pair<QString, QString> cases[] = {
+        { "wide.mkv", "-aspect 2 -ac 6" },
+        { "mpeg1.mkv", "-c:v mpeg1video -c:a mp2" },
+        { "mpeg2.mkv", "-c:v mpeg2video -bf 2 -c:a ac3" },
+        { "mpeg4.mkv", "-c:v mpeg4 -bf 2 -c:a flac" },
+        { "theora.mkv", "-c:v libtheora -c:a libvorbis" },
+        { "block.mkv", "-c:v huffyuv -c:a wmav2" },
+        { "tta.mkv", "-c:a tta" },
+        { "wavpack.mkv", "-c:a wavpack -ac 6" },
+    };
+    for (const auto& [name, how] : cases)
+        ExpectAsByTheMachine(Short(name, how), CLSID_MatroskaParser);
+}
+
+TEST(BoxedDecoding, Mp4)
+{
+    const std::pair<QString, QString> cases[] = {
+        { "mpeg4.mp4", "-c:v mpeg4 -bf 2 -c:a libmp3lame" },
+        { "mpeg2.mp4", "-c:v mpeg2video -aspect 2 -c:a libvorbis" },
+        { "h263.3gp", "-c:v h263 -ar 8000" },
+        { "palette.mov", "-c:v smc -c:a adpcm_ima_qt" },
+        { "grey.mov", "-c:v qtrle -pix_fmt gray -c:a pcm_alaw" },
+        { "png.mov", "-c:v png -c:a alac" },
+        { "svq1.mov", "-c:v svq1 -c:a adpcm_ms" },
+        { "rpza.mov", "-c:v rpza -c:a ac3" },
+    };
+    for (const auto& [name, how] : cases)
+        ExpectAsByTheMachine(Short(name, how), CLSID_Mp4Parser);
+}
+
+TEST(BoxedDecoding, Avi)
+{
+    const std::pair<QString, QString> cases[] = {
+        { "h264.avi", "-aspect 2 -c:a aac" },
+        { "mpeg4.avi", "-c:v mpeg4 -bf 2 -c:a libmp3lame" },
+        { "jpeg.avi", "-c:v mjpeg -c:a pcm_s24le" },
+        { "ffv1.avi", "-c:v ffv1 -c:a ac3 -ac 6" },
+        { "video1.avi", "-c:v msvideo1 -c:a wmav2 -ar 44100" },
+        { "palette.avi", "-c:v zmbv -pix_fmt pal8 -c:a flac -ar 96000" },
+    };
+    for (const auto& [name, how] : cases)
+        ExpectAsByTheMachine(Short(name, how), CLSID_AviParser);
+    ExpectAsByTheMachine(Short("small.amv", "-c:v amv -c:a adpcm_ima_amv -ar 22050 -block_size 882"), CLSID_AmvParser);
+}
+
+TEST(BoxedDecoding, AfterASeek)
+{
+    const std::pair<QString, Guid> cases[] = {
+        { Film("plain.mkv"), CLSID_MatroskaParser },
+        { Film("theora.mkv", "-c:v libtheora -c:a libvorbis"), CLSID_MatroskaParser },
+        { Film("plain.mp4"), CLSID_Mp4Parser },
+        { Film("palette.mov", "-c:v qtrle -pix_fmt gray -c:a libmp3lame"), CLSID_Mp4Parser },
+        { Film("plain.avi", "-c:v mpeg4 -c:a libmp3lame"), CLSID_AviParser },
+        { Film("reordered.avi", "-c:a ac3"), CLSID_AviParser },
+    };
+    for (const auto& [file, parser] : cases) {
+        SCOPED_TRACE(file.toStdString());
+        const Time from = 5'310 * millisecond; // behind the last key frame
+        const TDecoded ours = Decoded(file, parser, from), theirs = Decoded(file, {}, from);
+        EXPECT_EQ(ours.Times, theirs.Times);
+        EXPECT_TRUE(Decoded(file).Pictures.endsWith(ours.Pictures) && !ours.Pictures.isEmpty());
+        EXPECT_LE(ours.SoundStart.value_or(second), millisecond);
+        EXPECT_NEAR(double(ours.Sound.size()), double(theirs.Sound.size()), 0.002 * 48'000 * sizeof(float));
+    }
+}
+
+} // namespace
