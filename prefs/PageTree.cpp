@@ -10,6 +10,7 @@
 #include "prefs/own/ConfigRatioForm.h"
 #include "prefs/own/ConfigSkinForm.h"
 #include "prefs/own/ConfigSlotForm.h"
+#include "prefs/pages/capture/Capture.h"
 #include "prefs/pages/filters/AudioCodecs.h"
 #include "prefs/pages/filters/Filters.h"
 #include "prefs/pages/filters/Splitters.h"
@@ -142,6 +143,8 @@ constexpr TPage pages[] = {
     { leaf, "ConfigScriptsForm", "스타일 자막", Rows::scripts, Make<TBaseConfigForm> },
 
     { branch, "ConfigPlayListForm", "재생 목록", Rows::playList, Make<TBaseConfigForm> },
+
+    { branch, "ConfigCaptureForm", "캡처", Rows::capture, Make<TBaseConfigForm> },
 
     { branch, "ConfigFiltersForm", "필터", Rows::filters, Make<TBaseConfigForm> },
     { leaf, "ConfigSplittersForm", "스플리터", Rows::splitters, Make<TBaseConfigForm> },
