@@ -8,6 +8,7 @@
 #include "forms/playlist/PlayListForm.h"
 #include "forms/playlist/PlayListSide.h"
 #include "platform/text/Files.h"
+#include "playlist/Albums.h"
 #include "playlist/PlayList.h"
 
 #include <QApplication>
@@ -18,6 +19,7 @@
 #include <QScrollBar>
 #include <QStringListModel>
 #include <QTemporaryDir>
+#include <QTimer>
 
 #include <random>
 
@@ -84,8 +86,11 @@ void MeasureWindow(const QString& folder, const std::vector<TPlayListEntry>& ent
     window.Start({});
     TPlayList& list = *window.Player().PlayList;
     TPlayListSide& side = *window.Player().PlayListSide;
+    window.Player().Albums->ResetToDefaultAlbum();
     list.SetEntries(entries);
-    QApplication::processEvents();
+    QEventLoop start; // of the player, and the first saving, are not what is measured
+    QTimer::singleShot(2000, &start, &QEventLoop::quit);
+    start.exec();
 
     QStringList titles;
     std::vector<int> half;

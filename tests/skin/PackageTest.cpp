@@ -152,7 +152,7 @@ TEST_F(PackageTest, OddLayoutsAreWornAsTheySay)
     auto* page = new QWidget;
     layout.TabControls.at(0)->SetPage(page);
     layout.TabControls.at(0)->SetTabs({ "The first album", "The other album" }, 0);
-    EXPECT_EQ(page->y(), 64) << "two rows";
+    EXPECT_EQ(page->y(), 64 + 8) << "two rows, and a gap";
 }
 
 TEST_F(PackageTest, SaysWhatIsMissingAndStillGivesAWindow)
