@@ -16,6 +16,7 @@
 #include "engine/builder/GraphOptions.h"
 #include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererOptions.h"
+#include "forms/controlbox/ControlBoxOptions.h"
 #include "forms/tools/VerCheckForm.h"
 #include "playlist/PlayListOptions.h"
 #include "skin/SkinOptions.h"
@@ -60,6 +61,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TMouseOptions>();
     groups.Get<TWindowOptions>();
     groups.Get<TCaptureOptions>();
+    groups.Get<TControlBoxOptions>();
     groups.Get<TUpdateOptions>();
     groups.Get<TStartOptions>();
     groups.Get<TSharedStartOptions>();

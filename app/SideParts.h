@@ -17,7 +17,7 @@
 
 // Subtitles.
 
-// The control box.
+#include "forms/controlbox/ControlBoxSide.h"
 
 #include "prefs/Preferences.h"
 
@@ -36,7 +36,7 @@ struct TSideParts {
 
     // Subtitles.
 
-    // The control box.
+    TControlBoxSide ControlBox { Player };
 
     TPreferences Preferences { Player };
 };

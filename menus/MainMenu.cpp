@@ -7,6 +7,7 @@
 #include "menus/CaptionMenus.h"
 #include "menus/CaptureSetMenu.h"
 #include "menus/CommandRows.h"
+#include "menus/ControlBoxMenu.h"
 #include "menus/GeneralMenus.h"
 #include "menus/InputRoutes.h"
 #include "menus/PanScanMenu.h"
@@ -94,6 +95,8 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     add(PlayListMenu(player));
     add(PlaylistPopupMenu(player));
+
+    add(ControlBoxMenu(player));
 
     add(Item("FileInfoMenu", 0, "파일 정보...", "Alt+J", [&player] { player.Information->ToggleFileInfo(); }));
 

@@ -4,6 +4,7 @@
 #include "commands/MenuTree.h"
 #include "engine/EngineHost.h"
 #include "forms/tools/ScreenUDAForm.h"
+#include "menus/ControlBoxMenu.h"
 #include "playlist/PlayListOptions.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
@@ -318,8 +319,9 @@ TMenuNode ScreenControlMenu(TPlayer& player)
             { Line(), ScreenSizeMenu(player), VideoFrameSizeMenu(player), ScreenMoveMenu(player), ScreenEtcMenu(player),
                 Menu("AlphaBlendMenu", "투명도",
                     { AlphaLevels("N422", "메인 창", "_Alpha1Menu_", player.Options<TWindowOptions>().MWAlphaValue),
-                        AlphaLevels("N424", "재생 목록 창", "_Alpha2Menu_",
-                            player.Options<TPlayListOptions>().PLAlphaValue) }) },
+                        AlphaLevels(
+                            "N424", "재생 목록 창", "_Alpha2Menu_", player.Options<TPlayListOptions>().PLAlphaValue),
+                        ControlBoxAlphaMenu(player) }) },
         }));
 }
 

@@ -1,6 +1,7 @@
 #include "prefs/PageTree.h"
 
 #include "prefs/BaseConfigForm.h"
+#include "prefs/own/ConfigAssociateForm.h"
 #include "prefs/own/ConfigEqualizerForm.h"
 #include "prefs/own/ConfigFolderListForm.h"
 #include "prefs/own/ConfigKeyForm.h"
@@ -82,6 +83,7 @@ constexpr TPage pages[] = {
     { branch, "ConfigGeneralForm", "일반", Rows::general, Make<TBaseConfigForm> },
     { leaf, "ConfigProfilesForm", "설정 목록", Rows::profiles, Make<TConfigProfileForm> },
     { leaf, "ConfigFileTypesForm", "파일 형식", Rows::fileTypes, Make<TBaseConfigForm> },
+    { leaf, "ConfigAssociateForm", "파일 연결", {}, Make<TConfigAssociateForm> },
     { leaf, "ConfigMessagesForm", "메시지", Rows::messages, Make<TBaseConfigForm> },
     { leaf, "ConfigTimeDisplayForm", "시간과 정보", Rows::timeDisplay, Make<TBaseConfigForm> },
 

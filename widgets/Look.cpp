@@ -92,6 +92,8 @@ private:
         else if (isOn)
             painter.drawPolyline(QPolygonF({ middle + QPointF(-3.5, 0) * unit, middle + QPointF(-1, 3) * unit,
                 middle + QPointF(3.5, -3) * unit }));
+        else if (option.state & State_NoChange) // some of what it stands for
+            painter.fillRect(box.adjusted(3 * unit, 3 * unit, -3 * unit, -3 * unit), QColor(isLit ? Ink : Lamp));
         painter.restore();
     }
 };

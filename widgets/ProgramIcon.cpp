@@ -3,10 +3,10 @@
 #include <QPainter>
 
 // Drawn on a grid of 16, so that its edges are sharp in every size.
-static QPixmap Drawn(int size)
+QImage ProgramPicture(int size)
 {
     constexpr QRgb house = 0x211F1D, line = 0xCBC5BC, lamp = 0xF2B340; // as in the default skin
-    QPixmap picture(size, size);
+    QImage picture(size, size, QImage::Format_ARGB32_Premultiplied);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -25,6 +25,6 @@ QIcon ProgramIcon()
 {
     QIcon icon;
     for (const int size : { 16, 32, 64 })
-        icon.addPixmap(Drawn(size));
+        icon.addPixmap(QPixmap::fromImage(ProgramPicture(size)));
     return icon;
 }

@@ -13,11 +13,13 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "prefs/own/ConfigAssociateForm.h"
 #include "widgets/MessageForm.h"
 #include "widgets/ProgramIcon.h"
 #include "widgets/Translator.h"
 
 #include <QApplication>
+#include <QTimer>
 
 #include <csignal>
 #include <cstdio>
@@ -29,6 +31,7 @@
 namespace {
 
 constexpr Time longestFarewell = second;
+constexpr std::chrono::milliseconds startIsOverAfter(1500);
 constexpr TMessage needsXWayland { "NeedsXWayland",
     "The Vantorel을 실행하려면 X11 또는 XWayland가 필요하지만 이 데스크톱에는 없습니다." };
 
@@ -107,6 +110,7 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
     instance.Answer = std::bind_front(&TMainForm::Answer, &window);
     window.Start(line);
+    QTimer::singleShot(startIsOverAfter, &window, [] { RunInBackground(JoinDesktop); });
     const int result = QApplication::exec();
     instance.Resign();
     return result;

@@ -553,7 +553,7 @@ def control_box():
         press("Close", "Top", "Close", "ControlBoxCloseButtonCmd", -40, 0, 40, 32),
 
         *row("Sound", 12, 8, ("+Power", "AudioUseEqulizerCmd"), ("More", "AudioEqulizerPresetMenu")),
-        label("Preset", "Sound", "LabelEqPresetList", 96, 8, 88, 40),
+        label("Preset", "Sound", "LabelEqPresetList", 96, 8, 88, 40, Scroll=1),
         *row("Sound", 188, 8, ("Reset", "Audio0dBCmd"), ("+Surround", "AudioUse3DEffectCmd"), ("+Bass", "AudioUseTrueBassCmd"),
              ("+Treble", "AudioUseTrebleEhnCmd"), ("+Even", "AudioUseAutoGainCmd"), ("+Voice", "AudioVioceRemoveCmd")),
         trackbar("Amp", "Sound", "TrackBarPreAmp", 28, 60, 16, "Band", 104, Vert=1),

@@ -1,4 +1,5 @@
 // The folders of the player.
+#include "platform/text/DesktopFolders.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -15,12 +16,11 @@ std::mutex foldersLock;
 QString program, user;        // guarded by foldersLock; empty: not looked up yet
 std::optional<bool> portable; // guarded by foldersLock
 
-// $XDG_CONFIG_HOME counts only as a whole path.
-// https://specifications.freedesktop.org/basedir-spec/latest/
-QString ConfigurationFolder()
+// The variable counts only as a whole path.
+QString HomeFolder(const char* variable, const char* standard)
 {
-    const QByteArray named = qgetenv("XDG_CONFIG_HOME");
-    return NameFromNative(named.startsWith('/') ? named : qgetenv("HOME") + "/.config") + "/vantorel/";
+    const QByteArray named = qgetenv(variable);
+    return NameFromNative(named.startsWith('/') ? named : qgetenv("HOME") + standard) + u'/';
 }
 
 // "../" would lead out of the player's folders.
@@ -28,14 +28,24 @@ bool StaysInside(const QString& relativeName) { return !relativeName.split(u'/')
 
 } // namespace
 
+QString ConfigHome() { return HomeFolder("XDG_CONFIG_HOME", "/.config"); }
+
+QString DataHome() { return HomeFolder("XDG_DATA_HOME", "/.local/share"); }
+
+QString ProgramFile()
+{
+    constexpr QStringView replaced = u" (deleted)"; // by a newer one, while this one runs
+    char path[PATH_MAX];
+    const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
+    const QString name = NameFromNative(QByteArrayView(path, std::max<ssize_t>(length, 0)));
+    return name.endsWith(replaced) ? name.chopped(replaced.size()) : name;
+}
+
 QString ProgramFolder()
 {
     std::lock_guard hold(foldersLock);
-    if (program.isEmpty()) {
-        char path[PATH_MAX];
-        const ssize_t length = readlink("/proc/self/exe", path, sizeof path);
-        program = FolderOfFile(NameFromNative(QByteArrayView(path, std::max<ssize_t>(length, 0))));
-    }
+    if (program.isEmpty())
+        program = FolderOfFile(ProgramFile());
     return program;
 }
 
@@ -62,7 +72,7 @@ QString UserFolder()
         return ProgramFolder();
     std::lock_guard hold(foldersLock);
     if (user.isEmpty())
-        user = ConfigurationFolder();
+        user = ConfigHome() + "vantorel/";
     return user;
 }
 

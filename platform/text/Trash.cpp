@@ -1,5 +1,6 @@
 #include "platform/text/Trash.h"
 
+#include "platform/text/DesktopFolders.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -40,10 +41,7 @@ bool Prepare(const QString& trash)
 
 std::optional<Trash> FindTrash(QString folder, dev_t device)
 {
-    QString data = NameFromNative(qgetenv("XDG_DATA_HOME"));
-    if (!data.startsWith(u'/'))
-        data = NameFromNative(qgetenv("HOME")) + "/.local/share";
-    const QString home = data + "/Trash";
+    const QString data = DataHome(), home = data + "Trash";
     if (MakeFolders(data) && (FolderExists(home) || MakeOwnFolder(home)) && IsOn(home, device))
         return Prepare(home + "/.") ? std::optional(Trash { home, {} }) : std::nullopt; // it may be a link
 

@@ -20,6 +20,7 @@ inline constexpr TPageRow window[] = {
     Choice("TopMostAudio", "음악을 항상 위에", "항상|재생하는 동안|하지 않음").Else(2),
     Check("UseStickyWindow", "화면과 창의 가장자리에 달라붙음"),
     Slider("MWAlphaValue", "불투명도", 20, 255).In("%", 2.55),
+    Slider("CBAlphaValue", "컨트롤 박스의 불투명도", 20, 255).In("%", 2.55),
     Check("MinToTray", "알림 영역으로 최소화").Then(TellParts),
     Check("ForceUseTrayIcon", "알림 영역에 항상 아이콘을 표시").Then(TellParts),
     Check("RestoreTrayVideo", "영상을 열면 최소화된 창을 다시 표시"),
