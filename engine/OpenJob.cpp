@@ -3,10 +3,12 @@
 #include "core/CompanionFiles.h"
 #include "engine/StreamFacts.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/FolderFiles.h"
+#include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/EmbeddedTracks.h"
 
 #include <QRandomGenerator>
@@ -111,7 +113,9 @@ bool TFileJob::FindListed()
 void TFileJob::ReadCompanions()
 {
     const QString& name = Request.FileName;
-    if (!IsWebAddress(name))
+    if (const auto source = FindFilterByInterface<ISourceStreamAccess>(*Graph); source && source->SourceStream())
+        Tags = ReadMediaTags(*source->SourceStream());
+    else if (!IsWebAddress(name))
         Tags = ReadMediaTags(name);
     TNowPlaying facts;
     ReadStreamFacts(*Graph, facts);

@@ -186,6 +186,7 @@ MediaType PictureType(const AVStream& stream)
     }
     // The codec's own data follow the bitmap header, and biSize counts them.
     const Guid subtype = track.codec_id == AV_CODEC_ID_MPEG1VIDEO ? MEDIASUBTYPE_MPEG1Payload
+        : track.codec_id == AV_CODEC_ID_NONE                      ? SubtypeOf(track.codec_tag)
                                                                   : CodecSubtype(PictureTags(), track.codec_id);
     MediaType type = TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, subtype, size_t(extra.size()));
     auto& header = *type.Edit<VideoInfoHeader2>();
@@ -448,7 +449,9 @@ AVColorRange RangeOf(const Colour& colour) { return colour.fullRange ? AVCOL_RAN
 std::vector<MediaType> TypesOf(const AVStream& stream)
 {
     const auto& track = *stream.codecpar;
-    if (track.codec_id == AV_CODEC_ID_NONE)
+    // Pictures of an unknown code get a type all the same, so that a person can be told what is missing.
+    const bool isNamed = track.codec_type == AVMEDIA_TYPE_VIDEO && track.codec_tag && track.width > 0;
+    if (track.codec_id == AV_CODEC_ID_NONE && !isNamed)
         return {};
     switch (track.codec_type) {
     case AVMEDIA_TYPE_VIDEO:

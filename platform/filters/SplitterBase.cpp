@@ -17,6 +17,9 @@ constexpr size_t mostBytes = 96 << 20;
 constexpr Time enoughSound = 2 * second;
 constexpr size_t mostSoundPackets = 2500; // their times may stand still
 
+// Once awake it reads so many times as far: waking for each packet costs more than reading it.
+constexpr double inOneGo = 1.5;
+
 // At the end of the file it waits until a queue is about to run dry, since the file may still grow.
 constexpr size_t nearlyDry = 3;
 
@@ -217,16 +220,17 @@ void SplitterBase::NoteFilled()
     filled = int(least * 100 / enoughAgain);
 }
 
-bool SplitterBase::HasHungryPin() const
+bool SplitterBase::HasHungryPin(double plenty) const
 {
     const auto wantsSound = [&](const StreamPin* pin) {
         const auto& queue = pin->queue;
         if (pin->group != soundGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
             return false;
         const auto first = queue.front().Start(), last = queue.back().Start();
-        return first && last && std::abs(double(*last) - double(*first)) < enoughSound;
+        return first && last && std::abs(double(*last) - double(*first)) < enoughSound * plenty;
     };
-    return queuedBytes < mostBytes && (HasDryPin(enoughPackets) || std::ranges::any_of(flowing, wantsSound));
+    return queuedBytes < mostBytes
+        && (HasDryPin(size_t(enoughPackets * plenty)) || std::ranges::any_of(flowing, wantsSound));
 }
 
 void SplitterBase::SetStarved(bool starved)
@@ -248,7 +252,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
                 SetStarved(false);
             if (!HasHungryPin())
                 SetStarved(false);
-            if (!queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
+            if (!HasHungryPin(inOneGo) && !queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
                 return;
         }
         {
@@ -308,7 +312,8 @@ void SplitterBase::Queue(Packet packet)
         return;
     queuedBytes += size_t(packet.bytes->size);
     pin->queue.push_back(std::move(packet));
-    (pin->group == subtitleGroup ? subtitlesCame : queueChanged).notify_all();
+    if (pin->queue.size() == 1)
+        (pin->group == subtitleGroup ? subtitlesCame : queueChanged).notify_all();
 }
 
 void SplitterBase::QueueEnds()
@@ -359,7 +364,8 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
             pin.queue.pop_front();
             if (packet.bytes)
                 queuedBytes -= size_t(packet.bytes->size);
-            queueChanged.notify_all();
+            if (HasHungryPin() || HasDryPin(nearlyDry))
+                queueChanged.notify_all();
         }
         if (!packet.bytes) {
             (void)pin.DeliverEndOfStream();

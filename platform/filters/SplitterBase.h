@@ -138,7 +138,7 @@ private:
     void Queue(Packet packet);
     void QueueEnds();
     void Abort(Result why);
-    bool HasHungryPin() const;
+    bool HasHungryPin(double plenty = 1) const;
     bool HasDryPin(size_t packets) const;
     void SetStarved(bool starved);
     void NoteFilled();

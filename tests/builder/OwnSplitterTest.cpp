@@ -62,6 +62,7 @@ const Case cases[] = {
     { "film.amv",     "VTL AMV Reader",         film + "-s 160x128 -ar 22050 -block_size 882" },
     { "mpeg4.avi",    "VTL AVI Reader",         film + "-c:v mpeg4 -bf 2 -c:a libmp3lame" },
     { "song.aac",     "VTL AAC Source",         tone },
+    { "voice.amr",    "VTL AMR Source",         tone + "-f wav", "test -f %1 && (echo '#!AMR'; for i in $(seq 100); do printf '<%-31s' $i; done) > %2" },
     { "song.mp3",     "VTL MP3 Source",         tone },
 
     { "h265.mp4",     machine, film + h265 },
@@ -180,6 +181,19 @@ TEST(OwnSplitting, AFileThatIsBeingWrittenIsTheMachinesAndOneThatGrowsLaterGoesO
     ASSERT_TRUE(file.open(QIODevice::Append) && file.write(whole.sliced(whole.size() / 2)) > 0 && file.flush());
     ASSERT_TRUE(played.ToEnd());
     EXPECT_EQ(played.pictures->Count(), 50u);
+}
+
+TEST(OwnSplitting, PicturesOfAnUnknownCodeAreReportedWhileTheSoundPlays)
+{
+    const QString name = Folder() + "/unknown.avi";
+    ASSERT_TRUE(
+        WriteFile(name, ReadFile(Media("known.avi", film + "-c:v mpeg4 -c:a pcm_s16le"))->replace("FMP4", "QQQQ")));
+    Choices choices(ownChoices);
+    SetFoldersForTests(choices.folder.path(), choices.folder.path());
+    const Played played(choices, { name });
+    EXPECT_EQ(played.Taker(), machine);
+    EXPECT_EQ(played.built.Outcome, VFW_S_PARTIAL_RENDER);
+    ASSERT_EQ(played.built.Unrendered.size(), 1u);
 }
 
 TEST(OwnSplitting, AnMp4BehindAnotherHeaderPlays)
