@@ -10,6 +10,7 @@ struct TVisualOptions : TOptionGroup {
     TOption<bool> VisOnFullScreen { *this, "VisOnFullScreen", true };
     TOption<int> NotUseVisOnTray { *this, "NotUseVisOnTray", 3 };
     TOption<bool> MinMainHeight { *this, "MinMainHeight", true };
+    TOption<bool> SVPhotosOwnSize { *this, "SVPhotosOwnSize", false }; // opened ones; it holds over "SVChangeVisRes"
 
     // Visuals that change by themselves.
     enum TChange { Never, AmongAll, AmongListed };

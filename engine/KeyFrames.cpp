@@ -2,18 +2,14 @@
 
 #include "demux/Parsers.h"
 #include "demux/splitter/SplitterPart.h"
+#include "engine/ContainerFile.h"
 #include "platform/filters/Ffmpeg.h"
 #include "platform/filters/FileReader.h"
-#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <algorithm>
 
 namespace {
-
-struct CloseInput {
-    void operator()(AVFormatContext* context) const { avformat_close_input(&context); }
-};
 
 // A format that lists the places of its key frames, instead of having them found packet by packet.
 bool HasList(const AVFormatContext& context)
@@ -40,16 +36,9 @@ try {
 
 std::vector<Time> ListedByMachine(const QString& fileName, std::stop_token stop)
 {
-    AVFormatContext* opened = avformat_alloc_context();
-    opened->interrupt_callback.opaque = &stop;
-    opened->interrupt_callback.callback = [](void* opaque) {
-        return int(static_cast<std::stop_token*>(opaque)->stop_requested());
-    };
-    const QByteArray name = "file:" + NativeName(fileName);
-    if (avformat_open_input(&opened, name.constData(), nullptr, nullptr) < 0)
-        return {};
-    const std::unique_ptr<AVFormatContext, CloseInput> context(opened);
-    if (!HasList(*context) || avformat_find_stream_info(opened, nullptr) < 0)
+    const auto context = OpenContainerFile(fileName, stop);
+    AVFormatContext* opened = context.get();
+    if (!opened || !HasList(*opened) || avformat_find_stream_info(opened, nullptr) < 0)
         return {};
     const int best = av_find_best_stream(opened, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     if (best < 0)

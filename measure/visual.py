@@ -33,13 +33,17 @@ def changes_a_second(desk, seconds):
 
 
 def play(command, desk, minimised=False):
-    tool = lambda *words: subprocess.run(["xdotool", *words], env=desk.env, check=False, stdout=subprocess.DEVNULL)
+    tool = lambda *words: subprocess.run(["xdotool", *words], env=desk.env, capture_output=True, text=True).stdout.strip()
     began = time.monotonic()
     player = desk.start(*command)
-    time.sleep(1.5)
-    if command[0] != "mpv": tool("getactivewindow", "windowmove", "320", "60", "windowsize", "640", str(480 + PANELS))
-    if minimised: tool("getactivewindow", "windowminimize")
+    while not (window := tool("search", "--onlyvisible", "--pid", str(player.pid)).partition("\n")[0]):
+        if time.monotonic() - began > SECONDS / 2: sys.exit("The player shows no window.")
+        time.sleep(0.1)
+    time.sleep(1) # it takes its own size first
+    if command[0] != "mpv": tool("windowmove", window, "320", "60", "windowsize", window, "640", str(480 + PANELS))
+    if minimised: tool("windowminimize", window)
     time.sleep(1)
+    if minimised and tool("search", "--onlyvisible", "--pid", str(player.pid)): sys.exit("The window wasn't minimised.")
     rate = changes_a_second(desk, 3)
     time.sleep(began + SECONDS - time.monotonic())
     found = {"processor, s": processor_seconds(player.pid), "pictures a second": rate}

@@ -97,8 +97,11 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
 {
     if (IsWebAddress(fileName))
         return {};
-    QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), settings.MediaFileMask);
-    names.removeIf([&](const QString& name) { return name != fileName && IsPlaylistFile(name, true, settings); });
+    // Photos usually don't count as media, but one that was opened has the others for neighbours.
+    const QString name = NameInFolder(fileName), photos = "*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG";
+    const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && MatchesMask(name, photos);
+    QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), isPhoto ? photos : settings.MediaFileMask);
+    names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
     const qsizetype at = names.indexOf(fileName);
     return at < 0 ? QString() : names.value(at + (backward ? -1 : 1));
 }

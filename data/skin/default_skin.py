@@ -237,7 +237,8 @@ for name, mark in (("OpenFile", "open"), ("OpenFolder", "folder"), ("OpenAddress
 for name, mark in (("Subtitles", "subtitles"), ("List", "list"), ("Levels", "levels")):
     button(name, mark, switch=True)
 button("Sound", "sound", switch=True, on="mute")
-button("Visual", "visual", order=("on", "off", "over", "rest"))     # on as long as the stage isn't folded away
+button("VisualOff", "visual", order=("on", "off", "over", "rest"))  # lit as long as the stage isn't folded away
+button("VisualOn", "visual", ground=HOUSE)                          # covers it while the open stage shows no visual
 lying("Seek", 16, (HELD, REST), "seek line")
 lying("Volume", 12, (HELD, REST), "volume")
 
@@ -380,7 +381,8 @@ for names in BUILT_IN.values():
 HINTS = dict(
     MainMenu="메뉴", MinCmd="최소화", ScreenZoomSize="최대화", ExitCmd="닫기", PlayStopCmd="정지", PlayPrevFileCmd="이전",
     PlayNextFileCmd="다음", PlayPlayPauseCmd="재생", PlayPausePlayCmd="일시 정지", OpenFileCmd="파일 열기", OpenFolderCmd="폴더 열기",
-    OpenURLCmd="주소 열기", OpenRecentCmd="최근에 본 것", CaptionVisibleCmd="자막", ScreenMinSize="영상 접기", AudioMuteVolumeCmd="음소거",
+    OpenURLCmd="주소 열기", OpenRecentCmd="최근에 본 것", CaptionVisibleCmd="자막", AudioMuteVolumeCmd="음소거",
+    ScreenVisOn="시각화 열기", ScreenVisOff="영상 접기",
     ControlBoxViewCmd="컨트롤 박스", PlaylistViewCmd="재생 목록", ScreenRestoreSize="창으로", ScreenMaxSize="전체 화면",
     DVDMenu="DVD 메뉴", DVDPrevChapterCmd="이전 장", DVDNextChapterCmd="다음 장", WDMMenu="채널 메뉴", WDMRegPrevChannelCmd="이전 채널",
     WDMRegNextChannelCmd="다음 채널", PlayListPopupMenu="메뉴", PlayListCloseButtonCmd="닫기", PlayListAddFileCmd="파일 추가",
@@ -598,7 +600,7 @@ LAYOUTS = {
     "Skin.ini": [info(BackBitmap="Backgrnd.bmp"), *title_strip(), *control_strip(SUBTITLES, has_length=False), *stage_doors()],
     "VideoSkin.ini": [info(), *title_strip(), *control_strip(SUBTITLES)],
     "AudioSkin.ini": [info(BackBitmap="SongStage.bmp"), *title_strip("LabelAlbumList"),
-                      *control_strip(("Visual", "ScreenMinSize", True)), *song()],
+                      *control_strip(("VisualOff", "ScreenVisOff", False), ("VisualOn", "ScreenVisOn", False)), *song()],
     "DVDSkin.ini": [info(), *title_strip(), *control_strip(("Disc", "DVDMenu", False), back="DVDPrevChapterCmd", forth="DVDNextChapterCmd")],
     "WDMSkin.ini": [info(), *title_strip(), *control_strip(("Channels", "WDMMenu", False), back="WDMRegPrevChannelCmd", forth="WDMRegNextChannelCmd")],
     "PlayList.ini": playlist(),

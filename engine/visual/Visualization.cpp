@@ -3,19 +3,24 @@
 #include "audio/SoundOutlets.h"
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
+#include "engine/ContainerFile.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
 #include "engine/TagTitle.h"
 #include "engine/renderers/RendererSetup.h"
+#include "engine/renderers/TransformSetup.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/graph/Formats.h"
+#include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 #include "video/VideoOptions.h"
 #include "video/source/VideoSource.h"
+#include "video/transform/Overlays.h"
+#include "video/transform/VideoTransform.h"
 
 TVisualization::TVisualization(TPlayer& player)
     : TPlayerListener(player.Listeners)
@@ -93,6 +98,7 @@ void TVisualization::StartMusic()
     source = std::make_shared<TVideoSource>(TFilterContext { player.Settings }, manager, player.Now.FileName);
     GiveTexts();
     BuildSecondGraph();
+    LookForTags();
 }
 
 void TVisualization::ShowIdlePicture(const QImage& picture)
@@ -186,6 +192,7 @@ void TVisualization::DropSecondGraph()
 {
     kind = Nothing;
     isPaused = isWired = false;
+    containerTags.reset();
     tap.reset();
     source.reset();
     if (!secondGraph)
@@ -212,9 +219,9 @@ void TVisualization::Rest()
         return;
     const TStageFacts stage = Stage();
     const bool isUnseen = stage.IsMinimised || stage.IsMinimumSize, rests = isUnseen || isPaused;
-    source->SetStopped(kind == Music ? isUnseen : rests);
-    if (kind != Music)
-        return;
+    source->SetStopped(isUnseen);
+    if (kind == Slides)
+        return RestSlides();
     if (const State wanted = rests ? State::Paused : State::Running; isWired && secondGraph->GetState() != wanted)
         (void)(rests ? secondGraph->Pause() : secondGraph->Run());
     if (rests) {
@@ -226,9 +233,37 @@ void TVisualization::Rest()
     }
 }
 
+void TVisualization::RestSlides()
+{
+    source->SetHeld(isPaused || !player.Now.IsRunning);
+    if (TVideoTransform* transform = GetVideoTransform(player)) { // another renderer brings another
+        transform->SetRestingSource([slides = std::weak_ptr(source)] {
+            if (const auto alive = slides.lock())
+                alive->DeliverAgain();
+        });
+        if (player.Now.IsRunning && transform->Overlays().IsMoving()) // it may have begun during a pause
+            source->DeliverAgain();
+    }
+}
+
+void TVisualization::LookForTags()
+{
+    if (const auto& known = player.Now.Tags; known && !(known->Title + known->Artist).isEmpty())
+        return;
+    const auto found = std::make_shared<TMediaTags>();
+    const std::stop_token stop = secondEnds.get_token();
+    RunInBackground([found, name = player.Now.FileName, stop] { *found = ReadContainerTags(name, stop); },
+        [this, found, stop] {
+            if (stop.stop_requested() || (found->Title + found->Artist + found->Album).isEmpty())
+                return;
+            containerTags = *found;
+            GiveTexts();
+        });
+}
+
 void TVisualization::GiveTexts()
 {
-    const TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
+    const TMediaTags tags = containerTags.value_or(player.Now.Tags.value_or(TMediaTags()));
     QStringList lines;
     for (const QString& format : QString(player.Options<TVideoOptions>().SVAlbumInfo).split(u'\n')) {
         if (const QString line = FormatTagTitle(player, player.Now.FileName, tags, format).trimmed(); !line.isEmpty())
@@ -265,6 +300,7 @@ void TVisualization::ItemOpened()
     if (auto slides = FindFilterByInterface<TVideoSource>(*player.Playback->Graph())) {
         kind = Slides;
         source = std::move(slides);
+        Rest();
     }
     if (source)
         GiveTexts();

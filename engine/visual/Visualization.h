@@ -6,6 +6,7 @@
 
 #include "engine/Listeners.h"
 #include "engine/visual/AutoVisualChange.h"
+#include "tags/MediaTags.h"
 
 #include <QObject>
 
@@ -75,8 +76,10 @@ private:
     void SecondGraphNotify();
     void DropSecondGraph();
     void ShowFacts();
+    void LookForTags();
     void GiveTexts();
     void Rest();
+    void RestSlides();
 
     TPlayer& player;
     std::shared_ptr<TVisualizerManager> manager;
@@ -87,6 +90,7 @@ private:
     std::shared_ptr<TVideoSource> source;
     std::shared_ptr<const TSoundTap> tap;
     bool isPaused = false;
+    std::optional<TMediaTags> containerTags; // of a song in which the opening found none
 
     std::shared_ptr<FilterGraph> secondGraph;
     std::stop_source secondEnds; // what was begun for that graph stops with it

@@ -71,6 +71,6 @@ TConfigFindingForm::TConfigFindingForm(TPlayer& player, TPageRows rows)
 }
 
 TConfigSlideShowForm::TConfigSlideShowForm(TPlayer& player, TPageRows rows)
-    : TConfigFolderListForm(player, rows, player.Settings->OpenRoot().Open("SVAddFolderList"))
+    : TConfigFolderListForm(player, rows, player.Settings->OpenIdentity().Open("SVAddFolderList"))
 {
 }

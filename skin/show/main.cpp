@@ -129,7 +129,7 @@ private:
         add(u"PlaylistViewCmd", flag(playList));
         add(u"ControlBoxViewCmd", flag(controlBox));
         for (const char16_t* name :
-            { u"MainMenu", u"PlayPrevFileCmd", u"PlayNextFileCmd", u"OpenURLCmd", u"OpenRecentCmd", u"ScreenMinSize" })
+            { u"MainMenu", u"PlayPrevFileCmd", u"PlayNextFileCmd", u"OpenURLCmd", u"OpenRecentCmd", u"ScreenVisOn" })
             add(name, { nothing, {}, {} });
     }
 

@@ -2,8 +2,11 @@
 
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
+#include "engine/ContainerFile.h"
+#include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "video/VideoOptions.h"
+#include "video/transform/VideoTransform.h"
 
 #include <QDir>
 
@@ -172,6 +175,53 @@ TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
 
     bench.Opening->OpenFileList({ Text("damaged.jpg", "damaged") });
     EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; }));
+}
+
+TEST(Visual, ALonePhotoKeepsItsPixelsAndHasNeighbours)
+{
+    Media("lone/a.png", "-f lavfi -i color=red:s=2400x1600 -frames 1");
+    const QString opened = Media("lone/b.png", "-f lavfi -i color=lime:s=1200x1800 -frames 1");
+    Coloured("lone/c.bmp", "blue");
+    VisualBench bench;
+    bench.Options.SVPhotosOwnSize.Use(true);
+    bench.Player.Options<TVideoOptions>().SVPersistTime.Use(0);
+    bench.Player.Options<TVideoOptions>().SVSelectEffect.Use(1);
+    const auto rests = [&](const char* colour, QSize size) {
+        return bench.Shows(colour) && bench.Beats([&] { return bench.Player.Now.PictureSize == size; }) && bench.Rests()
+            && bench.Colour() == colour;
+    };
+    bench.Opening->OpenFileList({ opened });
+    EXPECT_TRUE(rests("g", { 1200, 1800 }));
+    bench.Visuals.Step(false);
+    EXPECT_TRUE(rests("r", { 2400, 1600 }));
+
+    const int shown = bench.Shown();
+    GetVideoTransform(bench.Player)->RedrawFrame(); // as for a message
+    EXPECT_TRUE(bench.Beats([&] { return bench.Shown() > shown; }));
+    bench.Player.PlayList->PlayNextForward(true, true);
+    EXPECT_TRUE(bench.Shows("b"));
+}
+
+TEST(Visual, TheAlbumTakesFurtherFoldersAndTheTagsOfAnyFormat)
+{
+    const QString folder = Coloured("further/cover.png", "blue").section(u'/', 0, -2);
+    for (const QString name : { "tagged/a.flac", "tagged/b.m4a", "tagged/c.opus" }) {
+        const QString song = Media(name, "-f lavfi -i sine=d=30 -metadata title=Été -metadata artist=Tom");
+        const TMediaTags tags = ReadContainerTags(song, {});
+        EXPECT_EQ(tags.Artist + " - " + tags.Title, "Tom - Été") << name.toStdString();
+
+        VisualBench bench;
+        bench.Settings.OpenIdentity().Open("SVAddFolderList").WriteString(folder, {});
+        bench.Options.NotUseVisOnTray.Use(0);
+        bench.Options.AudioVisScreen.Use(3);
+        ASSERT_TRUE(bench.Open(song));
+        EXPECT_TRUE(bench.Shows("b"));
+        EXPECT_TRUE(bench.Beats([&] { // the text is white
+            const QImage seen = bench.Renderers->PictureScreen->Grab().convertToFormat(QImage::Format_RGB32);
+            const auto* pixels = reinterpret_cast<const QRgb*>(seen.constBits());
+            return std::any_of(pixels, pixels + seen.sizeInBytes() / 4, [](QRgb one) { return qRed(one) > 150; });
+        })) << name.toStdString();
+    }
 }
 
 TEST(Visual, MovingPicturesAndCoversStayFilms)

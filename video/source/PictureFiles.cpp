@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr QSize smallestFrame(16, 16), largestFrame(8192, 8192);
+
 bool IsFilm(QFile& file)
 {
     const QByteArray head = file.peek(4096);
@@ -66,7 +68,16 @@ TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
     const QImage picture = reader.read();
     if (picture.isNull())
         return {};
+    if (!frame.isEmpty())
+        return FitPicture(picture, frame, fills);
+    const QSize own = picture.size();
+    return FitPicture(picture, AllowedFrame(own.scaled(own.boundedTo(largestFrame), Qt::KeepAspectRatio)));
+}
 
+QSize AllowedFrame(QSize size) { return size.expandedTo(smallestFrame).boundedTo(largestFrame); }
+
+TFastDIB FitPicture(const QImage& picture, QSize frame, bool fills)
+{
     TFastDIB result(frame.width(), frame.height());
     QImage canvas = result.Image();
     canvas.fill(Qt::black);

@@ -1,5 +1,5 @@
 // video/source/PictureFiles.h
-// Photos on the disk. All but the first function wait for the file system.
+// Photos on the disk. Who looks into a file or a folder waits for the file system.
 #pragma once
 
 #include "filterbase/pictures/FastDIB.h"
@@ -12,5 +12,9 @@ QStringList CollectPictures(const QString& folder); // in the order of their nam
 // It has a picture's name, but moves or is of a kind that only a film's decoder reads.
 bool IsFilmInDisguise(const QString& name);
 
-// Upright, on black, in its own proportions unless it `fills`. Empty: damaged, too large, or a film.
+// Upright and fitted into the frame; without one it keeps its size. Empty: damaged, too large, or a film.
 TFastDIB LoadPicture(const QString& name, QSize frame, bool fills);
+
+// These two wait for nothing.
+QSize AllowedFrame(QSize size);
+TFastDIB FitPicture(const QImage& picture, QSize frame, bool fills = false); // on black, in proportion unless it fills

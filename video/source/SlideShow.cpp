@@ -1,5 +1,6 @@
 #include "video/source/SlideShow.h"
 
+#include "platform/text/FileName.h"
 #include "subtitles/draw/CaptionComposer.h"
 #include "video/VideoOptions.h"
 #include "video/source/PictureFiles.h"
@@ -9,6 +10,16 @@
 
 // The next song's show goes on where this one's was.
 static std::atomic<qsizetype> nextInSequence = 0;
+
+static QSize SizeOf(const TFastDIB& picture) { return { picture.Width(), picture.Height() }; }
+
+// It has the shape of the wider one: on a wide stage neither picture jumps.
+static QSize PassageBetween(QSize from, QSize to)
+{
+    constexpr QSize largest(1920, 1080);
+    const QSize wider = from.width() * to.height() > to.width() * from.height() ? from : to;
+    return AllowedFrame(wider.scaled(from.expandedTo(to).boundedTo(largest), Qt::KeepAspectRatio));
+}
 
 TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures)
     : options(options)
@@ -20,8 +31,18 @@ void TSlideShow::StartAt(const QString& name, QSize size, const std::stop_token&
 {
     if (!pictures.contains(name))
         pictures.prepend(name);
+    isAlone = pictures.size() == 1;
     Load(pictures.indexOf(name), false, size, stop);
     isPending = false;
+}
+
+void TSlideShow::TakeNeighbours()
+{
+    const QString name = pictures[shown];
+    pictures = CollectPictures(FolderOfFile(name));
+    if (!pictures.contains(name))
+        pictures.prepend(name);
+    shown = pictures.indexOf(name);
 }
 
 qsizetype TSlideShow::NextIndex() const
@@ -38,10 +59,13 @@ void TSlideShow::Prepare(QSize size, int steps, const std::stop_token& stop)
         Load(NextIndex(), false, size, stop);
         return;
     }
-    const bool isDue = !transition.IsRunning() && MachineTime() - restsSince > options.SVPersistTime * second;
+    if (isAlone && steps != 0 && pictures.size() == 1)
+        TakeNeighbours();
+    const bool isDue =
+        !isAlone && !transition.IsRunning() && MachineTime() - restsSince > options.SVPersistTime * second;
     if (pictures.size() > 1 && (steps != 0 || isDue)) {
         Load(steps != 0 ? shown + steps : NextIndex(), steps < 0, size, stop);
-    } else if (size != QSize(picture.Width(), picture.Height()) || fills != (options.SVBackSize == 1)) {
+    } else if (size != loadedFor || fills != (options.SVBackSize == 1)) {
         Load(shown, false, size, stop);
         isPending = false;
     }
@@ -53,8 +77,10 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
     while (!pictures.isEmpty() && !stop.stop_requested()) {
         index = (index % pictures.size() + pictures.size()) % pictures.size();
         if (TFastDIB loaded = LoadPicture(pictures[index], size, fills); !loaded.IsEmpty()) {
+            passage = size.isEmpty() ? PassageBetween(SizeOf(picture), SizeOf(loaded)) : size;
             picture = std::move(loaded);
-            lettered.Clear();
+            loadedFor = size;
+            letteredFor = {};
             transition.End();
             shown = index;
             nextInSequence = shown + 1;
@@ -68,22 +94,28 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
     }
 }
 
+bool TSlideShow::BeginsTransition() const { return isPending && options.SVSelectEffect != TTransition::None; }
+
+QSize TSlideShow::FrameSize() const { return BeginsTransition() || transition.IsRunning() ? passage : SizeOf(picture); }
+
 bool TSlideShow::Draw(TFastDIB& frame, const QStringList& lines)
 {
-    if (IsEmpty() || picture.Width() != frame.Width() || picture.Height() != frame.Height())
+    if (IsEmpty() || picture.IsEmpty())
         return false;
     const TText wanted { lines, options.SVFontName, options.SVFontSize };
-    if (std::exchange(text, wanted) != wanted || lettered.IsEmpty()) {
-        DrawAlbumText();
+    if (std::exchange(text, wanted) != wanted || letteredFor != SizeOf(frame)) {
+        DrawAlbumText(SizeOf(frame));
         isInFrame = false;
     }
+    const TFastDIB& next = lettered.IsEmpty() ? picture : lettered;
+    hasChangedFrame = !isInFrame;
     if (std::exchange(isPending, false))
         transition.Begin(frame, options.SVSelectEffect);
     if (transition.IsRunning()) {
-        transition.Draw(frame, lettered, options.SVLevel);
+        transition.Draw(frame, next, options.SVLevel);
         restsSince = MachineTime();
     } else if (!std::exchange(isInFrame, true)) {
-        frame = lettered;
+        frame = next;
     }
     return true;
 }
@@ -94,10 +126,15 @@ void TSlideShow::Interrupted()
     isInFrame = false;
 }
 
-void TSlideShow::DrawAlbumText()
+void TSlideShow::DrawAlbumText(QSize size)
 {
     constexpr int margin = 20;
-    lettered = picture;
+    if (std::exchange(letteredFor, size) != size)
+        transition.End(); // its pictures have the size before
+    if (size != SizeOf(picture))
+        lettered = FitPicture(picture.Image(), size);
+    else
+        lettered = text.Lines.isEmpty() ? TFastDIB() : picture;
     if (text.Lines.isEmpty())
         return;
     const QFont font = OverlayFont(text.FontName, text.FontSize, true);

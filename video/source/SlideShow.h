@@ -19,15 +19,22 @@ public:
     // One that can't be loaded leaves the list.
     bool IsEmpty() const { return pictures.isEmpty(); }
 
-    // That picture or the first good one behind it, without a transition.
+    // That picture or the first good one behind it, without a transition. If it is the only one, it stays until a
+    // person steps to its neighbours in the folder. An empty `size`, here and below: each picture keeps its own.
     void StartAt(const QString& name, QSize size, const std::stop_token& stop);
 
     // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
     void Prepare(QSize size, int steps, const std::stop_token& stop);
+    void Hold() { restsSince = MachineTime(); } // the shown picture's time begins again
+
+    // What the next frame should have. Between pictures of their own sizes it is smaller, so that they move smoothly.
+    QSize FrameSize() const;
+    bool BeginsTransition() const;
 
     // False: it has no picture.
     bool Draw(TFastDIB& frame, const QStringList& lines);
-    void Interrupted(); // something else was drawn into the frame
+    bool HasChangedFrame() const { return hasChangedFrame; } // with the last Draw
+    void Interrupted();                                      // something else was drawn into the frame
 
 private:
     struct TText {
@@ -39,17 +46,22 @@ private:
 
     qsizetype NextIndex() const;
     void Load(qsizetype index, bool backward, QSize size, const std::stop_token& stop);
-    void DrawAlbumText();
+    void TakeNeighbours();
+    void DrawAlbumText(QSize size);
 
     const TVideoOptions& options;
     QStringList pictures;
     qsizetype shown = -1;
-    TFastDIB picture; // in the size of the frame
+    bool isAlone = false;
+    TFastDIB picture;
+    QSize loadedFor;
     bool fills = false;
-    TFastDIB lettered; // the same with the text; empty: not made yet
+    QSize passage;     // of the transition to it
+    TFastDIB lettered; // the same with the text, in the size of the frame; empty where that makes no difference
+    QSize letteredFor;
     TText text;
     bool isPending = false; // it waits for its transition
-    bool isInFrame = false;
+    bool isInFrame = false, hasChangedFrame = false;
     TTransition transition;
     Time restsSince = 0;
 };

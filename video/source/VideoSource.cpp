@@ -18,12 +18,10 @@ namespace {
 
 constexpr QRgb black = qRgb(0, 0, 0);
 
-QSize Allowed(QSize size) { return size.expandedTo({ 16, 16 }).boundedTo({ 8192, 8192 }); }
-
 QSize UsualSize(const TFilterContext& context)
 {
     const TSettingsKey area = context.Settings->OpenArea();
-    return Allowed({ area.ReadOptionInteger("WindowWidth", 640), area.ReadOptionInteger("WindowHeight", 480) });
+    return AllowedFrame({ area.ReadOptionInteger("WindowWidth", 640), area.ReadOptionInteger("WindowHeight", 480) });
 }
 
 MediaType TypeOfFrame(QSize size, int frameRate)
@@ -90,7 +88,8 @@ public:
 
 private:
     struct TWishes {
-        bool IsStopped = false;
+        bool IsStopped = false, IsHeld = false;
+        bool IsAskedFor = false; // the frame, though it hasn't changed
         int Steps = 0;
         QString Title;
         QStringList AlbumLines;
@@ -102,7 +101,7 @@ private:
     TVideoSource::TScreen Screen() const;
     QSize SizeOfPictures() const;
     QStringList CollectAlbum() const;
-    void PrepareNextFrame(int steps, const std::stop_token& stop);
+    void PrepareNextFrame(const TWishes& now, const std::stop_token& stop);
     void ChangeSize(QSize size);
     void DrawFrame(const TWishes& now);
     Result DeliverFrame();
@@ -135,9 +134,11 @@ TVideoSourceStream::TVideoSourceStream(Filter& owner, const TFilterContext& cont
 
 Result TVideoSourceStream::BeginSlides(const QString& first)
 {
-    ChangeSize(SizeOfPictures());
-    Show->StartAt(first, frameSize, context.Stop);
-    return Show->IsEmpty() ? E_FAIL : S_OK;
+    Show->StartAt(first, SizeOfPictures(), context.Stop);
+    if (Show->FrameSize().isEmpty())
+        return E_FAIL;
+    ChangeSize(Show->FrameSize());
+    return S_OK;
 }
 
 std::vector<MediaType> TVideoSourceStream::Types() const
@@ -151,6 +152,7 @@ std::vector<MediaType> TVideoSourceStream::Types() const
 Result TVideoSourceStream::Activate()
 {
     const Result result = OutputPin::Activate();
+    Command([](TWishes& all) { all.IsAskedFor = true; });
     worker = std::jthread([this](const std::stop_token& stop) { Work(stop); });
     return result;
 }
@@ -172,9 +174,10 @@ void TVideoSourceStream::Work(const std::stop_token& stop)
 {
     Time due = MachineTime();
     while (const auto now = WaitFor(due, stop)) {
-        PrepareNextFrame(now->Steps, stop);
+        PrepareNextFrame(*now, stop);
         DrawFrame(*now);
-        if (DeliverFrame() != S_OK)
+        const bool isNews = Role != Slides || now->IsAskedFor || Show->HasChangedFrame();
+        if (isNews && DeliverFrame() != S_OK)
             return;
         due = std::max(due + second / frameRate, MachineTime());
     }
@@ -189,6 +192,7 @@ std::optional<TVideoSourceStream::TWishes> TVideoSourceStream::WaitFor(Time due,
         return {};
     const TWishes now = wishes;
     wishes.Steps = 0;
+    wishes.IsAskedFor = false;
     return now;
 }
 
@@ -198,8 +202,11 @@ TVideoSource::TScreen TVideoSourceStream::Screen() const
     return chosen >= 0 && chosen <= TVideoSource::Album ? TVideoSource::TScreen(chosen) : TVideoSource::Effects;
 }
 
+// Empty: each has its own.
 QSize TVideoSourceStream::SizeOfPictures() const
 {
+    if (Role == Slides && visuals.SVPhotosOwnSize)
+        return {};
     return options.SVChangeVisRes ? QSize(options.SVWidthVis, options.SVHeightVis) : usualSize;
 }
 
@@ -207,24 +214,25 @@ QStringList TVideoSourceStream::CollectAlbum() const
 {
     QStringList pictures = IsWebAddress(Song) ? QStringList() : CollectPictures(FolderOfFile(Song));
     const TSettingsKey folders = context.Settings->OpenIdentity().Open("SVAddFolderList");
-    for (const QString& name : folders.GetValueNames()) {
-        if (const QString folder = folders.ReadString(name); !folder.isEmpty())
-            pictures += CollectPictures(folder);
-    }
+    for (const QString& folder : folders.GetValueNames())
+        pictures += CollectPictures(folder);
     pictures.removeDuplicates();
     return pictures;
 }
 
-void TVideoSourceStream::PrepareNextFrame(int steps, const std::stop_token& stop)
+void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_token& stop)
 {
     if (Role == Still)
         return;
     const bool isAlbum = Screen() == TVideoSource::Album;
     if (isAlbum && !Show)
         Show.emplace(options, CollectAlbum());
-    ChangeSize(isAlbum && !Show->IsEmpty() ? SizeOfPictures() : usualSize);
+    if (isAlbum && now.IsHeld)
+        Show->Hold();
     if (isAlbum)
-        Show->Prepare(frameSize, steps, stop);
+        Show->Prepare(SizeOfPictures(), now.Steps, stop);
+    const bool hasPicture = isAlbum && !Show->IsEmpty() && !Show->FrameSize().isEmpty();
+    ChangeSize(hasPicture ? Show->FrameSize() : usualSize);
 }
 
 // A size that the next filter refuses isn't taken.
@@ -232,8 +240,12 @@ void TVideoSourceStream::ChangeSize(QSize size)
 {
     if (size == frameSize || (IsConnected() && Failed(ChangeType(TypeOfFrame(size, frameRate)))))
         return;
-    Frame.SetSize(size.width(), size.height());
-    Frame.FillRectColor(0, 0, size.width(), size.height(), black);
+    if (Show && Show->BeginsTransition()) {
+        Frame = FitPicture(Frame.Image(), size);
+    } else {
+        Frame.SetSize(size.width(), size.height());
+        Frame.FillRectColor(0, 0, size.width(), size.height(), black);
+    }
     std::lock_guard hold(lock);
     frameSize = size;
 }
@@ -291,7 +303,7 @@ TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fil
 
 static QSize SizeOfStill(QSize picture)
 {
-    return Allowed(QSize(picture.width() + picture.width() % 2, picture.height()).expandedTo({ 300, 200 }));
+    return AllowedFrame(QSize(picture.width() + picture.width() % 2, picture.height()).expandedTo({ 300, 200 }));
 }
 
 TVideoSource::TVideoSource(const TFilterContext& context, const QImage& still)
@@ -334,6 +346,16 @@ void TVideoSource::SetTexts(const QString& title, const QStringList& albumLines)
 void TVideoSource::StepPicture(bool forward)
 {
     stream->Command([&](auto& wishes) { wishes.Steps += forward ? 1 : -1; });
+}
+
+void TVideoSource::DeliverAgain()
+{
+    stream->Command([](auto& wishes) { wishes.IsAskedFor = true; });
+}
+
+void TVideoSource::SetHeld(bool held)
+{
+    stream->Command([&](auto& wishes) { wishes.IsHeld = held; });
 }
 
 void TVideoSource::SetStopped(bool stopped)

@@ -17,7 +17,8 @@ public:
 
     // What "AudioVisScreen" says. The album is the song's folder and those of "SVAddFolderList".
     TVideoSource(const TFilterContext& context, std::shared_ptr<TVisualizerManager> effects, const QString& song);
-    // A slide show of the pictures among these files. It begins with the one that is loaded.
+    // A slide show of the pictures among these files. It begins with the one that is loaded. A photo at rest is
+    // delivered once, and again when it is asked for.
     TVideoSource(const TFilterContext& context, const QStringList& fileList);
     // This picture, again and again.
     TVideoSource(const TFilterContext& context, const QImage& still);
@@ -36,6 +37,8 @@ public:
     void FallSilent();
     void SetTexts(const QString& title, const QStringList& albumLines);
     void StepPicture(bool forward);
+    void DeliverAgain();
+    void SetHeld(bool held);       // the shown picture stays, but for steps
     void SetStopped(bool stopped); // nothing is drawn or delivered meanwhile
 
 private:

@@ -103,6 +103,26 @@ void TVideoTransform::RedrawFrame()
 {
     if (GetState() == State::Paused)
         repaintTimer->Wake();
+    else
+        AskRestingSource();
+}
+
+void TVideoTransform::SetRestingSource(std::function<void()> deliverAgain)
+{
+    std::unique_lock hold(lock);
+    const bool isFirst = !std::exchange(askSource, std::move(deliverAgain));
+    hold.unlock();
+    if (isFirst)
+        AskRestingSource();
+}
+
+void TVideoTransform::AskRestingSource()
+{
+    std::unique_lock hold(lock);
+    const auto ask = askSource;
+    hold.unlock();
+    if (ask)
+        ask();
 }
 
 void TVideoTransform::Watch(TWatcher who, TWatch watch)
@@ -279,7 +299,8 @@ Result TVideoTransform::Receive(SampleRef sample)
     Remember(picture);
     const Result result = Output().Deliver(std::move(output));
     picture->IsDelivered = true;
-    RedrawFrame(); // if it is a paused film's first
+    if (GetState() == State::Paused || overlays->IsMoving()) // a paused film's first, or a text that will go
+        RedrawFrame();
     return result;
 }
 

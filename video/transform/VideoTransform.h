@@ -80,6 +80,9 @@ public:
     void SetHasCaptions(bool has);                                 // margins may depend on it
     void RedrawFrame(); // after a setting or the captions have changed; a running film needs none
 
+    // For a source that delivers a picture once and then rests: it is asked whenever that must be drawn again.
+    void SetRestingSource(std::function<void()> deliverAgain);
+
     // Are shown each picture, on the streaming thread and under the transform's lock. An empty one is taken away.
     // The grabbing ones also see a paused film's picture, at once and whenever it is drawn again.
     enum TWatcher { CapturePlain, CaptureDrawn, GrabPlain, GrabDrawn, GrabDrawnForWindow, WatcherCount };
@@ -119,6 +122,7 @@ private:
     void Remember(std::shared_ptr<TPassed> picture);
     std::shared_ptr<TPassed> OnScreen();
     bool RepaintStill();
+    void AskRestingSource();
 
     const TTransformOptions& options;
     const TVideoFilterSettings& filters;
@@ -141,6 +145,7 @@ private:
     std::deque<std::shared_ptr<TPassed>> passed; // the one on the screen, and those that wait behind it
     std::shared_ptr<ICaptionSource> captions;
     std::weak_ptr<IVideoDecoderObject> linkedDecoder;
+    std::function<void()> askSource;
     QRect video;
     int64_t frames = 0, framesPassed = 0;
 

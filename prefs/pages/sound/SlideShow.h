@@ -7,6 +7,7 @@ namespace Rows {
 
 inline constexpr TPageRow slideShow[] = {
     Check("VisOnImagePlay", "그림 파일을 열면 슬라이드 쇼로 표시").WhenReopened(),
+    Check("SVPhotosOwnSize", "연 그림은 원래 크기로 그림").If("VisOnImagePlay"),
     Number("SVPersistTime", "그림마다", 1, 3600).In("s"),
     Number("FrameRate", "초당 화면 수", 1, 120).WhenReopened(),
     Check("SVRandomSelect", "무작위 순서로"),
@@ -16,9 +17,9 @@ inline constexpr TPageRow slideShow[] = {
         .Else(3),
     Slider("SVLevel", "전환 속도", 1, 100).If("SVSelectEffect"),
     Choice("SVBackSize", "그림 배치", "비율을 유지|화면을 채움"),
-    Check("SVChangeVisRes", "아래의 크기로 그림").WhenReopened(),
-    Number("SVWidthVis", "너비", 16, 8192).In("px").If("SVChangeVisRes").WhenReopened(),
-    Number("SVHeightVis", "높이", 16, 8192).In("px").If("SVChangeVisRes").WhenReopened(),
+    Check("SVChangeVisRes", "아래의 크기로 그림"),
+    Number("SVWidthVis", "너비", 16, 8192).In("px").If("SVChangeVisRes"),
+    Number("SVHeightVis", "높이", 16, 8192).In("px").If("SVChangeVisRes"),
 };
 
 } // namespace Rows
