@@ -99,7 +99,7 @@ std::shared_ptr<FileReader> TMultiSplitter::OpenFile(const QString& name)
             return nullptr;
         readers.push_back(reader);
     }
-    return reader->FileName() == name || reader->Load(name) == S_OK ? reader : nullptr;
+    return reader->Load(name) == S_OK ? reader : nullptr;
 }
 
 void TMultiSplitter::Interrupt()

@@ -332,14 +332,19 @@ TSource OwnFileSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TF
     return source;
 }
 
-TSource FileSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TFacts& facts)
+// `file`: the machine's reader, with which the own parsers may have opened it already.
+TSource FileSource(
+    FilterGraph& graph, TCustomGraphBuilder& builder, const TFacts& facts, const std::shared_ptr<FileReader>& file)
 {
     const bool prefersOwn = facts.Options.UseVTLAsyncFilter || facts.Item.Container == TContainerCode::ShiftedMp4;
     if (prefersOwn) {
         if (TSource own = OwnFileSource(graph, builder, facts); own.Reader)
             return own;
     }
-    TSource system = SystemSource(graph, builder, facts.Name);
+    TSource system = file->FileName() == facts.Name
+        ? OpenSource(graph, builder, file, NameInFolder(facts.Name), facts.Name)
+        : SystemSource(graph, builder, facts.Name);
+    system.IsLast = true;
     if (system.Reader || prefersOwn)
         return system;
     TSource own = OwnFileSource(graph, builder, facts);
@@ -404,5 +409,5 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
         source = attempt(step);
     }
     OfferSplitters(builder, facts);
-    return source.Reader ? source : FileSource(graph, builder, facts);
+    return source.Reader ? source : FileSource(graph, builder, facts, file);
 }

@@ -14,8 +14,9 @@ Result FileReader::Load(const QString& name, const MediaType* asType)
         return E_INVALIDARG;
     if (asType)
         type = *asType;
-    fileName = name;
-    return file.Open(name);
+    if (std::exchange(fileName, name) != name)
+        opened = file.Open(name);
+    return opened;
 }
 
 void FileReader::Interrupt()

@@ -37,6 +37,7 @@ private:
     };
 
     QString fileName;
+    Result opened = E_FAIL; // loading the same name again only answers this
     PatientFile file;
     MediaType type;
     std::atomic<bool> isLeft { false }; // interrupted for good
