@@ -6,6 +6,7 @@
 #include "audio/SoundBlock.h"
 
 #include <functional>
+#include <list>
 #include <memory>
 #include <mutex>
 
@@ -25,6 +26,23 @@ struct TSoundTap {
     TPlace Place = AfterProcess;
     // When it is heard, `time` is stream time. Else it is the position in the media of the picture that it goes with.
     std::function<void(const TSoundBlock& block, int64_t time)> Take;
+    // Before its first block it gets what has passed from this position on. That is about to be heard.
+    std::optional<int64_t> Since = {};
+};
+
+// The last second that passed a place, for taps that are yet to come.
+class TRecentSound {
+public:
+    void Keep(const TSoundBlock& block, int64_t position);
+    void Clear() { blocks.clear(); }
+    void Repeat(const TSoundTap& tap) const;
+
+private:
+    struct TKept {
+        TSoundBlock Block;
+        int64_t Position = 0;
+    };
+    std::list<TKept> blocks; // the oldest first
 };
 
 class TSoundOutlets {
@@ -35,13 +53,17 @@ public:
 
     // For the transform.
     std::shared_ptr<IAudioDspPlugins> Plugins() const;
-    bool IsTapped(TSoundTap::TPlace place) const { return !Taps(place).empty(); }
-    void Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t time) const;
+    bool IsTapped(TSoundTap::TPlace place) const;
+    void Feed(TSoundTap::TPlace place, const TSoundBlock& block, int64_t time, const TRecentSound& before = {});
 
 private:
-    std::vector<std::shared_ptr<const TSoundTap>> Taps(TSoundTap::TPlace place) const;
+    struct TKnownTap {
+        std::weak_ptr<const TSoundTap> Tap;
+        TSoundTap::TPlace Place;
+        bool IsNew = true;
+    };
 
     mutable std::mutex lock; // guards what follows
-    std::vector<std::weak_ptr<const TSoundTap>> taps;
+    std::vector<TKnownTap> taps;
     std::weak_ptr<IAudioDspPlugins> plugins;
 };

@@ -98,6 +98,8 @@ void TAudioTransform::Reset()
     conversion.reset();
     effects.Reset();
     ring.ResetPosition();
+    for (TRecentSound& each : recent)
+        each.Clear();
     wasAc3OrDts.reset();
     nextInput = held = toSkip = 0;
     lastDelay.reset();
@@ -201,12 +203,14 @@ void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, d
     FeedRecorders(TSoundTap::AfterProcess, start);
 }
 
-void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start) const
+void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start)
 {
-    if (block.Frames() == 0 || !link->Outlets.IsTapped(place) || closed.stop_requested())
+    if (block.Frames() == 0 || closed.stop_requested())
         return;
     const double heard = start + double(link->AudioSyncOffset * millisecond);
-    link->Outlets.Feed(place, block, Input().SegmentStart() + Time(heard * Input().Rate()));
+    const Time position = Input().SegmentStart() + Time(heard * Input().Rate());
+    link->Outlets.Feed(place, block, position, recent[place]);
+    recent[place].Keep(block, position);
 }
 
 // ---- delivery -------------------------------------------------------------------------------------

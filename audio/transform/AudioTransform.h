@@ -42,7 +42,7 @@ private:
     Result PassOn(SampleRef sample);
     Result ProcessChunk(std::span<const std::byte> frames);
     void ProcessBlock(const std::optional<TEffectWishes>& wishes, double start);
-    void FeedRecorders(TSoundTap::TPlace place, double start) const;
+    void FeedRecorders(TSoundTap::TPlace place, double start);
     std::optional<TEffectWishes> Wishes(const TSoundFormat& format) const; // none: no effects at all
     void TellSpeed(double speed);
     Result DeliverInSync(double start);
@@ -61,6 +61,7 @@ private:
     std::optional<TOutputConversion> conversion;
     TAudioFilter effects;
     TVisualRing ring;
+    TRecentSound recent[2]; // before and after the effects
     TSoundBlock block;
     std::optional<TSoundFormat> sentFormat;
     Time segmentStop = 0;

@@ -1,7 +1,7 @@
 #include "capture/recording/EncodedSound.h"
 
-#include "codecs/encoders/LibAVAudioEncoder.h"
-#include "codecs/encoders/VorbisEncoder.h"
+#include "codecs/audio/FAADCodecAudio.h"
+#include "codecs/audio/VorbisCodecAudio.h"
 
 namespace {
 
@@ -11,15 +11,15 @@ std::unique_ptr<IAudioEncoder> MakeEncoder(TSoundCodec codec)
 {
     switch (codec) {
     case Mp3Sound:
-        return std::make_unique<TLibAVAudioEncoder>(AV_CODEC_ID_MP3);
+        return std::make_unique<TLibAVCodecAudio>(AV_CODEC_ID_MP3);
     case VorbisSound:
-        return std::make_unique<TVorbisEncoder>();
+        return std::make_unique<TVorbisCodecAudio>();
     case AacSound:
-        return std::make_unique<TAacEncoder>();
+        return std::make_unique<TFAADCodecAudio>();
     case Ac3Sound:
-        return std::make_unique<TLibAVAudioEncoder>(AV_CODEC_ID_AC3);
+        return std::make_unique<TLibAVCodecAudio>(AV_CODEC_ID_AC3);
     default:
-        return std::make_unique<TLibAVAudioEncoder>(AV_CODEC_ID_PCM_S16LE);
+        return std::make_unique<TLibAVCodecAudio>(AV_CODEC_ID_PCM_S16LE);
     }
 }
 

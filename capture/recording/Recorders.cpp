@@ -12,6 +12,8 @@
 static constexpr int normalRate = 1000;
 static constexpr Time timeRounding = 2 * millisecond; // of a file, and of the seek to a first picture
 
+static bool WillRewind(const TPlayer& player) { return player.Now.IsPaused && player.Now.CanSeek; }
+
 TRecorder::TRecorder(TPlayer& player)
     : TPlayerListener(player.Listeners)
     , player(player)
@@ -55,6 +57,8 @@ void TRecorder::TapSound(bool afterProcessing)
     soundTap = std::make_shared<TSoundTap>(TSoundTap {
         afterProcessing ? TSoundTap::AfterProcess : TSoundTap::BeforeProcess,
         [recording = current](const TSoundBlock& block, Time position) { recording->TakeSound(block, position); } });
+    if (!WillRewind(player)) // what is heard next has passed already
+        soundTap->Since = player.Playback->GetMediaPosition() + player.Playback->RangeStart();
     player.Renderers->Effects.Outlets().AddTap(soundTap);
 }
 
@@ -72,7 +76,7 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
 // again, and the recording begins with the very picture on the screen.
 void TRecorder::RewindIfPaused()
 {
-    if (!player.Now.IsPaused || !player.Now.CanSeek)
+    if (!WillRewind(player))
         return;
     const Time position = PositionOnScreen(player);
     // A picture that is still on its way would come before the first.
@@ -104,11 +108,17 @@ void TRecorder::StopCapture(bool itemEnded)
 
 TRecordingProgress TRecorder::Progress() const { return latest ? latest->Progress() : TRecordingProgress(); }
 
-// Another renderer brings another transform.
+// Another renderer brings another transform, and the fast modes none. Music's picture lacks one while it is built.
 void TRecorder::Heartbeat(bool)
 {
-    if (watch && watched.lock().get() != GetVideoTransform(player))
+    if (!watch)
+        return;
+    if (!GetVideoTransform(player) && (player.Now.IsFilm || !player.Now.HasPicture)) {
+        StopCapture();
+        player.Host->ShowProblem(Texts::CaptureErrorMessage);
+    } else if (watched.lock().get() != GetVideoTransform(player)) {
         TapPictures(watcher, watch);
+    }
 }
 
 void TRecorder::Ended(const TRecording& recording)

@@ -159,6 +159,27 @@ TEST(Recorders, AClipBegunWhilePausedHasEveryPictureToTheEndInStepWithItsSound)
     }
 }
 
+TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
+{
+    const QString film = Media("tone.mkv",
+        "-f lavfi -i color=s=160x120:r=25:d=60 -f lavfi -i \"aevalsrc='0.5*sin(6283*t)':d=60\" -preset ultrafast "
+        "-c:a pcm_s16le");
+    for (const bool isAfter : { false, true }) {
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipAfterProcessing.Set(isAfter);
+        bench.Options.ClipSoundCodec.Set(WavSound);
+        bench.Open(film);
+        ASSERT_TRUE(bench.IsAtLeast(1500 * millisecond));
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        ASSERT_TRUE(bench.Until([&] { return recorder.Progress().Pictures > 15; }));
+        recorder.StopCapture();
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        EXPECT_GT(Decoded(bench.Out + "a.mkv", "-ac 1 -ar 8000 -f u8").size(), 4000);
+        EXPECT_LT(BeepIn(bench.Out + "a.mkv"), 0.04);
+    }
+}
+
 TEST(Recorders, WhatEndsAClipLeavesACompleteFile)
 {
     const std::function<void(Bench&, std::optional<TClipRecorder>&)> endings[] = {
@@ -184,6 +205,30 @@ TEST(Recorders, WhatEndsAClipLeavesACompleteFile)
         EXPECT_GT(
             Shell("ffprobe -v error -of csv=p=0 -show_entries format=duration " + bench.Out + "a.mkv").toDouble(), 0.4);
     }
+}
+
+TEST(Recorders, AClipOutlastsNewRenderersButNotTheLossOfTheTransform)
+{
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    const auto beatsUntil = [&](const std::function<bool()>& isSo) {
+        return bench.Until([&] {
+            bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+            return isSo();
+        });
+    };
+    bench.Open(Film("minute.mp4", 60));
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+    ASSERT_TRUE(beatsUntil([&] { return recorder.Progress().Pictures > 5; }));
+    bench.Renderers->SetUpAgain();
+    ASSERT_TRUE(beatsUntil([&] { return recorder.Progress().Pictures > 40; }));
+
+    bench.Renderers->Options.VideoTransType.Set(TRendererOptions::Never);
+    bench.Renderers->SetUpAgain();
+    ASSERT_TRUE(beatsUntil([&] { return !recorder.IsRecording(); }));
+    EXPECT_EQ(std::exchange(bench.Problems, {}), QStringList { Texts::CaptureErrorMessage.Text() });
+    ASSERT_TRUE(bench.Says("a.mkv"));
+    EXPECT_EQ(Complaints(bench.Out + "a.mkv"), "");
 }
 
 TEST(Recorders, AFolderWithoutRightsEndsItAndTheFilmGoesOn)

@@ -1,6 +1,7 @@
 #include "capture/recording/Writers.h"
 
 #include "capture/CaptureFiles.h"
+#include "codecs/audio/LibAVCodecAudio.h"
 #include "codecs/encoders/LibavcodecEncoder.h"
 #include "tests/capture/Probes.h"
 #include "video/transform/PictureTypes.h"
@@ -168,6 +169,37 @@ TEST(SoundWriter, TenSecondsStayTenSeconds)
             EXPECT_NEAR(double(Decoded(name, "-ac 1 -ar 8000 -f u8").size()) / 8000, 10, 0.1);
             EXPECT_LT(BeepIn(name), 0.1);
         }
+    }
+}
+
+TEST(AudioEncoders, Ac3KeepsEachSpeakerInItsPlace)
+{
+    const char* layouts[] = { "mono", "stereo", "3.0", "quad(side)", "5.0(side)", "5.1(side)" };
+    for (int channels = 1; channels <= 6; channels++) {
+        SCOPED_TRACE(channels);
+        std::vector<int16_t> samples; // each channel louder than the one before, and low enough for the woofer
+        for (int i = 0; i < 9600 * channels; i++)
+            samples.push_back(int16_t(4000 * (i % channels + 1) * std::sin(2 * M_PI * 60 * (i / channels) / 48000)));
+        TLibAVCodecAudio encoder(AV_CODEC_ID_AC3);
+        TPackets packets;
+        ASSERT_TRUE(encoder.OpenEncoder(48000, channels, 448'000) && encoder.EncodeAudio(samples, packets)
+            && encoder.Finish(packets));
+        QFile file;
+        const QString name = CreateNewFile(file, NewFolder() + "a.ac3");
+        for (const PacketPtr& packet : packets)
+            file.write(reinterpret_cast<const char*>(packet->data), packet->size);
+
+        EXPECT_EQ(
+            Shell("ffprobe -v error -of csv=p=0 -show_entries stream=channel_layout " + name).trimmed().toStdString(),
+            layouts[channels - 1]);
+        const QByteArray bytes = Decoded(name, "-f s16le");
+        std::vector<int> peaks(size_t(channels), 0);
+        for (int i = 2400 * channels; i < std::min<qsizetype>(7200 * channels, bytes.size() / 2); i++) {
+            int& peak = peaks[size_t(i % channels)];
+            peak = std::max<int>(peak, reinterpret_cast<const int16_t*>(bytes.data())[i]);
+        }
+        for (int channel = 0; channel < channels; channel++)
+            EXPECT_NEAR(peaks[size_t(channel)], 4000 * (channel + 1), 500);
     }
 }
 

@@ -1,4 +1,6 @@
-#include "codecs/encoders/LibAVAudioEncoder.h"
+#include "codecs/audio/LibAVCodecAudio.h"
+
+#include "audio/SoundBlock.h"
 
 #include <algorithm>
 
@@ -47,12 +49,12 @@ bool EncodeWithLibavcodec(AVCodecContext& context, const AVFrame* frame, TPacket
     return false;
 }
 
-TLibAVAudioEncoder::TLibAVAudioEncoder(AVCodecID id)
+TLibAVCodecAudio::TLibAVCodecAudio(AVCodecID id)
     : codec(avcodec_find_encoder(id))
 {
 }
 
-bool TLibAVAudioEncoder::TakesRate(int sampleRate) const
+bool TLibAVCodecAudio::TakesRate(int sampleRate) const
 {
     const int* rate = codec ? codec->supported_samplerates : nullptr;
     while (rate && *rate && *rate != sampleRate)
@@ -60,7 +62,7 @@ bool TLibAVAudioEncoder::TakesRate(int sampleRate) const
     return !rate || *rate;
 }
 
-bool TLibAVAudioEncoder::OpenEncoder(int sampleRate, int channels, int bitsPerSecond)
+bool TLibAVCodecAudio::OpenEncoder(int sampleRate, int channels, int bitsPerSecond)
 {
     context.reset(codec ? avcodec_alloc_context3(codec) : nullptr);
     if (!context)
@@ -70,13 +72,15 @@ bool TLibAVAudioEncoder::OpenEncoder(int sampleRate, int channels, int bitsPerSe
     context->sample_fmt = FormatFor(*codec);
     context->bit_rate = bitsPerSecond;
     context->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    av_channel_layout_default(&context->ch_layout, channels);
+    const uint64_t speakers = channels == 3 ? AV_CH_LAYOUT_SURROUND : DefaultSpeakers(channels); // AC-3's 3/0
+    if (av_channel_layout_from_mask(&context->ch_layout, speakers) < 0)
+        av_channel_layout_default(&context->ch_layout, channels);
     if (avcodec_open2(context.get(), codec, nullptr) < 0)
         context.reset();
     return context != nullptr;
 }
 
-ParametersPtr TLibAVAudioEncoder::Parameters() const
+ParametersPtr TLibAVCodecAudio::Parameters() const
 {
     ParametersPtr parameters(context ? avcodec_parameters_alloc() : nullptr);
     if (parameters && avcodec_parameters_from_context(parameters.get(), context.get()) < 0)
@@ -84,7 +88,7 @@ ParametersPtr TLibAVAudioEncoder::Parameters() const
     return parameters;
 }
 
-bool TLibAVAudioEncoder::EncodeAudio(std::span<const int16_t> samples, TPackets& packets)
+bool TLibAVCodecAudio::EncodeAudio(std::span<const int16_t> samples, TPackets& packets)
 {
     if (!context)
         return false;
@@ -99,7 +103,7 @@ bool TLibAVAudioEncoder::EncodeAudio(std::span<const int16_t> samples, TPackets&
     return isFine;
 }
 
-bool TLibAVAudioEncoder::Finish(TPackets& packets)
+bool TLibAVCodecAudio::Finish(TPackets& packets)
 {
     if (!context)
         return false;
@@ -112,7 +116,7 @@ bool TLibAVAudioEncoder::Finish(TPackets& packets)
     return (last.empty() || EncodeBlock(last, packets)) && EncodeWithLibavcodec(*context, nullptr, packets);
 }
 
-bool TLibAVAudioEncoder::EncodeBlock(std::span<const int16_t> samples, TPackets& packets)
+bool TLibAVCodecAudio::EncodeBlock(std::span<const int16_t> samples, TPackets& packets)
 {
     const FramePtr frame(av_frame_alloc());
     if (!frame)

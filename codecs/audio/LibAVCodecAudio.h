@@ -1,12 +1,12 @@
-// codecs/encoders/LibAVAudioEncoder.h
-// Sound encoded by libavcodec: the encoding halves of its wrapper and of the AAC wrapper.
+// codecs/audio/LibAVCodecAudio.h
+// The wrapper of libavcodec for sound. It encodes with any of the library's encoders.
 #pragma once
 
 #include "codecs/encoders/AudioEncoder.h"
 
-class TLibAVAudioEncoder : public IAudioEncoder {
+class TLibAVCodecAudio : public IAudioEncoder {
 public:
-    explicit TLibAVAudioEncoder(AVCodecID codec);
+    explicit TLibAVCodecAudio(AVCodecID codec);
 
     bool TakesRate(int sampleRate) const override;
     bool OpenEncoder(int sampleRate, int channels, int bitsPerSecond) override;
@@ -21,13 +21,4 @@ private:
     CodecPtr context;
     std::vector<int16_t> waiting; // less than a block
     int64_t framesGiven = 0;
-};
-
-// AAC of low complexity. Its packets are raw: the parameters hold what a decoder or an ADTS header needs.
-class TAacEncoder : public TLibAVAudioEncoder {
-public:
-    TAacEncoder()
-        : TLibAVAudioEncoder(AV_CODEC_ID_AAC)
-    {
-    }
 };

@@ -1,4 +1,4 @@
-#include "codecs/encoders/VorbisEncoder.h"
+#include "codecs/audio/VorbisCodecAudio.h"
 
 #include "filterbase/CodecModule.h"
 
@@ -57,7 +57,7 @@ QByteArray Laced(const ogg_packet (&headers)[3])
 
 } // namespace
 
-struct TVorbisEncoder::TState {
+struct TVorbisCodecAudio::TState {
     ~TState()
     {
         if (!Library.IsComplete)
@@ -76,12 +76,12 @@ struct TVorbisEncoder::TState {
     int64_t Granule = 0; // where the last packet ended
 };
 
-TVorbisEncoder::TVorbisEncoder() = default;
-TVorbisEncoder::~TVorbisEncoder() = default;
+TVorbisCodecAudio::TVorbisCodecAudio() = default;
+TVorbisCodecAudio::~TVorbisCodecAudio() = default;
 
-bool TVorbisEncoder::TakesRate(int sampleRate) const { return sampleRate >= 8000 && sampleRate <= 50'000; }
+bool TVorbisCodecAudio::TakesRate(int sampleRate) const { return sampleRate >= 8000 && sampleRate <= 50'000; }
 
-bool TVorbisEncoder::OpenEncoder(int sampleRate, int channels, int bitsPerSecond)
+bool TVorbisCodecAudio::OpenEncoder(int sampleRate, int channels, int bitsPerSecond)
 {
     state.reset();
     auto made = std::make_unique<TState>();
@@ -114,7 +114,7 @@ bool TVorbisEncoder::OpenEncoder(int sampleRate, int channels, int bitsPerSecond
     return true;
 }
 
-ParametersPtr TVorbisEncoder::Parameters() const
+ParametersPtr TVorbisCodecAudio::Parameters() const
 {
     ParametersPtr parameters(state ? avcodec_parameters_alloc() : nullptr);
     if (!parameters)
@@ -135,7 +135,7 @@ ParametersPtr TVorbisEncoder::Parameters() const
     return parameters;
 }
 
-bool TVorbisEncoder::EncodeAudio(std::span<const int16_t> samples, TPackets& packets)
+bool TVorbisCodecAudio::EncodeAudio(std::span<const int16_t> samples, TPackets& packets)
 {
     if (!state)
         return false;
@@ -156,12 +156,12 @@ bool TVorbisEncoder::EncodeAudio(std::span<const int16_t> samples, TPackets& pac
     return true;
 }
 
-bool TVorbisEncoder::Finish(TPackets& packets)
+bool TVorbisCodecAudio::Finish(TPackets& packets)
 {
     return state && !state->Library.analysis_wrote(&state->Analysis, 0) && Collect(packets);
 }
 
-bool TVorbisEncoder::Collect(TPackets& packets)
+bool TVorbisCodecAudio::Collect(TPackets& packets)
 {
     const TLibrary& vorbis = state->Library;
     while (vorbis.analysis_blockout(&state->Analysis, &state->Block) == 1) {

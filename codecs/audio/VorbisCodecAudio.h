@@ -1,13 +1,13 @@
-// codecs/encoders/VorbisEncoder.h
-// Sound encoded by libvorbis: the encoding half of its wrapper. It gives packets; Ogg pages are the container's matter.
+// codecs/audio/VorbisCodecAudio.h
+// The wrapper of libvorbis. It encodes into packets; Ogg pages are the container's matter.
 #pragma once
 
 #include "codecs/encoders/AudioEncoder.h"
 
-class TVorbisEncoder : public IAudioEncoder {
+class TVorbisCodecAudio : public IAudioEncoder {
 public:
-    TVorbisEncoder();
-    ~TVorbisEncoder() override;
+    TVorbisCodecAudio();
+    ~TVorbisCodecAudio() override;
 
     // Before it is opened.
     float Quality = 0.5f;          // -0.1 to 1; it decides where the bit rate is 0
