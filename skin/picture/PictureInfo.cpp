@@ -5,6 +5,7 @@
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
+#include "engine/visual/Visualization.h"
 #include "platform/text/FileName.h"
 #include "platform/window/LockKeys.h"
 #include "skin/SkinOptions.h"
@@ -49,7 +50,9 @@ void TPictureInfo::ItemOpened()
 void TPictureInfo::ShowStartMessage()
 {
     constexpr QPoint bottomLeft(0, std::numeric_limits<short>::max()); // it is moved up into the picture
-    if (options.ShowStartMsg && options.VisibleMessage && player.Now.IsFilm)
+    // A photo would be drawn anew, with all its pixels, for each step of the fading.
+    const bool isPhoto = player.Visuals && player.Visuals->IsSlideShow();
+    if (options.ShowStartMsg && options.VisibleMessage && player.Now.IsFilm && !isPhoto)
         DrawPictureText(player, bottomLeft, ReadableNames(player.Now.Title), ColorOfSetting(options.ControlMsgColor));
 }
 
