@@ -8,11 +8,23 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
+#include "platform/graph/FilterGraph.h"
 
 static constexpr int normalRate = 1000;
 static constexpr Time timeRounding = 2 * millisecond; // of a file, and of the seek to a first picture
+static constexpr TMessage nothingCame { "CaptureNothingMsg", "캡처된 내용이 없습니다." };
 
 static bool WillRewind(const TPlayer& player) { return player.Now.IsPaused && player.Now.CanSeek; }
+
+// Music's pictures come from a graph of their own, without times.
+static TVideoTransform::TWatch TimedByTheSound(std::shared_ptr<FilterGraph> graph, TVideoTransform::TWatch take)
+{
+    return [graph = std::move(graph), take = std::move(take)](const TPlanarImage& picture, TWatchedSample sample) {
+        if (graph)
+            sample.start = sample.Position = graph->Position();
+        take(picture, sample);
+    };
+}
 
 TRecorder::TRecorder(TPlayer& player)
     : TPlayerListener(player.Listeners)
@@ -64,9 +76,14 @@ void TRecorder::TapSound(bool afterProcessing)
 
 void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch take)
 {
-    const auto transform = Query<TVideoTransform>(player.Renderers->Transforms().Video);
     watcher = who;
-    watch = std::move(take);
+    watch = player.Now.IsFilm ? std::move(take) : TimedByTheSound(player.Playback->Graph(), std::move(take));
+    FollowTransform();
+}
+
+void TRecorder::FollowTransform()
+{
+    const auto transform = Query<TVideoTransform>(player.Renderers->Transforms().Video);
     watched = transform;
     if (transform)
         transform->Watch(watcher, watch);
@@ -80,7 +97,7 @@ void TRecorder::RewindIfPaused()
         return;
     const Time position = PositionOnScreen(player);
     // A picture that is still on its way would come before the first.
-    if (const auto transform = watched.lock()) {
+    if (const auto transform = watched.lock(); transform && player.Now.IsFilm) {
         const Time stale = transform->Input().SegmentStart();
         transform->Watch(watcher,
             [watch = watch, &input = transform->Input(), stale,
@@ -117,7 +134,7 @@ void TRecorder::Heartbeat(bool)
         StopCapture();
         player.Host->ShowProblem(Texts::CaptureErrorMessage);
     } else if (watched.lock().get() != GetVideoTransform(player)) {
-        TapPictures(watcher, watch);
+        FollowTransform();
     }
 }
 
@@ -128,8 +145,8 @@ void TRecorder::Ended(const TRecording& recording)
     std::erase_if(unfinished, [&](const auto& each) { return each.get() == &recording; });
     if (const TRecordingProgress result = recording.Progress(); !result.Failure.isEmpty())
         player.Host->ShowProblem(result.Failure);
-    else if (!result.FileName.isEmpty())
-        player.Host->ShowMessage(EndText(result));
+    else
+        player.Host->ShowMessage(result.FileName.isEmpty() ? nothingCame.Text() : EndText(result));
 }
 
 // ---- sound ----------------------------------------------------------------------------------------

@@ -38,6 +38,7 @@ protected:
 
 private:
     void ItemCloses() override { StopCapture(); }
+    void FollowTransform();
     void Ended(const TRecording& recording);
 
     std::shared_ptr<TRecording> current, latest;

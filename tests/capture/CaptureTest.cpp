@@ -6,6 +6,8 @@
 #include "capture/snapshots/Snapshots.h"
 #include "capture/snapshots/Wallpaper.h"
 #include "core/texts/MessageTable.h"
+#include "engine/renderers/TransformSetup.h"
+#include "engine/visual/Visualization.h"
 #include "platform/text/Files.h"
 #include "tests/capture/Probes.h"
 #include "tests/engine/Bench.h"
@@ -177,6 +179,30 @@ TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
         ASSERT_TRUE(bench.Says("a.mkv"));
         EXPECT_GT(Decoded(bench.Out + "a.mkv", "-ac 1 -ar 8000 -f u8").size(), 4000);
         EXPECT_LT(BeepIn(bench.Out + "a.mkv"), 0.04);
+    }
+}
+
+TEST(Recorders, MusicsPictureGoesWithTheSoundThatIsHeard)
+{
+    const QString song = Media("tone.wav", "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)':d=60\"");
+    for (const bool beginsPaused : { false, true }) {
+        CaptureBench bench;
+        TVisualization visuals(bench.Player);
+        TClipRecorder recorder(bench.Player);
+        bench.PauseAt(song, 10 * second);
+        visuals.StartVisualization();
+        ASSERT_TRUE(bench.Until([&] { return GetVideoTransform(bench.Player); }));
+        if (!beginsPaused) {
+            bench.Playback->ResumePlayback();
+            ASSERT_TRUE(bench.IsAtLeast(10'500 * millisecond));
+        }
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        bench.Playback->ResumePlayback();
+        EXPECT_TRUE(bench.Until([&] { return recorder.Progress().Length > second; }));
+        bench.Opening->EnterIdleState();
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        EXPECT_GT(Decoded(bench.Out + "a.mkv", "-ac 1 -ar 8000 -f u8").size(), 7000);
+        EXPECT_LT(BeepIn(bench.Out + "a.mkv"), 0.1);
     }
 }
 
