@@ -65,9 +65,19 @@ TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
     QImageReader reader(&file); // it has a limit on memory
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
-    const QImage picture = reader.read();
-    if (picture.isNull())
+
+    // Fresh memory for a large photo takes longer than its decoding, so the reader is offered the result's own.
+    TFastDIB direct;
+    QImage picture;
+    if (const QSize size = reader.size();
+        frame.isEmpty() && size == AllowedFrame(size) && reader.imageFormat() == QImage::Format_RGB32) {
+        direct.SetSize(size.width(), size.height());
+        picture = direct.Image();
+    }
+    if (!reader.read(&picture))
         return {};
+    if (picture.constBits() == reinterpret_cast<const uchar*>(direct.Bits()) && picture.width() == direct.Width())
+        return direct;
     if (!frame.isEmpty())
         return FitPicture(picture, frame, fills);
     const QSize own = picture.size();
