@@ -2,6 +2,7 @@
 
 #include "audio/switchers/SoundSwitcher.h"
 #include "engine/renderers/SoundPath.h"
+#include "engine/renderers/Wiring.h"
 
 namespace {
 
@@ -72,12 +73,7 @@ void WireAnew(FilterGraph& graph, Filter& splitter, int index)
         (void)graph.Stop();
     if (TSoundPath::ReplaceSource(graph, **old, **fresh))
         (void)streams->Enable(index);
-    if (graph.GetState() != State::Stopped) // somebody has commanded it meanwhile
-        return;
-    if (before == State::Running)
-        (void)graph.Run();
-    else if (before == State::Paused)
-        (void)graph.Pause();
+    Resume(graph, before);
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "engine/renderers/RendererSetup.h"
 
 #include "engine/Playback.h"
+#include "engine/renderers/Wiring.h"
 
 TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& context) const
 {
@@ -86,12 +87,7 @@ void TRendererSetup::SetUpAgain()
             transforms.Video = wired.Video;
             Presentation.Take(*player.Playback->Graph());
         });
-        if (graph.GetState() != State::Stopped) // somebody has commanded it meanwhile
-            return;
-        if (before == State::Running)
-            (void)graph.Run();
-        else if (before == State::Paused)
-            (void)graph.Pause();
+        Resume(graph, before);
     });
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }

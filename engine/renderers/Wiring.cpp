@@ -42,3 +42,13 @@ bool ConnectThrough(
     Connect(graph, from, to);
     return false;
 }
+
+void Resume(FilterGraph& graph, State before)
+{
+    if (graph.GetState() != State::Stopped)
+        return;
+    if (before == State::Running)
+        (void)graph.Run();
+    else if (before == State::Paused)
+        (void)graph.Pause();
+}

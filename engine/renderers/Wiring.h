@@ -18,3 +18,6 @@ bool Connect(FilterGraph& graph, OutputPin& from, Filter& to); // through others
 // `transform` may be null, or refuse: then the two are connected without it. True: it stands between them.
 bool ConnectThrough(
     FilterGraph& graph, OutputPin& from, const std::shared_ptr<Filter>& transform, const QString& name, Filter& to);
+
+// A graph that was stopped for rewiring goes on as it was before, unless somebody has commanded it meanwhile.
+void Resume(FilterGraph& graph, State before);

@@ -40,7 +40,9 @@ void TStayOnTop::ApplyStayOnTop()
     if (std::exchange(isAbove, IsStayOnTopActive()) == IsStayOnTopActive())
         return;
     QWidgetList windows = QApplication::topLevelWidgets();
-    std::ranges::stable_partition(windows, [](const QWidget* each) { return !each->isActiveWindow(); }); // ends on top
+    // The last one ends on top.
+    std::ranges::stable_sort(windows, {},
+        [](const QWidget* each) { return std::pair(each->windowType() == Qt::Dialog, each->isActiveWindow()); });
     for (QWidget* each : std::as_const(windows)) {
         if (each->isVisible() && IsOrdinary(*each))
             KeepAbove(*each, isAbove);
