@@ -12,7 +12,7 @@ constexpr Guid dataObject = "{75B22636-668E-11CF-A6D9-00AA0062CE6C}"_guid;
 constexpr Guid timingExtension = "{FD3CC02A-06DB-4CFA-801C-7212D38745E4}"_guid;
 
 constexpr int objectHeadSize = 24;
-constexpr int64_t largestHeader = 64 << 20, largestObject = 64 << 20, longestHead = 5'000'000;
+constexpr int64_t largestHeader = 64 << 20, largestObject = 64 << 20, longestHead = 5'000'000, longestTail = 4 << 20;
 
 struct TObjectHead {
     Guid Id;
@@ -80,6 +80,9 @@ private:
         std::optional<TDemuxPacket> Begun;
         uint32_t BegunObject = 0, BegunSize = 0;
         std::vector<Time> FirstTimes; // of the file
+
+        // A recorded broadcast lists all its bit rates, and holds one of them.
+        std::pair<bool, uint32_t> Rank() const { return { !FirstTimes.empty(), About.BitRate }; }
     };
 
     // ---- opening
@@ -160,7 +163,7 @@ private:
             else
                 context.AudioTracks[number] = *about.Audio;
             int& chosen = (about.Video ? context.VideoQueue : context.AudioQueue).StreamId;
-            if (!tracks.contains(chosen) || about.BitRate > tracks.at(chosen).About.BitRate)
+            if (!tracks.contains(chosen) || track.Rank() > tracks.at(chosen).Rank())
                 chosen = number;
         }
     }
@@ -173,7 +176,7 @@ private:
             context.Duration = std::max(header.PlayDuration - origin, ofPictures);
         }
         for (int64_t tail = 256 << 10; !context.Duration; tail *= 4) {
-            if (tail > largestObject)
+            if (tail > longestTail)
                 throw EHandOver("its length is not known");
             for (const auto& [track, end] : EndsOfTail(tail))
                 context.Duration = std::max(context.Duration, end);

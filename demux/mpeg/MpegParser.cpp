@@ -9,6 +9,7 @@ constexpr int64_t stampRange = int64_t(1) << 33; // 26.5 hours, then they wrap
 
 constexpr int64_t longestHead = 5'000'000;
 constexpr int64_t shortestTail = 256 << 10, longestTail = 16 << 20;
+constexpr int64_t largestHole = 4 << 20; // without a packet at the end: a download that isn't whole
 constexpr int64_t readingStep = 256 << 10;
 constexpr size_t mostTracks = 128;
 
@@ -27,6 +28,39 @@ Time TMpegParser::TClock::TimeOf(int64_t stamp)
     return TimeOfUnits(((stamp - *Origin + earliest) & (stampRange - 1)) - earliest, stampsPerSecond);
 }
 
+Time TMpegParser::TClock::ShiftAt(int64_t position) const
+{
+    const auto behind = Shifts.upper_bound(position);
+    return behind == Shifts.begin() ? 0 : std::prev(behind)->second;
+}
+
+// A jump is remembered, so that a seek finds what was shown at that time. Nothing: the stamp is in doubt.
+std::optional<Time> TMpegParser::ShiftOf(TTrack& track, const TPiece& piece, Time decoded)
+{
+    constexpr int stampsToTrust = 8; // the first one after a seek may be the damaged one
+    TClock& clock = clocks[track.Kind.Programme];
+    const Time known = clock.ShiftAt(piece.Position);
+    if (!clock.Line)
+        clock.Line.emplace().Restart(decoded + known, known);
+    const Time step = std::clamp<Time>(decoded - track.LastStamp.value_or(decoded), 0, second / 4);
+    const Time shift = clock.Line->ShiftOf(piece.Track, decoded, step);
+    track.LastStamp = decoded;
+    if (isOpening)
+        return shift;
+    if (clock.StampsOnLine < stampsToTrust) {
+        clock.StampsOnLine++;
+        if (shift != known) {
+            clock.Line.reset();
+            return {};
+        }
+    }
+    if (piece.Track == MainTrack() && shift != known) {
+        clock.Shifts.erase(clock.Shifts.lower_bound(piece.Position), clock.Shifts.end());
+        clock.Shifts[piece.Position] = shift;
+    }
+    return shift;
+}
+
 TPacketStart TMpegParser::StartOf(TTrack& track, const TPiece& piece)
 {
     constexpr Time longestDelay = 60 * second; // from decoding to showing
@@ -35,14 +69,10 @@ TPacketStart TMpegParser::StartOf(TTrack& track, const TPiece& piece)
         return { piece.Position, {}, {} };
     TClock& clock = clocks[track.Kind.Programme];
     const Time shown = clock.TimeOf(*header.Pts), decoded = clock.TimeOf(header.Dts.value_or(*header.Pts));
-    if (std::abs(shown - decoded) > longestDelay)
+    const auto shift = std::abs(shown - decoded) <= longestDelay ? ShiftOf(track, piece, decoded) : std::nullopt;
+    if (!shift)
         return { piece.Position, {}, {} };
-    if (!clock.Line)
-        clock.Line.emplace().Restart(decoded, 0);
-    const Time step = std::clamp<Time>(decoded - track.LastStamp.value_or(decoded), 0, second / 4);
-    const Time shift = clock.Line->ShiftOf(piece.Track, decoded, step);
-    track.LastStamp = decoded;
-    return { piece.Position, shown + shift, decoded + shift };
+    return { piece.Position, shown + *shift, decoded + *shift };
 }
 
 void TMpegParser::Assemble(TTrack& track, const TPiece& piece, TFrames& frames)
@@ -67,8 +97,10 @@ void TMpegParser::RestartAt(int64_t position)
         track.Stream.Restart();
         track.LastStamp.reset();
     }
-    for (auto& [programme, clock] : clocks)
+    for (auto& [programme, clock] : clocks) {
         clock.Line.reset();
+        clock.StampsOnLine = 0;
+    }
     MoveTo(position);
 }
 
@@ -100,7 +132,8 @@ std::optional<TMpegParser::TLandmark> TMpegParser::FindLandmark(int number, int6
         const TTrack* track = TrackOf(*piece);
         if (track && piece->Track == number && piece->Header && piece->Header->Pts) {
             const int64_t stamp = piece->Header->Dts.value_or(*piece->Header->Pts);
-            return TLandmark { piece->Position, clocks[track->Kind.Programme].TimeOf(stamp) };
+            TClock& clock = clocks[track->Kind.Programme];
+            return TLandmark { piece->Position, clock.TimeOf(stamp) + clock.ShiftAt(piece->Position) };
         }
     }
     return {};
@@ -201,8 +234,10 @@ TMpegParser::TLandmark TMpegParser::ReadTail()
         const int64_t from = std::max(context.Stream.Size() - length, dataStart);
         std::optional<TLandmark> last;
         TFrames frames;
+        bool isHole = true;
         RestartAt(from);
         while (const auto piece = NextPiece(context.Stream.Size())) {
+            isHole = false;
             TTrack& track = *TrackOf(*piece);
             Assemble(track, *piece, frames);
             if (piece->Track == MainTrack() && piece->Header && piece->Header->Pts && track.LastStamp)
@@ -218,7 +253,7 @@ TMpegParser::TLandmark TMpegParser::ReadTail()
         }
         if (last && (pictures >= 4 || from == dataStart || length == longestTail))
             return *last;
-        if (from == dataStart)
+        if (from == dataStart || (isHole && length >= largestHole))
             break;
     }
     throw EHandOver("its length is not known");

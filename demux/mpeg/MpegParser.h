@@ -45,9 +45,12 @@ protected:
 private:
     // Each programme has a clock of its own.
     struct TClock {
-        std::optional<int64_t> Origin; // the stamp of time 0
-        std::optional<TimeLine> Line;  // mends the jumps that Open didn't come upon
+        std::optional<int64_t> Origin;  // the stamp of time 0
+        std::optional<TimeLine> Line;   // mends the jumps that Open didn't come upon
+        int StampsOnLine = 0;           // of the first few
+        std::map<int64_t, Time> Shifts; // by which it has mended them, from each place on
         Time TimeOf(int64_t stamp);
+        Time ShiftAt(int64_t position) const;
     };
 
     struct TTrack {
@@ -62,6 +65,7 @@ private:
 
     TTrack* TrackOf(const TPiece& piece);
     void Assemble(TTrack& track, const TPiece& piece, TFrames& frames);
+    std::optional<Time> ShiftOf(TTrack& track, const TPiece& piece, Time decoded);
     TPacketStart StartOf(TTrack& track, const TPiece& piece);
     void Finish(int number, TTrack& track, TFrames& frames);
 

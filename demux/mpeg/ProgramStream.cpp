@@ -136,7 +136,7 @@ private:
     }
 
     // Nothing announces a stream.
-    bool MayHaveMoreTracks(Time read) const override { return read < 8 * second; }
+    bool MayHaveMoreTracks(Time read) const override { return read < 6 * second; }
 
     TByteReader& stream = context.Stream;
     bool isInStep = false;

@@ -4,14 +4,18 @@
 #include "filterbase/formats/AudioFrameHeader.h"
 #include "filterbase/formats/ContainerFormat.h"
 
+#include <QDeadlineTimer>
+
 namespace {
 
 constexpr int64_t ticksPerSecond = 28'224'000; // every sample rate divides it
 
-constexpr int64_t longestSearch = 32 << 10; // for the first frame
-constexpr int64_t longestCount = 16 << 20;  // of a file whose frames are all counted while it opens
-constexpr int64_t shortFile = 512 << 10;    // of which nothing else is tried
-constexpr int framesToGoOn = 3;             // in a row, behind damage
+constexpr int64_t longestSearch = 32 << 10;        // for the first frame
+constexpr int64_t longestCount = 16 << 20;         // of a file whose frames are all counted while it opens
+constexpr int64_t shortFile = 512 << 10;           // of which nothing else is tried
+constexpr int framesToGoOn = 3;                    // in a row, behind damage
+constexpr int fewPlaces = 4, manyPlaces = 24;      // at which a longer one is sampled
+constexpr std::chrono::milliseconds patience(100); // with a slow disk, for the sake of a better length
 constexpr int framesPerMark = 64;
 constexpr Time soundSettles = second / 2; // a frame of layer 3 may have its bits in the frames before it
 
@@ -270,11 +274,17 @@ private:
         context.AudioTracks[0] = AudioTrackOf(codec, Ahead(TByteReader::bufferSize / 2));
     }
 
-    Time CountedLength()
+    // When the time is up, the rest is taken to be like what was counted.
+    Time CountedLength(QDeadlineTimer deadline)
     {
+        const int64_t first = marks[0].Position;
         GoTo(marks[0]);
-        while (const auto frame = FindFrame())
+        while (const auto frame = FindFrame()) {
             Pass(*frame);
+            const int64_t counted = stream.Tell() - first;
+            if (framesSinceMark == 1 && counted > shortFile && deadline.hasExpired())
+                return std::llround(double(Now()) * double(tags.SoundEnd - first) / double(counted));
+        }
         return std::max<Time>(TimeOfUnits(ticks == paddingEnd ? paddingStart : ticks, ticksPerSecond), 0);
     }
 
@@ -283,13 +293,15 @@ private:
         bool HasOneBitRate = false;
     };
 
-    TSample SampleAt(int places)
+    TSample SampleAt(int places, QDeadlineTimer deadline)
     {
         constexpr int64_t bytesAtEach = TByteReader::bufferSize / 2;
+        constexpr int stride = 7; // it reaches every place, and the first few lie far apart
         const int64_t first = marks[0].Position, size = tags.SoundEnd - first;
         int64_t bytes = 0, length = 0;
         std::set<int> bitRates;
-        for (int place = 0; place < places; place++) {
+        for (int i = 0; i < places && (i < fewPlaces || !deadline.hasExpired()); i++) {
+            const int place = i * stride % places;
             if (!FindRun(first + size / places * place, longestSearch, framesToGoOn))
                 continue;
             for (QByteArrayView rest = Ahead(bytesAtEach); const auto frame = AudioFrameAt(codec, rest);) {
@@ -308,12 +320,12 @@ private:
     // Counting is exact, but reads the whole file.
     void FindLength()
     {
-        constexpr int fewPlaces = 4, manyPlaces = 24;
+        const QDeadlineTimer deadline(patience);
         const int64_t size = tags.SoundEnd - marks[0].Position;
-        const TSample sample = size > shortFile && codec == mpegAudioCodec ? SampleAt(fewPlaces) : TSample {};
+        const TSample sample = size > shortFile && codec == mpegAudioCodec ? SampleAt(fewPlaces, deadline) : TSample {};
         context.Duration = sample.HasOneBitRate ? sample.Length
-            : size <= longestCount              ? CountedLength()
-                                                : SampleAt(manyPlaces).Length;
+            : size <= longestCount              ? CountedLength(deadline)
+                                                : SampleAt(manyPlaces, deadline).Length;
     }
 
     TDemuxContext& context;

@@ -412,8 +412,12 @@ private:
     {
         if (head.Code & 0x80 || TypeOf(head) == 0)
             return TRole::Foreign;
-        if (IsSlice(head)) // the first macroblock has the number 0, which is one bit
-            return TBitStream(head.Body).Flag() ? TRole::Picture : TRole::More;
+        if (IsSlice(head)) { // the first slices of a picture may have been lost
+            const uint32_t start = TBitStream(head.Body).ReadExpGolomb();
+            return start <= std::exchange(lastSliceStart, start) ? TRole::Picture : TRole::More;
+        }
+        if (TypeOf(head) == Delimiter)
+            lastSliceStart = UINT32_MAX;
         return TypeOf(head) >= Supplement && TypeOf(head) <= Delimiter ? TRole::Header : TRole::Other;
     }
 
@@ -475,9 +479,14 @@ private:
         frames.push_back(std::move(frame));
     }
 
-    void ForgetTimes() override { counted = {}; }
+    void ForgetTimes() override
+    {
+        counted = {};
+        lastSliceStart = 0;
+    }
 
     TCountedTimes counted;
+    uint32_t lastSliceStart = 0; // a macroblock
 };
 
 } // namespace

@@ -136,6 +136,7 @@ private:
     QString title; // until it is posted
     QByteArray metaData;
     std::optional<Time> statedLength;
+    bool hasContents = false;
     uint32_t soundTag = 0;
 
     TPlace first, reading, indexed;
@@ -215,6 +216,8 @@ void TNsvParser::MeasureLength()
     if (stream.Size() > countedWhole) {
         if (!statedLength)
             throw EHandOver("no length is stated, and the file is too large to count its frames");
+        if (hasContents) // a seek here counts all frames up to its target
+            throw EHandOver("it is large, and its table of contents leads through it faster");
         context.Duration = *statedLength;
         return;
     }
@@ -238,6 +241,8 @@ bool TNsvParser::SkipFileHeader(int64_t& position)
         return false;
     if (length && length != UINT32_MAX && !statedLength)
         statedLength = length * millisecond;
+    header.Skip(4); // the room for its table of contents
+    hasContents |= header.ReadLE32() > 0;
     metaData = stream.Peek(textSize).toByteArray();
     position += size;
     return true;

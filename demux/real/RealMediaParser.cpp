@@ -119,6 +119,8 @@ void TRealMediaParser::FindZero()
             packet = NextPacket(*run, packet->End);
         if (packet && packet->Stream == stream)
             first = std::min(first.value_or(INT64_MAX), packet->Stamp);
+        else if (run && (context.VideoTracks.size() > 1 || context.AudioTracks.size() > 1))
+            throw EHandOver("it lists a bit rate that it doesn't hold");
     }
     if (!first)
         throw EHandOver("no packets where the headers say");

@@ -130,6 +130,8 @@ Result SoundDecoder::Receive(SampleRef sample)
         return VFW_E_NOT_CONNECTED;
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
     codec->pkt_timebase = times.Base();
+    if (nextStart == 0 && !leastNextStamp && packet->pts != AV_NOPTS_VALUE) // lossless WMA passes no times on
+        nextStart = times.OnSegment(packet->pts);
     return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
 }
 

@@ -93,3 +93,11 @@ TEST(Asf, WhatWouldBeLostIsHandedOver)
     song[streamProperties + 24 + 49] = char(0x80);
     EXPECT_EQ(WhyNotKept(song, ProbeAsfParser), "encryption");
 }
+
+TEST(Asf, AStreamThatIsOnlyListedIsNotChosen)
+{
+    const auto file =
+        Opened(BytesOfFile(Film("listed.wmv", "-map 0 -map 0 -filter:v:0 select=0 -c:v wmv2")), ProbeAsfParser);
+    EXPECT_EQ(file->VideoTracks.size(), 2u);
+    EXPECT_EQ(ReadAllPackets(*file).Pictures.size(), 150u);
+}

@@ -79,3 +79,12 @@ TEST(FrameAssembler, VC1BeginsAtItsEntryPoints)
     EXPECT_EQ(std::pair(track.AspectX, track.AspectY), std::pair(16, 9));
     EXPECT_TRUE(track.Format.endsWith(headers));
 }
+
+TEST(FrameAssembler, APictureThatLostItsFirstSliceStaysOneOfItsOwn)
+{
+    const QByteArray delimiter = Unit(0x09, {}), first = Unit(0x41, { { 1, 1 } }), further = Unit(0x41, { { 3, 2 } });
+    const QByteArray last = Unit(0x41, { { 3, 3 } });
+    TElementaryStream stream({ h264Codec });
+    EXPECT_EQ(Assembled(stream, delimiter + first + delimiter + further + last).size(), 2u);
+    EXPECT_EQ(Assembled(stream, delimiter + first + further + last + further + last).size(), 2u);
+}

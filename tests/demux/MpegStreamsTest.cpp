@@ -202,3 +202,26 @@ TEST(MpegStreams, WhatWouldBeLostIsHandedOver)
         EXPECT_NE(why.find(file.reason), why.npos) << "file " << &file - files << ": " << why;
     }
 }
+
+// A trailer before the film, or a pause that was cut out: too little to be seen from a few places.
+TEST(MpegStreams, SeeksKeepToTheTimesShownBehindAJump)
+{
+    const auto piece = [](int start, int seconds) {
+        return BytesOfFile(Film(QString("from-%1-%2.ts").arg(start).arg(seconds),
+            mpeg2 + QString("-s 32x32 -b:v 20k -c:a mp2 -b:a 32k -output_ts_offset %1").arg(start), seconds));
+    };
+    const QByteArray first = piece(10, 90);
+    for (const int start : { 96, 112 }) {
+        SCOPED_TRACE(start);
+        const auto file = Opened(first + piece(start, 110), ProbeMpegTSParser);
+        const auto frames = ReadAllPackets(*file).Pictures;
+        EXPECT_NEAR(double(*frames.back().Start), 200 * second, second / 2);
+        for (const TDemuxPacket& frame : frames) {
+            if (!frame.IsKey || frame.Start < 85 * second || frame.Start > 110 * second)
+                continue;
+            ASSERT_EQ(file->Seek(*frame.Start), frame.Start);
+            ASSERT_EQ(file->NextPacket(file->VideoQueue).value().Position, frame.Position);
+            ASSERT_NEAR(double(file->NextPacket(file->AudioQueue).value().Start.value()), double(*frame.Start), second);
+        }
+    }
+}

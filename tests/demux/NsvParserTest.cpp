@@ -105,4 +105,9 @@ TEST(NsvParser, LeavesOthersTheirFiles)
     EXPECT_EQ(WhyNotKept(Nsv("VP62SPX ", {}, 0), ProbeNsvParser), "sound codec SPX is not known");
     EXPECT_EQ(WhyNotKept(Nsv("VP62MP3 ", {}, 0), ProbeNsvParser), "the sound has no format");
     EXPECT_EQ(WhyNotKept("RIFF" + Nsv("VP62NONE", {}, 0), ProbeNsvParser), "not taken");
+
+    const QByteArray contents =
+        "NSVf" + Little(32, 4) + Zeros(4) + Little(6000, 4) + Zeros(4) + Little(1, 4) + Little(1, 4) + Zeros(4);
+    EXPECT_EQ(WhyNotKept(contents + Nsv("VP62NONE", {}, 0) + Zeros(17 << 20), ProbeNsvParser),
+        "it is large, and its table of contents leads through it faster");
 }

@@ -3,6 +3,8 @@
 #include "demux/mpeg/SoundFiles.h"
 #include "tests/demux/AgainstFfprobe.h"
 
+#include <thread>
+
 namespace {
 
 // Noise, then silence: the sizes of its frames differ widely.
@@ -106,4 +108,25 @@ TEST(SoundFiles, OthersAreLeftAlone)
             << name;
     }
     EXPECT_EQ(WhyNotKept(BytesOfFile(Song("aac.ts", "-c:a aac")), InstallAACParser), "not taken");
+}
+
+TEST(SoundFiles, ASlowDiskIsNotReadThroughForTheLength)
+{
+    struct TSlowSource : TMemorySource {
+        using TMemorySource::TMemorySource;
+        size_t ReadAt(int64_t position, std::span<std::byte> to) override
+        {
+            std::this_thread::sleep_for(std::chrono::milliseconds(15));
+            Count += to.size();
+            return TMemorySource::ReadAt(position, to);
+        }
+        size_t Count = 0;
+    };
+    const QByteArray once = BytesOfFile(Song("mono.aac"));
+    const int times = int((8 << 20) / once.size());
+    TDemuxContext file(std::make_unique<TSlowSource>(once.repeated(times)));
+    ASSERT_TRUE(file.Open(InstallAACParser));
+    EXPECT_LT(static_cast<TSlowSource&>(file.Source()).Count, 1u << 20);
+    const double length = double(Opened(once, InstallAACParser)->Duration) * times;
+    EXPECT_NEAR(double(file.Duration), length, length / 10);
 }
