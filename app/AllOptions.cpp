@@ -16,6 +16,7 @@
 #include "engine/builder/GraphOptions.h"
 #include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererOptions.h"
+#include "engine/subtitles/SubtitleSite.h"
 #include "forms/controlbox/ControlBoxOptions.h"
 #include "forms/tools/VerCheckForm.h"
 #include "playlist/PlayListOptions.h"
@@ -54,6 +55,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TPlaybackOptions>();
     groups.Get<TRendererOptions>();
     groups.Get<TSubtitleFileOptions>();
+    groups.Get<TSubtitleSiteOptions>();
     groups.Get<TCommandOptions>();
     groups.Get<TMessageOptions>();
     groups.Get<TSkinOptions>();

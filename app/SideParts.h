@@ -15,7 +15,7 @@
 
 #include "forms/information/Information.h"
 
-// Subtitles.
+#include "forms/subtitles/SubtitleTools.h"
 
 #include "forms/controlbox/ControlBoxSide.h"
 
@@ -34,7 +34,7 @@ struct TSideParts {
 
     TInformation Information { Player };
 
-    // Subtitles.
+    TSubtitleTools SubtitleTools { Player };
 
     TControlBoxSide ControlBox { Player };
 

@@ -1,5 +1,6 @@
 #include "app/WindowHost.h"
 
+#include "commands/MenuTree.h"
 #include "commands/ScreenMessages.h"
 #include "engine/Player.h"
 #include "forms/information/Information.h"
@@ -35,8 +36,11 @@ bool TWindowHost::PlayNextAlbum() { return PlayNeighbourAlbum(player, 1); }
 
 void TWindowHost::CloseProgram(bool powerOff)
 {
-    if (powerOff)
-        ShutdownAfterPrompt(window, [this] { window.close(); });
-    else
+    if (!powerOff) {
         window.close();
+        return;
+    }
+    if (!player.Now.FileName.isEmpty())
+        player.Menus->Click("CloseMenu");
+    ShutdownAfterPrompt(window, [this] { window.close(); });
 }

@@ -80,7 +80,8 @@ void TOpening::TakeSubtitles(TOpenJob& done)
     if (done.Request.IsReopened)
         done.Subtitles.Files = std::exchange(keptSubtitles, {});
     subtitles.Take(std::move(done.Subtitles));
-    if (done.Tags && !done.Tags->Lyrics.isEmpty())
+    const bool isSearching = !done.Request.IsReopened && subtitles.SearchOnline && subtitles.SearchOnline();
+    if (!isSearching && done.Tags && !done.Tags->Lyrics.isEmpty())
         subtitles.TakeLyrics(done.Tags->Lyrics);
 }
 

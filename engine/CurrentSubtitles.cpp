@@ -191,6 +191,8 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
         });
 }
 
+void TCurrentSubtitles::Adopt(std::shared_ptr<TSmiAnalysis> loaded) { Join(std::move(loaded), {}, ReplaceMain); }
+
 void TCurrentSubtitles::Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode)
 {
     GiveFonts(*loaded);

@@ -58,12 +58,14 @@ public:
     };
     void LoadSubtitleFile(const QString& name, TLoadMode mode = ReplaceMain) { LoadSubtitleFiles({ name }, mode); }
     void LoadSubtitleFiles(QStringList names, TLoadMode mode = ReplaceMain);
+    void Adopt(std::shared_ptr<TSmiAnalysis> loaded); // in place of the current track; it has no file to come back to
 
     // For opening and closing.
     void Take(TFoundSubtitles found);
     TSubtitleSet Release();               // to take it again
     void TakeLyrics(const QString& text); // unless there are subtitles
     void Clear() { Take({}); }
+    std::function<bool()> SearchOnline; // asked for an item that is opened anew; true: a search has begun
 
     TSubtitleFileOptions& Options;
 

@@ -20,6 +20,7 @@ struct TWebAnswer {
     QByteArray Headers, Body;
     QByteArray ContentType;
     std::optional<int64_t> ContentLength;
+    TDownload::TFailure Failure = TDownload::None;
 };
 
 struct TRequest {
@@ -54,7 +55,17 @@ int MayGoOn(void* request, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
     return static_cast<TRequest*>(request)->Stop.stop_requested() ? 1 : 0;
 }
 
-std::optional<TWebAnswer> Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
+TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body)
+{
+    if (status >= 400)
+        return status == 404 || status == 410 ? TDownload::NotFound : TDownload::Refused;
+    const bool endedHere = code == CURLE_WRITE_ERROR && !body.isEmpty();
+    if (code == CURLE_OK || endedHere)
+        return TDownload::None;
+    return status == 200 ? TDownload::Cut : TDownload::NoAnswer;
+}
+
+TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
 {
     static std::once_flag once;
     std::call_once(once, [] { curl_global_init(CURL_GLOBAL_DEFAULT); });
@@ -62,9 +73,10 @@ std::optional<TWebAnswer> Fetch(const QString& url, int64_t atMost, bool onlyTex
     // A radio station of the old kind answers "ICY 200 OK".
     const std::unique_ptr<curl_slist, void (*)(curl_slist*)> aliases(
         curl_slist_append(nullptr, "ICY 200 OK"), curl_slist_free_all);
-    if (!handle)
-        return {};
     TRequest request { {}, atMost, onlyText, std::move(stop) };
+    request.Answer.Failure = TDownload::NoAnswer;
+    if (!handle)
+        return request.Answer;
     const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
     const QByteArray address = NativeName(url);
     set(CURLOPT_URL, address.constData());
@@ -90,9 +102,7 @@ std::optional<TWebAnswer> Fetch(const QString& url, int64_t atMost, bool onlyTex
     const CURLcode code = curl_easy_perform(handle.get());
     long status = 0;
     curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
-    const bool endedHere = code == CURLE_WRITE_ERROR && !request.Answer.Body.isEmpty();
-    if ((code != CURLE_OK && !endedHere) || status >= 400)
-        return {};
+    request.Answer.Failure = FailureOf(code, status, request.Answer.Body);
     const char* type = nullptr;
     curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_TYPE, &type);
     request.Answer.ContentType = QByteArray(type).split(';').first().trimmed().toLower();
@@ -149,13 +159,13 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
     kind.Extension = extension;
     for (int i = 0; i < mostLists; i++) {
         const auto answer = Fetch(kind.Url.trimmed(), longestList, true, stop);
-        if (!answer)
+        if (answer.Failure)
             break;
-        NoteAnswer(*answer, kind);
+        NoteAnswer(answer, kind);
         kind.Text.clear();
-        if (answer->Body.contains('\0') || HasNonTextBytes(answer->Body.left(firstLook)))
+        if (answer.Body.contains('\0') || HasNonTextBytes(answer.Body.left(firstLook)))
             break;
-        kind.Text = answer->Body;
+        kind.Text = answer.Body;
         const QByteArray upper = kind.Text.toUpper();
         if (upper.contains("<ASX") || upper.startsWith("[REFERENCE]"))
             kind.Extension = ".ASX";
@@ -171,7 +181,17 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
 QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop)
 {
     const auto answer = Fetch(url, atMost, false, std::move(stop));
-    return answer ? answer->Body : QByteArray();
+    return answer.Failure ? QByteArray() : answer.Body;
+}
+
+TDownload DownloadUrl(const QString& url, int64_t atMost, std::stop_token stop)
+{
+    const auto answer = Fetch(url, atMost + 1, false, std::move(stop));
+    if (answer.Failure)
+        return { answer.Failure };
+    if (answer.Body.size() > atMost)
+        return { TDownload::TooLarge };
+    return { TDownload::None, answer.Body };
 }
 
 QString NormalizeNsvStreamUrl(QString url)

@@ -29,5 +29,14 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
 // The first `atMost` bytes; empty when there is no answer.
 QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop = {});
 
+// A whole file, or why it isn't there.
+struct TDownload {
+    enum TFailure { None, NoAnswer, NotFound, Refused, Cut, TooLarge };
+
+    TFailure Failure = None;
+    QByteArray Bytes = {};
+};
+TDownload DownloadUrl(const QString& url, int64_t atMost, std::stop_token stop = {});
+
 // The same stream always has the same name: "http://host;stream.nsv" becomes "http://host/;stream.nsv".
 QString NormalizeNsvStreamUrl(QString url);

@@ -1,8 +1,17 @@
-// measures subtitles: how long a subtitle file of 50,000 lines takes to load, beside ffmpeg reading it
+// measures subtitles: how long a subtitle file of 50,000 lines takes to load, to list and to edit, beside ffmpeg
+// reading it
+#include "app/MainForm.h"
+#include "app/start/Profile.h"
+#include "forms/subtitles/CaptionExplorerForm.h"
+#include "forms/subtitles/CaptionList.h"
+#include "forms/subtitles/SubtitleTools.h"
 #include "measure/Table.h"
-#include "subtitles/SmiAnalysis.h"
 
-#include <QString>
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPlainTextEdit>
+#include <QTemporaryDir>
+#include <QWindow>
 
 extern "C" {
 #include <libavformat/avformat.h>
@@ -53,10 +62,61 @@ int ReadByFfmpeg(const char* name)
     return packets;
 }
 
+// Two languages of 25,000 lines each, in one list.
+void MeasureExplorer(const QString& folder)
+{
+    const std::string name = (folder + "/lines.smi").toStdString();
+    {
+        std::ofstream file(name);
+        file << "<SAMI>\n<BODY>\n";
+        for (int i = 0; i < 50'000; i++)
+            file << "<SYNC Start=" << i * 1500 << "><P Class=" << (i % 2 ? "ENCC" : "KRCC")
+                 << "><font color=yellow>그래서</font> 우리는<br>거기로 갔다.\n";
+    }
+    const double peers = ProcessorMs([&] { ReadByFfmpeg(name.c_str()); });
+
+    SetFoldersForTests(QCoreApplication::applicationDirPath(), folder);
+    const TProfile profile;
+    TTntRegistry settings(folder + "/settings.ini");
+    profile.WriteOptions(settings);
+    settings.OpenArea().WriteBool("CaptionExpEditVisble", true);
+    TTranslator translator(settings);
+    translator.LoadLanguage();
+    TMainForm window(profile, settings, translator);
+    window.Start(TCommandLine::Parse({}, "/"));
+    const TPlayer& player = window.Player();
+    player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().LoadSubtitle(QString::fromStdString(name)); });
+    QCoreApplication::processEvents();
+
+    const auto open = [&] {
+        player.SubtitleTools->ToggleExplorer();
+        do
+            QCoreApplication::processEvents();
+        while (!player.SubtitleTools->Explorer()->windowHandle()->isExposed());
+        player.SubtitleTools->Explorer()->repaint();
+    };
+    PrintRow("the explorer stands, 50,000 lines", ProcessorMs(open, 1), peers); // the first time costs most
+
+    TCaptionExplorerForm& explorer = *player.SubtitleTools->Explorer();
+    auto& list = *static_cast<TCaptionList*>(explorer.findChild<QTableView*>("ListBox1"));
+    list.Select({ { 0, 20'000 } });
+    const auto type = [&] {
+        QKeyEvent letter(QEvent::KeyPress, Qt::Key_X, {}, "x");
+        QCoreApplication::sendEvent(explorer.findChild<QPlainTextEdit*>("Memo1"), &letter);
+        explorer.repaint();
+    };
+    PrintRow("a typed letter is taken, 50,000 lines", ProcessorMs(type), peers);
+    if (list.RowCount() != 50'000 || !list.TextOf(40'000).endsWith("xxx"))
+        std::abort();
+}
+
 } // namespace
 
-int main()
+int main(int argc, char** argv)
 {
+    if (!qEnvironmentVariableIsSet("DISPLAY"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    QApplication application(argc, argv);
     const struct {
         const char* What;
         const char* File;
@@ -81,4 +141,5 @@ int main()
         PrintRow(what, ours, peers);
         std::remove(file);
     }
+    MeasureExplorer(QTemporaryDir().path());
 }

@@ -2,6 +2,7 @@
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
 #include "engine/EngineHost.h"
+#include "forms/subtitles/SubtitleTools.h"
 #include "menus/CaptionMenus.h"
 #include "menus/SpecialRows.h"
 #include "skin/window/WindowFrame.h"
@@ -42,6 +43,8 @@ std::function<int(int)> By(int step)
 TMenuNode SyncRow(TPlayer& player, const char* name, int tag, const char* keys, const TOption<int>& step, int sign)
 {
     const auto shift = [&player, &step, sign] {
+        if (player.SubtitleTools->ShiftSelection(sign * step))
+            return;
         player.Subtitles->Change([&](TSubtitleSet& set) {
             set.SyncOffset =
                 int(std::clamp<int64_t>(set.SyncOffset + int64_t(sign) * step, -1'000'000'000, 1'000'000'000));
@@ -58,6 +61,9 @@ TMenuNode CaptionSyncAdjMenu(TPlayer& player)
     const TSubtitleFileOptions& options = player.Subtitles->Options;
     return Menu("CaptionSyncAdjMenu", "자막 싱크",
         {
+            Item("N80", 2, "싱크(자막과 영상의 위치) 조절...", "Alt+Y",
+                [&player] { player.SubtitleTools->ShowSyncDialog(); }),
+            Line(),
             SyncRow(player, "N051", 3, "[", options.CaptionSyncFirst, -1),
             SyncRow(player, "N052", 4, "]", options.CaptionSyncFirst, 1),
             SyncRow(player, "N514", 3333, "Shift+[", options.CaptionSyncSecond, -1),
@@ -93,6 +99,17 @@ TMenuNode::TRows FrameRateRows(TPlayer& player)
         number++;
     }
     return rows;
+}
+
+TMenuNode FPSConvMenu(TPlayer& player)
+{
+    return Menu("FPSConvMenu", "자막 FPS 변환",
+        {
+            Item("FPSConvEditMenu", 2222, "변환 편집...", "Ctrl+Y",
+                [&player] { player.SubtitleTools->ShowFrameRateDialog(); }),
+            Line(),
+            Listed([&player] { return FrameRateRows(player); }),
+        });
 }
 
 // ---- looks ----------------------------------------------------------------------------------------
@@ -228,11 +245,16 @@ TMenuNode CaptionControlMenu(TPlayer& player)
     return Menu("CaptionControlMenu", "자막",
         {
             OpenCaptionRow(player, "N78", "Alt+O"),
+            Item("N154", 1234, "온라인 자막 검색...", "Ctrl+Alt+Q", [&player] { player.SubtitleTools->ShowSearch(); }),
             Toggle(player, "N79", 1, "자막 보이기/감추기", "Alt+X", all.Visible, Texts::CaptionVisibleMsg),
             CaptionLangMenu(player),
             Line(),
             CaptionSyncAdjMenu(player),
-            Menu("FPSConvMenu", "자막 FPS 변환", { Listed([&player] { return FrameRateRows(player); }) }),
+            FPSConvMenu(player),
+            Item("N22", 400, "자막 탐색/편집...", "Alt+Q", [&player] { player.SubtitleTools->ToggleExplorer(); })
+                .CheckedIf([&player] { return player.SubtitleTools->Explorer() != nullptr; }),
+            Item("N465", 2500, "수동 자막 입력...", {}, [&player] { player.SubtitleTools->ToggleDirectInput(); })
+                .CheckedIf([&player] { return player.SubtitleTools->HasDirectInput(); }),
             Line(),
             CaptionEffectMenu(player, all, first),
             CaptionAlignMenu(player, first),

@@ -1,7 +1,7 @@
 // Subtitle files: reading, closing and saving. Workers touch the files.
 #include "engine/EngineHost.h"
-#include "engine/FileTypes.h"
 #include "engine/Playback.h"
+#include "engine/subtitles/SubtitleNames.h"
 #include "forms/tools/FileQuestion.h"
 #include "menus/CaptionMenus.h"
 #include "platform/text/FileName.h"
@@ -18,7 +18,6 @@ constexpr TMessage noSource { "CaptionHasNoSource",
     "이 자막은 원본 그대로 저장할 수 없습니다. 재구성해서 저장하세요." };
 constexpr TMessage replaceQuestion { "CaptionReplaceQuestion", "%s\n파일이 이미 있습니다. 덮어쓸까요?" };
 constexpr TMessage isThereAlready { "CaptionHasThatName", "자막이 이미 동영상 이름으로 되어 있습니다." };
-constexpr TMessage saveFailed { "CaptionSaveFailed", "%s\n자막을 저장하지 못했습니다: %s" };
 
 QString LocalName(const QString& name) { return name.startsWith(u'/') ? name : QString(); }
 QString MediaName(const TPlayer& player) { return LocalName(player.Now.FileName); }
@@ -29,12 +28,6 @@ QString TrackFile(const TPlayer& player)
     std::lock_guard hold(SubtitleLock());
     const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
     return track.IsStream ? QString() : LocalName(track.FileName);
-}
-
-QString SubtitleOpenFilter(const TPlayer& player)
-{
-    const QStringList extensions = SplitNames(player.Options<TFileTypeOptions>().Subtitle.Extensions);
-    return Texts::SubtitleExtFilterMsg.Text() + "|*." + extensions.join(";*.") + u'|' + Texts::AllOpenFile + "|*.*";
 }
 
 void CloseTrack(TPlayer& player)
@@ -76,7 +69,7 @@ void Write(TPlayer& player, const QString& name, std::function<QString()> write)
             if (error->isEmpty())
                 player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg);
             else
-                player.Host->ShowProblem(saveFailed.With(name, *error));
+                player.Host->ShowProblem(CaptionSaveFailed.With(name, *error));
         });
 }
 

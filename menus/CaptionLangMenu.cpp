@@ -1,29 +1,13 @@
 // Which languages, streams and files show, in the first slot and in the two others.
 #include "commands/MenuTree.h"
-#include "core/AppPaths.h"
 #include "engine/EngineHost.h"
+#include "engine/subtitles/SubtitleNames.h"
 #include "menus/CaptionMenus.h"
 #include "menus/SpecialRows.h"
 #include "subtitles/CaptionOptions.h"
 #include "widgets/Captions.h"
 
 namespace {
-
-QString AppendClassLanguageName(const QString& name)
-{
-    static const QHash<QString, const TMessage*> known { { "KRCC", &Texts::CaptionKorea },
-        { "ENCC", &Texts::CaptionEnglish }, { "JPCC", &Texts::CaptionJapan }, { "FRCC", &Texts::CaptionFrench },
-        { "DECC", &Texts::CaptionGerman } };
-    const TMessage* language = known.value(name);
-    return name.trimmed() + (language ? language->Text() : QString());
-}
-
-QString TrackName(const TSmiAnalysis& track)
-{
-    if (track.FileName.isEmpty())
-        return Texts::CaptionDefaultName;
-    return track.IsStream ? track.FileName : DisplayNameOfPath(track.FileName);
-}
 
 void SelectClassIn(TPlayer& player, TSubtitleSet& set, int index)
 {

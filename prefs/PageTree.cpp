@@ -138,6 +138,7 @@ constexpr TPage pages[] = {
 
     { branch, "ConfigSubtitlesForm", "자막", Rows::subtitles, Make<TBaseConfigForm> },
     { leaf, "ConfigFindingForm", "찾기", Rows::finding, Make<TConfigFindingForm> },
+    { leaf, "ConfigOnlineCaptionForm", "온라인 검색", Rows::online, Make<TBaseConfigForm> },
     { leaf, "ConfigTypeForm", "글자", Rows::type, Make<TConfigSlotForm> },
     { leaf, "ConfigPaintForm", "색과 외곽선", Rows::paint, Make<TConfigSlotForm> },
     { leaf, "ConfigLinesForm", "줄", Rows::lines, Make<TConfigSlotForm> },

@@ -15,4 +15,12 @@ inline constexpr TPageRow finding[] = {
     Check("CaptionCheckFolder", "영상의 폴더보다 아래의 폴더를 먼저 찾음").WhenReopened(),
 };
 
+inline constexpr TPageRow online[] = {
+    Note("SiteNote", "검색하려면 자막 사이트의 주소가 필요합니다. 주소가 없으면 아무것도 보내지 않습니다."),
+    Text("SubtitleSiteUrl", "사이트 주소"),
+    Text("SubtitleMirrorUrl", "미러 주소"),
+    Choice("OnlineCaptionSearchMode", "자막이 없을 때", "검색하지 않음|검색해서 알려줌|검색해서 첫 자막을 사용"),
+    Check("OnlineCaptionAutoSave", "찾은 자막을 영상과 같은 이름으로 저장").If("OnlineCaptionSearchMode", 2),
+};
+
 } // namespace Rows

@@ -1,0 +1,14 @@
+// engine/subtitles/SubtitleNames.h
+// What menus and windows call tracks, their classes and their files.
+#pragma once
+
+#include "core/texts/MessageTable.h"
+
+class TSmiAnalysis;
+struct TPlayer;
+
+QString AppendClassLanguageName(const QString& name); // "KRCC" and its language, where that is known
+QString TrackName(const TSmiAnalysis& track);
+QString SubtitleOpenFilter(const TPlayer& player); // of a file dialog
+
+inline constexpr TMessage CaptionSaveFailed { "CaptionSaveFailed", "%s\n자막을 저장하지 못했습니다: %s" };

@@ -1,0 +1,36 @@
+// forms/subtitles/CaptionEditFpsForm.h
+// Stretches the times of the current track by the ratio of two frame rates, and keeps named pairs of them for the menu.
+#pragma once
+
+#include "widgets/Dialog.h"
+
+class QListWidget;
+struct TPlayer;
+
+struct TCaptionFPSPreset {
+    QString PresetName;
+    QString DstFps, SrcFps; // as they were typed
+};
+
+class TCaptionEditFpsForm : public TDialog {
+public:
+    explicit TCaptionEditFpsForm(TPlayer& player);
+
+    void done(int result) override;
+
+private:
+    QComboBox* AddRate(const char* name, const QString& label);
+    void ListPresets(int selected);
+    void ShowPreset();
+    void TakeFields();
+    void Add();
+    void Delete();
+    void Move(int by);
+    void Apply();
+
+    TPlayer& player;
+    std::vector<TCaptionFPSPreset> presets;
+    QListWidget* list;
+    QLineEdit* name;
+    QComboBox *target, *reference;
+};

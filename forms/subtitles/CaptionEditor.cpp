@@ -1,0 +1,211 @@
+#include "forms/subtitles/CaptionEditor.h"
+
+#include "engine/CurrentSubtitles.h"
+#include "engine/Playback.h"
+#include "forms/subtitles/ToolParts.h"
+#include "platform/text/FileName.h"
+#include "subtitles/CaptionOptions.h"
+#include "widgets/Dialog.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QLabel>
+#include <QPlainTextEdit>
+#include <QSpinBox>
+
+TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
+    : QWidget(parent)
+    , player(player)
+    , memo(Named(new QPlainTextEdit(this), "Memo1"))
+    , start(Hinted(Named(new QSpinBox(this), "StartSpin"), Texts::CapExpSyncInput))
+    , position(new QLabel(this))
+    , classes(Hinted(Named(new QComboBox(this), "ClassBox"), Texts::CapExpClassSelect))
+{
+    start->setRange(-1'000'000'000, std::numeric_limits<int>::max());
+    start->setSingleStep(100);
+    start->setKeyboardTracking(false); // or the line would travel with each digit
+    classes->setProperty("IsData", true);
+    classes->setSizeAdjustPolicy(QComboBox::AdjustToContents);
+    memo->setTabChangesFocus(true);
+    memo->setMinimumHeight(fontMetrics().height() * 2);
+    connect(memo, &QPlainTextEdit::textChanged, this, &TCaptionEditor::TakeText);
+    connect(start, &QSpinBox::valueChanged, this, &TCaptionEditor::TakeStart);
+    connect(classes, &QComboBox::activated, this, &TCaptionEditor::TakeClass);
+
+    auto* bar = new QHBoxLayout;
+    bar->setSpacing(BarGap);
+    bar->addWidget(start);
+    bar->addSpacing(GroupGap);
+    bar->addWidget(position, 1);
+    bar->addWidget(classes);
+    AddBarButton(*bar, "N", Texts::CapExpNewClass, [this] {
+        InputQueryWide(window(), Texts::CapExpNewClassTitle, Texts::CapExpNewClassQuery, {},
+            [this](const QString& name) { AddClass(name.trimmed().toUpper()); });
+    });
+    bar->addSpacing(GroupGap);
+    AddBarButton(*bar, "A", Texts::CapExpSubAdd, [this] {
+        std::unique_lock hold(SubtitleLock());
+        const int index = classes->currentIndex();
+        const int offset = index >= 0 && index < track->GetClassCount() ? track->Classes[size_t(index)].Offset : 0;
+        hold.unlock();
+        AddLine(FilePositionMs(this->player) - this->player.Subtitles->Set().SyncOffset - offset);
+    });
+    AddBarButton(*bar, "I", Texts::CapExpSubInsert, [this] { AddLine(int64_t(start->value()) + 1); });
+    AddBarButton(*bar, "D", Texts::CapExpSubDelete, [this] { DeleteLine(); });
+    bar->addSpacing(GroupGap);
+    AddBarButton(*bar, "P", Texts::CapExpPauseResume,
+        [&player] { player.Now.IsPaused ? player.Playback->ResumePlayback() : player.Playback->PausePlayback(); });
+
+    auto* column = new QVBoxLayout(this);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(BarGap * 2);
+    column->addLayout(bar);
+    column->addWidget(memo);
+}
+
+bool TCaptionEditor::IsEditing() const { return memo->hasFocus() || start->hasFocus() || classes->hasFocus(); }
+
+void TCaptionEditor::ShowPosition()
+{
+    position->setText(QString::number(player.Playback->GetMediaPosition() / millisecond) + "ms");
+}
+
+void TCaptionEditor::ShowTrack(std::shared_ptr<TSmiAnalysis> next)
+{
+    std::lock_guard hold(SubtitleLock());
+    const bool isOther = std::exchange(track, next) != next;
+    setEnabled(track->Kind == TSmiAnalysis::TextLines);
+    classes->clear();
+    for (const TCaptionClassList& list : track->Classes)
+        classes->addItem(list.Name);
+    if (isOther)
+        place = {};
+    if (isOther || !FindLineAgain())
+        ShowLine();
+    classes->setCurrentIndex(place.Class >= 0 && place.Class < classes->count() ? place.Class : 0);
+}
+
+void TCaptionEditor::Load(TLinePlace next)
+{
+    std::lock_guard hold(SubtitleLock());
+    if (const bool isSame = FindLineAgain() && next == place; !isSame) {
+        place = next;
+        ShowLine();
+    }
+}
+
+bool TCaptionEditor::FindLineAgain()
+{
+    const auto isIt = [this](
+                          const TCaptionLine& line) { return line.Start == shown->Start && line.Text == shown->Text; };
+    if (!shown || !LineAt(*track, { place.Class, 0 }))
+        return false;
+    if (const TCaptionLine* line = LineAt(*track, place); line && isIt(*line))
+        return true;
+    const auto& lines = track->Classes[size_t(place.Class)].Lines;
+    const auto found = std::ranges::find_if(lines, isIt);
+    if (found != lines.end())
+        place.Line = int(found - lines.begin());
+    return found != lines.end();
+}
+
+void TCaptionEditor::ShowLine()
+{
+    const TCaptionLine* line = track->Kind == TSmiAnalysis::TextLines ? LineAt(*track, place) : nullptr;
+    shown = line ? std::optional(*line) : std::nullopt;
+    const QSignalBlocker quietMemo(memo), quietStart(start);
+    memo->setPlainText(line ? MarkupOfLine(*line) : QString());
+    memo->moveCursor(QTextCursor::End);
+    if (line)
+        start->setValue(line->Start);
+    if (place.Class >= 0 && place.Class < classes->count())
+        classes->setCurrentIndex(place.Class);
+}
+
+// ---- changes --------------------------------------------------------------------------------------
+
+// `change` finds a track with a name and a class, and leaves `place` at its line.
+void TCaptionEditor::Edit(const std::function<void()>& change)
+{
+    if (!isEnabled())
+        return;
+    TLinePlace edited;
+    player.Subtitles->Change([&](TSubtitleSet&) {
+        track->EnsureClass();
+        if (track->CurrentClass() < 0)
+            track->DefaultClass = 0;
+        if (const QString& film = player.Now.FileName; track->FileName.isEmpty())
+            track->FileName = film.startsWith(u'/') ? WithExtension(film, u".smi") : "TempSub.smi";
+        if (!FindLineAgain())
+            place = { std::clamp(classes->currentIndex(), 0, track->GetClassCount() - 1), -1 };
+        change();
+        const TCaptionLine* line = LineAt(*track, place);
+        shown = line ? std::optional(*line) : std::nullopt;
+        edited = place;
+    });
+    Edited(edited);
+}
+
+void TCaptionEditor::TakeText()
+{
+    Edit([this] {
+        if (place.Line < 0)
+            place = InsertLine(*track, place.Class, { .Start = start->value() });
+        SetLineMarkup(*track, place, memo->toPlainText(), SlotOptions(*player.Settings, 0).AutoAddBR);
+    });
+}
+
+void TCaptionEditor::TakeStart()
+{
+    if (!shown)
+        return;
+    Edit([this] {
+        if (place.Line < 0)
+            return;
+        TCaptionLine line = RemoveLine(*track, place);
+        line.Start = start->value();
+        place = InsertLine(*track, place.Class, std::move(line));
+    });
+}
+
+void TCaptionEditor::TakeClass()
+{
+    Edit([this] {
+        if (const int chosen = classes->currentIndex();
+            place.Line >= 0 && chosen != place.Class && chosen < track->GetClassCount())
+            place = InsertLine(*track, chosen, RemoveLine(*track, place));
+    });
+}
+
+void TCaptionEditor::AddClass(const QString& name)
+{
+    if (name.isEmpty() || classes->findText(name, Qt::MatchFixedString) >= 0)
+        return;
+    player.Subtitles->Change([&](TSubtitleSet&) {
+        if (track->Kind == TSmiAnalysis::TextLines)
+            track->AddClass(name, true);
+    });
+    Edit([this] { place = { track->GetClassCount() - 1, -1 }; });
+}
+
+void TCaptionEditor::AddLine(int64_t at)
+{
+    Edit([&] {
+        place = InsertLine(
+            *track, place.Class, { .Start = int(std::clamp<int64_t>(at, start->minimum(), start->maximum())) });
+        ShowLine();
+    });
+    player.Playback->PausePlayback();
+    memo->setFocus();
+}
+
+void TCaptionEditor::DeleteLine()
+{
+    if (!shown)
+        return;
+    Edit([this] {
+        RemoveLine(*track, place);
+        place.Line -= place.Line >= 0 && !LineAt(*track, place);
+        ShowLine();
+    });
+}

@@ -1,0 +1,49 @@
+// forms/subtitles/CaptionEditor.h
+// The explorer's panel in which one line is written, timed, added and deleted. Every change is made at once.
+#pragma once
+
+#include "subtitles/LineEditing.h"
+
+#include <QWidget>
+
+class QComboBox;
+class QLabel;
+class QPlainTextEdit;
+class QSpinBox;
+struct TPlayer;
+
+class TCaptionEditor : public QWidget {
+public:
+    TCaptionEditor(TPlayer& player, QWidget* parent);
+
+    void ShowTrack(std::shared_ptr<TSmiAnalysis> track); // also after it has changed
+    void Load(TLinePlace place);                         // without such a line, typing makes one in that class
+    void ShowPosition();
+
+    bool IsEditing() const; // its fields have the keys
+    QPlainTextEdit& Memo() const { return *memo; }
+
+    std::function<void(TLinePlace)> Edited; // where the line stands now
+
+private:
+    bool FindLineAgain();
+    void ShowLine();
+    void Edit(const std::function<void()>& change);
+
+    void TakeText();
+    void TakeStart();
+    void TakeClass();
+    void AddClass(const QString& name);
+    void AddLine(int64_t start);
+    void DeleteLine();
+
+    TPlayer& player;
+    QPlainTextEdit* memo;
+    QSpinBox* start;
+    QLabel* position;
+    QComboBox* classes;
+
+    std::shared_ptr<TSmiAnalysis> track;
+    TLinePlace place;
+    std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
+};

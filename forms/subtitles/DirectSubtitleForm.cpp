@@ -1,0 +1,152 @@
+#include "forms/subtitles/DirectSubtitleForm.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/Player.h"
+#include "forms/subtitles/ToolParts.h"
+#include "forms/tools/FileQuestion.h"
+#include "platform/threads/Background.h"
+#include "subtitles/LineEditing.h"
+
+#include <QBoxLayout>
+#include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QTabWidget>
+#include <QTextBlock>
+
+namespace {
+
+constexpr auto typedTrackName = "*Eng";
+constexpr int64_t largestFile = 4 << 20;
+
+constexpr TMessage typedHint { "DirectSubTypedHint",
+    "Enter: 모두 표시    Shift+Enter: 이 줄만 표시    Ctrl+Enter: 줄 바꿈" };
+constexpr TMessage linesHint { "DirectSubLinesHint", "Enter: 이 줄을 표시하고 다음 줄로" };
+constexpr TMessage chooseHint { "DirectSubChooseHint", "파일 선택" };
+constexpr TMessage reloadHint { "DirectSubReloadHint", "파일 다시 읽기" };
+
+QPlainTextEdit* MakeMemo(const char* name, const QString& hint, QWidget& form)
+{
+    auto* memo = Named(new QPlainTextEdit(&form), name);
+    memo->setLineWrapMode(QPlainTextEdit::NoWrap);
+    memo->setTabChangesFocus(true);
+    memo->setPlaceholderText(hint);
+    memo->installEventFilter(&form);
+    return memo;
+}
+
+} // namespace
+
+void SendDirectSubtitle(TPlayer& player, const QString& text)
+{
+    const int64_t now = FilePositionMs(player);
+    player.Subtitles->Change([&](TSubtitleSet& set) {
+        if (set.Current().FileName != typedTrackName) {
+            set.Tracks[size_t(set.CurrentNumber())] = NewSubtitleDocument(*player.Settings);
+            set.Current().FileName = typedTrackName;
+            set.Current().EnsureClass();
+            set.Current().DefaultClass = 0;
+        }
+        TSmiAnalysis& track = set.Current();
+        const int index = track.CurrentClass();
+        const int start = ScaledTime(now - set.SyncOffset - track.Classes[size_t(index)].Offset, 1);
+        track.RemoveLinesAt(index, start); // while it is paused, the next text takes the place of the last
+        SetLineMarkup(track, InsertLine(track, index, { .Start = start }), EscapeBrackets(text), true);
+    });
+}
+
+TDirectSubtitleForm::TDirectSubtitleForm(TPlayer& player)
+    : TDialog("DirectSubtitleForm", "수동 자막 입력", player.Window)
+    , player(player)
+{
+    typed = MakeMemo("TntMemo1", typedHint, *this);
+    auto* typedPage = Named(new QWidget(this), "TntTabSheet1");
+    (new QVBoxLayout(typedPage))->addWidget(typed);
+    typedPage->layout()->setContentsMargins(0, 0, 0, 0);
+
+    auto* pages = Named(new QTabWidget(this), "XPPageControl1");
+    pages->setDocumentMode(true);
+    pages->setTabPosition(QTabWidget::South);
+    pages->addTab(typedPage, "단문 입력");
+    pages->addTab(Named(MakeLinePage(), "TntTabSheet2"), "라인 입력");
+    Rows().addWidget(pages);
+
+    const TSettingsKey key = player.Settings->OpenArea();
+    RestorePlace(*this, key, "DirectSub", { 589, 243 });
+    fileName->setText(key.ReadString("DirectSubFile"));
+    typed->setFocus();
+}
+
+QWidget* TDirectSubtitleForm::MakeLinePage()
+{
+    auto* page = new QWidget(this);
+    auto* row = new QHBoxLayout;
+    fileName = Named(new QLineEdit(page), "FilenameEdit1");
+    connect(fileName, &QLineEdit::textChanged, this, &TDirectSubtitleForm::ReadLines);
+    row->addWidget(Named(new QLabel("읽어올 파일:"), "FileLabel"));
+    row->addWidget(fileName);
+    AddBarButton(*row, "...", chooseHint, [this] {
+        AskForFiles(this, { .Start = fileName->text() },
+            [this](const QStringList& names) { fileName->setText(names.value(0)); });
+    });
+    AddBarButton(*row, "R", reloadHint, [this] { ReadLines(); });
+
+    lines = MakeMemo("TntMemo2", linesHint, *this);
+    auto* column = new QVBoxLayout(page);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->addLayout(row);
+    column->addWidget(lines);
+    return page;
+}
+
+void TDirectSubtitleForm::done(int result)
+{
+    const TSettingsKey key = player.Settings->OpenArea();
+    StorePlace(*this, key, "DirectSub");
+    key.WriteString("DirectSubFile", fileName->text());
+    TDialog::done(result);
+}
+
+bool TDirectSubtitleForm::eventFilter(QObject* watched, QEvent* event)
+{
+    auto* memo = qobject_cast<QPlainTextEdit*>(watched);
+    const auto* press = memo && event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+    if (!press || (press->key() != Qt::Key_Return && press->key() != Qt::Key_Enter))
+        return TDialog::eventFilter(watched, event);
+
+    const auto held = press->modifiers() & ~Qt::KeypadModifier;
+    if (memo == lines || held == Qt::ShiftModifier) {
+        SendLine(*memo);
+    } else if (held == Qt::ControlModifier) {
+        memo->insertPlainText("\n");
+    } else {
+        memo->selectAll();
+        SendDirectSubtitle(player, memo->toPlainText());
+    }
+    return true;
+}
+
+void TDirectSubtitleForm::SendLine(QPlainTextEdit& memo)
+{
+    SendDirectSubtitle(player, memo.textCursor().block().text());
+    memo.moveCursor(QTextCursor::NextBlock);
+    memo.moveCursor(QTextCursor::StartOfBlock);
+}
+
+void TDirectSubtitleForm::ReadLines()
+{
+    const QString name = fileName->text();
+    const auto bytes = std::make_shared<std::optional<QByteArray>>();
+    RunInBackground([=] { *bytes = FileExists(name) ? ReadFile(name, largestFile) : std::nullopt; },
+        [=, self = QPointer(this), this] {
+            if (!self || !*bytes || name != fileName->text())
+                return;
+            const int caret = lines->textCursor().position();
+            lines->setPlainText(DecodeSubtitleText(**bytes, NewSubtitleDocument(*player.Settings)->CodePage));
+            QTextCursor cursor = lines->textCursor();
+            cursor.setPosition(std::min(caret, lines->document()->characterCount() - 1));
+            lines->setTextCursor(cursor);
+        });
+}

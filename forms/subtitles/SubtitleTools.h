@@ -1,0 +1,36 @@
+// forms/subtitles/SubtitleTools.h
+// The windows that work on subtitles, and the search that runs by itself. Each window is made when it is asked for, and
+// there is one of each kind.
+#pragma once
+
+#include "engine/Listeners.h"
+
+#include <memory>
+
+class TCaptionExplorerForm;
+class TCaptionFindThread;
+struct TPlayer;
+
+class TSubtitleTools : TPlayerListener {
+public:
+    explicit TSubtitleTools(TPlayer& player);
+    ~TSubtitleTools() override;
+
+    void ToggleExplorer();
+    TCaptionExplorerForm* Explorer() const; // null: it isn't open
+    bool ShiftSelection(int ms);            // false, and nothing done: the explorer has fewer than two rows selected
+
+    void ToggleDirectInput();
+    bool HasDirectInput() const;
+
+    void ShowSyncDialog();
+    void ShowFrameRateDialog();
+    void ShowSearch();
+
+private:
+    void ItemCloses() override;
+    bool SearchOnline();
+
+    TPlayer& player;
+    std::unique_ptr<TCaptionFindThread> finder;
+};

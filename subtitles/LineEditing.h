@@ -1,0 +1,31 @@
+// subtitles/LineEditing.h
+// Changes that a person makes to the lines of a document. Hold its lock. Lines stay in the order of their starts, so
+// each operation answers where its lines stand afterwards.
+//
+// The text that the document was read from no longer says the same, and is dropped: saving it would lose the changes.
+#pragma once
+
+#include "subtitles/SubtitleSet.h"
+
+struct TLinePlace {
+    int Class = -1;
+    int Line = -1;
+
+    auto operator<=>(const TLinePlace&) const = default;
+};
+using TLinePlaces = std::vector<TLinePlace>;
+
+const TCaptionLine* LineAt(const TSmiAnalysis& document, TLinePlace place); // null: there is none
+TLinePlaces CombinedLines(const TSmiAnalysis& document);                    // of all classes, by start and text
+
+// The words of a line as SAMI, and back. The line keeps its times.
+QString MarkupOfLine(const TCaptionLine& line);
+void SetLineMarkup(TSmiAnalysis& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
+
+TLinePlace InsertLine(TSmiAnalysis& document, int classIndex, TCaptionLine line); // behind others of its start
+TCaptionLine RemoveLine(TSmiAnalysis& document, TLinePlace place);
+TLinePlaces ShiftLines(TSmiAnalysis& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
+
+// Those between shift by one. The slots and the chosen class keep their numbers, so the order decides what shows.
+void MoveClass(TSmiAnalysis& document, int from, int to);
+void MoveTrack(TSubtitleSet& set, int from, int to); // never so that a stream takes the place of files

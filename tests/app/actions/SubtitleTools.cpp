@@ -1,0 +1,127 @@
+// The explorer and its editor, the dialogs for timing, typed subtitles and the search on a site.
+#include "engine/subtitles/SubtitleSite.h"
+#include "forms/subtitles/CaptionList.h"
+#include "tests/app/actions/Steps.h"
+
+#include <QComboBox>
+#include <QPlainTextEdit>
+#include <QSpinBox>
+#include <QTabBar>
+
+namespace {
+
+// The film stands at 20 s. The rows of the combined list: one, uno, two, dos, three.
+void Subtitled(TTrial& t)
+{
+    t.Player.Playback->SeekTo(20 * second, { true, false });
+    t.Player.Subtitles->Change([](TSubtitleSet& set) {
+        set.Current().LoadFromText("<SAMI>\n<SYNC Start=10000 End=12000><P Class=KRCC>one<P Class=ENCC>uno\n"
+                                   "<SYNC Start=22300 End=24000><P Class=KRCC>two\n"
+                                   "<SYNC Start=22400><P Class=ENCC>dos\n<SYNC Start=40000><P Class=KRCC>three\n",
+            "/nowhere/lines.smi");
+        set.Current().Classes[1].Offset = 300;
+    });
+}
+
+TCaptionList& List(TTrial& t) { return static_cast<TCaptionList&>(ControlOf<QTableView>(t, "ListBox1")); }
+
+// The explorer opens, these lines are selected, and the step is taken.
+TDemand With(TLinePlaces places, TPreparation step, std::function<bool(TTrial&)> holds)
+{
+    const auto steps = [=](TTrial& t) {
+        Press(t, "CapExpSubEdit");
+        List(t).Select(places);
+        step(t);
+    };
+    return Then(steps, Becomes(holds));
+}
+
+TPreparation Presses(const char* button)
+{
+    return [button](TTrial& t) { Press(t, button); };
+}
+
+std::function<bool(TTrial&)> Lines(int index, const QString& expected) // "text@start+duration ..."
+{
+    return [=](TTrial& t) {
+        QStringList lines;
+        for (const TCaptionLine& line : t.Player.Subtitles->GetSubtitleTrack()->Classes.at(size_t(index)).Lines)
+            lines << QString("%1@%2+%3").arg(line.Text, QString::number(line.Start), QString::number(line.Duration));
+        return lines.join(' ') == expected;
+    };
+}
+
+std::function<bool(TTrial&)> Shows(const QString& text)
+{
+    return [text](TTrial& t) { return t.Player.Subtitles->Shown(0).Text.contains(text); };
+}
+
+void Site(TTrial& t)
+{
+    const QString address = Serve(t);
+    MakeFolders(Folder() + "/zboard");
+    WriteFile(Folder() + "/found.srt", "1\n00:00:00,000 --> 00:01:00,000\nfrom the site\n");
+    WriteFile(
+        Folder() + "/zboard/search10.php", "&sn=off&<b>A film</b>\n<a href=\"" + address.toUtf8() + "found.srt\">\n");
+    t.Player.Options<TSubtitleSiteOptions>().SiteUrl.Set(address);
+}
+
+} // namespace
+
+static const TActions actions("SubtitleTools", [] {
+    const auto hasTabs = [](TTrial& t) {
+        return t.Shown("CaptionExplorerForm") && ControlOf<QTabBar>(t, "CaptionClassTab").count() == 3
+            && List(t).RowCount() == 5;
+    };
+    const auto repeats = [](TTrial& t) {
+        const TNowPlaying& now = t.Player.Now;
+        return now.IsRepeating && now.RepeatStart == 22'300 * millisecond && now.RepeatEnd == 40 * second;
+    };
+    const auto types = [](TTrial& t) { ControlOf<QPlainTextEdit>(t, "Memo1").insertPlainText(" 5% < 둘"); };
+    const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
+    const auto shiftsClass = [](TTrial& t) {
+        ControlOf<QComboBox>(t, "TntComboBox1").setCurrentIndex(2);
+        ControlOf<QSpinBox>(t, "SpinEdit1").setValue(-3000);
+        Press(t, "TntButton1");
+    };
+    const auto onlyThatClass = [](TTrial& t) { return Shows("dos")(t) && !Shows("two")(t); };
+    const auto converts = [](TTrial& t) {
+        ControlOf<QComboBox>(t, "TntComboBox2").setEditText("25");
+        ControlOf<QComboBox>(t, "TntComboBox3").setEditText("23.976");
+        Press(t, "Button1");
+    };
+    const auto sends = [](TTrial& t) {
+        auto& memo = ControlOf<QPlainTextEdit>(t, "TntMemo1");
+        memo.setPlainText("typed\nhere");
+        QKeyEvent enter(QEvent::KeyPress, Qt::Key_Return, {});
+        QCoreApplication::sendEvent(&memo, &enter);
+    };
+    const auto opensFirst = [](TTrial& t) {
+        EXPECT_TRUE(Until([&] { return ControlOf<QAbstractButton>(t, "OpenButton").isEnabled(); }, 30'000));
+        Press(t, "OpenButton");
+    };
+    const auto seeks = [](TTrial& t) { List(t).Activated(3); };
+    const auto isRight = [](TTrial& t) { return t.Player.Subtitles->Set().SyncOffset == -2700; };
+    const TLinePlace one { 0, 0 }, two { 0, 1 }, three { 0, 2 }, dos { 1, 1 };
+    return TActions::TTable {
+        { "N22", Film, Becomes(hasTabs), Subtitled },
+        { "N22", Film, With({}, seeks, Shows("dos")), Subtitled },
+        { "N22", Film, With({ dos }, Presses("CapExpSetSyncPos"), isRight), Subtitled },
+        { "N22", Film, With({ two, dos }, Presses("CapSubRepeat"), repeats), Subtitled },
+        { "N22", Film,
+            With({ one, three }, Presses("CapExpSetSyncPos"), Lines(0, "one@20000+2000 two@22300+1700 three@50000+0")),
+            Subtitled },
+        { "N22", Film, With({ two, three }, After("N051"), Lines(0, "one@10000+2000 two@21800+1700 three@39500+0")),
+            Subtitled },
+        { "N22", Film, With({ two }, types, Lines(0, "one@10000+2000 two 5% < 둘@22300+1700 three@40000+0")),
+            Subtitled },
+        { "N22", Film, With({ two }, moves, Lines(0, "two@1000+1700 one@10000+2000 three@40000+0")), Subtitled },
+        { "N22", Film, With({ two }, Presses("CapExpSubDelete"), Lines(0, "one@10000+2000 three@40000+0")), Subtitled },
+        { "N22", Film, With({ dos }, Presses("CapExpSubAdd"), Lines(1, "uno@10000+2000 @19700+0 dos@22400+0")),
+            Subtitled },
+        { "N80", Film, Then(shiftsClass, Becomes(onlyThatClass)), Subtitled },
+        { "FPSConvEditMenu", Film, Then(converts, Becomes(Lines(1, "uno@10427+2085 dos@23357+0"))), Subtitled },
+        { "N465", Film, Then(sends, Becomes(Shows("typed\rhere"))), Subtitled },
+        { "N154", Film, Then(opensFirst, Becomes(Shows("from the site"))), Site },
+    };
+});

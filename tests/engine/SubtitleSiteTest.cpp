@@ -1,0 +1,104 @@
+#include "engine/subtitles/SubtitleSite.h"
+
+#include "platform/text/CodePage.h"
+#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleArchive.h"
+#include "tests/FreshMachine.h"
+#include "tests/Media.h"
+
+#include <future>
+
+namespace {
+
+// Answers by the name that is asked for.
+constexpr auto server = R"(
+import socket, time
+s = socket.create_server(('127.0.0.1', 0))
+print(s.getsockname()[1], flush=True)
+while True:
+    c = s.accept()[0]
+    asked = c.recv(4096).split()[1]
+    if asked == b'/silent':
+        print('asked', flush=True)
+        time.sleep(600)
+    c.sendall({ b'/cut': b'HTTP/1.0 200 OK\r\nContent-Length: 99\r\n\r\nhalf',
+                b'/missing': b'HTTP/1.0 404 No\r\n\r\nsorry',
+                b'/page': b'HTTP/1.0 200 OK\r\n\r\n<h1>404 Not Found</h1>',
+                b'/broken': b'HTTP/1.0 500 No\r\n\r\nsorry' }.get(asked, b'HTTP/1.0 200 OK\r\n\r\nwhole'))
+    c.close()
+)";
+
+using SubtitleSite = FreshMachine;
+
+} // namespace
+
+TEST_F(SubtitleSite, TakesItsWordFromTheFilm)
+{
+    EXPECT_EQ(FindSearchWord("/films/The.Matrix.Reloaded.avi"), "MATRIX");
+    EXPECT_EQ(FindSearchWord("La_Vie.avi"), "La_Vie");
+    EXPECT_EQ(FindSearchWord("movie_2003.avi"), "MOVIE");
+    EXPECT_EQ(TSubtitleSite("site/", {}).BrowserPage("가&b"), "http://site/zboard/search6.php?kw=%B0%A1%26b");
+    EXPECT_EQ(FillSearchTemplate("http://a/%20%d?q=%s", "가%s"), "http://a/%20%d?q=%EA%B0%80%25s");
+}
+
+TEST_F(SubtitleSite, ReadsOnlyWebLinksOfAPage)
+{
+    const QString page = "<a href=\"v?a&sn=off&b\"><b>괴물</b></a>\r\n<a href=\"http://mirror/가 b.smi\">파일1</a>\r\n"
+                         "<a href=\"file:///etc/passwd\">x</a>\n<a href=\"/etc/a.smi\">x</a>\n"
+                         "<a href=\"https://other/b.zip\">파일2</a>\n<br />\n<a href=\"http://site/c.smi\">x</a>";
+    const auto links = TSubtitleSite("site", "mirror").ReadResultPage(BytesInCodePage(page, "CP949"));
+    ASSERT_EQ(links.size(), 3u);
+    EXPECT_EQ(links[0].Title + links[0].Url, "괴물 [File 1]http://site/%B0%A1%20b.smi");
+    EXPECT_EQ(FileNameOfUrl(links[0].Url), "가 b.smi");
+    EXPECT_EQ(links[1].Title + links[1].Url, "괴물 [File 2]https://other/b.zip");
+    EXPECT_TRUE(links[0].IsFirstFile && !links[1].IsFirstFile && links[2].Title.isEmpty());
+}
+
+TEST_F(SubtitleSite, NoFailedDownloadCountsAsAFile)
+{
+    QProcess python;
+    python.start("python3", { "-c", server });
+    ASSERT_TRUE(python.waitForReadyRead(30'000));
+    const QString site = "http://127.0.0.1:" + python.readLine().trimmed() + '/';
+
+    EXPECT_EQ(DownloadSubtitle(site + "good", {}).Value, "whole");
+    QSet<QString> problems;
+    for (const QString& url :
+        { site + "cut", site + "missing", site + "page", site + "broken", QString("http://127.0.0.1:1/") }) {
+        const auto file = DownloadSubtitle(url, {});
+        EXPECT_TRUE(file.Value.isEmpty() && !file.Problem.isEmpty()) << url.toStdString();
+        problems << file.Problem;
+    }
+    EXPECT_EQ(problems.size(), 4); // an error page is a missing file
+
+    std::stop_source stop;
+    auto silent = std::async(std::launch::async, [&] { return DownloadSubtitle(site + "silent", stop.get_token()); });
+    EXPECT_TRUE(python.waitForReadyRead(30'000));
+    stop.request_stop();
+    EXPECT_EQ(silent.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+    python.kill();
+    python.waitForFinished();
+}
+
+TEST_F(SubtitleSite, AnArchiveWritesNothingOutsideItsFolder)
+{
+    const QString outside = Folder() + "/outside.srt";
+    QByteArray zip = Shell("python3 - " + outside, R"(
+import io, sys, zipfile
+b = io.BytesIO()
+with zipfile.ZipFile(b, 'w') as z:
+    z.writestr('folder/', '')
+    z.writestr('../../../..' + sys.argv[1], '1\n00:00:01,000 --> 00:00:02,000\nwords\n')
+sys.stdout.buffer.write(b.getvalue())
+)");
+    const TSubtitleArchive archive(zip);
+    ASSERT_EQ(archive.Names().size(), 1);
+    const TReadTrack track = ReadArchivedTrack(Settings, archive, archive.Names()[0]);
+    ASSERT_TRUE(track.Value);
+    EXPECT_EQ(track.Value->FileName + track.Value->Classes.at(0).Lines.at(0).Text, "outside.srtwords");
+    EXPECT_FALSE(FileExists(outside));
+
+    const TSubtitleArchive damaged(zip.replace("words", "wards"));
+    EXPECT_EQ(ReadArchivedTrack(Settings, damaged, archive.Names()[0]).Problem, DamagedArchiveText());
+    EXPECT_TRUE(TSubtitleArchive("Rar!nothing").Names().isEmpty());
+}
