@@ -32,12 +32,15 @@ public:
 
 private:
     int FrameSize(char header) const { return 1 + band->PayloadSizes[header >> 3 & 15]; }
+    int ConstantFrameSize();
     int64_t CountFrames();
 
     TDemuxContext& context;
     TByteReader& stream;
     const TBand* band = nullptr;
+    int constantSize = 0;        // of the frames; 0: they differ, and there are places
     std::vector<int64_t> places; // of every framesPerPlace-th frame
+    int64_t frameCount = 0;
     int64_t nextFrame = 0;
 };
 
@@ -47,10 +50,31 @@ bool TAmrParser::Open()
     if (band == std::end(bands))
         return false;
     context.AudioTracks[0].SetFormat({ band->Tag, 1, band->SampleRate, 0, 1, 16, 0 });
-    stream.Skip(band->Magic.size());
-    context.Duration = CountFrames() * frameTime;
+    constantSize = ConstantFrameSize();
+    stream.SeekTo(band->Magic.size());
+    frameCount = constantSize ? stream.Left() / constantSize : CountFrames();
+    context.Duration = frameCount * frameTime;
     stream.SeekTo(band->Magic.size());
     return true;
+}
+
+// Most recorders keep to one rate. Where both ends of a long file bear that out, the rest needn't be read.
+int TAmrParser::ConstantFrameSize()
+{
+    constexpr int64_t looked = 32 << 10;
+    const int64_t first = band->Magic.size();
+    if (stream.Size() < 8 * looked || !stream.SeekTo(first) || stream.AtEnd())
+        return 0;
+    const int size = FrameSize(stream.Peek(1)[0]);
+    for (const int64_t from : { first, first + (stream.Left() - looked) / size * size }) {
+        stream.SeekTo(from);
+        const QByteArrayView bytes = stream.Peek(looked);
+        for (qsizetype at = 0; at < bytes.size(); at += size) {
+            if (FrameSize(bytes[at]) != size)
+                return 0;
+        }
+    }
+    return size > 1 ? size : 0;
 }
 
 // Frames differ in size, and nothing marks them. An hour has at most 11 MB.
@@ -89,12 +113,12 @@ bool TAmrParser::ReadPacket(TPacketQueue&)
 
 std::optional<Time> TAmrParser::Seek(Time target, bool)
 {
-    if (places.empty())
+    if (frameCount == 0)
         return {};
     const int64_t frame = std::max<int64_t>(target / frameTime - settlingFrames, 0);
-    const int64_t place = std::min(frame / framesPerPlace, std::ssize(places) - 1);
+    const int64_t place = std::min(frame, frameCount - 1) / framesPerPlace;
     nextFrame = place * framesPerPlace;
-    stream.SeekTo(places[size_t(place)]);
+    stream.SeekTo(constantSize ? band->Magic.size() + nextFrame * constantSize : places[size_t(place)]);
     return {};
 }
 

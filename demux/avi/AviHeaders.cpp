@@ -45,6 +45,7 @@ private:
     void Count(int64_t entries);
     void Add(size_t stream, int64_t position, uint32_t size, bool isKey);
     bool ReadOpenDmlIndex();
+    void CheckLastPartIsListed();
     bool ReadStandardIndex(size_t stream, int64_t position);
     void ReadLegacyIndex();
     int64_t FindLegacyIndex();
@@ -197,7 +198,23 @@ bool TAviReader::ReadOpenDmlIndex()
     }
     for (size_t i = 0; !isWhole && i < streams.size(); i++)
         streams[i].Entries.clear();
+    if (isWhole)
+        CheckLastPartIsListed();
     return isWhole;
+}
+
+// A recording that broke off has an index only of the parts that were finished.
+void TAviReader::CheckLastPartIsListed()
+{
+    int64_t lastListed = 0;
+    for (const TAviStream& stream : streams)
+        lastListed = std::max(lastListed, stream.Entries.empty() ? 0 : stream.Entries.back().Position);
+    for (int64_t part = firstRiffEnd; file.SeekTo(part + (part & 1)) && file.ReadLE32() == FourCC("RIFF");) {
+        if (part > lastListed)
+            throw EHandOver("the index ends before the film");
+        const int64_t size = file.ReadLE32();
+        part = file.Tell() + size;
+    }
 }
 
 bool TAviReader::ReadStandardIndex(size_t stream, int64_t position)

@@ -255,6 +255,16 @@ void TMkvFraming::Restore(QByteArray& frame) const
         frame = WithWavPackHeaders(frame, *WavPackVersion);
 }
 
+void CheckMkvCodec(const TMkvTrack& track)
+{
+    if (track.Type == TMkvTrack::Video)
+        RowOf(track, pictureCodecs);
+    else if (track.Type == TMkvTrack::Audio)
+        RowOf(track, soundCodecs);
+    else if (track.Type == TMkvTrack::Subtitle)
+        RowOf(track, subtitleCodecs);
+}
+
 TMkvFraming SetUpMkvTrack(TDemuxContext& context, const TMkvTrack& track)
 {
     TMkvFraming framing;

@@ -14,5 +14,7 @@ struct TMkvFraming {
     void Restore(QByteArray& frame) const; // to the form that the codec has outside Matroska
 };
 
+void CheckMkvCodec(const TMkvTrack& track); // hands over one that isn't known
+
 // Makes its record in the context, if it is a picture, sound or subtitle track. Throws EHandOver.
 TMkvFraming SetUpMkvTrack(TDemuxContext& context, const TMkvTrack& track);

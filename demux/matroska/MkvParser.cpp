@@ -29,6 +29,8 @@ private:
     struct TTrack {
         const TMkvTrack* Stated;
         TMkvFraming Framing;
+        std::optional<int64_t> LastTimestamp = {};
+        bool IsReordered = false; // its times have been seen to go back
     };
     struct TKeyFrame {
         Time Start;
@@ -40,6 +42,7 @@ private:
     bool IsMedia(int track) const { return context.VideoTracks.contains(track) || context.AudioTracks.contains(track); }
     Time FindBeginning();
     Time FindEnd();
+    void LookAtFirstPictures(int track);
 
     Time TimeOf(int64_t timestamp) const { return segment.TimeOf(timestamp) - zero; }
     TMkvBlockReader BlocksFrom(int64_t cluster) { return { context.Stream, cluster }; }
@@ -84,6 +87,9 @@ bool TMkvParser::Open()
     zero = FindBeginning();
     if (zero > second / 10) // some writers count the length from 0, others from the first block
         context.Duration = FindEnd();
+    context.Duration -= std::min<Time>(zero, 0);
+    if (context.VideoQueue.StreamId >= 0)
+        LookAtFirstPictures(context.VideoQueue.StreamId);
     context.Fonts = std::move(segment.Fonts);
     context.Chapters = std::move(segment.Chapters);
     for (TDemuxChapter& chapter : context.Chapters)
@@ -122,7 +128,7 @@ Time TMkvParser::FindBeginning()
     std::set<int> seen;
     std::optional<Time> earliest;
     TMkvBlockReader reader = BlocksFrom(segment.FirstCluster);
-    for (int i = 0; i < mostBlocks && seen.size() < all && earliest != 0; i++) {
+    for (int i = 0; i < mostBlocks && seen.size() < all; i++) {
         const auto block = reader.NextBlock();
         if (!block || (earliest && TimeOf(block->Timestamp) > *earliest + disorder))
             break;
@@ -131,7 +137,30 @@ Time TMkvParser::FindBeginning()
     }
     if (!earliest)
         throw EHandOver("no picture or sound in the first clusters");
-    return std::max<Time>(*earliest, 0);
+    return *earliest;
+}
+
+// They tell whether the writer marks key frames at all, and the rate where it states none.
+void TMkvParser::LookAtFirstPictures(int track)
+{
+    constexpr int mostBlocks = 400;
+    constexpr size_t measured = 24, reordered = 8; // between the last ones some are yet to come
+    const bool hasRate = tracks.at(track).Stated->DefaultDuration >= 100;
+    std::vector<Time> times;
+    TMkvBlockReader reader = BlocksFrom(segment.FirstCluster);
+    for (int i = 0; i < mostBlocks && times.size() < (hasRate ? 1 : measured + 1 + reordered); i++) {
+        const auto block = reader.NextBlock();
+        if (!block)
+            break;
+        if (block->Track != track)
+            continue;
+        if (times.empty() && !block->IsKey)
+            throw EHandOver("the first picture is not marked as a key frame");
+        times.push_back(TimeOf(block->Timestamp));
+    }
+    std::ranges::sort(times);
+    if (const size_t steps = std::min(times.size() - 1, measured); times.size() > 1 && times[steps] > times[0])
+        context.VideoTracks[track].FrameDuration = (times[steps] - times[0]) / Time(steps);
 }
 
 // Of the two ways to read the stated length, the one that the last blocks bear out.
@@ -177,7 +206,8 @@ TPacketQueue* TMkvParser::QueueFor(const TMkvBlock& block)
 void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
 {
     constexpr int64_t longestFrame = int64_t(1) << 50; // ns
-    const TTrack& track = tracks.at(block.Track);
+    TTrack& track = tracks.at(block.Track);
+    track.IsReordered |= std::exchange(track.LastTimestamp, block.Timestamp) > block.Timestamp;
     const bool isSound = &queue == &context.AudioQueue;
     std::vector<QByteArray> frames = blocks.ReadFrames(block);
     const auto count = int64_t(frames.size());
@@ -192,6 +222,9 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
         // Laced frames of sound may differ in length. Then they just follow each other.
         if (const Time step = isSound ? usual : packet.Duration; i == 0 || step > 0)
             (track.Framing.HasDecodingTimes ? packet.DecodeTime : packet.Start) = TimeOf(block.Timestamp) + i * step;
+        // Who takes over a bare stream stamps its pictures in the order of decoding. Only the decoder can tell.
+        if (&queue == &context.VideoQueue && packet.Start && !track.IsReordered)
+            packet.DecodeTime = packet.Start;
         if (isSound && i + 1 == count)
             packet.CutAtEnd = std::max<int64_t>(block.DiscardPadding, 0) / 100;
         packet.IsKey = &queue != &context.VideoQueue || (block.IsKey && i == 0);
@@ -321,6 +354,8 @@ std::optional<Time> TMkvParser::Seek(Time target, bool forward)
     blocks = BlocksFrom(segment.FirstCluster);
     awaitedKeyFrame.reset();
     soundFrom = always;
+    for (auto& [number, track] : tracks)
+        track.LastTimestamp.reset();
     if (target == 0 || (video < 0 && audio < 0))
         return 0;
 

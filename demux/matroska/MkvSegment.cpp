@@ -2,6 +2,7 @@
 
 #include "demux/Unpacking.h"
 #include "demux/matroska/Ebml.h"
+#include "demux/matroska/MkvCodecs.h"
 #include "platform/text/CodePage.h"
 
 namespace {
@@ -205,6 +206,7 @@ void ReadTracks(TElement tracks, TMkvSegment& segment)
         if (segment.Tracks.size() == mostTracks)
             throw EHandOver("too many tracks");
         segment.Tracks.push_back(ReadTrackEntry(*element));
+        CheckMkvCodec(segment.Tracks.back()); // before megabytes of fonts are read
     }
 }
 
@@ -308,24 +310,33 @@ TDemuxChapter ReadChapterAtom(TElement atom)
 }
 
 // A chapter within another has a plus sign before its name, one for each level.
-void ReadChapterAtoms(TElement parent, int depth, TMkvSegment& segment)
+void ReadChapterAtoms(TElement parent, int depth, std::vector<TDemuxChapter>& chapters)
 {
     while (auto element = parent.Next()) {
         if (element->Id() != chapterAtomId)
             continue;
-        segment.Chapters.push_back(ReadChapterAtom(*element));
+        chapters.push_back(ReadChapterAtom(*element));
         if (depth > 0)
-            segment.Chapters.back().Name.prepend(QString(depth, '+') + ' ');
+            chapters.back().Name.prepend(QString(depth, '+') + ' ');
         if (depth < deepestChapter)
-            ReadChapterAtoms(*element, depth + 1, segment);
+            ReadChapterAtoms(*element, depth + 1, chapters);
     }
 }
 
+// Editions mostly repeat each other. Of a later one only the new places count.
 void ReadChapters(TElement chapters, TMkvSegment& segment)
 {
+    std::set<Time> known;
     while (auto element = chapters.Next()) {
-        if (element->Id() == editionEntryId)
-            ReadChapterAtoms(*element, 0, segment);
+        if (element->Id() != editionEntryId)
+            continue;
+        std::vector<TDemuxChapter> edition;
+        ReadChapterAtoms(*element, 0, edition);
+        std::erase_if(edition, [&](const TDemuxChapter& chapter) { return known.contains(chapter.Start); });
+        for (TDemuxChapter& chapter : edition) {
+            known.insert(chapter.Start);
+            segment.Chapters.push_back(std::move(chapter));
+        }
     }
 }
 
@@ -346,6 +357,8 @@ public:
         ReadToFirstCluster();
         for (size_t i = 0; i < listed.size(); i++) { // a seek head may list another
             const auto [id, position] = listed[i];
+            if (kindsRead.contains(id))
+                continue;
             stream.SeekTo(position);
             if (const auto head = ReadElementHead(stream); head && head->Id == id)
                 ReadChild(*head, position);

@@ -182,14 +182,21 @@ std::optional<Colour> ReadColour(const TAtom& atom)
     return ColourOfCodes(matrix, kind == FourCC("nclx") ? std::optional<bool>(fields.ReadByte() >> 7) : std::nullopt);
 }
 
-// The shape of a pixel goes first, then a size for showing that differs from the coded one, then the codec's word.
-void SetAspect(TDemuxVideoTrack& record, const TMovTrack& track, const TAtom& pixel, const TVideoSequenceInfo& sequence)
+// As it is stated, else as it follows from a size for showing that differs from the described one. 0: neither.
+std::pair<int64_t, int64_t> PixelShapeOf(const TMovTrack& track, QSize described, const TAtom& stated)
+{
+    if (PeekBE32(stated.Bytes) && PeekBE32(stated.Bytes, 4))
+        return { PeekBE32(stated.Bytes), PeekBE32(stated.Bytes, 4) };
+    if (described == QSize(track.Width, track.Height))
+        return {};
+    return { int64_t(track.Width) * described.height(), int64_t(track.Height) * described.width() };
+}
+
+// The container's word goes before the codec's.
+void SetAspect(TDemuxVideoTrack& record, std::pair<int64_t, int64_t> pixel, const TVideoSequenceInfo& sequence)
 {
     const BitmapInfoHeader bitmap = record.Bitmap();
-    int64_t x = int64_t(bitmap.biWidth) * PeekBE32(pixel.Bytes),
-            y = int64_t(bitmap.biHeight) * PeekBE32(pixel.Bytes, 4);
-    if ((x == 0 || y == 0) && (track.Width != bitmap.biWidth || track.Height != bitmap.biHeight))
-        std::tie(x, y) = std::pair(track.Width, track.Height);
+    int64_t x = bitmap.biWidth * pixel.first, y = bitmap.biHeight * pixel.second;
     if (x == 0 || y == 0)
         std::tie(x, y) = std::pair(sequence.AspectX, sequence.AspectY);
     if (x == 0 || y == 0)
@@ -283,12 +290,15 @@ void SetupMovVideoTrack(TDemuxVideoTrack& record, const TMovTrack& track, QByteA
         && HasLowerFieldFirst(extensions))
         track.HandOver("its lower field is stored first");
 
-    record.SetFormat(coding.Compression, width, height, coding.Extra, bits);
+    // Some writers describe the size for showing, or that of whole blocks. The pictures have the codec's.
+    const QSize described(width, height), coded(coding.Sequence.Width, coding.Sequence.Height);
+    const QSize size = coded.isEmpty() ? described : coded;
+    record.SetFormat(coding.Compression, size.width(), size.height(), coding.Extra, bits);
     record.Colours = ReadColour(extensions.Child(FourCC("colr")));
     record.Profile = uint32_t(coding.Sequence.Profile);
     record.Level = uint32_t(coding.Sequence.Level);
     record.BitRate = uint32_t(coding.Sequence.BitRate);
-    SetAspect(record, track, extensions.Child(FourCC("pasp")), coding.Sequence);
+    SetAspect(record, PixelShapeOf(track, described, extensions.Child(FourCC("pasp"))), coding.Sequence);
 }
 
 void SetupMovSubtitleTrack(TDemuxSubtitleTrack& record, const TMovTrack& track)

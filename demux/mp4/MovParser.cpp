@@ -9,7 +9,7 @@ namespace {
 constexpr int mostTopAtoms = 2048;
 constexpr size_t mostTracks = 256, mostChapters = 10'000;
 constexpr qsizetype largestInflatedMovie = 64 << 20;
-constexpr Time subtitlesAhead = 10 * second;
+constexpr Time mostSubtitlesAhead = 10 * second;
 
 // ---- the top of the file --------------------------------------------------------------------------
 
@@ -114,7 +114,8 @@ private:
 
     QByteArray ReadMovie();
     void ReadTracks(const TAtom& movie);
-    void AddTrack(const TMovTrack& track);
+    TMovSoundLayout Describe(const TMovTrack& track);
+    void AddSamples(const TMovTrack& track, const TMovSoundLayout& sound);
     void ReadChapterTrack(const TMovTrack& track);
     TSampleIndex ReadSamples(const TMovTrack& track, TMovSoundBlock block = {});
     void ChooseVideo();
@@ -125,6 +126,8 @@ private:
 
     TMovPlaces places;
     std::map<int, TStoredPcm> pcmTracks;
+    std::set<int> tracksWithoutOffsets; // of pictures
+    Time subtitlesAhead = 0;
 
     // While it is opened.
     uint32_t movieTimeScale = 1;
@@ -187,14 +190,20 @@ void TMovParser::ReadTracks(const TAtom& movie)
         for (const uint32_t id : tracks.back().ChapterTracks())
             chapterTracks.insert(id);
     }
+    // The tables come last: those of a long film take their time, and any track may hand it over.
+    std::map<int, TMovSoundLayout> played;
     for (const TMovTrack& track : tracks) {
         const bool isForChapters = chapterTracks.contains(track.Id);
         if (isForChapters && track.Kind == TMovTrack::Video)
             track.HandOver("pictures for chapters");
-        if (isForChapters && track.Kind == TMovTrack::Text)
+        if (track.Kind != TMovTrack::Other && !(isForChapters && track.Kind == TMovTrack::Text))
+            played[track.Index] = Describe(track);
+    }
+    for (const TMovTrack& track : tracks) {
+        if (played.contains(track.Index))
+            AddSamples(track, played[track.Index]);
+        else if (track.Kind == TMovTrack::Text)
             ReadChapterTrack(track);
-        else if (track.Kind != TMovTrack::Other)
-            AddTrack(track);
     }
 }
 
@@ -221,14 +230,22 @@ Time FrameDurationOf(const TSampleIndex& index)
     return (index.Length(sum) + count / 2) / count;
 }
 
-void TMovParser::AddTrack(const TMovTrack& track)
+TMovSoundLayout TMovParser::Describe(const TMovTrack& track)
+{
+    track.CheckStructure();
+    if (track.Kind == TMovTrack::Audio)
+        return SetupMovAudioTrack(context.AudioTracks[track.Index], track);
+    if (track.Kind == TMovTrack::Video)
+        SetupMovVideoTrack(context.VideoTracks[track.Index], track, {});
+    else
+        SetupMovSubtitleTrack(context.SubtitleTracks[track.Index], track);
+    return {};
+}
+
+void TMovParser::AddSamples(const TMovTrack& track, const TMovSoundLayout& sound)
 {
     constexpr int64_t headersSize = 512;
     const int number = track.Index;
-    track.CheckStructure();
-    TMovSoundLayout sound;
-    if (track.Kind == TMovTrack::Audio)
-        sound = SetupMovAudioTrack(context.AudioTracks[number], track);
     TSampleIndex& index = indexes[number] = ReadSamples(track, sound.Block);
     Time start = track.ApplyEdits(index, movieTimeScale);
     if (track.Kind != TMovTrack::Text && index.Samples.empty())
@@ -237,8 +254,10 @@ void TMovParser::AddTrack(const TMovTrack& track)
     TDemuxTrack* record = nullptr;
     if (track.Kind == TMovTrack::Video) {
         TDemuxVideoTrack& video = context.VideoTracks[number];
-        const bool mayNeedSample = track.Description.Type == FourCC("mp4v");
-        SetupMovVideoTrack(video, track, ReadAside(index.Samples.front(), mayNeedSample ? headersSize : 0));
+        if (track.Description.Type == FourCC("mp4v")) // its headers may stand only there
+            SetupMovVideoTrack(video, track, ReadAside(index.Samples.front(), headersSize));
+        if (std::ranges::is_sorted(index.Samples, {}, &TIndexedSample::Start))
+            tracksWithoutOffsets.insert(number);
         video.FrameDuration = FrameDurationOf(index);
         record = &video;
     } else if (track.Kind == TMovTrack::Audio) {
@@ -251,7 +270,6 @@ void TMovParser::AddTrack(const TMovTrack& track)
             start += TimeOfUnits(encoderDelay, audio.Wave().nSamplesPerSec);
         record = &audio;
     } else {
-        SetupMovSubtitleTrack(context.SubtitleTracks[number], track);
         record = &context.SubtitleTracks[number];
     }
     record->Name = track.Name;
@@ -317,6 +335,10 @@ void TMovParser::ReadSample(const TIndexedSample& sample, TDemuxPacket& packet)
         packet.Data = context.Stream.ReadBlock(sample.Size);
     if (const auto pcm = pcmTracks.find(packet.Track); pcm != pcmTracks.end())
         pcm->second.Convert(packet.Data);
+    if (tracksWithoutOffsets.contains(packet.Track)) // they may be reordered all the same
+        packet.DecodeTime = packet.Start;
+    // Each line costs the disk a jump, which the first picture shouldn't wait for.
+    subtitlesAhead = std::min(subtitlesAhead + second / 10, mostSubtitlesAhead);
     QueueSubtitlesUntil(*packet.Start + subtitlesAhead);
 }
 
@@ -341,6 +363,7 @@ void TMovParser::QueueSubtitlesUntil(Time end)
 std::optional<Time> TMovParser::Seek(Time target, bool forward)
 {
     const auto reached = TIndexedParser::Seek(target, forward);
+    subtitlesAhead = 0;
     for (const auto& [number, track] : context.SubtitleTracks) {
         if (target > 0)
             indexes[number].SeekTo(std::min(target, reached.value_or(target)));

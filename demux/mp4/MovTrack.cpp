@@ -152,7 +152,8 @@ public:
     bool CountsMoments() const
     {
         TByteReader times = EntriesOf(table.Child(FourCC("stts")), 8);
-        return track.Kind == TMovTrack::Audio && times.Size() == 8 && PeekBE32(times.Peek(8), 4) == 1;
+        const bool areAlike = times.Size() == 8 || (times.Size() == 16 && PeekBE32(times.Peek(12), 8) == 1);
+        return track.Kind == TMovTrack::Audio && areAlike && PeekBE32(times.Peek(8), 4) == 1;
     }
 
     std::vector<TIndexedSample> ReadSamples()
@@ -167,6 +168,8 @@ public:
                 chunk->Position += Add(chunk->Position, constantSize ? constantSize : sizes.ReadBE32()).Size;
         }
         ReadTimes();
+        if (table.Child(FourCC("ctts")))
+            SortDurations();
         ReadSyncSamples();
         return std::move(samples);
     }
@@ -219,6 +222,23 @@ private:
             sample.Duration = uint32_t(std::max(duration, 0));
             decodingTime += duration;
         }
+    }
+
+    // The table has the steps of decoding. Where they are uneven, a picture lasts until the next one is shown instead.
+    void SortDurations()
+    {
+        if (samples.size() < 2 || std::ranges::all_of(samples.begin(), samples.end() - 1, [&](const auto& sample) {
+                return sample.Duration == samples.front().Duration;
+            }))
+            return;
+        std::vector<TIndexedSample*> shown;
+        shown.reserve(samples.size());
+        for (TIndexedSample& sample : samples)
+            shown.push_back(&sample);
+        std::ranges::stable_sort(shown, {}, &TIndexedSample::Start);
+        shown.back()->Duration = samples.back().Duration;
+        for (size_t i = 0; i + 1 < shown.size(); i++)
+            shown[i]->Duration = uint32_t(std::min<int64_t>(shown[i + 1]->Start - shown[i]->Start, INT32_MAX));
     }
 
     // Without the table all are key frames. "stps" names those of open groups.
@@ -313,6 +333,8 @@ void TMovTrack::CheckStructure() const
         HandOver("a second sample description");
     if (SampleTable.Child(FourCC("stz2")))
         HandOver("compact sample sizes");
+    if (Kind == Video && !SampleTable.Child(FourCC("stss")) && SampleTable.Child(FourCC("ctts")))
+        HandOver("reordered pictures, and no list of key frames");
     if (Kind == Video && !KeepsPictureAsItIs(Header.From(MatrixOffsetOf(Header)).Bytes))
         HandOver("a matrix that turns the picture");
     if (const auto first = TAtom(DataReferences).Next(); first && first->Bytes.size() > 4) {

@@ -21,6 +21,17 @@ TEST(AmrParser, FramesOfEverySizeAndEmptyOnesAgreeWithFfprobe)
     }
 }
 
+TEST(AmrParser, ALongFileOfOneRateHasItsLengthAndItsPlaces)
+{
+    for (const int pauses : { 0, 100 }) { // near its end
+        QByteArray bytes = "#!AMR\n";
+        for (int frame = 0; frame < 10'000; frame++)
+            bytes += frame >= 9'500 && frame < 9'500 + pauses ? "\x7C" : '\x3C' + QByteArray(31, char(frame));
+        EXPECT_EQ(DifferencesFromFfprobe(FileOfBytes("long.amr", bytes), InstallAmrParser), "") << pauses;
+        EXPECT_EQ(Opened(bytes, InstallAmrParser)->Duration, 200 * second);
+    }
+}
+
 TEST(AmrParser, TakesOneChannelOnlyAndWholeFramesOnly)
 {
     EXPECT_EQ(WhyNotKept("#!AMR_MC1.0\n", InstallAmrParser), "not taken");

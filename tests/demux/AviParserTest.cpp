@@ -63,11 +63,14 @@ TEST(AviParser, HandsOverWhatWouldBeLost)
 {
     const QByteArray plain = BytesOfFile(Plain());
     const qsizetype index = plain.lastIndexOf("idx1");
+    QByteArray openDml = WithOpenDmlIndex(plain);
+    openDml.replace(4, 4, Number(uint32_t(openDml.size() - 8)));
     const std::pair<QByteArray, std::string> cases[] = {
         { plain.first(index), "no index" },
         { plain.chopped(100), "no index" },
         { Patched(plain, "idx1", 4, Number(1600)), "the index ends before the film" },
         { plain + "RIFF" + Number(4) + "AVIX", "the index covers only the first part" },
+        { openDml + "RIFF" + Number(0) + "AVIX", "the index ends before the film" },
         { Patched(plain, "auds", 0, "txts"), "stream 1: subtitles" },
         { Patched(plain, "vids", 24, Number(0)), "stream 0: no rate is stated" },
         { Patched(plain, "strf", 24, Number(BI_RGB)), "stream 0: uncompressed pictures" },

@@ -125,6 +125,27 @@ TEST(BoxedDecoding, Avi)
     ExpectAsByTheMachine(Short("small.amv", "-c:v amv -c:a adpcm_ima_amv -ar 22050 -block_size 882"), CLSID_AmvParser);
 }
 
+// A bare stream that was put into a container has no times of showing.
+TEST(BoxedDecoding, PicturesStampedInTheOrderOfDecoding)
+{
+    const QString mp4 = Media("bare.mp4", "-i " + Short("bare.h264", "") + " -c copy");
+    const QString mkv = Media("bare.mkv", "-i " + mp4 + " -c copy");
+    for (const auto& [file, parser] : { std::pair(mp4, CLSID_Mp4Parser), { mkv, CLSID_MatroskaParser } }) {
+        const std::vector<Time> times = Decoded(file, parser).Times;
+        ASSERT_GT(times.size(), 12u);
+        EXPECT_TRUE(std::is_sorted(times.begin() + 4, times.end() - 2)) << testing::PrintToString(times);
+    }
+}
+
+TEST(BoxedDecoding, OddHeaders)
+{
+    QByteArray wide = BytesOfFile(Short("wide.mp4", "-vf setsar=2"));
+    wide = Patched(Patched(wide, "pasp", 0, "free"), "stsd", 44, QByteArray::fromHex("0100")); // the width as shown
+    ExpectAsByTheMachine(FileOfBytes("shown.mp4", wide), CLSID_Mp4Parser);
+    ExpectAsByTheMachine(
+        Short("early.mkv", "-af asetpts=PTS-0.5/TB -c:a flac -avoid_negative_ts disabled"), CLSID_MatroskaParser);
+}
+
 TEST(BoxedDecoding, AfterASeek)
 {
     const std::pair<QString, Guid> cases[] = {

@@ -52,6 +52,8 @@ TEST(MkvParser, HandsOverWhatWouldBeLost)
         { BytesOfFile(Merged("cover.mkv", Plain() + " --attach-file " + cover)), "a cover picture" },
         { BytesOfFile(Merged("turned.mkv", "--projection-pose-roll 0:90 " + Plain())), "track 1: a projection" },
         { BytesOfFile(Film("live.mkv", "-live 1")), "no length is stated" },
+        { BytesOfFile(Media("midway.mkv", "-i " + Plain() + " -ss 0.5 -c copy -copyinkf")),
+            "the first picture is not marked as a key frame" },
         { Patched(BytesOfFile(opus), "A_OPUS", 0, "A_FLAC"), "track 1: a codec delay" },
     };
     for (const auto& [bytes, reason] : cases)
@@ -65,6 +67,8 @@ TEST(MkvParser, TellsTracksChaptersAndFonts)
         "<ChapterDisplay><ChapterString>A|B</ChapterString></ChapterDisplay>"
         "<ChapterAtom><ChapterTimeStart>00:00:02.5</ChapterTimeStart>"
         "<ChapterDisplay><ChapterString>\xEC\x9E\xA5</ChapterString></ChapterDisplay></ChapterAtom>"
+        "</ChapterAtom></EditionEntry><EditionEntry><ChapterAtom><ChapterTimeStart>00:00:00</ChapterTimeStart>"
+        "<ChapterDisplay><ChapterString>Again</ChapterString></ChapterDisplay>"
         "</ChapterAtom></EditionEntry></Chapters>");
     const QString path = Merged("whole.mkv",
         "--chapters " + chapters + " --aspect-ratio 0:2/1 --color-matrix-coefficients 0:1 --color-range 0:2 "
@@ -82,6 +86,13 @@ TEST(MkvParser, TellsTracksChaptersAndFonts)
     EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true }));
     EXPECT_EQ(file->Audio()->Name + file->Audio()->Language, "Dubkor");
     EXPECT_EQ(file->Parser().KeyFrames().size(), 6u);
+}
+
+TEST(MkvParser, MeasuresARateThatIsNotStated)
+{
+    const QString path = Film("unstated.mkv", "-vf fps=50");
+    Shell("mkvpropedit -q " + path + " -e track:1 -d default-duration");
+    EXPECT_EQ(Opened(BytesOfFile(path), ProbeMkvParser)->Video()->FrameDuration, second / 50);
 }
 
 TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)

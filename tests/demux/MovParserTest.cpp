@@ -66,10 +66,18 @@ TEST(MovParser, HandsOverWhatWouldBeLost)
         { Patched(plain, "stsd", 11, "\2"), "track 1: a second sample description" },
         { Patched(plain, "elst", 4, "\1"), "track 1: an edit list of version 1" },
         { Patched(late, "elst", 16, QByteArray(4, 0)), "track 1: several edits" },
+        { Patched(plain, "stss", 0, "free"), "track 1: reordered pictures, and no list of key frames" },
         { Patched(plain, "moov", 0, "free"), "not taken" },
     };
     for (const auto& [bytes, reason] : cases)
         EXPECT_EQ(WhyNotKept(bytes, ProbeMovParser), reason);
+}
+
+// As a recording of the screen has them.
+TEST(MovParser, ALongStillAmongReorderedPicturesCountsOnce)
+{
+    const QString file = Film("still.mp4", "-vf 'select=lt(t\\,1)+gt(t\\,5)' -vsync vfr");
+    EXPECT_NEAR(double(Opened(BytesOfFile(file), ProbeMovParser)->Duration), 6 * second, second / 10);
 }
 
 TEST(MovParser, GivesPlainSoundAsWaveFilesHaveIt)
