@@ -7,6 +7,7 @@
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
 
+#include <QDir>
 #include <QPointer>
 #include <QSet>
 
@@ -39,20 +40,71 @@ std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSett
     return entries;
 }
 
+// False: what the file holds is not known.
+bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file)
+{
+    const std::optional<TListContent> content = ReadListFile(file);
+    if (!content)
+        return false;
+    QSet<QString> listed;
+    for (const TPlayListEntry& entry : entries)
+        listed += entry.FileName;
+    for (const TPlayListEntry& entry : content->Entries) {
+        if (!listed.contains(entry.FileName))
+            entries.push_back({ entry.FileName, entry.Title, entry.Played, entry.LengthMs });
+    }
+    return true;
+}
+
 bool IsOver(const std::shared_future<void>& job) { return job.wait_for(0s) == std::future_status::ready; }
 
 } // namespace
+
+// A file as it was when it was last read or written here. Only the jobs of that file look at it.
+struct TAlbums::TSighting {
+    const QString File;
+    std::optional<std::pair<int64_t, int64_t>> Stamp = {};
+
+    static std::pair<int64_t, int64_t> StampOf(const FileEntry& file) { return { file.Size, file.Modified }; }
+    void Note() { Stamp = StampOf(LookAt(File).value_or(FileEntry())); }
+    bool IsOutdated() const
+    {
+        const auto now = LookAt(File);
+        return Stamp && now && StampOf(*now) != *Stamp;
+    }
+};
 
 struct TAlbums::TSaving {
     TAlbum Album;
     std::vector<TPlayListEntry> Entries;
     std::function<void()> Written;
+    std::shared_ptr<TSighting> Sighting = {}; // none: whatever the file holds is to be replaced
     std::shared_future<void> Done = {};
 
     // The worker's, until it is done.
     QString File = {}; // with the extension that it was given
     bool IsWritten = false;
+    bool HasGrown = false; // by entries that somebody else had put into the file
     QString Error = {};
+
+    // An editor or another window may have changed the file, or its disk was away. What they added stays.
+    void Run()
+    {
+        File = Album.File;
+        const size_t own = Entries.size();
+        if (Sighting && Sighting->IsOutdated() && !AddUnlisted(Entries, File)) {
+            Error = File;
+            return;
+        }
+        HasGrown = Entries.size() > own;
+        const TListFormat format = Album.IsOfLibrary() ? TListFormat::M3u : TListFormat::ByExtension;
+        IsWritten = WriteListFile(format, File, Entries, RowThatWasFocused(Entries), &Error);
+        if (!IsWritten)
+            return;
+        Entries = {};              // here rather than on the interface thread
+        if (Sighting && !HasGrown) // else the list lacks them until it is read again
+            Sighting->Note();
+    }
 };
 
 TAlbums::TAlbums(TPlayList& list, TTntRegistry& settings)
@@ -107,6 +159,8 @@ TAlbums::~TAlbums()
             Finish(each);
     }
 }
+
+TPlayListSettings TAlbums::ListSettings() const { return list.Settings ? list.Settings() : TPlayListSettings(); }
 
 void TAlbums::ListChanged()
 {
@@ -183,6 +237,13 @@ bool TAlbums::IsNameFree(const QString& name) const
     return !name.isEmpty() && !name.startsWith(u'*') && !kept.contains(name, Qt::CaseInsensitive) && !store.Has(name);
 }
 
+bool TAlbums::IsFileFree(const QString& file) const
+{
+    const QString path = QDir::cleanPath(file);
+    return std::ranges::none_of(
+        BoxNames(), [&](const QString& name) { return QDir::cleanPath(Find(name).File) == path; });
+}
+
 void TAlbums::RefreshAlbumList(std::function<void()> then)
 {
     struct TLook {
@@ -195,7 +256,7 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
         look->Gone += store.Read(name).File;
     std::erase_if(turns, [](const auto& turn) { return IsOver(turn.second.Done); });
 
-    const auto work = [look, folder = PlayListFolder(), lists = list.Settings ? list.Settings() : TPlayListSettings()] {
+    const auto work = [look, folder = PlayListFolder(), lists = ListSettings()] {
         for (const FileEntry& file : ListFolder(folder)) {
             if (!file.IsFolder && IsPlaylistFile(file.Name, false, lists))
                 look->Listed += file.Name;
@@ -218,8 +279,8 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
         for (const QString& name : store.Names()) {
             const QString file = store.Read(name).File;
             unknown.removeAll(file);
-            const bool isShown = name == album.Name, isGone = look->Gone.contains(file);
-            if (isGone && (isShown ? list.AlbumEntries().Count() == 0 && savings.empty() : isSettled(file)))
+            const bool isInUse = name == album.Name && list.AlbumEntries().Count() > 0;
+            if (look->Gone.contains(file) && isSettled(file) && !isInUse)
                 store.Delete(name);
         }
         for (const QString& file : std::as_const(unknown)) {
@@ -281,6 +342,7 @@ void TAlbums::Show(const TAlbum& next, bool readsFile)
     album = next;
     showings++;
     waiting.clear();
+    sighting.reset();
     state = readsFile ? Reading : Read;
     settings.OpenIdentity().WriteString("LastAlbumName", album.Name);
 
@@ -306,9 +368,13 @@ void TAlbums::ReadFile()
         return;
     }
     const auto read = std::make_shared<std::optional<TEntryList>>();
-    const TPlayListSettings lists = list.Settings ? list.Settings() : TPlayListSettings();
+    sighting = std::make_shared<TSighting>(TSighting { album.File });
     OnFile(
-        album.File, [read, lists, file = album.File] { *read = ReadAlbumFile(file, lists); },
+        album.File,
+        [read, lists = ListSettings(), seen = sighting] {
+            seen->Note();
+            *read = ReadAlbumFile(seen->File, lists);
+        },
         [this, read, showing = showings] {
             if (showing == showings)
                 TakeRead(std::move(*read));
@@ -320,12 +386,12 @@ void TAlbums::TakeRead(std::optional<TEntryList> read)
 {
     state = read ? Read : Unreadable;
     if (read) {
+        RestorePasswords(*read);
         std::vector<TPlayListEntry> added = list.AlbumEntries().Copy();
         const int focused = RowThatWasFocused(added);
         savedFocus = read->Focused();
         savedRevision = read->Revision();
-        const bool unique = !list.Settings || list.Settings().CheckPlayListDuplicate;
-        const std::vector<int> places = read->Insert(-1, std::move(added), unique);
+        const std::vector<int> places = read->Insert(-1, std::move(added), ListSettings().CheckPlayListDuplicate);
         if (focused >= 0) {
             read->Focus(places[size_t(focused)]);
             read->Select({ read->Focused() });
@@ -342,6 +408,27 @@ void TAlbums::WhenLoaded(std::function<void()> then)
         waiting.push_back(std::move(then));
     else
         then();
+}
+
+void TAlbums::LookInto(const QString& name, std::function<void(const std::vector<TPlayListEntry>&)> then)
+{
+    if (name == QueueName || (name == album.Name && state != Reading)) {
+        then((name == QueueName ? list.PlayQueue() : list.AlbumEntries()).Copy());
+        return;
+    }
+    const auto entries = std::make_shared<std::vector<TPlayListEntry>>(store.ReadEntries(name));
+    const QString file = Find(name).File;
+    const auto read = [entries, file, lists = ListSettings()] {
+        if (const auto listed = file.isEmpty() ? std::nullopt : ReadAlbumFile(file, lists))
+            std::ranges::move(std::exchange(*entries, listed->Copy()), std::back_inserter(*entries));
+    };
+    OnFile(file, read, [this, name, entries, then] {
+        if (name == TAlbum::DefaultName) {
+            for (TPlayListEntry& entry : *entries)
+                entry.FileName = passwords.value(entry.FileName, entry.FileName);
+        }
+        then(*entries);
+    });
 }
 
 // ---- playing --------------------------------------------------------------------------------------
@@ -394,9 +481,37 @@ void TAlbums::SaveAlbum()
     savedRevision = entries.Revision();
     savedFocus = entries.Focused();
     if (state == Read)
-        Write(album, entries.Copy());
+        Write(album, EntriesToSave());
     else if (!album.IsOfLibrary())
-        store.Write(album, entries.Copy()); // beside the file, until that can be read
+        store.Write(album, EntriesToSave()); // beside the file, until that can be read
+}
+
+// Nobody has asked for the default album to be stored, so its passwords last only as long as the program runs.
+std::vector<TPlayListEntry> TAlbums::EntriesToSave()
+{
+    std::vector<TPlayListEntry> entries = list.AlbumEntries().Copy();
+    if (!album.IsDefault())
+        return entries;
+    passwords.clear();
+    for (TPlayListEntry& entry : entries) {
+        if (entry.FileName.startsWith(u'/') || !entry.FileName.contains(u'@') || !entry.FileName.contains(u"://"))
+            continue;
+        const QString whole = std::exchange(entry.FileName, ReadableNames(entry.FileName));
+        entry.Title = ReadableNames(entry.Title);
+        if (whole != entry.FileName)
+            passwords[entry.FileName] = whole;
+    }
+    return entries;
+}
+
+void TAlbums::RestorePasswords(TEntryList& entries) const
+{
+    if (!album.IsDefault())
+        return;
+    for (const auto& [stored, whole] : passwords.asKeyValueRange()) {
+        for (const int row : entries.FindAll(stored))
+            entries.SetFileName(row, whole);
+    }
 }
 
 void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written)
@@ -415,14 +530,14 @@ void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, s
     }
     const auto job = std::make_shared<TSaving>(TSaving { target, std::move(entries), std::move(written) });
     savings.push_back(job);
+    if (!sighting || sighting->File != target.File)
+        sighting = std::make_shared<TSighting>(TSighting { target.File });
+    if (!target.IsDefault()) // whichever window opened something last has the say there
+        job->Sighting = sighting;
     const auto work = [job, folder = PlayListFolder()] {
-        job->File = job->Album.File;
-        if (FolderOfFile(job->File) == folder)
+        if (FolderOfFile(job->Album.File) == folder)
             MakeFolders(folder);
-        const TListFormat format = job->Album.IsOfLibrary() ? TListFormat::M3u : TListFormat::ByExtension;
-        job->IsWritten = WriteListFile(format, job->File, job->Entries, RowThatWasFocused(job->Entries), &job->Error);
-        if (job->IsWritten)
-            job->Entries = {}; // here rather than on the interface thread
+        job->Run();
     };
     OnFile(target.File, work, [this, job] { Finish(job); });
     job->Done = turns[target.File].Done;
@@ -446,6 +561,8 @@ void TAlbums::Finish(const std::shared_ptr<TSaving>& job)
         album.File = saved.File;
     if (isShown && state != Read && !job->IsWritten) // it is being read again, from a file that lacks the changes
         Show(saved, true);
+    else if (job->IsWritten && job->HasGrown && job->Sighting == sighting && list.Changed)
+        ReloadAlbum();
 
     if (job->IsWritten && job->Written)
         job->Written();
@@ -502,7 +619,7 @@ void TAlbums::RenameAlbum(const QString& name, const QString& file)
                 savedRevision.reset(); // nobody would hear that it has failed
         }
         if (moves)
-            Write(album, list.AlbumEntries().Copy(), [this, old] { RemoveUnlessUsed(old.File); });
+            Write(album, EntriesToSave(), [this, old, file] { RemoveUnlessUsed(old.File, file); });
         else
             SaveAlbum();
         if (AlbumsChanged)
@@ -519,12 +636,15 @@ void TAlbums::DeleteAlbum()
     Show(Find(TAlbum::DefaultName), true);
 }
 
-void TAlbums::RemoveUnlessUsed(const QString& file)
+// An archive or a CUE sheet is more than a list, and stays.
+void TAlbums::RemoveUnlessUsed(const QString& file, const QString& successor)
 {
-    const auto usesIt = [&](const QString& name) { return Find(name).File == file; };
-    if (file.isEmpty() || std::ranges::any_of(BoxNames(), usesIt))
+    if (file.isEmpty() || !IsFileFree(file) || ListFileName(TListFormat::ByExtension, file) != file)
         return;
-    OnFile(file, [file, &settings = settings] {
+    OnFile(file, [file, successor, &settings = settings] {
+        const auto old = LookAt(file), next = LookAt(successor);
+        if (old && next && old->Device == next->Device && old->Identity == next->Identity)
+            return;           // one file under two names, as through a link or on a disk that ignores case
         if (settings.Flush()) // the entries may have moved there
             RemoveFile(file);
     });

@@ -14,6 +14,7 @@
 #include <map>
 
 class TPlayList;
+struct TPlayListSettings;
 
 class TAlbums : public QObject {
 public:
@@ -38,6 +39,9 @@ public:
     void SaveAlbum();
     void ResetToDefaultAlbum(); // and empty it, for what was opened
 
+    // What an album holds, without showing it. The answer may come at once.
+    void LookInto(const QString& name, std::function<void(const std::vector<TPlayListEntry>&)> then);
+
     void SelectAlbumAndPlay(const QString& name);
     // The album before (-1) or behind (1) this one, round and round; empty ones are passed. False: there is none.
     bool PlayNeighbour(int step, std::function<void(const QString& name)> starts = {});
@@ -45,6 +49,7 @@ public:
 
     // Albums are made and changed. The names must be free; without a file the entries go into the settings.
     bool IsNameFree(const QString& name) const;
+    bool IsFileFree(const QString& file) const;              // two albums in one file would overwrite each other
     void NewAlbum(const QString& name, const QString& file); // it takes what the file holds
     void CopyAlbum(const QString& name, const QString& file, bool onlySelected);
     void RenameAlbum(const QString& name, const QString& file);
@@ -56,6 +61,7 @@ public:
 
 private:
     struct TSaving;
+    struct TSighting;
     struct TTurn {
         std::shared_future<void> Done;
         unsigned Number = 0;
@@ -65,12 +71,15 @@ private:
     void ListChanged();
     TAlbum Find(const QString& name) const;
     void Show(const TAlbum& next, bool readsFile);
+    TPlayListSettings ListSettings() const;
+    std::vector<TPlayListEntry> EntriesToSave();
+    void RestorePasswords(TEntryList& entries) const;
     void ReadFile();
     void TakeRead(std::optional<TEntryList> read);
     void PlayFirstOf(QStringList names, std::function<void(const QString& name)> starts);
     void Write(const TAlbum& target, std::vector<TPlayListEntry> entries, std::function<void()> written = {});
     void Finish(const std::shared_ptr<TSaving>& saving);
-    void RemoveUnlessUsed(const QString& file);
+    void RemoveUnlessUsed(const QString& file, const QString& successor = {});
     void OnFile(const QString& file, std::function<void()> work, std::function<void()> then = {});
 
     TPlayList& list;
@@ -86,6 +95,8 @@ private:
     int savedFocus = -1;
     bool hadQueue = false, showedQueue = false;
     QTimer starting, saving;
+    std::shared_ptr<TSighting> sighting; // of the album's file
+    QHash<QString, QString> passwords;   // the default album's addresses as they are stored, and whole
 
     std::map<QString, TTurn> turns; // the latest job of each file; jobs of one file run in their order
     unsigned jobs = 0;

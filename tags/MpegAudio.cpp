@@ -51,7 +51,8 @@ TMPEGaudio::TVbr ReadVbr(const TMPEGaudio::TFrame& frame, QByteArrayView bytes)
     const int sideSize = frame.VersionID == TMPEGaudio::Mpeg1 ? (isMono ? 17 : 32) : (isMono ? 9 : 17);
     TBytes xing = bytes;
     xing.Skip(uint64_t(headerSize + sideSize));
-    if (xing.Take(4) == "Xing") {
+    // "Info" is the same for a file of one rate, which the frame that holds it need not have.
+    if (const QByteArrayView mark = xing.Take(4); mark == "Xing" || mark == "Info") {
         const int flags = int(xing.Big(4));
         const int64_t frames = flags & 1 ? int64_t(xing.Big(4)) : 0;
         return { true, frames, flags & 2 ? int64_t(xing.Big(4)) : 0 };

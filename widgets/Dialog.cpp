@@ -178,6 +178,8 @@ void TDialog::showEvent(QShowEvent* event)
     }
     for (QGridLayout* grid : grids)
         grid->setColumnMinimumWidth(0, widest);
+    if (!grids.empty())
+        layout()->activate(); // it may grow, and is placed on the screen by its size
     QDialog::showEvent(event);
 }
 

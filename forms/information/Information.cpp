@@ -7,6 +7,7 @@
 #include "forms/information/FileInfoForm.h"
 #include "forms/information/GraphResultForm.h"
 #include "forms/information/MediaInfoForm.h"
+#include "forms/playlist/EntryFiles.h"
 #include "playlist/PlayList.h"
 #include "widgets/PropertyPage.h"
 
@@ -16,12 +17,6 @@ template <class Form> bool CloseOpenForm(const TPlayer& player)
 {
     Form* form = OpenForm<Form>(*player.Window);
     return form && form->close();
-}
-
-// An entry may name a part of a file: "<30,95.5>film.mkv".
-QString WithoutRange(const QString& entry)
-{
-    return entry.startsWith(u'<') ? entry.mid(entry.indexOf(u'>') + 1) : entry;
 }
 
 TAdvFilterInfoForm& FilterWindow(TPlayer& player)
@@ -60,7 +55,7 @@ void TInformation::ToggleFileInfo(int entry)
     if (hasCurrent)
         files << player.Now.FileName;
     for (int i = 0; i < player.PlayList->Count(); i++)
-        files << WithoutRange(player.PlayList->GetEntryFileName(i));
+        files << FileOfEntry(player.PlayList->GetEntryFileName(i));
     (new TFileInfoForm(std::move(files), hasCurrent, std::max(entry, 0), player.Window))->ShowBeside();
 }
 

@@ -8,7 +8,6 @@
 
 #include <QMouseEvent>
 #include <QPainter>
-#include <QTextDocument>
 #include <QToolTip>
 
 #include <numeric>
@@ -123,9 +122,11 @@ void TPlayListBox::ShowHint(const QMouseEvent& mouse)
     QString text;
     if (!title.isEmpty() && metrics.horizontalAdvance(title) > width() - metrics.horizontalAdvance("000[00:00]"))
         text = title.compare(name, Qt::CaseInsensitive) == 0 ? title : QString(name + u'\n' + title);
-    if (std::exchange(hint, text) != text)
-        QToolTip::showText(
-            mouse.globalPosition().toPoint(), text.isEmpty() ? text : Qt::convertFromPlainText(text), this);
+    if (std::exchange(hint, text) == text)
+        return;
+    // Without a tip of its own, the tabs that hold the list would be asked a moment later, and take this one away.
+    setToolTip(text.isEmpty() ? text : QString("<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>"));
+    QToolTip::showText(mouse.globalPosition().toPoint(), toolTip(), this);
 }
 
 // ---- keys and mouse -------------------------------------------------------------------------------

@@ -21,6 +21,7 @@
 namespace {
 
 constexpr TMessage nameTaken { "AlbumNameTaken", "이 이름은 이미 쓰이고 있거나 쓸 수 없습니다." };
+constexpr TMessage fileTaken { "AlbumFileTaken", "이 파일은 다른 앨범이 쓰고 있습니다." };
 
 struct TAlbumQuestion {
     QString Caption;
@@ -80,9 +81,12 @@ private:
 
     void NameChanged()
     {
-        QString name = nameEdit.text().trimmed().replace(u'/', u'_');
+        const QString stem = PlayListFolder() + nameEdit.text().trimmed().replace(u'/', u'_');
+        QString file = stem + ".vpl";
+        for (int number = 1; !albums.IsFileFree(file); number++)
+            file = stem + u'(' + QString::number(number) + ").vpl";
         if (followsName)
-            fileEdit.setText(PlayListFolder() + (name.isEmpty() ? name : QString(name + ".vpl")));
+            fileEdit.setText(stem == PlayListFolder() ? stem : file);
         Judge();
     }
 
@@ -90,8 +94,10 @@ private:
     {
         const bool isOwn = question.Renames && Name().compare(question.Name, Qt::CaseInsensitive) == 0;
         const bool isFree = isOwn || albums.IsNameFree(Name());
-        complaint.setText(isFree || Name().isEmpty() ? QString() : nameTaken.Text());
-        Button("OkButton").setEnabled(isFree && (!external.isChecked() || !NameInFolder(fileEdit.text()).isEmpty()));
+        const bool lacksFile = external.isChecked() && NameInFolder(fileEdit.text()).isEmpty();
+        const bool sharesFile = external.isChecked() && File() != question.File && !albums.IsFileFree(File());
+        complaint.setText(!isFree && !Name().isEmpty() ? nameTaken.Text() : sharesFile ? fileTaken.Text() : QString());
+        Button("OkButton").setEnabled(isFree && !lacksFile && !sharesFile);
     }
 
     void Browse()

@@ -5,6 +5,7 @@
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "platform/text/FileName.h"
+#include "playlist/Albums.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinPanel.h"
@@ -19,7 +20,8 @@
 
 namespace {
 
-constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막" };
+constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막/앨범" };
+constexpr int albumsHeading = 3;
 
 QString WithSlash(const QString& folder) { return folder.endsWith(u'/') ? folder : folder + '/'; }
 
@@ -121,11 +123,17 @@ bool TFolderSearchForm::FormKeyDown(QKeyEvent& event)
         return true;
     case Qt::Key_Left:
     case Qt::Key_Backspace:
-        GoTo(ParentOf(folders[mode]), folders[mode].chopped(1));
+        if (mode == Albums)
+            GoToAlbum({}, QString(album));
+        else
+            GoTo(ParentOf(folders[mode]), folders[mode].chopped(1));
         return true;
     case Qt::Key_Tab:
-        mode = mode == Media ? Subtitles : Media;
-        GoTo(folders[mode], {});
+        mode = mode == Media ? Subtitles : mode == Subtitles && player.Albums ? Albums : Media;
+        if (mode == Albums)
+            GoToAlbum({}, player.Albums->AlbumName());
+        else
+            GoTo(folders[mode], {});
         return true;
     default:
         return false;
@@ -138,11 +146,52 @@ void TFolderSearchForm::Enter(bool opensFile)
         return;
     const FileEntry entry = entries[size_t(list->currentRow())];
     if (entry.IsFolder) {
-        GoTo(WithSlash(entry.Name), {});
+        mode == Albums ? GoToAlbum(entry.Name, player.Now.FileName) : GoTo(WithSlash(entry.Name), {});
     } else if (opensFile) {
-        player.Queue->Open({ { entry.Name } });
+        mode == Albums ? PlayOfAlbum(list->currentRow()) : player.Queue->Open({ { entry.Name } });
         close();
     }
+}
+
+// The album that plays stays in the playlist until an entry of another one is chosen.
+void TFolderSearchForm::GoToAlbum(const QString& name, const QString& chosen)
+{
+    album = name;
+    heading->setText(Texts::FolderSearchRootMenu[albumsHeading]);
+    path->setText(TAlbums::Caption(name));
+    list->clear();
+    entries.clear();
+    const int number = ++listings;
+    if (name.isEmpty()) {
+        QStringList captions;
+        for (const QString& each : player.Albums->BoxNames()) {
+            entries.push_back({ each, true });
+            captions += TAlbums::Caption(each);
+        }
+        Fill(chosen, captions);
+        return;
+    }
+    player.Albums->LookInto(name, [form = QPointer(this), chosen, number](const std::vector<TPlayListEntry>& held) {
+        if (!form || form->listings != number)
+            return;
+        QStringList captions;
+        for (const TPlayListEntry& entry : held) {
+            form->entries.push_back({ entry.FileName });
+            captions += entry.ShownTitle();
+        }
+        form->Fill(chosen, captions);
+    });
+}
+
+void TFolderSearchForm::PlayOfAlbum(int row)
+{
+    player.Albums->LoadAlbum(album);
+    player.Albums->WhenLoaded([&playList = *player.PlayList, row, name = entries[size_t(row)].Name] {
+        if (const int found = playList.Entries().Find(name, row); found >= 0) {
+            playList.SelectRow(found);
+            playList.PlaySelected();
+        }
+    });
 }
 
 // A folder that hangs can be left again: the way up needs no listing.
@@ -165,11 +214,11 @@ void TFolderSearchForm::GoTo(const QString& folder, const QString& chosen)
         });
 }
 
-void TFolderSearchForm::Fill(const QString& chosen)
+void TFolderSearchForm::Fill(const QString& chosen, const QStringList& captions)
 {
     const QIcon icons[] = { style()->standardIcon(QStyle::SP_FileIcon), style()->standardIcon(QStyle::SP_DirIcon) };
-    for (const FileEntry& entry : entries)
-        new QListWidgetItem(icons[entry.IsFolder], ReadableNames(NameInFolder(entry.Name)), list);
+    for (int i = 0; const FileEntry& entry : entries)
+        new QListWidgetItem(icons[entry.IsFolder], ReadableNames(captions.value(i++, NameInFolder(entry.Name))), list);
     const auto row = std::ranges::find(entries, chosen, &FileEntry::Name);
     list->setCurrentRow(row == entries.end() ? 0 : int(row - entries.begin()));
 }

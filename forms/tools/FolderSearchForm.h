@@ -10,7 +10,7 @@ class QListWidget;
 
 class TFolderSearchForm : public TDialog, TPlayerListener {
 public:
-    enum TMode { Media, Subtitles }; // Tab changes between them
+    enum TMode { Media, Subtitles, Albums }; // Tab changes between them
 
     // Opens it, or closes the one that is open. An empty folder stands for that of the last file.
     static void ShowFolderBrowser(
@@ -23,12 +23,15 @@ private:
     bool FormKeyDown(QKeyEvent& event); // false: the list's own
     void Place();
     void GoTo(const QString& folder, const QString& chosen);
-    void Fill(const QString& chosen);
+    void GoToAlbum(const QString& name, const QString& chosen); // no name: all of them
+    void Fill(const QString& chosen, const QStringList& captions = {});
+    void PlayOfAlbum(int row);
     void Enter(bool opensFile);
 
     TPlayer& player;
     TMode mode;
-    QStringList folders; // for each mode, with "/" at the end
+    QStringList folders; // for films and for subtitles, with "/" at the end
+    QString album;       // whose entries are listed
     std::vector<FileEntry> entries;
     int listings = 0; // only the latest is shown
     QLabel* heading;

@@ -206,6 +206,57 @@ TEST_F(Albums, LoseNothingToAFileThatCannotBeWritten)
     EXPECT_EQ(Files(), "/one");
 }
 
+TEST_F(Albums, KeepWhatSomebodyElseAddedToTheirFile)
+{
+    WriteFile(folder + "a.m3u", "/one\n");
+    Make("A", folder + "a.m3u", {});
+    WriteFile(folder + "a.m3u", "/one\n/theirs\n");
+    list->AddEntry({ "/mine" });
+    albums->SaveAlbum();
+    Rest();
+    EXPECT_EQ(Files(), "/one /mine /theirs");
+
+    list->RemoveEntry(2); // it doesn't come back
+    Restart();
+    EXPECT_EQ(Files(), "/one /mine");
+}
+
+TEST_F(Albums, AMoveToAnotherNameOfTheSameFileDeletesNothing)
+{
+    ASSERT_TRUE(QFile::link(folder, folder + "linked"));
+    Make("A", folder + "a.m3u", "/one");
+    albums->RenameAlbum("A", folder + "linked/a.m3u");
+    Rest();
+    EXPECT_EQ(EntriesOfListFile(folder + "a.m3u").size(), 1u);
+}
+
+TEST_F(Albums, DoNotShareFiles)
+{
+    Make("Old", folder + "Old.vpl", "/one");
+    albums->RenameAlbum("New", folder + "Old.vpl");
+    for (const char* taken : { "Old.vpl", "./Old.vpl", "Default.vpl" })
+        EXPECT_FALSE(albums->IsFileFree(folder + taken)) << taken;
+    EXPECT_TRUE(albums->IsFileFree(folder + "New.vpl"));
+}
+
+TEST_F(Albums, OnlyThoseThatAPersonMadeStorePasswords)
+{
+    const QString whole = "http://me:secret@host/a.mp3", bare = "http://me@host/a.mp3";
+    list->AddEntry({ whole, whole });
+    Make("Radio", folder + "Radio.vpl", whole);
+    EXPECT_EQ(Described(EntriesOfListFile(folder + "Default.vpl")), Described({ { bare, bare } }));
+    albums->LoadAlbum(TAlbum::DefaultName);
+    Rest();
+    EXPECT_EQ(Files(), whole.toStdString());
+
+    Restart();
+    EXPECT_EQ(Files(), bare.toStdString());
+    QString stored;
+    albums->LookInto("Radio", [&](const auto& entries) { stored = entries.at(0).FileName; });
+    Rest();
+    EXPECT_EQ(stored, whole);
+}
+
 TEST_F(Albums, TheNextOnePassesEmptyOnes)
 {
     EXPECT_FALSE(albums->PlayNeighbour(1));

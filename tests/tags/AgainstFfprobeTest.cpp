@@ -76,6 +76,7 @@ TEST_P(AgainstFfprobe, TagsLengthAndBitRateAgree)
 
 INSTANTIATE_TEST_SUITE_P(Formats, AgainstFfprobe,
     testing::Values(TCase { "constant.mp3", "anoisesrc=d=30:a=0.3", "-b:a 128k -ac 2 -id3v2_version 3 -write_id3v1 1" },
+        TCase { "mono.mp3", "sine=d=30", "-b:a 64k" }, // its first frame has another rate
         TCase { "variable.mp3", "sine=d=30", "-q:a 4 -id3v2_version 4" },
         TCase { "speech.mp3", "anoisesrc=d=30:r=22050:a=0.3", "-q:a 6 -ac 1 -id3v2_version 3" },
         TCase { "plain.ogg", "anoisesrc=d=30:a=0.3", "-c:a libvorbis -ac 2" },
