@@ -37,6 +37,7 @@ protected:
     };
     virtual TRole RoleOf(TUnit head) = 0; // of which only a few bytes are there yet
     virtual void ReadFrame(const TUnits& units, TDemuxPacket frame, TFrames& frames) = 0;
+    virtual void Flush(TFrames& frames) { anchored.Flush(frames); }
     virtual void ForgetTimes() { anchored = {}; }
 
     Time FrameDuration() const;
@@ -90,7 +91,7 @@ void TVideoAssembler::Cut(bool isLast, TFrames& frames)
         return;
     if (picture)
         EmitFrame(nextStart.value_or(Held().size()), frames);
-    anchored.Flush(frames);
+    Flush(frames);
     if (!Video)
         Video = track;
 }
@@ -369,7 +370,8 @@ private:
     enum TType { Slice = 1, PartitionA, IdrSlice = 5, Supplement, SequenceSet, PictureSet, Delimiter };
 
     struct TSliceHeader {
-        bool IsIdr = false, IsIntra = false, IsField = false;
+        bool IsIdr = false, IsIntra = false, IsField = false, IsBottom = false;
+        int FrameNumber = 0;
         std::optional<int> OrderCount;
     };
 
@@ -430,9 +432,10 @@ private:
         bits.ReadExpGolomb(); // its first macroblock
         header.IsIntra = bits.ReadExpGolomb() % 5 == 2;
         bits.ReadExpGolomb(); // its picture set
-        bits.Skip((sequence.HasSeparatePlanes ? 2 : 0) + sequence.FrameNumberBits);
+        bits.Skip(sequence.HasSeparatePlanes ? 2 : 0);
+        header.FrameNumber = bits.Number(sequence.FrameNumberBits);
         header.IsField = sequence.MayHaveFields && bits.Flag();
-        bits.Skip(header.IsField); // which one
+        header.IsBottom = header.IsField && bits.Flag();
         if (header.IsIdr)
             bits.ReadExpGolomb();
         if (sequence.OrderCountBits)
@@ -476,16 +479,43 @@ private:
         frame.IsKey |= slice.IsIdr || (slice.IsIntra && hasSequence); // broadcasts may have nothing better
         frame.Duration = FrameDuration() / (slice.IsField ? 2 : 1);
         counted.Stamp(frame, slice.IsIdr, slice.OrderCount, 1 << sequence.OrderCountBits, FrameDuration());
-        frames.push_back(std::move(frame));
+        JoinFields(std::move(frame), slice, frames);
+    }
+
+    // A decoder that leaves out pictures to catch up must leave out both fields, or it pairs the following ones
+    // wrongly.
+    void JoinFields(TDemuxPacket picture, const TSliceHeader& slice, TFrames& frames)
+    {
+        const bool isSecond = held && slice.IsField && !slice.IsIdr && slice.IsBottom != heldSlice.IsBottom
+            && slice.FrameNumber == heldSlice.FrameNumber;
+        if (isSecond) {
+            held->Data += picture.Data;
+            held->Duration += picture.Duration;
+            return Flush(frames);
+        }
+        Flush(frames);
+        held = std::move(picture);
+        heldSlice = slice;
+        if (!slice.IsField)
+            Flush(frames);
+    }
+
+    void Flush(TFrames& frames) override
+    {
+        if (held)
+            frames.push_back(*std::exchange(held, std::nullopt));
     }
 
     void ForgetTimes() override
     {
         counted = {};
+        held.reset();
         lastSliceStart = 0;
     }
 
     TCountedTimes counted;
+    std::optional<TDemuxPacket> held; // a first field
+    TSliceHeader heldSlice;
     uint32_t lastSliceStart = 0; // a macroblock
 };
 

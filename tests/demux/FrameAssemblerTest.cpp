@@ -88,3 +88,20 @@ TEST(FrameAssembler, APictureThatLostItsFirstSliceStaysOneOfItsOwn)
     EXPECT_EQ(Assembled(stream, delimiter + first + delimiter + further + last).size(), 2u);
     EXPECT_EQ(Assembled(stream, delimiter + first + further + last + further + last).size(), 2u);
 }
+
+TEST(FrameAssembler, BothFieldsOfH264AreOneFrame)
+{
+    // Main profile, frame numbers of 4 bits, no order counts, 16 by 32 in fields.
+    const QByteArray sequence = Unit(0x67, { { 24, 0x4D001E }, { 2, 3 }, { 3, 3 }, { 2, 2 }, { 2, 3 }, { 5, 4 } });
+    const auto field = [](int number, bool isBottom) {
+        return Unit(0x41, { { 3, 7 }, { 4, number }, { 1, 1 }, { 1, isBottom } });
+    };
+    TElementaryStream stream({ h264Codec });
+    const TFrames frames = Assembled(stream,
+        sequence + field(0, true) + field(1, false) + field(1, true) + field(2, false) + field(2, true)
+            + field(3, false));
+    std::vector<qsizetype> fields;
+    for (const TDemuxPacket& frame : frames)
+        fields.push_back(frame.Data.count("data"));
+    EXPECT_EQ(fields, (std::vector<qsizetype> { 1 + 1, 2, 2, 1 })); // the first has the sequence's header too
+}
