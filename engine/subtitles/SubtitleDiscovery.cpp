@@ -100,7 +100,7 @@ private:
     {
         const QString own = FolderOfFile(search.MediaName);
         QStringList folders;
-        for (QString name : settings.OpenRoot().Open("CaptionFolderList").GetValueNames()) {
+        for (QString name : settings.OpenIdentity().Open("CaptionFolderList").GetValueNames()) {
             if (name.startsWith(u'\\') && !name.startsWith(u"\\\\"))
                 name.remove(0, 1);
             const QString folder = FindIgnoringCase(NameFromElsewhere(name, own));

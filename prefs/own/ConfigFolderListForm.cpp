@@ -62,7 +62,7 @@ void TConfigFolderListForm::RestoreDefaults()
 }
 
 TConfigFindingForm::TConfigFindingForm(TPlayer& player, TPageRows rows)
-    : TConfigFolderListForm(player, rows, player.Settings->OpenRoot().Open("CaptionFolderList"))
+    : TConfigFolderListForm(player, rows, player.Settings->OpenIdentity().Open("CaptionFolderList"))
 {
     AddButton(*buttons, "NameButton", "영상 옆의 폴더...", [this] {
         constexpr TMessage prompt { "CfgFolderNameMsg", "영상 옆에 있는 폴더의 이름:" };

@@ -57,8 +57,8 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
             ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(subRip) > 0);
         }
         TTntRegistry settings(folder.filePath("settings.ini"));
-        settings.OpenRoot().Open("CaptionFolderList").WriteString("subs", {});
-        settings.OpenRoot().Open("CaptionFolderList").WriteString("..\\nowhere", {});
+        settings.OpenIdentity().Open("CaptionFolderList").WriteString("subs", {});
+        settings.OpenIdentity().Open("CaptionFolderList").WriteString("..\\nowhere", {});
         settings.OpenArea().WriteBool("CaptionCheckFolder", foldersFirst);
         QStringList names;
         for (const auto& track : DiscoverSubtitles(settings, { folder.filePath(film) }).Tracks)
