@@ -106,7 +106,7 @@ void MeasureExplorer(const QString& folder)
         explorer.repaint();
     };
     PrintRow("a typed letter is taken, 50,000 lines", ProcessorMs(type), peers);
-    if (list.RowCount() != 50'000 || !list.TextOf(40'000).endsWith("xxx"))
+    if (list.RowCount() != 50'000 || !list.TextOf(list.RowOfPlace({ 0, 20'000 })).endsWith("xxx"))
         std::abort();
 }
 
