@@ -84,9 +84,11 @@ void TBaseConfigForm::AddWords(const TPageRow& row)
         label->setContentsMargins(0, grid->count() ? Look::RowGap : 0, 0, 0);
         checkColumns = row.Columns;
     } else {
-        QPalette quiet = label->palette();
-        quiet.setColor(QPalette::WindowText, Look::Quiet);
-        label->setPalette(quiet);
+        if (row.Kind == TPageRow::Needs)
+            needs.push_back({ row.Hindrance, label });
+        QPalette colors = label->palette();
+        colors.setColor(QPalette::WindowText, row.Kind == TPageRow::Needs ? Look::Lamp : Look::Quiet);
+        label->setPalette(colors);
         label->setTextFormat(Qt::PlainText);
         label->setWordWrap(true);
     }
@@ -100,6 +102,7 @@ QWidget& TBaseConfigForm::AddControl(const TPageRow& row, QWidget* label)
     if (auto* words = qobject_cast<QLabel*>(label))
         words->setBuddy(control->Widget);
     shownRows.push_back({ row, std::move(control), label, {} });
+    shownRows.back().Row.Hindrance = needs.empty() ? nullptr : needs.back().Hindrance;
     return *shownRows.back().Control->Widget;
 }
 
@@ -158,10 +161,18 @@ QStringList TBaseConfigForm::OptionNames() const
     return names;
 }
 
+QVariant TBaseConfigForm::MeaningOf(const QString& name) const
+{
+    const auto found = std::ranges::find_if(shownRows, [&](const TShownRow& each) { return name == each.Row.Name; });
+    return found == shownRows.end() ? ValueOf(name) : found->Control->Meaning(ValueOf(name));
+}
+
 bool TBaseConfigForm::IsInUse(const TPageRow& row) const
 {
+    if (row.Hindrance && !row.Hindrance(player).isEmpty())
+        return false;
     const auto holds = [&](const TPageRow::TCondition& condition) {
-        return !condition.Option || (condition.Values >> std::min(ValueOf(condition.Option).toUInt(), 31u) & 1);
+        return !condition.Option || (condition.Values >> std::min(MeaningOf(condition.Option).toUInt(), 31u) & 1);
     };
     return std::ranges::all_of(row.Conditions, holds) && (!row.Switch || ValueOf(row.Switch).toBool());
 }
@@ -177,6 +188,19 @@ void TBaseConfigForm::Refresh()
         each.Control->Widget->setEnabled(isOn);
         if (each.Label)
             each.Label->setEnabled(isOn);
+    }
+    ShowHindrances();
+}
+
+// Each is said once.
+void TBaseConfigForm::ShowHindrances()
+{
+    QStringList said;
+    for (const TNeed& need : needs) {
+        const QString text = need.Hindrance ? need.Hindrance(player) : QString();
+        need.Label->setText(text);
+        need.Label->setVisible(!text.isEmpty() && !said.contains(text));
+        said += text;
     }
 }
 
@@ -217,6 +241,8 @@ void TBaseConfigForm::Change(size_t index, const QVariant& value)
         return;
     const TPageRow row = shownRows[index].Row;
     const QVariant before = ValueOf(row.Name);
+    if (value == before) // a choice that was made again; storing would end its hold
+        return;
     Store(row.Name, value);
     shownRows[index].Shown.clear(); // the option may have taken another value
     Refresh();
@@ -228,6 +254,8 @@ void TBaseConfigForm::TakeEffect(const TPageRow& row)
 {
     if (row.Effect)
         row.Effect(player);
+    if (row.Lister) // one list may depend on the choice in another
+        ListAgain();
     if (row.Delay != TPageRow::AtOnce && Delayed)
         Delayed(row.Delay);
     player.Listeners.Tell(&TPlayerListener::StatesChanged); // the skin's buttons show options too
@@ -240,7 +268,7 @@ void TBaseConfigForm::RestoreDefaults()
         const QVariant before = ValueOf(each.Row.Name);
         StoreDefault(each.Row.Name);
         const auto isAlike = [&](const TPageRow& row) {
-            return row.Effect == each.Row.Effect && row.Delay == each.Row.Delay;
+            return row.Effect == each.Row.Effect && row.Delay == each.Row.Delay && !row.Lister == !each.Row.Lister;
         };
         if (ValueOf(each.Row.Name) != before && std::ranges::none_of(changed, isAlike))
             changed.push_back(each.Row);

@@ -11,6 +11,7 @@
 
 class QBoxLayout;
 class QGridLayout;
+class QLabel;
 class QPushButton;
 class TOptionRow;
 class TRowControl;
@@ -23,6 +24,7 @@ public:
     virtual void Refresh();                  // shows what the options are now
     virtual void RestoreDefaults();          // those of a fresh profile
     virtual QStringList OptionNames() const; // all that can be changed here
+    void ListAgain();                        // the choices that no table has
 
     std::function<void(TPageRow::TDelay)> Delayed; // a change was made that doesn't hold yet
 
@@ -39,7 +41,6 @@ protected:
     QVariant ValueOf(const QString& name) const;
     void Store(const QString& name, const QVariant& value);
     void StoreDefault(const QString& name);
-    void ListAgain();
 
     void showEvent(QShowEvent* event) override;
 
@@ -52,6 +53,12 @@ private:
         QWidget* Label = nullptr;
         QVariant Shown;
     };
+    struct TNeed {
+        QString (*Hindrance)(TPlayer&);
+        QLabel* Label;
+    };
+    void ShowHindrances();
+    QVariant MeaningOf(const QString& name) const;
     void AddWords(const TPageRow& row);
     QWidget& AddControl(const TPageRow& row, QWidget* label);
     void Change(size_t index, const QVariant& value);
@@ -61,5 +68,6 @@ private:
     QGridLayout* checks = nullptr; // those that stand in columns below the latest heading
     int checkColumns = 1;
     std::vector<TShownRow> shownRows;
+    std::vector<TNeed> needs;
     bool isRefreshing = false;
 };

@@ -39,6 +39,7 @@ template <class Control> Control* Named(const char* name, const QString& text, Q
 
 TConfigForm::TConfigForm(TPlayer& player)
     : TDialog("ConfigForm", "환경 설정", player.Window)
+    , TPlayerListener(player.Listeners)
     , player(player)
     , stack(new QStackedWidget(this))
 {
@@ -125,7 +126,7 @@ QWidget* TConfigForm::MakeNotice()
     QPalette lit = palette();
     lit.setColor(QPalette::WindowText, Look::Lamp);
     holder->setPalette(lit);
-    line->addWidget(Named<QLabel>("ReopenLabel", "파일을 다시 열어야 적용됩니다.", holder));
+    line->addWidget(Named<QLabel>("ReopenLabel", "일부 변경은 파일을 다시 열어야 적용됩니다.", holder));
     line->addWidget(Named<QLabel>("RestartLabel", "다음에 프로그램을 시작할 때부터 적용됩니다.", holder));
     line->addStretch();
     auto* reopen = Named<QPushButton>("ReopenButton", "지금 다시 열기", holder);
@@ -205,6 +206,13 @@ void TConfigForm::Announce(TPageRow::TDelay delay)
     notice->show();
 }
 
+// The next item has what this one was waiting for.
+void TConfigForm::ItemCloses()
+{
+    if (!Button("ReopenButton").isHidden())
+        notice->hide();
+}
+
 void TConfigForm::AskToRestore()
 {
     WideMessageDlg(restoreQuestion.With(title->text()), ConfirmMessage, YesButton | NoButton,
@@ -223,5 +231,7 @@ void TConfigForm::FillOptionProfileCombo()
     profiles->setCurrentIndex(
         profiles->findData(CurrentOptionPreset(*player.Settings), Qt::UserRole, Qt::MatchFixedString));
     profiles->setVisible(profiles->count() > 1);
+    if (current)
+        current->ListAgain();
     refreshing.start(0);
 }

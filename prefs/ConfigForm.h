@@ -3,6 +3,7 @@
 // first shown, and follow what keys and menus do meanwhile.
 #pragma once
 
+#include "engine/Listeners.h"
 #include "prefs/PageRow.h"
 #include "widgets/Dialog.h"
 
@@ -14,7 +15,7 @@ class QTreeWidget;
 class QTreeWidgetItem;
 class TBaseConfigForm;
 
-class TConfigForm : public TDialog {
+class TConfigForm : public TDialog, TPlayerListener {
 public:
     explicit TConfigForm(TPlayer& player);
 
@@ -30,6 +31,7 @@ private:
     void TurnTo(size_t index);
     void Announce(TPageRow::TDelay delay);
     void AskToRestore();
+    void ItemCloses() override;
 
     struct TPageHere {
         QTreeWidgetItem* Item = nullptr;

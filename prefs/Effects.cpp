@@ -1,5 +1,6 @@
 #include "prefs/Effects.h"
 
+#include "audio/AudioOptions.h"
 #include "commands/MenuTree.h"
 #include "core/texts/MessageTable.h"
 #include "engine/History.h"
@@ -7,6 +8,7 @@
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
 #include "forms/tools/ImageOffsetForm.h"
+#include "forms/tools/VerCheckForm.h"
 #include "platform/sound/SoundDevices.h"
 #include "platform/window/DisplayMode.h"
 #include "skin/SkinHost.h"
@@ -14,6 +16,7 @@
 #include "skin/package/ColorTheme.h"
 #include "skin/window/GeometryOptions.h"
 #include "video/transform/TransformOptions.h"
+#include "video/transform/VideoFilterSettings.h"
 
 #include <QGuiApplication>
 #include <QScreen>
@@ -24,6 +27,17 @@ namespace {
 constexpr TMessage none { "CfgNoneMsg", "없음" };
 constexpr TMessage ownFilter { "CfgOwnFilterMsg", "내장 필터 우선" };
 constexpr TMessage machineFilter { "CfgMachineFilterMsg", "시스템 필터: %s" };
+
+constexpr TMessage isFastest { "CfgIsFastestMsg", "초고속 모드가 켜져 있어 적용되지 않습니다 (영상: 영상 처리)." };
+constexpr TMessage noPictureWork { "CfgNoPictureWorkMsg",
+    "영상 처리가 꺼져 있어 적용되지 않습니다 (영상: 영상 처리)." };
+constexpr TMessage ignoresPicture { "CfgIgnoresPictureMsg", "모든 영상 효과를 무시하고 있습니다 (영상: 영상 처리)." };
+constexpr TMessage noPostProcessing { "CfgNoPostProcessingMsg",
+    "후처리가 꺼져 있어 적용되지 않습니다 (영상: 후처리)." };
+constexpr TMessage noSoundWork { "CfgNoSoundWorkMsg", "소리 처리가 꺼져 있어 적용되지 않습니다 (소리)." };
+constexpr TMessage ignoresSound { "CfgIgnoresSoundMsg", "모든 소리 효과를 무시하고 있습니다 (소리)." };
+constexpr TMessage noConversion { "CfgNoConversionMsg", "소리 처리가 출력 형식을 바꾸지 않도록 되어 있습니다 (소리)." };
+constexpr TMessage noServer { "CfgNoVersionServerMsg", "새 버전을 확인할 주소가 없습니다." };
 
 // In the order of their numbers in skin/window/WindowMouse.cpp.
 constexpr TMessage buttonActions { "CfgButtonActionsMsg",
@@ -97,6 +111,76 @@ void ChangeSpeedMode(TPlayer& player)
 
 void StoreHistory(TPlayer& player) { player.History->Store(); }
 
+void HoldEndings(TPlayer& player)
+{
+    TPlaybackOptions& options = player.Playback->Options;
+    for (TOption<int>* mode : { &options.VideoPlayNextMode, &options.AudioPlayNextMode }) {
+        if (*mode >= TPlayback::ExitAfterItem)
+            mode->Hold();
+    }
+    for (TOption<int>* mode : { &options.VideoCompOperation, &options.AudioCompOperation }) {
+        if (*mode == TPlayback::PowerOffAtEnd)
+            mode->Hold();
+    }
+}
+
+void FitIdleWindow(TPlayer& player)
+{
+    if (player.Now.FileName.isEmpty() && !player.Window->isFullScreen() && !player.Window->isMaximized())
+        player.Skin->ResizeForVideo(player.Skin->IdleWindowSize());
+}
+
+void ForgetDisplayMode(TPlayer& player) { player.Options<TGeometryOptions>().FullScreenMode.Set(0); }
+
+// ---- needs ----------------------------------------------------------------------------------------
+
+QString PictureWork(TPlayer& player)
+{
+    const TRendererOptions& options = player.Renderers->Options;
+    if (options.FastestMode)
+        return isFastest;
+    const bool isUsed =
+        options.VideoTransType == TRendererOptions::Always || options.VideoTransType == TRendererOptions::ByRules;
+    return isUsed ? QString() : noPictureWork.Text();
+}
+
+QString PictureEffects(TPlayer& player)
+{
+    const QString first = PictureWork(player);
+    return first.isEmpty() && player.Options<TVideoFilterSettings>().IgnoreVideoFilter ? ignoresPicture.Text() : first;
+}
+
+QString PostProcessing(TPlayer& player)
+{
+    const QString first = PictureEffects(player);
+    return first.isEmpty() && player.Options<TVideoFilterSettings>().PostProcessMode < 1 ? noPostProcessing.Text()
+                                                                                         : first;
+}
+
+static QString SoundWork(TPlayer& player)
+{
+    const TRendererOptions& options = player.Renderers->Options;
+    if (options.FastestMode)
+        return isFastest;
+    return options.AudioTransType < TRendererOptions::None ? QString() : noSoundWork.Text();
+}
+
+QString SoundEffects(TPlayer& player)
+{
+    const QString first = SoundWork(player);
+    return first.isEmpty() && player.Options<TAudioOptions>().IgnoreAudioFilter ? ignoresSound.Text() : first;
+}
+
+QString SoundConversion(TPlayer& player)
+{
+    const QString first = SoundWork(player);
+    return first.isEmpty() && player.Renderers->Options.AudioTransType == TRendererOptions::InPlace
+        ? noConversion.Text()
+        : first;
+}
+
+QString VersionServer(TPlayer&) { return IsRealAddress(Texts::AutoUpdateVerUrl2) ? QString() : noServer.Text(); }
+
 // ---- lists ----------------------------------------------------------------------------------------
 
 TChoiceJob ButtonActions(TPlayer&) { return Known(buttonActions.Text().split(u'|')); }
@@ -151,7 +235,9 @@ TChoiceJob SecondOutputs(TPlayer&)
 TChoiceJob FiltersOf(int category, int own, int machine)
 {
     return [=] {
-        TChoices choices { { own, ownFilter } };
+        TChoices choices;
+        if (own != noOwnFilter)
+            choices.push_back({ own, ownFilter });
         if (const RegisteredFilter* best = ListFiltersForCodecCategory(category))
             choices.push_back({ machine, machineFilter.With(best->name) });
         return choices;

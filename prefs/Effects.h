@@ -1,6 +1,6 @@
 // prefs/Effects.h
-// What the tables of pages name: what must follow the change of an option that nobody listens to, and the lists of
-// choices that depend on the machine.
+// What the tables of pages name: what must follow the change of an option that nobody listens to, what rows need of
+// other pages, and the lists of choices that depend on the machine.
 #pragma once
 
 #include "engine/builder/CodecCategories.h"
@@ -17,6 +17,17 @@ void Recolor(TPlayer& player);    // all its windows
 void ApplySound(TPlayer& player); // volume and balance
 void ChangeSpeedMode(TPlayer& player);
 void StoreHistory(TPlayer& player);
+void HoldEndings(TPlayer& player); // what ends the program holds for this run, and for no other
+void FitIdleWindow(TPlayer& player);
+void ForgetDisplayMode(TPlayer& player); // its number counts among another monitor's
+
+// What rows need. Empty: they have it. Else it says what is in their way.
+QString PictureWork(TPlayer& player);
+QString PictureEffects(TPlayer& player);
+QString PostProcessing(TPlayer& player);
+QString SoundEffects(TPlayer& player);
+QString SoundConversion(TPlayer& player);
+QString VersionServer(TPlayer& player);
 
 TChoiceJob ButtonActions(TPlayer& player);
 TChoiceJob WheelActions(TPlayer& player);
@@ -27,10 +38,12 @@ TChoiceJob VideoRenderers(TPlayer& player);
 TChoiceJob SoundOutputs(TPlayer& player);
 TChoiceJob SecondOutputs(TPlayer& player);
 
+constexpr int noOwnFilter = -1;
 constexpr int anyContainer = -1; // one that has no category
 
 // The stored number `own` chooses the player's own filter, `machine` the machine's best for that category.
 TChoiceJob FiltersOf(int category, int own, int machine);
 template <int category, int own, int machine> TChoiceJob Filters(TPlayer&) { return FiltersOf(category, own, machine); }
+template <int category, int machine> constexpr auto Decoders = Filters<category, noOwnFilter, machine>;
 
 } // namespace Rows

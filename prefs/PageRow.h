@@ -23,12 +23,13 @@ struct TPlayer;
 struct TChoice {
     QVariant Value;
     QString Text;
+    QVariantList Alike = {}; // other values that the player takes for it
 };
 using TChoices = std::vector<TChoice>;
 using TChoiceJob = std::function<TChoices()>; // for a worker
 
 struct TPageRow {
-    enum TKind { Heading, Note, Check, Number, Slider, Choice, Text, Lines, Font, Color, Folder, TimeOfDay };
+    enum TKind { Heading, Note, Needs, Check, Number, Slider, Choice, Text, Lines, Font, Color, Folder, TimeOfDay };
     enum TDelay { AtOnce, UntilReopened, UntilNextStart };
 
     // The row is grey unless this option has one of these values.
@@ -46,29 +47,34 @@ struct TPageRow {
     const char* Unit = "";
     double Per = 1;
     int Decimals = 0;
+    bool IsClamped = false; // its reader keeps to the range; else it uses whatever is stored
 
-    const char* Choices = ""; // "a|b" stand for 0 and 1; "3=a|b" for 3 and 4
+    const char* Choices = ""; // "a|b" stand for 0 and 1; "3=a|b" for 3 and 4; "0,2=a" for 0, and 2 is alike
     TChoiceJob (*Lister)(TPlayer&) = nullptr;
     int Otherwise = 0; // the choice that the player takes an unknown number for
 
     int Columns = 1;              // of the check boxes below a heading
     const char* Switch = nullptr; // an option whose check box is the label
-    std::array<TCondition, 2> Conditions {};
-    void (*Effect)(TPlayer&) = nullptr; // for an option that nobody listens to
+    std::array<TCondition, 3> Conditions {};
+    QString (*Hindrance)(TPlayer&) = nullptr; // why it does nothing now, by a choice on another page
+    void (*Effect)(TPlayer&) = nullptr;       // for an option that nobody listens to
     TDelay Delay = AtOnce;
 
     constexpr TPageRow In(const char* unit, double per = 1, int decimals = 0) const
     {
         return With(&TPageRow::Unit, unit).With(&TPageRow::Per, per).With(&TPageRow::Decimals, decimals);
     }
+    constexpr TPageRow Clamped() const { return With(&TPageRow::IsClamped, true); }
     constexpr TPageRow Else(int choice) const { return With(&TPageRow::Otherwise, choice); }
     constexpr TPageRow InColumns(int count) const { return With(&TPageRow::Columns, count); }
     constexpr TPageRow SwitchedBy(const char* option) const { return With(&TPageRow::Switch, option); }
     template <class... Values> constexpr TPageRow If(const char* option, Values... values) const
     {
         TPageRow row = *this;
-        row.Conditions.at(
-            Conditions[0].Option ? 1 : 0) = { option, sizeof...(values) ? (0u | ... | (1u << values)) : ~1u };
+        size_t free = 0;
+        while (Conditions.at(free).Option)
+            free++;
+        row.Conditions[free] = { option, sizeof...(values) ? (0u | ... | (1u << values)) : ~1u };
         return row;
     }
     constexpr TPageRow Unless(const char* option) const { return If(option, 0); }
@@ -76,7 +82,7 @@ struct TPageRow {
     constexpr TPageRow WhenReopened() const { return With(&TPageRow::Delay, UntilReopened); }
     constexpr TPageRow AtNextStart() const { return With(&TPageRow::Delay, UntilNextStart); }
 
-    bool HasOption() const { return Kind != Heading && Kind != Note; }
+    bool HasOption() const { return Kind != Heading && Kind != Note && Kind != Needs; }
 
 private:
     template <class T> constexpr TPageRow With(T TPageRow::*member, T value) const
@@ -101,6 +107,11 @@ constexpr TPageRow Folder(const char* name, const char* label)    { return { TPa
 constexpr TPageRow TimeOfDay(const char* name, const char* label) { return { TPageRow::TimeOfDay, name, label }; }
 // clang-format on
 
+// The rows from here to the next of its kind are grey while there is a hindrance, and this one says which.
+constexpr TPageRow Needs(QString (*hindrance)(TPlayer&))
+{
+    return { .Kind = TPageRow::Needs, .Name = "", .Label = "", .Hindrance = hindrance };
+}
 constexpr TPageRow Number(const char* name, const char* label, int least, int most)
 {
     return { TPageRow::Number, name, label, least, most };

@@ -16,6 +16,7 @@
 #include <QPlainTextEdit>
 #include <QPointer>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QSlider>
 #include <QTimeEdit>
 
@@ -87,10 +88,11 @@ public:
         Widget->setFocusProxy(field);
     }
 
-    // A stored number beyond the usual range is one that the player uses.
+    // The range makes room for a stored number that the player uses.
     void Show(const QVariant& value) override
     {
-        const double stored = value.toDouble();
+        const double stored =
+            row.IsClamped ? std::clamp<double>(value.toDouble(), row.Least, row.Most) : value.toDouble();
         const double least = std::min<double>(row.Least, stored), most = std::max<double>(row.Most, stored);
         field->setRange(least / row.Per, most / row.Per);
         field->setValue(stored / row.Per);
@@ -108,15 +110,18 @@ private:
 
 TChoices ChoicesOf(const QString& table)
 {
+    static const QRegularExpression numbered("^([0-9,]+)=");
     TChoices choices;
     int value = 0;
     for (QString text : table.split(u'|', Qt::SkipEmptyParts)) {
-        bool isNumbered = false;
-        if (const int number = text.section(u'=', 0, 0).toInt(&isNumbered); isNumbered && text.contains(u'=')) {
-            value = number;
-            text = text.section(u'=', 1);
+        QVariantList alike;
+        if (const auto numbers = numbered.match(text); numbers.hasMatch()) {
+            for (const QString& number : numbers.captured(1).split(u','))
+                alike += number.toInt();
+            value = alike.takeFirst().toInt();
+            text.remove(0, numbers.capturedLength());
         }
-        choices.push_back({ value++, text });
+        choices.push_back({ value++, text, alike });
     }
     return choices;
 }
@@ -151,7 +156,14 @@ public:
         if (row.Kind == TPageRow::Font && box->findData(shown) < 0)
             box->insertItem(0, shown.toString(), shown);
         const int index = box->findData(shown);
-        box->setCurrentIndex(index >= 0 ? index : std::max(box->findData(row.Otherwise), 0));
+        box->setCurrentIndex(index >= 0 ? index : std::max(box->findData(Meaning(shown)), 0));
+    }
+
+    QVariant Meaning(const QVariant& value) const override
+    {
+        const auto found = std::ranges::find_if(
+            choices, [&](const TChoice& choice) { return choice.Value == value || choice.Alike.contains(value); });
+        return found == choices.end() ? row.Otherwise : found->Value;
     }
 
     void ListAgain() override
@@ -169,8 +181,9 @@ public:
     }
 
 private:
-    void Fill(const TChoices& choices)
+    void Fill(const TChoices& listed)
     {
+        choices = listed;
         box->clear();
         for (const TChoice& choice : choices)
             box->addItem(choice.Text, choice.Value);
@@ -179,6 +192,7 @@ private:
     const TPageRow row;
     TPlayer& player;
     QComboBox* box;
+    TChoices choices;
     QVariant shown;
     int listings = 0;
 };
@@ -255,7 +269,8 @@ public:
     void Show(const QVariant& value) override
     {
         const int stored = value.toInt();
-        color = QColor(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
+        const bool isOfLook = stored >> 24 != 0; // it names no colour: letters keep their own
+        color = isOfLook ? Look::Text : QColor(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
         QPixmap patch(button->iconSize());
         patch.fill(color);
         button->setIcon(patch);

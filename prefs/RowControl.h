@@ -13,8 +13,9 @@ public:
     static std::unique_ptr<TRowControl> Make(const TPageRow& row, TPlayer& player, QWidget& page);
     virtual ~TRowControl() = default;
 
-    virtual void Show(const QVariant& value) = 0; // it may call `Changed`
-    virtual void ListAgain() { }                  // choices that the machine decides
+    virtual void Show(const QVariant& value) = 0;                           // it may call `Changed`
+    virtual QVariant Meaning(const QVariant& value) const { return value; } // what the player takes it for
+    virtual void ListAgain() { }                                            // choices that the machine decides
 
     QWidget* Widget = nullptr; // the page's child
     std::function<void(const QVariant&)> Changed;

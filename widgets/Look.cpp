@@ -31,6 +31,7 @@ public:
         for (const auto role : { QPalette::Text, QPalette::WindowText, QPalette::ButtonText })
             palette.setColor(QPalette::Disabled, role, Dim);
         palette.setColor(QPalette::Disabled, QPalette::Button, House); // or the dim words would be lost on it
+        palette.setColor(QPalette::Disabled, QPalette::Highlight, Dim);
         return palette;
     }
 

@@ -4,6 +4,7 @@
 #include "core/EqualizerBands.h"
 #include "core/texts/MessageTable.h"
 #include "engine/Playback.h"
+#include "prefs/Effects.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"
 
@@ -17,6 +18,7 @@ namespace {
 constexpr TMessage namePrompt { "CfgPresetNameMsg", "프리셋 이름:" };
 constexpr TMessage replaceQuestion { "CfgReplacePresetMsg", "\"%s\" 프리셋을 바꿀까요?" };
 constexpr TMessage installQuestion { "CfgRestorePresetsMsg", "기본 프리셋을 처음 상태로 되돌릴까요?" };
+constexpr TMessage deleteQuestion { "CfgDeletePresetMsg", "\"%s\" 프리셋을 지울까요?" };
 constexpr auto lastPreset = "LastEqulizerName";
 
 } // namespace
@@ -43,8 +45,13 @@ void TConfigEqualizerForm::AddPresets()
     line->addWidget(presets, 1);
     AddButton(*line, "SaveButton", "저장...", [this] { AskToSave(); });
     AddButton(*line, "DeleteButton", "지우기", [this] {
-        TEqualizerPresets(*player.Settings).Delete(presets->currentData().toString());
-        BandsChanged({});
+        WideMessageDlg(deleteQuestion.With(presets->currentText()), ConfirmMessage, YesButton | NoButton,
+            [page = QPointer(this), name = presets->currentData().toString()](TMessageButton answer) {
+                if (!page || answer != YesButton)
+                    return;
+                TEqualizerPresets(*page->player.Settings).Delete(name);
+                page->BandsChanged({});
+            });
     });
     AddButton(*line, "InstallButton", "기본 프리셋", [this] {
         WideMessageDlg(
@@ -118,17 +125,20 @@ void TConfigEqualizerForm::Heartbeat(bool)
 void TConfigEqualizerForm::Refresh()
 {
     const TEqualizerTables now = CurrentEqualizer();
+    const bool isOn = ValueOf("UseEqulizer").toBool() && Rows::SoundEffects(player).isEmpty();
     shownRevision = now.Revision;
     for (size_t i = 0; i < bands.size(); i++) {
         const QSignalBlocker quiet(bands[i].Slider);
         bands[i].Slider->setValue(qRound(now.Bands[i]));
-        bands[i].Slider->setEnabled(ValueOf("UseEqulizer").toBool());
+        bands[i].Slider->setEnabled(isOn);
+        bands[i].Gain->setEnabled(isOn);
         bands[i].Gain->setText(locale().toString(now.DmoGain[i], 'f', 1));
     }
     presets->clear();
     for (const QString& name : TEqualizerPresets(*player.Settings).Names())
         presets->addItem(TEqualizerPresets::PlainName(name), name);
     presets->setCurrentIndex(presets->findData(ValueOf(lastPreset)));
+    findChild<QWidget*>("DeleteButton")->setEnabled(presets->currentIndex() >= 0);
     TBaseConfigForm::Refresh();
 }
 

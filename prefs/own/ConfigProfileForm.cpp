@@ -110,11 +110,11 @@ void TConfigProfileForm::Mark(const QString& wanted)
     }
     list->setCurrentRow(int(names.indexOf(wanted)) + 1);
 
-    rules = Marked().isEmpty() ? nullptr : std::make_unique<TPresetRules>();
-    if (rules)
+    rules = std::make_unique<TPresetRules>();
+    if (!Marked().isEmpty())
         rules->Load(ListKey(player).Open(Marked()));
     for (QPushButton* button : notForBase)
-        button->setEnabled(bool(rules));
+        button->setEnabled(!Marked().isEmpty());
     TBaseConfigForm::Refresh();
 }
 
@@ -125,6 +125,12 @@ std::vector<TOptionRow*> TConfigProfileForm::OptionsNamed(const QString& name) c
             return { *rule };
     }
     return TBaseConfigForm::OptionsNamed(name);
+}
+
+// The base profile has no rules.
+bool TConfigProfileForm::IsInUse(const TPageRow& row) const
+{
+    return !(Marked().isEmpty() && QLatin1String(row.Name).startsWith(u"__")) && TBaseConfigForm::IsInUse(row);
 }
 
 // ---- the buttons ----------------------------------------------------------------------------------

@@ -16,6 +16,7 @@ public:
 
 protected:
     std::vector<TOptionRow*> OptionsNamed(const QString& name) const override;
+    bool IsInUse(const TPageRow& row) const override;
 
 private:
     QString Marked() const; // empty: the base profile

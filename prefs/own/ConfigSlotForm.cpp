@@ -74,6 +74,13 @@ std::vector<TOptionRow*> TConfigSlotForm::OptionsNamed(const QString& name) cons
 bool TConfigSlotForm::IsInUse(const TPageRow& row) const
 {
     static const QStringList ofFirstOnly { "CaptionAutoAddBR", "CaptionIdxSubPos" };
+    // Messages have a font, colours and a place on their own page.
+    static const QStringList notForMessages { "CaptionFontNameMain", "CaptionLineNum", "CaptionCharset",
+        "CaptionPrimColor", "CaptionPrimTrans", "CaptionAlign", "CaptionParaAlign", "CaptionAutoParaAlign",
+        "CaptionOneTwoLine", "CaptionVert", "CaptionTagIgnore", "CaptionRotate", "CaptionPos", "CaptionScreenPos",
+        "CaptionPercent", "CaptionTBPixel", "CaptionLRPercent", "CaptionLimitFrame" };
+    if (Slot() == messageSlot && notForMessages.contains(row.Name))
+        return false;
     return StyleSetOfSlot(*player.Settings, Slot()) == Slot() && (Slot() == 0 || !ofFirstOnly.contains(row.Name))
         && TBaseConfigForm::IsInUse(row);
 }

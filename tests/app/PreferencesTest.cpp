@@ -116,6 +116,9 @@ TEST_F(Preferences, EveryOptionHasItsPlaceAndLookingStoresNothing)
 {
     Settings.OpenArea().WriteInteger("Play1stSec", 99999);
     Settings.OpenArea().WriteString("DeInterlace", "blend");
+    Settings.OpenArea().WriteInteger("TomsMoSearchF", 500);
+    Settings.OpenArea().WriteInteger("PostProcessMode", 3);
+    Settings.OpenArea().WriteInteger("AudioStreamSelector", 3);
     Player().Opening->ReloadSettings();
     Player().Menus->Root();
     EXPECT_TRUE(Until([&] { return Stored("LeftPos").isValid(); })); // the main window stores its place by itself
@@ -126,7 +129,7 @@ TEST_F(Preferences, EveryOptionHasItsPlaceAndLookingStoresNothing)
         shown += Open(page.Name).OptionNames();
         for (const TPageRow& row : page.Rows) {
             for (const char* name : { row.HasOption() ? row.Name : nullptr, row.Switch, row.Conditions[0].Option,
-                     row.Conditions[1].Option }) {
+                     row.Conditions[1].Option, row.Conditions[2].Option }) {
                 if (name && !QString(name).startsWith("__") && !Settings.Options().Find(QString(name)))
                     unknown += name;
             }
@@ -153,6 +156,34 @@ TEST_F(Preferences, EveryOptionHasItsPlaceAndLookingStoresNothing)
     EXPECT_EQ(The<QDoubleSpinBox>("Play1stSec").value(), 99999);
     Open("ConfigDeinterlaceForm");
     EXPECT_EQ(The<QComboBox>("DeInterlace").currentIndex(), 0);
+    EXPECT_EQ(The<QDoubleSpinBox>("TomsMoSearchF").value(), 30);
+    Open("ConfigPostProcessForm");
+    EXPECT_TRUE(The<QCheckBox>("LumDering").isEnabled());
+    Open("ConfigTracksForm");
+    EXPECT_EQ(The<QComboBox>("AudioStreamSelector").currentIndex(), 0);
+}
+
+TEST_F(Preferences, RowsAreGreyWhileAnotherPageIsInTheirWay)
+{
+    Open("ConfigProcessingForm");
+    The<QCheckBox>("IgnoreVideoFilter").click();
+    Open("ConfigColorsForm");
+    EXPECT_TRUE(The<QWidget>("BrightnessAmp").isEnabled());
+    EXPECT_FALSE(The<QWidget>("PictureProperty").isEnabled());
+    Settings.Options().Find(u"IgnoreVideoFilter")->Take(0);
+    EXPECT_TRUE(Until([&] { return The<QWidget>("PictureProperty").isEnabled(); }));
+}
+
+TEST_F(Preferences, EndingTheProgramOutlastsAReload)
+{
+    Open("ConfigPlayingForm");
+    auto& choice = The<QComboBox>("VideoPlayNextMode");
+    choice.setCurrentIndex(TPlayback::ExitAfterItem);
+    for (int times = 0; times < 2; times++) {
+        Q_EMIT choice.activated(choice.currentIndex());
+        Player().Opening->ReloadSettings();
+        EXPECT_EQ(Player().Playback->Options.VideoPlayNextMode, TPlayback::ExitAfterItem);
+    }
 }
 
 TEST_F(Preferences, SpeakEnglishToTheLastWord)

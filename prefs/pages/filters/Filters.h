@@ -6,7 +6,6 @@
 namespace Rows {
 
 inline constexpr TPageRow filters[] = {
-    Choice("UseCodecMode", "디코더 순서", "시스템의 것을 먼저|내장된 것을 먼저").WhenReopened(),
     Check("UseSmartConnect", "선택한 렌더러를 다른 것보다 먼저 시도").WhenReopened(),
     Check("UseAdvFilterGraph", "필터가 스스로 연결할 때도 이 설정을 따름").WhenReopened(),
     Check("RemoveCaptionFilter", "다른 자막 필터를 쓰지 않음").WhenReopened(),

@@ -1,7 +1,7 @@
 // prefs/pages/general/General.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
@@ -18,9 +18,11 @@ inline constexpr TPageRow general[] = {
     Check("IsEnqueueToList", "밖에서 받은 파일은 재생 목록에 추가만 함"),
     Heading("ThisMachineHeading", "컴퓨터"),
     Choice("PlayPriorityClass", "우선순위", "낮음|보통보다 낮음|보통|보통보다 높음|높음|실시간").Else(2),
-    Note("PriorityNote", "우선순위를 올리려면 시스템의 허락이 있어야 합니다."),
+    Note("PriorityNote",
+        "우선순위를 올리려면 시스템의 허락이 있어야 합니다. 낮춘 것은 다음 시작 때 돌아올 수 있습니다."),
     TimeOfDay("ShutdownTimerVal", "이 시각에 시스템 종료").SwitchedBy("UseOffTimer"),
     Heading("NewVersionsHeading", "새 버전"),
+    Needs(VersionServer),
     Check("AutoUpdate", "하루에 한 번 새 버전을 확인"),
     Check("CheckVerWeek", "일주일에 한 번만").If("AutoUpdate"),
 };

@@ -20,7 +20,7 @@ inline constexpr TPageRow timeDisplay[] = {
     Heading("FactsOnTheHeading", "영상 위의 재생 정보"),
     Font("PlaybackInfoFont", "글꼴"),
     Slider("PlaybackInfoAutoSzVal", "한 줄의 글자 수", 30, 200),
-    Slider("PlaybackInfoAlpha", "불투명도", 0, 255).In("%", 2.55),
+    Slider("PlaybackInfoAlpha", "불투명도", 0, 255).In("%", 2.55).Clamped(),
     Check("OverlayInfoMessage", "영상 안이 아니라 영상 위에 그림"),
 };
 

@@ -1,15 +1,17 @@
 // prefs/pages/picture/Colors.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow colors[] = {
+    Needs(PictureWork),
     Slider("BrightnessAmp", "밝기 증폭", 0, 255).In("%", 0.64),
+    Needs(PictureEffects),
     Check("PictureProperty", "색을 조절"),
     Slider("LumOffset", "밝기", -256, 256).If("PictureProperty"),
-    Slider("LumGain", "대비", 0, 256).In("%", 1.28).If("PictureProperty"),
+    Slider("LumGain", "대비", 0, 256).In("%", 1.28).If("PictureProperty").Clamped(),
     Slider("Saturation", "채도", 0, 128).In("%", 0.64).If("PictureProperty"),
     Slider("HUE", "색상", -180, 180).In("°").If("PictureProperty"),
     Slider("GammaCorrection", "감마", 1, 400).In("", 100, 2).If("PictureProperty"),

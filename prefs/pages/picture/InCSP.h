@@ -1,11 +1,12 @@
 // prefs/pages/picture/InCSP.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow inCSP[] = {
+    Needs(PictureWork),
     Note("InputNote", "영상 처리가 디코더에서 받는 색 형식입니다. RGB32는 항상 받습니다."),
     Heading("YuvInPlanesHeading", "평면 YUV").InColumns(4),
     Check("InputYV12", "YV12").WhenReopened(),

@@ -6,6 +6,7 @@
 namespace Rows {
 
 inline constexpr TPageRow margins[] = {
+    Needs(PictureWork),
     Slider("LeftSpace", "왼쪽", -300, 300).In("px"),
     Slider("RightSpace", "오른쪽", -300, 300).In("px"),
     Slider("TopSpace", "위", -50, 50).In("%"),

@@ -1,11 +1,12 @@
 // prefs/pages/picture/OutCSP.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow outCSP[] = {
+    Needs(PictureWork),
     Check("HQYV12RGB", "RGB로 바꿀 때 고품질로"),
     Check("REC709", "색 정보가 없는 영상은 BT.709로 봄"),
     Check("GeFYV12Fix", "YV12의 색을 한 칸 오른쪽으로 옮김"),

@@ -1,16 +1,19 @@
 // prefs/pages/picture/PictureEffects.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow pictureEffects[] = {
+    Needs(PictureWork),
     Choice("RotateImage", "회전", "하지 않음|왼쪽으로, 뒤집어서|오른쪽으로|왼쪽으로|왼쪽으로, 좌우를 바꿔서"),
     Heading("FiltersHeading", "필터").InColumns(3),
-    Check("ChangeLRFilter", "좌우 바꾸기"),
     Check("ChangeTBFilter", "영상 뒤집기"),
     Check("ScreenReverse", "모두 뒤집기"),
+    Check("HistogramFilter", "히스토그램"),
+    Needs(PictureEffects),
+    Check("ChangeLRFilter", "좌우 바꾸기"),
     Check("GrayScaleFilter", "흑백"),
     Check("InverseFilter", "색 반전"),
     Check("AutoLevelFilter", "자동 밝기"),
@@ -26,7 +29,6 @@ inline constexpr TPageRow pictureEffects[] = {
     Check("EdgeFindFilter", "윤곽 찾기"),
     Check("EdgeEnhanceFilter", "윤곽 강조"),
     Check("ColorEmbossFilter", "엠보싱"),
-    Check("HistogramFilter", "히스토그램"),
     Heading("PlanesThatAreHeading", "위치 어긋남"),
     Check("ImageOffset", "밝기와 색을 따로 옮김"),
     Slider("LumOffsetX", "밝기, 오른쪽으로", -32, 32).In("px").If("ImageOffset"),

@@ -1,11 +1,12 @@
 // prefs/pages/picture/Resize.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow resize[] = {
+    Needs(PictureWork),
     Choice("DoubleSampling", "크기 조절", "작은 영상만|항상|하지 않음").Else(2),
     Number("DSLimWidth", "작은 영상의 너비", 16, 8192).In("px").If("DoubleSampling", 0),
     Number("DSLimHeight", "작은 영상의 높이", 16, 8192).In("px").If("DoubleSampling", 0),

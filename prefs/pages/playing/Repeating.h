@@ -14,7 +14,7 @@ inline constexpr TPageRow repeating[] = {
     Number("FastRepeatTime", "그 길이", 1, 600).In("s"),
     Heading("SkippingHeading", "건너뛰기"),
     Choice("SkipStarModet", "시작 부분", "모두 재생|건너뜀|시작 부분만 재생"),
-    Number("SkipStartPos", "건너뛸 길이", 0, 86400).In("s").If("SkipStarModet"),
+    Number("SkipStartPos", "건너뛸 길이", 0, 86400).In("s").If("SkipStarModet", 1),
     Number("SkipPlayLength", "재생할 길이", 0, 86400).In("s").If("SkipStarModet", 2),
     Number("SkipEndPos", "끝 부분을 건너뜀", 0, 86400).In("s").SwitchedBy("UseSkipEnd"),
     Check("UseSkipOnlyVideo", "영상에서만 건너뜀"),

@@ -1,11 +1,12 @@
 // prefs/pages/sound/Loudness.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow loudness[] = {
+    Needs(SoundEffects),
     Slider("AudioAmp", "증폭", 0, 5000).In("%", 10),
     Slider("AudioAC3DTSAmp", "AC-3와 DTS를 더 크게", 0, 300).In("dB", 10, 1).SwitchedBy("AudioUseAC3DTSAmp"),
     Heading("AutomaticGainHeading", "자동 음량"),

@@ -1,15 +1,15 @@
 // prefs/pages/sound/SoundFormat.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow soundFormat[] = {
-    Choice("AFOutputBits", "샘플", "파일과 같이|16비트|24비트|32비트|32비트 실수").If("AudioTransType", 0),
+    Needs(SoundConversion),
+    Choice("AFOutputBits", "샘플", "파일과 같이|16비트|24비트|32비트|32비트 실수"),
     Choice("AFResampleRate", "샘플링 주파수",
-        "파일과 같이|44100 Hz|48000 Hz|96000 Hz|22050 Hz|24000 Hz|11025 Hz|12000 Hz|8000 Hz")
-        .If("AudioTransType", 0),
+        "파일과 같이|44100 Hz|48000 Hz|96000 Hz|22050 Hz|24000 Hz|11025 Hz|12000 Hz|8000 Hz"),
     Choice("AFResampleMode", "변환 방법",
         "Internal|AVC Fast mode|AVC Normal mode|AVC HQ mode|sinc HQ mode|sinc Normal mode|sinc Fast mode|"
         "zoh Normal mode|linear Normal mode")

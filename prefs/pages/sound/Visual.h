@@ -16,7 +16,7 @@ inline constexpr TPageRow visual[] = {
     Choice("VisTimeMode", "간격", "무작위 시간|아래의 시간").If("VisUseMode").Else(1),
     Number("VisTimeVal", "시간", 1, 3600).In("s").If("VisUseMode").If("VisTimeMode"),
     Heading("WordsOnItHeading", "앨범 정보"),
-    Lines("SVAlbumInfo", "표시").SwitchedBy("AudioVisText"),
+    Lines("SVAlbumInfo", "표시").SwitchedBy("AudioVisText").WhenReopened(),
     Font("SVFontName", "글꼴").If("AudioVisText"),
     Slider("SVFontSize", "크기", 6, 100).In("pt").If("AudioVisText"),
 };

@@ -7,7 +7,7 @@ namespace Rows {
 
 inline constexpr TPageRow subtitles[] = {
     Check("CaptionVisible", "자막을 표시"),
-    Choice("CaptionDrawMode", "그리는 곳", "영상 위의 창에|영상 안에|렌더러가 영상 위에"),
+    Choice("CaptionDrawMode", "그리는 곳", "1=영상 안에|영상 위에").Else(2),
     Choice("CaptionRenderMode", "글자 모양", "거친 가장자리 (빠름)|부드러운 가장자리"),
     Check("CaptionBlur", "크게 그린 뒤 줄임").If("CaptionRenderMode", 0),
     Check("CaptionMoreBlur", "더 크게 그림").If("CaptionRenderMode", 0).If("CaptionBlur"),

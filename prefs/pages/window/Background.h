@@ -1,7 +1,7 @@
 // prefs/pages/window/Background.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
@@ -11,10 +11,10 @@ inline constexpr TPageRow background[] = {
     Check("LogoRandomSelect", "시작할 때마다 다른 그림"),
     Check("LogoBkColorAutoDetect", "그림에서 바탕색을 가져옴"),
     Color("LogoBkColor", "바탕색").Unless("LogoBkColorAutoDetect"),
-    Check("FollowBkgnd", "창의 크기를 그림에 맞춤"),
-    Number("WindowWidth", "너비", 16, 8192).In("px").Unless("FollowBkgnd"),
-    Number("WindowHeight", "높이", 16, 8192).In("px").Unless("FollowBkgnd"),
-    Slider("WindowSizeRatio", "배율", 25, 400).In("%"),
+    Check("FollowBkgnd", "창의 크기를 그림에 맞춤").Then(FitIdleWindow),
+    Number("WindowWidth", "너비", 16, 8192).In("px").Unless("FollowBkgnd").Then(FitIdleWindow),
+    Number("WindowHeight", "높이", 16, 8192).In("px").Unless("FollowBkgnd").Then(FitIdleWindow),
+    Slider("WindowSizeRatio", "배율", 25, 400).In("%").Then(FitIdleWindow),
     Heading("DialogsThatOpenHeading", "앞으로 열 대화 상자"),
     Slider("FormScaleValue", "글자 크기", 50, 300).In("%"),
     Color("FormDefFontColorVal", "글자 색").SwitchedBy("FormDefFontColorUse"),

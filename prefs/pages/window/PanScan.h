@@ -10,8 +10,8 @@ inline constexpr TPageRow panScan[] = {
     Choice("AutoPanAndScanUnder", "대상", "아래 비율보다 넓은 영상|아래 비율보다 좁은 영상").If("AutoPanAndScanUse"),
     Number("AutoPanAndScanWidth", "비율의 가로", 1, 100).In("", 1, 2).If("AutoPanAndScanUse"),
     Number("AutoPanAndScanHeight", "비율의 세로", 1, 100).In("", 1, 2).If("AutoPanAndScanUse"),
-    Slider("AutoPanAndScanSize", "띠를 채울 정도", 0, 100).In("%").If("AutoPanAndScanUse"),
-    Slider("AutoPanAndScanPos", "위로 이동", -100, 100).In("%").If("AutoPanAndScanUse"),
+    Slider("AutoPanAndScanSize", "띠를 채울 정도", 0, 100).In("%").If("AutoPanAndScanUse").Clamped(),
+    Slider("AutoPanAndScanPos", "위로 이동", -100, 100).In("%").If("AutoPanAndScanUse").Clamped(),
     Check("AutoPanAndScanPosCap", "자막이 있을 때만 이동").If("AutoPanAndScanUse"),
 };
 

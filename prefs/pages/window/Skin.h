@@ -12,7 +12,7 @@ inline constexpr TPageRow skin[] = {
         .Then(Rearrange),
     Slider("CtrlMenuAlpha", "화면 위 컨트롤의 불투명도", 4, 255).In("%", 2.55).If("ControlMenuType", 2, 3),
     Check("UseIdleOSC", "재생하지 않을 때도 화면 위 컨트롤을 표시").If("ControlMenuType", 2, 3),
-    Number("BorderWidth", "테두리", 0, 20).In("px").Then(Rearrange),
+    Number("BorderWidth", "테두리", 0, 20).In("px").Then(Rearrange).If("ControlMenuType", 2),
     Check("UseOnlyBaseSkin", "영상과 음악에 같은 모양을 사용").Then(Redress),
     Check("UseOnlyVideoSkin", "항상 기본 모양으로 시작"),
     Check("RestoreAudioPos", "음악을 들을 때의 창 위치를 따로 기억"),
