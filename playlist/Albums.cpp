@@ -3,6 +3,7 @@
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
+#include "playlist/AlbumFile.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
@@ -17,68 +18,15 @@ namespace {
 
 constexpr std::chrono::milliseconds startsAfter = 100ms, savesAfter = 700ms, longestFarewell = 3s;
 
-// None: it is there, but what it holds is not known.
-std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSettings& settings)
-{
-    constexpr int largestEmptyList = 200; // bytes
-    TEntryList entries;
-    const auto file = LookAt(name);
-    if (!file)
-        return errno == ENOENT ? std::optional(std::move(entries)) : std::nullopt;
-    RemoveUnfinished(name);
-    std::optional<TListContent> content = ReadListFile(name);
-    if (!content) {
-        content = { settings.ReadList(name) }; // an archive, perhaps
-        if (content->Entries.empty())
-            return {};
-    }
-    if (content->Entries.empty() && file->Size > largestEmptyList)
-        return {};
-    entries.Insert(0, std::move(content->Entries), false);
-    entries.Focus(content->CurrentIndex);
-    entries.Select({ content->CurrentIndex });
-    return entries;
-}
-
-// False: what the file holds is not known.
-bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file)
-{
-    const std::optional<TListContent> content = ReadListFile(file);
-    if (!content)
-        return false;
-    QSet<QString> listed;
-    for (const TPlayListEntry& entry : entries)
-        listed += entry.FileName;
-    for (const TPlayListEntry& entry : content->Entries) {
-        if (!listed.contains(entry.FileName))
-            entries.push_back({ entry.FileName, entry.Title, entry.Played, entry.LengthMs });
-    }
-    return true;
-}
-
 bool IsOver(const std::shared_future<void>& job) { return job.wait_for(0s) == std::future_status::ready; }
 
 } // namespace
-
-// A file as it was when it was last read or written here. Only the jobs of that file look at it.
-struct TAlbums::TSighting {
-    const QString File;
-    std::optional<std::pair<int64_t, int64_t>> Stamp = {};
-
-    static std::pair<int64_t, int64_t> StampOf(const FileEntry& file) { return { file.Size, file.Modified }; }
-    void Note() { Stamp = StampOf(LookAt(File).value_or(FileEntry())); }
-    bool IsOutdated() const
-    {
-        const auto now = LookAt(File);
-        return Stamp && now && StampOf(*now) != *Stamp;
-    }
-};
 
 struct TAlbums::TSaving {
     TAlbum Album;
     std::vector<TPlayListEntry> Entries;
     std::function<void()> Written;
-    std::shared_ptr<TSighting> Sighting = {}; // none: whatever the file holds is to be replaced
+    std::shared_ptr<TFileSighting> Sighting = {}; // none: whatever the file holds is to be replaced
     std::shared_future<void> Done = {};
 
     // The worker's, until it is done.
@@ -368,7 +316,7 @@ void TAlbums::ReadFile()
         return;
     }
     const auto read = std::make_shared<std::optional<TEntryList>>();
-    sighting = std::make_shared<TSighting>(TSighting { album.File });
+    sighting = std::make_shared<TFileSighting>(album.File);
     OnFile(
         album.File,
         [read, lists = ListSettings(), seen = sighting] {
@@ -531,7 +479,7 @@ void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, s
     const auto job = std::make_shared<TSaving>(TSaving { target, std::move(entries), std::move(written) });
     savings.push_back(job);
     if (!sighting || sighting->File != target.File)
-        sighting = std::make_shared<TSighting>(TSighting { target.File });
+        sighting = std::make_shared<TFileSighting>(target.File);
     if (!target.IsDefault()) // whichever window opened something last has the say there
         job->Sighting = sighting;
     const auto work = [job, folder = PlayListFolder()] {

@@ -13,6 +13,7 @@
 #include <future>
 #include <map>
 
+class TFileSighting;
 class TPlayList;
 struct TPlayListSettings;
 
@@ -61,7 +62,6 @@ public:
 
 private:
     struct TSaving;
-    struct TSighting;
     struct TTurn {
         std::shared_future<void> Done;
         unsigned Number = 0;
@@ -95,8 +95,8 @@ private:
     int savedFocus = -1;
     bool hadQueue = false, showedQueue = false;
     QTimer starting, saving;
-    std::shared_ptr<TSighting> sighting; // of the album's file
-    QHash<QString, QString> passwords;   // the default album's addresses as they are stored, and whole
+    std::shared_ptr<TFileSighting> sighting; // of the album's file
+    QHash<QString, QString> passwords;       // the default album's addresses as they are stored, and whole
 
     std::map<QString, TTurn> turns; // the latest job of each file; jobs of one file run in their order
     unsigned jobs = 0;

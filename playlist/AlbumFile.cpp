@@ -1,0 +1,60 @@
+#include "playlist/AlbumFile.h"
+
+#include "platform/text/Files.h"
+#include "playlist/PlayListReader.h"
+
+#include <QSet>
+
+std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSettings& settings)
+{
+    constexpr int largestEmptyList = 200; // bytes
+    TEntryList entries;
+    const auto file = LookAt(name);
+    if (!file)
+        return errno == ENOENT ? std::optional(std::move(entries)) : std::nullopt;
+    RemoveUnfinished(name);
+    std::optional<TListContent> content = ReadListFile(name);
+    if (!content) {
+        content = { settings.ReadList(name) }; // an archive, perhaps
+        if (content->Entries.empty())
+            return {};
+    }
+    if (content->Entries.empty() && file->Size > largestEmptyList)
+        return {};
+    entries.Insert(0, std::move(content->Entries), false);
+    entries.Focus(content->CurrentIndex);
+    entries.Select({ content->CurrentIndex });
+    return entries;
+}
+
+bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file)
+{
+    const std::optional<TListContent> content = ReadListFile(file);
+    if (!content)
+        return false;
+    QSet<QString> listed;
+    for (const TPlayListEntry& entry : entries)
+        listed += entry.FileName;
+    for (const TPlayListEntry& entry : content->Entries) {
+        if (!listed.contains(entry.FileName))
+            entries.push_back({ entry.FileName, entry.Title, entry.Played, entry.LengthMs });
+    }
+    return true;
+}
+
+TFileSighting::TFileSighting(const QString& file)
+    : File(file)
+{
+}
+
+void TFileSighting::Note()
+{
+    const FileEntry now = LookAt(File).value_or(FileEntry());
+    stamp.emplace(now.Size, now.Modified);
+}
+
+bool TFileSighting::IsOutdated() const
+{
+    const auto now = LookAt(File);
+    return stamp && now && *stamp != std::pair(now->Size, now->Modified);
+}

@@ -1,0 +1,26 @@
+// playlist/AlbumFile.h
+// What an album asks of its list file. All of it may block.
+#pragma once
+
+#include "playlist/PlayListSettings.h"
+
+#include <optional>
+
+// None: it is there, but what it holds is not known.
+std::optional<TEntryList> ReadAlbumFile(const QString& name, const TPlayListSettings& settings);
+
+// Appends those of the file's entries that `entries` lacks. False: what the file holds is not known.
+bool AddUnlisted(std::vector<TPlayListEntry>& entries, const QString& file);
+
+// A file as it was when it was last read or written here. Only one job at a time may look at it.
+class TFileSighting {
+public:
+    explicit TFileSighting(const QString& file);
+
+    const QString File;
+    void Note();
+    bool IsOutdated() const; // never before the first note, nor while the file is missing
+
+private:
+    std::optional<std::pair<int64_t, int64_t>> stamp; // size and time
+};
