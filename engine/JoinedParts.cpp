@@ -98,5 +98,6 @@ void TJoinedParts::SeamlessNextFile()
         player.Now.Title = name;
         player.Host->ShowTitle(name);
     }
-    player.Host->ShowMessage(name);
+    if (player.Now.IsRunning) // a film that has ended stands at its start
+        player.Host->ShowMessage(name);
 }

@@ -4,7 +4,15 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/SplitterEvents.h"
 #include "playlist/PlayList.h"
+
+namespace {
+
+constexpr TMessage cannotPlayTrack { "CannotPlayTrackMsg", "그 트랙은 재생할 수 없어 이전 트랙을 계속 재생합니다." };
+
+} // namespace
 
 void TPlayback::GraphNotify()
 {
@@ -28,6 +36,13 @@ void TPlayback::GraphNotify()
             player.Listeners.Tell(&TPlayerListener::PictureChanged);
             break;
         }
+        case EC_TITLE_CHANGED:
+            for (const auto& source : ListFiltersByInterface<IStreamTitle>(*graph))
+                player.Opening->SetTitle(source->StreamTitle());
+            break;
+        case EC_STREAM_ERROR_STILLPLAYING:
+            host.ShowMessage(cannotPlayTrack);
+            break;
         case EC_ERRORABORT: {
             const QString name = player.Now.FileName;
             player.Opening->EnterIdleState();

@@ -3,6 +3,7 @@
 #include "audio/switchers/SoundSwitcher.h"
 #include "engine/renderers/SoundPath.h"
 #include "engine/renderers/Wiring.h"
+#include "platform/filters/SplitterEvents.h"
 
 namespace {
 
@@ -57,23 +58,25 @@ Result Enable(const std::shared_ptr<Filter>& chooser, int index)
 }
 
 // The splitter has a free pin for each track that doesn't play.
-void WireAnew(FilterGraph& graph, Filter& splitter, int index)
+bool WireAnew(FilterGraph& graph, Filter& splitter, int index)
 {
     const auto streams = Query<IAMStreamSelect>(&splitter);
     IAMStreamSelect::Stream stream;
     if (streams->Info(index, stream) != S_OK)
-        return;
+        return false;
     const auto outputs = OutputsOf(splitter);
     const auto old = std::ranges::find_if(outputs, CarriesSound);
     const auto fresh = std::ranges::find_if(outputs, [&](OutputPin* pin) { return pin->Accepts(stream.type); });
     if (old == outputs.end() || fresh == outputs.end())
-        return;
+        return false;
     const State before = splitter.GetState() == State::Stopped ? State::Stopped : graph.GetState();
     if (before != State::Stopped)
         (void)graph.Stop();
-    if (TSoundPath::ReplaceSource(graph, **old, **fresh))
+    const bool isWired = TSoundPath::ReplaceSource(graph, **old, **fresh);
+    if (isWired)
         (void)streams->Enable(index);
     Resume(graph, before);
+    return isWired;
 }
 
 } // namespace
@@ -131,8 +134,10 @@ std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranc
 void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track)
 {
     graph.Later([track](FilterGraph& graph) {
-        if (Enable(track.Splitter, track.Stream) == VFW_E_TYPE_NOT_ACCEPTED)
-            WireAnew(graph, *track.Splitter, track.Stream);
-        (void)Enable(track.Switcher, track.Input);
+        if (Enable(track.Splitter, track.Stream) == VFW_E_TYPE_NOT_ACCEPTED
+            && !WireAnew(graph, *track.Splitter, track.Stream))
+            graph.Notify({ EC_STREAM_ERROR_STILLPLAYING });
+        else
+            (void)Enable(track.Switcher, track.Input);
     });
 }

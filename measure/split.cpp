@@ -46,6 +46,8 @@ private:
 
 double Since(const QElapsedTimer& clock) { return double(clock.nsecsElapsed()) / 1e6; }
 
+double ProcessorSince(std::clock_t start) { return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC; }
+
 double MostMemory()
 {
     QFile status("/proc/self/status");
@@ -68,9 +70,10 @@ int MeasureOnce(const QString& film, bool isOwn)
 
     QElapsedTimer clock;
     clock.start();
+    const std::clock_t atStart = std::clock();
     if (BuildGraph(graph, { film }, { &settings }).Outcome != S_OK || Failed(graph.Pause()) || !graph.Settle())
         return 1;
-    const double firstPicture = Since(clock);
+    const double firstPicture = Since(clock), opening = ProcessorSince(atStart);
 
     std::mt19937 random(1);
     clock.start();
@@ -92,8 +95,8 @@ int MeasureOnce(const QString& film, bool isOwn)
         while (const auto event = graph.NextEvent())
             hasEnded |= event->code == EC_COMPLETE;
     }
-    std::printf("%f %f %f %f %d", firstPicture, seek, double(std::clock() - before) * 1000 / CLOCKS_PER_SEC,
-        MostMemory(), graph.FindByName("FFmpeg Splitter") != nullptr);
+    std::printf("%f %f %f %f %f %d", firstPicture, opening, seek, ProcessorSince(before), MostMemory(),
+        graph.FindByName("FFmpeg Splitter") != nullptr);
     return 0;
 }
 
@@ -104,7 +107,8 @@ bool Ffmpeg(const QString& arguments)
 
 bool Compare(const QString& film)
 {
-    const char* const rows[] = { "first picture, ms", "seek, ms", "two minutes, processor ms", "memory, MB" };
+    const char* const rows[] = { "first picture, ms", "first picture, processor ms", "seek, ms",
+        "two minutes, processor ms", "memory, MB" };
     std::array<std::vector<double>, std::size(rows)> figures[2];
     bool isHandedOver = false;
     for (int round = 0; round < 2 * rounds; round++) {

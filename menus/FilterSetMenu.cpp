@@ -10,6 +10,7 @@
 #include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
 #include "skin/picture/PictureInfo.h"
 #include "widgets/Captions.h"
@@ -36,9 +37,11 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
     if (track != tracks.end()) { // it may need other decoders
         player.Playback->RememberedSoundTrack = int(track - tracks.begin());
         player.Playback->PlaySoundTrack(player.Playback->RememberedSoundTrack);
-    } else if (Succeeded(streams->Enable(index))) {
+    } else if (const Result result = streams->Enable(index); Succeeded(result)) {
         ReadStreamFacts(*player.Playback->Graph(), player.Now);
     } else {
+        if (result != E_FAIL) // else it plays already
+            player.Playback->Graph()->Notify({ EC_STREAM_ERROR_STILLPLAYING });
         return;
     }
     player.Host->ShowMessage(Texts::StreamSelectMsg.With(name));

@@ -47,7 +47,10 @@ bool CompareTracks(const TDemuxContext& a, const TDemuxContext& b)
     };
     const auto sound = [](const TDemuxAudioTrack* track) {
         const WaveFormat wave = track ? track->Wave() : WaveFormat {};
-        return std::array<int64_t, 4> { wave.wFormatTag, wave.nChannels, wave.nSamplesPerSec, wave.nBlockAlign };
+        // The block of these is just as long as the file's first frame happens to be.
+        constexpr uint32_t framed[] = { mpegAudioCodec, mp3Codec, aacCodec, ac3Codec, dtsCodec };
+        const int block = std::ranges::count(framed, wave.wFormatTag) ? 0 : wave.nBlockAlign;
+        return std::array<int64_t, 4> { wave.wFormatTag, wave.nChannels, wave.nSamplesPerSec, block };
     };
     return picture(a.Video()) == picture(b.Video()) && sound(a.Audio()) == sound(b.Audio());
 }
@@ -140,9 +143,26 @@ Result TMultiSplitter::Take(std::shared_ptr<IAsyncReader> reader)
     auto part = reader ? OpenPart(std::move(reader), classId, handedOver) : nullptr;
     if (!part)
         return E_FAIL;
+    part->Context().OnTitle = [this](const QString& text) { NoteTitle(text); };
     parts.push_back({ std::move(part), fileName, 0 });
     BuildOutputPins();
     return S_OK;
+}
+
+void TMultiSplitter::NoteTitle(const QString& text)
+{
+    {
+        std::lock_guard hold(titleLock);
+        title = text.trimmed();
+    }
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_TITLE_CHANGED });
+}
+
+QString TMultiSplitter::StreamTitle() const
+{
+    std::lock_guard hold(titleLock);
+    return title;
 }
 
 Result TMultiSplitter::Load(const QString& name, const MediaType*)

@@ -8,6 +8,7 @@
 #include "demux/splitter/SeamlessControl.h"
 #include "demux/splitter/SplitterPart.h"
 #include "platform/filters/SplitterBase.h"
+#include "platform/filters/SplitterEvents.h"
 
 class FileReader;
 
@@ -15,6 +16,7 @@ class TMultiSplitter : public SplitterBase,
                        public IFileSourceFilter,
                        public IInterruptible,
                        public IAttachedFonts,
+                       public IStreamTitle,
                        public ISeamlessControl {
 public:
     explicit TMultiSplitter(const Guid& classId);
@@ -36,6 +38,7 @@ public:
 
     Result Enable(int index) override; // E_FAIL: it plays already
     std::vector<AttachedFont> Fonts() const override { return fonts; }
+    QString StreamTitle() const override;
     void Interrupt() override;
 
 private:
@@ -75,6 +78,7 @@ private:
     std::shared_ptr<FileReader> OpenFile(const QString& name);
     std::unique_ptr<TSplitterPart> OpenPart(std::shared_ptr<IAsyncReader> reader, const Guid& parser, QString& whyNot);
     Result Take(std::shared_ptr<IAsyncReader> reader);
+    void NoteTitle(const QString& text);
     void ListStreams();
     template <class Tracks> void ListStreams(TKind kind, const Tracks& tracks, size_t part);
     void BuildOutputPins();
@@ -94,6 +98,9 @@ private:
     // The reading thread, or while nothing flows.
     size_t playing = 0;
     Time lastSoundLength = 0;
+
+    mutable std::mutex titleLock;
+    QString title; // guarded by titleLock
 
     std::mutex readerLock;
     std::vector<std::shared_ptr<FileReader>> readers; // that it opened; guarded by readerLock, as the next

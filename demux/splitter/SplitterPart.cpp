@@ -146,6 +146,7 @@ bool TSplitterPart::GoOn()
     fresh->VideoQueue.StreamId = context->VideoQueue.StreamId;
     fresh->AudioQueue.StreamId = context->AudioQueue.StreamId;
     fresh->ConnectedFormatTag = context->ConnectedFormatTag;
+    fresh->OnTitle = context->OnTitle;
     Time from = fresh->Duration;
     for (TProgress& track : progress)
         from = std::min(from, track.Last.value_or(from));

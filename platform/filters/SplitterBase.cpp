@@ -1,5 +1,6 @@
 #include "platform/filters/SplitterBase.h"
 
+#include "platform/filters/SplitterEvents.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 
@@ -159,8 +160,11 @@ void SplitterBase::Choose()
     for (const auto& pin : pins) {
         if (!pin->IsConnected())
             continue;
-        if (pin->stream != pin->nextStream && Succeeded(pin->ChangeToOneOf(TypesOfStream(pin->nextStream))))
-            pin->stream = pin->nextStream;
+        if (const int next = pin->nextStream;
+            next != pin->stream && Succeeded(pin->ChangeToOneOf(TypesOfStream(next)))) {
+            pin->former = pin->former == next ? std::nullopt : std::optional(pin->former.value_or(pin->stream));
+            pin->stream = next;
+        }
         flowing.push_back(pin.get());
         streams.push_back(pin->stream);
     }
@@ -423,9 +427,23 @@ bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
         Failed(result) && result != VFW_E_WRONG_STATE && GetState() != State::Stopped && !pin.Peer()->IsFlushing();
     if (isFault && pin.group == subtitleGroup) // the film is worth more
         (void)pin.DeliverEndOfStream();
+    else if (isFault && pin.former)
+        GoBack(pin);
     else if (isFault)
         Abort(result);
+    else if (result == S_OK)
+        pin.former.reset();
     return result == S_OK;
+}
+
+// A decoder opens with the first packet of a track, so only that shows whether the track can be played.
+void SplitterBase::GoBack(StreamPin& pin)
+{
+    pin.nextStream = *pin.former;
+    if (FilterGraph* graph = Graph()) {
+        graph->Later([](FilterGraph& graph) { (void)graph.Seek(graph.Position()); });
+        graph->Notify({ EC_STREAM_ERROR_STILLPLAYING });
+    }
 }
 
 void SplitterBase::Abort(Result why)
@@ -555,10 +573,11 @@ Result SplitterBase::Info(int index, Stream& stream)
 
 Result SplitterBase::Enable(int index)
 {
-    std::lock_guard hold(trackLock);
+    std::unique_lock hold(trackLock);
     if (index < 0 || index >= int(tracks.size()))
         return E_INVALIDARG;
-    const Track& track = tracks[size_t(index)];
+    const Track track = tracks[size_t(index)];
+    hold.unlock(); // the seek may wait for a disk, and menus must not
     for (const auto& pin : pins) {
         if (pin->group != track.about.group || !pin->IsConnected())
             continue;

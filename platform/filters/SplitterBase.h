@@ -121,6 +121,8 @@ private:
         const int group;
         int stream; // whose packets it delivers; changes only while nothing flows
         std::atomic<int> nextStream;
+        std::optional<int>
+            former; // what played before, until a packet of `stream` was taken; its thread's while it flows
 
         // Guarded by the splitter's queueLock.
         std::deque<Packet> queue;
@@ -137,6 +139,7 @@ private:
     bool DeliverPacket(StreamPin& pin, Packet packet, bool isFirst);
     void Queue(Packet packet);
     void QueueEnds();
+    void GoBack(StreamPin& pin);
     void Abort(Result why);
     bool HasHungryPin(double plenty = 1) const;
     bool HasDryPin(size_t packets) const;

@@ -32,8 +32,25 @@ struct Case {
 
 void PrintTo(const Case& one, std::ostream* to) { *to << one.file; }
 
-QString Made(const Case& one)
+// ffmpeg can't write Blu-ray subtitles: a white square of two pixels from 0.5 s to 1.5 s.
+QString PictureSubtitles()
 {
+    const QString name = Folder() + "/square.sup";
+    const QByteArray segments = QByteArray::fromHex( // mark, two times, kind, length, content
+        "5047 0000AFC8 00000000 16 0013 00A0 0078 10 0000 80 00 00 01 0000 00 00 0010 0010"
+        "5047 0000AFC8 00000000 14 0007 00 00 01 EB 80 80 FF"
+        "5047 0000AFC8 00000000 15 0013 0000 00 C0 00000C 0002 0002 01010000 01010000"
+        "5047 0000AFC8 00000000 80 0000"
+        "5047 00020F58 00000000 16 000B 00A0 0078 10 0001 00 00 00 00"
+        "5047 00020F58 00000000 80 0000");
+    EXPECT_TRUE(WriteFile(name, segments));
+    return name;
+}
+
+QString Made(Case one)
+{
+    if (one.made.contains("SUP"))
+        one.made.replace("SUP", PictureSubtitles());
     if (one.remade.isEmpty())
         return Media(QString("table/") + one.file, one.made);
     const QString name = Folder() + "/table/" + one.file;
@@ -75,6 +92,9 @@ const Case cases[] = {
     { "eac3.mp4",     machine, film + h264 + "-c:a eac3" },
     { "second.mkv",   machine, twoTones + "-c:a:0 aac -c:a:1 libopus" },
     { "second.ts",    machine, twoTones + "-c:a:0 aac -c:a:1 eac3" },
+    { "pgs.mkv",      machine, film + "-i SUP -map 0 -map 1 -map 2 " + h264 + "-c:a aac -c:s copy" },
+    { "pgs.m2ts",     machine, film + "-i SUP -map 0 -map 1 -map 2 " + h264 + "-c:a ac3 -c:s copy -mpegts_m2ts_mode 1" },
+    { "dvb.ts",       machine, film + "-i SUP -map 0 -map 1 -map 2 " + h264 + "-c:a aac -c:s dvbsub" },
     { "h264.flv",     machine, usual },
     { "pieces.mp4",   machine, usual + "-movflags frag_keyframe+empty_moov" },
     { "turned.mp4",   machine, usual, "ffmpeg -v error -i %1 -c copy -metadata:s:v rotate=90 %2" },
@@ -82,6 +102,7 @@ const Case cases[] = {
     { "cover.m4a",    machine, tone + "-f lavfi -i color=s=32x32:d=0.04 -map 0 -map 1 -c:v png -disposition:v attached_pic" },
     { "film.mxf",     machine, film + "-ar 48000" },
     { "raw.avi",      machine, film + "-c:v rawvideo -pix_fmt bgr24 -c:a pcm_s16le" },
+    { "raw.asf",      machine, film + "-c:v rawvideo -pix_fmt yuv420p -c:a wmav2" },
 };
 // clang-format on
 
@@ -239,6 +260,57 @@ TEST(OwnSplitting, PartsPlayAsOneWithoutAGap)
         ASSERT_TRUE(forced.ToEnd());
         ASSERT_EQ(forced.pictures->Count(), 100u);
         EXPECT_EQ(forced.pictures->Notes().back().size, QSize(80, 60));
+    }
+}
+
+// These containers don't say where an encoder's delay ends, so a seam may be a frame of sound wide.
+TEST(OwnSplitting, PartsOfStreamsAreJoinedToo)
+{
+    const std::pair<QString, QString> kinds[] = { { "ts", h264 + "-c:a aac" },
+        { "vob", "-c:v mpeg2video -bf 2 -c:a ac3" }, { "wmv", "-c:v wmv2 -c:a wmav2" },
+        { "rm", "-s 160x128 -c:v rv20 -c:a ac3" }, { "ogv", "-c:v libtheora -c:a libvorbis" } };
+    for (const auto& [extension, codecs] : kinds) {
+        SCOPED_TRACE(extension.toStdString());
+        QStringList parts;
+        for (const QString number : { "1", "2", "3" }) // their first frames of sound differ in size
+            parts += Media("stream" + number + '.' + extension, film + codecs + " -af volume=" + number);
+        Choices choices({ { "SeamlessCondition", 1 }, { "AudioStreamSelector", 4 } });
+        Played played(choices, { parts[0] });
+        ASSERT_TRUE(played.Taker().startsWith("VTL Seamless Reader for ") && played.ToEnd());
+        const auto pictures = played.pictures->Notes();
+        ASSERT_EQ(pictures.size(), 150u);
+        for (size_t i = 1; i < pictures.size(); i++)
+            EXPECT_NEAR(double(*pictures[i].start - *pictures[i - 1].start), 0.07 * second, 0.035 * second) << i;
+        EXPECT_NEAR(SecondsOf(*played.sound), double(played.graph.Duration()) / second, 0.1);
+        ASSERT_TRUE(played.Seek(*pictures[110].start + millisecond) && played.ToEnd());
+        EXPECT_EQ(played.pictures->Count(), 40u);
+    }
+}
+
+TEST(OwnSplitting, AnotherLanguageGoesOnButAnotherProgrammeBeginsAnew)
+{
+    const QString name = Media("programmes.ts",
+        film
+            + "-map 0 -map 1 -map 1 -map 0 -map 1 -c:v mpeg2video -c:a mp2 -c:a:2 ac3 -s:v:1 80x64"
+              " -program st=0:st=1:st=2 -program st=3:st=4");
+    enum { firstLanguage, secondLanguage, otherSound, firstPicture, otherPicture };
+    const struct {
+        int chosen;
+        bool beginsAnew;
+        int width;
+    } steps[] = { { secondLanguage, false, 160 }, { otherSound, true, 80 }, { firstPicture, true, 160 } };
+    Choices choices(ownChoices);
+    Played played(choices, { name });
+    ASSERT_EQ(played.Taker(), transport);
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.chosen);
+        ASSERT_TRUE(played.Seek(second));
+        ASSERT_EQ(played.splitter->Enable(step.chosen), S_OK);
+        ASSERT_TRUE(played.graph.Settle());
+        EXPECT_EQ(played.graph.Position(), step.beginsAnew ? 0 : second);
+        ASSERT_TRUE(played.Seek(played.graph.Position()) && played.ToEnd());
+        EXPECT_EQ(played.pictures->Notes().back().size.width(), step.width);
+        EXPECT_NEAR(SecondsOf(*played.sound), step.beginsAnew ? 2 : 1, 0.1);
     }
 }
 

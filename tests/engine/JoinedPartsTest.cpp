@@ -71,6 +71,24 @@ TEST(JoinedParts, AreOneItemWithEachPartsSubtitlesAndSkips)
     EXPECT_EQ(bench.List.GetEntryTitle(0), "movie1.mp4");
 }
 
+TEST(JoinedParts, EachPartsStartIsSkipped)
+{
+    const QStringList parts { Film("starts/show1.mp4", 12), Film("starts/show2.mp4", 12) };
+    Bench bench([](TSettingsKey area) {
+        area.WriteInteger("SeamlessCondition", 1);
+        area.WriteInteger("SkipStarModet", TPlaybackOptions::SkipStart);
+        area.WriteInteger("SkipStartPos", 5);
+    });
+    const TJoinedParts joined(bench.Player);
+    bench.Opening->OpenFileList(parts);
+    ASSERT_TRUE(bench.Plays(parts[0]));
+    ASSERT_TRUE(bench.Until([&] {
+        bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+        return bench.Messages.contains("show2.mp4");
+    }));
+    EXPECT_GE(bench.Playback->GetMediaPosition(), 17 * second);
+}
+
 TEST(JoinedParts, ThatWereAskedForBringTheirOwnStreamsOrPlayInTurn)
 {
     const auto part = [](const char* name, const char* codec) {
@@ -131,4 +149,37 @@ TEST(OwnSplitter, AMergedFilmOffersAllItHolds)
     }));
     EXPECT_TRUE(bench.Playback->SoundTracks()[1].IsChosen);
     EXPECT_EQ(bench.Playback->GetMediaPosition(), position);
+}
+
+TEST(OwnSplitter, ATrackWhoseDecoderDoesNotOpenIsReportedAndTheOldOneGoesOn)
+{
+    QByteArray bytes = *ReadFile(Media("sound-tracks.mkv",
+        "-f lavfi -i testsrc=s=160x120:d=12 -f lavfi -i sine=d=12 -map 0 -map 1 -map 1 -c:v mpeg4 -c:a:0 ac3"
+        " -c:a:1 libvorbis"));
+    const QString name = Text("damaged-track.mkv", bytes.replace("BCV", "???")); // the mark of each code book
+    Bench bench;
+    bench.Opening->PlayEntry(name, 0);
+    ASSERT_TRUE(bench.Plays(name));
+    ASSERT_EQ(bench.Playback->SoundTracks().size(), 2u);
+    bench.Messages.clear();
+    bench.Playback->PlaySoundTrack(1);
+    ASSERT_TRUE(bench.Until([&] { return !bench.Messages.isEmpty(); }));
+    EXPECT_TRUE(bench.Playback->SoundTracks().at(0).IsChosen);
+    EXPECT_TRUE(bench.IsAtLeast(bench.Playback->GetMediaPosition() + 2 * second));
+    EXPECT_EQ(bench.Problems, QStringList());
+}
+
+TEST(OwnSplitter, AStationsTitleIsShown)
+{
+    QByteArray bytes = "ICY 200 OK\r\nicy-name:Radio X\r\nStreamTitle='Song';\r\n\r\n";
+    for (int i = 0; i < 250; i++) { // frames of 40 ms with silence at 8000 Hz, and without a picture
+        bytes += "NSVsNONEPCM " + QByteArray::fromHex("4000 3000 82 0000  000000 8402  10 01 401F");
+        bytes += QByteArray(640, 0);
+    }
+    const QString name = Text("station.nsv", bytes);
+    Bench bench;
+    bench.Opening->OpenFileList({ name });
+    ASSERT_TRUE(bench.Plays(name));
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.Title == "Song(Radio X)"; }));
+    EXPECT_EQ(bench.List.GetEntryTitle(0), "Song(Radio X)");
 }
