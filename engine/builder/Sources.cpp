@@ -254,12 +254,15 @@ constexpr Guid waveParser = "{D51BD5A1-7548-11CF-A520-0080C77EF58A}"_guid;
 constexpr struct {
     Guid ClassID;
     const char* Name;
+    // The choice that asks for the machine's splitter, which has no more merit than a spare and would never be tried.
+    TOption<int> O::*Choice = nullptr;
+    int ForMachine = 0;
 } spareSplitters[] = {
     { CLSID_AsfParser, "VTL ASF Splitter(low merit)" },
-    { CLSID_Mp4Parser, "VTL MP4/MOV Splitter(low merit)" },
-    { CLSID_OggParser, "VTL OGG/OGM Splitter(low merit)" },
-    { CLSID_MatroskaParser, "VTL MKV Splitter(low merit)" },
-    { CLSID_RealMediaParser, "VTL Real Splitter(low merit)" },
+    { CLSID_Mp4Parser, "VTL MP4/MOV Splitter(low merit)", &O::MPEG4Splitter, 3 },
+    { CLSID_OggParser, "VTL OGG/OGM Splitter(low merit)", &O::ExtOGGSplitter, 2 },
+    { CLSID_MatroskaParser, "VTL MKV Splitter(low merit)", &O::ExtMKVSplitter, 1 },
+    { CLSID_RealMediaParser, "VTL Real Splitter(low merit)", &O::ExtRMSplitter, 1 },
     { CLSID_MpegAudioParser, "VTL MP3 Splitter(low merit)" },
     { CLSID_AacParser, "VTL AAC Splitter(low merit)" },
 };
@@ -297,8 +300,10 @@ void OfferSplitters(TCustomGraphBuilder& builder, const TFacts& facts)
     if (facts.Options.UseDTSAC3Source)
         offer(CLSID_WavAC3DTSSource, "VTL Wave AC3/DTS Parser", isCDTrack ? MeritTop(7) : MeritToInt64(MERIT_PREFERRED),
             MEDIASUBTYPE_WAVE);
-    for (const auto& spare : spareSplitters)
-        offer(spare.ClassID, spare.Name, MeritLow, GUID_NULL);
+    for (const auto& spare : spareSplitters) {
+        if (!spare.Choice || facts.Options.*spare.Choice != spare.ForMachine)
+            offer(spare.ClassID, spare.Name, MeritLow, GUID_NULL);
+    }
     OfferAviSplitters(builder, facts.AviSplitter);
 }
 

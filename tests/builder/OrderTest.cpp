@@ -106,6 +106,21 @@ TEST(Order, FollowsContainerAndChoices)
     }
 }
 
+TEST(Order, TheMachinesSplitterServesWhoChoseIt)
+{
+    const std::tuple<QString, const char*, int> cases[] = { { Film("film.mp4"), "MPEG4Splitter", 3 },
+        { Film("film.mkv"), "ExtMKVSplitter", 1 }, { Song("song.ogg"), "ExtOGGSplitter", 2 } };
+    for (const auto& [file, option, machine] : cases) {
+        for (const int chosen : { 0, machine }) {
+            Choices choices(std::map<QString, int> { { option, chosen } });
+            FilterGraph graph;
+            const auto built = BuildGraph(graph, { file }, { &choices.registry });
+            EXPECT_EQ(built.Outcome, S_OK);
+            EXPECT_EQ(built.Tried.contains("FFmpeg Splitter"), chosen == machine) << option << '=' << chosen;
+        }
+    }
+}
+
 TEST(Order, OfDecodersAndRenderers)
 {
     const QString file = Song("song.mka", "-c:a ac3");
