@@ -62,7 +62,7 @@ TLinePlaces CombinedLines(const TSmiAnalysis& document)
     return places;
 }
 
-QString MarkupOfLine(const TCaptionLine& line) { return CaptionLineToSami(line.Text, line.Styles, "UTF-8"); }
+QString MarkupOfLine(const TCaptionLine& line) { return CaptionLineToSami(line.Text, line.Styles); }
 
 // It is read in a document of its own: a half-typed tag touches no other line, and a long film costs no more.
 void SetLineMarkup(TSmiAnalysis& document, TLinePlace place, const QString& markup, bool breakAtLineEnd)

@@ -2,6 +2,7 @@
 
 #include "core/streams/UnZipManager.h"
 #include "platform/text/CodePage.h"
+#include "subtitles/SmiAnalysis.h"
 
 #include <QBuffer>
 
@@ -13,6 +14,13 @@ namespace {
 constexpr int64_t largestEntry = 128 << 20; // the pictures of a DVD in all its languages
 constexpr int mostEntries = 10'000;
 
+// Old archives don't name their code page, and their names were read in ours. Korean ones are known as subtitles are.
+QString Recognized(const QString& name)
+{
+    const QByteArray bytes = BytesInCodePage(name);
+    return TextFromBytes(bytes) == name ? DecodeSubtitleText(bytes, ProcessCodePage()) : name;
+}
+
 class TZipReader {
 public:
     explicit TZipReader(const QByteArray& bytes)
@@ -22,7 +30,12 @@ public:
         zip.OpenStream(buffer);
     }
 
-    QStringList Names() const { return zip.GetFileNames(true); }
+    QStringList Names() const
+    {
+        QStringList names = zip.GetFileNames(true);
+        std::ranges::transform(names, names.begin(), Recognized);
+        return names;
+    }
 
     std::optional<QByteArray> Extract(const QString& name) const
     {
@@ -80,7 +93,7 @@ private:
                 break;
             const char* name = archive_entry_pathname(entry);
             if (archive_entry_filetype(entry) == AE_IFREG)
-                return TextFromBytes(name ? name : archive_entry_pathname_utf8(entry));
+                return Recognized(TextFromBytes(name ? name : archive_entry_pathname_utf8(entry)));
         }
         return {};
     }

@@ -79,19 +79,29 @@ QString TagsBetween(const TCaptionStyle& from, const TCaptionStyle& to)
 // The reader drops this, after it has kept apart what would otherwise be a tag, a comment or an entity.
 constexpr auto apart = "&#1;";
 
-QString Escaped(QStringView character, QChar before, QChar next, const QByteArray& codePage)
+// Other programs show these escapes as they stand, so only what would be misread gets one. `next` is null where a tag
+// or the end follows.
+QString Escaped(QStringView rest, QChar before, QChar next)
 {
-    if (character == u"\r")
+    static const QRegularExpression entity("^&(#|nbsp|(quot|lt|gt|amp);)", QRegularExpression::CaseInsensitiveOption);
+    const QChar character = rest.front();
+    if (character == u'\r')
         return "<br>";
-    if (character == u"<" && next != u' ' && !next.isDigit())
+    if (character == u'<'
+        && (next < u' ' || (next < QChar(0x80) && next.isLetter()) || QStringView(u"/!?<").contains(next)))
         return next == u'!' ? QString("<<") + apart : "<<";
-    if (character == u">" && before == u'>')
+    if (character == u'>' && before == u'>')
         return QString(apart) + u'>';
-    if (character == u"&" && (next == u'#' || next.isLetter()))
+    if (character == u'&' && entity.match(rest.left(6).toString()).hasMatch())
         return QString("&") + apart;
-    if (character[0] < QChar(0x80) || TextFromCodePage(BytesInCodePage(character, codePage), codePage) == character)
-        return character.toString();
-    return QString("&#%1;").arg(character.toUcs4().first());
+    return character;
+}
+
+// Few programs know numbered characters, and all know the mark.
+QByteArray InCodePageOrUtf8(const QString& text, const QByteArray& codePage)
+{
+    const QByteArray bytes = BytesInCodePage(text, codePage);
+    return DecodeSubtitleText(bytes, codePage) == text ? bytes : "\xEF\xBB\xBF" + text.toUtf8();
 }
 
 } // namespace
@@ -112,18 +122,17 @@ QByteArray SubtitleSource(const TSmiAnalysis& document, int shift)
     return Utf16(lines);
 }
 
-QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles, const QByteArray& codePage)
+QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
 {
     const bool hasStyles = std::ssize(styles) >= text.size();
     QString sami;
     TCaptionStyle style;
-    for (qsizetype i = 0, size = 1; i < text.size(); i += size) {
-        if (hasStyles && styles[size_t(i)] != style)
+    for (qsizetype i = 0; i < text.size(); i++) {
+        if (hasStyles && styles[size_t(i)] != style && !text[i].isLowSurrogate())
             sami += TagsBetween(std::exchange(style, styles[size_t(i)]), styles[size_t(i)]);
-        size = text[i].isHighSurrogate() && i + 1 < text.size() ? 2 : 1;
-        const bool runGoesOn = i + size < text.size() && (!hasStyles || styles[size_t(i + size)] == style);
-        const QChar next = i + size < text.size() && (runGoesOn || text[i] != u'<') ? text[i + size] : QChar();
-        sami += Escaped(QStringView(text).sliced(i, size), sami.isEmpty() ? QChar() : sami.back(), next, codePage);
+        const bool runGoesOn = i + 1 < text.size() && (!hasStyles || styles[size_t(i + 1)] == style);
+        sami += Escaped(
+            QStringView(text).sliced(i), sami.isEmpty() ? QChar() : sami.back(), runGoesOn ? text[i + 1] : QChar());
     }
     return sami + TagsBetween(style, {});
 }
@@ -152,12 +161,12 @@ QByteArray SubtitleAsSami(const TSmiAnalysis& document, int shift)
             if (QStringView(line.Text).trimmed().isEmpty())
                 lines.back() += "&nbsp;";
             else
-                lines << CaptionLineToSami(line.Text, line.Styles, codePage);
+                lines << CaptionLineToSami(line.Text, line.Styles);
         }
     }
     lines << "</BODY>"
           << "</SAMI>";
-    return BytesInCodePage(Joined(lines), codePage);
+    return InCodePageOrUtf8(Joined(lines), codePage);
 }
 
 QByteArray SubtitleAsTextList(const TSmiAnalysis& document)

@@ -8,9 +8,9 @@
 bool HasSubtitleSource(const TSmiAnalysis& document);
 QByteArray SubtitleSource(const TSmiAnalysis& document, int shift);
 
-// SAMI that is made from its lines, in its code page.
+// SAMI that is made from its lines, in its code page. Where that can't hold them, it is UTF-8 with a byte-order mark.
 QByteArray SubtitleAsSami(const TSmiAnalysis& document, int shift);
-QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles, const QByteArray& codePage);
+QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles);
 
 // "00:01:05  The words" for each line of the current class; UTF-16.
 QByteArray SubtitleAsTextList(const TSmiAnalysis& document);

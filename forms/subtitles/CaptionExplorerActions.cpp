@@ -115,10 +115,11 @@ void TCaptionExplorerForm::RepeatSelection()
         const auto start = PositionOfRow(ChosenRow());
         if (!start)
             return;
-        // In the combined list the next row may be the same words in another language.
+        // In the combined list the next row may be the same words in another language. Reading has set it 1 ms later.
+        constexpr Time together = 50 * millisecond;
         int next = rows.back() + 1;
         const auto last = PositionOfRow(rows.back());
-        while (next < list->RowCount() && PositionOfRow(next) == last)
+        while (next < list->RowCount() && PositionOfRow(next).value_or(0) < last.value_or(0) + together)
             next++;
         const Time end = PositionOfRow(next).value_or(last.value_or(*start));
         playback.ABRepeatCommand(TPlayback::SetRepeatStart, *start);

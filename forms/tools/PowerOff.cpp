@@ -5,6 +5,7 @@
 
 #include <QLabel>
 #include <QProcess>
+#include <QPushButton>
 #include <QTimer>
 
 constexpr int patience = 30; // seconds
@@ -21,6 +22,9 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
     text.setProperty("IsData", true);
     dialog->Buttons(
         { { "ShutdownButton", "지금 종료", TDialog::Accept }, { "CancelButton", "취소", TDialog::Cancel } });
+    // It comes unasked, and a key that was meant for the film must not switch the machine off.
+    dialog->Button("CancelButton").setDefault(true);
+    dialog->Button("CancelButton").setFocus();
     QObject::connect(dialog, &QDialog::accepted, [then = std::move(then)] {
         PowerOffMachine();
         then();

@@ -102,3 +102,28 @@ sys.stdout.buffer.write(b.getvalue())
     EXPECT_EQ(ReadArchivedTrack(Settings, damaged, archive.Names()[0]).Problem, DamagedArchiveText());
     EXPECT_TRUE(TSubtitleArchive("Rar!nothing").Names().isEmpty());
 }
+
+TEST_F(SubtitleSite, KoreanNamesInArchivesAreKnownInEveryLanguage)
+{
+    constexpr auto packer = R"(
+import io, struct, sys, zipfile, zlib
+name, data = b'\xb1\xab\xb9\xb0.srt', b'1\n00:00:01,000 --> 00:00:02,000\nwords\n'
+def block(kind, flags, body):
+    head = struct.pack('<BHH', kind, flags, 7 + len(body)) + body
+    return struct.pack('<H', zlib.crc32(head) & 0xffff) + head
+stored = struct.pack('<IIBIIBBHI', len(data), len(data), 2, zlib.crc32(data), 0x50210000, 20, 0x30, len(name), 0x20)
+rar = b'Rar!\x1a\x07\0' + block(0x73, 0, bytes(6)) + block(0x74, 0x8000, stored + name) + data + block(0x7b, 0, b'')
+b = io.BytesIO()
+with zipfile.ZipFile(b, 'w') as z:
+    z.writestr('NAME.srt', data)
+sys.stdout.buffer.write(rar if sys.argv[1] == 'rar' else b.getvalue().replace(b'NAME.srt', name))
+)";
+    const QByteArray before = ProcessCodePage();
+    SetProcessCodePage("CP1252");
+    for (const QString kind : { "rar", "zip" }) {
+        const TSubtitleArchive archive(Shell("python3 - " + kind, packer));
+        EXPECT_EQ(archive.Names().join(u'|').toStdString(), "괴물.srt");
+        EXPECT_TRUE(ReadArchivedTrack(Settings, archive, "괴물.srt").Value) << kind.toStdString();
+    }
+    SetProcessCodePage(before);
+}

@@ -1,5 +1,6 @@
 #include "subtitles/SubtitleSaving.h"
 
+#include "tests/Media.h"
 #include "tests/subtitles/Document.h"
 
 TEST(Saving, RebuiltSamiReadsBackAsItWas)
@@ -9,8 +10,8 @@ TEST(Saving, RebuiltSamiReadsBackAsItWas)
                        "<ruby>漢<rt>かん</rt></ruby><ruby>字<rt>じ</rt></ruby>\n<SYNC Start=4000><P Class=ENCC>x");
     original.Track.CodePage = "CP1252";
     auto& lines = original.Track.Classes.at(0).Lines;
-    for (const QString text :
-        { "<b> isn't bold", "a << b >> c", "1 < 2 > 0", "&lt; &amp; &#65; R&D &", "<!-- x -->", ">", "가1😀" }) {
+    for (const QString text : { "<b> isn't bold", "a << b >> c", "1 < 2 > 0", "&lt; &amp; &#65; R&D &", "<!-- x -->",
+             ">", "가1😀", "x<가> a<\rb </ <? <", "x&nbsp &Quot; &AMP;" }) {
         TCaptionLine line { text, lines.back().Start + 5000, 0, TCaptionStyleList(size_t(text.size())) };
         line.Styles[0].Flags = TCaptionStyle::Bold;
         lines.push_back(line);
@@ -26,6 +27,30 @@ TEST(Saving, RebuiltSamiReadsBackAsItWas)
         EXPECT_EQ(read[i].Duration, lines[i].Duration);
     }
     EXPECT_TRUE(read[0].Styles == lines[0].Styles);
+}
+
+TEST(Saving, OtherProgramsReadRebuiltSami)
+{
+    const struct {
+        QString Text;
+        QByteArray CodePage;
+        bool Fits;
+    } cases[] = {
+        { "Q&A <괴물> 5% <3", "CP949", true },
+        { "Q&A <괴물> 5% <3", "CP1252", false },
+        { "déjà vu", "CP1252", true },
+        { "괴물 😀", "CP949", false },
+    };
+    for (const auto& [text, codePage, fits] : cases) {
+        TDocument document("<SAMI>\n<SYNC Start=1000><P Class=KRCC>x");
+        document.Track.CodePage = codePage;
+        document.Track.Classes.at(0).Lines = { { text, 1000 } };
+        const QByteArray sami = SubtitleAsSami(document.Track, 0);
+        EXPECT_TRUE(sami.startsWith(fits ? "<SAMI>" : "\xEF\xBB\xBF<SAMI>"));
+        const QString option = fits ? "-sub_charenc " + codePage : "";
+        const QString read = Shell("ffmpeg -v error " + option + " -i - -f srt -", sami);
+        EXPECT_EQ(read.section(u'\n', 2).trimmed(), text);
+    }
 }
 
 TEST(Saving, AShiftMovesStartsAndEndsAndNothingElse)

@@ -77,6 +77,10 @@ static const TActions actions("SubtitleTools", [] {
         const TNowPlaying& now = t.Player.Now;
         return now.IsRepeating && now.RepeatStart == 22'300 * millisecond && now.RepeatEnd == 40 * second;
     };
+    const auto repeatsCloseRow = [](TTrial& t) {
+        t.Player.Subtitles->Change([](TSubtitleSet& set) { set.Current().Classes[1].Offset = -99; });
+        Press(t, "CapSubRepeat");
+    };
     const auto types = [](TTrial& t) { ControlOf<QPlainTextEdit>(t, "Memo1").insertPlainText(" 5% < 둘"); };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto shiftsClass = [](TTrial& t) {
@@ -108,6 +112,7 @@ static const TActions actions("SubtitleTools", [] {
         { "N22", Film, With({}, seeks, Shows("dos")), Subtitled },
         { "N22", Film, With({ dos }, Presses("CapExpSetSyncPos"), isRight), Subtitled },
         { "N22", Film, With({ two, dos }, Presses("CapSubRepeat"), repeats), Subtitled },
+        { "N22", Film, With({ two }, repeatsCloseRow, repeats), Subtitled },
         { "N22", Film,
             With({ one, three }, Presses("CapExpSetSyncPos"), Lines(0, "one@20000+2000 two@22300+1700 three@50000+0")),
             Subtitled },
