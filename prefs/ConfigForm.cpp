@@ -184,7 +184,10 @@ void TConfigForm::TurnTo(size_t index)
         page.Frame->setWidget(page.Form);
         stack->addWidget(page.Frame);
         // Its controls are the last that were made, but Tab reaches them before the buttons.
-        setTabOrder(previousInFocusChain(), &Button("ReopenButton"));
+        QWidget* last = previousInFocusChain();
+        while (last->focusPolicy() == Qt::NoFocus) // Qt orders nothing behind a label
+            last = last->previousInFocusChain();
+        setTabOrder(last, &Button("ReopenButton"));
         setTabOrder(&Button("ReopenButton"), &Button("RestoreButton"));
         setTabOrder(&Button("RestoreButton"), &Button("CloseButton"));
         setTabOrder(&Button("CloseButton"), profiles);

@@ -174,6 +174,18 @@ TEST_F(Preferences, RowsAreGreyWhileAnotherPageIsInTheirWay)
     EXPECT_TRUE(Until([&] { return The<QWidget>("PictureProperty").isEnabled(); }));
 }
 
+TEST_F(Preferences, TabPassesAPageBeforeTheButtons)
+{
+    for (const TPage& about : PageTree()) {
+        const QWidget& shown = Open(about.Name);
+        const QWidget* tree = &The<QWidget>("TreeView4", &Form());
+        int late = 0;
+        for (QWidget* next = &Form().Button("RestoreButton"); next != tree; next = next->nextInFocusChain())
+            late += shown.isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus && !next->focusProxy();
+        EXPECT_EQ(late, 0) << about.Name;
+    }
+}
+
 TEST_F(Preferences, EndingTheProgramOutlastsAReload)
 {
     Open("ConfigPlayingForm");
