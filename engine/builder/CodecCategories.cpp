@@ -1,7 +1,7 @@
 #include "engine/builder/CodecCategories.h"
 
+#include "engine/MediaLibraries.h"
 #include "engine/builder/CustomGraphBuilder.h"
-#include "platform/filters/MachineFilters.h"
 #include "platform/graph/Formats.h"
 
 #include <algorithm>
@@ -87,7 +87,7 @@ uint32_t CodecCategoriesOf(const TTypes& types)
 
 const RegisteredFilter* ListFiltersForCodecCategory(int category)
 {
-    RegisterMachineFilters();
+    LoadMediaLibraries();
     const TTypes& own = CodecMediaTypes(category);
     const TTypes types = own.empty() ? TTypes { { MEDIATYPE_Stream, MEDIASUBTYPE_MPEG1System } } : own;
     auto found = own.empty() ? std::vector<const RegisteredFilter*>() : ListMatchingFilters(types);
