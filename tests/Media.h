@@ -11,13 +11,22 @@
 // What the command prints; one that fails fails the test.
 inline QByteArray Shell(const QString& command, const QByteArray& input = {})
 {
-    QProcess shell;
-    shell.start("/bin/sh", { "-c", command });
-    shell.write(input);
-    shell.closeWriteChannel();
-    EXPECT_TRUE(shell.waitForFinished(60'000) && shell.exitCode() == 0)
-        << command.toStdString() << ": " << shell.readAllStandardError().toStdString();
-    return shell.readAllStandardOutput();
+    // Not by QProcess, after whose kind of fork the thread sanitizer gives up.
+    const QTemporaryDir folder;
+    const auto write = [&](const char* name, const QByteArray& bytes) {
+        QFile file(folder.filePath(name));
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+    };
+    const auto read = [&](const char* name) {
+        QFile file(folder.filePath(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    write("command", command.toLocal8Bit());
+    write("in", input);
+    const QString line =
+        QStringLiteral("timeout 60 sh '%1/command' <'%1/in' >'%1/out' 2>'%1/error'").arg(folder.path());
+    EXPECT_EQ(std::system(line.toLocal8Bit()), 0) << command.toStdString() << ": " << read("error").toStdString();
+    return read("out");
 }
 
 // Of this run of the tests.

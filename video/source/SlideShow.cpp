@@ -77,8 +77,8 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
     while (!pictures.isEmpty() && !stop.stop_requested()) {
         index = (index % pictures.size() + pictures.size()) % pictures.size();
         if (TFastDIB loaded = LoadPicture(pictures[index], size, fills); !loaded.IsEmpty()) {
-            passage = size.isEmpty() ? PassageBetween(SizeOf(picture), SizeOf(loaded)) : size;
-            picture = std::move(loaded);
+            passage = size.isEmpty() ? PassageBetween(SizeOf(*picture), SizeOf(loaded)) : size;
+            picture = std::make_shared<TFastDIB>(std::move(loaded));
             loadedFor = size;
             letteredFor = {};
             transition.End();
@@ -96,18 +96,29 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
 
 bool TSlideShow::BeginsTransition() const { return isPending && options.SVSelectEffect != TTransition::None; }
 
-QSize TSlideShow::FrameSize() const { return BeginsTransition() || transition.IsRunning() ? passage : SizeOf(picture); }
+QSize TSlideShow::FrameSize() const
+{
+    return BeginsTransition() || transition.IsRunning() ? passage : SizeOf(*picture);
+}
+
+std::shared_ptr<const TFastDIB> TSlideShow::AtRest()
+{
+    if (IsEmpty() || picture->IsEmpty() || BeginsTransition() || transition.IsRunning())
+        return nullptr;
+    isPending = isInFrame = false;
+    return picture;
+}
 
 bool TSlideShow::Draw(TFastDIB& frame, const QStringList& lines)
 {
-    if (IsEmpty() || picture.IsEmpty())
+    if (IsEmpty() || picture->IsEmpty())
         return false;
     const TText wanted { lines, options.SVFontName, options.SVFontSize };
     if (std::exchange(text, wanted) != wanted || letteredFor != SizeOf(frame)) {
         DrawAlbumText(SizeOf(frame));
         isInFrame = false;
     }
-    const TFastDIB& next = lettered.IsEmpty() ? picture : lettered;
+    const TFastDIB& next = lettered.IsEmpty() ? *picture : lettered;
     hasChangedFrame = !isInFrame;
     if (std::exchange(isPending, false))
         transition.Begin(frame, options.SVSelectEffect);
@@ -131,10 +142,10 @@ void TSlideShow::DrawAlbumText(QSize size)
     constexpr int margin = 20;
     if (std::exchange(letteredFor, size) != size)
         transition.End(); // its pictures have the size before
-    if (size != SizeOf(picture))
-        lettered = FitPicture(picture.Image(), size);
+    if (size != SizeOf(*picture))
+        lettered = FitPicture(picture->Image(), size);
     else
-        lettered = text.Lines.isEmpty() ? TFastDIB() : picture;
+        lettered = text.Lines.isEmpty() ? TFastDIB() : *picture;
     if (text.Lines.isEmpty())
         return;
     const QFont font = OverlayFont(text.FontName, text.FontSize, true);

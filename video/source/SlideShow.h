@@ -31,6 +31,9 @@ public:
     QSize FrameSize() const;
     bool BeginsTransition() const;
 
+    // The picture itself while it rests, for who wants no text on it and can do without a copy. Else null.
+    std::shared_ptr<const TFastDIB> AtRest();
+
     // False: it has no picture.
     bool Draw(TFastDIB& frame, const QStringList& lines);
     bool HasChangedFrame() const { return hasChangedFrame; } // with the last Draw
@@ -53,7 +56,7 @@ private:
     QStringList pictures;
     qsizetype shown = -1;
     bool isAlone = false;
-    TFastDIB picture;
+    std::shared_ptr<const TFastDIB> picture = std::make_shared<TFastDIB>();
     QSize loadedFor;
     bool fills = false;
     QSize passage;     // of the transition to it

@@ -24,15 +24,19 @@ QSize UsualSize(const TFilterContext& context)
     return AllowedFrame({ area.ReadOptionInteger("WindowWidth", 640), area.ReadOptionInteger("WindowHeight", 480) });
 }
 
-MediaType TypeOfFrame(QSize size, int frameRate)
+MediaType TypeOfFrame(QSize size, int frameRate, bool isTopDown)
 {
     MediaType type = TypeWith<VideoInfoHeader>(MEDIATYPE_Video, MEDIASUBTYPE_RGB32);
     auto& info = *reinterpret_cast<VideoInfoHeader*>(type.format.data());
     info.AvgTimePerFrame = second / frameRate;
-    info.bmiHeader = { sizeof(BitmapInfoHeader), size.width(), size.height(), 1, 32, BI_RGB,
-        uint32_t(size.width() * size.height() * 4), 0, 0, 0, 0 };
+    info.bmiHeader = { sizeof(BitmapInfoHeader), size.width(), isTopDown ? -size.height() : size.height(), 1, 32,
+        BI_RGB, uint32_t(size.width() * size.height() * 4), 0, 0, 0, 0 };
     return type;
 }
+
+struct TSharedPicture : SampleSource {
+    std::shared_ptr<const TFastDIB> Picture;
+};
 
 void DrawRandomShape(TFastDIB& frame)
 {
@@ -103,8 +107,10 @@ private:
     QStringList CollectAlbum() const;
     void PrepareNextFrame(const TWishes& now, const std::stop_token& stop);
     void ChangeSize(QSize size);
+    void PrepareFrame();
     void DrawFrame(const TWishes& now);
     Result DeliverFrame();
+    Result DeliverResting();
 
     const TFilterContext context;
     const TVideoOptions& options;
@@ -117,7 +123,9 @@ private:
     TWishes wishes;  // guarded by lock
     QSize frameSize; // written under lock by who owns the frame
 
-    TSoundBlock window; // the worker's
+    // The worker's.
+    TSoundBlock window;
+    std::shared_ptr<const TFastDIB> resting; // the photo that is shown in place of the frame
     std::jthread worker;
 };
 
@@ -130,6 +138,7 @@ TVideoSourceStream::TVideoSourceStream(Filter& owner, const TFilterContext& cont
     , frameRate(options.FrameRate)
 {
     ChangeSize(size);
+    PrepareFrame();
 }
 
 Result TVideoSourceStream::BeginSlides(const QString& first)
@@ -144,7 +153,7 @@ Result TVideoSourceStream::BeginSlides(const QString& first)
 std::vector<MediaType> TVideoSourceStream::Types() const
 {
     std::lock_guard hold(lock);
-    return { TypeOfFrame(frameSize, frameRate) };
+    return { TypeOfFrame(frameSize, frameRate, Role == Slides) };
 }
 
 // ---- the worker -----------------------------------------------------------------------------------
@@ -175,9 +184,17 @@ void TVideoSourceStream::Work(const std::stop_token& stop)
     Time due = MachineTime();
     while (const auto now = WaitFor(due, stop)) {
         PrepareNextFrame(*now, stop);
-        DrawFrame(*now);
-        const bool isNews = Role != Slides || now->IsAskedFor || Show->HasChangedFrame();
-        if (isNews && DeliverFrame() != S_OK)
+        Result result = S_OK;
+        if (const auto photo = Role == Slides && now->AlbumLines.isEmpty() ? Show->AtRest() : nullptr;
+            photo && QSize(photo->Width(), photo->Height()) == frameSize) {
+            if (std::exchange(resting, photo) != photo || now->IsAskedFor)
+                result = DeliverResting();
+        } else {
+            DrawFrame(*now);
+            if (Role != Slides || now->IsAskedFor || Show->HasChangedFrame())
+                result = DeliverFrame();
+        }
+        if (result != S_OK)
             return;
         due = std::max(due + second / frameRate, MachineTime());
     }
@@ -238,22 +255,31 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
 // A size that the next filter refuses isn't taken.
 void TVideoSourceStream::ChangeSize(QSize size)
 {
-    if (size == frameSize || (IsConnected() && Failed(ChangeType(TypeOfFrame(size, frameRate)))))
+    if (size == frameSize || (IsConnected() && Failed(ChangeType(TypeOfFrame(size, frameRate, Role == Slides)))))
         return;
-    if (Show && Show->BeginsTransition()) {
-        Frame = FitPicture(Frame.Image(), size);
-    } else {
-        Frame.SetSize(size.width(), size.height());
-        Frame.FillRectColor(0, 0, size.width(), size.height(), black);
-    }
     std::lock_guard hold(lock);
     frameSize = size;
+}
+
+// A transition begins with what is shown.
+void TVideoSourceStream::PrepareFrame()
+{
+    const auto photo = std::exchange(resting, nullptr);
+    if (!photo && QSize(Frame.Width(), Frame.Height()) == frameSize)
+        return;
+    if (const TFastDIB& shown = photo ? *photo : Frame; Show && Show->BeginsTransition() && !shown.IsEmpty()) {
+        Frame = FitPicture(shown.Image(), frameSize);
+    } else {
+        Frame.SetSize(frameSize.width(), frameSize.height());
+        Frame.FillRectColor(0, 0, frameSize.width(), frameSize.height(), black);
+    }
 }
 
 void TVideoSourceStream::DrawFrame(const TWishes& now)
 {
     if (Role == Still)
         return;
+    PrepareFrame();
     const TVideoSource::TScreen screen = Screen();
     if (screen == TVideoSource::Album && Show
         && Show->Draw(Frame, visuals.AudioVisText ? now.AlbumLines : QStringList()))
@@ -275,9 +301,26 @@ Result TVideoSourceStream::DeliverFrame()
     if (!sample)
         return S_FALSE;
     std::byte* to = sample->Buffer().data();
-    for (int y = Frame.Height() - 1; y >= 0; y--, to += rowBytes) // the lowest row comes first
-        std::memcpy(to, Frame.GetScanLine(y), rowBytes);
+    for (int y = 0; y < Frame.Height(); y++, to += rowBytes) // but for photos, the lowest row comes first
+        std::memcpy(to, Frame.GetScanLine(Role == Slides ? y : Frame.Height() - 1 - y), rowBytes);
     sample->SetLength(length);
+    sample->syncPoint = true;
+    return Deliver(std::move(sample));
+}
+
+// Uncopied: fresh memory for a large photo takes longer than its decoding.
+Result TVideoSourceStream::DeliverResting()
+{
+    SampleRef sample = GetBuffer();
+    if (!sample)
+        return S_FALSE;
+    const int rowBytes = resting->Width() * 4;
+    SamplePlanes planes;
+    planes.plane[0] = { reinterpret_cast<const std::byte*>(resting->Bits()), rowBytes, rowBytes, resting->Height() };
+    auto source = std::make_shared<TSharedPicture>();
+    source->Picture = resting;
+    planes.source = std::move(source);
+    sample->SetPlanes(std::move(planes));
     sample->syncPoint = true;
     return Deliver(std::move(sample));
 }
