@@ -4,6 +4,7 @@
 #include "commands/MenuTree.h"
 #include "core/texts/MessageTable.h"
 #include "engine/History.h"
+#include "engine/MediaLibraries.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
@@ -235,6 +236,7 @@ TChoiceJob SecondOutputs(TPlayer&)
 TChoiceJob FiltersOf(int category, int own, int machine)
 {
     return [=] {
+        LoadMediaLibraries();
         TChoices choices;
         if (own != noOwnFilter)
             choices.push_back({ own, ownFilter });

@@ -1,6 +1,5 @@
 #include "engine/builder/CodecCategories.h"
 
-#include "engine/MediaLibraries.h"
 #include "engine/builder/CustomGraphBuilder.h"
 #include "platform/graph/Formats.h"
 
@@ -87,7 +86,6 @@ uint32_t CodecCategoriesOf(const TTypes& types)
 
 const RegisteredFilter* ListFiltersForCodecCategory(int category)
 {
-    LoadMediaLibraries();
     const TTypes& own = CodecMediaTypes(category);
     const TTypes types = own.empty() ? TTypes { { MEDIATYPE_Stream, MEDIASUBTYPE_MPEG1System } } : own;
     auto found = own.empty() ? std::vector<const RegisteredFilter*>() : ListMatchingFilters(types);
