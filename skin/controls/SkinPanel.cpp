@@ -4,6 +4,56 @@
 
 #include <QPaintEvent>
 #include <QPainter>
+#include <QPointer>
+#include <QWindow>
+
+namespace {
+
+// A native panel's place is ours alone to choose, but the window system reports each one back, maybe after the next
+// was chosen. Qt would take such a report for news: it would lay the panel out for the old place, paint nothing where
+// that lies outside the window, and drop a request that equals the report. So the panel never hears these reports,
+// and one that differs is answered with the right place.
+class TPlaceKeeper : public QObject {
+public:
+    explicit TPlaceKeeper(QWidget& panel)
+        : QObject(&panel)
+        , panel(panel)
+    {
+        panel.installEventFilter(this);
+        WatchWindow(); // beside a native panel, a new one is native at once
+    }
+
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (watched != window) {
+            if (event->type() == QEvent::WinIdChange)
+                WatchWindow();
+            return false;
+        }
+        const bool isReport = event->type() == QEvent::Move || event->type() == QEvent::Resize;
+        if (!isReport || panel.isWindow())
+            return false;
+        const QRect place(panel.mapTo(panel.nativeParentWidget(), QPoint()), panel.size());
+        if (!place.isEmpty())
+            window->setGeometry(place);
+        return true;
+    }
+
+private:
+    void WatchWindow()
+    {
+        if (window == panel.windowHandle())
+            return;
+        window = panel.windowHandle();
+        if (window)
+            window->installEventFilter(this);
+    }
+
+    QWidget& panel;
+    QPointer<QWindow> window;
+};
+
+} // namespace
 
 TSkinPanel::TSkinPanel(QWidget& parent)
     : QWidget(&parent)
@@ -11,6 +61,7 @@ TSkinPanel::TSkinPanel(QWidget& parent)
     setAttribute(Qt::WA_OpaquePaintEvent);
     setAttribute(Qt::WA_NoSystemBackground);
     setMouseTracking(true);
+    new TPlaceKeeper(*this); // a child of the panel
 }
 
 void TSkinPanel::RefreshBackground()

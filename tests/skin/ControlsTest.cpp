@@ -5,6 +5,7 @@
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QWindow>
 #include <gtest/gtest.h>
 
 namespace {
@@ -188,3 +189,20 @@ TEST(SkinPanel, CutsAShapeByItsColor)
 }
 
 } // namespace
+
+TEST(SkinPanel, KeepsItsPlaceAgainstALateReportOfAnEarlierOne)
+{
+    const QRect earlier(0, 572, 960, 56), place(0, 212, 440, 56);
+    QWidget window;
+    window.resize(440, 268);
+    TSkinPanel panel(window);
+    panel.setAttribute(Qt::WA_NativeWindow);
+    panel.setGeometry(place);
+    window.show();
+    QCoreApplication::processEvents();
+
+    panel.windowHandle()->setGeometry(earlier);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(panel.geometry(), place);
+    EXPECT_EQ(panel.windowHandle()->geometry(), place);
+}
