@@ -29,19 +29,27 @@ def empty_window(folder):
     return program
 
 
-def finished_after(desk, screen, program):
+def changes_after(desk, screen, program):
     time.sleep(1 - time.time() % 1)
-    seen, changed = bytearray(screen), None # one copy: fresh memory for every look would take longer than the look
+    seen, changes = bytearray(screen), [] # one copy: fresh memory for every look would take longer than the look
     began = time.monotonic()
     process = desk.start(program)
     while time.monotonic() < began + WATCHED:
         time.sleep(0.001)
         if seen != screen:
             memoryview(seen)[:] = screen
-            changed = time.monotonic()
+            changes.append(time.monotonic() - began)
     end(process)
-    if changed is None: sys.exit(f"{program} showed nothing")
-    return changed - began
+    if not changes: sys.exit(f"{program} showed nothing")
+    return changes
+
+
+def finished_after(desk, screen, program):
+    return changes_after(desk, screen, program)[-1]
+
+
+def first_rest(changes):
+    return next((now for now, then in zip(changes, changes[1:]) if then - now > 0.1), changes[-1])
 
 
 def handed_over_after(desk, program):
@@ -73,7 +81,7 @@ def main(desk):
     os.makedirs(os.path.dirname(album), exist_ok=True)
     with open(album, "w", encoding="utf-16") as file:
         file.write("[playlist]\n" + "".join(f"File{n}=/music/{n}.mp3\nTitle{n}=Song {n}\n" for n in range(1, 100_001)))
-    with_album = [finished_after(desk, screen, program) for _ in range(runs)]
+    with_album = [changes_after(desk, screen, program) for _ in range(runs)]
     os.remove(album)
 
     first = desk.start(program)
@@ -84,7 +92,8 @@ def main(desk):
     print(f"{'ms':<36}{'ours':>10}{'slowest':>10}{'empty window':>14}{'ratio':>8}")
     row("start to finished window", laters, peers)
     row("the same without any settings", firsts, peers)
-    row("the same with 100,000 entries stored", with_album, peers)
+    row("100,000 entries stored: it stands", [first_rest(each) for each in with_album], peers)
+    row("  and previous and next are lit", [each[-1] for each in with_album], peers)
     row("a second start, handed over", seconds, peers)
 
 
