@@ -3,6 +3,7 @@
 #include "capture/CaptureOptions.h"
 #include "forms/capture/Captures.h"
 #include "forms/capture/RecordingForm.h"
+#include "video/transform/VideoTransform.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -16,6 +17,10 @@ static void InOwnFolder(TTrial& trial)
 {
     QDir(Out(trial)).removeRecursively();
     trial.Player.Options<TCaptureOptions>().CaptureFolder.Set(Out(trial));
+    if (trial.Player.Now.IsPaused) { // the scene has just sought, and until its picture comes there is none to take
+        const auto transform = Query<TVideoTransform>(trial.Player.Renderers->Transforms().Video);
+        EXPECT_TRUE(Until([&] { return transform->ShownPosition().value_or(0) > 19 * second; }, 15'000));
+    }
 }
 
 static TDemand Leaves(const QString& pattern, int count = 1)
