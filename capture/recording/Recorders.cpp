@@ -78,7 +78,10 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
 {
     watcher = who;
     watch = player.Now.IsFilm ? std::move(take) : TimedByTheSound(player.Playback->Graph(), std::move(take));
-    FollowTransform();
+    if (WillRewind(player) && player.Now.IsFilm) // the rewinding watches, so that nothing comes before its picture
+        watched = Query<TVideoTransform>(player.Renderers->Transforms().Video);
+    else
+        FollowTransform();
 }
 
 void TRecorder::FollowTransform()

@@ -136,8 +136,8 @@ TEST(OddItems, AnErrorBelowTheSplitterEndsTheItem)
 
 TEST(OddItems, KeyFramesOfTheStartAreNotThoseOfTheWhole)
 {
-    const QString film = Folder() + "/uncued.mkv";
-    Shell("ffmpeg -v error -f lavfi -i testsrc=s=64x48:r=5:d=70 -c:v mjpeg -f matroska - > " + film);
+    // It states its length: in a file that doesn't, a seek goes no further than what has been read.
+    const QString film = Media("seventy.mkv", "-f lavfi -i testsrc=s=64x48:r=5:d=70 -c:v mjpeg");
     Bench bench;
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
