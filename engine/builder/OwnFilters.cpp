@@ -3,11 +3,13 @@
 #include "audio/output/CrossfadingDirectSoundRenderer.h"
 #include "audio/switchers/StreamSwitcherFilter.h"
 #include "audio/switchers/SwitcherInPlaceFilter.h"
+#include "codecs/OwnDecoders.h"
 #include "demux/Parsers.h"
 #include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/NullTextRenderer.h"
 #include "filterbase/BuiltInFilters.h"
 #include "sources/NullRenderers.h"
+#include "sources/OwnSources.h"
 #include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/CaptionRenderFilter.h"
 
@@ -28,4 +30,11 @@ void RegisterOwnFilters()
     RegisterBuiltInFilter<TNullUVideoRenderer>(CLSID_NullUVideoRenderer);
     RegisterBuiltInFilter<TNullAudioRenderer>(CLSID_NullAudioRenderer);
     RegisterBuiltInFilter<TNullUAudioRenderer>(CLSID_NullUAudioRenderer);
+    RegisterVideoDecoder();
+    RegisterAudioDecoder();
+    RegisterCaptionRenderer();
+    RegisterNetworkSources();
+    RegisterEngineSources();
+    RegisterAviSources();
+    RegisterArchiveReaders();
 }

@@ -1,0 +1,7 @@
+// codecs/OwnDecoders.h
+// Registers what this room decodes and shows (filterbase/BuiltInFilters.h).
+#pragma once
+
+void RegisterVideoDecoder();
+void RegisterAudioDecoder();
+void RegisterCaptionRenderer();

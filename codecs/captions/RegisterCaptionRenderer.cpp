@@ -1,0 +1,3 @@
+#include "codecs/OwnDecoders.h"
+
+void RegisterCaptionRenderer() { }

@@ -1,0 +1,3 @@
+#include "sources/OwnSources.h"
+
+void RegisterEngineSources() { }
