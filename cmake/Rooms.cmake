@@ -7,6 +7,8 @@ set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG") # rooms that work on pixels and samples ask for more
 add_compile_options(-Wall -Wextra -Wnon-virtual-dtor -Woverloaded-virtual -Werror -fpch-preprocess)
+# GCC 12 warns of things inside the standard library.
+add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 
 # Precompiled headers make a first build faster. Who keeps several build folders is better off without: ccache
 # can't share a file between folders that have precompiled headers of their own.
@@ -25,8 +27,6 @@ function(read_first target header)
     list(LENGTH sources count)
     if(PRECOMPILE AND count GREATER 4) # for fewer it costs more than it saves
         target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/${header})
-        # GCC 12 warns of things inside the standard library once its headers are precompiled.
-        target_compile_options(${target} PRIVATE -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
     else()
         target_compile_options(${target} PRIVATE -include ${CMAKE_SOURCE_DIR}/cmake/${header})
     endif()
