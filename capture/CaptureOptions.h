@@ -9,6 +9,7 @@
 enum TPictureFormat { BmpFormat, JpegFormat, PngFormat };
 enum TSoundCodec { WavSound, Mp3Sound, VorbisSound, AacSound, Ac3Sound, NoSound };
 enum TClipContainer { MatroskaClip, AviClip };
+constexpr int NotEncoded = 16; // in the place of a picture codec
 
 // In AVI all packets of a sound last equally long. Those of Vorbis don't, and would run away from the pictures.
 constexpr bool CanHold(int container, int soundCodec) { return container != AviClip || soundCodec != VorbisSound; }
@@ -28,7 +29,8 @@ struct TCaptureOptions : TOptionGroup {
 
     TRemembered<QString> ClipFolder { *this, "ClipCaptureFolder", {} };
     TRemembered<int> ClipContainer { *this, "ClipCaptureContainer", MatroskaClip, MatroskaClip, AviClip };
-    TRemembered<int> ClipEncoder { *this, "ClipCaptureEncoder", 1, 0, 15 }; // in TLibavcodecEncoder::EncoderNames
+    // In TLibavcodecEncoder::EncoderNames. Behind them: the film's own pictures, as they are.
+    TRemembered<int> ClipEncoder { *this, "ClipCaptureEncoder", 1, 0, NotEncoded };
     TRemembered<int> ClipQuality { *this, "ClipCaptureQuality", 90, 0, 100 };
     TRemembered<int> ClipSoundCodec { *this, "ClipCaptureAudioCodec", AacSound, WavSound, NoSound };
     TRemembered<int> ClipBitRate { *this, "ClipCaptureBitRate", 192, 32, 320 };

@@ -2,7 +2,7 @@
 // How pictures are decoded.
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TDecoderOptions : TOptionGroup {
     TOption<int> LavIDCT { *this, "lavIDCT", 0 };
@@ -17,7 +17,7 @@ struct TDecoderOptions : TOptionGroup {
     // Faults of encoders that are worked around.
     TOption<bool> LavBugAutoSelect { *this, "lavBugAutoSelect", true };
     TOption<bool> LavBugXvidDivxChroma { *this, "lavBugXvidDivxChroma", false };
-    TOption<bool> LavBugOldMSMpeg4 { *this, "lavBugOldMSMpeg4", false };
+    TWithoutEffect<bool> LavBugOldMSMpeg4 { *this, "lavBugOldMSMpeg4", false }; // the library finds them by itself
     TOption<bool> LavBugStandardChroma { *this, "lavBugStandardChroma", false };
     TOption<bool> LavBugXvidInterlace { *this, "lavBugXvidInterlace", false };
     TOption<bool> LavBugDivX52Chroma { *this, "lavBugDivX52Chroma", false };

@@ -15,6 +15,7 @@ FILMS = {      # name: [size, pictures a second, codec]
     "1080p30 H.264": ["1920x1080", 30, "-c:v libx264 -preset veryfast -crf 24"],
     "1080p60 H.265": ["1920x1080", 60, "-c:v libx265 -preset ultrafast -crf 26 -x265-params log-level=error"],
     "2160p30 H.264": ["3840x2160", 30, "-c:v libx264 -preset veryfast -crf 26"],
+    "1080p30 MPEG-2": ["1920x1080", 30, "-c:v mpeg2video -bf 2 -b:v 20M -maxrate 30M -bufsize 10M"],
 }
 TICK = os.sysconf("SC_CLK_TCK")
 

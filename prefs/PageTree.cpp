@@ -1,6 +1,7 @@
 #include "prefs/PageTree.h"
 
 #include "prefs/BaseConfigForm.h"
+#include "prefs/own/AudioCodecPropForm.h"
 #include "prefs/own/ConfigAssociateForm.h"
 #include "prefs/own/ConfigEqualizerForm.h"
 #include "prefs/own/ConfigFolderListForm.h"
@@ -12,10 +13,15 @@
 #include "prefs/own/ConfigSkinForm.h"
 #include "prefs/own/ConfigSlotForm.h"
 #include "prefs/pages/capture/Capture.h"
+#include "prefs/pages/filters/AudioCodecProp.h"
 #include "prefs/pages/filters/AudioCodecs.h"
 #include "prefs/pages/filters/Filters.h"
+#include "prefs/pages/filters/OwnAudioCodecs.h"
+#include "prefs/pages/filters/OwnVideoCodecs.h"
+#include "prefs/pages/filters/Sources.h"
 #include "prefs/pages/filters/Splitters.h"
 #include "prefs/pages/filters/VideoCodecs.h"
+#include "prefs/pages/filters/VideoDecoding.h"
 #include "prefs/pages/general/FileTypes.h"
 #include "prefs/pages/general/General.h"
 #include "prefs/pages/general/Messages.h"
@@ -152,7 +158,12 @@ constexpr TPage pages[] = {
     { branch, "ConfigFiltersForm", "필터", Rows::filters, Make<TBaseConfigForm> },
     { leaf, "ConfigSplittersForm", "스플리터", Rows::splitters, Make<TBaseConfigForm> },
     { leaf, "ConfigVideoCodecsForm", "영상 디코더", Rows::videoCodecs, Make<TBaseConfigForm> },
+    { leaf, "ConfigOwnVideoCodecsForm", "내장 영상 디코더", Rows::ownVideoCodecs, Make<TBaseConfigForm> },
+    { leaf, "ConfigVideoDecodingForm", "영상을 푸는 방법", Rows::videoDecoding, Make<TBaseConfigForm> },
     { leaf, "ConfigAudioCodecsForm", "소리 디코더", Rows::audioCodecs, Make<TBaseConfigForm> },
+    { leaf, "ConfigOwnAudioCodecsForm", "내장 소리 디코더", Rows::ownAudioCodecs, Make<TBaseConfigForm> },
+    { leaf, "AudioCodecPropForm", "풀린 소리", Rows::decodedSound, Make<TAudioCodecPropForm> },
+    { leaf, "ConfigSourcesForm", "소스", Rows::sources, Make<TBaseConfigForm> },
 };
 
 } // namespace

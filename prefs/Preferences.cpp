@@ -1,6 +1,7 @@
 #include "prefs/Preferences.h"
 
 #include "engine/Player.h"
+#include "forms/information/Information.h"
 #include "prefs/ConfigForm.h"
 
 TPreferences::TPreferences(TPlayer& player)
@@ -8,6 +9,7 @@ TPreferences::TPreferences(TPlayer& player)
     , player(player)
 {
     player.Preferences = this;
+    player.Information->ShowSoundDecoder = [this] { Show("AudioCodecPropForm"); };
 }
 
 TPreferences::~TPreferences()

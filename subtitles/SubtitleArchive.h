@@ -15,8 +15,9 @@ public:
     std::optional<QByteArray> Extract(const QString& name) const; // blind to case; none: missing, damaged or too large
 
 private:
-    bool IsZip() const { return bytes.startsWith("PK"); }
-
     QByteArray bytes;
     QStringList names;
 };
+
+// Old archives don't name their code page, and their names were read in ours. Korean ones are known as subtitles are.
+QString RecognizedName(const QString& nameInArchive);

@@ -205,14 +205,37 @@ void TMixer::Mix(std::span<float* const, TSpeakers::mostChannels> planes, size_t
     }
 }
 
-void TMixer::Mix(TSpeakerBits speakers, std::span<const int16_t> in, std::vector<int16_t>& out)
+void TMixer::TakeInput(size_t channels)
 {
-    const size_t channels = speakers.size(), frames = channels ? in.size() / channels : 0;
-    const size_t ins = std::min(channels, planeCount), outs = size_t(OutSpeakers.GetChannelCount());
-    if (const int mode = ChannelCountToSpeakerMode(int(ins)); mode != InSpeakers.Mode || !hasMatrix) {
+    if (const int mode = ChannelCountToSpeakerMode(int(std::min(channels, planeCount)));
+        mode != InSpeakers.Mode || !hasMatrix) {
         InSpeakers.SetMode(mode, InSpeakers.Relation);
         CalcMatrix();
     }
+}
+
+bool TMixer::LeavesAlone(size_t channels)
+{
+    if (normalizes || channels != size_t(OutSpeakers.GetChannelCount()))
+        return false;
+    TakeInput(channels);
+    for (size_t from = 0; from < channels; from++) {
+        for (size_t to = 0; to < channels; to++) {
+            if (matrix[InSpeakers.Order[from]][OutSpeakers.Order[to]] != (from == to ? 1.f : 0.f))
+                return false;
+        }
+    }
+    return true;
+}
+
+template <class Sample>
+void TMixer::MixInterleaved(TSpeakerBits speakers, std::span<const Sample> in, std::vector<Sample>& out)
+{
+    constexpr bool isFloat = std::is_same_v<Sample, float>;
+    constexpr float scale = isFloat ? 32768 : 1; // to the range of 16 bits
+    const size_t channels = speakers.size(), frames = channels ? in.size() / channels : 0;
+    const size_t ins = std::min(channels, planeCount), outs = size_t(OutSpeakers.GetChannelCount());
+    TakeInput(channels);
     work.resize(frames * planeCount);
     std::array<float*, planeCount> planes;
     for (size_t plane = 0; plane < planeCount; plane++)
@@ -225,14 +248,28 @@ void TMixer::Mix(TSpeakerBits speakers, std::span<const int16_t> in, std::vector
         else
             std::copy_n(&in[i * channels], channels, frame.begin());
         for (size_t plane = 0; plane < ins; plane++)
-            planes[plane][i] = frame[plane];
+            planes[plane][i] = frame[plane] * scale;
     }
     Mix(planes, frames);
     out.resize(frames * outs);
     for (size_t plane = 0; plane < outs; plane++) {
-        for (size_t i = 0; i < frames; i++)
-            out[i * outs + plane] = RoundToInt16(planes[plane][i]);
+        for (size_t i = 0; i < frames; i++) {
+            if constexpr (isFloat)
+                out[i * outs + plane] = planes[plane][i] / scale;
+            else
+                out[i * outs + plane] = RoundToInt16(planes[plane][i]);
+        }
     }
+}
+
+void TMixer::Mix(TSpeakerBits speakers, std::span<const int16_t> in, std::vector<int16_t>& out)
+{
+    MixInterleaved(speakers, in, out);
+}
+
+void TMixer::Mix(TSpeakerBits speakers, std::span<const float> in, std::vector<float>& out)
+{
+    MixInterleaved(speakers, in, out);
 }
 
 std::vector<int16_t> DownmixPCM16ToStereo(int channels, std::span<const int16_t> input)

@@ -20,6 +20,8 @@ public:
 
     // Interleaved sound of any layout, which becomes `InSpeakers`. More than six channels are folded to 5.1 first.
     void Mix(TSpeakerBits speakers, std::span<const int16_t> in, std::vector<int16_t>& out);
+    void Mix(TSpeakerBits speakers, std::span<const float> in, std::vector<float>& out); // nominally -1 to 1
+    bool LeavesAlone(size_t channels); // each has its own speaker, and nothing is boosted: there is nothing to mix
 
     float FullScale = 32767, Master = 1;
     bool AutoGain = true, HoldGain = false;
@@ -28,6 +30,9 @@ public:
     float Gain() const { return gain; }
 
 private:
+    void TakeInput(size_t channels);
+    template <class Sample>
+    void MixInterleaved(TSpeakerBits speakers, std::span<const Sample> in, std::vector<Sample>& out);
     void EncodeSurround();
     void MixDirectly();
     void FoldDown();

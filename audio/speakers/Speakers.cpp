@@ -47,7 +47,7 @@ int ChannelCountToSpeakerMode(int count)
     return count >= 0 && count <= TSpeakers::mostChannels ? modes[count] : 0;
 }
 
-std::array<float, 6> FoldToFivePointOne(const int16_t* frame, TSpeakerBits speakers)
+template <class Sample> std::array<float, 6> FoldToFivePointOne(const Sample* frame, TSpeakerBits speakers)
 {
     constexpr float shared = std::numbers::sqrt2_v<float> / 2;
     std::array<float, 6> folded {};
@@ -88,3 +88,6 @@ std::array<float, 6> FoldToFivePointOne(const int16_t* frame, TSpeakerBits speak
     }
     return folded;
 }
+
+template std::array<float, 6> FoldToFivePointOne(const int16_t*, TSpeakerBits);
+template std::array<float, 6> FoldToFivePointOne(const float*, TSpeakerBits);

@@ -49,4 +49,4 @@ public:
 int ChannelCountToSpeakerMode(int count); // 0 for more than six
 
 // A frame of any layout as 5.1: left, right, centre, bass, back left, back right. Side speakers count as back ones.
-std::array<float, 6> FoldToFivePointOne(const int16_t* frame, TSpeakerBits speakers);
+template <class Sample> std::array<float, 6> FoldToFivePointOne(const Sample* frame, TSpeakerBits speakers);

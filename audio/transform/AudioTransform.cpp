@@ -192,15 +192,28 @@ void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, d
 {
     if (!isPushingOut)
         FeedRecorders(TSoundTap::BeforeProcess, start + effects.HeldFrames() * TimeOfFrame());
-    if (wishes) {
-        const auto plugins = link->Outlets.Plugins();
-        TEffectWishes withPlugins = *wishes;
-        withPlugins.Plugins = plugins.get();
-        effects.Process(block, withPlugins);
-    } else {
+    if (wishes)
+        RunEffects(block, *wishes);
+    else
         effects.Reset();
-    }
     FeedRecorders(TSoundTap::AfterProcess, start);
+}
+
+void TAudioTransform::RunEffects(TSoundBlock& sound, TEffectWishes wishes)
+{
+    const auto plugins = link->Outlets.Plugins();
+    wishes.Plugins = plugins.get();
+    effects.Process(sound, wishes);
+}
+
+void TAudioTransform::ApplyEffects(TSoundBlock& sound)
+{
+    std::lock_guard hold(Input().receiveLock);
+    auto wishes = isMain ? Wishes(sound.Format()) : std::nullopt;
+    if (!wishes)
+        return;
+    wishes->Speed = wishes->Pitch = 1; // the times are those of the bursts
+    RunEffects(sound, *wishes);
 }
 
 void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start)

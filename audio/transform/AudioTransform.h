@@ -27,6 +27,9 @@ public:
     bool IsPcmOrFloat() const { return SoundFormatOf(Output().Type()).has_value(); } // not a stream for a receiver
     int GetGainPercent() const { return effects.GetGainPercent(); }
 
+    // For sound that reaches this filter encoded, and passes it as it is. On the streaming thread.
+    void ApplyEffects(TSoundBlock& block);
+
 protected:
     bool AcceptsInput(const MediaType& type) const override;
     std::vector<MediaType> OutputTypes() const override;
@@ -42,6 +45,7 @@ private:
     Result PassOn(SampleRef sample);
     Result ProcessChunk(std::span<const std::byte> frames);
     void ProcessBlock(const std::optional<TEffectWishes>& wishes, double start);
+    void RunEffects(TSoundBlock& sound, TEffectWishes wishes);
     void FeedRecorders(TSoundTap::TPlace place, double start);
     std::optional<TEffectWishes> Wishes(const TSoundFormat& format) const; // none: no effects at all
     void TellSpeed(double speed);

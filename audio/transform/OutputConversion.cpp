@@ -58,6 +58,14 @@ TOutputConversion::TOutputConversion(const TOutputChoice& choice)
     for (int channel = 0; channel < choice.Input.Channels; channel++)
         speakers.push_back(choice.Input.SpeakerOf(channel));
     SetSpeakersForOutputMode(mixer.OutSpeakers, choice.Mode);
+    mixer.CentreLevel = float(choice.Mixing.CentreLevel) / 100;
+    mixer.SurroundLevel = float(choice.Mixing.SurroundLevel) / 100;
+    mixer.LfeLevel = float(choice.Mixing.LfeLevel) / 100;
+    mixer.AutoGain = choice.Mixing.AutoGain;
+    mixer.SetNormalize(choice.Mixing.Boost);
+    mixer.NormalizeMatrix = choice.Mixing.NormalizeMatrix;
+    mixer.ExpandStereo = choice.Mixing.ExpandStereo;
+    mixer.VoiceControl = choice.Mixing.VoiceControl;
     if (choice.Rate)
         resampler.emplace(choice.Input.Rate, true, choice.Rate);
 }
@@ -68,11 +76,15 @@ void TOutputConversion::Process(TSoundBlock& block)
         PlaceSpeakers(block);
     if (resampler)
         Resample(block);
+    if (Choice.Bass)
+        FillBass(block);
     block.ConvertTo(output.Depth);
 }
 
 void TOutputConversion::PlaceSpeakers(TSoundBlock& block)
 {
+    if (Choice.Mode <= proLogic2Encoded)
+        return Mix(block);
     block.ConvertTo(br16BitInteger);
     const auto samples = block.Samples<int16_t>();
     const int rate = Choice.Input.Rate;
@@ -90,11 +102,25 @@ void TOutputConversion::PlaceSpeakers(TSoundBlock& block)
     case sixFromTwo:
         mixer.Mix(speakers, samples, mixed);
         sixChannels.Process(rate, Choice.SurroundDelay, mixed, made);
-        break;
-    default:
-        mixer.Mix(speakers, samples, made);
     }
     block.Assign({ rate, output.Channels, br16BitInteger, output.Speakers }, made);
+}
+
+// What has more than 16 bits keeps them.
+void TOutputConversion::Mix(TSoundBlock& block)
+{
+    TSoundFormat format { Choice.Input.Rate, output.Channels, block.Format().Depth, output.Speakers };
+    if (mixer.LeavesAlone(speakers.size()))
+        return block.Reshape(format, block.Frames());
+    format.Depth = format.Depth <= br16BitInteger ? br16BitInteger : br32BitFloat;
+    block.ConvertTo(format.Depth);
+    if (format.IsFloat()) {
+        mixer.Mix(speakers, block.Samples<float>(), mixedFloats);
+        block.Assign(format, mixedFloats);
+    } else {
+        mixer.Mix(speakers, block.Samples<int16_t>(), made);
+        block.Assign(format, made);
+    }
 }
 
 void TOutputConversion::Resample(TSoundBlock& block)
@@ -104,4 +130,13 @@ void TOutputConversion::Resample(TSoundBlock& block)
     held += double(block.Frames()) * output.Rate / Choice.Input.Rate - double(frames);
     made.resize(frames * size_t(output.Channels));
     block.Assign({ output.Rate, output.Channels, br16BitInteger, output.Speakers }, made);
+}
+
+void TOutputConversion::FillBass(TSoundBlock& block)
+{
+    std::vector<uint32_t> places;
+    for (int channel = 0; channel < output.Channels; channel++)
+        places.push_back(output.SpeakerOf(channel));
+    block.ConvertTo(br16BitInteger);
+    crossover.Process(output.Rate, places, *Choice.Bass, block.Samples<int16_t>());
 }

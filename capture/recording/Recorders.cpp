@@ -8,11 +8,14 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/graph/FilterGraph.h"
 
 static constexpr int normalRate = 1000;
 static constexpr Time timeRounding = 2 * millisecond; // of a file, and of the seek to a first picture
 static constexpr TMessage nothingCame { "CaptureNothingMsg", "캡처된 내용이 없습니다." };
+
+static constexpr TMessage notCoded { "CaptureNotCodedMsg", "이 영상은 인코딩하지 않고 저장할 수 없습니다." };
 
 static bool WillRewind(const TPlayer& player) { return player.Now.IsPaused && player.Now.CanSeek; }
 
@@ -84,6 +87,20 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
         FollowTransform();
 }
 
+bool TRecorder::TapCodedPictures()
+{
+    const auto graph = player.Playback->Graph();
+    const auto decoder = graph ? FindFilterByInterface<IVideoDecoderObject>(*graph) : nullptr;
+    const auto filter = std::dynamic_pointer_cast<Filter>(decoder);
+    if (!filter)
+        return false;
+    tapped = decoder;
+    decoder->SetSampleHook([recording = current, input = InputsOf(*filter).front()](const Sample& sample) {
+        recording->TakeCoded({ sample, input->SegmentStart(), input->Rate() });
+    });
+    return true;
+}
+
 void TRecorder::FollowTransform()
 {
     const auto transform = Query<TVideoTransform>(player.Renderers->Transforms().Video);
@@ -120,6 +137,8 @@ void TRecorder::StopCapture(bool itemEnded)
 {
     if (const auto transform = std::exchange(watched, {}).lock())
         transform->Watch(watcher, {});
+    if (const auto decoder = std::exchange(tapped, {}).lock())
+        decoder->SetSampleHook({});
     watch = {};
     soundTap.reset();
     if (current)
@@ -190,8 +209,18 @@ bool TClipRecorder::Start(const QString& fileName)
         player.Playback->ChangePlaybackRate(0);
 
     const auto recording = Begin(MakeClipWriter(wishes));
+    const bool isEncoded = options.ClipEncoder != NotEncoded;
+    if (!isEncoded && !TapCodedPictures()) {
+        StopCapture();
+        player.Host->ShowProblem(notCoded);
+        return false;
+    }
     if (wishes.Sound.Codec != NoSound)
         TapSound(options.ClipAfterProcessing);
+    if (!isEncoded) { // from the next key frame on
+        player.Host->ShowMessage(Texts::CaptureStartingMsg);
+        return true;
+    }
     TapPictures(options.ClipWithSubtitles ? TVideoTransform::CaptureDrawn : TVideoTransform::CapturePlain,
         [recording](
             const TPlanarImage& picture, const TWatchedSample& sample) { recording->TakePicture(picture, sample); });

@@ -5,6 +5,7 @@
 
 #include "capture/recording/Recording.h"
 #include "engine/Listeners.h"
+#include "filterbase/graph/DecoderLink.h"
 
 struct TPlayer;
 struct TSoundTap;
@@ -27,6 +28,7 @@ protected:
     std::shared_ptr<TRecording> Begin(std::unique_ptr<IRecordingWriter> writer);
     void TapSound(bool afterProcessing);
     void TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch watch);
+    bool TapCodedPictures(); // false: the decoder doesn't show them
     void RewindIfPaused();
 
     virtual QString EndText(const TRecordingProgress& result) const = 0;
@@ -47,6 +49,7 @@ private:
     TVideoTransform::TWatcher watcher = TVideoTransform::CapturePlain;
     TVideoTransform::TWatch watch;
     std::weak_ptr<TVideoTransform> watched;
+    std::weak_ptr<IVideoDecoderObject> tapped;
 };
 
 class TSoundRecorder : public TRecorder {

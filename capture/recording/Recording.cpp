@@ -35,6 +35,17 @@ void TRecording::TakePicture(const TPlanarImage& picture, const TWatchedSample& 
     changed.notify_all();
 }
 
+void TRecording::TakeCoded(TCodedPicture picture)
+{
+    std::lock_guard hold(lock);
+    if (isStopped)
+        return;
+    codedBytes += size_t(picture.Packet->size);
+    coded.push_back(std::move(picture));
+    isStopped = isOverrun = codedBytes > mostPictureBytes;
+    changed.notify_all();
+}
+
 void TRecording::TakeSound(const TSoundBlock& block, Time position)
 {
     TSoundBlock copy(block.Format(), block.Bytes());
@@ -92,21 +103,23 @@ void TRecording::Work(IRecordingWriter& writer)
     progress = writer.Progress();
     progress.Failure = failure;
     pictures.clear();
+    coded.clear();
     sound.clear();
     isStopped = isOver = true;
     changed.notify_all();
 }
 
-// All sound that waits, and one picture. False: there will be no more.
+// All sound and coded pictures that wait, and one that is to be encoded. False: there will be no more.
 bool TRecording::WriteNext(IRecordingWriter& writer)
 {
     std::unique_lock hold(lock);
     progress = writer.Progress();
     steps++;
     changed.notify_all();
-    changed.wait(hold, [this] { return isStopped || !pictures.empty() || !sound.empty(); });
+    changed.wait(hold, [this] { return isStopped || !pictures.empty() || !coded.empty() || !sound.empty(); });
     auto blocks = std::exchange(sound, {});
-    soundBytes = 0;
+    auto packets = std::exchange(coded, {});
+    soundBytes = codedBytes = 0;
     std::optional<TCapturedPicture> picture;
     if (!pictures.empty()) {
         picture = std::move(pictures.front());
@@ -117,7 +130,9 @@ bool TRecording::WriteNext(IRecordingWriter& writer)
 
     for (auto& [block, position] : blocks)
         writer.WriteSound(std::move(block), position);
+    for (TCodedPicture& packet : packets)
+        writer.WriteCoded(std::move(packet));
     if (picture)
         writer.WritePicture(std::move(*picture));
-    return picture || !blocks.empty();
+    return picture || !packets.empty() || !blocks.empty();
 }

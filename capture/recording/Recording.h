@@ -5,6 +5,7 @@
 
 #include "audio/SoundBlock.h"
 #include "capture/CapturedPicture.h"
+#include "capture/recording/CodedPictures.h"
 
 #include <condition_variable>
 #include <deque>
@@ -23,6 +24,7 @@ public:
     virtual ~IRecordingWriter() = default;
     virtual void Begin() { }
     virtual void WritePicture(TCapturedPicture /*picture*/) { }
+    virtual void WriteCoded(TCodedPicture /*picture*/) { }
     virtual void WriteSound(TSoundBlock /*block*/, Time /*position*/) { }
     virtual void End(bool itemEnded) = 0;
     virtual TRecordingProgress Progress() const = 0; // without a name: nothing came, and there is no file
@@ -36,6 +38,7 @@ public:
 
     // On any thread.
     void TakePicture(const TPlanarImage& picture, const TWatchedSample& sample);
+    void TakeCoded(TCodedPicture picture); // none of these is left out
     void TakeSound(const TSoundBlock& block, Time position);
     void Stop(bool itemEnded = false); // what waits is still written
     TRecordingProgress Progress() const;
@@ -49,8 +52,9 @@ private:
     mutable std::mutex lock; // guards what follows
     std::condition_variable changed;
     std::deque<TCapturedPicture> pictures;
+    std::deque<TCodedPicture> coded;
     std::deque<std::pair<TSoundBlock, Time>> sound;
-    size_t pictureBytes = 0, soundBytes = 0;
+    size_t pictureBytes = 0, codedBytes = 0, soundBytes = 0;
     int64_t leftOut = 0, steps = 0;
     bool isStopped = false, hasItemEnded = false, isOverrun = false, isOver = false;
     TRecordingProgress progress;

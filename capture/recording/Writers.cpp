@@ -75,6 +75,7 @@ public:
 
     void Begin() override { file.emplace(wishes.FileName, wishes.Container == AviClip ? "avi" : "matroska"); }
     void WritePicture(TCapturedPicture picture) override;
+    void WriteCoded(TCodedPicture picture) override;
     void WriteSound(TSoundBlock block, Time position) override;
     void End(bool itemEnded) override;
     TRecordingProgress Progress() const override
@@ -89,6 +90,7 @@ private:
         Time Start, End;
     };
     void Open(const TCapturedPicture& first);
+    void BeginFile();
     void Deliver(bool isEncoded, TPackets packets);
     void WriteWaitingSound(Time notBeyond);
 
@@ -98,7 +100,8 @@ private:
     TLibavcodecEncoder encoder;
     TOverlayBlender blender;
     AVStream* pictures = nullptr;
-    std::deque<int64_t> ticks; // of the pictures that the encoder holds, in the stream's time base
+    std::optional<TCodedStream> coded; // instead of the encoder and its stream
+    std::deque<int64_t> ticks;         // of the pictures that the encoder holds, in the stream's time base
     int64_t lastTick = -1, count = 0, leftOut = 0;
     Time zero = 0, last = 0, end = 0; // positions: the first picture's, the latest one's, and where that ends
     Time frameTime = 0;
@@ -127,9 +130,37 @@ void TClipWriter::Open(const TCapturedPicture& first)
         pictures->avg_frame_rate = av_inv_q(tick);
     if (wishes.Container != AviClip)
         pictures->codecpar->codec_tag = 0;
+    BeginFile();
+}
+
+void TClipWriter::BeginFile()
+{
     if (wishes.Sound.Codec != NoSound)
         sound.emplace(*file, wishes.Sound, wishes.SoundFormat, true);
     file->Begin();
+}
+
+// The first one needs no other, and is the first to be seen.
+void TClipWriter::WriteCoded(TCodedPicture picture)
+{
+    const bool isKey = picture.Packet->flags & AV_PKT_FLAG_KEY;
+    const Time position = picture.Packet->pts == AV_NOPTS_VALUE ? end : picture.Packet->pts;
+    if (!coded) {
+        if (!isKey || picture.IsBefore || picture.Packet->pts == AV_NOPTS_VALUE)
+            return;
+        coded.emplace(*file, picture);
+        frameTime = std::max<Time>(FrameTimeOf(*picture.Type), 0);
+        zero = position;
+        BeginFile();
+    }
+    if (position < zero)
+        return;
+    picture.Packet->pts = position - zero;
+    end = std::max(end, position + std::max<Time>(picture.Packet->duration, frameTime));
+    count++;
+    coded->Write(std::move(picture.Packet));
+    while (sound && !waiting.empty() && waiting.front().End <= end)
+        WriteWaitingSound(end);
 }
 
 void TClipWriter::WritePicture(TCapturedPicture picture)
@@ -206,11 +237,15 @@ void TClipWriter::WriteWaitingSound(Time notBeyond)
 
 void TClipWriter::End(bool itemEnded)
 {
-    if (!pictures)
+    if (!pictures && !coded)
         return file.reset();
-    TPackets packets;
-    const bool isEncoded = encoder.Finish(packets);
-    Deliver(isEncoded, std::move(packets));
+    if (coded) {
+        coded->Finish();
+    } else {
+        TPackets packets;
+        const bool isEncoded = encoder.Finish(packets);
+        Deliver(isEncoded, std::move(packets));
+    }
     if (sound) {
         const Time soundEnd = itemEnded && !waiting.empty() ? waiting.back().End : end;
         while (!waiting.empty() && waiting.front().Start < soundEnd)

@@ -31,7 +31,6 @@ public:
     virtual bool Decode(const AVPacket* packet, ISoundSink& sink) = 0;
 
     virtual void Flush() = 0; // after it, nothing old is heard
-    virtual bool NoTimeStamps() const { return false; }
 };
 
 // The player's own numbers of codecs. They stand in settings and reports, so they never change.

@@ -1,10 +1,68 @@
 #include "codecs/audio/LibAVCodecAudio.h"
 
-#include "audio/SoundBlock.h"
+#include "platform/filters/CodecTypes.h"
+#include "platform/filters/SoundSamples.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr struct {
+    int Number;
+    AVCodecID Codec;
+} numbers[] = {
+    { audioMpegLibrary, AV_CODEC_ID_MP3 },
+    { audioMpegLibrary, AV_CODEC_ID_MP2 },
+    { audioMpegLibrary, AV_CODEC_ID_MP1 },
+    { audioMpegLibrary, AV_CODEC_ID_MP3ADU },
+    { audioVorbis, AV_CODEC_ID_VORBIS },
+    { audioAc3, AV_CODEC_ID_AC3 },
+    { audioWma1, AV_CODEC_ID_WMAV1 },
+    { audioWma2, AV_CODEC_ID_WMAV2 },
+    { audioWma2, AV_CODEC_ID_WMAPRO },
+    { audioAac, AV_CODEC_ID_AAC },
+    { audioDts, AV_CODEC_ID_DTS },
+    { audioMuLaw, AV_CODEC_ID_PCM_MULAW },
+    { audioALaw, AV_CODEC_ID_PCM_ALAW },
+    { audioImaQuickTime, AV_CODEC_ID_ADPCM_IMA_QT },
+    { audioImaWav, AV_CODEC_ID_ADPCM_IMA_WAV },
+    { audioMsAdpcm, AV_CODEC_ID_ADPCM_MS },
+    { audioImaDk3, AV_CODEC_ID_ADPCM_IMA_DK3 },
+    { audioImaDk4, AV_CODEC_ID_ADPCM_IMA_DK4 },
+    { audioG726, AV_CODEC_ID_ADPCM_G726 },
+    { audioFlashAdpcm, AV_CODEC_ID_ADPCM_SWF },
+    { audioAmv, AV_CODEC_ID_ADPCM_IMA_AMV },
+    { audioFlac, AV_CODEC_ID_FLAC },
+    { audioAmrNarrow, AV_CODEC_ID_AMR_NB },
+    { audioTta, AV_CODEC_ID_TTA },
+    { audioMace3, AV_CODEC_ID_MACE3 },
+    { audioMace6, AV_CODEC_ID_MACE6 },
+    { audioQdm2, AV_CODEC_ID_QDM2 },
+    { audioCook, AV_CODEC_ID_COOK },
+    { audioReal144, AV_CODEC_ID_RA_144 },
+    { audioReal288, AV_CODEC_ID_RA_288 },
+    { audioAtrac3, AV_CODEC_ID_ATRAC3 },
+    { audioNellymoser, AV_CODEC_ID_NELLYMOSER },
+    { audioAmrWide, AV_CODEC_ID_AMR_WB },
+    { audioWavPack, AV_CODEC_ID_WAVPACK },
+    { audioAlac, AV_CODEC_ID_ALAC },
+    { audioGsmQuickTime, AV_CODEC_ID_GSM },
+    { audioQDesign, AV_CODEC_ID_QDM2 },
+    { audioQDesign, AV_CODEC_ID_QDMC },
+    { audioQcelp, AV_CODEC_ID_QCELP },
+    { audioEvrc, AV_CODEC_ID_EVRC },
+    { audioReal, AV_CODEC_ID_COOK },
+    { audioReal, AV_CODEC_ID_ATRAC3 },
+    { audioReal, AV_CODEC_ID_SIPR },
+    { audioReal, AV_CODEC_ID_RA_144 },
+    { audioReal, AV_CODEC_ID_RA_288 },
+    { audioReal, AV_CODEC_ID_AAC },
+};
+
+bool Means(int number, AVCodecID codec)
+{
+    return std::ranges::any_of(numbers, [&](const auto& one) { return one.Number == number && one.Codec == codec; });
+}
 
 constexpr int freeBlockFrames = 2048; // for encoders that take any number
 
@@ -49,9 +107,64 @@ bool EncodeWithLibavcodec(AVCodecContext& context, const AVFrame* frame, TPacket
     return false;
 }
 
-TLibAVCodecAudio::TLibAVCodecAudio(AVCodecID id)
-    : codec(avcodec_find_encoder(id))
+TLibAVCodecAudio::TLibAVCodecAudio(AVCodecID encoder)
+    : codec(avcodec_find_encoder(encoder))
 {
+}
+
+bool TLibAVCodecAudio::Open(int codecId, const MediaType& type)
+{
+    const ParametersPtr track = ParametersOf(type);
+    if (!track || !Means(codecId, track->codec_id))
+        return false;
+    if (track->codec_id == AV_CODEC_ID_AMR_NB) { // whatever the container says
+        track->sample_rate = 8000;
+        av_channel_layout_default(&track->ch_layout, 1);
+    }
+    return OpenTrack(*track);
+}
+
+bool TLibAVCodecAudio::OpenTrack(const AVCodecParameters& track)
+{
+    context = OpenDecoder(track);
+    frame.reset(av_frame_alloc());
+    return context && frame;
+}
+
+bool TLibAVCodecAudio::Decode(const AVPacket* packet, ISoundSink& sink)
+{
+    if (!context)
+        return false;
+    if (packet && packet->size <= 0) // it would look like the end
+        return true;
+    if (packet && packet->time_base.num > 0)
+        context->pkt_timebase = packet->time_base;
+    int result = avcodec_send_packet(context.get(), packet);
+    const bool isTaken = result >= 0;
+    while ((result = avcodec_receive_frame(context.get(), frame.get())) >= 0)
+        Give(sink);
+    if (!packet)
+        avcodec_flush_buffers(context.get());
+    return isTaken && (result == AVERROR(EAGAIN) || result == AVERROR_EOF);
+}
+
+void TLibAVCodecAudio::Give(ISoundSink& sink)
+{
+    if (frame->sample_rate <= 0 || frame->ch_layout.nb_channels <= 0 || frame->nb_samples <= 0)
+        return;
+    const auto format = SoundFormatOf(TypeOfSound(frame->ch_layout, frame->sample_rate, AVSampleFormat(frame->format)));
+    if (!format)
+        return;
+    samples.resize(BytesOfSound(*frame, frame->nb_samples));
+    CopySound(*frame, 0, frame->nb_samples, samples.data());
+    const int64_t time = frame->best_effort_timestamp;
+    sink.TakeSound(*format, samples, time == AV_NOPTS_VALUE ? std::nullopt : std::optional(time));
+}
+
+void TLibAVCodecAudio::Flush()
+{
+    if (context)
+        avcodec_flush_buffers(context.get());
 }
 
 bool TLibAVCodecAudio::TakesRate(int sampleRate) const
@@ -72,8 +185,8 @@ bool TLibAVCodecAudio::OpenEncoder(int sampleRate, int channels, int bitsPerSeco
     context->sample_fmt = FormatFor(*codec);
     context->bit_rate = bitsPerSecond;
     context->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    const uint64_t speakers = channels == 3 ? AV_CH_LAYOUT_SURROUND : DefaultSpeakers(channels); // AC-3's 3/0
-    if (av_channel_layout_from_mask(&context->ch_layout, speakers) < 0)
+    const uint64_t usual = channels == 3 ? AV_CH_LAYOUT_SURROUND : DefaultSpeakers(channels); // AC-3's 3/0
+    if (av_channel_layout_from_mask(&context->ch_layout, Speakers ? Speakers : usual) < 0)
         av_channel_layout_default(&context->ch_layout, channels);
     if (avcodec_open2(context.get(), codec, nullptr) < 0)
         context.reset();

@@ -1,182 +1,233 @@
 #include "codecs/audio/VorbisCodecAudio.h"
 
-#include "filterbase/CodecModule.h"
+#include "codecs/audio/PacketSound.h"
+#include "codecs/audio/VorbisLibrary.h"
+#include "platform/graph/Formats.h"
 
-#include <vorbis/vorbisenc.h>
-
-#include <cstring>
+#include <algorithm>
+#include <functional>
 
 namespace {
 
-struct TLibrary {
-    TCodecModule Module = LoadLibraryFromAppFolder(CodecModuleName(TCodecLibrary::Vorbis));
-    bool IsComplete = true;
+constexpr int headerCount = 3;
 
-    template <class Function> Function* Bound(const char* name)
-    {
-        Function* entry = nullptr;
-        IsComplete &= Module.Bind(entry, name);
-        return entry;
-    }
-#define ENTRY(name) decltype(&::vorbis_##name) name = Bound<decltype(::vorbis_##name)>("vorbis_" #name)
-    ENTRY(info_init);
-    ENTRY(info_clear);
-    ENTRY(info_blocksize);
-    ENTRY(encode_setup_vbr);
-    ENTRY(encode_setup_managed);
-    ENTRY(encode_ctl);
-    ENTRY(encode_setup_init);
-    ENTRY(comment_init);
-    ENTRY(comment_add_tag);
-    ENTRY(comment_clear);
-    ENTRY(block_init);
-    ENTRY(block_clear);
-    ENTRY(dsp_clear);
-    ENTRY(analysis_init);
-    ENTRY(analysis_headerout);
-    ENTRY(analysis_buffer);
-    ENTRY(analysis_wrote);
-    ENTRY(analysis_blockout);
-    ENTRY(analysis);
-    ENTRY(bitrate_addblock);
-    ENTRY(bitrate_flushpacket);
-#undef ENTRY
+// By the number of channels. https://xiph.org/vorbis/doc/Vorbis_I_spec.html section 4.3.9
+const std::vector<uint32_t> speakers[] = {
+    {},
+    { AV_CH_FRONT_CENTER },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_RIGHT },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_CENTER, AV_CH_FRONT_RIGHT },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_RIGHT, AV_CH_BACK_LEFT, AV_CH_BACK_RIGHT },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_CENTER, AV_CH_FRONT_RIGHT, AV_CH_BACK_LEFT, AV_CH_BACK_RIGHT },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_CENTER, AV_CH_FRONT_RIGHT, AV_CH_BACK_LEFT, AV_CH_BACK_RIGHT, AV_CH_LOW_FREQUENCY },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_CENTER, AV_CH_FRONT_RIGHT, AV_CH_SIDE_LEFT, AV_CH_SIDE_RIGHT, AV_CH_BACK_CENTER,
+        AV_CH_LOW_FREQUENCY },
+    { AV_CH_FRONT_LEFT, AV_CH_FRONT_CENTER, AV_CH_FRONT_RIGHT, AV_CH_SIDE_LEFT, AV_CH_SIDE_RIGHT, AV_CH_BACK_LEFT,
+        AV_CH_BACK_RIGHT, AV_CH_LOW_FREQUENCY },
 };
 
-// The three headers in one piece, as containers take them: their number less one, the laced lengths of all but the
-// last, and their bytes.
-QByteArray Laced(const ogg_packet (&headers)[3])
+// Wave formats of AVI files. The second and the third kind have their headers in the format, or none at all.
+constexpr int acmTags[] = { 0x674F, 0x6750, 0x6751, 0x676F, 0x6770, 0x6771 };
+constexpr qsizetype acmBytes = 8; // of its own, before the headers
+
+bool IsAcm(const MediaType& type) { return std::ranges::find(acmTags, WaveTagOf(type)) != std::end(acmTags); }
+
+// What such a file leaves out can be made again from its byte rate, which tells the quality: 0, 0.1, 0.2 ...
+constexpr struct {
+    uint32_t Rate;
+    int Channels;
+    uint32_t BytesPerSecond[11];
+} qualities[] = {
+    { 48000, 2, { 8000, 10000, 12000, 14000, 16000, 20000, 24000, 30000, 32000, 43750, 56250 } },
+    { 48000, 1, { 6000, 8000, 9000, 10000, 11000, 12000, 14000, 16000, 18000, 24000, 32000 } },
+    { 44100, 2, { 8000, 10000, 12000, 14000, 16000, 20000, 24000, 30000, 32000, 43750, 56250 } },
+    { 44100, 1, { 6000, 8000, 9000, 10000, 11000, 12000, 14000, 16000, 18000, 24000, 32000 } },
+    { 22050, 2, { 7000, 9000, 10000, 11000, 12000, 14000, 18000, 22000, 24000, 32000, 40000 } },
+    { 22050, 1, { 4500, 5250, 6000, 6500, 7000, 8000, 10000, 11000, 12000, 16000, 21000 } },
+    { 11025, 2, { 4500, 5500, 6250, 6500, 7000, 8000, 10000, 12000, 14000, 18000, 21000 } },
+    { 11025, 1, { 2750, 3250, 3500, 3750, 4000, 4250, 5000, 6000, 7000, 9000, 11000 } },
+};
+
+QByteArray HeadersMadeAgain(const WaveFormat& wave)
 {
-    QByteArray laced(1, 2);
-    for (const ogg_packet& header : std::span(headers).first(2))
-        laced += QByteArray(header.bytes / 255, '\xFF') + char(header.bytes % 255);
-    for (const ogg_packet& header : headers)
-        laced.append(reinterpret_cast<const char*>(header.packet), header.bytes);
-    return laced;
+    for (const auto& row : qualities) {
+        const auto found = std::ranges::find(row.BytesPerSecond, wave.nAvgBytesPerSec);
+        if (row.Rate != wave.nSamplesPerSec || row.Channels != wave.nChannels || found == std::end(row.BytesPerSecond))
+            continue;
+        TVorbisCodecAudio encoder;
+        encoder.Quality = float(found - row.BytesPerSecond) / 10;
+        const auto made = encoder.OpenEncoder(int(row.Rate), row.Channels, 0) ? encoder.Parameters() : nullptr;
+        return made ? QByteArray(reinterpret_cast<const char*>(made->extradata), made->extradata_size) : QByteArray();
+    }
+    return {};
 }
+
+bool IsHeader(QByteArrayView packet) { return packet.size() > 7 && packet.sliced(1, 6) == "vorbis"; }
 
 } // namespace
 
-struct TVorbisCodecAudio::TState {
-    ~TState()
+struct TVorbisCodecAudio::TDecoding {
+    TDecoding()
     {
-        if (!Library.IsComplete)
+        if (!Library.IsComplete())
             return;
-        Library.block_clear(&Block);
-        Library.dsp_clear(&Analysis);
-        Library.info_clear(&Info);
+        Library.vorbis_info_init(&Info);
+        Library.vorbis_comment_init(&Comment);
+        Library.ogg_sync_init(&Pages);
+        Library.ogg_stream_init(&Stream, 0);
     }
+    ~TDecoding()
+    {
+        if (!Library.IsComplete())
+            return;
+        if (IsReady()) {
+            Library.vorbis_block_clear(&Block);
+            Library.vorbis_dsp_clear(&Synthesis);
+        }
+        Library.ogg_stream_clear(&Stream);
+        Library.ogg_sync_clear(&Pages);
+        Library.vorbis_comment_clear(&Comment);
+        Library.vorbis_info_clear(&Info);
+    }
+    TDecoding(const TDecoding&) = delete;
 
-    TLibrary Library;
+    bool IsReady() const { return Headers == headerCount; }
+    void FindHeaders(QByteArrayView bytes); // one behind the other, with anything between them
+    bool TakePages(QByteArrayView bytes);   // false: a packet was broken
+    bool TakePacket(ogg_packet packet);     // the same
+    bool TakePacket(QByteArrayView bytes)
+    {
+        ogg_packet packet {};
+        packet.packet = reinterpret_cast<unsigned char*>(const_cast<char*>(bytes.data()));
+        packet.bytes = long(bytes.size());
+        return TakePacket(packet);
+    }
+    bool TakeHeader(ogg_packet packet);
+
+    TVorbisLibrary Library;
+    int Headers = 0; // that were read
     vorbis_info Info {};
-    vorbis_dsp_state Analysis {};
+    vorbis_comment Comment {};
+    vorbis_dsp_state Synthesis {};
     vorbis_block Block {};
-    QByteArray Headers;
-    int Padding = 0;     // the first packet decodes to nothing, and is counted as half a short block
-    int64_t Granule = 0; // where the last packet ended
+    bool HasPages = false; // the packets of the container are pieces of an Ogg stream
+    ogg_sync_state Pages {};
+    ogg_stream_state Stream {};
+    TPacketSound Sound;
 };
 
-TVorbisCodecAudio::TVorbisCodecAudio() = default;
-TVorbisCodecAudio::~TVorbisCodecAudio() = default;
-
-bool TVorbisCodecAudio::TakesRate(int sampleRate) const { return sampleRate >= 8000 && sampleRate <= 50'000; }
-
-bool TVorbisCodecAudio::OpenEncoder(int sampleRate, int channels, int bitsPerSecond)
+void TVorbisCodecAudio::TDecoding::FindHeaders(QByteArrayView bytes)
 {
-    state.reset();
-    auto made = std::make_unique<TState>();
-    const TLibrary& vorbis = made->Library;
-    vorbis_info* info = &made->Info;
-    if (!vorbis.IsComplete || channels < 1 || channels > 2)
-        return false;
-
-    vorbis.info_init(info);
-    const int refusal = bitsPerSecond > 0
-        ? vorbis.encode_setup_managed(info, channels, sampleRate, -1, bitsPerSecond, -1)
-        : vorbis.encode_setup_vbr(info, channels, sampleRate, Quality);
-    if (refusal || (bitsPerSecond > 0 && !IsAverageBitRate && vorbis.encode_ctl(info, OV_ECTL_RATEMANAGE2_SET, nullptr))
-        || vorbis.encode_setup_init(info) || vorbis.analysis_init(&made->Analysis, info)
-        || vorbis.block_init(&made->Analysis, &made->Block))
-        return false;
-
-    vorbis_comment comment;
-    ogg_packet headers[3];
-    vorbis.comment_init(&comment);
-    vorbis.comment_add_tag(&comment, "ENCODER", "Vantorel");
-    const bool hasHeaders = !vorbis.analysis_headerout(&made->Analysis, &comment, headers, headers + 1, headers + 2);
-    vorbis.comment_clear(&comment);
-    if (!hasHeaders)
-        return false;
-    made->Headers = Laced(headers);
-    made->Padding = vorbis.info_blocksize(info, 0) / 2;
-    made->Granule = -made->Padding;
-    state = std::move(made);
-    return true;
+    for (const char* begin : { "\1vorbis", "\3vorbis", "\5vorbis" }) {
+        const qsizetype at = bytes.indexOf(QByteArrayView(begin));
+        if (at < 0 || !TakePacket(bytes = bytes.sliced(at)))
+            return;
+    }
 }
 
-ParametersPtr TVorbisCodecAudio::Parameters() const
+bool TVorbisCodecAudio::TDecoding::TakePages(QByteArrayView bytes)
 {
-    ParametersPtr parameters(state ? avcodec_parameters_alloc() : nullptr);
-    if (!parameters)
-        return nullptr;
-    const auto size = size_t(state->Headers.size());
-    parameters->extradata = static_cast<uint8_t*>(av_mallocz(size + AV_INPUT_BUFFER_PADDING_SIZE));
-    if (!parameters->extradata)
-        return nullptr;
-    std::memcpy(parameters->extradata, state->Headers.constData(), size);
-    parameters->extradata_size = int(size);
-    parameters->codec_type = AVMEDIA_TYPE_AUDIO;
-    parameters->codec_id = AV_CODEC_ID_VORBIS;
-    parameters->sample_rate = int(state->Info.rate);
-    parameters->bit_rate = std::max(state->Info.bitrate_nominal, 0L);
-    parameters->initial_padding = state->Padding;
-    parameters->frame_size = state->Padding; // every packet lasts a multiple of it
-    av_channel_layout_default(&parameters->ch_layout, state->Info.channels);
-    return parameters;
-}
-
-bool TVorbisCodecAudio::EncodeAudio(std::span<const int16_t> samples, TPackets& packets)
-{
-    if (!state)
+    char* buffer = Library.ogg_sync_buffer(&Pages, long(bytes.size()));
+    if (!buffer)
         return false;
-    constexpr size_t mostFrames = 4096; // the library puts a first piece on the stack
-    const auto channels = size_t(state->Info.channels);
-    while (const size_t frames = std::min(samples.size() / channels, mostFrames)) {
-        float** planes = state->Library.analysis_buffer(&state->Analysis, int(frames));
-        if (!planes)
-            return false;
-        for (size_t channel = 0; channel < channels; channel++) {
-            for (size_t i = 0; i < frames; i++)
-                planes[channel][i] = float(samples[i * channels + channel]) / 32768;
+    std::ranges::copy(bytes, buffer);
+    Library.ogg_sync_wrote(&Pages, long(bytes.size()));
+    bool isFine = true;
+    ogg_page page;
+    while (const int found = Library.ogg_sync_pageout(&Pages, &page)) {
+        if (found < 0) // bytes were skipped
+            continue;
+        if (const int serial = Library.ogg_page_serialno(&page); serial != Stream.serialno)
+            Library.ogg_stream_reset_serialno(&Stream, serial);
+        Library.ogg_stream_pagein(&Stream, &page);
+        ogg_packet packet;
+        while (const int taken = Library.ogg_stream_packetout(&Stream, &packet)) {
+            if (taken > 0)
+                isFine &= TakePacket(packet);
         }
-        if (state->Library.analysis_wrote(&state->Analysis, int(frames)) || !Collect(packets))
-            return false;
-        samples = samples.subspan(frames * channels);
+    }
+    return isFine;
+}
+
+bool TVorbisCodecAudio::TDecoding::TakePacket(ogg_packet packet)
+{
+    if (IsHeader({ packet.packet, packet.bytes }))
+        return IsReady() || TakeHeader(packet);
+    packet.granulepos = -1; // the end is cut as the container says
+    packet.e_o_s = 0;
+    if (!IsReady() || Library.vorbis_synthesis(&Block, &packet) != 0
+        || Library.vorbis_synthesis_blockin(&Synthesis, &Block) != 0)
+        return false;
+    float** samples = nullptr;
+    while (const int count = Library.vorbis_synthesis_pcmout(&Synthesis, &samples)) {
+        std::vector<TSpeakerPlane> planes;
+        for (int channel = 0; channel < Info.channels; channel++) {
+            const bool isKnown = size_t(Info.channels) < std::size(speakers);
+            planes.push_back({ samples[channel], isKnown ? speakers[Info.channels][size_t(channel)] : 0 });
+        }
+        Sound.Append(int(Info.rate), planes, size_t(count));
+        Library.vorbis_synthesis_read(&Synthesis, count);
     }
     return true;
 }
 
-bool TVorbisCodecAudio::Finish(TPackets& packets)
+bool TVorbisCodecAudio::TDecoding::TakeHeader(ogg_packet packet)
 {
-    return state && !state->Library.analysis_wrote(&state->Analysis, 0) && Collect(packets);
+    packet.b_o_s = Headers == 0;
+    if (Library.vorbis_synthesis_headerin(&Info, &Comment, &packet) != 0)
+        return false;
+    if (Headers + 1 < headerCount) {
+        Headers++;
+        return true;
+    }
+    if (Library.vorbis_synthesis_init(&Synthesis, &Info) != 0)
+        return false;
+    Library.vorbis_block_init(&Synthesis, &Block);
+    Headers++;
+    return true;
 }
 
-bool TVorbisCodecAudio::Collect(TPackets& packets)
+bool TVorbisCodecAudio::Open(int codecId, const MediaType& type)
 {
-    const TLibrary& vorbis = state->Library;
-    while (vorbis.analysis_blockout(&state->Analysis, &state->Block) == 1) {
-        if (vorbis.analysis(&state->Block, nullptr) || vorbis.bitrate_addblock(&state->Block))
-            return false;
-        for (ogg_packet coded; vorbis.bitrate_flushpacket(&state->Analysis, &coded) == 1;) {
-            PacketPtr packet(av_packet_alloc());
-            if (!packet || av_new_packet(packet.get(), int(coded.bytes)) < 0)
-                return false;
-            std::memcpy(packet->data, coded.packet, size_t(coded.bytes));
-            packet->pts = packet->dts = std::exchange(state->Granule, coded.granulepos);
-            packet->duration = coded.granulepos - packet->pts;
-            packet->flags = AV_PKT_FLAG_KEY;
-            packets.push_back(std::move(packet));
-        }
-    }
+    const auto made = std::make_shared<TDecoding>();
+    if (codecId != audioVorbis || !made->Library.IsComplete())
+        return false;
+    const QByteArrayView block(type.format);
+    const auto* wave = IsAcm(type) ? type.As<WaveFormat>() : nullptr;
+    const qsizetype pages = block.indexOf("OggS");
+    if (pages >= 0)
+        (void)made->TakePages(block.sliced(pages));
+    else
+        made->FindHeaders(block);
+    const bool isBare = wave && block.size() <= qsizetype(sizeof(WaveFormat)) + acmBytes;
+    if (isBare)
+        made->FindHeaders(HeadersMadeAgain(*wave));
+    made->Library.ogg_sync_reset(&made->Pages);
+    // Of the wave formats, only the first kind has its headers in the stream.
+    if (wave && !made->IsReady() && wave->wFormatTag != 0x674F && wave->wFormatTag != 0x676F)
+        return false;
+    decoding = made;
     return true;
+}
+
+bool TVorbisCodecAudio::Decode(const AVPacket* packet, ISoundSink& sink)
+{
+    if (!decoding || !packet || packet->size <= 0)
+        return decoding != nullptr;
+    const QByteArrayView bytes(packet->data, packet->size);
+    decoding->HasPages |= bytes.startsWith("OggS");
+    const bool isFine = decoding->HasPages ? decoding->TakePages(bytes) : decoding->TakePacket(bytes);
+    decoding->Sound.Give(*packet, sink);
+    return isFine;
+}
+
+void TVorbisCodecAudio::Flush()
+{
+    if (!decoding)
+        return;
+    if (decoding->IsReady())
+        decoding->Library.vorbis_synthesis_restart(&decoding->Synthesis);
+    decoding->Library.ogg_sync_reset(&decoding->Pages);
+    decoding->Library.ogg_stream_reset(&decoding->Stream);
+    decoding->Sound.Reset();
 }

@@ -1,15 +1,19 @@
 // codecs/audio/VorbisCodecAudio.h
-// The wrapper of libvorbis. It encodes into packets; Ogg pages are the container's matter.
+// The wrapper of libvorbis. It decodes packets, and the Ogg pages that some AVI files hold; it encodes into packets,
+// since pages are the container's matter. One object does one of the two.
 #pragma once
 
+#include "codecs/audio/BaseAudioCodec.h"
 #include "codecs/encoders/AudioEncoder.h"
 
-class TVorbisCodecAudio : public IAudioEncoder {
+class TVorbisCodecAudio : public TBaseAudioCodec, public IAudioEncoder {
 public:
-    TVorbisCodecAudio();
-    ~TVorbisCodecAudio() override;
+    bool Open(int codecId, const MediaType& type) override; // without headers in the type, they come in the stream
+    QString LibraryName() const override { return "libvorbis"; }
+    bool Decode(const AVPacket* packet, ISoundSink& sink) override;
+    void Flush() override;
 
-    // Before it is opened.
+    // Before the encoder is opened.
     float Quality = 0.5f;          // -0.1 to 1; it decides where the bit rate is 0
     bool IsAverageBitRate = false; // the rate is kept to; else it only chooses a quality
 
@@ -20,8 +24,11 @@ public:
     bool Finish(TPackets& packets) override;
 
 private:
-    struct TState;
+    struct TDecoding;
+    struct TEncoding;
     bool Collect(TPackets& packets);
 
-    std::unique_ptr<TState> state; // null: it isn't open
+    // One of them, once it is open.
+    std::shared_ptr<TDecoding> decoding;
+    std::shared_ptr<TEncoding> encoding;
 };

@@ -2,6 +2,7 @@
 // Closed captions: pairs of bytes, two for each picture, become lines of text.
 #pragma once
 
+#include "codecs/captions/CaptionChoice.h"
 #include "filterbase/FilterContext.h"
 #include "platform/graph/Time.h"
 
@@ -11,11 +12,12 @@
 
 class TCCDecoder {
 public:
-    // What it reads is shown as subtitles, if the person wants that.
-    explicit TCCDecoder(const TFilterContext& context);
+    // What it reads is shown as subtitles, if that is what the person has chosen.
+    explicit TCCDecoder(
+        const TFilterContext& context, TClosedCaptionOptions::TChoice shownFor = TClosedCaptionOptions::AsSubtitles);
     ~TCCDecoder();
 
-    // A disc's block, without its first four bytes. No time: what is read is shown at once.
+    // A disc's block, which begins with "CC". The media time of its picture; none: that of the block before it.
     void ParsePacket(std::span<const uint8_t> block, std::optional<Time> at);
 
     // What libavcodec brings with a picture (AV_FRAME_DATA_A53_CC): three bytes for each pair. Media time.

@@ -42,6 +42,7 @@ std::optional<TAudioFrameHeader> ParseAC3Header(QByteArrayView bytes)
     header.SampleRate = sampleRates[sampleRateCode] >> halvings;
     header.BitRate = rate * 1000 >> halvings;
     header.Channels = channels[mode] + hasBass;
+    header.Samples = 1536;
     return header;
 }
 
@@ -57,18 +58,23 @@ std::optional<TAudioFrameHeader> ParseDTSHeader(QByteArrayView bytes)
 
     TBitStream bits(bytes);
     const uint64_t syncWord = bits.ReadBits(32);
-    bits.Skip(14); // frame type, samples missing at the end, checksum, blocks of samples
+    bits.Skip(7); // frame type, samples missing at the end, checksum
+    const uint64_t blocks = bits.ReadBits(7);
     const uint64_t size = bits.ReadBits(14);
     const uint64_t arrangement = bits.ReadBits(6);
     const uint64_t sampleRateCode = bits.ReadBits(4);
     const uint64_t bitRateCode = bits.ReadBits(5);
-    if (bits.IsShort() || syncWord != 0x7FFE8001)
+    bits.Skip(8); // a down-mix, dynamics, time stamps, more data, its source, the kind of extension
+    const bool hasExtension = bits.Flag(); // false where the header is cut off there
+    if (bytes.size() < 10 || syncWord != 0x7FFE8001)
         return {};
     TAudioFrameHeader header;
     header.Length = int(size) + 1;
     header.SampleRate = sampleRates[sampleRateCode];
     header.BitRate = bitRates[bitRateCode];
     header.Channels = arrangement < std::size(channels) ? channels[arrangement] : 0;
+    header.Samples = 32 * (int(blocks) + 1);
+    header.HasExtension = hasExtension;
     return header;
 }
 
@@ -144,5 +150,6 @@ std::optional<TADTSHeader> ParseADTSHeader(QByteArrayView bytes)
         return {};
     header.SampleRate = sampleRates[sampleRateCode];
     header.Channels = header.ChannelConfiguration == 7 ? 8 : header.ChannelConfiguration;
+    header.Samples = 1024 * header.Blocks;
     return header;
 }

@@ -9,10 +9,12 @@
 #include <optional>
 
 struct TAudioFrameHeader {
-    int Length = 0;     // bytes of the frame, with this header
-    int SampleRate = 0; // 0: it doesn't say
-    int BitRate = 0;    // bit/s; 0: it doesn't say
-    int Channels = 0;   // 0: it doesn't say
+    int Length = 0;            // bytes of the frame, with this header
+    int SampleRate = 0;        // 0: it doesn't say
+    int BitRate = 0;           // bit/s; 0: it doesn't say
+    int Channels = 0;          // 0: it doesn't say
+    int Samples = 0;           // of each channel
+    bool HasExtension = false; // DTS: more channels or a higher rate, behind the core's own
 };
 
 std::optional<TAudioFrameHeader> ParseAC3Header(QByteArrayView bytes);
@@ -23,7 +25,6 @@ struct TMpegAudioHeader : TAudioFrameHeader {
     enum TVersion { Mpeg25, ReservedVersion, Mpeg2, Mpeg1 };
     int Version = ReservedVersion;
     int Layer = 0; // 1 to 3
-    int Samples = 0;
     int BitRateIndex = 0;
     int Mode = 0; // 0 stereo, 1 joint stereo, 2 two channels, 3 mono
     int ModeExtension = 0;

@@ -85,7 +85,7 @@ uint32_t TagOfSubtype(const MediaType& type)
         return tagAc3;
     if (subtype == MEDIASUBTYPE_MPEG2_AUDIO)
         return tagMpeg;
-    if (subtype == MEDIASUBTYPE_DTS || subtype == SubtypeOf(tagDts))
+    if (subtype == MEDIASUBTYPE_DTS || subtype == MEDIASUBTYPE_DTS_HD || subtype == SubtypeOf(tagDts))
         return tagDtsDisc;
     return subtype == SubtypeOf("MP4A") ? tagAacMp4 : 0;
 }

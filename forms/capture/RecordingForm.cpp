@@ -271,13 +271,13 @@ TClipCaptureForm::TClipCaptureForm(TPlayer& player)
     : TRecordingForm(player, "ClipCaptureForm", "동영상 파일로 캡처", std::make_unique<TClipRecorder>(player))
 {
     AddTarget("파일", options.ClipFolder);
-    StoredChoice("Container", "파일 형식", { "Matroska", "AVI" }, options.ClipContainer);
-    StoredChoice("Encoder", "영상 코덱", TLibavcodecEncoder::EncoderNames(), options.ClipEncoder);
+    container = &StoredChoice("Container", "파일 형식", { "Matroska", "AVI" }, options.ClipContainer);
+    StoredChoice("Encoder", "영상 코덱", TLibavcodecEncoder::EncoderNames() << "인코딩하지 않음", options.ClipEncoder);
     quality = &Stored(Slider("Quality", "화질", options.ClipQuality, 0, 100), options.ClipQuality);
     soundCodec = &StoredChoice("Codec", "소리 코덱", SoundCodecNames() << "소리 없음", options.ClipSoundCodec);
     bitRate = &BitRateChoice(options.ClipBitRate);
     afterProcessing = &StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.ClipAfterProcessing);
-    StoredCheck("WithSubtitles", "자막과 함께 캡처", options.ClipWithSubtitles);
+    withSubtitles = &StoredCheck("WithSubtitles", "자막과 함께 캡처", options.ClipWithSubtitles);
     AddButtons("TntButton1", Texts::MovieCaptureStopQueryMsg);
 }
 
@@ -285,6 +285,11 @@ QString TClipCaptureForm::Extension() const { return options.ClipContainer == Av
 
 void TClipCaptureForm::EnableChoices()
 {
+    const bool isEncoded = options.ClipEncoder != NotEncoded;
+    if (!isEncoded && options.ClipContainer != MatroskaClip)
+        container->setCurrentIndex(MatroskaClip);
+    EnableField(*container, isEncoded);
+    withSubtitles->setEnabled(isEncoded);
     for (int codec = 0; codec < soundCodec->count(); codec++)
         static_cast<QStandardItemModel*>(soundCodec->model())
             ->item(codec)

@@ -81,9 +81,10 @@ private:
     QString Extension() const override;
     void EnableChoices() override;
 
+    QComboBox* container;
     QSpinBox* quality;
     QComboBox *soundCodec, *bitRate;
-    QCheckBox* afterProcessing;
+    QCheckBox *afterProcessing, *withSubtitles;
 };
 
 class TPicGraberForm : public TRecordingForm {

@@ -34,7 +34,10 @@ AVCodecID CodecOfTag(const AVCodecTag* table, uint32_t tag)
 AVCodecID CodecOfCode(const Guid& subtype, const AVCodecTag* riff, const AVCodecTag* quickTime)
 {
     constexpr std::pair<uint32_t, AVCodecID> unlisted[] = { { FourCC("AMVV"), AV_CODEC_ID_AMV },
-        { 0x4D41, AV_CODEC_ID_ADPCM_IMA_AMV }, { 0x77A1, AV_CODEC_ID_TTA }, { 0x5756, AV_CODEC_ID_WAVPACK } };
+        { 0x4D41, AV_CODEC_ID_ADPCM_IMA_AMV }, { 0x77A1, AV_CODEC_ID_TTA }, { 0x5756, AV_CODEC_ID_WAVPACK },
+        { FourCC("DSVD"), AV_CODEC_ID_DVVIDEO }, { FourCC("DIVA"), AV_CODEC_ID_MPEG4 },
+        { FourCC("3IVX"), AV_CODEC_ID_MPEG4 }, { FourCC("VP3 "), AV_CODEC_ID_VP3 }, { FourCC("VC1 "), AV_CODEC_ID_VC1 },
+        { FourCC("SP5X"), AV_CODEC_ID_SP5X } };
     if (!IsCodeSubtype(subtype))
         return AV_CODEC_ID_NONE;
     for (const auto& [code, codec] : unlisted) {
@@ -285,10 +288,13 @@ MediaType SoundTypeOf(const AVStream& stream)
             return SoundType(channels, track.sample_rate, plain.bits, plain.isFloat, channels > 2 ? mask : 0);
     }
     const auto extra = ExtraOf(track);
-    const Guid subtype = CodecSubtype(SoundTags(), track.codec_id);
+    const Guid plainSubtype = CodecSubtype(SoundTags(), track.codec_id);
+    // A core has more channels, a higher rate or all bits behind it.
+    const bool isMoreThanCore = track.codec_id == AV_CODEC_ID_DTS && track.profile > FF_PROFILE_DTS;
+    const Guid subtype = isMoreThanCore ? MEDIASUBTYPE_DTS_HD : plainSubtype;
     MediaType type = TypeWith<WaveFormat>(MEDIATYPE_Audio, subtype, size_t(extra.size()));
     auto& wave = *type.Edit<WaveFormat>();
-    wave.wFormatTag = IsCodeSubtype(subtype) ? uint16_t(subtype.a) : 0;
+    wave.wFormatTag = IsCodeSubtype(plainSubtype) ? uint16_t(plainSubtype.a) : 0;
     wave.nChannels = uint16_t(channels);
     wave.nSamplesPerSec = uint32_t(track.sample_rate);
     wave.nAvgBytesPerSec = uint32_t(std::clamp<int64_t>(track.bit_rate / 8, 0, UINT32_MAX));
@@ -310,7 +316,7 @@ AVCodecID SoundCodecOf(const MediaType& type, const WaveFormat& wave)
     }
     if (type.subtype == MEDIASUBTYPE_DOLBY_AC3)
         return AV_CODEC_ID_AC3;
-    if (type.subtype == MEDIASUBTYPE_DTS)
+    if (type.subtype == MEDIASUBTYPE_DTS || type.subtype == MEDIASUBTYPE_DTS_HD)
         return AV_CODEC_ID_DTS;
     if (type.subtype == MEDIASUBTYPE_MPEG2_AUDIO)
         return AV_CODEC_ID_MP2;
@@ -501,7 +507,7 @@ AVPixelFormat PixelsOf(const MediaType& type)
     return AV_PIX_FMT_NONE;
 }
 
-CodecPtr OpenDecoder(const AVCodecParameters& track, int threads)
+CodecPtr OpenDecoder(const AVCodecParameters& track, int threads, const std::function<void(AVCodecContext&)>& adjust)
 {
     const AVCodec* decoder = avcodec_find_decoder(track.codec_id);
     CodecPtr codec(decoder ? avcodec_alloc_context3(decoder) : nullptr);
@@ -509,5 +515,7 @@ CodecPtr OpenDecoder(const AVCodecParameters& track, int threads)
         return nullptr;
     codec->thread_count = threads;
     codec->pkt_timebase = graphTime;
+    if (adjust)
+        adjust(*codec);
     return avcodec_open2(codec.get(), decoder, nullptr) < 0 ? nullptr : std::move(codec);
 }

@@ -6,6 +6,8 @@
 #include "platform/filters/Ffmpeg.h"
 #include "platform/graph/MediaType.h"
 
+#include <functional>
+
 // Best first. Empty: a stream that nothing here can take on.
 std::vector<MediaType> TypesOf(const AVStream& stream);
 
@@ -26,8 +28,9 @@ bool HasDecoder(const MediaType& type);
 // Of pictures whose colours have numbers: the end of the codec's own data, as a packet brings it. Empty: there is none.
 QByteArray PaletteOf(const AVCodecParameters& track);
 
-// Null: FFmpeg doesn't take the track.
-CodecPtr OpenDecoder(const AVCodecParameters& track, int threads = 1);
+// Null: FFmpeg doesn't take the track. `adjust` sets what must stand before the codec is opened.
+CodecPtr OpenDecoder(
+    const AVCodecParameters& track, int threads = 1, const std::function<void(AVCodecContext&)>& adjust = {});
 
 // In dwInterlaceFlags. Each sample has its type, so a decoder can say it of each picture.
 constexpr uint32_t AMINTERLACE_IsInterlaced = 0x01;

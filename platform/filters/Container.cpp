@@ -2,6 +2,7 @@
 
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FlashHeader.h"
+#include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
@@ -14,6 +15,7 @@ extern "C" {
 namespace {
 
 constexpr int readSize = 64 * 1024;
+constexpr int smallRead = 4 * 1024; // of what is still arriving: nobody waits for more than is needed
 constexpr Time noTime = std::numeric_limits<Time>::min();
 constexpr AVRational microseconds { 1, AV_TIME_BASE };
 
@@ -32,7 +34,9 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
     container->address = std::dynamic_pointer_cast<IAddress>(container->reader);
     const int error = container->address ? container->OpenAddress() : container->OpenBytes(name);
     if (error < 0) {
-        result = error == AVERROR_EXIT ? E_ABORT : VFW_E_INVALID_FILE_FORMAT;
+        result = error == AVERROR_EXIT           ? E_ABORT
+            : error == AVERROR_HTTP_UNAUTHORIZED ? E_ACCESSDENIED
+                                                 : VFW_E_INVALID_FILE_FORMAT;
         return nullptr;
     }
     if (AVFormatContext& context = *container->context; container->IsFlash() && !container->address) {
@@ -50,6 +54,18 @@ int Container::OpenAddress()
     context->interrupt_callback.callback = [](void* opaque) {
         const auto& self = *static_cast<Container*>(opaque);
         return int(self.address->IsInterrupted() || std::chrono::steady_clock::now() > self.patienceEnds);
+    };
+    // The parts of a film are fetched without the options of its list.
+    context->opaque = this;
+    openPart = context->io_open;
+    context->io_open = [](AVFormatContext* opened, AVIOContext** bytes, const char* url, int flags,
+                           AVDictionary** given) {
+        AVDictionary* options = nullptr;
+        AVDictionary** const all = given ? given : &options;
+        av_dict_set(all, "tls_verify", "1", 0);
+        const int error = static_cast<Container*>(opened->opaque)->openPart(opened, bytes, url, flags, all);
+        av_dict_free(&options);
+        return error;
     };
     AVDictionary* options = nullptr;
     av_dict_set(&options, "protocol_whitelist", IAddress::allowedProtocols, 0);
@@ -71,11 +87,12 @@ int Container::OpenBytes(const QString& name)
     const auto read = [](void* opaque, uint8_t* to, int count) {
         auto& self = *static_cast<Container*>(opaque);
         size_t actual = 0;
-        const Result result =
-            self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), size_t(count) }, actual);
+        const size_t wanted = size_t(std::min(count, self.atOnce));
+        const Result result = self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), wanted }, actual);
         self.at += int64_t(actual);
         if (actual)
             return int(actual);
+        self.isLost = result == VFW_E_TIMEOUT; // the reader has given its server up
         return Failed(result) ? AVERROR_EXIT : AVERROR_EOF;
     };
     const auto seek = [](void* opaque, int64_t to, int whence) {
@@ -89,6 +106,8 @@ int Container::OpenBytes(const QString& name)
         const int from = whence & ~AVSEEK_FORCE;
         return self.at = from == SEEK_SET ? to : from == SEEK_CUR ? self.at + to : total + to;
     };
+    const auto pin = std::dynamic_pointer_cast<Pin>(reader);
+    atOnce = pin && Query<IAMOpenProgress>(&pin->filter) ? smallRead : readSize;
     bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, read, nullptr, seek);
     bytes->seekable = reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
     context->pb = bytes;
@@ -192,7 +211,8 @@ PacketPtr Container::Read()
         }
         av_packet_unref(packet.get());
     }
-    isLost = address && error != AVERROR_EOF && !address->IsInterrupted();
+    if (address)
+        isLost = error != AVERROR_EOF && !address->IsInterrupted();
     return nullptr;
 }
 

@@ -14,7 +14,8 @@ class IAddress;
 
 class Container {
 public:
-    // S_OK, VFW_E_INVALID_FILE_FORMAT when nothing knows the format, or what the reader answered.
+    // S_OK, VFW_E_INVALID_FILE_FORMAT when nothing knows the format, E_ACCESSDENIED when the server wants a login, or
+    // what the reader answered.
     static std::unique_ptr<Container> Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result);
     ~Container();
 
@@ -62,14 +63,17 @@ private:
     std::optional<Time> ReadToKeyFrame();
 
     std::shared_ptr<IAsyncReader> reader;
-    int64_t at = 0; // where the reader is read next
+    int atOnce = 0; // bytes that are asked of it
+    int64_t at = 0; // where it is read next
     AVFormatContext* context = nullptr;
     AVIOContext* bytes = nullptr; // of the reader
 
     // Null unless the reader only names an address.
     std::shared_ptr<IAddress> address;
     std::chrono::steady_clock::time_point patienceEnds;
-    bool isLost = false;
+    decltype(AVFormatContext::io_open) openPart = nullptr;
+
+    bool isLost = false; // the server
 
     int mainStream = -1;           // the one that seeking goes by: of the selected ones, the film
     std::deque<PacketPtr> ready;   // read while seeking, given out first

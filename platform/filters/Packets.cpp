@@ -29,14 +29,14 @@ PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
     return packet;
 }
 
-std::vector<PacketPtr> FrameFinder::Add(const AVCodecContext& decoder, const AVPacket* piece)
+std::vector<PacketPtr> FrameFinder::Add(AVCodecID codec, const AVPacket* piece)
 {
     std::vector<PacketPtr> frames;
     if (piece && !parser) {
-        parser.reset(av_parser_init(decoder.codec_id));
+        parser.reset(av_parser_init(codec));
         notes.reset(avcodec_alloc_context3(nullptr));
-        notes->codec_id = decoder.codec_id;
-        notes->codec_type = decoder.codec_type;
+        notes->codec_id = codec;
+        notes->codec_type = avcodec_get_type(codec);
     }
     if (!parser || (piece && !piece->size)) { // an empty one would look like the end
         if (piece && piece->size)

@@ -12,6 +12,10 @@ public:
     bool IsFramed() const { return isFramed; } // of the last one
     AVRational Base() const { return base; }
     Time OnSegment(int64_t time) const { return av_rescale_q(time, base, graphTime) - zero; } // at normal speed
+    std::optional<Time> StartOf(int64_t stamp) const // the same; nothing where FFmpeg knows none
+    {
+        return stamp == AV_NOPTS_VALUE ? std::nullopt : std::optional(OnSegment(stamp));
+    }
     Time Length(int64_t duration) const { return av_rescale_q(duration, base, graphTime); }
     Time ToStream(Time onSegment) const { return Time(double(onSegment) / rate); }
 
@@ -26,7 +30,7 @@ private:
 class FrameFinder {
 public:
     // The frames that are whole with this piece. Null: the stream has ended.
-    std::vector<PacketPtr> Add(const AVCodecContext& decoder, const AVPacket* piece);
+    std::vector<PacketPtr> Add(AVCodecID codec, const AVPacket* piece);
     void Reset() { parser.reset(); }
 
 private:

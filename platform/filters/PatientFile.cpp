@@ -8,6 +8,7 @@
 #include <condition_variable>
 #include <csignal>
 #include <cstring>
+#include <deque>
 #include <list>
 #include <mutex>
 #include <optional>
@@ -23,12 +24,14 @@ namespace {
 constexpr size_t fileBlock = 512 * 1024;
 constexpr size_t pipeBlock = 32 * 1024; // a slow writer is heard soon
 constexpr size_t keptBlocks = 8;
-constexpr auto lookAgain = std::chrono::milliseconds(500); // at the size of a file that may grow
+constexpr auto lookAgain = std::chrono::milliseconds(500); // at a file that may grow or be filled in
 
 struct Block {
     int64_t start = 0;
     size_t length = 0; // less than its room: the file ended there when it was read
     std::vector<std::byte> bytes;
+    Result outcome = S_OK; // of the read behind its last byte
+    std::chrono::steady_clock::time_point readAt;
 };
 
 Result ResultOf(int error)
@@ -73,11 +76,10 @@ struct PatientFile::Shared {
     int64_t size = 0;
     bool wantsLook = false;
     std::chrono::steady_clock::time_point lookedAt;
-    std::optional<int64_t> wanted; // start of a block
-    std::optional<int64_t> ahead;  // the one that will be wanted next
-    std::list<Block> blocks;       // the latest first
+    std::deque<int64_t> wanted;   // starts of blocks for which somebody waits
+    std::optional<int64_t> ahead; // the one that will be wanted next
+    std::list<Block> blocks;      // the latest first
     int64_t pipeEnd = 0;
-    Result lastRead = S_OK;
 
     // The reading thread only.
     int file = -1;
@@ -93,7 +95,12 @@ struct PatientFile::Shared {
     Block* Find(int64_t start)
     {
         const auto found = std::find_if(blocks.begin(), blocks.end(), [&](const Block& b) { return b.start == start; });
-        return found == blocks.end() ? nullptr : &*found;
+        return found == blocks.end() || IsStale(*found) ? nullptr : &*found;
+    }
+
+    bool IsStale(const Block& block) const
+    {
+        return kind == Kind::BeingWritten && std::chrono::steady_clock::now() - block.readAt > lookAgain;
     }
 
     Result OpenNow(const QByteArray& path)
@@ -137,10 +144,31 @@ struct PatientFile::Shared {
         return S_OK;
     }
 
-    int64_t LookAtSize()
+    bool IsWanted(int64_t start) const { return std::ranges::count(wanted, start) > 0; }
+
+    void NoteRead(int64_t start, bool isWanted)
     {
+        if (isWanted)
+            std::erase(wanted, start);
+        else
+            ahead.reset();
+        changed.notify_all();
+    }
+
+    // The writer's last bytes are there when it has let go, so the size comes after that question.
+    void Look(std::unique_lock<std::mutex>& hold)
+    {
+        const bool wasWritten = kind == Kind::BeingWritten;
+        hold.unlock();
+        const bool isWritten = wasWritten && IsBeingWritten(file);
         struct stat about { };
-        return fstat(file, &about) == 0 && S_ISREG(about.st_mode) ? about.st_size : -1;
+        const bool isKnown = fstat(file, &about) == 0 && S_ISREG(about.st_mode);
+        hold.lock();
+        if (wasWritten && !isWritten)
+            kind = Kind::Plain;
+        if (isKnown)
+            size = about.st_size;
+        lookedAt = std::chrono::steady_clock::now();
     }
 
     void Work()
@@ -153,44 +181,38 @@ struct PatientFile::Shared {
         opened = result;
         changed.notify_all();
         while (Succeeded(result)) {
-            changed.wait(hold, [this] { return isLeft || wanted || ahead || wantsLook; });
+            changed.wait(hold, [this] { return isLeft || !wanted.empty() || ahead || wantsLook; });
             if (isLeft)
                 return;
             const bool seekable = canSeek;
             const size_t room = BlockSize();
-            if (!wanted && !ahead) {
-                hold.unlock();
-                const int64_t now = LookAtSize();
-                hold.lock();
-                size = now >= 0 ? now : size;
+            if (wanted.empty() && !ahead) {
+                Look(hold);
                 wantsLook = false;
-                lookedAt = std::chrono::steady_clock::now();
                 continue;
             }
-            const bool isWanted = wanted.has_value();
+            const bool isWanted = !wanted.empty();
             Block block;
-            block.start = isWanted ? *wanted : *ahead;
+            block.start = isWanted ? wanted.front() : *ahead;
             const Block* present = Find(block.start);
             if (present && (!isWanted || present->length == room)) { // read ahead meanwhile
-                (isWanted ? wanted : ahead).reset();
-                changed.notify_all();
+                NoteRead(block.start, isWanted);
                 continue;
             }
             hold.unlock();
-            const Result read = Fill(block, seekable, room);
-            const int64_t now = seekable ? LookAtSize() : -1;
+            block.outcome = Fill(block, seekable, room);
+            block.readAt = std::chrono::steady_clock::now();
             hold.lock();
-            size = now >= 0 ? now : size;
-            lookedAt = std::chrono::steady_clock::now();
-            lastRead = read;
+            if (seekable)
+                Look(hold);
             if (!seekable)
                 pipeEnd = block.start + int64_t(block.length);
-            blocks.remove_if([&](const Block& old) { return old.start == block.start; });
-            (isWanted ? wanted : ahead).reset();
+            const int64_t start = block.start;
+            blocks.remove_if([&](const Block& old) { return old.start == start; });
             blocks.push_front(std::move(block));
             if (blocks.size() > keptBlocks)
                 blocks.pop_back();
-            changed.notify_all();
+            NoteRead(start, isWanted);
         }
     }
 };
@@ -252,11 +274,13 @@ Result PatientFile::Read(int64_t position, std::span<std::byte> to, size_t& actu
             return S_OK;
         if (!s.canSeek && start != s.pipeEnd)
             return E_FAIL;
-        s.wanted = start;
+        if (!s.IsWanted(start))
+            s.wanted.push_back(start);
         s.changed.notify_all();
-        s.changed.wait(hold, [&] { return s.isInterrupted || s.wanted != start; });
-        if (!s.isInterrupted && Failed(s.lastRead) && !(s.Find(start) && s.Find(start)->length > size_t(within)))
-            return s.lastRead;
+        s.changed.wait(hold, [&] { return s.isInterrupted || !s.IsWanted(start); });
+        if (const Block* read = s.Find(start);
+            !s.isInterrupted && read && Failed(read->outcome) && within >= int64_t(read->length))
+            return read->outcome;
         isFresh = true;
     }
     return S_OK;

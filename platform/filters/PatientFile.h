@@ -1,6 +1,6 @@
 // platform/filters/PatientFile.h
 // A file, a pipe or a device that is read ahead by a thread of its own, so that a file system that hangs holds up
-// only that thread: whoever waits for it can be freed at any time. The file may grow while it is read.
+// only that thread: whoever waits for it can be freed at any time. Several threads may read, and the file may grow.
 #pragma once
 
 #include "platform/graph/Result.h"
@@ -24,7 +24,8 @@ public:
     int64_t Size() const; // at the last look; -1: a pipe. Never waits.
     bool CanSeek() const;
 
-    // As it was when it was opened. Only its owner learns that another program has it open for writing.
+    // At the last look. Only its owner learns that another program has it open for writing; once that has let go, the
+    // file is a plain one, and Size has all of it.
     enum class Kind { Plain, BeingWritten, PipeOrDevice };
     Kind GetKind() const;
 

@@ -1,7 +1,5 @@
 #include "platform/filters/PictureDecoder.h"
 
-#include "platform/filters/CodecTypes.h"
-
 #include <algorithm>
 
 namespace {
@@ -11,9 +9,6 @@ constexpr Time nearTarget = second / 2;
 
 // So late, pictures that no other needs are left out until it has caught up.
 constexpr Time tooLate = 80 * millisecond;
-
-constexpr Guid plainSubtypes[] = { MEDIASUBTYPE_YV12, MEDIASUBTYPE_IYUV, MEDIASUBTYPE_I420, MEDIASUBTYPE_YUY2,
-    MEDIASUBTYPE_RGB32 };
 
 // The older names of full-range layouts say what the colour flags say too.
 AVPixelFormat PlainFormat(int format)
@@ -34,16 +29,6 @@ Colour ColoursOf(const AVFrame& frame)
 {
     const bool isFull = PlainFormat(frame.format) != frame.format;
     return ColourFrom(frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range);
-}
-
-// Each thread makes the first picture come a little later, so there are only as many as the film may need.
-int ThreadsFor(const MediaType& type)
-{
-    constexpr double pixelsOfOne = 60e6; // that a slow processor decodes in a second
-    const QSize size = PictureSizeOf(type);
-    const Time frameTime = FrameTimeOf(type) > 0 ? FrameTimeOf(type) : second / 60;
-    const double pixels = double(size.width()) * size.height() * second / double(frameTime);
-    return int(std::min(3 + pixels / pixelsOfOne, double(av_cpu_count() + 1)));
 }
 
 // The machine's splitter sends it with the first packet; other splitters state it in the type.
@@ -71,18 +56,24 @@ bool PictureDecoder::AcceptsInput(const MediaType& type) const
     return type.major == MEDIATYPE_Video && HasDecoder(type);
 }
 
+std::unique_ptr<PictureCodec> PictureDecoder::OpenCodec(const MediaType& type, const AVCodecParameters& track)
+{
+    auto opened = std::make_unique<LibavPictureCodec>();
+    return opened->Open(track, ThreadsFor(type)) ? std::move(opened) : nullptr;
+}
+
 Result PictureDecoder::SetInputType(const MediaType& type)
 {
-    if (codec && GetState() != State::Stopped)
-        EndOfStream(); // what the old one still holds comes first
     const auto track = ParametersOf(type);
-    CodecPtr opened = track ? OpenDecoder(*track, ThreadsFor(type)) : nullptr;
+    std::unique_ptr<PictureCodec> opened = track ? OpenCodec(type, *track) : nullptr;
     if (!opened)
         return VFW_E_TYPE_NOT_ACCEPTED;
+    if (codec && GetState() != State::Stopped)
+        EndOfStream(); // what the old one still holds comes first
     codec = std::move(opened);
     frames.Reset();
     inputType = type;
-    palette = PaletteOf(*track);
+    palette = PaletteFor(*track);
     typePixel = track->sample_aspect_ratio;
     followsCodecShape.reset();
     lastNative = {};
@@ -107,8 +98,7 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, QSize size, QSize aspect,
 {
     MediaType type = TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, subtype);
     const AVPixelFormat pixels = PixelsOf(type);
-    const bool isPublished =
-        std::find(std::begin(plainSubtypes), std::end(plainSubtypes), subtype) != std::end(plainSubtypes);
+    const bool isPublished = subtype != SubtypeOfPixels(pixels);
     const QSize memory = isPublished ? QSize(Even(size.width()), Even(size.height())) : size;
     auto& header = *type.Edit<VideoInfoHeader2>();
     header.rcSource = header.rcTarget = { 0, 0, size.width(), size.height() };
@@ -119,7 +109,7 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, QSize size, QSize aspect,
     auto& bitmap = header.bmiHeader;
     bitmap.biSize = sizeof(BitmapInfoHeader);
     bitmap.biWidth = memory.width();
-    bitmap.biHeight = subtype == MEDIASUBTYPE_RGB32 ? -memory.height() : memory.height();
+    bitmap.biHeight = isPublished && !IsCodeSubtype(subtype) ? -memory.height() : memory.height(); // top row first
     bitmap.biPlanes = 1;
     bitmap.biBitCount = uint16_t(av_get_padded_bits_per_pixel(av_pix_fmt_desc_get(pixels)));
     bitmap.biCompression = IsCodeSubtype(subtype) ? subtype.a : BI_RGB;
@@ -144,10 +134,15 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, const AVFrame& frame) con
     return type;
 }
 
+std::vector<Guid> PictureDecoder::Layouts() const
+{
+    return { MEDIASUBTYPE_YV12, MEDIASUBTYPE_IYUV, MEDIASUBTYPE_I420, MEDIASUBTYPE_YUY2, MEDIASUBTYPE_RGB32 };
+}
+
 std::vector<MediaType> PictureDecoder::OutputTypes() const
 {
     std::vector<MediaType> types;
-    for (const Guid& subtype : plainSubtypes)
+    for (const Guid& subtype : Layouts())
         types.push_back(TypeFor(subtype, PictureSizeOf(inputType), AspectOf(inputType), ColourOf(inputType)));
     return types;
 }
@@ -168,12 +163,13 @@ Result PictureDecoder::FollowPicture(const AVFrame& frame)
     lastNative = native;
     const Guid current = Output().Type().subtype;
     const auto flags = av_pix_fmt_desc_get(AVPixelFormat(frame.format))->flags;
-    const bool fits = !(flags & (AV_PIX_FMT_FLAG_PAL | AV_PIX_FMT_FLAG_HWACCEL)); // others are more than their planes
+    // Others are more than their planes.
+    const bool fits = !(flags & (AV_PIX_FMT_FLAG_PAL | AV_PIX_FMT_FLAG_HWACCEL)) && GivesAnyLayout();
     if (fits && PixelsOf(Output().Type()) != PlainFormat(frame.format) && Succeeded(Output().ChangeType(native)))
         return S_OK;
     if (Succeeded(Output().ChangeType(TypeFor(current, frame))))
         return S_OK;
-    for (const Guid& subtype : plainSubtypes) {
+    for (const Guid& subtype : Layouts()) {
         if (Succeeded(Output().ChangeType(TypeFor(subtype, frame))))
             return S_OK;
     }
@@ -186,17 +182,22 @@ Result PictureDecoder::Receive(SampleRef sample)
 {
     if (!codec)
         return VFW_E_NOT_CONNECTED;
+    if (!sample->Length()) { // nothing follows a still picture, and the decoder would keep it
+        EndOfStream();
+        return S_OK;
+    }
     const bool isFarBefore = sample->start && *sample->start < -nearTarget;
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
     AddPalette(*packet, std::exchange(palette, {}));
-    codec->pkt_timebase = times.Base();
-    codec->skip_frame = isFarBefore || isLate ? AVDISCARD_NONREF : AVDISCARD_DEFAULT;
+    packet->time_base = times.Base();
+    codec->LeaveOutUnneeded(isFarBefore || isLate);
     return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
 }
 
 Result PictureDecoder::DecodePiece(const AVPacket* piece)
 {
-    for (const PacketPtr& frame : frames.Add(*codec, piece)) {
+    for (const PacketPtr& frame : frames.Add(codec->Id(), piece)) {
+        frame->time_base = times.Base();
         if (const Result result = Decode(frame.get()); result != S_OK)
             return result;
     }
@@ -207,12 +208,8 @@ Result PictureDecoder::Decode(const AVPacket* packet)
 {
     bool isSent = false;
     while (!isSent) {
-        const int sent = avcodec_send_packet(codec.get(), packet);
-        isSent = sent != AVERROR(EAGAIN); // what is broken is passed over
-        for (;;) {
-            FramePtr frame(av_frame_alloc());
-            if (avcodec_receive_frame(codec.get(), frame.get()) < 0)
-                break;
+        isSent = codec->Send(packet);
+        while (FramePtr frame = codec->Take()) {
             const Result result = Deliver(std::move(frame));
             if (result != S_OK)
                 return result;
@@ -248,13 +245,13 @@ void PictureDecoder::EndOfStream()
         return;
     if (candidate) // the film ends before the asked-for time: its last picture is shown
         (void)DeliverNow(std::move(candidate), 0, 0);
-    avcodec_flush_buffers(codec.get());
+    codec->Flush();
 }
 
 void PictureDecoder::Reset()
 {
     if (codec)
-        avcodec_flush_buffers(codec.get());
+        codec->Flush();
     frames.Reset();
     candidate.reset();
     nextStart = 0;
@@ -266,6 +263,8 @@ void PictureDecoder::Lateness(Time by) { isLate = by > tooLate; }
 Result PictureDecoder::DeliverNow(FramePtr frame, Time start, std::optional<Time> stop)
 {
     (void)FollowPicture(*frame);
+    NoteDelivery(*frame, start, stop);
+    DrawOver(*frame, start);
     SampleRef sample = Output().GetBuffer();
     if (!sample)
         return S_FALSE;

@@ -3,7 +3,9 @@
 // the next filter takes them as they are, else they are converted once.
 #pragma once
 
+#include "platform/filters/CodecTypes.h"
 #include "platform/filters/Packets.h"
+#include "platform/filters/PictureCodec.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/TransformFilter.h"
 
@@ -26,18 +28,28 @@ protected:
     void Reset() override;
     void Lateness(Time by) override;
 
+    // For decoders that choose among codecs and layouts.
+    virtual std::unique_ptr<PictureCodec> OpenCodec(const MediaType& type, const AVCodecParameters& track); // or null
+    virtual QByteArray PaletteFor(const AVCodecParameters& track) const { return PaletteOf(track); }
+    PictureCodec* Codec() const { return codec.get(); }
+    virtual std::vector<Guid> Layouts() const;           // the published ones that it offers, best first
+    virtual bool GivesAnyLayout() const { return true; } // also the picture's own, published or not
+    virtual void NoteDelivery(const AVFrame&, Time, std::optional<Time>) { } // each picture, just before it goes on
+    virtual void DrawOver(AVFrame&, Time) { } // then; who draws makes it writable first
+
+    Result DeliverNow(FramePtr frame, Time start, std::optional<Time> stop);
+
 private:
     Result Decode(const AVPacket* packet); // null: what is left, as the next
     Result DecodePiece(const AVPacket* piece);
     Result Deliver(FramePtr frame);
-    Result DeliverNow(FramePtr frame, Time start, std::optional<Time> stop);
     Result FollowPicture(const AVFrame& frame);
     MediaType TypeFor(const Guid& subtype, const AVFrame& frame) const;
     MediaType TypeFor(const Guid& subtype, QSize size, QSize aspect, const Colour& colour) const;
     bool Convert(const AVFrame& frame, Sample& sample, const MediaType& type);
 
     // Streaming thread, or with the stream stopped.
-    CodecPtr codec;
+    std::unique_ptr<PictureCodec> codec;
     MediaType inputType;
     QByteArray palette;            // until a packet has taken it along
     AVRational typePixel { 0, 1 }; // the shape of a pixel as the container has it

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/filters/Packets.h"
+#include "platform/filters/SoundTimeLine.h"
 #include "platform/graph/TransformFilter.h"
 
 inline constexpr Guid CLSID_MachineSoundDecoder = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E12}"_guid;
@@ -25,13 +26,10 @@ private:
     Result Decode(const AVPacket* packet); // null: what is left, as the next
     Result DecodePiece(const AVPacket* piece);
     Result Deliver(const AVFrame& frame);
-    Time StartOf(const AVFrame& frame);
 
     // Streaming thread, or with the stream stopped.
     CodecPtr codec;
     PacketTimes times;
     FrameFinder frames;
-    Time nextStart = 0;                 // where the samples without a time go on
-    std::optional<Time> leastNextStamp; // that counts as having moved on
-    bool isCounting = false;            // since the times stood or fell back
+    SoundTimeLine line;
 };

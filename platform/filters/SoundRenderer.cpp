@@ -1,7 +1,11 @@
 #include "platform/filters/SoundRenderer.h"
 
+#include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
+#include "platform/sound/Receivers.h"
 #include "platform/threads/Urgency.h"
+
+#include <QtEndian>
 
 #include <algorithm>
 #include <cmath>
@@ -41,10 +45,23 @@ std::optional<SoundFormat::Sample> SampleOf(int tag, int bits)
     }
 }
 
+// Behind the usual block may stand what the bursts are, by the number that each of them carries.
+SoundFormat::Sample BurstsOf(const MediaType& type, const WaveFormat& wave)
+{
+    constexpr uint16_t ac3 = 1;
+    const QByteArrayView rest = QByteArrayView(type.format).sliced(sizeof(WaveFormat));
+    const bool isStated = wave.cbSize >= sizeof ac3 && rest.size() >= qsizetype(sizeof ac3);
+    const bool isAc3 = !isStated || qFromLittleEndian<uint16_t>(rest.data()) == ac3;
+    return isAc3 ? SoundFormat::Sample::Ac3Bursts : SoundFormat::Sample::DtsBursts;
+}
+
 std::optional<SoundFormat> FormatOf(const MediaType& type)
 {
     const auto* wave = type.As<WaveFormat>();
-    const auto sample = wave ? SampleOf(WaveTagOf(type), wave->wBitsPerSample) : std::nullopt;
+    const bool isCompressed = wave && WaveTagOf(type) == MEDIASUBTYPE_DOLBY_AC3_SPDIF.a && wave->nBlockAlign == 4;
+    const auto sample = isCompressed ? BurstsOf(type, *wave)
+        : wave                       ? SampleOf(WaveTagOf(type), wave->wBitsPerSample)
+                                     : std::nullopt;
     if (!sample || !wave->nChannels || !wave->nSamplesPerSec)
         return {};
     SoundFormat format;
@@ -53,6 +70,12 @@ std::optional<SoundFormat> FormatOf(const MediaType& type)
     format.channels = wave->nChannels;
     format.speakers = ChannelMaskOf(type);
     return format;
+}
+
+OutputFormat ForReceiver(const SoundFormat& format)
+{
+    const bool isDts = format.sample == SoundFormat::Sample::DtsBursts;
+    return { format.rate, stereoSpeakers, isDts ? SoundCoding::Dts : SoundCoding::Ac3 };
 }
 
 } // namespace
@@ -102,6 +125,12 @@ void SoundRenderer::SetDevice(const QString& id)
     device = id;
 }
 
+void SoundRenderer::LetCompressedGoElsewhere(bool isAllowed)
+{
+    std::lock_guard hold(soundLock);
+    mayGoElsewhere = isAllowed;
+}
+
 // ---- states ---------------------------------------------------------------------------------------
 
 Result SoundRenderer::Pause()
@@ -134,7 +163,17 @@ void SoundRenderer::StartHearing()
 
 bool SoundRenderer::AcceptsInput(const MediaType& type) const
 {
-    return type.major == MEDIATYPE_Audio && FormatOf(type).has_value();
+    const auto wanted = type.major == MEDIATYPE_Audio ? FormatOf(type) : std::nullopt;
+    return wanted && (!wanted->IsCompressed() || DeviceFor(*wanted));
+}
+
+std::optional<QString> SoundRenderer::DeviceFor(const SoundFormat& wanted) const
+{
+    std::unique_lock hold(soundLock);
+    const QString usual = device;
+    const bool mayBeAnother = mayGoElsewhere && usual.isEmpty();
+    hold.unlock();
+    return wanted.IsCompressed() ? DeviceForBursts(usual, ForReceiver(wanted), mayBeAnother) : usual;
 }
 
 Result SoundRenderer::SetInputType(const MediaType& type)
@@ -179,9 +218,11 @@ size_t SoundRenderer::BytesOfTime(Time time) const
 void SoundRenderer::Open(Time firstHeard)
 {
     MakeThreadUrgent(); // it has little more in hand than the mixer
-    std::lock_guard hold(soundLock);
+    const QString target = DeviceFor(format).value_or(QStringLiteral("null")); // silence is better than noise
     Result result = S_OK;
-    sound = SoundStream::Open(device, format, result);
+    auto opened = SoundStream::Open(target, format, result);
+    std::lock_guard hold(soundLock);
+    sound = std::move(opened);
     isHeard = false;
     writtenTo = firstHeard;
     drift = 0;
@@ -201,6 +242,8 @@ Result SoundRenderer::Receive(SampleRef sample)
         Open(sample->start.value_or(writtenTo));
     if (!sound)
         return E_FAIL;
+    if (format.IsCompressed())
+        return ReceiveBurst(*sample);
     if (sample->start) {
         const Time apart = *sample->start - writtenTo;
         drift += (double(apart) - drift) / 16;
@@ -214,6 +257,36 @@ Result SoundRenderer::Receive(SampleRef sample)
         }
     }
     return Write(bytes) ? S_OK : S_FALSE;
+}
+
+// Nothing can be cut from a burst, nor put between two of them.
+Result SoundRenderer::ReceiveBurst(Sample& sample)
+{
+    const Time apart = sample.start ? *sample.start - writtenTo : 0;
+    if (apart < -jumpLimit)
+        return S_OK;
+    if ((apart > jumpLimit && !WriteSilence(apart)) || !Write(sample.Data()))
+        return S_FALSE;
+    FollowReceiver();
+    return S_OK;
+}
+
+// It plays as fast as its own clock beats, which nobody can change: so the picture goes with it.
+void SoundRenderer::FollowReceiver()
+{
+    Time behind = 0;
+    {
+        std::lock_guard hold(soundLock);
+        if (!isHeard || GetState() != State::Running)
+            return;
+        behind = sound->End() - MachineTimeOf(writtenTo);
+    }
+    drift += (double(behind) - drift) / 16;
+    if (std::abs(behind) <= jumpLimit && std::abs(drift) <= driftLimit)
+        return;
+    drift = 0;
+    if (Graph())
+        Graph()->ShiftClock(behind);
 }
 
 bool SoundRenderer::WriteSilence(Time length)

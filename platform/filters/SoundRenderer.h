@@ -1,6 +1,6 @@
 // platform/filters/SoundRenderer.h
-// Plays uncompressed sound on a device of the machine, each sample at its time. Its speed is the rate of the
-// segment: a filter that has stretched the sound already sends a rate of 1.
+// Plays sound on a device of the machine, each sample at its time. Compressed sound goes to a receiver. Its speed is
+// the rate of the segment: a filter that has stretched the sound already sends a rate of 1.
 #pragma once
 
 #include "platform/graph/RendererFilter.h"
@@ -15,6 +15,8 @@ class ISoundTarget {
 public:
     virtual ~ISoundTarget() = default;
     virtual void SetDevice(const QString& id) = 0; // see SoundDevices
+    // Where the machine's choice can't pass it to a receiver, and another device can.
+    virtual void LetCompressedGoElsewhere(bool isAllowed) = 0;
 };
 
 class SoundRenderer : public RendererFilter, public IBasicAudio, public ISoundTarget {
@@ -31,6 +33,7 @@ public:
     Result SetBalance(int balance) override;
     int Balance() const override;
     void SetDevice(const QString& id) override;
+    void LetCompressedGoElsewhere(bool isAllowed) override;
 
 protected:
     bool AcceptsInput(const MediaType& type) const override;
@@ -57,6 +60,9 @@ private:
     void StartHearing();
     bool Write(std::span<const std::byte> bytes);
     bool WriteSilence(Time length);
+    std::optional<QString> DeviceFor(const SoundFormat& wanted) const; // nothing: none takes it
+    Result ReceiveBurst(Sample& sample);
+    void FollowReceiver();
     Time TimeOfBytes(size_t bytes) const; // in stream time
     size_t BytesOfTime(Time time) const;  // whole frames
 
@@ -64,7 +70,7 @@ private:
     SoundFormat format;
     double speed = 1;
     bool isBehind = false; // whole samples are left out until their times are met
-    double drift = 0;      // mean distance between the samples' times and their count
+    double drift = 0;      // mean distance between the samples' times and their count; of bursts: and the receiver's
 
     mutable std::mutex soundLock; // held for moments only
     std::shared_ptr<SoundStream> sound;
@@ -72,6 +78,7 @@ private:
     Time writtenTo = 0;   // stream time of the end of what was written
     std::stop_source interrupt;
     QString device;
+    bool mayGoElsewhere = false;
     int volume = 0;
     int balance = 0;
 };

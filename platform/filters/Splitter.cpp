@@ -16,10 +16,15 @@ Splitter::~Splitter() { Halt(); }
 
 Result Splitter::Open(std::shared_ptr<IAsyncReader> source)
 {
-    reader = std::move(source);
     const auto file = Query<IFileSourceFilter>(&Input().Peer()->filter);
+    return Open(std::move(source), file ? file->FileName() : QString());
+}
+
+Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
+{
+    reader = std::move(source);
     Result result = S_OK;
-    container = Container::Open(reader, file ? file->FileName() : QString(), result);
+    container = Container::Open(reader, name, result);
     if (!container)
         return result;
     std::vector<Track> found;
@@ -28,13 +33,12 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source)
         const auto types = TypesOf(*stream);
         if (types.empty())
             continue;
-        static const char* const kinds[] = { "Video", "Audio", "Subtitle" };
         const AVMediaType kind = stream->codecpar->codec_type;
         const int group = kind == AVMEDIA_TYPE_VIDEO ? pictureGroup
             : kind == AVMEDIA_TYPE_AUDIO             ? soundGroup
                                                      : subtitleGroup;
         isItem |= group != subtitleGroup;
-        AddPin(kinds[group], stream->index, group);
+        AddPin(PinName(group), stream->index, group);
         found.push_back(
             { stream->index, { types.front(), false, group, Text(*stream, "title"), Text(*stream, "language") } });
     }
@@ -43,6 +47,12 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source)
     int64_t available = 0;
     (void)reader->Length(lengthAtStart, available);
     return isItem ? S_OK : VFW_E_INVALID_FILE_FORMAT;
+}
+
+QString Splitter::PinName(int group) const
+{
+    static const char* const names[] = { "Video", "Audio", "Subtitle" };
+    return names[group];
 }
 
 void Splitter::Close()

@@ -14,7 +14,11 @@ public:
     Guid ClassId() const override { return CLSID_MachineSplitter; }
     std::vector<AttachedFont> Fonts() const override;
 
-private:
+protected:
+    // `name` helps where the bytes alone leave two formats open. For a source that opens a file by itself.
+    Result Open(std::shared_ptr<IAsyncReader> reader, const QString& name);
+    virtual QString PinName(int group) const;
+
     Result Open(std::shared_ptr<IAsyncReader> reader) override;
     void Close() override;
     std::vector<MediaType> TypesOfStream(int stream) const override;

@@ -1,7 +1,11 @@
 // What sources tell the application, beside the events of platform/graph/FilterGraph.h.
 #pragma once
 
+#include "platform/graph/Time.h"
+
 #include <QString>
+
+#include <optional>
 
 constexpr int EC_STREAM_ERROR_STILLPLAYING = 7; // a chosen track can't be played, and the one before it goes on
 constexpr int EC_TITLE_CHANGED = 0x8000;        // see IStreamTitle
@@ -11,4 +15,14 @@ class IStreamTitle {
 public:
     virtual ~IStreamTitle() = default;
     virtual QString StreamTitle() const = 0; // empty: it has found none
+};
+
+// A source whose item is still on its way. Any thread.
+class IAMOpenProgress {
+public:
+    virtual ~IAMOpenProgress() = default;
+    virtual double QueryProgress() const = 0;                        // the share that has arrived; 1: all of it
+    virtual std::optional<Time> PresentLength() const { return {}; } // as far as it can be played now, where it knows
+    virtual double ReadyShare() const { return 1; }  // up to where nothing is missing behind what was read last
+    virtual QString CacheName() const { return {}; } // the file in which it is kept
 };

@@ -31,22 +31,36 @@ std::vector<uint32_t> SurroundLayoutsOf(const QByteArray& name)
     return layouts;
 }
 
+// Tells a receiver that no samples come. IEC 60958-3.
+QByteArray StatusOfBursts(int rate)
+{
+    return QByteArray("AES0=0x06,AES1=0x82,AES2=0x00,AES3=")
+        + (rate == 44100        ? "0x00"
+                : rate == 32000 ? "0x03"
+                                : "0x02");
+}
+
 class AlsaDevice : public SoundOutput {
 public:
     AlsaDevice(const QString& device, const OutputFormat& wanted)
     {
         snd_lib_error_set_handler(Ignore);
         constexpr unsigned bufferedUs = 60'000;
-        const QByteArray name = device.isEmpty() ? QByteArray("default") : device.toUtf8();
-        layouts = SurroundLayoutsOf(name);
-        format = AlsaDevice::Nearest(wanted);
+        const bool isMixed = wanted.coding == SoundCoding::Floats;
+        QByteArray name = device.isEmpty() ? QByteArray("default") : device.toUtf8();
+        if (isMixed)
+            layouts = SurroundLayoutsOf(name);
+        else
+            name += (name.contains(':') ? ',' : ':') + StatusOfBursts(wanted.rate);
+        format = isMixed ? AlsaDevice::Nearest(wanted) : wanted;
         clock = DeviceClock(format.rate);
         if (snd_pcm_open(&pcm, name.constData(), SND_PCM_STREAM_PLAYBACK, SND_PCM_NONBLOCK) < 0) {
             pcm = nullptr;
             return;
         }
-        if (snd_pcm_set_params(pcm, SND_PCM_FORMAT_FLOAT, SND_PCM_ACCESS_RW_INTERLEAVED, unsigned(format.Channels()),
-                unsigned(format.rate), true, bufferedUs)
+        if (snd_pcm_set_params(pcm, isMixed ? SND_PCM_FORMAT_FLOAT : SND_PCM_FORMAT_S16_LE,
+                SND_PCM_ACCESS_RW_INTERLEAVED, isMixed ? unsigned(format.Channels()) : 2, unsigned(format.rate),
+                isMixed, bufferedUs)
             < 0)
             Close();
     }

@@ -16,6 +16,8 @@ public:
     {
         if (!OpenFile(file, name, QIODevice::WriteOnly | QIODevice::Truncate))
             return false;
+        if (format.coding != SoundCoding::Floats)
+            return true;
         constexpr uint16_t bits = sizeof(float) * 8;
         const auto frameBytes = uint16_t(format.Channels() * sizeof(float));
         const bool namesSpeakers = format.speakers != stereoSpeakers;
@@ -51,8 +53,10 @@ public:
             return;
         file.seek(file.size());
         file.write(reinterpret_cast<const char*>(samples.data()), qint64(samples.size_bytes()));
-        PutSize(4, file.size() - 8);
-        PutSize(headerBytes - 4, file.size() - headerBytes);
+        if (headerBytes) {
+            PutSize(4, file.size() - 8);
+            PutSize(headerBytes - 4, file.size() - headerBytes);
+        }
         file.flush();
     }
 
@@ -65,7 +69,7 @@ private:
     }
 
     QFile file;
-    qint64 headerBytes = 0;
+    qint64 headerBytes = 0; // none: bursts
 };
 
 // Takes sound as fast as the machine's clock goes.

@@ -20,6 +20,8 @@ int SampleBytes(SoundFormat::Sample sample)
     case SoundFormat::Sample::U8:
         return 1;
     case SoundFormat::Sample::S16:
+    case SoundFormat::Sample::Ac3Bursts:
+    case SoundFormat::Sample::DtsBursts:
         return 2;
     case SoundFormat::Sample::S24:
         return 3;
@@ -39,6 +41,9 @@ AVSampleFormat Interleaved(SoundFormat::Sample sample)
         return AV_SAMPLE_FMT_U8;
     case SoundFormat::Sample::S16:
         return AV_SAMPLE_FMT_S16;
+    case SoundFormat::Sample::Ac3Bursts: // they aren't mixed
+    case SoundFormat::Sample::DtsBursts:
+        return AV_SAMPLE_FMT_NONE;
     case SoundFormat::Sample::S24: // stored with a zero byte beneath
     case SoundFormat::Sample::S32:
         return AV_SAMPLE_FMT_S32;

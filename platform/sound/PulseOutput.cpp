@@ -28,7 +28,19 @@ pa_channel_map MapOf(uint32_t speakers)
     return map;
 }
 
-// Speaks to the sound server from the mixer's own thread.
+// Bursts go through a server only as they are, at their own rate and volume.
+pa_stream* NewBurstStream(pa_context* context, const OutputFormat& format)
+{
+    pa_format_info* const info = pa_format_info_new();
+    info->encoding = format.coding == SoundCoding::Dts ? PA_ENCODING_DTS_IEC61937 : PA_ENCODING_AC3_IEC61937;
+    pa_format_info_set_rate(info, format.rate);
+    pa_format_info_set_channels(info, 2);
+    pa_stream* const stream = pa_stream_new_extended(context, "Vantorel", &info, 1, nullptr);
+    pa_format_info_free(info);
+    return stream;
+}
+
+// Speaks to the sound server from one thread.
 class PulseStream : public SoundOutput {
 public:
     PulseStream(const QString& sink, const OutputFormat& wanted)
@@ -54,6 +66,8 @@ public:
 
     OutputFormat Nearest(const OutputFormat& wanted) const override
     {
+        if (wanted.coding != SoundCoding::Floats)
+            return wanted;
         return { wanted.rate, wanted.speakers & ~*sinkSpeakers ? *sinkSpeakers : wanted.speakers };
     }
 
@@ -125,7 +139,8 @@ private:
             AskForSpeakers();
         } else if (sinkSpeakers && !stream) {
             Connect();
-        } else if (stream && pa_stream_get_state(stream) == PA_STREAM_FAILED && !clock && !sink.isEmpty()) {
+        } else if (stream && pa_stream_get_state(stream) == PA_STREAM_FAILED && !clock && !sink.isEmpty()
+            && format.coding == SoundCoding::Floats) {
             sink.clear(); // that sink isn't there: the default one is better than silence
             CloseStream();
             sinkSpeakers.reset();
@@ -154,9 +169,11 @@ private:
     void Connect()
     {
         format = Nearest(format);
+        const bool isMixed = format.coding == SoundCoding::Floats;
         const pa_channel_map map = MapOf(format.speakers);
-        const pa_sample_spec spec { PA_SAMPLE_FLOAT32NE, uint32_t(format.rate), map.channels };
-        stream = pa_stream_new(context, "Vantorel", &spec, &map);
+        const pa_sample_spec spec { isMixed ? PA_SAMPLE_FLOAT32NE : PA_SAMPLE_S16LE, uint32_t(format.rate),
+            map.channels };
+        stream = isMixed ? pa_stream_new(context, "Vantorel", &spec, &map) : NewBurstStream(context, format);
         if (!stream) {
             gone = true;
             return;

@@ -1,5 +1,5 @@
 // platform/sound/SoundOutput.h
-// Where the mixed sound goes: interleaved 32-bit floats. Used by the mixer's thread alone.
+// Where the sound goes: mixed to interleaved 32-bit floats, or as a receiver decodes it. Used by one thread.
 #pragma once
 
 #include "platform/graph/Time.h"
@@ -12,11 +12,15 @@
 
 constexpr uint32_t stereoSpeakers = 0x3, leftSpeakers = 0x251, rightSpeakers = 0x4A2;
 
+// What a device is given. The bursts of IEC 61937 take four bytes for each frame, as one float would.
+enum class SoundCoding { Floats, Ac3, Dts };
+
 struct OutputFormat {
     int rate = 48000;                   // frames a second
     uint32_t speakers = stereoSpeakers; // the usual mask, which gives the order too; the front pair is always there
+    SoundCoding coding = SoundCoding::Floats;
 
-    size_t Channels() const { return size_t(std::popcount(speakers)); }
+    size_t Channels() const { return coding == SoundCoding::Floats ? size_t(std::popcount(speakers)) : 1; }
     bool operator==(const OutputFormat&) const = default;
 };
 
@@ -43,7 +47,7 @@ public:
 std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted);
 std::unique_ptr<SoundOutput> AlsaOutput(const QString& device, const OutputFormat& wanted);
 
-// Its sound begins at `from`. Without a file nothing hears it.
+// Its sound begins at `from`. Without a file nothing hears it. Bursts fill the file as they are.
 std::unique_ptr<SoundOutput> ClockOutput(const QString& waveFile, const OutputFormat& format, Time from);
 constexpr Time clockedPiece = 10 * millisecond; // it takes whole ones, when they are past
 

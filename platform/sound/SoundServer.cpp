@@ -26,6 +26,29 @@ template <class Info, class Take> void Each(pa_context*, const Info* info, int, 
         (*static_cast<Take*>(take))(*info);
 }
 
+bool HasRate(const pa_format_info& format, int rate)
+{
+    constexpr auto key = PA_PROP_FORMAT_RATE;
+    int least = 0, most = 0;
+    switch (pa_format_info_get_prop_type(&format, key)) {
+    case PA_PROP_TYPE_INT:
+        return pa_format_info_get_prop_int(&format, key, &least) == 0 && least == rate;
+    case PA_PROP_TYPE_INT_RANGE:
+        return pa_format_info_get_prop_int_range(&format, key, &least, &most) == 0 && least <= rate && rate <= most;
+    case PA_PROP_TYPE_INT_ARRAY: {
+        int* rates = nullptr;
+        int count = 0;
+        if (pa_format_info_get_prop_int_array(&format, key, &rates, &count) != 0)
+            return false;
+        const bool isListed = std::find(rates, rates + count, rate) != rates + count;
+        pa_xfree(rates);
+        return isListed;
+    }
+    default:
+        return true;
+    }
+}
+
 } // namespace
 
 SoundServer::SoundServer(std::stop_token stop)
@@ -74,6 +97,21 @@ std::vector<SoundDevice> SoundServer::Sinks()
     };
     Await(pa_context_get_sink_info_list(context, Each<pa_sink_info, decltype(take)>, &take));
     return sinks;
+}
+
+bool SoundServer::Takes(const QString& sink, const OutputFormat& bursts)
+{
+    const auto encoding = bursts.coding == SoundCoding::Dts ? PA_ENCODING_DTS_IEC61937 : PA_ENCODING_AC3_IEC61937;
+    bool takes = false;
+    auto look = [&](const pa_sink_info& about) {
+        takes = std::any_of(about.formats, about.formats + about.n_formats, [&](const pa_format_info* format) {
+            return format->encoding == encoding && HasRate(*format, bursts.rate);
+        });
+    };
+    const QByteArray name = sink.isEmpty() ? QByteArray("@DEFAULT_SINK@") : sink.toUtf8();
+    if (Answers())
+        Await(pa_context_get_sink_info_by_name(context, name.constData(), Each<pa_sink_info, decltype(look)>, &look));
+    return takes;
 }
 
 std::optional<SoundServer::Control> SoundServer::Find(SoundLine line)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/sound/SoundDevices.h"
+#include "platform/sound/SoundOutput.h"
 
 #include <chrono>
 #include <stop_token>
@@ -20,6 +21,7 @@ public:
 
     bool Answers() const;
     std::vector<SoundDevice> Sinks();
+    bool Takes(const QString& sink, const OutputFormat& bursts); // without a name: the default one
     std::optional<int> Volume(SoundLine line);
     void SetVolume(SoundLine line, int percent);
 

@@ -15,13 +15,16 @@
 #include <vector>
 
 struct SoundFormat {
-    enum class Sample { U8, S16, S24, S32, Float, Double };
+    // Bursts of compressed sound stand for as many frames as they are long, at four bytes each. They have the device
+    // alone, and are heard as they are: without fades, loudness and speed.
+    enum class Sample { U8, S16, S24, S32, Float, Double, Ac3Bursts, DtsBursts };
     Sample sample = Sample::S16;
     bool planar = false; // each piece that is written holds one channel after the other
     int rate = 48000;
     int channels = 2;
     uint32_t speakers = 0; // the usual mask of speaker positions; 0: the usual ones for that many channels
 
+    bool IsCompressed() const { return sample >= Sample::Ac3Bursts; }
     size_t FrameBytes() const; // one sample of every channel
     bool operator==(const SoundFormat&) const = default;
 };

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "filterbase/FilterContext.h"
+#include "filterbase/SubtitleMessages.h"
 #include "platform/graph/RendererFilter.h"
-#include "subtitles/streams/SubtitleMessages.h"
 
 class TCaptionRenderFilter : public RendererFilter {
 public:

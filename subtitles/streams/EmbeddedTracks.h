@@ -3,8 +3,8 @@
 // seeks, and a sample that comes again is dropped.
 #pragma once
 
+#include "filterbase/SubtitleMessages.h"
 #include "subtitles/SubtitleSet.h"
-#include "subtitles/streams/SubtitleMessages.h"
 
 #include <QSet>
 

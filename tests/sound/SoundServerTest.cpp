@@ -1,4 +1,5 @@
 // Against a sound server of the test's own, with a sink of six speakers and one of two.
+#include "platform/sound/Receivers.h"
 #include "platform/sound/SoundStream.h"
 #include "tests/Media.h"
 
@@ -26,7 +27,7 @@ protected:
             { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "pulseaudio", "-n", "--exit-idle-time=60",
                 "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L",
                 "module-null-sink sink_name=six channel_map=surround-51 channels=6", "-L",
-                "module-null-sink sink_name=two" });
+                "module-null-sink sink_name=two", "-L", "module-device-restore" });
         qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
         ASSERT_TRUE(Soon([] { return Shell("pactl set-default-sink two 2>&1 || true").isEmpty(); }));
     }
@@ -62,6 +63,35 @@ TEST_F(SoundServerTest, ASinkGetsTheStreamsRateAndTheSpeakersThatItHas)
     }
     for (const auto& one : cases)
         CloseSoundDevice(one.device);
+}
+
+TEST_F(SoundServerTest, BurstsGoOnlyToASinkThatTakesThem)
+{
+    const OutputFormat ac3 { 48000, stereoSpeakers, SoundCoding::Ac3 };
+    EXPECT_FALSE(DeviceForBursts("pulse:two", ac3, false));
+    EXPECT_FALSE(DeviceForBursts("", ac3, true));
+    const QByteArray number = Shell("pactl list short sinks | grep two | cut -f1").trimmed();
+    Shell("pactl set-sink-formats " + number + " 'ac3-iec61937, format.rate = \"[ 44100, 48000 ]\"; pcm'");
+    EXPECT_EQ(DeviceForBursts("", ac3, false), "");
+    EXPECT_EQ(DeviceForBursts("pulse:six", ac3, false), std::nullopt);
+    EXPECT_FALSE(DeviceForBursts("", { 32000, stereoSpeakers, SoundCoding::Ac3 }, false));
+    EXPECT_FALSE(DeviceForBursts("", { 48000, stereoSpeakers, SoundCoding::Dts }, false));
+    Shell("pactl set-default-sink six");
+    EXPECT_EQ(DeviceForBursts("", ac3, true), "pulse:two");
+
+    Result result = E_FAIL;
+    const auto mixed = SoundStream::Open("pulse:two", {}, result); // it is in the way, and ends
+    EXPECT_TRUE(Soon([] { return Shell("pactl list short sink-inputs").contains("2ch 48000Hz"); }));
+    const auto stream = SoundStream::Open("pulse:two", { SoundFormat::Sample::Ac3Bursts }, result);
+    EXPECT_TRUE(Soon([] { return Shell("pactl list sink-inputs").contains("ac3-iec61937"); }));
+    for (int i = 0; i < 100; i++)
+        (void)stream->Write(std::vector(6144, std::byte(1)));
+    stream->Start(MachineTime(), 0);
+    const Time end = stream->End();
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    EXPECT_LT(stream->End() - end, 500 * millisecond); // it plays
+    CloseSoundDevice("pulse:two");
+    EXPECT_TRUE(Soon([] { return Shell("pactl list short sink-inputs").isEmpty(); }));
 }
 
 TEST_F(SoundServerTest, LinesAreItsVolumes)

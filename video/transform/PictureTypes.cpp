@@ -43,27 +43,6 @@ const TInputLayout* InputLayoutOf(const MediaType& type)
     return nullptr;
 }
 
-constexpr struct {
-    TSwitch Switch;
-    TOutputLayout Layout;
-} outputLayouts[] = {
-    { &TTransformOptions::Output_YV12, { MEDIASUBTYPE_YV12 } },
-    { &TTransformOptions::OutputIYUV, { MEDIASUBTYPE_IYUV } },
-    { &TTransformOptions::OutputYUY2, { MEDIASUBTYPE_YUY2 } },
-    { &TTransformOptions::OutputUYVY, { MEDIASUBTYPE_UYVY } },
-    { &TTransformOptions::OutputYVYU, { MEDIASUBTYPE_YVYU } },
-    { &TTransformOptions::OutputRGB32, { MEDIASUBTYPE_RGB32 } },
-    { &TTransformOptions::OutputRGB32, { MEDIASUBTYPE_ARGB32 } },
-    { &TTransformOptions::OutputRGB32BF, { MEDIASUBTYPE_RGB32, true } },
-    { &TTransformOptions::OutputRGB32BF, { MEDIASUBTYPE_ARGB32, true } },
-    { &TTransformOptions::OutputRGB24, { MEDIASUBTYPE_RGB24 } },
-    { &TTransformOptions::OutputRGB24BF, { MEDIASUBTYPE_RGB24, true } },
-    { &TTransformOptions::OutputRGB565, { MEDIASUBTYPE_RGB565 } },
-    { &TTransformOptions::OutputRGB565BF, { MEDIASUBTYPE_RGB565, true } },
-    { &TTransformOptions::OutputRGB555, { MEDIASUBTYPE_RGB555 } },
-    { &TTransformOptions::OutputRGB555BF, { MEDIASUBTYPE_RGB555, true } },
-};
-
 std::array<uint32_t, 3> MasksOf(const Guid& subtype)
 {
     if (subtype == MEDIASUBTYPE_RGB565)
@@ -88,32 +67,6 @@ bool IsInputAllowed(const MediaType& type, const TTransformOptions& options, boo
     const TInputLayout* layout = InputLayoutOf(type);
     return !layout || !layout->Switch || options.*layout->Switch
         || (acceptsCommonOnes && layout->Pixels == AV_PIX_FMT_NONE);
-}
-
-std::vector<TOutputLayout> OutputLayouts(const TTransformOptions& options)
-{
-    std::vector<TOutputLayout> layouts;
-    for (const auto& row : outputLayouts) {
-        if (options.*row.Switch)
-            layouts.push_back(row.Layout);
-    }
-    if (layouts.empty() || IsCodeSubtype(layouts.back().Subtype)) { // RGB is always offered
-        layouts.insert(layouts.end(),
-            { { MEDIASUBTYPE_YUY2 }, { MEDIASUBTYPE_RGB32 }, { MEDIASUBTYPE_ARGB32 }, { MEDIASUBTYPE_RGB32, true },
-                { MEDIASUBTYPE_ARGB32, true } });
-    }
-    return layouts;
-}
-
-bool IsOutputLayout(const MediaType& type)
-{
-    return type.major == MEDIATYPE_Video && BitmapOf(type)
-        && std::ranges::any_of(outputLayouts, [&](const auto& row) { return row.Layout.Subtype == type.subtype; });
-}
-
-bool IsOutputSwitchedOff(const MediaType& type, const std::vector<TOutputLayout>& layouts)
-{
-    return IsOutputLayout(type) && std::ranges::find(layouts, type.subtype, &TOutputLayout::Subtype) == layouts.end();
 }
 
 MediaType OutputType(TOutputLayout layout, const TPictureShape& shape, const MediaType& input)

@@ -2,20 +2,12 @@
 // The layouts that the transform takes and gives, and their types.
 #pragma once
 
-#include "platform/graph/Formats.h"
+#include "filterbase/pictures/OutputLayouts.h"
 
 struct TTransformOptions;
 
 // Any that swscale reads, unless it has a switch and that is off.
 bool IsInputAllowed(const MediaType& type, const TTransformOptions& options, bool acceptsCommonOnes);
-
-struct TOutputLayout {
-    Guid Subtype;
-    bool HasBitFields = false; // masks of the colours follow the header
-};
-std::vector<TOutputLayout> OutputLayouts(const TTransformOptions& options); // in the order of offering; never empty
-bool IsOutputSwitchedOff(const MediaType& type, const std::vector<TOutputLayout>& layouts);
-bool IsOutputLayout(const MediaType& type); // one that can be among them
 
 struct TPictureShape {
     QSize Size;

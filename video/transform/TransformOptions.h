@@ -27,20 +27,10 @@ struct TTransformOptions : TOptionGroup {
     TOption<bool> Input411P { *this, "Input411P", true };
     TOption<bool> ForceInputYV12 { *this, "ForceInputYV12", false };
 
-    // Layouts that are offered.
-    TOption<bool> Output_YV12 { *this, "Output_YV12", true };
-    TOption<bool> OutputIYUV { *this, "OutputIYUV", false };
-    TOption<bool> OutputYUY2 { *this, "OutputYUY2", true };
-    TOption<bool> OutputUYVY { *this, "OutputUYVY", true };
-    TOption<bool> OutputYVYU { *this, "OutputYVYU", true };
-    TOption<bool> OutputRGB32 { *this, "OutputRGB32", true };
-    TOption<bool> OutputRGB32BF { *this, "OutputRGB32BF", true };
-    TOption<bool> OutputRGB24 { *this, "OutputRGB24", true };
-    TOption<bool> OutputRGB24BF { *this, "OutputRGB24BF", true };
-    TOption<bool> OutputRGB565 { *this, "OutputRGB565", true };
-    TOption<bool> OutputRGB565BF { *this, "OutputRGB565BF", true };
-    TOption<bool> OutputRGB555 { *this, "OutputRGB555", true };
-    TOption<bool> OutputRGB555BF { *this, "OutputRGB555BF", true };
+    // Upside-down pictures of decoders that don't exist here.
+    TWithoutEffect<bool> OldMPEG4FlipFix { *this, "OldMPEG4FlipFix", true };
+    TWithoutEffect<bool> DivxG400FlipFix { *this, "DivxG400FlipFix", false };
+
     TOption<int> VideoAlign { *this, "VideoAlign", 4, 4, 1 << 16 }; // of rows in memory
 
     // Margins; negative ones cut.

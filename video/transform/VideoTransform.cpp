@@ -44,6 +44,7 @@ struct TVideoTransform::TPassed {
 
 TVideoTransform::TVideoTransform(const TFilterContext& context, TTransformFlags flags)
     : options(context.Options<TTransformOptions>())
+    , outputs(context.Options<TOutputOptions>())
     , filters(context.Options<TVideoFilterSettings>())
     , flags(flags)
     , overlays(std::make_unique<TOverlays>([this] { RedrawFrame(); }))
@@ -172,11 +173,14 @@ bool TVideoTransform::AcceptsInput(const MediaType& type) const
         && (!forcesYV12 || type.subtype == MEDIASUBTYPE_YV12);
 }
 
-unsigned TVideoTransform::Revision() const { return (options.Revision() + filters.Revision()) * 2 + hasCaptions; }
+unsigned TVideoTransform::Revision() const
+{
+    return (options.Revision() + outputs.Revision() + filters.Revision()) * 2 + hasCaptions;
+}
 
 TFramePlan TVideoTransform::MakePlan(std::shared_ptr<const MediaType> input) const
 {
-    return { std::move(input), TTransformSettings(options, filters, flags, hasCaptions), OutputLayouts(options) };
+    return { std::move(input), TTransformSettings(options, filters, flags, hasCaptions), OutputLayouts(outputs) };
 }
 
 std::vector<MediaType> TVideoTransform::OutputTypes() const { return MakePlan(Input().SharedType()).Offers(); }

@@ -19,6 +19,7 @@ class TFrameMaker;
 class TOverlays;
 class TStillTimer;
 struct TFramePlan;
+struct TOutputOptions;
 struct TOverlayScene;
 struct TTransformOptions;
 struct TVideoFilterSettings;
@@ -125,6 +126,7 @@ private:
     void AskRestingSource();
 
     const TTransformOptions& options;
+    const TOutputOptions& outputs;
     const TVideoFilterSettings& filters;
     const TTransformFlags flags;
     const std::unique_ptr<TOverlays> overlays;

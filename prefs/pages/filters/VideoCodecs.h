@@ -6,16 +6,16 @@
 namespace Rows {
 
 inline constexpr TPageRow videoCodecs[] = {
-    Note("DecodersNote", "이 컴퓨터에서 각 형식을 맡는 디코더입니다."),
-    Choice("ExtCodecMPEG1Video", "MPEG-1", Decoders<Mpeg1Video, 2>),
-    Choice("ExtCodecMPEG2Video", "MPEG-2", Decoders<Mpeg2Video, 1>),
-    Choice("ExtXvidVideo", "Xvid", Decoders<XvidVideo, 1>),
-    Choice("ExtDivX3Video", "DivX 3", Decoders<DivX3Video, 1>),
-    Choice("ExtDivX4Video", "DivX 4, MPEG-4", Decoders<DivX4Video, 1>),
-    Choice("ExtDivX5Video", "DivX 5", Decoders<DivX5Video, 1>),
-    Choice("ExtH264Video", "H.264", Decoders<H264Video, 1>),
-    Choice("ExtAVC1Video", "H.264 (AVC1)", Decoders<Avc1Video, 1>),
-    Choice("ExtWVC1Video", "VC-1", Decoders<Vc1Video, 1>),
+    Note("DecodersNote", "각 형식을 먼저 맡을 디코더입니다."),
+    Choice("ExtCodecMPEG1Video", "MPEG-1", Filters<Mpeg1Video, 0, 2>).WhenReopened(),
+    Choice("ExtCodecMPEG2Video", "MPEG-2", Filters<Mpeg2Video, 0, 1>).WhenReopened(),
+    Choice("ExtXvidVideo", "Xvid", Filters<XvidVideo, 0, 1>).WhenReopened(),
+    Choice("ExtDivX3Video", "DivX 3", Filters<DivX3Video, 0, 1>).WhenReopened(),
+    Choice("ExtDivX4Video", "DivX 4, MPEG-4", Filters<DivX4Video, 0, 1>).WhenReopened(),
+    Choice("ExtDivX5Video", "DivX 5", Filters<DivX5Video, 0, 1>).WhenReopened(),
+    Choice("ExtH264Video", "H.264", Filters<H264Video, 0, 1>).WhenReopened(),
+    Choice("ExtAVC1Video", "H.264 (AVC1)", Filters<Avc1Video, 0, 1>).WhenReopened(),
+    Choice("ExtWVC1Video", "VC-1", Filters<Vc1Video, 0, 1>).WhenReopened(),
 };
 
 } // namespace Rows

@@ -12,6 +12,8 @@ inline constexpr TPageRow seamless[] = {
     Check("SeamlessUseSameFile", "재생 목록 대신 폴더에서 다음 파일을 찾음"),
     Check("SeamlessReadOneCaption", "첫 파일의 자막 파일 하나만 사용"),
     Check("SeamlessForceTry", "형식이 다른 파일도 이어 재생"),
+    Check("SeamlessForceIntVCodec", "영상은 내장 디코더로"),
+    Check("SeamlessForceIntACodec", "소리는 내장 디코더로"),
     Heading("KindsHeading", "파일 형식"),
     Check("SeamlessAVI", "AVI"),
     Check("SeamlessMKV", "Matroska"),

@@ -14,6 +14,8 @@ inline constexpr TPageRow subtitles[] = {
     Slider("CaptionBlendVal", "반투명, 불투명도", 0, 255).In("%", 2.55).SwitchedBy("CaptionTrans"),
     Check("CaptionFade", "서서히 나타나고 사라짐"),
     Check("CaptionUseAltColor", "파일이 언어별로 정한 색을 사용"),
+    Choice("CaptionCCToSub", "클로즈드 캡션 (CC)", "표시하지 않음|자막으로 표시|디스크에서만, 재생 중에 켜고 끔")
+        .WhenReopened(),
     Heading("WhatIsShownHeading", "표시할 줄"),
     Number("CaptionCntFixLine", "한 번에 최대", 1, 100).SwitchedBy("CaptionUseFixLine"),
     Number("CaptionAutoStopTime", "끝이 없는 줄, 글자마다", 10, 10000).In("ms").SwitchedBy("CaptionUseAutoStop"),

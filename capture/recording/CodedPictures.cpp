@@ -1,0 +1,85 @@
+#include "capture/recording/CodedPictures.h"
+
+#include "platform/filters/CodecTypes.h"
+#include "platform/filters/Packets.h"
+
+extern "C" {
+#include <libavcodec/bsf.h>
+}
+
+#include <algorithm>
+
+namespace {
+
+using FilterPtr = std::unique_ptr<AVBSFContext, FfmpegFree<av_bsf_free>>;
+
+// Streams that were made for broadcasting have their set-up within the pictures, and not before them.
+void AddSetUp(AVCodecParameters& track, const AVPacket& first)
+{
+    AVBSFContext* made = nullptr;
+    const AVBitStreamFilter* const kind = av_bsf_get_by_name("extract_extradata");
+    if (track.extradata_size > 0 || !kind || av_bsf_alloc(kind, &made) < 0)
+        return;
+    const FilterPtr filter(made);
+    const PacketPtr packet(av_packet_clone(&first));
+    if (avcodec_parameters_copy(filter->par_in, &track) < 0 || av_bsf_init(filter.get()) < 0
+        || av_bsf_send_packet(filter.get(), packet.get()) < 0 || av_bsf_receive_packet(filter.get(), packet.get()) < 0)
+        return;
+    size_t size = 0;
+    const uint8_t* const setUp = av_packet_get_side_data(packet.get(), AV_PKT_DATA_NEW_EXTRADATA, &size);
+    auto* const copy = setUp ? static_cast<uint8_t*>(av_mallocz(size + AV_INPUT_BUFFER_PADDING_SIZE)) : nullptr;
+    if (!copy)
+        return;
+    std::copy_n(setUp, size, copy);
+    track.extradata = copy;
+    track.extradata_size = int(size);
+}
+
+} // namespace
+
+TCodedPicture::TCodedPicture(const Sample& sample, Time segmentStart, double rate)
+    : Type(sample.type)
+    , IsBefore(sample.start.value_or(0) < 0)
+{
+    PacketTimes times;
+    const SampleRef borrowed(SampleRef(), const_cast<Sample*>(&sample)); // it is only read
+    Packet = times.Take(borrowed, rate);
+    IsWhole = times.IsFramed();
+    Packet->pts = sample.start ? segmentStart + Time(double(*sample.start) * rate) : AV_NOPTS_VALUE;
+    Packet->duration = times.Length(Packet->duration);
+}
+
+TCodedStream::TCodedStream(TContainerFile& file, const TCodedPicture& first)
+    : file(file)
+{
+    ParametersPtr track = ParametersOf(*first.Type);
+    file.Check(track && first.IsWhole);
+    AddSetUp(*track, *first.Packet);
+    track->codec_tag = 0;
+    stream = &file.AddStream(track, { 1, 1000 });
+}
+
+void TCodedStream::Write(PacketPtr packet)
+{
+    constexpr size_t mostReordered = 16; // of H.264
+    held.push_back(std::move(packet));
+    if (held.size() > mostReordered)
+        WriteFirst();
+}
+
+void TCodedStream::Finish()
+{
+    while (!held.empty())
+        WriteFirst();
+}
+
+// It is decoded no later than anything that follows it is shown.
+void TCodedStream::WriteFirst()
+{
+    const auto earliest = std::ranges::min_element(held, {}, [](const PacketPtr& each) { return each->pts; });
+    PacketPtr packet = std::move(held.front());
+    packet->dts = earliest == held.begin() ? packet->pts : (*earliest)->pts;
+    held.pop_front();
+    av_packet_rescale_ts(packet.get(), graphTime, stream->time_base);
+    file.Write(std::move(packet), *stream);
+}

@@ -1,0 +1,25 @@
+// platform/filters/SoundTimeLine.h
+// Where decoded sound lies on its segment, at normal speed. Where the stream's times stand, creep or fall back, the
+// samples are counted until the times have caught up with them.
+#pragma once
+
+#include "platform/graph/Time.h"
+
+#include <optional>
+
+class SoundTimeLine {
+public:
+    void Expect(std::optional<Time> start); // of a packet: holds for the first samples, should they have no time
+
+    // The next ones, with the time that the decoder says, if any. Answers where they begin.
+    Time Place(std::optional<Time> stamp, int frames, int sampleRate);
+    Time End() const { return end; } // of what was placed last
+
+private:
+    Time end = 0;
+    std::optional<Time> leastNextStamp; // that counts as having moved on
+    bool isCounting = false;            // since the times stood or fell back
+};
+
+// How many frames of a piece that begins then come before the asked-for time. They are never heard.
+int FramesBeforeZero(Time start, int frames, int sampleRate);

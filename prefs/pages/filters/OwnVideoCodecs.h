@@ -1,0 +1,63 @@
+// prefs/pages/filters/OwnVideoCodecs.h
+#pragma once
+
+#include "prefs/PageRow.h"
+
+namespace Rows {
+
+inline constexpr TPageRow ownVideoCodecs[] = {
+    Note("OwnDecodersNote", "고르지 않은 형식과 내장 디코더가 그대로 풀 수 없는 형식은 시스템의 디코더가 맡습니다."),
+    Heading("TakenHeading", "내장 디코더가 맡는 형식").InColumns(3),
+    Check("CodecXVID", "Xvid").WhenReopened(),
+    Check("CodecDivX3", "DivX 3").WhenReopened(),
+    Check("CodecDivX4", "DivX 4, MPEG-4").WhenReopened(),
+    Check("CodecDivX5", "DivX 5").WhenReopened(),
+    Check("CodecWMV1", "WMV 7").WhenReopened(),
+    Check("CodecWMV2", "WMV 8").WhenReopened(),
+    Check("CodecWMV3", "WMV 9").WhenReopened(),
+    Check("sCodecWVC1", "VC-1").WhenReopened(),
+    Check("CodecMSMPEG4_1", "MS MPEG-4 V1").WhenReopened(),
+    Check("CodecMSMPEG4_2", "MS MPEG-4 V2").WhenReopened(),
+    Check("CodecMSMPEG4_3", "MS MPEG-4 V3").WhenReopened(),
+    Check("CodecMPEG1", "MPEG-1").WhenReopened(),
+    Check("CodecMPEG2", "MPEG-2").WhenReopened(),
+    Check("CodecH263", "H.263").WhenReopened(),
+    Check("CodecH264", "H.264").WhenReopened(),
+    Check("CodecAVC1", "H.264 (AVC1)").WhenReopened(),
+    Check("CodecTheora", "Theora").WhenReopened(),
+    Check("CodecMJPEG", "Motion JPEG").WhenReopened(),
+    Check("CodecDV", "DV").WhenReopened(),
+    Check("CodecHuffYUV", "HuffYUV").WhenReopened(),
+    Check("CodecCyuv", "Creative YUV").WhenReopened(),
+    Check("CodecASV1", "ASUS V1").WhenReopened(),
+    Check("CodecASV2", "ASUS V2").WhenReopened(),
+    Check("CodecSVQ1", "Sorenson 1").WhenReopened(),
+    Check("CodecSVQ3", "Sorenson 3").WhenReopened(),
+    Check("CodecMSVIDC", "MS Video 1").WhenReopened(),
+    Check("CodecMSRLE", "MS RLE").WhenReopened(),
+    Check("CodecIndeo3", "Indeo 3").WhenReopened(),
+    Check("CodecCINEPAK", "Cinepak").WhenReopened(),
+    Check("CodecVCR1", "ATI VCR1").WhenReopened(),
+    Check("CodecRealVideo", "RealVideo 2-4").WhenReopened(),
+    Check("CodecRV20", "RealVideo 2").WhenReopened(),
+    Check("CodecFFV1", "FFV1").WhenReopened(),
+    Check("CodecFLV1", "Flash Video 1").WhenReopened(),
+    Check("CodecVP3", "VP3").WhenReopened(),
+    Check("CodecVP5", "VP5").WhenReopened(),
+    Check("CodecVP6", "VP6").WhenReopened(),
+    Check("CodecVP6F", "Flash VP6").WhenReopened(),
+    Heading("LibrariesHeading", "그 형식의 전용 라이브러리로").InColumns(3),
+    Check("CodecXVIDDLL", "Xvid").If("CodecXVID").WhenReopened(),
+    Check("CodecDivX4DLL", "DivX 4, MPEG-4").If("CodecDivX4").WhenReopened(),
+    Check("CodecDivX5DLL", "DivX 5").If("CodecDivX5").WhenReopened(),
+    Check("CodecWMV1DLL", "WMV 7").If("CodecWMV1").WhenReopened(),
+    Check("CodecWMV2DLL", "WMV 8").If("CodecWMV2").WhenReopened(),
+    Check("CodecWMV3DLL", "WMV 9").If("CodecWMV3").WhenReopened(),
+    Check("CodecTheoraDLL", "Theora").If("CodecTheora").WhenReopened(),
+    Check("CodecMPEG1DLL", "MPEG-1").If("CodecMPEG1").WhenReopened(),
+    Check("CodecMPEG2DLL", "MPEG-2").If("CodecMPEG2").WhenReopened(),
+    Check("CodecVP6DLL", "VP6").If("CodecVP6").WhenReopened(),
+    Check("CodecVP6FDLL", "Flash VP6").If("CodecVP6F").WhenReopened(),
+};
+
+} // namespace Rows
