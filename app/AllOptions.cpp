@@ -6,6 +6,9 @@
 #include "audio/output/FadingOptions.h"
 #include "capture/CaptureOptions.h"
 #include "codecs/DecoderOptions.h"
+#include "codecs/captions/CaptionChoice.h"
+#include "codecs/filters/AudioCodecOptions.h"
+#include "codecs/filters/VideoCodecOptions.h"
 #include "commands/CommandOptions.h"
 #include "commands/MessageOptions.h"
 #include "engine/FileTypes.h"
@@ -17,6 +20,7 @@
 #include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/subtitles/SubtitleSite.h"
+#include "filterbase/pictures/OutputLayouts.h"
 #include "forms/controlbox/ControlBoxOptions.h"
 #include "forms/tools/VerCheckForm.h"
 #include "playlist/PlayListOptions.h"
@@ -24,6 +28,8 @@
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/MouseOptions.h"
 #include "skin/window/WindowOptions.h"
+#include "sources/avi/AviSourceOptions.h"
+#include "sources/network/NetworkOptions.h"
 #include "subtitles/CaptionOptions.h"
 #include "video/VideoOptions.h"
 #include "video/presenters/PresenterOptions.h"
@@ -37,6 +43,12 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TFadingOptions>();
     groups.Get<TVisualOptions>();
     groups.Get<TDecoderOptions>();
+    groups.Get<TAudioCodecOptions>();
+    for (const char* family : { "AC3", "DTS", "MPEG" })
+        groups.Get<TAudioFamilyOptions>(family);
+    groups.Get<TVideoCodecOptions>();
+    groups.Get<TClosedCaptionOptions>();
+    groups.Get<TOutputOptions>();
     groups.Get<TCaptionOptions>();
     for (int slot = 0; slot <= messageSlot; slot++)
         SlotOptions(settings, slot);
@@ -48,9 +60,12 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TPlayListOptions>();
     groups.Get<TGraphOptions>();
     groups.Get<TSeamlessOptions>();
+    groups.Get<TNetworkOptions>();
+    groups.Get<TAviSourceOptions>();
     groups.Get<TFileTypeOptions>();
     groups.Get<THistoryOptions>();
     groups.Get<TOpeningOptions>();
+    groups.Get<TEngineOptions>();
     groups.Get<TPresetOptions>();
     groups.Get<TPlaybackOptions>();
     groups.Get<TRendererOptions>();

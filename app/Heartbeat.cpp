@@ -44,6 +44,7 @@ void THeartbeat::Tick()
     HideRestingMouse();
     if (isSlow) {
         player.Playback->CheckBuffering();
+        player.Playback->CheckDownload();
         player.Playback->CheckSkippedEnd(); // another item may be open after it
         KeepScreenLit();
     }

@@ -6,6 +6,7 @@
 #include "engine/JoinedParts.h"
 #include "engine/Player.h"
 #include "forms/tools/PromptSeamlessForm.h"
+#include "forms/tools/RealPassForm.h"
 
 #include "skin/window/VisualStage.h"
 
@@ -25,6 +26,7 @@ struct TSideParts {
     TPlayer& Player;
     TJoinedParts JoinedParts { Player };
     TSeamlessPrompt SeamlessPrompt { *Player.Settings };
+    TLoginPrompt LoginPrompt;
 
     TVisualStage Visuals { Player };
 

@@ -1,27 +1,40 @@
-# The preset "fuzz" builds one program and nothing else: the parsers, the sniffer and the few files that they stand on.
+# The preset "fuzz" builds one program and nothing else: the parsers, the other readers of strange bytes, and the few
+# files that they stand on.
 # What those files need beyond that is never called, and the linker drops it.
 
+set(answers ASFHTTPStream.cpp BlockDownload.cpp HTTPClient.cpp HTTPDownload.cpp HTTPMessage.cpp Incoming.cpp
+    MMSStream.cpp MP3Frames.cpp MiniTCPIPClient.cpp NetworkSource.cpp StationTitles.cpp UrlParts.cpp)
 file(GLOB_RECURSE parsers CONFIGURE_DEPENDS demux/*.cpp sources/*Sniffer.cpp)
 list(FILTER parsers EXCLUDE REGEX "/demux/(splitter/|TrackTypes)")
+list(APPEND parsers sources/avi/AviUtilities.cpp sources/flic/FlicFile.cpp sources/frames/SoundFrames.cpp)
+list(APPEND parsers core/archives/RARReader.cpp core/streams/MyWideFileStream.cpp core/streams/UnZipManager.cpp
+    core/streams/ZipDirectory.cpp)
+list(TRANSFORM answers PREPEND sources/network/)
 file(GLOB formats CONFIGURE_DEPENDS filterbase/formats/*.cpp)
 
 set(sanitizers -fsanitize=fuzzer,address,undefined -fno-sanitize=vptr,function -fno-sanitize-recover=all)
 add_compile_options(-gline-tables-only -ffunction-sections -fdata-sections -fvisibility=hidden -w)
 include_directories(${CMAKE_SOURCE_DIR})
-link_libraries(Qt6::Core Qt6::Gui PkgConfig::FFMPEG PkgConfig::ZLIB)
+find_package(LibArchive REQUIRED)
+link_libraries(Qt6::Core Qt6::Gui PkgConfig::FFMPEG PkgConfig::ZLIB LibArchive::LibArchive)
 
 # The fuzzer's counters would keep every function of these.
 add_library(ground STATIC
     filterbase/CodecModule.cpp
+    filterbase/streams/FileSource.cpp
+    platform/filters/PatientFile.cpp
     platform/filters/SubtitlePackets.cpp
     platform/graph/Formats.cpp
+    platform/graph/Guid.cpp
     platform/text/CodePage.cpp
     platform/text/FileName.cpp
     platform/text/Files.cpp
-    platform/text/Folders.cpp)
+    platform/text/Folders.cpp
+    platform/threads/Background.cpp)
 target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE_DIR}/cmake/Common.h)
 
-add_executable(fuzz_parsers tools/FuzzParsers.cpp tests/demux/Exercise.cpp ${parsers} ${formats}
+add_executable(fuzz_parsers tools/FuzzParsers.cpp tests/demux/Exercise.cpp tests/sources/Exercises.cpp
+    tests/sources/network/ExerciseAnswers.cpp ${parsers} ${answers} ${formats}
     platform/filters/TimeLine.cpp tags/Asf.cpp tags/Bytes.cpp)
 target_precompile_headers(fuzz_parsers PRIVATE cmake/Common.h)
 target_compile_definitions(fuzz_parsers PRIVATE _GLIBCXX_ASSERTIONS)

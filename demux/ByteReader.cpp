@@ -26,6 +26,7 @@ TByteReader::TByteReader(IByteSource& source)
     : source(&source)
     , buffer(new uint8_t[bufferSize])
     , size(source.Size())
+    , isArriving(size < 0 || source.Supply() == TSupply::Arriving)
 {
     StandAt(0);
 }
@@ -37,10 +38,13 @@ void TByteReader::StandAt(int64_t position)
     begin = at = end = buffer.get();
 }
 
-// Keeps what is unread, and adds what follows it.
-void TByteReader::Fill()
+// Keeps what is unread, and adds what follows it: of what is still arriving no more than is needed.
+void TByteReader::Fill(int64_t needed)
 {
-    const int64_t kept = end - at, room = std::min(bufferSize, Left()) - kept;
+    constexpr int64_t smallStep = 4096;
+    const int64_t step = isArriving ? std::max(needed, smallStep) : bufferSize;
+    const int64_t most = std::min({ step, bufferSize, Left() });
+    const int64_t kept = end - at, room = most - kept;
     if (!source || room <= 0)
         return;
     std::memmove(buffer.get(), at, size_t(kept));
@@ -76,7 +80,7 @@ uint64_t TByteReader::ReadLE(int bytes)
 QByteArrayView TByteReader::Peek(int64_t count)
 {
     if (end - at < count)
-        Fill();
+        Fill(count);
     return { at, qsizetype(std::clamp<int64_t>(count, 0, end - at)) };
 }
 

@@ -50,7 +50,7 @@ public:
 
 private:
     uint8_t ReadByteSlowly();
-    void Fill();
+    void Fill(int64_t needed);
     void StandAt(int64_t position);
 
     IByteSource* source = nullptr;
@@ -60,6 +60,7 @@ private:
     const uint8_t* end = nullptr;
     int64_t start = 0; // the place of `begin`
     int64_t size = 0;
+    bool isArriving = false;
     bool hasRunOut = false;
 };
 

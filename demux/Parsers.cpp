@@ -27,6 +27,7 @@ const TParserKind parsers[] = {
     { CLSID_Mp4Parser, "mp4", ProbeMovParser },
     { CLSID_MatroskaParser, "matroska", ProbeMkvParser },
     { CLSID_AviParser, "avi", ProbeAviParser },
+    { CLSID_AVIMediaSource, "brokenavi", ProbeAviInAnyState, true },
     { CLSID_AmvParser, "amv", ProbeAmvParser },
 
     // Streams that can be entered anywhere.

@@ -9,6 +9,7 @@ struct TParserKind {
     Guid ClassId; // of the splitter that uses it
     const char* Name;
     TParserProbe Probe;
+    bool ReadsGrowingFiles = false; // it waits for what another program is still writing
 };
 
 std::span<const TParserKind> AllParsers();

@@ -122,6 +122,8 @@ std::optional<TSearchingParser::TEntry> TSearchingParser::FindEntry(Time target,
 
 std::optional<Time> TSearchingParser::Seek(Time target, bool forward)
 {
+    if (context.Stream.Size() < 0) // a broadcast goes on where it is
+        return {};
     const auto entry = target > 0 ? FindEntry(target, forward && context.Video()) : std::nullopt;
     RestartAt(entry ? entry->From : dataStart);
     awaitedKey = entry && context.Video() ? std::optional(entry->Key) : std::nullopt;

@@ -1,5 +1,6 @@
 #include "engine/GraphReport.h"
 
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/MessageTable.h"
 #include "engine/OpenJob.h"
 #include "platform/graph/Formats.h"
@@ -13,6 +14,10 @@ constexpr TMessage noAccess { "GraphErrorNoAccess", "파일을 읽을 권한이 
 constexpr TMessage noFormat { "GraphErrorNoFormat", "알려진 동영상이나 음악 형식이 아닙니다." };
 constexpr TMessage noFilter { "GraphErrorNoFilter", "영상이나 소리를 풀 수 있는 필터가 없습니다." };
 constexpr TMessage inPart { "GraphErrorInPart", "일부 스트림은 재생할 수 없습니다." };
+constexpr TMessage untrusted { "GraphErrorUntrusted", "서버의 인증서를 믿을 수 없어 연결하지 않았습니다." };
+constexpr TMessage locked { "GraphErrorLocked", "압축 파일에 암호가 걸려 있어 열 수 없습니다." };
+constexpr TMessage packing { "GraphErrorPacking", "이 방식으로 압축한 파일은 읽을 수 없습니다." };
+constexpr TMessage damaged { "GraphErrorDamaged", "압축 파일이 손상되었습니다." };
 constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 났습니다." };
 
 TMessage MessageFor(Result result)
@@ -29,6 +34,20 @@ TMessage MessageFor(Result result)
         return noFilter;
     case VFW_S_PARTIAL_RENDER:
         return inPart;
+    case CERT_E_UNTRUSTEDROOT:
+        return untrusted;
+    case VFW_E_DVD_RENDERFAIL:
+        return Texts::DVDRenderFail;
+    case VFW_E_DVD_DECNOTENOUGH:
+        return Texts::DontExistDecode;
+    case E_INVALIDARG:
+        return Texts::InvalidCommand;
+    case E_ARCHIVE_LOCKED:
+        return locked;
+    case E_ARCHIVE_UNSUPPORTED:
+        return packing;
+    case E_ARCHIVE_DAMAGED:
+        return damaged;
     default:
         return otherError;
     }

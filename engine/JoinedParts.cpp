@@ -4,7 +4,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/builder/SeamlessOptions.h"
-#include "platform/threads/Post.h"
+#include "platform/threads/Prompt.h"
 #include "playlist/PlayList.h"
 
 TJoinedParts::TJoinedParts(TPlayer& player)
@@ -15,26 +15,14 @@ TJoinedParts::TJoinedParts(TPlayer& player)
 
 bool TJoinedParts::PromptSeamless(std::stop_token stop)
 {
-    struct TReply {
-        std::mutex Lock;
-        std::condition_variable_any Came;
-        std::optional<bool> Accepted;
-    };
-    const auto reply = std::make_shared<TReply>();
-    const auto answer = [reply](bool accepted) {
-        std::lock_guard hold(reply->Lock);
-        reply->Accepted = accepted;
-        reply->Came.notify_all();
-    };
-    Post(QCoreApplication::instance(), [answer, stop] {
-        if (Prompt && !stop.stop_requested())
-            Prompt(answer);
-        else
-            answer(false);
-    });
-    std::unique_lock hold(reply->Lock);
-    reply->Came.wait(hold, stop, [&] { return reply->Accepted.has_value(); });
-    return reply->Accepted.value_or(false);
+    return ::Prompt<bool>(stop,
+        [](std::function<void(bool)> then) {
+            if (Prompt)
+                Prompt(then);
+            else
+                then(false);
+        })
+        .value_or(false);
 }
 
 void TJoinedParts::NoteInList(TPlayer& player, const TOpenRequest& request)

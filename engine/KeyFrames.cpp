@@ -6,6 +6,7 @@
 #include "platform/filters/Ffmpeg.h"
 #include "platform/filters/FileReader.h"
 #include "platform/text/Files.h"
+#include "sources/avi/AviUtilities.h"
 
 #include <algorithm>
 
@@ -81,8 +82,11 @@ std::vector<Time> ReadKeyFrames(const QString& fileName, std::stop_token stop)
     const TContainerKind kind = KindOf(container);
     if (kind != Avi && kind != Matroska && kind != Mp4 && kind != Unknown)
         return {};
-    auto listed = ListedByParser(fileName, ParserOfContainer(container), stop);
-    std::vector<Time> times = listed ? std::move(*listed) : ListedByMachine(fileName, stop);
+    std::vector<Time> times = kind == Avi ? GetAVIKeyFrameList(fileName, stop) : std::vector<Time>();
+    if (times.empty()) {
+        auto listed = ListedByParser(fileName, ParserOfContainer(container), stop);
+        times = listed ? std::move(*listed) : ListedByMachine(fileName, stop);
+    }
     for (Time& time : times)
         time = std::max<Time>(time, 0);
     std::sort(times.begin(), times.end());

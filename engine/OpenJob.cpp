@@ -1,6 +1,8 @@
 #include "engine/OpenJob.h"
 
 #include "core/CompanionFiles.h"
+#include "core/archives/ArchiveEntry.h"
+#include "engine/OpenEngines.h"
 #include "engine/StreamFacts.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
@@ -8,6 +10,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/FolderFiles.h"
+#include "sources/engines/RealMediaSource.h"
 #include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/EmbeddedTracks.h"
 
@@ -79,8 +82,13 @@ void TFileJob::Build()
 {
     if (FindListed() || IsMissing || Stop.stop_requested())
         return;
-    Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
-    if (Failed(Built.Outcome) && IsWebAddress(Request.FileName) && !address.UrlChecked)
+    if (address.UrlUntrusted) {
+        Built.Outcome = CERT_E_UNTRUSTEDROOT;
+        return;
+    }
+    Built = OpenWithEngines(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
+    const bool hasAskedServer = IsWebAddress(Request.FileName) && !IsInArchive(Request.FileName);
+    if (Failed(Built.Outcome) && Built.Outcome != E_LOGIN_CANCELLED && hasAskedServer && !address.UrlChecked)
         Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
         ReadCompanions();
@@ -92,6 +100,7 @@ bool TFileJob::FindListed()
     const QString& name = Request.FileName;
     if (StartsWithHttp(name)) {
         address = ExamineAddress(name, ExtensionOfFile(name.section('?', 0, 0)).toUpper(), Stop.get_token());
+        Context.Server = address.Server;
         if (auto list = ReadList(address.Text, address.Url, address.Extension); list && !address.Text.isEmpty())
             Listed = std::move(list->Entries);
         return !Listed.empty();

@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "core/texts/TextRoutines.h"
+#include "engine/ArchiveList.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
 #include "engine/ListTags.h"
@@ -15,6 +16,7 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
+#include "sources/engines/RealMediaSource.h"
 
 #include <QScopeGuard>
 
@@ -140,6 +142,7 @@ TPlayListSettings TOpening::ListSettings() const
     list.AutoGetPlayListTitle = Options.AutoGetPlayListTitle;
     list.MediaFileMask = FileTypes.GetMediaFileMask();
     list.PlayListExtFilterMsg = SplitNames(FileTypes.PlayList.Extensions).join(';');
+    list.ReadList = [mask = list.MediaFileMask](const QString& name) { return EntriesOfListOrArchive(name, mask); };
     return list;
 }
 
@@ -416,6 +419,8 @@ void TOpening::Fail(const TOpenJob& done)
         RetryAfter(entry);
     if (asker)
         asker(false); // it may open another item, which then stops the timer
+    if (done.Built.Outcome == E_LOGIN_CANCELLED)
+        return; // whoever did it knows why nothing plays
     if (done.IsMissing && !triesNext) {
         host.ShowProblem(done.Request.FileName + '\n' + ReportOf(done).Sentence);
     } else if (!Options.AutoPlayNextFile) {

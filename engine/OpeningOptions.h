@@ -36,3 +36,13 @@ struct TPresetOptions : TOptionGroup {
 
     TOption<bool> RestoreAutoConfig { *this, "RestoreAutoConfig", false }; // options chosen for an item end with it
 };
+
+// What opens an item, by its extension or a part of its address: ".RM RTSP://". The first list that fits goes first.
+struct TEngineOptions : TOptionGroup {
+    TOption<QString> DirectShowBaseString { *this, "DirectShowBaseString_",
+        ".AVI .MPG MMS:// MMST:// .RMVB .RM .RAM .MP3 .AAC .MOV .MP4" }; // the usual filters, which take all others too
+    TOption<QString> RealMediaBaseString { *this, "RealMediaBaseString",
+        ".RA .RM .RMJ .RMS .RAM .RMM .RMVB RTP:// RTSP://" };
+    TOption<QString> QuickTimeString { *this, "QuickTimeString", ".MOV .QT .MQV" };
+    TOption<QString> MPlayerString { *this, "MPlayerString", ".NRG DVD://" };
+};

@@ -4,14 +4,23 @@
 #include "core/texts/MessageTable.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/KeyFrames.h"
 #include "engine/Opening.h"
 #include "filterbase/graph/GraphTools.h"
+#include "platform/filters/SplitterEvents.h"
+#include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "playlist/PlayList.h"
 
 #include <QCoreApplication>
 
 #include <cmath>
+
+namespace {
+
+constexpr TMessage leftBuffer { "LeftBufferMsg", "남은 버퍼: %d초" };
+
+} // namespace
 
 TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     : Options(settings.Options().Get<TPlaybackOptions>())
@@ -85,7 +94,8 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     rangeStart = rangeEnd = 0;
     keyFrames.clear();
     lastSeekTarget.reset();
-    starvedBeats = 0;
+    starvedBeats = downloadBeats = 0;
+    player.Now.Downloaded.reset();
     transport.reset();
     return std::exchange(graph, nullptr);
 }
@@ -142,6 +152,40 @@ void TPlayback::CheckBuffering()
         host.ShowTitle(QStringLiteral("Buffering: %1%").arg(filled));
     else if (before > 1)
         host.ShowTitle(player.Now.Title);
+}
+
+void TPlayback::CheckDownload()
+{
+    constexpr int64_t soon = 7; // seconds
+    if (!graph || player.Now.IsOpening)
+        return;
+    const auto before = std::exchange(player.Now.Downloaded, std::nullopt);
+    QString cache;
+    for (const auto& source : ListFiltersByInterface<IAMOpenProgress>(*graph)) {
+        cache = source->CacheName();
+        const double share = source->QueryProgress();
+        if (share >= 1)
+            continue;
+        player.Now.Downloaded = share;
+        const auto length = source->PresentLength();
+        const bool hasGap = length && *length < player.Now.Duration;
+        const int64_t left = hasGap ? *length / second - transport->Position() / second : soon;
+        if (left < soon && downloadBeats++ % 2 == 0)
+            host.ShowMessage(leftBuffer.With(left));
+    }
+    if (before && !player.Now.Downloaded && player.Now.IsFilm && (Options.UseAVIKeyFrame || Options.UseDirKeyFrame))
+        ReadKeyFramesOf(cache);
+}
+
+// Of a film that has arrived, and whose index can be read now.
+void TPlayback::ReadKeyFramesOf(const QString& cache)
+{
+    const auto times = std::make_shared<std::vector<Time>>();
+    RunInBackground([times, cache] { *times = ReadKeyFrames(cache, {}); },
+        [this, times, alive = std::weak_ptr(alive), of = std::weak_ptr(graph)] {
+            if (!alive.expired() && graph && of.lock() == graph)
+                SetKeyFrames(std::move(*times));
+        });
 }
 
 // ---- run and pause --------------------------------------------------------------------------------

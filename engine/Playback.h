@@ -74,6 +74,7 @@ public:
     // The heartbeat calls the first every 100 ms, the others every 500.
     void CheckPosition();  // and jump back at the end of a repeated part
     void CheckBuffering(); // the title says so while a server keeps the film waiting
+    void CheckDownload();  // how much of the item has arrived
     void CheckSkippedEnd();
     bool IgnoresEnds = false; // while somebody looks through the item, neither repeating nor skipping moves it
 
@@ -108,6 +109,7 @@ private:
     void ListEnded();
     void RestAtStart();
     bool RepeatPart();
+    void ReadKeyFramesOf(const QString& cache);
     Time PlayedEnd() const;
     bool IsAmongKeyFrames(Time position) const;
     Time BesideKeyFrame(size_t index) const;
@@ -132,6 +134,7 @@ private:
     double graphRate = 1; // that it was last told
 
     int starvedBeats = 0; // since a server keeps it waiting
+    int downloadBeats = 0;
 
     int acceleratedStep = 0;
     QElapsedTimer sinceStep;

@@ -1,5 +1,6 @@
 // What is heard of the open item: volume, balance, track and speed.
 #include "audio/AudioOptions.h"
+#include "audio/output/EncodedVolume.h"
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
@@ -103,6 +104,8 @@ void TPlayback::ApplySound()
     }
     for (size_t branch = 0; branch < branches.size(); branch++) {
         for (const auto& filter : branches[branch]) {
+            if (const auto encoder = Query<IEncodedVolume>(filter); encoder && encoder->IsEncoding())
+                encoder->SetEncodedVolume(Options.VolumeLevel / 100.0);
             if (const auto renderer = Query<IBasicAudio>(filter)) {
                 (void)renderer->SetVolume(branch == heardBranch ? volume : silence);
                 (void)renderer->SetBalance(branch == heardBranch ? balance : 0);

@@ -6,6 +6,20 @@
 #include "platform/graph/Formats.h"
 
 #include <cmath>
+#include <optional>
+
+// A source that decodes by itself gives plain samples; its list of tracks says what it has read.
+static std::optional<MediaType> StoredSoundOf(Filter& source, const MediaType& given)
+{
+    const auto tracks = Query<IAMStreamSelect>(source.shared_from_this());
+    const uint16_t tag = WaveTagOf(given);
+    IAMStreamSelect::Stream track;
+    for (int i = 0; tracks && (tag == WAVE_FORMAT_PCM || tag == WAVE_FORMAT_IEEE_FLOAT) && i < tracks->Count(); i++) {
+        if (tracks->Info(i, track) == S_OK && track.isEnabled && track.type.major == MEDIATYPE_Audio)
+            return track.type != given ? std::optional(track.type) : std::nullopt;
+    }
+    return {};
+}
 
 // The graph's thread may be replacing filters meanwhile, so the way leads only through those that are held here.
 std::vector<TChainStep> ChainUpwards(Filter& renderer, const Guid& major)
@@ -26,8 +40,11 @@ std::vector<TChainStep> ChainUpwards(Filter& renderer, const Guid& major)
         const auto switcher = Query<TSoundSwitcher>(filter);
         const auto inputs = switcher ? std::vector { &switcher->Chosen() } : InputsOf(*filter);
         const auto input = std::find_if(inputs.begin(), inputs.end(), belongs);
-        if (input == inputs.end() || chain.size() > 100)
+        if (input == inputs.end() || chain.size() > 100) {
+            if (const auto stored = chain.empty() ? std::nullopt : StoredSoundOf(*filter, chain.back().Input))
+                chain.push_back({ filter->shared_from_this(), *stored });
             break;
+        }
         chain.push_back({ filter->shared_from_this(), (*input)->Type() });
         filter = ownerOf((*input)->Peer());
     }

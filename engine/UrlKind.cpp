@@ -15,10 +15,12 @@ constexpr int64_t firstLook = 1024;
 constexpr int64_t longestList = 500'000;
 constexpr qsizetype longestAddress = 4096;
 constexpr int mostLists = 5;
+constexpr QByteArrayView streamedHeader = "$H"; // of Windows Media; then the server waits to be asked for more
 
 struct TWebAnswer {
     QByteArray Headers, Body;
     QByteArray ContentType;
+    QString Place; // behind all redirects
     std::optional<int64_t> ContentLength;
     TDownload::TFailure Failure = TDownload::None;
 };
@@ -45,7 +47,7 @@ size_t TakeBody(char* bytes, size_t size, size_t count, void* data)
     QByteArray& body = request.Answer.Body;
     const int64_t wanted = std::min<int64_t>(int64_t(size * count), request.AtMost - body.size());
     body.append(bytes, wanted);
-    const bool isEnough = body.size() >= request.AtMost
+    const bool isEnough = body.size() >= request.AtMost || body.startsWith(streamedHeader)
         || (request.OnlyText && body.size() >= firstLook && HasNonTextBytes(QByteArrayView(body).first(firstLook)));
     return isEnough ? 0 : size * count;
 }
@@ -57,6 +59,8 @@ int MayGoOn(void* request, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
 
 TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body)
 {
+    if (code == CURLE_PEER_FAILED_VERIFICATION)
+        return TDownload::Untrusted;
     if (status >= 400)
         return status == 404 || status == 410 ? TDownload::NotFound : TDownload::Refused;
     const bool endedHere = code == CURLE_WRITE_ERROR && !body.isEmpty();
@@ -106,12 +110,17 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
     const char* type = nullptr;
     curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_TYPE, &type);
     request.Answer.ContentType = QByteArray(type).split(';').first().trimmed().toLower();
+    const char* place = nullptr;
+    curl_easy_getinfo(handle.get(), CURLINFO_EFFECTIVE_URL, &place);
+    request.Answer.Place = NameFromNative(place);
     curl_off_t length = -1;
     curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
     if (length >= 0)
         request.Answer.ContentLength = length;
     return std::move(request.Answer);
 }
+
+bool IsText(const QByteArray& body) { return !body.contains('\0') && !HasNonTextBytes(body.left(firstLook)); }
 
 bool IsWindowsMediaType(const QByteArray& type)
 {
@@ -131,6 +140,14 @@ QString AddressIn(const QByteArray& text)
     return isWeb && isOneLine && line.size() <= longestAddress ? line : QString();
 }
 
+// "icy-br: 128", or "icy-br:128,128"
+int BitRateIn(const QByteArray& headers)
+{
+    constexpr QByteArrayView name = "icy-br:";
+    const qsizetype at = headers.toLower().indexOf(name);
+    return at < 0 ? 0 : std::atoi(headers.constData() + at + name.size());
+}
+
 void NoteAnswer(const TWebAnswer& answer, TUrlKind& kind)
 {
     const QByteArray& body = answer.Body;
@@ -139,9 +156,12 @@ void NoteAnswer(const TWebAnswer& answer, TUrlKind& kind)
     kind.UrlIcyBitRate = answer.Headers.toUpper().contains("ICY-BR:");
     kind.UrlIcyResponse = (answer.Headers + start).toUpper().contains("ICY 200 OK");
     kind.UrlOggStream = start.contains("OggS");
-    kind.UrlAsfStream = answer.ContentLength && start.startsWith("\x30\x26\xB2\x75");
+    kind.UrlAsfStream =
+        (answer.ContentLength && start.startsWith("\x30\x26\xB2\x75")) || start.startsWith(streamedHeader);
     kind.UrlAviStream = start.startsWith("RIFF") && (start.mid(8, 8) == "AVI LIST" || start.mid(8, 8) == "AVIXLIST");
     kind.UrlContentLength = answer.ContentLength.value_or(0);
+    kind.Server = std::make_shared<TServerAnswer>(TServerAnswer {
+        answer.Place, answer.ContentType, kind.UrlContentLength, BitRateIn(answer.Headers), IsText(body), start });
     if (IsWindowsMediaType(answer.ContentType)) {
         kind.Extension = ".ASX";
         kind.UrlWindowsMediaType = true;
@@ -159,11 +179,12 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
     kind.Extension = extension;
     for (int i = 0; i < mostLists; i++) {
         const auto answer = Fetch(kind.Url.trimmed(), longestList, true, stop);
+        kind.UrlUntrusted = answer.Failure == TDownload::Untrusted;
         if (answer.Failure)
             break;
         NoteAnswer(answer, kind);
         kind.Text.clear();
-        if (answer.Body.contains('\0') || HasNonTextBytes(answer.Body.left(firstLook)))
+        if (!IsText(answer.Body))
             break;
         kind.Text = answer.Body;
         const QByteArray upper = kind.Text.toUpper();

@@ -2,9 +2,9 @@
 // What stands behind an address, from its first bytes: a list that leads on, a radio station, a film.
 #pragma once
 
-#include <QByteArray>
-#include <QString>
+#include "filterbase/ServerAnswer.h"
 
+#include <memory>
 #include <stop_token>
 
 struct TUrlKind {
@@ -20,6 +20,9 @@ struct TUrlKind {
     bool UrlAsfStream = false;
     bool UrlAviStream = false;
     int64_t UrlContentLength = 0; // 0: unknown
+    bool UrlUntrusted = false;    // it didn't, since nobody vouches for its certificate
+
+    std::shared_ptr<const TServerAnswer> Server; // the same for the sources; null: it didn't answer
 };
 
 // Asks the server, and follows up to five lists that hold nothing but another list's address. It blocks; `stop` frees
@@ -31,7 +34,7 @@ QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop
 
 // A whole file, or why it isn't there.
 struct TDownload {
-    enum TFailure { None, NoAnswer, NotFound, Refused, Cut, TooLarge };
+    enum TFailure { None, NoAnswer, NotFound, Refused, Cut, TooLarge, Untrusted };
 
     TFailure Failure = None;
     QByteArray Bytes = {};

@@ -63,11 +63,20 @@ inline constexpr Guid CLSID_AlacSource     = "{AE3B27E0-2EE7-4D8E-8598-86DD335E2
 inline constexpr Guid CLSID_WavPackSource  = "{74E53F2E-157D-4F5F-BA2D-9ED68B7E8C9E}"_guid;
 inline constexpr Guid CLSID_MODSource      = "{17D42531-9BA6-40FA-AEC7-6A26CC958839}"_guid;
 
+// Sources that take whole items apart, in place of outside players.
+inline constexpr Guid CLSID_ASFSplitter     = "{3C1B7C52-7D0C-4B0E-9C53-5C2E5F8D7A31}"_guid;
+inline constexpr Guid CLSID_ImageSource     = "{5D0A9C56-3E0B-4E3C-8F77-1C2A9B64D3E8}"_guid;
+inline constexpr Guid CLSID_MPlayerSplitter = "{637ADF5A-C210-4BD9-B694-81D9F10EF01A}"_guid;
+inline constexpr Guid CLSID_QTMediaSource   = "{980A3EAB-C8F1-4BD3-8600-F2F2784E9EEE}"_guid;
+inline constexpr Guid CLSID_RealMediaSource = "{B21A6C0D-5E0F-4A5B-8F0B-2B7D0E2A9C64}"_guid;
+
 // Other sources and readers.
 inline constexpr Guid CLSID_AVIMediaSource    = "{D67684C2-21FF-4AC3-98BA-8D682310D495}"_guid;
 inline constexpr Guid CLSID_VideoSource       = "{32761537-38E3-4DF4-B59E-C80D48309FD3}"_guid; // shows the pictures of the playlist
 inline constexpr Guid CLSID_ShoutcastSource   = "{05CCE074-1C7E-49CA-8012-31FABEECE51B}"_guid;
 inline constexpr Guid CLSID_URLFileReader     = "{B37C2E04-5644-479F-A428-1D2FAC4F1C3A}"_guid;
+inline constexpr Guid CLSID_StreammingReader  = "{3E0B6C0A-6B0F-4C64-9E5D-5A1C0D0B7F21}"_guid; // bytes that come in their order only
+inline constexpr Guid CLSID_NetworkReader     = "{7B1C54B2-0C0D-4E0B-8C57-6F0C3B9D1A44}"_guid; // Windows Media, as its servers send it
 inline constexpr Guid CLSID_CDDAReader        = "{4844B438-6207-49FA-9906-168C0012E755}"_guid;
 inline constexpr Guid CLSID_CDXAReader        = "{2756735E-8ED6-45F9-9DA0-898002D47B98}"_guid;
 inline constexpr Guid CLSID_ISOCDXAReader     = "{DD387955-A3A1-47A4-8DF2-ABE65875F16A}"_guid;

@@ -29,6 +29,7 @@ public:
     }
 
 private:
+    friend class TCodecEntries;
     friend TCodecModule LoadLibraryFromAppFolder(const QString& fileName);
     void* Find(const char* name) const;
 
@@ -37,3 +38,38 @@ private:
 
 // One that lies among the player's files goes before the machine's. A whole path is that file and no other.
 TCodecModule LoadLibraryFromAppFolder(const QString& fileName);
+
+// All that a wrapper needs of a library, by the library's own types.
+//
+//     struct TMad : TCodecEntries {
+//         TMad()
+//             : TCodecEntries(TCodecLibrary::Mad)
+//         {
+//         }
+//         decltype(&mad_stream_init) StreamInit = Entry("mad_stream_init");
+//     };
+class TCodecEntries {
+public:
+    bool IsComplete() const { return isComplete; } // else none may be called
+
+protected:
+    explicit TCodecEntries(TCodecLibrary library)
+        : module(LoadLibraryFromAppFolder(CodecModuleName(library)))
+    {
+    }
+
+    struct TEntry {
+        void* Address;
+        template <class Function> operator Function*() const { return reinterpret_cast<Function*>(Address); }
+    };
+    TEntry Entry(const char* name)
+    {
+        const TEntry entry { module.Find(name) };
+        isComplete &= entry.Address != nullptr;
+        return entry;
+    }
+
+private:
+    TCodecModule module;
+    bool isComplete = true;
+};

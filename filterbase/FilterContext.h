@@ -8,12 +8,14 @@
 #include <QCoreApplication>
 
 class ISubtitleReceiver;
+struct TServerAnswer;
 
 struct TFilterContext {
     TTntRegistry* Settings = nullptr;                  // outlives every filter
     std::shared_ptr<ISubtitleReceiver> Subtitles = {}; // takes those that lie inside the item; null: nobody
     QStringList JoinedParts = {};                      // played with the item as one timeline
     std::stop_token Stop = {};                         // the item is no longer wanted
+    std::shared_ptr<const TServerAnswer> Server = {};  // of an address that was looked at; null: it wasn't
 
     template <class Group> Group& Options(const QString& suffix = {}) const
     {

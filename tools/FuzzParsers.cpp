@@ -1,28 +1,22 @@
-// What ./fuzz runs. FUZZ_TARGET names a row of the table of parsers, or the sniffer.
+// What ./fuzz runs. FUZZ_TARGET names a row of the table of parsers, or of the exercises.
 
 #include "demux/Parsers.h"
-#include "filterbase/formats/ContainerFormat.h"
-#include "sources/readers/FormatSniffer.h"
 #include "tests/demux/Exercise.h"
+#include "tests/sources/Exercises.h"
 
 namespace {
 
-void Sniff(const QByteArray& bytes)
-{
-    TMemorySource source(bytes);
-    SniffFormat(source);
-    DetectContainerFormat(bytes);
-}
-
 std::function<void(const QByteArray&)> TargetNamed(const QByteArray& name)
 {
-    if (name == "sniffer")
-        return Sniff;
+    for (const TExercise& exercise : AllExercises()) {
+        if (name == exercise.Name)
+            return exercise.Feed;
+    }
     for (const TParserKind& parser : AllParsers()) {
         if (name == parser.Name && parser.Probe)
             return [probe = parser.Probe](const QByteArray& bytes) { ExerciseParser(probe, bytes); };
     }
-    qCritical("FUZZ_TARGET: there is no parser \"%s\"", name.constData());
+    qCritical("FUZZ_TARGET: there is no target \"%s\"", name.constData());
     std::exit(1);
 }
 

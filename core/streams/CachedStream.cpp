@@ -69,10 +69,12 @@ qint64 TCachedStream::readData(char* data, qint64 length)
     qint64 done = 0;
     while (done < length) {
         if (!IsInside()) {
+            if (isInterrupted)
+                return -1;
             if (hasEnded)
                 break;
             changed.notify_all();
-            changed.wait(hold, [this] { return IsInside() || hasEnded; });
+            changed.wait(hold, [this] { return IsInside() || hasEnded || isInterrupted; });
             continue;
         }
         const int64_t from = position % capacity;
@@ -90,6 +92,13 @@ qint64 TCachedStream::readData(char* data, qint64 length)
         return -1;
     }
     return done;
+}
+
+void TCachedStream::Interrupt(bool interrupted)
+{
+    std::lock_guard hold(lock);
+    isInterrupted = interrupted;
+    changed.notify_all();
 }
 
 int64_t TCachedStream::Behind() const { return std::clamp(position - capacity / 4, begin, end); }

@@ -22,7 +22,10 @@ public:
     qint64 size() const override;      // looked up every two seconds; 0 for a sequential source
     bool seek(qint64 target) override; // to the end at most, and false then
 
+    void Interrupt(bool interrupted); // any thread: until it is taken back, a read fails instead of waiting
+
 protected:
+    QIODevice& Source() const { return *source; }
     qint64 readData(char* data, qint64 length) override; // at the end it looks whether the source has grown
     qint64 writeData(const char*, qint64) override { return -1; }
 
@@ -52,6 +55,7 @@ private:
     int64_t position = 0;       // only the reader moves it
     bool hasEnded = false;      // the last fetch brought nothing
     QString problem;            // and why, where it failed
+    bool isInterrupted = false;
     mutable bool isSizeWanted = false;
     mutable int64_t knownSize = 0;
 

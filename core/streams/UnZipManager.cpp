@@ -64,6 +64,15 @@ QStringList TUnZipManager::GetFileNames(bool withPath) const
 
 int64_t TUnZipManager::SizeOf(int index) const { return At(index).Size; }
 
+std::optional<int64_t> TUnZipManager::FindStored(int index) const
+{
+    const TEntry& entry = At(index);
+    if (entry.Flags & encryptedFlag || entry.Method != storedMethod || entry.PackedSize != entry.Size)
+        return {};
+    const auto data = FindZipData(*stream, entry.Header);
+    return data && entry.Size >= 0 && entry.Size <= stream->size() - *data ? data : std::nullopt;
+}
+
 QByteArray TUnZipManager::Extract(int index, int64_t atMost) const
 {
     const TEntry& entry = At(index);

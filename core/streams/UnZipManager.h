@@ -41,6 +41,7 @@ public:
     int Count() const { return int(entries.size()); }
     QStringList GetFileNames(bool withPath) const;
     int64_t SizeOf(int index) const;
+    std::optional<int64_t> FindStored(int index) const; // where it lies in the archive, whole and as it is
 
     // An index outside the archive throws std::out_of_range, all else EZipError.
     QByteArray Extract(int index, int64_t atMost = 512 << 20) const;

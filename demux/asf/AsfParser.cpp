@@ -66,7 +66,8 @@ public:
             return false;
         ReadHead();
         DescribeTracks();
-        FindLength();
+        if (!isBroadcast)
+            FindLength();
         for (const TDemuxChapter& marker : header.Markers)
             context.Chapters.push_back({ std::max<Time>(marker.Start - origin, 0), marker.Name });
         RestartAt(dataStart);
@@ -106,8 +107,6 @@ private:
 
     bool FindData()
     {
-        if (stream.Size() < 0)
-            throw EHandOver("its length is not known");
         const TObjectHead object = ReadObjectHead(stream);
         stream.Skip(26); // identifier of the file, number of packets
         dataStart = stream.Tell();
@@ -172,7 +171,9 @@ private:
     void FindLength()
     {
         if (dataEnd <= stream.Size() && origin <= 2 * header.Preroll + second && header.PlayDuration > origin) {
-            const Time ofPictures = context.Video() ? EndsOfTail(TByteReader::bufferSize)[MainTrack()] : 0;
+            const bool isTailNear = context.Source().Supply() != TSupply::Arriving;
+            const Time ofPictures =
+                context.Video() && isTailNear ? EndsOfTail(TByteReader::bufferSize)[MainTrack()] : 0;
             context.Duration = std::max(header.PlayDuration - origin, ofPictures);
         }
         for (int64_t tail = 256 << 10; !context.Duration; tail *= 4) {
@@ -351,6 +352,7 @@ private:
     }
 
     TByteReader& stream = context.Stream;
+    const bool isBroadcast = stream.Size() < 0;
     TAsfHeader header;
     std::map<int, TTrack> tracks;
     int64_t dataEnd = 0;

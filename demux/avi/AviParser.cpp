@@ -2,7 +2,8 @@
 
 #include "demux/SampleIndex.h"
 #include "demux/Unpacking.h"
-#include "demux/avi/AviHeaders.h"
+#include "demux/avi/AviIndex.h"
+#include "demux/avi/AviScan.h"
 #include "filterbase/formats/AudioFrameHeader.h"
 
 #include <QtEndian>
@@ -90,32 +91,60 @@ private:
     int64_t passed = 0;
 };
 
+enum class TAviState { Whole, Any, Amv }; // of the files that a parser keeps
+
 class TAviParser : public TIndexedParser {
 public:
-    TAviParser(TDemuxContext& context, bool isAmv)
+    TAviParser(TDemuxContext& context, TAviState keeps)
         : TIndexedParser(context)
-        , isAmv(isAmv)
+        , keeps(keeps)
     {
     }
 
     bool Open() override;
+    bool ReadPacket(TPacketQueue& hungry) override;
+    std::optional<Time> Seek(Time target, bool forward) override;
+    std::vector<Time> KeyFrames() override;
 
 private:
+    struct TTrack {
+        TFrameParser ParseFrame = nullptr;   // of sound that isn't framed
+        std::optional<TSoundClock> Clock {}; // of sound
+        int64_t Pictures = 0;
+        Time LastKey = -1;
+    };
+
     void ReadSample(const TIndexedSample& sample, TDemuxPacket& packet) override;
 
     TSampleIndex& MakeIndex(int number, TAviStream& stream);
     void AddVideo(int number, TAviStream& stream);
     void AddAudio(int number, TAviStream& stream);
+    void AddTimes(int number, size_t from);
+    void CheckRate(int number, const WaveFormat& wave);
     void CountFromBeginning();
 
-    const bool isAmv;
-    std::map<int, TFrameParser> frameParsers; // of the tracks that aren't framed
+    // Where the index has gaps.
+    void StartScan(const TAviHeaders& headers);
+    void TakeFound();
+    void EstimateLength(const TAviHeaders& headers);
+    bool IsListed(Time target, bool forward) const;
+    bool IsFarBehind(const TPacketQueue& queue) const;
+
+    const TAviState keeps;
+    std::map<int, TTrack> tracks;
+    std::unique_ptr<TAviScan> scan;
+    bool isWhole = true; // the index: nothing more will come from the scan
+    bool isGrowing = false;
 };
 
 bool TAviParser::Open()
 {
-    std::vector<TAviStream> streams = AviParseHeaders(context.Stream, isAmv);
-    for (int number = 0; TAviStream & stream : streams) {
+    TAviHeaders headers = AviReadHeaders(context.Stream, keeps == TAviState::Amv);
+    if (keeps == TAviState::Any)
+        isWhole = AviReadPartOfIndex(context.Stream, headers);
+    else
+        AviReadIndex(context.Stream, headers);
+    for (int number = 0; TAviStream & stream : headers.Streams) {
         switch (stream.Type) {
         case FourCC("vids"):
             AddVideo(number, stream);
@@ -131,14 +160,17 @@ bool TAviParser::Open()
         }
         number++;
     }
-    for (auto& [number, index] : indexes) {
-        std::erase_if(index.Samples, [](const TIndexedSample& sample) { return sample.Size == 0; });
-        if (index.Samples.empty())
-            HandOver(number, "the index has none of its chunks");
-    }
     if (context.VideoTracks.empty())
         throw EHandOver("no pictures");
+    if (!isWhole)
+        StartScan(headers);
+    for (const auto& [number, index] : indexes) {
+        if (index.Samples.empty() && isWhole)
+            HandOver(number, "the index has none of its chunks");
+    }
     CountFromBeginning();
+    if (!isWhole)
+        EstimateLength(headers);
     return true;
 }
 
@@ -171,19 +203,8 @@ void TAviParser::AddVideo(int number, TAviStream& stream)
         track.AspectX = stream.AspectX;
         track.AspectY = stream.AspectY;
     }
-
-    TSampleIndex& index = MakeIndex(number, stream);
-    track.FrameDuration = index.Length(1);
-    TIndexedSample* shown = nullptr; // an empty chunk lets it stay
-    for (int64_t frame = 0; TIndexedSample & sample : index.Samples) {
-        sample.Start = frame++;
-        if (sample.Size > 0) {
-            sample.IsKey |= !shown;
-            shown = &sample;
-        }
-        if (shown)
-            shown->Duration++;
-    }
+    track.FrameDuration = MakeIndex(number, stream).Length(1);
+    AddTimes(number, 0);
 }
 
 void TAviParser::AddAudio(int number, TAviStream& stream)
@@ -198,34 +219,178 @@ void TAviParser::AddAudio(int number, TAviStream& stream)
     track.Name = stream.Name;
     MediaType type = TypeWith<WaveFormat>(MEDIATYPE_Audio, {});
     type.format = track.Format;
-    if (const TFrameParser parse = FrameParserOf(WaveTagOf(type))) {
-        frameParsers[number] = parse;
-        track.IsFramed = false;
-    }
+    tracks[number].ParseFrame = FrameParserOf(WaveTagOf(type));
+    track.IsFramed = !tracks[number].ParseFrame;
+    tracks[number].Clock.emplace(stream, keeps == TAviState::Amv ? WaveFormat {} : wave);
+    MakeIndex(number, stream);
+    AddTimes(number, 0);
+    if (!track.IsFramed)
+        CheckRate(number, wave);
+}
 
-    TSampleIndex& index = MakeIndex(number, stream);
-    TSoundClock clock(stream, isAmv ? WaveFormat {} : wave);
+void TAviParser::CheckRate(int number, const WaveFormat& wave)
+{
+    const TSampleIndex& index = indexes[number];
     int64_t bytes = 0;
-    for (TIndexedSample& sample : index.Samples) {
-        sample.Start = clock.Units();
-        clock.Pass(sample.Size);
-        sample.Duration = uint32_t(clock.Units() - sample.Start);
-        sample.IsKey = true;
+    for (const TIndexedSample& sample : index.Samples)
         bytes += sample.Size;
-    }
-    if (!track.IsFramed && index.Length(clock.Units()) < TimeOfUnits(bytes, wave.nAvgBytesPerSec) / 10)
+    if (index.Length(tracks[number].Clock->Units()) < TimeOfUnits(bytes, wave.nAvgBytesPerSec) / 10)
         HandOver(number, "its rate doesn't fit its bytes");
+}
+
+// To the samples from there on. Empty ones are left out: they let the picture before them stay.
+void TAviParser::AddTimes(int number, size_t from)
+{
+    TTrack& track = tracks[number];
+    TSampleIndex& index = indexes[number];
+    std::vector<TIndexedSample>& samples = index.Samples;
+    size_t kept = from;
+    for (size_t i = from; i < samples.size(); i++) {
+        TIndexedSample sample = samples[i];
+        if (track.Clock) {
+            sample.Start = track.Clock->Units();
+            track.Clock->Pass(sample.Size);
+            sample.Duration = uint32_t(track.Clock->Units() - sample.Start);
+            sample.IsKey = true;
+        } else {
+            sample.Start = track.Pictures++;
+            sample.Duration = 1;
+            sample.IsKey |= kept == 0;
+            if (sample.Size == 0 && kept > 0)
+                samples[kept - 1].Duration++;
+        }
+        if (sample.Size == 0)
+            continue;
+        if (sample.IsKey)
+            track.LastKey = index.StartOf(sample);
+        samples[kept++] = sample;
+    }
+    samples.resize(kept);
 }
 
 void TAviParser::CountFromBeginning()
 {
     Time beginning = INT64_MAX;
+    context.Duration = 0;
     for (const auto& [number, index] : indexes)
         beginning = std::min(beginning, index.Offset);
     for (auto& [number, index] : indexes) {
         index.Offset -= beginning;
         context.Duration = std::max(context.Duration, index.End());
     }
+}
+
+// ---- chunks that no index lists -------------------------------------------------------------------
+
+void TAviParser::StartScan(const TAviHeaders& headers)
+{
+    constexpr int64_t enough = 8 << 20, enoughOfAddress = 512 << 10; // to begin with
+    std::vector<TAviKeyTest> tests(headers.Streams.size());
+    for (const auto& [number, track] : context.VideoTracks) {
+        tests[size_t(number)] = AviKeyTestOf(track.CodecId);
+        if (!tests[size_t(number)])
+            HandOver(number, "no index, and its pictures don't show which are key frames");
+    }
+    int64_t from = INT64_MAX;
+    for (const auto& [number, index] : indexes)
+        from = std::min(from, index.Samples.empty() ? headers.DataStart : index.Samples.back().Position);
+
+    const TSupply supply = context.Source().Supply();
+    isGrowing = supply == TSupply::Growing;
+    const int64_t readTo = from + (supply == TSupply::Arriving ? enoughOfAddress : enough);
+    scan = std::make_unique<TAviScan>(context.Source(), std::move(tests), from);
+    while (scan->Position() < readTo && !scan->IsWaiting() && scan->GoOn()) { }
+    TakeFound();
+    if (aviIsScannedAhead && (supply == TSupply::OnDisk || supply == TSupply::Growing))
+        scan->RunAhead();
+}
+
+void TAviParser::TakeFound()
+{
+    isWhole = scan->HasEnded(); // asked first
+    const std::vector<TAviWalk::TChunk> chunks = scan->Take();
+    if (!chunks.empty() && isGrowing)
+        context.Stream = TByteReader(context.Source()); // what it holds may have been blank
+    for (const TAviWalk::TChunk& chunk : chunks) {
+        const int number = int(chunk.Stream);
+        const auto found = indexes.find(number);
+        if (found == indexes.end())
+            continue;
+        std::vector<TIndexedSample>& samples = found->second.Samples;
+        if (!samples.empty() && chunk.Sample.Position <= samples.back().Position) // the index has it
+            continue;
+        samples.push_back(chunk.Sample);
+        AddTimes(number, samples.size() - 1);
+    }
+    Time listed = 0;
+    for (const auto& [number, index] : indexes) {
+        if (!index.Samples.empty())
+            listed =
+                std::max(listed, index.StartOf(index.Samples.back()) + index.Length(index.Samples.back().Duration));
+    }
+    if (isWhole || listed > context.Duration)
+        context.Duration = listed;
+}
+
+// By the share of the bytes that has been seen. What the header says is often wrong where the index is missing.
+void TAviParser::EstimateLength(const TAviHeaders& headers)
+{
+    const auto seen = double(scan->Position() - headers.DataStart);
+    const auto all = double(context.Stream.Size() - headers.DataStart);
+    if (seen > 0 && all > seen)
+        context.Duration = Time(double(context.Duration) * all / seen);
+}
+
+// Whether a seek will find the best place.
+bool TAviParser::IsListed(Time target, bool forward) const
+{
+    const auto found = indexes.find(context.VideoQueue.StreamId);
+    const auto& [number, index] = found == indexes.end() ? *indexes.begin() : *found;
+    return forward ? tracks.at(number).LastKey >= target
+                   : !index.Samples.empty() && index.StartOf(index.Samples.back()) > target;
+}
+
+// The scan has come so much further that nobody should wait for another track.
+bool TAviParser::IsFarBehind(const TPacketQueue& queue) const
+{
+    constexpr int64_t widestInterleaving = 4 << 20;
+    const auto found = indexes.find(queue.StreamId);
+    if (found == indexes.end() || found->second.Next >= found->second.Samples.size())
+        return false;
+    return found->second.Samples[found->second.Next].Position < scan->Position() - widestInterleaving;
+}
+
+bool TAviParser::ReadPacket(TPacketQueue& hungry)
+{
+    if (!isWhole)
+        TakeFound();
+    if (TIndexedParser::ReadPacket(hungry))
+        return true;
+    if (isWhole || (&hungry != &context.SubtitleQueue && !indexes.contains(hungry.StreamId)))
+        return false;
+    TPacketQueue& other = &hungry == &context.AudioQueue ? context.VideoQueue : context.AudioQueue;
+    if (IsFarBehind(other))
+        return TIndexedParser::ReadPacket(other);
+    scan->GoOn();
+    return true;
+}
+
+std::optional<Time> TAviParser::Seek(Time target, bool forward)
+{
+    while (!isWhole && !IsListed(target, forward) && !scan->IsWaiting()) {
+        scan->GoOn();
+        TakeFound();
+    }
+    return TIndexedParser::Seek(target, forward);
+}
+
+std::vector<Time> TAviParser::KeyFrames()
+{
+    while (!isWhole && !scan->IsWaiting()) {
+        scan->GoOn();
+        TakeFound();
+    }
+    return TIndexedParser::KeyFrames();
 }
 
 void TAviParser::ReadSample(const TIndexedSample& sample, TDemuxPacket& packet)
@@ -235,8 +400,8 @@ void TAviParser::ReadSample(const TIndexedSample& sample, TDemuxPacket& packet)
     TByteReader& file = context.Stream;
     if (file.SeekTo(sample.Position + 4)) // the index is believed as to whose chunk it is
         packet.Data = file.ReadBlock(ChoosePacketSize(sample.Size, file.ReadLE32()));
-    if (const auto parser = frameParsers.find(packet.Track); parser != frameParsers.end())
-        MoveToFirstFrame(packet, parser->second);
+    if (const TFrameParser parse = tracks[packet.Track].ParseFrame)
+        MoveToFirstFrame(packet, parse);
 }
 
 bool HasForm(TByteReader& file, std::initializer_list<uint32_t> forms)
@@ -252,10 +417,17 @@ bool HasForm(TByteReader& file, std::initializer_list<uint32_t> forms)
 std::unique_ptr<TDemuxParser> ProbeAviParser(TDemuxContext& context)
 {
     const bool isAvi = HasForm(context.Stream, { FourCC("AVI "), FourCC("ON2f") });
-    return isAvi ? std::make_unique<TAviParser>(context, false) : nullptr;
+    return isAvi ? std::make_unique<TAviParser>(context, TAviState::Whole) : nullptr;
+}
+
+std::unique_ptr<TDemuxParser> ProbeAviInAnyState(TDemuxContext& context)
+{
+    const bool isAvi = HasForm(context.Stream, { FourCC("AVI "), FourCC("AVIX"), FourCC("AVI\x19"), FourCC("ON2f") });
+    return isAvi ? std::make_unique<TAviParser>(context, TAviState::Any) : nullptr;
 }
 
 std::unique_ptr<TDemuxParser> ProbeAmvParser(TDemuxContext& context)
 {
-    return HasForm(context.Stream, { FourCC("AMV ") }) ? std::make_unique<TAviParser>(context, true) : nullptr;
+    const bool isAmv = HasForm(context.Stream, { FourCC("AMV ") });
+    return isAmv ? std::make_unique<TAviParser>(context, TAviState::Amv) : nullptr;
 }

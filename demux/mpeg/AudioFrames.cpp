@@ -3,8 +3,7 @@
 #include "demux/mpeg/FrameAssembler.h"
 #include "filterbase/formats/AudioFrameHeader.h"
 #include "filterbase/formats/BitStream.h"
-
-#include <QtEndian>
+#include "filterbase/formats/Lpcm.h"
 
 namespace {
 
@@ -126,7 +125,6 @@ private:
 };
 
 // The plain sound of a DVD, which leaves as PCM of 16 or 24 bits. Each packet begins with three bytes of format.
-// Samples of 20 and 24 bits come in groups: first the upper 16 bits of each, then the rest of each.
 class TLpcmAssembler : public TFrameAssembler {
     static constexpr int headerSize = 3;
 
@@ -149,25 +147,6 @@ class TLpcmAssembler : public TFrameAssembler {
         return true;
     }
 
-    QByteArray Unpacked(QByteArrayView packed) const
-    {
-        QByteArray plain;
-        if (bits == 16) {
-            plain.resize(packed.size());
-            qbswap<2>(packed.data(), packed.size() / 2, plain.data());
-            return plain;
-        }
-        const int group = channels == 1 ? 2 : 4;
-        for (; !packed.isEmpty(); packed = packed.sliced(group * bits / 8)) {
-            for (int i = 0; i < group; i++) {
-                plain +=
-                    bits == 24 ? packed[2 * group + i] : char(uint8_t(packed[2 * group + i / 2]) << i % 2 * 4 & 0xF0);
-                plain.append(packed[2 * i + 1]).append(packed[2 * i]);
-            }
-        }
-        return plain;
-    }
-
     void Cut(bool, TFrames& frames) override
     {
         const qsizetype header = BeginsPacket(0) ? headerSize : 0;
@@ -185,7 +164,7 @@ class TLpcmAssembler : public TFrameAssembler {
         const int block = samplesInBlock * channels * bits / 8;
         const qsizetype blocks = rest.size() / block;
         TDemuxPacket packet;
-        packet.Data = Unpacked(QByteArrayView(rest).first(blocks * block));
+        packet.Data = UnpackLpcm(QByteArrayView(rest).first(blocks * block), bits, channels);
         rest.remove(0, blocks * block);
         packet.Position = start.Position;
         packet.Duration = TimeOfUnits(blocks * samplesInBlock, sampleRate);

@@ -128,15 +128,16 @@ public:
 
     bool Open() override
     {
-        if (stream.Size() < 0)
-            throw EHandOver("its length is not known");
-        SkipTagsBehind(stream, tags);
+        if (isEndless)
+            tags.SoundEnd = INT64_MAX / 2;
+        else
+            SkipTagsBehind(stream, tags);
         if (!FindFirstFrame())
             return false;
         if (tags.HaveMore)
             throw EHandOver("a cover picture or chapters");
         ReadFirstFrame();
-        if (!context.Duration)
+        if (!context.Duration && !isEndless)
             FindLength();
         GoTo(marks[0]);
         return true;
@@ -166,6 +167,8 @@ public:
     // Frames don't say their times, so all before the target are counted, once.
     std::optional<Time> Seek(Time target, bool) override
     {
+        if (isEndless) // it goes on where it is
+            return {};
         const int64_t from = UnitsOfTime(std::min(target, context.Duration) - soundSettles, ticksPerSecond);
         GoTo(*std::prev(std::upper_bound(marks.begin() + 1, marks.end(), from,
             [](int64_t wanted, const TMark& mark) { return wanted < mark.Ticks; })));
@@ -217,7 +220,7 @@ private:
 
     void Pass(const TAudioFrame& frame)
     {
-        if (++framesSinceMark > framesPerMark && stream.Tell() > marks.back().Position) {
+        if (++framesSinceMark > framesPerMark && !isEndless && stream.Tell() > marks.back().Position) {
             marks.push_back({ stream.Tell(), ticks });
             framesSinceMark = 1;
         }
@@ -247,7 +250,7 @@ private:
         marks = { { first, 0 } };
         stream.SeekTo(tags.SoundStart);
         const QByteArrayView before = stream.Peek(first - tags.SoundStart);
-        if (std::ranges::count(before, 0) == before.size())
+        if (isEndless || std::ranges::count(before, 0) == before.size())
             return true;
         if (before.size() > 4096 || DetectContainerFormat(Ahead(longestSearch)) != TContainerCode::Unknown)
             return false;
@@ -330,6 +333,7 @@ private:
 
     TDemuxContext& context;
     TByteReader& stream = context.Stream;
+    const bool isEndless = stream.Size() < 0; // a station, which has begun long ago
     const uint32_t codec;
     TTags tags;
     std::vector<TMark> marks;                 // as far as frames were counted; never empty

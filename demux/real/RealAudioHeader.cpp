@@ -41,7 +41,8 @@ void ReadVersion4Or5(TByteReader& fields, TRealAudioHeader& header)
     fields.Skip(4);
     header.Rows = fields.ReadBE16();
     header.FrameSize = fields.ReadBE16();
-    fields.Skip(isFive ? 10 : 4); // begins with the size of a sub-packet
+    header.SubPacketSize = fields.ReadBE16();
+    fields.Skip(isFive ? 8 : 2);
     header.SampleRate = fields.ReadBE16();
     fields.Skip(2);
     header.Bits = fields.ReadBE16();
@@ -54,17 +55,6 @@ void ReadVersion4Or5(TByteReader& fields, TRealAudioHeader& header)
         header.Codec = FourCC("cook");
     if (header.Codec == FourCC("lpcJ")) // as version 3 calls it
         header.Codec = FourCC("14_4");
-}
-
-QByteArray AacConfigurationOf(const TRealAudioHeader& header, QByteArrayView bytes)
-{
-    constexpr int configurationFollows = 2, lowComplexity = 1;
-    TByteReader fields(bytes);
-    fields.Skip(header.Size + (header.Version == 5 ? 4 : 3));
-    TByteReader data = fields.Part(fields.ReadBE32());
-    if (data.ReadByte() == configurationFollows && data.Left() >= 2)
-        return data.ReadBlock(data.Left());
-    return BuildAACAudioSpecificConfig(lowComplexity, header.SampleRate, header.Channels);
 }
 
 } // namespace
@@ -84,6 +74,23 @@ std::optional<TRealAudioHeader> ReadRealAudioHeader(QByteArrayView bytes)
     return header.SampleRate && header.Channels && !fields.HasRunOut() ? std::optional(header) : std::nullopt;
 }
 
+QByteArray RealCodecDataOf(const TRealAudioHeader& header, QByteArrayView bytes)
+{
+    TByteReader fields(bytes);
+    fields.Skip(header.Size + (header.Version == 5 ? 4 : 3));
+    return fields.ReadBlock(fields.ReadBE32());
+}
+
+QByteArray RealAacConfigurationOf(const TRealAudioHeader& header, QByteArrayView bytes)
+{
+    constexpr char configurationFollows = 2;
+    constexpr int lowComplexity = 1;
+    const QByteArray data = RealCodecDataOf(header, bytes);
+    if (data.size() >= 3 && data[0] == configurationFollows)
+        return data.sliced(1);
+    return BuildAACAudioSpecificConfig(lowComplexity, header.SampleRate, header.Channels);
+}
+
 TDemuxAudioTrack RealAudioTrackOf(
     const TRealAudioHeader& header, QByteArrayView bytes, uint32_t bytesPerSecond, int blockAlign)
 {
@@ -98,7 +105,7 @@ TDemuxAudioTrack RealAudioTrackOf(
     track.IsFramed = header.Codec != FourCC("dnet");
     if (header.IsAac() || header.Codec == FourCC("dnet")) {
         wave.wFormatTag = header.IsAac() ? uint16_t(aacCodec) : swappedAc3Tag;
-        track.SetFormat(wave, header.IsAac() ? AacConfigurationOf(header, bytes) : bytes.toByteArray());
+        track.SetFormat(wave, header.IsAac() ? RealAacConfigurationOf(header, bytes) : bytes.toByteArray());
         track.AltFormat = track.Format;
     }
     wave.wFormatTag = codec->Tag;

@@ -13,6 +13,7 @@ struct TRealAudioHeader {
     int Flavour = 0;
     uint32_t CodedFrameSize = 0, BytesPerMinute = 0;
     int Rows = 0, FrameSize = 0; // of a block that is interleaved as a whole
+    int SubPacketSize = 0;       // what "genr" moves about
     int SampleRate = 0, Bits = 0, Channels = 0;
 
     bool IsAac() const { return Codec == FourCC("raac") || Codec == FourCC("racp"); }
@@ -21,6 +22,10 @@ struct TRealAudioHeader {
 
 // Nothing: it is none, or is cut off.
 std::optional<TRealAudioHeader> ReadRealAudioHeader(QByteArrayView bytes);
+
+// What the codec itself needs. `bytes` begin with the header.
+QByteArray RealCodecDataOf(const TRealAudioHeader& header, QByteArrayView bytes);
+QByteArray RealAacConfigurationOf(const TRealAudioHeader& header, QByteArrayView bytes);
 
 // `bytes`, which begin with the header, go to the decoder. Throws EHandOver.
 TDemuxAudioTrack RealAudioTrackOf(

@@ -1,5 +1,5 @@
 // One header, then blocks of one size at a steady rate.
-#include "demux/real/RealAudioHeader.h"
+#include "demux/real/RealInterleaving.h"
 #include "demux/real/RealParsers.h"
 #include "filterbase/formats/AudioFrameHeader.h"
 
@@ -23,7 +23,7 @@ public:
 
 private:
     void MeasureBlocks();
-    QByteArray InOrder(const QByteArray& block) const;
+    bool IsPutInOrder() const { return header.IsInterleaved() && header.Interleaver == FourCC("Int4"); }
     Time TimeOfBytes(int64_t bytes) const { return TimeOfUnits(bytes * 60, bytesPerMinute); }
 
     TDemuxContext& context;
@@ -48,8 +48,10 @@ bool TRealAudioParser::Open()
     }
     dataBegin = stream.Tell();
     MeasureBlocks();
-    context.AudioTracks[0] =
-        RealAudioTrackOf(header, start.left(formatBytes), uint32_t(bytesPerMinute / 60), int(packetSize));
+    QByteArray described = start.left(formatBytes);
+    if (IsPutInOrder())
+        described.replace("Int4", "Int0"); // the decoder need do nothing more
+    context.AudioTracks[0] = RealAudioTrackOf(header, described, uint32_t(bytesPerMinute / 60), int(packetSize));
     if (stream.Size() >= 0)
         context.Duration = TimeOfBytes(stream.Left() / blockSize * blockSize);
     return true;
@@ -75,23 +77,10 @@ void TRealAudioParser::MeasureBlocks()
         bytesPerMinute = packetSize * header.SampleRate * 60 / 1536;
     }
     blockSize = header.IsInterleaved() ? int64_t(header.Rows) * header.FrameSize : packetSize;
-    const bool rowsFit = header.Interleaver != FourCC("Int4") || !header.IsInterleaved()
-        || (header.Rows % 2 == 0 && int64_t(header.Rows) * header.CodedFrameSize == 2 * header.FrameSize);
+    const bool rowsFit =
+        header.Interleaver != FourCC("Int4") || !header.IsInterleaved() || InterleavedBlockSize(header) > 0;
     if (blockSize <= 0 || blockSize > largestBlock || bytesPerMinute <= 0 || !rowsFit || header.IsAac())
         throw EHandOver("its blocks have no usable size or rate");
-}
-
-// "Int4": the coded frames of a row lie two frames apart.
-QByteArray TRealAudioParser::InOrder(const QByteArray& block) const
-{
-    QByteArray ordered(block.size(), '\0');
-    const char* from = block.constData();
-    for (qsizetype row = 0; row < header.Rows; row++) {
-        for (qsizetype pair = 0; pair < header.Rows / 2; pair++, from += header.CodedFrameSize)
-            std::copy_n(from, header.CodedFrameSize,
-                ordered.data() + pair * 2 * header.FrameSize + row * header.CodedFrameSize);
-    }
-    return ordered;
 }
 
 bool TRealAudioParser::ReadPacket(TPacketQueue&)
@@ -102,8 +91,8 @@ bool TRealAudioParser::ReadPacket(TPacketQueue&)
     QByteArray block = stream.ReadBlock(blockSize);
     if (block.size() < blockSize)
         return false;
-    if (header.IsInterleaved() && header.Interleaver == FourCC("Int4"))
-        block = InOrder(block);
+    if (IsPutInOrder())
+        block = InOrder(header, block);
     if (context.ConnectedFormatTag == swappedAc3Tag)
         SwapBytePairs(block);
     for (int64_t at = 0; at < blockSize; at += packetSize) {

@@ -3,9 +3,11 @@
 #include "demux/Parsers.h"
 #include "demux/TrackTypes.h"
 #include "filterbase/BuiltInFilters.h"
+#include "filterbase/ServerAnswer.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
 #include "platform/graph/FilterGraph.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <QLocale>
@@ -73,10 +75,28 @@ QByteArray Renumbered(const QByteArray& event, size_t part)
     return QByteArray::number(qlonglong(event.first(comma).toInt() + int64_t(part) * inOnePart)) + event.sliced(comma);
 }
 
+// The reader that brings a parser the bytes of an address. Others get them at their input.
+Guid ReaderForAddress(const Guid& parser, const TServerAnswer* server)
+{
+    if (parser == CLSID_AVIMediaSource)
+        return CLSID_URLFileReader;
+    if (parser == CLSID_AsfParser)
+        return CLSID_NetworkReader;
+    if (!server || server->Length > 0)
+        return GUID_NULL;
+    const QByteArray& type = server->Type;
+    const bool isOfParser = parser == CLSID_NsvParser ? type == "video/nsv" || server->Start.contains("NSV")
+        : parser == CLSID_AacParser                   ? type == "audio/aac" || type == "audio/aacp"
+        : parser == CLSID_MpegAudioParser             ? type == "audio/mpeg" || type == "audio/mp3"
+                                                      : false;
+    return isOfParser ? CLSID_StreammingReader : GUID_NULL;
+}
+
 } // namespace
 
-TMultiSplitter::TMultiSplitter(const Guid& classId)
+TMultiSplitter::TMultiSplitter(const Guid& classId, TFilterContext context)
     : classId(classId)
+    , context(std::move(context))
 {
 }
 
@@ -96,13 +116,25 @@ std::shared_ptr<FileReader> TMultiSplitter::OpenFile(const QString& name)
     if (!entry || entry->IsFolder || entry->Size <= 0) // a pipe has no size, and what is read of it would be lost
         return nullptr;
     const auto reader = sharedReader ? std::exchange(sharedReader, {}) : std::make_shared<FileReader>();
-    {
-        std::lock_guard hold(readerLock);
-        if (isInterrupted)
-            return nullptr;
-        readers.push_back(reader);
-    }
-    return reader->Load(name) == S_OK ? reader : nullptr;
+    return MayWaitFor(reader) && reader->Load(name) == S_OK ? reader : nullptr;
+}
+
+std::shared_ptr<IAsyncReader> TMultiSplitter::OpenAddress(const QString& address)
+{
+    const Guid reader = ReaderForAddress(classId, context.Server.get());
+    server = IsWebAddress(address) && reader != GUID_NULL ? CreateBuiltInFilter({ reader, context }) : nullptr;
+    const bool isOpen =
+        server && MayWaitFor(Query<IInterruptible>(server)) && Query<IFileSourceFilter>(server)->Load(address) == S_OK;
+    return isOpen ? Query<IAsyncReader>(OutputsOf(*server).front()) : nullptr;
+}
+
+// False: there is no more time for it.
+bool TMultiSplitter::MayWaitFor(std::shared_ptr<IInterruptible> reader)
+{
+    std::lock_guard hold(readerLock);
+    if (!isInterrupted)
+        readers.push_back(std::move(reader));
+    return !isInterrupted;
 }
 
 void TMultiSplitter::Interrupt()
@@ -124,7 +156,7 @@ std::unique_ptr<TSplitterPart> TMultiSplitter::OpenPart(
     try {
         if (file && file->FileKind() == PatientFile::Kind::PipeOrDevice)
             return nullptr;
-        if (file && file->FileKind() == PatientFile::Kind::BeingWritten)
+        if (file && file->FileKind() == PatientFile::Kind::BeingWritten && !kind->ReadsGrowingFiles)
             throw EHandOver("another program is writing it");
         return TSplitterPart::Open(std::move(reader), kind->Probe);
     } catch (const EHandOver& reason) {
@@ -169,7 +201,7 @@ Result TMultiSplitter::Load(const QString& name, const MediaType*)
 {
     fileName = name;
     const auto file = OpenFile(name);
-    return Take(file ? Query<IAsyncReader>(&file->Output()) : nullptr);
+    return Take(file ? Query<IAsyncReader>(&file->Output()) : OpenAddress(name));
 }
 
 // One that has opened a file by itself has no use for its input.
@@ -299,6 +331,7 @@ void TMultiSplitter::BuildOutputPins()
     }
     SetContents(std::move(tracks), std::move(chapters));
     isSeekable = duration > 0;
+    isLive = first.Stream.Size() < 0;
 }
 
 std::vector<MediaType> TMultiSplitter::TypesOfStream(int stream) const
@@ -377,6 +410,7 @@ TMultiSplitter::Packet TMultiSplitter::Read()
     try {
         for (;;) {
             while (const auto read = parts[playing].File->Read()) {
+                LookAtReader();
                 if (Packet packet = PacketOf(*read); packet.bytes)
                     return packet;
             }
@@ -385,9 +419,43 @@ TMultiSplitter::Packet TMultiSplitter::Read()
             parts[++playing].File->Seek(0, false);
         }
     } catch (const std::exception&) {
-        // What can't be read ends the film there.
+        // What can't be read ends the film there, unless a server has gone: that is said.
+        hasLostServer = server && !isReadingInterrupted;
     }
     return {};
+}
+
+// A parser may learn on the way how long the film is, and a station goes from title to title.
+void TMultiSplitter::LookAtReader()
+{
+    const Time length = parts.back().Start + parts.back().File->Context().Duration;
+    if (length != duration && FindParser(classId)->ReadsGrowingFiles) {
+        duration = length;
+        if (FilterGraph* graph = Graph())
+            graph->Notify({ EC_LENGTH_CHANGED });
+    }
+    const auto titles = server ? Query<IStreamTitle>(server) : nullptr;
+    if (const QString now = titles ? titles->StreamTitle() : QString(); !now.isEmpty() && now != StreamTitle())
+        NoteTitle(now);
+}
+
+double TMultiSplitter::QueryProgress() const
+{
+    const auto progress = server ? Query<IAMOpenProgress>(server) : nullptr;
+    return progress ? progress->QueryProgress() : 1;
+}
+
+// In an AVI file the bytes lie in the order of time.
+std::optional<Time> TMultiSplitter::PresentLength() const
+{
+    const auto progress = server && classId == CLSID_AVIMediaSource ? Query<IAMOpenProgress>(server) : nullptr;
+    return progress ? std::optional(Time(progress->ReadyShare() * double(duration))) : std::nullopt;
+}
+
+QString TMultiSplitter::CacheName() const
+{
+    const auto progress = server ? Query<IAMOpenProgress>(server) : nullptr;
+    return progress ? progress->CacheName() : QString();
 }
 
 TMultiSplitter::Packet TMultiSplitter::PacketOf(const TSplitterPart::TPacket& read)
@@ -445,6 +513,7 @@ bool TMultiSplitter::HasGrown(Time)
 
 void TMultiSplitter::InterruptReading(bool interrupted)
 {
+    isReadingInterrupted = interrupted;
     for (const TPart& part : parts) {
         if (interrupted)
             part.File->Reader->BeginFlush();

@@ -1,12 +1,13 @@
 // demux/splitter/MultiSplitter.h
-// The player's own splitter. Its class identifier chooses the parser. It opens a file by itself, or takes the bytes of
-// a reader at its input, and it plays further files of the same kind behind the first as one film.
+// The player's own splitter. Its class identifier chooses the parser. It opens a file or an address by itself, or takes
+// the bytes of a reader at its input, and it plays further files of the same kind behind the first as one film.
 //
 // A file that would lose anything here is handed over: it is refused, and HandedOver says why.
 #pragma once
 
 #include "demux/splitter/SeamlessControl.h"
 #include "demux/splitter/SplitterPart.h"
+#include "filterbase/FilterContext.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 
@@ -17,9 +18,10 @@ class TMultiSplitter : public SplitterBase,
                        public IInterruptible,
                        public IAttachedFonts,
                        public IStreamTitle,
+                       public IAMOpenProgress,
                        public ISeamlessControl {
 public:
-    explicit TMultiSplitter(const Guid& classId);
+    explicit TMultiSplitter(const Guid& classId, TFilterContext context = {});
     ~TMultiSplitter() override;
     Guid ClassId() const override { return classId; }
     std::shared_ptr<Object> AnsweringFor(const std::type_info& role) override;
@@ -40,6 +42,11 @@ public:
     std::vector<AttachedFont> Fonts() const override { return fonts; }
     QString StreamTitle() const override;
     void Interrupt() override;
+
+    // Of the reader that it has opened for an address.
+    double QueryProgress() const override;
+    std::optional<Time> PresentLength() const override;
+    QString CacheName() const override;
 
 private:
     using TTypes = std::shared_ptr<const std::vector<MediaType>>;
@@ -73,18 +80,24 @@ private:
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
+    bool IsLive() const override { return isLive; }
+    bool HasFailed() const override { return hasLostServer; }
     void InterruptReading(bool interrupted) override;
 
+    bool MayWaitFor(std::shared_ptr<IInterruptible> reader);
     std::shared_ptr<FileReader> OpenFile(const QString& name);
+    std::shared_ptr<IAsyncReader> OpenAddress(const QString& address);
     std::unique_ptr<TSplitterPart> OpenPart(std::shared_ptr<IAsyncReader> reader, const Guid& parser, QString& whyNot);
     Result Take(std::shared_ptr<IAsyncReader> reader);
     void NoteTitle(const QString& text);
+    void LookAtReader();
     void ListStreams();
     template <class Tracks> void ListStreams(TKind kind, const Tracks& tracks, size_t part);
     void BuildOutputPins();
     Packet PacketOf(const TSplitterPart::TPacket& read);
 
     const Guid classId;
+    const TFilterContext context;
 
     // Fixed once the files are open.
     QString fileName;
@@ -94,15 +107,19 @@ private:
     std::vector<TStream> streams; // sound, subtitles, pictures
     std::vector<AttachedFont> fonts;
     bool isSeekable = false;
+    bool isLive = false;
+    std::shared_ptr<Filter> server; // the reader of an address; null: it is a file
 
     // The reading thread, or while nothing flows.
+    bool hasLostServer = false;
     size_t playing = 0;
     Time lastSoundLength = 0;
 
     mutable std::mutex titleLock;
     QString title; // guarded by titleLock
 
+    std::atomic<bool> isReadingInterrupted { false };
     std::mutex readerLock;
-    std::vector<std::shared_ptr<FileReader>> readers; // that it opened; guarded by readerLock, as the next
+    std::vector<std::shared_ptr<IInterruptible>> readers; // that it opened; guarded by readerLock, as the next
     bool isInterrupted = false;
 };

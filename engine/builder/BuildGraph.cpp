@@ -2,6 +2,7 @@
 
 #include "engine/builder/Candidates.h"
 #include "engine/builder/Sources.h"
+#include "filterbase/ServerAnswer.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -92,7 +93,8 @@ TBuiltGraph BuildGraph(FilterGraph& graph, TGraphItem item, const TFilterContext
 {
     const TChoices choices(*context.Settings);
     const TGraphOptions& options = choices.Options;
-    item.Container = DetectContainerOfFile(item.FileName);
+    item.Container =
+        context.Server ? DetectContainerFormat(context.Server->Start) : DetectContainerOfFile(item.FileName);
     const auto builder = MakeBuilder(graph, item, context, choices);
     const TSetUp setUp { graph, *builder, options, choices.Filters };
     TBuiltGraph built;

@@ -1,5 +1,7 @@
 #include "engine/builder/Candidates.h"
 
+#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/filters/AudioCodecOptions.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/filters/SoundRenderer.h"
@@ -90,11 +92,14 @@ void OfferPictureRenderers(const TSetUp& setUp)
 
 void OfferCaptionRenderers(const TSetUp& setUp)
 {
-    if (!setUp.Item.IsTelevision && setUp.Options.CaptionCCToSub > 0) {
+    const int closedCaptions = setUp.Builder.Context.Options<TClosedCaptionOptions>().CaptionCCToSub;
+    if (!setUp.Item.IsTelevision && closedCaptions > TClosedCaptionOptions::Hidden) {
+        const TTypes captions { { MEDIATYPE_AUXLine21Data, GUID_NULL } };
         setUp.Builder.RenderTildePins = true;
-        if (setUp.Options.CaptionCCToSub == 1)
-            setUp.Offer(CLSID_CCRendererFilter, "VTL Closed Caption Renderer", MeritTop(210),
-                { { MEDIATYPE_AUXLine21Data, GUID_NULL } });
+        if (closedCaptions == TClosedCaptionOptions::AsSubtitles)
+            setUp.Offer(CLSID_CCRendererFilter, "VTL Closed Caption Renderer", MeritTop(210), captions);
+        else
+            setUp.Offer(CLSID_Line21Decoder, "Line 21 Decoder", MeritTop(1), captions);
     }
     setUp.Offer(CLSID_CaptionRenderFilter, "VTL Caption Renderer", MeritTop(0),
         { { MEDIATYPE_Text, GUID_NULL }, { MEDIATYPE_Subtitle, MEDIASUBTYPE_UTF8 },
@@ -133,7 +138,8 @@ void OfferOwnDecoders(const TSetUp& setUp)
         else if (!setUp.Item.IsDVD && isOwnFirst)
             setUp.Offer(decoder.ClassID, name, MeritTop(10), anything);
     }
-    if (setUp.Options.AudioOutputMode == TGraphOptions::ToReceiver && setUp.Options.AudioAC3ReEncode && isOwnFirst)
+    const int output = setUp.Builder.Context.Options<TAudioCodecOptions>().AudioOutputMode;
+    if (output == TAudioCodecOptions::DiscPcm && setUp.Options.AudioAC3ReEncode && isOwnFirst)
         setUp.Offer(CLSID_AC3Compressor, "VTL AC3 Compressor", MeritTop(1), playableSound);
 }
 

@@ -340,7 +340,12 @@ Result TCustomGraphBuilder::RenderFreeOutputs(FilterGraph& graph, Filter& filter
 
 // ---- handing over ---------------------------------------------------------------------------------
 
-bool TCustomGraphBuilder::MayTry(const Guid& classId) const { return !isHandedOver || !FindParser(classId); }
+// One that reads files in any state is asked all the same.
+bool TCustomGraphBuilder::MayTry(const Guid& classId) const
+{
+    const TParserKind* parser = FindParser(classId);
+    return !isHandedOver || !parser || parser->ReadsGrowingFiles;
+}
 
 void TCustomGraphBuilder::NoteOpened(Filter& source, bool hasTaken)
 {

@@ -94,8 +94,6 @@ struct TGraphOptions : TOptionGroup {
     TOption<int> ExtAACSound { *this, "ExtAACSound", 0 };
     TOption<int> ExtVorbisSound { *this, "ExtVorbisSound", 0 };
     TOption<bool> UseAVI2DTSAC3 { *this, "UseAVI2DTSAC3", true };
-    enum TAudioOutputMode { Plain = 0, ToReceiver = 2 };
-    TOption<int> AudioOutputMode { *this, "AudioOutputMode", Plain };
     TOption<bool> AudioAC3ReEncode { *this, "AudioAC3ReEncode", false };
 
     // The same of a DVD.
@@ -120,6 +118,5 @@ struct TGraphOptions : TOptionGroup {
     TOption<int> VideoRenderDevice { *this, "VideoRenderDevice", 3 };
     TOption<int> DVDVideoDevice { *this, "DVDVideoDevice", 0 };
     TOption<bool> RemoveCaptionFilter { *this, "RemoveCaptionFilter", true };
-    TOption<int> CaptionCCToSub { *this, "CaptionCCToSub", 0 };
     TOption<int> AudioStreamSelector { *this, "AudioStreamSelector", 0 };
 };

@@ -10,14 +10,16 @@
 #include "filterbase/BuiltInFilters.h"
 #include "sources/NullRenderers.h"
 #include "sources/OwnSources.h"
+#include "sources/engines/ImageSource.h"
 #include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/CaptionRenderFilter.h"
 
 void RegisterOwnFilters()
 {
     for (const TParserKind& parser : AllParsers()) {
-        RegisterBuiltInFilter(parser.ClassId,
-            [](const TBuiltInRequest& request) { return std::make_shared<TMultiSplitter>(request.ClassId); });
+        RegisterBuiltInFilter(parser.ClassId, [](const TBuiltInRequest& request) {
+            return std::make_shared<TMultiSplitter>(request.ClassId, request.Context);
+        });
     }
     RegisterBuiltInFilter(CLSID_AsyncFileReader,
         [](const TBuiltInRequest& request) { return std::make_shared<TAsyncFileReader>(request.CacheSize); });
@@ -30,6 +32,7 @@ void RegisterOwnFilters()
     RegisterBuiltInFilter<TNullUVideoRenderer>(CLSID_NullUVideoRenderer);
     RegisterBuiltInFilter<TNullAudioRenderer>(CLSID_NullAudioRenderer);
     RegisterBuiltInFilter<TNullUAudioRenderer>(CLSID_NullUAudioRenderer);
+    RegisterBuiltInFilter<TImageSource>(CLSID_ImageSource);
     RegisterVideoDecoder();
     RegisterAudioDecoder();
     RegisterCaptionRenderer();

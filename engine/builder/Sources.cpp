@@ -1,7 +1,7 @@
 #include "engine/builder/Sources.h"
 
+#include "core/archives/ArchiveEntry.h"
 #include "demux/splitter/MultiSplitter.h"
-#include "engine/builder/FileProbes.h"
 #include "engine/builder/SeamlessReader.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/AddressReader.h"
@@ -9,6 +9,7 @@
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "sources/avi/AviUtilities.h"
 #include "tags/Asf.h"
 
 #include <sys/statfs.h>
@@ -36,7 +37,7 @@ struct TFacts {
         return std::any_of(extensions.begin(), extensions.end(),
             [&](const char* one) { return Extension.compare(QLatin1String(one), Qt::CaseInsensitive) == 0; });
     }
-    bool IsOnWeb() const { return Has("http://") || Has("https://"); }
+    bool IsOnWeb() const { return Name.startsWith(u"http://", Qt::CaseInsensitive); } // "https" is the machine's
     bool HasOggVideo() const;
     bool IsCDTrack() const { return Has(".cda") || Name.startsWith(u"cda://", Qt::CaseInsensitive); }
 
@@ -67,7 +68,7 @@ TFacts::TFacts(const TGraphItem& item, const O& options)
         IsReadable = entry->Size > 0;
     }
     if (MayBe(Avi))
-        AviSplitter = IsReadable && IsAVIDamaged(Name) ? options.AVISplitterFix : options.AVISplitter;
+        AviSplitter = IsReadable && CheckAVIIndex(Name) == DamagedAvi ? options.AVISplitterFix : options.AVISplitter;
     if (isMarked || IsWindowsMedia())
         AsfReader = ChooseAsfReader();
 }
@@ -150,6 +151,8 @@ constexpr TStep slideShow { "Image Slide Source", Own, CLSID_VideoSource,
         return facts.Options.VisOnImagePlay && facts.Ends({ ".JPG", ".JPEG", ".BMP", ".PNG", ".GIF" });
     } };
 
+constexpr TStep archiveSource { "VTL Archive Source", Own, CLSID_ArchiveFileReader, If<&O::UseArchiveSource> };
+
 // In this order. The cheap question comes first in each.
 // clang-format off
 const TStep steps[] = {
@@ -171,7 +174,7 @@ const TStep steps[] = {
     { "VTL OGG/OGM Reader",      Own,    CLSID_OggParser,       [](const TFacts& f) { return f.Options.ExtOGGSplitter == 0 && f.MayBe(Ogg); } },
     { "Morvin OGG/OGM Source",   Module, noClass,               [](const TFacts& f) { return f.Options.ExtOGGSplitter == 1 && f.MayBe(Ogg); } },
 
-    { "VTL ASF Splitter",      Module, noClass,         ReadsAsf<OtherAsfReader> },
+    { "VTL ASF Splitter",      Own,    CLSID_ASFSplitter, ReadsAsf<OtherAsfReader> },
     { "VTL ASF Reader/Source", Own,    CLSID_AsfParser, ReadsAsf<OwnAsfReader> },
     { "WM ASF Reader",         System, asfReader,       ReadsAsf<SystemAsfReader> },
     { "Windows Media Source",  System, asfSource,       [](const TFacts& f) { return f.AsfReader != NoAsfReader; } },
@@ -182,6 +185,7 @@ const TStep steps[] = {
     { "VTL AVI Source Filter",     Own, CLSID_AVIMediaSource, [](const TFacts& f) { return f.AviSplitter == 2; } },
     { "VTL AVI Reader",            Own, CLSID_AviParser,      [](const TFacts& f) { return f.AviSplitter == 3; } },
     { "VTL CD-Image CDXA Reader",  Own, CLSID_ISOCDXAReader,  [](const TFacts& f) { return f.Options.UseCDImageReader && f.Options.UseCDXAReader; } },
+    { "VTL CD-Image Reader",       Own, CLSID_ISOFileReader,  [](const TFacts& f) { return f.Options.UseCDImageReader && f.IsReadable && (f.Is(Unknown) || f.Is(Mpeg)); } }, // a film near its start looks like MPEG
     { "VTL CDXA Reader",           Own, CLSID_CDXAReader,     If<&O::UseCDXAReader> },
     { "VTL VTS Reader",            Own, CLSID_VTSReader,      [](const TFacts& f) { return f.Options.UseVTSReader && f.IsFile; } },
     { "VTL FLC/FLI Source",        Own, CLSID_FLCSource,      [](const TFacts& f) { return f.Options.UseFLCSource && f.IsFile; } },
@@ -208,13 +212,11 @@ const TStep steps[] = {
     { "VTL ALAC Source(BASS)",          Own, CLSID_AlacSource,     [](const TFacts& f) { return f.Options.UseALACSource && f.Ends({ ".ALAC", ".ALS", ".M4A" }); } },
     { "VTL WavPack Source(BASS)",       Own, CLSID_WavPackSource,  [](const TFacts& f) { return f.Options.UseWVSource && f.Ends({ ".WV" }); } },
 
-    { "VTL CD-Image Reader", Own,    CLSID_ISOFileReader,     [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseCDImageReader; } },
     { "Morvin RadGt Source", Module, noClass,                 [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseRagdtSource; } },
     { "Morvin Roq Source",   Module, noClass,                 [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseRoqSource; } },
     { "Morvin Nut Source",   Module, noClass,                 [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseNutSource; } },
     { "Morvin Dirac Source", Module, noClass,                 [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseDiracSource; } },
-    { "VTL Image Source",    Module, noClass,                 [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseImageSource && f.Ends({ ".BMP", ".GIF", ".JPEG", ".JPG", ".PNG" }); } },
-    { "VTL Archive Source",  Own,    CLSID_ArchiveFileReader, [](const TFacts& f) { return f.Is(Unknown) && f.Options.UseArchiveSource; } },
+    { "VTL Image Source",    Own,    CLSID_ImageSource,       [](const TFacts& f) { return f.Is(Unknown) && f.IsFile && f.Options.UseImageSource && f.Ends({ ".BMP", ".GIF", ".JPEG", ".JPG", ".PNG" }); } },
 
     { "VTL AAC Streaming Reader",     Own, CLSID_AacParser,       [](const TFacts& f) { return f.Item.IsEndless && !f.Item.IsRadio; } },
     { "VTL MP3 Streaming Reader",     Own, CLSID_MpegAudioParser, [](const TFacts& f) { return f.Item.IsEndless; } },
@@ -405,6 +407,12 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
         source.IsLast = step.IsLast;
         return source;
     };
+    if (IsInArchive(facts.Name)) {
+        TSource source = attempt(archiveSource);
+        source.IsLast = true;
+        OfferSplitters(builder, facts);
+        return source;
+    }
     TSource source = attempt(slideShow);
     if (!source.Reader)
         source = OpenByPersonsFilter(graph, builder, facts, filters);

@@ -91,7 +91,8 @@ TSoundPath TSoundPath::Choose(const TPlayer& player, TMakeTransform make)
     const TGraphOptions& building = player.Options<TGraphOptions>();
     const int device = player.Now.IsDisc && building.DVDAudioDevice ? building.DVDAudioDevice : options.AudioOutDevice;
     return { device, options.AltAudioOutDevice, transforms ? std::move(make) : nullptr,
-        options.AudioTransType == TRendererOptions::InPlace, !(options.AudioUseSRAudioOnly && player.Now.IsFilm) };
+        options.AudioTransType == TRendererOptions::InPlace, !(options.AudioUseSRAudioOnly && player.Now.IsFilm),
+        building.UseWaveOutSPDIF };
 }
 
 std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& graph, const TFilterContext& context) const
@@ -112,12 +113,14 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
         QString name = audioTransform;
         if (renderers.size() > 1)
             name += ' ' + QString::number(i);
-        name += IsInPlace ? "(Inpalce)" : "(Copy)"; // spelt so where graphs are stored
+        name += IsInPlace ? "(Inpalce)" : "(Copy)";                  // spelt so where graphs are stored
+        if (const auto target = Query<ISoundTarget>(renderers[i])) { // the device says what it takes
+            target->SetDevice(DeviceId(Device).value_or(QString()));
+            target->LetCompressedGoElsewhere(MayUseDigitalDevice);
+        }
         const auto transform = MakeTransform ? MakeTransform(context) : nullptr;
         if (ConnectThrough(graph, *from, transform, name, renderer))
             transforms.push_back(transform);
-        if (const auto target = Query<ISoundTarget>(renderers[i]))
-            target->SetDevice(DeviceId(Device).value_or(QString()));
     }
     if (const auto second = DeviceId(SecondDevice); second && !renderers.empty())
         AddSecondDevice(graph, renderers.back(), *second);

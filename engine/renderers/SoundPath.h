@@ -21,4 +21,5 @@ struct TSoundPath {
     TMakeTransform MakeTransform;     // unset: none
     bool IsInPlace = false;           // the transform
     bool MayCrossFade = false;        // else a plain renderer takes the place of the cross-fading one
+    bool MayUseDigitalDevice = false; // for compressed sound, where the machine's choice doesn't take it
 };

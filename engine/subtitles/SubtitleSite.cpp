@@ -20,13 +20,14 @@ constexpr TMessage noSearchPage { "SubwebNoSearchPage", "이 주소에는 자막
 constexpr TMessage refused { "SubwebRefused", "서버가 요청을 거절했습니다." };
 constexpr TMessage cut { "SubwebCut", "내려받는 도중에 연결이 끊겼습니다." };
 constexpr TMessage tooLarge { "SubwebTooLarge", "파일이 너무 큽니다." };
+constexpr TMessage untrusted { "SubwebUntrusted", "서버의 인증서를 믿을 수 없습니다." };
 constexpr TMessage damaged { "SubwebDamagedArchive", "압축 파일이 손상되어 풀 수 없습니다." };
 constexpr TMessage noSubtitles { "SubwebNoSubtitles", "이 파일에는 읽을 수 있는 자막이 없습니다." };
 constexpr TMessage noRoom { "SubwebNoTempFile", "임시 파일을 만들 수 없습니다." };
 
 QString ProblemOf(TDownload::TFailure failure, const QString& whenNotFound)
 {
-    const QString problems[] = { {}, noAnswer, whenNotFound, refused, cut, tooLarge };
+    const QString problems[] = { {}, noAnswer, whenNotFound, refused, cut, tooLarge, untrusted };
     return problems[failure];
 }
 

@@ -5,14 +5,18 @@
 #include "filterbase/streams/ByteSource.h"
 #include "platform/graph/Roles.h"
 
+#include <atomic>
+
 class TASyncReaderStream : public IByteSource {
 public:
     explicit TASyncReaderStream(std::shared_ptr<IAsyncReader> reader);
 
     int64_t Size() override;
     size_t ReadAt(int64_t position, std::span<std::byte> to) override; // never asks for what hasn't arrived yet
+    TSupply Supply() override;
+    void Interrupt(bool interrupted) override;
 
 private:
     const std::shared_ptr<IAsyncReader> reader;
-    int64_t total = 0, available = 0;
+    std::atomic<int64_t> total { 0 }, available { 0 };
 };

@@ -15,6 +15,15 @@ public:
     using std::runtime_error::runtime_error;
 };
 
+// How the bytes come, for who would read ahead of what is needed.
+enum class TSupply {
+    AtHand, // in memory
+    OnDisk,
+    Growing,  // another program is writing the file
+    Arriving, // over a network, and an early read holds up the others
+};
+
+// Several threads may read at once.
 class IByteSource {
 public:
     virtual ~IByteSource() = default;
@@ -22,6 +31,9 @@ public:
 
     // Fewer bytes than asked for: the source ends there. Throws EReadFailed.
     virtual size_t ReadAt(int64_t position, std::span<std::byte> to) = 0;
+
+    virtual TSupply Supply() { return TSupply::AtHand; }
+    virtual void Interrupt([[maybe_unused]] bool interrupted) { } // until it is taken back, a read fails at once
 };
 
 class TMemorySource : public IByteSource {

@@ -2,6 +2,7 @@
 
 #include "engine/Playback.h"
 #include "engine/Player.h"
+#include "filterbase/BuiltInFilters.h"
 #include "forms/information/AboutForm.h"
 #include "forms/information/AdvFilterInfoForm.h"
 #include "forms/information/FileInfoForm.h"
@@ -75,6 +76,8 @@ void TInformation::ShowFilterSettings(const std::shared_ptr<Filter>& filter)
 {
     if (!filter || !HasItem())
         return;
+    if (filter->ClassId() == CLSID_FFAudioCodec)
+        return ShowSoundDecoder();
     if (const auto own = Query<IVTLFilterConfig>(filter))
         return own->ShowConfig();
     if (auto pages = std::make_unique<TPropertyPageForm>(*filter, player.Window); pages->HasPages())

@@ -5,6 +5,7 @@
 
 #include "engine/Listeners.h"
 
+#include <functional>
 #include <memory>
 
 class Filter;
@@ -24,6 +25,7 @@ public:
 
     // The filter's own pages; one that has none is shown in the window of all filters.
     void ShowFilterSettings(const std::shared_ptr<Filter>& filter);
+    std::function<void()> ShowSoundDecoder = [] {}; // those of the player's own decoder are a page of the preferences
 
     void ShowReport(const TGraphReport& why);
     void ShowAbout();

@@ -1,5 +1,6 @@
 #include "forms/information/PropertyPageForm.h"
 
+#include "filterbase/BuiltInFilters.h"
 #include "forms/information/ReportParts.h"
 #include "platform/graph/Filter.h"
 #include "platform/text/FileName.h"
@@ -69,5 +70,6 @@ TPropertyPageForm::TPropertyPageForm(Filter& filter, QWidget* owner)
 
 bool FilterHasSettings(Filter& filter)
 {
-    return Query<ISpecifyPropertyPages>(&filter) || Query<IVTLFilterConfig>(&filter);
+    return filter.ClassId() == CLSID_FFAudioCodec || Query<ISpecifyPropertyPages>(&filter)
+        || Query<IVTLFilterConfig>(&filter);
 }

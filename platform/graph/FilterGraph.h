@@ -77,6 +77,7 @@ public:
     void Later(std::function<void(FilterGraph&)> command);
     void Notify(GraphEvent event);
     void LookAgain(); // an IRenderer or an IBuffering would answer something else now
+    void ShiftClock(Time by) { clock.Shift(by); } // by a renderer whose device can't be kept on time
 
     // For the owner: `wake` is called from any thread when an event waits.
     void OnEvent(std::function<void()> wake);

@@ -87,6 +87,7 @@ inline constexpr Guid MEDIASUBTYPE_DOLBY_AC3         = "{E06D802C-DB46-11CF-B4D1
 inline constexpr Guid MEDIASUBTYPE_DVD_SUBPICTURE    = "{E06D802D-DB46-11CF-B4D1-00805F6CBBEA}"_guid;
 inline constexpr Guid MEDIASUBTYPE_DVD_LPCM_AUDIO    = "{E06D8032-DB46-11CF-B4D1-00805F6CBBEA}"_guid;
 inline constexpr Guid MEDIASUBTYPE_DTS               = "{E06D8033-DB46-11CF-B4D1-00805F6CBBEA}"_guid;
+inline constexpr Guid MEDIASUBTYPE_DTS_HD            = "{A2E58EB7-0FA9-48BB-A40C-FA0E156D0645}"_guid;
 inline constexpr Guid MEDIASUBTYPE_SDDS              = "{E06D8034-DB46-11CF-B4D1-00805F6CBBEA}"_guid;
 inline constexpr Guid MEDIASUBTYPE_Vorbis            = "{CDDCA2D5-6D75-4F98-840E-737BEDD5C63B}"_guid;
 inline constexpr Guid MEDIASUBTYPE_Vorbis2           = "{8D2FD10B-5841-4A6B-8905-588FEC1ADED9}"_guid;

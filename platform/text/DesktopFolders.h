@@ -7,5 +7,6 @@
 
 QString ConfigHome();
 QString DataHome();
+QString CacheHome(); // what may be lost
 
 QString ProgramFile(); // by which the desktop starts the player

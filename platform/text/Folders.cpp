@@ -32,6 +32,8 @@ QString ConfigHome() { return HomeFolder("XDG_CONFIG_HOME", "/.config"); }
 
 QString DataHome() { return HomeFolder("XDG_DATA_HOME", "/.local/share"); }
 
+QString CacheHome() { return HomeFolder("XDG_CACHE_HOME", "/.cache"); }
+
 QString ProgramFile()
 {
     constexpr QStringView replaced = u" (deleted)"; // by a newer one, while this one runs

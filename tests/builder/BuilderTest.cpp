@@ -5,6 +5,7 @@
 #include "platform/graph/RendererFilter.h"
 #include "platform/graph/Roles.h"
 
+#include <QRegularExpression>
 #include <gtest/gtest.h>
 
 namespace {
@@ -113,7 +114,8 @@ TEST_F(Builder, UndoesAWayThatLeadsNowhere)
     Offer("converter", MeritTop(1), plain, { { "Out", sound } }); // and nobody plays that
     Offer("slow", MeritTop(0), packed);
     EXPECT_EQ(Render({ { "Out", packed } }), S_OK);
-    EXPECT_EQ(builder.Tried().join(' '), "decoder converter slow");
+    const QStringList offered = builder.Tried().filter(QRegularExpression("^[a-z]")); // the machine may have others
+    EXPECT_EQ(offered.join(' '), "decoder converter slow");
     EXPECT_EQ(Present(), "source slow");
     EXPECT_TRUE(builder.UnrenderedPins().empty()); // of what was tried before
 }

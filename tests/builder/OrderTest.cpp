@@ -15,12 +15,12 @@ struct Case {
 // What several cases have in common, as it stands in the order.
 const QString always = "VTL NSV Source, VTL AMR Source, VTL RA Source, ";
 const QString unknownFirst = always + "VTL RealMedia Reader, VTL Matroska Reader, VTL OGG/OGM Reader, ";
-const QString files = "VTL CD-Image CDXA Reader, VTL CDXA Reader, VTL VTS Reader, VTL FLC/FLI Source, "
-                      "VTL AC3/DTS Source, VTL Wave AC3/DTS Source, ";
+const QString behindImages = "VTL CDXA Reader, VTL VTS Reader, VTL FLC/FLI Source, VTL AC3/DTS Source, "
+                             "VTL Wave AC3/DTS Source, ";
+const QString files = "VTL CD-Image CDXA Reader, " + behindImages;
+const QString mayBeImage = "VTL CD-Image CDXA Reader, VTL CD-Image Reader, " + behindImages;
 const QString late = "VTL FLV Source, VTL MOV/MP4 Source, Morvin DSM Source, ";
-const QString unknownLast = late
-    + "VTL CD-Image Reader, Morvin RadGt Source, Morvin Roq Source, Morvin Nut Source, "
-      "VTL Archive Source, ";
+const QString unknownLast = late + "Morvin RadGt Source, Morvin Roq Source, Morvin Nut Source, ";
 
 const QString ownCodecs = "VTL Audio Codec, VTL Video Codec, ";
 const QString topSplitters = "VTL FLV Splitter, Morvin DSM Splitter, Morvin Nut Splitter, Morvin Roq Audio Decoder, "
@@ -74,21 +74,21 @@ TEST(Order, FollowsContainerAndChoices)
             ownCodecs + "VTL MP3 Splitter(BASS), " + topSplitters + "VTL MPEG1 Splitter, " + wave + oggBehind
                 + "VTL MOV/MP4 Splitter, " + mpegBehind + spares + last + captions },
         // What is exactly of its type goes first, though others have the same merit.
-        { "transport stream", ts, {}, always + files + late,
+        { "transport stream", ts, {}, always + mayBeImage + late,
             ownCodecs + "VTL MP3 Splitter(BASS), VTL MPEG2(TS) Splitter, " + topSplitters
                 + "VTL MPEG1 Splitter, VTL MPEG2(PS) Splitter, " + oggBehind + "VTL MOV/MP4 Splitter, " + spares
                 + last },
-        { "program stream, by the machine's splitter", mpg, { { "MPEG2SeekFix", 1 } }, always + files + late,
+        { "program stream, by the machine's splitter", mpg, { { "MPEG2SeekFix", 1 } }, always + mayBeImage + late,
             ownCodecs + "VTL MP3 Splitter(BASS), " + topSplitters + "VTL MPEG1 Splitter, VTL MPEG2(TS) Splitter, " },
-        { "MP3", mp3, {}, unknownFirst + files + "VTL MP3 Source(BASS), " + unknownLast,
+        { "MP3", mp3, {}, unknownFirst + mayBeImage + "VTL MP3 Source(BASS), " + unknownLast,
             ownCodecs + "VTL OGG Splitter(BASS), VTL MP3 Splitter(BASS), " },
         { "MP3, by the parser", mp3, { { "ExtMP3Splitter", 1 } },
-            unknownFirst + files + "VTL MP3 Source, " + unknownLast,
+            unknownFirst + mayBeImage + "VTL MP3 Source, " + unknownLast,
             ownCodecs + "VTL OGG Splitter(BASS), VTL MP3 Splitter, " },
         { "Ogg", ogg, {}, always + "VTL OGG Source(BASS), VTL OGG/OGM Reader, " + files + late,
             ownCodecs + "VTL OGG Splitter(BASS), VTL MP3 Splitter(BASS), VTL OGG/OGM Splitter, " + topSplitters
                 + "VTL MPEG1 Splitter, VTL MOV/MP4 Splitter, " + mpegBehind + spares + last },
-        { "WAVE", wav, {}, unknownFirst + files + unknownLast,
+        { "WAVE", wav, {}, unknownFirst + mayBeImage + unknownLast,
             ownCodecs + "VTL OGG Splitter(BASS), VTL MP3 Splitter(BASS), " },
     };
     for (const Case& one : cases) {
@@ -109,7 +109,8 @@ TEST(Order, FollowsContainerAndChoices)
 TEST(Order, TheMachinesSplitterServesWhoChoseIt)
 {
     const std::tuple<QString, const char*, int> cases[] = { { Film("film.mp4"), "MPEG4Splitter", 3 },
-        { Film("film.mkv"), "ExtMKVSplitter", 1 }, { Song("song.ogg"), "ExtOGGSplitter", 2 } };
+        { Film("film.mkv"), "ExtMKVSplitter", 1 },
+        { Media("film.ogv", "-f lavfi -i testsrc=s=160x120:d=1 -c:v libtheora"), "ExtOGGSplitter", 2 } };
     for (const auto& [file, option, machine] : cases) {
         for (const int chosen : { 0, machine }) {
             Choices choices(std::map<QString, int> { { option, chosen } });

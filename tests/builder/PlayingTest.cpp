@@ -78,6 +78,7 @@ TEST(Playing, WithSoundFromAnotherFile)
     Song("cut2.ac3");
     Song("cut.kor.mp3");
     Choices choices({ { "AutoExternalAudio", 1 } });
+    LeaveFilesToTheMachine(); // its readers are named after their files
     FilterGraph graph;
     EXPECT_EQ(BuildGraph(graph, { film }, { &choices.registry }, {}, { ".ac3", ".mp3" }).Outcome, S_OK);
     const QStringList names = NamesIn(graph);

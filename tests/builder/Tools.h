@@ -25,7 +25,10 @@ inline void LeaveFilesToTheMachine()
 {
     for (const TParserKind& parser : AllParsers())
         RegisterBuiltInFilter(parser.ClassId, {});
-    RegisterBuiltInFilter(CLSID_AsyncFileReader, {});
+    for (const Guid& own : { CLSID_AsyncFileReader, CLSID_ISOFileReader, CLSID_AVIMediaSource, CLSID_FLCSource,
+             CLSID_AC3DTSSource, CLSID_WavAC3DTSSource, CLSID_AVI2DTSTransform, CLSID_MP3Source, CLSID_OggSource,
+             CLSID_FlacSource, CLSID_MODSource, CLSID_FFVideoCodec, CLSID_FFAudioCodec })
+        RegisterBuiltInFilter(own, {});
 }
 
 inline QString Film(const QString& name, const QString& codecs = {})

@@ -80,4 +80,95 @@ TEST(AviParser, HandsOverWhatWouldBeLost)
         EXPECT_EQ(WhyNotKept(bytes, ProbeAviParser), reason);
 }
 
+// ---- files in any state ---------------------------------------------------------------------------
+
+// One that another program is writing: each look at its size finds some more.
+class TGrowingSource : public TMemorySource {
+public:
+    explicit TGrowingSource(const QByteArray& bytes)
+        : TMemorySource(bytes)
+        , whole(bytes.size())
+    {
+    }
+
+    int64_t Size() override { return here; }
+    size_t ReadAt(int64_t position, std::span<std::byte> to) override
+    {
+        const size_t count = size_t(std::clamp<int64_t>(here - position, 0, std::ssize(to)));
+        here = std::min(here + 7001, whole);
+        return TMemorySource::ReadAt(position, to.first(count));
+    }
+    TSupply Supply() override { return here < whole ? TSupply::Growing : TSupply::AtHand; }
+
+private:
+    const int64_t whole;
+    std::atomic<int64_t> here = 20'000;
+};
+
+// How many of the whole film's pictures and sounds are there, with their bytes, their times and their marks.
+std::pair<double, double> ShareOfWhole(TDemuxContext& file)
+{
+    static const TAllPackets whole = ReadAllPackets(*Opened(BytesOfFile(Plain()), ProbeAviParser));
+    const auto share = [](const auto& ours, const auto& all) {
+        const auto count = std::ranges::count_if(ours, [&](const TDemuxPacket& one) {
+            return std::ranges::any_of(all, [&](const TDemuxPacket& other) {
+                return one.Data == other.Data && one.Start == other.Start && one.DecodeTime == other.DecodeTime
+                    && one.IsKey == other.IsKey;
+            });
+        });
+        return double(count) / double(all.size());
+    };
+    const TAllPackets ours = ReadAllPackets(file);
+    return { share(ours.Pictures, whole.Pictures), share(ours.Sound, whole.Sound) };
+}
+
+TEST(AviInAnyState, PlaysWithoutItsIndex)
+{
+    const QByteArray plain = BytesOfFile(Plain());
+    const qsizetype index = plain.lastIndexOf("idx1");
+    for (const QByteArray& bytes :
+        { plain.first(index), Patched(plain, "idx1", 4, Number(1600)), plain.chopped(100) }) {
+        const auto file = Opened(bytes, ProbeAviInAnyState);
+        EXPECT_EQ(ShareOfWhole(*file), std::pair(1., 1.));
+        EXPECT_EQ(file->Duration / (second / 10), 60);
+        const auto whole = Opened(plain, ProbeAviParser);
+        EXPECT_EQ(file->Parser().KeyFrames(), whole->Parser().KeyFrames());
+        EXPECT_EQ(file->Seek(4 * second), whole->Seek(4 * second));
+    }
+    const auto half = Opened(plain.first(index / 2), ProbeAviInAnyState);
+    const auto [pictures, sound] = ShareOfWhole(*half);
+    EXPECT_NEAR(pictures, 0.5, 0.1);
+    EXPECT_NEAR(double(half->Duration) / second, 3, 0.6);
+}
+
+TEST(AviInAnyState, PassesOverDamage)
+{
+    QByteArray bytes = BytesOfFile(Plain());
+    bytes.truncate(bytes.lastIndexOf("idx1"));
+    const qsizetype third = bytes.size() / 3;
+    for (const QByteArray& damage :
+        { QByteArray(5000, 0), QByteArray(5000, '\xFF'), QByteArray("00dc\xFF\xFF\xFF\x7F", 8) }) {
+        QByteArray damaged = bytes;
+        damaged.replace(damaged.indexOf("00dc", third), damage.size(), damage);
+        const auto file = Opened(damaged, ProbeAviInAnyState);
+        EXPECT_GT(ReadAllPackets(*file).Pictures.size(), 140u);
+    }
+}
+
+TEST(AviInAnyState, WaitsForWhatIsBeingWritten)
+{
+    const QByteArray plain = BytesOfFile(Plain());
+    TDemuxContext file(std::make_unique<TGrowingSource>(plain.first(plain.lastIndexOf("idx1"))));
+    ASSERT_TRUE(file.Open(ProbeAviInAnyState));
+    EXPECT_EQ(ShareOfWhole(file), std::pair(1., 1.));
+}
+
+TEST(AviInAnyState, HandsOverWhatItCantTell)
+{
+    const QByteArray film = BytesOfFile(Film("reordered.avi", "-c:a ac3"));
+    EXPECT_EQ(WhyNotKept(film, ProbeAviInAnyState), "");
+    EXPECT_EQ(WhyNotKept(film.first(film.lastIndexOf("idx1")), ProbeAviInAnyState),
+        "stream 0: no index, and its pictures don't show which are key frames");
+}
+
 } // namespace

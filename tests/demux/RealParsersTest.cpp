@@ -1,45 +1,16 @@
 #include "demux/real/RealParsers.h"
 #include "demux/real/RealAudioHeader.h"
 #include "tests/demux/AgainstFfprobe.h"
-#include "tests/demux/WrittenBytes.h"
+#include "tests/demux/WrittenReal.h"
 
 namespace {
 
 const QString pictures = "-f lavfi -i testsrc2=s=160x128:r=25:d=8 ", sound = "-f lavfi -i anoisesrc=d=8 ";
 
-QByteArray Counted(const QByteArray& text) { return char(text.size()) + text; }
-
-QByteArray SoundHeader(const QByteArray& codec, const QByteArray& interleaver, int rate, int coded, int rows, int frame)
-{
-    return ".ra\xFD" + Big(4, 2) + Zeros(2) + ".ra4" + Zeros(4) + Big(4, 2) + Zeros(6) + Big(coded, 4) + Zeros(4)
-        + Big(114'000, 4) + Zeros(4) + Big(rows, 2) + Big(frame, 2) + Zeros(4) + Big(rate, 2) + Zeros(2) + Big(16, 2)
-        + Big(1, 2) + Counted(interleaver) + Counted(codec) + Zeros(3);
-}
-
 QByteArray PictureHeader(const QByteArray& codec)
 {
     return Big(34, 4) + "VIDO" + codec + Big(64, 2) + Big(48, 2) + Big(12, 2) + Zeros(4) + Big(25 << 16, 4) + Zeros(8);
 }
-
-QByteArray Chunk(const char* id, const QByteArray& body) { return id + Big(10 + body.size(), 4) + Zeros(2) + body; }
-
-QByteArray Stream(int number, const QByteArray& type, const QByteArray& specific, int bitRate = 32'000)
-{
-    return Chunk("MDPR",
-        Big(number, 2) + Zeros(4) + Big(bitRate, 4) + Zeros(21) + Counted(type) + Big(specific.size(), 4) + specific);
-}
-
-QByteArray Packet(int stream, int stamp, bool isKey, const QByteArray& payload)
-{
-    return Zeros(2) + Big(12 + payload.size(), 2) + Big(stream, 2) + Big(stamp, 4) + Big(isKey ? 2 : 0, 2) + payload;
-}
-
-QByteArray Headers(const QByteArray& streams, int64_t index = 0)
-{
-    return Chunk(".RMF", Zeros(8)) + Chunk("PROP", Zeros(28) + Big(index, 4) + Zeros(8)) + streams;
-}
-
-QByteArray Data(const QByteArray& packets) { return Chunk("DATA", Zeros(8) + packets); }
 
 QByteArray Slice(int kind, int size, int offset, const QByteArray& data)
 {

@@ -78,6 +78,7 @@ TEST_F(Address, IsKnownByItsFirstBytes)
 
     const TUrlKind radio = ExamineAddress(host + "/radio", "");
     EXPECT_TRUE(radio.UrlChecked && radio.UrlIcyResponse && radio.UrlIcyBitRate && radio.Text.isEmpty());
+    EXPECT_EQ(radio.Server->BitRate, 128);
     const TUrlKind film = ExamineAddress(host + "/" + Film("short.avi", 2).section('/', -1), ".AVI");
     EXPECT_TRUE(film.UrlAviStream && film.UrlContentLength > 1000 && film.Text.isEmpty());
     EXPECT_FALSE(ExamineAddress(host + "/gone", "").UrlChecked);

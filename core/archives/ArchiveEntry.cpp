@@ -1,0 +1,24 @@
+#include "core/archives/ArchiveEntry.h"
+
+namespace {
+
+constexpr const char* schemes[] = { "zip://", "rar://" }; // by TKind
+
+} // namespace
+
+QString TArchiveEntry::Name() const { return schemes[Kind] + Archive + ',' + QString::number(Index); }
+
+std::optional<TArchiveEntry> ParseArchiveEntry(const QString& name)
+{
+    for (const auto kind : { TArchiveEntry::Zip, TArchiveEntry::Rar }) {
+        const QLatin1String scheme(schemes[kind]);
+        if (!name.startsWith(scheme, Qt::CaseInsensitive))
+            continue;
+        const QString place = name.mid(scheme.size());
+        const qsizetype comma = place.lastIndexOf(u','); // the archive's own name may have some too
+        bool isNumber = false;
+        const int index = comma < 0 ? 0 : QStringView(place).sliced(comma + 1).toInt(&isNumber);
+        return isNumber ? TArchiveEntry { kind, place.first(comma), index } : TArchiveEntry { kind, place };
+    }
+    return {};
+}

@@ -1,0 +1,123 @@
+#include "engine/discs/DvdOpening.h"
+
+#include "engine/OpenJob.h"
+#include "engine/Playback.h"
+#include "engine/builder/DVDGraphBuilder.h"
+#include "engine/discs/DvdOptions.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/disc/Drives.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+namespace {
+
+constexpr QLatin1StringView anyDisc("//VTL-DVD");
+
+// A disc counts its time by titles, and a menu has none.
+class TDvdTransport : public ITransport {
+public:
+    explicit TDvdTransport(std::shared_ptr<DvdNavigator> disc)
+        : disc(std::move(disc))
+    {
+    }
+
+    Time Position() const override { return disc->Place().Position; }
+    Time Duration() const override
+    {
+        const DvdPlace place = disc->Place();
+        const auto& titles = disc->Contents().Titles;
+        const size_t number = size_t(place.TitleNumber);
+        return place.Domain == DvdPlace::Title && number >= 1 && number <= titles.size() ? titles[number - 1].Length
+                                                                                         : 0;
+    }
+    bool CanSeek() const override { return Duration() > 0; }
+    void Seek(Time position, FilterGraph::SeekTo) override { disc->SeekTo(position); }
+
+private:
+    const std::shared_ptr<DvdNavigator> disc;
+};
+
+bool IsDiscTable(const QString& name) { return NameInFolder(name).compare("VIDEO_TS.IFO", Qt::CaseInsensitive) == 0; }
+
+bool IsDiscImage(const QString& name)
+{
+    return MatchesMask(NameInFolder(name), u"*.iso;*.img;*.udf") && ReadDvdContents(name);
+}
+
+// The first drive's disc, mounted or not.
+QString FindDisc(const TDvdOptions& options)
+{
+    if (options.DVDUsingPath == 1 && !options.DVDPathName.Get().isEmpty())
+        return options.DVDPathName;
+    for (const QString& drive : DiscDrives()) {
+        if (ReadDvdContents(drive))
+            return drive;
+    }
+    return {};
+}
+
+QString LanguageOf(int number)
+{
+    struct TLanguage {
+        int Number;
+        const char* Code;
+    };
+    constexpr TLanguage languages[] = { { 0x0407, "de" }, { 0x0409, "en" }, { 0x040A, "es" }, { 0x040C, "fr" },
+        { 0x0411, "ja" }, { 0x0412, "ko" }, { 0x0413, "nl" }, { 0x0816, "pt" }, { 0x041D, "sv" }, { 0x0804, "zh" } };
+    const auto* found = std::ranges::find(languages, number, &TLanguage::Number);
+    return found == std::end(languages) ? QString() : QString(found->Code);
+}
+
+void BuildDvd(TOpenJob& job, const QString& place)
+{
+    const auto& options = job.Context.Options<TDvdOptions>();
+    TGraphItem item { place };
+    item.IsDVD = true;
+    const auto builder = std::dynamic_pointer_cast<TDVDGraphBuilder>(MakeGraphBuilder(*job.Graph, item, job.Context));
+    job.IsDisc = true;
+    job.Built.Container = "DVD";
+    job.Built.Outcome = builder && !place.isEmpty() ? builder->RenderDvdVolume(*job.Graph, place,
+                            [&](DvdNavigator& disc) {
+                                disc.PreferLanguages(LanguageOf(options.DVDMenuLang), LanguageOf(options.DVDAudioLang),
+                                    LanguageOf(options.DVDSubtitleLang));
+                            })
+                                                    : E_INVALIDARG;
+    if (!builder)
+        return;
+    job.Built.Tried = builder->Tried();
+    job.Built.Unrendered = builder->UnrenderedPins();
+    if (const auto disc = FindFilterByInterface<DvdNavigator>(*job.Graph)) {
+        disc->ShowSubpictures(options.DVDShowCaption);
+        job.Transport = std::make_unique<TDvdTransport>(disc);
+    }
+}
+
+struct TDvdJob : TOpenJob {
+    void Build() override
+    {
+        const QString& name = Request.FileName;
+        BuildDvd(*this, name == anyDisc ? FindDisc(Context.Options<TDvdOptions>()) : name);
+    }
+};
+
+} // namespace
+
+bool OpenDvd(TOpenJob& job)
+{
+    const QString& name = job.Request.FileName;
+    if (IsWebAddress(name) || (!IsDiscTable(name) && !IsDiscImage(name)))
+        return false;
+    BuildDvd(job, name);
+    return true;
+}
+
+std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name)
+{
+    return name == anyDisc || name.startsWith(u"/dev/") ? std::make_shared<TDvdJob>() : nullptr;
+}
+
+std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player)
+{
+    const auto graph = player.Now.IsDisc ? player.Playback->Graph() : nullptr;
+    return graph ? FindFilterByInterface<DvdNavigator>(*graph) : nullptr;
+}

@@ -1,0 +1,18 @@
+// engine/discs/DvdOpening.h
+// Opens DVDs with their menus, as a part of the job that opens any item.
+#pragma once
+
+#include "engine/Player.h"
+
+#include <memory>
+
+class DvdNavigator;
+struct TOpenJob;
+
+// False: the job's item is no DVD, and others may open it. It waits for files and drives.
+bool OpenDvd(TOpenJob& job);
+
+// For what is no file: "//VTL-DVD", the disc of the first drive that has one, and a drive's own device. Else null.
+std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name);
+
+std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player); // of the open item; null: it is none

@@ -1,0 +1,85 @@
+#include "engine/discs/DvdState.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/discs/DvdOpening.h"
+#include "engine/discs/DvdOptions.h"
+#include "platform/disc/DvdNavigator.h"
+#include "platform/text/Files.h"
+#include "widgets/MessageForm.h"
+
+namespace {
+
+// A line each: "title=2".
+using TState = std::map<QByteArray, QByteArray>;
+
+TState ReadState(const QString& fileName)
+{
+    constexpr int64_t longest = 4096;
+    TState state;
+    for (const QByteArray& line : ReadFile(fileName, longest).value_or(QByteArray()).split('\n')) {
+        if (const qsizetype equals = line.indexOf('='); equals > 0)
+            state[line.first(equals)] = line.sliced(equals + 1).trimmed();
+    }
+    return state;
+}
+
+QString StateFile() { return UserFolder() + "BookMark.DVD"; }
+
+} // namespace
+
+TDvdState::TDvdState(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+{
+}
+
+void TDvdState::ItemCloses()
+{
+    if (player.Now.IsDisc)
+        (void)SaveDvdState(StateFile());
+}
+
+void TDvdState::ItemOpened()
+{
+    if (const int mode = player.Options<TDvdOptions>().DVDContinuePlay; player.Now.IsDisc && mode > 0)
+        LoadDvdState(StateFile(), mode);
+}
+
+// In a menu there is nothing to return to.
+bool TDvdState::SaveDvdState(const QString& fileName) const
+{
+    const auto disc = FindDvd(player);
+    const DvdPlace place = disc ? disc->Place() : DvdPlace();
+    if (!disc || place.Domain != DvdPlace::Title || disc->Contents().Id.isEmpty()) {
+        (void)RemoveFile(fileName);
+        return false;
+    }
+    QByteArray text = "disc=" + disc->Contents().Id + '\n';
+    const std::pair<const char*, int64_t> numbers[] = { { "title", place.TitleNumber },
+        { "position", place.Position / millisecond }, { "sound", disc->CurrentSound() },
+        { "subpicture", disc->CurrentSubpicture() }, { "shown", disc->ShowsSubpictures() }, { "angle", place.Angle } };
+    for (const auto& [name, number] : numbers)
+        text += name + QByteArray("=") + QByteArray::number(number) + '\n';
+    return WriteFile(fileName, text);
+}
+
+void TDvdState::LoadDvdState(const QString& fileName, int mode)
+{
+    const auto disc = FindDvd(player);
+    const TState state = ReadState(fileName);
+    const auto number = [&](const char* name) { return state.contains(name) ? state.at(name).toLongLong() : 0; };
+    if (!disc || disc->Contents().Id.isEmpty() || !state.contains("disc") || state.at("disc") != disc->Contents().Id)
+        return;
+    const DvdState left { int(number("title")), number("position") * millisecond, int(number("angle")),
+        int(number("sound")), int(number("subpicture")), number("shown") != 0 };
+    if (mode != TDvdOptions::AskToContinue) {
+        disc->GoOnAt(left);
+        return;
+    }
+    WideMessageDlg(Texts::PromptDVDContinuePlay, ConfirmMessage, YesButton | NoButton,
+        [disc = std::weak_ptr(disc), left](TMessageButton answer) {
+            const auto playing = disc.lock();
+            if (playing && answer == YesButton)
+                playing->GoOnAt(left);
+        });
+}

@@ -1,0 +1,16 @@
+// filterbase/ServerAnswer.h
+// What a web server said when an address was looked at. It goes with the item, so that no source asks again only to find
+// out what it is.
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+struct TServerAnswer {
+    QString Url;         // where it was found, behind all redirects
+    QByteArray Type;     // "audio/mpeg", in lower case
+    int64_t Length = 0;  // in bytes; 0: it has no end, or nobody knows
+    int BitRate = 0;     // kbit/s, of a station that says so
+    bool IsText = false; // a list or a manifest, which leads elsewhere
+    QByteArray Start;    // the first bytes
+};

@@ -1,0 +1,80 @@
+#include "sources/archives/ArchiveFileReader.h"
+
+#include "core/archives/ArchiveEntry.h"
+#include "core/archives/RARReader.h"
+#include "core/streams/MyWideFileStream.h"
+#include "core/streams/UnZipManager.h"
+#include "filterbase/BuiltInFilters.h"
+#include "platform/text/Files.h"
+#include "sources/archives/FileSection.h"
+#include "sources/archives/UnpackedEntry.h"
+
+namespace {
+
+Result OutcomeOf(EZipError::TReason reason)
+{
+    return reason == EZipError::Encrypted    ? E_ARCHIVE_LOCKED
+        : reason == EZipError::UnknownMethod ? E_ARCHIVE_UNSUPPORTED
+                                             : E_ARCHIVE_DAMAGED;
+}
+
+Result OutcomeOf(ERarError::TReason reason)
+{
+    return reason == ERarError::Encrypted  ? E_ARCHIVE_LOCKED
+        : reason == ERarError::Unsupported ? E_ARCHIVE_UNSUPPORTED
+                                           : E_ARCHIVE_DAMAGED;
+}
+
+template <class Archive>
+std::shared_ptr<TUnpackedEntry> Unpacked(const std::shared_ptr<const Archive>& archive, int index)
+{
+    return std::make_shared<TUnpackedEntry>(
+        [archive, index](QIODevice& target) { archive->ExtractTo(index, target); }, archive->SizeOf(index));
+}
+
+} // namespace
+
+Guid TArchiveFileReader::ClassId() const { return CLSID_ArchiveFileReader; }
+
+std::shared_ptr<IByteSource> TArchiveFileReader::Open(const QString& name)
+try {
+    // A song is whole by then. Of a film it tells whether it is locked, damaged or packed in an unknown way.
+    constexpr int64_t start = 8 << 20;
+    const auto entry = ParseArchiveEntry(name);
+    if (!entry)
+        throw EOpenFailed(E_FAIL);
+    const QString archiveName = FindIgnoringCase(entry->Archive);
+    std::shared_ptr<TUnpackedEntry> unpacked;
+    if (archiveName.isEmpty())
+        throw EOpenFailed(VFW_E_NOT_FOUND);
+    if (entry->Kind == TArchiveEntry::Zip) {
+        const auto zip = std::make_shared<TUnZipManager>();
+        if (!zip->Open(archiveName))
+            throw EOpenFailed(E_ARCHIVE_DAMAGED);
+        if (const auto at = zip->FindStored(entry->Index)) {
+            const auto section = Guard(std::make_shared<TFileSection>());
+            if (const Result opened = section->Open(archiveName); Failed(opened))
+                throw EOpenFailed(opened);
+            section->Narrow(*at, zip->SizeOf(entry->Index));
+            return section;
+        }
+        unpacked = Guard(Unpacked<TUnZipManager>(zip, entry->Index));
+    } else {
+        const auto rar = std::make_shared<TRARReader>();
+        if (!rar->OpenArchive(archiveName))
+            throw EOpenFailed(OutcomeOf(rar->WhyNot().value_or(ERarError::Damaged)));
+        if (entry->Index >= rar->Count())
+            throw EOpenFailed(VFW_E_NOT_FOUND);
+        unpacked = Guard(Unpacked<TRARReader>(rar, entry->Index));
+    }
+    unpacked->AwaitStart(start);
+    return unpacked;
+} catch (const EZipError& error) {
+    throw EOpenFailed(OutcomeOf(error.Reason), error.what());
+} catch (const ERarError& error) {
+    throw EOpenFailed(OutcomeOf(error.Reason), error.what());
+} catch (const std::out_of_range&) {
+    throw EOpenFailed(VFW_E_NOT_FOUND);
+} catch (const EStreamError& error) {
+    throw EOpenFailed(E_FAIL, error.what());
+}

@@ -1,0 +1,16 @@
+// sources/engines/MODSource.h
+// Plays tracker modules, also the first one of an archive.
+#pragma once
+
+#include "filterbase/graph/SourceStream.h"
+#include "platform/graph/Roles.h"
+
+class TMODSource : public TBCSource, public IFileSourceFilter {
+public:
+    TMODSource();
+    Result Load(const QString& name, const MediaType* type = nullptr) override; // once
+    QString FileName() const override { return fileName; }
+
+private:
+    QString fileName;
+};

@@ -1,0 +1,112 @@
+#include "sources/network/ASFHTTPStream.h"
+
+#include "platform/graph/Guid.h"
+
+using namespace std::chrono_literals;
+
+std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from)
+{
+    const auto head = from.Read(4);
+    if (!head || (*head)[0] != '$')
+        return {};
+    TASFChunk chunk;
+    chunk.Type = (*head)[1];
+    const auto size = qsizetype(LittleEndian(*head, 2, 2)); // of all that follows
+    auto bytes = from.Read(size);
+    if (!bytes)
+        return {};
+    if (chunk.Type == TASFChunk::Header || chunk.Type == TASFChunk::Data) {
+        constexpr qsizetype numbers = 8; // place in the sequence, two bytes, the size again
+        if (size < numbers || LittleEndian(*bytes, 6, 2) != uint32_t(size))
+            return {};
+        bytes->remove(0, numbers);
+    }
+    chunk.Bytes = std::move(*bytes);
+    return chunk;
+}
+
+TASFStreamSelect SelectASFStreams(const std::map<int, TAsfStream>& streams, uint32_t limit)
+{
+    const auto bestBelow = [&](bool isVideo, uint32_t most) {
+        int best = 0;
+        int64_t rate = -1;
+        for (const auto& [number, stream] : streams) {
+            if (stream.Video.has_value() == isVideo && stream.BitRate <= most && int64_t(stream.BitRate) > rate) {
+                best = number;
+                rate = stream.BitRate;
+            }
+        }
+        return best;
+    };
+    uint32_t leastAudio = limit;
+    for (const auto& [number, stream] : streams) {
+        if (stream.Audio)
+            leastAudio = std::min(leastAudio, stream.BitRate);
+    }
+    TASFStreamSelect chosen;
+    chosen.Video = bestBelow(true, limit - (leastAudio == limit ? 0 : leastAudio));
+    if (!chosen.Video)
+        chosen.Video = bestBelow(true, limit);
+    const uint32_t ofVideo = chosen.Video ? streams.at(chosen.Video).BitRate : 0;
+    chosen.Audio = bestBelow(false, limit - ofVideo);
+    return chosen;
+}
+
+TASFHTTPStream::TASFHTTPStream(const TURLParts& address)
+    : url(address)
+{
+    url.Protocol = "http";
+    client.MostRedirects = 10;
+}
+
+bool TASFHTTPStream::Ask(int count)
+{
+    THTTPMessage request;
+    request.AddHeader("User-Agent", "NSPlayer/4.1.0.3856");
+    request.AddHeader("Pragma", "xClientGUID=" + GuidText(NewGuid()).toLatin1());
+    request.AddHeader("Pragma",
+        "no-cache,rate=1.000000,stream-time=0,stream-offset=0:0,request-context=" + QByteArray::number(count)
+            + ",max-duration=0");
+    if (count > 1) {
+        const TASFStreamSelect chosen = SelectASFStreams(about.Streams);
+        QByteArray entries;
+        int number = 0;
+        for (const int stream : { chosen.Audio, chosen.Video }) {
+            if (stream) {
+                entries += "ffff:" + QByteArray::number(stream) + ":0 ";
+                number++;
+            }
+        }
+        request.AddHeader("Pragma", "xPlayStrm=1");
+        request.AddHeader("Pragma", "stream-switch-entry=" + entries);
+        request.AddHeader("Pragma", "stream-switch-count=" + QByteArray::number(number));
+    }
+    client.Connection.WaitFor(20s);
+    if (!client.Get(url, request) || client.Answer().Status != 200)
+        return false;
+    chunks.emplace(client);
+    return true;
+}
+
+bool TASFHTTPStream::ReadHeader()
+{
+    for (QByteArray bytes; bytes.size() <= longestHeader;) {
+        const auto chunk = ReadASFChunk(*chunks);
+        if (!chunk || chunk->Type != TASFChunk::Header)
+            return false;
+        bytes += chunk->Bytes;
+        if (TakeHeader(bytes))
+            return true;
+    }
+    return false;
+}
+
+bool TASFHTTPStream::Open() { return Ask(1) && ReadHeader() && Ask(2) && ReadHeader(); }
+
+std::optional<QByteArray> TASFHTTPStream::ReadPacket()
+{
+    client.Connection.WaitFor(60s);
+    auto chunk = ReadASFChunk(*chunks);
+    const bool isPacket = chunk && chunk->Type == TASFChunk::Data && chunk->Bytes.size() <= PacketSize;
+    return isPacket ? std::optional(Padded(std::move(chunk->Bytes))) : std::nullopt;
+}

@@ -1,0 +1,36 @@
+// sources/network/ASFHTTPStream.h
+// Windows Media over HTTP, in chunks. A first request gets the header, and a second one the streams that are chosen.
+// https://learn.microsoft.com/openspecs/windows_protocols/ms-wmsp
+#pragma once
+
+#include "sources/network/HTTPClient.h"
+#include "sources/network/NetworkSource.h"
+
+struct TASFChunk {
+    enum TType { Header = 'H', Data = 'D', Change = 'C', End = 'E' };
+    char Type = 0;
+    QByteArray Bytes;
+};
+std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from); // nothing: it ended, or makes no sense
+
+class TASFHTTPStream : public TNetworkSource {
+public:
+    explicit TASFHTTPStream(const TURLParts& url);
+    bool Open() override;
+    std::optional<QByteArray> ReadPacket() override;
+    void Interrupt() override { client.Connection.Interrupt(); }
+
+private:
+    bool Ask(int request);
+    bool ReadHeader();
+
+    TURLParts url;
+    THTTPClient client;
+    std::optional<TIncomingReader> chunks;
+};
+
+// The streams to ask for: one of sound and one of pictures, the best that the connection carries.
+struct TASFStreamSelect {
+    int Audio = 0, Video = 0; // 0: none
+};
+TASFStreamSelect SelectASFStreams(const std::map<int, TAsfStream>& streams, uint32_t limit = UINT32_MAX);

@@ -1,0 +1,53 @@
+#include "sources/network/HTTPClient.h"
+
+#include <QtGlobal>
+
+namespace {
+
+constexpr int usualPort = 80;
+constexpr int redirects[] = { 301, 302, 303, 307, 308 };
+
+} // namespace
+
+bool IsPlainHTTP(const TURLParts& url) { return url.Protocol == "http" && qEnvironmentVariableIsEmpty("http_proxy"); }
+
+bool THTTPClient::Ask(const THTTPMessage& asked)
+{
+    THTTPMessage request = asked;
+    request.RequestURI = place.Path;
+    request.AddHeader("Host", place.HostHeader(usualPort));
+    request.AddHeader("Accept", "*/*");
+    if (request.Header("User-Agent").isEmpty())
+        request.AddHeader("User-Agent", "http_parser");
+    if (request.Header("Connection").isEmpty())
+        request.AddHeader("Connection", "close");
+    request.AddBasicAuthorization(place.User, place.Password);
+    if (!Connection.Connect(place.Host, place.Port ? place.Port : usualPort) || !Connection.Send(request.Build()))
+        return false;
+    reader.emplace(Connection);
+    auto head = THTTPMessage::Read(*reader);
+    if (!head)
+        return false;
+    answer = std::move(*head);
+    body.emplace(*reader, answer);
+    return true;
+}
+
+bool THTTPClient::Get(const TURLParts& url, const THTTPMessage& request)
+{
+    place = url;
+    for (int i = 0; i <= MostRedirects && IsPlainHTTP(place); i++) {
+        if (!Ask(request))
+            break;
+        if (std::ranges::find(redirects, answer.Status) == std::end(redirects))
+            return true;
+        const auto next = FollowRedirect(place, answer.Header("Location"));
+        if (!next)
+            break;
+        place = *next;
+    }
+    Connection.Disconnect();
+    return false;
+}
+
+size_t THTTPClient::Recv(std::span<char> to) { return body ? body->Recv(to) : 0; }

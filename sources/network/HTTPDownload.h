@@ -1,0 +1,26 @@
+// sources/network/HTTPDownload.h
+// A file on a web server that gives parts of it.
+#pragma once
+
+#include "sources/network/Download.h"
+
+class THTTPDownload : public IDownload {
+public:
+    explicit THTTPDownload(const TURLParts& url)
+        : url(url)
+    {
+    }
+    bool GoTo(int64_t position) override;
+    size_t Read(std::span<char> to) override;
+    void Interrupt(bool interrupted) override { client.Connection.Interrupt(interrupted); }
+
+private:
+    TURLParts url; // later requests go where the first was answered
+    THTTPClient client;
+};
+
+// "bytes 0-9/100". Nothing: it says something else, or not how large the file is.
+struct TContentRange {
+    int64_t First = 0, Last = 0, Total = 0;
+};
+std::optional<TContentRange> ParseContentRange(const QByteArray& text);

@@ -1,0 +1,47 @@
+// sources/network/ShoutcastSource.h
+// Plays a radio station that sends MP3, and shows its titles.
+#pragma once
+
+#include "filterbase/FilterContext.h"
+#include "filterbase/graph/SourceStream.h"
+#include "platform/filters/SplitterEvents.h"
+#include "platform/graph/Roles.h"
+#include "sources/network/ShoutcastThread.h"
+
+class TBCShoutcastSource : public TBCSource,
+                           public IFileSourceFilter,
+                           public IInterruptible,
+                           public IBuffering,
+                           public IStreamTitle {
+public:
+    explicit TBCShoutcastSource(TFilterContext context = {});
+    ~TBCShoutcastSource() override;
+
+    // E_FAIL without asking the server, unless it is known to be such a station.
+    Result Load(const QString& address, const MediaType* type = nullptr) override;
+    QString FileName() const override { return address; }
+    void Interrupt() override { station.Leave(); }
+
+    bool IsStarved() const override { return isStarved; }
+    int Filled() const override { return filled; }
+    QString StreamTitle() const override;
+
+private:
+    class TPin;
+
+    void LookAtSupply();
+
+    const TFilterContext context;
+    QString address;
+
+    mutable std::mutex lock; // guards what follows
+    QString title;
+    TMP3Sound sound;
+    Time begin = 0; // of what plays, as the station counts
+    Time enough;    // that must be in hand before it begins, or goes on
+
+    std::atomic<bool> isStarved { true };
+    std::atomic<int> filled { 0 };
+
+    TShoutcastThread station; // it tells of what arrives, so it goes first
+};

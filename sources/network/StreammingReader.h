@@ -1,0 +1,28 @@
+// sources/network/StreammingReader.h
+// A station, or another stream without end, for one of the player's own parsers.
+#pragma once
+
+#include "filterbase/FilterContext.h"
+#include "platform/filters/SplitterEvents.h"
+#include "sources/network/StreammingCachedStream.h"
+#include "sources/readers/AsyncReader.h"
+
+class TStreammingReader : public TAsyncReader, public IFileSourceFilter, public IInterruptible, public IStreamTitle {
+public:
+    explicit TStreammingReader(TFilterContext context = {});
+    Guid ClassId() const override;
+
+    // E_FAIL without asking the server, unless it is known to send such a stream.
+    Result Load(const QString& address, const MediaType* type = nullptr) override;
+    QString FileName() const override { return address; }
+    void Interrupt() override;
+    QString StreamTitle() const override;
+
+private:
+    class TStream;
+    struct TShared;
+
+    const TFilterContext context;
+    const std::shared_ptr<TShared> shared;
+    QString address;
+};

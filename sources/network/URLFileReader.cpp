@@ -1,0 +1,98 @@
+#include "sources/network/URLFileReader.h"
+
+#include "filterbase/BuiltInFilters.h"
+#include "filterbase/ServerAnswer.h"
+#include "platform/graph/Formats.h"
+#include "platform/text/FileName.h"
+#include "sources/network/NetworkOptions.h"
+#include "sources/readers/FormatSniffer.h"
+
+namespace {
+
+constexpr int64_t looksAt = 4096; // enough for a container's mark
+
+// A station has no length to be sought in, and a list leads to pieces that only the machine's reader joins.
+bool IsFilm(const TServerAnswer& server)
+{
+    const auto place = ParseURL(NativeName(server.Url));
+    return server.Length > 0 && !server.IsText && place && IsPlainHTTP(*place);
+}
+
+// Behind redirects that were followed once already. A login may be meant for the first server alone.
+QString PlaceOf(const QString& address, const TServerAnswer* server)
+{
+    const auto url = ParseURL(NativeName(address));
+    return server && url && url->User.isEmpty() ? server->Url : address;
+}
+
+TBlockServerLogin LoginFor(const TFilterContext& context)
+{
+    const auto* options = context.Settings ? &context.Options<TNetworkOptions>() : nullptr;
+    return options ? TBlockServerLogin { QString(options->BlockServerUser).toUtf8(),
+        QString(options->BlockServerPassword).toUtf8() }
+                   : TBlockServerLogin {};
+}
+
+} // namespace
+
+class TURLFileReader::TStream : public TAsyncStream {
+public:
+    TStream(std::shared_ptr<TUrlFileStream> file, int64_t base)
+        : file(std::move(file))
+        , base(base)
+    {
+    }
+
+    Result Read(int64_t position, std::span<std::byte> to, size_t& actual) override
+    try {
+        actual = file->ReadAt(base + position, to);
+        return S_OK;
+    } catch (const EServerLost&) {
+        return VFW_E_TIMEOUT;
+    } catch (const EReadFailed&) {
+        return E_ABORT;
+    }
+
+    // All of it can be read: who asks for what is missing waits, and the download goes there.
+    int64_t Size(int64_t& available) override { return available = file->Size() - base; }
+    void Interrupt(bool interrupted) override { file->Interrupt(interrupted); }
+
+private:
+    const std::shared_ptr<TUrlFileStream> file;
+    const int64_t base; // what stands before the container is left out
+};
+
+TURLFileReader::TURLFileReader(TFilterContext context)
+    : context(std::move(context))
+    , file(std::make_shared<TUrlFileStream>())
+{
+}
+
+Guid TURLFileReader::ClassId() const { return CLSID_URLFileReader; }
+
+Result TURLFileReader::Load(const QString& name, const MediaType* given)
+try {
+    address = name;
+    if ((context.Server && !IsFilm(*context.Server))
+        || !file->Open(PlaceOf(name, context.Server.get()), LoginFor(context)))
+        return E_FAIL;
+    QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);
+    file->ReadAt(0, std::as_writable_bytes(std::span(start.data(), size_t(start.size()))));
+    TMemorySource bytes(start);
+    const TSniffedFormat found = given ? TSniffedFormat {} : SniffFormat(bytes);
+    MediaType type = given ? *given : MediaType { MEDIATYPE_Stream, found.Subtype, GUID_NULL, true, 1, true, {} };
+    SetStream(std::make_unique<TStream>(file, found.Base), type);
+    return S_OK;
+} catch (const EReadFailed&) {
+    return E_ABORT;
+}
+
+double TURLFileReader::QueryProgress() const
+{
+    return file->Size() > 0 ? double(file->BytesArrived()) / double(file->Size()) : 1;
+}
+
+double TURLFileReader::ReadyShare() const
+{
+    return file->Size() > 0 ? double(file->ReadyUpTo()) / double(file->Size()) : 1;
+}

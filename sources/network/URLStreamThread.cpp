@@ -1,0 +1,127 @@
+#include "sources/network/URLStreamThread.h"
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr size_t blockSize = 64 << 10;
+constexpr int64_t nearby = 64 << 10; // comes sooner over an open connection than over another one
+
+// Between attempts to reach a server that has gone. It may be restarting.
+constexpr std::chrono::milliseconds pauses[] = { 0ms, 250ms, 500ms, 1s, 2s, 4s, 8s, 15s };
+
+} // namespace
+
+TURLStreamThread::TURLStreamThread(std::unique_ptr<IDownload> begun, TDownloadCache& cache)
+    : download(std::move(begun))
+    , cache(cache)
+    , size(download->Size)
+    , block(blockSize)
+    , thread([this](std::stop_token stop) { Work(stop); })
+{
+}
+
+TURLStreamThread::~TURLStreamThread()
+{
+    thread.request_stop();
+    std::lock_guard hold(lock);
+    isEnding = true;
+    download->Interrupt(true);
+}
+
+TURLStreamThread::TOutcome TURLStreamThread::WaitFor(int64_t from, int64_t to)
+{
+    std::unique_lock hold(lock);
+    lastRead = from;
+    if (present.Has(from, to))
+        return Arrived;
+    isLost = false;
+    waits.push_back(from);
+    if (waits.size() == 1)
+        CallAway(present.EndOf(from));
+    changed.notify_all();
+    changed.wait(hold, [&] { return isInterrupted || isLost || present.Has(from, to); });
+    waits.erase(std::ranges::find(waits, from));
+    cursor = from;
+    return present.Has(from, to) ? Arrived : isInterrupted ? CalledOff : ServerLost;
+}
+
+// A slow server may keep the thread waiting elsewhere.
+void TURLStreamThread::CallAway(int64_t to)
+{
+    isCalledAway = to < fetchingAt || to - fetchingAt > nearby;
+    if (isCalledAway)
+        download->Interrupt(true);
+}
+
+void TURLStreamThread::Interrupt(bool interrupted)
+{
+    std::lock_guard hold(lock);
+    isInterrupted = interrupted;
+    changed.notify_all();
+}
+
+void TURLStreamThread::Prefetch(int64_t position)
+{
+    std::lock_guard hold(lock);
+    cursor = position;
+}
+
+int64_t TURLStreamThread::BytesArrived() const
+{
+    std::lock_guard hold(lock);
+    return present.Count();
+}
+
+int64_t TURLStreamThread::ReadyUpTo() const
+{
+    std::lock_guard hold(lock);
+    return present.EndOf(lastRead);
+}
+
+int64_t TURLStreamThread::NextToFetch() const
+{
+    int64_t next = present.EndOf(waits.empty() ? cursor : waits.front());
+    if (next >= size)
+        next = present.EndOf(0);
+    return connectionAt >= 0 && connectionAt <= next && next - connectionAt <= nearby ? connectionAt : next;
+}
+
+bool TURLStreamThread::Fetch(int64_t from)
+{
+    const bool isThere = connectionAt == from || download->GoTo(from);
+    connectionAt = -1;
+    const size_t got = isThere ? download->Read(block) : 0;
+    if (!got || !cache.Write(from, std::span(block).first(got)))
+        return false;
+    connectionAt = from + int64_t(got);
+    std::lock_guard hold(lock);
+    present.Add(from, connectionAt);
+    changed.notify_all();
+    return true;
+}
+
+void TURLStreamThread::Work(std::stop_token stop)
+{
+    std::unique_lock hold(lock);
+    for (size_t failures = 0; !stop.stop_requested() && !IsAllThere();) {
+        if (std::exchange(isCalledAway, false) && !isEnding)
+            download->Interrupt(false);
+        const int64_t next = fetchingAt = NextToFetch();
+        hold.unlock();
+        const bool isFetched = Fetch(next);
+        hold.lock();
+        if (isFetched || isCalledAway) {
+            failures = 0;
+        } else if (failures < std::size(pauses)) {
+            changed.wait_for(hold, stop, pauses[failures++], [] { return false; });
+        } else {
+            isLost = true;
+            changed.notify_all();
+            changed.wait(hold, stop, [this] { return !isLost; }); // until somebody needs more of it
+            failures = 0;
+        }
+    }
+}

@@ -1,0 +1,77 @@
+#include "sources/network/UrlFileStream.h"
+
+#include "platform/text/FileName.h"
+#include "sources/network/DownloadCache.h"
+#include "sources/network/URLStreamThread.h"
+
+TUrlFileStream::TUrlFileStream() = default;
+
+TUrlFileStream::~TUrlFileStream() = default;
+
+bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login)
+{
+    const auto url = ParseURL(NativeName(address));
+    auto download = url ? MakeDownload(*url, login) : nullptr;
+    {
+        std::lock_guard hold(lock);
+        if (isLeft || !download)
+            return false;
+        opening = download.get();
+    }
+    const bool isThere = download->GoTo(0);
+    std::lock_guard hold(lock);
+    opening = nullptr;
+    cache = isThere && !isLeft ? TDownloadCache::Create(download->Size) : nullptr;
+    if (!cache)
+        return false;
+    size = download->Size;
+    thread = std::make_unique<TURLStreamThread>(std::move(download), *cache);
+    return true;
+}
+
+size_t TUrlFileStream::ReadAt(int64_t position, std::span<std::byte> to)
+{
+    to = to.first(size_t(std::clamp<int64_t>(size - position, 0, int64_t(to.size()))));
+    if (to.empty() || !thread)
+        return 0;
+    switch (thread->WaitFor(position, position + int64_t(to.size()))) {
+    case TURLStreamThread::CalledOff:
+        throw EReadFailed("the wait for a server was called off");
+    case TURLStreamThread::ServerLost:
+        throw EServerLost();
+    case TURLStreamThread::Arrived:
+        break;
+    }
+    if (!cache->Read(position, to))
+        throw EReadFailed("the cache can't be read");
+    return to.size();
+}
+
+void TUrlFileStream::Prefetch(int64_t position)
+{
+    if (thread)
+        thread->Prefetch(position);
+}
+
+int64_t TUrlFileStream::BytesArrived() const { return thread ? thread->BytesArrived() : 0; }
+
+int64_t TUrlFileStream::ReadyUpTo() const { return thread ? thread->ReadyUpTo() : 0; }
+
+QString TUrlFileStream::CacheName() const { return cache ? cache->FileName : QString(); }
+
+void TUrlFileStream::Interrupt(bool interrupted)
+{
+    std::lock_guard hold(lock);
+    if (thread)
+        thread->Interrupt(interrupted || isLeft);
+}
+
+void TUrlFileStream::Leave()
+{
+    std::lock_guard hold(lock);
+    isLeft = true;
+    if (opening)
+        opening->Interrupt(true);
+    if (thread)
+        thread->Interrupt(true);
+}

@@ -1,0 +1,55 @@
+// Which source an item gets by the lists of the engines, and how it plays there.
+#include "Bench.h"
+
+#include "filterbase/graph/GraphTools.h"
+
+TEST(Engines, TakeWhatTheirListsName)
+{
+    const QString film = Film("listed.mkv", 4), decoy = Folder() + "/film.rarbg.mkv";
+    Shell("cp " + film + " " + decoy);
+    const QString voice = Media("voice.ra", "-f lavfi -i sine=r=8000:d=4 -c:a real_144 -ac 1 -f rm");
+    const struct {
+        const char* List;
+        const char* Types;
+        QString File;
+        const char* Source; // null: none of theirs
+    } cases[] = {
+        { "MPlayerString", ".NRG .mkv", film, "VTL MPlayer Source Filter" },
+        { "QuickTimeString", "mov,mkv;.MKV", film, "VTL QuickTime Source Filter" },
+        { "RealMediaBaseString", "/LISTED.", film, "VTL RealMedia Source Filter" },
+        { "MPlayerString", ".NRG", film, nullptr },
+        { "MPlayerString", ".NRG", decoy, nullptr },
+        { "MPlayerString", ".NRG", voice, "VTL RealMedia Source Filter" },
+    };
+    const QuickClock clock(4);
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.File.toStdString() + " " + one.Types);
+        Bench bench([&](const TSettingsKey& area) { area.WriteString(one.List, one.Types); });
+        bench.Opening->PlayEntry(one.File);
+        ASSERT_TRUE(bench.Plays(one.File));
+        QStringList names;
+        for (const TListedFilter& filter : ListGraphFilters(*bench.Playback->Graph(), false))
+            names += filter.Filter->Name();
+        EXPECT_EQ(names.filter("VTL R").size() + names.filter("VTL Q").size() + names.filter("VTL MP").size(),
+            one.Source ? 1 : 0)
+            << names.join('|').toStdString();
+        EXPECT_TRUE(!one.Source || names.contains(one.Source));
+        EXPECT_EQ(bench.Player.Now.HasPicture, one.File != voice);
+        EXPECT_TRUE(bench.IsAtLeast(2 * second));
+        bench.Playback->SeekTo(3 * second, { true, false });
+        EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused; })); // at its end
+        EXPECT_EQ(bench.Reports.size(), 0);
+    }
+}
+
+// A source that decodes by itself hides nothing about the file.
+TEST(Engines, MusicIsStillKnownByWhatWasStored)
+{
+    Bench bench;
+    bench.Opening->PlayEntry(Media("song.mp3", "-f lavfi -i sine=r=44100:d=3 -b:a 128k"));
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+    EXPECT_TRUE(bench.Playback->Graph()->FindByName("VTL MP3 Source(BASS)"));
+    EXPECT_EQ(bench.Player.Now.Sound.Type, "mp3");
+    EXPECT_EQ(bench.Player.Now.Sound.BitRate, 128);
+    EXPECT_EQ(bench.Player.Now.Sound.SampleRate, 44100);
+}

@@ -1,0 +1,73 @@
+// What the sources that decode by themselves give, beside what ffmpeg decodes of the same files.
+#include "SoundOf.h"
+
+namespace {
+
+QByteArray DecodedByFfmpeg(const QString& file, const MediaType& type)
+{
+    const bool isFloat = WaveTagOf(type) == WAVE_FORMAT_IEEE_FLOAT;
+    const int bits = type.As<WaveFormat>()->wBitsPerSample;
+    return Shell(QStringLiteral("ffmpeg -v error -i '%1' -f %2%3le -").arg(file, isFloat ? "f" : "s").arg(bits));
+}
+
+} // namespace
+
+TEST(SoundSources, GiveTheSamplesOfFfmpegAndSeekToEachOfThem)
+{
+    const QString noise = "-f lavfi -i anoisesrc=r=44100:a=0.3:seed=1:d=9 -f lavfi -i sine=r=44100:d=9 -filter_complex "
+                          "amerge ";
+    const QString wave = Media("noise.wav", noise);
+    Shell("cd '" + Folder() + "' && mpcenc --silent --overwrite noise.wav noise.mpc");
+    const struct {
+        Guid Source;
+        const char* File;
+        QString How;
+        int Channels = 2;
+    } cases[] = {
+        { CLSID_MP3Source, "a.mp3", "-b:a 192k " },
+        { CLSID_MP3Source, "variable.mp3", "-q:a 4 " },
+        { CLSID_OggSource, "vorbis.ogg", "-c:a libvorbis " },
+        { CLSID_OggSource, "opus.ogg", "-c:a libopus -ar 48000 " },
+        { CLSID_FlacSource, "a.flac", "" },
+        { CLSID_FlacSource, "deep.flac", "-sample_fmt s32 -ac 8 ", 8 },
+        { CLSID_WavPackSource, "a.wv", "" },
+        { CLSID_TtaSource, "a.tta", "" },
+        { CLSID_AlacSource, "a.m4a", "-c:a alac " },
+        { CLSID_MusepackSource, "noise.mpc", "" },
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.File);
+        const QString file = Media(one.File, "-i '" + wave + "' " + one.How);
+        TSoundOf sound(one.Source, file);
+        ASSERT_EQ(sound.Opened, S_OK);
+        const QByteArray all = sound.From(0);
+        const WaveFormat format = *sound.Listener->Type.As<WaveFormat>();
+        EXPECT_EQ(format.nChannels, one.Channels);
+        EXPECT_EQ(ChannelMaskOf(sound.Listener->Type), one.Channels == 8 ? 0x63Fu : 0u);
+        const QByteArray expected = DecodedByFfmpeg(file, sound.Listener->Type);
+        EXPECT_EQ(all.size(), expected.size());
+        EXPECT_TRUE(all == expected);
+        for (const Time start : { 5 * second + 1234567, second / 3, 8 * second + 7 }) {
+            const qsizetype sample = std::llround(double(start) * format.nSamplesPerSec / double(second));
+            EXPECT_TRUE(sound.From(start) == expected.sliced(sample * format.nBlockAlign)) << start;
+            EXPECT_NEAR(double(*sound.Listener->First), 0, double(second) / format.nSamplesPerSec);
+        }
+    }
+}
+
+TEST(SoundSources, LeaveToOthersWhatWouldLoseSomething)
+{
+    const QString tone = "-f lavfi -i sine=d=1 ", picture = "-f lavfi -i testsrc=s=64x64:d=1 ";
+    const struct {
+        Guid Source;
+        QString File;
+    } cases[] = {
+        { CLSID_MP3Source,
+            Media("cover.mp3", tone + picture + "-map 0 -map 1 -frames:v 1 -disposition:v attached_pic") },
+        { CLSID_OggSource, Media("film.ogg", tone + picture + "-c:v libtheora") },
+        { CLSID_AlacSource, Media("aac.m4a", tone) },
+        { CLSID_FlacSource, Folder() + "/none.flac" },
+    };
+    for (const auto& one : cases)
+        EXPECT_NE(TSoundOf(one.Source, one.File).Opened, S_OK) << one.File.toStdString();
+}

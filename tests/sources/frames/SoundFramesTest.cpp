@@ -1,0 +1,100 @@
+// Raw AC-3 and DTS, alone and in a wave file, beside the frames that ffprobe lists.
+#include "sources/frames/SoundFrames.h"
+
+#include "platform/text/Files.h"
+#include "tests/demux/WrittenBytes.h"
+#include "tests/sources/engines/SoundOf.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+const QString tone = "-f lavfi -i sine=440:r=%1:d=4 -strict -2 ";
+
+QByteArrayList HashesOfFfprobe(const QString& file)
+{
+    QByteArrayList hashes;
+    for (const QByteArray& line :
+        Shell("ffprobe -v error -show_data_hash MD5 -show_entries packet=data_hash -of csv=p=0 '" + file + "'")
+            .trimmed()
+            .split('\n'))
+        hashes += line.mid(line.indexOf(':') + 1).left(32);
+    return hashes;
+}
+
+QByteArrayList HashesOf(TSoundFrameFile& file, int64_t from = 0)
+{
+    QByteArrayList hashes;
+    for (int64_t number = from;; number++) {
+        const QByteArray frame = file.ReadFrame(number);
+        if (frame.isEmpty())
+            return hashes;
+        hashes += QCryptographicHash::hash(frame, QCryptographicHash::Md5).toHex();
+    }
+}
+
+// As compact discs have it: the frames lie where samples would.
+QString InWave(const QString& raw)
+{
+    const QByteArray sound = ReadFile(raw).value();
+    const QByteArray format =
+        Little(1, 2) + Little(2, 2) + Little(44100, 4) + Little(176400, 4) + Little(4, 2) + Little(16, 2);
+    const QByteArray wave = "RIFF" + Little(uint64_t(sound.size()) + 56, 4) + "WAVEfmt " + Little(16, 4) + format
+        + "LIST" + Little(4, 4) + "none" + "data" + Little(uint64_t(sound.size()), 4) + sound;
+    EXPECT_TRUE(WriteFile(raw + ".wav", wave));
+    return raw + ".wav";
+}
+
+TEST(SoundFrames, AreThoseOfFfprobe)
+{
+    const QString dts = Media("cd.dts", tone.arg(44100) + "-c:a dca -ac 2 -b:a 1411200");
+    const struct {
+        QString File;
+        bool IsWave = false;
+        Time Duration = 4 * second;
+    } cases[] = {
+        { Media("48.ac3", tone.arg(48000) + "-c:a ac3 -b:a 448k") },
+        { Media("44.ac3", tone.arg(44100) + "-c:a ac3 -b:a 192k") },
+        { Media("48.dts", tone.arg(48000) + "-c:a dca -ac 6") },
+        { InWave(dts), true },
+    };
+    for (const auto& one : cases) {
+        const QByteArray bytes = ReadFile(one.File).value();
+        TMemorySource source(bytes);
+        TSoundFrameFile file(source);
+        ASSERT_TRUE(one.IsWave ? file.OpenWave() : file.OpenRaw()) << one.File.toStdString();
+        const QByteArrayList theirs = HashesOfFfprobe(one.File);
+        EXPECT_EQ(HashesOf(file), theirs) << one.File.toStdString();
+        EXPECT_NEAR(double(file.Duration()) / second, 4, 0.06) << one.File.toStdString();
+        const int64_t middle = file.FrameAt(2 * second);
+        EXPECT_EQ(HashesOf(file, middle), theirs.mid(middle)) << one.File.toStdString();
+    }
+}
+
+TEST(SoundFrames, LeaveOtherFilesAlone)
+{
+    const QString files[] = { Media("more.eac3", tone.arg(48000) + "-c:a eac3"), Media("a.mp3", tone.arg(44100)),
+        Media("plain.wav", tone.arg(44100)) };
+    for (const QString& name : files) {
+        const QByteArray bytes = ReadFile(name).value();
+        TMemorySource source(bytes);
+        EXPECT_FALSE(TSoundFrameFile(source).OpenRaw() || TSoundFrameFile(source).OpenWave()) << name.toStdString();
+    }
+}
+
+// The source gives each frame its time, also after a seek.
+TEST(SoundFrames, ComeOutOfTheSourceInTime)
+{
+    const QString file = Media("48.ac3", tone.arg(48000) + "-c:a ac3 -b:a 448k");
+    RegisterAviSources();
+    TSoundOf played(CLSID_AC3DTSSource, file);
+    ASSERT_EQ(played.Opened, S_OK);
+    EXPECT_EQ(played.From(0), ReadFile(file).value());
+    EXPECT_EQ(played.Listener->First, 0);
+    const QByteArray later = played.From(2 * second);
+    EXPECT_TRUE(ReadFile(file).value().endsWith(later));
+    EXPECT_NEAR(double(*played.Listener->First), -2 * 32. * millisecond - 16. * millisecond, 16. * millisecond);
+    EXPECT_EQ(TSoundOf(CLSID_WavAC3DTSSource, file).Opened, E_FAIL);
+}
+
+} // namespace

@@ -1,0 +1,146 @@
+#include "sources/network/UrlFileStream.h"
+#include "sources/network/BlockDownload.h"
+#include "sources/network/DownloadCache.h"
+#include "tests/Media.h"
+#include "tests/sources/network/SmallServer.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+
+#include <gtest/gtest.h>
+
+#include <random>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+[[maybe_unused]] const bool hasOwnCache = qputenv("XDG_CACHE_HOME", Folder().toLocal8Bit());
+
+QByteArray Noise(int size)
+{
+    std::mt19937 random(7);
+    QByteArray bytes(size, Qt::Uninitialized);
+    std::ranges::generate(bytes, [&] { return char(random()); });
+    return bytes;
+}
+
+QByteArray ReadAt(TUrlFileStream& file, int64_t position, int count)
+{
+    QByteArray bytes(count, '\0');
+    bytes.truncate(qsizetype(file.ReadAt(position, std::as_writable_bytes(std::span(bytes.data(), size_t(count))))));
+    return bytes;
+}
+
+// Speaks the block protocol, and knows one file by one login.
+SmallServer::Answer BlockServer(const QByteArray& file)
+{
+    return [=](const SmallConnection& client) {
+        const auto number = [&] { return int(LittleEndian(client.Read(4), 0)); };
+        const auto text = [&] { return client.Read(number()); };
+        const auto send = [&](qsizetype value, const QByteArray& bytes = {}) {
+            QByteArray answer;
+            AppendLittleEndian(answer, uint64_t(value));
+            return client.Send(answer + bytes);
+        };
+        if (number() != 200)
+            return;
+        const QByteArray user = text(), password = text(), path = text();
+        send(user == "guest" && password == "83061" && path == "dir/film.avi" ? file.size() : 0);
+        while (number() == 201) {
+            const int offset = number(), length = number();
+            send(length, file.mid(offset, length));
+        }
+    };
+}
+
+} // namespace
+
+TEST(UrlFileStream, ReadsLikeTheFileAtAnyPlace)
+{
+    const QByteArray film = Noise(3'000'001);
+    SmallServer whole(WebServer(film)), cutting(WebServer(film, 300'000)), blocks(BlockServer(film));
+    const TBlockServerLogin guest { "guest", "83061" };
+    for (const QString& address :
+        { whole.Address("http", "film"), cutting.Address("http", "film"), blocks.Address("vtl2", "dir/film.avi") }) {
+        TUrlFileStream file;
+        ASSERT_TRUE(file.Open(address, guest)) << address.toStdString();
+        ASSERT_EQ(file.Size(), film.size());
+        std::mt19937 random(3);
+        for (int i = 0; i < 100; i++) {
+            const int position = int(random() % uint32_t(film.size())), count = int(random() % 100'000);
+            ASSERT_EQ(ReadAt(file, position, count), film.mid(position, count)) << address.toStdString();
+        }
+        ASSERT_EQ(ReadAt(file, 0, film.size() + 5), film);
+        EXPECT_EQ(ReadAt(file, film.size(), 5), "");
+        EXPECT_EQ(file.BytesArrived(), film.size());
+    }
+    TUrlFileStream stranger;
+    EXPECT_FALSE(stranger.Open(blocks.Address("vtl2", "dir/other.avi"), guest));
+}
+
+TEST(UrlFileStream, LeavesToOthersWhatItCantRead)
+{
+    SmallServer noRanges(WebServer(Noise(1000), 1000, false));
+    SmallServer leadsAway([](const SmallConnection& client) {
+        client.ReadHead();
+        client.Send("HTTP/1.1 302 Found\r\nLocation: https://127.0.0.1/film\r\n\r\n");
+    });
+    for (const QString& address : { noRanges.Address("http", "film"), leadsAway.Address("http", "film"),
+             QString("http://127.0.0.1:1/film"), QString("https://127.0.0.1/film"), QString("/etc/passwd") })
+        EXPECT_FALSE(TUrlFileStream().Open(address)) << address.toStdString();
+    EXPECT_EQ(leadsAway.Connections(), 1);
+}
+
+TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
+{
+    const QByteArray film = Noise(1'000'000);
+    const SmallServer::Answer answers = WebServer(film, 100'000);
+    std::atomic<int> visits { 0 };
+    SmallServer server([&](const SmallConnection& client) {
+        if (visits++ == 0)
+            answers(client);
+        client.Read(100'000); // until the other side gives up
+    });
+    SmallServer mute([](const SmallConnection& client) { client.Read(100'000); });
+    QElapsedTimer timer;
+    timer.start();
+    {
+        TUrlFileStream file;
+        ASSERT_TRUE(file.Open(server.Address("http", "film")));
+        EXPECT_EQ(ReadAt(file, 0, 1000), film.first(1000));
+        std::jthread seeks([&] {
+            std::this_thread::sleep_for(100ms);
+            file.Interrupt(true);
+        });
+        EXPECT_THROW(ReadAt(file, 900'000, 10), EReadFailed);
+        seeks.join();
+        file.Interrupt(false);
+        EXPECT_EQ(ReadAt(file, 0, 1000), film.first(1000));
+    }
+    TUrlFileStream opening;
+    std::jthread stops([&] {
+        std::this_thread::sleep_for(100ms);
+        opening.Leave();
+    });
+    EXPECT_FALSE(opening.Open(mute.Address("http", "film")));
+    EXPECT_LT(timer.elapsed(), 5000);
+}
+
+TEST(DownloadCache, BelongsToOneWindowAndFollowsNoLink)
+{
+    const auto first = TDownloadCache::Create(1000), second = TDownloadCache::Create(1000);
+    ASSERT_TRUE(first && second);
+    EXPECT_NE(first->FileName, second->FileName);
+    EXPECT_EQ(QFile::permissions(first->FileName) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
+    EXPECT_FALSE(TDownloadCache::Create(int64_t(1) << 60));
+    QString third;
+    {
+        const auto one = TDownloadCache::Create(1000);
+        third = one->FileName;
+    }
+    EXPECT_EQ(QFile(third).size(), 0); // it has given its room back
+    ASSERT_TRUE(QFile::remove(third) && QFile::link(first->FileName, third));
+    EXPECT_NE(TDownloadCache::Create(1000)->FileName, third);
+    QFile::remove(third);
+}
