@@ -18,6 +18,7 @@
 #include "engine/SubtitleFileOptions.h"
 #include "engine/builder/GraphOptions.h"
 #include "engine/builder/SeamlessOptions.h"
+#include "engine/discs/DvdOptions.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/subtitles/SubtitleSite.h"
 #include "filterbase/pictures/OutputLayouts.h"
@@ -68,6 +69,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TEngineOptions>();
     groups.Get<TPresetOptions>();
     groups.Get<TPlaybackOptions>();
+    groups.Get<TDvdOptions>();
     groups.Get<TRendererOptions>();
     groups.Get<TSubtitleFileOptions>();
     groups.Get<TSubtitleSiteOptions>();

@@ -10,6 +10,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenRoutes.h"
+#include "engine/discs/DvdOpening.h"
 #include "forms/tools/FolderSearchForm.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/VerCheckForm.h"
@@ -95,6 +96,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     history.Load();
     renderers.PictureScreen = film.PictureScreen();
     renderers.MakeAudioTransform = renderers.Effects.TransformMaker();
+    opening.AddOpener(MakeDvdJob);
 
     JoinCommands();
     host.Opens = [this] { ShowOpenDialog(player); };

@@ -20,7 +20,9 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/Player.h"
+#include "engine/discs/DvdState.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/DvdControls.h"
 #include "menus/MyPopupList.h"
 #include "menus/SkinPlayer.h"
 #include "playlist/PlayList.h"
@@ -98,6 +100,7 @@ private:
     TOpening opening;
     TOpenQueue queue;
     TBookmarks bookmarks;
+    TDvdState dvdState { player };
     TScreenMessages messages { player };
     TSkinPlayer skinPlayer { player };
     TSkinHost skin;
@@ -118,6 +121,7 @@ private:
     TShortcuts shortcuts { player };
     TGlobalHotkeys hotkeys { player };
     TSleepWatch sleep { player };
+    TDvdControls dvdControls { player };
     std::unique_ptr<TSideParts> sideParts;
     THeartbeat heartbeat;
 };

@@ -5,6 +5,7 @@
 
 #include "engine/JoinedParts.h"
 #include "engine/Player.h"
+#include "forms/tools/CertificatePrompt.h"
 #include "forms/tools/PromptSeamlessForm.h"
 #include "forms/tools/RealPassForm.h"
 
@@ -27,6 +28,7 @@ struct TSideParts {
     TJoinedParts JoinedParts { Player };
     TSeamlessPrompt SeamlessPrompt { *Player.Settings };
     TLoginPrompt LoginPrompt;
+    TCertificatePrompt CertificatePrompt;
 
     TVisualStage Visuals { Player };
 

@@ -5,6 +5,9 @@
 #include <cstddef>
 
 enum TQueryCode {               // with a number, answered by a number
+    MoveButtonQuery = 0x210000, // of a DVD's menu: 1 up, 2 down, 3 left, 4 right
+    PressButtonQuery,
+    ButtonQuery,                // the number of the chosen one; -1: no DVD plays
     MediaStateQuery = 0x220000, // 0 idle, 1 opening, 2 a DVD, 3 sound alone, 4 anything else
     MenuOpenQuery,              //
     GraphStateQuery,            // 0 none, 1 stopped, 2 paused, 3 running

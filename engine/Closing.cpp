@@ -44,7 +44,7 @@ void TOpening::CloseMedia()
 void TOpening::StorePosition()
 {
     const QString name = AddressWithoutPassword(player.Now.FileName);
-    if (name.isEmpty() || !player.Now.CanSeek)
+    if (name.isEmpty() || player.Now.IsDisc || !player.Now.CanSeek) // a disc has a bookmark of its own
         return;
     const int position = int(player.Playback->GetMediaPosition() / StoredUnit);
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);

@@ -3,7 +3,9 @@
 #include "core/CompanionFiles.h"
 #include "core/archives/ArchiveEntry.h"
 #include "engine/OpenEngines.h"
+#include "engine/ServerCertificate.h"
 #include "engine/StreamFacts.h"
+#include "engine/discs/DvdOpening.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/text/Compare.h"
@@ -82,13 +84,16 @@ void TFileJob::Build()
 {
     if (FindListed() || IsMissing || Stop.stop_requested())
         return;
-    if (address.UrlUntrusted) {
+    if (!address.UrlUntrusted.isEmpty()) {
         Built.Outcome = CERT_E_UNTRUSTEDROOT;
         return;
     }
+    if (OpenDvd(*this)) // with its menus
+        return;
     Built = OpenWithEngines(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
     const bool hasAskedServer = IsWebAddress(Request.FileName) && !IsInArchive(Request.FileName);
-    if (Failed(Built.Outcome) && Built.Outcome != E_LOGIN_CANCELLED && hasAskedServer && !address.UrlChecked)
+    const bool isExplained = Built.Outcome == E_LOGIN_CANCELLED || Built.Outcome == E_ACCESSDENIED;
+    if (Failed(Built.Outcome) && !isExplained && hasAskedServer && !address.UrlChecked)
         Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
         ReadCompanions();
@@ -99,7 +104,13 @@ bool TFileJob::FindListed()
 {
     const QString& name = Request.FileName;
     if (StartsWithHttp(name)) {
-        address = ExamineAddress(name, ExtensionOfFile(name.section('?', 0, 0)).toUpper(), Stop.get_token());
+        const auto look = [&] {
+            return ExamineAddress(name, ExtensionOfFile(name.section('?', 0, 0)).toUpper(), Stop.get_token());
+        };
+        address = look();
+        while (!address.UrlUntrusted.isEmpty()
+            && TServerCertificate::MayPlay(name, address.UrlUntrusted, Stop.get_token()))
+            address = look();
         Context.Server = address.Server;
         if (auto list = ReadList(address.Text, address.Url, address.Extension); list && !address.Text.isEmpty())
             Listed = std::move(list->Entries);

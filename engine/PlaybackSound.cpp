@@ -104,7 +104,7 @@ void TPlayback::ApplySound()
     }
     for (size_t branch = 0; branch < branches.size(); branch++) {
         for (const auto& filter : branches[branch]) {
-            if (const auto encoder = Query<IEncodedVolume>(filter); encoder && encoder->IsEncoding())
+            if (const auto encoder = Query<IEncodedVolume>(filter)) // it counts from when it encodes
                 encoder->SetEncodedVolume(Options.VolumeLevel / 100.0);
             if (const auto renderer = Query<IBasicAudio>(filter)) {
                 (void)renderer->SetVolume(branch == heardBranch ? volume : silence);

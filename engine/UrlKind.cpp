@@ -1,5 +1,6 @@
 #include "engine/UrlKind.h"
 
+#include "platform/filters/ServerTrust.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "subtitles/SmiAnalysis.h"
@@ -59,7 +60,7 @@ int MayGoOn(void* request, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
 
 TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body)
 {
-    if (code == CURLE_PEER_FAILED_VERIFICATION)
+    if (code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CACERT_BADFILE) // or there is nobody to ask
         return TDownload::Untrusted;
     if (status >= 400)
         return status == 404 || status == 410 ? TDownload::NotFound : TDownload::Refused;
@@ -91,6 +92,10 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
     set(CURLOPT_HTTP200ALIASES, aliases.get());
     set(CURLOPT_HTTP09_ALLOWED, 1L);
     set(CURLOPT_USERAGENT, "http_parser");
+    if (!ServerTrust::IsNeeded(url)) {
+        set(CURLOPT_SSL_VERIFYPEER, 0L);
+        set(CURLOPT_SSL_VERIFYHOST, 0L);
+    }
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_CONNECTTIMEOUT, 15L);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
@@ -177,9 +182,10 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
     TUrlKind kind;
     kind.Url = url;
     kind.Extension = extension;
+    kind.Server = std::make_shared<TServerAnswer>();
     for (int i = 0; i < mostLists; i++) {
         const auto answer = Fetch(kind.Url.trimmed(), longestList, true, stop);
-        kind.UrlUntrusted = answer.Failure == TDownload::Untrusted;
+        kind.UrlUntrusted = answer.Failure == TDownload::Untrusted ? answer.Place : QString();
         if (answer.Failure)
             break;
         NoteAnswer(answer, kind);

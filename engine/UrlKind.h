@@ -20,9 +20,9 @@ struct TUrlKind {
     bool UrlAsfStream = false;
     bool UrlAviStream = false;
     int64_t UrlContentLength = 0; // 0: unknown
-    bool UrlUntrusted = false;    // it didn't, since nobody vouches for its certificate
+    QString UrlUntrusted;         // the place that was left, since nobody vouches for its server's certificate
 
-    std::shared_ptr<const TServerAnswer> Server; // the same for the sources; null: it didn't answer
+    std::shared_ptr<const TServerAnswer> Server; // the same for the sources; without an address: it didn't answer
 };
 
 // Asks the server, and follows up to five lists that hold nothing but another list's address. It blocks; `stop` frees

@@ -22,6 +22,7 @@ namespace {
 
 constexpr int seeks = 20, rounds = 9;
 constexpr Time length = 600 * second;
+constexpr Time patience = 60 * second; // the machine's splitter may walk through the whole film for a seek
 
 constexpr Guid ownSources[] = { CLSID_MP3Source, CLSID_FlacSource, CLSID_AVIMediaSource, CLSID_AviParser,
     CLSID_URLFileReader, CLSID_ShoutcastSource };
@@ -109,7 +110,7 @@ int MeasureOnce(const QString& name, bool isOwn)
         task.Address = ExamineAddress(name, ExtensionOfFile(name).toUpper());
         task.Context.Server = task.Address.Server;
     }
-    if (Failed(OpenWithEngines(graph, task).Outcome) || Failed(graph.Pause()) || !graph.Settle())
+    if (Failed(OpenWithEngines(graph, task).Outcome) || Failed(graph.Pause()) || !graph.Settle(patience))
         return 1;
     const double first = Since(clock);
 
@@ -117,7 +118,7 @@ int MeasureOnce(const QString& name, bool isOwn)
     clock.start();
     for (int i = 0; i < seeks && graph.Duration() > 0; i++) {
         (void)graph.Seek(std::uniform_int_distribution<Time>(0, length * 9 / 10)(random));
-        if (!graph.Settle())
+        if (!graph.Settle(patience))
             return 1;
     }
     std::printf("%f %f", first, Since(clock) / seeks);

@@ -8,6 +8,7 @@
 #include "menus/CaptureSetMenu.h"
 #include "menus/CommandRows.h"
 #include "menus/ControlBoxMenu.h"
+#include "menus/DvdCtlMenu.h"
 #include "menus/GeneralMenus.h"
 #include "menus/InputRoutes.h"
 #include "menus/PanScanMenu.h"
@@ -52,6 +53,8 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     add(CloseMenu(player));
 
     add(Line("N2"));
+
+    add(DVDCtlMenu(player));
 
     add(ScreenControlMenu(player));
 

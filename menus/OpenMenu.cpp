@@ -12,6 +12,7 @@
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/URLInputForm.h"
 #include "menus/CaptionMenus.h"
+#include "menus/DvdCtlMenu.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 #include "platform/text/FileName.h"
@@ -155,6 +156,7 @@ TMenuNode::TRows Discs(TPlayer& player)
 
 TMenuNode OpenMenu(TPlayer& player)
 {
+    const std::vector<TMenuNode> dvd = DvdOpenRows(player);
     const auto with = [&player](void (*action)(TPlayer&)) { return [&player, action] { action(player); }; };
     const auto isOpen = [&player] { return player.Playback->Graph() != nullptr; };
     return Menu("OpenMenu", "열기",
@@ -175,6 +177,8 @@ TMenuNode OpenMenu(TPlayer& player)
             Item("ExternalAudioMenu", 0, "외부 오디오 읽기(새로 시작함)...", {}, with(ExternalAudioMenuClick))
                 .EnabledIf(isOpen),
             Line(),
+            dvd[0],
+            dvd[1],
             Item("VCDOpenMenu", 0, "비디오 CD 열기", "Ctrl+K", with(OpenVideoCD)),
             Line("N132"),
             Listed([&player] { return Discs(player); }),

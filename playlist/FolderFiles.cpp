@@ -51,6 +51,15 @@ struct TFolderWalk {
     }
 };
 
+// One entry for the disc, not one for each of its files. An empty one: the folder holds none.
+TPlayListEntry DvdInFolder(const QString& folder)
+{
+    if (const QString table = FindIgnoringCase(folder + "/VIDEO_TS/VIDEO_TS.IFO"); !table.isEmpty())
+        return { table, NameInFolder(folder) };
+    const QString table = FindIgnoringCase(folder + "/VIDEO_TS.IFO");
+    return { table, table.isEmpty() ? QString() : NameInFolder(folder.section('/', 0, -2)) };
+}
+
 } // namespace
 
 bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayListSettings& settings)
@@ -85,8 +94,10 @@ std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSet
 std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     const QString& name, const TPlayListSettings& settings, std::stop_token stop)
 {
-    if (!IsWebAddress(name) && FolderExists(name))
-        return FolderTree(name, settings, std::move(stop));
+    if (!IsWebAddress(name) && FolderExists(name)) {
+        const TPlayListEntry disc = DvdInFolder(name);
+        return disc.FileName.isEmpty() ? FolderTree(name, settings, std::move(stop)) : std::vector { disc };
+    }
     if (!IsPlaylistFile(name, true, settings))
         return {};
     std::vector<TPlayListEntry> listed = settings.ReadList(name);

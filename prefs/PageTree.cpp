@@ -48,6 +48,7 @@
 #include "prefs/pages/picture/ScreenColors.h"
 #include "prefs/pages/picture/Sharpen.h"
 #include "prefs/pages/picture/Warp.h"
+#include "prefs/pages/playing/Discs.h"
 #include "prefs/pages/playing/Opening.h"
 #include "prefs/pages/playing/Playing.h"
 #include "prefs/pages/playing/Repeating.h"
@@ -164,6 +165,8 @@ constexpr TPage pages[] = {
     { leaf, "ConfigOwnAudioCodecsForm", "내장 소리 디코더", Rows::ownAudioCodecs, Make<TBaseConfigForm> },
     { leaf, "AudioCodecPropForm", "풀린 소리", Rows::decodedSound, Make<TAudioCodecPropForm> },
     { leaf, "ConfigSourcesForm", "소스", Rows::sources, Make<TBaseConfigForm> },
+
+    { branch, "ConfigDiscsForm", "DVD", Rows::discs, Make<TBaseConfigForm> },
 };
 
 } // namespace

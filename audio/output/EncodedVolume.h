@@ -5,6 +5,6 @@
 class IEncodedVolume {
 public:
     virtual ~IEncodedVolume() = default;
-    virtual bool IsEncoding() const = 0;
-    virtual void SetEncodedVolume(double share) = 0; // of the samples' height, from any thread
+    // Of the samples' height, from any thread. It only counts while sound is encoded.
+    virtual void SetEncodedVolume(double share) = 0;
 };

@@ -46,6 +46,8 @@ TCodedPicture::TCodedPicture(const Sample& sample, Time segmentStart, double rat
     Packet = times.Take(borrowed, rate);
     IsWhole = times.IsFramed();
     Packet->pts = sample.start ? segmentStart + Time(double(*sample.start) * rate) : AV_NOPTS_VALUE;
+    const auto place = times.StartOf(Packet->dts);
+    Packet->dts = place ? segmentStart + *place : AV_NOPTS_VALUE;
     Packet->duration = times.Length(Packet->duration);
 }
 

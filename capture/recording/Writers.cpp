@@ -1,6 +1,7 @@
 #include "capture/recording/Writers.h"
 
 #include "capture/CaptureFiles.h"
+#include "capture/recording/ShownTimes.h"
 #include "codecs/encoders/LibavcodecEncoder.h"
 #include "core/texts/Placeholders.h"
 #include "platform/text/FileName.h"
@@ -91,6 +92,7 @@ private:
     };
     void Open(const TCapturedPicture& first);
     void BeginFile();
+    void WriteTimed(TCodedPicture picture);
     void Deliver(bool isEncoded, TPackets packets);
     void WriteWaitingSound(Time notBeyond);
 
@@ -101,7 +103,8 @@ private:
     TOverlayBlender blender;
     AVStream* pictures = nullptr;
     std::optional<TCodedStream> coded; // instead of the encoder and its stream
-    std::deque<int64_t> ticks;         // of the pictures that the encoder holds, in the stream's time base
+    TShownTimes shownTimes;
+    std::deque<int64_t> ticks; // of the pictures that the encoder holds, in the stream's time base
     int64_t lastTick = -1, count = 0, leftOut = 0;
     Time zero = 0, last = 0, end = 0; // positions: the first picture's, the latest one's, and where that ends
     Time frameTime = 0;
@@ -140,8 +143,14 @@ void TClipWriter::BeginFile()
     file->Begin();
 }
 
-// The first one needs no other, and is the first to be seen.
 void TClipWriter::WriteCoded(TCodedPicture picture)
+{
+    for (TCodedPicture& timed : shownTimes.Add(std::move(picture)))
+        WriteTimed(std::move(timed));
+}
+
+// The first one needs no other, and is the first to be seen.
+void TClipWriter::WriteTimed(TCodedPicture picture)
 {
     const bool isKey = picture.Packet->flags & AV_PKT_FLAG_KEY;
     const Time position = picture.Packet->pts == AV_NOPTS_VALUE ? end : picture.Packet->pts;
@@ -237,6 +246,8 @@ void TClipWriter::WriteWaitingSound(Time notBeyond)
 
 void TClipWriter::End(bool itemEnded)
 {
+    for (TCodedPicture& timed : shownTimes.Finish())
+        WriteTimed(std::move(timed));
     if (!pictures && !coded)
         return file.reset();
     if (coded) {

@@ -203,8 +203,9 @@ bool TVorbisCodecAudio::Open(int codecId, const MediaType& type)
     if (isBare)
         made->FindHeaders(HeadersMadeAgain(*wave));
     made->Library.ogg_sync_reset(&made->Pages);
-    // Of the wave formats, only the first kind has its headers in the stream.
-    if (wave && !made->IsReady() && wave->wFormatTag != 0x674F && wave->wFormatTag != 0x676F)
+    // Of the wave formats, only the first kind has its headers in the stream. Damaged ones never come again.
+    const bool mayFollow = !wave || wave->wFormatTag == 0x674F || wave->wFormatTag == 0x676F;
+    if (!made->IsReady() && (made->Headers > 0 || !mayFollow))
         return false;
     decoding = made;
     return true;

@@ -18,6 +18,11 @@ constexpr std::pair<char, char16_t> ownCharacters[] = { { 0x2A, u'á' }, { 0x5C,
 // Two bytes each: 0x11, and from 0x30 on these.
 constexpr QStringView specialCharacters = u"®°½¿™¢£♪à èâêîôû";
 
+// Two bytes each too: 0x12 or 0x13, and from 0x20 on these. A plain letter, for simple decoders, comes before each.
+constexpr QStringView foreignCharacters[] = { u"ÁÉÓÚÜü‘¡*’—©℠•“”ÀÂÇÈÊËëÎÏïÔÙùÛ«»",
+    u"ÃãÍÌìÒòÕõ{}\\^_|~ÄäÖöß¥¤¦ÅåØø┌┐└┘" };
+static_assert(foreignCharacters[0].size() == 32 && foreignCharacters[1].size() == 32);
+
 QChar CharacterOf(int code)
 {
     for (const auto& [own, character] : ownCharacters) {
@@ -60,6 +65,7 @@ struct TCCDecoder::TState {
     void Control(int code);
     void BeginMode(int rowsAtOnce);
     void Write(QChar character);
+    void Exchange(QChar last);
     void BreakLine();
     void Show();
     void Erase()
@@ -93,6 +99,8 @@ void TCCDecoder::TState::Handle(uint8_t first, uint8_t second)
         Control(two);
     else if (kind == 0x11 && two >= 0x20) // a change of style takes the place of a blank
         Write(two >= 0x30 ? specialCharacters[two - 0x30] : QChar(u' '));
+    else if ((kind == 0x12 || kind == 0x13) && two >= 0x20)
+        Exchange(foreignCharacters[kind - 0x12][two - 0x20]);
 }
 
 void TCCDecoder::TState::Control(int code)
@@ -145,6 +153,13 @@ void TCCDecoder::TState::Write(QChar character)
     line.truncate(lastColumn);
     line += character;
     IsChanged = true;
+}
+
+void TCCDecoder::TState::Exchange(QChar last)
+{
+    if (!Lines.isEmpty())
+        Lines.back().chop(1);
+    Write(last);
 }
 
 void TCCDecoder::TState::BreakLine()

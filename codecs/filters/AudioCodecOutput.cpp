@@ -68,7 +68,6 @@ void TAudioCodecOutput::Follow(const TAudioOutputWishes& newWishes)
     if (wishes == newWishes)
         return;
     wishes = newWishes;
-    IsEncoding = wishes.EncodedBitRateIndex.has_value();
     if (!wishes.EncodedBitRateIndex || (encoder && encoder->BitRateIndex != *wishes.EncodedBitRateIndex))
         encoder.reset();
     sentFormat.reset();

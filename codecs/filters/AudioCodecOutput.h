@@ -15,7 +15,7 @@ struct TAudioOutputWishes {
     TMixerChoice Mixing = {};
     TDCBitRate Depth = br16BitInteger;
     bool KeepsDeep = false; // lossless sound of more bits keeps them
-    int Rate = 0; // 0: as it comes
+    int Rate = 0;           // 0: as it comes
     int Quality = 0;
     std::optional<int> RateOnlyBelow = {};
     int HeadphoneDim = 0, SurroundDelay = 0;
@@ -39,6 +39,7 @@ public:
 
     void Start(TAudioTransform* below); // whose effects come before the encoder; null: there is none
     void Follow(const TAudioOutputWishes& wishes);
+    bool Encodes() const { return wishes.EncodedBitRateIndex.has_value(); }
 
     Result SendSound(const TSoundFormat& format, std::span<const std::byte> frames, Time start);
     Result SendBurst(const TAudioBurst& burst, Time start); // VFW_E_TYPE_NOT_ACCEPTED: nobody takes bursts
@@ -47,9 +48,7 @@ public:
 
     SampleProperties Marks; // the next sample is discontinuous, or not to be heard
 
-    // On any thread. The volume only counts while it encodes.
-    std::atomic<double> EncodedVolume = 1;
-    std::atomic<bool> IsEncoding = false;
+    std::atomic<double> EncodedVolume = 1; // set on any thread
 
 private:
     Result SendConverted(Time start);

@@ -2,6 +2,7 @@
 
 #include "audio/AudioOptions.h"
 #include "audio/transform/AudioTransform.h"
+#include "codecs/audio/LibAVCodecAudio.h"
 #include "filterbase/formats/AudioFrameHeader.h"
 #include "filterbase/formats/Lpcm.h"
 #include "filterbase/graph/GraphTools.h"
@@ -13,34 +14,36 @@ namespace {
 
 QByteArrayView BytesOf(const AVPacket& packet) { return { reinterpret_cast<const char*>(packet.data), packet.size }; }
 
-// What a disc wraps its sound in, and some sources leave there.
+// What a disc wraps its sound in, and some sources leave there; another packet may follow, to fill up the pack.
 // https://en.wikipedia.org/wiki/MPEG_program_stream, https://dvd.sourceforge.net/dvdinfo/pes-hdr.html
-qsizetype SystemHeadersOf(QByteArrayView bytes, const Guid& subtype)
+QByteArrayView WithoutHeaders(QByteArrayView bytes, const Guid& subtype)
 {
-    constexpr Guid subStreams[] = { MEDIASUBTYPE_DOLBY_AC3, MEDIASUBTYPE_DTS, SubtypeOf(0x2000), SubtypeOf(0x2001) };
-    qsizetype at = 0;
-    const auto byte = [&](qsizetype offset) {
-        return at + offset < bytes.size() ? uint8_t(bytes[at + offset]) : uint8_t(0);
-    };
+    constexpr qsizetype oldHeader = 13, header = 9, lengthEnd = 6;
+    const struct {
+        Guid Subtype;
+        qsizetype OfSubStream; // that many bytes say more about it
+    } wrapped[] = { { MEDIASUBTYPE_MPEG1Packet, 0 }, { MEDIASUBTYPE_MPEG2_AUDIO, 0 },
+        { MEDIASUBTYPE_DVD_LPCM_AUDIO, 7 }, { MEDIASUBTYPE_DOLBY_AC3, 4 }, { MEDIASUBTYPE_DTS, 4 },
+        { SubtypeOf(0x2000), 4 }, { SubtypeOf(0x2001), 4 } };
+    const auto* const kind = std::ranges::find(wrapped, subtype, [](const auto& one) { return one.Subtype; });
+    if (kind == std::end(wrapped))
+        return bytes;
+
+    const auto byte = [&](qsizetype at) { return at < bytes.size() ? uint8_t(bytes[at]) : uint8_t(0); };
     const auto begins = [&](int first, int last) {
-        return bytes.sliced(std::min(at, bytes.size())).startsWith(QByteArrayView("\0\0\1", 3)) && byte(3) >= first
-            && byte(3) <= last;
+        return bytes.startsWith(QByteArrayView("\0\0\1", 3)) && byte(3) >= first && byte(3) <= last;
     };
+    const auto skip = [&](qsizetype count) { bytes = bytes.sliced(std::min(count, bytes.size())); };
+    const auto length = [&] { return lengthEnd + (byte(4) << 8 | byte(5)); };
     if (begins(0xBA, 0xBA))
-        at += 14 + (byte(13) & 7);
+        skip(14 + (byte(13) & 7));
     if (begins(0xBB, 0xBB))
-        at += 6 + (byte(4) << 8 | byte(5));
+        skip(length());
     if (begins(0xBD, 0xBD) || begins(0xC0, 0xDF)) {
-        if (subtype == MEDIASUBTYPE_MPEG1Packet)
-            at += 13;
-        else if (subtype == MEDIASUBTYPE_MPEG2_AUDIO)
-            at += 9 + byte(8);
-        else if (subtype == MEDIASUBTYPE_DVD_LPCM_AUDIO)
-            at += 16 + byte(8);
-        else if (std::ranges::count(subStreams, subtype))
-            at += 13 + byte(8);
+        bytes = bytes.first(std::min<qsizetype>(length(), bytes.size()));
+        skip(subtype == MEDIASUBTYPE_MPEG1Packet ? oldHeader : header + byte(8) + kind->OfSubStream);
     }
-    return std::min(at, bytes.size());
+    return bytes;
 }
 
 // The library that only knows the core would leave out channels, or half of the rate.
@@ -162,14 +165,15 @@ std::vector<MediaType> TFFAudioCodec::OutputTypes() const
 {
     if (!choice.CodecId)
         return {};
-    std::vector<MediaType> types;
+    // Samples come first, since a filter between takes bursts that its device refuses. The first frame tries them.
     TAudioOutputWishes wishes = Wishes();
+    const bool encodes = wishes.EncodedBitRateIndex.has_value();
+    wishes.EncodedBitRateIndex.reset();
+    std::vector types { wishes.TypeFor(wishes.ChoiceFor(expected).Output()) };
     if (wishes.Mode == TAudioFamilyOptions::PassThrough && MayPass())
         types.push_back(PassedType());
-    else if (wishes.EncodedBitRateIndex)
+    else if (encodes)
         types.push_back(BurstTypeOf(TReceiverEncoder::Rate, Ac3Data));
-    wishes.EncodedBitRateIndex.reset(); // who takes no bursts gets samples
-    types.push_back(wishes.TypeFor(wishes.ChoiceFor(expected).Output()));
     return types;
 }
 
@@ -192,10 +196,16 @@ Result TFFAudioCodec::SetInputType(const MediaType& offered)
     frameCodec = track ? track->codec_id : AV_CODEC_ID_NONE;
     frames.Reset();
     seenRevision.reset();
+    mayLeave = codec && codec->LibraryName() != TLibAVCodecAudio().LibraryName();
+    NameDecoder();
+    return S_OK;
+}
+
+void TFFAudioCodec::NameDecoder()
+{
     std::lock_guard hold(textLock);
     texts.Decoder = codec ? "(" + choice.Name + "-" + codec->LibraryName() + ")" : QString("+(" + choice.Name + ")");
     texts.Format = "(0x" + GetAudioCodecInfo(type).TagText + ") ";
-    return S_OK;
 }
 
 Result TFFAudioCodec::CheckConnect(Pin& pin, Pin& other)
@@ -209,9 +219,8 @@ Result TFFAudioCodec::CheckConnect(Pin& pin, Pin& other)
         return other.filter.ClassId() == CLSID_FFAudioCodec ? VFW_E_CANNOT_CONNECT : S_OK;
     }
     // Only an encoder knows what to do with a disc's samples; a device would make noise of them.
-    const bool isForEncoder = options.AudioOutputMode == TAudioCodecOptions::DiscPcm;
     const bool isHeard = Query<IBasicAudio>(&other.filter) || other.filter.ClassId() == CLSID_AudioTransform;
-    return isForEncoder && isHeard ? VFW_E_CANNOT_CONNECT : S_OK;
+    return isHeard && Wishes().IsDiscPcm ? VFW_E_CANNOT_CONNECT : S_OK;
 }
 
 void TFFAudioCodec::Disconnected(Pin& pin)
@@ -269,11 +278,13 @@ Result TFFAudioCodec::Receive(SampleRef sample)
     FollowOptions();
     output.Marks.preroll = sample->preroll;
     output.Marks.discontinuity |= sample->discontinuity;
-    const bool isPacket = sample->Planes(); // and says by itself whether it is framed
+    const bool isPacket = sample->Planes(); // of a splitter, and says by itself whether it is framed
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
-    const int headers = int(SystemHeadersOf(BytesOf(*packet), type.subtype));
-    packet->data += headers;
-    packet->size -= headers;
+    if (!isPacket) {
+        const QByteArrayView sound = WithoutHeaders(BytesOf(*packet), type.subtype);
+        packet->data += sound.data() - BytesOf(*packet).data();
+        packet->size = int(sound.size());
+    }
     packet->time_base = times.Base();
     delivered = S_OK;
     if (!packet->size)
@@ -301,13 +312,23 @@ void TFFAudioCodec::DecodeFrame(const AVPacket& packet)
     } else if (!codec) {
         TakeSound(expected, std::as_bytes(std::span(packet.data, size_t(packet.size))), time);
     } else {
-        if (choice.CodecId == audioDts && choice.UsesOwnLibrary && HasMoreThanCore(BytesOf(packet))) {
-            choice.UsesOwnLibrary = false;
-            if (auto whole = OpenAudioCodec(choice, type))
-                codec = std::move(whole);
-        }
-        (void)codec->Decode(&packet, *this); // what is broken is passed over
+        if (mayLeave && choice.CodecId == audioDts && HasMoreThanCore(BytesOf(packet)))
+            LeaveToLibavcodec();
+        if (codec->Decode(&packet, *this) || !mayLeave) // what is broken is passed over
+            return;
+        LeaveToLibavcodec(); // it has refused the very beginning: mono MP2 at a high rate, say
+        (void)codec->Decode(&packet, *this);
     }
+}
+
+void TFFAudioCodec::LeaveToLibavcodec()
+{
+    mayLeave = false;
+    auto other = std::make_unique<TLibAVCodecAudio>();
+    if (!other->Open(choice.CodecId == audioMpeg ? int(audioMpegLibrary) : choice.CodecId, type))
+        return;
+    codec = std::move(other);
+    NameDecoder();
 }
 
 // False: it is to be decoded, now and from now on.
@@ -336,13 +357,14 @@ void TFFAudioCodec::TakeSound(
     const auto count = int(samples.size() / format.FrameBytes());
     if (delivered != S_OK || !count || format.Rate <= 0)
         return;
+    mayLeave &= choice.CodecId == audioDts; // it can do it; only DTS may still turn out to be more
     const Time start = line.Place(time ? times.StartOf(*time) : std::nullopt, count, format.Rate);
     const int skip = FramesBeforeZero(start, count, format.Rate);
     if (skip == count)
         return;
     const auto wanted = samples.subspan(size_t(skip) * format.FrameBytes());
     delivered = output.SendSound(format, wanted, std::max<Time>(start, 0));
-    if (delivered != VFW_E_TYPE_NOT_ACCEPTED || !output.IsEncoding)
+    if (delivered != VFW_E_TYPE_NOT_ACCEPTED || !output.Encodes())
         return;
     TAudioOutputWishes wishes = Wishes(); // the device takes no bursts any more
     wishes.EncodedBitRateIndex.reset();

@@ -29,7 +29,6 @@ public:
     QString GetDecoderText() const; // "(MP3 Audio-libmad)"
     QString GetFormatText() const;  // "(0x55) "
 
-    bool IsEncoding() const override { return output.IsEncoding; }
     void SetEncodedVolume(double share) override { output.EncodedVolume = share; }
 
 protected:
@@ -56,6 +55,8 @@ private:
 
     void FollowOptions();
     void DecodeFrame(const AVPacket& packet);
+    void LeaveToLibavcodec();
+    void NameDecoder();
     bool Pass(const AVPacket& packet);
     void TakeSound(
         const TSoundFormat& format, std::span<const std::byte> samples, std::optional<int64_t> time) override;
@@ -71,6 +72,7 @@ private:
     std::atomic<TAudioFamilyOptions*> family = &mpeg;
     bool mayBeCut = false;                  // nobody has said where its frames begin
     std::unique_ptr<TBaseAudioCodec> codec; // null: the samples are plain
+    bool mayLeave = false;                  // the codec's own library, which may know less than libavcodec
     TSoundFormat expected;                  // until the first samples come
     AVCodecID frameCodec = AV_CODEC_ID_NONE;
 

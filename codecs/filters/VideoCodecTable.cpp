@@ -158,8 +158,12 @@ TVideoCodecChoice ChooseVideoCodec(const MediaType& type, const TVideoCodecRules
         for (const TRow& row : rows) {
             if (row.Decoder != track->codec_id || !matches(row))
                 continue;
-            if (takesAll || !(row.IsSpare || (row.Switch && !(rules.Options.*row.Switch))))
-                return TVideoCodecChoice { row.CodecId, row.Library && rules.Options.*row.Library, row.Name };
+            // What a person hasn't chosen for this decoder looks as the machine's decoder would show it.
+            const bool isChosen = !row.IsSpare && (!row.Switch || rules.Options.*row.Switch);
+            if (isChosen || takesAll) {
+                const bool usesOwnLibrary = isChosen && row.Library && rules.Options.*row.Library;
+                return TVideoCodecChoice { row.CodecId, usesOwnLibrary, row.Name };
+            }
             found.emplace(); // but it is switched off
         }
         return found;

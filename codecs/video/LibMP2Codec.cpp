@@ -50,6 +50,12 @@ AVPixelFormat LayoutOf(const mpeg2_sequence_t& sequence)
     return sequence.chroma_height == sequence.height ? AV_PIX_FMT_YUV422P : AV_PIX_FMT_YUV420P;
 }
 
+// Both fields show the same moment, so there is nothing to blend. Few films say so once for all their pictures.
+bool IsProgressive(const mpeg2_sequence_t& sequence, const mpeg2_picture_t& picture)
+{
+    return (sequence.flags & SEQ_FLAG_PROGRESSIVE_SEQUENCE) || (picture.flags & PIC_FLAG_PROGRESSIVE_FRAME);
+}
+
 int TypeOf(const mpeg2_picture_t& picture) { return int(picture.flags & PIC_MASK_CODING_TYPE); }
 
 // Every other row becomes the mean of its neighbours.
@@ -97,6 +103,8 @@ struct TLibMP2Codec::TState {
     TFrameStore Store;
     std::deque<FramePtr> Ready;
     AVRational TimeBase = graphTime;
+    int64_t PacketDts = AV_NOPTS_VALUE; // until a picture has begun in the packet
+    int64_t PictureDts = AV_NOPTS_VALUE;
     bool LeavesOut = false;
 
     int References = 0; // since the last flush; a picture between two needs both
@@ -132,6 +140,7 @@ void TLibMP2Codec::TState::Parse(std::span<const uint8_t> bytes)
 
 void TLibMP2Codec::TState::Begin(const mpeg2_picture_t& picture)
 {
+    PictureDts = std::exchange(PacketDts, AV_NOPTS_VALUE);
     const bool isBetween = TypeOf(picture) == PIC_FLAG_CODING_TYPE_B;
     const bool isClosed = Info->gop && (Info->gop->flags & GOP_FLAG_CLOSED_GOP);
     const bool isWhole = isBetween ? References > 1 || (References == 1 && isClosed)
@@ -156,7 +165,7 @@ void TLibMP2Codec::TState::Output()
     const TDeinterlace mode = ModeFor(*picture);
     const bool isTopFirst = picture->flags & PIC_FLAG_TOP_FIELD_FIRST;
     CopyPicture(*frame, mode, isTopFirst);
-    frame->interlaced_frame = mode == Weave && !(picture->flags & PIC_FLAG_PROGRESSIVE_FRAME);
+    frame->interlaced_frame = mode == Weave && !IsProgressive(*sequence, *picture);
     frame->top_field_first = isTopFirst;
     frame->pict_type = AVPictureType(TypeOf(*picture));
     frame->key_frame = TypeOf(*picture) == PIC_FLAG_CODING_TYPE_I;
@@ -166,7 +175,9 @@ void TLibMP2Codec::TState::Output()
     frame->color_range = AVCOL_RANGE_MPEG;
 
     const bool hasTag = picture->flags & PIC_FLAG_TAGS;
-    frame->pts = hasTag ? int64_t(uint64_t(picture->tag) << 32 | picture->tag2) : AV_NOPTS_VALUE;
+    // Where the container only knows when pictures are decoded (AVI), one is shown when the decoder gives it.
+    const int64_t given = std::exchange(PictureDts, AV_NOPTS_VALUE);
+    frame->pts = hasTag ? int64_t(uint64_t(picture->tag) << 32 | picture->tag2) : given;
     frame->best_effort_timestamp = frame->pts;
     constexpr int halfTicks = 54'000'000; // of 27 MHz
     const auto* second = Info->display_picture_2nd;
@@ -185,8 +196,8 @@ void TLibMP2Codec::TState::Output()
 
 TLibMP2Codec::TDeinterlace TLibMP2Codec::TState::ModeFor(const mpeg2_picture_t& picture)
 {
-    const bool isProgressive = Info->sequence->flags & SEQ_FLAG_PROGRESSIVE_SEQUENCE;
-    if (!isProgressive && (picture.flags & PIC_FLAG_PROGRESSIVE_FRAME)) {
+    const bool isProgressive = IsProgressive(*Info->sequence, picture);
+    if (isProgressive && !(Info->sequence->flags & SEQ_FLAG_PROGRESSIVE_SEQUENCE)) {
         // A film at 24 pictures shows a field again with every other one.
         const bool hasRepeat = picture.flags & PIC_FLAG_REPEAT_FIRST_FIELD;
         if (hasRepeat != HadRepeat)
@@ -245,6 +256,7 @@ bool TLibMP2Codec::Send(const AVPacket* packet)
     state->TimeBase = packet->time_base;
     if (packet->pts != AV_NOPTS_VALUE)
         state->Library.tag_picture(state->Decoder, uint32_t(uint64_t(packet->pts) >> 32), uint32_t(packet->pts));
+    state->PacketDts = packet->dts;
     state->Parse({ packet->data, size_t(packet->size) });
     return true;
 }

@@ -150,7 +150,8 @@ bool TXvidVideoCodec::Send(const AVPacket* packet)
         state->Stamps.insert(stamp);
     state->Duration = packet->duration;
     state->Decode({ packet->data, size_t(packet->size) });
-    constexpr size_t mostWaiting = 2; // of a damaged stream, in which not every packet makes a picture
+    // The library holds back one picture. After a seek, and in a damaged stream, not every packet makes one.
+    constexpr size_t mostWaiting = 1;
     while (state->Stamps.size() > mostWaiting)
         state->Stamps.erase(state->Stamps.begin());
     return true;

@@ -63,12 +63,11 @@ struct TRARReader::TWalk {
 
     std::optional<ERarError::TReason> Problem() const
     {
-        if (archive_read_has_encrypted_entries(Rar.get()) > 0)
-            return ERarError::Encrypted;
+        // The library has no better sign of these.
         const QByteArray text = QByteArray(archive_error_string(Rar.get())).toLower();
         if (text.contains("encrypt"))
             return ERarError::Encrypted;
-        if (text.contains("support")) // the library has no other sign of it
+        if (text.contains("support"))
             return ERarError::Unsupported;
         return text.contains("unrecognized archive format") ? std::nullopt : std::optional(ERarError::Damaged);
     }

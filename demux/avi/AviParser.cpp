@@ -126,7 +126,7 @@ private:
     // Where the index has gaps.
     void StartScan(const TAviHeaders& headers);
     void TakeFound();
-    void EstimateLength(const TAviHeaders& headers);
+    void EstimateLength();
     bool IsListed(Time target, bool forward) const;
     bool IsFarBehind(const TPacketQueue& queue) const;
 
@@ -135,6 +135,9 @@ private:
     std::unique_ptr<TAviScan> scan;
     bool isWhole = true; // the index: nothing more will come from the scan
     bool isGrowing = false;
+    bool wantsThread = false;         // for the scan, once somebody plays
+    int64_t seenFrom = 0, seenTo = 0; // bytes
+    int64_t nextEstimate = INT64_MAX; // of the length, when so much has been seen
 };
 
 bool TAviParser::Open()
@@ -170,7 +173,7 @@ bool TAviParser::Open()
     }
     CountFromBeginning();
     if (!isWhole)
-        EstimateLength(headers);
+        EstimateLength();
     return true;
 }
 
@@ -284,7 +287,7 @@ void TAviParser::CountFromBeginning()
 
 void TAviParser::StartScan(const TAviHeaders& headers)
 {
-    constexpr int64_t enough = 8 << 20, enoughOfAddress = 512 << 10; // to begin with
+    constexpr int64_t enough = 512 << 10; // to begin with: somebody waits for the first picture
     std::vector<TAviKeyTest> tests(headers.Streams.size());
     for (const auto& [number, track] : context.VideoTracks) {
         tests[size_t(number)] = AviKeyTestOf(track.CodecId);
@@ -297,12 +300,12 @@ void TAviParser::StartScan(const TAviHeaders& headers)
 
     const TSupply supply = context.Source().Supply();
     isGrowing = supply == TSupply::Growing;
-    const int64_t readTo = from + (supply == TSupply::Arriving ? enoughOfAddress : enough);
+    wantsThread = aviIsScannedAhead && (supply == TSupply::OnDisk || isGrowing);
+    seenFrom = headers.DataStart;
+    seenTo = from;
     scan = std::make_unique<TAviScan>(context.Source(), std::move(tests), from);
-    while (scan->Position() < readTo && !scan->IsWaiting() && scan->GoOn()) { }
+    while (scan->Position() < from + enough && !scan->IsWaiting() && scan->GoOn()) { }
     TakeFound();
-    if (aviIsScannedAhead && (supply == TSupply::OnDisk || supply == TSupply::Growing))
-        scan->RunAhead();
 }
 
 void TAviParser::TakeFound()
@@ -321,6 +324,7 @@ void TAviParser::TakeFound()
             continue;
         samples.push_back(chunk.Sample);
         AddTimes(number, samples.size() - 1);
+        seenTo = chunk.Sample.Position + chunk.Sample.Size;
     }
     Time listed = 0;
     for (const auto& [number, index] : indexes) {
@@ -328,17 +332,21 @@ void TAviParser::TakeFound()
             listed =
                 std::max(listed, index.StartOf(index.Samples.back()) + index.Length(index.Samples.back().Duration));
     }
-    if (isWhole || listed > context.Duration)
+    const bool isNews = isWhole || listed > context.Duration || seenTo - seenFrom >= nextEstimate;
+    if (isNews)
         context.Duration = listed;
+    if (isNews && !isWhole && nextEstimate != INT64_MAX)
+        EstimateLength();
 }
 
 // By the share of the bytes that has been seen. What the header says is often wrong where the index is missing.
-void TAviParser::EstimateLength(const TAviHeaders& headers)
+void TAviParser::EstimateLength()
 {
-    const auto seen = double(scan->Position() - headers.DataStart);
-    const auto all = double(context.Stream.Size() - headers.DataStart);
+    constexpr int64_t muchMore = 8;
+    const int64_t seen = seenTo - seenFrom, all = context.Stream.Size() - seenFrom;
     if (seen > 0 && all > seen)
-        context.Duration = Time(double(context.Duration) * all / seen);
+        context.Duration = Time(double(context.Duration) * double(all) / double(seen));
+    nextEstimate = muchMore * std::max<int64_t>(seen, 1);
 }
 
 // Whether a seek will find the best place.
@@ -362,6 +370,8 @@ bool TAviParser::IsFarBehind(const TPacketQueue& queue) const
 
 bool TAviParser::ReadPacket(TPacketQueue& hungry)
 {
+    if (std::exchange(wantsThread, false) && !isWhole)
+        scan->RunAhead();
     if (!isWhole)
         TakeFound();
     if (TIndexedParser::ReadPacket(hungry))

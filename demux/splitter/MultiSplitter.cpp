@@ -241,6 +241,8 @@ int TMultiSplitter::LoadFileList(const QStringList& files, bool forceTry, bool& 
         changed |= differs;
         if (differs && !forceTry)
             break;
+        if (classId == CLSID_AVIMediaSource)
+            (void)parts.back().File->Context().Parser().KeyFrames(); // its length is certain only now
         parts.push_back({ std::move(part), name, parts.back().Start + parts.back().File->Context().Duration });
     }
     RemovePins();
@@ -411,6 +413,7 @@ TMultiSplitter::Packet TMultiSplitter::Read()
         for (;;) {
             while (const auto read = parts[playing].File->Read()) {
                 LookAtReader();
+                readUpTo = parts[playing].Start + read->Packet.Start.value_or(readUpTo - parts[playing].Start);
                 if (Packet packet = PacketOf(*read); packet.bytes)
                     return packet;
             }
@@ -445,11 +448,13 @@ double TMultiSplitter::QueryProgress() const
     return progress ? progress->QueryProgress() : 1;
 }
 
-// In an AVI file the bytes lie in the order of time.
+// In an AVI file the bytes lie in the order of time. How many a second takes changes on the way.
 std::optional<Time> TMultiSplitter::PresentLength() const
 {
     const auto progress = server && classId == CLSID_AVIMediaSource ? Query<IAMOpenProgress>(server) : nullptr;
-    return progress ? std::optional(Time(progress->ReadyShare() * double(duration))) : std::nullopt;
+    return progress
+        ? std::optional(std::min<Time>(readUpTo + Time(progress->ReadyAhead() * double(duration)), duration))
+        : std::nullopt;
 }
 
 QString TMultiSplitter::CacheName() const

@@ -110,6 +110,8 @@ private:
     bool isLive = false;
     std::shared_ptr<Filter> server; // the reader of an address; null: it is a file
 
+    std::atomic<Time> readUpTo { 0 }; // written by the reading thread
+
     // The reading thread, or while nothing flows.
     bool hasLostServer = false;
     size_t playing = 0;

@@ -1,6 +1,7 @@
 #include "engine/builder/BuildGraph.h"
 
 #include "engine/builder/Candidates.h"
+#include "engine/builder/DVDGraphBuilder.h"
 #include "engine/builder/Sources.h"
 #include "filterbase/ServerAnswer.h"
 #include "platform/text/FileName.h"
@@ -66,7 +67,8 @@ struct TChoices {
 std::shared_ptr<TCustomGraphBuilder> MakeBuilder(
     FilterGraph& graph, const TGraphItem& item, const TFilterContext& context, const TChoices& choices)
 {
-    const auto builder = std::make_shared<TCustomGraphBuilder>();
+    const std::shared_ptr<TCustomGraphBuilder> builder =
+        item.IsDVD ? std::make_shared<TDVDGraphBuilder>() : std::make_shared<TCustomGraphBuilder>();
     builder->Context = context;
     if (choices.Options.FilterDebugMode == TGraphOptions::Trace)
         builder->WriteLogTo(UserFolder() + "vtl_log.txt");

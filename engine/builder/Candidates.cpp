@@ -3,7 +3,9 @@
 #include "codecs/captions/CCRendererFilter.h"
 #include "codecs/filters/AudioCodecOptions.h"
 #include "filterbase/BuiltInFilters.h"
+#include "platform/filters/PictureDecoder.h"
 #include "platform/filters/PictureRenderer.h"
+#include "platform/filters/SoundDecoder.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/Files.h"
@@ -137,6 +139,10 @@ void OfferOwnDecoders(const TSetUp& setUp)
             setUp.Offer(decoder.ClassID, name + " for DVD", MeritTop(100), anything);
         else if (!setUp.Item.IsDVD && isOwnFirst)
             setUp.Offer(decoder.ClassID, name, MeritTop(10), anything);
+    }
+    if (!isOwnFirst) { // without more merit than the player's reserve nobody could choose them
+        setUp.OfferRegistered(CLSID_MachinePictureDecoder, MeritLow + 1);
+        setUp.OfferRegistered(CLSID_MachineSoundDecoder, MeritLow + 1);
     }
     const int output = setUp.Builder.Context.Options<TAudioCodecOptions>().AudioOutputMode;
     if (output == TAudioCodecOptions::DiscPcm && setUp.Options.AudioAC3ReEncode && isOwnFirst)

@@ -15,6 +15,7 @@
 #include <sys/statfs.h>
 
 #include <algorithm>
+#include <chrono>
 
 namespace {
 
@@ -393,6 +394,8 @@ TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QSt
 TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGraphItem& item,
     const TGraphOptions& options, const std::vector<TFakeFilter>& filters)
 {
+    constexpr auto patience = std::chrono::seconds(30);
+    const auto began = std::chrono::steady_clock::now();
     const TFacts facts(item, options);
     const auto file = std::make_shared<FileReader>();
     const auto attempt = [&](const TStep& step) {
@@ -421,6 +424,9 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
             break;
         source = attempt(step);
     }
+    // A server that has kept several readers waiting isn't asked once more.
+    if (!source.Reader && IsWebAddress(facts.Name) && std::chrono::steady_clock::now() - began > patience)
+        return { nullptr, VFW_E_TIMEOUT, true };
     OfferSplitters(builder, facts);
     return source.Reader ? source : FileSource(graph, builder, facts, file);
 }

@@ -47,8 +47,8 @@ bool IsDiscImage(const QString& name)
 // The first drive's disc, mounted or not.
 QString FindDisc(const TDvdOptions& options)
 {
-    if (options.DVDUsingPath == 1 && !options.DVDPathName.Get().isEmpty())
-        return options.DVDPathName;
+    if (const QString chosen = options.DVDPathName; options.DVDUsingPath == 1 && !chosen.isEmpty())
+        return chosen;
     for (const QString& drive : DiscDrives()) {
         if (ReadDvdContents(drive))
             return drive;

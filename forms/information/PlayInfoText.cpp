@@ -74,7 +74,10 @@ const TChainStep& DecoderOf(const std::vector<TChainStep>& chain)
 {
     size_t step = chain.size() - 1;
     const auto isRaw = [](const MediaType& type) { return IsUncompressedVideoType(type) || IsRawAudioType(type); };
-    while (step > 0 && !isRaw(chain[step].Input) && chain[step].Input == chain[step - 1].Input)
+    const auto passesOn = [&](const MediaType& in, const MediaType& out) { // sound may get another wrapping there
+        return !isRaw(in) && (in == out || (out.major == MEDIATYPE_Audio && !isRaw(out)));
+    };
+    while (step > 0 && passesOn(chain[step].Input, chain[step - 1].Input))
         step--;
     return chain[step];
 }

@@ -309,11 +309,6 @@ AVCodecID SoundCodecOf(const MediaType& type, const WaveFormat& wave)
 {
     if (IsNumbered(type.subtype, codecBase))
         return AVCodecID(type.subtype.a);
-    const int tag = WaveTagOf(type);
-    for (const auto& plain : plainSounds) {
-        if (tag == (plain.isFloat ? WAVE_FORMAT_IEEE_FLOAT : WAVE_FORMAT_PCM) && plain.bits == wave.wBitsPerSample)
-            return plain.codec;
-    }
     if (type.subtype == MEDIASUBTYPE_DOLBY_AC3)
         return AV_CODEC_ID_AC3;
     if (type.subtype == MEDIASUBTYPE_DTS || type.subtype == MEDIASUBTYPE_DTS_HD)
@@ -322,6 +317,13 @@ AVCodecID SoundCodecOf(const MediaType& type, const WaveFormat& wave)
         return AV_CODEC_ID_MP2;
     if (type.subtype == SubtypeOf("MP4A"))
         return AV_CODEC_ID_AAC;
+    if (type.subtype == MEDIASUBTYPE_DVD_LPCM_AUDIO) // more bits come in groups, which nothing here can read
+        return wave.wBitsPerSample == 16 ? AV_CODEC_ID_PCM_S16BE : AV_CODEC_ID_NONE;
+    const int tag = WaveTagOf(type);
+    for (const auto& plain : plainSounds) {
+        if (tag == (plain.isFloat ? WAVE_FORMAT_IEEE_FLOAT : WAVE_FORMAT_PCM) && plain.bits == wave.wBitsPerSample)
+            return plain.codec;
+    }
     if (type.subtype == MEDIASUBTYPE_PCM || type.subtype == MEDIASUBTYPE_IEEE_FLOAT) // the table knows one width only
         return tag == WAVE_FORMAT_IEEE_FLOAT && wave.wBitsPerSample == 64 ? AV_CODEC_ID_PCM_F64LE : AV_CODEC_ID_NONE;
     return CodecOfCode(type.subtype, SoundTags(), avformat_get_mov_audio_tags());

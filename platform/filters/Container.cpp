@@ -2,6 +2,7 @@
 
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FlashHeader.h"
+#include "platform/filters/ServerTrust.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
 
@@ -60,10 +61,14 @@ int Container::OpenAddress()
     openPart = context->io_open;
     context->io_open = [](AVFormatContext* opened, AVIOContext** bytes, const char* url, int flags,
                            AVDictionary** given) {
+        auto& self = *static_cast<Container*>(opened->opaque);
         AVDictionary* options = nullptr;
         AVDictionary** const all = given ? given : &options;
-        av_dict_set(all, "tls_verify", "1", 0);
-        const int error = static_cast<Container*>(opened->opaque)->openPart(opened, bytes, url, flags, all);
+        // The film's own server may get a login, so it has to prove who it is. Parts may lie with anybody.
+        const QString part = NameFromNative(url), film = NameFromNative(self.address->Address());
+        const bool isOwn = ServerTrust::ServerOf(part) == ServerTrust::ServerOf(film);
+        av_dict_set(all, "tls_verify", isOwn && ServerTrust::IsNeeded(film) ? "1" : "0", 0);
+        const int error = self.openPart(opened, bytes, url, flags, all);
         av_dict_free(&options);
         return error;
     };
@@ -351,9 +356,21 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
         if (!MoveTo(std::max<Time>(position - back, 0), KeyFrame::Before))
             return {};
         const auto found = ReadToKeyFrame();
+        if (isStart && found > position && GoToFirstByte())
+            return ReadToKeyFrame().value_or(position);
         if (isStart || (found && *found <= position))
             return found.value_or(position);
     }
+}
+
+// Where times are only sampled here and there, the search for the earliest one passes the first picture.
+bool Container::GoToFirstByte()
+{
+    if (!(context->iformat->flags & AVFMT_TS_DISCONT))
+        return false;
+    timeLine.Restart(0, 0);
+    ForgetRead();
+    return av_seek_frame(context, -1, 0, AVSEEK_FLAG_BYTE) >= 0;
 }
 
 // Keeps what it reads for Read.

@@ -59,6 +59,7 @@ private:
     bool Jump(Time position, KeyFrame which);
     bool ListsUnreadSubtitles() const;
     bool MoveTo(Time position, KeyFrame which);
+    bool GoToFirstByte();
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame();
 

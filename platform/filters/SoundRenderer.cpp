@@ -164,7 +164,10 @@ void SoundRenderer::StartHearing()
 bool SoundRenderer::AcceptsInput(const MediaType& type) const
 {
     const auto wanted = type.major == MEDIATYPE_Audio ? FormatOf(type) : std::nullopt;
-    return wanted && (!wanted->IsCompressed() || DeviceFor(*wanted));
+    if (!wanted || !wanted->IsCompressed())
+        return wanted.has_value();
+    const auto target = DeviceFor(*wanted);
+    return target && !IsSharedDevice(*target); // samples are heard beside other programs
 }
 
 std::optional<QString> SoundRenderer::DeviceFor(const SoundFormat& wanted) const
@@ -340,6 +343,8 @@ bool SoundRenderer::FadeOverEnd(int fadeMs)
 {
     constexpr Time notice = 300 * millisecond; // the device has taken less than this
     constexpr Time opening = 50 * millisecond; // what follows takes about so long to be heard
+    if (format.IsCompressed())                 // it can't sound together with the next
+        fadeMs = 0;
     StartHearing();
     std::unique_lock hold(soundLock);
     const Time fadeFrom = writtenTo - fadeMs * millisecond;

@@ -23,6 +23,6 @@ public:
     virtual ~IAMOpenProgress() = default;
     virtual double QueryProgress() const = 0;                        // the share that has arrived; 1: all of it
     virtual std::optional<Time> PresentLength() const { return {}; } // as far as it can be played now, where it knows
-    virtual double ReadyShare() const { return 1; }  // up to where nothing is missing behind what was read last
+    virtual double ReadyAhead() const { return 1; }  // the share without a gap behind what was read last
     virtual QString CacheName() const { return {}; } // the file in which it is kept
 };

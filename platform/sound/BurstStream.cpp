@@ -205,7 +205,8 @@ void BurstStream::Feed(SoundOutput& output, int space)
         if (playing && early <= 0)
             nextHeard = output.HeardAt();
     }
-    while (playing && !bursts.empty() && TimeOf(next - bursts.front().End()) > nextHeard - MachineTime())
+    const Time ahead = std::max<Time>(nextHeard - MachineTime(), 0); // a device that is late still gets all of them
+    while (playing && !bursts.empty() && TimeOf(next - bursts.front().End()) > ahead)
         bursts.pop_front();
     clockedUntil = output.HeardAt() + clockedPiece;
     moved.notify_all();

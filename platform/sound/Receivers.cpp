@@ -59,6 +59,13 @@ bool IsListedInEld(std::span<const uint8_t> eld, const OutputFormat& format)
     return false;
 }
 
+bool IsSharedDevice(const QString& device)
+{
+    if (!device.isEmpty() && !device.startsWith(pulse))
+        return false;
+    return SoundServer(std::stop_token()).IsShared(device.mid(pulse.size()));
+}
+
 std::optional<QString> DeviceForBursts(const QString& device, const OutputFormat& format, bool mayBeAnother)
 {
     if (device == u"null" || device.startsWith(u"file:"))

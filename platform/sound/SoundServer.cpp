@@ -26,6 +26,14 @@ template <class Info, class Take> void Each(pa_context*, const Info* info, int, 
         (*static_cast<Take*>(take))(*info);
 }
 
+bool IsOurs(const pa_sink_input_info& stream)
+{
+    return QByteArray::number(getpid()) == pa_proplist_gets(stream.proplist, PA_PROP_APPLICATION_PROCESS_ID);
+}
+
+// What the server calls a sink.
+QByteArray NameOf(const QString& sink) { return sink.isEmpty() ? "@DEFAULT_SINK@" : sink.toUtf8(); }
+
 bool HasRate(const pa_format_info& format, int rate)
 {
     constexpr auto key = PA_PROP_FORMAT_RATE;
@@ -108,17 +116,29 @@ bool SoundServer::Takes(const QString& sink, const OutputFormat& bursts)
             return format->encoding == encoding && HasRate(*format, bursts.rate);
         });
     };
-    const QByteArray name = sink.isEmpty() ? QByteArray("@DEFAULT_SINK@") : sink.toUtf8();
     if (Answers())
-        Await(pa_context_get_sink_info_by_name(context, name.constData(), Each<pa_sink_info, decltype(look)>, &look));
+        Await(pa_context_get_sink_info_by_name(context, NameOf(sink), Each<pa_sink_info, decltype(look)>, &look));
     return takes;
+}
+
+bool SoundServer::IsShared(const QString& sink)
+{
+    std::optional<uint32_t> number;
+    auto look = [&](const pa_sink_info& about) { number = about.index; };
+    bool isShared = false;
+    auto compare = [&](const pa_sink_input_info& stream) { isShared |= stream.sink == number && !IsOurs(stream); };
+    if (!Answers())
+        return false;
+    Await(pa_context_get_sink_info_by_name(context, NameOf(sink), Each<pa_sink_info, decltype(look)>, &look));
+    Await(pa_context_get_sink_input_info_list(context, Each<pa_sink_input_info, decltype(compare)>, &compare));
+    return isShared;
 }
 
 std::optional<SoundServer::Control> SoundServer::Find(SoundLine line)
 {
     std::optional<Control> found;
     auto ownStream = [&](const pa_sink_input_info& stream) {
-        if (QByteArray::number(getpid()) == pa_proplist_gets(stream.proplist, PA_PROP_APPLICATION_PROCESS_ID))
+        if (IsOurs(stream))
             found = { pa_context_set_sink_input_volume, stream.index, stream.volume };
     };
     auto input = [&](const pa_source_info& source) {

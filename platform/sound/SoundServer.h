@@ -22,6 +22,7 @@ public:
     bool Answers() const;
     std::vector<SoundDevice> Sinks();
     bool Takes(const QString& sink, const OutputFormat& bursts); // without a name: the default one
+    bool IsShared(const QString& sink); // another program has a stream there, if only a silent one
     std::optional<int> Volume(SoundLine line);
     void SetVolume(SoundLine line, int percent);
 

@@ -6,12 +6,14 @@
 
 #include <QCoreApplication>
 
+#include <chrono>
 #include <functional>
 
 // For a worker: `ask` runs on the interface thread, shows the question and returns; the answer goes to `then`. Nothing
-// when the worker is told to stop first. Never with a lock held.
+// when the worker is told to stop first, or nobody answers in time. Never with a lock held.
 template <class Answer>
-std::optional<Answer> Prompt(std::stop_token stop, std::function<void(std::function<void(Answer)> then)> ask)
+std::optional<Answer> Prompt(std::stop_token stop, std::function<void(std::function<void(Answer)> then)> ask,
+    std::chrono::seconds atMost = std::chrono::years(1))
 {
     struct TReply {
         std::mutex Lock;
@@ -29,6 +31,6 @@ std::optional<Answer> Prompt(std::stop_token stop, std::function<void(std::funct
         });
     });
     std::unique_lock hold(reply->Lock);
-    reply->Came.wait(hold, stop, [&] { return reply->Given.has_value(); });
+    reply->Came.wait_for(hold, stop, atMost, [&] { return reply->Given.has_value(); });
     return std::move(reply->Given);
 }

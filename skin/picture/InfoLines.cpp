@@ -2,6 +2,8 @@
 
 #include "audio/AudioOptions.h"
 #include "audio/transform/AudioTransform.h"
+#include "codecs/filters/FFAudioCodec.h"
+#include "codecs/filters/FFVideoCodec.h"
 #include "core/AppPaths.h"
 #include "core/texts/MessageTable.h"
 #include "core/texts/TimeTexts.h"
@@ -9,6 +11,7 @@
 #include "engine/StreamFacts.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
+#include "filterbase/graph/MediaTypes.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinOptions.h"
@@ -96,10 +99,11 @@ void TInfoLines::Measure(int64_t framesPassed)
 QString TInfoLines::InputLine(const MediaType& stored, const TTransformFacts& facts) const
 {
     QString name = facts.InputFormat, rates;
-    if (const auto& decoder = facts.Decoder) {
-        name = QStringLiteral("%1(%2)").arg(decoder->Codec, decoder->Wrapper);
-        if (decoder->Frames > 0) {
-            const double bitsOfFrame = double(decoder->Bytes) / double(decoder->Frames) * 8;
+    if (const auto decoder = FindVideoDecoder(*player.Playback->Graph())) {
+        const TDecoderFacts decoded = decoder->DecoderFacts();
+        name = QStringLiteral("%1(%2)").arg(decoded.Codec, decoded.Wrapper);
+        if (decoded.Frames > 0) {
+            const double bitsOfFrame = double(decoded.Bytes) / double(decoded.Frames) * 8;
             rates = Texts::OSDBitRateAvgStr.With(bitsOfFrame * std::round(player.Now.FrameRate) / 1000);
         }
     }
@@ -154,10 +158,13 @@ void TInfoLines::AddSound(std::vector<TInfoLine>& lines) const
 {
     const auto types = TypesOfBranch(FindAudioRenderer(*player.Playback->Graph()), MEDIATYPE_Audio);
     const MediaType* stored = types.empty() ? nullptr : &types.back();
-    const MediaType* decoded = types.size() > 1 ? &types[types.size() - 2] : stored;
+    const auto plain = std::find_if(types.rbegin(), types.rend(), IsRawAudioType);
+    const MediaType* decoded = plain == types.rend() ? stored : &*plain;
     const MediaType* played = types.empty() ? nullptr : &types.front();
     const QString codec = stored ? CodecName(*stored) : Texts::OSDNoneStr.Text();
-    lines.push_back({ Texts::OSDAudioCodecStr.With(codec, QString()), magenta, true });
+    const auto decoder = FindAudioDecoder(*player.Playback->Graph());
+    const QString library = decoder ? decoder->GetDecoderText() : QString();
+    lines.push_back({ Texts::OSDAudioCodecStr.With(codec, library), magenta, true });
     lines.push_back({ SoundLine(stored, Texts::OSDAudioInputStr, Texts::OSDAudioNoInputStr) });
     lines.push_back({ SoundLine(decoded, Texts::OSDAudioOutputStr, Texts::OSDAudioNoOutputStr) });
     lines.push_back({ SoundLine(played, Texts::OSDSoundCardStr, Texts::OSDNoSoundCardStr) });

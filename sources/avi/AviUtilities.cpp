@@ -15,13 +15,15 @@ uint32_t ReadId(TByteReader& file) { return file.ReadLE32(); }
 
 bool IsPictureSane(TByteReader format)
 {
-    constexpr uint32_t largest = 0x80000, deepest = 32;
-    const uint32_t size = format.ReadLE32(), width = format.ReadLE32(), height = format.ReadLE32();
-    format.Skip(2); // planes
+    constexpr int largest = 0x80000, deepest = 32;
+    const uint32_t size = format.ReadLE32(), width = format.ReadLE32();
+    const auto height = int32_t(format.ReadLE32()); // below 0 where the rows go down
+    format.Skip(2);                                 // planes
     const int bits = format.ReadLE16();
     format.Skip(16); // compression, size, resolution
     const uint32_t colours = format.ReadLE32();
-    return size <= largest && width <= largest && height <= largest && bits <= int(deepest) && colours == 0;
+    return size <= uint32_t(largest) && width <= uint32_t(largest) && height <= largest && bits <= deepest
+        && colours == 0;
 }
 
 // The content of a "LIST" chunk.

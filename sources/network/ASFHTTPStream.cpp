@@ -103,10 +103,16 @@ bool TASFHTTPStream::ReadHeader()
 
 bool TASFHTTPStream::Open() { return Ask(1) && ReadHeader() && Ask(2) && ReadHeader(); }
 
+// A broadcast may go from one programme to the next, which has a header of its own. Its packets are alike.
 std::optional<QByteArray> TASFHTTPStream::ReadPacket()
 {
     client.Connection.WaitFor(60s);
-    auto chunk = ReadASFChunk(*chunks);
-    const bool isPacket = chunk && chunk->Type == TASFChunk::Data && chunk->Bytes.size() <= PacketSize;
-    return isPacket ? std::optional(Padded(std::move(chunk->Bytes))) : std::nullopt;
+    while (auto chunk = ReadASFChunk(*chunks)) {
+        if (chunk->Type == TASFChunk::Data)
+            return chunk->Bytes.size() <= PacketSize ? std::optional(Padded(std::move(chunk->Bytes))) : std::nullopt;
+        const bool isLast = chunk->Type == TASFChunk::End && LittleEndian(chunk->Bytes, 0) == 0;
+        if (isLast)
+            break;
+    }
+    return {};
 }

@@ -31,7 +31,8 @@ Result TNetworkReader::Load(const QString& name, const MediaType*)
 {
     address = name;
     const auto url = ParseURL(NativeName(name));
-    if (!url || (context.Server && (context.Server->Length > 0 || context.Server->IsText)))
+    const TServerAnswer* server = context.Server.get();
+    if (!url || (server && (server->Url.isEmpty() || server->Length > 0 || server->IsText)))
         return E_FAIL;
     const QByteArray& protocol = url->Protocol;
     std::shared_ptr<TNetworkSource> source;

@@ -128,6 +128,7 @@ Result TBCShoutcastSource::Load(const QString& name, const MediaType*)
 // Between what is heard and what has been received. The graph holds the clock while that is too little.
 void TBCShoutcastSource::LookAtSupply()
 {
+    std::lock_guard speaks(speaking);
     FilterGraph* graph = Graph();
     {
         std::lock_guard hold(lock);
@@ -143,6 +144,9 @@ void TBCShoutcastSource::LookAtSupply()
     if (graph)
         graph->LookAgain();
 }
+
+// The station goes on while the source leaves its graph, which then may end.
+void TBCShoutcastSource::JoinedGraph() { std::lock_guard nobodySpeaks(speaking); }
 
 QString TBCShoutcastSource::StreamTitle() const
 {

@@ -25,6 +25,7 @@ public:
     bool IsStarved() const override { return isStarved; }
     int Filled() const override { return filled; }
     QString StreamTitle() const override;
+    void JoinedGraph() override;
 
 private:
     class TPin;
@@ -40,6 +41,7 @@ private:
     Time begin = 0; // of what plays, as the station counts
     Time enough;    // that must be in hand before it begins, or goes on
 
+    std::mutex speaking; // held by who uses the graph from the station's thread
     std::atomic<bool> isStarved { true };
     std::atomic<int> filled { 0 };
 

@@ -92,7 +92,7 @@ double TURLFileReader::QueryProgress() const
     return file->Size() > 0 ? double(file->BytesArrived()) / double(file->Size()) : 1;
 }
 
-double TURLFileReader::ReadyShare() const
+double TURLFileReader::ReadyAhead() const
 {
-    return file->Size() > 0 ? double(file->ReadyUpTo()) / double(file->Size()) : 1;
+    return file->Size() > 0 ? double(file->ReadyAhead()) / double(file->Size()) : 1;
 }

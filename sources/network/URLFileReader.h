@@ -18,7 +18,7 @@ public:
     void Interrupt() override { file->Leave(); }
 
     double QueryProgress() const override;
-    double ReadyShare() const override;
+    double ReadyAhead() const override;
     QString CacheName() const override { return file->CacheName(); }
 
 private:

@@ -9,8 +9,10 @@ namespace {
 constexpr size_t blockSize = 64 << 10;
 constexpr int64_t nearby = 64 << 10; // comes sooner over an open connection than over another one
 
-// Between attempts to reach a server that has gone. It may be restarting.
+// Between attempts to reach a server that has gone. It may be restarting. One that takes connections and says nothing
+// uses up its time with fewer of them.
 constexpr std::chrono::milliseconds pauses[] = { 0ms, 250ms, 500ms, 1s, 2s, 4s, 8s, 15s };
+constexpr auto longestSilence = 60s;
 
 } // namespace
 
@@ -51,9 +53,10 @@ TURLStreamThread::TOutcome TURLStreamThread::WaitFor(int64_t from, int64_t to)
 // A slow server may keep the thread waiting elsewhere.
 void TURLStreamThread::CallAway(int64_t to)
 {
-    isCalledAway = to < fetchingAt || to - fetchingAt > nearby;
-    if (isCalledAway)
-        download->Interrupt(true);
+    if (to >= fetchingAt && to - fetchingAt <= nearby)
+        return;
+    isCalledAway = true; // until the thread has seen it, whoever else comes by
+    download->Interrupt(true);
 }
 
 void TURLStreamThread::Interrupt(bool interrupted)
@@ -75,10 +78,10 @@ int64_t TURLStreamThread::BytesArrived() const
     return present.Count();
 }
 
-int64_t TURLStreamThread::ReadyUpTo() const
+int64_t TURLStreamThread::ReadyAhead() const
 {
     std::lock_guard hold(lock);
-    return present.EndOf(lastRead);
+    return present.EndOf(lastRead) - lastRead;
 }
 
 int64_t TURLStreamThread::NextToFetch() const
@@ -105,7 +108,9 @@ bool TURLStreamThread::Fetch(int64_t from)
 
 void TURLStreamThread::Work(std::stop_token stop)
 {
+    using TClock = std::chrono::steady_clock;
     std::unique_lock hold(lock);
+    auto heard = TClock::now();
     for (size_t failures = 0; !stop.stop_requested() && !IsAllThere();) {
         if (std::exchange(isCalledAway, false) && !isEnding)
             download->Interrupt(false);
@@ -115,13 +120,15 @@ void TURLStreamThread::Work(std::stop_token stop)
         hold.lock();
         if (isFetched || isCalledAway) {
             failures = 0;
-        } else if (failures < std::size(pauses)) {
+            heard = TClock::now();
+        } else if (failures < std::size(pauses) && TClock::now() - heard < longestSilence) {
             changed.wait_for(hold, stop, pauses[failures++], [] { return false; });
         } else {
             isLost = true;
             changed.notify_all();
             changed.wait(hold, stop, [this] { return !isLost; }); // until somebody needs more of it
             failures = 0;
+            heard = TClock::now();
         }
     }
 }

@@ -23,7 +23,7 @@ public:
     void Interrupt(bool interrupted); // until it is taken back, nobody waits
     void Prefetch(int64_t position);  // goes on from there
     int64_t BytesArrived() const;
-    int64_t ReadyUpTo() const; // from what was read last
+    int64_t ReadyAhead() const; // of what was read last
 
 private:
     void Work(std::stop_token stop);

@@ -55,7 +55,7 @@ void TUrlFileStream::Prefetch(int64_t position)
 
 int64_t TUrlFileStream::BytesArrived() const { return thread ? thread->BytesArrived() : 0; }
 
-int64_t TUrlFileStream::ReadyUpTo() const { return thread ? thread->ReadyUpTo() : 0; }
+int64_t TUrlFileStream::ReadyAhead() const { return thread ? thread->ReadyAhead() : 0; }
 
 QString TUrlFileStream::CacheName() const { return cache ? cache->FileName : QString(); }
 

@@ -110,8 +110,9 @@ std::optional<TURLParts> FollowRedirect(const TURLParts& from, const QByteArray&
     if (to.startsWith("//"))
         return ParseURL(from.Protocol + ':' + to);
     const QByteArray server = from.Protocol + "://" + from.HostHeader(0);
-    const QByteArray place = from.Path.split('?').first();
-    const QByteArray folder = place.first(place.lastIndexOf('/') + 1);
+    QByteArray folder = from.Path.split('?').first();
+    if (!to.startsWith('?')) // that is the same place, asked for something else
+        folder.truncate(folder.lastIndexOf('/') + 1);
     auto next = ParseURL(server + (firstSlash == 0 ? to : folder + to));
     if (next) { // the same server
         next->User = from.User;

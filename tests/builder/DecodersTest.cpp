@@ -98,7 +98,7 @@ protected:
 
 // ---- the table ------------------------------------------------------------------------------------
 
-enum class Decoder { None, Machine, Own };
+enum class Decoder { None, Machine, Own, OwnSplitter };
 using enum Decoder;
 
 struct Case {
@@ -185,7 +185,7 @@ const Case cases[] = {
     { "swf.flv",       None,    Own,     stereo + "-c:a adpcm_swf" },
     { "voice.flv",     None,    Own,     voice + "-c:a nellymoser" },
     { "voice.rm",      None,    Own,     voice + "-c:a real_144" },
-    { "disc.vob",      None,    Own,     surround + "-ac 2 -c:a pcm_dvd" },
+    { "disc.vob",      None,    OwnSplitter, surround + "-ac 2 -c:a pcm_dvd" },
     { "phone.wav",     None,    Own,     voice + "-c:a g726" },
     { "more.ts",       None,    Machine, surround + "-c:a eac3 -b:a 448k" },
     { "eight.m4a",     None,    Machine, Sound(8, 48000) + "-c:a aac -b:a 512k" },
@@ -198,6 +198,8 @@ std::map<QString, int> Settings()
 {
     std::map<QString, int> settings { { "sAVISplitter", 3 }, { "sAVISplitterFix", 3 }, { "ExtMP3Splitter", 1 },
         { "AudioStreamSelector", 4 }, { "sCodecWVC1", 1 } };
+    for (const QString source : { "FLAC", "OGG", "ALAC", "DTSAC3" }) // they decode by themselves, or wrap the sound
+        settings["Use" + source + "Source"] = 0;
     for (const QString codec : { "WMV1", "WMV2", "WMV3", "Cyuv", "ASV1", "ASV2", "Indeo3", "CINEPAK", "RV20", "FFV1",
              "VP5", "VP6", "VP6F", "VCR1", "MSRLE", "MPEG1", "MPEG2", "OLDWMA", "WMA789", "A52", "DTS", "TTA" })
         settings["Codec" + codec] = 1;
@@ -298,13 +300,17 @@ TEST_P(Decoding, LooksAndSoundsAsItShould)
     (void)graph.Add(heard, "Sound");
     ASSERT_EQ(BuildGraph(graph, { file }, { &choices.registry }).Outcome, S_OK);
 
+    const bool isUnpacked = isOwnSplitter && one.sound == OwnSplitter; // a disc's samples
     const auto expectTaker = [&choices = choices](
                                  RendererFilter& renderer, Decoder who, const Guid& machines, const Guid& own) {
-        const Guid expected = who == None ? Guid() : who == Own && IsRegistered(own, choices) ? own : machines;
+        const Guid expected = who == None ? Guid() : who != Machine && IsRegistered(own, choices) ? own : machines;
         EXPECT_EQ(GuidText(ClassAbove(renderer)).toStdString(), GuidText(expected).toStdString());
     };
     expectTaker(*seen, one.pictures, CLSID_MachinePictureDecoder, CLSID_FFVideoCodec);
-    expectTaker(*heard, one.sound, CLSID_MachineSoundDecoder, CLSID_FFAudioCodec);
+    if (isUnpacked)
+        EXPECT_EQ(GuidText(ClassAbove(*heard)).toStdString(), GuidText(CLSID_ProgramStreamParser).toStdString());
+    else
+        expectTaker(*heard, one.sound, CLSID_MachineSoundDecoder, CLSID_FFAudioCodec);
 
     (void)graph.Run();
     bool hasEnded = false;

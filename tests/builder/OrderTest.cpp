@@ -142,8 +142,7 @@ TEST(Order, OfDecodersAndRenderers)
                 + toDevice },
         { { { "UseCodecMode", 0 }, { "UseSmartConnect", 0 }, { "AudioUseSelfRender", 1 },
               { "AudioStreamSelector", 1 } },
-            "AC3 Filter for AC3(low merit), VTL AVI<->AC3/DTS Transform(low merit), VTL Audio Codec(low merit), "
-            "VTL Video Codec(low merit), FFmpeg Audio Decoder, Morvin Stream Switcher, "
+            "FFmpeg Audio Decoder, Morvin Stream Switcher, "
             "VTL Stream Switcher(Copy Transform), Morvin Stream Switcher, VTL DirectSound Renderer" },
     };
     for (const auto& one : cases) {
@@ -153,6 +152,17 @@ TEST(Order, OfDecodersAndRenderers)
         const auto built = BuildGraph(graph, { file }, { &choices.registry });
         EXPECT_EQ(built.Tried.mid(built.Tried.indexOf("FFmpeg Splitter") + 1).join(", ").toStdString(),
             one.tried.toStdString());
+    }
+}
+
+TEST(Order, TheMachinesDecodersServeWhoPutsOthersFirst)
+{
+    for (const bool ownFirst : { true, false }) {
+        Choices choices({ { "UseCodecMode", ownFirst } });
+        FilterGraph graph;
+        EXPECT_EQ(BuildGraph(graph, { Film("film.mp4") }, { &choices.registry }).Outcome, S_OK);
+        EXPECT_EQ(graph.FindByName("FFmpeg Video Decoder") == nullptr, ownFirst);
+        EXPECT_EQ(graph.FindByName("FFmpeg Audio Decoder") == nullptr, ownFirst);
     }
 }
 

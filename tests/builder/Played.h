@@ -43,6 +43,7 @@ struct Played {
             return false;
         pictures->Forget();
         sound->Forget();
+        while (graph.NextEvent()) { } // it may have come to an end while it was paused
         hasEnded = false;
         (void)graph.Seek(to);
         (void)graph.Pause();

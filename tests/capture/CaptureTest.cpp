@@ -182,6 +182,27 @@ TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
     }
 }
 
+TEST(Recorders, AClipThatIsNotEncodedHasTheFilmsPicturesFromAKeyFrameOn)
+{
+    for (const char* name : { "film.mp4", "film.avi" }) { // one says when each picture is shown
+        SCOPED_TRACE(name);
+        const QString film = Media(name,
+            "-f lavfi -i \"testsrc2=s=160x120:r=25:d=6,drawbox=c=white:t=fill:enable='gte(t,4)'\" "
+            "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,4)':d=6\" -g 25 -bf 2 -c:v "
+                + QString(name).replace("film.mp4", "libx264").replace("film.avi", "mpeg4") + " -c:a libmp3lame");
+        CaptureBench bench;
+        TClipRecorder recorder(bench.Player);
+        bench.Options.ClipEncoder.Set(NotEncoded);
+        bench.Open(film);
+        ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+        ASSERT_TRUE(bench.Says("a.mkv"));
+        const QByteArray pictures = Planes(bench.Out + "a.mkv");
+        EXPECT_GT(pictures.size(), 100 * 160 * 120 * 3 / 2);
+        EXPECT_TRUE(Planes(film).endsWith(pictures));
+        EXPECT_NEAR(FlashIn(bench.Out + "a.mkv"), BeepIn(bench.Out + "a.mkv"), 0.03);
+    }
+}
+
 TEST(Recorders, MusicsPictureGoesWithTheSoundThatIsHeard)
 {
     const QString song = Media("tone.wav", "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)':d=60\"");

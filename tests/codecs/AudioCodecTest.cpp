@@ -3,6 +3,7 @@
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/FileReader.h"
 #include "platform/filters/MachineFilters.h"
+#include "platform/filters/SoundDecoder.h"
 #include "platform/filters/Splitter.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"
@@ -46,6 +47,12 @@ protected:
         Heard = Samples.size() + size_t(Bursts.size());
         SetReady();
         return S_OK;
+    }
+    void NewSegment(Time start, Time stop, double rate) override // after a seek
+    {
+        Samples.clear();
+        Heard = 0;
+        RendererFilter::NewSegment(start, stop, rate);
     }
 };
 
@@ -99,6 +106,65 @@ struct TPlayed {
     std::shared_ptr<TFFAudioCodec> decoder;
     std::shared_ptr<TEar> ear = std::make_shared<TEar>();
     Result Connected = E_FAIL;
+    FilterGraph graph;
+};
+
+// The decoder by itself, with made samples.
+class TFed {
+public:
+    explicit TFed(const MediaType& type)
+        : settings(folder.path() + "/settings.ini")
+        , source(std::make_shared<TSource>(type))
+    {
+        for (const char* family : { "AC3", "MPEG" })
+            settings.OpenArea().WriteInteger(QString("Codec%1OutMode").arg(family), 0);
+        const auto decoder =
+            std::make_shared<TFFAudioCodec>(TBuiltInRequest { CLSID_FFAudioCodec, { &settings }, true });
+        (void)graph.Add(source, "Source");
+        (void)graph.Add(decoder, "Decoder");
+        (void)graph.Add(ear, "Ear");
+        EXPECT_EQ(graph.ConnectDirect(source->Output, decoder->Input()), S_OK);
+        EXPECT_EQ(graph.ConnectDirect(decoder->Output(), ear->Input()), S_OK);
+        (void)graph.Run();
+    }
+    ~TFed() { (void)graph.Stop(); }
+
+    void Deliver(const QByteArray& bytes)
+    {
+        const SampleRef sample = source->Output.GetBuffer(size_t(bytes.size()));
+        std::ranges::copy(std::as_bytes(std::span(bytes.constData(), size_t(bytes.size()))), sample->Buffer().begin());
+        sample->SetLength(size_t(bytes.size()));
+        EXPECT_EQ(source->Output.Deliver(sample), S_OK);
+    }
+    const TEar& ToEnd()
+    {
+        (void)source->Output.DeliverEndOfStream();
+        return *ear;
+    }
+
+private:
+    struct TOutput : OutputPin {
+        TOutput(Filter& filter, const MediaType& type)
+            : OutputPin(filter, "Output")
+            , Offered(type)
+        {
+        }
+        std::vector<MediaType> Types() const override { return { Offered }; }
+        const MediaType Offered;
+    };
+    struct TSource : Filter {
+        explicit TSource(const MediaType& type)
+            : Output(*this, type)
+        {
+        }
+        std::vector<Pin*> Pins() override { return { &Output }; }
+        TOutput Output;
+    };
+
+    QTemporaryDir folder;
+    TTntRegistry settings;
+    std::shared_ptr<TSource> source;
+    std::shared_ptr<TEar> ear = std::make_shared<TEar>();
     FilterGraph graph;
 };
 
@@ -189,11 +255,11 @@ TEST(AudioCodec, NothingOldIsHeardAfterASeek)
         const QString file = Media(name, "-f lavfi -i \"aevalsrc='0.2*sin(2*PI*(200+150*t)*t)':c=mono:s=48000:d=6\"");
         TPlayed played(file);
         (void)played.graph.Pause();
-        (void)played.graph.Seek(3 * second);
-        played.ear->Samples.clear();
-        (void)played.graph.Seek(2 * second);
-        while (played.ear->Samples.empty())
-            std::this_thread::yield();
+        for (const Time place : { 3 * second, 2 * second }) {
+            (void)played.graph.Seek(place);
+            while (!played.ear->Heard)
+                std::this_thread::yield();
+        }
         const auto expected = DecodedByFfmpeg("-i '" + file + "'");
         ASSERT_GT(expected.size(), 3u * 48000);
         const auto& heard = played.ToEnd().Samples;
@@ -230,23 +296,70 @@ TEST(AudioCodec, ADeviceWithoutBurstsGetsSamples)
 
 TEST(AudioCodec, EncodedAnewEachToneKeepsItsSpeaker)
 {
-    const QString file = Media("wide.ogg", Tones(6, 48000) + "-c:a libvorbis");
-    TPlayed played(file, { { "AudioOutputMode", TAudioCodecOptions::Ac3ForReceiver } });
-    const QByteArray bursts = played.ToEnd().Bursts;
-    QFile stored(Folder() + "/encoded.spdif");
-    ASSERT_TRUE(stored.open(QIODevice::WriteOnly) && stored.write(bursts) == bursts.size());
-    stored.close();
-    const auto encoded = DecodedByFfmpeg("-f spdif -i '" + stored.fileName() + "'");
-    const auto expected = DecodedByFfmpeg("-i '" + file + "'");
-    ASSERT_GE(encoded.size(), expected.size());
-    constexpr size_t encoderDelay = 256 * 6;
-    EXPECT_GT(Likeness(std::span(encoded).subspan(encoderDelay), expected), 20);
+    constexpr size_t encoderDelay = 256;
+    const QString fourTones = "-f lavfi -i \"aevalsrc='0.1*sin(2200*t)|0.1*sin(3300*t)|0.1*sin(4400*t)|0.1*sin(5500*t)'"
+                              ":c=4.0:s=48000:d=1.5\" ";
+    for (const auto& [name, how, channels] : {
+             std::tuple("wide.ogg", Tones(6, 48000) + "-c:a libvorbis", 6),
+             std::tuple("behind.m4a", fourTones + "-c:a aac -b:a 384k", 4), // with one speaker behind
+         }) {
+        const QString file = Media(name, how);
+        TPlayed played(file, { { "AudioOutputMode", TAudioCodecOptions::Ac3ForReceiver } });
+        const QByteArray bursts = played.ToEnd().Bursts;
+        QFile stored(Folder() + "/encoded.spdif");
+        ASSERT_TRUE(stored.open(QIODevice::WriteOnly) && stored.write(bursts) == bursts.size());
+        stored.close();
+        const auto encoded = DecodedByFfmpeg("-f spdif -i '" + stored.fileName() + "'");
+        const auto expected = DecodedByFfmpeg("-i '" + file + "'");
+        ASSERT_GE(encoded.size(), expected.size()) << name;
+        EXPECT_GT(Likeness(std::span(encoded).subspan(encoderDelay * size_t(channels)), expected), 20) << name;
+    }
+}
+
+TEST(AudioCodec, SamplesAsOnDiscsAreUnderstoodByTheNextDecoder)
+{
+    const QString file = Media("whole.flac", Tones(2, 48000) + "-c:a flac -sample_fmt s16");
+    TPlayed played(file, { { "AudioOutputMode", TAudioCodecOptions::DiscPcm } });
+    const auto next = std::make_shared<SoundDecoder>();
+    (void)played.graph.Disconnect(played.ear->Input());
+    (void)played.graph.Add(next, "Next");
+    ASSERT_EQ(played.graph.ConnectDirect(played.decoder->Output(), next->Input()), S_OK);
+    ASSERT_EQ(played.graph.ConnectDirect(next->Output(), played.ear->Input()), S_OK);
+    EXPECT_GT(Likeness(played.ToEnd().Samples, DecodedByFfmpeg("-i '" + file + "'")), 90);
+}
+
+TEST(AudioCodec, ADiscsPacksAreUnwrapped)
+{
+    constexpr qsizetype packBytes = 2048;
+    constexpr int sound = 0xBD, mpegSound = 0xC0;
+    for (const auto& [name, how, subtype, stream] : {
+             std::tuple("packs.ac3.vob", "-c:a ac3 -b:a 192k", MEDIASUBTYPE_DOLBY_AC3, sound),
+             std::tuple("packs.mp2.vob", "-c:a mp2 -b:a 192k", MEDIASUBTYPE_MPEG2_AUDIO, mpegSound),
+             std::tuple("packs.pcm.vob", "-c:a pcm_dvd -sample_fmt s16", MEDIASUBTYPE_DVD_LPCM_AUDIO, sound),
+         }) {
+        SCOPED_TRACE(name);
+        const QString file = Media(name, Tones(2, 48000) + how);
+        MediaType type = TypeWith<WaveFormat>(MEDIATYPE_DVD_ENCRYPTED_PACK, subtype);
+        *type.Edit<WaveFormat>() = { WAVE_FORMAT_PCM, 2, 48000, 192000, 4, 16, 0 };
+        TFed fed(type);
+        const QByteArray packs = Shell("cat '" + file + "'");
+        for (qsizetype at = 0; at + packBytes <= packs.size(); at += packBytes) {
+            const QByteArray pack = packs.mid(at, packBytes);
+            if (pack.indexOf(QByteArray("\0\0\1", 3) + char(stream)) >= 0)
+                fed.Deliver(pack);
+        }
+        const auto& heard = fed.ToEnd().Samples;
+        const auto expected = DecodedByFfmpeg("-i '" + file + "'");
+        EXPECT_NEAR(double(heard.size()), double(expected.size()), 4000);
+        EXPECT_GT(Likeness(heard, expected), 40);
+    }
 }
 
 TEST(AudioCodec, AllSpeakerModesChangeWhileItPlays)
 {
     constexpr int channels[] = { 6, 1, 2, 3, 3, 4, 4, 5, 2, 3, 4, 4, 5, 5, 6, 2, 2, 0, 5, 6, 2, 2 }; // 0: bursts
-    TPlayed played(Media("long.ac3", Tones(6, 48000, "600") + "-c:a ac3 -b:a 448k"));
+    const QString piece = Media("piece.ac3", Tones(6, 48000, "5") + "-c:a ac3 -b:a 448k");
+    TPlayed played(Media("long.ac3", "-stream_loop 119 -i '" + piece + "' -c copy"));
     (void)played.graph.Run();
     for (int round = 0; round < 2; round++) {
         for (int mode = 0; mode <= TFamily::LastMode; mode++) {

@@ -68,6 +68,8 @@ TEST_F(Captions, AreShownWhenTheyAreWhole)
         { "1420 1440 \"one\" 142F 1440 \"two\" 142C 142F", "70 one 130 - 150 two" },
         // a note, a word in italics, and letters that ASCII hasn't
         { "1420 1440 1137 \"la\" 112E \"ni|o\" 142F", "120 ♪la ni÷o" },
+        // letters of other languages take the place of the plain ones before them
+        { "1420 1440 \"E\" 1221 \"te_a\" 1321 142F", "120 Éte ã" },
         // live: two rows, word by word
         { "1425 142D 1440 \"Good\" 0000 \"day\" 142D 1440 \"all\" 0000", "90 Good 130 Goodday 190 Goodday/all" },
     };

@@ -32,12 +32,15 @@ protected:
         SetReady();
         return S_OK;
     }
+    void Reset() override { Pictures.clear(); }
 };
 
 struct Rig {
     explicit Rig(const std::map<QString, int>& choices = {})
     {
         RegisterMachineFilters();
+        Settings.OpenArea().WriteInteger("CodecMPEG1", 1);
+        Settings.OpenArea().WriteInteger("CodecMPEG2", 1);
         for (const auto& [name, number] : choices)
             Settings.OpenArea().WriteInteger(name, number);
         Codec = std::make_shared<TFFVideoCodec>(TBuiltInRequest { CLSID_FFVideoCodec, { &Settings }, true });
@@ -108,13 +111,22 @@ TEST_P(Wrapper, GivesThePicturesAndTimesOfFfmpeg)
         EXPECT_GE(Likeness(seen[i].Bytes, expected.mid(size * qsizetype(i), size)), one.Least) << "picture " << i;
         EXPECT_NEAR(double(seen[i].Start), double(probed.pictures[i].value_or(seen[i].Start)), 10) << "picture " << i;
     }
+
+    const auto due = seen[seen.size() / 2];
+    (void)rig.Graph.Pause();
+    (void)rig.Graph.Seek(due.Start + 10 * millisecond);
+    ASSERT_TRUE(rig.Graph.Settle());
+    ASSERT_FALSE(seen.empty());
+    EXPECT_EQ(seen.front().Bytes, due.Bytes) << "after a seek, " << seen.front().Start;
 }
 
 INSTANTIATE_TEST_SUITE_P(Libraries, Wrapper,
     testing::Values(Case { "h264.mkv", "libavcodec", "-c:v libx264 -bf 3" },
         Case { "mpeg4.mp4", "libavcodec", "-c:v mpeg4 -bf 2" },
         Case { "mpeg2.mkv", "libavcodec", "-c:v mpeg2video -bf 2", { { "CodecMPEG2DLL", 0 } } },
+        Case { "mpeg2-spare.ts", "libavcodec", "-c:v mpeg2video -bf 2", { { "CodecMPEG2", 0 } } },
         Case { "mpeg2-own.ts", "libmpeg2", "-c:v mpeg2video -bf 2 -q:v 3", {}, 40 },
+        Case { "mpeg2-own.avi", "libmpeg2", "-c:v mpeg2video -bf 2 -q:v 3", {}, 40 },
         Case { "mpeg2-422.mkv", "libmpeg2", "-pix_fmt yuv422p -c:v mpeg2video -bf 2 -q:v 3", {}, 40 },
         Case { "mpeg1-own.mpg", "libmpeg2", "-c:v mpeg1video -bf 2 -q:v 3", {}, 40 },
         Case { "xvid.avi", "xvidcore", "-c:v mpeg4 -tag:v XVID", { { "CodecXVIDDLL", 1 } }, 40 },
@@ -148,6 +160,21 @@ TEST(VideoCodec, FollowsTheStreamsSizeAndShape)
     }
 }
 
+// Says of each MPEG-2 picture in the file that both its fields show the same moment.
+QString Progressive(const QString& film)
+{
+    QFile from(film), to(Folder() + "/progressive.mpg");
+    EXPECT_TRUE(from.open(QIODevice::ReadOnly) && to.open(QIODevice::WriteOnly));
+    QByteArray bytes = from.readAll();
+    const QByteArray extension("\0\0\1\xB5", 4);
+    for (qsizetype at = 0; (at = bytes.indexOf(extension, at)) >= 0; at += 9) {
+        if (uint8_t(bytes[at + 4]) >> 4 == 8)
+            bytes[at + 8] = char(bytes[at + 8] | 0x80);
+    }
+    to.write(bytes);
+    return to.fileName();
+}
+
 // Combed pictures: the field of every other row is half a second older.
 TEST(VideoCodec, MakesInterlacedPicturesWholeAsChosen)
 {
@@ -155,12 +182,14 @@ TEST(VideoCodec, MakesInterlacedPicturesWholeAsChosen)
         "-f lavfi -i \"color=black:s=64x64:r=25:d=1,geq=lum='if(mod(Y,2),200,50)':cb=128:cr=128\" -c:v mpeg2video "
         "-flags +ildct+ilme -top 1 -q:v 2");
     const struct {
+        QString Film;
         int Mode;
         std::vector<int> Rows; // of the second and third
-    } modes[] = { { 0, { 125, 125 } }, { 1, { 200, 50 } }, { 2, { 125, 125 } }, { 3, { 50, 50 } } };
+    } modes[] = { { film, 0, { 125, 125 } }, { film, 1, { 200, 50 } }, { film, 2, { 125, 125 } },
+        { film, 3, { 50, 50 } }, { Progressive(film), 0, { 200, 50 } } };
     for (const auto& mode : modes) {
         Rig rig;
-        rig.Play(film);
+        rig.Play(mode.Film);
         const auto choice = Query<IAMStreamSelect>(std::static_pointer_cast<Filter>(rig.Codec));
         ASSERT_TRUE(choice && choice->Count() == 4);
         ASSERT_EQ(choice->Enable(mode.Mode), S_OK);

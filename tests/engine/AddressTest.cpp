@@ -1,13 +1,14 @@
 // What stands behind an address, asked of a small server.
 #include "Bench.h"
 
+#include "engine/ServerCertificate.h"
 #include "engine/UrlKind.h"
 #include "platform/filters/AddressReader.h"
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
-// "/stall/..." with its start, and then it keeps whoever asks waiting.
+// "/stall/..." with its start, and then it keeps whoever asks waiting. With a file's name it shows that certificate.
 static const char* const server = R"(
-import http.server, os, re, time
+import http.server, os, re, ssl, sys, time
 class Answer(http.server.SimpleHTTPRequestHandler):
     def log_message(self, *args): pass
     def do_GET(self):
@@ -32,27 +33,39 @@ class Answer(http.server.SimpleHTTPRequestHandler):
         else:
             super().do_GET()
 server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Answer)
+if len(sys.argv) > 1:
+    context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+    context.load_cert_chain(sys.argv[1])
+    server.socket = context.wrap_socket(server.socket, server_side=True)
 print(server.server_port, flush=True)
 server.serve_forever()
 )";
 
 class Address : public testing::Test {
 protected:
-    void SetUp() override
-    {
-        process.setWorkingDirectory(Folder());
-        process.start("python3", { "-c", server });
-        ASSERT_TRUE(process.waitForReadyRead(20000));
-        host = "http://127.0.0.1:" + QString::fromLatin1(process.readLine().trimmed());
-    }
-    void TearDown() override
-    {
-        process.kill();
-        process.waitForFinished();
-    }
+    struct Server {
+        explicit Server(const QString& certificate = {})
+        {
+            process.setWorkingDirectory(Folder());
+            process.start("python3", QStringList { "-c", server } + certificate.split(' ', Qt::SkipEmptyParts));
+            EXPECT_TRUE(process.waitForReadyRead(20000));
+            const char* const scheme = certificate.isEmpty() ? "http" : "https";
+            Host = scheme + QString("://127.0.0.1:") + QString::fromLatin1(process.readLine().trimmed());
+        }
+        ~Server()
+        {
+            process.kill();
+            process.waitForFinished();
+        }
 
-    QProcess process;
-    QString host;
+        QString Host;
+
+    private:
+        QProcess process;
+    };
+
+    const Server plain;
+    const QString host = plain.Host;
 };
 
 TEST_F(Address, IsKnownByItsFirstBytes)
@@ -121,6 +134,31 @@ TEST_F(Address, ThatStallsHoldsUpNobody)
     bench.Opening->PlayEntry(local);
     EXPECT_TRUE(bench.Plays(local) && bench.IsAtLeast(second / 2));
     EXPECT_LT(timer.elapsed(), 5000);
+}
+
+TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)
+{
+    Shell("cd '" + Folder()
+        + "' && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes "
+          "-keyout home.pem -out home.crt -subj /CN=home 2>/dev/null && cat home.crt >> home.pem");
+    const QString name = "/film/" + Film("web.mkv", 60).section('/', -1);
+    const Server liked("home.pem"), refused("home.pem");
+    QStringList questions;
+    TServerCertificate::Prompt = [&](const QString& question, const std::function<void(bool)>& then) {
+        questions += question;
+        then(question.contains(liked.Host.section('/', -1)));
+    };
+    Bench bench;
+    for (int i = 0; i < 2; i++) {
+        bench.Opening->PlayEntry(liked.Host + name);
+        EXPECT_TRUE(bench.Plays(liked.Host + name) && bench.IsAtLeast(second / 2))
+            << bench.Reports.join(' ').toStdString();
+        bench.Opening->PlayEntry(refused.Host + name);
+        EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == i + 1; }));
+    }
+    EXPECT_TRUE(bench.Reports.join(' ').contains("800b0109"));
+    EXPECT_EQ(questions.size(), 2); // each is asked about once
+    TServerCertificate::Prompt = {};
 }
 
 TEST(Addresses, OfFilesAndDevicesAreNone)

@@ -47,6 +47,8 @@ public:
         , Settings(settingsFolder.path() + "/settings.ini")
     {
         RegisterMachineFilters();
+        for (const char* family : { "MPEG", "AC3", "DTS" }) // all speakers, as the player is shipped
+            Settings.OpenArea().WriteInteger(QStringLiteral("Codec%1OutMode").arg(family), 0);
         if (prepare)
             prepare(Settings.OpenArea());
         Player.Settings = &Settings;

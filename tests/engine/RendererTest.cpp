@@ -51,7 +51,7 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
     bench.Renderers->Options.FastestMode.Set(true);
     bench.Renderers->ChooseKind(11);
     ASSERT_TRUE(graph->Settle());
-    EXPECT_EQ(CountOf(*graph, "VTL"), 1) << "only the source";
+    EXPECT_EQ(CountOf(*graph, "VTL Video Transform") + CountOf(*graph, "VTL Audio Transform"), 0);
     EXPECT_EQ(graph->GetState(), State::Paused);
 }
 

@@ -67,6 +67,9 @@ public:
         return heard;
     }
 
+    // As it came to the device, between silence.
+    QString Bursts() const { return device.mid(5); }
+
     // Of the last tenth of a second.
     double Hertz() const
     {
@@ -205,6 +208,39 @@ TEST(Sound, TheGainForAc3NeverReachesAnotherTrack)
         ear.Play(0.4);
         const auto heard = ear.Heard().Left;
         EXPECT_NEAR(std::ranges::max(std::span(heard).last(8000)), peak, 0.05) << track;
+    }
+}
+
+TEST(Sound, AReceiverGetsTheFramesOfTheFilmBeforeAndAfterAPause)
+{
+    const struct {
+        const char *Name, *Coding, *Format, *Mode;
+    } films[] = { { "48.mkv", "ac3 -ar 48000", "ac3", "CodecAC3OutMode" },
+        { "44.mkv", "ac3 -ar 44100", "ac3", "CodecAC3OutMode" },
+        { "dts.mkv", "dca -strict -2 -ar 48000", "dts", "CodecDTSOutMode" } };
+    for (const auto& [name, coding, format, mode] : films) {
+        SCOPED_TRACE(name);
+        const QString film =
+            Media(QString("receiver/") + name, picture + Tone(400, 48000) + "-c:v mpeg4 -ac 2 -c:a " + coding);
+        constexpr int passThrough = 17;
+        Bench bench([mode = mode](const TSettingsKey& area) { area.WriteInteger(mode, passThrough); });
+        Listening ear(bench);
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        ear.Play(1.5);
+        bench.Playback->PausePlayback();
+        ear.Play(0.5);
+        bench.Playback->ResumePlayback();
+        ear.Play(1);
+        const QByteArray sent = Shell(QString("ffmpeg -v error -i '%1' -map 0:a -c copy -f %2 -").arg(film, format));
+        const QByteArray heard =
+            Shell(QString("ffmpeg -v error -f spdif -i '%1' -c copy -f %2 -").arg(ear.Bursts(), format));
+        size_t same = 0;
+        while (same < size_t(std::min(sent.size(), heard.size())) && sent[qsizetype(same)] == heard[qsizetype(same)])
+            same++;
+        EXPECT_GT(double(same), double(sent.size()) * 1.3 / 20); // until the pause
+        const QByteArray after = heard.last(heard.size() * 3 / 10);
+        EXPECT_TRUE(sent.contains(after.first(after.size() * 9 / 10)));
     }
 }
 

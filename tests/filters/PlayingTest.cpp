@@ -69,6 +69,23 @@ TEST(Playing, AnExactSeekShowsTheAskedForPicture)
     }
 }
 
+// In a stream without an index the first key frame is as hard to find as any other.
+TEST(Playing, ASeekReachesThePicturesBeforeTheSecondKeyFrame)
+{
+    for (const auto& [name, how] :
+        { std::pair("ramp.ts", "-c:v copy -c:a mp2"), { "ramp.mpg", "-c:v mpeg2video -g 25 -q:v 1 -c:a mp2" } }) {
+        Recording film(Media(name, "-i '" + Ramp() + "' " + how), true);
+        ASSERT_EQ(film.result, S_OK);
+        (void)film.graph.Pause();
+        ASSERT_TRUE(film.graph.Settle());
+        film.pictures->Forget();
+        (void)film.graph.Seek(15 * frameTime);
+        ASSERT_TRUE(film.graph.Settle());
+        ASSERT_FALSE(film.pictures->Notes().empty());
+        EXPECT_NEAR(film.pictures->Notes()[0].brightness, BrightnessAt(15 * frameTime), 8) << name; // or one beside it
+    }
+}
+
 TEST(Playing, SeekingToTheEndShowsTheLastPicture)
 {
     Recording film(Ramp(), true);

@@ -13,6 +13,26 @@ constexpr SoundFormat ac3 { SoundFormat::Sample::Ac3Bursts, false, rate, 2 };
 // Each is full of its number.
 std::vector<std::byte> Burst(int number) { return std::vector(size_t(burstFrames) * 4, std::byte(number)); }
 
+QByteArray Heard(const QString& name)
+{
+    QFile file(name);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+    return file.readAll();
+}
+
+// What came, and how often, without silence.
+std::vector<std::pair<int, int>> RunsIn(const QByteArray& heard)
+{
+    std::vector<std::pair<int, int>> runs;
+    for (const char byte : heard) {
+        if (runs.empty() || runs.back().first != uint8_t(byte))
+            runs.emplace_back(uint8_t(byte), 0);
+        runs.back().second++;
+    }
+    std::erase_if(runs, [](const auto& run) { return run.first == 0; });
+    return runs;
+}
+
 } // namespace
 
 TEST(BurstStream, IsWholeAndInOrderAndBeginsAnewWithTheBurstThatAPauseCut)
@@ -42,22 +62,36 @@ TEST(BurstStream, IsWholeAndInOrderAndBeginsAnewWithTheBurstThatAPauseCut)
     CloseSoundDevice("file:" + name);
     EndTestTime();
 
-    QFile file(name);
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    QByteArray heard = file.readAll();
+    const QByteArray heard = Heard(name);
     EXPECT_NEAR(heard.indexOf('\1') / 4.0 / rate, 0.1, 0.011);
-    std::vector<std::pair<int, int>> runs; // what came, and how often
-    for (const char byte : heard) {
-        if (runs.empty() || runs.back().first != byte)
-            runs.emplace_back(byte, 0);
-        runs.back().second++;
-    }
-    std::erase_if(runs, [](const auto& run) { return run.first == 0; });
+    const auto runs = RunsIn(heard);
     ASSERT_EQ(runs.size(), 21u); // the fifth comes twice
     for (size_t i = 0; i < runs.size(); i++) {
         EXPECT_EQ(runs[i].first, int(i < 5 ? i + 1 : i));
         EXPECT_TRUE(i == 4 || runs[i].second == burstFrames * 4) << i;
     }
+}
+
+TEST(BurstStream, ADeviceThatIsLateGetsEveryBurstWhole)
+{
+    constexpr int count = 200, speed = 50; // time passes while it is fed
+    SetTestTime(1000 * second, speed);
+    const QString name = Folder() + "/late.ac3";
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open("file:" + name, ac3, result);
+    stream->SetLead(10 * second);
+    for (int number = 1; number <= count; number++)
+        (void)stream->Write(Burst(number));
+    stream->Start(MachineTime(), 0);
+    for (const Time end = stream->End() + second; MachineTime() < end;)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    CloseSoundDevice("file:" + name);
+    EndTestTime();
+
+    const auto runs = RunsIn(Heard(name));
+    ASSERT_EQ(runs.size(), size_t(count));
+    for (int i = 0; i < count; i++)
+        EXPECT_EQ(runs[size_t(i)], std::pair(i + 1, burstFrames * 4));
 }
 
 TEST(Receivers, SayWhatTheyTake)

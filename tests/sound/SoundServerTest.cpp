@@ -79,17 +79,26 @@ TEST_F(SoundServerTest, BurstsGoOnlyToASinkThatTakesThem)
     Shell("pactl set-default-sink six");
     EXPECT_EQ(DeviceForBursts("", ac3, true), "pulse:two");
 
+    QProcess other;
+    other.start("pacat", { "--device=two", "/dev/zero" });
+    EXPECT_TRUE(Soon([] { return IsSharedDevice("pulse:two"); }));
+    EXPECT_FALSE(IsSharedDevice("pulse:six"));
+    other.kill();
+    other.waitForFinished();
+    EXPECT_TRUE(Soon([] { return !IsSharedDevice("pulse:two"); }));
+
     Result result = E_FAIL;
     const auto mixed = SoundStream::Open("pulse:two", {}, result); // it is in the way, and ends
     EXPECT_TRUE(Soon([] { return Shell("pactl list short sink-inputs").contains("2ch 48000Hz"); }));
     const auto stream = SoundStream::Open("pulse:two", { SoundFormat::Sample::Ac3Bursts }, result);
     EXPECT_TRUE(Soon([] { return Shell("pactl list sink-inputs").contains("ac3-iec61937"); }));
-    for (int i = 0; i < 100; i++)
-        (void)stream->Write(std::vector(6144, std::byte(1)));
+    EXPECT_FALSE(IsSharedDevice("pulse:two")); // by the player itself
+    stream->SetLead(400 * millisecond);
+    const auto write = [&] { return stream->Write(std::vector(6144, std::byte(1))) > 0; };
+    while (write()) { }
     stream->Start(MachineTime(), 0);
-    const Time end = stream->End();
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
-    EXPECT_LT(stream->End() - end, 500 * millisecond); // it plays
+    for (int i = 0; i < 40; i++)
+        ASSERT_TRUE(Soon(write)) << i; // it plays, however late the sink is at first
     CloseSoundDevice("pulse:two");
     EXPECT_TRUE(Soon([] { return Shell("pactl list short sink-inputs").isEmpty(); }));
 }

@@ -71,14 +71,10 @@ TTransformFacts TVideoTransform::Facts() const
         facts.OutputStride = bitmap->biWidth;
         facts.OutputBits = bitmap->biBitCount;
     }
-    std::unique_lock hold(lock);
+    std::lock_guard hold(lock);
     facts.Video = video.isNull() ? QRect({}, facts.OutputSize) : video;
     facts.Frames = frames;
     facts.Passed = framesPassed;
-    const auto decoder = linkedDecoder.lock();
-    hold.unlock();
-    if (decoder)
-        facts.Decoder = decoder->DecoderFacts();
     return facts;
 }
 

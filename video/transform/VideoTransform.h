@@ -49,12 +49,11 @@ struct TTransformFacts {
     QSize InputSize;     // as it is turned
     QString OutputFormat;
     QSize OutputSize;
-    int OutputStride = 0;                 // pixels
-    int OutputBits = 0;                   // of a pixel
-    QRect Video;                          // the film inside the output; it may reach over the edges
-    int64_t Frames = 0;                   // delivered, counted from the start of the film
-    int64_t Passed = 0;                   // delivered, whatever seeks there were
-    std::optional<TDecoderFacts> Decoder; // of a linked one
+    int OutputStride = 0; // pixels
+    int OutputBits = 0;   // of a pixel
+    QRect Video;          // the film inside the output; it may reach over the edges
+    int64_t Frames = 0;   // delivered, counted from the start of the film
+    int64_t Passed = 0;   // delivered, whatever seeks there were
 };
 
 // What a watcher is told beside the picture, whose range is always the limited one.

@@ -6,8 +6,10 @@
 namespace Rows {
 
 inline constexpr TPageRow ownAudioCodecs[] = {
-    Note("OwnDecodersNote", "고르지 않은 형식과 내장 디코더가 그대로 풀 수 없는 형식은 시스템의 디코더가 맡습니다."),
-    Heading("TakenHeading", "내장 디코더가 맡는 형식").InColumns(3),
+    Note("OwnDecodersNote",
+        "고르지 않은 형식은 다른 디코더를 정하지 않았을 때만 맡습니다. 그대로 풀 수 없는 것은 시스템의 디코더가 "
+        "맡습니다."),
+    Heading("TakenHeading", "내장 디코더가 가장 먼저 맡는 형식").InColumns(3),
     Check("CodecOLDWMA", "WMA 1").WhenReopened(),
     Check("CodecWMA789", "WMA 7, 8, 9").WhenReopened(),
     Check("CodecMPG2", "MP2").WhenReopened(),

@@ -10,7 +10,7 @@ inline constexpr TPageRow videoDecoding[] = {
     Choice("lavIDCT", "역변환", "자동|정수|단순한 정수|14=Xvid와 같게|20=실수").WhenReopened(),
     Choice("lavErrorResil", "오류 검사", "하지 않음|보통|엄격하게|아주 엄격하게").Else(1).WhenReopened(),
     Choice("lavErrorConceal", "깨진 부분", "그대로 둠|움직임으로 추측|가장자리를 다듬음|둘 다").Else(3).WhenReopened(),
-    Choice("lm2Deinterlace", "MPEG-1, 2의 비월 주사", "자동|엮음|섞음|줄을 늘임"),
+    Choice("lm2Deinterlace", "MPEG-1, 2의 비월 주사", "자동|엮음|섞음|줄을 늘임").If("CodecMPEG2"),
     Heading("SpeedHeading", "정확함보다 속도"),
     Check("laFastH264Dec", "H.264의 블록 제거를 일부 건너뜀").WhenReopened(),
     Check("laFsstMPEG2", "MPEG-2를 빠르게 풀기").WhenReopened(),

@@ -33,8 +33,8 @@ static const TActions actions("Information", [] {
     return TActions::TTable {
         { "FileInfoMenu", Film, Becomes(KnowsWidth) },
         { "AdvPlayInfoMenu", Film,
-            Tells("MediaInfoForm", "Memo1", { "Video Decoder", " 320x240, ", "[System Info]" }) },
-        { "AdvPlayInfoMenu", Film, Then(asksDecoder, Tells("AdvFilterInfoForm", "Memo1", { "libavcodec.so" })) },
+            Tells("MediaInfoForm", "Memo1", { "VTL Video Codec", " 320x240, ", "[System Info]" }) },
+        { "AdvPlayInfoMenu", Film, Then(asksDecoder, Tells("AdvFilterInfoForm", "Memo1", { "VTL Built-In Filter" })) },
         { "N193", Film, Tells("MediaInfoForm", "Memo1", { "+MotionBlur" }), After("AdvPlayInfoMenu") },
         { "N321", Film, Tells("AdvFilterInfoForm", "TntMemo1", { "Connected Pin/Filter" }) },
         { "CloseMenu", Film, Becomes(areClosed), After("AdvPlayInfoMenu N321") },

@@ -24,15 +24,15 @@ TEST(SoundSources, GiveTheSamplesOfFfmpegAndSeekToEachOfThem)
         QString How;
         int Channels = 2;
     } cases[] = {
-        { CLSID_MP3Source, "a.mp3", "-b:a 192k " },
+        { CLSID_MP3Source, "noise.mp3", "-b:a 192k " },
         { CLSID_MP3Source, "variable.mp3", "-q:a 4 " },
         { CLSID_OggSource, "vorbis.ogg", "-c:a libvorbis " },
         { CLSID_OggSource, "opus.ogg", "-c:a libopus -ar 48000 " },
-        { CLSID_FlacSource, "a.flac", "" },
+        { CLSID_FlacSource, "noise.flac", "" },
         { CLSID_FlacSource, "deep.flac", "-sample_fmt s32 -ac 8 ", 8 },
-        { CLSID_WavPackSource, "a.wv", "" },
-        { CLSID_TtaSource, "a.tta", "" },
-        { CLSID_AlacSource, "a.m4a", "-c:a alac " },
+        { CLSID_WavPackSource, "noise.wv", "" },
+        { CLSID_TtaSource, "noise.tta", "" },
+        { CLSID_AlacSource, "noise.m4a", "-c:a alac " },
         { CLSID_MusepackSource, "noise.mpc", "" },
     };
     for (const auto& one : cases) {

@@ -56,7 +56,7 @@ TEST(Url, OfARedirectStandsInTheOther)
     const auto from = *ParseURL("http://me:x@host:81/dir/a?b=/c");
     const char* const cases[][2] = { { "next", "http://host:81/dir/next" }, { "/Top", "http://host:81/Top" },
         { "//other/x", "http://other/x" }, { "https://Other/X", "https://Other/X" },
-        { "?q", "http://host:81/dir/?q" } };
+        { "?q", "http://host:81/dir/a?q" } };
     for (const auto& [location, place] : cases)
         EXPECT_EQ(FollowRedirect(from, location)->Url, place);
     EXPECT_EQ(FollowRedirect(from, "http://other/")->User, ""); // the login was for the first

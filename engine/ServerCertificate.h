@@ -1,0 +1,19 @@
+// engine/ServerCertificate.h
+// A home server may have a certificate of its own, for which nobody vouches. A person says whether it plays all the
+// same.
+#pragma once
+
+#include <QString>
+
+#include <functional>
+#include <stop_token>
+
+class TServerCertificate {
+public:
+    // Puts the question, and answers later. Tests put something else here; empty: there is nobody to ask.
+    using TPrompt = std::function<void(const QString& question, std::function<void(bool accepted)> then)>;
+    static inline TPrompt Prompt;
+
+    // For a worker, which waits for the answer. Each server is asked about once. `address` led to `place`.
+    static bool MayPlay(const QString& address, const QString& place, std::stop_token stop);
+};

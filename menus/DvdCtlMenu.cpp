@@ -1,0 +1,253 @@
+// What a DVD can do, and what it has: languages, angles, titles and chapters.
+#include "menus/DvdCtlMenu.h"
+
+#include "commands/Dispatcher.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/discs/DvdOpening.h"
+#include "forms/tools/FileQuestion.h"
+#include "menus/SpecialRows.h"
+#include "platform/disc/DvdNavigator.h"
+
+#include <QLocale>
+
+namespace {
+
+constexpr int speeds[] = { 1, 2, 4, 8 };
+
+using TAct = std::function<void(DvdNavigator&)>;
+
+TMenuNode::TAction OnDisc(TPlayer& player, TAct act, TMessage says)
+{
+    return [&player, act = std::move(act), says] {
+        if (const auto disc = FindDvd(player)) {
+            act(*disc);
+            player.Host->ShowMessage(says);
+        }
+    };
+}
+
+QString LanguageName(const QString& code)
+{
+    const auto language = QLocale::codeToLanguage(code);
+    return language == QLocale::AnyLanguage ? Texts::DefaultDVDLanguage.Text() : QLocale::languageToString(language);
+}
+
+const DvdTitle* TitleThatPlays(const DvdNavigator& disc)
+{
+    const size_t number = size_t(disc.Place().TitleNumber);
+    const auto& titles = disc.Contents().Titles;
+    return number >= 1 && number <= titles.size() ? &titles[number - 1] : nullptr;
+}
+
+// ---- streams --------------------------------------------------------------------------------------
+
+QString CaptionOf(const DvdSubpicture& subpicture)
+{
+    static constexpr const char* kinds[] = { "", "", " (Big)", " (Children)", "", " (CC)", " (CC Big)",
+        " (CC Children)", "", " (Forced)", "", "", "", " (Director Comments)", " (Director Comments, Big)",
+        " (Director Comments, Children)" };
+    const size_t kind = size_t(subpicture.Extension);
+    return LanguageName(subpicture.Language) + (kind < std::size(kinds) ? kinds[kind] : "");
+}
+
+QString CaptionOf(const DvdSound& sound)
+{
+    static constexpr const char* kinds[] = { "", " (Captions)", " (Visually Impaired)", " (Director Comments 1)",
+        " (Director Comments 2)" };
+    static constexpr const char* formats[] = { "AC3", "", "MPEG1", "MPEG2", "LPCM", "", "DTS", "SDDS" };
+    const size_t kind = size_t(sound.Extension);
+    QString caption = LanguageName(sound.Language) + (kind < std::size(kinds) ? kinds[kind] : "");
+    caption += QStringLiteral(", %1 %2Hz ").arg(formats[sound.Format & 7]).arg(sound.Rate);
+    if (sound.Bits)
+        caption += QStringLiteral("%1bits ").arg(sound.Bits);
+    return caption + QStringLiteral("%1 channel(s)").arg(sound.Channels);
+}
+
+template <class Stream>
+TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Stream> DvdTitle::*streams,
+    int (DvdNavigator::*current)() const, void (DvdNavigator::*choose)(int), TMessage says)
+{
+    TMenuNode::TRows rows;
+    const auto disc = FindDvd(player);
+    const DvdTitle* title = disc ? TitleThatPlays(*disc) : nullptr;
+    for (int i = 0; title && i < int((title->*streams).size()); i++) {
+        const QString caption = CaptionOf((title->*streams)[size_t(i)]);
+        const auto click = [&player, i, choose, says, caption] {
+            if (const auto playing = FindDvd(player)) {
+                (playing.get()->*choose)(i);
+                player.Host->ShowMessage(says.With(caption));
+            }
+        };
+        const bool isChosen = (disc.get()->*current)() == i;
+        rows.push_back(
+            DataItem(name + QString::number(i), i, caption, click).ChosenIf([isChosen] { return isChosen; }));
+    }
+    return rows;
+}
+
+TMenuNode::TRows AngleRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    const auto disc = FindDvd(player);
+    const DvdTitle* title = disc ? TitleThatPlays(*disc) : nullptr;
+    const int count = title ? title->Angles : 1;
+    for (int angle = 1; count > 1 && angle <= count; angle++) {
+        const QString caption = "Angle " + QString::number(angle);
+        const auto choose = [angle](DvdNavigator& playing) { playing.ChooseAngle(angle); };
+        const bool isChosen = disc->Place().Angle == angle;
+        rows.push_back(DataItem("_DVDAngleMenu" + QString::number(angle), angle, caption, [=, &player] {
+            if (const auto playing = FindDvd(player)) {
+                choose(*playing);
+                player.Host->ShowMessage(Texts::DVDAngleSelectMsg.With(caption));
+            }
+        }).ChosenIf([isChosen] { return isChosen; }));
+    }
+    return rows;
+}
+
+// ---- places ---------------------------------------------------------------------------------------
+
+TMenuNode ChapterRow(TPlayer& player, int title, int chapter, bool isCurrent)
+{
+    const auto play = [&player, title, chapter] {
+        if (const auto disc = FindDvd(player)) {
+            disc->PlayTitle(title, chapter);
+            player.Host->ShowMessage(Texts::DVDTitleMoveMsg.With(title, chapter));
+        }
+    };
+    return DataItem(QStringLiteral("_DVDChapterMenu%1_%2").arg(title).arg(chapter), title | chapter << 16,
+        "Chapter " + QString::number(chapter), play)
+        .CheckedIf([isCurrent] { return isCurrent; });
+}
+
+TMenuNode::TRows TitleRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    const auto disc = FindDvd(player);
+    const DvdPlace place = disc ? disc->Place() : DvdPlace();
+    for (int title = 1; disc && title <= int(disc->Contents().Titles.size()); title++) {
+        TMenuNode::TRows chapters;
+        const bool isCurrent = place.TitleNumber == title;
+        for (int chapter = 1; chapter <= int(disc->Contents().Titles[size_t(title) - 1].Chapters.size()); chapter++)
+            chapters.push_back(ChapterRow(player, title, chapter, isCurrent && place.Chapter == chapter));
+        rows.push_back(DataMenu({}, "Title " + QString::number(title), std::move(chapters)).CheckedIf([isCurrent] {
+            return isCurrent;
+        }));
+    }
+    return rows;
+}
+
+// ---- speeds ---------------------------------------------------------------------------------------
+
+void ScanAt(TPlayer& player, int speed)
+{
+    if (const auto disc = FindDvd(player)) {
+        disc->Scan(speed);
+        player.Host->ShowMessage((speed < 0 ? Texts::DVDBackwardMsg : Texts::DVDForwardMsg).With(std::abs(speed)));
+    }
+}
+
+// Backwards 8, 4, 2, 1, then forwards 1, 2, 4, 8.
+void DVDPlaySpeedStep(TPlayer& player, int by)
+{
+    const auto disc = FindDvd(player);
+    if (!disc)
+        return;
+    const int speed = disc->ScanSpeed();
+    const int place = int(std::ranges::find(speeds, std::abs(speed)) - speeds);
+    const int next = std::clamp((speed < 0 ? -1 - place : place) + by, -4, 3);
+    ScanAt(player, next < 0 ? -speeds[-next - 1] : speeds[next]);
+}
+
+TMenuNode SpeedRow(TPlayer& player, const char* name, int tag, const char* caption, int speed)
+{
+    return Item(name, tag, caption, {}, [&player, speed] { ScanAt(player, speed); });
+}
+
+void SwitchSubpictures(TPlayer& player)
+{
+    if (const auto disc = FindDvd(player)) {
+        disc->ShowSubpictures(!disc->ShowsSubpictures());
+        player.Host->ShowMessage(Texts::DVDSubPicShowMsg[disc->ShowsSubpictures()]);
+    }
+}
+
+} // namespace
+
+TMenuNode DVDCtlMenu(TPlayer& player)
+{
+    const auto isDisc = [&player] { return player.Now.IsDisc; };
+    const auto hasAngles = [&player] { return !AngleRows(player).empty(); };
+    const auto item = [&](const char* name, int tag, const char* caption, const char* keys, TAct act, TMessage says) {
+        return Item(name, tag, caption, keys, OnDisc(player, std::move(act), says)).EnabledIf(isDisc);
+    };
+    const auto menu = [&](const char* name, int tag, const char* caption, IDvdControl::Menu which, TMessage says) {
+        return item(
+            name, tag, caption, "", [which](DvdNavigator& disc) { disc.ShowMenu(which); }, says);
+    };
+    player.Commands->Add(u"DVDPlayFasterCmd", { [&player] { DVDPlaySpeedStep(player, 1); } });
+    player.Commands->Add(u"DVDPlaySlowerCmd", { [&player] { DVDPlaySpeedStep(player, -1); } });
+    return Menu("DVDCtlMenu", "DVD",
+        {
+            Menu("N261", "서브픽처(자막)",
+                {
+                    Item("N1", 0, "보이기", {}, [&player] { SwitchSubpictures(player); }).CheckedIf([&player] {
+                        const auto disc = FindDvd(player);
+                        return disc && disc->ShowsSubpictures();
+                    }),
+                    Line("N265"),
+                    Listed([&player] {
+                        return StreamRows(player, "_DVDSubPicMenu", &DvdTitle::Subpictures,
+                            &DvdNavigator::CurrentSubpicture, &DvdNavigator::ChooseSubpicture,
+                            Texts::DVDSubPicSelectMsg);
+                    }),
+                }),
+            Menu("DVD1", "오디오", { Listed([&player] {
+                return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound,
+                    &DvdNavigator::ChooseSound, Texts::DVDAudioSelectMsg);
+            }) }),
+            Menu("N262", "앵글", { Listed([&player] { return AngleRows(player); }) }).VisibleIf(hasAngles),
+            Menu("N263", "타이틀과 챕터", { Listed([&player] { return TitleRows(player); }) }),
+            Line(),
+            item(
+                "ChapterP1", 0, "이전 챕터", "PgUp", [](DvdNavigator& disc) { disc.StepChapter(-1); },
+                Texts::DVDPrevChapterMsg),
+            item(
+                "ChapterN1", 1, "다음 챕터", "PgDn", [](DvdNavigator& disc) { disc.StepChapter(1); },
+                Texts::DVDNextChapterMsg),
+            Line(),
+            menu("R1", 2, "루트 메뉴", IDvdControl::RootMenu, Texts::DVDRootMenuMsg),
+            menu("R2", 3, "타이틀 메뉴", IDvdControl::TitleMenu, Texts::DVDTitleMenuMsg),
+            menu("N35", 4, "자막 메뉴", IDvdControl::SubpictureMenu, Texts::DVDSubpictureMenuMsg),
+            menu("N199", 5, "오디오 메뉴", IDvdControl::AudioMenu, Texts::DVDAudioMenuMsg),
+            menu("N200", 6, "앵글 메뉴", IDvdControl::AngleMenu, Texts::DVDAngleMenuMsg),
+            menu("N201", 7, "챕터 메뉴", IDvdControl::ChapterMenu, Texts::DVDChapterMenuMsg),
+            item(
+                "N202", 8, "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); }, Texts::DVDMenuReturnMsg),
+            Line(),
+            SpeedRow(player, "N1x1", 10, "뒤로 1X", -1),
+            SpeedRow(player, "N1x2", 11, "뒤로 2X", -2),
+            SpeedRow(player, "N1x3", 12, "뒤로 4X", -4),
+            SpeedRow(player, "N1x4", 13, "뒤로 8X", -8),
+            SpeedRow(player, "N1xF1", 14, "앞으로 1X", 1),
+            SpeedRow(player, "N1xF2", 15, "앞으로 2X", 2),
+            SpeedRow(player, "N1xF3", 16, "앞으로 4X", 4),
+            SpeedRow(player, "N1xF4", 17, "앞으로 8X", 8),
+        })
+        .EnabledIf(isDisc)
+        .VisibleIf(isDisc);
+}
+
+std::vector<TMenuNode> DvdOpenRows(TPlayer& player)
+{
+    const auto choose = [&player] {
+        const QString filter = Texts::DVDFileFilter;
+        AskForFiles(player.Window, { .Filter = filter },
+            [&player](const QStringList& names) { player.Opening->OpenFileList({ names.value(0) }); });
+    };
+    return {
+        Item("DVDDeviceMenu", 0, "DVD 열기", {}, [&player] { player.Opening->PlayEntry("//VTL-DVD"); }),
+        Item("DVDFileMenu", 0, "DVD 파일 열기...", {}, choose),
+    };
+}

@@ -1,0 +1,518 @@
+#include "platform/disc/DvdNavigator.h"
+
+#include "platform/disc/DvdTypes.h"
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+#include "platform/text/FileName.h"
+
+#include <algorithm>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr AVRational discTime { 1, 90000 };
+constexpr auto aMoment = 30ms;
+constexpr Time longestLead = 5 * second; // from the unit that a seek has found to the place that it is for
+constexpr Time silence = second / 2;     // after which a menu counts as one without sound
+constexpr size_t largestMenu = 8 << 20;
+constexpr int emptyEvents = 10000; // a damaged disc's program may run in a circle
+
+Time ToGraph(int64_t discClock) { return av_rescale_q(discClock, discTime, graphTime); }
+int64_t ToDisc(Time time) { return av_rescale_q(time, graphTime, discTime); }
+
+void BeSilent(void*, dvdnav_logger_level_t, const char*, va_list) { }
+
+PacketPtr PacketOf(std::span<const uint8_t> bytes, const DvdPiece& piece)
+{
+    PacketPtr packet(av_packet_alloc());
+    if (!packet || (!bytes.empty() && av_new_packet(packet.get(), int(bytes.size())) < 0))
+        return nullptr;
+    std::ranges::copy(bytes, packet->data);
+    packet->pts = piece.ShownAt.value_or(AV_NOPTS_VALUE);
+    packet->dts = piece.DecodedAt.value_or(packet->pts);
+    return packet;
+}
+
+void Move(AVPacket& packet, int64_t by)
+{
+    for (int64_t* time : { &packet.pts, &packet.dts }) {
+        if (*time != AV_NOPTS_VALUE)
+            *time += by;
+    }
+}
+
+std::shared_ptr<const std::vector<MediaType>> Share(std::vector<MediaType> types)
+{
+    return std::make_shared<const std::vector<MediaType>>(std::move(types));
+}
+
+} // namespace
+
+DvdNavigator::~DvdNavigator() { Halt(); }
+
+// A splitter's tracks are those of its file; here the disc's own menus choose.
+std::shared_ptr<Object> DvdNavigator::AnsweringFor(const std::type_info& role)
+{
+    return role == typeid(IAMStreamSelect) || role == typeid(IChapterList) ? nullptr : SplitterBase::AnsweringFor(role);
+}
+
+Result DvdNavigator::Load(const QString& name, const MediaType*)
+{
+    const auto found = ReadDvdContents(name);
+    const dvdnav_logger_cb silent { BeSilent };
+    dvdnav_t* opened = nullptr;
+    if (!found || dvdnav_open2(&opened, nullptr, &silent, NativeName(name).constData()) != DVDNAV_STATUS_OK)
+        return E_INVALIDARG;
+    std::lock_guard hold(diskLock);
+    disc.reset(opened);
+    dvdnav_set_readahead_flag(opened, 0); // the splitter reads ahead
+    dvdnav_set_PGC_positioning_flag(opened, 1);
+    fileName = name;
+    contents = found;
+    const DvdMenuStreams menu = contents->Menus.front();
+    const DvdTitle first = contents->Titles.empty() ? DvdTitle() : contents->Titles.front();
+    pictureTypes = Share(TypesOf(first.Picture));
+    soundTypes = Share(TypesOf(first.Sounds.empty() ? menu.Sound.value_or(DvdSound()) : first.Sounds.front()));
+    AddPin("Video", PictureStream, pictureGroup);
+    AddPin("Audio", SoundStream, soundGroup);
+    AddPin("Subpicture", SubpictureStream, subtitleGroup);
+    return S_OK;
+}
+
+void DvdNavigator::Interrupt()
+{
+    isGone = true;
+    moved.notify_all();
+}
+
+void DvdNavigator::InterruptReading(bool interrupted)
+{
+    std::lock_guard hold(diskLock);
+    isInterrupted = interrupted;
+    moved.notify_all();
+}
+
+std::vector<MediaType> DvdNavigator::TypesOfStream(int stream) const
+{
+    return stream == PictureStream ? *pictureTypes : stream == SoundStream ? *soundTypes : SubpictureTypes();
+}
+
+// ---- the disc's program ---------------------------------------------------------------------------
+
+DvdNavigator::Packet DvdNavigator::Read()
+{
+    Hold hold(diskLock);
+    while (!isInterrupted && !isGone && !hasStopped && !hasFailed) {
+        if (!ready.empty()) {
+            Packet next = std::move(ready.front());
+            ready.pop_front();
+            return next;
+        }
+        if (hasLeapt) {
+            moved.wait_for(hold, aMoment);
+            continue;
+        }
+        if (scanSpeed != 1) {
+            if (!hasEndedSound)
+                EndSound(hold);
+            else
+                ScanOn(hold);
+            continue;
+        }
+        Event event;
+        if (ReadEvent(event))
+            TakeEvent(event, hold);
+        else
+            hasFailed = true;
+    }
+    return {};
+}
+
+bool DvdNavigator::ReadEvent(Event& event)
+{
+    if (!events.empty()) {
+        event = events.front();
+        events.pop_front();
+        return true;
+    }
+    int32_t length = 0;
+    return dvdnav_get_next_block(disc.get(), event.Bytes.data(), &event.Kind, &length) == DVDNAV_STATUS_OK;
+}
+
+void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
+{
+    switch (event.Kind) {
+    case DVDNAV_BLOCK_OK:
+        TakeSector(event);
+        break;
+    case DVDNAV_NAV_PACKET:
+        EndPicture();
+        TakeUnit();
+        if (!hasSound && !hasEndedSound && runningEnd - segmentStart > silence)
+            EndSound(hold);
+        break;
+    case DVDNAV_WAIT: // what is seen decides how the disc goes on
+    case DVDNAV_STILL_FRAME:
+        if (ShowLastPicture()) {
+            events.push_front(event);
+        } else if (!hasSound && !hasEndedSound) {
+            events.push_front(event);
+            EndSound(hold);
+        } else if (event.Kind == DVDNAV_WAIT) {
+            if (WaitUntil(runningEnd, hold))
+                dvdnav_wait_skip(disc.get());
+            else
+                events.push_front(event);
+        } else {
+            constexpr int endless = 0xFF;
+            const int length = event.As<dvdnav_still_event_t>().length;
+            Rest(length == endless ? std::nullopt : std::optional(length * second), hold);
+        }
+        break;
+    case DVDNAV_SPU_CLUT_CHANGE:
+        if (const auto input = Subpictures())
+            input->SetPalette(event.As<std::array<uint32_t, 16>>());
+        break;
+    case DVDNAV_AUDIO_STREAM_CHANGE:
+        soundOfDisc = event.As<dvdnav_audio_stream_change_event_t>().physical & 7;
+        break;
+    case DVDNAV_SPU_STREAM_CHANGE: // the highest bit: it isn't to be shown
+        subpictureOfDisc = event.As<dvdnav_spu_stream_change_event_t>().physical_wide & 0x1F;
+        break;
+    case DVDNAV_VTS_CHANGE:
+        titleSet = std::max(event.As<dvdnav_vts_change_event_t>().new_vtsN, 0);
+        break;
+    case DVDNAV_CELL_CHANGE:
+        menuPackets.clear();
+        menuBytes = 0;
+        menuStart = runningEnd;
+        break;
+    case DVDNAV_STOP: {
+        EndPicture();
+        hasStopped = ready.empty();
+        if (!hasStopped) {
+            events.push_front(event);
+            break;
+        }
+        std::lock_guard holdPlace(placeLock);
+        marks.push_back({ runningEnd, { .Domain = DvdPlace::End }, nullptr });
+        break;
+    }
+    default:
+        break;
+    }
+}
+
+// A unit is half a second of film. Its first sector says when it is seen, and which buttons there are.
+void DvdNavigator::TakeUnit()
+{
+    const pci_t* current = dvdnav_get_current_nav_pci(disc.get());
+    if (!current)
+        return;
+    const auto& general = current->pci_gi;
+    const Time inTitle = ToGraph(dvdnav_get_current_time(disc.get()));
+    if (const auto target = std::exchange(wanted, {}); target && !lastStop)
+        runningEnd -= std::clamp<Time>(*target - inTitle, 0, longestLead);
+    if (lastStop != int64_t(general.vobu_s_ptm))
+        zero = int64_t(general.vobu_s_ptm) - ToDisc(runningEnd);
+    lastStop = general.vobu_e_ptm;
+    const Time start = runningEnd;
+    runningEnd += std::max<Time>(ToGraph(int64_t(general.vobu_e_ptm) - int64_t(general.vobu_s_ptm)), 0);
+
+    place = {};
+    (void)dvdnav_current_title_info(disc.get(), &place.TitleNumber, &place.Chapter);
+    place.Domain = place.TitleNumber > 0 ? DvdPlace::Title : DvdPlace::Menu;
+    place.Position = place.TitleNumber > 0 ? inTitle : 0;
+    int angles = 1;
+    (void)dvdnav_get_angle_info(disc.get(), &place.Angle, &angles);
+
+    enum { NoButtons, NewButtons, SameButtons }; // or the same with other commands
+    const auto& highlights = current->hli.hl_gi;
+    const int status = highlights.hli_ss & 3;
+    const bool hadButtons = buttons != nullptr;
+    if (status == NoButtons || !(highlights.btn_ns & 0x3F))
+        buttons.reset();
+    else if (status != SameButtons || !buttons)
+        buttons = std::make_shared<pci_t>(*current);
+    if (buttons) {
+        (void)dvdnav_get_current_highlight(disc.get(), &place.Button);
+        if (place.Button < 1 || place.Button > (buttons->hli.hl_gi.btn_ns & 0x3F))
+            (void)dvdnav_button_select(disc.get(), buttons.get(), place.Button = 1);
+        if (status == NewButtons || !hadButtons)
+            Highlight(*buttons, place.Button, start);
+    } else if (const auto input = hadButtons ? Subpictures() : nullptr) {
+        input->SetHighlight({ .Start = start - segmentStart });
+    }
+    std::lock_guard hold(placeLock);
+    marks.push_back({ start, place, buttons });
+    shownSound = soundOfDisc;
+    shownSubpicture = subpictureOfDisc;
+}
+
+bool DvdNavigator::WaitUntil(Time position, Hold& hold)
+{
+    isResting = true;
+    if (FilterGraph* graph = Graph())
+        graph->LookAgain(); // it may hold its clock for packets that don't come
+    while (Now() < position && events.empty() && !hasLeapt && !isInterrupted && !isGone)
+        moved.wait_for(hold, aMoment);
+    isResting = false;
+    return Now() >= position;
+}
+
+// The last picture stays for a time, or until somebody presses a button.
+void DvdNavigator::Rest(std::optional<Time> length, Hold& hold)
+{
+    const Time end = length ? runningEnd + *length : std::numeric_limits<Time>::max();
+    if (!WaitUntil(end, hold))
+        return;
+    (void)dvdnav_still_skip(disc.get());
+    runningEnd = std::max(runningEnd, Now());
+    lastStop.reset();
+}
+
+// Without a successor a picture would stay in the decoder. False: there is none.
+bool DvdNavigator::ShowLastPicture()
+{
+    EndPicture();
+    if (!std::exchange(hasPicture, false))
+        return false;
+    Add(PictureStream, PacketOf({}, {}));
+    return true;
+}
+
+// The graph waits for a renderer that has nothing to play, unless it hears that nothing will come.
+void DvdNavigator::EndSound(Hold& hold)
+{
+    hasEndedSound = true;
+    hold.unlock();
+    for (OutputPin* pin : OutputsOf(*this)) {
+        if (pin->name == u"Audio" && pin->IsConnected())
+            (void)pin->DeliverEndOfStream();
+    }
+    hold.lock();
+}
+
+// ---- packets --------------------------------------------------------------------------------------
+
+void DvdNavigator::TakeSector(const Event& event)
+{
+    const DvdPiece piece = ReadDvdPack(event.Bytes);
+    switch (piece.Of) {
+    case DvdPiece::Other:
+        break;
+    case DvdPiece::Picture:
+        AddPicture(piece);
+        break;
+    case DvdPiece::Subpicture: {
+        const DvdTitle* title = TitleOf(place);
+        const int chosen = title ? SubpictureIn(*title, subpictureOfDisc) : -1;
+        const int stream = chosen >= 0 ? title->Subpictures[size_t(chosen)].Stream : subpictureOfDisc;
+        if (piece.Stream == stream)
+            Add(SubpictureStream, PacketOf(piece.Bytes, piece));
+        break;
+    }
+    default:
+        AddSound(piece);
+    }
+}
+
+// Sectors cut a picture anywhere. Those that begin one say its time.
+void DvdNavigator::AddPicture(const DvdPiece& piece)
+{
+    if (piece.ShownAt || !picture) {
+        EndPicture();
+        picture = PacketOf(piece.Bytes, piece);
+        return;
+    }
+    const int filled = picture->size;
+    if (av_grow_packet(picture.get(), int(piece.Bytes.size())) >= 0)
+        std::ranges::copy(piece.Bytes, picture->data + filled);
+}
+
+void DvdNavigator::EndPicture()
+{
+    if (!picture)
+        return;
+    hasPicture = true;
+    Add(PictureStream, std::move(picture));
+}
+
+void DvdNavigator::AddSound(const DvdPiece& piece)
+{
+    constexpr size_t formatBytes = 3;
+    const DvdTitle* title = TitleOf(place);
+    const int chosen = title ? SoundIn(*title, soundOfDisc) : -1;
+    DvdSound sound = chosen >= 0                    ? title->Sounds[size_t(chosen)]
+        : size_t(titleSet) < contents->Menus.size() ? contents->Menus[size_t(titleSet)].Sound.value_or(DvdSound())
+                                                    : DvdSound();
+    const int stream = chosen >= 0 ? sound.Stream : soundOfDisc;
+    if (piece.Stream != stream || piece.Bytes.size() <= formatBytes)
+        return;
+    DvdPiece payload = piece;
+    if (piece.Of == DvdPiece::Lpcm) { // http://dvd.sourceforge.net/dvdinfo/lpcm.html
+        static constexpr int bits[] = { 16, 20, 24, 16 };
+        const uint8_t format = piece.Bytes[1];
+        sound.Bits = bits[format >> 6];
+        sound.Rate = format >> 4 & 3 ? 96000 : 48000;
+        sound.Channels = (format & 7) + 1;
+        payload.Bytes = piece.Bytes.subspan(formatBytes);
+    }
+    sound.Format = piece.Of == DvdPiece::Lpcm ? DvdSound::Lpcm
+        : piece.Of == DvdPiece::Dts           ? DvdSound::Dts
+        : piece.Of == DvdPiece::MpegSound     ? DvdSound::Mpeg1
+                                              : DvdSound::Ac3;
+    if (knownSound != sound) {
+        knownSound = sound;
+        soundTypes = Share(TypesOf(sound));
+    }
+    hasSound = true;
+    Add(SoundStream, PacketOf(payload.Bytes, payload));
+}
+
+void DvdNavigator::Add(Stream stream, PacketPtr packet)
+{
+    if (!packet)
+        return;
+    if (stream == PictureStream) {
+        const DvdTitle* title = TitleOf(place);
+        const DvdMenuStreams menu =
+            size_t(titleSet) < contents->Menus.size() ? contents->Menus[size_t(titleSet)] : DvdMenuStreams();
+        if (const DvdPicture about = title ? title->Picture : menu.Picture; knownPicture != about) {
+            knownPicture = about;
+            pictureTypes = Share(TypesOf(about));
+        }
+    }
+    packet->stream_index = stream;
+    packet->time_base = discTime;
+    Move(*packet, -zero);
+    Packet made { std::move(packet), 0, false };
+    if (stream != SubpictureStream)
+        made.types = stream == PictureStream ? pictureTypes : soundTypes;
+    if (place.Domain == DvdPlace::Menu && menuBytes < largestMenu) {
+        menuBytes += size_t(made.bytes->size);
+        menuPackets.push_back({ PacketPtr(av_packet_clone(made.bytes.get())), made.zero, made.isFramed, made.types });
+    }
+    ready.push_back(std::move(made));
+}
+
+// ---- seeking --------------------------------------------------------------------------------------
+
+// Nothing flows. The graph's film goes on at `target`, whatever the disc shows there.
+std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
+{
+    const Mark shown = Shown();
+    Hold hold(diskLock);
+    ready.clear();
+    picture.reset();
+    hasPicture = hasSound = hasEndedSound = false;
+    lastStop.reset();
+    const bool isOwn = std::exchange(hasLeapt, false);
+    {
+        std::lock_guard holdPlace(placeLock);
+        marks = { shown };
+        marks.front().Start = target;
+    }
+    if (!isOwn && !disc)
+        return {};
+    if (!isOwn && shown.Place.Domain == DvdPlace::Title) {
+        events.clear();
+        (void)GoTo(shown.Place.TitleNumber, shown.Place.Position);
+    }
+    if (!isOwn && shown.Place.Domain == DvdPlace::Menu)
+        ReplayMenu(target);
+    else
+        runningEnd = target;
+    segmentStart = target;
+    return {};
+}
+
+// Somebody else has flushed the graph: the menu's film begins again, and the disc's program stays where it is.
+void DvdNavigator::ReplayMenu(Time target)
+{
+    const Time by = target - menuStart;
+    for (const Packet& packet : menuPackets) {
+        PacketPtr again(av_packet_clone(packet.bytes.get()));
+        hasPicture |= packet.bytes->stream_index == PictureStream;
+        hasSound |= packet.bytes->stream_index == SoundStream;
+        if (!again)
+            continue;
+        Move(*again, ToDisc(by));
+        ready.push_back({ std::move(again), 0, packet.isFramed, packet.types });
+    }
+    for (Packet& packet : menuPackets)
+        Move(*packet.bytes, ToDisc(by));
+    zero -= ToDisc(by);
+    runningEnd += by;
+    menuStart = target;
+}
+
+// libdvdnav would stay in a still menu for ever.
+bool DvdNavigator::PlayPart(int title, int chapter)
+{
+    const auto& titles = contents->Titles;
+    if (title < 1 || size_t(title) > titles.size() || chapter < 1
+        || size_t(chapter) > titles[size_t(title) - 1].Chapters.size())
+        return false;
+    (void)dvdnav_still_skip(disc.get());
+    return dvdnav_part_play(disc.get(), title, chapter) == DVDNAV_STATUS_OK;
+}
+
+// The disc's program may be ahead of the screen, and in a menu already.
+bool DvdNavigator::GoTo(int title, Time position)
+{
+    constexpr Time unit = second / 2; // the search may lead to the next one
+    int now = 0, part = 0;
+    const bool isThere = dvdnav_current_title_info(disc.get(), &now, &part) == DVDNAV_STATUS_OK && now == title;
+    if ((!isThere && !PlayPart(title, 1))
+        || dvdnav_time_search(disc.get(), uint64_t(ToDisc(std::max<Time>(position - unit, 0)))) != DVDNAV_STATUS_OK)
+        return false;
+    wanted = position;
+    return true;
+}
+
+// ---- scanning -------------------------------------------------------------------------------------
+
+// One picture, then a leap.
+void DvdNavigator::ScanOn(Hold& hold)
+{
+    constexpr Time step = second / 4;
+    const DvdTitle* title = TitleOf(place);
+    const Time next = scanPosition + scanSpeed * step;
+    if (!title || next < 0 || next >= title->Length || !GoTo(place.TitleNumber, next)) {
+        if (WaitUntil(runningEnd, hold))
+            StopScanning();
+        return;
+    }
+    scanPosition = next;
+    wanted.reset();
+    Event event;
+    for (int i = 0; event.Kind != DVDNAV_NAV_PACKET; i++) {
+        if (i > emptyEvents || !ReadEvent(event)) {
+            hasFailed = true;
+            return;
+        }
+    }
+    const Time start = runningEnd;
+    lastStop.reset();
+    TakeUnit();
+    const dsi_t* unit = dvdnav_get_current_nav_dsi(disc.get());
+    for (uint32_t left = unit ? unit->dsi_gi.vobu_1stref_ea : 0; left > 0 && ReadEvent(event); left--) {
+        if (event.Kind != DVDNAV_BLOCK_OK)
+            break;
+        if (const DvdPiece piece = ReadDvdPack(event.Bytes); piece.Of == DvdPiece::Picture)
+            AddPicture(piece);
+    }
+    (void)ShowLastPicture();
+    runningEnd = start + step;
+}
+
+// At the end of the title it goes on there. The sound has ended, and begins again behind a flush.
+void DvdNavigator::StopScanning()
+{
+    scanSpeed = 1;
+    hasLeapt = GoTo(place.TitleNumber, scanPosition);
+    if (FilterGraph* graph = Graph())
+        graph->Later([](FilterGraph& graph) { (void)graph.Seek(graph.Position()); });
+}

@@ -1,0 +1,180 @@
+// platform/disc/DvdNavigator.h
+// The source of a DVD with its menus. libdvdnav runs the disc's own program and hands out its film sector by sector.
+// Its times jump at cells and menus; here they run on, so that the graph sees one long film. What a person does there
+// is carried out on the graph's thread, and flushes what was read ahead.
+#pragma once
+
+#include "platform/disc/DvdPack.h"
+#include "platform/disc/DvdRoles.h"
+#include "platform/filters/SplitterBase.h"
+
+#include <dvdnav/dvdnav.h>
+
+#include <functional>
+
+inline constexpr Guid CLSID_DvdNavigator = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E18}"_guid;
+
+class DvdNavigator : public SplitterBase,
+                     public IFileSourceFilter,
+                     public IInterruptible,
+                     public IDvdInfo,
+                     public IDvdControl {
+public:
+    ~DvdNavigator() override;
+    Guid ClassId() const override { return CLSID_DvdNavigator; }
+    std::shared_ptr<Object> AnsweringFor(const std::type_info& role) override;
+
+    // A device, an image, or a folder that has VIDEO_TS or is it.
+    Result Load(const QString& place, const MediaType* type = nullptr) override;
+    QString FileName() const override { return fileName; }
+    void Interrupt() override;
+
+    DvdPlace Place() const override;
+    const DvdContents& Contents() const override { return *contents; }
+    int CurrentSound() const override;
+    int CurrentSubpicture() const override;
+    bool ShowsSubpictures() const override { return showsSubpictures; }
+    int ScanSpeed() const override { return scanSpeed; }
+
+    void ShowMenu(Menu menu) override;
+    void Resume() override;
+    void PlayTitle(int title, int chapter) override;
+    void StepChapter(int by) override;
+    void SeekTo(Time position) override;
+    void GoOnAt(const DvdState& state) override;
+    void Scan(int speed) override;
+    void ChooseSound(int index) override;
+    void ChooseSubpicture(int index) override;
+    void ShowSubpictures(bool show) override;
+    void ChooseAngle(int angle) override;
+    void PreferLanguages(const QString& menus, const QString& sound, const QString& subpictures) override;
+    void MoveButton(Direction direction) override;
+    void PressButton() override;
+    void PointAt(QPoint point) override;
+    void PressAt(QPoint point) override;
+    bool HasButtonAt(QPoint point) const override;
+
+    bool IsStarved() const override { return !isResting && SplitterBase::IsStarved(); }
+
+protected:
+    bool AcceptsInput(const MediaType&) const override { return false; }
+    Result Open(std::shared_ptr<IAsyncReader>) override { return E_UNEXPECTED; }
+    void Close() override { }
+    std::vector<MediaType> TypesOfStream(int stream) const override;
+    bool CanSeek() const override { return true; }
+    void Select(const std::vector<int>&) override { }
+    std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
+    Packet Read() override;
+    bool HasGrown(Time) override { return false; }
+    bool IsLive() const override { return true; } // how long it is isn't known before the disc ends
+    bool HasFailed() const override { return hasFailed; }
+    void InterruptReading(bool interrupted) override;
+
+private:
+    enum Stream { PictureStream, SoundStream, SubpictureStream };
+
+    struct CloseDisc {
+        void operator()(dvdnav_t* disc) const { dvdnav_close(disc); }
+    };
+
+    // What is on the screen from a time on.
+    struct Mark {
+        Time Start = 0; // in the graph's film
+        DvdPlace Place;
+        std::shared_ptr<pci_t> Buttons; // null: there are none
+    };
+
+    struct Event {
+        int32_t Kind = DVDNAV_NOP;
+        std::array<uint8_t, DvdSector> Bytes {};
+
+        template <class About> About As() const
+        {
+            About about;
+            std::memcpy(&about, Bytes.data(), sizeof about);
+            return about;
+        }
+    };
+    using Hold = std::unique_lock<std::mutex>; // of diskLock
+
+    // Reading, with diskLock held.
+    bool ReadEvent(Event& event);
+    void TakeEvent(const Event& event, Hold& hold);
+    void TakeUnit();
+    void TakeSector(const Event& event);
+    bool ShowLastPicture();
+    void Rest(std::optional<Time> length, Hold& hold);
+    bool WaitUntil(Time position, Hold& hold);
+    void EndSound(Hold& hold);
+    bool PlayPart(int title, int chapter); // false: the disc refuses, as in the next
+    bool GoTo(int title, Time position);
+    void ScanOn(Hold& hold);
+    void StopScanning();
+
+    // What was read, as packets.
+    void AddPicture(const DvdPiece& piece);
+    void AddSound(const DvdPiece& piece);
+    void Add(Stream stream, PacketPtr packet);
+    void EndPicture();
+    void ReplayMenu(Time target);
+
+    // On the graph's thread. A command answers false where the disc refuses.
+    using Command = std::function<bool(dvdnav_t& disc)>;
+    void Jump(Command command);
+    void TryCommand(const Command& command, FilterGraph& graph);
+    bool HasLeapt();
+    void Press(std::function<void(dvdnav_t& disc, pci_t& buttons)> press);
+    void Highlight(const pci_t& buttons, int button, Time start);
+    std::shared_ptr<ISubpictureInput> Subpictures();
+
+    const DvdTitle* TitleOf(const DvdPlace& place) const;
+    int SoundIn(const DvdTitle& title, int ofDisc) const; // -1: none of them
+    int SubpictureIn(const DvdTitle& title, int ofDisc) const;
+    Mark Shown() const;
+    Time Now() const;
+
+    QString fileName;
+    std::shared_ptr<const DvdContents> contents = std::make_shared<DvdContents>();
+
+    std::mutex diskLock; // held while the disc is read; guards what follows
+    std::condition_variable moved;
+    std::unique_ptr<dvdnav_t, CloseDisc> disc;
+    std::deque<Event> events; // read while a command was tried
+    bool isInterrupted = false;
+    bool hasLeapt = false; // so what was read ahead waits for its flush
+    bool hasStopped = false;
+
+    // The graph's film. Times of the disc's own clock are sums of 90000 a second.
+    Time segmentStart = 0;
+    Time runningEnd = 0;             // of what was read
+    int64_t zero = 0;                // on the disc's clock: where the graph's film begins
+    std::optional<int64_t> lastStop; // of the last unit; none: the next begins anew
+    std::optional<Time> wanted;      // the place in the title to which a seek leads
+
+    std::deque<Packet> ready;
+    PacketPtr picture;                                                // it grows until the next begins
+    bool hasPicture = false, hasSound = false, hasEndedSound = false; // since the last flush or rest
+    DvdPlace place;                                                   // that is being read
+    int titleSet = 0;
+    int soundOfDisc = 0, subpictureOfDisc = 0; // the streams that the disc's program has chosen
+    std::shared_ptr<pci_t> buttons;
+    std::optional<DvdPicture> knownPicture;
+    std::optional<DvdSound> knownSound;
+    std::shared_ptr<const std::vector<MediaType>> pictureTypes, soundTypes;
+    std::vector<Packet> menuPackets; // of the cell that is read, for a flush that the disc knows nothing of
+    size_t menuBytes = 0;
+    Time menuStart = 0;
+    Time scanPosition = 0;
+
+    std::atomic<int> chosenSound { -1 }, chosenSubpicture { -1 }; // by a person, in the title; -1: as the disc says
+    std::atomic<bool> showsSubpictures { false };
+    std::atomic<int> scanSpeed { 1 };
+    std::atomic<bool> isResting { false };
+    std::atomic<bool> hasFailed { false };
+    std::atomic<bool> isGone { false };
+
+    mutable std::mutex placeLock; // never held while anything waits
+    mutable std::deque<Mark> marks;
+    int shownSound = 0, shownSubpicture = 0;
+    QString preferredSound, preferredSubpictures; // fixed before it plays
+};

@@ -1,0 +1,100 @@
+#include "Discs.h"
+
+#include "platform/disc/DvdNavigator.h"
+#include "tests/filters/Tools.h"
+
+namespace {
+
+struct DvdRecording {
+    DvdRecording()
+        : pictures(std::make_shared<Recorder>(MEDIATYPE_Video, true))
+        , sound(std::make_shared<Recorder>(MEDIATYPE_Audio, true))
+    {
+        RegisterMachineFilters();
+        (void)graph.Add(pictures, "Pictures");
+        (void)graph.Add(sound, "Sound");
+        (void)graph.Add(disc, "Disc");
+        EXPECT_EQ(disc->Load(SmallDvd()), S_OK);
+        EXPECT_TRUE(Succeeded(graph.RenderOutputs(*disc)));
+        (void)graph.Run();
+    }
+
+    // Of the picture that is on the screen.
+    int Brightness() const
+    {
+        const auto notes = pictures->Notes();
+        return notes.empty() ? -1 : notes.back().brightness;
+    }
+
+    bool Until(const std::function<bool()>& holds)
+    {
+        for (int i = 0; i < 4000 && !holds(); i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return holds();
+    }
+
+    bool Shows(DvdPlace::Kind domain, int brightness)
+    {
+        const bool does =
+            Until([&] { return disc->Place().Domain == domain && std::abs(Brightness() - brightness) <= 3; });
+        EXPECT_TRUE(does) << "domain " << disc->Place().Domain << ", brightness " << Brightness() << " instead of "
+                          << brightness << ", title " << disc->Place().TitleNumber << " at "
+                          << disc->Place().Position / millisecond;
+        return does;
+    }
+
+    FilterGraph graph;
+    std::shared_ptr<Recorder> pictures, sound;
+    std::shared_ptr<DvdNavigator> disc = std::make_shared<DvdNavigator>();
+};
+
+} // namespace
+
+TEST(DvdNavigator, MenusLeadToTitlesAndTitlesBackToMenus)
+{
+    DvdRecording dvd;
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Menu, 30));
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 1; }));
+    dvd.disc->MoveButton(IDvdControl::Down);
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Button == 2; }));
+    dvd.disc->PressButton();
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 150));
+    EXPECT_EQ(dvd.disc->Place().TitleNumber, 2);
+    dvd.disc->SeekTo(7 * second);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 178));
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Menu, 30));
+    dvd.disc->PressAt({ 150, 230 });
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 50));
+    dvd.disc->StepChapter(1);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 66));
+    EXPECT_EQ(dvd.disc->Place().Chapter, 2);
+}
+
+TEST(DvdNavigator, ASeekShowsTheAskedForPicture)
+{
+    DvdRecording dvd;
+    dvd.disc->PlayTitle(1, 1);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 50));
+    (void)dvd.graph.Pause();
+    for (const double place : { 5.0, 2.5, 10.9, 0.0, 7.02 }) {
+        dvd.pictures->Forget();
+        dvd.disc->SeekTo(Time(place * second));
+        ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 50 + 4 * int(place)));
+        EXPECT_NEAR(double(dvd.disc->Place().Position) / second, place, 0.05);
+    }
+}
+
+TEST(DvdNavigator, ScanningShowsPicturesBothWays)
+{
+    DvdRecording dvd;
+    dvd.disc->PlayTitle(1, 1);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 50));
+    dvd.disc->Scan(4);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 82));
+    dvd.disc->Scan(-2);
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 62));
+    dvd.disc->Scan(1);
+    dvd.sound->Forget();
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 70));
+    EXPECT_GT(dvd.sound->Count(), 0u);
+}
