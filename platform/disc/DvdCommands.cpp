@@ -152,14 +152,24 @@ void DvdNavigator::ShowMenu(Menu menu)
 {
     static_assert(int(TitleMenu) == DVD_MENU_Title && int(ChapterMenu) == DVD_MENU_Part);
     Jump([this, menu](dvdnav_t& disc) {
+        const DvdPlace from = Place();
         scanSpeed = 1;
-        return IsDone(dvdnav_menu_call(&disc, DVDMenuID_t(menu)));
+        if (!IsDone(dvdnav_menu_call(&disc, DVDMenuID_t(menu))))
+            return false;
+        if (TitleOf(from))
+            left = from;
+        return true;
     });
 }
 
 void DvdNavigator::Resume()
 {
-    Jump([](dvdnav_t& disc) { return IsDone(dvdnav_menu_call(&disc, DVD_MENU_Escape)); });
+    // The disc's program would return to what it had read, not to what was seen.
+    Jump([this](dvdnav_t& disc) {
+        const auto from = std::exchange(left, {});
+        return Place().Domain == DvdPlace::Menu
+            && (from ? GoTo(from->TitleNumber, from->Position) : IsDone(dvdnav_menu_call(&disc, DVD_MENU_Escape)));
+    });
 }
 
 void DvdNavigator::PlayTitle(int title, int chapter)

@@ -115,7 +115,7 @@ DvdNavigator::Packet DvdNavigator::Read()
         }
         if (scanSpeed != 1) {
             if (!hasEndedSound)
-                EndSound(hold);
+                EndSound();
             else
                 ScanOn(hold);
             continue;
@@ -150,7 +150,7 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
         EndPicture();
         TakeUnit();
         if (!hasSound && !hasEndedSound && runningEnd - segmentStart > silence)
-            EndSound(hold);
+            EndSound();
         break;
     case DVDNAV_WAIT: // what is seen decides how the disc goes on
     case DVDNAV_STILL_FRAME:
@@ -158,7 +158,7 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
             events.push_front(event);
         } else if (!hasSound && !hasEndedSound) {
             events.push_front(event);
-            EndSound(hold);
+            EndSound();
         } else if (event.Kind == DVDNAV_WAIT) {
             if (WaitUntil(runningEnd, hold))
                 dvdnav_wait_skip(disc.get());
@@ -283,15 +283,14 @@ bool DvdNavigator::ShowLastPicture()
 }
 
 // The graph waits for a renderer that has nothing to play, unless it hears that nothing will come.
-void DvdNavigator::EndSound(Hold& hold)
+// A renderer takes the end only when it has played all, so that is for a thread of its own; a flush frees it.
+void DvdNavigator::EndSound()
 {
     hasEndedSound = true;
-    hold.unlock();
     for (OutputPin* pin : OutputsOf(*this)) {
         if (pin->name == u"Audio" && pin->IsConnected())
-            (void)pin->DeliverEndOfStream();
+            soundEnd = std::jthread([pin] { (void)pin->DeliverEndOfStream(); });
     }
-    hold.lock();
 }
 
 // ---- packets --------------------------------------------------------------------------------------
@@ -403,6 +402,7 @@ void DvdNavigator::Add(Stream stream, PacketPtr packet)
 std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
 {
     const Mark shown = Shown();
+    soundEnd = {};
     Hold hold(diskLock);
     ready.clear();
     picture.reset();

@@ -105,7 +105,7 @@ private:
     bool ShowLastPicture();
     void Rest(std::optional<Time> length, Hold& hold);
     bool WaitUntil(Time position, Hold& hold);
-    void EndSound(Hold& hold);
+    void EndSound();
     bool PlayPart(int title, int chapter); // false: the disc refuses, as in the next
     bool GoTo(int title, Time position);
     void ScanOn(Hold& hold);
@@ -155,6 +155,7 @@ private:
     PacketPtr picture;                                                // it grows until the next begins
     bool hasPicture = false, hasSound = false, hasEndedSound = false; // since the last flush or rest
     DvdPlace place;                                                   // that is being read
+    std::optional<DvdPlace> left;                                     // for a menu that a person has called
     int titleSet = 0;
     int soundOfDisc = 0, subpictureOfDisc = 0; // the streams that the disc's program has chosen
     std::shared_ptr<pci_t> buttons;
@@ -177,4 +178,6 @@ private:
     mutable std::deque<Mark> marks;
     int shownSound = 0, shownSubpicture = 0;
     QString preferredSound, preferredSubpictures; // fixed before it plays
+
+    std::jthread soundEnd; // the reading thread's, or with the stream stopped
 };

@@ -27,7 +27,7 @@ void InTitle(TTrial& t)
 {
     InMenu(t);
     FindDvd(t.Player)->PlayTitle(1, 2);
-    EXPECT_TRUE(Until([&] { return Place(t).Chapter == 2 && Place(t).Position > 4 * second; }, 10'000)) << Place(t).Domain << " " << Place(t).Chapter << " " << Place(t).Position;
+    EXPECT_TRUE(Until([&] { return Place(t).Chapter == 2 && Place(t).Position > 4 * second; }, 10'000));
 }
 
 void InCalledMenu(TTrial& t)
