@@ -15,17 +15,12 @@ extern "C" {
 
 namespace {
 
-struct TLibrary {
-    TCodecModule Module = LoadLibraryFromAppFolder(CodecModuleName(TCodecLibrary::Mpeg2));
-    bool IsComplete = true;
-
-    template <class Function> Function* Bound(const char* name)
+struct TLibrary : TCodecEntries {
+    TLibrary()
+        : TCodecEntries(TCodecLibrary::Mpeg2)
     {
-        Function* entry = nullptr;
-        IsComplete &= Module.Bind(entry, name);
-        return entry;
     }
-#define ENTRY(name) decltype(&::mpeg2_##name) name = Bound<decltype(::mpeg2_##name)>("mpeg2_" #name)
+#define ENTRY(name) decltype(&::mpeg2_##name) name = Entry("mpeg2_" #name)
     ENTRY(init);
     ENTRY(info);
     ENTRY(close);
@@ -76,7 +71,7 @@ struct TLibMP2Codec::TState {
         : Id(stream.Track.codec_id)
         , Options(stream.Options)
     {
-        if (!Library.IsComplete || !(Decoder = Library.init()))
+        if (!Library.IsComplete() || !(Decoder = Library.init()))
             return;
         Info = Library.info(Decoder);
         // The headers may stand in front of the stream alone.

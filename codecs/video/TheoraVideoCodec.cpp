@@ -10,17 +10,12 @@
 
 namespace {
 
-struct TLibrary {
-    TCodecModule Module = LoadLibraryFromAppFolder(CodecModuleName(TCodecLibrary::Theora));
-    bool IsComplete = true;
-
-    template <class Function> Function* Bound(const char* name)
+struct TLibrary : TCodecEntries {
+    TLibrary()
+        : TCodecEntries(TCodecLibrary::Theora)
     {
-        Function* entry = nullptr;
-        IsComplete &= Module.Bind(entry, name);
-        return entry;
     }
-#define ENTRY(name) decltype(&::theora_##name) name = Bound<decltype(::theora_##name)>("theora_" #name)
+#define ENTRY(name) decltype(&::theora_##name) name = Entry("theora_" #name)
     ENTRY(info_init);
     ENTRY(info_clear);
     ENTRY(comment_init);
@@ -95,7 +90,7 @@ AVPixelFormat LayoutOf(const theora_info& info)
 struct TTheoraVideoCodec::TState {
     TState()
     {
-        if (!Library.IsComplete)
+        if (!Library.IsComplete())
             return;
         Library.info_init(&Info);
         Library.comment_init(&Comment);
@@ -104,7 +99,7 @@ struct TTheoraVideoCodec::TState {
     {
         if (IsDecoding)
             Library.clear(&Decoder);
-        if (!Library.IsComplete)
+        if (!Library.IsComplete())
             return;
         Library.comment_clear(&Comment);
         Library.info_clear(&Info);
@@ -181,7 +176,7 @@ bool TTheoraVideoCodec::Open(const TVideoStream& stream)
     if (stream.CodecId != videoTheora)
         return false;
     state = std::make_unique<TState>();
-    if (!state->Library.IsComplete)
+    if (!state->Library.IsComplete())
         return false;
     const AVCodecParameters& track = stream.Track;
     const auto headers = HeadersOf({ track.extradata, size_t(std::max(track.extradata_size, 0)) });
