@@ -52,6 +52,12 @@ struct Rig {
     {
         ASSERT_TRUE(Succeeded(RenderFile(Graph, file)));
         ASSERT_TRUE(Codec->Output().IsConnected());
+        ToEnd();
+    }
+
+    // Afterwards nothing flows, and what was seen can be read.
+    void ToEnd()
+    {
         (void)Graph.Run();
         for (int i = 0; i < 20000; i++) {
             const auto event = Graph.NextEvent();
@@ -194,10 +200,9 @@ TEST(VideoCodec, MakesInterlacedPicturesWholeAsChosen)
         ASSERT_TRUE(choice && choice->Count() == 4);
         ASSERT_EQ(choice->Enable(mode.Mode), S_OK);
         (void)rig.Graph.Stop();
-        rig.Seen->Pictures.clear();
         (void)rig.Graph.Seek(0);
-        (void)rig.Graph.Pause();
-        ASSERT_TRUE(rig.Graph.Settle());
+        rig.ToEnd();
+        ASSERT_FALSE(rig.Seen->Pictures.empty());
         const QByteArray& shown = rig.Seen->Pictures.front().Bytes;
         EXPECT_NEAR(uint8_t(shown[64 * 31 + 30]), mode.Rows[0], 4) << mode.Mode;
         EXPECT_NEAR(uint8_t(shown[64 * 32 + 30]), mode.Rows[1], 4) << mode.Mode;
