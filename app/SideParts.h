@@ -11,6 +11,10 @@
 
 #include "skin/window/VisualStage.h"
 
+#include "capture/television/Television.h"
+
+#include "plugins/PlugIns.h"
+
 #include "forms/capture/Captures.h"
 
 #include "forms/playlist/PlayListSide.h"
@@ -31,6 +35,10 @@ struct TSideParts {
     TCertificatePrompt CertificatePrompt;
 
     TVisualStage Visuals { Player };
+
+    TTelevision Television { Player };
+
+    TPlugIns PlugIns { Player };
 
     TCaptures Captures { Player };
 

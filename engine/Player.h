@@ -39,11 +39,14 @@ class TScreenMessages;
 class TShortcuts;
 class TSkinHost;
 class TSubtitleTools;
+class TTelevision;
 class TTranslator;
 class TVideoLayout;
 class TVisualization;
 class TWindowFrame;
 class TWindowMouse;
+
+struct TPlugIns;
 
 // What the open item's sound is; empty or 0: not known.
 struct TSoundFacts {
@@ -164,6 +167,9 @@ struct TPlayer {
     TWindowFrame* Frame = nullptr;
     TWindowMouse* Mouse = nullptr;
     QWidget* Window = nullptr; // the main one
+
+    TTelevision* Television = nullptr;
+    TPlugIns* PlugIns = nullptr;
 
     // Each of these makes its windows when they are first needed.
     TCaptures* Captures = nullptr;

@@ -1,0 +1,38 @@
+// filterbase/PlugInModule.h
+// Modules that others have written. A fault of theirs can't be caught, so the player notes which one it is just trying.
+// When the program dies there, later starts leave that file out until it is another one, or a person wants it again.
+#pragma once
+
+#include "filterbase/CodecModule.h"
+
+#include <QStringList>
+
+#include <vector>
+
+// The files "dsp_*.so" of a folder, for the beginning "dsp_", in the order of their names. Case is ignored.
+QStringList FindPlugIns(const QString& folder, QStringView beginning);
+
+// Null when it is none, or is left out; the list below then says why.
+TCodecModule LoadPlugIn(const QString& fileName);
+
+// Held while a plug-in starts, beyond its loading.
+class TPlugInTrial {
+public:
+    explicit TPlugInTrial(const QString& fileName);
+    ~TPlugInTrial();
+    TPlugInTrial(const TPlugInTrial&) = delete;
+    TPlugInTrial& operator=(const TPlugInTrial&) = delete;
+
+private:
+    QString note;
+};
+
+// What failed since the program started, for the preferences. Any thread.
+struct TPlugInProblem {
+    QString FileName;
+    QString Why;
+    bool HasCrashed = false; // the program died of it, and it is left out
+};
+std::vector<TPlugInProblem> PlugInProblems();
+void NotePlugInProblem(const QString& fileName, const QString& why);
+void TryPlugInAgain(const QString& fileName); // forgets what is held against it

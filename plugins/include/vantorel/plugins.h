@@ -1,0 +1,488 @@
+/* vantorel/plugins.h
+ * What a plug-in and the player say to each other. A plug-in is a shared library, compiled with this header alone:
+ *
+ *     cc -shared -fPIC -fvisibility=hidden -I/usr/include -o dsp_half.so half.c
+ *
+ * The beginning of its file's name says of which kind it is, and an exported function hands out its records. What the
+ * player is to fill in is marked "set by the player". Entries may be null unless it says otherwise.
+ *
+ * Text is UTF-8 in `char`, and UTF-16 in `char16_t`. A window is an X11 window. A block that changes hands comes from
+ * malloc, and who gets it frees it. docs/plug-ins.md tells how to begin. */
+#ifndef VANTOREL_PLUGINS_H
+#define VANTOREL_PLUGINS_H
+
+#include <stddef.h>
+#include <stdint.h>
+#ifndef __cplusplus
+#include <uchar.h>
+#endif
+
+#ifdef __cplusplus
+extern "C" {
+#endif
+
+#define VTL_EXPORT __attribute__((visibility("default")))
+
+typedef unsigned long VTLWindow; /* 0: none */
+
+enum {
+    VTL_TITLE_SIZE = 1024, /* characters in a buffer for a title, with the zero at its end */
+    VTL_PATH_SIZE = 4096   /* the same for a file's name */
+};
+
+/* ---- The player ------------------------------------------------------------------------------------------------
+ * The program itself exports these; a plug-in links against nothing. All may be called on any thread, also in an
+ * entry that the player is calling.
+ *
+ * A request is message VTL_USER; `request` is its number and `argument` what it is about: a number, a text, or a
+ * record of those below. VTL_COMMAND presses a button: `argument` is the command's number. */
+
+enum {
+    VTL_COPYDATA = 74, /* `request` is the address of a VTLCopyData */
+    VTL_COMMAND = 273,
+    VTL_USER = 1024
+};
+
+typedef struct VTLCopyData {
+    uintptr_t code;
+    uint32_t size;
+    const void* data;
+} VTLCopyData;
+
+VTL_EXPORT intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request); /* waits for the answer */
+VTL_EXPORT void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request);
+
+/* Sees every message before the player does. Not 0: it has taken the message, and `answer` is the answer. Called on
+ * the interface's thread. */
+typedef int (*VTLWatcher)(void* user, uint32_t message, uintptr_t argument, intptr_t request, intptr_t* answer);
+VTL_EXPORT void VTLWatchMessages(VTLWatcher watcher, void* user);
+VTL_EXPORT void VTLUnwatchMessages(VTLWatcher watcher, void* user);
+
+/* A row of the plug-ins' menu. The answer is its number, for VTLRemoveMenuRow. */
+VTL_EXPORT int32_t VTLAddMenuRow(const char* text, void (*clicked)(void* user), void* user);
+VTL_EXPORT void VTLRemoveMenuRow(int32_t row);
+
+/* ---- Sound: dsp_*.so exports winampDSPGetHeader2 ----------------------------------------------------------------- */
+
+typedef struct winampDSPModule {
+    const char* description;
+    VTLWindow hwndParent; /* set by the player, like the next */
+    void* hDllInstance;
+    void (*Config)(struct winampDSPModule* self);
+    int (*Init)(struct winampDSPModule* self); /* it is switched on */
+    /* Changes `frames` frames in place, at most 1024, and answers how many there are now: at most four times as many.
+     */
+    int32_t (*ModifySamples)(struct winampDSPModule* self, void* samples, int32_t frames, int32_t bitsPerSample,
+        int32_t channels, int32_t sampleRate);
+    void (*Quit)(struct winampDSPModule* self); /* it is switched off */
+    void* userData;                             /* the plug-in's own */
+} winampDSPModule;
+
+typedef struct winampDSPHeader {
+    int32_t version; /* 1 */
+    const char* description;
+    winampDSPModule* (*getModule)(int32_t index); /* null: there are no more */
+} winampDSPHeader;
+
+VTL_EXPORT winampDSPHeader* winampDSPGetHeader2(void);
+
+/* ---- Picture: dsp_*.so exports vtlDSPGetHeader2 ------------------------------------------------------------------ */
+
+/* A picture of 4:2:0. A row of Y is Width bytes long, one of U and V (Width + 1) / 2. The masks are null, or say how
+ * much a pixel covers, 255 all. */
+typedef struct VTLPlanarImage {
+    uint8_t *Y, *U, *V;
+    int32_t Width, Height;
+    uint8_t *LumaMask, *ChromaMask;
+} VTLPlanarImage;
+
+typedef struct VTLRect {
+    int32_t left, top, right, bottom;
+} VTLRect;
+
+typedef struct VTLGuid {
+    uint32_t a;
+    uint16_t b, c;
+    uint8_t d[8];
+} VTLGuid;
+
+/* The player's hands for pictures: host->table->CreateImage(host, 320, 240, &image). The answers are 0, or 1 when it
+ * couldn't be done. A frame has no padding between its rows; with a height below 0 its last row comes first. */
+typedef struct IVTLPluginHost {
+    const struct IVTLPluginHostTable* table;
+} IVTLPluginHost;
+
+typedef struct IVTLPluginHostTable {
+    int32_t (*QueryInterface)(IVTLPluginHost* host, const VTLGuid* id, void** found);
+    int32_t (*AddRef)(IVTLPluginHost* host); /* these two do nothing: the host outlives every plug-in */
+    int32_t (*Release)(IVTLPluginHost* host);
+
+    int32_t (*CreateImage)(IVTLPluginHost* host, int32_t width, int32_t height, VTLPlanarImage** image); /* black */
+    int32_t (*FreeImage)(IVTLPluginHost* host, VTLPlanarImage** image);
+    int32_t (*CopyImage)(IVTLPluginHost* host, const VTLPlanarImage* from, VTLPlanarImage* to); /* of one size */
+
+    /* A frame as a picture of the same size. All pixels of the first one's colour become transparent. */
+    int32_t (*ImportRGB32)(IVTLPluginHost* host, const void* frame, int32_t width, int32_t height, VTLPlanarImage* to);
+    int32_t (*ImportRGB24)(IVTLPluginHost* host, const void* frame, int32_t width, int32_t height, VTLPlanarImage* to);
+    int32_t (*ImportRGB565)(IVTLPluginHost* host, const void* frame, int32_t width, int32_t height, VTLPlanarImage* to);
+    int32_t (*ImportRGB555)(IVTLPluginHost* host, const void* frame, int32_t width, int32_t height, VTLPlanarImage* to);
+    int32_t (*ExportRGB32)(
+        IVTLPluginHost* host, const VTLPlanarImage* from, void* frame, int32_t width, int32_t height);
+    int32_t (*ExportRGB24)(
+        IVTLPluginHost* host, const VTLPlanarImage* from, void* frame, int32_t width, int32_t height);
+    int32_t (*ExportRGB565)(
+        IVTLPluginHost* host, const VTLPlanarImage* from, void* frame, int32_t width, int32_t height);
+    int32_t (*ExportRGB555)(
+        IVTLPluginHost* host, const VTLPlanarImage* from, void* frame, int32_t width, int32_t height);
+
+    /* A part of a picture onto another one, cut to both. */
+    int32_t (*CopyRect)(IVTLPluginHost* host, const VTLPlanarImage* from, VTLPlanarImage* to, const VTLRect* part,
+        int32_t x, int32_t y);
+    int32_t (*BlendRectConst)(IVTLPluginHost* host, const VTLPlanarImage* from, VTLPlanarImage* to, const VTLRect* part,
+        int32_t x, int32_t y, uint8_t opacity);
+    int32_t (*BlendRectOwnMask)(IVTLPluginHost* host, const VTLPlanarImage* from, VTLPlanarImage* to,
+        const VTLRect* part, int32_t x, int32_t y);
+    int32_t (*BlendRect)(IVTLPluginHost* host, const VTLPlanarImage* from, VTLPlanarImage* to, const VTLRect* part,
+        int32_t x, int32_t y, uint8_t opacity);
+} IVTLPluginHostTable;
+
+typedef struct vtlDSPModule {
+    const char* description;
+    VTLWindow hwndParent; /* set by the player, like the next */
+    void* hDllInstance;
+    void (*Config)(struct vtlDSPModule* self);
+    int (*Init)(struct vtlDSPModule* self);
+    /* Both change the picture in place: before it is resized, and as it is shown. `time` is its place in the film, in
+     * milliseconds. */
+    void (*ModifyPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, intptr_t time);
+    void (*ModifyShownPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, intptr_t time);
+    void (*Quit)(struct vtlDSPModule* self);
+    void* userData;       /* the plug-in's own */
+    IVTLPluginHost* host; /* set by the player */
+} vtlDSPModule;
+
+typedef struct vtlDSPHeader {
+    int32_t version; /* 1 */
+    const char* description;
+    vtlDSPModule* (*getModule)(int32_t index);
+} vtlDSPHeader;
+
+VTL_EXPORT vtlDSPHeader* vtlDSPGetHeader2(void);
+
+/* ---- Visualisations: vis_*.so exports winampVisGetHeader --------------------------------------------------------- */
+
+typedef struct winampVisModule {
+    const char* description;
+    VTLWindow hwndParent; /* set by the player, like the next three */
+    void* hDllInstance;
+    int32_t sampleRate;
+    int32_t channels;
+    int32_t latency; /* not used, like the next */
+    int32_t delay;
+    int32_t spectrumChannels; /* 0: none is wanted. 1: of all channels together. 2: one each for left and right */
+    int32_t waveformChannels;
+    int8_t spectrumData[2][576]; /* set by the player before each Render; the first 512 are filled */
+    int8_t waveformData[2][576];
+    void (*Config)(struct winampVisModule* self);
+    int (*Init)(struct winampVisModule* self); /* like the next two on a thread of the plug-in's own */
+    int (*Render)(struct winampVisModule* self);
+    void (*Quit)(struct winampVisModule* self);
+} winampVisModule;
+
+typedef struct winampVisHeader {
+    int32_t version; /* 0x101 */
+    const char* description;
+    winampVisModule* (*getModule)(int32_t index);
+} winampVisHeader;
+
+VTL_EXPORT winampVisHeader* winampVisGetHeader(void);
+
+/* ---- Formats: in_*.so exports winampGetInModule2 ------------------------------------------------------------------
+ */
+
+/* Where the samples go. Every input plug-in gets it, and calls it on a thread of its own. */
+typedef struct Out_Module {
+    int32_t version; /* 0x10 */
+    const char* description;
+    int32_t id;
+    VTLWindow hMainWindow;
+    void* hDllInstance;
+    void (*Config)(VTLWindow parent);
+    void (*About)(VTLWindow parent);
+    void (*Init)(void);
+    void (*Quit)(void);
+    int (*Open)(int sampleRate, int channels, int bitsPerSample, int bufferMs, int prebufferMs); /* the latency in ms */
+    void (*Close)(void);
+    int (*Write)(const char* samples, int bytes); /* at most 8192, and no more than CanWrite says */
+    int (*CanWrite)(void);
+    int (*IsPlaying)(void);
+    int (*Pause)(int pause); /* the answer is whether it was paused before */
+    void (*SetVolume)(int volume);
+    void (*SetPan)(int pan);
+    void (*Flush)(int ms);
+    int (*GetOutputTime)(void); /* ms */
+    int (*GetWrittenTime)(void);
+} Out_Module;
+
+/* File names and titles are UTF-8 or, when `version` has a bit of VTL_IN_UNICODE, UTF-16. */
+enum { VTL_IN_UNICODE = 0x0F000000 };
+
+typedef struct In_Module {
+    int32_t version;
+    const char* description;
+    VTLWindow hMainWindow; /* set by the player, like the next */
+    void* hDllInstance;
+    /* Pairs of texts, each with a zero behind it, and one more zero at the end: "abc;abd", "Abc sound". */
+    const char* FileExtensions;
+    int UsesOutputPlug; /* 0: it makes its sound by itself */
+
+    void (*Config)(VTLWindow parent);
+    void (*About)(VTLWindow parent);
+    void (*Init)(void);
+    void (*Quit)(void);
+    void (*GetFileInfo)(const void* file, void* title, int* lengthMs); /* null: the one that plays */
+    void (*InfoBox)(const void* file, VTLWindow parent);
+    int (*IsOurFile)(const void* file); /* by its name or address; not 0: it is */
+
+    int (*Play)(const void* file); /* returns at once; not 0: it can't */
+    void (*Pause)(void);
+    void (*UnPause)(void);
+    int (*IsPaused)(void);
+    void (*Stop)(void);
+    int (*GetLength)(void);        /* ms; 0: nobody knows */
+    void (*SetOutputTime)(int ms); /* goes there */
+    void (*SetVolume)(int volume); /* to 255 */
+
+    Out_Module* outMod; /* set by the player, like all that follows */
+    /* The player watches the sound by itself, so these do nothing. */
+    void (*SAVSAInit)(void);
+    void (*SAVSADeInit)(void);
+    void (*SAAddPCMData)(const void* samples, int bytes);
+    void (*SAAdd)(const void* data, int bytes);
+    void (*VSAAddPCMData)(const void* samples, int bytes);
+    void (*VSAAdd)(const void* data, int bytes);
+    void (*VSASetInfo)(int sampleRate, int channels);
+    void (*SetInfo)(int bitRate, int sampleRate, int channels);
+    int (*SAGetMode)(void);                                                                           /* 1 */
+    int (*VSAGetMode)(void);                                                                          /* 0 */
+    int (*dsp_isactive)(void);                                                                        /* 0 */
+    int (*dsp_dosamples)(void* samples, int frames, int bitsPerSample, int channels, int sampleRate); /* `frames` */
+} In_Module;
+
+VTL_EXPORT In_Module* winampGetInModule2(void);
+
+/* What else a format knows of a file. These exports may be missing. 1: it was answered, or done. */
+typedef struct extendedFileInfoStruct {
+    const char* filename;
+    const char* metadata; /* the field: "artist" */
+    char* ret;            /* its value */
+    size_t retlen;        /* characters there is room for */
+} extendedFileInfoStruct;
+
+typedef struct extendedFileInfoStructW {
+    const char16_t* filename;
+    const char16_t* metadata;
+    char16_t* ret;
+    size_t retlen;
+} extendedFileInfoStructW;
+
+VTL_EXPORT int winampGetExtendedFileInfo(const char* filename, const char* metadata, char* ret, size_t retlen);
+VTL_EXPORT int winampSetExtendedFileInfo(const char* filename, const char* metadata, char* ret, size_t retlen);
+VTL_EXPORT int winampGetExtendedFileInfoW(
+    const char16_t* filename, const char16_t* metadata, char16_t* ret, size_t retlen);
+VTL_EXPORT int winampSetExtendedFileInfoW(
+    const char16_t* filename, const char16_t* metadata, char16_t* ret, size_t retlen);
+VTL_EXPORT int winampWriteExtendedFileInfo(void); /* on the disk, what was set */
+
+/* The pictures of a format that has some: the answer to request 500. A window opens with the first `open`. */
+typedef struct IVideoOutput {
+    const struct IVideoOutputTable* table;
+} IVideoOutput;
+
+typedef struct VTLPlane {
+    const uint8_t* base;
+    intptr_t pitch; /* bytes from row to row */
+} VTLPlane;
+
+typedef struct IVideoOutputTable {
+    void (*destroy)(IVideoOutput* output, int flags); /* does nothing */
+    /* `format` is a four-character code, the first character in the low byte: "YV12", "I420", "YUY2", "UYVY" ... */
+    int (*open)(IVideoOutput* output, int width, int height, int vflip, double aspectratio, uint32_t format);
+    void (*setcallback)(IVideoOutput* output, void* callback, void* token); /* does nothing */
+    void (*close)(IVideoOutput* output);
+    void (*draw)(IVideoOutput* output, const void* frame); /* the pixels, or three VTLPlanes: Y, U, V. It may wait */
+    void (*drawSubtitle)(IVideoOutput* output, void* item);
+    void (*showStatusMsg)(IVideoOutput* output, const char* text);
+    int (*get_latency)(IVideoOutput* output);
+    void (*notifyBufferState)(IVideoOutput* output, int state);
+    /* VTL_VIDEO_INFO: `p2` is a text, the title of what plays. */
+    intptr_t (*extended)(IVideoOutput* output, intptr_t p1, intptr_t p2, intptr_t p3);
+} IVideoOutputTable;
+enum { VTL_VIDEO_INFO = 0x1000 };
+
+/* ---- Anything: gen_*.so exports winampGetGeneralPurposePlugin -----------------------------------------------------
+ */
+
+typedef struct winampGeneralPurposePlugin {
+    int32_t version; /* 1 */
+    const char* description;
+    int (*init)(void);
+    void (*config)(void);
+    void (*quit)(void);
+    VTLWindow hwndParent; /* set by the player, like the next */
+    void* hDllInstance;
+} winampGeneralPurposePlugin;
+
+VTL_EXPORT winampGeneralPurposePlugin* winampGetGeneralPurposePlugin(void);
+
+/* Bytes that a plug-in serves. Read answers how many it gave, 0 at the end and -1 when it can't. */
+typedef struct IStream {
+    const struct IStreamTable* table;
+} IStream;
+
+typedef struct IStreamTable {
+    int64_t (*Read)(IStream* stream, int64_t position, void* to, int64_t bytes); /* on any thread, one at a time */
+    int64_t (*Size)(IStream* stream);                                            /* -1: nobody knows */
+    void (*Release)(IStream* stream);
+} IStreamTable;
+
+/* These two exports may be missing. 0: the plug-in serves the file. `name` is its title, from malloc, or null. */
+VTL_EXPORT int32_t GetIStream(const char16_t* file, uintptr_t extra, IStream** stream, char16_t** name);
+VTL_EXPORT int32_t GetMerit(void);
+
+/* ---- Windows and pages ----------------------------------------------------------------------------------------------
+ */
+
+/* Request 505 puts a window into the skin's frame. The plug-in fills it with a window of its own. */
+typedef struct VTLEmbedWindow {
+    VTLWindow window; /* set by the player */
+    int32_t flags;
+    VTLRect place;
+    void* userData;
+} VTLEmbedWindow;
+
+/* Requests 332, 333 and 380 add a page to the plug-ins' preferences, remove it, and show it. */
+typedef struct VTLPage {
+    void* hDllInstance;
+    const char* name;
+    VTLWindow (*create)(struct VTLPage* page, VTLWindow parent, int32_t width, int32_t height);
+    void (*destroy)(struct VTLPage* page, VTLWindow window);
+    void* userData;
+} VTLPage;
+
+/* ---- Encoders: enc_*.so ---------------------------------------------------------------------------------------------
+ */
+
+typedef struct VTLEncoder {
+    const struct VTLEncoderTable* table;
+} VTLEncoder;
+
+typedef struct VTLEncoderTable {
+    /* Takes as much of `in` as it likes and says how much that was. The answer is what it wrote; below 0: it failed.
+     * At the end it is called with nothing until it writes no more. */
+    int32_t (*Encode)(VTLEncoder* encoder, int64_t position, const void* in, int32_t inBytes, int32_t* usedBytes,
+        void* out, int32_t outBytes);
+    void (*Release)(VTLEncoder* encoder);
+} VTLEncoderTable;
+
+/* A type is a four-character code, the first character in the low byte. 0: there are no more. */
+VTL_EXPORT uint32_t GetAudioType(int32_t index, char description[VTL_TITLE_SIZE]);
+VTL_EXPORT VTLEncoder* CreateAudio3(int32_t channels, int32_t sampleRate, int32_t bitsPerSample, uint32_t sourceType,
+    uint32_t* type, const char* settingsFile);
+/* These two exports may be missing. */
+VTL_EXPORT void FinishAudio3(const char* file, VTLEncoder* encoder);
+VTL_EXPORT VTLWindow ConfigAudio3(VTLWindow parent, void* hDllInstance, uint32_t type, const char* settingsFile);
+
+/* ---- Picture filters: FLT_*.so and DI_*.so
+ * ---------------------------------------------------------------------------- */
+
+typedef struct VTLFilterSetting {
+    const char* displayName;
+    int32_t type; /* 1 yes or no, 2 on or off, 3 item of a list, 4 slider, 5 text */
+    intptr_t lastSavedValue;
+    intptr_t* value; /* the plug-in's own variable; a text's address when it is one */
+    intptr_t defaultValue;
+    int32_t minimum, maximum, step;
+    const char* const* list; /* names, the first that of the minimum */
+    const char* iniSection;
+    const char* iniEntry;
+    int (*changed)(intptr_t value);
+} VTLFilterSetting;
+
+/* Pictures of YUY2. */
+typedef struct VTLFilterPicture {
+    uint8_t* data;
+    uint32_t flags; /* of a deinterlacer's: 2 for the very first, then 1 */
+    int32_t isFirstInSeries;
+} VTLFilterPicture;
+
+typedef struct VTLFilterInfo {
+    int32_t version;                /* 400, for old filters 300 */
+    VTLFilterPicture* pictures[10]; /* the newest first, as many as the plug-in asks for */
+    uint8_t* destination;
+    VTLRect source;
+    int32_t pitch;     /* bytes from row to row of the pictures */
+    int32_t lineBytes; /* of a row, that hold picture */
+    int32_t width;
+    int32_t height;      /* of the whole picture */
+    int32_t fieldHeight; /* of those in `pictures` */
+    void (*copyMemory)(void* to, const void* from, size_t bytes);
+    uint32_t cpuFeatures;
+    VTLRect target;
+    int32_t destinationPitch;
+} VTLFilterInfo;
+
+/* FLT_*.so. The version says which of the two layouts it is. */
+typedef struct VTLFilterMethodOld {
+    int32_t size;
+    int32_t version; /* below 3 */
+    const char* name;
+    int32_t menuId; /* set by the player: -1 */
+    int (*algorithm)(VTLFilterInfo* info);
+    void (*start)(void);
+    void (*exit)(void);
+    void* hDllInstance; /* set by the player */
+    int32_t settingCount;
+    VTLFilterSetting* settings;
+} VTLFilterMethodOld;
+
+typedef struct VTLFilterMethod {
+    int32_t size;
+    int32_t version; /* 3 or more */
+    const char* shortName;
+    const char* name;
+    int32_t menuId; /* set by the player: -1 */
+    int (*algorithm)(VTLFilterInfo* info);
+    void (*start)(void);
+    void (*exit)(void);
+    void* hDllInstance; /* set by the player */
+    int32_t settingCount;
+    VTLFilterSetting* settings;
+    int32_t historyCount; /* pictures that it needs */
+} VTLFilterMethod;
+
+VTL_EXPORT void* GetFilterPluginInfo(uint32_t cpuFeatures); /* one of the two above */
+
+/* DI_*.so. It gets every second row. */
+typedef struct VTLDeinterlaceMethod {
+    int32_t size;
+    int32_t version;
+    const char* name;
+    int32_t isHalfHeight; /* so is what it gives out */
+    int (*algorithm)(VTLFilterInfo* info);
+    int32_t settingCount;
+    VTLFilterSetting* settings;
+    void (*load)(void);
+    void (*start)(int32_t a, int32_t b, int32_t c); /* with zeros */
+    void (*showUI)(VTLWindow parent);
+    void (*exit)(void);
+    int32_t historyCount;
+    void* hDllInstance; /* set by the player */
+} VTLDeinterlaceMethod;
+
+VTL_EXPORT VTLDeinterlaceMethod* GetDeinterlacePluginInfo(uint32_t cpuFeatures);
+
+#ifdef __cplusplus
+}
+#endif
+#endif
