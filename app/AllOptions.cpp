@@ -5,6 +5,7 @@
 #include "audio/VisualOptions.h"
 #include "audio/output/FadingOptions.h"
 #include "capture/CaptureOptions.h"
+#include "capture/television/DeviceChoice.h"
 #include "codecs/DecoderOptions.h"
 #include "codecs/captions/CaptionChoice.h"
 #include "codecs/filters/AudioCodecOptions.h"
@@ -70,6 +71,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TPresetOptions>();
     groups.Get<TPlaybackOptions>();
     groups.Get<TDvdOptions>();
+    groups.Get<TDeviceChoice>();
     groups.Get<TRendererOptions>();
     groups.Get<TSubtitleFileOptions>();
     groups.Get<TSubtitleSiteOptions>();

@@ -10,6 +10,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenRoutes.h"
+#include "engine/discs/DiscDrives.h"
 #include "engine/discs/DvdOpening.h"
 #include "forms/tools/FolderSearchForm.h"
 #include "forms/tools/OpenDialog.h"
@@ -291,26 +292,14 @@ void TMainForm::Fulfil(const TCommandLine& line)
 
 void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
 {
-    struct TSource {
-        const char* Device;
-        TMessage Missing;
-    };
-    constexpr TSource sources[] = {
-        { "", Texts::DontOpenFile },
-        { "//VTL-DVD", Texts::InvalidCommand },
-        { "//VTL-VCD", Texts::NotFoundVideoCD },
-        { "//VTL-WDM", Texts::DontFindWDMVideo },
-        { "//VTL-BaseWDM", Texts::DontFindWDMVideo },
-        { "//VTL-AnalogWDM", Texts::DontFindWDMVideo },
-        { "//VTL-HDTVWDM", Texts::DontFindWDMVideo },
-    };
-    const QString device = name.isEmpty() ? QString(sources[source].Device) : name;
-    if (opening.HasOpenerFor(device))
-        opening.PlayEntry(device);
-    else if (device == u"//VTL-VCD")
+    constexpr const char* devices[] = { "", "//VTL-DVD", "", "//VTL-WDM", "//VTL-BaseWDM", "//VTL-AnalogWDM",
+        "//VTL-HDTVWDM" };
+    if (!name.isEmpty())
+        queue.Open({ { name } });
+    else if (source == TCommandLine::Disc)
         OpenVideoCD(player);
     else
-        host.ShowProblem(sources[source].Missing);
+        opening.PlayEntry(devices[source]);
 }
 
 // A channel is removed where the other one isn't named.

@@ -25,6 +25,7 @@
 #include "menus/DvdControls.h"
 #include "menus/MyPopupList.h"
 #include "menus/SkinPlayer.h"
+#include "menus/WdmControls.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinSubtitles.h"
@@ -122,6 +123,7 @@ private:
     TGlobalHotkeys hotkeys { player };
     TSleepWatch sleep { player };
     TDvdControls dvdControls { player };
+    TWdmControls wdmControls { player };
     std::unique_ptr<TSideParts> sideParts;
     THeartbeat heartbeat;
 };

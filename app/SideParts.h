@@ -17,6 +17,8 @@
 
 #include "forms/capture/Captures.h"
 
+#include "forms/filters/FilterLinkInfo.h"
+
 #include "forms/playlist/PlayListSide.h"
 
 #include "forms/information/Information.h"
@@ -41,6 +43,8 @@ struct TSideParts {
     TPlugIns PlugIns { Player };
 
     TCaptures Captures { Player };
+
+    TFilterPrompts FilterPrompts;
 
     TPlayListSide PlayList { Player }; // and its albums
 

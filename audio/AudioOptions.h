@@ -93,8 +93,9 @@ struct TAudioOptions : TOptionGroup {
     TOption<int> AFOutputBits { *this, "AFOutputBits", 0 };
     TOption<int> AFOutputMode { *this, "AFOutputMode", 0 };
 
-    // Plug-ins.
+    // Plug-ins. The folder goes through ExpandAppRelativePath.
     TOption<bool> UseAudioPlugIn { *this, "UseAudioPlugIn", true };
     TOption<bool> UseOnly16BPS { *this, "UseOnly16BPS", true };
     TOption<bool> UseOnlt2CH { *this, "UseOnlt2CH", true };
+    TOption<QString> AudioPluginFolder { *this, "AudioPluginFolder", "Plugins" };
 };

@@ -13,8 +13,7 @@
 class IAudioDspPlugins {
 public:
     virtual ~IAudioDspPlugins() = default;
-    virtual bool HasActiveAudioDspPlugins() = 0;
-    virtual void RunAudioDspPlugins(TSoundBlock& block) = 0; // 16 bits; only the number of frames may change
+    virtual void RunAudioDspPlugins(TSoundBlock& block) = 0; // depth and number of frames may change
 };
 
 struct TSoundTap {

@@ -1,6 +1,9 @@
 #include "capture/ChannelLists.h"
 
 #include "core/settings/TntRegistry.h"
+#include "core/texts/TextRoutines.h"
+
+static constexpr QChar separator(1);
 
 static const char* KeyName(TChannelSource source)
 {
@@ -12,8 +15,14 @@ std::vector<TChannel> ReadChannelList(const TSettingsKey& identity, TChannelSour
 {
     const TSettingsKey key = identity.Open(KeyName(source));
     std::vector<TChannel> channels;
-    for (const QString& name : key.GetValueNames())
-        channels.push_back({ name, key.ReadString(name) });
+    for (const QString& number : key.GetValueNames()) {
+        TChannel& channel = channels.emplace_back(TChannel { ParseInteger(number).value_or(0) });
+        const QString value = key.ReadString(number);
+        if (const qsizetype end = value.indexOf(separator); end >= 0) {
+            channel.Name = value.left(end);
+            channel.Standard = ParseInteger(value.mid(end + 1)).value_or(0);
+        }
+    }
     return channels;
 }
 
@@ -22,5 +31,5 @@ void WriteChannelList(const TSettingsKey& identity, TChannelSource source, const
     identity.DeleteKey(KeyName(source));
     const TSettingsKey key = identity.Open(KeyName(source));
     for (const TChannel& channel : channels)
-        key.WriteString(channel.Name, channel.Value);
+        key.WriteString(QString::number(channel.Number), channel.Name + separator + QString::number(channel.Standard));
 }

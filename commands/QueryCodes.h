@@ -13,13 +13,15 @@ enum TQueryCode {               // with a number, answered by a number
     GraphStateQuery,            // 0 none, 1 stopped, 2 paused, 3 running
     VolumeQuery,                // 0 to 100 sets it
     RateQuery,                  // in percent. 0: the graph's, else the stored one
-    SetGraphRateQuery = 0x220006,
+    GraphObjectQuery,           // for plug-ins: an object of the graph, or the window of the picture
+    SetGraphRateQuery,
     SetStoredRateQuery,
     SubtitleClassQuery, // -2: the current one, -1 while all are shown; another negative number: how many there are
     SelectSubtitleClassQuery,
     SubtitleOffsetQuery = 0x22000C, // sets it, in ms
     StartVisualizationQuery = 0x22000F,
     OwnDecodersQuery = 0x220012, // for MPEG and DVD. 1: use them, more: don't
+    RenderPinsQuery = 0x220100,  // for plug-ins: shows what their own graph gives out
     ReloadSettingsQuery = 0x220200,
 };
 

@@ -41,6 +41,8 @@ void TScreenMessages::ShowOsdMessage(const QString& newText, bool isTitle, bool 
 {
     if (!Stage || Stage->IsSilent())
         return;
+    if (Spoken)
+        Spoken(newText);
     text = ReadableNames(newText).replace("\r\n", "\n").replace(u'\r', u'\n');
     sinceShown.start();
     IMessageWay* way = options.VisibleMessage && !text.isEmpty() ? &ChooseWay(forceControl) : nullptr;

@@ -45,7 +45,8 @@ public:
 
     // `isTitle`: in the colour of titles, and smaller. `forceControl`: not as a layer of the presenter.
     void ShowOsdMessage(const QString& text, bool isTitle = false, bool forceControl = false);
-    QString Text() const { return text; } // empty: none is shown
+    QString Text() const { return text; }            // empty: none is shown
+    std::function<void(const QString& text)> Spoken; // hears each of them, as it was given
 
     // The ways. Which one is taken depends on what is there, and on the options.
     std::unique_ptr<IMessageStage> Stage;   // a control over the picture

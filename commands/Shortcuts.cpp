@@ -48,6 +48,25 @@ QString TShortcuts::KeysOf(const QString& rowName)
     return row ? KeysOf(*row) : QString();
 }
 
+QStringList TShortcuts::RowsOfButton(const QString& button)
+{
+    Load();
+    QStringList rows;
+    for (const auto& [row, its] : buttons) {
+        if (its == button)
+            rows += row;
+    }
+    return rows;
+}
+
+QString TShortcuts::ButtonOf(const TMenuNode& row)
+{
+    Load();
+    const auto found = std::ranges::find_if(
+        buttons, [&](const auto& each) { return each.first.compare(row.Name, Qt::CaseInsensitive) == 0; });
+    return found == buttons.end() ? QString() : found->second;
+}
+
 // ---- key maps -------------------------------------------------------------------------------------
 
 void TShortcuts::Load()
@@ -59,6 +78,12 @@ void TShortcuts::Load()
     for (const QString& section : file.ReadSections()) {
         if (section.size() > 1 && section.startsWith(u'*'))
             keyMaps += section.sliced(1);
+    }
+    buttons.clear();
+    const QString remote = player.Options<TCommandOptions>().RemoteKeySection();
+    for (const QString& row : file.ReadSection(remote)) {
+        if (const QString button = file.ReadString(remote, row).trimmed(); !row.isEmpty() && !button.isEmpty())
+            buttons.emplace_back(row, button);
     }
     mapped.clear();
     const QString section = player.Options<TCommandOptions>().KeySection();

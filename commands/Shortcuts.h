@@ -21,6 +21,10 @@ public:
     QString KeysOf(const TMenuNode& row); // as a menu shows them
     QString KeysOf(const QString& rowName);
 
+    // A remote control's buttons are rows' too, by the names that its server gives them. In the order of the file.
+    QStringList RowsOfButton(const QString& button);
+    QString ButtonOf(const TMenuNode& row);
+
     // Key maps, by the names that a person has given them; the usual one has none.
     QStringList KeyMaps();
     QString KeyMap() const;
@@ -38,5 +42,6 @@ private:
 
     bool isLoaded = false;
     QStringList keyMaps;
-    QHash<QString, TShortCut> mapped; // by the rows' names in small letters
+    QHash<QString, TShortCut> mapped;                 // by the rows' names in small letters
+    std::vector<std::pair<QString, QString>> buttons; // a row's name, and the button
 };

@@ -3,6 +3,8 @@
 #include "core/archives/ArchiveEntry.h"
 #include "core/archives/RARReader.h"
 #include "core/streams/UnZipManager.h"
+#include "engine/discs/DiscEntries.h"
+#include "platform/disc/Drives.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayListReader.h"
 #include "subtitles/SubtitleArchive.h"
@@ -28,7 +30,13 @@ std::vector<TPlayListEntry> MediaIn(
 
 std::vector<TPlayListEntry> EntriesOfListOrArchive(const QString& fileName, const QString& mediaFileMask)
 {
+    if (IsDrive(fileName))
+        return EntriesOfDisc(fileName);
     const QString extension = ExtensionOfFile(fileName).toUpper();
+    if (extension == u".CUE") {
+        if (auto entries = EntriesOfDiscSheet(fileName); !entries.empty())
+            return entries;
+    }
     if (extension == u".ZIP") {
         TUnZipManager zip;
         zip.Open(fileName);

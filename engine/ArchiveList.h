@@ -1,8 +1,8 @@
 // engine/ArchiveList.h
-// Archives are lists too: each film and song in them is an entry.
+// Archives and discs are lists too: each film and song in them is an entry.
 #pragma once
 
 #include "playlist/EntryList.h"
 
-// Nothing for an archive without media, and for a name that is no list.
+// Nothing for an archive without media, a drive without a disc, and a name that is no list.
 std::vector<TPlayListEntry> EntriesOfListOrArchive(const QString& fileName, const QString& mediaFileMask);

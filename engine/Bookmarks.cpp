@@ -125,6 +125,8 @@ void TBookmarks::AddBookmark()
             marks.Section(name).try_emplace(key, QString::number(seconds)); // one that is there keeps its label
         },
         key);
+    if (Added)
+        Added(name);
 }
 
 void TBookmarks::SetLabel(const TBookmark& mark, const QString& label)

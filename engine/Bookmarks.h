@@ -35,6 +35,7 @@ public:
     void RemoveMissing(std::function<void()> then); // those of local files that are gone; a worker looks
 
     std::function<void(const QString& addedKey)> Changed; // for the editor
+    std::function<void(const QString& file)> Added;       // for plug-ins
 
 private:
     using TChange = std::function<void(TBookmarkFile&)>;

@@ -3,6 +3,7 @@
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/MessageTable.h"
 #include "engine/OpenJob.h"
+#include "platform/disc/DvdEncryption.h"
 #include "platform/graph/Formats.h"
 
 #include <QTextStream>
@@ -19,6 +20,10 @@ constexpr TMessage locked { "GraphErrorLocked", "압축 파일에 암호가 걸�
 constexpr TMessage packing { "GraphErrorPacking", "이 방식으로 압축한 파일은 읽을 수 없습니다." };
 constexpr TMessage damaged { "GraphErrorDamaged", "압축 파일이 손상되었습니다." };
 constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 났습니다." };
+
+constexpr TMessage encrypted {
+    "GraphErrorEncrypted", "암호화된 디스크입니다. 이 컴퓨터에는 암호를 풀 수 있는 라이브러리가 없습니다."
+};
 
 TMessage MessageFor(Result result)
 {
@@ -38,6 +43,8 @@ TMessage MessageFor(Result result)
         return untrusted;
     case VFW_E_DVD_RENDERFAIL:
         return Texts::DVDRenderFail;
+    case VFW_E_COPYPROT_FAILED:
+        return encrypted;
     case VFW_E_DVD_DECNOTENOUGH:
         return Texts::DontExistDecode;
     case E_INVALIDARG:

@@ -1,12 +1,14 @@
 #include "engine/OpenEngines.h"
 
 #include "core/archives/ArchiveEntry.h"
+#include "demux/splitter/MultiSplitter.h"
 #include "engine/FileTypes.h"
 #include "engine/OpeningOptions.h"
 #include "engine/builder/CustomGraphBuilder.h"
 #include "engine/builder/GraphOptions.h"
-#include "engine/builder/Sources.h"
+#include "engine/builder/PlugInSources.h"
 #include "filterbase/BuiltInFilters.h"
+#include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
@@ -21,9 +23,11 @@ struct TEngine {
 
 const TEngine engines[] = {
     { &TEngineOptions::RealMediaBaseString, "VTL RealMedia Source Filter", CLSID_RealMediaSource },
+    { &TEngineOptions::WinampBaseString, "VTL Winamp Audio Source", CLSID_WinampInSource },
     { &TEngineOptions::QuickTimeString, "VTL QuickTime Source Filter", CLSID_QTMediaSource },
     { &TEngineOptions::MPlayerString, "VTL MPlayer Source Filter", CLSID_MPlayerSplitter },
 };
+const TEngine& plugIns = engines[1];
 
 // An extension counts as one only at the end: "film.rarbg.mkv" is no ".RA".
 bool Lists(const QString& list, const QString& name)
@@ -35,19 +39,57 @@ bool Lists(const QString& list, const QString& name)
     });
 }
 
+// It is called after the plug-in from then on. Its pictures come from a source of their own.
+Result RenderPlugIn(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& source)
+{
+    const auto plugIn = Query<IPlugInPlayer>(source);
+    (void)graph.Remove(source);
+    (void)graph.Add(source, QStringLiteral("%1(%2)").arg(plugIns.Name, plugIn->PlugInName()));
+    const Result result = builder.RenderOutputs(graph, *source);
+    const auto pictures = result == S_OK ? plugIn->PictureSource() : nullptr;
+    if (pictures && Succeeded(graph.Add(pictures, "Winamp Video Source"))
+        && Failed(builder.RenderOutputs(graph, *pictures)))
+        (void)graph.Remove(pictures); // it is heard all the same
+    return result;
+}
+
 TBuiltGraph OpenWithEngine(FilterGraph& graph, const TGraphTask& task, const TEngine& engine)
 {
+    TBuiltGraph built;
+    built.Outcome = VFW_E_NOT_FOUND;
+    const auto filter = CreateBuiltInFilter({ engine.Source, task.Context });
+    if (!filter)
+        return built;
     TGraphItem item { task.FileName };
     item.Container = DetectContainerOfFile(task.FileName);
     const auto builder = MakeGraphBuilder(graph, item, task.Context);
-    const TSource source =
-        OpenSource(graph, *builder, CreateBuiltInFilter({ engine.Source, task.Context }), engine.Name, task.FileName);
-    TBuiltGraph built;
+    const TSource source = OpenSource(graph, *builder, filter, engine.Name, task.FileName);
     built.Container = ContainerName(KindOf(item.Container));
-    built.Outcome = source.Reader ? builder->RenderOutputs(graph, *source.Reader) : source.Outcome;
+    built.Outcome = !source.Reader ? source.Outcome
+        : &engine == &plugIns      ? RenderPlugIn(graph, *builder, source.Reader)
+                                   : builder->RenderOutputs(graph, *source.Reader);
     built.Tried = builder->Tried();
     built.Unrendered = builder->UnrenderedPins();
     return built;
+}
+
+bool HasOggVideo(const QString& name)
+{
+    if (ExtensionOfFile(name).compare(u".ogg", Qt::CaseInsensitive) != 0)
+        return false;
+    TMultiSplitter splitter(CLSID_OggParser);
+    if (splitter.Load(name) != S_OK)
+        return !splitter.HandedOver().isEmpty(); // it may have
+    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
+}
+
+// Stations go to plug-ins at once, if a person wants it so.
+bool SuitsPlugIns(const TEngineOptions& lists, const TGraphTask& task)
+{
+    const TUrlKind& address = task.Address;
+    const bool isStation =
+        (lists.ShoucastToWinamp && address.UrlIcyResponse) || address.UrlOggStream || address.UrlIcyBitRate;
+    return (isStation || Lists(lists.WinampBaseString, task.FileName)) && !HasOggVideo(task.FileName);
 }
 
 void Empty(FilterGraph& graph)
@@ -72,18 +114,21 @@ TBuiltGraph OpenWithEngines(FilterGraph& graph, const TGraphTask& task)
     if (isUsual)
         ways.push_back(usual);
     for (const TEngine& engine : engines) {
-        if (isAlone && Lists(lists.*engine.List, task.FileName))
+        if (isAlone && (&engine == &plugIns ? SuitsPlugIns(lists, task) : Lists(lists.*engine.List, task.FileName)))
             ways.push_back(&engine);
     }
     if (!isUsual)
         ways.push_back(usual);
+    if (isAlone && !std::ranges::count(ways, &plugIns)) // a format that nobody else knows may be one of theirs
+        ways.push_back(&plugIns);
 
     TBuiltGraph failure;
     for (const TEngine* way : ways) {
         Empty(graph);
         TBuiltGraph built = way ? OpenWithEngine(graph, task, *way) : SetUpGraph(graph, task);
         // A server isn't asked again for what it didn't give.
-        if (Succeeded(built.Outcome) || IsWebAddress(task.FileName) || task.Context.Stop.stop_requested())
+        const bool isOver = IsWebAddress(task.FileName) && way != &plugIns;
+        if (Succeeded(built.Outcome) || isOver || task.Context.Stop.stop_requested())
             return built;
         if (way == usual)
             failure = std::move(built);

@@ -5,9 +5,11 @@
 #include "engine/OpenEngines.h"
 #include "engine/ServerCertificate.h"
 #include "engine/StreamFacts.h"
+#include "engine/builder/PlugInSources.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -38,8 +40,6 @@ std::vector<TPlayListEntry> ListInDoubtfulFile(const FileEntry& file)
         [&](const char* type) { return extension == QLatin1String(type); });
     return isDoubtful && file.Size <= longestDoubtful ? EntriesOfListFile(file.Name) : std::vector<TPlayListEntry>();
 }
-
-bool IsDiscTrack(const QString& name) { return name.endsWith(u".cda", Qt::CaseInsensitive); } // it is no file
 
 } // namespace
 
@@ -137,6 +137,9 @@ void TFileJob::ReadCompanions()
         Tags = ReadMediaTags(*source->SourceStream());
     else if (!IsWebAddress(name))
         Tags = ReadMediaTags(name);
+    if (const auto plugIn = FindFilterByInterface<IPlugInPlayer>(*Graph); plugIn && (!Tags || Tags->Title.isEmpty())) {
+        Tags.emplace(Tags.value_or(TMediaTags())).Title = plugIn->Title();
+    }
     TNowPlaying facts;
     ReadStreamFacts(*Graph, facts);
     if (facts.FrameRate > 0 && !Stop.stop_requested())

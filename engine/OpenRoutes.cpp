@@ -1,7 +1,5 @@
 #include "engine/OpenRoutes.h"
 
-#include "core/texts/MessageTable.h"
-#include "engine/EngineHost.h"
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
 #include "platform/text/Compare.h"
@@ -9,44 +7,6 @@
 #include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
-
-#include <mntent.h>
-
-namespace {
-
-QStringList ReadMountedDiscs()
-{
-    QStringList folders;
-    const std::unique_ptr<FILE, int (*)(FILE*)> table(setmntent("/proc/self/mounts", "re"), endmntent);
-    std::array<char, 8192> line;
-    for (mntent mount; table && getmntent_r(table.get(), &mount, line.data(), int(line.size()));) {
-        if (const std::string_view type = mount.mnt_type; type == "iso9660" || type == "udf")
-            folders += NameFromNative(mount.mnt_dir);
-    }
-    return folders;
-}
-
-QStringList VideoCDTracks(const QString& disc)
-{
-    QStringList tracks;
-    for (const QString kind : { "avseq??", "music??" }) {
-        for (const char* folder : { "/mpegav", "/mpeg2" }) {
-            const QString found = FindIgnoringCase(disc + folder);
-            const std::vector<FileEntry> entries = found.isEmpty() ? std::vector<FileEntry>() : ListFolder(found);
-            for (const char* extension : { ".dat", ".mpg" }) {
-                for (const FileEntry& entry : entries) {
-                    if (MatchesPattern(NameInFolder(entry.Name), QString(kind + extension)))
-                        tracks += entry.Name;
-                }
-            }
-        }
-    }
-    return tracks;
-}
-
-} // namespace
-
-std::function<QStringList()> MountedDiscs = ReadMountedDiscs;
 
 void ResetToDefaultAlbum(TPlayer& player)
 {
@@ -114,20 +74,4 @@ void FindMissing(TPlayer& player, const QStringList& names, std::function<void(c
             missing->removeIf([](const QString& name) { return !name.startsWith(u'/') || FileExists(name); });
         },
         [missing, then] { then(*missing); });
-}
-
-void OpenVideoCD(TPlayer& player)
-{
-    const auto tracks = std::make_shared<QStringList>();
-    player.PlayList->InBackground(
-        [tracks, discs = MountedDiscs()] {
-            for (qsizetype i = 0; i < discs.size() && tracks->isEmpty(); i++)
-                *tracks = VideoCDTracks(discs[i]);
-        },
-        [tracks, &player] {
-            if (tracks->isEmpty())
-                player.Host->ShowProblem(Texts::NotFoundVideoCD);
-            else
-                player.Queue->Open({ .Names = *tracks, .FirstToPlay = tracks->first() });
-        });
 }

@@ -19,7 +19,3 @@ std::vector<FileEntry> ListForBrowsing(const QString& folder, const QString& mas
 
 // Which of the names are local files that are gone. An address is never missing.
 void FindMissing(TPlayer& player, const QStringList& names, std::function<void(const QStringList&)> then);
-
-// The folders in which CDs and DVDs are mounted. Tests put something else here.
-extern std::function<QStringList()> MountedDiscs;
-void OpenVideoCD(TPlayer& player); // of the first disc that is one

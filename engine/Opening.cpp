@@ -259,6 +259,8 @@ void TOpening::Open(TOpenRequest request, int listDepth)
         host.InstallSkinFile(request.FileName);
         return;
     }
+    if (AskFirst && AskFirst(request))
+        return;
     if (!request.IsReopened) {
         if (MoveWithinItem(request, name))
             return;
@@ -411,7 +413,8 @@ void TOpening::RetryAfter(const QString& entry)
 void TOpening::Fail(const TOpenJob& done)
 {
     const QString entry = entryName;
-    const bool triesNext = TriesNextEntry();
+    const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();
+    const bool triesNext = TriesNextEntry() && !isExplained;
     const auto asker = std::exchange(answer, {});
     EnterIdleState();
     hasFailed = true;
@@ -421,7 +424,9 @@ void TOpening::Fail(const TOpenJob& done)
         asker(false); // it may open another item, which then stops the timer
     if (done.Built.Outcome == E_LOGIN_CANCELLED)
         return; // whoever did it knows why nothing plays
-    if (done.IsMissing && !triesNext) {
+    if (isExplained) {
+        host.ShowProblem(done.Fault);
+    } else if (done.IsMissing && !triesNext) {
         host.ShowProblem(done.Request.FileName + '\n' + ReportOf(done).Sentence);
     } else if (!Options.AutoPlayNextFile) {
         host.ShowReport(ReportOf(done));

@@ -49,6 +49,9 @@ public:
     void AddOpener(TOpener opener) { openers.push_back(std::move(opener)); }
     bool HasOpenerFor(const QString& name) const { return JobOfOpeners(name) != nullptr; }
 
+    // True: a window asks something first, and opens the item afterwards. What plays goes on meanwhile.
+    std::function<bool(const TOpenRequest&)> AskFirst;
+
     // The same item from where it is: built afresh or, with `keepGraph` and a video transform, only from there down.
     void ReopenMedia(bool keepGraph = false);
 

@@ -43,6 +43,8 @@ struct TEngineOptions : TOptionGroup {
         ".AVI .MPG MMS:// MMST:// .RMVB .RM .RAM .MP3 .AAC .MOV .MP4" }; // the usual filters, which take all others too
     TOption<QString> RealMediaBaseString { *this, "RealMediaBaseString",
         ".RA .RM .RMJ .RMS .RAM .RMM .RMVB RTP:// RTSP://" };
+    TOption<QString> WinampBaseString { *this, "WinampBaseString", "CDA:// LINEIN:// .NSV .NSA .AAC" }; // plug-ins
+    TOption<bool> ShoucastToWinamp { *this, "ShoucastToWinamp", false }; // stations too
     TOption<QString> QuickTimeString { *this, "QuickTimeString", ".MOV .QT .MQV" };
     TOption<QString> MPlayerString { *this, "MPlayerString", ".NRG DVD://" };
 };

@@ -107,6 +107,7 @@ private:
     void GraphNotify();
     void ItemComplete();
     void ListEnded();
+    bool ComesBack() const;
     void RestAtStart();
     bool RepeatPart();
     void ReadKeyFramesOf(const QString& cache);

@@ -4,6 +4,7 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
+#include "engine/builder/PlugInSources.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SplitterEvents.h"
 #include "playlist/PlayList.h"
@@ -44,9 +45,10 @@ void TPlayback::GraphNotify()
             host.ShowMessage(cannotPlayTrack);
             break;
         case EC_ERRORABORT: {
-            const QString name = player.Now.FileName;
+            const QString problem = player.Now.IsTelevision ? Texts::DontFindWDMVideo.Text() // it was pulled out
+                                                            : player.Now.FileName + '\n' + Texts::DontOpenFile;
             player.Opening->EnterIdleState();
-            host.ShowProblem(name + '\n' + Texts::DontOpenFile);
+            host.ShowProblem(problem);
             break;
         }
         }
@@ -109,11 +111,14 @@ void TPlayback::ListEnded()
     }
 }
 
+// By a seek, after its end.
+bool TPlayback::ComesBack() const { return player.Now.CanSeek && !IsPlayedByPlugIn(*graph); }
+
 bool TPlayback::RestartItem()
 {
     if (!graph)
         return false;
-    if (!player.Now.CanSeek) {
+    if (!ComesBack()) {
         player.Opening->PlayEntry(player.PlayList->LastPlayedFile());
         return true;
     }
@@ -125,7 +130,7 @@ bool TPlayback::RestartItem()
 // The last picture stays. Whoever presses play sees the item again.
 void TPlayback::RestAtStart()
 {
-    if (!player.Now.CanSeek) {
+    if (!ComesBack()) {
         player.Opening->EnterIdleState();
         return;
     }

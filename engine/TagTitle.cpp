@@ -3,7 +3,6 @@
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/Player.h"
-#include "engine/TitleFormat.h"
 #include "playlist/PlayList.h"
 
 #include <QHash>
@@ -49,10 +48,12 @@ static QHash<QString, QString> Fields(const TPlayer& player, const QString& file
     };
 }
 
-QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format)
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format,
+    const TTitleFields& first)
 {
     const QHash<QString, QString> fields = Fields(player, fileName, tags);
-    return FormatTitle(format, [&](const QString& name) { return fields.value(name); });
+    return FormatTitle(
+        format, [&](const QString& name) { return fields.value(name); }, first);
 }
 
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags)

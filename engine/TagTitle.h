@@ -2,11 +2,12 @@
 // What a file with tags is called.
 #pragma once
 
-#include <QString>
+#include "engine/TitleFormat.h"
 
 struct TMediaTags;
 struct TPlayer;
 
 // By "AdvTitleFormat" (engine/TitleFormat.h); without one "Artist - Title(Album)", as far as the tags say it.
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags);
-QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format);
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format,
+    const TTitleFields& first = {});

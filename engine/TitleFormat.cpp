@@ -83,13 +83,13 @@ QString FieldValue(const QString& name, const TTitleFields& fields)
     return fields(name);
 }
 
-QString SubstituteTitleFields(QStringView text, const TTitleFields& fields, bool& isFound)
+QString SubstituteTitleFields(QStringView text, const TTitleFields& fields, const TTitleFields& first, bool& isFound)
 {
     QString result;
     for (qsizetype i = 0; i < text.size(); i++) {
         if (const qsizetype end = text[i] == u'[' ? PartnerOf(text, i, u']', false) : -1; end >= 0) {
             bool isFoundInside = false;
-            const QString inside = SubstituteTitleFields(text.sliced(i + 1, end - i - 1), fields, isFoundInside);
+            const QString inside = SubstituteTitleFields(text.sliced(i + 1, end - i - 1), fields, first, isFoundInside);
             if (isFoundInside)
                 result += inside;
             i = end;
@@ -97,8 +97,10 @@ QString SubstituteTitleFields(QStringView text, const TTitleFields& fields, bool
             const qsizetype nameEnd = text.indexOf(u'%', i + 1);
             if (nameEnd < 0)
                 break;
-            const QString name = text.sliced(i + 1, nameEnd - i - 1).toString().toLower();
-            const QString value = name.isEmpty() ? QStringLiteral("%") : Protected(FieldValue(name, fields));
+            const QString name = text.sliced(i + 1, nameEnd - i - 1).toString();
+            QString value = name.isEmpty() ? QStringLiteral("%") : first ? first(name) : QString();
+            if (value.isEmpty())
+                value = Protected(FieldValue(name.toLower(), fields));
             isFound |= !name.isEmpty() && !value.isEmpty();
             result += value;
             i = nameEnd;
@@ -182,8 +184,8 @@ QString EvaluateTitleFunctions(QStringView text)
 
 } // namespace
 
-QString FormatTitle(const QString& format, const TTitleFields& fields)
+QString FormatTitle(const QString& format, const TTitleFields& fields, const TTitleFields& first)
 {
     bool isFound = false;
-    return Unprotected(EvaluateTitleFunctions(SubstituteTitleFields(MarkTitleQuotes(format), fields, isFound)));
+    return Unprotected(EvaluateTitleFunctions(SubstituteTitleFields(MarkTitleQuotes(format), fields, first, isFound)));
 }

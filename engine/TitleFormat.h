@@ -11,4 +11,5 @@
 
 using TTitleFields = std::function<QString(const QString& name)>; // in small letters; empty: it has no value
 
-QString FormatTitle(const QString& format, const TTitleFields& fields);
+// Who is asked first gets the names as they are written, and its values may hold parts of the format.
+QString FormatTitle(const QString& format, const TTitleFields& fields, const TTitleFields& first = {});

@@ -20,6 +20,7 @@ class TCodecModule {
 public:
     TCodecModule() = default;
     explicit operator bool() const { return handle != nullptr; }
+    void* Handle() const { return handle.get(); } // as dlopen gave it
 
     // Null, and false, when the library or the function isn't there.
     template <class Function> bool Bind(Function*& entry, const char* name) const

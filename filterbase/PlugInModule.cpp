@@ -1,5 +1,6 @@
 #include "filterbase/PlugInModule.h"
 
+#include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -11,6 +12,8 @@
 #include <unistd.h>
 
 namespace {
+
+constexpr TMessage missingExport { "PlugInNoExportMsg", "\"%s\" 함수가 없습니다." };
 
 constexpr QLatin1StringView noteBeginning("PlugInOnTrial.");
 
@@ -121,6 +124,15 @@ TCodecModule LoadPlugIn(const QString& fileName)
     return module;
 }
 
+std::shared_ptr<void> LibraryOf(void* function)
+{
+    Dl_info about {};
+    if (!function || !dladdr(function, &about))
+        return nullptr;
+    void* const library = dlopen(about.dli_fname, RTLD_LAZY | RTLD_NOLOAD);
+    return library ? std::shared_ptr<void>(library, [](void* loaded) { dlclose(loaded); }) : nullptr;
+}
+
 TPlugInTrial::TPlugInTrial(const QString& fileName)
 {
     static std::atomic<int> count;
@@ -135,5 +147,10 @@ TPlugInTrial::~TPlugInTrial() { RemoveFile(note); }
 std::vector<TPlugInProblem> PlugInProblems() { return Problems().All(); }
 
 void NotePlugInProblem(const QString& fileName, const QString& why) { Problems().Add(fileName, why); }
+
+void NoteMissingExport(const QString& fileName, const char* name)
+{
+    NotePlugInProblem(fileName, missingExport.With(name));
+}
 
 void TryPlugInAgain(const QString& fileName) { Problems().Forget(fileName); }

@@ -15,6 +15,9 @@ QStringList FindPlugIns(const QString& folder, QStringView beginning);
 // Null when it is none, or is left out; the list below then says why.
 TCodecModule LoadPlugIn(const QString& fileName);
 
+// Keeps the library loaded to which a function belongs. Null for none.
+std::shared_ptr<void> LibraryOf(void* function);
+
 // Held while a plug-in starts, beyond its loading.
 class TPlugInTrial {
 public:
@@ -35,4 +38,5 @@ struct TPlugInProblem {
 };
 std::vector<TPlugInProblem> PlugInProblems();
 void NotePlugInProblem(const QString& fileName, const QString& why);
+void NoteMissingExport(const QString& fileName, const char* name);
 void TryPlugInAgain(const QString& fileName); // forgets what is held against it

@@ -1,10 +1,13 @@
 // What a DVD can do, and what it has: languages, angles, titles and chapters.
 #include "menus/DvdCtlMenu.h"
 
+#include "codecs/captions/CCRendererFilter.h"
 #include "commands/Dispatcher.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "engine/discs/DvdOpening.h"
+#include "filterbase/graph/GraphTools.h"
 #include "forms/tools/FileQuestion.h"
 #include "menus/SpecialRows.h"
 #include "platform/disc/DvdNavigator.h"
@@ -138,6 +141,32 @@ TMenuNode::TRows TitleRows(TPlayer& player)
     return rows;
 }
 
+// ---- closed captions ------------------------------------------------------------------------------
+
+std::shared_ptr<IAMLine21Decoder> FindCaptions(const TPlayer& player)
+{
+    const auto graph = player.Now.IsDisc ? player.Playback->Graph() : nullptr;
+    return graph ? FindFilterByInterface<IAMLine21Decoder>(*graph) : nullptr;
+}
+
+TMenuNode ClosedCaptionRow(TPlayer& player)
+{
+    const auto click = [&player] {
+        if (const auto captions = FindCaptions(player)) {
+            captions->SetServiceState(!captions->ServiceState());
+            player.Host->ShowMessage(captions->ServiceState() ? Texts::DVDCaptionOnMsg : Texts::DVDCaptionOffMsg);
+        }
+    };
+    const auto hasCaptions = [&player] { return FindCaptions(player) != nullptr; };
+    return Item("CC1", 9, "자막(&Closed Caption)", {}, click)
+        .CheckedIf([&player] {
+            const auto captions = FindCaptions(player);
+            return captions && captions->ServiceState();
+        })
+        .EnabledIf(hasCaptions)
+        .VisibleIf(hasCaptions);
+}
+
 // ---- speeds ---------------------------------------------------------------------------------------
 
 void ScanAt(TPlayer& player, int speed)
@@ -196,6 +225,7 @@ TMenuNode DVDCtlMenu(TPlayer& player)
                         const auto disc = FindDvd(player);
                         return disc && disc->ShowsSubpictures();
                     }),
+                    ClosedCaptionRow(player),
                     Line("N265"),
                     Listed([&player] {
                         return StreamRows(player, "_DVDSubPicMenu", &DvdTitle::Subpictures,

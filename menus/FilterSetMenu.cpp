@@ -12,6 +12,8 @@
 #include "menus/SpecialRows.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
+#include "plugins/PlugIns.h"
+#include "plugins/speech/Speech.h"
 #include "skin/picture/PictureInfo.h"
 #include "widgets/Captions.h"
 
@@ -122,6 +124,8 @@ TMenuNode FilterSetMenu(TPlayer& player)
                 .EnabledIf(hasItem),
             Item("SimplePlayInfoMenu", 0, "간단 재생 정보", {},
                 [&player] { player.Messages->ShowOsdMessage(BuildSimplePlayInfoText(player), true); })
+                .EnabledIf(hasItem),
+            Item("SimplePlayInfoTTSMenu", 0, "제목 읽어 주기", {}, [&player] { player.PlugIns->Speech->SpeakTitle(); })
                 .EnabledIf(hasItem),
             Line("N319"),
             Listed([&player] { return FilterRows(player); }).OnlyShown(),

@@ -14,10 +14,13 @@
 #include "menus/PanScanMenu.h"
 #include "menus/PictureMenus.h"
 #include "menus/PlayListMenus.h"
+#include "menus/PlugInRequests.h"
 #include "menus/Queries.h"
 #include "menus/ScreenControlMenu.h"
 #include "menus/SystemMenu.h"
 #include "menus/VisualizationMenu.h"
+#include "menus/WinampCtrlMenu.h"
+#include "menus/WdmCtlMenu.h"
 
 #include <QWidget>
 
@@ -27,6 +30,7 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     AddSkinCommands(player);
     AddSpecialKeys(player);
     AddQueries(player);
+    AddPlugInRequests(player);
 
     TMenuNode root = Menu("MainMenu", {}, {});
     const auto add = [&](TMenuNode row) { root.Items.push_back(std::move(row)); };
@@ -54,7 +58,11 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     add(Line("N2"));
 
+    add(WDMCtlMenu(player));
+
     add(DVDCtlMenu(player));
+
+    add(WinampCtrlMenu(player));
 
     add(ScreenControlMenu(player));
 

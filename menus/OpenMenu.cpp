@@ -5,6 +5,7 @@
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/discs/DiscDrives.h"
 #include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
 #include "forms/tools/FolderSearchForm.h"
@@ -15,6 +16,7 @@
 #include "menus/DvdCtlMenu.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "menus/WdmCtlMenu.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayListOptions.h"
 #include "widgets/Captions.h"
@@ -143,11 +145,11 @@ TMenuNode HistoryCaptionMenu(TPlayer& player)
 TMenuNode::TRows Discs(TPlayer& player)
 {
     TMenuNode::TRows rows;
-    for (const QString& folder : MountedDiscs()) {
+    for (const QString& place : DiscPlaces()) {
         const int letter = 'C' + int(rows.size());
         rows.push_back(DataItem("_OpenCDMenu" + QString::number(letter), letter,
-            Texts::OpenCDStr.Text() + Literal(NameInFolder(folder)),
-            [&player, folder] { player.Queue->Open({ { folder } }); }));
+            Texts::OpenCDStr.Text() + Literal(NameInFolder(place)),
+            [&player, place] { player.Queue->Open({ { place } }); }));
     }
     return rows;
 }
@@ -156,7 +158,8 @@ TMenuNode::TRows Discs(TPlayer& player)
 
 TMenuNode OpenMenu(TPlayer& player)
 {
-    const std::vector<TMenuNode> dvd = DvdOpenRows(player);
+    const std::vector<TMenuNode> dvd = DvdOpenRows(player), television = WdmOpenRows(player);
+    (void)DiscPlaces(); // it looks for the drives
     const auto with = [&player](void (*action)(TPlayer&)) { return [&player, action] { action(player); }; };
     const auto isOpen = [&player] { return player.Playback->Graph() != nullptr; };
     return Menu("OpenMenu", "열기",
@@ -180,6 +183,10 @@ TMenuNode OpenMenu(TPlayer& player)
             dvd[0],
             dvd[1],
             Item("VCDOpenMenu", 0, "비디오 CD 열기", "Ctrl+K", with(OpenVideoCD)),
+            television[0],
+            television[1],
+            television[2],
+            television[3],
             Line("N132"),
             Listed([&player] { return Discs(player); }),
         });

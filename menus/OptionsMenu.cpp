@@ -3,11 +3,13 @@
 #include "commands/MessageOptions.h"
 #include "commands/Shortcuts.h"
 #include "engine/EngineHost.h"
+#include "forms/filters/FilterMagForm.h"
 #include "forms/information/Information.h"
 #include "forms/tools/EssFileMagForm.h"
 #include "forms/tools/VerCheckForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
+#include "menus/WinampWindowMenu.h"
 #include "prefs/Preferences.h"
 #include "skin/window/WindowFrame.h"
 #include "widgets/Captions.h"
@@ -47,6 +49,18 @@ TMenuNode MsgShowMenu(TPlayer& player)
     });
 }
 
+TMenuNode::TRows SpeechRows(TPlayer& player)
+{
+    TMessageOptions& options = player.Options<TMessageOptions>();
+    return {
+        Toggle(
+            player, "Caption2TTSMenu", 0, "자막을 읽어 줌", {}, options.TTSUsingSubtitle, Texts::TTSUsingSubtitleMsg),
+        Toggle(
+            player, "Message2TTSMenu", 0, "메시지를 읽어 줌", {}, options.TTSUsingMessage, Texts::TTSUsingMessageMsg),
+        Toggle(player, "Title2TTSMenu", 0, "제목을 읽어 줌", {}, options.TTSUsingTitle, Texts::TTSUsingTitleMsg),
+    };
+}
+
 TMenuNode ShowMainWindowMenu(TPlayer& player)
 {
     const auto isShown = [&player] { return player.Window->isVisible() && !player.Window->isMinimized(); };
@@ -70,9 +84,12 @@ TMenuNode OptionsMenu(TPlayer& player)
                 Texts::AdvancedMenuMsg),
             MsgShowMenu(player),
             ShowMainWindowMenu(player),
+            Menu("SpeechMenu", "소리 내어 읽기", SpeechRows(player)),
+            WinampWindowMenu(player),
             Line(),
             Item("ESSFileMagMenu", 0, "필수 파일 관리...", {},
                 [&player] { (new TEssFileMagForm(player.Window))->Show(); }),
+            Item("N432", 0, "시스템 필터 관리자...", {}, [&player] { (new TFilterMagForm(player))->Show(); }),
             Line(),
             Item("UpdateCheckMenu", 0, "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
                 .EnabledIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),

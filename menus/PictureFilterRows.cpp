@@ -4,6 +4,7 @@
 #include "engine/Player.h"
 #include "forms/tools/ShaderCombineForm.h"
 #include "forms/tools/ShaderEditorForm.h"
+#include "video/VideoOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
 namespace {
@@ -68,6 +69,8 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
         Toggle(player, "N163", 8, "시간축 잡음 제거", "Alt+N", filters.Denoise, Texts::DenoiseMsg),
         Toggle(player, "N3D4", 100, "3D 잡음 제거", "Alt+U", filters.Denoise3DUse, Texts::Denoise3DMsg),
         Toggle(player, "N207", 9, "레벨 조절", "Alt+Z", filters.LevelControl, Texts::LevelControlMsg),
+        Toggle(player, "DScaler1", 50, "외부 영상 필터", "Alt+D", player.Options<TVideoOptions>().UseDScalerFilter,
+            Texts::UseDScalerMsg),
         Toggle(player, "N357", 70, "영상 위치 보정", {}, filters.ImageOffset, Texts::ImageOffsetMsg),
         Toggle(player, "AddNoise1", 80, "잡음 추가", {}, filters.AddNoise, Texts::AddNoiseMsg),
         Line(),

@@ -3,6 +3,7 @@
 #include "menus/PictureFilterRows.h"
 #include "menus/PictureMenus.h"
 #include "skin/window/WindowFrame.h"
+#include "video/VideoOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
 namespace {
@@ -60,6 +61,8 @@ TMenuNode VideoControlMenu(TPlayer& player)
             Line(),
             Toggle(player, "N116", 14, "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
                 Texts::IgnoreVideoMsg),
+            Toggle(player, "N12", 15, "영상 플러그인 사용", {}, player.Options<TVideoOptions>().UseVideoPlugIn,
+                Texts::UseVideoPlugInMsg),
         });
     return WithRows(menu, u"N113", SimpleFilterRows(player));
 }

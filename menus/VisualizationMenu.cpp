@@ -5,6 +5,10 @@
 #include "commands/Dispatcher.h"
 #include "commands/QueryCodes.h"
 #include "engine/EngineHost.h"
+#include "forms/tools/AutoVisForm.h"
+#include "menus/SpecialRows.h"
+#include "plugins/PlugIns.h"
+#include "plugins/visual/DCWAVisualWrapper.h"
 #include "skin/window/VisualStage.h"
 #include "video/source/VideoSource.h"
 
@@ -25,6 +29,35 @@ TMenuNode::TRows BuildEffectMenu(TPlayer& player)
             return effects.Current().Effect == number;
         }));
     }
+    return menus;
+}
+
+static constexpr TMessage stopVisual { "VisStopMsg", "시각화 중지" };
+
+// Those that the player has found by now.
+static TMenuNode::TRows PlugInRows(TPlayer& player)
+{
+    TDCWAVisualWrapper& visuals = *player.PlugIns->Visuals;
+    const auto plain = [](QString title) { return title.replace(u'&', QStringLiteral("&&")); };
+    TMenuNode::TRows menus;
+    for (const auto& item : visuals.Plugins()) {
+        const auto isRunning = [item](int module) { return item->GetCurrentIndex() == module; };
+        const auto stop = [&visuals, item] { visuals.StopModule(*item); };
+        TMenuNode::TRows rows { DataItem({}, -1, stopVisual, stop), Line() };
+        for (int module = 0; module < item->Modules().size(); module++) {
+            const auto flip = [&visuals, item, isRunning, module] {
+                isRunning(module) ? visuals.StopModule(*item) : visuals.StartModule(*item, module);
+            };
+            rows.push_back(DataItem({}, module, plain(item->Modules()[module]), flip).ChosenIf([isRunning, module] {
+                return isRunning(module);
+            }));
+        }
+        menus.push_back(DataMenu({}, plain(item->GetPluginName()), std::move(rows)).CheckedIf([isRunning] {
+            return !isRunning(-1);
+        }));
+    }
+    if (!menus.empty())
+        menus.push_back(Line());
     return menus;
 }
 
@@ -64,6 +97,7 @@ TMenuNode VisualizationMenu(TPlayer& player)
     };
     return Menu("VisualizationMenu", "시각화",
         {
+            Listed([&player] { return PlugInRows(player); }).OnlyShown(),
             Item("N129", 10, "시각화 열기/닫기", {}, [&player] { ToggleVisualization(player); }).VisibleIf(isMusic),
             Item("N206", 11, "시각화 일시 정지/재생", {}, [&visuals] { visuals.TogglePause(); })
                 .CheckedIf([&visuals] { return visuals.IsPaused(); })
@@ -78,6 +112,10 @@ TMenuNode VisualizationMenu(TPlayer& player)
             stepRow("N172", 8, "다음 시각화/그림", "Shift+Down", true),
             Line().VisibleIf([=] { return showsEffects() || showsAlbum(); }),
             Listed([&player, showsEffects] { return showsEffects() ? BuildEffectMenu(player) : TMenuNode::TRows(); }),
+            Item("VisualAutoSelect", 0, {}, "Shift+V", [&player] { (new TAutoVisForm(player))->Show(); })
+                .Titled([] { return Texts::VisAutoSelCmd.Text(); })
+                .VisibleIf(showsEffects)
+                .EnabledIf(showsEffects),
             Toggle(player, "VisualOnOffText", 0, {}, {}, options.AudioVisText, Texts::VisualShowTagTextMsg)
                 .Titled([] { return Texts::VisualShowTagText.Text(); })
                 .VisibleIf(showsAlbum),

@@ -1,8 +1,10 @@
 #include "playlist/FolderFiles.h"
 
+#include "platform/disc/Drives.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -31,6 +33,21 @@ void AddMedia(
     }
 }
 
+// One entry for the disc, not one for each of its files. An empty one: the folder holds none.
+TPlayListEntry DvdIn(const QString& folder, const std::vector<FileEntry>& listing)
+{
+    for (const FileEntry& entry : listing) {
+        const QString name = NameInFolder(entry.Name);
+        if (!entry.IsFolder && name.compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0)
+            return { entry.Name, NameInFolder(folder.section('/', 0, -2)) };
+        if (!entry.IsFolder || name.compare(u"VIDEO_TS", Qt::CaseInsensitive) != 0)
+            continue;
+        if (const QString table = FindIgnoringCase(entry.Name + "/VIDEO_TS.IFO"); !table.isEmpty())
+            return { table, NameInFolder(folder) };
+    }
+    return {};
+}
+
 // Links may lead back up: each folder is walked once.
 struct TFolderWalk {
     const TPlayListSettings& Settings;
@@ -43,6 +60,10 @@ struct TFolderWalk {
         if (!Seen.emplace(folder.Device, folder.Identity).second || Stop.stop_requested())
             return;
         const std::vector<FileEntry> listing = ListFolder(folder.Name);
+        if (const TPlayListEntry disc = DvdIn(folder.Name, listing); !disc.FileName.isEmpty()) {
+            Entries.push_back(disc);
+            return;
+        }
         AddMedia(listing, Settings, Entries);
         for (const FileEntry& entry : listing) {
             if (entry.IsFolder && !NameInFolder(entry.Name).startsWith(u'.'))
@@ -50,15 +71,6 @@ struct TFolderWalk {
         }
     }
 };
-
-// One entry for the disc, not one for each of its files. An empty one: the folder holds none.
-TPlayListEntry DvdInFolder(const QString& folder)
-{
-    if (const QString table = FindIgnoringCase(folder + "/VIDEO_TS/VIDEO_TS.IFO"); !table.isEmpty())
-        return { table, NameInFolder(folder) };
-    const QString table = FindIgnoringCase(folder + "/VIDEO_TS.IFO");
-    return { table, table.isEmpty() ? QString() : NameInFolder(folder.section('/', 0, -2)) };
-}
 
 } // namespace
 
@@ -91,12 +103,35 @@ std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSet
     return std::move(walk.Entries);
 }
 
+// Songs and films of a CD are read from the drive alone; other films, from the folder where it is mounted.
+static std::vector<TPlayListEntry> EntriesOfDrive(
+    const QString& device, const TPlayListSettings& settings, std::stop_token stop)
+{
+    std::vector<TPlayListEntry> entries = settings.ReadList(device);
+    const auto discs = MountedDiscs();
+    const auto disc = std::ranges::find(discs, device, &MountedDisc::Device);
+    return entries.empty() && disc != discs.end() ? FolderTree(disc->Folder, settings, std::move(stop))
+                                                  : std::move(entries);
+}
+
+// Where a video CD is mounted, its films can't be read.
+static std::vector<TPlayListEntry> FilmsOfMountedCD(const QString& folder, const TPlayListSettings& settings)
+{
+    const auto discs = MountedDiscs();
+    const auto disc = std::ranges::find(discs, folder, &MountedDisc::Folder);
+    const bool isVideoCD = disc != discs.end()
+        && !(FindIgnoringCase(folder + "/MPEGAV").isEmpty() && FindIgnoringCase(folder + "/MPEG2").isEmpty());
+    return isVideoCD ? settings.ReadList(disc->Device) : std::vector<TPlayListEntry>();
+}
+
 std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     const QString& name, const TPlayListSettings& settings, std::stop_token stop)
 {
+    if (IsDrive(name))
+        return EntriesOfDrive(name, settings, std::move(stop));
     if (!IsWebAddress(name) && FolderExists(name)) {
-        const TPlayListEntry disc = DvdInFolder(name);
-        return disc.FileName.isEmpty() ? FolderTree(name, settings, std::move(stop)) : std::vector { disc };
+        auto films = FilmsOfMountedCD(name, settings);
+        return films.empty() ? FolderTree(name, settings, std::move(stop)) : std::move(films);
     }
     if (!IsPlaylistFile(name, true, settings))
         return {};

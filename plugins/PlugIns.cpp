@@ -1,7 +1,34 @@
 #include "plugins/PlugIns.h"
 
 #include "engine/Player.h"
+#include "plugins/conversion/WinampConversions.h"
+#include "plugins/desktop/DesktopPlayer.h"
+#include "plugins/dsp/DspPlugIns.h"
+#include "plugins/input/GeneralPlugIns.h"
+#include "plugins/input/InputPlugIns.h"
+#include "plugins/messages/OutsideDoor.h"
+#include "plugins/messages/PlugInMessages.h"
+#include "plugins/pictures/DScalerPlugIns.h"
+#include "plugins/remote/RemoteControls.h"
+#include "plugins/speech/Speech.h"
+#include "plugins/visual/DCWAVisualWrapper.h"
+#include "plugins/windows/EmbedWindows.h"
 
-TPlugIns::TPlugIns(TPlayer& player) { player.PlugIns = this; }
+TPlugIns::TPlugIns(TPlayer& player)
+{
+    player.PlugIns = this;
+    Messages = std::make_shared<TPlugInMessages>(player);
+    AddConversionRequests(*Messages);
+    Windows = std::make_shared<TEmbedWindows>(player);
+    Dsp = std::make_shared<TDspPlugIns>(player);
+    DScaler = std::make_shared<TDScalerPlugIns>(player);
+    Visuals = std::make_shared<TDCWAVisualWrapper>(player);
+    Input = std::make_shared<TInputPlugIns>(player);
+    General = std::make_shared<TGeneralPlugIns>(player);
+    Speech = std::make_shared<TSpeech>(player);
+    Remotes = std::make_shared<TRemoteControls>(player);
+    Door = std::make_shared<TOutsideDoor>(player);
+    Desktop = std::make_shared<TDesktopPlayer>(player);
+}
 
 TPlugIns::~TPlugIns() = default;

@@ -6,6 +6,7 @@
 #include <memory>
 
 class TDCWAVisualWrapper;
+class TDesktopPlayer;
 class TDScalerPlugIns;
 class TDspPlugIns;
 class TEmbedWindows;
@@ -31,5 +32,6 @@ struct TPlugIns {
     std::shared_ptr<TGeneralPlugIns> General;
     std::shared_ptr<TSpeech> Speech;
     std::shared_ptr<TRemoteControls> Remotes;
-    std::shared_ptr<TOutsideDoor> Door; // for other programs
+    std::shared_ptr<TOutsideDoor> Door;      // for other programs
+    std::shared_ptr<TDesktopPlayer> Desktop; // and for the desktop
 };

@@ -32,6 +32,7 @@ private:
     void Announce(TPageRow::TDelay delay);
     void AskToRestore();
     void ItemCloses() override;
+    void StatesChanged() override { refreshing.start(0); } // pages tell how what they set up is getting on
 
     struct TPageHere {
         QTreeWidgetItem* Item = nullptr;

@@ -7,11 +7,14 @@
 #include "engine/MediaLibraries.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/builder/UserFilters.h"
+#include "engine/builder/registered/Registrations.h"
 #include "engine/renderers/RendererSetup.h"
 #include "forms/tools/ImageOffsetForm.h"
 #include "forms/tools/VerCheckForm.h"
 #include "platform/sound/SoundDevices.h"
 #include "platform/window/DisplayMode.h"
+#include "plugins/speech/SpeechLibrary.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/package/ColorTheme.h"
@@ -25,9 +28,11 @@
 
 namespace {
 
+constexpr TMessage ownVoice { "CfgOwnVoiceMsg", "음성 서버가 고름" };
 constexpr TMessage none { "CfgNoneMsg", "없음" };
 constexpr TMessage ownFilter { "CfgOwnFilterMsg", "내장 필터 우선" };
 constexpr TMessage machineFilter { "CfgMachineFilterMsg", "시스템 필터: %s" };
+constexpr TMessage listedFilter { "CfgListedFilterMsg", "외부 코덱: %s" };
 
 constexpr TMessage isFastest { "CfgIsFastestMsg", "초고속 모드가 켜져 있어 적용되지 않습니다 (영상: 영상 처리)." };
 constexpr TMessage noPictureWork { "CfgNoPictureWorkMsg",
@@ -233,8 +238,19 @@ TChoiceJob SecondOutputs(TPlayer&)
     return [first = none.Text()] { return Counted(DeviceNames(first)); };
 }
 
-TChoiceJob FiltersOf(int category, int own, int machine)
+TChoiceJob SpeechVoices(TPlayer&)
 {
+    return [first = ownVoice.Text()] { return Counted(QStringList(first) + ListSapiVoices()); };
+}
+
+TChoiceJob FiltersOf(TPlayer& player, int category, int own, int machine)
+{
+    QStringList listed;
+    for (const TFakeFilter& codec : ReadFakeFilters(ExtCodecList(*player.Settings))) {
+        if (category != anyContainer && codec.Merit & 1 << category)
+            listed += codec.name;
+    }
+    LoadRegistrations(*player.Settings);
     return [=] {
         LoadMediaLibraries();
         TChoices choices;
@@ -242,6 +258,8 @@ TChoiceJob FiltersOf(int category, int own, int machine)
             choices.push_back({ own, ownFilter });
         if (const RegisteredFilter* best = ListFiltersForCodecCategory(category))
             choices.push_back({ machine, machineFilter.With(best->name) });
+        for (int i = 0; i < listed.size(); i++)
+            choices.push_back({ machine + 1 + i, listedFilter.With(listed[i]) });
         return choices;
     };
 }

@@ -37,13 +37,18 @@ TChoiceJob PictureShapes(TPlayer& player);
 TChoiceJob VideoRenderers(TPlayer& player);
 TChoiceJob SoundOutputs(TPlayer& player);
 TChoiceJob SecondOutputs(TPlayer& player);
+TChoiceJob SpeechVoices(TPlayer& player);
 
 constexpr int noOwnFilter = -1;
 constexpr int anyContainer = -1; // one that has no category
 
-// The stored number `own` chooses the player's own filter, `machine` the machine's best for that category.
-TChoiceJob FiltersOf(int category, int own, int machine);
-template <int category, int own, int machine> TChoiceJob Filters(TPlayer&) { return FiltersOf(category, own, machine); }
+// The stored number `own` chooses the player's own filter, `machine` the machine's best for that category. The numbers
+// behind that one count the person's own codecs for it.
+TChoiceJob FiltersOf(TPlayer& player, int category, int own, int machine);
+template <int category, int own, int machine> TChoiceJob Filters(TPlayer& player)
+{
+    return FiltersOf(player, category, own, machine);
+}
 template <int category, int machine> constexpr auto Decoders = Filters<category, noOwnFilter, machine>;
 
 } // namespace Rows

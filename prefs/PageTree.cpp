@@ -3,32 +3,45 @@
 #include "prefs/BaseConfigForm.h"
 #include "prefs/own/AudioCodecPropForm.h"
 #include "prefs/own/ConfigAssociateForm.h"
+#include "prefs/own/ConfigDScalerForm.h"
+#include "prefs/own/ConfigDspForms.h"
 #include "prefs/own/ConfigEqualizerForm.h"
 #include "prefs/own/ConfigFolderListForm.h"
+#include "prefs/own/ConfigInputPlugInForms.h"
 #include "prefs/own/ConfigKeyForm.h"
 #include "prefs/own/ConfigOutCSPForm.h"
 #include "prefs/own/ConfigPlacesForm.h"
 #include "prefs/own/ConfigProfileForm.h"
 #include "prefs/own/ConfigRatioForm.h"
+#include "prefs/own/ConfigRemoteForm.h"
 #include "prefs/own/ConfigSkinForm.h"
 #include "prefs/own/ConfigSlotForm.h"
+#include "prefs/own/ConfigSpeechForm.h"
+#include "prefs/own/ConfigUserFilterForm.h"
+#include "prefs/own/ConfigVisPlugInsForm.h"
+#include "prefs/own/ExtCodecForm.h"
 #include "prefs/pages/capture/Capture.h"
 #include "prefs/pages/filters/AudioCodecProp.h"
 #include "prefs/pages/filters/AudioCodecs.h"
 #include "prefs/pages/filters/Filters.h"
+#include "prefs/pages/filters/InputPlugIns.h"
 #include "prefs/pages/filters/OwnAudioCodecs.h"
 #include "prefs/pages/filters/OwnVideoCodecs.h"
 #include "prefs/pages/filters/Sources.h"
 #include "prefs/pages/filters/Splitters.h"
+#include "prefs/pages/filters/UserFilters.h"
 #include "prefs/pages/filters/VideoCodecs.h"
 #include "prefs/pages/filters/VideoDecoding.h"
 #include "prefs/pages/general/FileTypes.h"
 #include "prefs/pages/general/General.h"
+#include "prefs/pages/general/GeneralPlugIns.h"
 #include "prefs/pages/general/Messages.h"
 #include "prefs/pages/general/Profiles.h"
+#include "prefs/pages/general/Speech.h"
 #include "prefs/pages/general/TimeDisplay.h"
 #include "prefs/pages/input/HotKey.h"
 #include "prefs/pages/input/Input.h"
+#include "prefs/pages/input/Remote.h"
 #include "prefs/pages/input/Wheel.h"
 #include "prefs/pages/picture/Colors.h"
 #include "prefs/pages/picture/Deblockers.h"
@@ -41,6 +54,7 @@
 #include "prefs/pages/picture/OutCSP.h"
 #include "prefs/pages/picture/Picture.h"
 #include "prefs/pages/picture/PictureEffects.h"
+#include "prefs/pages/picture/PlugIns.h"
 #include "prefs/pages/picture/PostProcess.h"
 #include "prefs/pages/picture/Processing.h"
 #include "prefs/pages/picture/Resize.h"
@@ -54,9 +68,11 @@
 #include "prefs/pages/playing/Repeating.h"
 #include "prefs/pages/playing/Seamless.h"
 #include "prefs/pages/playing/Seeking.h"
+#include "prefs/pages/playing/Television.h"
 #include "prefs/pages/playlist/PlayList.h"
 #include "prefs/pages/sound/Equalizer.h"
 #include "prefs/pages/sound/Loudness.h"
+#include "prefs/pages/sound/PlugIns.h"
 #include "prefs/pages/sound/Room.h"
 #include "prefs/pages/sound/SlideShow.h"
 #include "prefs/pages/sound/Sound.h"
@@ -64,6 +80,7 @@
 #include "prefs/pages/sound/Speakers.h"
 #include "prefs/pages/sound/Tone.h"
 #include "prefs/pages/sound/Tracks.h"
+#include "prefs/pages/sound/VisPlugIns.h"
 #include "prefs/pages/sound/Visual.h"
 #include "prefs/pages/subtitles/Finding.h"
 #include "prefs/pages/subtitles/Lines.h"
@@ -92,7 +109,9 @@ constexpr TPage pages[] = {
     { leaf, "ConfigFileTypesForm", "파일 형식", Rows::fileTypes, Make<TBaseConfigForm> },
     { leaf, "ConfigAssociateForm", "파일 연결", {}, Make<TConfigAssociateForm> },
     { leaf, "ConfigMessagesForm", "메시지", Rows::messages, Make<TBaseConfigForm> },
+    { leaf, "ConfigSpeechForm", "소리 내어 읽기", Rows::speech, Make<TConfigSpeechForm> },
     { leaf, "ConfigTimeDisplayForm", "시간과 정보", Rows::timeDisplay, Make<TBaseConfigForm> },
+    { leaf, "ConfigGeneralPlugInForm", "일반 플러그인", Rows::generalPlugIns, Make<TConfigGeneralPlugInForm> },
 
     { branch, "ConfigPlayingForm", "재생", Rows::playing, Make<TBaseConfigForm> },
     { leaf, "ConfigOpeningForm", "열기", Rows::opening, Make<TBaseConfigForm> },
@@ -112,6 +131,7 @@ constexpr TPage pages[] = {
     { leaf, "ConfigWheelForm", "휠", Rows::wheel, Make<TBaseConfigForm> },
     { leaf, "ConfigKeyForm", "단축키", {}, Make<TConfigKeyForm> },
     { leaf, "ConfigHotKeyForm", "전역 단축키", Rows::hotKey, Make<TConfigHotKeyForm> },
+    { leaf, "ConfigRemoteForm", "리모컨", Rows::remote, Make<TConfigRemoteForm> },
 
     { branch, "ConfigPictureForm", "영상", Rows::picture, Make<TBaseConfigForm> },
     { leaf, "ConfigProcessingForm", "영상 처리", Rows::processing, Make<TBaseConfigForm> },
@@ -126,6 +146,8 @@ constexpr TPage pages[] = {
     { leaf, "ConfigWarpForm", "워프 샤픈", Rows::warp, Make<TBaseConfigForm> },
     { leaf, "ConfigNoiseForm", "흐림과 잡음", Rows::noise, Make<TBaseConfigForm> },
     { leaf, "ConfigPictureEffectsForm", "효과", Rows::pictureEffects, Make<TBaseConfigForm> },
+    { leaf, "ConfigVideoPlugInForm", "영상 플러그인", Rows::picturePlugIns, Make<TConfigVideoPlugInForm> },
+    { leaf, "ConfigDScalerForm", "외부 영상 필터", Rows::outsideFilters, Make<TConfigDScalerForm> },
     { leaf, "ConfigResizeForm", "크기 조절", Rows::resize, Make<TBaseConfigForm> },
     { leaf, "ConfigResizeMethodForm", "크기 조절 방법", Rows::resizeMethod, Make<TBaseConfigForm> },
     { leaf, "ConfigMarginsForm", "여백과 비율", Rows::margins, Make<TConfigRatioForm> },
@@ -140,7 +162,9 @@ constexpr TPage pages[] = {
     { leaf, "ConfigRoomForm", "잔향과 크리스탈", Rows::room, Make<TBaseConfigForm> },
     { leaf, "ConfigSpeakersForm", "스피커", Rows::speakers, Make<TBaseConfigForm> },
     { leaf, "ConfigSoundFormatForm", "출력 형식", Rows::soundFormat, Make<TBaseConfigForm> },
+    { leaf, "ConfigAudioPlugInForm", "음성 플러그인", Rows::soundPlugIns, Make<TConfigAudioPlugInForm> },
     { leaf, "ConfigVisualForm", "시각화", Rows::visual, Make<TBaseConfigForm> },
+    { leaf, "ConfigVisPlugInsForm", "시각화 플러그인", Rows::visPlugIns, Make<TConfigVisPlugInsForm> },
     { leaf, "ConfigSlideShowForm", "슬라이드 쇼", Rows::slideShow, Make<TConfigSlideShowForm> },
 
     { branch, "ConfigSubtitlesForm", "자막", Rows::subtitles, Make<TBaseConfigForm> },
@@ -165,8 +189,12 @@ constexpr TPage pages[] = {
     { leaf, "ConfigOwnAudioCodecsForm", "내장 소리 디코더", Rows::ownAudioCodecs, Make<TBaseConfigForm> },
     { leaf, "AudioCodecPropForm", "풀린 소리", Rows::decodedSound, Make<TAudioCodecPropForm> },
     { leaf, "ConfigSourcesForm", "소스", Rows::sources, Make<TBaseConfigForm> },
+    { leaf, "ConfigInputPlugInForm", "입력 플러그인", Rows::inputPlugIns, Make<TConfigInputPlugInForm> },
+    { leaf, "ConfigUserFilterForm", "사용자 필터", Rows::userFilters, Make<TConfigUserFilterForm> },
+    { leaf, "ExtCodecForm", "외부 코덱", Rows::extCodecs, Make<TExtCodecForm> },
 
     { branch, "ConfigDiscsForm", "DVD", Rows::discs, Make<TBaseConfigForm> },
+    { leaf, "ConfigTelevisionForm", "TV", Rows::television, Make<TBaseConfigForm> },
 };
 
 } // namespace

@@ -239,6 +239,8 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         for (TSkinLayout* side : sideWindows)
             if (side->OnMainChange)
                 side->OnMainChange();
+        if (PicturesChanged)
+            PicturesChanged();
         window.setUpdatesEnabled(true);
     }
     frame->Arrange(); // the same layout may hide its panels from a film
@@ -423,4 +425,6 @@ void TSkinHost::ApplyColorTheme()
     idle->LoadBackground(*layout, *package);
     ForEachLayout([](TSkinLayout& each) { each.Recolour(); });
     idle->TakeBackground();
+    if (PicturesChanged)
+        PicturesChanged();
 }

@@ -134,6 +134,7 @@ public:
     std::function<bool()> IsMinimumSize = [] { return false; };
     std::function<void()> OnSplitterMoved;
     std::function<void(const QString&)> Report; // a problem that the user should know; else a message box
+    std::function<void()> PicturesChanged;      // by another skin or theme, for windows that wear no layout
 
     // The other windows whose places each mode remembers; their owners set them.
     QPointer<QWidget> PlayListWindow, ControlBoxWindow;

@@ -1,11 +1,12 @@
 #include "tags/MediaTags.h"
 
+#include "platform/disc/DiscTrack.h"
+#include "platform/text/Files.h"
 #include "tags/AacFile.h"
+#include "tags/CDTrackInfo.h"
 #include "tags/MpegAudio.h"
 #include "tags/OggVorbis.h"
 #include "tags/WmaFile.h"
-
-#include "platform/text/Files.h"
 
 namespace {
 
@@ -86,8 +87,24 @@ std::optional<TMediaTags> ReadMediaTags(QIODevice& file)
     return {};
 }
 
+static std::optional<TMediaTags> TagsOfDiscTrack(const QString& fileName)
+{
+    const auto text = GetCDTrackInfo(fileName);
+    if (!text)
+        return {};
+    TMediaTags tags;
+    tags.Title = text->Title;
+    tags.Artist = text->Artist;
+    tags.TrackNumber = text->TrackNo;
+    tags.Channels = 2;
+    tags.BitRate = 1536;
+    return tags;
+}
+
 std::optional<TMediaTags> ReadMediaTags(const QString& fileName)
 {
+    if (IsDiscTrack(fileName))
+        return TagsOfDiscTrack(fileName);
     QFile file;
     return OpenFile(file, fileName, QIODevice::ReadOnly) ? ReadMediaTags(file) : std::nullopt;
 }

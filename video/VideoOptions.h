@@ -10,8 +10,9 @@ struct TVideoOptions : TOptionGroup {
     TRemembered<QString> CurrentPixelShader { *this, "CurrentPixelShader", {} };
     TRemembered<QString> CombinePixelShader { *this, "CombinePixelShader", {} };
 
-    // Plug-ins. The folder goes through ExpandAppRelativePath.
+    // Plug-ins. The folders go through ExpandAppRelativePath.
     TOption<bool> UseVideoPlugIn { *this, "UseVideoPlugIn", true };
+    TOption<QString> VideoPluginFolder { *this, "VideoPluginFolder", "Plugins" };
     TOption<bool> UseDScalerFilter { *this, "UseDScalerFilter", false };
     TOption<QString> DScalerFilterPath { *this, "DScalerFilterPath", "DScaler" };
 

@@ -7,6 +7,7 @@
 #include <QTimer>
 
 #include <algorithm>
+#include <cctype>
 #include <cerrno>
 #include <chrono>
 #include <poll.h>
@@ -14,8 +15,10 @@
 #include <sys/un.h>
 #include <unistd.h>
 
-// A request is the arguments, each with a zero behind it, and a further zero; the answer is one byte. Who gives up
-// shuts his socket down for answers first, so either both sides know that the request was taken, or neither does.
+// A start hands over its arguments, each with a zero behind it, and a further zero; the answer is one byte. Who gives
+// up shuts his socket down for answers first, so either both sides know that the request was taken, or neither does.
+//
+// Other programs write lines that begin with a digit, which no argument of a start does.
 
 using namespace std::chrono;
 
@@ -78,6 +81,12 @@ bool WasTaken(int connection, steady_clock::time_point end)
     shutdown(connection, SHUT_RD); // an answer that came before can still be read, a later one can't be given
     char answer = 0;
     return recv(connection, &answer, 1, MSG_DONTWAIT) == 1 && answer == taken;
+}
+
+QByteArray UpTo(char end, const QByteArray& text)
+{
+    const qsizetype at = text.indexOf(end);
+    return at < 0 ? text : text.first(at);
 }
 
 } // namespace
@@ -163,10 +172,14 @@ private:
         if (count < 0 && (errno == EAGAIN || errno == EINTR))
             return;
         request.append(buffer, std::max<ssize_t>(count, 0));
-        const bool isWhole = request == QByteArray(1, 0) || request.endsWith(QByteArray(2, 0));
-        if (isWhole)
+        const bool isOver = count <= 0;
+        const bool hasLines = !request.isEmpty() && std::isdigit(uint8_t(request[0]));
+        const bool isStart = request == QByteArray(1, 0) || request.endsWith(QByteArray(2, 0));
+        if (hasLines && !AnswerLines(isOver))
+            return;
+        if (!hasLines && isStart)
             Take();
-        if (isWhole || count <= 0 || request.size() > longestRequest)
+        if (isOver || (!hasLines && isStart) || request.size() > longestRequest)
             Leave();
     }
 
@@ -176,12 +189,31 @@ private:
             return; // whoever asked has given up, and does it himself
         QList<QByteArray> arguments = request.split('\0');
         arguments.resize(std::max<qsizetype>(arguments.size() - 2, 0));
-        bool isMessage = false; // the names in a command line are absolute
-        const int message = arguments.value(0).toInt(&isMessage);
-        if (!isMessage)
-            instance.obey(TCommandLine::Parse(arguments, "/"));
-        else if (instance.Answer)
-            SendAll(connection, instance.Answer(message, arguments.sliced(1)).toUtf8(), steady_clock::now());
+        instance.obey(TCommandLine::Parse(arguments, "/")); // the names in a command line are absolute
+    }
+
+    // The last one may lack its end. False: this caller is gone, since an answer may take a window and a while.
+    bool AnswerLines(bool areAll)
+    {
+        limit.stop(); // they may ask for as long as they like
+        news.setEnabled(false);
+        const std::weak_ptr<int> alive = life;
+        while (request.contains('\n') || (areAll && !request.isEmpty())) {
+            const QByteArray whole = UpTo('\n', request), line = UpTo('\r', whole), word = UpTo(' ', line);
+            request.remove(0, whole.size() + 1);
+            bool isNumber = false;
+            const int number = word.toInt(&isNumber);
+            QByteArray answer = isNumber && instance.Answer ? instance.Answer(number, line.mid(word.size() + 1)) : "0";
+            if (alive.expired())
+                return false;
+            answer.replace('\n', ' ');
+            if (!SendAll(connection, answer + '\n', steady_clock::now())) {
+                Leave(); // who doesn't read what he asked for
+                return false;
+            }
+        }
+        news.setEnabled(true);
+        return true;
     }
 
     // The notifier that calls this can't be destroyed under its own feet.

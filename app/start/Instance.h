@@ -4,10 +4,10 @@
 // A window that doesn't answer within a second is left alone: the second start then plays for itself, and the first
 // finds the request withdrawn when it wakes.
 //
-// Other programs of the same user send messages to the same socket (menus/OutsideMessages.h): their number and their
-// arguments, each with a zero behind it, and a further zero. They get "T" and the answer.
+// Other programs of the same user talk to the same socket, in lines: a number, and what it is about. Each gets a line
+// as its answer. docs/plug-ins.md lists the numbers.
 //
-//     printf '22000\0PlayStopCmd\0\0' | socat - "ABSTRACT-CONNECT:vantorel/$UID/${DISPLAY/:/\\:}/VTL2.0"
+//     echo "105 0" | socat - "ABSTRACT-CONNECT:vantorel/$UID/${DISPLAY/:/\\:}/VTL2.0"
 #pragma once
 
 #include "app/start/CommandLine.h"
@@ -32,7 +32,7 @@ public:
 
     // What later starts ask for, as soon as the interface's event loop runs.
     void Listen(std::function<void(const TCommandLine&)> obey);
-    std::function<QString(int message, const QByteArrayList& arguments)> Answer;
+    std::function<QByteArray(int number, const QByteArray& text)> Answer; // to other programs
     void Resign(); // this one ends, and the next start is the first
 
 private:

@@ -13,6 +13,8 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "plugins/PlugIns.h"
+#include "plugins/messages/OutsideDoor.h"
 #include "prefs/own/ConfigAssociateForm.h"
 #include "widgets/MessageForm.h"
 #include "widgets/ProgramIcon.h"
@@ -108,7 +110,7 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     TMainForm window(profile, settings, translator);
     const TEndSignals endSignals(window);
     instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
-    instance.Answer = std::bind_front(&TMainForm::Answer, &window);
+    instance.Answer = std::bind_front(&TOutsideDoor::Answer, window.Player().PlugIns->Door);
     window.Start(line);
     QTimer::singleShot(startIsOverAfter, &window, [] { RunInBackground(JoinDesktop); });
     const int result = QApplication::exec();

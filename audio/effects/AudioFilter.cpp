@@ -122,8 +122,8 @@ void TAudioFilter::ProcessIn16Bits(TSoundBlock& block, const TEffectWishes& wish
     }
     if (auto* denoise = Switched(options.AudioUseDeNoise, stages->Denoise, block))
         denoise->Process(narrowed(), options.AudioDeNoiseVal);
-    if (options.UseAudioPlugIn && wishes.Plugins && wishes.Plugins->HasActiveAudioDspPlugins())
-        wishes.Plugins->RunAudioDspPlugins(narrowed());
+    if (options.UseAudioPlugIn && wishes.Plugins)
+        wishes.Plugins->RunAudioDspPlugins(block);
     if (options.AudioRemoveVoice)
         RemoveVoice(narrowed());
     if (wishes.MergeRL && wishes.RmLeft != wishes.RmRight) // what is left may have changed sides

@@ -24,6 +24,8 @@ struct TDeviceChoice : TOptionGroup {
 
     TRemembered<bool> FullScreen { *this, "WDMFullScreen", false };
 
+    TRemembered<QString> RecordFolder { *this, "WDMRecordFolder", {} }; // empty: the capture folder
+
     // Where it was left.
     TRemembered<int> AnalogChannel { *this, "WDMChannel_Anal", 0 };
     TRemembered<int> DigitalChannel { *this, "WDMChannel_HDTV", 0 };

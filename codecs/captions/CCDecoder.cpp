@@ -228,6 +228,13 @@ void TCCDecoder::TakePairs(std::span<const uint8_t> triplets, Time at)
     }
 }
 
+void TCCDecoder::Clear()
+{
+    if (state->IsShown)
+        state->Send(QChar(QChar::Nbsp));
+    Reset();
+}
+
 void TCCDecoder::Reset()
 {
     state->Erase();

@@ -24,6 +24,7 @@ public:
     void TakePairs(std::span<const uint8_t> triplets, Time at);
 
     void Reset(); // after a seek
+    void Clear(); // what is shown goes
 
 private:
     struct TState;

@@ -26,9 +26,11 @@ TFFVideoCodec::TFFVideoCodec(const TBuiltInRequest& request)
     : options(request.Context.Options<TVideoCodecOptions>())
     , outputs(request.Context.Options<TOutputOptions>())
     , decoding(request.Context.Options<TDecoderOptions>())
+    , closedCaptions(request.Context.Options<TClosedCaptionOptions>())
     , isReserve(request.IsReserve)
     , subpictures(*this, Input(), [this] { RedeliverPicture(); })
     , captions(request.Context)
+    , discCaptions(request.Context, TClosedCaptionOptions::OfDiscs)
 {
 }
 
@@ -102,8 +104,14 @@ void TFFVideoCodec::NoteDelivery(const AVFrame& frame, Time start, std::optional
     last.reset(av_frame_clone(&frame));
     lastStart = start;
     lastStop = stop;
-    if (const auto* side = av_frame_get_side_data(&frame, AV_FRAME_DATA_A53_CC))
-        captions.TakePairs({ side->data, side->size }, Input().SegmentStart() + Time(double(start) * Input().Rate()));
+    if (const auto* side = av_frame_get_side_data(&frame, AV_FRAME_DATA_A53_CC)) {
+        const Time at = Input().SegmentStart() + Time(double(start) * Input().Rate());
+        captions.TakePairs({ side->data, side->size }, at);
+        if (showsDiscCaptions && subpictures.IsConnected())
+            discCaptions.TakePairs({ side->data, side->size }, at);
+    }
+    if (!showsDiscCaptions)
+        discCaptions.Clear();
 }
 
 void TFFVideoCodec::DrawOver(AVFrame& frame, Time start)
@@ -117,6 +125,7 @@ void TFFVideoCodec::Reset()
 {
     PictureDecoder::Reset();
     captions.Reset();
+    discCaptions.Reset();
     last.reset();
     bytes = pictures = 0;
 }
@@ -163,11 +172,14 @@ void TFFVideoCodec::SetSampleHook(std::function<void(const Sample&)> hook)
     sampleHook.swap(hook);
 }
 
-// ---- interlaced pictures --------------------------------------------------------------------------
+// ---- roles that it has now and then ---------------------------------------------------------------
 
 std::shared_ptr<Object> TFFVideoCodec::AnsweringFor(const std::type_info& role)
 {
-    return role == typeid(IAMStreamSelect) && !canDeinterlace ? nullptr : PictureDecoder::AnsweringFor(role);
+    const bool isMissing = (role == typeid(IAMStreamSelect) && !canDeinterlace)
+        || (role == typeid(IAMLine21Decoder)
+            && (!subpictures.IsConnected() || closedCaptions.CaptionCCToSub != TClosedCaptionOptions::OfDiscs));
+    return isMissing ? nullptr : PictureDecoder::AnsweringFor(role);
 }
 
 int TFFVideoCodec::Count() { return TLibMP2Codec::DeinterlaceCount; }

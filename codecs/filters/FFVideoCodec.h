@@ -4,7 +4,7 @@
 // pictures.
 #pragma once
 
-#include "codecs/captions/CCDecoder.h"
+#include "codecs/captions/CCRendererFilter.h"
 #include "codecs/filters/SubpictureInput.h"
 #include "codecs/filters/VideoCodecTable.h"
 #include "filterbase/BuiltInFilters.h"
@@ -15,7 +15,10 @@
 class FilterGraph;
 struct TOutputOptions;
 
-class TFFVideoCodec : public PictureDecoder, public IVideoDecoderObject, public IAMStreamSelect {
+class TFFVideoCodec : public PictureDecoder,
+                      public IVideoDecoderObject,
+                      public IAMStreamSelect,
+                      public IAMLine21Decoder {
 public:
     explicit TFFVideoCodec(const TBuiltInRequest& request); // with settings
     ~TFFVideoCodec() override;
@@ -23,11 +26,15 @@ public:
 
     std::vector<Pin*> Pins() override; // its input, its output, and the input for a disc's sub-pictures
 
-    // While libmpeg2 decodes, IAMStreamSelect chooses how interlaced pictures become whole ones.
+    // While libmpeg2 decodes, IAMStreamSelect chooses how interlaced pictures become whole ones. Of a disc whose closed
+    // captions a person wants to switch, there is an IAMLine21Decoder.
     std::shared_ptr<Object> AnsweringFor(const std::type_info& role) override;
 
     // Shows the last picture again, at its time. On any thread; while another is on its way it is that which shows.
     void RedeliverPicture();
+
+    bool ServiceState() const override { return showsDiscCaptions; }
+    void SetServiceState(bool isOn) override { showsDiscCaptions = isOn; }
 
     // For the transform and for recorders.
     void SetLinked(bool isLinked) override { this->isLinked = isLinked; }
@@ -56,14 +63,16 @@ private:
     const TVideoCodecOptions& options;
     const TOutputOptions& outputs;
     TDecoderOptions& decoding;
+    const TClosedCaptionOptions& closedCaptions;
     const bool isReserve;
     TSubpictureInput subpictures;
     std::atomic<bool> isLinked = false;
     std::atomic<bool> canDeinterlace = false;
+    std::atomic<bool> showsDiscCaptions = true;
     std::atomic<int64_t> bytes = 0, pictures = 0;
 
     // Streaming thread, or with the stream stopped.
-    TCCDecoder captions;
+    TCCDecoder captions, discCaptions;
     mutable int quantisersFor = 0; // packets more, since somebody has asked
     FramePtr last;
     Time lastStart = 0;

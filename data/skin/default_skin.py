@@ -363,6 +363,17 @@ def plugin_frame(c):
 
 picture("GEN.BMP", 158, 86, 1, plugin_frame, "frame of plug-in windows")
 
+# In the order of VTLSkinColor (plugins/include/vantorel/plugins.h).
+PLUGIN_COLOURS = HOUSE, TEXT, WELL, WHITE, LAMP, INK, LINE, QUIET
+
+
+def plugin_colours(c):
+    for i, colour in enumerate(PLUGIN_COLOURS):
+        block(c, i * 8, 0, 8, 8, colour)
+
+
+picture("GENEX.BMP", 64, 8, 1, plugin_colours, "colours for what plug-ins draw")
+
 # The engine's own small buttons in the two side windows are hidden by the layouts; it still asks for their pictures.
 BUILT_IN = {
     "PlayList.ini": ["PL_MenuButton", "PL_CloseButton", "PL_FileAddButton", "PL_FolderAddButton", "PL_ItemDelButton",

@@ -3,9 +3,13 @@
 #include "engine/builder/Candidates.h"
 #include "engine/builder/DVDGraphBuilder.h"
 #include "engine/builder/Sources.h"
+#include "engine/builder/registered/Registrations.h"
+#include "filterbase/BuiltInFilters.h"
 #include "filterbase/ServerAnswer.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+
+#include <ranges>
 
 namespace {
 
@@ -41,10 +45,21 @@ Result RenderSource(const TSetUp& setUp, const TSource& source)
     return result;
 }
 
+// Of equals the one that was offered last is tried first, and that is to be the first of the list.
+void OfferPersonsFilters(TCustomGraphBuilder& builder, const std::vector<TFakeFilter>& filters)
+{
+    for (const TFakeFilter& filter : filters | std::views::reverse) {
+        if (filter.LoadType != TFakeFilter::Source)
+            builder.AddCandidate(filter.Candidate());
+    }
+}
+
 Result RenderFile(const TSetUp& setUp, const TGraphItem& item)
 {
     setUp.Builder.BeginFile();
     const TSource source = ChooseSource(setUp.Graph, setUp.Builder, item, setUp.Options, setUp.Filters);
+    if (!source.Reader || source.Reader->ClassId() != CLSID_VideoSource) // a slide show is left as it is
+        OfferPersonsFilters(setUp.Builder, setUp.Filters);
     const Result result = RenderSource(setUp, source);
     if (Succeeded(result) || source.IsLast)
         return result;
@@ -54,9 +69,10 @@ Result RenderFile(const TSetUp& setUp, const TGraphItem& item)
 // What the options are as a graph is begun: it doesn't follow changes halfway.
 struct TChoices {
     explicit TChoices(TTntRegistry& settings)
-        : Filters(ReadFakeFilters(settings.OpenIdentity().Open("UseFilterList")))
-        , Codecs(ReadFakeFilters(settings.OpenIdentity().Open("ExtCodecList")))
+        : Filters(ReadFakeFilters(UserFilterList(settings)))
+        , Codecs(ReadFakeFilters(ExtCodecList(settings)))
     {
+        LoadRegistrations(settings);
         Options.Load(settings.OpenArea());
     }
 
@@ -72,11 +88,9 @@ std::shared_ptr<TCustomGraphBuilder> MakeBuilder(
     builder->Context = context;
     if (choices.Options.FilterDebugMode == TGraphOptions::Trace)
         builder->WriteLogTo(UserFolder() + "vtl_log.txt");
+    else
+        builder->LinkInfo = choices.Options.FilterDebugMode;
     OfferCandidates(*builder, item, choices.Options, choices.Codecs);
-    for (const TFakeFilter& filter : choices.Filters) {
-        if (filter.LoadType != TFakeFilter::Source)
-            builder->AddCandidate(filter.Candidate());
-    }
     if (choices.Options.UseAdvFilterGraph)
         graph.SetConnector(builder);
     return builder;
@@ -87,7 +101,10 @@ std::shared_ptr<TCustomGraphBuilder> MakeBuilder(
 std::shared_ptr<TCustomGraphBuilder> MakeGraphBuilder(
     FilterGraph& graph, const TGraphItem& item, const TFilterContext& context)
 {
-    return MakeBuilder(graph, item, context, TChoices(*context.Settings));
+    const TChoices choices(*context.Settings);
+    auto builder = MakeBuilder(graph, item, context, choices);
+    OfferPersonsFilters(*builder, choices.Filters);
+    return builder;
 }
 
 TBuiltGraph BuildGraph(FilterGraph& graph, TGraphItem item, const TFilterContext& context, QStringList soundFiles,

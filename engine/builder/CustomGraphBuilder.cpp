@@ -1,13 +1,19 @@
 #include "engine/builder/CustomGraphBuilder.h"
 
+#include "core/texts/MessageTable.h"
 #include "demux/Parsers.h"
 #include "demux/splitter/MultiSplitter.h"
+#include "engine/builder/BuilderPrompts.h"
 #include "engine/builder/CandidateRules.h"
+#include "engine/builder/UserFilters.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/Roles.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/threads/Prompt.h"
 
 #include <algorithm>
 #include <array>
@@ -21,13 +27,29 @@ template <class List, class Item> bool Has(const List& list, const Item& item)
     return std::find(std::begin(list), std::end(list), item) != std::end(list);
 }
 
-void RemoveFiltersNotIn(FilterGraph& graph, const TFilters& kept)
+// False: it threw something.
+template <class Work> bool IsDone(Work work)
 {
+    try {
+        return (void)work(), true;
+    } catch (...) {
+        return false;
+    }
+}
+
+// False: one of them threw something. It is removed all the same, since a connection is severed by the first attempt.
+bool RemoveFiltersNotIn(FilterGraph& graph, const TFilters& kept)
+{
+    bool isQuiet = true;
     const TFilters all = graph.Filters();
     for (auto filter = all.rbegin(); filter != all.rend(); ++filter) {
-        if (!Has(kept, *filter))
-            (void)graph.Remove(*filter);
+        size_t attempts = Has(kept, *filter) ? 0 : (*filter)->Pins().size() + 2;
+        while (attempts > 0 && !IsDone([&] { return graph.Remove(*filter); })) {
+            isQuiet = false;
+            attempts--;
+        }
     }
+    return isQuiet;
 }
 
 // Outside filters that claim streams which others play better. They are kept out when somebody registers them.
@@ -93,10 +115,11 @@ struct TCustomGraphBuilder::TAttempt {
     FilterGraph& Graph;
     OutputPin& From;
     InputPin* To;
-    std::vector<TypePair> Pairs; // by which candidates are found
-    Result Outcome = S_OK;       // of the way that was found
-    bool WasTaken = false;       // somebody has connected, though it may have led nowhere
-    size_t FirstUnrendered = 0;  // of the way that is tried now
+    std::vector<TypePair> Pairs;     // by which candidates are found
+    Result Outcome = S_OK;           // of the way that was found
+    bool WasTaken = false;           // somebody has connected, though it may have led nowhere
+    size_t FirstUnrendered = 0;      // of the way that is tried now
+    const TMessage* Fault = nullptr; // the same: something was thrown
 };
 
 struct TCustomGraphBuilder::TEntry {
@@ -136,11 +159,12 @@ std::vector<TCustomGraphBuilder::TEntry> TCustomGraphBuilder::ListCandidates(con
         list.push_back({ std::move(candidate), isExact });
     };
     for (auto own = candidates.rbegin(); own != candidates.rend(); ++own) {
-        if ((*own)->Merit >= MeritLow && !Has(activeChain, own->get()) && (*own)->AcceptsTypes(attempt.Pairs))
+        if ((*own)->Merit >= MeritLow && !Has(activeChain, own->get()) && !Has(failed, (*own)->ClassID)
+            && (*own)->AcceptsTypes(attempt.Pairs))
             add(*own);
     }
     for (const auto* row : FilterTable::Machine().Matching(attempt.Pairs)) {
-        const bool isVetoed = Has(unwanted, row->classId)
+        const bool isVetoed = Has(unwanted, row->classId) || Has(failed, row->classId)
             || (row->classId != CLSID_DSoundRender
                 && std::any_of(candidates.begin(), candidates.end(), [&](const auto& candidate) {
                        return candidate->IsRegistered() && candidate->Merit < MeritLow
@@ -205,14 +229,16 @@ template <class Way> bool TCustomGraphBuilder::Try(TAttempt& attempt, Way way)
     const TFilters present = attempt.Graph.Filters();
     const int stream = currentStream;
     attempt.FirstUnrendered = unrendered.size();
+    attempt.Fault = nullptr;
     try {
         if (way())
             return true;
-    } catch (const std::exception&) {
-        // A filter that gives up so is one that doesn't fit.
+    } catch (...) {
+        attempt.Fault = &Texts::ErrorConnectFilter; // a filter that gives up so is one that doesn't fit
     }
-    (void)attempt.Graph.Disconnect(attempt.From);
-    RemoveFiltersNotIn(attempt.Graph, present);
+    const bool isCut = IsDone([&] { return attempt.Graph.Disconnect(attempt.From); });
+    if (!RemoveFiltersNotIn(attempt.Graph, present) || !isCut)
+        attempt.Fault = &Texts::FatalFilterError;
     currentStream = stream;
     return false;
 }
@@ -231,9 +257,14 @@ bool TCustomGraphBuilder::ThroughCandidates(TAttempt& attempt)
     attempt.Pairs = PairsToMatch(attempt.From);
     const auto list = ListCandidates(attempt);
     return std::any_of(list.begin(), list.end(), [&](const TEntry& entry) {
-        return MayTry(entry.Candidate->ClassID)
-            && MayFollow(*entry.Candidate, attempt.From.filter.ClassId(), attempt.Pairs)
-            && Try(attempt, [&] { return Through(attempt, *entry.Candidate); });
+        const TBaseGraphFilter& candidate = *entry.Candidate;
+        if (!MayTry(candidate.ClassID) || !MayFollow(candidate, attempt.From.filter.ClassId(), attempt.Pairs))
+            return false;
+        if (Try(attempt, [&] { return Through(attempt, candidate); }))
+            return true;
+        if (attempt.Fault && !candidate.ModuleFile().isEmpty())
+            NoteFault(attempt, candidate);
+        return false;
     });
 }
 
@@ -243,6 +274,8 @@ bool TCustomGraphBuilder::Through(TAttempt& attempt, const TBaseGraphFilter& can
     const auto* device = UseWaveOutSPDIF && !types.empty() ? DeviceFor(candidate, types.front()) : nullptr;
     const QString name = device ? device->name : candidate.Name;
     NoteTried(name);
+    if (LinkInfo == LinkingFilters)
+        ShowFilterLinkInfo(candidate, name, false);
     WriteLog("Create Filter: ", name, candidate.ClassID);
     const auto filter = device ? device->create() : candidate.CreateFilter(Context);
     if (!filter || Failed(attempt.Graph.Add(filter, name)))
@@ -254,18 +287,25 @@ bool TCustomGraphBuilder::Through(TAttempt& attempt, const TBaseGraphFilter& can
     };
     activeChain.push_back(&candidate);
     const TOnTheWay onTheWay { activeChain };
-    return Through(attempt, *filter);
+    return Through(attempt, *filter, &candidate);
 }
 
 // Into the filter, and on from there to the end.
-bool TCustomGraphBuilder::Through(TAttempt& attempt, Filter& filter)
+bool TCustomGraphBuilder::Through(TAttempt& attempt, Filter& filter, const TBaseGraphFilter* candidate)
 {
+    const QString module = candidate ? candidate->ModuleFile() : QString();
+    auto trial = module.isEmpty() ? nullptr : std::make_unique<TPlugInTrial>(module);
     const bool hasTaken = Succeeded(ConnectInput(attempt, filter));
+    trial.reset();
     NoteOpened(filter, hasTaken);
     if (!hasTaken)
         return false;
+    if (candidate && LinkInfo != NoLinkInfo)
+        ShowFilterLinkInfo(*candidate, filter.Name(), true);
     attempt.WasTaken = true;
     attempt.Outcome = RenderOutputs(attempt.Graph, filter, attempt.To);
+    if (Succeeded(attempt.Outcome))
+        AddExtraObject(filter.Shared());
     return Succeeded(attempt.Outcome);
 }
 
@@ -360,6 +400,42 @@ void TCustomGraphBuilder::HandOver(Filter& splitter, const QString& reason)
 {
     isHandedOver = true;
     WriteLog("Handed Over: ", splitter.Name(), splitter.ClassId(), ' ' + reason);
+}
+
+// ---- what a person is asked -----------------------------------------------------------------------
+
+// Nobody can be asked on the interface thread, which would wait for itself.
+static bool MayAsk() { return QThread::currentThread() != QCoreApplication::instance()->thread(); }
+
+void TCustomGraphBuilder::ShowFilterLinkInfo(const TBaseGraphFilter& candidate, const QString& name, bool isConnected)
+{
+    static std::atomic<bool> isOver = false; // until the program ends
+    if (isOver || !TBuilderPrompts::ShowFilterLinkInfo || !MayAsk())
+        return;
+    const TFilterLink link { name, candidate.ClassID, candidate.ModuleFile(), isConnected };
+    using TGoOn = TBuilderPrompts::TGoOn;
+    const auto answer = Prompt<TGoOn>(
+        Context.Stop, [link](std::function<void(TGoOn)> then) { TBuilderPrompts::ShowFilterLinkInfo(link, then); });
+    if (answer.value_or(TBuilderPrompts::ShowNext) != TBuilderPrompts::ShowNext)
+        LinkInfo = NoLinkInfo;
+    if (answer == TBuilderPrompts::NeverAgain)
+        isOver = true;
+}
+
+// The player's own filters throw too when a file isn't theirs, and nobody needs to know. A module's are another matter.
+void TCustomGraphBuilder::NoteFault(const TAttempt& attempt, const TBaseGraphFilter& candidate)
+{
+    failed.push_back(candidate.ClassID);
+    if (!TBuilderPrompts::KeepOut || !MayAsk())
+        return;
+    const QString name = ReadableNames(candidate.Name);
+    const QString question = attempt.Fault == &Texts::FatalFilterError
+        ? name + Texts::FatalFilterError
+        : ReadableNames(attempt.From.filter.Name()) + " -> " + name + "\n\n" + Texts::ErrorConnectFilter;
+    const auto keepOut = Prompt<bool>(
+        Context.Stop, [question](std::function<void(bool)> then) { TBuilderPrompts::KeepOut(question, then); });
+    if (keepOut.value_or(false))
+        SaveFilterToExtFilterList(UserFilterList(*Context.Settings), candidate);
 }
 
 // ---- what is told of it ---------------------------------------------------------------------------

@@ -32,11 +32,24 @@ public:
     const std::vector<TUnrenderedPin>& UnrenderedPins() const { return unrendered; }
     void WriteLogTo(const QString& fileName);
 
+    // The first that plays a role, of the filters that it has found a way through and of what was added here.
+    template <class Role> std::shared_ptr<Role> FindExtraInterface() const
+    {
+        for (const auto& each : extraObjects) {
+            if (auto role = Query<Role>(each.lock()))
+                return role;
+        }
+        return nullptr;
+    }
+    void AddExtraObject(const std::shared_ptr<Object>& object) { extraObjects.push_back(object); }
+
     // To be set before it connects anything.
     TFilterContext Context;
     TContainerCode ContainerCode = TContainerCode::Unknown;
-    bool RenderTildePins = false; // outputs whose name begins with "~" too
-    bool UseWaveOutSPDIF = false; // compressed sound goes to a device of its own
+    bool RenderTildePins = false;                                 // outputs whose name begins with "~" too
+    bool UseWaveOutSPDIF = false;                                 // compressed sound goes to a device of its own
+    enum TLinkInfo { NoLinkInfo, LinkedFilters, LinkingFilters }; // a person looks on; the last shows both
+    int LinkInfo = NoLinkInfo;
 
 private:
     struct TAttempt;
@@ -47,8 +60,10 @@ private:
     bool ThroughPresent(TAttempt& attempt);
     bool ThroughCandidates(TAttempt& attempt);
     template <class Way> bool Try(TAttempt& attempt, Way way);
-    bool Through(TAttempt& attempt, Filter& filter);
+    bool Through(TAttempt& attempt, Filter& filter, const TBaseGraphFilter* candidate = nullptr);
     bool Through(TAttempt& attempt, const TBaseGraphFilter& candidate);
+    void ShowFilterLinkInfo(const TBaseGraphFilter& candidate, const QString& name, bool isConnected);
+    void NoteFault(const TAttempt& attempt, const TBaseGraphFilter& candidate);
     std::vector<TEntry> ListCandidates(const TAttempt& attempt) const;
     Result ConnectInput(const TAttempt& attempt, Filter& filter);
     void NoteUnrendered(const TAttempt& attempt);
@@ -57,7 +72,9 @@ private:
 
     std::vector<std::shared_ptr<TBaseGraphFilter>> candidates;
     std::vector<const TBaseGraphFilter*> activeChain; // on the way that is being built
-    int currentStream = 0;                            // goes up with each output of a filter that has several
+    std::vector<std::weak_ptr<Object>> extraObjects;
+    std::vector<Guid> failed; // modules' filters that threw something; this graph does without them
+    int currentStream = 0;    // goes up with each output of a filter that has several
     std::vector<TUnrenderedPin> unrendered;
     QStringList tried;
     bool isHandedOver = false;

@@ -1,5 +1,6 @@
 #include "engine/builder/DVDGraphBuilder.h"
 
+#include "platform/disc/DvdEncryption.h"
 #include "platform/text/FileName.h"
 
 Result TDVDGraphBuilder::RenderDvdVolume(
@@ -12,9 +13,9 @@ Result TDVDGraphBuilder::RenderDvdVolume(
         return VFW_E_DVD_RENDERFAIL;
     // Who chooses a file of the disc means the disc.
     const bool isTable = path.endsWith(u".ifo", Qt::CaseInsensitive);
-    if (Failed(navigator->Load(isTable ? FolderOfFile(path) : path))) {
+    if (const Result loaded = navigator->Load(isTable ? FolderOfFile(path) : path); Failed(loaded)) {
         (void)graph.Remove(navigator);
-        return VFW_E_DVD_RENDERFAIL;
+        return loaded == VFW_E_COPYPROT_FAILED ? loaded : VFW_E_DVD_RENDERFAIL;
     }
     if (prepare)
         prepare(*navigator);

@@ -2,6 +2,7 @@
 
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/MediaTypes.h"
+#include "filterbase/modules/FilterModule.h"
 
 #include <algorithm>
 
@@ -79,8 +80,20 @@ std::shared_ptr<Filter> TRegGraphFilter::CreateFilter(const TFilterContext&) con
 // ---- others ---------------------------------------------------------------------------------------
 
 TDLLGraphFilter::TDLLGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)
-    : TBaseGraphFilter(classId, merit, std::move(name), std::move(types))
+    : TDLLGraphFilter(classId, merit, {}, std::move(name), std::move(types))
 {
+}
+
+TDLLGraphFilter::TDLLGraphFilter(
+    const Guid& classId, int64_t merit, QString path, QString name, std::vector<TypePair> types)
+    : TBaseGraphFilter(classId, merit, std::move(name), std::move(types))
+    , path(std::move(path))
+{
+}
+
+std::shared_ptr<Filter> TDLLGraphFilter::CreateFilter(const TFilterContext&) const
+{
+    return path.isEmpty() ? nullptr : CreateFromDll(path, ClassID);
 }
 
 TBuiltInGraphFilter::TBuiltInGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)

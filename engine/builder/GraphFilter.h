@@ -19,6 +19,7 @@ public:
     virtual std::shared_ptr<Filter> CreateFilter(
         const TFilterContext&) const = 0; // null: it isn't there, or can't be made now
     virtual bool IsRegistered() const { return false; }
+    virtual QString ModuleFile() const { return {}; } // of a filter that others have written
 
     // Four-character codes match in any case, and GUID_NULL stands for any type.
     bool AcceptsTypes(const std::vector<TypePair>& offered) const;
@@ -42,6 +43,7 @@ public:
 
     std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override;
     bool IsRegistered() const override { return true; }
+    QString ModuleFile() const override { return row ? row->fileName : QString(); }
 
 private:
     TRegGraphFilter(const RegisteredFilter* row, const Guid& classId, int64_t merit, std::vector<TypePair> types);
@@ -49,11 +51,17 @@ private:
     const RegisteredFilter* row; // null: unknown
 };
 
-// One in a module file ("MpaSplitter.ax"). No machine of ours has them; each keeps its place among the others.
+// One in a module that needs no registration. Without a path it is one of another platform ("MpaSplitter.ax"), which
+// nobody has here; it keeps its place among the others.
 class TDLLGraphFilter : public TBaseGraphFilter {
 public:
     TDLLGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types);
-    std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override { return nullptr; }
+    TDLLGraphFilter(const Guid& classId, int64_t merit, QString path, QString name, std::vector<TypePair> types);
+    std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override;
+    QString ModuleFile() const override { return path; }
+
+private:
+    const QString path;
 };
 
 // One of the player's own.

@@ -11,7 +11,7 @@ struct TGraphOptions : TOptionGroup {
     // The builder.
     TOption<bool> UseSmartConnect { *this, "UseSmartConnect", true };
     TOption<bool> UseAdvFilterGraph { *this, "UseAdvFilterGraph", true }; // filters that connect something ask it too
-    enum TDebugMode { Quiet = 0, Trace = 3 };
+    enum TDebugMode { Quiet, ShowLinked, ShowLinking, Trace };            // a window for each filter, or a log
     TOption<int> FilterDebugMode { *this, "FilterDebugMode", Quiet };
     TOption<bool> AutoExternalAudio { *this, "AutoExternalAudio", false };
     TWithoutEffect<bool> GraphUseThread2 { *this, "GraphUseThread2",
@@ -36,22 +36,25 @@ struct TGraphOptions : TOptionGroup {
     TOption<bool> UseALACSource { *this, "UseALACSource", true };
     TOption<bool> UseTTASource { *this, "UseTTASource", true };
     TOption<bool> UseWVSource { *this, "UseWVSource", true };
-    TOption<bool> UseRagdtSource { *this, "UseRagdtSource", true };
-    TOption<bool> UseRoqSource { *this, "UseRoqSource", true };
-    TOption<bool> UseNutSource { *this, "UseNutSource", true };
-    TOption<bool> UseDiracSource { *this, "UseDiracSource", false };
     TOption<bool> UseImageSource { *this, "UseImageSource", true };
     TOption<bool> UseArchiveSource { *this, "UseArchiveSource", true };
-    TOption<bool> UseDSMSource { *this, "UseDSMSource", true };
-    TOption<bool> QuorilMKV { *this, "Quoril_MKV", false };
-    TOption<bool> QuorilAVI { *this, "Quoril_AVI", false };
-    TOption<bool> QuorilMP4 { *this, "Quoril_MP4", false };
-    TOption<bool> QuorilOGG { *this, "Quoril_OGG", false };
-    TOption<bool> QuorilTS { *this, "Quoril_TS", false };
-    TOption<bool> QuorilPS { *this, "Quoril_PS", false };
     TOption<int> ASFFileReaderMode { *this, "ASFFileReaderMode", 0 };
     TOption<int> ASFURLReaderMode { *this, "ASFURLReaderMode", 0 };
     TWithoutEffect<bool> RegisterWMF { *this, "RegisterWMF", true };
+
+    // Kept for stored settings. They choose modules that only another platform has. What those read FFmpeg reads here,
+    // but for DSM; splitters of the common containers are chosen below, and a person's own in his list of filters.
+    TWithoutEffect<bool> UseRagdtSource { *this, "UseRagdtSource", true };
+    TWithoutEffect<bool> UseRoqSource { *this, "UseRoqSource", true };
+    TWithoutEffect<bool> UseNutSource { *this, "UseNutSource", true };
+    TWithoutEffect<bool> UseDiracSource { *this, "UseDiracSource", false };
+    TWithoutEffect<bool> UseDSMSource { *this, "UseDSMSource", true };
+    TWithoutEffect<bool> QuorilMKV { *this, "Quoril_MKV", false };
+    TWithoutEffect<bool> QuorilAVI { *this, "Quoril_AVI", false };
+    TWithoutEffect<bool> QuorilMP4 { *this, "Quoril_MP4", false };
+    TWithoutEffect<bool> QuorilOGG { *this, "Quoril_OGG", false };
+    TWithoutEffect<bool> QuorilTS { *this, "Quoril_TS", false };
+    TWithoutEffect<bool> QuorilPS { *this, "Quoril_PS", false };
 
     // The read-ahead cache of the player's own reader.
     TOption<int> UseCacheSize { *this, "UseCacheSize", 10 };

@@ -40,4 +40,5 @@ void RegisterOwnFilters()
     RegisterEngineSources();
     RegisterAviSources();
     RegisterArchiveReaders();
+    RegisterDiscReaders();
 }

@@ -2,8 +2,10 @@
 
 #include "core/archives/ArchiveEntry.h"
 #include "demux/splitter/MultiSplitter.h"
+#include "engine/builder/PlugInSources.h"
 #include "engine/builder/SeamlessReader.h"
 #include "filterbase/BuiltInFilters.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
 #include "platform/graph/Formats.h"
@@ -39,8 +41,7 @@ struct TFacts {
             [&](const char* one) { return Extension.compare(QLatin1String(one), Qt::CaseInsensitive) == 0; });
     }
     bool IsOnWeb() const { return Name.startsWith(u"http://", Qt::CaseInsensitive); } // "https" is the machine's
-    bool HasOggVideo() const;
-    bool IsCDTrack() const { return Has(".cda") || Name.startsWith(u"cda://", Qt::CaseInsensitive); }
+    bool IsCDTrack() const { return Ends({ ".CDA" }) || Name.startsWith(u"cda://", Qt::CaseInsensitive); }
 
     const TGraphItem& Item;
     const O& Options;
@@ -74,14 +75,6 @@ TFacts::TFacts(const TGraphItem& item, const O& options)
         AsfReader = ChooseAsfReader();
 }
 
-bool TFacts::HasOggVideo() const
-{
-    TMultiSplitter splitter(CLSID_OggParser);
-    if (splitter.Load(Name) != S_OK)
-        return !splitter.HandedOver().isEmpty(); // it may have
-    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
-}
-
 bool TFacts::IsWindowsMedia() const
 {
     const QString place = Name.section('?', 0, 0);
@@ -109,6 +102,15 @@ TAsfReader TFacts::ChooseAsfReader() const
     default:
         return SystemAsfSource;
     }
+}
+
+// It may be a film as well as a song.
+bool HasOggVideo(const QString& fileName)
+{
+    TMultiSplitter splitter(CLSID_OggParser);
+    if (splitter.Load(fileName) != S_OK)
+        return !splitter.HandedOver().isEmpty(); // it may have
+    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
 }
 
 // ---- the steps ------------------------------------------------------------------------------------
@@ -171,7 +173,7 @@ const TStep steps[] = {
     { "Morvin RealMedia Source", Module, noClass,               [](const TFacts& f) { return f.Options.ExtRMSplitter == 1 && f.MayBe(RealMedia); } },
     { "VTL Matroska Reader",     Own,    CLSID_MatroskaParser,  [](const TFacts& f) { return f.Options.ExtMKVSplitter == 0 && f.MayBe(Matroska); } },
     { "Morvin Matroska Source",  Module, noClass,               [](const TFacts& f) { return f.Options.ExtMKVSplitter == 1 && f.MayBe(Matroska); } },
-    { "VTL OGG Source(BASS)",    Own,    CLSID_OggSource,       [](const TFacts& f) { return f.Options.UseOGGSource && f.IsFile && f.Ends({ ".OGG" }) && !f.HasOggVideo(); } },
+    { "VTL OGG Source(BASS)",    Own,    CLSID_OggSource,       [](const TFacts& f) { return f.Options.UseOGGSource && f.IsFile && f.Ends({ ".OGG" }) && !HasOggVideo(f.Name); } },
     { "VTL OGG/OGM Reader",      Own,    CLSID_OggParser,       [](const TFacts& f) { return f.Options.ExtOGGSplitter == 0 && f.MayBe(Ogg); } },
     { "Morvin OGG/OGM Source",   Module, noClass,               [](const TFacts& f) { return f.Options.ExtOGGSplitter == 1 && f.MayBe(Ogg); } },
 
@@ -185,10 +187,10 @@ const TStep steps[] = {
     { "VTL AMV Reader",            Own, CLSID_AmvParser,      [](const TFacts& f) { return f.Is(Amv); } },
     { "VTL AVI Source Filter",     Own, CLSID_AVIMediaSource, [](const TFacts& f) { return f.AviSplitter == 2; } },
     { "VTL AVI Reader",            Own, CLSID_AviParser,      [](const TFacts& f) { return f.AviSplitter == 3; } },
-    { "VTL CD-Image CDXA Reader",  Own, CLSID_ISOCDXAReader,  [](const TFacts& f) { return f.Options.UseCDImageReader && f.Options.UseCDXAReader; } },
+    { "VTL CD-Image CDXA Reader",  Own, CLSID_ISOCDXAReader,  [](const TFacts& f) { return f.Options.UseCDImageReader && f.Options.UseCDXAReader && f.IsReadable && (f.Is(Unknown) || f.Is(Mpeg)); } },
     { "VTL CD-Image Reader",       Own, CLSID_ISOFileReader,  [](const TFacts& f) { return f.Options.UseCDImageReader && f.IsReadable && (f.Is(Unknown) || f.Is(Mpeg)); } }, // a film near its start looks like MPEG
-    { "VTL CDXA Reader",           Own, CLSID_CDXAReader,     If<&O::UseCDXAReader> },
-    { "VTL VTS Reader",            Own, CLSID_VTSReader,      [](const TFacts& f) { return f.Options.UseVTSReader && f.IsFile; } },
+    { "VTL CDXA Reader",           Own, CLSID_CDXAReader,     [](const TFacts& f) { return f.Options.UseCDXAReader && (f.IsReadable || IsDiscTrack(f.Name)); } },
+    { "VTL VTS Reader",            Own, CLSID_VTSReader,      [](const TFacts& f) { return f.Options.UseVTSReader && f.IsFile && f.Ends({ ".IFO" }); } },
     { "VTL FLC/FLI Source",        Own, CLSID_FLCSource,      [](const TFacts& f) { return f.Options.UseFLCSource && f.IsFile; } },
     { "VTL AC3/DTS Source",        Own, CLSID_AC3DTSSource,   [](const TFacts& f) { return f.Options.UseDTSAC3Source && f.IsFile; } },
     { "VTL Wave AC3/DTS Source",   Own, CLSID_WavAC3DTSSource, [](const TFacts& f) { return f.Options.UseDTSAC3Source && f.IsFile; } },
@@ -241,7 +243,7 @@ TSource OpenByPersonsFilter(
         if (filter.LoadType != TFakeFilter::Source || !filter.Reads(facts.Extension))
             continue;
         TSource source =
-            OpenSource(graph, builder, filter.Candidate()->CreateFilter(builder.Context), filter.Name, facts.Name);
+            OpenSource(graph, builder, filter.Candidate()->CreateFilter(builder.Context), filter.name, facts.Name);
         if (source.Reader)
             return source;
     }
@@ -419,6 +421,8 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
     TSource source = attempt(slideShow);
     if (!source.Reader)
         source = OpenByPersonsFilter(graph, builder, facts, filters);
+    if (!source.Reader)
+        source = TryPlugInReader(graph, builder, facts.Name);
     for (const TStep& step : steps) {
         if (source.Reader)
             break;

@@ -5,25 +5,49 @@
 #include "core/settings/TntRegistry.h"
 #include "engine/builder/GraphFilter.h"
 
-// One entry of a stored list.
+// One entry of a stored list. The fields stand there under their names.
 struct TFakeFilter {
-    enum TType { Registered, InModule, VideoDriver, AudioDriver };
+    enum TType { Registered, InModule, VideoDriver, AudioDriver }; // nobody here has the last two
     enum TLoadType { Preferred, Unlikely, WithMerit, Source };
 
     bool Disabled = false;
-    int Type = Registered;
-    QString Name;
-    Guid ClassID;
-    std::vector<TypePair> MediaTypes;
+    int ftype = Registered;
+    QString dispname; // of a registered one: see DisplayNameOf
+    QString path;     // of its module
+    QString name;
+    QString ext;  // of a source: ".MKV .AVI"; empty: every file
+    Guid clsid;
+    std::vector<TypePair> MediaTypes; // of its inputs
     int LoadType = Preferred;
-    int Merit = 0;      // with WithMerit; in the list of codecs a bit for each category that it decodes
-    QString Extensions; // of a source: ".MKV .AVI"; empty: every file
+    int Merit = 0; // with WithMerit; in the list of codecs a bit for each category that it decodes
+
+    Guid ClassID() const; // of what it names
 
     // Whether it reads files of this type, given as ".mkv".
     bool Reads(const QString& extension) const;
 
     std::unique_ptr<TBaseGraphFilter> Candidate() const; // with the merit that the entry asks for
     std::unique_ptr<TBaseGraphFilter> Candidate(int64_t merit, std::vector<TypePair> types) const;
+
+    bool operator==(const TFakeFilter&) const = default;
 };
 
+// "{category}\{class}"
+QString DisplayNameOf(const RegisteredFilter& filter);
+
+TFakeFilter ReadExtFilterEntry(const TSettingsKey& key);
+void WriteExtFilterEntry(const TSettingsKey& key, const TFakeFilter& filter);
+
+// The lists of one identity of the player.
+TSettingsKey UserFilterList(TTntRegistry& settings);
+TSettingsKey ExtCodecList(TTntRegistry& settings); // from which the choices of splitters and decoders pick
 std::vector<TFakeFilter> ReadFakeFilters(const TSettingsKey& list); // without those that are disabled
+std::vector<TFakeFilter> ReadAllFakeFilters(const TSettingsKey& list);
+void WriteFakeFilters(const TSettingsKey& list, const std::vector<TFakeFilter>& filters); // in the place of all others
+
+// The list keeps this filter out from now on.
+void SaveFilterToExtFilterList(const TSettingsKey& list, const TBaseGraphFilter& filter);
+
+// Of the codecs for one of these categories the one behind `skip` others. Null: there are fewer.
+std::unique_ptr<TBaseGraphFilter> CreateExtFilterCandidate(
+    const std::vector<TFakeFilter>& codecs, int skip, uint32_t categories, std::vector<TypePair> types, int64_t merit);

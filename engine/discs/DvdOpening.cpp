@@ -1,5 +1,6 @@
 #include "engine/discs/DvdOpening.h"
 
+#include "codecs/captions/CCRendererFilter.h"
 #include "engine/OpenJob.h"
 #include "engine/Playback.h"
 #include "engine/builder/DVDGraphBuilder.h"
@@ -68,7 +69,8 @@ QString LanguageOf(int number)
     return found == std::end(languages) ? QString() : QString(found->Code);
 }
 
-void BuildDvd(TOpenJob& job, const QString& place)
+// `onlyTitle`: 0 is the whole disc, with its menus.
+void BuildDvd(TOpenJob& job, const QString& place, int onlyTitle = 0)
 {
     const auto& options = job.Context.Options<TDvdOptions>();
     TGraphItem item { place };
@@ -87,16 +89,43 @@ void BuildDvd(TOpenJob& job, const QString& place)
     job.Built.Tried = builder->Tried();
     job.Built.Unrendered = builder->UnrenderedPins();
     if (const auto disc = FindFilterByInterface<DvdNavigator>(*job.Graph)) {
+        if (onlyTitle > 0 && !disc->PlayAlone(onlyTitle))
+            job.Built.Outcome = E_INVALIDARG;
         disc->ShowSubpictures(options.DVDShowCaption);
+        if (const auto captions = FindFilterByInterface<IAMLine21Decoder>(*job.Graph))
+            captions->SetServiceState(options.DVDShowCaption);
         job.Transport = std::make_unique<TDvdTransport>(disc);
     }
 }
 
 struct TDvdJob : TOpenJob {
+    void Build() override { BuildDvd(*this, FindDisc(Context.Options<TDvdOptions>())); }
+};
+
+// "dvd://D:3" is title 3 of the first drive, without menus; "dvd://" is title 1.
+struct TDvdTitleJob : TOpenJob {
     void Build() override
     {
+        constexpr qsizetype letter = 6, number = 8;
         const QString& name = Request.FileName;
-        BuildDvd(*this, name == anyDisc ? FindDisc(Context.Options<TDvdOptions>()) : name);
+        const auto& options = Context.Options<TDvdOptions>();
+        const int drive = name.size() > letter ? name[letter].toUpper().unicode() - 'D' : -1;
+        const bool isNamed = drive >= 0 && options.DVDUsingPath != 1;
+        BuildDvd(*this, isNamed ? DiscDrives().value(drive) : FindDisc(options), std::max(name.mid(number).toInt(), 1));
+    }
+};
+
+// In a drive may be another disc than when its entry came into the playlist.
+struct TDriveJob : TOpenJob {
+    void Build() override
+    {
+        Listed = Lists.ReadList(Request.FileName);
+        const bool isDvd = Listed.size() == 1 && Listed.front().FileName == Request.FileName;
+        IsMissing = Listed.empty();
+        if (!isDvd)
+            return;
+        Listed.clear();
+        BuildDvd(*this, Request.FileName);
     }
 };
 
@@ -113,7 +142,11 @@ bool OpenDvd(TOpenJob& job)
 
 std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name)
 {
-    return name == anyDisc || name.startsWith(u"/dev/") ? std::make_shared<TDvdJob>() : nullptr;
+    if (name == anyDisc)
+        return std::make_shared<TDvdJob>();
+    if (name.startsWith(u"dvd://", Qt::CaseInsensitive))
+        return std::make_shared<TDvdTitleJob>();
+    return IsDrive(name) ? std::make_shared<TDriveJob>() : nullptr;
 }
 
 std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player)

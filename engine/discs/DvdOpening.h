@@ -12,7 +12,8 @@ struct TOpenJob;
 // False: the job's item is no DVD, and others may open it. It waits for files and drives.
 bool OpenDvd(TOpenJob& job);
 
-// For what is no file: "//VTL-DVD", the disc of the first drive that has one, and a drive's own device. Else null.
+// For what is no file: "//VTL-DVD", the disc of the first drive that has one; "dvd://D:3", a title of it; and a drive's
+// own device, whatever is in it. Else null.
 std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name);
 
 std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player); // of the open item; null: it is none

@@ -35,14 +35,20 @@ TDvdState::TDvdState(TPlayer& player)
 
 void TDvdState::ItemCloses()
 {
-    if (player.Now.IsDisc)
+    if (PlaysWithMenus())
         (void)SaveDvdState(StateFile());
 }
 
 void TDvdState::ItemOpened()
 {
-    if (const int mode = player.Options<TDvdOptions>().DVDContinuePlay; player.Now.IsDisc && mode > 0)
+    if (const int mode = player.Options<TDvdOptions>().DVDContinuePlay; mode > 0 && PlaysWithMenus())
         LoadDvdState(StateFile(), mode);
+}
+
+bool TDvdState::PlaysWithMenus() const
+{
+    const auto disc = FindDvd(player);
+    return disc && !disc->PlaysAlone();
 }
 
 // In a menu there is nothing to return to.

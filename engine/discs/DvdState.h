@@ -13,6 +13,7 @@ private:
     void ItemOpened() override; // the disc goes on, if the person wants it so
     void ItemCloses() override;
 
+    bool PlaysWithMenus() const; // else it is a single title, which begins anew each time
     bool SaveDvdState(const QString& fileName) const;
     void LoadDvdState(const QString& fileName, int mode);
 

@@ -4,6 +4,7 @@
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "engine/builder/GraphOptions.h"
+#include "engine/discs/DvdOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/CodecTypes.h"
@@ -273,6 +274,8 @@ void TPictureWiring::ChooseReplacementRenderer()
 bool UsesVideoTransform(const TPlayer& player)
 {
     const TRendererOptions& options = player.Renderers->Options;
+    if (player.Now.IsDisc && player.Options<TDvdOptions>().DVDNotuseVidTrans)
+        return false;
     if (options.FastestMode || options.VideoTransType != TRendererOptions::ByRules)
         return !options.FastestMode && options.VideoTransType == TRendererOptions::Always;
     const TNowPlaying& now = player.Now;

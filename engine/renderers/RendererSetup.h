@@ -35,8 +35,11 @@ public:
     void ChooseDevice(int number); // of SoundDevices
     void SetUpAgain();             // after another option of these was changed
 
+    // Other people's modules that change pictures.
+    const std::shared_ptr<TPicturePlugIns> PicturePlugIns = std::make_shared<TPicturePlugIns>();
+
     // Make the player's own transforms, on any thread; unset: there is none.
-    TMakeTransform MakeVideoTransform = TTransformSetup::MakeVideoTransform;
+    TMakeTransform MakeVideoTransform = TTransformSetup::TransformMaker(PicturePlugIns);
     TMakeTransform MakeAudioTransform;
     const TTransforms& Transforms() const { return transforms; } // of the open item
 

@@ -3,6 +3,7 @@
 #include "audio/switchers/SoundSwitcher.h"
 #include "engine/Player.h"
 #include "engine/builder/GraphOptions.h"
+#include "engine/discs/DvdOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
@@ -87,7 +88,8 @@ void AddSecondDevice(FilterGraph& graph, const std::shared_ptr<Filter>& renderer
 TSoundPath TSoundPath::Choose(const TPlayer& player, TMakeTransform make)
 {
     const TRendererOptions& options = player.Renderers->Options;
-    const bool transforms = !options.FastestMode && options.AudioTransType < TRendererOptions::None;
+    const bool isLeftOut = player.Now.IsDisc && player.Options<TDvdOptions>().DVDNotuseAudTrans;
+    const bool transforms = !options.FastestMode && !isLeftOut && options.AudioTransType < TRendererOptions::None;
     const TGraphOptions& building = player.Options<TGraphOptions>();
     const int device = player.Now.IsDisc && building.DVDAudioDevice ? building.DVDAudioDevice : options.AudioOutDevice;
     return { device, options.AltAudioOutDevice, transforms ? std::move(make) : nullptr,

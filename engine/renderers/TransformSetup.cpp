@@ -20,7 +20,9 @@ TTransformSetup::TTransformSetup(TPlayer& player, TTntRegistry& settings)
     settings.Options().Get<TVideoFilterSettings>().OnChange(this, redraw);
 }
 
-std::shared_ptr<Filter> TTransformSetup::MakeVideoTransform(const TFilterContext& context)
+TMakeTransform TTransformSetup::TransformMaker(std::shared_ptr<const TPicturePlugIns> plugIns)
 {
-    return std::make_shared<TVideoTransform>(context);
+    return [plugIns](const TFilterContext& context) {
+        return std::make_shared<TVideoTransform>(context, TTransformFlags {}, plugIns);
+    };
 }

@@ -2,6 +2,8 @@
 // The way from the player to the open item's video transform.
 #pragma once
 
+#include "engine/renderers/Wiring.h"
+#include "video/transform/PicturePlugIns.h"
 #include "video/transform/VideoTransform.h"
 
 struct TPlayer;
@@ -13,5 +15,5 @@ TVideoTransform* GetVideoTransform(const TPlayer& player);
 class TTransformSetup : QObject {
 public:
     TTransformSetup(TPlayer& player, TTntRegistry& settings);
-    static std::shared_ptr<Filter> MakeVideoTransform(const TFilterContext& context);
+    static TMakeTransform TransformMaker(std::shared_ptr<const TPicturePlugIns> plugIns); // null: it has none
 };

@@ -58,6 +58,8 @@ public:
     void StopPictureSource(); // whichever it is, but a slide show
 
     TVisualizerManager& VisualizerManager();
+    const TAutoVisualChange& AutoChange() const { return autoChange; }
+    const std::shared_ptr<FilterGraph>& SecondGraph() const { return secondGraph; } // null: there is none
 
 private:
     enum TKind { Nothing, Music, Slides, Idle };

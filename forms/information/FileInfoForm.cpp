@@ -2,6 +2,7 @@
 
 #include "forms/information/FileReport.h"
 #include "platform/text/FileName.h"
+#include "plugins/input/InputPlugIns.h"
 #include "widgets/URLDragDrop.h"
 
 #include <QBoxLayout>
@@ -34,12 +35,12 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
     Rows().addWidget(tree, 1);
 
     Buttons({
-        { "TntButton2", "윈엠프 정보(&W)", Stay },
+        { "TntButton2", "윈엠프 정보(&W)", Stay,
+            [this] { TInputPlugIns::Current()->ShowWinampFileInfoBox(shown, VTLWindow(winId())); } },
         { "TntButton1", "닫기(&C)", Cancel },
         { "TntButton3", "복사(&C)", Stay, [this] { QGuiApplication::clipboard()->setText(TreeText()); } },
     });
     MoveButtonsLeft(*this, { "TntButton3" });
-    Button("TntButton2").setEnabled(false); // only an input plug-in has such a box
     Button("TntButton1").setDefault(true);
     resize(661, 609);
 
@@ -57,6 +58,9 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
 void TFileInfoForm::FillFileInfoTree(const QString& fileName)
 {
     tree->clear();
+    shown = fileName;
+    const auto* plugIns = TInputPlugIns::Current();
+    Button("TntButton2").setEnabled(plugIns && plugIns->HasInfoBox(fileName));
     inquiry.Ask([fileName] { return DescribeFile(fileName); }, [this](const TFileDescription& file) { Take(file); });
 }
 

@@ -19,6 +19,7 @@ private:
     void Take(const TFileDescription& file);
 
     const QStringList files; // one for each item of the list
+    QString shown;
     QTreeWidget* tree;
     TInquiry inquiry;
 };

@@ -78,11 +78,7 @@ void TInformation::ShowFilterSettings(const std::shared_ptr<Filter>& filter)
         return;
     if (filter->ClassId() == CLSID_FFAudioCodec)
         return ShowSoundDecoder();
-    if (const auto own = Query<IVTLFilterConfig>(filter))
-        return own->ShowConfig();
-    if (auto pages = std::make_unique<TPropertyPageForm>(*filter, player.Window); pages->HasPages())
-        pages.release()->Show();
-    else
+    if (!ShowFilterPropertyPages(*filter, player.Window))
         FilterWindow(player).Select(*filter);
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "filterbase/CodecModule.h"
+#include "filterbase/modules/FilterModule.h"
 #include "platform/filters/PictureDecoder.h"
 #include "platform/filters/SoundDecoder.h"
 #include "platform/filters/Splitter.h"
@@ -83,7 +84,7 @@ struct TCEVersionInfo {
             MajorVersion, MinorVersion, Release, Build;
 };
 
-QString ModuleText(const QString& fileName, const TCEVersionInfo& info)
+QString ModuleText(const QString& fileName, const std::optional<TCEVersionInfo>& info)
 {
     const auto file = LookAt(fileName);
     if (!file)
@@ -94,21 +95,23 @@ QString ModuleText(const QString& fileName, const TCEVersionInfo& info)
     add(Texts::FileInfoPathStr, FolderOfFile(fileName));
     add(Texts::FileInfoSizeStr, SizeText(*file));
     add(Texts::FileInfoDateTimeStr, DateText(*file));
+    if (!info)
+        return text;
     text += '\n';
-    add(Texts::FileInfoCompanyStr, info.CompanyName);
-    add(Texts::FileInfoDescStr, info.FileDescription);
-    add(Texts::FileInfoVersionStr, info.FileVersion);
-    add(Texts::FileInfoInterNameStr, info.InternalName);
-    add(Texts::FileInfoLegalCopyStr, info.LegalCopyright);
-    add(Texts::FileInfoLegalTradeStr, info.LegalTradeMarks);
-    add(Texts::FileInfoOrgNameStr, info.OriginalFilename);
-    add(Texts::FileInfoProNameStr, info.ProductName);
-    add(Texts::FileInfoProVerStr, info.ProductVersion);
-    add(Texts::FileInfoCommentStr, info.Comments);
-    add(Texts::FileInfoMajorVerStr, info.MajorVersion);
-    add(Texts::FileInfoMinorVerStr, info.MinorVersion);
-    add(Texts::FileInfoReleaseStr, info.Release);
-    add(Texts::FileInfoBuildStr, info.Build);
+    add(Texts::FileInfoCompanyStr, info->CompanyName);
+    add(Texts::FileInfoDescStr, info->FileDescription);
+    add(Texts::FileInfoVersionStr, info->FileVersion);
+    add(Texts::FileInfoInterNameStr, info->InternalName);
+    add(Texts::FileInfoLegalCopyStr, info->LegalCopyright);
+    add(Texts::FileInfoLegalTradeStr, info->LegalTradeMarks);
+    add(Texts::FileInfoOrgNameStr, info->OriginalFilename);
+    add(Texts::FileInfoProNameStr, info->ProductName);
+    add(Texts::FileInfoProVerStr, info->ProductVersion);
+    add(Texts::FileInfoCommentStr, info->Comments);
+    add(Texts::FileInfoMajorVerStr, info->MajorVersion);
+    add(Texts::FileInfoMinorVerStr, info->MinorVersion);
+    add(Texts::FileInfoReleaseStr, info->Release);
+    add(Texts::FileInfoBuildStr, info->Build);
     return text;
 }
 
@@ -147,13 +150,18 @@ QStringList ProgramLines()
 
 TModuleReport BuildModuleReport(const Guid& filterClass)
 {
+    if (const QString file = FindFilterModulePath(filterClass); !file.isEmpty())
+        return { file, ModuleText(file, {}) };
     if (filterClass == CLSID_MachineSplitter) {
         const QString file = Containers().File();
-        return { file, ModuleText(file, { file, "FFmpeg container library", avformat_version(), avformat_license() }) };
+        return { file,
+            ModuleText(
+                file, TCEVersionInfo(file, "FFmpeg container library", avformat_version(), avformat_license())) };
     }
     if (filterClass == CLSID_MachinePictureDecoder || filterClass == CLSID_MachineSoundDecoder) {
         const QString file = Codecs().File();
-        return { file, ModuleText(file, { file, "FFmpeg codec library", avcodec_version(), avcodec_license() }) };
+        return { file,
+            ModuleText(file, TCEVersionInfo(file, "FFmpeg codec library", avcodec_version(), avcodec_license())) };
     }
     return { {}, '\n' + Texts::BuildInFilterStr.Text() };
 }

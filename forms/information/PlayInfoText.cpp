@@ -13,8 +13,12 @@
 #include "forms/information/MediaTypeDump.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
+#include "plugins/PlugIns.h"
+#include "plugins/dsp/DspPlugIns.h"
+#include "plugins/pictures/DScalerPlugIns.h"
 #include "skin/SkinOptions.h"
 #include "subtitles/CaptionOptions.h"
+#include "video/VideoOptions.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 #include "video/transform/VideoTransform.h"
@@ -186,6 +190,25 @@ void AddBasicVideoEffects(TLines& lines, const TVideoFilterSettings& on)
     }
 }
 
+template <class Module> void AddModules(TLines& lines, const char16_t* title, const TDspPlugInList<Module>& modules)
+{
+    if (!lines.AddIf(modules.IsActive(), title))
+        return;
+    for (const TDspPlugInBuf<Module>& file : modules.Files()) {
+        for (size_t i = 0; i < file.Modules.size(); i++) {
+            lines.AddIf(file.Enabled[i], u"  -%s(%s)", QString::fromUtf8(file.Modules[i]->description),
+                NameInFolder(file.FileName));
+        }
+    }
+}
+
+void AddOutsideFilters(TLines& lines, TDScalerPlugIns& filters)
+{
+    lines.Add(u"+DScaler Filter");
+    for (const auto& filter : filters.Filters())
+        lines.AddIf(filter->Enabled, u"  -%s(%s)", filter->Name, NameInFolder(filter->Path));
+}
+
 void AddAdvancedVideoEffects(TLines& lines, const TPlayer& player, const TVideoFilterSettings& on)
 {
     lines.Section(Texts::APIAdvVideoDSPStr);
@@ -217,10 +240,16 @@ void AddAdvancedVideoEffects(TLines& lines, const TPlayer& player, const TVideoF
     lines.AddIf(on.Denoise3DUse, u"+Denoise 3D");
     lines.AddIf(on.LevelControl, u"+Level Control");
     lines.AddIf(on.AddNoise, u"+Noise Add");
+    const auto& options = player.Options<TVideoOptions>();
+    if (player.PlugIns && options.UseDScalerFilter)
+        AddOutsideFilters(lines, *player.PlugIns->DScaler);
+    if (player.PlugIns && options.UseVideoPlugIn)
+        AddModules(lines, u"+Video Plugin", player.PlugIns->Dsp->Video());
 }
 
-void AddSoundEffects(TLines& lines, const TAudioOptions& on, const TPlaybackOptions& playback)
+void AddSoundEffects(TLines& lines, const TPlayer& player, const TAudioOptions& on)
 {
+    const TPlaybackOptions& playback = player.Playback->Options;
     constexpr double rates[] = { 0, 44100, 48000, 96000, 22050, 24000, 11025, 12000, 8000 };
     lines.Section(Texts::APIAudioDSPStr);
     lines.AddIf(on.IgnoreAudioFilter, u"+All Audio DSPs are disabled!");
@@ -246,6 +275,8 @@ void AddSoundEffects(TLines& lines, const TAudioOptions& on, const TPlaybackOpti
     lines.AddIf(playback.AudioPitch != 1000, u"+Tempo or Pitch: %s%%", Tenths(playback.AudioPitch));
     lines.AddIf(on.Audio3DEffect, u"+3D Effect: %d", int(on.Audio3DVolume));
     lines.AddIf(on.AudioXtalUse, u"+Crystality: %d", int(on.AudioXtalbext_level));
+    if (player.PlugIns && on.UseAudioPlugIn)
+        AddModules(lines, u"+Audio Plugin", player.PlugIns->Dsp->Audio());
 }
 
 void AddSubtitleSettings(TLines& lines, const TPlayer& player)
@@ -286,7 +317,7 @@ TPlayInfo GetPlayInfoText(const TPlayer& player)
     AddChains(lines, player, info);
     AddBasicVideoEffects(lines, player.Options<TVideoFilterSettings>());
     AddAdvancedVideoEffects(lines, player, player.Options<TVideoFilterSettings>());
-    AddSoundEffects(lines, player.Options<TAudioOptions>(), player.Playback->Options);
+    AddSoundEffects(lines, player, player.Options<TAudioOptions>());
     AddSubtitleSettings(lines, player);
     lines.Section(Texts::APIVantorelStr);
     info.Lines = lines;

@@ -73,3 +73,16 @@ bool FilterHasSettings(Filter& filter)
     return filter.ClassId() == CLSID_FFAudioCodec || Query<ISpecifyPropertyPages>(&filter)
         || Query<IVTLFilterConfig>(&filter);
 }
+
+bool ShowFilterPropertyPages(Filter& filter, QWidget* owner)
+{
+    if (const auto own = Query<IVTLFilterConfig>(&filter)) {
+        own->ShowConfig();
+        return true;
+    }
+    auto form = std::make_unique<TPropertyPageForm>(filter, owner);
+    const bool hasPages = form->HasPages();
+    if (hasPages)
+        form.release()->Show();
+    return hasPages;
+}

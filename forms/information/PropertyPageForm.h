@@ -31,3 +31,6 @@ private:
 };
 
 bool FilterHasSettings(Filter& filter);
+
+// The filter's own window, or its pages. False: it has neither.
+bool ShowFilterPropertyPages(Filter& filter, QWidget* owner);

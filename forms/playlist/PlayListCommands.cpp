@@ -13,6 +13,8 @@
 #include "playlist/ClipboardList.h"
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
+#include "plugins/PlugIns.h"
+#include "plugins/input/InputPlugIns.h"
 #include "skin/window/SideWindow.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"
@@ -255,6 +257,7 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
             list.MoveSelection(delta);
         };
     };
+    const auto focused = [&list] { return FileOfEntry(list.GetEntryFileName(list.Focused())); };
     return {
         Item("N13", 0, "메인화면 보이기/감추기", {}, [this] { player.Commands->Run(u"MainWindowVisible"); })
             .EnabledIf([this] { return !player.PlayListSide->IsDocked(); }),
@@ -291,10 +294,12 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
             .EnabledIf(hasRows),
         Item("N37", 0, "존재 하지 않는 목록 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
         Line(),
-        Item("O2", 0, "폴더 열기/파일 찾기(&O)...", {},
-            [&list] { ShowInFolder(FileOfEntry(list.GetEntryFileName(list.Focused()))); })
-            .EnabledIf([&list] { return FileOfEntry(list.GetEntryFileName(list.Focused())).startsWith(u'/'); }),
-        Item("N36", 0, "윈엠프 파일 정보...(&N)", {}, {}), // grey: no input plug-in is there to ask
+        Item("O2", 0, "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
+            return focused().startsWith(u'/');
+        }),
+        Item("N36", 0, "윈엠프 파일 정보...(&N)", {},
+            [this, focused] { player.PlugIns->Input->ShowWinampFileInfoBox(focused(), WinampMainWindow); })
+            .EnabledIf([this, focused] { return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused()); }),
         Item("N34", 0, "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),
     };
 }

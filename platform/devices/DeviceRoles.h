@@ -26,6 +26,7 @@ public:
     virtual void PutMode(int mode) = 0;
 
     struct TSignal {
+        bool IsMeasured = false; // since the channel was asked for
         bool IsPresent = false;
         int Strength = 0, Quality = 0; // percent; 0: not known
     };

@@ -1,5 +1,76 @@
 #include "platform/devices/Devices.h"
 
+#include "platform/devices/TunerCard.h"
+#include "platform/devices/VideoCard.h"
+#include "platform/sound/SoundServer.h"
+#include "platform/text/Files.h"
+
+#include <alsa/asoundlib.h>
+
+namespace {
+
+constexpr int mostDevices = 64, mostAdapters = 16;
+
+} // namespace
+
+std::vector<TCaptureDevice> VideoDevices()
+{
+    std::vector<TCaptureDevice> devices;
+    for (int i = 0; i < mostDevices; i++) {
+        const QString path = QStringLiteral("/dev/video%1").arg(i);
+        if (const auto card = VideoCard::Open(path))
+            devices.push_back({ card->Name(), path, card->Inputs(), card->HasTuner(), card->Standards() });
+    }
+    return devices;
+}
+
+// Without a server the cards themselves.
+std::vector<TCaptureDevice> SoundSources()
+{
+    std::vector<TCaptureDevice> devices;
+    for (const SoundDevice& source : SoundServer({}).Sources())
+        devices.push_back({ source.name, source.id });
+    void** hints = nullptr;
+    if (!devices.empty() || snd_device_name_hint(-1, "pcm", &hints) < 0)
+        return devices;
+    const auto text = [](void* hint, const char* which) {
+        char* const value = snd_device_name_get_hint(hint, which);
+        const QString result = QString::fromUtf8(value);
+        free(value);
+        return result;
+    };
+    for (void** hint = hints; *hint; ++hint) {
+        const QString name = text(*hint, "NAME"), direction = text(*hint, "IOID"); // empty: both directions
+        if (direction != u"Output" && name.startsWith(u"sysdefault:"))
+            devices.push_back({ text(*hint, "DESC").replace('\n', QStringLiteral(", ")), "alsa:" + name });
+    }
+    snd_device_name_free_hint(hints);
+    return devices;
+}
+
+std::vector<TDigitalTuner> DigitalTuners()
+{
+    std::vector<TDigitalTuner> tuners;
+    for (int i = 0; i < mostAdapters; i++) {
+        if (const auto tuner = LookAtTuner(QStringLiteral("/dev/dvb/adapter%1").arg(i)))
+            tuners.push_back(*tuner);
+    }
+    return tuners;
+}
+
+// https://git.linuxtv.org/dtv-scan-tables.git, as distributions install them.
+std::vector<QString> TuningSpaces(TDigitalTuner::TNetwork network)
+{
+    constexpr const char* folders[] = { "atsc", "dvb-c", "dvb-s", "dvb-t" };
+    std::vector<QString> files;
+    for (const FileEntry& file : ListFolder(QStringLiteral("/usr/share/dvb/") + folders[network])) {
+        if (!file.IsFolder)
+            files.push_back(file.Name);
+    }
+    std::ranges::sort(files);
+    return files;
+}
+
 const std::vector<QString>& AnalogStandardNames()
 {
     static const std::vector<QString> names { "NTSC_M", "NTSC_M_J", "NTSC_433", "Unknown", "PAL_B", "PAL_D", "PAL_H",

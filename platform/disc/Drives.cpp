@@ -6,7 +6,9 @@
 
 #include <array>
 #include <memory>
+
 #include <mntent.h>
+#include <sys/stat.h>
 
 QStringList DiscDrives()
 {
@@ -17,13 +19,20 @@ QStringList DiscDrives()
     return names;
 }
 
-QString MountOfDrive(const QString& device)
+bool IsDrive(const QString& name)
 {
+    struct stat about { };
+    return name.startsWith(u"/dev/") && ::stat(NativeName(name), &about) == 0 && S_ISBLK(about.st_mode);
+}
+
+std::vector<MountedDisc> MountedDiscs()
+{
+    std::vector<MountedDisc> discs;
     const std::unique_ptr<FILE, int (*)(FILE*)> table(setmntent("/proc/self/mounts", "re"), endmntent);
     std::array<char, 8192> line;
     for (mntent mount; table && getmntent_r(table.get(), &mount, line.data(), int(line.size()));) {
-        if (NameFromNative(mount.mnt_fsname) == device)
-            return NameFromNative(mount.mnt_dir);
+        if (const std::string_view type = mount.mnt_type; type == "iso9660" || type == "udf")
+            discs.push_back({ NameFromNative(mount.mnt_fsname), NameFromNative(mount.mnt_dir) });
     }
-    return {};
+    return discs;
 }

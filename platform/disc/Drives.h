@@ -1,9 +1,17 @@
 // platform/disc/Drives.h
-// The machine's disc drives. Each call may wait for a drive.
+// The machine's disc drives. Each call may wait for a drive, but for those that say otherwise.
 #pragma once
 
 #include <QString>
 #include <QStringList>
 
-QStringList DiscDrives();                    // their devices, "/dev/sr0"
-QString MountOfDrive(const QString& device); // the folder in which its disc is seen; empty: in none
+#include <vector>
+
+QStringList DiscDrives(); // their devices, "/dev/sr0"
+
+// These look at the machine's own tables alone.
+bool IsDrive(const QString& name); // a device that may hold a disc, whatever is in it
+struct MountedDisc {
+    QString Device, Folder;
+};
+std::vector<MountedDisc> MountedDiscs();

@@ -1,10 +1,12 @@
 #include "platform/disc/DvdContents.h"
 
+#include "platform/disc/DvdEncryption.h"
+#include "platform/disc/DvdTables.h"
 #include "platform/text/FileName.h"
 
-#include <dvdread/dvd_reader.h>
 #include <dvdread/ifo_read.h>
 
+#include <algorithm>
 #include <cstdarg>
 
 namespace {
@@ -137,7 +139,7 @@ std::shared_ptr<const DvdContents> ReadDvdContents(const QString& place)
 {
     const dvd_logger_cb silent { BeSilent };
     const std::unique_ptr<dvd_reader_t, Close> disc(DVDOpen2(nullptr, &silent, NativeName(place).constData()));
-    const Tables manager(disc ? ifoOpen(disc.get(), 0) : nullptr);
+    const Tables manager(disc && AreTablesWhole(disc.get()) ? ifoOpen(disc.get(), 0) : nullptr);
     if (!manager || !manager->tt_srpt || !manager->vmgi_mat)
         return nullptr;
     auto contents = std::make_shared<DvdContents>();
@@ -159,5 +161,8 @@ std::shared_ptr<const DvdContents> ReadDvdContents(const QString& place)
     QByteArray id(16, '\0');
     if (DVDDiscID(disc.get(), reinterpret_cast<unsigned char*>(id.data())) == 0)
         contents->Id = id.toHex();
+    if (const auto longest = std::ranges::max_element(contents->Titles, {}, &DvdTitle::Length);
+        longest != contents->Titles.end())
+        contents->IsEncrypted = IsEncrypted(disc.get(), longest->TitleSet);
     return contents;
 }

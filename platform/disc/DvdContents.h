@@ -57,6 +57,7 @@ struct DvdContents {
     std::vector<DvdTitle> Titles;
     std::vector<DvdMenuStreams> Menus; // of the disc, then of each title set
     QByteArray Id;                     // the same for each copy of the disc
+    bool IsEncrypted = false;          // and this machine can't read it
 };
 
 // A folder that has VIDEO_TS or is it, an image, or a device. Null: it holds no DVD. It may wait for a drive.

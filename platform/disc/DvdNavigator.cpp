@@ -1,5 +1,6 @@
 #include "platform/disc/DvdNavigator.h"
 
+#include "platform/disc/DvdEncryption.h"
 #include "platform/disc/DvdTypes.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
@@ -62,6 +63,8 @@ Result DvdNavigator::Load(const QString& name, const MediaType*)
     const auto found = ReadDvdContents(name);
     const dvdnav_logger_cb silent { BeSilent };
     dvdnav_t* opened = nullptr;
+    if (found && found->IsEncrypted)
+        return VFW_E_COPYPROT_FAILED;
     if (!found || dvdnav_open2(&opened, nullptr, &silent, NativeName(name).constData()) != DVDNAV_STATUS_OK)
         return E_INVALIDARG;
     std::lock_guard hold(diskLock);
@@ -78,6 +81,15 @@ Result DvdNavigator::Load(const QString& name, const MediaType*)
     AddPin("Audio", SoundStream, soundGroup);
     AddPin("Subpicture", SubpictureStream, subtitleGroup);
     return S_OK;
+}
+
+bool DvdNavigator::PlayAlone(int title)
+{
+    std::lock_guard hold(diskLock);
+    if (!disc || !PlayPart(title, 1))
+        return false;
+    onlyTitle = title;
+    return true;
 }
 
 void DvdNavigator::Interrupt()
@@ -148,6 +160,10 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
         break;
     case DVDNAV_NAV_PACKET:
         EndPicture();
+        if (HasLeftTitle()) {
+            Finish(event);
+            break;
+        }
         TakeUnit();
         if (!hasSound && !hasEndedSound && runningEnd - segmentStart > silence)
             EndSound();
@@ -188,20 +204,39 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
         menuBytes = 0;
         menuStart = runningEnd;
         break;
-    case DVDNAV_STOP: {
-        EndPicture();
-        hasStopped = ready.empty();
-        if (!hasStopped) {
-            events.push_front(event);
-            break;
-        }
-        std::lock_guard holdPlace(placeLock);
-        marks.push_back({ runningEnd, { .Domain = DvdPlace::End }, nullptr });
+    case DVDNAV_STOP:
+        Finish(event);
         break;
-    }
     default:
         break;
     }
+}
+
+// Once all that was read has been taken.
+void DvdNavigator::Finish(const Event& event)
+{
+    EndPicture();
+    hasStopped = ready.empty();
+    if (!hasStopped) {
+        events.push_front(event);
+        return;
+    }
+    constexpr Time lastPicture = 100 * millisecond; // while it is seen, the film has ended already
+    Mark end { runningEnd, { .Domain = DvdPlace::End }, nullptr };
+    if (onlyTitle > 0) { // whoever asks sees that it was played to its end
+        const DvdTitle& title = contents->Titles[size_t(onlyTitle) - 1];
+        end = { runningEnd - lastPicture, { DvdPlace::Title, onlyTitle, int(title.Chapters.size()), title.Length },
+            nullptr };
+    }
+    std::lock_guard hold(placeLock);
+    marks.push_back(std::move(end));
+}
+
+bool DvdNavigator::HasLeftTitle() const
+{
+    int title = 0, chapter = 0;
+    return onlyTitle > 0
+        && (dvdnav_current_title_info(disc.get(), &title, &chapter) != DVDNAV_STATUS_OK || title != onlyTitle);
 }
 
 // A unit is half a second of film. Its first sector says when it is seen, and which buttons there are.
@@ -413,6 +448,8 @@ std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
         std::lock_guard holdPlace(placeLock);
         marks = { shown };
         marks.front().Start = target;
+        if (wanted && shown.Place.Domain == DvdPlace::Title) // until it is read
+            marks.front().Place.Position = *wanted;
     }
     if (!isOwn && !disc)
         return {};
@@ -456,6 +493,7 @@ bool DvdNavigator::PlayPart(int title, int chapter)
         || size_t(chapter) > titles[size_t(title) - 1].Chapters.size())
         return false;
     (void)dvdnav_still_skip(disc.get());
+    hasStopped = false;
     return dvdnav_part_play(disc.get(), title, chapter) == DVDNAV_STATUS_OK;
 }
 

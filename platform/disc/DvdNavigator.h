@@ -26,6 +26,8 @@ public:
 
     // A device, an image, or a folder that has VIDEO_TS or is it.
     Result Load(const QString& place, const MediaType* type = nullptr) override;
+    bool PlaysAlone() const { return onlyTitle > 0; }
+    bool PlayAlone(int title); // and then end, without the disc's menus. Before it plays; false: it has no such title
     QString FileName() const override { return fileName; }
     void Interrupt() override;
 
@@ -100,6 +102,8 @@ private:
     // Reading, with diskLock held.
     bool ReadEvent(Event& event);
     void TakeEvent(const Event& event, Hold& hold);
+    void Finish(const Event& event);
+    bool HasLeftTitle() const;
     void TakeUnit();
     void TakeSector(const Event& event);
     bool ShowLastPicture();
@@ -143,6 +147,7 @@ private:
     bool isInterrupted = false;
     bool hasLeapt = false; // so what was read ahead waits for its flush
     bool hasStopped = false;
+    int onlyTitle = 0; // 0: as the disc's program wants it
 
     // The graph's film. Times of the disc's own clock are sums of 90000 a second.
     Time segmentStart = 0;

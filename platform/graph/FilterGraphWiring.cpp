@@ -200,12 +200,19 @@ Result FilterGraph::Disconnect(Pin& pin)
     // The upper side first: what it still holds of the lower one must go before that does.
     Pin& output = pin.IsOutput() ? pin : *other;
     Pin& input = pin.IsOutput() ? *other : pin;
+    const struct Severs { // also when a pin throws
+        ~Severs()
+        {
+            Output.peer = nullptr;
+            Input.peer = nullptr;
+            Output.pool.reset();
+            Input.pool.reset();
+        }
+        OutputPin& Output;
+        InputPin& Input;
+    } severs { static_cast<OutputPin&>(output), static_cast<InputPin&>(input) };
     output.Disconnected();
     input.Disconnected();
-    output.peer = nullptr;
-    input.peer = nullptr;
-    static_cast<OutputPin&>(output).pool.reset();
-    static_cast<InputPin&>(input).pool.reset();
     return S_OK;
 }
 

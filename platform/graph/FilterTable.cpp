@@ -46,14 +46,26 @@ FilterTable& FilterTable::Machine()
 
 void FilterTable::Register(RegisteredFilter filter)
 {
+    auto fresh = std::make_unique<const RegisteredFilter>(std::move(filter));
     std::lock_guard hold(lock);
     for (auto& row : rows) {
-        if (row->classId == filter.classId) {
-            *row = std::move(filter);
+        if (row->classId == fresh->classId) {
+            formerRows.push_back(std::exchange(row, std::move(fresh)));
             return;
         }
     }
-    rows.push_back(std::make_unique<RegisteredFilter>(std::move(filter)));
+    rows.push_back(std::move(fresh));
+}
+
+bool FilterTable::Unregister(const Guid& classId)
+{
+    std::lock_guard hold(lock);
+    const auto found = std::ranges::find(rows, classId, [](const auto& row) { return row->classId; });
+    if (found == rows.end())
+        return false;
+    formerRows.push_back(std::move(*found));
+    rows.erase(found);
+    return true;
 }
 
 void FilterTable::Alias(const Guid& name, const Guid& classId)
@@ -96,6 +108,15 @@ std::vector<const RegisteredFilter*> FilterTable::Matching(
         return a->merit != b->merit ? a->merit > b->merit : TakesExactly(*a, offered) && !TakesExactly(*b, offered);
     });
     return found;
+}
+
+std::vector<const RegisteredFilter*> FilterTable::All() const
+{
+    std::lock_guard hold(lock);
+    std::vector<const RegisteredFilter*> all;
+    for (const auto& row : rows)
+        all.push_back(row.get());
+    return all;
 }
 
 std::vector<const RegisteredFilter*> FilterTable::InCategory(const Guid& category) const

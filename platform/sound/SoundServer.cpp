@@ -107,6 +107,16 @@ std::vector<SoundDevice> SoundServer::Sinks()
     return sinks;
 }
 
+std::vector<SoundDevice> SoundServer::Sources()
+{
+    std::vector<SoundDevice> sources;
+    auto take = [&](const pa_source_info& source) {
+        sources.push_back({ "pulse:" + QString::fromUtf8(source.name), QString::fromUtf8(source.description) });
+    };
+    Await(pa_context_get_source_info_list(context, Each<pa_source_info, decltype(take)>, &take));
+    return sources;
+}
+
 bool SoundServer::Takes(const QString& sink, const OutputFormat& bursts)
 {
     const auto encoding = bursts.coding == SoundCoding::Dts ? PA_ENCODING_DTS_IEC61937 : PA_ENCODING_AC3_IEC61937;

@@ -21,6 +21,7 @@ public:
 
     bool Answers() const;
     std::vector<SoundDevice> Sinks();
+    std::vector<SoundDevice> Sources();                          // microphones, lines, and what each sink plays
     bool Takes(const QString& sink, const OutputFormat& bursts); // without a name: the default one
     bool IsShared(const QString& sink); // another program has a stream there, if only a silent one
     std::optional<int> Volume(SoundLine line);

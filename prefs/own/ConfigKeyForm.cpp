@@ -7,6 +7,8 @@
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "plugins/PlugIns.h"
+#include "plugins/remote/RemoteControls.h"
 #include "prefs/Effects.h"
 #include "prefs/own/ProfileName.h"
 #include "widgets/Dialog.h"
@@ -17,6 +19,7 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QTreeWidget>
 
@@ -24,6 +27,7 @@ namespace {
 
 constexpr TMessage pressNow { "CfgPressKeyMsg", "지금 키를 누르세요. Esc는 취소합니다." };
 constexpr TMessage takenQuestion { "CfgKeyTakenMsg", "%s 키는 \"%s\"에서 사용 중입니다. 가져올까요?" };
+constexpr TMessage takenButton { "CfgButtonTakenMsg", "이 단추는 \"%s\"에서 사용 중입니다. 가져올까요?" };
 constexpr TMessage fixedKey { "CfgKeyFixedMsg", "%s 키는 \"%s\"에서 사용 중이며 바꿀 수 없습니다." };
 constexpr TMessage reservedKey { "CfgKeyReservedMsg", "%s 키의 동작은 \"키와 마우스\" 페이지에서 정합니다." };
 constexpr TMessage setNamePrompt { "CfgKeySetNameMsg", "단축키 모음의 이름:" };
@@ -50,7 +54,10 @@ void TKeyListForm::AddActions()
     AddItems(player.Menus->Root(), *tree->invisibleRootItem());
     tree->installEventFilter(this);
     connect(tree, &QTreeWidget::itemActivated, this, [this] { Listen(true); });
-    connect(tree, &QTreeWidget::currentItemChanged, this, [this] { Listen(false); });
+    connect(tree, &QTreeWidget::currentItemChanged, this, [this] {
+        Listen(false);
+        MarkChanged();
+    });
     auto* holder = new QHBoxLayout;
     holder->addWidget(tree);
     AddWide(*holder, true);
@@ -86,6 +93,17 @@ const TMenuNode* TKeyListForm::Marked() const
 {
     const auto found = std::ranges::find(items, tree->currentItem(), [](const auto& each) { return each.first; });
     return found == items.end() ? nullptr : found->second;
+}
+
+QStringList TKeyListForm::CaptionsOf(const std::function<bool(const TMenuNode&)>& test) const
+{
+    QStringList captions;
+    for (const auto& [item, row] : items) {
+        if (test(*row))
+            captions += PlainCaption(*row);
+    }
+    captions.removeDuplicates();
+    return captions;
 }
 
 void TKeyListForm::Refresh()
@@ -178,6 +196,7 @@ TConfigKeyForm::TConfigKeyForm(TPlayer& player, TPageRows rows)
     });
     AddField("KeySet", "단축키 모음", *line);
     AddActions();
+    AddRemote();
 }
 
 void TConfigKeyForm::Refresh()
@@ -199,6 +218,69 @@ bool TConfigKeyForm::IsReserved(TShortCut key) const
     return key == EnterKey || plain == EscKey || plain == MenuKey || plain == BrowserBackKey
         || plain == BrowserForwardKey;
 }
+
+// ---- a remote control -------------------------------------------------------------------------------
+
+void TConfigKeyForm::AddRemote()
+{
+    Edit11 = new QLineEdit(this);
+    Edit11->setObjectName("Edit11");
+    auto* line = new QHBoxLayout;
+    line->addWidget(Edit11, 1);
+    AddButton(*line, "GiveButton", "지정", [this] { GiveButton(); });
+    connect(Edit11, &QLineEdit::returnPressed, this, &TConfigKeyForm::GiveButton);
+    AddField("Edit11", "리모컨 단추", *line);
+    MarkChanged();
+
+    player.PlugIns->Remotes->Learner = [page = QPointer(this)](const QString& button) {
+        const bool isShown = page && page->isVisible();
+        if (isShown)
+            page->Edit11->setText(button);
+        return isShown;
+    };
+}
+
+void TConfigKeyForm::MarkChanged()
+{
+    const TMenuNode* row = Marked();
+    Edit11->setText(row ? player.Shortcuts->ButtonOf(*row) : QString());
+    findChild<QWidget*>("GiveButton")->setEnabled(row);
+}
+
+// A button does one thing.
+void TConfigKeyForm::GiveButton()
+{
+    if (!Marked())
+        return;
+    const QString name = Marked()->Name, button = Edit11->text().trimmed();
+    const QStringList owners = CaptionsOf([&](const TMenuNode& row) {
+        return !button.isEmpty() && row.Name != name && player.Shortcuts->ButtonOf(row) == button;
+    });
+    if (owners.isEmpty())
+        return StoreButton(name, button);
+    WideMessageDlg(takenButton.With(owners.join(", ")), ConfirmMessage, YesButton | NoButton,
+        [page = QPointer(this), name, button](TMessageButton answer) {
+            if (page && answer == YesButton)
+                page->StoreButton(name, button);
+        });
+}
+
+void TConfigKeyForm::StoreButton(const QString& row, const QString& button)
+{
+    Edit([&, remote = player.Options<TCommandOptions>().RemoteKeySection()](TMemWideIniFile& file, const QString&) {
+        for (const QString& owner : file.ReadSection(remote)) {
+            if (file.ReadString(remote, owner).trimmed() == button)
+                file.DeleteKey(remote, owner);
+        }
+        if (button.isEmpty())
+            file.DeleteKey(remote, row);
+        else
+            file.WriteString(remote, row, button);
+    });
+    MarkChanged();
+}
+
+// ---- the file ---------------------------------------------------------------------------------------
 
 // The person's file begins as a copy of the shipped one.
 bool TConfigKeyForm::Edit(const std::function<void(TMemWideIniFile&, const QString&)>& change)
@@ -228,12 +310,15 @@ void TConfigKeyForm::StoreKeys(const TKeys& keys)
 // It begins with the keys that hold now.
 void TConfigKeyForm::MakeSet(const QString& name)
 {
+    const QString remote = player.Options<TCommandOptions>().RemoteKeySection();
     const auto copy = [&](TMemWideIniFile& file, const QString& section) {
         file.WriteString(QString(u'*' + name), u"Name", name); // a section without a line isn't kept
         for (const QString& row : file.ReadSection(section)) {
             if (!row.isEmpty() && row != u"Name")
                 file.WriteString(QString(u'*' + name), row, file.ReadString(section, row));
         }
+        for (const QString& row : file.ReadSection(remote))
+            file.WriteString(QString(name + "VTLRemoteKey"), row, file.ReadString(remote, row));
     };
     if (AcceptNewName(name, player.Shortcuts->KeyMaps() << Texts::KeyDefaultName) && Edit(copy))
         player.Shortcuts->SelectKeyMap(name);
@@ -255,7 +340,9 @@ void TConfigKeyForm::DeleteSet()
 // Of the set that is shown.
 void TConfigKeyForm::RestoreDefaults()
 {
-    Edit([this](TMemWideIniFile& file, const QString& section) {
+    Edit([this, remote = player.Options<TCommandOptions>().RemoteKeySection()](
+             TMemWideIniFile& file, const QString& section) {
+        file.EraseSection(remote);
         file.EraseSection(section);
         if (const QString name = player.Shortcuts->KeyMap(); !name.isEmpty())
             file.WriteString(section, u"Name", name);

@@ -7,6 +7,7 @@
 
 class QComboBox;
 class QLabel;
+class QLineEdit;
 class QTreeWidget;
 class QTreeWidgetItem;
 class TMemWideIniFile;
@@ -26,11 +27,14 @@ protected:
     virtual void StoreKeys(const TKeys& keys) = 0;
     virtual bool IsReserved(TShortCut) const { return false; }
 
+    const TMenuNode* Marked() const; // null: none is
+    virtual void MarkChanged() { }
+    QStringList CaptionsOf(const std::function<bool(const TMenuNode&)>& test) const;
+
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     void AddItems(const TMenuNode& menu, QTreeWidgetItem& parent);
-    const TMenuNode* Marked() const;
     void Listen(bool isOn);
     void Give(const TMenuNode& row, TShortCut key);
 
@@ -42,7 +46,8 @@ private:
     bool isListening = false;
 };
 
-// The sets of keys in "VTLKey.ini".
+// The sets of keys in "VTLKey.ini", and of a remote control's buttons. While the page is shown, a button that is
+// pressed there does nothing but write its name.
 class TConfigKeyForm : public TKeyListForm {
 public:
     TConfigKeyForm(TPlayer& player, TPageRows rows);
@@ -55,12 +60,17 @@ private:
     TShortCut KeyOf(const TMenuNode& row) const override;
     void StoreKeys(const TKeys& keys) override;
     bool IsReserved(TShortCut key) const override;
+    void MarkChanged() override;
+    void AddRemote();
+    void GiveButton();
+    void StoreButton(const QString& row, const QString& button);
     bool Edit(const std::function<void(TMemWideIniFile&, const QString& section)>& change);
     void MakeSet(const QString& name);
     void DeleteSet();
 
     QComboBox* sets;
     QPushButton* deleteButton;
+    QLineEdit* Edit11; // the button's name
 };
 
 // Keys that work from any program's window.

@@ -430,6 +430,7 @@ void TWindowFrame::ShrinkForSound()
 void TWindowFrame::ItemOpened()
 {
     atNextPicture = {};
+    discShape = layout.Shape().Aspect;
     if (!player.Now.HasPicture)
         ShrinkForSound();
     else if (player.Now.IsFilm && !desktop->IsOn())
@@ -444,8 +445,23 @@ void TWindowFrame::PictureChanged()
         return;
     if (resize)
         resize();
+    else if (player.Now.IsDisc && layout.Shape().Aspect != discShape)
+        FollowDisc();
     else if (layout.Options.UseFrameForPersist)
         Reconstrain();
+}
+
+// A disc's menu and its films may have different shapes. The window keeps its height, unless a person has chosen its
+// size.
+void TWindowFrame::FollowDisc()
+{
+    const TVideoShape shape = layout.Shape();
+    discShape = shape.Aspect;
+    const QSize chosen = shape.Chosen();
+    const int height = layout.StageSize().height() * 100 / (100 + layout.GetCaptionBottomSpace());
+    if (options.PlayScreenSize != TWindowOptions::GivenSize && options.PlayScreenSize != TWindowOptions::CurrentSize
+        && !chosen.isEmpty() && height > 0)
+        ResizeForVideo({ RoundToEven(double(height) * chosen.width() / chosen.height()), height }, true);
 }
 
 void TWindowFrame::BecameIdle(bool restoreWindow)

@@ -73,6 +73,7 @@ private:
     void ApplyPlayScreenSize();
     QSize StageSizeForItem() const;
     void ShrinkForSound();
+    void FollowDisc();
 
     TPlayer& player;
     QWidget& window;
@@ -90,4 +91,5 @@ private:
     QTimer settling;
     std::function<void()> atNextPicture; // whose size a transform is about to change
     int heightBeforeMini = 0;            // of the stage
+    QSize discShape;                     // of the picture that the window was sized for
 };

@@ -1,72 +1,8 @@
 #include "sources/archives/ISOFileReader.h"
 
 #include "filterbase/BuiltInFilters.h"
-#include "platform/text/FileName.h"
+#include "sources/archives/ImageFilm.h"
 #include "sources/archives/ISOStream.h"
-
-#include <cdio/iso9660.h>
-#include <cdio/logging.h>
-
-#include <set>
-
-namespace {
-
-constexpr int deepest = 16;
-constexpr int mostFolders = 10'000;
-
-struct TFoundFile {
-    int64_t FirstSector, Size;
-};
-
-class TDirectory {
-public:
-    explicit TDirectory(const QByteArray& image)
-    {
-        cdio_log_set_handler([](cdio_log_level_t, const char*) {}); // it would write to the terminal
-        uint16_t farthest = 20;
-        iso.reset(iso9660_open_ext(image, ISO_EXTENSION_ALL));
-        if (!iso)
-            iso.reset(iso9660_open_fuzzy_ext(image, ISO_EXTENSION_ALL, farthest));
-    }
-
-    // In the order of the folders.
-    std::optional<TFoundFile> FindFilm(const QByteArray& folder = "/", int depth = 0)
-    {
-        if (!iso || depth > deepest || seen.size() > mostFolders)
-            return {};
-        const std::unique_ptr<CdioISO9660FileList_t, decltype(&iso9660_filelist_free)> files(
-            iso9660_ifs_readdir(iso.get(), folder), iso9660_filelist_free);
-        if (!files)
-            return {};
-        for (auto* node = _cdio_list_begin(files.get()); node; node = _cdio_list_node_next(node)) {
-            const auto& file = *static_cast<const iso9660_stat_t*>(_cdio_list_node_data(node));
-            const QByteArray name = file.filename;
-            if (name == "." || name == "..")
-                continue;
-            if (file.type == iso9660_stat_s::_STAT_FILE) {
-                if (IsVCDVideoPath(NameFromNative(folder + name)))
-                    return TFoundFile { file.lsn, SizeOf(file) };
-            } else if (seen.insert(file.lsn).second) { // a damaged one may lead back up
-                if (const auto found = FindFilm(folder + name + '/', depth + 1))
-                    return found;
-            }
-        }
-        return {};
-    }
-
-private:
-    // The library counts bytes in 32 bits, and sectors beyond.
-    static int64_t SizeOf(const iso9660_stat_t& file)
-    {
-        const int64_t room = int64_t(file.secsize) * ISO_BLOCKSIZE;
-        return room - int64_t(uint32_t(room - file.size));
-    }
-
-    std::unique_ptr<iso9660_t, decltype(&iso9660_close)> iso { nullptr, iso9660_close };
-    std::set<lsn_t> seen;
-};
-
-} // namespace
 
 Guid TISOFileReader::ClassId() const { return CLSID_ISOFileReader; }
 
@@ -76,7 +12,7 @@ std::shared_ptr<IByteSource> TISOFileReader::Open(const QString& name)
     if (const Result opened = image->Open(name); Failed(opened))
         throw EOpenFailed(opened);
     const auto sectors = FindSectors(*image);
-    const auto film = sectors ? TDirectory(NativeName(name)).FindFilm() : std::nullopt;
+    const auto film = sectors ? FindFilmInImage(name) : std::nullopt;
     if (!film || film->Size <= 0)
         throw EOpenFailed(E_FAIL);
     return std::make_shared<TISOStream>(image, *sectors, film->FirstSector, film->Size);

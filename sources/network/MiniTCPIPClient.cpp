@@ -7,10 +7,13 @@
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstring>
 #include <vector>
 
 using namespace std::chrono_literals;
@@ -40,8 +43,20 @@ struct TAddress {
     socklen_t Length = 0;
 };
 
+TAddress LocalSocket(const QByteArray& path)
+{
+    sockaddr_un name {};
+    name.sun_family = AF_UNIX;
+    std::ranges::copy(path.first(std::min<qsizetype>(path.size(), sizeof name.sun_path - 1)), name.sun_path);
+    TAddress address { {}, sizeof name };
+    std::memcpy(&address.Bytes, &name, sizeof name);
+    return address;
+}
+
 std::vector<TAddress> LookUp(const QByteArray& host, int port, int flags)
 {
+    if (host.startsWith('/'))
+        return { LocalSocket(host) };
     addrinfo wanted {};
     wanted.ai_socktype = SOCK_STREAM;
     wanted.ai_flags = flags | AI_NUMERICSERV;

@@ -15,7 +15,8 @@ public:
     // Each of these waits until then at most, and not at all once it was called off.
     void WaitFor(std::chrono::milliseconds atMost) { patienceEnds = std::chrono::steady_clock::now() + atMost; }
 
-    // The host is tried at all its addresses. False: it isn't known, or doesn't answer.
+    // The host is tried at all its addresses; one that begins with "/" is a local socket. False: it isn't known, or
+    // doesn't answer.
     bool Connect(const QByteArray& host, int port);
     bool Send(QByteArrayView bytes);
     size_t Recv(std::span<char> to) override;

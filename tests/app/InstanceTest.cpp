@@ -60,27 +60,33 @@ TEST(Instance, LaterStartsHandOverWhatTheyWereAskedFor)
     EXPECT_TRUE(next.IsFirst());
 }
 
-TEST(Instance, OtherProgramsGetAnswers)
+TEST(Instance, OtherProgramsGetALineForALine)
 {
     const QString identity = "answers" + QString::number(getpid());
     TInstance first(identity);
     ASSERT_TRUE(first.BecomeFirst());
-    first.Answer = [](int message, const QByteArrayList& arguments) {
-        return QString::number(message) + arguments.join('/');
-    };
+    first.Answer = [](int number, const QByteArray& text) { return QByteArray::number(number) + '(' + text + ")\n"; };
     first.Listen([](const TCommandLine&) { ADD_FAILURE() << "it is no command line"; });
 
+    // Lines come in pieces, and the last one without its end. Garbage beside them harms nobody.
     QProcess other;
     other.start("python3",
         { "-c", R"(
-import os, socket, sys
-player = socket.socket(socket.AF_UNIX)
-player.connect(f"\0vantorel/{os.geteuid()}/{os.getenv('DISPLAY', '')}/{sys.argv[1]}")
-player.sendall(b"22000\0Play\0-2\0\0")
+import os, socket, sys, time
+def connect():
+    player = socket.socket(socket.AF_UNIX)
+    player.connect(f"\0vantorel/{os.geteuid()}/{os.getenv('DISPLAY', '')}/{sys.argv[1]}")
+    return player
+connect().sendall(b"\xff\xfe GET /" + os.urandom(100000).replace(b"\0", b""))
+player = connect()
+for piece in b"22000 Play -2\n10", b"5\r\n7x\n100 /a b.mkv":
+    player.sendall(piece)
+    time.sleep(0.1)
+player.shutdown(socket.SHUT_WR)
 print(player.makefile().read(), end=""))",
             identity });
     EXPECT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }, 15000));
-    EXPECT_EQ(other.readAll(), "T22000Play/-2");
+    EXPECT_EQ(other.readAll(), "22000(Play -2) \n105() \n0\n100(/a b.mkv) \n");
 }
 
 TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)

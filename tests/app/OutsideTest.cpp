@@ -2,7 +2,10 @@
 #include "app/start/Profile.h"
 #include "commands/QueryCodes.h"
 #include "core/EqualizerBands.h"
-#include "menus/OutsideMessages.h"
+#include "menus/OpenLink.h"
+#include "plugins/PlugIns.h"
+#include "plugins/messages/OutsideDoor.h"
+#include "plugins/messages/PlugInMessages.h"
 #include "tests/app/actions/Actions.h"
 
 #include <QtEndian>
@@ -11,9 +14,14 @@ class Outside : public FreshMachine {
 protected:
     Outside() { window.Start({}); }
 
+    QByteArray Answer(int number, const QByteArray& text = {}) { return Player.PlugIns->Door->Answer(number, text); }
     int Ask(int code, int argument = 0)
     {
-        return window.Answer(CommandMessage, { QByteArray::number(code), QByteArray::number(argument) }).toInt();
+        return Answer(TOutsideDoor::Command, QByteArray::number(code) + ' ' + QByteArray::number(argument)).toInt();
+    }
+    template <class Record> intptr_t Send(int request, Record* record)
+    {
+        return Player.PlugIns->Messages->Send(VTL_USER, reinterpret_cast<intptr_t>(record), request);
     }
 
 private:
@@ -45,12 +53,108 @@ TEST_F(Outside, QueriesAndMessages)
     EXPECT_EQ(Ask(RateQuery, 0), 200);
     EXPECT_TRUE(Until([&] { return Player.Playback->Graph()->Rate() == 2; }));
 
-    Trial.Window.Answer(CommandMessage, { "PlayPlayCmd" });
+    Answer(TOutsideDoor::Command, "PlayPlayCmd");
     EXPECT_EQ(Ask(GraphStateQuery), 3);
-    Trial.Window.Answer(SetTitleMessage, { "News\r\n" });
+    Answer(1250, "News\r\n");
     EXPECT_EQ(Trial.Window.windowTitle(), "[2/3] News");
-    Trial.Window.Answer(EndedMessage, {});
+    Answer(2);
     EXPECT_TRUE(Until([&] { return Player.Now.FileName.endsWith("c.mkv"); }));
+}
+
+TEST_F(Outside, RequestsAndButtons)
+{
+    struct TCase {
+        int Number;
+        QByteArray Text, Answer;
+    };
+    const auto ask = [&](std::initializer_list<TCase> cases) {
+        for (const TCase& each : cases)
+            EXPECT_EQ(Answer(each.Number, each.Text), each.Answer) << each.Number << ' ' << each.Text.toStdString();
+    };
+    ask({ { 0, "", "20484" }, { 104, "", "0" }, { 105, "0", "0" }, { 126, "0", "44" }, { 126, "2", "2" },
+        { 65536, "MyMsg", "70000" }, { 65536, "Other", "70001" }, { 65536, "MYMSG", "70000" }, { 65536, "", "0" },
+        { 334, "", "0" }, { 297, "12345", "0" }, { 505, "0", "0" }, // addresses stay inside
+        { 99999, "x", "0" } });
+
+    Trial.Enter(Film);
+    ask({ { 104, "", "3" }, { 106, "10500", "0" }, { 124, "", "3" }, { 125, "", "1" }, { 212, "3", "" },
+        { 122, "128", "0" }, { 122, "-1", "0" }, { 250, "", "0" }, { 252, "1", "0" }, { 250, "", "1" },
+        { 252, "0", "0" }, { 250, "", "0" }, { 11000, "1 105", Answer(105, "1") } });
+    EXPECT_NEAR(Answer(105, "0").toInt(), 10'500, 1000) << "or at the key frame before";
+    EXPECT_EQ(Answer(211, "1"), Player.Now.FileName.toUtf8());
+    EXPECT_EQ(Player.Playback->Options.VolumeLevel, 50);
+    EXPECT_EQ(Player.Playback->GetDirPlayMode(), TPlayback::PlayDown);
+
+    Answer(40046);
+    EXPECT_EQ(Answer(104), "1");
+    EXPECT_EQ(VTLSendMessage(VTL_COMMAND, 40046 | 1 << 16, 0), 0) << "it is no button";
+    EXPECT_EQ(Answer(104), "1");
+    Answer(40048);
+    EXPECT_TRUE(Until([&] { return Player.Now.FileName.endsWith("c.mkv"); }));
+}
+
+TEST_F(Outside, PlugInsGetRecordsAndTexts)
+{
+    Trial.Enter(Film);
+    const auto* const title = reinterpret_cast<const char*>(VTLSendMessage(VTL_USER, 1, 212));
+    ASSERT_NE(title, nullptr);
+    EXPECT_EQ(title, Player.PlayList->GetEntryTitle(1).toUtf8());
+    EXPECT_EQ(VTLSendMessage(VTL_USER, uintptr_t(-1), 211), 0);
+
+    // The same file twice, whatever the list's own rule is.
+    VTLPlayFile song { "/music/a.mp3", nullptr };
+    Send(100, &song);
+    song.title = "A, B";
+    Send(100, &song);
+    EXPECT_EQ(Player.PlayList->GetEntryTitle(3), "a.mp3");
+    EXPECT_EQ(Player.PlayList->GetEntryTitle(4), "A, B");
+
+    char text[VTL_TITLE_SIZE];
+    VTLTitleFormat format { "$upper(%mine%)[ %artist%]", text, text, 0,
+        [](const char* name, void* user) -> const char* {
+            return user && std::strcmp(name, "mine") == 0 ? "it" : nullptr;
+        } };
+    Send(297, &format);
+    EXPECT_STREQ(text, "IT");
+    EXPECT_EQ(format.length, 2);
+    char16_t wide[VTL_TITLE_SIZE];
+    Player.PlayList->SetEntryLength(4, 75'000);
+    VTLFileTitleFormat listed { u"/music/a.mp3", nullptr, nullptr, nullptr, wide, 0 };
+    Send(298, &listed);
+    EXPECT_TRUE(QString::fromUtf16(wide).endsWith("(1:15)")) << QString::fromUtf16(wide).toStdString();
+
+    auto* const graph = reinterpret_cast<FilterGraph*>(VTLSendMessage(VTL_PLAYER_COMMAND, GraphObjectQuery, 2));
+    EXPECT_EQ(graph, Player.Playback->Graph().get());
+    int32_t equalizer[11] {};
+    VTLSendMessage(VTL_PLAYER_COMMAND, GetEqualizerRecord, intptr_t(equalizer));
+    EXPECT_EQ(equalizer[1], CurrentEqualizer().Bands[0]);
+    VTLGraphPins nothing {};
+    EXPECT_LT(int32_t(VTLSendMessage(VTL_PLAYER_COMMAND, RenderPinsQuery, intptr_t(&nothing))), 0);
+}
+
+// What a watcher has taken, nobody else gets. It may leave while it is asked.
+TEST_F(Outside, PlugInsWatch)
+{
+    static std::vector<intptr_t> seen;
+    seen.clear();
+    const VTLWatcher watcher = [](void* user, uint32_t message, uintptr_t, intptr_t request, intptr_t* answer) {
+        seen.push_back(message == VTL_USER ? request : message);
+        if (request == 612)
+            VTLUnwatchMessages(*static_cast<VTLWatcher*>(user), user);
+        *answer = 7;
+        return int(request == 0);
+    };
+    VTLWatcher self = watcher;
+    VTLWatchMessages(watcher, &self);
+    EXPECT_EQ(VTLSendMessage(VTL_USER, 0, 0), 7);
+    Trial.Enter(Film);
+    Player.Commands->Run(u"WinampMediaLibCmd");
+    EXPECT_EQ(seen.back(), VTL_COMMAND);
+    Player.Bookmarks->AddBookmark();
+    EXPECT_EQ(seen.back(), 129);
+    VTLSendMessage(VTL_USER, 0, 612);
+    EXPECT_EQ(VTLSendMessage(VTL_USER, 0, 0), 0x5004);
+    EXPECT_EQ(seen.back(), 612);
 }
 
 TEST_F(Outside, RecordsAreCheckedAndBounded)

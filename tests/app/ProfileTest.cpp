@@ -82,8 +82,8 @@ TEST_F(Profile, AListThatIsShortenedGetsNothingBack)
     EXPECT_EQ(ReadAutoVisList(identity), visuals);
     EXPECT_EQ(identity.Open("AutoVisList").ReadInteger("0"), 7 << 16 | 40000);
 
-    WriteChannelList(identity, TChannelSource::Cable, { { "7", "News" }, { "9", "Sport" }, { "11", "Films" } });
-    const std::vector<TChannel> channels { { "11", "Films" }, { "7", "a=b" } };
+    WriteChannelList(identity, TChannelSource::Cable, { { 7, "News" }, { 9, "Sport", 2 }, { 11 } });
+    const std::vector<TChannel> channels { { 11, {}, 5 }, { 7, "a=b" } };
     WriteChannelList(identity, TChannelSource::Cable, channels);
     EXPECT_EQ(ReadChannelList(identity, TChannelSource::Cable), channels);
     EXPECT_TRUE(ReadChannelList(identity, TChannelSource::Antenna).empty());

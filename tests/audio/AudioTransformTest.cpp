@@ -295,12 +295,12 @@ TEST(AudioTransform, SyncStepsMoveTheSoundByWhatTheySay)
     }
 }
 
-TEST(AudioTransform, PluginsGetSixteenBitsAndTapsTheirCopies)
+TEST(AudioTransform, PluginsGetTheSoundAndTapsTheirCopies)
 {
     struct THalving : IAudioDspPlugins {
-        bool HasActiveAudioDspPlugins() override { return true; }
         void RunAudioDspPlugins(TSoundBlock& block) override
         {
+            block.ConvertTo(br16BitInteger);
             for (int16_t& sample : block.Samples<int16_t>())
                 sample /= 2;
         }

@@ -73,7 +73,7 @@ TEST(Subtitles, ShowOnAPausedPictureByBothPaths)
     Text("paths/film.srt", subRip);
     for (const int mode : { TCaptionOptions::InPicture, TCaptionOptions::ByRenderer }) {
         Bench bench([&](TSettingsKey area) { area.WriteInteger("CaptionDrawMode", mode); });
-        bench.Renderers->MakeVideoTransform = TTransformSetup::MakeVideoTransform;
+        bench.Renderers->MakeVideoTransform = TTransformSetup::TransformMaker(nullptr);
         bench.Opening->PlayEntry(film);
         ASSERT_TRUE(bench.Plays(film));
         ASSERT_TRUE(GetVideoTransform(bench.Player));

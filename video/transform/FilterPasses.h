@@ -6,9 +6,7 @@
 #pragma once
 
 #include "filterbase/graph/DecoderLink.h"
-
-#include <functional>
-#include <memory>
+#include "video/transform/PicturePlugIns.h"
 
 struct TPlanarImage;
 struct TVideoFilterSettings;
@@ -16,14 +14,16 @@ struct TVideoFilterSettings;
 // The filters' settings as they stood at one moment.
 struct TFilterChoice {
     TFilterChoice() = default;
-    TFilterChoice(const TVideoFilterSettings& settings, bool postProcessesAfterResize);
+    TFilterChoice(const TVideoFilterSettings& settings, bool postProcessesAfterResize,
+        const TPicturePlugIns::TChoice& plugIns = {});
 
-    bool HasWork() const { return Settings || DrawsHistogram; } // false: the picture needn't be copied for them
+    bool HasWork() const; // false: the picture needn't be copied for them
 
     std::shared_ptr<const TVideoFilterSettings> Settings; // null: all are off, or ignored
     bool Deinterlaces = false;
     bool PostProcessesAfterResize = false;
     bool DrawsHistogram = false;
+    TPicturePlugIns::TChoice PlugIns;
 };
 
 class TFilterPasses {
@@ -31,8 +31,6 @@ public:
     TFilterPasses();
     ~TFilterPasses();
 
-    // Where plug-ins see the picture: at the head of the chain, and at the end of each pass. Empty: none does.
-    std::function<void(TPlanarImage&)> DScalerFilters, BeforeResizeHook, AfterResizeHook;
     TDecoderQuantisers Quantisers; // of the picture in hand
 
     void RunFiltersBeforeResize(TPlanarImage& frame, const TFilterChoice& choice);
@@ -44,7 +42,10 @@ public:
 private:
     struct TFilters;
     void Run(TPlanarImage& frame, const TFilterChoice& choice, bool isResized, bool postProcesses, bool enhances);
+    void RunPlugIns(TPicturePlugIns::TPlace place, TPlanarImage& frame, const TFilterChoice& choice) const;
+    TPlanarImage& WorkImage(const TPlanarImage& frame, bool isResized);
 
     std::unique_ptr<TFilters> filters;                      // made when the first of them is on
     bool isPostProcessingDone = false, isChainDone = false; // for the picture in hand
+    bool isFirst = true;
 };

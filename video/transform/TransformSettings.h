@@ -13,7 +13,7 @@ struct TVideoFilterSettings;
 struct TTransformSettings {
     TTransformSettings() = default;
     TTransformSettings(const TTransformOptions& options, const TVideoFilterSettings& filters,
-        const TTransformFlags& flags, bool hasCaptions);
+        const TTransformFlags& flags, bool hasCaptions, const TPicturePlugIns::TChoice& plugIns);
 
     TGeometrySettings Geometry;
     TResizeMethod Resize;

@@ -42,11 +42,13 @@ struct TVideoTransform::TPassed {
     std::atomic<bool> IsDelivered = false;
 };
 
-TVideoTransform::TVideoTransform(const TFilterContext& context, TTransformFlags flags)
+TVideoTransform::TVideoTransform(
+    const TFilterContext& context, TTransformFlags flags, std::shared_ptr<const TPicturePlugIns> shared)
     : options(context.Options<TTransformOptions>())
     , outputs(context.Options<TOutputOptions>())
     , filters(context.Options<TVideoFilterSettings>())
     , flags(flags)
+    , plugIns(shared ? std::move(shared) : std::make_shared<const TPicturePlugIns>())
     , overlays(std::make_unique<TOverlays>([this] { RedrawFrame(); }))
     , maker(std::make_unique<TFrameMaker>())
     , repaintTimer(std::make_unique<TStillTimer>([this] { return RepaintStill(); }))
@@ -171,12 +173,13 @@ bool TVideoTransform::AcceptsInput(const MediaType& type) const
 
 unsigned TVideoTransform::Revision() const
 {
-    return (options.Revision() + outputs.Revision() + filters.Revision()) * 2 + hasCaptions;
+    return (options.Revision() + outputs.Revision() + filters.Revision() + plugIns->Revision()) * 2 + hasCaptions;
 }
 
 TFramePlan TVideoTransform::MakePlan(std::shared_ptr<const MediaType> input) const
 {
-    return { std::move(input), TTransformSettings(options, filters, flags, hasCaptions), OutputLayouts(outputs) };
+    return { std::move(input), TTransformSettings(options, filters, flags, hasCaptions, plugIns->Current()),
+        OutputLayouts(outputs) };
 }
 
 std::vector<MediaType> TVideoTransform::OutputTypes() const { return MakePlan(Input().SharedType()).Offers(); }
@@ -280,15 +283,15 @@ Result TVideoTransform::Receive(SampleRef sample)
     picture->Plan = PlanFor(picture->Input->type);
     overlays->SetSize(picture->Plan->Geometry.Output);
     picture->Scene = NextScene(*picture->Plan, picture->Position);
-    const bool isFiltered = picture->Plan->Settings.Filters.Settings != nullptr;
-    TDecoderQuantisers quantisers = isFiltered ? QuantisersOfDecoder() : TDecoderQuantisers {};
+    const TFilterChoice& chosen = picture->Plan->Settings.Filters;
+    TDecoderQuantisers quantisers = chosen.Settings ? QuantisersOfDecoder() : TDecoderQuantisers {};
 
     std::unique_lock hold(frameLock);
     maker->Passes().Quantisers = std::move(quantisers);
     maker->Position = picture->Position;
     const Time began = MachineTime();
     SampleRef output = maker->Make(picture->Input, picture->Plan, picture->Scene, false);
-    filterTime = isFiltered ? MachineTime() - began : 0;
+    filterTime = chosen.HasWork() ? MachineTime() - began : 0;
     lastStart = picture->Input->start.value_or(0);
     lateBy = 0;
     hold.unlock();

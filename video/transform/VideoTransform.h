@@ -17,6 +17,7 @@
 
 class TFrameMaker;
 class TOverlays;
+class TPicturePlugIns;
 class TStillTimer;
 struct TFramePlan;
 struct TOutputOptions;
@@ -67,7 +68,9 @@ struct TWatchedSample : SampleProperties {
 
 class TVideoTransform : public TransformFilter, public IVideoFrameStep {
 public:
-    explicit TVideoTransform(const TFilterContext& context, TTransformFlags flags = {});
+    // Without plug-ins it has none.
+    explicit TVideoTransform(
+        const TFilterContext& context, TTransformFlags flags = {}, std::shared_ptr<const TPicturePlugIns> plugIns = {});
     ~TVideoTransform() override;
     Guid ClassId() const override { return CLSID_VideoTransform; }
 
@@ -128,6 +131,7 @@ private:
     const TOutputOptions& outputs;
     const TVideoFilterSettings& filters;
     const TTransformFlags flags;
+    const std::shared_ptr<const TPicturePlugIns> plugIns;
     const std::unique_ptr<TOverlays> overlays;
     std::atomic<bool> hasCaptions = false;
     std::atomic<bool> forcesYV12 = false;

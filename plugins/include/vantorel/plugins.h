@@ -35,12 +35,15 @@ enum {
  * entry that the player is calling.
  *
  * A request is message VTL_USER; `request` is its number and `argument` what it is about: a number, a text, or a
- * record of those below. VTL_COMMAND presses a button: `argument` is the command's number. */
+ * record of those below. docs/plug-ins.md lists the numbers. Texts that a request fills have room for VTL_TITLE_SIZE
+ * characters, names of files for VTL_PATH_SIZE. VTL_COMMAND presses a button: `argument` is its number. */
 
 enum {
+    VTL_SETTEXT = 12,  /* `request` is the title of an item that has opened */
     VTL_COPYDATA = 74, /* `request` is the address of a VTLCopyData */
     VTL_COMMAND = 273,
-    VTL_USER = 1024
+    VTL_USER = 1024,
+    VTL_PLAYER_COMMAND = VTL_USER + 1218 /* `argument` is a command or a query, `request` what it is about */
 };
 
 typedef struct VTLCopyData {
@@ -49,7 +52,9 @@ typedef struct VTLCopyData {
     const void* data;
 } VTLCopyData;
 
-VTL_EXPORT intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request); /* waits for the answer */
+/* Waits for the answer. On a thread of the plug-in's own it gives up after two seconds, with 0, when the player doesn't
+ * come to it: it may just be waiting for that thread. */
+VTL_EXPORT intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request);
 VTL_EXPORT void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request);
 
 /* Sees every message before the player does. Not 0: it has taken the message, and `answer` is the answer. Called on
@@ -58,9 +63,60 @@ typedef int (*VTLWatcher)(void* user, uint32_t message, uintptr_t argument, intp
 VTL_EXPORT void VTLWatchMessages(VTLWatcher watcher, void* user);
 VTL_EXPORT void VTLUnwatchMessages(VTLWatcher watcher, void* user);
 
-/* A row of the plug-ins' menu. The answer is its number, for VTLRemoveMenuRow. */
+/* A row of the plug-ins' menu; the text "-" is a line. The answer is its number, for VTLRemoveMenuRow. */
 VTL_EXPORT int32_t VTLAddMenuRow(const char* text, void (*clicked)(void* user), void* user);
 VTL_EXPORT void VTLRemoveMenuRow(int32_t row);
+
+/* Request 100 adds an entry to the playlist; 1100 with texts in UTF-16. */
+typedef struct VTLPlayFile {
+    const char* filename;
+    const char* title; /* may be null */
+} VTLPlayFile;
+
+typedef struct VTLPlayFileW {
+    const char16_t* filename;
+    const char16_t* title;
+} VTLPlayFileW;
+
+/* Request 297: what the open item is called, in a format as a person writes it: "[%artist% - ]%title%". */
+typedef struct VTLTitleFormat {
+    const char* format; /* null: the person's own */
+    void* user;
+    char* text; /* filled by the player, like the next */
+    int32_t length;
+    const char* (*field)(const char* name, void* user); /* is asked for each field first; null: it has none */
+} VTLTitleFormat;
+
+/* Request 298: the same for any file. Without a format it is the playlist's title. */
+typedef struct VTLFileTitleFormat {
+    const char16_t* filename;
+    void* unused;
+    const char16_t* format;
+    void* unused2;
+    char16_t* text; /* filled by the player, like the next */
+    int32_t length;
+} VTLFileTitleFormat;
+
+struct z_stream_s;
+
+/* Request 331 answers with these functions of zlib for VTL_INFLATE_TABLE, and else with a VTLUncompress. `stream` is a
+ * z_stream. */
+enum { VTL_INFLATE_TABLE = 0x10100000 };
+typedef struct VTLInflate {
+    int (*inflateReset)(struct z_stream_s* stream);
+    int (*inflateInit_)(struct z_stream_s* stream, const char* version, int streamSize);
+    int (*inflate)(struct z_stream_s* stream, int flush);
+    int (*inflateEnd)(struct z_stream_s* stream);
+    unsigned long (*adler32)(unsigned long adler, const unsigned char* bytes, unsigned int count);
+} VTLInflate;
+
+/* Query 0x220100 of VTL_PLAYER_COMMAND: what these pins give out is shown. Both are objects of vantorel/filters.h. */
+enum { VTL_MOST_PINS = 100 };
+typedef struct VTLGraphPins {
+    void* graph;               /* the address of a std::shared_ptr<FilterGraph> */
+    void* pins[VTL_MOST_PINS]; /* OutputPin*; may be null */
+    int32_t unused;
+} VTLGraphPins;
 
 /* ---- Sound: dsp_*.so exports winampDSPGetHeader2 ----------------------------------------------------------------- */
 
@@ -152,10 +208,10 @@ typedef struct vtlDSPModule {
     void* hDllInstance;
     void (*Config)(struct vtlDSPModule* self);
     int (*Init)(struct vtlDSPModule* self);
-    /* Both change the picture in place: before it is resized, and as it is shown. `time` is its place in the film, in
-     * milliseconds. */
-    void (*ModifyPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, intptr_t time);
-    void (*ModifyShownPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, intptr_t time);
+    /* Both change the picture in place: before it is resized, if it is, and as it is shown. Of each row, the first
+     * `width` pixels are seen. */
+    void (*ModifyPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, int32_t width);
+    void (*ModifyShownPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, int32_t width);
     void (*Quit)(struct vtlDSPModule* self);
     void* userData;       /* the plug-in's own */
     IVTLPluginHost* host; /* set by the player */
@@ -211,17 +267,18 @@ typedef struct Out_Module {
     void (*About)(VTLWindow parent);
     void (*Init)(void);
     void (*Quit)(void);
-    int (*Open)(int sampleRate, int channels, int bitsPerSample, int bufferMs, int prebufferMs); /* the latency in ms */
+    /* Whole numbers: 8 bits without a sign, 16, 24 or 32 with one. The answer is the latency in ms; below 0: not so. */
+    int (*Open)(int sampleRate, int channels, int bitsPerSample, int bufferMs, int prebufferMs);
     void (*Close)(void);
-    int (*Write)(const char* samples, int bytes); /* at most 8192, and no more than CanWrite says */
+    int (*Write)(const char* samples, int bytes); /* at most 8192, and no more than CanWrite says. It may wait */
     int (*CanWrite)(void);
     int (*IsPlaying)(void);
     int (*Pause)(int pause); /* the answer is whether it was paused before */
     void (*SetVolume)(int volume);
     void (*SetPan)(int pan);
-    void (*Flush)(int ms);
-    int (*GetOutputTime)(void); /* ms */
-    int (*GetWrittenTime)(void);
+    void (*Flush)(int ms);       /* forgets what waits, before the first samples from another place */
+    int (*GetOutputTime)(void);  /* ms; the place in the item that is heard */
+    int (*GetWrittenTime)(void); /* the same of what is written next */
 } Out_Module;
 
 /* File names and titles are UTF-8 or, when `version` has a bit of VTL_IN_UNICODE, UTF-16. */
@@ -249,8 +306,8 @@ typedef struct In_Module {
     void (*UnPause)(void);
     int (*IsPaused)(void);
     void (*Stop)(void);
-    int (*GetLength)(void);        /* ms; 0: nobody knows */
-    void (*SetOutputTime)(int ms); /* goes there */
+    int (*GetLength)(void);        /* ms, where the item ends; 0: nobody knows yet */
+    void (*SetOutputTime)(int ms); /* goes there, also when all is written already */
     void (*SetVolume)(int volume); /* to 255 */
 
     Out_Module* outMod; /* set by the player, like all that follows */
@@ -294,7 +351,33 @@ VTL_EXPORT int winampSetExtendedFileInfoW(
     const char16_t* filename, const char16_t* metadata, char16_t* ret, size_t retlen);
 VTL_EXPORT int winampWriteExtendedFileInfo(void); /* on the disk, what was set */
 
-/* The pictures of a format that has some: the answer to request 500. A window opens with the first `open`. */
+/* What request 291 is about, and 1291 with its texts in UTF-16. */
+typedef struct VTLFileInfo {
+    const void* filename;
+    int32_t unused[2];
+    void* title;    /* room for VTL_TITLE_SIZE characters */
+    int32_t length; /* ms; 0: nobody knows */
+} VTLFileInfo;
+
+/* What request 293 is about, and 1293 with its text in UTF-16: the window of whoever knows that file. */
+typedef struct VTLInfoBox {
+    VTLWindow parent;
+    const void* filename;
+} VTLInfoBox;
+
+/* What requests 240, 331 and 800 (0, 1) answer with: functions, for any thread. */
+typedef int (*VTLRetrieveFile)(VTLWindow parent, const char* url, const char* file, const char* title); /* 0: done */
+/* Inflates a zlib stream. `bytes` is the room there is, then what was written. 0: it is none, or has no room. */
+typedef int (*VTLUncompress)(void* to, uint32_t* bytes, const void* from, uint32_t fromBytes);
+/* What is heard, as a visualisation gets it; silence while none runs. */
+typedef struct VTLSoundData {
+    int8_t spectrumData[2][576];
+    int8_t waveformData[2][576];
+} VTLSoundData;
+typedef const VTLSoundData* (*VTLGetSoundData)(void);
+typedef void (*VTLSetSoundRequest)(int want); /* does nothing */
+
+/* The pictures of a format that has some: the answer to request 500. They are shown once `open` was called. */
 typedef struct IVideoOutput {
     const struct IVideoOutputTable* table;
 } IVideoOutput;
@@ -306,11 +389,14 @@ typedef struct VTLPlane {
 
 typedef struct IVideoOutputTable {
     void (*destroy)(IVideoOutput* output, int flags); /* does nothing */
-    /* `format` is a four-character code, the first character in the low byte: "YV12", "I420", "YUY2", "UYVY" ... */
+    /* `format` is a four-character code, the first character in the low byte: "YV12", "I420", "YUY2", "UYVY"; or
+     * "3BGR", "BGR ", "6BGR", "5BGR", whose last row comes first. With `vflip` the rows come in the other order. The
+     * answer is 0, or 1 when such pictures can't be shown. It may be called again for others. */
     int (*open)(IVideoOutput* output, int width, int height, int vflip, double aspectratio, uint32_t format);
     void (*setcallback)(IVideoOutput* output, void* callback, void* token); /* does nothing */
     void (*close)(IVideoOutput* output);
-    void (*draw)(IVideoOutput* output, const void* frame); /* the pixels, or three VTLPlanes: Y, U, V. It may wait */
+    /* Shows it at once. The pixels, or for 4:2:0 three VTLPlanes: Y, U, V. It may wait. */
+    void (*draw)(IVideoOutput* output, const void* frame);
     void (*drawSubtitle)(IVideoOutput* output, void* item);
     void (*showStatusMsg)(IVideoOutput* output, const char* text);
     int (*get_latency)(IVideoOutput* output);
@@ -335,6 +421,22 @@ typedef struct winampGeneralPurposePlugin {
 
 VTL_EXPORT winampGeneralPurposePlugin* winampGetGeneralPurposePlugin(void);
 
+/* Whoever watches the messages hears of each item that has opened: VTL_SETTEXT, then requests 3002 (twice), 850 with a
+ * VTLItemTitle, 296 with a VTLItemField (twice), 3003 with the file's name, and others of no meaning. At last come all
+ * numbers that were registered by request 65536, as messages. */
+typedef struct VTLItemTitle {
+    const char* filename;
+    char* title;
+    intptr_t unused[2];
+} VTLItemTitle;
+
+typedef struct VTLItemField {
+    const char* filename;
+    const char* field; /* "%title%", "%artist%" */
+    char* value;       /* empty; a watcher may fill it */
+    intptr_t unused;
+} VTLItemField;
+
 /* Bytes that a plug-in serves. Read answers how many it gave, 0 at the end and -1 when it can't. */
 typedef struct IStream {
     const struct IStreamTable* table;
@@ -353,15 +455,44 @@ VTL_EXPORT int32_t GetMerit(void);
 /* ---- Windows and pages ----------------------------------------------------------------------------------------------
  */
 
-/* Request 505 puts a window into the skin's frame. The plug-in fills it with a window of its own. */
+/* Request 505 makes a window in the skin's frame, and answers it. It shows once the plug-in has put a window of its own
+ * into it and mapped that, which then fills it, and is gone when the last one in it is. Its title is the name that the
+ * plug-in gives it (XStoreName). The close box sends WM_DELETE_WINDOW to what is inside. The record must last as long.
+ *
+ * With 0 the answer is a VTLEmbedWindowFunction that does the same. */
+enum { VTL_FIXED_SIZE = 1 };
+
 typedef struct VTLEmbedWindow {
     VTLWindow window; /* set by the player */
     int32_t flags;
-    VTLRect place;
+    VTLRect place; /* on the screen, with the frame; at least 100 x 50 */
     void* userData;
 } VTLEmbedWindow;
 
-/* Requests 332, 333 and 380 add a page to the plug-ins' preferences, remove it, and show it. */
+typedef VTLWindow (*VTLEmbedWindowFunction)(VTLEmbedWindow* window);
+
+/* Request 532 tells of each such window, until `each` answers 1. Request 533 answers 1 when a record has one. */
+typedef struct VTLEmbedWindowWalk {
+    int (*each)(VTLEmbedWindow* window, struct VTLEmbedWindowWalk* walk);
+    void* userData;
+} VTLEmbedWindowWalk;
+
+/* Request 503 answers how the skin looks. 0: its colours, as VTL_SKIN_COLORS numbers (uint32_t) of 0xRRGGBB in a block
+ * from malloc. 1: the name of its font, until the next such request. 3: how high its letters are, in pixels. */
+enum VTLSkinColor {
+    VTL_SKIN_GROUND,
+    VTL_SKIN_TEXT,
+    VTL_SKIN_FIELD,
+    VTL_SKIN_FIELD_TEXT,
+    VTL_SKIN_CHOSEN,
+    VTL_SKIN_CHOSEN_TEXT,
+    VTL_SKIN_LINE,
+    VTL_SKIN_QUIET_TEXT,
+    VTL_SKIN_COLORS
+};
+
+/* Requests 332, 333 and 380 add a page to the plug-ins' preferences, remove it, and show it. The record must last until
+ * it is removed. `create` makes a window inside `parent`, of that size, and has the server do so before it returns. */
 typedef struct VTLPage {
     void* hDllInstance;
     const char* name;
@@ -393,21 +524,62 @@ VTL_EXPORT VTLEncoder* CreateAudio3(int32_t channels, int32_t sampleRate, int32_
 VTL_EXPORT void FinishAudio3(const char* file, VTLEncoder* encoder);
 VTL_EXPORT VTLWindow ConfigAudio3(VTLWindow parent, void* hDllInstance, uint32_t type, const char* settingsFile);
 
-/* ---- Picture filters: FLT_*.so and DI_*.so
- * ---------------------------------------------------------------------------- */
+/* Request 506 writes a track of an audio CD into a file, and answers 1 when it has begun. 507 ends it and must follow,
+ * also after the last track is done. The record belongs to the player in between. */
+enum { VTL_CONVERT_PROGRESS = 604, VTL_CONVERT_DONE = 605 };
 
+typedef struct convertFileStruct {
+    const char* sourcefile; /* drive and track: "CDA://E,1" */
+    const char* destfile;   /* what is there is overwritten */
+    uint32_t destformat[8]; /* the first: an encoder's type. When nobody has it, the file becomes a WAVE file */
+    /* Called on a thread of the player's own. After VTL_CONVERT_DONE, `error` says whether it went well. */
+    void (*callback)(struct convertFileStruct* conversion, int32_t percent, int32_t message);
+    const char* error; /* set by the player, like the next three; null: there is none */
+    int64_t bytes_done;
+    int64_t bytes_total;
+    int64_t bytes_out;
+    int32_t killswitch;   /* not 0: end before the end */
+    void* extra_data[64]; /* the first is the player's own */
+} convertFileStruct;
+
+/* Requests 508 and 509 open the settings of an encoder inside a window, and close them. */
+typedef struct convertConfigStruct {
+    VTLWindow hwndParent;
+    uint32_t format;
+    VTLWindow hwndConfig; /* set by the player, like the next */
+    void* extra_data;
+} convertConfigStruct;
+
+/* Request 510 tells of each type that a file can be converted to. */
+typedef struct converterEnumFmtStruct {
+    void (*enumProc)(intptr_t userData, const char* description, uint32_t format);
+    intptr_t userData;
+} converterEnumFmtStruct;
+
+/* Request 512. */
+typedef struct convertSetPriority {
+    convertFileStruct* conversion;
+    int32_t priority; /* 0 is usual, above it is more urgent */
+} convertSetPriority;
+
+/* ---- Picture filters: FLT_*.so and DI_*.so ------------------------------------------------------------------- */
+
+/* The player shows a control for each, and keeps what a person chooses. The next picture is made with it. */
 typedef struct VTLFilterSetting {
     const char* displayName;
     int32_t type; /* 1 yes or no, 2 on or off, 3 item of a list, 4 slider, 5 text */
     intptr_t lastSavedValue;
-    intptr_t* value; /* the plug-in's own variable; a text's address when it is one */
+    intptr_t* value; /* the plug-in's own variable. For a text it holds the address, which stays good */
     intptr_t defaultValue;
-    int32_t minimum, maximum, step;
-    const char* const* list; /* names, the first that of the minimum */
-    const char* iniSection;
+    int32_t minimum, maximum, step; /* a text has no more characters than the maximum */
+    const char* const* list;        /* names, the first that of the minimum */
+    const char* iniSection;         /* under which it is kept; null: it isn't */
     const char* iniEntry;
-    int (*changed)(intptr_t value);
+    int (*changed)(intptr_t value); /* hears of the new value first */
 } VTLFilterSetting;
+
+/* What the processor can do. */
+enum { VTL_CPU_MMX = 0x20, VTL_CPU_MMXEXT = 0x200, VTL_CPU_SSE = 0x2000, VTL_CPU_SSE2 = 0x4000 };
 
 /* Pictures of YUY2. */
 typedef struct VTLFilterPicture {
@@ -432,7 +604,7 @@ typedef struct VTLFilterInfo {
     int32_t destinationPitch;
 } VTLFilterInfo;
 
-/* FLT_*.so. The version says which of the two layouts it is. */
+/* FLT_*.so. It changes the newest picture in place. The version says which of the two layouts it is. */
 typedef struct VTLFilterMethodOld {
     int32_t size;
     int32_t version; /* below 3 */
@@ -463,12 +635,12 @@ typedef struct VTLFilterMethod {
 
 VTL_EXPORT void* GetFilterPluginInfo(uint32_t cpuFeatures); /* one of the two above */
 
-/* DI_*.so. It gets every second row. */
+/* DI_*.so. It gets every second row, and writes a whole picture to the destination. */
 typedef struct VTLDeinterlaceMethod {
     int32_t size;
     int32_t version;
     const char* name;
-    int32_t isHalfHeight; /* so is what it gives out */
+    int32_t isHalfHeight; /* it writes only as many rows as it gets, and each is shown twice */
     int (*algorithm)(VTLFilterInfo* info);
     int32_t settingCount;
     VTLFilterSetting* settings;

@@ -25,9 +25,9 @@ TPreparation WithPresets(const QString& names)
 void AddPlugin(TTrial& trial)
 {
     struct THalving : IAudioDspPlugins {
-        bool HasActiveAudioDspPlugins() override { return true; }
         void RunAudioDspPlugins(TSoundBlock& block) override
         {
+            block.ConvertTo(br16BitInteger);
             for (int16_t& sample : block.Samples<int16_t>())
                 sample /= 2;
         }

@@ -1,5 +1,8 @@
+#include "codecs/captions/CCRendererFilter.h"
+#include "engine/Playback.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdOptions.h"
+#include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdNavigator.h"
 #include "tests/app/actions/Steps.h"
 #include "tests/disc/Discs.h"
@@ -28,6 +31,20 @@ void InTitle(TTrial& t)
     InMenu(t);
     FindDvd(t.Player)->PlayTitle(1, 2);
     EXPECT_TRUE(Until([&] { return Place(t).Chapter == 2 && Place(t).Position > 4 * second; }, 10'000));
+}
+
+void WithCaptions(TTrial& t)
+{
+    t.Player.Options<TClosedCaptionOptions>().CaptionCCToSub.Set(TClosedCaptionOptions::OfDiscs);
+    InTitle(t);
+}
+
+TDemand ShowsCaptions()
+{
+    return Becomes([](TTrial& t) {
+        const auto captions = FindFilterByInterface<IAMLine21Decoder>(*t.Player.Playback->Graph());
+        return captions && captions->ServiceState();
+    });
 }
 
 void InCalledMenu(TTrial& t)
@@ -82,6 +99,7 @@ const TActions actions("DVDCtlMenu", [] {
         { "DVDDeviceMenu", Idle, IsInMenu(), UsesFolder },
         { "DVDFileMenu", Idle, Then(ChoosesFile(Table), IsInMenu()) },
         { "N1", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->ShowsSubpictures(); }), InTitle },
+        { "CC1 DVDClosedCaptionCmd", Idle, ShowsCaptions(), WithCaptions },
         { "DVD1/Korean", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->CurrentSound() == 1; }), InTitle },
         { "N262/2", Idle, Says("Angle 2"), WithAngles },
         { "N261/English", Idle, Says("English"), InTitle },

@@ -1,4 +1,4 @@
-#include "engine/OpenRoutes.h"
+#include "engine/discs/DiscDrives.h"
 #include "filterbase/graph/GraphTools.h"
 #include "tests/app/actions/Steps.h"
 
@@ -44,8 +44,8 @@ TPreparation Mounts(const QString& track)
 {
     return [track](TTrial& t) {
         Media("disc/" + track, "-f lavfi -i testsrc=s=176x144:d=20 -f mpeg");
-        const auto real = std::exchange(MountedDiscs, [] { return QStringList { Album(), Folder() + "/disc" }; });
-        QObject::connect(&t.Window, &QObject::destroyed, [real] { MountedDiscs = real; });
+        const auto real = std::exchange(DiscPlaces, [] { return QStringList { Album(), Folder() + "/disc" }; });
+        QObject::connect(&t.Window, &QObject::destroyed, [real] { DiscPlaces = real; });
     };
 }
 

@@ -134,6 +134,9 @@ static const TActions options("OptionsMenu", [] {
         { "MsgShowMenu", Film, Both(Says(Texts::VisibleMessageMsg[0]), Stores("VisibleMessage")) },
         { "ShowMainWindowMenu", Idle, WindowChanges() },
         { "ESSFileMagMenu", Idle, Becomes(knowsLibraries) },
+        { "N432", Idle, Becomes([](TTrial& t) {
+             return t.Shown("FilterMagForm") && ControlOf<QTreeWidget>(t, "TVFilters").topLevelItemCount() > 1;
+         }) },
         { "UpdateCheckMenu", Idle, Becomes(saysNewer), hasNewer },
         { "HelpMenu", Idle, CallsOutside("http://127.0.0.1"), Served },
     };

@@ -97,6 +97,7 @@ static const TActions actions("VisualizationMenu", [] {
         { "N464", Idle, Shows(50, IsRed), [](TTrial& trial) { WithAlbum(trial, "N129"); } },
         { "N171 N172", Music, Both(preset, Shows(1, IsWave)), Showing("N129", bars) },
         { "VisualizationMenu/Red", Music, Shows(50, IsRed), RegisterRedEffect },
+        { "VisualAutoSelect", Music, OpensWindow("AutoVisForm"), Showing("N129", bars) },
         { "VisualOnOffText", Idle, Becomes(std::not_fn(HasText)), withText },
     };
 });

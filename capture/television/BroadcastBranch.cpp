@@ -1,0 +1,69 @@
+#include "capture/television/BroadcastBranch.h"
+
+#include "capture/television/filters/AudioDetectFilter.h"
+#include "capture/television/filters/TPWriteFilter.h"
+#include "capture/television/filters/TransportDetectFilter.h"
+#include "engine/OpenJob.h"
+#include "engine/builder/CustomGraphBuilder.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/devices/StreamDemultiplexer.h"
+#include "platform/filters/Tee.h"
+#include "platform/graph/Formats.h"
+
+namespace {
+
+// A tuner that finds something does so within two seconds, and a programme begins within another.
+constexpr Time longestLook = 5 * second;
+
+template <class Made> std::shared_ptr<Made> Add(FilterGraph& graph, const QString& name)
+{
+    const auto filter = std::make_shared<Made>();
+    (void)graph.Add(filter, name);
+    return filter;
+}
+
+// Reads what is broadcast now, until it is clear of which kinds it is.
+void Identify(const TOpenJob& job, IStreamPreview& source, TTransportDetectFilter* selector, StreamDemultiplexer& to)
+{
+    const Time end = MachineTime() + longestLook;
+    bool isGone = false;
+    to.Identify([&] {
+        if (const PacketPtr packet = source.ReadNow(isGone)) {
+            const std::span bytes(reinterpret_cast<const std::byte*>(packet->data), size_t(packet->size));
+            bool isAnew = false;
+            if (selector)
+                to.Take(selector->Choose(bytes, isAnew), isAnew);
+            else
+                to.Take(bytes, false);
+        }
+        return !isGone && !source.IsSilent() && MachineTime() < end && !job.Stop.stop_requested();
+    });
+}
+
+} // namespace
+
+void BuildBroadcastBranch(TOpenJob& job, TCustomGraphBuilder& builder, Filter& source)
+{
+    FilterGraph& graph = *job.Graph;
+    const auto tee = Add<Tee>(graph, "Inf Tee");
+    const bool isTransport = PairsOf(*OutputsOf(source).front()).front().subtype == MEDIASUBTYPE_MPEG2_TRANSPORT;
+    const auto selector = isTransport ? Add<TTransportDetectFilter>(graph, "VTL Transport Stream Selector") : nullptr;
+    const auto demultiplexer = Add<StreamDemultiplexer>(graph, "MPEG2 Demultiplexer");
+    const auto writer = Add<TTPWriteFilter>(graph, "VTL TP/PS Writer Filter");
+    const bool isWired = ConnectFiltersDirect(graph, source, *tee)
+        && (!selector || ConnectFiltersDirect(graph, *tee, *selector))
+        && ConnectFiltersDirect(graph, selector ? static_cast<Filter&>(*selector) : *tee, *demultiplexer)
+        && ConnectFiltersDirect(graph, *tee, *writer);
+    const auto preview = Query<IStreamPreview>(&source);
+    if (!isWired || !preview) {
+        job.Built.Outcome = E_FAIL;
+        return;
+    }
+    Identify(job, *preview, selector.get(), *demultiplexer);
+    const auto detector = Add<TAudioDetectFilter>(graph, "VTL Audio Analizer");
+    if (Succeeded(graph.ConnectDirect(*demultiplexer->Sound(), detector->Input())))
+        (void)builder.RenderOutputs(graph, *detector);
+    else
+        (void)graph.Remove(detector);
+    job.Built.Outcome = builder.RenderOutputs(graph, *demultiplexer);
+}

@@ -1,0 +1,230 @@
+#include "capture/television/filters/TransportTables.h"
+
+#include "platform/text/CodePage.h"
+
+extern "C" {
+#include <libavutil/bswap.h>
+#include <libavutil/crc.h>
+}
+
+#include <algorithm>
+
+namespace {
+
+constexpr int programmesPid = 0, servicesPid = 0x11, americanPid = 0x1FFB;
+enum TTable { ProgrammeTable = 0, StreamTable = 2, ServiceTable = 0x42, TerrestrialTable = 0xC8, CableTable = 0xC9 };
+constexpr size_t checksum = 4;
+
+// A reader that can't run past its end: what isn't there is 0.
+class TReader {
+public:
+    explicit TReader(std::span<const uint8_t> bytes)
+        : bytes(bytes)
+    {
+    }
+    uint32_t Number(size_t count)
+    {
+        uint32_t value = 0;
+        for (const uint8_t byte : Piece(count))
+            value = value << 8 | byte;
+        return value;
+    }
+    std::span<const uint8_t> Piece(size_t count)
+    {
+        const auto piece = bytes.first(std::min(count, bytes.size()));
+        bytes = bytes.subspan(piece.size());
+        return piece;
+    }
+    bool HasMore() const { return !bytes.empty(); }
+
+private:
+    std::span<const uint8_t> bytes;
+};
+
+bool IsPicture(int streamType)
+{
+    constexpr int types[] = { 0x01, 0x02, 0x10, 0x1B, 0x24, 0x42, 0x80, 0xEA };
+    return std::ranges::count(types, streamType) > 0;
+}
+
+// EN 300 468, annex A: the first byte may name the table of characters.
+QString TextOfStation(std::span<const uint8_t> bytes)
+{
+    constexpr int firstCharacter = 0x20;
+    QByteArray text(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
+    QByteArray table = "ISO6937";
+    if (!text.isEmpty() && uint8_t(text[0]) < firstCharacter) {
+        const int code = text[0];
+        const int longCode = code == 0x10 && text.size() > 2 ? uint8_t(text[2]) : 0;
+        table = longCode                   ? "ISO-8859-" + QByteArray::number(longCode)
+            : code >= 0x01 && code <= 0x0B ? "ISO-8859-" + QByteArray::number(code + 4)
+            : code == 0x11                 ? QByteArray("UTF-16BE")
+            : code == 0x12                 ? QByteArray("EUC-KR")
+            : code == 0x13                 ? QByteArray("GB2312")
+            : code == 0x14                 ? QByteArray("BIG5")
+                                           : QByteArray("UTF-8");
+        text.remove(0, longCode ? 3 : 1);
+    }
+    QString name = TextFromCodePage(text, table);
+    name.removeIf([](QChar character) { return character.category() == QChar::Other_Control; }); // emphasis
+    return name.trimmed();
+}
+
+uint32_t ChecksumOf(std::span<const uint8_t> bytes)
+{
+    return av_bswap32(av_crc(av_crc_get_table(AV_CRC_32_IEEE), UINT32_MAX, bytes.data(), bytes.size()));
+}
+
+} // namespace
+
+int PidOf(std::span<const std::byte> packet) { return (int(packet[1]) & 0x1F) << 8 | int(packet[2]); }
+
+// ---- sections -------------------------------------------------------------------------------------
+
+void TTransportTables::Read(std::span<const std::byte> packet)
+{
+    const int pid = PidOf(packet);
+    const bool isTable = pid == programmesPid || pid == servicesPid || pid == americanPid
+        || std::ranges::count(programmes, pid, &TProgramme::MapPid);
+    const int head = int(packet[3]);
+    if (!isTable || !(head & 0x10))
+        return;
+    const size_t start = head & 0x20 ? 5 + size_t(packet[4]) : 4;
+    if (start >= packet.size())
+        return;
+    std::span<const uint8_t> payload(reinterpret_cast<const uint8_t*>(packet.data()) + start, packet.size() - start);
+    if (!(int(packet[1]) & 0x40)) {
+        AddPiece(pid, payload, false);
+        return;
+    }
+    // The first byte says where a section begins; before it lies the end of another.
+    const size_t rest = std::min<size_t>(payload[0], payload.size() - 1);
+    AddPiece(pid, payload.subspan(1, rest), false);
+    AddPiece(pid, payload.subspan(1 + rest), true);
+}
+
+void TTransportTables::AddPiece(int pid, std::span<const uint8_t> piece, bool begins)
+{
+    constexpr size_t head = 3;
+    constexpr uint8_t stuffing = 0xFF;
+    TSection& section = sections[pid];
+    if (begins)
+        section = {};
+    else if (section.Bytes.empty())
+        return;
+    section.Bytes.insert(section.Bytes.end(), piece.begin(), piece.end());
+    while (section.Bytes.size() >= head && section.Bytes[0] != stuffing) {
+        section.Length = head + size_t((section.Bytes[1] & 0x0F) << 8 | section.Bytes[2]);
+        if (section.Bytes.size() < section.Length)
+            return;
+        const std::vector<uint8_t> whole(section.Bytes.begin(), section.Bytes.begin() + ptrdiff_t(section.Length));
+        section.Bytes.erase(section.Bytes.begin(), section.Bytes.begin() + ptrdiff_t(section.Length));
+        if (whole.size() > checksum + 8 && ChecksumOf(whole) == 0)
+            TakeSection(pid, std::span(whole).first(whole.size() - checksum));
+    }
+    section.Bytes.clear();
+}
+
+void TTransportTables::TakeSection(int pid, std::span<const uint8_t> section)
+{
+    const int table = section[0];
+    if (pid == programmesPid && table == ProgrammeTable)
+        TakeProgrammes(section);
+    else if (pid == servicesPid && table == ServiceTable)
+        TakeServices(section);
+    else if (pid == americanPid && (table == TerrestrialTable || table == CableTable))
+        TakeAmericanChannels(section);
+    else if (table == StreamTable)
+        TakeStreams(section);
+}
+
+// ---- tables ---------------------------------------------------------------------------------------
+
+TProgramme* TTransportTables::Find(int number)
+{
+    const auto found = std::ranges::find(programmes, number, &TProgramme::Number);
+    return found == programmes.end() ? nullptr : &*found;
+}
+
+void TTransportTables::TakeProgrammes(std::span<const uint8_t> section)
+{
+    TReader reader(section.subspan(8));
+    while (reader.HasMore()) {
+        const int number = int(reader.Number(2)), pid = int(reader.Number(2)) & 0x1FFF;
+        if (number && !Find(number)) // 0 isn't a programme
+            programmes.push_back({ number, pid, names[number] });
+    }
+}
+
+void TTransportTables::TakeStreams(std::span<const uint8_t> section)
+{
+    TReader reader(section);
+    (void)reader.Number(3);
+    TProgramme* const programme = Find(int(reader.Number(2)));
+    if (!programme)
+        return;
+    (void)reader.Number(3);
+    programme->Pids = { int(reader.Number(2)) & 0x1FFF };
+    programme->HasPicture = false;
+    (void)reader.Piece(reader.Number(2) & 0x0FFF);
+    while (reader.HasMore()) {
+        programme->HasPicture |= IsPicture(int(reader.Number(1)));
+        programme->Pids.push_back(int(reader.Number(2)) & 0x1FFF);
+        (void)reader.Piece(reader.Number(2) & 0x0FFF);
+    }
+}
+
+void TTransportTables::TakeServices(std::span<const uint8_t> section)
+{
+    constexpr uint32_t serviceDescriptor = 0x48;
+    TReader reader(section);
+    (void)reader.Piece(11);
+    while (reader.HasMore()) {
+        const int number = int(reader.Number(2));
+        (void)reader.Number(1);
+        TReader about(reader.Piece(reader.Number(2) & 0x0FFF));
+        while (about.HasMore()) {
+            const uint32_t tag = about.Number(1);
+            TReader descriptor(about.Piece(about.Number(1)));
+            if (tag != serviceDescriptor)
+                continue;
+            (void)descriptor.Number(1);
+            (void)descriptor.Piece(descriptor.Number(1)); // who sends it
+            names[number] = TextOfStation(descriptor.Piece(descriptor.Number(1)));
+            if (TProgramme* programme = Find(number))
+                programme->Name = names[number];
+        }
+    }
+}
+
+void TTransportTables::TakeAmericanChannels(std::span<const uint8_t> section)
+{
+    TReader reader(section);
+    (void)reader.Piece(9);
+    for (uint32_t left = reader.Number(1); left > 0 && reader.HasMore(); left--) {
+        const auto name = reader.Piece(14);
+        (void)reader.Piece(10);
+        const int number = int(reader.Number(2));
+        (void)reader.Piece(4);
+        (void)reader.Piece(reader.Number(2) & 0x03FF);
+        const QByteArray bytes(reinterpret_cast<const char*>(name.data()), qsizetype(name.size()));
+        names[number] = TextFromCodePage(bytes, "UTF-16BE").section(QChar(), 0, 0).trimmed();
+        if (TProgramme* programme = Find(number))
+            programme->Name = names[number];
+    }
+}
+
+std::vector<std::byte> TableOfOne(const TProgramme& programme, int count)
+{
+    const auto high = [](int value) { return uint8_t(value >> 8); };
+    const auto low = [](int value) { return uint8_t(value); };
+    std::vector<uint8_t> packet { 0x47, 0x40, 0x00, uint8_t(0x10 | (count & 0x0F)), 0, ProgrammeTable, 0xB0, 13, 0, 1,
+        0xC1, 0, 0, high(programme.Number), low(programme.Number), uint8_t(0xE0 | high(programme.MapPid)),
+        low(programme.MapPid) };
+    const uint32_t sum = ChecksumOf(std::span(packet).subspan(5));
+    for (int shift = 24; shift >= 0; shift -= 8)
+        packet.push_back(uint8_t(sum >> shift));
+    packet.resize(TTransportTables::PacketSize, 0xFF);
+    const auto* bytes = reinterpret_cast<const std::byte*>(packet.data());
+    return { bytes, bytes + packet.size() };
+}

@@ -1,0 +1,49 @@
+// capture/television/filters/TransportTables.h
+// What a transport stream says about the programmes in it. ISO/IEC 13818-1, 2.4.4; names as Europe's stations (ETSI EN
+// 300 468) and America's (ATSC A/65) send them.
+#pragma once
+
+#include <QString>
+
+#include <cstddef>
+#include <map>
+#include <span>
+#include <vector>
+
+struct TProgramme {
+    int Number = 0;
+    int MapPid = 0;
+    QString Name = {};          // empty: not known yet
+    std::vector<int> Pids = {}; // of its streams and its clock; empty: not known yet
+    bool HasPicture = false;
+};
+
+class TTransportTables {
+public:
+    static constexpr size_t PacketSize = 188;
+
+    void Read(std::span<const std::byte> packet);
+    const std::vector<TProgramme>& Programmes() const { return programmes; } // in the order of the broadcast
+
+private:
+    struct TSection {
+        std::vector<uint8_t> Bytes;
+        size_t Length = 0; // 0: not known yet
+    };
+    void AddPiece(int pid, std::span<const uint8_t> piece, bool begins);
+    void TakeSection(int pid, std::span<const uint8_t> section);
+    void TakeProgrammes(std::span<const uint8_t> section);
+    void TakeStreams(std::span<const uint8_t> section);
+    void TakeServices(std::span<const uint8_t> section);
+    void TakeAmericanChannels(std::span<const uint8_t> section);
+    TProgramme* Find(int number);
+
+    std::vector<TProgramme> programmes;
+    std::map<int, TSection> sections; // by their packets' number
+    std::map<int, QString> names;     // may come before the programmes
+};
+
+int PidOf(std::span<const std::byte> packet);
+
+// A packet that lists this programme alone. `count`: the packet's own, of which only the last four bits matter.
+std::vector<std::byte> TableOfOne(const TProgramme& programme, int count);

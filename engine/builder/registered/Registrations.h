@@ -1,0 +1,17 @@
+// engine/builder/registered/Registrations.h
+// The filters that a person has registered, and the merits that he has given: both live in the settings, and come from
+// there into the machine's table. A filter that the program brings along can be ranked, but not removed.
+#pragma once
+
+#include "core/settings/TntRegistry.h"
+#include "platform/graph/FilterTable.h"
+
+// What another window of the player has changed comes along too. Quick enough for every item that is opened.
+void LoadRegistrations(TTntRegistry& settings);
+
+// All filters of a module. What it may have done before it failed stays.
+Result RegisterDllFile(TTntRegistry& settings, const QString& path);
+Result UnregisterDllFile(TTntRegistry& settings, const QString& path);
+bool RemoveFilterInstanceKeys(TTntRegistry& settings, const Guid& classId); // one, without asking its module
+
+bool ChangeFilterMerit(TTntRegistry& settings, const Guid& classId, uint32_t merit); // false: there is no such filter

@@ -1,0 +1,64 @@
+#include "engine/discs/DiscDrives.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
+#include "engine/OpenQueue.h"
+#include "engine/discs/DiscEntries.h"
+#include "platform/disc/Drives.h"
+#include "platform/disc/RawDisc.h"
+#include "platform/threads/Background.h"
+#include "playlist/PlayList.h"
+
+#include <chrono>
+#include <optional>
+
+namespace {
+
+// Menus ask for it with each key.
+QStringList LookForDrives()
+{
+    using TClock = std::chrono::steady_clock;
+    constexpr auto lookAgain = std::chrono::seconds(5);
+    static QStringList drives;
+    static std::optional<TClock::time_point> lookedAt;
+    if (!lookedAt || TClock::now() - *lookedAt > lookAgain) {
+        lookedAt = TClock::now();
+        const auto found = std::make_shared<QStringList>();
+        RunInBackground([found] { *found = DiscDrives(); }, [found] { drives = *found; });
+    }
+    QStringList places = drives;
+    for (const MountedDisc& disc : MountedDiscs()) {
+        if (!drives.contains(disc.Device))
+            places += disc.Folder;
+    }
+    return places;
+}
+
+// What is to be opened for it.
+QStringList VideoCDAt(const QString& place)
+{
+    if (!IsDrive(place))
+        return VideoCDTracks(place);
+    const auto disc = RawDisc::Open(place);
+    return disc && !disc->Films().empty() ? QStringList(place) : QStringList();
+}
+
+} // namespace
+
+std::function<QStringList()> DiscPlaces = LookForDrives;
+
+void OpenVideoCD(TPlayer& player)
+{
+    const auto names = std::make_shared<QStringList>();
+    player.PlayList->InBackground(
+        [names, places = DiscPlaces()] {
+            for (qsizetype i = 0; i < places.size() && names->isEmpty(); i++)
+                *names = VideoCDAt(places[i]);
+        },
+        [names, &player] {
+            if (names->isEmpty())
+                player.Host->ShowProblem(Texts::NotFoundVideoCD);
+            else
+                player.Queue->Open({ .Names = *names, .FirstToPlay = names->first() });
+        });
+}

@@ -1,0 +1,62 @@
+#include "forms/filters/FilterLinkInfo.h"
+
+#include "core/texts/MessageTable.h"
+#include "forms/information/ModuleReport.h"
+#include "forms/information/ReportParts.h"
+#include "platform/text/FileName.h"
+#include "widgets/Look.h"
+#include "widgets/MessageForm.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QLabel>
+#include <QVBoxLayout>
+
+TFilterLinkInfo::TFilterLinkInfo(
+    const TFilterLink& link, std::function<void(TBuilderPrompts::TGoOn)> then, QWidget* owner)
+    : TDialog("FilterLinkInfo", {}, owner)
+{
+    QLabel& name = Label("Label1", ReadableNames(link.Name));
+    QLabel& classId = Label("Label2", GuidText(link.ClassID));
+    for (QLabel* each : { &name, &classId }) {
+        each->setProperty("IsData", true);
+        each->setTextFormat(Qt::PlainText);
+    }
+    if (link.IsConnected) {
+        QPalette colors = name.palette();
+        colors.setColor(QPalette::WindowText, Look::Lamp);
+        name.setPalette(colors);
+    }
+    auto* module = new TReportMemo("Memo1", this);
+    module->SetLines(BuildModuleReport(link.ClassID).Text.trimmed().split('\n'));
+    Rows().addWidget(module, 1);
+    QCheckBox& hides = Check("CheckBox1", "이 파일에서는 더 보지 않음", false);
+    QCheckBox& ends = Check("CheckBox2", "프로그램이 끝날 때까지 보지 않음", false);
+    Buttons({ { "Button1", "확인", Accept } });
+    connect(this, &QDialog::finished, this, [then, &hides, &ends] {
+        then(ends.isChecked()       ? TBuilderPrompts::NeverAgain
+                : hides.isChecked() ? TBuilderPrompts::HideInThisGraph
+                                    : TBuilderPrompts::ShowNext);
+    });
+    resize(520, 400);
+}
+
+TFilterPrompts::TFilterPrompts()
+{
+    TBuilderPrompts::ShowFilterLinkInfo = [](const TFilterLink& link,
+                                              std::function<void(TBuilderPrompts::TGoOn)> then) {
+        auto* form = new TFilterLinkInfo(link, std::move(then), QApplication::activeWindow());
+        form->Show();
+        form->setWindowTitle(link.IsConnected ? Texts::GraphLinkedFilter : Texts::GraphLinkingFilter);
+    };
+    TBuilderPrompts::KeepOut = [](const QString& question, std::function<void(bool)> then) {
+        WideMessageDlg(question, WarningMessage, YesButton | NoButton,
+            [then](TMessageButton answer) { then(answer == YesButton); });
+    };
+}
+
+TFilterPrompts::~TFilterPrompts()
+{
+    TBuilderPrompts::ShowFilterLinkInfo = {};
+    TBuilderPrompts::KeepOut = {};
+}

@@ -1,0 +1,41 @@
+#include "forms/television/AutoTuneForm.h"
+
+#include "capture/television/ChannelScan.h"
+#include "capture/television/Television.h"
+#include "core/texts/MessageTable.h"
+#include "forms/television/WDMMagForm.h"
+
+#include <QLabel>
+
+TAutoTuneForm::TAutoTuneForm(TPlayer& player)
+    : TDialog("AutoTuneForm", "채널 자동 스캔", player.Window)
+    , TPlayerListener(player.Listeners)
+    , player(player)
+    , progress(&Label("Label1", {}))
+    , channelBefore(player.Television->Find<IAMTuner>()->Channel())
+{
+    progress->setProperty("IsData", true);
+    progress->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    Buttons({ { "Button1", "취소", Cancel } });
+    connect(this, &QDialog::rejected, this, [this] {
+        scan.reset();
+        this->player.Television->TuneChannel(channelBefore);
+    });
+    scan = std::make_unique<TChannelScan>(player.Television->Find<IAMTuner>(), [this](const std::vector<int>& found) {
+        this->player.Television->TakeScanned(found, channelBefore);
+        if (auto* manager = OpenForm<TWDMMagForm>(*this->player.Window))
+            manager->Reload();
+        accept();
+    });
+    Heartbeat(false);
+}
+
+TAutoTuneForm::~TAutoTuneForm() = default;
+
+void TAutoTuneForm::Heartbeat(bool)
+{
+    if (!scan)
+        return;
+    const auto [lowest, current, highest, found] = scan->Progress();
+    progress->setText(Texts::WDMAutoScanMsg.With(lowest, current, highest, found));
+}

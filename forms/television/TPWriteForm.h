@@ -1,0 +1,13 @@
+// forms/television/TPWriteForm.h
+#pragma once
+
+#include "forms/capture/RecordingForm.h"
+
+// Records a digital broadcast.
+class TTPWriteForm : public TRecordingForm {
+public:
+    explicit TTPWriteForm(TPlayer& player);
+
+private:
+    QString Extension() const override;
+};

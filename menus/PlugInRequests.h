@@ -1,0 +1,7 @@
+// menus/PlugInRequests.h
+// What plug-ins ask that a person answers in a window, and what they hear of the player's own commands.
+#pragma once
+
+struct TPlayer;
+
+void AddPlugInRequests(TPlayer& player);

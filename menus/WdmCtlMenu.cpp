@@ -1,0 +1,264 @@
+// What a TV card or a digital tuner can do, and what it has: channels, sockets, modes and standards.
+#include "menus/WdmCtlMenu.h"
+
+#include "capture/television/CaptionSwitch.h"
+#include "capture/television/Connectors.h"
+#include "capture/television/StreamTap.h"
+#include "capture/television/Television.h"
+#include "capture/television/TelevisionJob.h"
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "forms/television/AutoTuneForm.h"
+#include "forms/television/TPWriteForm.h"
+#include "forms/television/WDMMagForm.h"
+#include "menus/SpecialRows.h"
+#include "widgets/MessageForm.h"
+
+namespace {
+
+constexpr TMessage inputTitle { "WDMChannelInputTitle", "Channel Input" };
+constexpr TMessage inputPrompt { "WDMChannelInputPrompt", "Channel:" };
+
+template <class Role> std::shared_ptr<Role> Find(const TPlayer& player)
+{
+    return player.Television ? player.Television->Find<Role>() : nullptr;
+}
+template <class Role> TMenuNode::TQuestion Has(const TPlayer& player)
+{
+    return [&player] { return Find<Role>(player) != nullptr; };
+}
+
+// One of several that the device has. Its caption is said when it is chosen.
+template <class Role, class Act>
+TMenuNode ChoiceRow(TPlayer& player, int tag, const QString& caption, bool isChosen, Act act)
+{
+    const auto choose = [&player, caption, act] {
+        if (const auto device = Find<Role>(player)) {
+            player.Host->ShowMessage(caption);
+            act(*device);
+        }
+    };
+    return DataItem({}, tag, caption, choose).ChosenIf([isChosen] { return isChosen; });
+}
+
+// ---- what the device has --------------------------------------------------------------------------
+
+TMenuNode::TRows ChannelRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    const auto tuner = Find<IAMTuner>(player);
+    if (!tuner)
+        return rows;
+    const int current = tuner->Channel();
+    for (const TChannel& channel : player.Television->Channels()) {
+        const int number = channel.Number, row = int(rows.size());
+        const QString caption = QString::number(number) + (channel.Name.isEmpty() ? "" : " - " + channel.Name);
+        rows.push_back(DataItem("_WDMChannelMenu" + QString::number(row), number, caption, [&player, number] {
+            player.Television->TuneChannel(number);
+        }).CheckedIf([isCurrent = number == current] { return isCurrent; }));
+    }
+    return rows;
+}
+
+TMenuNode::TRows SocketRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    const auto crossbar = Find<IAMCrossbar>(player);
+    const std::vector<int> outputs = crossbar ? crossbar->Outputs() : std::vector<int>();
+    const std::vector<int> inputs = crossbar ? crossbar->Inputs() : std::vector<int>();
+    for (int output = 0; output < int(outputs.size()); output++) {
+        if (outputs[size_t(output)] != IAMCrossbar::VideoDecoder && !IsSoundConnector(outputs[size_t(output)]))
+            continue;
+        rows.push_back(Line());
+        const int routed = crossbar->IsRoutedTo(output);
+        for (int input = 0; input < int(inputs.size()); input++) {
+            if (crossbar->CanRoute(output, input))
+                rows.push_back(
+                    ChoiceRow<IAMCrossbar>(player, output << 16 | input, PhysicalConnectorName(inputs[size_t(input)]),
+                        input == routed, [output, input](IAMCrossbar& device) { device.Route(output, input); }));
+        }
+    }
+    return rows;
+}
+
+TMenuNode::TRows ModeRows(TPlayer& player)
+{
+    TMenuNode::TRows rows { Line() };
+    const auto tuner = Find<IAMTuner>(player);
+    for (int bit = 0; tuner && bit < Texts::WDMTVModeStr.GetCount(); bit++) {
+        const int mode = 1 << bit;
+        if (tuner->AvailableModes() & mode)
+            rows.push_back(ChoiceRow<IAMTuner>(player, mode, Texts::WDMTVModeStr[bit], tuner->Mode() == mode,
+                [mode](IAMTuner& device) { device.PutMode(mode); }));
+    }
+    return rows;
+}
+
+TMenuNode::TRows InputRows(TPlayer& player)
+{
+    TMenuNode::TRows rows { Line() };
+    const auto tuner = Find<IAMTVTuner>(player);
+    const int count = tuner ? tuner->NumInputConnections() : 0;
+    for (int input = 0; count > 1 && input < count; input++)
+        rows.push_back(ChoiceRow<IAMTVTuner>(player, input, "Input #" + QString::number(input + 1),
+            tuner->ConnectInput() == input, [input](IAMTVTuner& device) { device.PutConnectInput(input); }));
+    return rows;
+}
+
+TMenuNode::TRows StandardRows(TPlayer& player)
+{
+    TMenuNode::TRows rows;
+    const auto decoder = Find<IAMAnalogVideoDecoder>(player);
+    for (int bit = 0; decoder && bit < int(AnalogStandardNames().size()); bit++) {
+        const int format = 1 << bit;
+        if (decoder->AvailableTVFormats() & format)
+            rows.push_back(ChoiceRow<IAMAnalogVideoDecoder>(player, format, AnalogStandardNames()[size_t(bit)],
+                decoder->TVFormat() == format,
+                [format](IAMAnalogVideoDecoder& device) { device.PutTVFormat(format); }));
+    }
+    return rows;
+}
+
+// ---- windows --------------------------------------------------------------------------------------
+
+void AskForDevice(TPlayer& player) { player.Opening->PlayEntry(Devices::Chosen); }
+
+void ShowManager(TPlayer& player)
+{
+    if (const auto tuner = Find<IAMTuner>(player))
+        (new TWDMMagForm(*player.Television, tuner->Channel(), player.Window))->Show();
+}
+
+void WDMChannelDirectMenuClick(TPlayer& player)
+{
+    const auto tuner = Find<IAMTuner>(player);
+    if (!tuner)
+        return;
+    InputQueryWide(player.Window, inputTitle, inputPrompt, QString::number(tuner->Channel()),
+        [&player](const QString& text) { player.Television->TuneChannel(text.trimmed().toInt()); });
+}
+
+void ScanAfterQuestion(TPlayer& player)
+{
+    WideMessageDlg(Texts::WDMScanChannel, ConfirmMessage, YesButton | NoButton, [&player](TMessageButton answer) {
+        if (answer == YesButton && Find<IAMTuner>(player))
+            (new TAutoTuneForm(player))->Show();
+    });
+}
+
+void ShowRecording(TPlayer& player)
+{
+    auto& window = player.Television->RecordingWindow;
+    if (!window)
+        window = std::make_unique<TTPWriteForm>(player);
+    static_cast<TTPWriteForm&>(*window).ShowBeside();
+}
+
+void SwitchCaptions(TPlayer& player)
+{
+    if (const auto captions = Find<ICaptionSwitch>(player)) {
+        const bool isShown = !captions->AreShown();
+        captions->Show(isShown);
+        player.Host->ShowMessage(isShown ? Texts::DVDCaptionOnMsg : Texts::DVDCaptionOffMsg);
+    }
+}
+
+// ---- commands -------------------------------------------------------------------------------------
+
+// From no device to the last one, and then between the two kinds.
+void ToggleDevice(TPlayer& player)
+{
+    player.Menus->Click(!player.Playback->Graph() ? "WDMBaseOpenMenu"
+            : player.Television->IsDigital()      ? "WDMAnalogOpenMenu"
+                                                  : "WDMHDTVOpenMenu");
+}
+
+void AddWdmCommands(TPlayer& player)
+{
+    TDispatcher& commands = *player.Commands;
+    for (int digit = 0; digit < 10; digit++)
+        commands.Add(QStringLiteral("WDMChannel%1Cmd").arg(digit),
+            { [&player, digit] { player.Television->TypeChannelDigit(digit); }, {}, Has<IAMTuner>(player) });
+    commands.Add(
+        u"WDMChannelSetCmd", { [&player] { player.Television->ApplyTypedChannel(); }, {}, Has<IAMTuner>(player) });
+    commands.Add(u"WDMOpenToggleDeviceCmd", { [&player] { ToggleDevice(player); } });
+}
+
+} // namespace
+
+TMenuNode WDMCtlMenu(TPlayer& player)
+{
+    AddWdmCommands(player);
+    const auto hasTuner = Has<IAMTuner>(player);
+    const auto isThere = [&player] { return Find<IAMTuner>(player) || Find<IAMCrossbar>(player); };
+    const auto onTuner = [&](const char* name, int tag, const char* caption, const char* keys, auto act) {
+        return Item(name, tag, caption, keys, [&player, act] { act(*player.Television); }).EnabledIf(hasTuner);
+    };
+    const auto opens = [&](const char* name, int tag, const char* caption, void (*show)(TPlayer&)) {
+        return Item(name, tag, caption, {}, [&player, show] { show(player); }).EnabledIf(hasTuner);
+    };
+    const auto input = [&](const char* name, const char* caption, IAMTVTuner::TInputType type) {
+        return onTuner(name, 0, caption, "", [type](TTelevision& television) { television.ChooseInput(type); })
+            .EnabledIf(Has<IAMTVTuner>(player))
+            .ChosenIf([&player, type] {
+                const auto tuner = Find<IAMTVTuner>(player);
+                return tuner && tuner->InputType() == type;
+            });
+    };
+    return Menu("WDMCtlMenu", "TV",
+        {
+            opens("WDMTunerSetMenu", 0, "튜너 설정...", AskForDevice),
+            opens("WDMTunerMagMenu", 300, "채널 관리자...", ShowManager),
+            Line("N24"),
+            Menu("RegChannelMenu", "등록한 채널", { Listed([&player] { return ChannelRows(player); }) })
+                .VisibleIf([&player] { return !ChannelRows(player).empty(); }),
+            onTuner("N25", 0, "첫 채널", "",
+                [](TTelevision& t) { t.TuneChannel(t.Find<IAMTuner>()->ChannelMinMax().Lowest); }),
+            onTuner("N26", 1, "이전 채널", "", [](TTelevision& t) { t.StepChannel(-1); }),
+            onTuner("N27", 2, "다음 채널", "", [](TTelevision& t) { t.StepChannel(1); }),
+            onTuner("N28", 3, "마지막 채널", "",
+                [](TTelevision& t) { t.TuneChannel(t.Find<IAMTuner>()->ChannelMinMax().Highest); }),
+            onTuner("N219", 4, "이전 등록 채널", "PgDn", [](TTelevision& t) { t.StepInList(-1); }),
+            onTuner("N220", 5, "다음 등록 채널", "PgUp", [](TTelevision& t) { t.StepInList(1); }),
+            onTuner("WDMRecentChannelMenu", 55, "최근 채널", "", [](TTelevision& t) { t.TuneRecentChannel(); }),
+            opens("WDMChannelDirectMenu", 0, "채널 직접 입력...", WDMChannelDirectMenuClick),
+            opens("N153", 0, "채널 자동 스캔...", ScanAfterQuestion),
+            opens("PPS1", 0, "TP/PS 스트림 저장...", ShowRecording)
+                .EnabledIf(Has<IStreamTap>(player))
+                .VisibleIf(Has<IStreamTap>(player)),
+            opens("WDMClosedCaptionMenu", 0, "자막(&Closed Caption)", SwitchCaptions)
+                .CheckedIf([&player] {
+                    const auto captions = Find<ICaptionSwitch>(player);
+                    return captions && captions->AreShown();
+                })
+                .EnabledIf(Has<ICaptionSwitch>(player))
+                .VisibleIf(Has<ICaptionSwitch>(player)),
+            Line("N30"),
+            input("WDMAntenaMenu", "안테나 입력", IAMTVTuner::Antenna),
+            input("WDMCableMenu", "케이블 입력", IAMTVTuner::Cable),
+            Line("N427"),
+            Menu("TVFormatMenu", "방송 방식", { Listed([&player] { return StandardRows(player); }) })
+                .VisibleIf([&player] { return !StandardRows(player).empty(); }),
+            Line("N475"),
+            Listed([&player] { return SocketRows(player); }),
+            Listed([&player] { return ModeRows(player); }),
+            Listed([&player] { return InputRows(player); }),
+        })
+        .EnabledIf(isThere)
+        .VisibleIf(isThere);
+}
+
+std::vector<TMenuNode> WdmOpenRows(TPlayer& player)
+{
+    const auto plays = [&](const char* name, int tag, const char* caption, QLatin1StringView device) {
+        return Item(name, tag, caption, {}, [&player, device] { player.Opening->PlayEntry(device); });
+    };
+    return {
+        plays("WDMOpenMenu", 0, "TV와 캡처 장치 열기...", Devices::Chosen),
+        plays("WDMBaseOpenMenu", 1, "최근에 쓴 장치 열기", Devices::Last),
+        plays("WDMAnalogOpenMenu", 2, "아날로그 장치 열기", Devices::Analog),
+        plays("WDMHDTVOpenMenu", 3, "디지털 TV 열기", Devices::Digital),
+    };
+}

@@ -1,0 +1,7 @@
+// menus/WdmCtlMenu.h
+#pragma once
+
+#include "commands/MenuNode.h"
+
+TMenuNode WDMCtlMenu(TPlayer& player);
+std::vector<TMenuNode> WdmOpenRows(TPlayer& player); // of the menu that opens items

@@ -1,0 +1,6 @@
+// menus/WinampCtrlMenu.h
+#pragma once
+
+#include "commands/MenuNode.h"
+
+TMenuNode WinampCtrlMenu(TPlayer& player); // there while an input plug-in plays

@@ -1,0 +1,127 @@
+#include "platform/disc/RawDisc.h"
+
+#include "platform/text/CodePage.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+
+#include <cdio/cdio.h>
+#include <cdio/iso9660.h>
+#include <cdio/logging.h>
+
+#include <algorithm>
+#include <cstring>
+#include <limits>
+
+struct RawDisc::Handle {
+    std::unique_ptr<CdIo_t, decltype(&cdio_destroy)> Disc;
+};
+
+namespace {
+
+// Folders and names of a video CD's films, and of one with songs.
+constexpr const char* filmFolders[] = { "/MPEGAV", "/MPEG2" };
+constexpr const char* filmMasks[] = { "avseq??.dat;avseq??.mpg", "music??.dat;music??.mpg" };
+
+bool HasRoom(int64_t sector, std::span<std::byte> to)
+{
+    return sector >= 0 && sector + int64_t(to.size()) / RawDisc::SectorSize <= std::numeric_limits<lsn_t>::max();
+}
+
+void AddFilms(CdIo_t* disc, const QByteArray& folder, const char* mask, std::vector<CDFilm>& films)
+{
+    const std::unique_ptr<CdioISO9660FileList_t, decltype(&iso9660_filelist_free)> files(
+        iso9660_fs_readdir(disc, folder), iso9660_filelist_free);
+    if (!files)
+        return;
+    for (auto* node = _cdio_list_begin(files.get()); node; node = _cdio_list_node_next(node)) {
+        const auto& file = *static_cast<const iso9660_stat_t*>(_cdio_list_node_data(node));
+        const QString name = NameFromNative(file.filename).section(';', 0, 0);
+        if (file.type == iso9660_stat_s::_STAT_FILE && MatchesMask(name, QString(mask)))
+            films.push_back({ NameFromNative(folder) + '/' + name, file.lsn, int64_t(file.lsn) + file.secsize });
+    }
+}
+
+} // namespace
+
+std::unique_ptr<RawDisc> RawDisc::Open(const QString& place)
+{
+    cdio_log_set_handler([](cdio_log_level_t, const char*) {}); // it would write to the terminal, or end the program
+    const auto entry = LookAt(place);
+    if (!entry || entry->IsFolder)
+        return nullptr;
+    auto handle = std::make_unique<Handle>(decltype(Handle::Disc)(
+        cdio_open(NativeName(place), place.startsWith(u"/dev/") ? DRIVER_DEVICE : DRIVER_UNKNOWN), cdio_destroy));
+    if (!handle->Disc)
+        return nullptr;
+    std::unique_ptr<RawDisc> disc(new RawDisc(std::move(handle)));
+    return disc->tracks.empty() ? nullptr : std::move(disc);
+}
+
+RawDisc::RawDisc(std::unique_ptr<Handle> given)
+    : handle(std::move(given))
+{
+    const CdIo_t* disc = handle->Disc.get();
+    const int first = cdio_get_first_track_num(disc), count = cdio_get_num_tracks(disc);
+    if (first < 1 || first > CDIO_CD_MAX_TRACKS || count > CDIO_CD_MAX_TRACKS)
+        return;
+    for (int number = first; number < first + count && number <= CDIO_CD_MAX_TRACKS; number++) {
+        const lsn_t start = cdio_get_track_lsn(disc, track_t(number)),
+                    last = cdio_get_track_last_lsn(disc, track_t(number));
+        const bool isSound = cdio_get_track_format(disc, track_t(number)) == TRACK_FORMAT_AUDIO;
+        if (start >= 0 && last >= start)
+            tracks.push_back({ number, isSound, start, int64_t(last) + 1 });
+    }
+}
+
+RawDisc::~RawDisc() = default;
+
+const CDTrack* RawDisc::FindSound(int number) const
+{
+    constexpr int mostDataTracks = 4;
+    auto found = std::ranges::find(tracks, number, &CDTrack::Number);
+    for (int passed = 0; found != tracks.end() && !found->IsSound && passed < mostDataTracks; passed++)
+        found++;
+    return found == tracks.end() || !found->IsSound ? nullptr : &*found;
+}
+
+CDText RawDisc::Text(int track) const
+{
+    const cdtext_t* text = cdio_get_cdtext(handle->Disc.get());
+    const auto field = [&](cdtext_field_t which) {
+        const char* found = text ? cdtext_get_const(text, which, track_t(track)) : nullptr;
+        return found ? TextFromBytes(found).trimmed() : QString();
+    };
+    return { field(CDTEXT_FIELD_TITLE), field(CDTEXT_FIELD_PERFORMER) };
+}
+
+std::vector<CDFilm> RawDisc::Films()
+{
+    std::vector<CDFilm> films;
+    if (tracks.front().IsSound)
+        return films;
+    for (const char* mask : filmMasks) {
+        for (const char* folder : filmFolders)
+            AddFilms(handle->Disc.get(), folder, mask, films);
+    }
+    return films;
+}
+
+bool RawDisc::ReadSound(int64_t sector, std::span<std::byte> to)
+{
+    return HasRoom(sector, to)
+        && cdio_read_audio_sectors(handle->Disc.get(), to.data(), lsn_t(sector), uint32_t(to.size() / SectorSize))
+        == DRIVER_OP_SUCCESS;
+}
+
+bool RawDisc::ReadFilm(int64_t sector, std::span<std::byte> to)
+{
+    constexpr size_t place = SectorSize - M2RAW_SECTOR_SIZE;
+    if (!HasRoom(sector, to))
+        return false;
+    for (size_t at = 0; at + SectorSize <= to.size(); at += SectorSize, sector++) {
+        if (cdio_read_mode2_sector(handle->Disc.get(), to.data() + at + place, lsn_t(sector), true)
+            != DRIVER_OP_SUCCESS)
+            return false;
+    }
+    return true;
+}

@@ -1,0 +1,35 @@
+// plugins/conversion/WinampConversions.h
+// Plug-ins have the player write tracks of audio CDs into files, and ask for the encoders that it knows.
+// On the interface thread.
+#pragma once
+
+#include "plugins/conversion/WinampConvertThread.h"
+
+class TPlugInMessages;
+
+class TWinampConversions {
+public:
+    // 1: it has begun. 0: the request's `error` says why not.
+    int StartWinampConversion(convertFileStruct& request);
+    void StopWinampConversion(convertFileStruct& request); // waits until it has ended
+    void SetPriority(const convertSetPriority& request);
+
+    void OpenEncoderSettings(convertConfigStruct& request);
+    void CloseEncoderSettings(convertConfigStruct& request);
+
+private:
+    struct TRunning {
+        const convertFileStruct* Request;
+        std::unique_ptr<TWinampConvertThread> Thread;
+    };
+    std::vector<TRunning> running;
+
+    struct TShownSettings {
+        const convertConfigStruct* Request;
+        TEncoderData Encoder; // loaded for as long as its window is there
+    };
+    std::vector<TShownSettings> settings;
+};
+
+// Requests 506 to 512. What was begun ends with the messages.
+void AddConversionRequests(TPlugInMessages& messages);

@@ -1,0 +1,40 @@
+// plugins/conversion/WinampConvertThread.h
+// Writes one track of an audio CD into a file, and tells who asked for it.
+#pragma once
+
+#include "codecs/encoders/EncoderPlugIns.h"
+
+#include <atomic>
+#include <future>
+#include <thread>
+
+class TCDDAStream;
+
+class TWinampConvertThread {
+public:
+    // Begins at once. Without an encoder the file becomes a WAVE file. The request stays where it is until this ends.
+    TWinampConvertThread(convertFileStruct& request, const QString& track, std::optional<TEncoderData> encoder);
+    ~TWinampConvertThread(); // waits until it has ended; what plug-ins ask meanwhile is answered
+
+    // False: the track can't be opened, and nothing more will be heard of it. A drive takes its time: what isn't known
+    // by then is told as an error at the end.
+    bool IsAccepted(std::chrono::milliseconds atMost);
+
+    void SetPriority(int priority); // 0 is usual, above it is more urgent
+
+private:
+    void Execute(const QString& track, std::stop_token stop);
+    void Convert(TCDDAStream& source, std::stop_token stop);
+    void Tell(int message, int percent);
+
+    convertFileStruct& request;
+    const std::optional<TEncoderData> encoder;
+    const std::shared_ptr<void> library; // whose function is called
+
+    enum TState { Opening, Accepted, Refused };
+    std::atomic<TState> state = Opening;
+    std::promise<void> decided;
+    std::atomic<pid_t> id = 0;
+    std::stop_source over;
+    std::jthread thread; // the last, so that it finds the rest
+};

@@ -1,0 +1,42 @@
+// plugins/input/GeneralPlugIns.h
+// Other people's additions to the player, "gen_*.so". They watch its messages, add rows and pages, and may serve files
+// that the player can't reach. Everything here runs on the interface thread.
+#pragma once
+
+#include "engine/Listeners.h"
+#include "filterbase/PlugInModule.h"
+
+#include <vantorel/plugins.h>
+
+struct TPlayer;
+
+struct TWinampGenPlugin {
+    QString Path;
+    TCodecModule Library;
+    winampGeneralPurposePlugin* Module = nullptr; // the plug-in's own
+    decltype(&::GetIStream) GetIStream = nullptr;
+    decltype(&::GetMerit) GetMerit = nullptr;
+};
+
+class TGeneralPlugIns : TPlayerListener {
+public:
+    explicit TGeneralPlugIns(TPlayer& player);
+    ~TGeneralPlugIns() override;
+
+    // In the place of those that were loaded. It returns at once, and they begin when their files have been read.
+    void LoadWinampGeneralPlugins(const QString& folder);
+    void UnloadWinampGeneralPlugins();
+    void Reload(); // from the folder that the options name
+    const std::vector<TWinampGenPlugin>& WinampGenPlugins() const { return plugIns; }
+
+private:
+    void Heartbeat(bool isSlow) override;
+    void ItemOpened() override;
+    void Begin(std::vector<TWinampGenPlugin> found);
+    void OfferFiles();
+
+    TPlayer& player;
+    std::vector<TWinampGenPlugin> plugIns; // in the order of their names
+    bool isBegun = false;
+    std::shared_ptr<int> wanted; // the list that is being read
+};

@@ -1,0 +1,267 @@
+#include "plugins/input/InputPlugIns.h"
+
+#include "commands/CommandOptions.h"
+#include "core/AppPaths.h"
+#include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "engine/builder/PlugInSources.h"
+#include "engine/renderers/RendererSetup.h"
+#include "engine/visual/Visualization.h"
+#include "filterbase/BuiltInFilters.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/filters/PictureRenderer.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "plugins/input/InputRequests.h"
+#include "plugins/input/WinampInSource.h"
+#include "plugins/input/WinampVideoSource.h"
+#include "plugins/messages/PlugInMessages.h"
+
+#include <QWidget>
+
+VTLWindow WinampMainWindow = 0;
+
+static TInputPlugIns* current = nullptr;
+
+TInputPlugIns* TInputPlugIns::Current() { return current; }
+
+// ---- the table ------------------------------------------------------------------------------------
+
+// Workers load it and wait for it.
+class TInputPlugIns::TTable {
+public:
+    using TPlugIns = std::vector<std::shared_ptr<const TWinampPlugInBuf>>;
+
+    TPlugIns Get() const
+    {
+        std::lock_guard hold(lock);
+        return plugIns;
+    }
+
+    TPlugIns WaitFor(std::stop_token stop)
+    {
+        std::unique_lock hold(lock);
+        changed.wait(hold, stop, [this] { return isLoaded; });
+        return plugIns;
+    }
+
+    bool IsBegun() const { return isBegun; }
+    void Begin()
+    {
+        std::lock_guard hold(lock);
+        isBegun = true;
+        isLoaded = false;
+    }
+
+    void Load(const QString& folder, VTLWindow mainWindow)
+    {
+        std::lock_guard oneAfterAnother(loading);
+        Take({}, false);
+        TPlugIns loaded;
+        if (mainWindow && TWinampPlugInBuf::WaitUntilGone()) {
+            for (const QString& path : FindPlugIns(folder, u"in_")) {
+                if (auto plugIn = TWinampPlugInBuf::Load(path, mainWindow))
+                    loaded.push_back(std::move(plugIn));
+            }
+        }
+        Take(std::move(loaded), true);
+    }
+
+    void Take(TPlugIns newOnes, bool areAll)
+    {
+        {
+            std::lock_guard hold(lock);
+            plugIns.swap(newOnes);
+            isLoaded = areAll;
+        }
+        changed.notify_all();
+        while (!newOnes.empty()) // they quit outside of the lock, the last first
+            newOnes.pop_back();
+    }
+
+private:
+    std::mutex loading; // held by the worker
+
+    mutable std::mutex lock;
+    std::condition_variable_any changed;
+    TPlugIns plugIns; // guarded by lock, as the next
+    bool isLoaded = false;
+    std::atomic<bool> isBegun { false };
+};
+
+static QString FolderOf(TTntRegistry& settings)
+{
+    return ExpandAppRelativePath(settings.Options().Get<TCommandOptions>().WinampInPlugInPath);
+}
+
+TInputPlugIns::TInputPlugIns(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , table(std::make_shared<TTable>())
+{
+    current = this;
+    if (TPlugInMessages* messages = TPlugInMessages::Current())
+        AddInputRequests(*messages, player, *this);
+    RegisterBuiltInFilter(
+        CLSID_WinampInSource, [table = table](const TBuiltInRequest& request) -> std::shared_ptr<Filter> {
+            const bool mayWait = QThread::currentThread() != QCoreApplication::instance()->thread();
+            if (!table->IsBegun() && mayWait && FindPlugIns(FolderOf(*request.Context.Settings), u"in_").isEmpty())
+                return nullptr; // the first item waits for nobody
+            auto plugIns = mayWait ? table->WaitFor(request.Context.Stop) : table->Get();
+            return plugIns.empty() ? nullptr : std::make_shared<TWinampInSource>(std::move(plugIns));
+        });
+}
+
+TInputPlugIns::~TInputPlugIns()
+{
+    RegisterBuiltInFilter(CLSID_WinampInSource, {});
+    table->Take({}, true);
+    current = nullptr;
+}
+
+// The first comes when the window stands.
+void TInputPlugIns::Heartbeat(bool)
+{
+    if (table->IsBegun())
+        return;
+    if (!WinampMainWindow && player.Window)
+        WinampMainWindow = player.Window->winId();
+    Reload();
+}
+
+void TInputPlugIns::Reload() { LoadWinampInputPlugins(FolderOf(*player.Settings)); }
+
+void TInputPlugIns::LoadWinampInputPlugins(const QString& folder)
+{
+    if (CurrentWinampSource())
+        player.Opening->EnterIdleState();
+    table->Begin();
+    RunInBackground([table = table, folder, window = WinampMainWindow] { table->Load(folder, window); },
+        [] {
+            if (current)
+                current->player.Listeners.Tell(&TPlayerListener::StatesChanged); // a page may list them
+        });
+}
+
+std::vector<std::shared_ptr<const TWinampPlugInBuf>> TInputPlugIns::WinampPlugins() const { return table->Get(); }
+
+// ---- what they say of files -----------------------------------------------------------------------
+
+QString TInputPlugIns::WinampInputMasks() const
+{
+    QStringList masks;
+    for (const auto& plugIn : WinampPlugins()) {
+        for (const auto& group : plugIn->Extensions)
+            masks += group.Masks;
+    }
+    return masks.join(u';');
+}
+
+QString TInputPlugIns::WinampInputFilter() const
+{
+    QStringList pairs;
+    for (const auto& plugIn : WinampPlugins()) {
+        for (const auto& group : plugIn->Extensions)
+            pairs += (group.Description.isEmpty() ? " " : group.Description) + u'|' + group.Masks.join(u';');
+    }
+    return pairs.join(u'|');
+}
+
+std::shared_ptr<const TWinampPlugInBuf> TInputPlugIns::FindFor(
+    const QString& fileName, std::optional<bool> isUnicode) const
+{
+    const bool isDisc = ExtensionOfFile(fileName).compare(u".vob", Qt::CaseInsensitive) == 0;
+    for (const auto& plugIn : WinampPlugins()) {
+        const bool knowsDisc = !isUnicode && isDisc && plugIn->Name() == u"IN_DSHOW";
+        if ((plugIn->Lists(fileName) || knowsDisc) && isUnicode.value_or(plugIn->IsUnicode()) == plugIn->IsUnicode())
+            return plugIn;
+    }
+    return nullptr;
+}
+
+TWinampPlugInBuf::TInfo TInputPlugIns::WinampGetFileInfo(const QString& fileName) const
+{
+    const auto plugIn = fileName.isEmpty() ? Playing() : FindFor(fileName);
+    return plugIn ? plugIn->GetFileInfo(fileName) : TWinampPlugInBuf::TInfo();
+}
+
+bool TInputPlugIns::HasInfoBox(const QString& fileName) const
+{
+    const auto plugIn = FindFor(fileName);
+    return plugIn && plugIn->Module->InfoBox;
+}
+
+void TInputPlugIns::ShowWinampFileInfoBox(const QString& fileName, VTLWindow parent) const
+{
+    if (HasInfoBox(fileName)) {
+        const auto plugIn = FindFor(fileName);
+        plugIn->Module->InfoBox(TPlugInText(*plugIn, fileName), parent);
+    }
+}
+
+template <class Request, class Entry>
+int TInputPlugIns::AskForInfo(
+    const Request* request, TInfoMode mode, Entry TWinampPlugInBuf::*get, Entry TWinampPlugInBuf::*set)
+{
+    constexpr bool isUnicode = std::is_same_v<Request, extendedFileInfoStructW>;
+    if (request && request->filename) {
+        if constexpr (isUnicode)
+            WinampLastExtension = QString::fromUtf16(request->filename);
+        else
+            WinampLastExtension = NameFromNative(QByteArray(request->filename));
+    }
+    const auto plugIn = FindFor(WinampLastExtension, isUnicode);
+    if (!plugIn)
+        return 0;
+    if (mode == WriteInfo)
+        return plugIn->WriteExtendedFileInfo ? plugIn->WriteExtendedFileInfo() : 0;
+    const Entry entry = (*plugIn).*(mode == GetInfo ? get : set);
+    return entry && request ? entry(request->filename, request->metadata, request->ret, request->retlen) : 0;
+}
+
+int TInputPlugIns::WinampExtendedFileInfo(const extendedFileInfoStruct* request, TInfoMode mode)
+{
+    return AskForInfo(request, mode, &TWinampPlugInBuf::GetExtendedFileInfo, &TWinampPlugInBuf::SetExtendedFileInfo);
+}
+
+int TInputPlugIns::WinampExtendedFileInfoW(const extendedFileInfoStructW* request, TInfoMode mode)
+{
+    return AskForInfo(request, mode, &TWinampPlugInBuf::GetExtendedFileInfoW, &TWinampPlugInBuf::SetExtendedFileInfoW);
+}
+
+// ---- the item -------------------------------------------------------------------------------------
+
+std::shared_ptr<const TWinampPlugInBuf> TInputPlugIns::Playing() const
+{
+    const auto source = CurrentWinampSource();
+    return source ? source->PlugIn : nullptr;
+}
+
+void TInputPlugIns::SetTitle(const QString& text)
+{
+    if (Playing() && !player.Now.IsOpening)
+        player.Opening->SetTitle(text.trimmed());
+}
+
+void TInputPlugIns::ShowStatus(const QString& text) { player.Host->ShowMessage(text); }
+
+// Those that were there while the item was opened are in its graph already.
+void TInputPlugIns::StartWinampVideo()
+{
+    const auto source = CurrentWinampSource();
+    const auto& graph = player.Playback->Graph();
+    if (!source || !source->Pictures.Type() || !graph || player.Now.IsOpening
+        || FindFilterByInterface<TWinampVideoSource>(*graph))
+        return;
+    if (player.Visuals)
+        player.Visuals->StopPictureSource();
+    graph->Later([source](FilterGraph& graph) {
+        const auto pictures = std::make_shared<TWinampVideoSource>(source);
+        const auto plain = std::make_shared<PictureRenderer>(); // the chosen kind takes its place
+        (void)graph.Add(pictures, "Winamp Video Source");
+        (void)graph.Add(plain, "Video Renderer");
+        (void)ConnectFiltersDirect(graph, *pictures, *plain);
+    });
+    player.Renderers->SetUpAgain();
+}

@@ -1,0 +1,7 @@
+// plugins/input/ItemNotices.h
+// Tells plug-ins that watch the player's messages of each item that has opened.
+#pragma once
+
+struct TPlayer;
+
+void SendItemNotices(TPlayer& player);

@@ -1,0 +1,45 @@
+// plugins/input/PlugInPictures.h
+// The pictures that an input plug-in draws, until the graph takes them. They are shown as they come, so few wait here.
+#pragma once
+
+#include "platform/graph/Sample.h"
+
+#include <chrono>
+#include <deque>
+#include <optional>
+#include <stop_token>
+
+struct TPlugInPixels; // a row of the table of formats
+
+class TPlugInPictures {
+public:
+    // For the plug-in: IVideoOutputTable says what each means.
+    bool Open(int width, int height, bool isUpsideDown, double aspect, uint32_t format);
+    void DeliverFrame(const void* frame);
+
+    // For the source.
+    struct TFrame {
+        SamplePlanes Planes; // the lowest row never comes first
+        std::shared_ptr<const MediaType> Type;
+    };
+    std::shared_ptr<const MediaType> Type() const; // null: it was never opened
+    bool WaitUntilOpen(std::stop_token stop, std::chrono::milliseconds atMost);
+    std::optional<TFrame> Take(std::stop_token stop, std::optional<std::chrono::milliseconds> atMost);
+    TFrame Black() const;
+
+    void Clear();           // those of another place in the item
+    void SetEnded(bool is); // there is no sound any more, so no pictures follow
+    bool HasEnded() const;
+    void Close(); // for good
+
+private:
+    mutable std::mutex lock;
+    std::condition_variable_any changed;
+    // Guarded by lock.
+    const TPlugInPixels* pixels = nullptr;
+    QSize size;
+    bool isLowestFirst = false;
+    std::shared_ptr<const MediaType> type;
+    std::deque<TFrame> frames;
+    bool hasEnded = false, isClosed = false;
+};

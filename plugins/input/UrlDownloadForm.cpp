@@ -1,0 +1,110 @@
+#include "plugins/input/UrlDownloadForm.h"
+
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Background.h"
+#include "platform/threads/Post.h"
+
+#include <QApplication>
+#include <QBoxLayout>
+#include <QEventLoop>
+#include <QLabel>
+#include <QPointer>
+#include <QProgressBar>
+
+#include <curl/curl.h>
+
+namespace {
+
+struct TDownloading {
+    QString Url, FileName;
+    std::stop_token Stop;
+    std::function<void(int percent)> Tell;
+
+    QFile Part;
+    int Percent = 0;
+    bool IsDone = false;
+};
+
+size_t TakeBytes(char* bytes, size_t size, size_t count, void* to)
+{
+    return size_t(std::max<qint64>(static_cast<TDownloading*>(to)->Part.write(bytes, qint64(size * count)), 0));
+}
+
+int TellProgress(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t)
+{
+    auto& download = *static_cast<TDownloading*>(of);
+    const int percent = total > 0 ? int(now * 100 / total) : 0;
+    if (percent != std::exchange(download.Percent, percent))
+        download.Tell(percent);
+    return download.Stop.stop_requested() ? 1 : 0;
+}
+
+void Fetch(TDownloading& download)
+{
+    const QString partName = download.FileName + ".part";
+    const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
+    if (!handle || !OpenFile(download.Part, partName, QIODevice::WriteOnly | QIODevice::Truncate))
+        return;
+    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
+    const QByteArray address = NativeName(download.Url);
+    set(CURLOPT_URL, address.constData());
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 5L);
+    set(CURLOPT_FAILONERROR, 1L);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_CONNECTTIMEOUT, 15L);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, 15L);
+    set(CURLOPT_WRITEFUNCTION, TakeBytes);
+    set(CURLOPT_WRITEDATA, &download);
+    set(CURLOPT_NOPROGRESS, 0L);
+    set(CURLOPT_XFERINFOFUNCTION, TellProgress);
+    set(CURLOPT_XFERINFODATA, &download);
+    const bool hasCome = curl_easy_perform(handle.get()) == CURLE_OK && download.Part.flush();
+    download.Part.close();
+    download.IsDone =
+        hasCome && std::rename(NativeName(partName).constData(), NativeName(download.FileName).constData()) == 0;
+    if (!download.IsDone)
+        RemoveFile(partName);
+}
+
+} // namespace
+
+TUrlDownloadForm::TUrlDownloadForm(const QString& url, const QString& caption)
+    : TDialog("UrlDownloadForm", caption.isEmpty() ? "내려받기" : caption, QApplication::activeWindow())
+    , progress(*new QProgressBar(this))
+{
+    Label("UrlLabel", url).setWordWrap(true);
+    Rows().addWidget(&progress);
+    Buttons({ { "CancelButton", "취소", Cancel } });
+    connect(this, &QDialog::finished, [ends = ends]() mutable { ends.request_stop(); });
+}
+
+bool TUrlDownloadForm::DownloadUrlToFile(const QString& url, const QString& caption, const QString& fileName)
+{
+    QObject* const application = QCoreApplication::instance();
+    if (QThread::currentThread() != application->thread())
+        return Ask(application, {}, [=] { return DownloadUrlToFile(url, caption, fileName); }).value_or(false);
+
+    const QPointer form = new TUrlDownloadForm(url, caption);
+    const auto download = std::make_shared<TDownloading>();
+    download->Url = url;
+    download->FileName = fileName;
+    download->Stop = form->ends.get_token();
+    download->Tell = [form, application](int percent) {
+        Post(application, [form, percent] {
+            if (form)
+                form->progress.setValue(percent);
+        });
+    };
+    const auto waiting = std::make_shared<QEventLoop>();
+    form->Show();
+    RunInBackground([download] { Fetch(*download); }, [waiting] { waiting->quit(); });
+    waiting->exec();
+    if (form)
+        form->close();
+    return download->IsDone;
+}

@@ -1,0 +1,7 @@
+// plugins/input/VideoOutput.h
+// What input plug-ins draw on.
+#pragma once
+
+#include <vantorel/plugins.h>
+
+IVideoOutput* WinampVideoOutput(); // lives for ever; its functions may be called on any thread

@@ -1,0 +1,332 @@
+#include "plugins/input/WinampInSource.h"
+
+#include "platform/graph/FilterGraph.h"
+#include "platform/graph/Formats.h"
+#include "plugins/input/WinampVideoSource.h"
+
+#include <array>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int fullVolume = 255;
+constexpr auto soundPatience = 2s;     // with a plug-in whose title doesn't change
+constexpr auto picturePatience = 50ms; // behind the sound
+constexpr auto restPatience = 100ms;   // when all that was announced has come
+
+// Titles by which plug-ins say that a server has failed them.
+bool IsFailure(const QString& title)
+{
+    constexpr std::array signs { "error", "[unknown host", "[service unabl", "[MPEG", "[ICY 401", "404 Not Found",
+        "ICY 400 Server", "[timed out" };
+    return title.startsWith("[could not ")
+        || std::ranges::any_of(signs, [&](const char* sign) { return title.contains(QLatin1String(sign)); });
+}
+
+// On the web some plug-ins are known to play what they don't list.
+bool FitsUrlRule(const TWinampPlugInBuf& plugIn, const QString& name)
+{
+    const auto has = [&](const char* text) { return name.contains(QLatin1String(text), Qt::CaseInsensitive); };
+    const bool isNsv = has(".NSV") || has(".NSA"), isOgg = has(".OGG");
+    const QString own = plugIn.Name();
+    return has("HTTP://")
+        && ((own == u"IN_VORBIS" && isOgg) || (own == u"IN_MP3" && !isNsv && !isOgg) || (own == u"IN_NSV" && isNsv));
+}
+
+bool Plays(const TWinampPlugInBuf& plugIn, const QString& name)
+{
+    if (plugIn.Name() == u"IN_DSHOW") // it would only ask the player's own filters
+        return false;
+    const In_Module& module = *plugIn.Module;
+    return FitsUrlRule(plugIn, name) || (module.IsOurFile && module.IsOurFile(TPlugInText(plugIn, name)))
+        || (plugIn.Lists(name) && FileExists(name));
+}
+
+struct TKind {
+    const char* Sign;
+    uint16_t Tag;
+};
+constexpr TKind kinds[] = { { ".OGG", 0x566F }, { ".MP3", 0x0055 }, { ".AAC", 0x00FF } };
+
+} // namespace
+
+// ---- the pin --------------------------------------------------------------------------------------
+
+class TWinampInSource::TWinampSeekStream : public TBCSeekingStream {
+public:
+    TWinampSeekStream(TWinampInSource& source)
+        : TBCSeekingStream(source, "Winamp Audio Source")
+        , source(source)
+        , sound(source.playing->Sound)
+    {
+        TakeLength();
+    }
+
+    std::vector<MediaType> Types() const override { return { *sound.Type() }; }
+
+    // What has no end has no places either.
+    Result SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags) override
+    {
+        return Duration > 0 ? TBCSeekingStream::SetPositions(current, currentFlags, stop, stopFlags) : S_FALSE;
+    }
+
+private:
+    Result ChangeStart() override
+    {
+        source.MoveTo(Start);
+        return TBCSeekingStream::ChangeStart();
+    }
+
+    void OnThreadStartPlay() override
+    {
+        segment = written = Start;
+        restEnds.reset();
+        source.playing->Pictures.SetEnded(false);
+        sound.EndMove();
+        TBCSeekingStream::OnThreadStartPlay();
+    }
+
+    Result FillBuffer(Sample& sample, std::stop_token stop) override
+    {
+        std::optional<TPlugInBlock> block;
+        while (!block) {
+            if (Duration == 0 && TakeLength())
+                filter.Graph()->Notify({ EC_LENGTH_CHANGED });
+            if (!sound.IsOpen())
+                sound.PutSilence();
+            const auto left = TimeLeft();
+            if (stop.stop_requested() || sound.IsClosed() || (left && *left <= 0ns)) {
+                source.playing->Pictures.SetEnded(true);
+                return S_FALSE;
+            }
+            block = sound.Take(stop, left);
+        }
+        written = block->End;
+        sample.Reserve(block->Bytes.size());
+        std::ranges::copy(block->Bytes, sample.Buffer().begin());
+        sample.SetLength(block->Bytes.size());
+        sample.type = std::move(block->Type);
+        sample.start = Time(double(block->Start - segment) / Rate);
+        sample.stop = Time(double(block->End - segment) / Rate);
+        sample.syncPoint = true;
+        return S_OK;
+    }
+
+    // Some plug-ins know it only after a while.
+    bool TakeLength()
+    {
+        const auto ask = source.playing->PlugIn->Module->GetLength;
+        Duration = Stop = ask ? std::max(ask(), 0) * millisecond : 0;
+        return Duration > 0;
+    }
+
+    // For the next block; nothing: for as long as it takes, or until the graph runs.
+    std::optional<std::chrono::nanoseconds> TimeLeft()
+    {
+        const Time length = Duration;
+        if (length == 0) {
+            if (sound.Starve())
+                filter.Graph()->LookAgain();
+            return {};
+        }
+        if (written >= length + millisecond)
+            return 0ns;
+        if (written >= length) { // it was rounded, so a little may follow
+            const auto now = std::chrono::steady_clock::now();
+            restEnds = restEnds.value_or(now + restPatience);
+            return *restEnds - now;
+        }
+        if (filter.GetState() != State::Running)
+            return {};
+        // A plug-in that has less than it said is silent until then.
+        return std::chrono::nanoseconds(int64_t(double(length - filter.Graph()->Position()) / Rate) * 100);
+    }
+
+    TWinampInSource& source;
+    TPlugInSound& sound;
+
+    // Streaming thread.
+    Time segment = 0, written = 0;
+    std::optional<std::chrono::steady_clock::time_point> restEnds;
+};
+
+// ---- opening --------------------------------------------------------------------------------------
+
+TWinampInSource::TWinampInSource(TPlugIns plugIns)
+    : TBCSource(CLSID_WinampInSource)
+    , plugIns(std::move(plugIns))
+{
+}
+
+TWinampInSource::~TWinampInSource() { StopPlugin(); }
+
+Result TWinampInSource::Load(const QString& name, const MediaType*)
+{
+    fileName = name;
+    for (const auto& plugIn : plugIns) {
+        if (ends.stop_requested())
+            return E_ABORT;
+        if (Plays(*plugIn, name) && Play(plugIn)) {
+            AddPin(std::make_unique<TWinampSeekStream>(*this));
+            return S_OK;
+        }
+    }
+    return VFW_E_NOT_FOUND;
+}
+
+bool TWinampInSource::Play(const std::shared_ptr<const TWinampPlugInBuf>& plugIn)
+{
+    const auto next = std::make_shared<TWinampPlaying>(plugIn, fileName);
+    if (!BeginWinampSource(next, ends.get_token())) {
+        return false; // told to stop, or the one before doesn't end
+    }
+    playing = next;
+    playing->Sound.SetGraph(Graph());
+    closes.emplace(ends.get_token(), [next] {
+        next->Sound.Close();
+        next->Pictures.Close();
+    });
+    In_Module& module = *plugIn->Module;
+    if (module.Play(TPlugInText(*plugIn, fileName)) != 0) {
+        StopPlugin();
+        return false;
+    }
+    title = plugIn->GetFileInfo({}).Title;
+    if (module.SetVolume)
+        module.SetVolume(fullVolume);
+    WaitForSound();
+    title = plugIn->GetFileInfo({}).Title;
+    const bool hasLength = module.GetLength && module.GetLength() > 0;
+    if (ends.stop_requested() || (!hasLength && IsFailure(title))) {
+        StopPlugin();
+        return false;
+    }
+    return true;
+}
+
+bool TWinampInSource::MakesOwnSound() const
+{
+    return !playing->PlugIn->Module->UsesOutputPlug || playing->PlugIn->Name() == u"IN_MIDI";
+}
+
+// While a plug-in reaches its server, its title says how far it is.
+void TWinampInSource::WaitForSound()
+{
+    if (MakesOwnSound()) {
+        (void)playing->Sound.WaitUntilOpen(ends.get_token(), 10ms);
+        return;
+    }
+    while (!playing->Sound.WaitUntilOpen(ends.get_token(), soundPatience) && !ends.stop_requested()) {
+        const QString now = playing->PlugIn->GetFileInfo({}).Title;
+        if (now == std::exchange(title, now))
+            return;
+    }
+    (void)playing->Pictures.WaitUntilOpen(ends.get_token(), picturePatience);
+}
+
+std::shared_ptr<Filter> TWinampInSource::PictureSource()
+{
+    return playing->Pictures.Type() ? std::make_shared<TWinampVideoSource>(playing) : nullptr;
+}
+
+Result TWinampInSource::Info(int, Stream& stream)
+{
+    const auto sound = playing->Sound.Type();
+    stream.type = TypeWith<WaveFormat>(MEDIATYPE_Audio, GUID_NULL);
+    auto& stored = *stream.type.Edit<WaveFormat>();
+    stored.nChannels = sound->As<WaveFormat>()->nChannels;
+    for (const TKind& kind : kinds) {
+        if (stored.wFormatTag == 0 && fileName.contains(QLatin1String(kind.Sign), Qt::CaseInsensitive))
+            stored.wFormatTag = kind.Tag;
+    }
+    stream.isEnabled = true;
+    stream.group = 1;
+    stream.name = PlugInName();
+    stream.language.clear();
+    return S_OK;
+}
+
+void TWinampInSource::ShowConfig()
+{
+    if (const In_Module& module = *playing->PlugIn->Module; module.Config)
+        module.Config(module.hMainWindow);
+}
+
+// ---- playing --------------------------------------------------------------------------------------
+
+void TWinampInSource::JoinedGraph()
+{
+    if (playing)
+        playing->Sound.SetGraph(Graph());
+}
+
+Result TWinampInSource::Pause()
+{
+    const bool wasRunning = GetState() == State::Running;
+    playing->Sound.SetRunning(false);
+    const Result result = TBCSource::Pause();
+    if (wasRunning)
+        PausePlugIn();
+    return result;
+}
+
+// Only when a person pauses. Around a seek the graph rests too, and needs what the plug-in writes.
+void TWinampInSource::PausePlugIn()
+{
+    const In_Module& module = *playing->PlugIn->Module;
+    if (module.Pause && Graph()->GetState() == State::Paused && !(module.IsPaused && module.IsPaused()))
+        module.Pause();
+}
+
+Result TWinampInSource::Run(Time start)
+{
+    const In_Module& module = *playing->PlugIn->Module;
+    if (module.UnPause && module.IsPaused && module.IsPaused())
+        module.UnPause();
+    const Result result = TBCSource::Run(start);
+    playing->Sound.SetRunning(true);
+    return result;
+}
+
+Result TWinampInSource::Stop()
+{
+    if (playing)
+        playing->Sound.SetRunning(false);
+    return TBCSource::Stop();
+}
+
+void TWinampInSource::MoveTo(Time position)
+{
+    const In_Module& module = *playing->PlugIn->Module;
+    playing->Sound.BeginMove(position);
+    playing->Pictures.Clear();
+    const bool wasPaused = module.IsPaused && module.IsPaused();
+    if (wasPaused && module.UnPause)
+        module.UnPause();
+    if (module.SetOutputTime)
+        module.SetOutputTime(int(position / millisecond));
+    if (!wasPaused)
+        return;
+    if (MakesOwnSound())
+        return PausePlugIn();
+    // It pauses again when the graph has something to go on with.
+    playing->Sound.WhenFilled([weak = weak_from_this()](FilterGraph&) {
+        if (const auto source = std::static_pointer_cast<TWinampInSource>(weak.lock()))
+            source->PausePlugIn();
+    });
+}
+
+// Its threads must not wait here for anything when it waits for them.
+void TWinampInSource::StopPlugin()
+{
+    if (!playing)
+        return;
+    closes.reset();
+    playing->Sound.SetGraph(nullptr);
+    playing->Sound.Close();
+    playing->Pictures.Close();
+    playing->PlugIn->Module->Stop();
+    EndWinampSource(*playing);
+    playing.reset();
+}

@@ -1,0 +1,67 @@
+// plugins/input/WinampPlugInBuf.h
+// One input plug-in. It is told to quit, and its library goes, when nobody has it any more.
+#pragma once
+
+#include "filterbase/PlugInModule.h"
+
+#include <vantorel/plugins.h>
+
+struct TWinampPlugInBuf {
+    // Null: it is none, and the list of problems says why. It may take long.
+    static std::shared_ptr<const TWinampPlugInBuf> Load(const QString& path, VTLWindow mainWindow);
+    ~TWinampPlugInBuf();
+    static bool WaitUntilGone(); // all of them; false: one doesn't end, and the list of problems says so
+
+    bool IsUnicode() const { return Module->version & VTL_IN_UNICODE; }
+    QString Name() const;                      // of the file, in capitals and without its ending: "IN_TONE"
+    QString Description() const;               // as the plug-in calls itself
+    bool Lists(const QString& fileName) const; // by its extension, or the scheme of an address
+
+    // Null: of what it plays. What it doesn't answer stays as it was.
+    struct TInfo {
+        QString Title;
+        int LengthMs = 0;
+    };
+    TInfo GetFileInfo(const QString& fileName) const;
+
+    QString Path;
+    TCodecModule Library;
+    struct TGroup {
+        QStringList Masks; // "*.abc", as the plug-in writes it
+        QString Description;
+    };
+    std::vector<TGroup> Extensions;
+    decltype(&winampGetExtendedFileInfo) GetExtendedFileInfo = nullptr;
+    decltype(&winampSetExtendedFileInfo) SetExtendedFileInfo = nullptr;
+    decltype(&winampGetExtendedFileInfoW) GetExtendedFileInfoW = nullptr;
+    decltype(&winampSetExtendedFileInfoW) SetExtendedFileInfoW = nullptr;
+    decltype(&winampWriteExtendedFileInfo) WriteExtendedFileInfo = nullptr;
+    In_Module* Module = nullptr; // the plug-in's own; null: it hasn't begun
+};
+
+// A text as a plug-in reads it. Empty: null, which stands for what plays.
+class TPlugInText {
+public:
+    TPlugInText(const TWinampPlugInBuf& reader, const QString& text);
+    operator const void*() const;
+
+private:
+    const bool isUnicode;
+    const QString wide;
+    const QByteArray narrow;
+};
+
+// Room for a text that a plug-in writes.
+class TPlugInBuffer {
+public:
+    explicit TPlugInBuffer(const TWinampPlugInBuf& writer)
+        : isUnicode(writer.IsUnicode())
+    {
+    }
+    void* Data() { return room.data(); }
+    QString Text() const;
+
+private:
+    const bool isUnicode;
+    std::array<char16_t, VTL_TITLE_SIZE + 1> room {};
+};

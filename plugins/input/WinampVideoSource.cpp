@@ -1,0 +1,68 @@
+#include "plugins/input/WinampVideoSource.h"
+
+#include "filterbase/graph/SeekingStream.h"
+
+#include <optional>
+
+namespace {
+
+constexpr std::chrono::milliseconds firstPatience(200);
+
+class TWinampVideoPin : public TBCSeekingStream {
+public:
+    TWinampVideoPin(Filter& filter, std::shared_ptr<TWinampPlaying> playing)
+        : TBCSeekingStream(filter, "WinampVideoPin")
+        , playing(std::move(playing))
+        , pictures(this->playing->Pictures)
+    {
+        Duration = 0; // the sound has one
+    }
+
+    std::vector<MediaType> Types() const override { return { *pictures.Type() }; }
+
+    // The sound's pin tells the plug-in where to go. What is on its way here belongs to the old place.
+    Result SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags) override
+    {
+        (void)TBCSeekingStream::SetPositions(current, currentFlags, stop, stopFlags);
+        return S_FALSE;
+    }
+
+private:
+    void OnThreadStartPlay() override
+    {
+        isFirst = true;
+        TBCSeekingStream::OnThreadStartPlay();
+    }
+
+    // The graph doesn't run before it has something to show, so the last picture stands in for a late one.
+    Result FillBuffer(Sample& sample, std::stop_token stop) override
+    {
+        auto frame = pictures.Take(stop, isFirst ? std::optional(firstPatience) : std::nullopt);
+        if (!frame && (!isFirst || pictures.HasEnded()))
+            return S_FALSE;
+        isFirst = false;
+        if (frame)
+            last = std::move(frame);
+        else if (!last)
+            last = pictures.Black();
+        sample.SetPlanes(last->Planes);
+        sample.type = last->Type;
+        sample.syncPoint = true;
+        return S_OK;
+    }
+
+    const std::shared_ptr<TWinampPlaying> playing;
+    TPlugInPictures& pictures;
+
+    // Streaming thread.
+    bool isFirst = true;
+    std::optional<TPlugInPictures::TFrame> last;
+};
+
+} // namespace
+
+TWinampVideoSource::TWinampVideoSource(std::shared_ptr<TWinampPlaying> playing)
+    : TBCSource(NewGuid())
+{
+    AddPin(std::make_unique<TWinampVideoPin>(*this, std::move(playing)));
+}

@@ -1,0 +1,31 @@
+// plugins/messages/OutsideDoor.h
+// What other programs of the same user may ask, through the socket of app/start/Instance.h. Only numbers and copied
+// text come in: the requests, buttons and messages of plug-ins by their numbers, and the codes of a VTLCopyData.
+// Records and addresses stay inside, and are answered by "0".
+#pragma once
+
+#include <QByteArrayList>
+
+struct TPlayer;
+
+class TOutsideDoor {
+public:
+    enum TCode { // and their arguments
+        AddFile = 100,
+        AddFileToo = 1100,
+        Request = 11000, // an argument, and the request that it is for
+        Command = 22000, // a command's name or number, or a query's code; a number
+    };
+
+    explicit TOutsideDoor(TPlayer& player)
+        : player(player)
+    {
+    }
+
+    QByteArray Answer(int number, const QByteArray& text); // "22000", "PlayStopCmd": a number, or a text
+
+private:
+    QByteArray AnswerCommand(const QByteArray& nameOrNumber, int argument);
+
+    TPlayer& player;
+};

@@ -1,0 +1,19 @@
+// plugins/messages/PlayerRequests.h
+// What the parts above this room answer to plug-ins and other programs. docs/plug-ins.md lists the numbers.
+#pragma once
+
+#include <cstdint>
+
+class QString;
+class TPlugInMessages;
+struct TPlayer;
+
+void AddPlayerRequests(TPlugInMessages& messages, TPlayer& player); // playing, the playlist, places of files
+void AddTitleRequests(TPlugInMessages& messages, TPlayer& player);  // 297 and 298
+void AddWindowMessages(TPlugInMessages& messages, TPlayer& player); // VTL_USER + n, and the buttons of VTL_COMMAND
+
+// VTL_PLAYER_COMMAND: a command by its number, or one of commands/QueryCodes.h with a number or a record.
+intptr_t SendCommand(TPlayer& player, int code, intptr_t argument);
+
+// A block from malloc for who asked: the text's bytes, and zeros behind them. 0 for an empty text.
+intptr_t BlockOf(const QString& text);

@@ -1,0 +1,261 @@
+#include "plugins/messages/PlugInMessages.h"
+
+#include "commands/MenuTree.h"
+#include "engine/OpenQueue.h"
+#include "filterbase/PlugInModule.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Post.h"
+#include "plugins/messages/InterfaceCalls.h"
+#include "plugins/messages/PlayerRequests.h"
+
+#include <QCoreApplication>
+
+#include <cstring>
+
+static TPlugInMessages* current = nullptr; // interface's thread only
+
+TPlugInMessages* TPlugInMessages::Current() { return current; }
+
+TPlugInMessages::TPlugInMessages(TPlayer& player)
+    : player(player)
+{
+    current = this;
+    AddPlayerRequests(*this, player);
+    AddTitleRequests(*this, player);
+    AddWindowMessages(*this, player);
+}
+
+TPlugInMessages::~TPlugInMessages() { current = nullptr; }
+
+// ---- who answers ----------------------------------------------------------------------------------
+
+void TPlugInMessages::Add(int request, TRequest answer) { requests[request] = { .Number = std::move(answer) }; }
+
+void TPlugInMessages::AddText(int request, int wideRequest, TTextRequest answer)
+{
+    if (request)
+        requests[request] = { .Text = answer };
+    if (wideRequest)
+        requests[wideRequest] = { .Text = answer, .IsWide = true };
+}
+
+void TPlugInMessages::AddReply(int request, TReply answer) { requests[request] = { .Reply = std::move(answer) }; }
+
+void TPlugInMessages::AddAddress(int request, TRequest answer)
+{
+    requests[request] = { .Number = std::move(answer), .IsAddress = true };
+}
+
+const TPlugInMessages::TAnswer* TPlugInMessages::Find(int request)
+{
+    player.Menus->Root(); // later rooms add theirs with the menus
+    const auto found = requests.find(request);
+    return found == requests.end() ? nullptr : &found->second;
+}
+
+intptr_t TPlugInMessages::Answer(int number, intptr_t argument)
+{
+    const TAnswer* found = Find(number);
+    if (!found)
+        return 0;
+    const TAnswer request = *found; // what it does may add another
+    if (request.Number)
+        return request.Number(argument);
+    if (request.Text && !argument)
+        return 0;
+    if (request.Text)
+        return request.Text(request.IsWide ? QString(reinterpret_cast<const QChar*>(argument))
+                                           : NameFromNative(reinterpret_cast<const char*>(argument)));
+    const QString text = request.Reply(argument);
+    if (text.isEmpty())
+        return 0;
+    reply = NativeName(text);
+    return reinterpret_cast<intptr_t>(reply.constData());
+}
+
+QByteArray TPlugInMessages::AnswerOutside(int number, const QByteArray& text)
+{
+    if (number < 0 || number >= Button)
+        return "0";
+    for (const int kind : { Window, Button, 0 }) {
+        const TAnswer* found = Find(kind + number);
+        if (!found || found->IsAddress)
+            continue;
+        const TAnswer request = *found;
+        const intptr_t argument = text.toLongLong();
+        if (request.Reply)
+            return NativeName(request.Reply(argument));
+        if (request.Text)
+            return text.isEmpty() ? "0" : QByteArray::number(qlonglong(request.Text(NameFromNative(text))));
+        return QByteArray::number(qlonglong(request.Number(argument)));
+    }
+    return "0";
+}
+
+int TPlugInMessages::RegisterName(const QString& name)
+{
+    constexpr int firstId = 70000;
+    const qsizetype known = registeredNames.indexOf(name.toUpper());
+    if (known >= 0)
+        return registeredIds[size_t(known)];
+    registeredNames += name.toUpper();
+    return registeredIds.emplace_back(registeredIds.empty() ? firstId : registeredIds.back() + 1);
+}
+
+// ---- sending --------------------------------------------------------------------------------------
+
+intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t request)
+{
+    intptr_t answer = 0;
+    bool isTaken = false;
+    telling++;
+    for (size_t i = 0; i < watches.size() && !isTaken; i++) {
+        if (const TWatch watch = watches[i]; watch.Watcher)
+            isTaken = watch.Watcher(watch.User, message, uintptr_t(argument), request, &answer);
+    }
+    if (--telling == 0)
+        std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
+    if (isTaken)
+        return answer;
+    switch (message) {
+    case VTL_USER:
+        return request >= 0 && request < Button ? Answer(int(request), argument) : 0;
+    case VTL_COMMAND:
+        return argument > 0 && argument < Button ? Answer(Button + int(argument), 0) : 0;
+    case VTL_COPYDATA:
+        return request ? TakeCopy(*reinterpret_cast<const VTLCopyData*>(request)) : 0;
+    case VTL_PLAYER_COMMAND:
+        return SendCommand(player, int(argument), request);
+    default:
+        return message > VTL_USER && message < Button ? Answer(Window + int(message - VTL_USER), argument) : 0;
+    }
+}
+
+// What a program can hand to another one: bytes, and a code that says what they are.
+intptr_t TPlugInMessages::TakeCopy(const VTLCopyData& copy)
+{
+    enum { AddFile = 100, AddFileWide = 1100, Request = 11000, Command = 22000 };
+    const auto* const text = static_cast<const char*>(copy.data);
+    int32_t values[2] {};
+    if (!text)
+        return 0;
+    switch (copy.code) {
+    case AddFile:
+        player.Queue->Add({ NameFromElsewhere(NameFromNative({ text, qsizetype(strnlen(text, copy.size)) }), "/") });
+        return 0;
+    case AddFileWide: {
+        const QString name(reinterpret_cast<const QChar*>(text), copy.size / 2);
+        player.Queue->Add({ NameFromElsewhere(name.section(QChar(), 0, 0), "/") });
+        return 0;
+    }
+    case Request:
+    case Command:
+        if (copy.size < sizeof values)
+            return 0;
+        std::memcpy(values, text, sizeof values);
+        return Send(copy.code == Request ? VTL_USER : VTL_PLAYER_COMMAND, values[0], values[1]);
+    default:
+        if (copy.code < Button)
+            Answer(int(copy.code), reinterpret_cast<intptr_t>(text));
+        return 0;
+    }
+}
+
+void TPlugInMessages::Watch(VTLWatcher watcher, void* user)
+{
+    if (watcher)
+        watches.push_back({ watcher, user, LibraryOf(reinterpret_cast<void*>(watcher)) });
+}
+
+void TPlugInMessages::Unwatch(VTLWatcher watcher, void* user)
+{
+    const auto watch =
+        std::ranges::find_if(watches, [&](const TWatch& each) { return each.Watcher == watcher && each.User == user; });
+    if (watch == watches.end())
+        return;
+    watch->Watcher = nullptr;
+    if (telling == 0)
+        watches.erase(watch);
+}
+
+// ---- the menu -------------------------------------------------------------------------------------
+
+int TPlugInMessages::AddMenuRow(const QString& text, void (*clicked)(void*), void* user)
+{
+    menuRows.push_back({ ++lastRow, text, clicked, user, LibraryOf(reinterpret_cast<void*>(clicked)) });
+    return lastRow;
+}
+
+void TPlugInMessages::RemoveMenuRow(int row)
+{
+    std::erase_if(menuRows, [row](const TMenuRow& each) { return each.Number == row; });
+}
+
+TMenuNode::TRows TPlugInMessages::MenuRows() const
+{
+    TMenuNode::TRows rows;
+    for (const TMenuRow& row : menuRows) {
+        const auto click = [row] { row.Clicked(row.User); };
+        rows.push_back(Item({}, row.Number, row.Text, {}, row.Clicked ? TMenuNode::TAction(click) : nullptr));
+    }
+    return rows;
+}
+
+// ---- what the program exports ---------------------------------------------------------------------
+
+using TUse = std::function<void(TPlugInMessages&)>;
+
+static void UseCurrent(const TUse& use)
+{
+    if (current)
+        use(*current);
+}
+
+static bool DoWithMessages(const TUse& use)
+{
+    return DoOnInterface([&use] { UseCurrent(use); });
+}
+
+static void DoLater(TUse use)
+{
+    if (QObject* application = QCoreApplication::instance())
+        Post(application, [use = std::move(use)] { UseCurrent(use); });
+}
+
+intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request)
+{
+    intptr_t answer = 0;
+    DoWithMessages([&](TPlugInMessages& to) { answer = to.Send(message, intptr_t(argument), request); });
+    return answer;
+}
+
+void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request)
+{
+    DoLater([=](TPlugInMessages& to) { to.Send(message, intptr_t(argument), request); });
+}
+
+void VTLWatchMessages(VTLWatcher watcher, void* user)
+{
+    DoWithMessages([&](TPlugInMessages& messages) { messages.Watch(watcher, user); });
+}
+
+void VTLUnwatchMessages(VTLWatcher watcher, void* user)
+{
+    const auto unwatch = [=](TPlugInMessages& messages) { messages.Unwatch(watcher, user); };
+    if (!DoWithMessages(unwatch))
+        DoLater(unwatch);
+}
+
+int32_t VTLAddMenuRow(const char* text, void (*clicked)(void* user), void* user)
+{
+    int row = 0;
+    DoWithMessages([&](TPlugInMessages& messages) { row = messages.AddMenuRow(NameFromNative(text), clicked, user); });
+    return row;
+}
+
+void VTLRemoveMenuRow(int32_t row)
+{
+    const auto remove = [=](TPlugInMessages& messages) { messages.RemoveMenuRow(row); };
+    if (!DoWithMessages(remove))
+        DoLater(remove);
+}

@@ -1,0 +1,100 @@
+#include "commands/Dispatcher.h"
+#include "commands/MenuTree.h"
+#include "engine/OpenQueue.h"
+#include "engine/OpenRoutes.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "playlist/PlayList.h"
+#include "plugins/messages/PlayerRequests.h"
+#include "plugins/messages/PlugInMessages.h"
+
+#include <QWidget>
+
+#include <optional>
+
+namespace {
+
+// Buttons that click a row: by its name or, with a Tag, in the menu of that name.
+constexpr struct {
+    int Number;
+    const char* Row;
+    std::optional<int> Tag = {};
+} rowButtons[] = {
+    { 40012, "ConfigMenu" },
+    { 40019, "ScreenControlMenu", 20 },
+    { 40029, "FileOpenMenu" },
+    { 40036, "ControlBoxMenu" },
+    { 40040, "PlayListMenu" },
+    { 40041, "AboutMenu" },
+    { 40044, "PlayControlMenu", 3 },
+    { 40046, "PlayControlMenu", 0 },
+    { 40047, "PlayControlMenu", 1 },
+    { 40048, "PlayControlMenu", 4 },
+    { 40058, "AudioControlMenu", 1 },
+    { 40059, "AudioControlMenu", 0 },
+    { 40060, "PlayControlMenu", 6 },
+    { 40061, "PlayControlMenu", 5 },
+    { 40144, "PlayControlMenu", 5 },
+    { 40148, "PlayControlMenu", 6 },
+    { 40155, "URLOpenMenu" },
+    { 40187, "FolderOpenMenu" },
+    { 40258, "ShowMainWindowMenu" },
+};
+
+void AddButtons(TPlugInMessages& messages, TPlayer& player)
+{
+    for (const auto& button : rowButtons) {
+        messages.Add(TPlugInMessages::Button + button.Number, [&player, &button](intptr_t) {
+            button.Tag ? player.Menus->ClickMenuItemByTag(button.Row, *button.Tag) : player.Menus->Click(button.Row);
+            return 0;
+        });
+    }
+    const auto add = [&messages](int number, std::function<void()> press) {
+        messages.Add(TPlugInMessages::Button + number, [press = std::move(press)](intptr_t) {
+            press();
+            return 0;
+        });
+    };
+    TPlayList& list = *player.PlayList;
+    add(40001, [&player] { player.Window->close(); });
+    add(40022, [&player] { player.Commands->Run(u"PlayListRepeatCmd"); });
+    add(40023, [&player] { player.Commands->Run(u"PlayListRandomCmd"); });
+    add(40045, [&list] { list.PlaySelected(); });
+    add(40154, [&player, &list] {
+        if (!player.Now.IsRunning && !player.Now.IsPaused)
+            list.PlayNext(true);
+    });
+    add(40158, [&list] { list.SelectRow(list.Count() - 1); });
+}
+
+} // namespace
+
+void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
+{
+    AddButtons(messages, player);
+
+    constexpr int window = TPlugInMessages::Window;
+    messages.Add(window + 2, [&player](intptr_t) {
+        if (player.Playback->Graph())
+            player.Playback->PlaybackEnded();
+        return 0;
+    });
+    messages.Add(window + 1207, [&player](intptr_t tag) {
+        player.Menus->ClickMenuItemByTag("ScreenControlMenu", int(tag));
+        return 0;
+    });
+    messages.AddText(window + 1250, 0, [&player](const QString& title) {
+        player.Opening->SetTitle(title.trimmed());
+        return 0;
+    });
+    messages.Add(window + 1260, [&player](intptr_t) {
+        OpenFolder(player, ProgramFolder(), true, TFolderUse::PlayByMode);
+        return 0;
+    });
+    messages.AddText(0, window + 1300, [&player](const QString& name) {
+        player.Queue->Open({ { NameFromElsewhere(name, "/") } });
+        return 0;
+    });
+}

@@ -1,0 +1,176 @@
+#include "plugins/pictures/DScalerPlugIns.h"
+
+#include "core/AppPaths.h"
+#include "core/settings/MemWideIniFile.h"
+#include "engine/Player.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/PlugInModule.h"
+#include "platform/threads/Post.h"
+#include "video/VideoOptions.h"
+
+namespace {
+
+constexpr int textType = 5;
+
+bool IsKept(const VTLFilterSetting& setting) { return setting.iniSection && setting.iniEntry; }
+
+// What the filter's maker has put beside it.
+QVariant ShippedValue(const QString& folder, const VTLFilterSetting& setting)
+{
+    const TMemWideIniFile file(folder + "/DScaler.ini");
+    const QString section = setting.iniSection, entry = setting.iniEntry;
+    return file.ValueExists(section, entry) ? file.ReadString(section, entry) : QVariant();
+}
+
+bool IsAllowed(const VTLFilterSetting& setting, int value)
+{
+    return value >= setting.minimum && (value <= setting.maximum || setting.maximum <= setting.minimum);
+}
+
+} // namespace
+
+TDScalerPlugIns::TDScalerPlugIns(TPlayer& player)
+    : player(player)
+    , options(player.Options<TVideoOptions>())
+    , chain(std::make_shared<TDScalerChain>())
+{
+    player.Options<TVideoOptions>().OnChange(this, [this](const TOptionRow& row) {
+        if (&row == &options.UseDScalerFilter || &row == &options.DScalerFilterPath)
+            Join();
+    });
+    Post(this, [this] { Join(); }); // when the main window stands
+}
+
+TDScalerPlugIns::~TDScalerPlugIns()
+{
+    player.Renderers->PicturePlugIns->Set(TPicturePlugIns::InChain, {});
+    UnloadDScalerPlugins();
+}
+
+void TDScalerPlugIns::Join()
+{
+    const bool isOn = options.UseDScalerFilter && (Filters(), chain->HasWork());
+    player.Renderers->PicturePlugIns->Set(TPicturePlugIns::InChain,
+        isOn ? [chain = chain](TPlanarImage& picture, bool isFirst) { chain->RunDScalerPlugins(picture, isFirst); }
+             : TPicturePlugIns::TRun());
+    if (TVideoTransform* transform = GetVideoTransform(player))
+        transform->RedrawFrame();
+}
+
+// ---- the folder -----------------------------------------------------------------------------------
+
+const std::vector<std::unique_ptr<TDScalerFilter>>& TDScalerPlugIns::Filters()
+{
+    if (const QString wanted = ExpandAppRelativePath(options.DScalerFilterPath); wanted != folder)
+        LoadDScalerPlugins(wanted);
+    return chain->Filters;
+}
+
+void TDScalerPlugIns::LoadAgain()
+{
+    UnloadDScalerPlugins();
+    Join();
+}
+
+void TDScalerPlugIns::LoadDScalerPlugins(const QString& newFolder)
+{
+    UnloadDScalerPlugins();
+    folder = newFolder;
+    std::vector<std::unique_ptr<TDScalerFilter>> found;
+    for (const bool isDeinterlacer : { false, true }) {
+        for (const QString& fileName : FindPlugIns(folder, isDeinterlacer ? u"DI_" : u"FLT_")) {
+            auto filter = TDScalerFilter::Load(
+                fileName, isDeinterlacer, [this](VTLFilterSetting& setting) { ReadSetting(setting); });
+            if (!filter)
+                continue;
+            filter->Enabled = Key().ReadBool(filter->Name);
+            found.push_back(std::move(filter));
+        }
+    }
+    const std::lock_guard hold(chain->Lock);
+    chain->Filters = std::move(found);
+}
+
+void TDScalerPlugIns::UnloadDScalerPlugins()
+{
+    std::vector<std::unique_ptr<TDScalerFilter>> ended;
+    {
+        const std::lock_guard hold(chain->Lock);
+        ended.swap(chain->Filters);
+    }
+    while (!ended.empty())
+        ended.pop_back();
+    texts.clear();
+    folder.clear();
+}
+
+TSettingsKey TDScalerPlugIns::Key() const { return player.Settings->OpenIdentity().Open("DScaler"); }
+
+void TDScalerPlugIns::Enable(TDScalerFilter& filter, bool enable)
+{
+    {
+        const std::lock_guard hold(chain->Lock);
+        filter.Enabled = enable;
+    }
+    Key().WriteBool(filter.Name, enable);
+    Join();
+}
+
+// ---- settings -------------------------------------------------------------------------------------
+
+void TDScalerPlugIns::ReadSetting(VTLFilterSetting& setting)
+{
+    if (!setting.value || !IsKept(setting))
+        return;
+    const QVariant stored =
+        Key().Open(setting.iniSection).ReadOptionValue(setting.iniEntry, ShippedValue(folder, setting));
+    bool isNumber = false;
+    const int number = stored.toInt(&isNumber);
+    if (setting.type == textType)
+        *setting.value = stored.isValid() ? AddressOf(stored.toString()) : setting.defaultValue;
+    else
+        *setting.value = isNumber && IsAllowed(setting, number) ? number : setting.defaultValue;
+    setting.lastSavedValue = *setting.value;
+}
+
+intptr_t TDScalerPlugIns::AddressOf(const QString& text)
+{
+    return reinterpret_cast<intptr_t>(texts.emplace_back(text.toUtf8()).constData());
+}
+
+void TDScalerPlugIns::Set(VTLFilterSetting& setting, intptr_t value)
+{
+    {
+        const std::lock_guard hold(chain->Lock);
+        try {
+            if (setting.changed)
+                setting.changed(value);
+        } catch (...) { // a module in C++ may throw
+        }
+        if (setting.value)
+            *setting.value = value;
+    }
+    Join(); // a picture that stands still is filtered again
+}
+
+void TDScalerPlugIns::Change(VTLFilterSetting& setting, int value)
+{
+    Set(setting, value);
+    if (IsKept(setting))
+        Key().Open(setting.iniSection).WriteInteger(setting.iniEntry, value);
+}
+
+void TDScalerPlugIns::Change(VTLFilterSetting& setting, const QString& text)
+{
+    Set(setting, AddressOf(text));
+    if (IsKept(setting))
+        Key().Open(setting.iniSection).WriteString(setting.iniEntry, text);
+}
+
+void TDScalerPlugIns::ChangeToDefault(VTLFilterSetting& setting)
+{
+    if (setting.type == textType)
+        Change(setting, QString::fromUtf8(reinterpret_cast<const char*>(setting.defaultValue)));
+    else
+        Change(setting, int(setting.defaultValue));
+}

@@ -1,0 +1,69 @@
+#include "plugins/visual/DCWAVisualPluginItem.h"
+
+#include "filterbase/PlugInModule.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "plugins/visual/VisualHeader.h"
+
+std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(const QString& fileName)
+{
+    const TCodecModule library = LoadPlugIn(fileName);
+    const winampVisHeader* header = VisualHeaderOf(library, fileName);
+    if (!header)
+        return {};
+    const TPlugInTrial trial(fileName);
+    const QString name = QString::fromUtf8(header->description);
+    TFound found { fileName, name.isEmpty() ? NameInFolder(fileName) : name, ModuleNamesOf(*header) };
+    return found.Modules.isEmpty() ? std::nullopt : std::optional(std::move(found));
+}
+
+TDCWAVisualPluginItem::TDCWAVisualPluginItem(
+    const TFound& found, VTLWindow ownerWindow, std::shared_ptr<const TVisualFeed> feed)
+    : found(found)
+    , ownerWindow(ownerWindow)
+    , feed(std::move(feed))
+{
+}
+
+TDCWAVisualPluginItem::~TDCWAVisualPluginItem() { StopModule(); }
+
+int TDCWAVisualPluginItem::GetCurrentIndex() const { return thread ? thread->CurrentIndex() : -1; }
+
+void TDCWAVisualPluginItem::StartModule(int index)
+{
+    if (!Has(index))
+        return;
+    StopModule();
+    thread = TDCWAVisualPluginItemThread::Start(JobOf(index), thread);
+}
+
+void TDCWAVisualPluginItem::StopModule()
+{
+    if (thread)
+        thread->Stop();
+}
+
+// Its window may stay open when the call returns, so the library stays too.
+void TDCWAVisualPluginItem::ConfigModule(int index)
+{
+    if (!Has(index))
+        return;
+    RunInBackground([job = JobOf(index)] {
+        static auto& kept = *new std::vector<TCodecModule>;
+        static std::mutex lock;
+
+        const TCodecModule library = LoadPlugIn(job.FileName);
+        const winampVisHeader* header = VisualHeaderOf(library, job.FileName);
+        winampVisModule* module = header ? header->getModule(job.Module) : nullptr;
+        if (!module || !module->Config)
+            return;
+        {
+            const std::lock_guard hold(lock);
+            if (std::ranges::find(kept, library.Handle(), &TCodecModule::Handle) == kept.end())
+                kept.push_back(library);
+        }
+        module->hwndParent = job.OwnerWindow;
+        module->hDllInstance = library.Handle();
+        module->Config(module);
+    });
+}

@@ -1,0 +1,39 @@
+// plugins/visual/DCWAVisualPluginItem.h
+// One visualisation plug-in: its modules, of which one may run. On the interface's thread.
+#pragma once
+
+#include "plugins/visual/DCWAVisualPluginItemThread.h"
+
+#include <QStringList>
+
+class TDCWAVisualPluginItem {
+public:
+    // What a worker has found; nothing in a file that is no such plug-in.
+    struct TFound {
+        QString FileName;
+        QString Name;
+        QStringList Modules;
+    };
+    static std::optional<TFound> LookInto(const QString& fileName);
+
+    TDCWAVisualPluginItem(const TFound& found, VTLWindow ownerWindow, std::shared_ptr<const TVisualFeed> feed);
+    ~TDCWAVisualPluginItem();
+
+    const QString& FileName() const { return found.FileName; }
+    const QString& GetPluginName() const { return found.Name; }
+    const QStringList& Modules() const { return found.Modules; }
+    int GetCurrentIndex() const; // of the one that runs; -1: none
+
+    void StartModule(int index); // in place of the one that runs; nothing happens for one that isn't there
+    void StopModule();
+    void ConfigModule(int index); // shows the module's own settings
+
+private:
+    bool Has(int index) const { return index >= 0 && index < found.Modules.size(); }
+    TDCWAVisualPluginItemThread::TJob JobOf(int index) const { return { found.FileName, index, ownerWindow, feed }; }
+
+    const TFound found;
+    const VTLWindow ownerWindow;
+    const std::shared_ptr<const TVisualFeed> feed;
+    std::shared_ptr<TDCWAVisualPluginItemThread> thread; // the last one, which may have ended
+};

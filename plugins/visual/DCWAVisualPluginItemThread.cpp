@@ -1,0 +1,105 @@
+#include "plugins/visual/DCWAVisualPluginItemThread.h"
+
+#include "filterbase/PlugInModule.h"
+#include "platform/threads/Background.h"
+#include "plugins/visual/VisualFrame.h"
+#include "plugins/visual/VisualHeader.h"
+
+#include <sys/resource.h>
+#include <unistd.h>
+
+namespace {
+
+// False: there is no need to go on.
+bool Wait(std::stop_token until, std::optional<std::chrono::milliseconds> atMost = {})
+{
+    std::mutex lock;
+    std::condition_variable_any stopped;
+    std::unique_lock hold(lock);
+    const auto never = [] { return false; };
+    if (atMost)
+        stopped.wait_for(hold, until, *atMost, never);
+    else
+        stopped.wait(hold, until, never);
+    return !until.stop_requested();
+}
+
+std::chrono::milliseconds FrameTime(int fps)
+{
+    const int used = fps < 5 ? 5 : fps > 50 ? 100 : fps;
+    return std::chrono::milliseconds(1000 / used);
+}
+
+// Only what is left for others may be given; taking more is a matter of rights.
+void ChoosePriority(int priority)
+{
+    constexpr int usual = 3, step = 5;
+    setpriority(PRIO_PROCESS, id_t(gettid()), (usual - priority) * step);
+}
+
+} // namespace
+
+std::shared_ptr<TDCWAVisualPluginItemThread> TDCWAVisualPluginItemThread::Start(
+    const TJob& job, std::shared_ptr<TDCWAVisualPluginItemThread> before)
+{
+    const std::shared_ptr<TDCWAVisualPluginItemThread> thread(new TDCWAVisualPluginItemThread(job));
+    RunInBackground([thread, before = std::move(before)]() mutable {
+        if (before)
+            Wait(before->ended.get_token());
+        before.reset();
+        thread->Execute();
+        thread->ended.request_stop();
+    });
+    return thread;
+}
+
+int TDCWAVisualPluginItemThread::CurrentIndex() const
+{
+    return stop.stop_requested() || ended.stop_requested() ? -1 : job.Module;
+}
+
+void TDCWAVisualPluginItemThread::Execute()
+{
+    if (stop.stop_requested())
+        return;
+    const TCodecModule library = LoadPlugIn(job.FileName);
+    const winampVisHeader* header = VisualHeaderOf(library, job.FileName);
+    winampVisModule* module = header ? header->getModule(job.Module) : nullptr;
+    if (!module)
+        return;
+    module->hwndParent = job.OwnerWindow;
+    module->hDllInstance = library.Handle();
+    Run(*module);
+}
+
+void TDCWAVisualPluginItemThread::Run(winampVisModule& module)
+{
+    // One that ends the program as soon as it draws would do so at every start.
+    constexpr auto onTrial = std::chrono::seconds(2);
+    std::optional<TPlugInTrial> trial(job.FileName);
+    const auto begin = std::chrono::steady_clock::now();
+
+    TVisualFrame frame;
+    TSoundBlock sound;
+    const auto listen = [&] {
+        const bool hasSound = job.Feed->Sound.Take(TVisualFrame::framesNeeded, sound);
+        module.sampleRate = sound.Format().Rate;
+        module.channels = sound.Format().Channels;
+        return hasSound;
+    };
+    listen();
+    if (module.Init)
+        module.Init(&module);
+    for (int priority = -1; Wait(stop.get_token(), FrameTime(job.Feed->FPS));) {
+        if (const int wanted = job.Feed->Priority; std::exchange(priority, wanted) != wanted)
+            ChoosePriority(wanted);
+        if (listen())
+            frame.Prepare(sound, module);
+        if (module.Render)
+            module.Render(&module);
+        if (trial && std::chrono::steady_clock::now() - begin > onTrial)
+            trial.reset();
+    }
+    if (module.Quit)
+        module.Quit(&module);
+}

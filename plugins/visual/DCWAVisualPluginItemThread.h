@@ -1,0 +1,46 @@
+// plugins/visual/DCWAVisualPluginItemThread.h
+// Runs a module of a visualisation plug-in. Nobody waits for its thread, which may ask the interface for something.
+#pragma once
+
+#include "audio/visual/SoundWindow.h"
+
+#include <vantorel/plugins.h>
+
+#include <atomic>
+#include <memory>
+#include <stop_token>
+
+// What all plug-ins share.
+struct TVisualFeed {
+    TSoundWindow Sound;
+    std::atomic<int> FPS = 20;
+    std::atomic<int> Priority = 3; // 0 to 6; 3 is that of the player
+};
+
+class TDCWAVisualPluginItemThread {
+public:
+    struct TJob {
+        QString FileName;
+        int Module = 0;
+        VTLWindow OwnerWindow = 0;
+        std::shared_ptr<const TVisualFeed> Feed;
+    };
+    // A library has its variables once, so its next module waits for the end of the one before; null: there is none.
+    static std::shared_ptr<TDCWAVisualPluginItemThread> Start(
+        const TJob& job, std::shared_ptr<TDCWAVisualPluginItemThread> before);
+
+    void Stop() { stop.request_stop(); }
+    int CurrentIndex() const; // of the module, from its start until it is stopped or has failed; then -1
+
+private:
+    explicit TDCWAVisualPluginItemThread(const TJob& job)
+        : job(job)
+    {
+    }
+    void Execute();
+    void Run(winampVisModule& module);
+
+    const TJob job;
+    std::stop_source stop;
+    std::stop_source ended;
+};

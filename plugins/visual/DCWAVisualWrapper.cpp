@@ -1,0 +1,153 @@
+#include "plugins/visual/DCWAVisualWrapper.h"
+
+#include "audio/SoundOutlets.h"
+#include "audio/VisualOptions.h"
+#include "core/AppPaths.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/PlugInModule.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+#include "plugins/PlugIns.h"
+#include "plugins/messages/PlugInMessages.h"
+
+#include <QPointer>
+#include <QWidget>
+
+// "vis_bars.so,2" is the third module.
+static void AddStartRequest(TPlugInMessages& messages, TDCWAVisualWrapper& visuals)
+{
+    constexpr int startRequest = 202, noWideForm = 0;
+    messages.AddText(startRequest, noWideForm, [&visuals](const QString& text) {
+        visuals.StartModule(text.section(u',', 0, 0), text.section(u',', 1).trimmed().toInt());
+        return 0;
+    });
+}
+
+TDCWAVisualWrapper::TDCWAVisualWrapper(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , options(player.Options<TVisualOptions>())
+{
+    player.Options<TVisualOptions>().OnChange(this, [this](const TOptionRow&) { OptionsChanged(); });
+    AddStartRequest(*player.PlugIns->Messages, *this);
+    OptionsChanged();
+}
+
+TDCWAVisualWrapper::~TDCWAVisualWrapper() = default;
+
+TSettingsKey TDCWAVisualWrapper::Remembered() const { return player.Settings->OpenIdentity().Open("WinampVis"); }
+
+void TDCWAVisualWrapper::OptionsChanged()
+{
+    feed->FPS = options.VisFPS;
+    feed->Priority = options.ThreadPrioty;
+    if (directory)
+        LookIntoDirectory();
+}
+
+void TDCWAVisualWrapper::Heartbeat(bool isSlow)
+{
+    const bool runs = std::ranges::any_of(plugins, [](const auto& each) { return each->GetCurrentIndex() >= 0; });
+    if (!runs) {
+        tap.reset();
+    } else if (!tap) {
+        tap = std::make_shared<TSoundTap>(
+            TSoundTap::WhenHeard, [feed = feed](const TSoundBlock& block, Time) { feed->Sound.Put(block); });
+        player.Renderers->Effects.Outlets().AddTap(tap);
+    }
+    if (tap && !player.Now.IsRunning)
+        feed->Sound.FallSilent();
+
+    // What ran when the program ended comes back with it, once the window is there.
+    if (isSlow && !std::exchange(hasStarted, true)) {
+        const TSettingsKey key = Remembered();
+        if (std::ranges::any_of(key.GetValueNames(), [&](const QString& name) { return key.ReadInteger(name) >= 0; }))
+            LookIntoDirectory();
+    }
+}
+
+// ---- the folder -------------------------------------------------------------------------------------
+
+const TDCWAVisualWrapper::TDCWAVisualPluginList& TDCWAVisualWrapper::Plugins()
+{
+    LookIntoDirectory();
+    return plugins;
+}
+
+void TDCWAVisualWrapper::LookIntoDirectory()
+{
+    const QString setting = options.WinampVisPlugInPath;
+    const QString wanted = setting.isEmpty() ? QString() : ExpandAppRelativePath(setting);
+    if (std::exchange(directory, wanted) == wanted)
+        return;
+    isLooking = true;
+    const auto found = std::make_shared<TFound>();
+    RunInBackground(
+        [found, wanted] {
+            found->Files = FindPlugIns(wanted, u"vis_");
+            for (const QString& file : found->Files) {
+                if (auto plugIn = TDCWAVisualPluginItem::LookInto(file))
+                    found->PlugIns.push_back(std::move(*plugIn));
+            }
+        },
+        [self = QPointer(this), found, wanted] {
+            if (self && self->directory == wanted) // else another folder was chosen meanwhile
+                self->TakeFound(*found);
+        });
+}
+
+void TDCWAVisualWrapper::LookAgain()
+{
+    directory.reset();
+    LookIntoDirectory();
+}
+
+void TDCWAVisualWrapper::TakeFound(const TFound& found)
+{
+    isLooking = false;
+    files = found.Files;
+    plugins.clear();
+    const TSettingsKey key = Remembered();
+    for (const auto& each : found.PlugIns) {
+        TDCWAVisualPluginItem& item = *plugins.emplace_back(
+            std::make_shared<TDCWAVisualPluginItem>(each, player.Window ? player.Window->winId() : 0, feed));
+        item.StartModule(key.ReadOptionInteger(item.GetPluginName(), -1));
+    }
+    for (const auto& then : std::exchange(whenFound, {}))
+        then();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+// ---- modules ----------------------------------------------------------------------------------------
+
+void TDCWAVisualWrapper::RememberModules() const
+{
+    for (const auto& item : plugins)
+        Remembered().WriteInteger(item->GetPluginName(), item->GetCurrentIndex());
+}
+
+void TDCWAVisualWrapper::StartModule(TDCWAVisualPluginItem& item, int index)
+{
+    item.StartModule(index);
+    RememberModules();
+}
+
+void TDCWAVisualWrapper::StopModule(TDCWAVisualPluginItem& item)
+{
+    item.StopModule();
+    RememberModules();
+}
+
+void TDCWAVisualWrapper::StartModule(const QString& fileName, int index)
+{
+    LookIntoDirectory();
+    if (isLooking) {
+        whenFound.push_back([this, fileName, index] { StartModule(fileName, index); });
+        return;
+    }
+    const QString name = NameInFolder(QString(fileName).replace(u'\\', u'/'));
+    const auto found = std::ranges::find_if(plugins,
+        [&](const auto& item) { return NameInFolder(item->FileName()).compare(name, Qt::CaseInsensitive) == 0; });
+    if (found != plugins.end())
+        StartModule(**found, index);
+}

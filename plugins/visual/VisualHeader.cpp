@@ -1,0 +1,37 @@
+#include "plugins/visual/VisualHeader.h"
+
+#include "core/texts/MessageTable.h"
+#include "filterbase/PlugInModule.h"
+
+const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString& fileName)
+{
+    constexpr TMessage otherVersion { "PlugInOtherVersionMsg", "이 프로그램이 모르는 버전입니다(%s)." };
+    constexpr int version = 0x101;
+    constexpr auto entryName = "winampVisGetHeader";
+
+    decltype(&winampVisGetHeader) getHeader = nullptr;
+    if (!library)
+        return nullptr;
+    if (!library.Bind(getHeader, entryName)) {
+        NoteMissingExport(fileName, entryName);
+        return nullptr;
+    }
+    const winampVisHeader* header = getHeader();
+    if (header && header->version == version && header->getModule)
+        return header;
+    NotePlugInProblem(fileName, otherVersion.With(QString::number(header ? header->version : 0, 16)));
+    return nullptr;
+}
+
+QStringList ModuleNamesOf(const winampVisHeader& header)
+{
+    constexpr int most = 256; // for one that never says that there are no more
+    QStringList names;
+    for (int i = 0; i < most; i++) {
+        const winampVisModule* module = header.getModule(i);
+        if (!module)
+            break;
+        names += QString::fromUtf8(module->description);
+    }
+    return names;
+}

@@ -1,0 +1,14 @@
+// plugins/visual/VisualHeader.h
+// What the library of a visualisation plug-in says about itself.
+#pragma once
+
+#include "filterbase/CodecModule.h"
+
+#include <vantorel/plugins.h>
+
+#include <QStringList>
+
+// Null when it has none that the player understands; the list of problems then says why.
+const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString& fileName);
+
+QStringList ModuleNamesOf(const winampVisHeader& header);

@@ -1,0 +1,182 @@
+#include "plugins/windows/EmbedWindow.h"
+
+#include "core/settings/MemWideIniFile.h"
+#include "engine/Player.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Post.h"
+#include "platform/window/BlackGround.h"
+#include "platform/window/SizeMove.h"
+#include "widgets/StickyWindow.h"
+
+#include <vantorel/plugins.h>
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScreen>
+
+constexpr int restsAfter = 300; // ms without a move
+
+static QString PlacesFile() { return UserFolder() + "Winamp.ini"; }
+
+TEmbedWindow::TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugInFrame& frame)
+    : QWidget(player.Window, Qt::Tool | Qt::FramelessWindowHint)
+    , state(&state)
+    , frame(frame)
+    , isFixed(state.flags & VTL_FIXED_SIZE)
+    , mover(new SizeMove(*this))
+{
+    setObjectName("EmbdedWinampWindow");
+    setWindowTitle("VTL Window");
+    setAttribute(Qt::WA_ShowWithoutActivating);
+    setMouseTracking(true);
+    setMinimumSize(frame.MinimumSize());
+    const VTLRect& place = state.place;
+    setGeometry(QRect(QPoint(place.left, place.top),
+        QSize(place.right - place.left, place.bottom - place.top).expandedTo(minimumSize())));
+
+    constexpr int slack = 15;
+    auto* sticky = new TStickyWindow(*this);
+    sticky->SetSlack(slack);
+    sticky->Follow(*mover);
+    resting.setSingleShot(true);
+    resting.setInterval(restsAfter);
+    connect(&resting, &QTimer::timeout, this, &TEmbedWindow::StorePlace);
+
+    inside = std::make_unique<HostedWindows>(*this);
+    inside->Changed = [this] { PostOnce(this, 0, [this] { InsideChanged(); }); };
+    inside->Titled = [this](const QString& title) { TakeTitle(title); };
+}
+
+TEmbedWindow::~TEmbedWindow()
+{
+    if (resting.isActive())
+        StorePlace();
+}
+
+void TEmbedWindow::SkinChanged()
+{
+    setMinimumSize(frame.MinimumSize());
+    ArrangeInside();
+    update();
+}
+
+// ---- what the plug-in has put into it ---------------------------------------------------------------
+
+void TEmbedWindow::InsideChanged()
+{
+    const bool isFilled = inside->HasAny();
+    if (std::exchange(wasFilled, isFilled) && !isFilled && Emptied)
+        return Emptied();
+    ArrangeInside();
+    if (const bool isShown = inside->IsAnyShown(); isShown != isVisible()) {
+        if (isShown)
+            RestorePlace();
+        setVisible(isShown);
+    }
+}
+
+void TEmbedWindow::ArrangeInside() { inside->Place(frame.Inside(size())); }
+
+void TEmbedWindow::TakeTitle(const QString& title)
+{
+    if (title.isEmpty() || title == windowTitle())
+        return;
+    if (resting.isActive())
+        StorePlace(); // still under the old one
+    setWindowTitle(title);
+    RestorePlace();
+    update();
+}
+
+// ---- its place --------------------------------------------------------------------------------------
+
+void TEmbedWindow::RestorePlace()
+{
+    constexpr int reachable = 60, farthest = 32'000;
+    const TMemWideIniFile file(PlacesFile());
+    const auto read = [&](const char* name, int standard) {
+        return std::clamp(file.ReadInteger(windowTitle(), QString(name), standard), -farthest, farthest);
+    };
+    QRect place({ read("Left", x()), read("Top", y()) },
+        QSize(read("Width", width()), read("Height", height())).expandedTo(minimumSize()));
+    if (isFixed)
+        place.setSize(size());
+    const QScreen* monitor = QGuiApplication::screenAt(place.center());
+    const QRect work = (monitor ? monitor : screen())->availableGeometry();
+    place.moveLeft(std::clamp(place.x(), work.x() - place.width() + reachable, work.x() + work.width() - reachable));
+    place.moveTop(std::clamp(place.y(), work.y() - place.height() + reachable, work.y() + work.height() - reachable));
+    setGeometry(place);
+}
+
+void TEmbedWindow::StorePlace()
+{
+    resting.stop();
+    TMemWideIniFile file(PlacesFile());
+    for (const auto& [name, value] :
+        { std::pair("Left", x()), { "Top", y() }, { "Width", width() }, { "Height", height() } })
+        file.WriteInteger(windowTitle(), QString(name), value);
+    if (MakeFolders(UserFolder()))
+        file.UpdateFile(); // a place that can't be kept is no reason to disturb anybody
+}
+
+bool TEmbedWindow::event(QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::WinIdChange:
+        GiveBlackGround(*this);
+        break;
+    case QEvent::Resize:
+        if (inside)
+            ArrangeInside();
+        [[fallthrough]];
+    case QEvent::Move:
+        if (isVisible())
+            resting.start();
+        break;
+    case QEvent::WindowActivate:
+    case QEvent::WindowDeactivate:
+        update();
+        break;
+    case QEvent::Close: // ignoring it would keep the program from ending
+        inside->AskToClose();
+        break;
+    default:
+        break;
+    }
+    return QWidget::event(event);
+}
+
+// ---- the frame --------------------------------------------------------------------------------------
+
+void TEmbedWindow::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    frame.Paint(painter, size(), { windowTitle(), isActiveWindow(), isFixed, isClosePressed });
+}
+
+void TEmbedWindow::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    if (frame.IsCloseBox(event->pos(), size())) {
+        isClosePressed = true;
+        update();
+    } else {
+        mover->Begin(isFixed ? Qt::Edges() : frame.EdgesAt(event->pos(), size()), event->globalPosition().toPoint());
+    }
+}
+
+void TEmbedWindow::mouseMoveEvent(QMouseEvent* event)
+{
+    const bool sizes = !isFixed && !frame.IsCloseBox(event->pos(), size());
+    setCursor(SizeMove::CursorFor(sizes ? frame.EdgesAt(event->pos(), size()) : Qt::Edges()));
+}
+
+void TEmbedWindow::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !std::exchange(isClosePressed, false))
+        return;
+    update();
+    if (frame.IsCloseBox(event->pos(), size()) && rect().contains(event->pos()))
+        inside->AskToClose();
+}

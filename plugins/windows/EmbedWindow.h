@@ -1,0 +1,47 @@
+// plugins/windows/EmbedWindow.h
+// A window that a plug-in has asked for, in the skin's frame. What stands in it is the plug-in's: with that it comes
+// and goes. Its place is kept under its title, in "Winamp.ini".
+#pragma once
+
+#include "platform/window/HostedWindows.h"
+#include "plugins/windows/PlugInFrame.h"
+
+#include <QTimer>
+#include <QWidget>
+
+class SizeMove;
+struct TPlayer;
+struct VTLEmbedWindow;
+
+class TEmbedWindow : public QWidget {
+public:
+    TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugInFrame& frame);
+    ~TEmbedWindow() override;
+
+    VTLEmbedWindow* State() const { return state; } // the plug-in's own record of it
+    void SkinChanged();
+
+    std::function<void()> Emptied; // the plug-in has taken its window away
+
+private:
+    void InsideChanged();
+    void TakeTitle(const QString& title);
+    void RestorePlace();
+    void StorePlace();
+    void ArrangeInside();
+
+    bool event(QEvent* event) override;
+    void paintEvent(QPaintEvent*) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+    VTLEmbedWindow* const state;
+    const TPlugInFrame& frame;
+    const bool isFixed; // its size is
+    SizeMove* mover;
+    std::unique_ptr<HostedWindows> inside;
+    QTimer resting;
+    bool wasFilled = false;
+    bool isClosePressed = false;
+};

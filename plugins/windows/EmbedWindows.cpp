@@ -1,0 +1,84 @@
+#include "plugins/windows/EmbedWindows.h"
+
+#include "engine/Player.h"
+#include "filterbase/pictures/FastDIB.h"
+#include "platform/threads/Post.h"
+#include "plugins/PlugIns.h"
+#include "plugins/windows/EmbedWindow.h"
+#include "plugins/windows/WinampOptionForm.h"
+#include "plugins/windows/WindowRequests.h"
+#include "skin/SkinHost.h"
+#include "skin/package/SkinPackage.h"
+
+#include <vantorel/plugins.h>
+
+TEmbedWindows::TEmbedWindows(TPlayer& player)
+    : player(player)
+{
+    player.Skin->PicturesChanged = [this] { RefreshEmbedWindowSkins(); };
+    AddWindowRequests(*player.PlugIns->Messages, *this, player);
+}
+
+TEmbedWindows::~TEmbedWindows() { player.Skin->PicturesChanged = {}; }
+
+unsigned long TEmbedWindows::CreateEmbedWindow(VTLEmbedWindow& state)
+{
+    if (frame.Picture.isNull())
+        LoadGenBitmaps();
+    TEmbedWindow& window = *windows.emplace_back(std::make_unique<TEmbedWindow>(player, state, frame));
+    window.Emptied = [this, &window] { Forget(&window); };
+    return state.window = window.winId();
+}
+
+// It says so itself, so it goes a little later.
+void TEmbedWindows::Forget(TEmbedWindow* window)
+{
+    const auto found = std::ranges::find(windows, window, &std::unique_ptr<TEmbedWindow>::get);
+    if (found == windows.end())
+        return;
+    found->release()->deleteLater();
+    windows.erase(found);
+    window->hide();
+}
+
+std::vector<VTLEmbedWindow*> TEmbedWindows::States() const
+{
+    std::vector<VTLEmbedWindow*> states;
+    for (const auto& window : windows)
+        states.push_back(window->State());
+    return states;
+}
+
+TWinampOptionForm& TEmbedWindows::Preferences()
+{
+    if (!preferences)
+        preferences = std::make_unique<TWinampOptionForm>(player.Window);
+    return *preferences;
+}
+
+const QImage& TEmbedWindows::PlugInColors()
+{
+    if (colors.isNull())
+        LoadGenBitmaps();
+    return colors;
+}
+
+void TEmbedWindows::LoadGenBitmaps()
+{
+    const auto load = [this](const char* name) {
+        TFastDIB picture;
+        player.Skin->Package().LoadDIB(name, picture, TSkinPackage::Optional);
+        return picture.Image().copy();
+    };
+    colors = load("GENEX.BMP");
+    frame.TakePicture(load("GEN.BMP"));
+}
+
+void TEmbedWindows::RefreshEmbedWindowSkins()
+{
+    if (frame.Picture.isNull())
+        return;
+    LoadGenBitmaps();
+    for (const auto& window : windows)
+        window->SkinChanged();
+}

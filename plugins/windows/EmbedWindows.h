@@ -1,0 +1,39 @@
+// plugins/windows/EmbedWindows.h
+// What plug-ins show of their own: windows in the skin's frame, and pages of preferences. On the interface's thread.
+#pragma once
+
+#include "plugins/windows/PlugInFrame.h"
+
+#include <memory>
+#include <vector>
+
+class TEmbedWindow;
+class TWinampOptionForm;
+struct TPlayer;
+struct VTLEmbedWindow;
+
+class TEmbedWindows {
+public:
+    explicit TEmbedWindows(TPlayer& player);
+    ~TEmbedWindows();
+
+    // Answers its X11 window, which stands in `state` too. That is the plug-in's, and outlives the window.
+    unsigned long CreateEmbedWindow(VTLEmbedWindow& state);
+    std::vector<VTLEmbedWindow*> States() const; // of those that are there, the oldest first
+
+    TWinampOptionForm& Preferences();
+
+    // The skin's colours for what plug-ins draw: a square for each VTLSkinColor, from left to right.
+    const QImage& PlugInColors();
+
+private:
+    void LoadGenBitmaps();
+    void RefreshEmbedWindowSkins();
+    void Forget(TEmbedWindow* window);
+
+    TPlayer& player;
+    TPlugInFrame frame; // empty, like the next, until it is first needed
+    QImage colors;
+    std::vector<std::unique_ptr<TEmbedWindow>> windows;
+    std::unique_ptr<TWinampOptionForm> preferences;
+};

@@ -1,0 +1,49 @@
+#include "prefs/own/ConfigDScalerForm.h"
+
+#include "core/AppPaths.h"
+#include "engine/Player.h"
+#include "filterbase/PlugInModule.h"
+#include "plugins/PlugIns.h"
+#include "plugins/pictures/DScalerPlugIns.h"
+#include "prefs/own/DScalerChangeClass.h"
+
+#include <QHBoxLayout>
+
+TConfigDScalerForm::TConfigDScalerForm(TPlayer& player, TPageRows rows)
+    : TConfigPlugInForm(player, rows)
+    , place(new QHBoxLayout)
+{
+    AddWide(*place);
+}
+
+QStringList TConfigDScalerForm::Files() const
+{
+    const QString folder = ExpandAppRelativePath(ValueOf("DScalerFilterPath").toString());
+    return FindPlugIns(folder, u"FLT_") + FindPlugIns(folder, u"DI_");
+}
+
+std::vector<TConfigPlugInForm::TModule> TConfigDScalerForm::Modules()
+{
+    TDScalerPlugIns& host = *player.PlugIns->DScaler;
+    std::vector<TModule> rows;
+    for (size_t i = 0; const auto& filter : host.Filters()) {
+        rows.push_back({ filter->Path, filter->Name, filter->Enabled,
+            [&host, i](bool isOn) { host.Enable(*host.Filters().at(i), isOn); }, {} });
+        if (filter->ShowUI)
+            rows.back().Configure = [this, &host, i] { host.Filters().at(i)->ShowUI(player.Window->winId()); };
+        i++;
+    }
+    return rows;
+}
+
+void TConfigDScalerForm::LoadAgain() { player.PlugIns->DScaler->LoadAgain(); }
+
+void TConfigDScalerForm::MarkChanged()
+{
+    while (QLayoutItem* old = place->takeAt(0)) {
+        old->widget()->deleteLater();
+        delete old;
+    }
+    if (Marked() >= 0)
+        place->addWidget(new TDScalerChangeClass(*player.PlugIns->DScaler, size_t(Marked()), *this));
+}

@@ -1,0 +1,47 @@
+#include "prefs/own/ConfigInputPlugInForms.h"
+
+#include "core/AppPaths.h"
+#include "engine/Player.h"
+#include "platform/text/FileName.h"
+#include "plugins/PlugIns.h"
+#include "plugins/input/GeneralPlugIns.h"
+#include "plugins/input/InputPlugIns.h"
+
+QStringList TConfigInputPlugInForm::Files() const
+{
+    return FindPlugIns(ExpandAppRelativePath(ValueOf("WinampInPlugInPath").toString()), u"in_");
+}
+
+void TConfigInputPlugInForm::LoadAgain() { player.PlugIns->Input->Reload(); }
+
+std::vector<TConfigPlugInForm::TModule> TConfigInputPlugInForm::Modules()
+{
+    std::vector<TModule> modules;
+    for (const auto& plugIn : player.PlugIns->Input->WinampPlugins()) {
+        TModule module { plugIn->Path, plugIn->Description() };
+        if (plugIn->Module->Config)
+            module.Configure = [plugIn, window = winId()] { plugIn->Module->Config(window); };
+        modules.push_back(std::move(module));
+    }
+    return modules;
+}
+
+QStringList TConfigGeneralPlugInForm::Files() const
+{
+    return FindPlugIns(ExpandAppRelativePath(ValueOf("WinampGPPlugInPath").toString()), u"gen_");
+}
+
+void TConfigGeneralPlugInForm::LoadAgain() { player.PlugIns->General->Reload(); }
+
+std::vector<TConfigPlugInForm::TModule> TConfigGeneralPlugInForm::Modules()
+{
+    std::vector<TModule> modules;
+    for (const TWinampGenPlugin& plugIn : player.PlugIns->General->WinampGenPlugins()) {
+        const char* description = plugIn.Module->description;
+        TModule module { plugIn.Path, description ? QString::fromUtf8(description) : NameInFolder(plugIn.Path) };
+        if (plugIn.Module->config)
+            module.Configure = [plugIn] { plugIn.Module->config(); };
+        modules.push_back(std::move(module));
+    }
+    return modules;
+}

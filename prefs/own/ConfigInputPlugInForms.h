@@ -1,0 +1,44 @@
+// prefs/own/ConfigInputPlugInForms.h
+// The modules that play formats of their own, and those that add something else to the player.
+#pragma once
+
+#include "engine/Player.h"
+#include "prefs/own/ConfigPlugInForm.h"
+
+class TConfigInputPlugInForm : public TConfigPlugInForm, TPlayerListener {
+public:
+    TConfigInputPlugInForm(TPlayer& player, TPageRows rows)
+        : TConfigPlugInForm(player, rows)
+        , TPlayerListener(player.Listeners)
+    {
+    }
+
+private:
+    void StatesChanged() override // they are loaded in their own time
+    {
+        if (isVisible())
+            Refresh();
+    }
+    QStringList Files() const override;
+    std::vector<TModule> Modules() override;
+    void LoadAgain() override;
+};
+
+class TConfigGeneralPlugInForm : public TConfigPlugInForm, TPlayerListener {
+public:
+    TConfigGeneralPlugInForm(TPlayer& player, TPageRows rows)
+        : TConfigPlugInForm(player, rows)
+        , TPlayerListener(player.Listeners)
+    {
+    }
+
+private:
+    void StatesChanged() override // they are loaded in their own time
+    {
+        if (isVisible())
+            Refresh();
+    }
+    QStringList Files() const override;
+    std::vector<TModule> Modules() override;
+    void LoadAgain() override;
+};

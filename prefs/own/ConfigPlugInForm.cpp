@@ -1,0 +1,132 @@
+#include "prefs/own/ConfigPlugInForm.h"
+
+#include "core/texts/MessageTable.h"
+#include "filterbase/PlugInModule.h"
+#include "platform/text/FileName.h"
+
+#include <QHBoxLayout>
+#include <QHeaderView>
+#include <QPushButton>
+#include <QTreeWidget>
+
+namespace {
+
+constexpr TMessage hasCrashed { "PlugInCrashedMsg", "프로그램이 여기서 멈추어 이제 불러오지 않습니다." };
+
+} // namespace
+
+TConfigPlugInForm::TConfigPlugInForm(TPlayer& player, TPageRows rows)
+    : TBaseConfigForm(player, rows)
+    , list(new QTreeWidget(this))
+{
+    list->setObjectName("Modules");
+    list->setProperty("IsData", true);
+    list->setRootIsDecorated(false);
+    list->setHeaderHidden(true);
+    list->setColumnCount(2);
+    list->header()->setSectionResizeMode(QHeaderView::Stretch);
+    connect(list, &QTreeWidget::currentItemChanged, this, [this] {
+        EnableButtons();
+        MarkChanged();
+    });
+    connect(list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
+        const size_t row = size_t(list->indexOfTopLevelItem(item));
+        if (row >= modules.size() || modules[row].IsOn == (item->checkState(0) == Qt::Checked))
+            return;
+        modules[row].Switch(!modules[row].IsOn);
+        Refresh();
+    });
+
+    auto* line = new QHBoxLayout;
+    auto* side = new QVBoxLayout;
+    line->addWidget(list, 1);
+    line->addLayout(side);
+    AddButton(*side, "ConfigureButton", "설정...", [this] {
+        if (Marked() >= 0)
+            modules[size_t(Marked())].Configure();
+    });
+    AddButton(*side, "AgainButton", "다시 시도", [this] { TryAgain(); });
+    side->addStretch();
+    AddWide(*line, true);
+}
+
+int TConfigPlugInForm::Marked() const
+{
+    const int row = list->indexOfTopLevelItem(list->currentItem());
+    return row < int(modules.size()) ? row : -1;
+}
+
+// ---- showing --------------------------------------------------------------------------------------
+
+std::vector<TConfigPlugInForm::TFailure> TConfigPlugInForm::Failures() const
+{
+    std::vector<TFailure> found;
+    const QStringList files = Files();
+    for (const TPlugInProblem& problem : PlugInProblems()) {
+        if (files.contains(problem.FileName))
+            found.push_back({ problem.FileName, problem.HasCrashed ? hasCrashed.Text() : problem.Why });
+    }
+    return found;
+}
+
+void TConfigPlugInForm::Refresh()
+{
+    TBaseConfigForm::Refresh();
+    std::vector<TModule> now = Modules();
+    std::vector<TFailure> nowFailed = Failures(); // loading may have added some
+    const auto isSame = [](const TModule& a, const TModule& b) {
+        return a.FileName == b.FileName && a.Title == b.Title && a.IsOn == b.IsOn;
+    };
+    const bool isShown = std::ranges::equal(now, modules, isSame) && nowFailed == failures;
+    modules = std::move(now);
+    failures = std::move(nowFailed);
+    if (!isShown)
+        ShowList();
+    EnableButtons();
+}
+
+void TConfigPlugInForm::ShowList()
+{
+    const int marked = list->indexOfTopLevelItem(list->currentItem());
+    {
+        const QSignalBlocker quiet(list);
+        list->clear();
+        for (const TModule& module : modules) {
+            auto* item = new QTreeWidgetItem(list, { module.Title, ReadableNames(NameInFolder(module.FileName)) });
+            item->setCheckState(0, module.IsOn ? Qt::Checked : Qt::Unchecked);
+        }
+        for (const TFailure& failure : failures) {
+            auto* item = new QTreeWidgetItem(list, { ReadableNames(NameInFolder(failure.FileName)), failure.Why });
+            item->setToolTip(1, failure.Why);
+        }
+    }
+    list->setCurrentItem(list->topLevelItem(std::clamp(marked, 0, std::max(0, list->topLevelItemCount() - 1))));
+    MarkChanged();
+}
+
+void TConfigPlugInForm::EnableButtons()
+{
+    const int module = Marked();
+    findChild<QWidget*>("ConfigureButton")->setEnabled(module >= 0 && modules[size_t(module)].Configure);
+    findChild<QWidget*>("AgainButton")->setEnabled(module < 0 && list->currentItem());
+}
+
+// ---- changing -------------------------------------------------------------------------------------
+
+void TConfigPlugInForm::TryAgain()
+{
+    const size_t row = size_t(list->indexOfTopLevelItem(list->currentItem())) - modules.size();
+    if (row < failures.size())
+        TryPlugInAgain(failures[row].FileName);
+    LoadAgain();
+    Refresh();
+}
+
+void TConfigPlugInForm::RestoreDefaults()
+{
+    for (const TModule& module : modules) {
+        if (module.IsOn)
+            module.Switch(false);
+    }
+    TBaseConfigForm::RestoreDefaults();
+}

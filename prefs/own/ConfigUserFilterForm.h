@@ -1,0 +1,23 @@
+// prefs/own/ConfigUserFilterForm.h
+// The person's own filters: tried before all others, kept out, ranked, or reading files of some types.
+#pragma once
+
+#include "prefs/own/FilterListForm.h"
+
+class QComboBox;
+class QLineEdit;
+
+class TConfigUserFilterForm : public TFilterListForm {
+public:
+    TConfigUserFilterForm(TPlayer& player, TPageRows rows);
+
+private:
+    QString About(const TFakeFilter& filter) const override;
+    std::optional<TFakeFilter> Entry(TFakeFilter filter) const override;
+    void ShowSelected() override;
+    void Change(const std::function<void(TFakeFilter&)>& how);
+
+    QComboBox* use;
+    QLineEdit* merit;
+    QLineEdit* extensions;
+};

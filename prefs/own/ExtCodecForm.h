@@ -1,0 +1,14 @@
+// prefs/own/ExtCodecForm.h
+// Splitters and decoders that others have written. The pages of splitters and decoders offer them for what they take.
+#pragma once
+
+#include "prefs/own/FilterListForm.h"
+
+class TExtCodecForm : public TFilterListForm {
+public:
+    TExtCodecForm(TPlayer& player, TPageRows rows);
+
+private:
+    QString About(const TFakeFilter& filter) const override;
+    std::optional<TFakeFilter> Entry(TFakeFilter filter) const override;
+};

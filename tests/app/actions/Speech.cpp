@@ -1,0 +1,17 @@
+#include "tests/app/actions/Actions.h"
+#include "tests/plugins/SpeechStandIn.h"
+
+static TCheck IsRead(TTrial&)
+{
+    const auto server = std::make_shared<TSpeechStandIn>();
+    return [server] { return !server->Heard().isEmpty(); };
+}
+
+static const TActions actions("Speech", [] {
+    return TActions::TTable {
+        { "SimplePlayInfoTTSMenu", Film, IsRead },
+        { "Caption2TTSMenu", Film, Stores("TTSUsingSubtitle") },
+        { "Message2TTSMenu", Film, Both(IsRead, Stores("TTSUsingMessage")) }, // that they are from now on
+        { "Title2TTSMenu", Film, Stores("TTSUsingTitle") },
+    };
+});

@@ -1,0 +1,145 @@
+#include "capture/television/Television.h"
+#include "capture/television/TelevisionJob.h"
+#include "tests/app/actions/Steps.h"
+#include "widgets/MessageForm.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+namespace {
+
+template <class Role> std::shared_ptr<Role> Find(TTrial& t) { return t.Player.Television->Find<Role>(); }
+
+// A TV card with signal on 7 and 11, and a digital tuner with programmes in the second and third row of its table.
+void Devices(TTrial&)
+{
+    static const QString folder = [] {
+        const QString made = Folder() + "/devices";
+        Shell("mkdir '" + made + "'; '" TEST_FILES "/../standins/make.sh' '" + made + "'");
+        return made;
+    }();
+    qputenv("STANDIN_DEVICES", folder.toLocal8Bit());
+}
+
+int Channel(TTrial& t)
+{
+    const auto tuner = Find<IAMTuner>(t);
+    return tuner && t.Player.Now.IsRunning ? tuner->Channel() : -1;
+}
+TDemand IsOn(int channel)
+{
+    return Becomes([channel](TTrial& t) { return Channel(t) == channel; });
+}
+
+void Plays(TTrial& t, QLatin1StringView device, int channel)
+{
+    t.Player.Opening->PlayEntry(device);
+    EXPECT_TRUE(Until([&] { return Channel(t) >= 0; }, 20'000));
+    t.Player.Television->TuneChannel(channel);
+}
+void Card(TTrial& t)
+{
+    Devices(t);
+    Plays(t, ::Devices::Analog, 7);
+}
+void ListedCard(TTrial& t)
+{
+    Card(t);
+    t.Player.Television->SetChannels({ { 7, "News" }, { 9 }, { 11, "Films", 1 } });
+}
+
+void ChooseTuner(TTrial& t)
+{
+    Devices(t);
+    auto& choice = t.Player.Options<TDeviceChoice>();
+    for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
+        if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
+            choice.TuningSpace.Set(table);
+    }
+    choice.DigitalChannel.Set(2);
+}
+void Tuner(TTrial& t)
+{
+    ChooseTuner(t);
+    Plays(t, ::Devices::Digital, 2);
+}
+
+TDemand Watches(bool isDigital)
+{
+    return Becomes([isDigital](TTrial& t) {
+        const auto tuner = Find<IAMTuner>(t);
+        return t.Player.Now.IsRunning && tuner && (tuner->Mode() == IAMTuner::Digital) == isDigital;
+    });
+}
+
+template <class Role, class Value> TDemand Gets(Value (Role::*ask)() const)
+{
+    return Changes([ask](TTrial& t) {
+        const auto device = Find<Role>(t);
+        return device ? (device.get()->*ask)() : Value(-1);
+    });
+}
+
+void ChoosesFirstDevice(TTrial& t)
+{
+    Until([&] { return ControlOf<QComboBox>(t, "Device").count() > 0; });
+    Press(t, "OkButton");
+}
+
+void AddsChannel(TTrial& t)
+{
+    Press(t, "AddButton");
+    auto& name = ControlOf<QLineEdit>(t, "Name");
+    name.setText("News");
+    Q_EMIT name.textEdited("News");
+    Press(t, "OkButton");
+}
+
+void Types11(TTrial& t)
+{
+    ControlOf<QLineEdit>(t, "TntEdit1").setText("11");
+    Press(t, "Button1");
+}
+
+TDemand HasChannels(std::vector<TChannel> channels)
+{
+    return Becomes([channels](TTrial& t) { return t.Player.Television->Channels() == channels; });
+}
+
+const TActions actions("WDMCtlMenu", [] {
+    const auto agrees = [](TTrial& t) { static_cast<QDialog*>(t.Shown({}))->done(YesButton); };
+    const auto isRoutedToSecond = Becomes([](TTrial& t) {
+        const auto crossbar = Find<IAMCrossbar>(t);
+        return crossbar && crossbar->IsRoutedTo(0) == 1;
+    });
+    return TActions::TTable {
+        { "WDMBaseOpenMenu WDMAnalogOpenMenu WDMOpenToggleDeviceCmd", Idle, Watches(false), Devices },
+        { "WDMHDTVOpenMenu", Idle, Watches(true), ChooseTuner },
+        { "WDMOpenMenu", Idle, Then(ChoosesFirstDevice, Watches(false)), Devices },
+
+        { "WDMTunerSetMenu", Idle, OpensWindow("WDMSetForm"), Card },
+        { "WDMTunerMagMenu", Idle, Then(AddsChannel, HasChannels({ { 7, "News" } })), Card },
+        { "RegChannelMenu/Films", Idle, IsOn(11), ListedCard },
+        { "N25", Idle, IsOn(2), Card },
+        { "N26", Idle, IsOn(6), Card },
+        { "N27", Idle, IsOn(8), Card },
+        { "N28", Idle, Rises(Channel), Card },
+        { "N219", Idle, IsOn(11), ListedCard },
+        { "N220", Idle, IsOn(9), ListedCard },
+        { "WDMRecentChannelMenu", Idle, IsOn(7), [](TTrial& t) { Card(t), t.Player.Television->TuneChannel(9); } },
+        { "WDMChannelDirectMenu", Idle, Then(Types11, IsOn(11)), Card },
+        { "N153", Idle, Then(agrees, HasChannels({ { 7 }, { 11 } })), Card },
+        { "PPS1", Idle, OpensWindow("TPWriteForm"), Tuner },
+        { "WDMAntenaMenu", Idle, Gets(&IAMTVTuner::InputType), Card },
+        { "WDMCableMenu", Idle, Gets(&IAMTVTuner::InputType), [](TTrial& t) { Card(t), t.Fire("WDMAntenaMenu"); } },
+        { "TVFormatMenu/PAL_B", Idle, Gets(&IAMAnalogVideoDecoder::TVFormat), Card },
+        { "WDMCtlMenu/Composite", Idle, isRoutedToSecond, Card },
+
+        { "WDMChannel0Cmd WDMChannel1Cmd WDMChannel2Cmd WDMChannel3Cmd WDMChannel4Cmd WDMChannel5Cmd WDMChannel6Cmd "
+          "WDMChannel7Cmd WDMChannel8Cmd WDMChannel9Cmd",
+            Idle, Says(), Card },
+        { "WDMChannelSetCmd", Idle, IsOn(11), [](TTrial& t) { Card(t), t.Fire("WDMChannel1Cmd WDMChannel1Cmd"); } },
+    };
+});
+
+} // namespace

@@ -1,0 +1,88 @@
+// What is broadcast is seen and heard: each programme of a frequency, and the next frequency after an empty one.
+#include "capture/television/Television.h"
+#include "capture/television/TelevisionJob.h"
+#include "capture/television/filters/TransportDetectFilter.h"
+#include "platform/sound/HeardSound.h"
+#include "tests/capture/StandInDevices.h"
+#include "tests/engine/Bench.h"
+
+namespace {
+
+struct Broadcast : Bench {
+    Broadcast()
+        : Television(Player)
+    {
+        StandInDevices();
+        auto& choice = Player.Options<TDeviceChoice>();
+        for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
+            if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
+                choice.TuningSpace.Set(table);
+        }
+        choice.DigitalChannel.Set(2);
+        Opening->PlayEntry(Devices::Digital);
+    }
+
+    bool Shows(QColor colour)
+    {
+        const auto isNear = [](int a, int b) { return std::abs(a - b) < 40; };
+        return Until([&] {
+            const QImage seen = Renderers->PictureScreen->Grab();
+            const QColor middle = seen.isNull() ? QColor() : seen.pixelColor(seen.rect().center());
+            return middle.isValid() && isNear(middle.red(), colour.red()) && isNear(middle.green(), colour.green())
+                && isNear(middle.blue(), colour.blue());
+        });
+    }
+
+    // By how often it goes through zero.
+    bool Sounds(int tone)
+    {
+        return Until([&] { return std::abs(HeardTone() - tone) < 15; });
+    }
+    static int HeardTone()
+    {
+        const HeardSound heard = HeardSounds().At(MachineTime() - second / 4, 9600);
+        int rises = 0;
+        for (size_t i = 2; i < heard.Samples.size(); i += 2)
+            rises += heard.Samples[i - 2] < 0 && heard.Samples[i] >= 0;
+        return heard.Samples.empty() ? 0 : rises * heard.Rate * 2 / int(heard.Samples.size());
+    }
+
+    bool Choose(const QString& name)
+    {
+        const auto selector = Television.Find<ITransportSelector>();
+        const auto programmes = std::dynamic_pointer_cast<IAMStreamSelect>(selector);
+        IAMStreamSelect::Stream stream;
+        for (int i = 0; programmes && i < programmes->Count(); i++) {
+            if (programmes->Info(i, stream) == S_OK && stream.name == name)
+                return programmes->Enable(i) == S_OK;
+        }
+        return false;
+    }
+
+    TTelevision Television;
+};
+
+} // namespace
+
+TEST(Broadcast, EachProgrammeIsSeenAndHeard)
+{
+    Broadcast watching;
+    EXPECT_TRUE(watching.Shows(Qt::red));
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+    ASSERT_TRUE(watching.Choose("Two"));
+    EXPECT_TRUE(watching.Shows(Qt::green));
+    EXPECT_TRUE(watching.Sounds(800)) << watching.HeardTone();
+    watching.Television.TuneChannel(1); // nothing is there
+    EXPECT_TRUE(watching.Until([&] { return watching.HeardTone() == 0; }));
+    watching.Television.TuneChannel(3);
+    EXPECT_TRUE(watching.Shows(Qt::blue));
+    EXPECT_TRUE(watching.Sounds(1250)) << watching.HeardTone();
+    watching.Television.TuneChannel(2);
+    EXPECT_TRUE(watching.Shows(Qt::red));
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+    watching.Playback->PausePlayback();
+    watching.Until([] { return false; }, 1500);
+    watching.Playback->ResumePlayback();
+    EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
+    EXPECT_TRUE(watching.Problems.isEmpty()) << watching.Problems.join(' ').toStdString();
+}

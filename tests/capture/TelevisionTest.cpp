@@ -1,0 +1,189 @@
+// Watching television on the real engine, with devices that stand in files.
+#include "capture/television/Television.h"
+#include "capture/television/ChannelScan.h"
+#include "capture/television/StreamRecorder.h"
+#include "capture/television/TelevisionJob.h"
+#include "core/texts/MessageTable.h"
+#include "tests/capture/Probes.h"
+#include "tests/capture/StandInDevices.h"
+#include "tests/engine/Bench.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace {
+
+struct TelevisionBench : Bench {
+    TelevisionBench()
+        : Television(Player)
+    {
+        StandInDevices();
+    }
+
+    bool Watches(const QString& device)
+    {
+        Opening->PlayEntry(device);
+        return Until([&] { return Player.Now.IsRunning || !Problems.isEmpty(); }, 20'000) && Problems.isEmpty();
+    }
+    int Channel() const { return Television.Find<IAMTuner>()->Channel(); }
+    void Beats() { Player.Listeners.Tell(&::TPlayerListener::Heartbeat, true); }
+
+    TTelevision Television;
+    TDeviceChoice& Choice = Player.Options<TDeviceChoice>();
+};
+
+// The second row of this table brings two programmes, the third another, and the first nothing.
+void ChooseTuner(TelevisionBench& bench)
+{
+    bench.Choice.IsDigital.Set(true);
+    for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
+        if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
+            bench.Choice.TuningSpace.Set(table);
+    }
+    bench.Choice.DigitalChannel.Set(2);
+}
+
+} // namespace
+
+TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
+{
+    TelevisionBench bench;
+    bench.Choice.IsCableInput.Set(false); // it has fewer channels
+    ASSERT_TRUE(bench.Watches(Devices::Analog)); // nobody has chosen a device: the first is taken
+    bench.Television.TuneChannel(9);
+
+    std::vector<int> found;
+    int ended = 0;
+    const auto then = [&](const std::vector<int>& channels) {
+        found = channels;
+        ended++;
+    };
+    auto scan = std::make_unique<TChannelScan>(bench.Television.Find<IAMTuner>(), then);
+    ASSERT_TRUE(bench.Until([&] { return scan->Progress().Current > 3; }));
+    scan = std::make_unique<TChannelScan>(bench.Television.Find<IAMTuner>(), then); // the first one is stopped
+    ASSERT_TRUE(bench.Until([&] { return ended > 0; }, 60'000));
+    scan.reset();
+    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(found, (std::vector { 7, 11 }));
+
+    bench.Television.TakeScanned(found, 9);
+    EXPECT_EQ(bench.Channel(), 7); // nothing is on 9
+    EXPECT_EQ(bench.Television.Channels(), (std::vector<TChannel> { { 7 }, { 11 } }));
+    bench.Television.SetChannels({ { 7 }, { 11, "Films", 1 } });
+    bench.Television.StepInList(-1);
+    EXPECT_EQ(bench.Messages.last(), Texts::WDMChannelDoneMsg.With(11) + " - Films [NTSC_M]");
+    EXPECT_EQ(bench.Title, "Films");
+
+    bench.Opening->EnterIdleState();
+    ASSERT_TRUE(bench.Watches(Devices::Last));
+    EXPECT_EQ(bench.Channel(), 11);
+    EXPECT_EQ(bench.Title, "Films");
+}
+
+TEST(Television, DigitsHoldAfterAWhileAndTheRecentChannelComesBack)
+{
+    TelevisionBench bench;
+    ASSERT_TRUE(bench.Watches(Devices::Analog));
+    bench.Television.TuneChannel(7);
+    bench.Television.TypeChannelDigit(1);
+    bench.Television.TypeChannelDigit(1);
+    bench.Beats();
+    EXPECT_EQ(bench.Channel(), 7);
+    EXPECT_TRUE(bench.Until([&] { return bench.Beats(), bench.Channel() == 11; }, 3000));
+    bench.Television.TuneRecentChannel();
+    EXPECT_EQ(bench.Channel(), 7);
+    bench.Television.TuneRecentChannel();
+    EXPECT_EQ(bench.Channel(), 11);
+
+    const auto [lowest, highest] = bench.Television.Find<IAMTuner>()->ChannelMinMax();
+    bench.Television.TuneChannel(highest);
+    bench.Television.StepChannel(1);
+    EXPECT_EQ(bench.Channel(), lowest);
+}
+
+TEST(Television, TheSignalIsSaidOnceItIsKnown)
+{
+    TelevisionBench bench;
+    ChooseTuner(bench);
+    ASSERT_TRUE(bench.Watches(Devices::Digital));
+    const auto says = [&](const QString& part) {
+        return bench.Until([&] { return bench.Beats(), bench.Messages.last().contains(part); });
+    };
+    EXPECT_TRUE(says("Quality: "));
+    bench.Television.TuneChannel(1);
+    EXPECT_FALSE(bench.Messages.last().contains("signal")); // nobody has looked yet
+    EXPECT_TRUE(says("No signal"));
+    bench.Television.TuneChannel(3);
+    EXPECT_TRUE(says("Quality: "));
+}
+
+TEST(Television, ARecordingHoldsThePacketsAlsoThoseOfAPause)
+{
+    TelevisionBench bench;
+    ChooseTuner(bench);
+    ASSERT_TRUE(bench.Watches(Devices::Digital));
+    const QString out = NewFolder();
+    TStreamRecorder recorder(bench.Player);
+    ASSERT_TRUE(recorder.Start(out + "a.ts"));
+    const auto grows = [&] {
+        const int64_t before = recorder.Progress().Bytes;
+        return bench.Until([&] { return recorder.Progress().Bytes > before + 500'000; });
+    };
+    EXPECT_TRUE(grows());
+    bench.Playback->PausePlayback();
+    EXPECT_TRUE(grows());
+    recorder.StopCapture();
+    ASSERT_TRUE(bench.Until([&] { return bench.Messages.last().contains("a.ts"); }));
+
+    // Nothing is missing: it is a piece of what was sent, which begins anew after its end.
+    const QByteArray sent = *ReadFile(StandInDevices() + "/adapter0/first.ts"), kept = *ReadFile(out + "a.ts");
+    EXPECT_EQ(kept.size() % 188, 0);
+    EXPECT_TRUE((sent + sent).contains(kept));
+    EXPECT_TRUE(Probe(out + "a.ts", "codec_name").startsWith("mpeg2video"));
+}
+
+TEST(Television, AFullDiskEndsARecordingWithAMessage)
+{
+    TelevisionBench bench;
+    ChooseTuner(bench);
+    ASSERT_TRUE(bench.Watches(Devices::Digital));
+    const QString out = NewFolder();
+    TStreamRecorder recorder(bench.Player);
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit small { 600'000, usual.rlim_max };
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &small);
+    recorder.Start(out + "a.ts");
+    EXPECT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+    setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+    EXPECT_TRUE(bench.Problems.join(' ').contains("a.ts"));
+    EXPECT_FALSE(recorder.IsRecording());
+    EXPECT_TRUE(bench.Player.Now.IsRunning);
+    EXPECT_TRUE(Probe(out + "a.ts", "codec_name").startsWith("mpeg2video"));
+}
+
+// "gone", "busy" and "forbidden" are files in a device's folder.
+TEST(Television, ADeviceThatCantBeHadIsAMessageAndNothingPlays)
+{
+    for (const QString state : { "gone", "busy", "forbidden" }) {
+        SCOPED_TRACE(state.toStdString());
+        TelevisionBench bench;
+        const QString file = StandInDevices() + "/video0/" + state;
+        bench.Choice.VideoDevice.Set("/dev/video0");
+        Shell("touch " + file);
+        EXPECT_FALSE(bench.Watches(Devices::Analog));
+        Shell("rm " + file);
+        EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
+
+        bench.Problems.clear(); // the same while it plays
+        ASSERT_TRUE(bench.Watches(Devices::Analog));
+        if (state != "gone")
+            continue;
+        Shell("touch " + file);
+        EXPECT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+        Shell("rm " + file);
+        EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
+    }
+}

@@ -1,0 +1,123 @@
+// Discs as the engine opens them: lists of songs and films, single titles, and what doesn't play.
+#include "Bench.h"
+
+#include "engine/discs/DvdOpening.h"
+#include "platform/disc/DvdNavigator.h"
+#include "platform/text/FileName.h"
+#include "tests/disc/Cds.h"
+#include "tests/disc/Discs.h"
+
+namespace {
+
+struct DiscBench : Bench {
+    explicit DiscBench(const std::function<void(TSettingsKey)>& prepare = {})
+        : Bench(prepare)
+    {
+        Opening->AddOpener(MakeDvdJob);
+    }
+
+    QStringList Entries() const
+    {
+        QStringList names;
+        for (int i = 0; i < List.Count(); i++)
+            names += List.GetEntryFileName(i);
+        return names;
+    }
+};
+
+} // namespace
+
+TEST(Discs, ASheetOfAnAudioCDIsTheListOfItsSongs)
+{
+    const QString disc = SmallCd();
+    DiscBench bench;
+    bench.Opening->OpenFileList({ disc });
+    ASSERT_TRUE(bench.Plays(disc + "/Track01.cda"));
+    ASSERT_EQ(bench.Entries(), QStringList({ disc + "/Track01.cda", disc + "/Track02.cda", disc + "/Track03.cda" }));
+    EXPECT_EQ(bench.List.GetTitleOfFile(disc + "/Track02.cda"), "Singer - Song 2");
+    EXPECT_EQ(bench.List.GetLengthOfFile(disc + "/Track02.cda"), 4000);
+    EXPECT_TRUE(bench.Title.endsWith("Singer - Song 1")) << bench.Title.toStdString();
+    EXPECT_EQ(bench.Playback->GetMediaDuration(), 3 * second);
+    bench.Playback->SeekTo(2500 * millisecond, { true, false });
+    EXPECT_TRUE(bench.Plays(disc + "/Track02.cda")); // by itself
+}
+
+TEST(Discs, AVideoCDPlaysAsAList)
+{
+    for (const char* kind : { "vcd", "svcd" }) {
+        const QString disc = VideoCd(kind);
+        DiscBench bench;
+        bench.Opening->OpenFileList({ disc });
+        ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; })) << kind;
+        ASSERT_EQ(bench.List.Count(), 2);
+        EXPECT_EQ(bench.Player.Now.FileName, bench.Entries().front());
+        EXPECT_TRUE(bench.Player.Now.IsFilm && !bench.Player.Now.IsDisc);
+        EXPECT_NEAR(double(bench.Playback->GetMediaDuration()) / second, 4, 0.3) << kind;
+        bench.Playback->SeekTo(2 * second, { true, false });
+        EXPECT_TRUE(bench.IsAtLeast(2500 * millisecond));
+        EXPECT_LT(bench.Playback->GetMediaPosition(), 4 * second);
+    }
+}
+
+TEST(Discs, ATitlePlaysAndSeeksWithoutMenus)
+{
+    const QString disc = SmallDvd(), one = Folder() + "/one", set = one + "/VIDEO_TS/VTS_01_0.IFO";
+    Shell("export VIDEO_FORMAT=PAL; cd '" + Folder() + "' && dvdauthor -o one -t lines.mpg && dvdauthor -o one -T");
+    DiscBench bench([&](TSettingsKey area) {
+        area.WriteInteger("DVDUsingPath", 1);
+        area.WriteString("DVDPathName", disc);
+        area.WriteInteger("DVDContinuePlay", 0);
+    });
+    bench.Opening->PlayEntry(set);
+    ASSERT_TRUE(bench.Plays(set));
+    EXPECT_FALSE(bench.Player.Now.IsDisc);
+    bench.Playback->SeekTo(9 * second, { true, false });
+    EXPECT_TRUE(bench.IsAtLeast(9 * second));
+    EXPECT_LT(bench.Playback->GetMediaPosition(), 11 * second);
+
+    bench.Opening->PlayEntry("dvd://D:2");
+    ASSERT_TRUE(bench.Plays("dvd://D:2"));
+    ASSERT_TRUE(bench.Until([&] { return FindDvd(bench.Player)->Place().TitleNumber == 2; }));
+    EXPECT_EQ(bench.Playback->GetMediaDuration(), 8 * second);
+    bench.Playback->SeekTo(6 * second, { true, false });
+    EXPECT_TRUE(bench.IsAtLeast(6 * second));
+    // A menu would go on.
+    EXPECT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning && bench.Playback->GetMediaPosition() == 0; }));
+}
+
+TEST(Discs, AFolderOfDvdsHoldsDvds)
+{
+    const QString shelf = Folder() + "/shelf";
+    Shell("mkdir -p '" + shelf + "' && cp -r '" + SmallDvd() + "' '" + shelf + "/one' && cp -r '" + SmallDvd() + "' '"
+        + shelf + "/two'");
+    DiscBench bench;
+    bench.Opening->OpenFileList({ shelf });
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+    EXPECT_EQ(
+        bench.Entries(), QStringList({ shelf + "/one/VIDEO_TS/VIDEO_TS.IFO", shelf + "/two/VIDEO_TS/VIDEO_TS.IFO" }));
+    EXPECT_TRUE(bench.Player.Now.IsDisc);
+}
+
+TEST(Discs, AnEncryptedDvdSaysSo)
+{
+    const QString disc = Folder() + "/encrypted", film = disc + "/VIDEO_TS/VTS_01_1.VOB";
+    Shell("cp -r '" + SmallDvd() + "' '" + disc + "'");
+    QFile file(film);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    constexpr int sector = 2048, flags = 20;
+    for (qint64 at = 0; at + sector <= file.size(); at += sector) {
+        file.seek(at + 17);
+        char stream = 0, mark = 0;
+        file.getChar(&stream);
+        file.seek(at + flags);
+        file.getChar(&mark);
+        file.seek(at + flags);
+        if (uint8_t(stream) >= 0xBD && uint8_t(stream) != 0xBF)
+            file.putChar(char(mark | 0x10));
+    }
+    file.close();
+    DiscBench bench;
+    bench.Opening->OpenFileList({ disc });
+    ASSERT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty(); }));
+    EXPECT_TRUE(bench.Reports[0].contains("8004027d")) << bench.Reports[0].toStdString();
+}

@@ -1,0 +1,114 @@
+#include "forms/filters/FilterMagForm.h"
+#include "engine/Player.h"
+#include "forms/information/PropertyPageForm.h"
+#include "platform/filters/MachineFilters.h"
+#include "platform/filters/Splitter.h"
+#include "tests/FreshMachine.h"
+
+#include <QApplication>
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSlider>
+#include <QTreeWidget>
+
+namespace {
+
+class FilterManager : public FreshMachine {
+protected:
+    FilterManager()
+    {
+        qputenv("XDG_CONFIG_HOME", qgetenv("HOME"));
+        RegisterMachineFilters();
+        player.Settings = &Settings;
+        player.Window = &window;
+        form = new TFilterMagForm(player);
+        form->Show();
+    }
+
+    template <class Control> Control& The(const char* name) { return *form->findChild<Control*>(name); }
+    void Press(const char* name) { The<QPushButton>(name).click(); }
+    bool Select(const QString& text)
+    {
+        QTreeWidget& tree = The<QTreeWidget>("TVFilters");
+        tree.setCurrentItem(tree.findItems(text, Qt::MatchContains | Qt::MatchRecursive).value(0));
+        return tree.currentItem();
+    }
+    void Choose(const QString& file)
+    {
+        Press("TntButton1");
+        QFileDialog* dialog = nullptr;
+        ASSERT_TRUE(Until([&] { return (dialog = form->findChild<QFileDialog*>()) && dialog->isVisible(); }));
+        Q_EMIT dialog->filesSelected({ file });
+        dialog->close();
+    }
+    // What a message says. It is closed with this answer.
+    QString Answer(int button = 0)
+    {
+        for (QWidget* each : QApplication::topLevelWidgets()) {
+            if (!each->isVisible() || !each->isModal() || each == form)
+                continue;
+            QString said;
+            for (const QLabel* label : each->findChildren<QLabel*>())
+                said += label->text();
+            each->findChildren<QPushButton*>().value(button)->click();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+            return said;
+        }
+        return "nothing was said";
+    }
+
+    QWidget window;
+    TPlayer player;
+    TFilterMagForm* form;
+};
+
+const QString inverter = "Invert the picture";
+
+} // namespace
+
+TEST_F(FilterManager, RegistersAModuleShowsItsPageAndForgetsItAgain)
+{
+    Choose(QCoreApplication::applicationDirPath() + "/../examples/filter_invert.so");
+    EXPECT_TRUE(The<QLabel>("StatusBar2").text().endsWith("filter_invert.so"));
+    Press("TntButton2");
+    EXPECT_EQ(Answer(), "필터 파일이 존재 합니다.\n필터를 수동으로 생성 할 수 있습니다.");
+
+    Press("BPropertyPage");
+    auto* pages = form->findChild<TPropertyPageForm*>();
+    ASSERT_NE(pages, nullptr);
+    pages->findChild<QSlider*>("Strength")->setValue(40);
+    pages->Button("Button1").click();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    Press("BPropertyPage");
+    EXPECT_EQ(form->findChild<QSlider*>("Strength")->value(), 40);
+    form->findChild<TPropertyPageForm*>()->close();
+
+    Press("ReRegister");
+    Press("BUnregister");
+    EXPECT_FALSE(Select(inverter));
+
+    Choose("/etc/hostname");
+    EXPECT_TRUE(Answer().startsWith("필터를 등록할 수 없습니다.\n\n/etc/hostname:"));
+}
+
+TEST_F(FilterManager, RanksWhatTheProgramBringsButKeepsIt)
+{
+    ASSERT_TRUE(Select("FFmpeg Splitter"));
+    EXPECT_FALSE(The<QPushButton>("BUnregister").isEnabled());
+    const uint32_t merit = FilterTable::Machine().Find(CLSID_MachineSplitter)->merit;
+    EXPECT_EQ(The<QLineEdit>("EMerit").text(), "00200001");
+    Q_EMIT The<QComboBox>("CBMerit").activated(1);
+    EXPECT_EQ(FilterTable::Machine().Find(CLSID_MachineSplitter)->merit, merit); // not yet
+    Press("BSetValue");
+    EXPECT_EQ(FilterTable::Machine().Find(CLSID_MachineSplitter)->merit, 0x800001u);
+    EXPECT_TRUE(Select("Merit : 0x00800001"));
+    EXPECT_EQ(The<QLineEdit>("EMerit").text(), "00800001");
+    The<QLineEdit>("EMerit").setText("200001");
+    Press("BSetValue");
+
+    ASSERT_TRUE(Select("필터"));
+    EXPECT_FALSE(The<QWidget>("EMerit").isEnabled());
+}

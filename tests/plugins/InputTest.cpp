@@ -1,0 +1,307 @@
+#include "plugins/input/InputPlugIns.h"
+
+#include "commands/MenuTree.h"
+#include "engine/builder/PlugInSources.h"
+#include "filterbase/BuiltInFilters.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/graph/Formats.h"
+#include "platform/graph/RendererFilter.h"
+#include "platform/text/Files.h"
+#include "plugins/input/GeneralPlugIns.h"
+#include "plugins/input/HostCallbacks.h"
+#include "plugins/input/VideoOutput.h"
+#include "plugins/messages/PlugInMessages.h"
+#include "tests/engine/Bench.h"
+
+#include <random>
+
+namespace {
+
+// See examples/in_tone.c.
+struct TTone {
+    uint32_t Rate = 44100, Channels = 2, Bits = 16, Width = 0, Height = 0, Pictures = 0;
+};
+
+QByteArray NoiseOf(int frames, const TTone& tone)
+{
+    std::mt19937 dice(7);
+    QByteArray bytes(qsizetype(frames) * tone.Channels * tone.Bits / 8, '\0');
+    std::ranges::generate(bytes, [&] { return char(dice()); });
+    return bytes;
+}
+
+QString ToneFile(const QString& name, const TTone& tone, const QByteArray& samples)
+{
+    QByteArray bytes("TONE");
+    bytes.append(reinterpret_cast<const char*>(&tone), sizeof tone);
+    bytes.append(QByteArray("A tone in the dark").leftJustified(32, '\0'));
+    return Text(name, bytes + samples);
+}
+
+// Takes what comes as fast as it comes.
+class TCollector : public RendererFilter {
+public:
+    QByteArray Heard;
+    std::optional<Time> First;
+    Time Last = 0;
+
+private:
+    bool AcceptsInput(const MediaType& type) const override { return type.major == MEDIATYPE_Audio; }
+    Result Receive(SampleRef sample) override
+    {
+        SetReady();
+        First = First.value_or(*sample->start);
+        Last = *sample->stop;
+        Heard.append(reinterpret_cast<const char*>(sample->Data().data()), qsizetype(sample->Length()));
+        return S_OK;
+    }
+    void Reset() override
+    {
+        Heard.clear();
+        First.reset();
+    }
+};
+
+struct TBench : Bench {
+    TBench()
+        : Menus(Player)
+        , Messages(Player)
+        , Input(Player)
+    {
+        Menus.MakeRoot = [] { return Menu("MainMenu", {}, {}); };
+        Player.Menus = &Menus;
+        WinampMainWindow = 1;
+    }
+
+    // With copies of the examples.
+    void Load(const QStringList& modules)
+    {
+        const QString examples = QCoreApplication::applicationDirPath() + "/../examples/";
+        for (const QString& module : modules)
+            EXPECT_TRUE(QFile::copy(examples + module.section('=', -1), PlugIns.filePath(module.section('=', 0, 0))));
+        Reload();
+    }
+    void Reload()
+    {
+        Input.LoadWinampInputPlugins(PlugIns.path());
+        (void)CreateBuiltInFilter({ CLSID_WinampInSource, { .Settings = &Settings } });
+        ASSERT_TRUE(Until([&] { return !Input.WinampPlugins().empty(); }));
+    }
+
+    QTemporaryDir PlugIns;
+    TMenuTree Menus;
+    TPlugInMessages Messages;
+    TInputPlugIns Input;
+};
+
+} // namespace
+
+TEST(InputPlugIns, PlaySampleForSample)
+{
+    TBench bench;
+    bench.Load({ "in_tone.so" });
+    for (const TTone& tone : { TTone {}, TTone { 48000, 1, 8 }, TTone { 96000, 6, 24 } }) {
+        SCOPED_TRACE(tone.Bits);
+        const int frameBytes = int(tone.Channels * tone.Bits / 8);
+        const QByteArray samples = NoiseOf(int(tone.Rate) * 7 / 10 + 11, tone); // its end lies within a millisecond
+        const QString name = ToneFile(QStringLiteral("exact%1.tone").arg(tone.Bits), tone, samples);
+
+        FilterGraph graph;
+        const auto source = CreateBuiltInFilter({ CLSID_WinampInSource, { .Settings = &bench.Settings } });
+        const auto end = std::make_shared<TCollector>();
+        ASSERT_EQ(graph.Add(source, "source"), S_OK);
+        ASSERT_EQ(graph.Add(end, "end"), S_OK);
+        ASSERT_EQ(Query<IFileSourceFilter>(source)->Load(name), S_OK);
+        EXPECT_EQ(Query<IPlugInPlayer>(source)->Title(), "A tone in the dark");
+        ASSERT_TRUE(ConnectFiltersDirect(graph, *source, *end));
+        const auto* format = end->Input().Type().As<WaveFormat>();
+        EXPECT_EQ(format->nSamplesPerSec, tone.Rate);
+        EXPECT_EQ(format->nChannels, tone.Channels);
+        EXPECT_EQ(format->wBitsPerSample, tone.Bits);
+
+        (void)graph.Run();
+        ASSERT_TRUE(bench.Until([&] { return end->HasEnded(); }));
+        EXPECT_TRUE(end->Heard == samples) << end->Heard.size() << " of " << samples.size();
+        EXPECT_EQ(graph.Duration(), 700 * millisecond);
+
+        // From another place, while it runs.
+        (void)graph.Seek(300 * millisecond);
+        ASSERT_TRUE(graph.Settle());
+        ASSERT_TRUE(bench.Until([&] { return end->HasEnded(); }));
+        EXPECT_TRUE(end->Heard == samples.mid(qsizetype(tone.Rate) * 3 / 10 * frameBytes)) << end->Heard.size();
+        EXPECT_EQ(end->First, 0);
+    }
+}
+
+TEST(InputPlugIns, PlayLikeAnyItem)
+{
+    TBench bench;
+    bench.Load({ "in_tone.so" });
+    const TTone tone { .Width = 64, .Height = 48, .Pictures = 1000 };
+    const QString first = ToneFile("first.tone", tone, NoiseOf(44100 * 2, tone));
+    const QString next = Song("second.mp3", 3);
+    bench.List.AddEntries({ { first }, { next } });
+    bench.List.SelectRow(0);
+    bench.List.PlaySelected();
+    ASSERT_TRUE(bench.Plays(first));
+    const auto plugIn = bench.Input.Playing();
+    ASSERT_TRUE(plugIn);
+    EXPECT_TRUE(bench.Title.endsWith("A tone in the dark")) << bench.Title.toStdString();
+    EXPECT_TRUE(bench.Player.Now.IsFilm);
+    EXPECT_TRUE(bench.Player.Now.CanSeek);
+    EXPECT_EQ(bench.Playback->GetMediaDuration(), 2 * ::second);
+
+    const In_Module& module = *plugIn->Module;
+    ASSERT_TRUE(bench.IsAtLeast(300 * millisecond));
+    bench.Playback->PausePlayback();
+    EXPECT_TRUE(bench.Until([&] { return module.IsPaused(); }));
+    const Time rests = bench.Playback->GetMediaPosition();
+    const QColor shown =
+        bench.Renderers->PictureScreen->Grab().pixelColor(20, 20); // a picture is as bright as it is late
+    EXPECT_GE(shown.green(), 4);
+    EXPECT_LE(shown.green(), 20);
+    bench.Playback->SeekTo(1500 * millisecond); // and is paused again when it has something to go on with
+    bench.Playback->ResumePlayback();
+    EXPECT_TRUE(bench.Until([&] { return !module.IsPaused(); }));
+    EXPECT_GE(bench.Playback->GetMediaPosition(), std::max(rests, 1400 * millisecond));
+
+    ASSERT_TRUE(bench.Plays(next)) << "the next entry follows";
+    EXPECT_FALSE(bench.Input.Playing());
+    EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
+}
+
+// A plug-in may find its pictures, or others, while it plays.
+TEST(InputPlugIns, ShowPicturesThatComeLate)
+{
+    TBench bench;
+    bench.Load({ "in_tone.so" });
+    const QString name = ToneFile("late.tone", {}, NoiseOf(44100 * 20, {}));
+    bench.Opening->PlayEntry(name);
+    ASSERT_TRUE(bench.Plays(name) && bench.IsAtLeast(300 * millisecond));
+    ASSERT_FALSE(bench.Player.Now.IsFilm);
+
+    IVideoOutput* screen = WinampVideoOutput();
+    const auto show = [&](const char(&format)[5], bool isUpsideDown, const void* frame) {
+        EXPECT_EQ(screen->table->open(screen, 64, 48, isUpsideDown, 0, FourCC(format)), 0);
+        screen->table->draw(screen, frame);
+    };
+    const auto looks = [&](bool topIsBright) {
+        return bench.Until([&] {
+            const QImage seen = bench.Renderers->PictureScreen->Grab();
+            const auto isBright = [&](int y) {
+                return !seen.isNull() && seen.pixelColor(seen.width() / 2, y).green() > 128;
+            };
+            return isBright(seen.height() / 8) == topIsBright && isBright(seen.height() * 7 / 8) != topIsBright;
+        });
+    };
+    std::vector<uint8_t> luma(64 * 48, 16), chroma(32 * 24, 128), rgb(64 * 48 * 3, 0);
+    std::fill_n(luma.begin(), luma.size() / 2, 235); // what comes first in memory is bright
+    std::fill_n(rgb.begin(), rgb.size() / 2, 255);
+    const VTLPlane planes[] = { { luma.data(), 64 }, { chroma.data(), 32 }, { chroma.data(), 32 } };
+    show("YV12", false, planes);
+    EXPECT_TRUE(looks(true));
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsFilm; }));
+    show("YV12", true, planes);
+    EXPECT_TRUE(looks(false));
+    show("BGR ", true, rgb.data());
+    EXPECT_TRUE(looks(true));
+    show("BGR ", false, rgb.data());
+    EXPECT_TRUE(looks(false));
+    EXPECT_TRUE(bench.Player.Now.IsRunning);
+}
+
+TEST(InputPlugIns, WhatFailsIsNotedAndTheRestPlays)
+{
+    TBench bench;
+    QFile garbage(bench.PlugIns.filePath("in_garbage.so"));
+    ASSERT_TRUE(garbage.open(QIODevice::WriteOnly) && garbage.write("not a module") > 0);
+    garbage.close();
+    bench.Load({ "in_tone.so", "in_other.so=dsp_half.so" });
+    QStringList failed;
+    for (const TPlugInProblem& problem : PlugInProblems()) {
+        EXPECT_FALSE(problem.Why.isEmpty());
+        if (problem.FileName.startsWith(bench.PlugIns.path()))
+            failed += problem.FileName.section('/', -1);
+    }
+    EXPECT_EQ(failed, QStringList({ "in_garbage.so", "in_other.so" }));
+    EXPECT_EQ(bench.Input.WinampInputMasks(), "*.tone;*.tne");
+    EXPECT_EQ(bench.Input.WinampInputFilter(), "Tones|*.tone;*.tne");
+
+    // The plug-in can't play this one.
+    bench.Opening->PlayEntry(Text("broken.tone", "TONE"));
+    EXPECT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty() || !bench.Problems.isEmpty(); }));
+
+    // While one plays, the folder is read again.
+    const QString good = ToneFile("good.tone", {}, NoiseOf(44100 * 5, {}));
+    bench.Opening->PlayEntry(good);
+    ASSERT_TRUE(bench.Plays(good));
+    bench.Reload();
+    EXPECT_FALSE(bench.Playback->Graph());
+    bench.Opening->PlayEntry(good);
+    EXPECT_TRUE(bench.Plays(good));
+}
+
+TEST(InputPlugIns, AnswerRequests)
+{
+    TBench bench;
+    bench.Load({ "in_tone.so" });
+    const QString name = ToneFile("asked.tone", {}, NoiseOf(44100, {}));
+    bench.Opening->PlayEntry(name);
+    ASSERT_TRUE(bench.Plays(name));
+    const QByteArray path = name.toUtf8();
+
+    char title[VTL_TITLE_SIZE] = "";
+    VTLFileInfo info { path.constData(), {}, title, 0 };
+    EXPECT_NE(VTLSendMessage(VTL_USER, uintptr_t(&info), 291), 0);
+    EXPECT_STREQ(title, "A tone in the dark");
+    EXPECT_EQ(info.length, 1000);
+
+    char value[8] = "";
+    extendedFileInfoStruct field { path.constData(), "title", value, sizeof value };
+    EXPECT_EQ(VTLSendMessage(VTL_USER, uintptr_t(&field), 290), 1);
+    EXPECT_STREQ(value, "A tone ");
+
+    value[0] = 0;
+    field = { "/a/film.avi", "type", value, sizeof value };
+    (void)VTLSendMessage(VTL_USER, uintptr_t(&field), 290);
+    EXPECT_STREQ(value, "1");
+}
+
+TEST(GeneralPlugIns, HearOfEachItemAndServeFiles)
+{
+    TBench bench;
+    ASSERT_TRUE(QFile::copy(
+        QCoreApplication::applicationDirPath() + "/../examples/gen_notes.so", bench.PlugIns.filePath("gen_notes.so")));
+    qputenv("TMPDIR", Folder().toUtf8());
+    QFile::remove(Folder() + "/notes.txt"); // of another run
+    TGeneralPlugIns general(bench.Player);
+    general.LoadWinampGeneralPlugins(bench.PlugIns.path());
+    ASSERT_TRUE(bench.Until([&] { return !general.WinampGenPlugins().empty(); }));
+    EXPECT_EQ(bench.Messages.MenuRows().size(), 1);
+
+    QByteArray masked = ReadFile(Film("plain.mkv", 3)).value();
+    std::ranges::transform(masked, masked.begin(), [](char byte) { return char(~byte); });
+    const QString name = Text("film.masked", masked);
+    bench.Opening->PlayEntry(name);
+    ASSERT_TRUE(bench.Plays(name));
+    EXPECT_TRUE(bench.Player.Now.IsFilm);
+    bench.Playback->SeekTo(2 * ::second);
+    EXPECT_TRUE(bench.IsAtLeast(2500 * millisecond));
+    EXPECT_EQ(ReadFile(Folder() + "/notes.txt"), "film.masked\n");
+
+    general.UnloadWinampGeneralPlugins();
+    EXPECT_TRUE(bench.Messages.MenuRows().empty());
+}
+
+TEST(InputPlugIns, InflateNoMoreThanThereIsRoomFor)
+{
+    const QByteArray text = QByteArray("all the same ").repeated(100), packed = qCompress(text).mid(4);
+    std::vector<char> room(2000, 'x');
+    uint32_t bytes = uint32_t(room.size());
+    EXPECT_EQ(WinampUncompress(room.data(), &bytes, packed.constData(), uint32_t(packed.size())), 1);
+    EXPECT_EQ(QByteArray(room.data(), bytes), text);
+    bytes = 100;
+    EXPECT_EQ(WinampUncompress(room.data(), &bytes, packed.constData(), uint32_t(packed.size())), 0);
+    bytes = uint32_t(room.size());
+    EXPECT_EQ(WinampUncompress(room.data(), &bytes, packed.constData(), uint32_t(packed.size() / 2)), 0);
+}

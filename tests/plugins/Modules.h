@@ -1,0 +1,21 @@
+// Modules as others would make them.
+#pragma once
+
+#include "tests/Media.h"
+
+#include <QCoreApplication>
+#include <QDir>
+
+inline QString Example(const QString& name)
+{
+    return QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../examples/" + name + ".so");
+}
+
+// Compiled from this text, with the public header alone.
+inline QString Compiled(const QString& name, const QByteArray& source)
+{
+    const QString file = Folder() + "/" + name + ".so";
+    Shell("cc -shared -fPIC -fvisibility=hidden -I'" TEST_FILES "/../../plugins/include' -x c - -o '" + file + "'",
+        source);
+    return file;
+}
