@@ -18,7 +18,6 @@
 #include "forms/tools/VideoRenSelForm.h"
 #include "menus/MainMenu.h"
 #include "menus/MenuSideBar.h"
-#include "menus/OutsideMessages.h"
 #include "menus/PresenterMessages.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -138,11 +137,6 @@ void TMainForm::JoinCommands()
     messages.Presenter = std::make_unique<TPresenterMessages>(player);
     renderers.Presentation.AskForReplacement = [this] { (new TVideoRenSelForm(player))->Show(); };
     skinPlayer.OnMouse = [this](Qt::MouseButton button, bool isDouble) { mouse.MouseClicked(button, isDouble); };
-}
-
-QString TMainForm::Answer(int message, const QByteArrayList& arguments)
-{
-    return AnswerMessage(player, message, arguments);
 }
 
 void TMainForm::LoadToolTips()

@@ -56,10 +56,9 @@ public:
     TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator);
     ~TMainForm() override;
 
-    void Start(const TCommandLine& line);                         // shows it, and does what it was started for
-    void Obey(const TCommandLine& line);                          // of a later start
-    void ReloadSettings() { opening.ReloadSettings(); }           // after they were changed in the store
-    QString Answer(int message, const QByteArrayList& arguments); // of another program
+    void Start(const TCommandLine& line);               // shows it, and does what it was started for
+    void Obey(const TCommandLine& line);                // of a later start
+    void ReloadSettings() { opening.ReloadSettings(); } // after they were changed in the store
 
     const TPlayer& Player() const { return player; }
 

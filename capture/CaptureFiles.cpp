@@ -19,6 +19,12 @@ ECaptureFailure ECaptureFailure::OfFile(const QString& name, const QString& why)
     return ECaptureFailure(name + '\n' + Texts::DontFileSaveMsg.Text() + '\n' + why);
 }
 
+ECaptureFailure ECaptureFailure::OfEncoder(const QString& fileName)
+{
+    constexpr TMessage refuses { "CaptureEncoderErrorMsg", "코덱이 없거나 이 형식을 인코딩할 수 없습니다." };
+    return OfFile(fileName, refuses);
+}
+
 QString StoredFolder(const QString& stored)
 {
     const QString folder = stored.isEmpty() ? UserFolder() : ExpandAppRelativePath(stored);

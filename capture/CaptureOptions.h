@@ -23,6 +23,7 @@ struct TCaptureOptions : TOptionGroup {
     // The three recorders. An empty folder is the capture folder; bit rates are in kbit/s.
     TRemembered<QString> SoundFolder { *this, "AudioCaptureFolder", {} };
     TRemembered<int> SoundCodec { *this, "AudioCaptureCodec", WavSound, WavSound, Ac3Sound };
+    TRemembered<int> SoundEncoder { *this, "AudioCaptureEncoder", 0 }; // a plug-in's type, in place of the codec
     TRemembered<int> SoundBitRate { *this, "AudioCaptureBitRate", 192, 32, 320 };
     TRemembered<bool> SoundAfterProcessing { *this, "AudioCaptureAfter", false };
     TRemembered<bool> SoundStartsWithItem { *this, "AudioCaptureAutoStart", false };

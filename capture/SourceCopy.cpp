@@ -5,6 +5,7 @@
 #include "engine/UrlHistory.h"
 #include "engine/builder/BuildGraph.h"
 #include "engine/builder/Sources.h"
+#include "filterbase/BuiltInFilters.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -37,6 +38,14 @@ IAsyncReader* OpenReader(FilterGraph& graph, const QString& name, const TFilterC
     const auto builder = MakeGraphBuilder(graph, item, context);
     IAsyncReader* bytes = BytesOf(ChooseSource(graph, *builder, item, context.Options<TGraphOptions>(), {}).Reader);
     return bytes || !isFile ? bytes : BytesOf(SystemSource(graph, *builder, name).Reader);
+}
+
+// A title set's table goes along with its films, but never over another file.
+void CopyTable(const QString& source, const QString& target)
+{
+    const QString copy = WithExtension(target, u".ifo");
+    if (const auto table = ReadFile(source); table && !LookAt(copy) && !WriteFile(copy, *table))
+        throw ECaptureFailure::OfFile(copy);
 }
 
 bool AreOneFile(const QString& first, const QString& second)
@@ -80,5 +89,7 @@ bool CopySource(const QString& source, const QString& target, const TFilterConte
         || std::rename(NativeName(temporary).constData(), NativeName(target).constData()) != 0)
         throw ECaptureFailure::OfFile(target);
     cleanUp.dismiss();
+    if (graph.Filters().front()->ClassId() == CLSID_VTSReader)
+        CopyTable(source, target);
     return true;
 }

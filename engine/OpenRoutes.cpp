@@ -2,6 +2,7 @@
 
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "playlist/Albums.h"
@@ -71,7 +72,8 @@ void FindMissing(TPlayer& player, const QStringList& names, std::function<void(c
     const auto missing = std::make_shared<QStringList>(names);
     player.PlayList->InBackground(
         [missing] {
-            missing->removeIf([](const QString& name) { return !name.startsWith(u'/') || FileExists(name); });
+            missing->removeIf(
+                [](const QString& name) { return !name.startsWith(u'/') || IsDiscTrack(name) || FileExists(name); });
         },
         [missing, then] { then(*missing); });
 }

@@ -23,7 +23,8 @@ void TPlayback::GraphNotify()
             break;
         switch (event->code) {
         case EC_COMPLETE:
-            ItemComplete();
+            if (!player.Now.IsTelevision) // a device has no end, only no signal
+                ItemComplete();
             break;
         case EC_LENGTH_CHANGED:
             player.Now.Duration = GetMediaDuration();

@@ -194,13 +194,26 @@ static void GetFileInfo(const void* name, void* to, int* lengthMs)
     }
 }
 
-static void ShowBox(VTLWindow parent) { (void)parent; }
-static void InfoBox(const void* name, VTLWindow parent)
+static void Say(const char* text)
 {
-    (void)name, (void)parent;
     IVideoOutput* screen = (IVideoOutput*)VTLSendMessage(VTL_USER, 0, 500);
     if (screen)
-        screen->table->showStatusMsg(screen, "A tone");
+        screen->table->showStatusMsg(screen, text);
+}
+static void Config(VTLWindow parent)
+{
+    (void)parent;
+    Say("Tones have no settings");
+}
+static void About(VTLWindow parent)
+{
+    (void)parent;
+    Say("Tones, an example");
+}
+static void InfoBox(const void* name, VTLWindow parent)
+{
+    (void)parent;
+    Say(strcmp(name, playing) == 0 ? title : "A tone");
 }
 static int IsOurFile(const void* name) { return strncmp(name, "tone://", 7) == 0; }
 static void Nothing(void) { }
@@ -211,8 +224,8 @@ static In_Module module = {
     .description = "Tones",
     .FileExtensions = "tone;tne\0Tones\0",
     .UsesOutputPlug = 1,
-    .Config = ShowBox,
-    .About = ShowBox,
+    .Config = Config,
+    .About = About,
     .Init = Nothing,
     .Quit = Nothing,
     .GetFileInfo = GetFileInfo,

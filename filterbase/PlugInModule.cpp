@@ -119,7 +119,8 @@ TCodecModule LoadPlugIn(const QString& fileName)
     const TCodecModule module = LoadLibraryFromAppFolder(fileName);
     if (!module) {
         const char* why = dlerror();
-        Problems().Add(fileName, QString::fromLocal8Bit(why ? why : ""));
+        Problems().Add(
+            fileName, QString::fromLocal8Bit(why ? why : "").remove(fileName + ": ")); // it is told beside it
     }
     return module;
 }

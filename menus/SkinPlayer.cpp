@@ -5,7 +5,7 @@
 #include "commands/ScreenMessages.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
-#include "menus/OutsideMessages.h"
+#include "menus/OpenLink.h"
 #include "skin/StatusDisplay.h"
 
 void TSkinPlayer::RunCommand(int command, const TCommandSender& sender)

@@ -44,13 +44,14 @@ static TMenuNode::TRows PlugInRows(TPlayer& player)
         const auto isRunning = [item](int module) { return item->GetCurrentIndex() == module; };
         const auto stop = [&visuals, item] { visuals.StopModule(*item); };
         TMenuNode::TRows rows { DataItem({}, -1, stopVisual, stop), Line() };
-        for (int module = 0; module < item->Modules().size(); module++) {
+        for (int module = 0; module < int(item->Modules().size()); module++) {
             const auto flip = [&visuals, item, isRunning, module] {
                 isRunning(module) ? visuals.StopModule(*item) : visuals.StartModule(*item, module);
             };
-            rows.push_back(DataItem({}, module, plain(item->Modules()[module]), flip).ChosenIf([isRunning, module] {
-                return isRunning(module);
-            }));
+            rows.push_back(
+                DataItem({}, module, plain(item->Modules()[size_t(module)].Name), flip).ChosenIf([isRunning, module] {
+                    return isRunning(module);
+                }));
         }
         menus.push_back(DataMenu({}, plain(item->GetPluginName()), std::move(rows)).CheckedIf([isRunning] {
             return !isRunning(-1);
@@ -112,6 +113,7 @@ TMenuNode VisualizationMenu(TPlayer& player)
             stepRow("N172", 8, "다음 시각화/그림", "Shift+Down", true),
             Line().VisibleIf([=] { return showsEffects() || showsAlbum(); }),
             Listed([&player, showsEffects] { return showsEffects() ? BuildEffectMenu(player) : TMenuNode::TRows(); }),
+            Line().VisibleIf(showsEffects),
             Item("VisualAutoSelect", 0, {}, "Shift+V", [&player] { (new TAutoVisForm(player))->Show(); })
                 .Titled([] { return Texts::VisAutoSelCmd.Text(); })
                 .VisibleIf(showsEffects)

@@ -1,7 +1,6 @@
 #include "capture/recording/ContainerFile.h"
 
 #include "capture/CaptureFiles.h"
-#include "core/texts/MessageTable.h"
 #include "platform/text/Files.h"
 
 extern "C" {
@@ -11,7 +10,6 @@ extern "C" {
 namespace {
 
 constexpr int bufferSize = 1 << 16;
-constexpr TMessage encoderRefuses { "CaptureEncoderErrorMsg", "코덱이 없거나 이 형식을 인코딩할 수 없습니다." };
 
 } // namespace
 
@@ -75,7 +73,7 @@ void TContainerFile::Finish()
 void TContainerFile::Check(bool isEncoded) const
 {
     if (!isEncoded)
-        throw ECaptureFailure::OfFile(name, encoderRefuses);
+        throw ECaptureFailure::OfEncoder(name);
 }
 
 void TContainerFile::CheckResult(int result) const

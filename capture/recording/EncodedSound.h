@@ -2,11 +2,9 @@
 // The sound of a recording, from blocks of any format to a stream of its file: 16 bits, two channels at most.
 #pragma once
 
-#include "audio/SoundBlock.h"
-#include "audio/resampler/AudioStreamResampler.h"
-#include "audio/speakers/Mixer.h"
 #include "capture/CaptureOptions.h"
 #include "capture/recording/ContainerFile.h"
+#include "capture/recording/PlainSound.h"
 
 struct TSoundEncoding {
     TSoundCodec Codec = WavSound;
@@ -19,11 +17,11 @@ public:
     // file of its own, players are told to skip that.
     TEncodedSound(TContainerFile& file, TSoundEncoding encoding, const TSoundFormat& first, bool isBesidePictures);
 
-    int Rate() const { return rate; }
-    int Channels() const { return channels; }
+    int Rate() const { return sound.Rate; }
+    int Channels() const { return sound.Channels; }
     int64_t Frames() const { return frames; } // in the stream so far
 
-    std::vector<int16_t> Convert(TSoundBlock block); // to its rate and channels
+    std::vector<int16_t> Convert(TSoundBlock block) { return sound.Convert(std::move(block)); }
     void Write(std::span<const int16_t> samples);
     void Finish();
 
@@ -32,12 +30,7 @@ private:
 
     TContainerFile& file;
     std::unique_ptr<IAudioEncoder> encoder;
-    const int channels;
-    int rate = 0;
+    TPlainSound sound;
     AVStream* stream = nullptr;
     int64_t shift = 0, frames = 0;
-
-    TMixer mixer;
-    std::optional<TAudioStreamResampler> resampler;
-    int resampledRate = 0;
 };

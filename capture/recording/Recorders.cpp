@@ -179,7 +179,11 @@ bool TSoundRecorder::Start(const QString& fileName)
         player.Host->ShowProblem(Texts::AudoCaptureInitErrorMsg);
         return false;
     }
-    Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
+    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(AudioEncoderFolder());
+    if (const TEncoderData* encoder = FindAudioEncoder(encoders, uint32_t(int(options.SoundEncoder))))
+        Begin(MakeSoundWriter(fileName, *encoder));
+    else
+        Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
     TapSound(options.SoundAfterProcessing);
     RewindIfPaused();
     player.Host->ShowMessage(Texts::AudioCaptureStartMsg);

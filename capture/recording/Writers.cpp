@@ -59,6 +59,70 @@ private:
     std::optional<TEncodedSound> sound;
 };
 
+// In a file that somebody else's encoder makes.
+class TPlugInSoundWriter : public IRecordingWriter {
+public:
+    TPlugInSoundWriter(const QString& wanted, const TEncoderData& encoder)
+        : wanted(wanted)
+        , encoder(encoder)
+    {
+    }
+    ~TPlugInSoundWriter() override
+    {
+        if (size == 0 && !name.isEmpty())
+            RemoveFile(name);
+    }
+
+    void Begin() override { name = CreateNewFile(file, wanted); }
+
+    void WriteSound(TSoundBlock block, Time) override
+    {
+        if (!sound) {
+            sound.emplace(block.Format().Rate, std::min(block.Format().Channels, 2));
+            encoding.emplace(encoder, sound->Channels, sound->Rate);
+        }
+        const std::vector<int16_t> samples = sound->Convert(std::move(block));
+        Check(*encoding && encoding->Encode(std::as_bytes(std::span(samples)), write));
+        frames += int64_t(samples.size()) / sound->Channels;
+    }
+
+    void End(bool) override
+    {
+        if (!encoding)
+            return;
+        Check(*encoding && encoding->EncodeRest(write));
+        file.close();
+        encoding->Finish(name);
+    }
+
+    TRecordingProgress Progress() const override
+    {
+        return size > 0 ? TRecordingProgress { name, frames * second / sound->Rate, 0, 0, size, {} }
+                        : TRecordingProgress {};
+    }
+
+private:
+    void Check(bool isEncoded) const
+    {
+        if (file.error() != QFile::NoError)
+            throw ECaptureFailure::OfFile(name, file.errorString());
+        if (!isEncoded)
+            throw ECaptureFailure::OfEncoder(name);
+    }
+
+    const TPlugInEncoding::TWrite write = [this](std::span<const std::byte> bytes) {
+        size += int64_t(bytes.size());
+        return file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size())) == qint64(bytes.size());
+    };
+    const QString wanted;
+    QString name; // once there is a file
+    const TEncoderData encoder;
+    QFile file;
+    std::optional<TPlainSound> sound;
+    std::optional<TPlugInEncoding> encoding;
+    int64_t frames = 0, size = 0;
+};
+
 // ---- clips ----------------------------------------------------------------------------------------
 
 // Sound comes some tenths of a second before its picture. It waits for it, so that both end together; but not for
@@ -333,6 +397,11 @@ private:
 std::unique_ptr<IRecordingWriter> MakeSoundWriter(const QString& fileName, TSoundEncoding encoding)
 {
     return std::make_unique<TSoundWriter>(fileName, encoding);
+}
+
+std::unique_ptr<IRecordingWriter> MakeSoundWriter(const QString& fileName, const TEncoderData& encoder)
+{
+    return std::make_unique<TPlugInSoundWriter>(fileName, encoder);
 }
 
 std::unique_ptr<IRecordingWriter> MakeClipWriter(const TClipWishes& wishes)

@@ -4,9 +4,11 @@
 
 #include "capture/recording/EncodedSound.h"
 #include "capture/recording/Recording.h"
+#include "codecs/encoders/EncoderPlugIns.h"
 
 // The sound as it comes, one block after the other.
 std::unique_ptr<IRecordingWriter> MakeSoundWriter(const QString& fileName, TSoundEncoding encoding);
+std::unique_ptr<IRecordingWriter> MakeSoundWriter(const QString& fileName, const TEncoderData& encoder); // a plug-in's
 
 // Pictures and sound by their own times, counted from the first picture. Later sizes and formats become the first.
 struct TClipWishes {

@@ -3,9 +3,12 @@
 #include "capture/television/BroadcastBranch.h"
 #include "capture/television/DeviceChoice.h"
 #include "capture/television/filters/BDATVTuner.h"
+#include "capture/television/filters/CaptionDecoderFilter.h"
 #include "core/texts/MessageTable.h"
 #include "engine/OpenJob.h"
 #include "engine/builder/CustomGraphBuilder.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/devices/CaptionSource.h"
 #include "platform/devices/SoundSource.h"
 #include "platform/devices/VideoSource.h"
 
@@ -81,6 +84,18 @@ void PutChoice(VideoSource& source, const TDeviceChoice& choice)
     source.PutChannel(choice.AnalogChannel);
 }
 
+// Where the card gives none, nothing is missing.
+void BuildCaptions(TOpenJob& job, const QString& videoDevice, Time delay)
+{
+    const auto source = CaptionSource::OpenFor(videoDevice, delay);
+    if (!source)
+        return;
+    const auto decoder = std::make_shared<TCaptionDecoderFilter>(job.Context);
+    (void)job.Graph->Add(source, "Tee/Sink-to-Sink converter");
+    (void)job.Graph->Add(decoder, "CC Decoder");
+    (void)ConnectFiltersDirect(*job.Graph, *source, *decoder);
+}
+
 bool BuildPictures(TOpenJob& job, TCustomGraphBuilder& builder, const TDeviceChoice& choice)
 {
     const QString path = choice.VideoDevice;
@@ -94,16 +109,19 @@ bool BuildPictures(TOpenJob& job, TCustomGraphBuilder& builder, const TDeviceCho
         Fail(job, Texts::DontFindWDMVideo, ReasonOf(path, errno));
         return false;
     }
-    if (!QString(choice.AudioDevice).isEmpty())
-        source->SetDelay(SoundSource::delay);
+    const Time delay = QString(choice.AudioDevice).isEmpty() ? 0 : SoundSource::delay;
+    source->SetDelay(delay);
     (void)job.Graph->Add(source, source->DeviceName());
     if (source->IsStream())
         BuildBroadcastBranch(job, builder, *source);
     else
         job.Built.Outcome = builder.RenderOutputs(*job.Graph, *source);
-    if (Failed(job.Built.Outcome))
+    if (Failed(job.Built.Outcome)) {
         Fail(job, Texts::DontFindWDMVideo);
-    return Succeeded(job.Built.Outcome);
+        return false;
+    }
+    BuildCaptions(job, path, delay);
+    return true;
 }
 
 bool BuildSound(TOpenJob& job, TCustomGraphBuilder& builder, const QString& device)
@@ -162,10 +180,10 @@ void BuildBdaGraph(TOpenJob& job, const TDeviceChoice& choice)
         Fail(job, Texts::DontFindWDMVideo);
         return;
     }
-    const auto table = TableOf(choice, TDigitalTuner::TNetwork(std::clamp(network, 0, 3)));
+    const bool isKnown = network >= TDigitalTuner::Atsc && network <= TDigitalTuner::Terrestrial;
+    const auto table = TableOf(choice, isKnown ? TDigitalTuner::TNetwork(network) : TDigitalTuner::Atsc);
     const QString path = tuners[size_t(index)].Path;
-    auto card = table.empty() ? nullptr
-                              : WhenFree(job, [&] { return TunerCard::Open(path, table.front().System()); });
+    auto card = table.empty() ? nullptr : WhenFree(job, [&] { return TunerCard::Open(path, table.front().System()); });
     const TBuilder builder = card ? MakeBuilder(job) : nullptr;
     if (!builder) {
         Fail(job, Texts::DontFindWDMVideo, card || table.empty() ? QString() : ReasonOf(path, errno));

@@ -51,7 +51,7 @@ enum TControl {
 struct TCCDecoder::TState {
     const std::shared_ptr<ISubtitleReceiver> Receiver;
     const TClosedCaptionOptions& Options;
-    const TClosedCaptionOptions::TChoice ShownFor;
+    const std::optional<TClosedCaptionOptions::TChoice> ShownFor;
 
     QStringList Lines = {}; // being written
     int LastCode = 0;
@@ -186,13 +186,13 @@ void TCCDecoder::TState::Show()
 
 void TCCDecoder::TState::Send(const QString& text)
 {
-    if (!Receiver || Options.CaptionCCToSub != ShownFor)
+    if (!Receiver || (ShownFor && Options.CaptionCCToSub != *ShownFor))
         return;
     Receiver->Receive(TSubtitleStreamInfoMsg { this, TSubtitleKind::Text, "CC" });
     Receiver->Receive(TSubtitleTextMsg { this, text, {}, int(Now / millisecond) });
 }
 
-TCCDecoder::TCCDecoder(const TFilterContext& context, TClosedCaptionOptions::TChoice shownFor)
+TCCDecoder::TCCDecoder(const TFilterContext& context, std::optional<TClosedCaptionOptions::TChoice> shownFor)
     : state(new TState { context.Subtitles, context.Options<TClosedCaptionOptions>(), shownFor })
 {
 }

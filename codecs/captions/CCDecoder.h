@@ -12,9 +12,9 @@
 
 class TCCDecoder {
 public:
-    // What it reads is shown as subtitles, if that is what the person has chosen.
-    explicit TCCDecoder(
-        const TFilterContext& context, TClosedCaptionOptions::TChoice shownFor = TClosedCaptionOptions::AsSubtitles);
+    // What it reads is shown as subtitles, if that is what the person has chosen. Nothing: always.
+    explicit TCCDecoder(const TFilterContext& context,
+        std::optional<TClosedCaptionOptions::TChoice> shownFor = TClosedCaptionOptions::AsSubtitles);
     ~TCCDecoder();
 
     // A disc's block, which begins with "CC". The media time of its picture; none: that of the block before it.

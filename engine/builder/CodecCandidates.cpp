@@ -282,15 +282,6 @@ const std::vector<TRow>& Rows()
     return rows;
 }
 
-const TFakeFilter* EntryOf(const std::vector<TFakeFilter>& codecs, int category, int number)
-{
-    for (const TFakeFilter& codec : codecs) {
-        if ((codec.Merit & 1 << category) && number-- == 0)
-            return &codec;
-    }
-    return nullptr;
-}
-
 } // namespace
 
 void OfferCodecs(TCustomGraphBuilder& builder, const TGraphItem& item, const TGraphOptions& options,
@@ -319,8 +310,8 @@ void OfferCodecs(TCustomGraphBuilder& builder, const TGraphItem& item, const TGr
             builder.AddRegisteredCandidates(types);
             break;
         case Listed:
-            if (const auto* codec = EntryOf(codecs, row.Streams.Category, choice - row.Number))
-                builder.AddCandidate(codec->Candidate(rank.Merit, types));
+            builder.AddCandidate(
+                CreateExtFilterCandidate(codecs, choice - row.Number, 1u << row.Streams.Category, types, rank.Merit));
             break;
         }
     }

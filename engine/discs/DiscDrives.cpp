@@ -47,6 +47,15 @@ QStringList VideoCDAt(const QString& place)
 
 std::function<QStringList()> DiscPlaces = LookForDrives;
 
+void OpenDisc(TPlayer& player, QChar letter)
+{
+    const QString place = DiscPlaces().value(letter.toUpper().unicode() - 'D');
+    if (place.isEmpty())
+        player.Host->ShowProblem(Texts::DontOpenFile);
+    else
+        player.Queue->Open({ { place } });
+}
+
 void OpenVideoCD(TPlayer& player)
 {
     const auto names = std::make_shared<QStringList>();

@@ -12,4 +12,5 @@
 // with the drives of its last look. Tests put something else here.
 extern std::function<QStringList()> DiscPlaces;
 
-void OpenVideoCD(TPlayer& player); // the first one that is found
+void OpenDisc(TPlayer& player, QChar letter); // as other systems name drives: D is the first
+void OpenVideoCD(TPlayer& player);            // the first one that is found

@@ -1,6 +1,7 @@
 #include "engine/discs/DvdOpening.h"
 
 #include "codecs/captions/CCRendererFilter.h"
+#include "engine/MediaLibraries.h"
 #include "engine/OpenJob.h"
 #include "engine/Playback.h"
 #include "engine/builder/DVDGraphBuilder.h"
@@ -72,6 +73,7 @@ QString LanguageOf(int number)
 // `onlyTitle`: 0 is the whole disc, with its menus.
 void BuildDvd(TOpenJob& job, const QString& place, int onlyTitle = 0)
 {
+    LoadMediaLibraries(); // it may be the first item
     const auto& options = job.Context.Options<TDvdOptions>();
     TGraphItem item { place };
     item.IsDVD = true;

@@ -1,6 +1,7 @@
 #include "engine/discs/DvdState.h"
 
 #include "core/texts/MessageTable.h"
+#include "engine/Playback.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdOptions.h"
 #include "platform/disc/DvdNavigator.h"
@@ -43,6 +44,19 @@ void TDvdState::ItemOpened()
 {
     if (const int mode = player.Options<TDvdOptions>().DVDContinuePlay; mode > 0 && PlaysWithMenus())
         LoadDvdState(StateFile(), mode);
+}
+
+// A menu has no length, and each title one of its own.
+void TDvdState::Heartbeat(bool)
+{
+    TNowPlaying& now = player.Now;
+    if (!now.IsDisc || !player.Playback->Graph())
+        return;
+    if (const Time length = player.Playback->GetMediaDuration(); length != now.Duration) {
+        now.Duration = length;
+        now.CanSeek = length > 0;
+        player.Listeners.Tell(&TPlayerListener::StatesChanged);
+    }
 }
 
 bool TDvdState::PlaysWithMenus() const

@@ -1,5 +1,6 @@
 // engine/discs/DvdState.h
-// Where a DVD was left, in "BookMark.DVD". It remembers one disc, and knows it again by its contents.
+// Where a DVD stands, while it plays and afterwards: "BookMark.DVD" remembers one disc, which is known again by its
+// contents.
 #pragma once
 
 #include "engine/Listeners.h"
@@ -12,6 +13,7 @@ public:
 private:
     void ItemOpened() override; // the disc goes on, if the person wants it so
     void ItemCloses() override;
+    void Heartbeat(bool isSlow) override; // follows the title that plays
 
     bool PlaysWithMenus() const; // else it is a single title, which begins anew each time
     bool SaveDvdState(const QString& fileName) const;

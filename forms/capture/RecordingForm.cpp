@@ -71,9 +71,15 @@ void TRecordingForm::AddTarget(const QString& label, TOption<QString>& storedFol
 QComboBox& TRecordingForm::StoredChoice(
     const char* name, const QString& label, const QStringList& items, TOption<int>& option)
 {
-    QComboBox& choice = Choice(name, label, items, option);
-    connect(&choice, &QComboBox::currentIndexChanged, this, [this, &option](int index) {
-        option.Set(index);
+    return StoredChoice(name, label, items, option, [&option](int index) { option.Set(index); });
+}
+
+QComboBox& TRecordingForm::StoredChoice(
+    const char* name, const QString& label, const QStringList& items, int chosen, const std::function<void(int)>& store)
+{
+    QComboBox& choice = Choice(name, label, items, chosen);
+    connect(&choice, &QComboBox::currentIndexChanged, this, [this, store](int index) {
+        store(index);
         ChoiceChanged();
     });
     choices << &choice;
@@ -240,22 +246,45 @@ void TRecordingForm::Refresh()
 
 TAudioCodecForm::TAudioCodecForm(TPlayer& player)
     : TRecordingForm(player, "AudioCodecForm", "오디오 캡처", std::make_unique<TSoundRecorder>(player))
+    , encoders(LoadAudioEncoderPlugins(AudioEncoderFolder()))
 {
     AddTarget("파일", options.SoundFolder);
-    StoredChoice("Codec", "형식", SoundCodecNames(), options.SoundCodec);
+    AddCodecs();
     bitRate = &BitRateChoice(options.SoundBitRate);
     StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.SoundAfterProcessing);
     StoredCheck("StartsWithItem", "재생을 시작할 때마다 자동으로 캡처", options.SoundStartsWithItem);
     AddButtons("Button3", Texts::AudioCaptureStopQueryMsg);
 }
 
+// The player's own, and behind them those that others have written.
+void TAudioCodecForm::AddCodecs()
+{
+    QStringList names = SoundCodecNames();
+    const int own = int(names.size());
+    for (const TEncoderData& encoder : encoders)
+        names += encoder.Description;
+    const int chosen = Encoder() ? own + int(Encoder() - encoders.data()) : int(options.SoundCodec);
+    StoredChoice("Codec", "형식", names, chosen, [this, own](int index) {
+        options.SoundEncoder.Set(index < own ? 0 : int(encoders.at(size_t(index - own)).Type));
+        if (index < own)
+            options.SoundCodec.Set(index);
+    });
+}
+
+const TEncoderData* TAudioCodecForm::Encoder() const
+{
+    return FindAudioEncoder(encoders, uint32_t(int(options.SoundEncoder)));
+}
+
 QString TAudioCodecForm::Extension() const
 {
+    if (const TEncoderData* encoder = Encoder())
+        return encoder->Extension();
     constexpr const char* extensions[] = { ".wav", ".mp3", ".ogg", ".aac", ".ac3" };
     return extensions[options.SoundCodec];
 }
 
-void TAudioCodecForm::EnableChoices() { EnableField(*bitRate, options.SoundCodec != WavSound); }
+void TAudioCodecForm::EnableChoices() { EnableField(*bitRate, !Encoder() && options.SoundCodec != WavSound); }
 
 // The graph runs next, so nothing of the item is lost. One without sound is no reason to complain.
 void TAudioCodecForm::ItemOpened()

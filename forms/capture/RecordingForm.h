@@ -3,6 +3,7 @@
 // it is, and one button for start and stop. They are kept when they are closed.
 #pragma once
 
+#include "codecs/encoders/EncoderPlugIns.h"
 #include "core/texts/MessageTable.h"
 #include "engine/Listeners.h"
 #include "widgets/Dialog.h"
@@ -27,6 +28,8 @@ protected:
     // Rows. The target comes first, and is a folder where there is no extension.
     void AddTarget(const QString& label, TOption<QString>& folder);
     QComboBox& StoredChoice(const char* name, const QString& label, const QStringList& items, TOption<int>& option);
+    QComboBox& StoredChoice(const char* name, const QString& label, const QStringList& items, int chosen,
+        const std::function<void(int)>& store);
     QComboBox& BitRateChoice(TOption<int>& option);
     QSpinBox& Stored(QSpinBox& number, TOption<int>& option);
     QCheckBox& StoredCheck(const char* name, const QString& text, TOption<bool>& option);
@@ -69,7 +72,10 @@ private:
     QString Extension() const override;
     void EnableChoices() override;
     void ItemOpened() override;
+    const TEncoderData* Encoder() const; // somebody else's; null: one of the player's own
+    void AddCodecs();
 
+    const TAudioEncoderArray encoders;
     QComboBox* bitRate;
 };
 

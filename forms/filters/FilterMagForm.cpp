@@ -5,7 +5,6 @@
 #include "engine/Player.h"
 #include "engine/builder/registered/FakeFilterMapper2.h"
 #include "engine/builder/registered/Registrations.h"
-#include "filterbase/PlugInModule.h"
 #include "forms/filters/FilterProblems.h"
 #include "forms/information/ReportParts.h"
 #include "forms/playlist/EntryFiles.h"
@@ -19,6 +18,7 @@
 #include <QGuiApplication>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpressionValidator>
 #include <QTreeWidget>
@@ -235,14 +235,18 @@ void TFilterMagForm::ShowSelected()
 
 void TFilterMagForm::RegisterFile(const QString& path)
 {
-    TryPlugInAgain(path); // a person wants it
-    if (Failed(RegisterDllFile(settings, path)))
-        ShowModuleProblem(Texts::CannotRegisterFilter, path);
+    UseModule(
+        path, Texts::CannotRegisterFilter, [form = QPointer(this), path] { return form && form->Register(path); });
+}
+
+bool TFilterMagForm::Register(const QString& path)
+{
+    const bool isDone = Succeeded(RegisterDllFile(settings, path));
     FillTree();
     TFakeFilterMapper2 mapper;
-    (void)mapper.CaptureDllRegistration(path);
-    if (!mapper.Filters.empty())
+    if (isDone && Succeeded(mapper.CaptureDllRegistration(path)) && !mapper.Filters.empty())
         SelectText(GuidText(mapper.Filters.front().clsid));
+    return isDone;
 }
 
 void TFilterMagForm::Unregister(const TFilterItem& filter)

@@ -26,6 +26,7 @@ private:
     void ShowSelected();
 
     void RegisterFile(const QString& path);
+    bool Register(const QString& path);
     void Unregister(const TFilterItem& filter);
     void ApplyMerit(const TFilterItem& filter);
     void Check(const TFilterItem& filter);

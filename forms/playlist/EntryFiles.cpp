@@ -10,6 +10,7 @@
 #include "forms/tools/FileQuestion.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/URLInputForm.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
@@ -55,7 +56,7 @@ bool IsMissing(const QString& name)
 {
     const QString file = FileOfEntry(name);
     if (file.contains(u"://") || file.startsWith(u"//") || file.startsWith(u"\\\\") || file.startsWith(u"/dev/")
-        || file.endsWith(u".cda", Qt::CaseInsensitive))
+        || IsDiscTrack(file))
         return false;
     return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty();
 }

@@ -5,7 +5,8 @@
 
 namespace {
 
-constexpr Time tooFar = 100 * millisecond; // samples were lost
+constexpr Time tooFar = 100 * millisecond;       // samples were lost
+constexpr Time tooFarAtFirst = 20 * millisecond; // a device only finds out how late it is
 
 // Single reports are off by milliseconds, so only their mean counts, and it is made up for slowly enough for every ear.
 constexpr double meanOver = 2, madeUpIn = 4; // seconds
@@ -35,7 +36,8 @@ PacketPtr SoundPace::Take(std::span<const float> samples, Time end)
 {
     const int frames = int(samples.size()) / channels;
     const Time start = end - av_rescale(frames, second, rate);
-    if (!begin || std::abs(start - *begin - av_rescale(given, second, rate)) > tooFar)
+    const Time farthest = given < rate ? tooFarAtFirst : tooFar;
+    if (!begin || std::abs(start - *begin - av_rescale(given, second, rate)) > farthest)
         Begin(start);
     const Time next = *begin + av_rescale(given, second, rate);
     behind += (double(start - next) - behind) * std::min(double(frames) / rate / meanOver, 1.0);

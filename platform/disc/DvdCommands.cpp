@@ -118,7 +118,9 @@ void DvdNavigator::TryCommand(const Command& command, FilterGraph& graph)
 {
     {
         std::lock_guard hold(diskLock);
-        if (!disc || !command(*disc) || !HasLeapt())
+        bool leaps = false;
+        Try([&] { leaps = disc && command(*disc) && HasLeapt(); });
+        if (!leaps)
             return;
     }
     (void)graph.Seek(graph.Position());

@@ -1,6 +1,7 @@
 #include "platform/disc/DvdNavigator.h"
 
 #include "platform/disc/DvdEncryption.h"
+#include "platform/disc/DvdFaults.h"
 #include "platform/disc/DvdTypes.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
@@ -86,10 +87,10 @@ Result DvdNavigator::Load(const QString& name, const MediaType*)
 bool DvdNavigator::PlayAlone(int title)
 {
     std::lock_guard hold(diskLock);
-    if (!disc || !PlayPart(title, 1))
-        return false;
-    onlyTitle = title;
-    return true;
+    bool plays = false;
+    Try([&] { plays = disc && PlayPart(title, 1); });
+    onlyTitle = plays ? title : 0;
+    return plays;
 }
 
 void DvdNavigator::Interrupt()
@@ -115,6 +116,27 @@ std::vector<MediaType> DvdNavigator::TypesOfStream(int stream) const
 DvdNavigator::Packet DvdNavigator::Read()
 {
     Hold hold(diskLock);
+    Packet packet;
+    Try([&] { packet = ReadOn(hold); });
+    return packet;
+}
+
+// Where the disc is too damaged, it is left alone with all that it holds.
+bool DvdNavigator::Try(const std::function<void()>& work)
+{
+    const DvdGuard guard;
+    try {
+        work();
+        return true;
+    } catch (const DvdFault&) {
+        (void)disc.release();
+        hasFailed = true;
+        return false;
+    }
+}
+
+DvdNavigator::Packet DvdNavigator::ReadOn(Hold& hold)
+{
     while (!isInterrupted && !isGone && !hasStopped && !hasFailed) {
         if (!ready.empty()) {
             Packet next = std::move(ready.front());
@@ -451,11 +473,11 @@ std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
         if (wanted && shown.Place.Domain == DvdPlace::Title) // until it is read
             marks.front().Place.Position = *wanted;
     }
-    if (!isOwn && !disc)
+    if (!disc)
         return {};
     if (!isOwn && shown.Place.Domain == DvdPlace::Title) {
         events.clear();
-        (void)GoTo(shown.Place.TitleNumber, shown.Place.Position);
+        Try([&] { (void)GoTo(shown.Place.TitleNumber, shown.Place.Position); });
     }
     if (!isOwn && shown.Place.Domain == DvdPlace::Menu)
         ReplayMenu(target);

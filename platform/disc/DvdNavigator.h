@@ -99,7 +99,9 @@ private:
     };
     using Hold = std::unique_lock<std::mutex>; // of diskLock
 
-    // Reading, with diskLock held.
+    // With diskLock held, as what follows. Whoever makes libdvdnav run the disc's program does it here.
+    bool Try(const std::function<void()>& work);
+    Packet ReadOn(Hold& hold);
     bool ReadEvent(Event& event);
     void TakeEvent(const Event& event, Hold& hold);
     void Finish(const Event& event);

@@ -2,7 +2,7 @@
 
 #include <QtEndian>
 
-#include <array>
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -32,12 +32,13 @@ public:
     }
     Table From(size_t at) const { return Table(at < bytes.size() ? bytes.subspan(at) : std::span<const uint8_t>()); }
 
-    // Most tables say where their last byte is. `least`: of their head and rows.
+    // Most tables say where their last byte is; some discs leave it at 0. `least`: of their head and rows.
     bool EndsAt(uint32_t last, size_t least)
     {
-        isWhole &= last < bytes.size() && size_t(last) + 1 >= least;
+        const size_t size = last ? size_t(last) + 1 : bytes.size();
+        isWhole &= size <= bytes.size() && size >= least;
         if (isWhole)
-            bytes = bytes.first(size_t(last) + 1);
+            bytes = bytes.first(size);
         return isWhole;
     }
     void Demand(bool holds) { isWhole &= holds; }
@@ -48,8 +49,6 @@ private:
     bool isWhole = true;
 };
 
-using Check = bool (*)(Table table, int titleSets);
-
 bool IsWholeCommandTable(Table table)
 {
     const size_t count = size_t(table.Number(0, 2)) + table.Number(2, 2) + table.Number(4, 2);
@@ -57,7 +56,7 @@ bool IsWholeCommandTable(Table table)
 }
 
 // A chain of cells, with the commands around it.
-bool IsWholeChain(Table chain, int)
+bool IsWholeChain(Table chain)
 {
     constexpr size_t head = 0xEC;
     const size_t programs = chain.Number(2, 1), cells = chain.Number(3, 1);
@@ -76,87 +75,58 @@ bool IsWholeChain(Table chain, int)
         && (commands == 0 || (commands >= head && IsWholeCommandTable(chain.From(commands))));
 }
 
-bool AreWholeChains(Table table, int)
+bool AreWholeChains(Table table)
 {
     const size_t count = table.Number(0, 2);
     if (!table.EndsAt(table.Number(4, 4), 8 + 8 * count))
         return false;
     for (size_t i = 0; i < count; i++) {
         const size_t at = table.Number(8 + 8 * i + 4, 4);
-        if (at < 8 + 8 * count || !IsWholeChain(table.From(at), 0))
+        if (at < 8 + 8 * count || !IsWholeChain(table.From(at)))
             return false;
     }
     return true;
 }
 
 // Menus, by languages.
-bool AreWholeMenus(Table table, int)
+bool AreWholeMenus(Table table)
 {
     const size_t count = table.Number(0, 2);
     if (count == 0 || count > 99 || !table.EndsAt(table.Number(4, 4), 8 + 8 * count))
         return false;
     for (size_t i = 0; i < count; i++) {
         const size_t at = table.Number(8 + 8 * i + 4, 4);
-        if (at < 8 + 8 * count || !AreWholeChains(table.From(at), 0))
+        if (at < 8 + 8 * count || !AreWholeChains(table.From(at)))
             return false;
     }
     return true;
 }
 
-bool AreWholeTitles(Table table, int titleSets)
+bool AreWholeTitles(Table table)
 {
     const size_t count = table.Number(0, 2);
-    if (count == 0 || count > 99 || !table.EndsAt(table.Number(4, 4), 8 + 12 * count))
-        return false;
-    for (size_t i = 0; i < count; i++) {
-        const int set = int(table.Number(8 + 12 * i + 6, 1)), number = int(table.Number(8 + 12 * i + 7, 1));
-        table.Demand(set >= 1 && set <= titleSets && number >= 1 && number <= 99);
-    }
-    return table.IsWhole();
+    return count > 0 && table.EndsAt(table.Number(4, 4), 8 + 12 * count);
 }
 
-// For each title, where each chapter begins: a chain and a program of it.
-bool AreWholeChapters(Table table, int)
+// For each title, the place of its list of chapters.
+bool AreWholeChapters(Table table)
 {
     const size_t count = table.Number(0, 2);
-    if (count == 0 || count > 99 || !table.EndsAt(table.Number(4, 4), 8 + 4 * count))
-        return false;
-    size_t before = 8 + 4 * count;
-    for (size_t i = 0; i <= count; i++) {
-        const size_t at = i < count ? table.Number(8 + 4 * i, 4) : table.Size();
-        table.Demand(i == 0 ? at == before : at > before && (at - before) % 4 == 0);
-        before = at;
-    }
-    return table.IsWhole();
-}
-
-bool AreWholeCells(Table table, int)
-{
-    return table.EndsAt(table.Number(4, 4), 8 + 12) && (table.Size() - 8) % 12 == 0;
-}
-bool AreWholeUnits(Table table, int) { return table.EndsAt(table.Number(0, 4), 4) && (table.Size() - 4) % 4 == 0; }
-
-// Rows of this table say where others begin.
-template <size_t head, size_t rowSize, size_t place> bool AreWholeRows(Table table, int)
-{
-    const size_t count = table.Number(head == 8 ? 0 : 2, 2);
-    if (!table.EndsAt(table.Number(4, 4), head + rowSize * count))
+    if (!table.EndsAt(table.Number(4, 4), 8 + 4 * count))
         return false;
     for (size_t i = 0; i < count; i++)
-        table.Demand(table.Number(head + rowSize * i + place, 4) < table.Size());
+        table.Demand(table.Number(8 + 4 * i, 4) <= table.Size());
     return table.IsWhole();
 }
 
 struct Row {
     size_t Place; // of the sector where the table begins
-    Check IsWhole;
-    bool IsNeeded = false;
+    bool (*IsWhole)(Table table);
+    bool IsNeeded;
 };
-constexpr Row discTables[] = { { 0xC4, AreWholeTitles, true }, { 0xC8, AreWholeMenus }, { 0xD0, AreWholeRows<8, 4, 0> },
-    { 0xD8, AreWholeCells }, { 0xDC, AreWholeUnits } };
-constexpr Row setTables[] = { { 0xC8, AreWholeChapters, true }, { 0xCC, AreWholeChains, true }, { 0xD0, AreWholeMenus },
-    { 0xD4, AreWholeRows<8, 4, 0> }, { 0xD8, AreWholeCells }, { 0xDC, AreWholeUnits }, { 0xE0, AreWholeCells, true },
-    { 0xE4, AreWholeUnits, true } };
+constexpr Row discTables[] = { { 0xC4, AreWholeTitles, true }, { 0xC8, AreWholeMenus, false } };
+constexpr Row setTables[] = { { 0xC8, AreWholeChapters, true }, { 0xCC, AreWholeChains, true },
+    { 0xD0, AreWholeMenus, false } };
 
 std::vector<uint8_t> ReadTables(dvd_reader_t* disc, int titleSet)
 {
@@ -172,12 +142,12 @@ std::vector<uint8_t> ReadTables(dvd_reader_t* disc, int titleSet)
     return bytes;
 }
 
-bool AreWhole(const std::vector<uint8_t>& bytes, std::span<const Row> rows, int titleSets)
+bool AreWhole(const std::vector<uint8_t>& bytes, std::span<const Row> rows)
 {
     Table file(bytes);
     for (const Row& row : rows) {
         const size_t sector = file.Number(row.Place, 4);
-        if (sector == 0 ? row.IsNeeded : !row.IsWhole(file.From(sector * sectorSize), titleSets))
+        if (sector == 0 ? row.IsNeeded : !row.IsWhole(file.From(sector * sectorSize)))
             return false;
     }
     return file.IsWhole();
@@ -192,11 +162,10 @@ bool AreTablesWhole(dvd_reader_t* disc)
     Table file(about);
     const int titleSets = int(file.Number(countPlace, 2));
     const size_t first = file.Number(firstChain, 4);
-    if (titleSets < 1 || titleSets > 99 || !AreWhole(about, discTables, titleSets)
-        || (first && !IsWholeChain(file.From(first), 0)))
+    if (titleSets < 1 || titleSets > 99 || !AreWhole(about, discTables) || (first && !IsWholeChain(file.From(first))))
         return false;
     for (int set = 1; set <= titleSets; set++) {
-        if (!AreWhole(ReadTables(disc, set), setTables, titleSets))
+        if (!AreWhole(ReadTables(disc, set), setTables))
             return false;
     }
     return true;

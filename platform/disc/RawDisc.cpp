@@ -8,11 +8,17 @@
 #include <cdio/iso9660.h>
 #include <cdio/logging.h>
 
+#include <QRegularExpression>
+#include <QTemporaryDir>
+
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 #include <limits>
 
 struct RawDisc::Handle {
+    std::unique_ptr<QTemporaryDir> Links; // null: none were needed
     std::unique_ptr<CdIo_t, decltype(&cdio_destroy)> Disc;
 };
 
@@ -25,6 +31,34 @@ constexpr const char* filmMasks[] = { "avseq??.dat;avseq??.mpg", "music??.dat;mu
 bool HasRoom(int64_t sector, std::span<std::byte> to)
 {
     return sector >= 0 && sector + int64_t(to.size()) / RawDisc::SectorSize <= std::numeric_limits<lsn_t>::max();
+}
+
+// The image that a CUE sheet names, beside it. Empty: there is none, or no single one.
+QString ImageOfSheet(const QString& sheet)
+{
+    constexpr int64_t longest = 1 << 20;
+    static const QRegularExpression line(R"re(^[ \t]*FILE[ \t]+(?:"([^"]*)"|(\S+)))re",
+        QRegularExpression::MultilineOption | QRegularExpression::CaseInsensitiveOption);
+    const QString text = TextFromFile(ReadFile(sheet, longest).value_or(QByteArray()));
+    QStringList names;
+    for (const auto& found : line.globalMatch(text))
+        names += found.captured(1) + found.captured(2);
+    return names.size() == 1 ? FindIgnoringCase(NameFromElsewhere(names.front(), FolderOfFile(sheet))) : QString();
+}
+
+// libcdio looks for the image under the sheet's own name, so where it has another, links stand for both.
+std::unique_ptr<QTemporaryDir> LinksFor(const QString& sheet)
+{
+    if (ExtensionOfFile(sheet).compare(u".cue", Qt::CaseInsensitive) != 0)
+        return nullptr;
+    const QString image = ImageOfSheet(sheet);
+    if (image.isEmpty() || image == WithExtension(sheet, u".bin"))
+        return nullptr;
+    auto folder = std::make_unique<QTemporaryDir>();
+    const QByteArray place = folder->path().toLocal8Bit();
+    const bool isDone = folder->isValid() && symlink(NativeName(sheet), place + "/disc.cue") == 0
+        && symlink(NativeName(image), place + "/disc.bin") == 0;
+    return isDone ? std::move(folder) : nullptr;
 }
 
 void AddFilms(CdIo_t* disc, const QByteArray& folder, const char* mask, std::vector<CDFilm>& films)
@@ -49,8 +83,11 @@ std::unique_ptr<RawDisc> RawDisc::Open(const QString& place)
     const auto entry = LookAt(place);
     if (!entry || entry->IsFolder)
         return nullptr;
-    auto handle = std::make_unique<Handle>(decltype(Handle::Disc)(
-        cdio_open(NativeName(place), place.startsWith(u"/dev/") ? DRIVER_DEVICE : DRIVER_UNKNOWN), cdio_destroy));
+    auto links = LinksFor(place);
+    const QByteArray name = links ? links->path().toLocal8Bit() + "/disc.cue" : NativeName(place);
+    auto handle = std::make_unique<Handle>(std::move(links),
+        decltype(Handle::Disc)(
+            cdio_open(name, place.startsWith(u"/dev/") ? DRIVER_DEVICE : DRIVER_UNKNOWN), cdio_destroy));
     if (!handle->Disc)
         return nullptr;
     std::unique_ptr<RawDisc> disc(new RawDisc(std::move(handle)));

@@ -118,7 +118,7 @@ void TDesktopPlayer::Heartbeat(bool isSlow)
 
 void TDesktopPlayer::TellChanges()
 {
-    if (!bus || told.isEmpty())
+    if (!bus || told.isEmpty() || player.Now.IsOpening) // what is on its way has no title yet
         return;
     const QVariantMap now = Properties(playerInterface);
     QVariantMap changed;

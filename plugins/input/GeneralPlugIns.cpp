@@ -2,10 +2,12 @@
 
 #include "commands/CommandOptions.h"
 #include "core/AppPaths.h"
+#include "core/settings/MemWideIniFile.h"
 #include "engine/Player.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "plugins/input/InputPlugIns.h"
 #include "plugins/input/ItemNotices.h"
@@ -13,13 +15,30 @@
 
 #include <QWidget>
 
+// The plug-in for media libraries asks its stations anew at each start.
+static void RestoreLibrarySettings()
+{
+    const QString name = ExpandAppRelativePath("Plugins/gen_ml.ini");
+    if (!FileExists(name))
+        return;
+    TMemWideIniFile settings(name);
+    settings.WriteInteger(u"gen_ml_config", u"radio_channel", 0);
+    settings.WriteInteger(u"gen_ml_config", u"radio_upd_freq", 3);
+    (void)settings.UpdateFile();
+}
+
 TGeneralPlugIns::TGeneralPlugIns(TPlayer& player)
     : TPlayerListener(player.Listeners)
     , player(player)
 {
 }
 
-TGeneralPlugIns::~TGeneralPlugIns() { UnloadWinampGeneralPlugins(); }
+TGeneralPlugIns::~TGeneralPlugIns()
+{
+    if (isBegun)
+        RestoreLibrarySettings();
+    UnloadWinampGeneralPlugins();
+}
 
 // The first comes when the window stands.
 void TGeneralPlugIns::Heartbeat(bool)

@@ -2,6 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "core/AppPaths.h"
+#include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -103,14 +104,18 @@ TInputPlugIns::TInputPlugIns(TPlayer& player)
     current = this;
     if (TPlugInMessages* messages = TPlugInMessages::Current())
         AddInputRequests(*messages, player, *this);
-    RegisterBuiltInFilter(
-        CLSID_WinampInSource, [table = table](const TBuiltInRequest& request) -> std::shared_ptr<Filter> {
-            const bool mayWait = QThread::currentThread() != QCoreApplication::instance()->thread();
-            if (!table->IsBegun() && mayWait && FindPlugIns(FolderOf(*request.Context.Settings), u"in_").isEmpty())
-                return nullptr; // the first item waits for nobody
-            auto plugIns = mayWait ? table->WaitFor(request.Context.Stop) : table->Get();
-            return plugIns.empty() ? nullptr : std::make_shared<TWinampInSource>(std::move(plugIns));
-        });
+    RegisterBuiltInFilter(CLSID_WinampInSource,
+        [table = table](const TBuiltInRequest& request) { return CreateWinampInSource(*table, request.Context); });
+}
+
+// For a job, which then loads it with the file's name: that starts the plug-in.
+std::shared_ptr<Filter> TInputPlugIns::CreateWinampInSource(TTable& table, const TFilterContext& context)
+{
+    const bool mayWait = QThread::currentThread() != QCoreApplication::instance()->thread();
+    if (!table.IsBegun() && mayWait && FindPlugIns(FolderOf(*context.Settings), u"in_").isEmpty())
+        return nullptr; // the first item waits for nobody
+    auto plugIns = mayWait ? table.WaitFor(context.Stop) : table.Get();
+    return plugIns.empty() ? nullptr : std::make_shared<TWinampInSource>(std::move(plugIns));
 }
 
 TInputPlugIns::~TInputPlugIns()
@@ -132,10 +137,17 @@ void TInputPlugIns::Heartbeat(bool)
 
 void TInputPlugIns::Reload() { LoadWinampInputPlugins(FolderOf(*player.Settings)); }
 
+// One that still plays quits when its item has let go of it.
+void TInputPlugIns::UnloadWinampInputPlugins()
+{
+    if (CurrentWinampSource() && !player.Now.FileName.isEmpty())
+        player.Opening->EnterIdleState();
+    table->Take({}, true);
+}
+
 void TInputPlugIns::LoadWinampInputPlugins(const QString& folder)
 {
-    if (CurrentWinampSource())
-        player.Opening->EnterIdleState();
+    UnloadWinampInputPlugins();
     table->Begin();
     RunInBackground([table = table, folder, window = WinampMainWindow] { table->Load(folder, window); },
         [] {
@@ -261,7 +273,14 @@ void TInputPlugIns::StartWinampVideo()
         const auto plain = std::make_shared<PictureRenderer>(); // the chosen kind takes its place
         (void)graph.Add(pictures, "Winamp Video Source");
         (void)graph.Add(plain, "Video Renderer");
-        (void)ConnectFiltersDirect(graph, *pictures, *plain);
+        if (ConnectFiltersDirect(graph, *pictures, *plain))
+            return;
+        (void)graph.Remove(pictures);
+        (void)graph.Remove(plain);
+        Post(QCoreApplication::instance(), [] {
+            if (current)
+                current->ShowStatus(Texts::DontConnectVideo);
+        });
     });
     player.Renderers->SetUpAgain();
 }

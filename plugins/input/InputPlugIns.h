@@ -9,6 +9,8 @@
 
 #include <memory>
 
+class Filter;
+struct TFilterContext;
 struct TPlayer;
 
 // The window that plug-ins take for the player's. 0: it isn't shown yet, and nothing is loaded.
@@ -22,6 +24,7 @@ public:
 
     // In the place of those that were loaded. An item that one of them plays is closed first.
     void LoadWinampInputPlugins(const QString& folder);
+    void UnloadWinampInputPlugins();
     void Reload();                                                              // from the folder that the options name
     std::vector<std::shared_ptr<const TWinampPlugInBuf>> WinampPlugins() const; // in the order of their names
 
@@ -47,6 +50,7 @@ public:
 
 private:
     class TTable;
+    static std::shared_ptr<Filter> CreateWinampInSource(TTable& table, const TFilterContext& context);
 
     void Heartbeat(bool isSlow) override;
     void ItemOpened() override { StartWinampVideo(); }

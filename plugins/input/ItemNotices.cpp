@@ -46,4 +46,6 @@ void SendItemNotices(TPlayer& player)
         (void)messages->Send(VTL_USER, notice.Argument, notice.Request);
     if (TInputPlugIns::Current() && TInputPlugIns::Current()->Playing())
         (void)messages->Send(VTL_USER, 0, 243);
+    for (const int number : std::vector(messages->RegisteredIpcIds())) // a watcher may register another
+        (void)messages->Send(uint32_t(number), 0, 0);
 }

@@ -14,7 +14,6 @@ struct TPlugInPixels {
     uint32_t Compression;
     int BitCount;
     enum TLayout { Packed, LowestFirst, Planes, ChromaPlanes16 } Layout;
-    bool IsVFirst = false; // in the subtype's own order
 };
 
 namespace {
@@ -24,16 +23,14 @@ using enum TPlugInPixels::TLayout;
 const TPlugInPixels formats[] = {
     { FourCC("YUY2"), MEDIASUBTYPE_YUY2, FourCC("YUY2"), 16, Packed },
     { FourCC("UYVY"), MEDIASUBTYPE_UYVY, FourCC("UYVY"), 16, Packed },
-    { FourCC("YV12"), MEDIASUBTYPE_YV12, FourCC("YV12"), 12, Planes, true },
-    { FourCC("1VUY"), MEDIASUBTYPE_YV12, FourCC("YV12"), 12, Planes, true },
-    { FourCC("RVUY"), MEDIASUBTYPE_YV12, FourCC("YV12"), 12, Planes, true },
     { FourCC("YVU9"), SubtypeOfPixels(AV_PIX_FMT_YUV410P), FourCC("YVU9"), 9, ChromaPlanes16 },
     { FourCC("3BGR"), MEDIASUBTYPE_RGB32, BI_RGB, 32, LowestFirst },
     { FourCC("BGR "), MEDIASUBTYPE_RGB24, BI_RGB, 24, LowestFirst },
     { FourCC("6BGR"), MEDIASUBTYPE_RGB565, BI_BITFIELDS, 16, LowestFirst },
     { FourCC("5BGR"), MEDIASUBTYPE_RGB555, BI_BITFIELDS, 16, LowestFirst },
     { FourCC("TIB*"), SubtypeOfPixels(AV_PIX_FMT_GRAY8), BI_RGB, 8, LowestFirst }, // nobody gives it a palette
-    { 0, MEDIASUBTYPE_IYUV, FourCC("IYUV"), 12, Planes },                          // "I420", and whatever is unknown
+    // "YV12", "I420" and whatever is unknown: the planes are given one by one, so their order doesn't matter.
+    { 0, MEDIASUBTYPE_YV12, FourCC("YV12"), 12, Planes },
 };
 
 constexpr int widest = 16384;
@@ -145,8 +142,8 @@ void TPlugInPictures::DeliverFrame(const void* drawn)
     TPicture picture(layout, drawnSize);
     if (layout.Layout == Planes) {
         const auto* given = static_cast<const VTLPlane*>(drawn);
-        for (size_t i = 0; i < 3; i++) {
-            const VTLPlane& from = given[layout.IsVFirst && i > 0 ? 3 - i : i];
+        for (const size_t i : { 0, 1, 2 }) {
+            const VTLPlane& from = given[i > 0 ? 3 - i : 0]; // V comes before U
             picture.CopyPlane(i, from.base, from.pitch, turns);
         }
     } else {
@@ -160,6 +157,7 @@ void TPlugInPictures::DeliverFrame(const void* drawn)
     frame.Planes = std::move(picture.All);
 
     hold.lock();
+    latest = frame;
     frames.push_back(std::move(frame));
     changed.notify_all();
 }
@@ -195,9 +193,11 @@ std::optional<TPlugInPictures::TFrame> TPlugInPictures::Take(
     return frame;
 }
 
-TPlugInPictures::TFrame TPlugInPictures::Black() const
+TPlugInPictures::TFrame TPlugInPictures::Latest() const
 {
     std::lock_guard hold(lock);
+    if (latest)
+        return *latest;
     TPicture picture(*pixels, size);
     if (pixels->Layout == Packed) {
         const bool isLumaFirst = pixels->Code == FourCC("YUY2");

@@ -25,7 +25,7 @@ public:
     std::shared_ptr<const MediaType> Type() const; // null: it was never opened
     bool WaitUntilOpen(std::stop_token stop, std::chrono::milliseconds atMost);
     std::optional<TFrame> Take(std::stop_token stop, std::optional<std::chrono::milliseconds> atMost);
-    TFrame Black() const;
+    TFrame Latest() const; // that was drawn, taken or not; a black one before the first
 
     void Clear();           // those of another place in the item
     void SetEnded(bool is); // there is no sound any more, so no pictures follow
@@ -41,5 +41,6 @@ private:
     bool isLowestFirst = false;
     std::shared_ptr<const MediaType> type;
     std::deque<TFrame> frames;
+    std::optional<TFrame> latest;
     bool hasEnded = false, isClosed = false;
 };

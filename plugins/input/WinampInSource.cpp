@@ -25,7 +25,7 @@ bool IsFailure(const QString& title)
 }
 
 // On the web some plug-ins are known to play what they don't list.
-bool FitsUrlRule(const TWinampPlugInBuf& plugIn, const QString& name)
+bool WinampUrlPluginRule(const TWinampPlugInBuf& plugIn, const QString& name)
 {
     const auto has = [&](const char* text) { return name.contains(QLatin1String(text), Qt::CaseInsensitive); };
     const bool isNsv = has(".NSV") || has(".NSA"), isOgg = has(".OGG");
@@ -39,7 +39,7 @@ bool Plays(const TWinampPlugInBuf& plugIn, const QString& name)
     if (plugIn.Name() == u"IN_DSHOW") // it would only ask the player's own filters
         return false;
     const In_Module& module = *plugIn.Module;
-    return FitsUrlRule(plugIn, name) || (module.IsOurFile && module.IsOurFile(TPlugInText(plugIn, name)))
+    return WinampUrlPluginRule(plugIn, name) || (module.IsOurFile && module.IsOurFile(TPlugInText(plugIn, name)))
         || (plugIn.Lists(name) && FileExists(name));
 }
 
@@ -169,6 +169,7 @@ Result TWinampInSource::Load(const QString& name, const MediaType*)
             return E_ABORT;
         if (Plays(*plugIn, name) && Play(plugIn)) {
             AddPin(std::make_unique<TWinampSeekStream>(*this));
+            isLoaded = true;
             return S_OK;
         }
     }

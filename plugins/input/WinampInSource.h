@@ -30,11 +30,11 @@ public:
     QString Title() const override { return title; }
     std::shared_ptr<Filter> PictureSource() override;
 
-    bool IsStarved() const override { return playing && playing->Sound.IsStarved(); }
-    int Filled() const override { return playing ? playing->Sound.Filled() : 0; }
+    bool IsStarved() const override { return isLoaded && playing->Sound.IsStarved(); }
+    int Filled() const override { return isLoaded ? playing->Sound.Filled() : 0; }
 
     // One track, which says what the plug-in reads.
-    int Count() override { return playing ? 1 : 0; }
+    int Count() override { return isLoaded ? 1 : 0; }
     Result Info(int index, Stream& stream) override;
     Result Enable(int) override { return S_FALSE; }
 
@@ -58,7 +58,8 @@ private:
     const TPlugIns plugIns;
     std::stop_source ends;
 
-    // Fixed once it is loaded.
+    // Fixed once it is loaded. Nobody but the job looks at them before.
+    std::atomic<bool> isLoaded { false };
     QString fileName, title;
     std::shared_ptr<TWinampPlaying> playing;
     std::optional<std::stop_callback<std::function<void()>>> closes; // whoever waits there, when this is interrupted

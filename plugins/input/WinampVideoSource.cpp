@@ -37,16 +37,17 @@ private:
     // The graph doesn't run before it has something to show, so the last picture stands in for a late one.
     Result FillBuffer(Sample& sample, std::stop_token stop) override
     {
-        auto frame = pictures.Take(stop, isFirst ? std::optional(firstPatience) : std::nullopt);
-        if (!frame && (!isFirst || pictures.HasEnded()))
-            return S_FALSE;
-        isFirst = false;
-        if (frame)
-            last = std::move(frame);
-        else if (!last)
-            last = pictures.Black();
-        sample.SetPlanes(last->Planes);
-        sample.type = last->Type;
+        std::optional<TPlugInPictures::TFrame> frame;
+        while (!frame || !Peer()->Accepts(*frame->Type)) { // what can't be shown is left out
+            frame = pictures.Take(stop, isFirst ? std::optional(firstPatience) : std::nullopt);
+            if (!frame && (!isFirst || pictures.HasEnded()))
+                return S_FALSE;
+            if (!frame)
+                frame = pictures.Latest();
+            isFirst = false;
+        }
+        sample.SetPlanes(std::move(frame->Planes));
+        sample.type = std::move(frame->Type);
         sample.syncPoint = true;
         return S_OK;
     }
@@ -54,9 +55,7 @@ private:
     const std::shared_ptr<TWinampPlaying> playing;
     TPlugInPictures& pictures;
 
-    // Streaming thread.
-    bool isFirst = true;
-    std::optional<TPlugInPictures::TFrame> last;
+    bool isFirst = true; // streaming thread only
 };
 
 } // namespace

@@ -24,9 +24,11 @@ template <class Role> intptr_t RoleIn(const FilterGraph& graph)
 // Objects of the player, for plug-ins that are written with its classes. They stay as long as the item.
 intptr_t GraphObject(const TPlayer& player, intptr_t which)
 {
-    enum { DvdInfo, DvdControl, Graph, StageWindow = 4, StreamSelect };
+    enum { DvdInfo, DvdControl, Graph, SecondGraph, StageWindow, StreamSelect };
     if (which == StageWindow)
         return intptr_t(player.Skin->MainPanel().winId());
+    if (which == SecondGraph)
+        return player.Visuals ? reinterpret_cast<intptr_t>(player.Visuals->SecondGraph().get()) : 0;
     const std::shared_ptr<FilterGraph>& graph = player.Playback->Graph();
     if (!graph)
         return 0;

@@ -15,5 +15,8 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player); // VTL_USER 
 // VTL_PLAYER_COMMAND: a command by its number, or one of commands/QueryCodes.h with a number or a record.
 intptr_t SendCommand(TPlayer& player, int code, intptr_t argument);
 
+// VTL_CAPTION: a closed caption joins the subtitles, where a person wants that.
+void TakeCaption(TPlayer& player, const QString& text, int startMs);
+
 // A block from malloc for who asked: the text's bytes, and zeros behind them. 0 for an empty text.
 intptr_t BlockOf(const QString& text);

@@ -126,6 +126,10 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
         return request ? TakeCopy(*reinterpret_cast<const VTLCopyData*>(request)) : 0;
     case VTL_PLAYER_COMMAND:
         return SendCommand(player, int(argument), request);
+    case VTL_CAPTION:
+        if (argument)
+            TakeCaption(player, NameFromNative(reinterpret_cast<const char*>(argument)), int(request));
+        return 0;
     default:
         return message > VTL_USER && message < Button ? Answer(Window + int(message - VTL_USER), argument) : 0;
     }

@@ -1,9 +1,12 @@
+#include "codecs/captions/CaptionChoice.h"
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
+#include "engine/CurrentSubtitles.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/discs/DiscDrives.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/PlayList.h"
@@ -71,6 +74,26 @@ void AddButtons(TPlugInMessages& messages, TPlayer& player)
 
 } // namespace
 
+void TakeCaption(TPlayer& player, const QString& text, int startMs)
+{
+    if (player.Options<TClosedCaptionOptions>().CaptionCCToSub != TClosedCaptionOptions::AsSubtitles || text.isEmpty())
+        return;
+    if (startMs == VTL_NOW)
+        startMs = int(player.Playback->GetMediaPosition() / millisecond);
+    player.Subtitles->Change([&](TSubtitleSet& set) {
+        TSmiAnalysis& track = *set.Tracks[0];
+        track.EnsureClass();
+        track.Parser.InputLines = {
+            QStringLiteral("<SYNC Start=%1><P Class=%2>").arg(startMs).arg(track.GetClassName(0)),
+            EscapeBrackets(text).replace(u'\n', "<br>")
+        };
+        track.Parser.Parse(true);
+        TSubtitleLoading joins;
+        joins.Clear = false;
+        track.ParseSami(joins);
+    });
+}
+
 void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
 {
     AddButtons(messages, player);
@@ -94,7 +117,14 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
         return 0;
     });
     messages.AddText(0, window + 1300, [&player](const QString& name) {
-        player.Queue->Open({ { NameFromElsewhere(name, "/") } });
+        if (name.size() == 3 && name.endsWith(u":\\"))
+            OpenDisc(player, name[0]);
+        else
+            player.Queue->Open({ { NameFromElsewhere(name, "/") } });
+        return 0;
+    });
+    messages.AddText(window + (VTL_CAPTION - VTL_USER), 0, [&player](const QString& text) {
+        TakeCaption(player, text, VTL_NOW);
         return 0;
     });
 }

@@ -4,6 +4,15 @@
 
 static bool Runs(const std::unique_ptr<TDScalerFilter>& filter) { return filter->Enabled && filter->CanRun(); }
 
+// YUY2 would get colours that are mixed between the rows, and each picture would come back a little blurred. The layout
+// with its colours exchanged keeps them as they are.
+static void PackExactly(TPlanarImage& picture, uint8_t* to, const TPackedSize& size)
+{
+    std::swap(picture.PlaneU, picture.PlaneV);
+    ConvertYV12ImageToFrame(picture, size.Width, size.Height, to, size.Width, formatYVYU);
+    std::swap(picture.PlaneU, picture.PlaneV);
+}
+
 bool TDScalerChain::HasWork() const { return std::ranges::any_of(Filters, Runs); }
 
 void TDScalerChain::RunDScalerPlugins(TPlanarImage& picture, bool isFirst)
@@ -18,7 +27,7 @@ void TDScalerChain::RunDScalerPlugins(TPlanarImage& picture, bool isFirst)
         buffer.resize(size.Bytes() + rowsBelow * size.RowBytes());
 
     uint8_t *source = buffers[0].data(), *destination = buffers[1].data();
-    ConvertYV12ImageToFrame(picture, size.Width, size.Height, source, size.Width, formatYUY2);
+    PackExactly(picture, source, size);
     for (const auto& filter : Filters) {
         if (!Runs(filter))
             continue;

@@ -4,6 +4,7 @@
 #include "filterbase/CodecModule.h"
 
 #include <csignal>
+#include <mutex>
 
 namespace {
 
@@ -107,8 +108,14 @@ QStringList TSpeechConnection::Voices()
 
 QStringList ListSapiVoices()
 {
-    IgnoreBrokenPipes();
-    QString error;
-    TSpeechConnection server("voices", error);
-    return server ? server.Voices() : QStringList();
+    static std::mutex lock; // whoever comes second waits for the list of the first
+    static QStringList known;
+    const std::lock_guard hold(lock);
+    if (known.isEmpty()) {
+        IgnoreBrokenPipes();
+        QString error;
+        if (TSpeechConnection server("voices", error); server)
+            known = server.Voices();
+    }
+    return known;
 }

@@ -37,5 +37,5 @@ private:
     std::unique_ptr<SPDConnection, TClose> connection;
 };
 
-// The voices of this machine, in the server's order. Empty when there is no server.
+// The voices of this machine, in the server's order. Empty when there is no server. The first list takes seconds.
 QStringList ListSapiVoices();

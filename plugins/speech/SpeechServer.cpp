@@ -105,9 +105,7 @@ bool TSpeechServer::PutOn(TChannel& channel, const TVoice& voice)
             return false;
     }
     TSpeechConnection& server = *channel.Connection;
-    if (voice.Index > 0 && !voices)
-        voices = server.Voices();
-    const QString name = voice.Index > 0 ? voices->value(voice.Index - 1) : QString();
+    const QString name = voice.Index > 0 ? ListSapiVoices().value(voice.Index - 1) : QString();
     const bool isOn = (name.isEmpty() ? server.SetLanguage(voice.Language) : server.SetVoice(name.toUtf8()))
         && server.SetRate(voice.Rate) && server.SetVolume(voice.Volume);
     if (isOn)

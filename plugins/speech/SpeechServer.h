@@ -57,6 +57,5 @@ private:
 
     // The worker's, of which there is one at a time.
     std::array<TChannel, channelCount> channels;
-    std::optional<QStringList> voices;
     std::chrono::steady_clock::time_point nextTry {};
 };

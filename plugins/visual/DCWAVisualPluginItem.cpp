@@ -3,7 +3,6 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
-#include "plugins/visual/VisualHeader.h"
 
 std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(const QString& fileName)
 {
@@ -13,8 +12,8 @@ std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(con
         return {};
     const TPlugInTrial trial(fileName);
     const QString name = QString::fromUtf8(header->description);
-    TFound found { fileName, name.isEmpty() ? NameInFolder(fileName) : name, ModuleNamesOf(*header) };
-    return found.Modules.isEmpty() ? std::nullopt : std::optional(std::move(found));
+    TFound found { fileName, name.isEmpty() ? NameInFolder(fileName) : name, ModulesOf(*header) };
+    return found.Modules.empty() ? std::nullopt : std::optional(std::move(found));
 }
 
 TDCWAVisualPluginItem::TDCWAVisualPluginItem(

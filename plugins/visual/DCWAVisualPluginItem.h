@@ -3,8 +3,9 @@
 #pragma once
 
 #include "plugins/visual/DCWAVisualPluginItemThread.h"
+#include "plugins/visual/VisualHeader.h"
 
-#include <QStringList>
+#include <optional>
 
 class TDCWAVisualPluginItem {
 public:
@@ -12,7 +13,7 @@ public:
     struct TFound {
         QString FileName;
         QString Name;
-        QStringList Modules;
+        std::vector<TVisualModule> Modules;
     };
     static std::optional<TFound> LookInto(const QString& fileName);
 
@@ -21,7 +22,7 @@ public:
 
     const QString& FileName() const { return found.FileName; }
     const QString& GetPluginName() const { return found.Name; }
-    const QStringList& Modules() const { return found.Modules; }
+    const std::vector<TVisualModule>& Modules() const { return found.Modules; }
     int GetCurrentIndex() const; // of the one that runs; -1: none
 
     void StartModule(int index); // in place of the one that runs; nothing happens for one that isn't there
@@ -29,7 +30,7 @@ public:
     void ConfigModule(int index); // shows the module's own settings
 
 private:
-    bool Has(int index) const { return index >= 0 && index < found.Modules.size(); }
+    bool Has(int index) const { return index >= 0 && index < int(found.Modules.size()); }
     TDCWAVisualPluginItemThread::TJob JobOf(int index) const { return { found.FileName, index, ownerWindow, feed }; }
 
     const TFound found;

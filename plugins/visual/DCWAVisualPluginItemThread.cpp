@@ -2,9 +2,11 @@
 
 #include "filterbase/PlugInModule.h"
 #include "platform/threads/Background.h"
+#include "plugins/input/HostCallbacks.h"
 #include "plugins/visual/VisualFrame.h"
 #include "plugins/visual/VisualHeader.h"
 
+#include <cstring>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -28,6 +30,14 @@ std::chrono::milliseconds FrameTime(int fps)
 {
     const int used = fps < 5 ? 5 : fps > 50 ? 100 : fps;
     return std::chrono::milliseconds(1000 / used);
+}
+
+// With plug-ins of other kinds.
+void Share(const winampVisModule& module)
+{
+    VTLSoundData& shared = SharedSoundData();
+    std::memcpy(shared.spectrumData, module.spectrumData, sizeof shared.spectrumData);
+    std::memcpy(shared.waveformData, module.waveformData, sizeof shared.waveformData);
 }
 
 // Only what is left for others may be given; taking more is a matter of rights.
@@ -93,13 +103,16 @@ void TDCWAVisualPluginItemThread::Run(winampVisModule& module)
     for (int priority = -1; Wait(stop.get_token(), FrameTime(job.Feed->FPS));) {
         if (const int wanted = job.Feed->Priority; std::exchange(priority, wanted) != wanted)
             ChoosePriority(wanted);
-        if (listen())
+        if (listen()) {
             frame.Prepare(sound, module);
+            Share(module);
+        }
         if (module.Render)
             module.Render(&module);
         if (trial && std::chrono::steady_clock::now() - begin > onTrial)
             trial.reset();
     }
+    SharedSoundData() = {};
     if (module.Quit)
         module.Quit(&module);
 }

@@ -23,15 +23,15 @@ const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString
     return nullptr;
 }
 
-QStringList ModuleNamesOf(const winampVisHeader& header)
+std::vector<TVisualModule> ModulesOf(const winampVisHeader& header)
 {
     constexpr int most = 256; // for one that never says that there are no more
-    QStringList names;
+    std::vector<TVisualModule> modules;
     for (int i = 0; i < most; i++) {
         const winampVisModule* module = header.getModule(i);
         if (!module)
             break;
-        names += QString::fromUtf8(module->description);
+        modules.push_back({ QString::fromUtf8(module->description), module->Config != nullptr });
     }
-    return names;
+    return modules;
 }

@@ -6,9 +6,15 @@
 
 #include <vantorel/plugins.h>
 
-#include <QStringList>
+#include <QString>
+
+#include <vector>
 
 // Null when it has none that the player understands; the list of problems then says why.
 const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString& fileName);
 
-QStringList ModuleNamesOf(const winampVisHeader& header);
+struct TVisualModule {
+    QString Name;
+    bool HasSettings = false;
+};
+std::vector<TVisualModule> ModulesOf(const winampVisHeader& header);

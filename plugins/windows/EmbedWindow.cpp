@@ -47,11 +47,7 @@ TEmbedWindow::TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugIn
     inside->Titled = [this](const QString& title) { TakeTitle(title); };
 }
 
-TEmbedWindow::~TEmbedWindow()
-{
-    if (resting.isActive())
-        StorePlace();
-}
+TEmbedWindow::~TEmbedWindow() = default;
 
 void TEmbedWindow::SkinChanged()
 {
@@ -132,6 +128,9 @@ bool TEmbedWindow::event(QEvent* event)
     case QEvent::Move:
         if (isVisible())
             resting.start();
+        break;
+    case QEvent::Hide: // the window manager may have put it into a corner on its way out
+        resting.stop();
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:

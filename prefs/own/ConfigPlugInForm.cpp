@@ -31,7 +31,7 @@ TConfigPlugInForm::TConfigPlugInForm(TPlayer& player, TPageRows rows)
     });
     connect(list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item) {
         const size_t row = size_t(list->indexOfTopLevelItem(item));
-        if (row >= modules.size() || modules[row].IsOn == (item->checkState(0) == Qt::Checked))
+        if (row >= modules.size() || !modules[row].Switch || modules[row].IsOn == (item->checkState(0) == Qt::Checked))
             return;
         modules[row].Switch(!modules[row].IsOn);
         Refresh();
@@ -93,7 +93,8 @@ void TConfigPlugInForm::ShowList()
         list->clear();
         for (const TModule& module : modules) {
             auto* item = new QTreeWidgetItem(list, { module.Title, ReadableNames(NameInFolder(module.FileName)) });
-            item->setCheckState(0, module.IsOn ? Qt::Checked : Qt::Unchecked);
+            if (module.Switch)
+                item->setCheckState(0, module.IsOn ? Qt::Checked : Qt::Unchecked);
         }
         for (const TFailure& failure : failures) {
             auto* item = new QTreeWidgetItem(list, { ReadableNames(NameInFolder(failure.FileName)), failure.Why });
@@ -125,7 +126,7 @@ void TConfigPlugInForm::TryAgain()
 void TConfigPlugInForm::RestoreDefaults()
 {
     for (const TModule& module : modules) {
-        if (module.IsOn)
+        if (module.Switch && module.IsOn)
             module.Switch(false);
     }
     TBaseConfigForm::RestoreDefaults();

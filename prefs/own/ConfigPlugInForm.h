@@ -17,8 +17,8 @@ protected:
     struct TModule {
         QString FileName, Title;
         bool IsOn = false;
-        std::function<void(bool)> Switch = {};
-        std::function<void()> Configure = {}; // unset: it has no settings of its own
+        std::function<void(bool)> Switch = {}; // unset: it can't be switched
+        std::function<void()> Configure = {};  // unset: it has no settings of its own
     };
     virtual QStringList Files() const = 0; // that may hold modules
     virtual std::vector<TModule> Modules() = 0;

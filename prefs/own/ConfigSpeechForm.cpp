@@ -1,8 +1,10 @@
 #include "prefs/own/ConfigSpeechForm.h"
 
+#include "core/texts/MessageTable.h"
 #include "plugins/PlugIns.h"
 #include "plugins/speech/Speech.h"
 
+#include <QComboBox>
 #include <QHBoxLayout>
 #include <QLabel>
 
@@ -10,6 +12,8 @@ TConfigSpeechForm::TConfigSpeechForm(TPlayer& player, TPageRows rows)
     : TBaseConfigForm(player, rows)
     , problem(new QLabel(this))
 {
+    constexpr TMessage listing { "CfgListingVoicesMsg", "목소리를 찾는 중..." };
+    findChild<QComboBox*>("TTSVoiceIndex")->setPlaceholderText(listing);
     problem->setObjectName("Problem");
     problem->setProperty("IsData", true);
     problem->setWordWrap(true);

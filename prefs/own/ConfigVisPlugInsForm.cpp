@@ -12,15 +12,15 @@ std::vector<TConfigPlugInForm::TModule> TConfigVisPlugInsForm::Modules()
     TDCWAVisualWrapper& visuals = *player.PlugIns->Visuals;
     std::vector<TModule> modules;
     for (const auto& item : visuals.Plugins()) {
-        for (int module = 0; module < item->Modules().size(); module++) {
-            modules.push_back({
-                .FileName = item->FileName(),
-                .Title = item->GetPluginName() + ": " + item->Modules()[module],
-                .IsOn = item->GetCurrentIndex() == module,
-                .Switch = [&visuals, item, module](
-                              bool isOn) { isOn ? visuals.StartModule(*item, module) : visuals.StopModule(*item); },
-                .Configure = [item, module] { item->ConfigModule(module); },
-            });
+        for (int number = 0; number < int(item->Modules().size()); number++) {
+            const TVisualModule& module = item->Modules()[size_t(number)];
+            TModule row { item->FileName(), item->GetPluginName() + ": " + module.Name,
+                item->GetCurrentIndex() == number };
+            row.Switch = [&visuals, item, number](
+                             bool isOn) { isOn ? visuals.StartModule(*item, number) : visuals.StopModule(*item); };
+            if (module.HasSettings)
+                row.Configure = [item, number] { item->ConfigModule(number); };
+            modules.push_back(std::move(row));
         }
     }
     return modules;

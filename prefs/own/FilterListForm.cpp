@@ -5,11 +5,11 @@
 #include "engine/Player.h"
 #include "engine/builder/registered/FakeFilterMapper2.h"
 #include "engine/builder/registered/Registrations.h"
-#include "filterbase/PlugInModule.h"
 #include "forms/filters/FilterProblems.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "widgets/Captions.h"
+#include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
 #include <QHeaderView>
@@ -92,6 +92,10 @@ void TFilterListForm::FillList(int marked)
             auto* item = new QTreeWidgetItem(list, { ReadableNames(filter.name), About(filter) });
             item->setCheckState(0, filter.Disabled ? Qt::Unchecked : Qt::Checked);
             item->setToolTip(0, ReadableNames(filter.path));
+            if (const QString problem = ModuleProblem(filter.path); !filter.path.isEmpty() && !problem.isEmpty()) {
+                item->setForeground(0, QColor(Look::Lamp));
+                item->setToolTip(0, ReadableNames(filter.path + '\n' + problem));
+            }
         }
     }
     list->setCurrentItem(list->topLevelItem(std::clamp(marked, 0, std::max(0, int(filters.size()) - 1))));
@@ -118,12 +122,13 @@ void TFilterListForm::StoreList()
 
 void TFilterListForm::AddFromFile(const QString& path)
 {
-    TryPlugInAgain(path); // a person wants it
-    TFakeFilterMapper2 mapper;
-    if (Failed(mapper.CaptureDllRegistration(path)) && mapper.Filters.empty())
-        ShowModuleProblem(Texts::CannotCreateFilter, path);
-    else
-        Add(mapper.Filters);
+    UseModule(path, Texts::CannotCreateFilter, [form = QPointer(this), path] {
+        TFakeFilterMapper2 mapper;
+        if (!form || (Failed(mapper.CaptureDllRegistration(path)) && mapper.Filters.empty()))
+            return false;
+        form->Add(mapper.Filters);
+        return true;
+    });
 }
 
 void TFilterListForm::AddRegistered()

@@ -1,5 +1,6 @@
 // What other programs, plug-ins, skins' pages and the machine ask of the player.
 #include "app/start/Profile.h"
+#include "codecs/captions/CaptionChoice.h"
 #include "commands/QueryCodes.h"
 #include "core/EqualizerBands.h"
 #include "menus/OpenLink.h"
@@ -128,6 +129,19 @@ TEST_F(Outside, PlugInsGetRecordsAndTexts)
     int32_t equalizer[11] {};
     VTLSendMessage(VTL_PLAYER_COMMAND, GetEqualizerRecord, intptr_t(equalizer));
     EXPECT_EQ(equalizer[1], CurrentEqualizer().Bands[0]);
+    const auto hasCaption = [&] { return Player.Subtitles->HasSubtitles(); };
+    VTLSendMessage(VTL_CAPTION, uintptr_t("1 < 2"), VTL_NOW);
+    EXPECT_FALSE(hasCaption()) << "nobody wants to see them";
+    Player.Options<TClosedCaptionOptions>().CaptionCCToSub.Set(TClosedCaptionOptions::AsSubtitles);
+    VTLSendMessage(VTL_CAPTION, uintptr_t("1 < 2"), VTL_NOW);
+    VTLSendMessage(VTL_CAPTION, uintptr_t("later"), 65'000);
+    ASSERT_TRUE(hasCaption());
+    const auto& lines = Player.Subtitles->GetSubtitleTrack()->Classes[0].Lines;
+    ASSERT_EQ(lines.size(), 2);
+    EXPECT_EQ(lines[0].Start, 20'000);
+    EXPECT_EQ(lines[0].Text, "1 < 2");
+    EXPECT_EQ(lines[1].Start, 65'000);
+
     VTLGraphPins nothing {};
     EXPECT_LT(int32_t(VTLSendMessage(VTL_PLAYER_COMMAND, RenderPinsQuery, intptr_t(&nothing))), 0);
 }

@@ -5,11 +5,12 @@
 #include "platform/sound/HeardSound.h"
 #include "tests/capture/StandInDevices.h"
 #include "tests/engine/Bench.h"
+#include "tests/standins/DeviceFolder.h"
 
 namespace {
 
 struct Broadcast : Bench {
-    Broadcast()
+    explicit Broadcast(QLatin1StringView device = Devices::Digital)
         : Television(Player)
     {
         StandInDevices();
@@ -19,7 +20,8 @@ struct Broadcast : Bench {
                 choice.TuningSpace.Set(table);
         }
         choice.DigitalChannel.Set(2);
-        Opening->PlayEntry(Devices::Digital);
+        if (!device.isEmpty())
+            Opening->PlayEntry(device);
     }
 
     bool Shows(QColor colour)
@@ -85,4 +87,31 @@ TEST(Broadcast, EachProgrammeIsSeenAndHeard)
     watching.Playback->ResumePlayback();
     EXPECT_TRUE(watching.Sounds(400)) << watching.HeardTone();
     EXPECT_TRUE(watching.Problems.isEmpty()) << watching.Problems.join(' ').toStdString();
+}
+
+TEST(Broadcast, TheClosedCaptionsOfACardAreSubtitles)
+{
+    Broadcast watching(Devices::Analog);
+    EXPECT_TRUE(watching.Until([&] {
+        watching.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+        return watching.Subtitles->Shown(0).Text == u"HELLO";
+    }));
+}
+
+TEST(Broadcast, CardsMayCompressTheirPictures)
+{
+    const QString red = "-f lavfi -i color=red:s=320x240:r=25:d=4 ";
+    const std::pair<const char*, QString> cards[] = { { "MJPG", Media("red.mjpeg", red) },
+        { "MPEG", Media("red.ts", red + "-f lavfi -i sine=800:r=48000:d=4 -c:v mpeg2video -c:a mp2 -muxrate 3M") } };
+    for (const auto& [format, file] : cards) {
+        SCOPED_TRACE(format);
+        Broadcast watching(QLatin1StringView {});
+        const DeviceFolder devices;
+        devices.Write("video0/device.txt", QByteArray("name Card\npictures ") + format + " 320 240 25\n");
+        devices.Link("video0/input0." + file.section('.', -1), file);
+        watching.Opening->PlayEntry(Devices::Analog);
+        EXPECT_TRUE(watching.Shows(Qt::red));
+        EXPECT_TRUE(QByteArray(format) == "MJPG" || watching.Sounds(800));
+        EXPECT_TRUE(watching.Problems.isEmpty()) << watching.Problems.join(' ').toStdString();
+    }
 }

@@ -4,6 +4,7 @@
 #include "capture/television/StreamRecorder.h"
 #include "capture/television/TelevisionJob.h"
 #include "core/texts/MessageTable.h"
+#include "engine/builder/BuildGraph.h"
 #include "tests/capture/Probes.h"
 #include "tests/capture/StandInDevices.h"
 #include "tests/engine/Bench.h"
@@ -48,7 +49,7 @@ void ChooseTuner(TelevisionBench& bench)
 TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
 {
     TelevisionBench bench;
-    bench.Choice.IsCableInput.Set(false); // it has fewer channels
+    bench.Choice.IsCableInput.Set(false);        // it has fewer channels
     ASSERT_TRUE(bench.Watches(Devices::Analog)); // nobody has chosen a device: the first is taken
     bench.Television.TuneChannel(9);
 
@@ -117,6 +118,18 @@ TEST(Television, TheSignalIsSaidOnceItIsKnown)
     EXPECT_TRUE(says("Quality: "));
 }
 
+TEST(Television, ATunerThatBeginsWithoutASignalStaysOpen)
+{
+    TelevisionBench bench;
+    ChooseTuner(bench);
+    bench.Choice.DigitalChannel.Set(1);
+    ASSERT_TRUE(bench.Watches(Devices::Digital));
+    EXPECT_FALSE(bench.Until([&] { return !bench.Player.Now.IsRunning; }, 4000));
+    bench.Television.TuneChannel(2);
+    EXPECT_TRUE(
+        bench.Until([&] { return bench.Player.Now.IsFilm && bench.Player.Now.PictureSize == QSize(352, 288); }));
+}
+
 TEST(Television, ARecordingHoldsThePacketsAlsoThoseOfAPause)
 {
     TelevisionBench bench;
@@ -162,6 +175,21 @@ TEST(Television, AFullDiskEndsARecordingWithAMessage)
     EXPECT_FALSE(recorder.IsRecording());
     EXPECT_TRUE(bench.Player.Now.IsRunning);
     EXPECT_TRUE(Probe(out + "a.ts", "codec_name").startsWith("mpeg2video"));
+}
+
+TEST(Television, AnotherPartsGraphBecomesTheItem)
+{
+    TelevisionBench bench;
+    const auto graph = std::make_shared<FilterGraph>();
+    BuildGraph(*graph, { Film("client.mkv", 5) }, { .Settings = &bench.Settings });
+    const auto renderer = FindVideoRenderer(*graph);
+    OutputPin* pin = InputsOf(*renderer).front()->Peer();
+    EXPECT_EQ(bench.Television.RenderClientPins(graph, { nullptr, pin }), E_FAIL); // it is taken
+    (void)graph->Remove(renderer);
+    EXPECT_EQ(bench.Television.RenderClientPins(graph, { nullptr, pin }), S_OK);
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+    EXPECT_EQ(bench.Playback->Graph(), graph);
+    EXPECT_EQ(bench.Player.Now.PictureSize, QSize(160, 120));
 }
 
 // "gone", "busy" and "forbidden" are files in a device's folder.

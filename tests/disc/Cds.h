@@ -3,7 +3,8 @@
 
 #include "tests/Media.h"
 
-// Three songs with texts, of 3, 4 and 5 seconds. Each sector holds its own number, so every byte has one place.
+// Three songs with texts, of 3, 4 and 5 seconds; the sheet names its image as other systems might. Each sector holds
+// its own number, so every byte has one place.
 constexpr int SmallCdSeconds[] = { 3, 4, 5 };
 
 inline QByteArray SectorsOfSong(int song)
@@ -21,10 +22,10 @@ inline QByteArray SectorsOfSong(int song)
 inline QString SmallCd()
 {
     const QString sheet = Folder() + "/cd.cue";
-    QFile image(Folder() + "/cd.bin"), text(sheet);
+    QFile image(Folder() + "/image.bin"), text(sheet);
     if (text.exists() || !image.open(QIODevice::WriteOnly) || !text.open(QIODevice::WriteOnly))
         return sheet;
-    text.write("TITLE \"Album\"\nPERFORMER \"Band\"\nFILE \"cd.bin\" BINARY\n");
+    text.write("TITLE \"Album\"\nPERFORMER \"Band\"\nFILE \"IMAGE.BIN\" BINARY\n");
     int at = 0;
     for (int song = 0; song < 3; song++) {
         image.write(SectorsOfSong(song));

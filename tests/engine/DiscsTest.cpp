@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "engine/discs/DvdOpening.h"
+#include "engine/discs/DvdState.h"
 #include "platform/disc/DvdNavigator.h"
 #include "platform/text/FileName.h"
 #include "tests/disc/Cds.h"
@@ -96,6 +97,25 @@ TEST(Discs, AFolderOfDvdsHoldsDvds)
     EXPECT_EQ(
         bench.Entries(), QStringList({ shelf + "/one/VIDEO_TS/VIDEO_TS.IFO", shelf + "/two/VIDEO_TS/VIDEO_TS.IFO" }));
     EXPECT_TRUE(bench.Player.Now.IsDisc);
+}
+
+TEST(Discs, EachTitleOfADvdHasItsLength)
+{
+    DiscBench bench([](TSettingsKey area) { area.WriteInteger("DVDContinuePlay", 0); });
+    const TDvdState state(bench.Player);
+    bench.Opening->OpenFileList({ SmallDvd() });
+    const auto is = [&](Time length) {
+        return bench.Until([&] {
+            bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+            return bench.Player.Now.IsRunning && bench.Player.Now.Duration == length
+                && bench.Player.Now.CanSeek == (length > 0);
+        });
+    };
+    ASSERT_TRUE(is(0));
+    FindDvd(bench.Player)->PlayTitle(1, 1);
+    EXPECT_TRUE(is(12 * second));
+    FindDvd(bench.Player)->PlayTitle(2, 1);
+    EXPECT_TRUE(is(8 * second));
 }
 
 TEST(Discs, AnEncryptedDvdSaysSo)

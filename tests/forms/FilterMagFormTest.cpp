@@ -91,7 +91,8 @@ TEST_F(FilterManager, RegistersAModuleShowsItsPageAndForgetsItAgain)
     EXPECT_FALSE(Select(inverter));
 
     Choose("/etc/hostname");
-    EXPECT_TRUE(Answer().startsWith("필터를 등록할 수 없습니다.\n\n/etc/hostname:"));
+    const QString said = Answer();
+    EXPECT_TRUE(said.startsWith("필터를 등록할 수 없습니다.\n\n")) << said.toStdString(); // and why
 }
 
 TEST_F(FilterManager, RanksWhatTheProgramBringsButKeepsIt)

@@ -1,5 +1,6 @@
 #include "plugins/conversion/WinampConversions.h"
 
+#include "capture/recording/Writers.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "tests/FreshMachine.h"
@@ -14,7 +15,10 @@ protected:
     QByteArray Convert(const QString& source, const QString& target, uint32_t format = 0)
     {
         const QByteArray from = NativeName(source), to = NativeName(target);
-        request = { .sourcefile = from.constData(), .destfile = to.constData(), .destformat = { format } };
+        request = {};
+        request.sourcefile = from.constData();
+        request.destfile = to.constData();
+        request.destformat[0] = format;
         static std::atomic<int> isDone, lastPercent;
         isDone = lastPercent = 0;
         request.callback = [](convertFileStruct*, int32_t percent, int32_t message) {
@@ -50,6 +54,32 @@ TEST_F(Conversions, GiveEverySampleOfATrack)
     EXPECT_EQ(Convert(track, target, 'A' | 'U' << 8 | ' ' << 16 | ' ' << 24), "");
     EXPECT_EQ(request.bytes_total, whole.size() - 44);
     EXPECT_EQ(Shell("ffmpeg -v error -f au -i '" + target + "' -f s16le -"), whole.mid(44));
+}
+
+TEST_F(Conversions, RecordThroughAnEncoderToo)
+{
+    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(QFileInfo(Example("enc_au")).path());
+    ASSERT_EQ(encoders.size(), 1u);
+    const QString name = Folder() + "/recorded" + encoders[0].Extension();
+    QByteArray given;
+    {
+        const auto writer = MakeSoundWriter(name, encoders[0]);
+        writer->Begin();
+        for (int block = 0; block < 9; block++) {
+            std::vector<int16_t> samples(2 * 1001);
+            std::iota(samples.begin(), samples.end(), int16_t(block * 1000));
+            given.append(reinterpret_cast<const char*>(samples.data()), qsizetype(samples.size() * 2));
+            TSoundBlock sound;
+            sound.Assign({ .Rate = 44100 }, samples);
+            writer->WriteSound(std::move(sound), 0);
+        }
+        writer->End(true);
+        EXPECT_EQ(writer->Progress().Length, 9 * 1001 * second / 44100);
+    }
+    EXPECT_EQ(Shell("ffmpeg -v error -i '" + name + "' -f s16le -"), given);
+
+    (void)MakeSoundWriter(Folder() + "/silent.au", encoders[0])->Begin();
+    EXPECT_FALSE(FileExists(Folder() + "/silent.au"));
 }
 
 TEST_F(Conversions, SayWhyNot)

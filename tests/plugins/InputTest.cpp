@@ -12,15 +12,11 @@
 #include "plugins/input/VideoOutput.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "tests/engine/Bench.h"
+#include "tests/plugins/Tone.h"
 
 #include <random>
 
 namespace {
-
-// See examples/in_tone.c.
-struct TTone {
-    uint32_t Rate = 44100, Channels = 2, Bits = 16, Width = 0, Height = 0, Pictures = 0;
-};
 
 QByteArray NoiseOf(int frames, const TTone& tone)
 {
@@ -28,14 +24,6 @@ QByteArray NoiseOf(int frames, const TTone& tone)
     QByteArray bytes(qsizetype(frames) * tone.Channels * tone.Bits / 8, '\0');
     std::ranges::generate(bytes, [&] { return char(dice()); });
     return bytes;
-}
-
-QString ToneFile(const QString& name, const TTone& tone, const QByteArray& samples)
-{
-    QByteArray bytes("TONE");
-    bytes.append(reinterpret_cast<const char*>(&tone), sizeof tone);
-    bytes.append(QByteArray("A tone in the dark").leftJustified(32, '\0'));
-    return Text(name, bytes + samples);
 }
 
 // Takes what comes as fast as it comes.
@@ -170,6 +158,22 @@ TEST(InputPlugIns, PlayLikeAnyItem)
     EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
 }
 
+// Its thread may have ended for good, so no seek brings an item back.
+TEST(InputPlugIns, BeginAnewAfterTheirEnd)
+{
+    TBench bench;
+    bench.Load({ "in_tone.so" });
+    const QString name = ToneFile("short.tone", {}, NoiseOf(44100 / 2, {}));
+    bench.List.AddEntries({ { name } });
+    bench.Playback->Options.AudioCompOperation.Set(TPlayback::RepeatAlbum);
+    bench.List.SelectRow(0);
+    bench.List.PlaySelected();
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 3; }));
+    bench.Playback->Options.AudioCompOperation.Set(TPlayback::StopAtEnd);
+    EXPECT_TRUE(bench.Until([&] { return bench.IdleCount > 0; }));
+    EXPECT_FALSE(bench.Playback->Graph());
+}
+
 // A plug-in may find its pictures, or others, while it plays.
 TEST(InputPlugIns, ShowPicturesThatComeLate)
 {
@@ -201,7 +205,7 @@ TEST(InputPlugIns, ShowPicturesThatComeLate)
     show("YV12", false, planes);
     EXPECT_TRUE(looks(true));
     EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsFilm; }));
-    show("YV12", true, planes);
+    show("I420", true, planes);
     EXPECT_TRUE(looks(false));
     show("BGR ", true, rgb.data());
     EXPECT_TRUE(looks(true));
@@ -291,6 +295,37 @@ TEST(GeneralPlugIns, HearOfEachItemAndServeFiles)
 
     general.UnloadWinampGeneralPlugins();
     EXPECT_TRUE(bench.Messages.MenuRows().empty());
+}
+
+TEST(InputPlugIns, DownloadWholeFilesOnly)
+{
+    QProcess server;
+    server.start("python3", { "-u", "-c", R"(
+import http.server
+class Answer(http.server.BaseHTTPRequestHandler):
+    def do_GET(self):
+        self.send_response(200); self.send_header('Content-Length', '3000000'); self.end_headers()
+        self.wfile.write(b'x' * (1000000 if 'cut' in self.path else 3000000))
+    def log_message(self, *_): pass
+server = http.server.HTTPServer(('127.0.0.1', 0), Answer)
+print(server.server_port, flush=True)
+server.serve_forever())" });
+    ASSERT_TRUE(server.waitForReadyRead());
+    const QByteArray place = "http://127.0.0.1:" + server.readAllStandardOutput().trimmed();
+    const QByteArray file = (Folder() + "/fetched").toUtf8();
+    EXPECT_EQ(WinampHttpRetrieveFile(0, (place + "/whole").constData(), file.constData(), "A file"), 0);
+    EXPECT_EQ(QFileInfo(file).size(), 3000000);
+    // From a thread of a plug-in's, while the interface goes on.
+    std::atomic<int> answer { -1 };
+    std::jthread asking(
+        [&] { answer = WinampHttpRetrieveFile(0, (place + "/cut").constData(), file.constData(), nullptr); });
+    while (answer < 0)
+        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    EXPECT_EQ(answer, 1);
+    EXPECT_EQ(QFileInfo(file).size(), 3000000) << "what was there stays";
+    EXPECT_FALSE(QFile::exists(file + ".part"));
+    server.kill();
+    server.waitForFinished();
 }
 
 TEST(InputPlugIns, InflateNoMoreThanThereIsRoomFor)

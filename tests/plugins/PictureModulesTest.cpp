@@ -33,6 +33,13 @@ struct TPictureBench : Bench {
             + "' -frames:v 1 -pix_fmt yuv420p -f rawvideo -");
     }
 
+    void Open()
+    {
+        TOpenRequest request;
+        request.FileName = StillFilm();
+        Opening->Open(request);
+    }
+
     QByteArray Shown() const
     {
         QByteArray bytes;
@@ -77,7 +84,7 @@ TEST(PictureModules, BlendAKeyedLogoIntoTheFilm)
 {
     TPictureBench bench;
     TDspPlugIns modules(bench.Player);
-    bench.Opening->Open({ bench.StillFilm() });
+    bench.Open();
     EXPECT_LE(bench.Difference(bench.Reference("null")), 0);
 
     modules.Video().EnableDspModule(Example("dsp_logo"), 0, true);
@@ -111,7 +118,7 @@ TEST(PictureModules, FiltersAndDeinterlacersRunInAChainAndKeepTheirSettings)
         for (const auto& filter : host->Filters())
             host->Enable(*filter, names.contains(filter->Name));
     };
-    bench.Opening->Open({ bench.StillFilm() });
+    bench.Open();
     EXPECT_LE(bench.Difference(bench.Reference("null")), 0);
 
     const struct {

@@ -10,7 +10,9 @@ class SoundModules : public FreshMachine {
 protected:
     static TSoundBlock Block(TSoundFormat format = {}, size_t frames = 3000)
     {
-        return { format, std::as_bytes(std::span(std::vector<int16_t>(frames * size_t(format.Channels), 1000))) };
+        TSoundBlock block;
+        block.Assign(format, std::vector<int16_t>(frames * size_t(format.Channels), 1000));
+        return block;
     }
     static QString WhyNot(const QString& fileName)
     {

@@ -82,7 +82,8 @@ TEST_F(VisualPlugIn, AModuleEndsBeforeTheNextBegins)
     const auto found = TDCWAVisualPluginItem::LookInto(file);
     ASSERT_TRUE(found);
     EXPECT_EQ(found->Name, "vis_diary.so");
-    EXPECT_EQ(found->Modules, QStringList("One"));
+    ASSERT_EQ(found->Modules.size(), 1);
+    EXPECT_EQ(found->Modules[0].Name, "One");
     {
         TDCWAVisualPluginItem item(*found, 0, std::make_shared<TVisualFeed>());
         item.StartModule(1);

@@ -1,6 +1,6 @@
 // A camera or a TV card. Its "device.txt":
 //     name Stand-in TV card
-//     pictures YUYV 320 240 25          or MPEG, which is read as a stream
+//     pictures YUYV 320 240 25          or MJPG; or MPEG, which is read as a stream
 //     input tuner Television            in their order; or "composite", "svideo"
 //     standard NTSC_M
 // Raw pictures that are shown in turn: "input1.yuv" of the second input, "175250.yuv" of a channel (its picture carrier
@@ -66,7 +66,9 @@ struct TCard {
     {
         const uint32_t kilohertz = Frequency * 125 / 2; // the tuner counts in 62.5 kHz
         return Folder + '/' + (HasTuner() ? std::to_string(kilohertz) : "input" + std::to_string(Input))
-            + (IsStream() ? ".ts" : ".yuv");
+            + (IsStream()              ? ".ts"
+                    : Format == "MJPG" ? ".mjpeg"
+                                       : ".yuv");
     }
 
     const std::string Folder;
@@ -323,16 +325,34 @@ private:
         const auto due = std::chrono::duration_cast<std::chrono::microseconds>(DueAt(shown).time_since_epoch()).count();
         buffer.timestamp = { due / 1'000'000, due % 1'000'000 };
 
-        const auto pictures = ReadWhole(card->File());
-        const size_t known = pictures ? pictures->size() / size : 0;
-        std::vector<uint8_t> black(known ? 0 : size, 128); // of YUYV: luminance comes first
-        for (size_t i = 0; i < black.size(); i += 2)
-            black[i] = 16;
         // By the machine's clock: a flash at the beginning of a second can be compared with a sound then.
-        const auto number = size_t(due * card->Rate / 1'000'000);
-        const uint8_t* const picture = known ? pictures->data() + number % known * size : black.data();
+        const auto picture = Picture(size_t(due * card->Rate / 1'000'000));
+        buffer.bytesused = uint32_t(picture.size());
         shown++;
-        return pwrite(memory, picture, size, off_t(buffer.m.offset)) == ssize_t(size) ? 0 : -EIO;
+        return pwrite(memory, picture.data(), picture.size(), off_t(buffer.m.offset)) >= 0 ? 0 : -EIO;
+    }
+
+    std::vector<uint8_t> Picture(size_t number) const
+    {
+        const auto file = ReadWhole(card->File());
+        std::vector<size_t> begins; // and the end of the last
+        const size_t size = card->PictureBytes();
+        for (size_t at = 0; file && at + 3 <= file->size(); at++) {
+            const uint8_t* const byte = file->data() + at;
+            const bool isStart = byte[0] == 0xFF && byte[1] == 0xD8 && byte[2] == 0xFF;
+            if (card->Format == "MJPG" ? isStart : at % size == 0)
+                begins.push_back(at);
+            at += card->Format == "MJPG" ? 0 : size - 1;
+        }
+        if (begins.empty()) { // black; of YUYV luminance comes first
+            std::vector<uint8_t> black(size, 128);
+            for (size_t i = 0; i < black.size(); i += 2)
+                black[i] = 16;
+            return black;
+        }
+        begins.push_back(file->size());
+        const size_t chosen = number % (begins.size() - 1);
+        return { file->data() + begins[chosen], file->data() + begins[chosen + 1] };
     }
 
     void Follow()

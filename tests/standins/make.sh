@@ -19,6 +19,11 @@ input composite Composite
 standard NTSC_M
 standard PAL_B
 END
+# "HELLO" is loaded and then shown, each code twice, with odd parity; the rest of the two seconds nothing comes.
+{
+    printf '\224\040\224\040\310\105\114\114\117\200\224\057\224\057'
+    for pair in $(seq 43); do printf '\200\200'; done
+} >video0/captions.608
 pictures red video0/175250.yuv # channels 7 and 11 of North America
 pictures green video0/199250.yuv
 pictures blue video0/input1.yuv
@@ -38,11 +43,11 @@ system DVBS
 system DVBS2
 system DVBT
 END
-seconds=20
+seconds=8
 picture() { echo "-f lavfi -i color=$1:s=${2}:r=25:d=$seconds"; }
 tone() { echo "-f lavfi -i sine=$1:r=48000:d=$seconds"; }
 ffmpeg -v error -y $(picture red 352x288) $(tone 400) $(picture lime 640x360) $(tone 800) \
-    -map 0 -map 1 -map 2 -map 3 -c:v:0 mpeg2video -b:v:0 1M -c:a:0 mp2 -c:v:1 libx264 -b:v:1 1M -g 12 -bf 2 -c:a:1 ac3 \
+    -map 0 -map 1 -map 2 -map 3 -c:v:0 mpeg2video -b:v:0 1M -c:a:0 mp2 -c:v:1 libx264 -preset ultrafast -b:v:1 1M -g 12 -bf 2 -c:a:1 ac3 \
     -program title=One:program_num=1:st=0:st=1 -program title=Two:program_num=2:st=2:st=3 \
     -muxrate 4M -f mpegts adapter0/first.ts
 ffmpeg -v error -y $(picture blue 720x480) $(tone 1250) -c:v mpeg2video -b:v 1M -c:a ac3 \

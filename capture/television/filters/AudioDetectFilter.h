@@ -21,7 +21,7 @@ protected:
 private:
     MediaType TypeFor(AVCodecID codec) const;
 
-    bool isNew = false; // the next filter doesn't know the type yet
+    bool isNew = false;                                            // the next filter doesn't know the type yet
     AVCodecID stated = AV_CODEC_ID_NONE, found = AV_CODEC_ID_NONE; // found: by its bytes
 };
 

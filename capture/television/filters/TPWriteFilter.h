@@ -14,9 +14,9 @@ public:
     void SetSampleHook(std::function<void(const Sample&)> newHook) override;
     QString Extension() const override;
 
-    // Nobody has to wait for it.
+    // Nobody has to wait for it. A broadcast never ends, though for a while it may have neither pictures nor sound.
     bool IsReady() const override { return true; }
-    bool HasEnded() const override { return true; }
+    bool HasEnded() const override { return false; }
 
 protected:
     bool AcceptsInput(const MediaType& type) const override;

@@ -43,7 +43,9 @@ enum {
     VTL_COPYDATA = 74, /* `request` is the address of a VTLCopyData */
     VTL_COMMAND = 273,
     VTL_USER = 1024,
-    VTL_PLAYER_COMMAND = VTL_USER + 1218 /* `argument` is a command or a query, `request` what it is about */
+    VTL_PLAYER_COMMAND = VTL_USER + 1218, /* `argument` is a command or a query, `request` what it is about */
+    VTL_CAPTION = VTL_USER + 5200, /* `argument` is a closed caption, `request` when it begins: in ms, or VTL_NOW */
+    VTL_NOW = -10000000
 };
 
 typedef struct VTLCopyData {

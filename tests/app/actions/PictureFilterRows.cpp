@@ -1,5 +1,8 @@
 #include "platform/text/Files.h"
+#include "plugins/PlugIns.h"
+#include "plugins/pictures/DScalerPlugIns.h"
 #include "tests/app/actions/Actions.h"
+#include "tests/plugins/Modules.h"
 #include "video/VideoOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -47,6 +50,13 @@ static void AddAShader(TTrial& trial)
     Find<QPushButton>(trial, "ShaderCombineForm", "OkButton").click();
 }
 
+static void ChooseAnOutsideFilter(TTrial& trial)
+{
+    trial.Player.Options<TVideoOptions>().DScalerFilterPath.Set(QFileInfo(Example("FLT_invert")).path());
+    for (const auto& filter : trial.Player.PlugIns->DScaler->Filters())
+        trial.Player.PlugIns->DScaler->Enable(*filter, filter->Path == Example("FLT_invert"));
+}
+
 static const TActions actions("PictureFilterRows", [] {
     const auto oneMode = [](TTrial& t) {
         Filters(t).SharpenMode.Set(2);
@@ -56,6 +66,7 @@ static const TActions actions("PictureFilterRows", [] {
         { "N107 N117 N195 N196 N197 N198 N119 N114 N108 N109 N110 N111 N112 N194 N203", Film, PictureChanges() },
         { "N180 N170 Warsharpen1 N204 N207 AddNoise1", Film, PictureChanges() },
         { "N205", Film, Becomes([](TTrial& t) { return Filters(t).SharpenMode == 2; }), oneMode },
+        { "DScaler1", Film, PictureChanges(), ChooseAnOutsideFilter },
         { "N357", Film, PictureChanges(), [](TTrial& t) { Filters(t).LumOffsetX.Set(8); } },
         // These need pictures in a row, or dark ones; the filters' own tests show what they do.
         { "N193", Film, Stores("MotionBlur") },

@@ -1,6 +1,9 @@
 #include "platform/gpu/Screen.h"
+#include "plugins/PlugIns.h"
+#include "plugins/dsp/DspPlugIns.h"
 #include "skin/window/VideoLayout.h"
 #include "tests/app/actions/Actions.h"
+#include "tests/plugins/Modules.h"
 #include "video/VideoOptions.h"
 
 static double Brightness(TTrial& trial)
@@ -40,6 +43,12 @@ static void WriteShader(TTrial& trial)
     trial.Player.Options<TVideoOptions>().CombinePixelShader.Set("invert.txt");
 }
 
+static void AddLogo(TTrial& trial)
+{
+    trial.Player.PlugIns->Dsp->Video().EnableDspModule(Example("dsp_logo"), 0, true);
+    Until([] { return false; }, 500); // it is drawn
+}
+
 static const TActions effects("VideoControlMenu", [] {
     return TActions::TTable {
         { "N121", Film, Darkens() },
@@ -48,6 +57,7 @@ static const TActions effects("VideoControlMenu", [] {
         { "N902 N1801 N2701 N3601", Film, Becomes([](TTrial& t) { return Height(t) > Width(t); }) },
         { "N115", Film, Rises(Width), Settled("N902") },
         { "N116", Film, PictureChanges(), After("N235 N235") },
+        { "N12", Film, PictureChanges(), AddLogo },
     };
 });
 

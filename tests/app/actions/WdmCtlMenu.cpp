@@ -1,3 +1,4 @@
+#include "capture/television/CaptionSwitch.h"
 #include "capture/television/Television.h"
 #include "capture/television/TelevisionJob.h"
 #include "tests/app/actions/Steps.h"
@@ -46,6 +47,13 @@ void ListedCard(TTrial& t)
 {
     Card(t);
     t.Player.Television->SetChannels({ { 7, "News" }, { 9 }, { 11, "Films", 1 } });
+}
+
+void CaptionedCard(TTrial& t)
+{
+    Devices(t);
+    WriteFile(qEnvironmentVariable("STANDIN_DEVICES") + "/video0/captions.608", QByteArray(1000, '\x80'));
+    Card(t);
 }
 
 void ChooseTuner(TTrial& t)
@@ -120,7 +128,7 @@ const TActions actions("WDMCtlMenu", [] {
         { "WDMTunerSetMenu", Idle, OpensWindow("WDMSetForm"), Card },
         { "WDMTunerMagMenu", Idle, Then(AddsChannel, HasChannels({ { 7, "News" } })), Card },
         { "RegChannelMenu/Films", Idle, IsOn(11), ListedCard },
-        { "N25", Idle, IsOn(2), Card },
+        { "N25", Idle, IsOn(1), Card },
         { "N26", Idle, IsOn(6), Card },
         { "N27", Idle, IsOn(8), Card },
         { "N28", Idle, Rises(Channel), Card },
@@ -128,8 +136,9 @@ const TActions actions("WDMCtlMenu", [] {
         { "N220", Idle, IsOn(9), ListedCard },
         { "WDMRecentChannelMenu", Idle, IsOn(7), [](TTrial& t) { Card(t), t.Player.Television->TuneChannel(9); } },
         { "WDMChannelDirectMenu", Idle, Then(Types11, IsOn(11)), Card },
-        { "N153", Idle, Then(agrees, HasChannels({ { 7 }, { 11 } })), Card },
+        { "N153", Idle, Then(agrees, OpensWindow("AutoTuneForm")), Card },
         { "PPS1", Idle, OpensWindow("TPWriteForm"), Tuner },
+        { "WDMClosedCaptionMenu", Idle, Gets(&ICaptionSwitch::AreShown), CaptionedCard },
         { "WDMAntenaMenu", Idle, Gets(&IAMTVTuner::InputType), Card },
         { "WDMCableMenu", Idle, Gets(&IAMTVTuner::InputType), [](TTrial& t) { Card(t), t.Fire("WDMAntenaMenu"); } },
         { "TVFormatMenu/PAL_B", Idle, Gets(&IAMAnalogVideoDecoder::TVFormat), Card },
