@@ -44,7 +44,6 @@ TWDMSetForm::TWDMSetForm(TPlayer& player, std::function<void()> then)
     , device(AddList("Device", "장치"))
     , sound(AddList("Sound", "소리"))
     , input(AddList("Input", "입력"))
-    , mode(AddList("Mode", "튜너"))
     , standard(AddList("Standard", "방송 방식"))
     , plan(AddList("Country", "채널 배치"))
     , space(AddList("Space", "주파수 표"))
@@ -124,7 +123,6 @@ void TWDMSetForm::DeviceChosen()
     const TCaptureDevice* camera = Camera();
     input->clear();
     standard->clear();
-    mode->clear();
     space->clear();
     if (camera) {
         for (const int kind : camera->Inputs)
@@ -136,12 +134,6 @@ void TWDMSetForm::DeviceChosen()
                 standard->addItem(AnalogStandardNames()[size_t(bit)], bit);
         }
         Choose(*standard, int(choice.TVFormat));
-    }
-    if (camera && camera->HasTuner) {
-        constexpr int modes = 2; // television and radio
-        for (int bit = 0; bit < modes; bit++)
-            mode->addItem(Texts::WDMTVModeStr[bit], bit);
-        Choose(*mode, int(choice.TunerMode));
     }
     if (const int code = DeviceCode(); code >= 0) {
         for (const QString& table : found->Spaces[code % codesPerTuner])
@@ -160,9 +152,8 @@ void TWDMSetForm::EnableRows()
     EnableField(*device, found != nullptr);
     EnableField(*sound, found && !isDigital);
     EnableField(*input, input->count() > 1);
-    EnableField(*mode, mode->count() > 0);
     EnableField(*standard, standard->count() > 1);
-    EnableField(*plan, mode->count() > 0);
+    EnableField(*plan, Camera() && Camera()->HasTuner);
     EnableField(*space, isDigital);
     Button("BrowseButton").setEnabled(isDigital);
     Button("OkButton")
@@ -195,8 +186,6 @@ void TWDMSetForm::Store()
         choice.VideoInput.Set(input->currentIndex());
     if (standard->count() > 0)
         choice.TVFormat.Set(standard->currentData().toInt());
-    if (mode->count() > 0) {
-        choice.TunerMode.Set(mode->currentData().toInt());
+    if (plan->isEnabled())
         choice.Country.Set(countries[plan->currentIndex()]);
-    }
 }

@@ -25,5 +25,5 @@ private:
 
     TDeviceChoice& choice;
     std::shared_ptr<const TFound> found; // null: it is still looked for
-    QComboBox *device, *sound, *input, *mode, *standard, *plan, *space;
+    QComboBox *device, *sound, *input, *standard, *plan, *space;
 };

@@ -1,6 +1,8 @@
 // What other programs, plug-ins, skins' pages and the machine ask of the player.
 #include "app/start/Profile.h"
 #include "codecs/captions/CaptionChoice.h"
+#include "commands/CommandOptions.h"
+#include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
 #include "core/EqualizerBands.h"
 #include "menus/OpenLink.h"
@@ -9,6 +11,7 @@
 #include "plugins/messages/PlugInMessages.h"
 #include "tests/app/actions/Actions.h"
 
+#include <QProcess>
 #include <QtEndian>
 
 class Outside : public FreshMachine {
@@ -169,6 +172,45 @@ TEST_F(Outside, PlugInsWatch)
     VTLSendMessage(VTL_USER, 0, 612);
     EXPECT_EQ(VTLSendMessage(VTL_USER, 0, 0), 0x5004);
     EXPECT_EQ(seen.back(), 612);
+}
+
+// By the tools that people have for it: what changes is told, and only what the options allow is there.
+TEST_F(Outside, TheDesktopSeesAndControls)
+{
+    QProcess bus;
+    bus.start("dbus-daemon", { "--session", "--nofork", "--print-address" });
+    ASSERT_TRUE(bus.waitForReadyRead());
+    qputenv("DBUS_SESSION_BUS_ADDRESS", bus.readLine().trimmed());
+    Player.Options<TMessageOptions>().ShowMsnNowPlaying.Set(true);
+    const auto run = [](const QStringList& arguments) {
+        QProcess tool;
+        tool.start("playerctl", arguments);
+        EXPECT_TRUE(Until([&] { return tool.state() == QProcess::NotRunning; }));
+        return tool.readAllStandardOutput().trimmed();
+    };
+    EXPECT_TRUE(Until([&] { return run({ "status" }) == "Stopped"; }));
+    QProcess follower;
+    follower.start("playerctl", { "--follow", "metadata", "title" });
+    Trial.Enter(Film);
+    QByteArray titles;
+    const auto follows = [&](const QByteArray& title) {
+        return Until([&] { return (titles += follower.readAllStandardOutput()).contains(title); });
+    };
+    EXPECT_TRUE(follows("[2/3]"));
+    run({ "play" });
+    EXPECT_TRUE(Player.Now.IsRunning);
+    run({ "next" });
+    EXPECT_TRUE(follows("[3/3]"));
+    EXPECT_EQ(run({ "volume" }), "") << "nobody has allowed that";
+
+    Player.Options<TCommandOptions>().UseMultimediaKeyBoard.Set(false);
+    Player.Options<TMessageOptions>().ShowMsnNowPlaying.Set(false);
+    EXPECT_EQ(run({ "status" }), "") << "then it is gone";
+    follower.kill();
+    follower.waitForFinished();
+    bus.kill();
+    bus.waitForFinished();
+    qunsetenv("DBUS_SESSION_BUS_ADDRESS");
 }
 
 TEST_F(Outside, RecordsAreCheckedAndBounded)

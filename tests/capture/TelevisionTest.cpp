@@ -189,7 +189,7 @@ TEST(Television, AnotherPartsGraphBecomesTheItem)
     EXPECT_EQ(bench.Television.RenderClientPins(graph, { nullptr, pin }), S_OK);
     EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
     EXPECT_EQ(bench.Playback->Graph(), graph);
-    EXPECT_EQ(bench.Player.Now.PictureSize, QSize(160, 120));
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.PictureSize == QSize(160, 120); }));
 }
 
 // "gone", "busy" and "forbidden" are files in a device's folder.

@@ -41,7 +41,7 @@ protected:
 TEST_F(Conversions, GiveEverySampleOfATrack)
 {
     const QString track = SmallCd() + "/Track02.cda", target = Folder() + "/track";
-    Shell("cd '" + Folder() + "' && bchunk -w cd.bin cd.cue song");
+    Shell("cd '" + Folder() + "' && bchunk -w image.bin cd.cue song");
     const QByteArray whole = ReadFile(Folder() + "/song02.wav").value_or("");
     ASSERT_GT(whole.size(), 44);
 
