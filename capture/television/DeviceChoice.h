@@ -14,7 +14,6 @@ struct TDeviceChoice : TOptionGroup {
     TRemembered<QString> VideoDevice { *this, "WDMVideoDevice", {} }; // paths; empty: none
     TRemembered<QString> AudioDevice { *this, "WDMAudioDevice", {} };
     TRemembered<int> VideoInput { *this, "WDMVideoInput", 0 }; // in its order
-    TRemembered<int> TunerMode { *this, "WDMTunerMode", 0 };   // its bit's number
     TRemembered<int> TVFormat { *this, "WDMTVFormat", -1 };    // the same; -1: as the device has it
     TRemembered<int> Country { *this, "WDMCountry", 1 };
 

@@ -132,8 +132,7 @@ bool DvdNavigator::HasLeapt()
     constexpr int enough = 4;
     for (int i = 0; i < enough && !hasLeapt; i++) {
         Event event;
-        int32_t length = 0;
-        if (dvdnav_get_next_block(disc.get(), event.Bytes.data(), &event.Kind, &length) != DVDNAV_STATUS_OK)
+        if (!NextBlock(event))
             break;
         if (event.Kind == DVDNAV_WAIT) { // for what was seen before
             (void)dvdnav_wait_skip(disc.get());

@@ -170,8 +170,15 @@ bool DvdNavigator::ReadEvent(Event& event)
         events.pop_front();
         return true;
     }
+    return NextBlock(event);
+}
+
+bool DvdNavigator::NextBlock(Event& event)
+{
     int32_t length = 0;
-    return dvdnav_get_next_block(disc.get(), event.Bytes.data(), &event.Kind, &length) == DVDNAV_STATUS_OK;
+    const bool isRead = dvdnav_get_next_block(disc.get(), block.data(), &event.Kind, &length) == DVDNAV_STATUS_OK;
+    std::copy_n(block.begin(), event.Bytes.size(), event.Bytes.begin());
+    return isRead;
 }
 
 void DvdNavigator::TakeEvent(const Event& event, Hold& hold)

@@ -103,6 +103,7 @@ private:
     bool Try(const std::function<void()>& work);
     Packet ReadOn(Hold& hold);
     bool ReadEvent(Event& event);
+    bool NextBlock(Event& event);
     void TakeEvent(const Event& event, Hold& hold);
     void Finish(const Event& event);
     bool HasLeftTitle() const;
@@ -146,6 +147,8 @@ private:
     std::condition_variable moved;
     std::unique_ptr<dvdnav_t, CloseDisc> disc;
     std::deque<Event> events; // read while a command was tried
+    // libdvdnav believes the lengths in a sector, of 16 bits each, and looks behind it.
+    std::vector<uint8_t> block = std::vector<uint8_t>(DvdSector + 3 * 0x10000);
     bool isInterrupted = false;
     bool hasLeapt = false; // so what was read ahead waits for its flush
     bool hasStopped = false;

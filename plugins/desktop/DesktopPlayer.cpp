@@ -28,11 +28,12 @@ const QString playerInterface = QStringLiteral("org.mpris.MediaPlayer2.Player");
 const QString propertiesInterface = QStringLiteral("org.freedesktop.DBus.Properties");
 const QString busName = QStringLiteral("org.mpris.MediaPlayer2.vantorel");
 
-// Without an address the library would start a bus of its own.
-bool HasBus()
+// Empty: there is none. The library itself would then start one.
+QString BusAddress()
 {
-    return qEnvironmentVariableIsSet("DBUS_SESSION_BUS_ADDRESS")
-        || QFileInfo::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
+    const QString address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS"),
+                  file = qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus";
+    return address.isEmpty() && QFileInfo::exists(file) ? "unix:path=" + file : address;
 }
 
 } // namespace
@@ -67,10 +68,11 @@ void TDesktopPlayer::FollowOptions()
 // A bus that doesn't answer keeps nobody waiting.
 void TDesktopPlayer::Join()
 {
-    if (!HasBus())
+    const QString address = BusAddress();
+    if (address.isEmpty())
         return;
     life = std::make_shared<int>();
-    RunInBackground([] { QDBusConnection::connectToBus(QDBusConnection::SessionBus, connectionName); },
+    RunInBackground([address] { QDBusConnection::connectToBus(address, connectionName); },
         [this, alive = std::weak_ptr(life)] {
             if (alive.expired())
                 return;
