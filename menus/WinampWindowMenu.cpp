@@ -8,7 +8,7 @@
 
 TMenuNode WinampWindowMenu(TPlayer& player)
 {
-    const auto hasPages = [&player] { return player.PlugIns->Windows->Preferences().HasPages(); };
+    const auto hasPages = [&player] { return player.PlugIns->Windows->HasPages(); };
     const auto rows = [&player] { return player.PlugIns->Messages->MenuRows(); };
     return Menu("WinampWindowMenu", "플러그인",
         {

@@ -74,9 +74,20 @@ TMenuNode TTray::RestoreRow()
     });
 }
 
+// The window manager has minimised them together with their owner, and forgot that when it was hidden.
+static void RestoreWindowsOf(const QWidget& owner)
+{
+    for (QObject* child : owner.children()) {
+        auto* window = qobject_cast<QWidget*>(child);
+        if (window && window->isWindow() && window->isVisible() && window->isMinimized())
+            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+    }
+}
+
 void TTray::Restore()
 {
     isInTray = false;
     BringToFront(window);
+    RestoreWindowsOf(window);
     ApplyState();
 }

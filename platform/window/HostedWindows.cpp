@@ -59,14 +59,6 @@ void HostedWindows::Place(const QRect& place) const
         XFlush(display);
 }
 
-void HostedWindows::Show() const
-{
-    for (const unsigned long each : All())
-        XMapWindow(ServerConnection(), each);
-    if (Display* display = ServerConnection())
-        XFlush(display);
-}
-
 void HostedWindows::AskToClose() const
 {
     for (const unsigned long each : All()) {

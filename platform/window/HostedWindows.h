@@ -1,5 +1,6 @@
 // platform/window/HostedWindows.h
-// Windows that somebody else's code puts into one of ours, over a connection of its own to the server.
+// What somebody else's code puts into a window of ours, over a connection of its own to the server, and when. A single
+// window whose number it has told is a matter of ForeignWindow.h.
 #pragma once
 
 #include <QAbstractNativeEventFilter>
@@ -22,8 +23,7 @@ public:
     bool HasAny() const { return !All().empty(); }
     bool IsAnyShown() const;
     void Place(const QRect& place) const; // all of them, in the holder
-    void Show() const;
-    void AskToClose() const; // as a window manager would
+    void AskToClose() const;              // as a window manager would
 
 private:
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr*) override;

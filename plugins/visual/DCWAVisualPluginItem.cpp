@@ -3,6 +3,7 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
+#include "plugins/windows/EmbedWindows.h"
 
 std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(const QString& fileName)
 {
@@ -33,13 +34,20 @@ void TDCWAVisualPluginItem::StartModule(int index)
     if (!Has(index))
         return;
     StopModule();
-    thread = TDCWAVisualPluginItemThread::Start(JobOf(index), thread);
+    thread = TDCWAVisualPluginItemThread::Start(JobOf(index));
+    hasFrame = false;
 }
 
 void TDCWAVisualPluginItem::StopModule()
 {
     if (thread)
         thread->Stop();
+}
+
+bool TDCWAVisualPluginItem::WasClosed(const TEmbedWindows& windows)
+{
+    const bool hadFrame = std::exchange(hasFrame, GetCurrentIndex() >= 0 && windows.HasWindowOf(thread->Library()));
+    return hadFrame && !hasFrame && GetCurrentIndex() >= 0;
 }
 
 // Its window may stay open when the call returns, so the library stays too.
@@ -52,8 +60,7 @@ void TDCWAVisualPluginItem::ConfigModule(int index)
         static std::mutex lock;
 
         const TCodecModule library = LoadPlugIn(job.FileName);
-        const winampVisHeader* header = VisualHeaderOf(library, job.FileName);
-        winampVisModule* module = header ? header->getModule(job.Module) : nullptr;
+        winampVisModule* module = TDCWAVisualPluginItemThread::FindModule(library, job);
         if (!module || !module->Config)
             return;
         {
@@ -61,8 +68,6 @@ void TDCWAVisualPluginItem::ConfigModule(int index)
             if (std::ranges::find(kept, library.Handle(), &TCodecModule::Handle) == kept.end())
                 kept.push_back(library);
         }
-        module->hwndParent = job.OwnerWindow;
-        module->hDllInstance = library.Handle();
         module->Config(module);
     });
 }

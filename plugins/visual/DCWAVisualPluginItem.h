@@ -7,6 +7,8 @@
 
 #include <optional>
 
+class TEmbedWindows;
+
 class TDCWAVisualPluginItem {
 public:
     // What a worker has found; nothing in a file that is no such plug-in.
@@ -14,12 +16,14 @@ public:
         QString FileName;
         QString Name;
         std::vector<TVisualModule> Modules;
+        bool operator==(const TFound&) const = default;
     };
     static std::optional<TFound> LookInto(const QString& fileName);
 
     TDCWAVisualPluginItem(const TFound& found, VTLWindow ownerWindow, std::shared_ptr<const TVisualFeed> feed);
     ~TDCWAVisualPluginItem();
 
+    bool Is(const TFound& other) const { return found == other; }
     const QString& FileName() const { return found.FileName; }
     const QString& GetPluginName() const { return found.Name; }
     const std::vector<TVisualModule>& Modules() const { return found.Modules; }
@@ -27,7 +31,8 @@ public:
 
     void StartModule(int index); // in place of the one that runs; nothing happens for one that isn't there
     void StopModule();
-    void ConfigModule(int index); // shows the module's own settings
+    void ConfigModule(int index);                 // shows the module's own settings
+    bool WasClosed(const TEmbedWindows& windows); // since it was last asked: the frame of the one that runs
 
 private:
     bool Has(int index) const { return index >= 0 && index < int(found.Modules.size()); }
@@ -37,4 +42,5 @@ private:
     const VTLWindow ownerWindow;
     const std::shared_ptr<const TVisualFeed> feed;
     std::shared_ptr<TDCWAVisualPluginItemThread> thread; // the last one, which may have ended
+    bool hasFrame = false;
 };

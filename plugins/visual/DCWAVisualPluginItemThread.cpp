@@ -7,6 +7,7 @@
 #include "plugins/visual/VisualHeader.h"
 
 #include <cstring>
+#include <map>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -49,11 +50,11 @@ void ChoosePriority(int priority)
 
 } // namespace
 
-std::shared_ptr<TDCWAVisualPluginItemThread> TDCWAVisualPluginItemThread::Start(
-    const TJob& job, std::shared_ptr<TDCWAVisualPluginItemThread> before)
+std::shared_ptr<TDCWAVisualPluginItemThread> TDCWAVisualPluginItemThread::Start(const TJob& job)
 {
+    static std::map<QString, std::shared_ptr<TDCWAVisualPluginItemThread>> latest; // interface's thread only
     const std::shared_ptr<TDCWAVisualPluginItemThread> thread(new TDCWAVisualPluginItemThread(job));
-    RunInBackground([thread, before = std::move(before)]() mutable {
+    RunInBackground([thread, before = std::exchange(latest[job.FileName], thread)]() mutable {
         if (before)
             Wait(before->ended.get_token());
         before.reset();
@@ -68,18 +69,28 @@ int TDCWAVisualPluginItemThread::CurrentIndex() const
     return stop.stop_requested() || ended.stop_requested() ? -1 : job.Module;
 }
 
+winampVisModule* TDCWAVisualPluginItemThread::FindModule(const TCodecModule& library, const TJob& job)
+{
+    const winampVisHeader* header = VisualHeaderOf(library, job.FileName);
+    winampVisModule* module = header ? header->getModule(job.Module) : nullptr;
+    if (!module)
+        return nullptr;
+    TSoundBlock sound; // in the usual format as long as nothing has been heard
+    job.Feed->Sound.Take(1, sound);
+    module->hwndParent = job.OwnerWindow;
+    module->hDllInstance = library.Handle();
+    module->sampleRate = sound.Format().Rate;
+    module->channels = sound.Format().Channels;
+    return module;
+}
+
 void TDCWAVisualPluginItemThread::Execute()
 {
     if (stop.stop_requested())
         return;
     const TCodecModule library = LoadPlugIn(job.FileName);
-    const winampVisHeader* header = VisualHeaderOf(library, job.FileName);
-    winampVisModule* module = header ? header->getModule(job.Module) : nullptr;
-    if (!module)
-        return;
-    module->hwndParent = job.OwnerWindow;
-    module->hDllInstance = library.Handle();
-    Run(*module);
+    if (winampVisModule* module = FindModule(library, job))
+        Run(*module);
 }
 
 void TDCWAVisualPluginItemThread::Run(winampVisModule& module)
@@ -91,19 +102,15 @@ void TDCWAVisualPluginItemThread::Run(winampVisModule& module)
 
     TVisualFrame frame;
     TSoundBlock sound;
-    const auto listen = [&] {
-        const bool hasSound = job.Feed->Sound.Take(TVisualFrame::framesNeeded, sound);
-        module.sampleRate = sound.Format().Rate;
-        module.channels = sound.Format().Channels;
-        return hasSound;
-    };
-    listen();
     if (module.Init)
         module.Init(&module);
+    initialised = module.hDllInstance;
     for (int priority = -1; Wait(stop.get_token(), FrameTime(job.Feed->FPS));) {
         if (const int wanted = job.Feed->Priority; std::exchange(priority, wanted) != wanted)
             ChoosePriority(wanted);
-        if (listen()) {
+        if (job.Feed->Sound.Take(TVisualFrame::framesNeeded, sound)) {
+            module.sampleRate = sound.Format().Rate;
+            module.channels = sound.Format().Channels;
             frame.Prepare(sound, module);
             Share(module);
         }

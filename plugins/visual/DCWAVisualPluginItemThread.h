@@ -3,6 +3,7 @@
 #pragma once
 
 #include "audio/visual/SoundWindow.h"
+#include "filterbase/CodecModule.h"
 
 #include <vantorel/plugins.h>
 
@@ -25,12 +26,15 @@ public:
         VTLWindow OwnerWindow = 0;
         std::shared_ptr<const TVisualFeed> Feed;
     };
-    // A library has its variables once, so its next module waits for the end of the one before; null: there is none.
-    static std::shared_ptr<TDCWAVisualPluginItemThread> Start(
-        const TJob& job, std::shared_ptr<TDCWAVisualPluginItemThread> before);
+    // A library has its variables once, so its next module waits for the end of the one before.
+    static std::shared_ptr<TDCWAVisualPluginItemThread> Start(const TJob& job);
 
     void Stop() { stop.request_stop(); }
     int CurrentIndex() const; // of the module, from its start until it is stopped or has failed; then -1
+    const void* Library() const { return initialised; } // null until the module has made its windows
+
+    // The module, with all that the player sets before its first call. Null: the library has none of this number.
+    static winampVisModule* FindModule(const TCodecModule& library, const TJob& job);
 
 private:
     explicit TDCWAVisualPluginItemThread(const TJob& job)
@@ -43,4 +47,5 @@ private:
     const TJob job;
     std::stop_source stop;
     std::stop_source ended;
+    std::atomic<const void*> initialised = nullptr;
 };

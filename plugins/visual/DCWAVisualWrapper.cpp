@@ -9,6 +9,7 @@
 #include "platform/threads/Background.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/PlugInMessages.h"
+#include "plugins/windows/EmbedWindows.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -45,8 +46,19 @@ void TDCWAVisualWrapper::OptionsChanged()
         LookIntoDirectory();
 }
 
+// Its menu is about to be opened, perhaps.
+void TDCWAVisualWrapper::ItemOpened()
+{
+    if (!player.Now.IsFilm)
+        LookIntoDirectory();
+}
+
 void TDCWAVisualWrapper::Heartbeat(bool isSlow)
 {
+    for (const auto& item : plugins) {
+        if (item->WasClosed(*player.PlugIns->Windows)) // by a person, who wants to see no more of it
+            StopModule(*item);
+    }
     const bool runs = std::ranges::any_of(plugins, [](const auto& each) { return each->GetCurrentIndex() >= 0; });
     if (!runs) {
         tap.reset();
@@ -106,9 +118,14 @@ void TDCWAVisualWrapper::TakeFound(const TFound& found)
 {
     isLooking = false;
     files = found.Files;
-    plugins.clear();
+    const TDCWAVisualPluginList before = std::exchange(plugins, {});
     const TSettingsKey key = Remembered();
     for (const auto& each : found.PlugIns) {
+        const auto known = std::ranges::find_if(before, [&](const auto& item) { return item->Is(each); });
+        if (known != before.end()) { // what runs goes on
+            plugins.push_back(*known);
+            continue;
+        }
         TDCWAVisualPluginItem& item = *plugins.emplace_back(
             std::make_shared<TDCWAVisualPluginItem>(each, player.Window ? player.Window->winId() : 0, feed));
         item.StartModule(key.ReadOptionInteger(item.GetPluginName(), -1));

@@ -16,8 +16,8 @@ public:
     explicit TDCWAVisualWrapper(TPlayer& player);
     ~TDCWAVisualWrapper() override;
 
-    // Nobody looks at them before the first item is opened, or something asks for them. Then they come a little later,
-    // and everybody is told that states have changed.
+    // Nobody looks at them before music plays, or something asks for them. Then they come a little later, and everybody
+    // is told that states have changed.
     using TDCWAVisualPluginList = std::vector<std::shared_ptr<TDCWAVisualPluginItem>>;
     const TDCWAVisualPluginList& Plugins();
     const QStringList& Files() const { return files; } // also those that are none, or have failed
@@ -28,7 +28,7 @@ public:
     void StartModule(const QString& fileName, int index); // of whichever folder and case
 
 private:
-    void ItemOpened() override { LookIntoDirectory(); }
+    void ItemOpened() override;
     void Seeks(Time) override { feed->Sound.FallSilent(); }
     void SettingsReplaced() override { OptionsChanged(); }
     void Heartbeat(bool isSlow) override;

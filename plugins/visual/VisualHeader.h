@@ -16,5 +16,6 @@ const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString
 struct TVisualModule {
     QString Name;
     bool HasSettings = false;
+    bool operator==(const TVisualModule&) const = default;
 };
 std::vector<TVisualModule> ModulesOf(const winampVisHeader& header);

@@ -2,6 +2,7 @@
 
 #include "core/settings/MemWideIniFile.h"
 #include "engine/Player.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
@@ -21,6 +22,7 @@ static QString PlacesFile() { return UserFolder() + "Winamp.ini"; }
 TEmbedWindow::TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugInFrame& frame)
     : QWidget(player.Window, Qt::Tool | Qt::FramelessWindowHint)
     , state(&state)
+    , library(LibraryOf(&state))
     , frame(frame)
     , isFixed(state.flags & VTL_FIXED_SIZE)
     , mover(new SizeMove(*this))
@@ -66,7 +68,7 @@ void TEmbedWindow::InsideChanged()
     ArrangeInside();
     if (const bool isShown = inside->IsAnyShown(); isShown != isVisible()) {
         if (isShown)
-            RestorePlace();
+            RestorePlace(true);
         setVisible(isShown);
     }
 }
@@ -80,13 +82,14 @@ void TEmbedWindow::TakeTitle(const QString& title)
     if (resting.isActive())
         StorePlace(); // still under the old one
     setWindowTitle(title);
-    RestorePlace();
+    RestorePlace(false);
     update();
 }
 
 // ---- its place --------------------------------------------------------------------------------------
 
-void TEmbedWindow::RestorePlace()
+// It is always within reach. One that appears isn't cut off at the right or below either.
+void TEmbedWindow::RestorePlace(bool isShowing)
 {
     constexpr int reachable = 60, farthest = 32'000;
     const TMemWideIniFile file(PlacesFile());
@@ -101,6 +104,10 @@ void TEmbedWindow::RestorePlace()
     const QRect work = (monitor ? monitor : screen())->availableGeometry();
     place.moveLeft(std::clamp(place.x(), work.x() - place.width() + reachable, work.x() + work.width() - reachable));
     place.moveTop(std::clamp(place.y(), work.y() - place.height() + reachable, work.y() + work.height() - reachable));
+    if (const QRect desktop = screen()->virtualGeometry(); isShowing) {
+        place.moveLeft(std::min(place.x(), desktop.x() + desktop.width() - place.width()));
+        place.moveTop(std::min(place.y(), desktop.y() + desktop.height() - place.height()));
+    }
     setGeometry(place);
 }
 

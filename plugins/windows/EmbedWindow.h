@@ -18,7 +18,8 @@ public:
     TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugInFrame& frame);
     ~TEmbedWindow() override;
 
-    VTLEmbedWindow* State() const { return state; } // the plug-in's own record of it
+    VTLEmbedWindow* State() const { return state; }       // the plug-in's own record of it
+    const void* Library() const { return library.get(); } // that the record belongs to; null: to none
     void SkinChanged();
 
     std::function<void()> Emptied; // the plug-in has taken its window away
@@ -26,7 +27,7 @@ public:
 private:
     void InsideChanged();
     void TakeTitle(const QString& title);
-    void RestorePlace();
+    void RestorePlace(bool isShowing);
     void StorePlace();
     void ArrangeInside();
 
@@ -37,6 +38,7 @@ private:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
     VTLEmbedWindow* const state;
+    const std::shared_ptr<void> library; // stays loaded for its sake
     const TPlugInFrame& frame;
     const bool isFixed; // its size is
     SizeMove* mover;

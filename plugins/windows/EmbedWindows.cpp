@@ -49,6 +49,13 @@ std::vector<VTLEmbedWindow*> TEmbedWindows::States() const
     return states;
 }
 
+bool TEmbedWindows::HasWindowOf(const void* library) const
+{
+    return library && std::ranges::any_of(windows, [&](const auto& each) { return each->Library() == library; });
+}
+
+bool TEmbedWindows::HasPages() const { return preferences && preferences->HasPages(); }
+
 TWinampOptionForm& TEmbedWindows::Preferences()
 {
     if (!preferences)

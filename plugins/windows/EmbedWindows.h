@@ -20,8 +20,10 @@ public:
     // Answers its X11 window, which stands in `state` too. That is the plug-in's, and outlives the window.
     unsigned long CreateEmbedWindow(VTLEmbedWindow& state);
     std::vector<VTLEmbedWindow*> States() const; // of those that are there, the oldest first
+    bool HasWindowOf(const void* library) const;
 
     TWinampOptionForm& Preferences();
+    bool HasPages() const; // there; asking makes no window
 
     // The skin's colours for what plug-ins draw: a square for each VTLSkinColor, from left to right.
     const QImage& PlugInColors();

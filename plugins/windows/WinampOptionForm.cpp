@@ -1,19 +1,14 @@
 #include "plugins/windows/WinampOptionForm.h"
 
+#include "filterbase/PlugInModule.h"
 #include "platform/threads/Post.h"
+#include "platform/window/ForeignWindow.h"
 #include "widgets/Look.h"
 
 #include <vantorel/plugins.h>
 
 #include <QBoxLayout>
 #include <QListWidget>
-
-constexpr int isPage = Qt::UserRole;
-
-static VTLPage* PageOf(const QListWidgetItem* item)
-{
-    return item ? static_cast<VTLPage*>(item->data(isPage).value<void*>()) : nullptr;
-}
 
 TWinampOptionForm::TWinampOptionForm(QWidget* owner)
     : TDialog("WinampOptionForm", "플러그인 환경 설정", owner)
@@ -40,44 +35,45 @@ TWinampOptionForm::TWinampOptionForm(QWidget* owner)
     Buttons({ { "Button1", "닫기", TDialog::Cancel } });
 }
 
-void TWinampOptionForm::PostAddPage(VTLPage* page)
+void TWinampOptionForm::PostAddPage(VTLPage* page) { PostPage(AddPage, page); }
+
+void TWinampOptionForm::PostRemovePage(VTLPage* page) { PostPage(RemovePage, page); }
+
+void TWinampOptionForm::PostShowPage(VTLPage* page) { PostPage(ShowPage, page); }
+
+// The plug-in may be gone by then.
+void TWinampOptionForm::PostPage(TPageMessage message, VTLPage* record)
 {
-    Post(this, [this, page] { WMPageProc(AddPage, page); });
+    const TPage page { record, LibraryOf(record ? reinterpret_cast<void*>(record->create) : nullptr) };
+    Post(this, [this, message, page] { WMPageProc(message, page); });
 }
 
-void TWinampOptionForm::PostRemovePage(VTLPage* page)
-{
-    Post(this, [this, page] { WMPageProc(RemovePage, page); });
-}
+bool TWinampOptionForm::HasPages() const { return !pages.empty(); }
 
-void TWinampOptionForm::PostShowPage(VTLPage* page)
+void TWinampOptionForm::WMPageProc(TPageMessage message, const TPage& page)
 {
-    Post(this, [this, page] { WMPageProc(ShowPage, page); });
-}
-
-bool TWinampOptionForm::HasPages() const { return TreeView1->count() > 0; }
-
-void TWinampOptionForm::WMPageProc(TPageMessage message, VTLPage* page)
-{
-    int row = 0;
-    while (row < TreeView1->count() && PageOf(TreeView1->item(row)) != page)
-        row++;
-    QListWidgetItem* known = TreeView1->item(row);
+    const auto known = std::ranges::find(pages, page.Record, &TPage::Record);
+    const int row = known == pages.end() ? -1 : int(known - pages.begin());
     switch (message) {
     case AddPage:
-        if (page) {
-            auto* item = new QListWidgetItem(QString::fromUtf8(page->name), TreeView1);
-            item->setData(isPage, QVariant::fromValue<void*>(page));
-        }
+        pages.push_back(page);
+        TreeView1->addItem(QString::fromUtf8(page.Record->name));
         break;
     case RemovePage:
-        if (known && page == shownPage)
+        if (row < 0)
+            break;
+        if (page.Record == shownPage)
             ClosePage();
-        delete known;
+        {
+            const QSignalBlocker quiet(TreeView1); // it chooses another row before this one has gone
+            delete TreeView1->takeItem(row);
+        }
+        pages.erase(known);
+        TreeView1Change();
         break;
     case ShowPage:
-        if (known)
-            TreeView1->setCurrentItem(known);
+        if (row >= 0)
+            TreeView1->setCurrentRow(row);
         ShowBeside();
         break;
     }
@@ -87,26 +83,24 @@ void TWinampOptionForm::WMPageProc(TPageMessage message, VTLPage* page)
 
 void TWinampOptionForm::TreeView1Change()
 {
-    VTLPage* page = PageOf(TreeView1->currentItem());
+    const int row = TreeView1->currentRow();
+    VTLPage* page = row >= 0 && row < int(pages.size()) ? pages[size_t(row)].Record : nullptr;
     if (!isVisible() || page == shownPage)
         return;
     ClosePage();
     if (!page || !page->create)
         return;
-    inside = std::make_unique<HostedWindows>(*Panel1);
     shownPage = page;
     pageWindow = page->create(page, Panel1->winId(), Panel1->width(), Panel1->height());
-    inside->Place(Panel1->rect());
-    inside->Show();
+    ShowForeignWindow(pageWindow, {});
 }
 
 void TWinampOptionForm::ClosePage()
 {
     VTLPage* page = std::exchange(shownPage, nullptr);
-    inside.reset();
-    if (page && page->destroy && pageWindow)
-        page->destroy(page, pageWindow);
-    pageWindow = 0;
+    const unsigned long window = std::exchange(pageWindow, 0);
+    if (page && page->destroy && window)
+        page->destroy(page, window);
 }
 
 void TWinampOptionForm::showEvent(QShowEvent* event)
@@ -125,7 +119,7 @@ void TWinampOptionForm::hideEvent(QHideEvent* event)
 
 bool TWinampOptionForm::eventFilter(QObject* watched, QEvent* event)
 {
-    if (watched == Panel1 && event->type() == QEvent::Resize && inside)
-        inside->Place(Panel1->rect());
+    if (watched == Panel1 && event->type() == QEvent::Resize)
+        ShowForeignWindow(pageWindow, {});
     return TDialog::eventFilter(watched, event);
 }

@@ -2,7 +2,6 @@
 // The preferences of plug-ins: each may add pages, whose controls are its own.
 #pragma once
 
-#include "platform/window/HostedWindows.h"
 #include "widgets/Dialog.h"
 
 class QListWidget;
@@ -22,8 +21,13 @@ public:
     void Open() { PostShowPage(nullptr); }
 
 private:
+    struct TPage {
+        VTLPage* Record = nullptr;
+        std::shared_ptr<void> Library = {}; // stays loaded for its sake
+    };
     enum TPageMessage { AddPage, RemovePage, ShowPage };
-    void WMPageProc(TPageMessage message, VTLPage* page);
+    void PostPage(TPageMessage message, VTLPage* record);
+    void WMPageProc(TPageMessage message, const TPage& page);
     void TreeView1Change();
     void ClosePage();
 
@@ -31,9 +35,9 @@ private:
     void hideEvent(QHideEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
+    std::vector<TPage> pages; // a row of the list each
     QListWidget* TreeView1;
     QWidget* Panel1;
-    std::unique_ptr<HostedWindows> inside; // while a page is shown
     VTLPage* shownPage = nullptr;
-    unsigned long pageWindow = 0;
+    unsigned long pageWindow = 0; // its own; 0: it has made none
 };

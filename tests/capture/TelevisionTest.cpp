@@ -190,7 +190,6 @@ TEST(Television, AnotherPartsGraphBecomesTheItem)
     EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
     EXPECT_EQ(bench.Playback->Graph(), graph);
     EXPECT_TRUE(bench.Until([&] { return bench.Renderers->PictureScreen->GetStats().shown > 10; }));
-    fprintf(stderr, "%d %d\n", bench.Player.Now.PictureSize.width(), bench.Renderers->PictureScreen->Grab().width());
 }
 
 // "gone", "busy" and "forbidden" are files in a device's folder.

@@ -1,0 +1,32 @@
+#include "Discs.h"
+
+#include "platform/disc/DvdNavigator.h"
+#include "tests/filters/Tools.h"
+
+// Lengths and commands that make no sense reach the libraries that read discs.
+TEST(DvdNavigator, DamagedDiscsEndWithoutAFault)
+{
+    RegisterMachineFilters();
+    const QString source = SmallDvd() + "/VIDEO_TS/";
+    for (int seed = 1; seed <= 12; seed++) {
+        const QString disc = Folder() + "/damaged" + QString::number(seed);
+        const QString share = seed % 2 ? "0.0001" : "0"; // of the tables' bits
+        Shell("mkdir -p '" + disc + "/VIDEO_TS' && cd '" + source + "' && for file in *.IFO; do zzuf -s "
+            + QString::number(seed) + " -r " + share + " <$file >'" + disc
+            + "/VIDEO_TS/'$file; done; for file in *.VOB; do zzuf -s " + QString::number(seed) + " -r 0.002 <$file >'"
+            + disc + "/VIDEO_TS/'$file; done");
+        const auto navigator = std::make_shared<DvdNavigator>();
+        FilterGraph graph;
+        (void)graph.Add(std::make_shared<Recorder>(MEDIATYPE_Video, true), "Pictures");
+        (void)graph.Add(std::make_shared<Recorder>(MEDIATYPE_Audio, true), "Sound");
+        (void)graph.Add(navigator, "Disc");
+        if (Failed(navigator->Load(disc)) || Failed(graph.RenderOutputs(*navigator)))
+            continue;
+        (void)graph.Run();
+        navigator->PlayTitle(1 + seed % 2, 1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        navigator->SeekTo(5 * second);
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        (void)graph.Stop();
+    }
+}
