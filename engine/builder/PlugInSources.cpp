@@ -1,23 +1,22 @@
 #include "engine/builder/PlugInSources.h"
 
-#include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/text/FileName.h"
 
+std::atomic<std::shared_ptr<const TServeFile>> ServeFile;
+
 bool IsPlayedByPlugIn(const FilterGraph& graph) { return FindFilterByInterface<IPlugInPlayer>(graph) != nullptr; }
 
-TSource TryPlugInReader(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName)
+TSource TryServedFile(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName)
 {
-    const auto reader = CreateBuiltInFilter({ CLSID_PlugInReader, builder.Context });
-    const auto loader = Query<IFileSourceFilter>(reader);
-    if (!loader || loader->Load(fileName) != S_OK)
+    const auto serve = ServeFile.load();
+    const TServedFile served = serve ? (*serve)(fileName, graph, builder.Context) : TServedFile();
+    if (!served.Source)
         return {};
-    const auto served = Query<IPlugInReader>(reader);
-    const QString title = served ? served->Title() : QString();
-    const QString name = title.isEmpty() ? NameInFolder(fileName) : title;
+    const QString name = served.Title.isEmpty() ? NameInFolder(fileName) : served.Title;
     builder.NoteTried(name);
-    if (Failed(graph.Add(reader, name)))
+    if (Failed(graph.Add(served.Source, name)))
         return {};
-    builder.NoteOpened(*reader, true);
-    return { reader, S_OK, false };
+    builder.NoteOpened(*served.Source, true);
+    return { served.Source, S_OK, false };
 }

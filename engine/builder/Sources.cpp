@@ -422,7 +422,7 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
     if (!source.Reader)
         source = OpenByPersonsFilter(graph, builder, facts, filters);
     if (!source.Reader)
-        source = TryPlugInReader(graph, builder, facts.Name);
+        source = TryServedFile(graph, builder, facts.Name);
     for (const TStep& step : steps) {
         if (source.Reader)
             break;

@@ -204,6 +204,23 @@ MediaType PictureType(const AVStream& stream)
     return type;
 }
 
+// Several codes stand for one codec ("XVID", "DX50"). The file's own comes second, for outside decoders that know no
+// other.
+std::vector<MediaType> PictureTypes(const AVStream& stream)
+{
+    std::vector<MediaType> types { PictureType(stream) };
+    const AVCodecID codec = stream.codecpar->codec_id;
+    uint32_t code = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        code |= uint32_t(uint8_t(av_toupper(stream.codecpar->codec_tag >> shift & 0xFF))) << shift;
+    if (IsCodeSubtype(types.front().subtype) && types.front().subtype.a != code && codec != AV_CODEC_ID_RAWVIDEO
+        && CodecOfTag(PictureTags(), code) == codec) {
+        types.push_back(types.front());
+        types.back().subtype = SubtypeOf(code);
+    }
+    return types;
+}
+
 AVCodecID PictureCodecOf(const MediaType& type)
 {
     if (IsNumbered(type.subtype, codecBase))
@@ -463,7 +480,7 @@ std::vector<MediaType> TypesOf(const AVStream& stream)
         return {};
     switch (track.codec_type) {
     case AVMEDIA_TYPE_VIDEO:
-        return { PictureType(stream) };
+        return PictureTypes(stream);
     case AVMEDIA_TYPE_AUDIO:
         return { SoundTypeOf(stream) };
     case AVMEDIA_TYPE_SUBTITLE:

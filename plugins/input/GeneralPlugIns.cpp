@@ -4,19 +4,20 @@
 #include "core/AppPaths.h"
 #include "core/settings/MemWideIniFile.h"
 #include "engine/Player.h"
-#include "engine/builder/PlugInSources.h"
-#include "filterbase/BuiltInFilters.h"
+#include "filterbase/modules/FilterModule.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "plugins/input/InputPlugIns.h"
 #include "plugins/input/ItemNotices.h"
-#include "plugins/input/PlugInReader.h"
+#include "plugins/input/ServedFiles.h"
 
 #include <QWidget>
 
+namespace {
+
 // The plug-in for media libraries asks its stations anew at each start.
-static void RestoreLibrarySettings()
+void RestoreLibrarySettings()
 {
     const QString name = ExpandAppRelativePath("Plugins/gen_ml.ini");
     if (!FileExists(name))
@@ -27,15 +28,49 @@ static void RestoreLibrarySettings()
     (void)settings.UpdateFile();
 }
 
+QString FolderOf(TTntRegistry& settings)
+{
+    return ExpandAppRelativePath(settings.Options().Get<TCommandOptions>().WinampGPPlugInPath);
+}
+
+bool ServesFiles(const TWinampGenPlugin& plugIn) { return plugIn.GetIStream || plugIn.GetIBaseFilter; }
+
+std::vector<TWinampGenPlugin> Read(const QString& folder)
+{
+    std::vector<TWinampGenPlugin> found;
+    for (const QString& path : FindPlugIns(folder, u"gen_")) {
+        const bool isPrivate = WithExtension(NameInFolder(path), u"").compare(u"gen_ff", Qt::CaseInsensitive) == 0;
+        if (isPrivate) // it is a part of another player
+            continue;
+        TWinampGenPlugin plugIn { .Path = path, .Library = LoadPlugIn(path) };
+        if (!plugIn.Library)
+            continue;
+        (void)plugIn.Library.Bind(plugIn.GetIStream, "GetIStream");
+        (void)plugIn.Library.Bind(plugIn.GetMerit, "GetMerit");
+        if (plugIn.Library.Bind(plugIn.GetIBaseFilter, "GetIBaseFilter") && !HasFilterInterface(plugIn.Library, path))
+            plugIn.GetIBaseFilter = nullptr;
+        found.push_back(std::move(plugIn));
+    }
+    return found;
+}
+
+} // namespace
+
 TGeneralPlugIns::TGeneralPlugIns(TPlayer& player)
     : TPlayerListener(player.Listeners)
     , player(player)
+    , serving(std::make_shared<TServing>())
 {
+    ServeFile = std::make_shared<const TServeFile>(
+        [serving = serving](const QString& fileName, FilterGraph& graph, const TFilterContext& context) {
+            return ServeFileFrom(serving->Get(context, FolderOf(*context.Settings), u"gen_"), fileName, graph);
+        });
 }
 
 TGeneralPlugIns::~TGeneralPlugIns()
 {
-    if (isBegun)
+    ServeFile = nullptr;
+    if (serving->IsBegun())
         RestoreLibrarySettings();
     UnloadWinampGeneralPlugins();
 }
@@ -43,34 +78,29 @@ TGeneralPlugIns::~TGeneralPlugIns()
 // The first comes when the window stands.
 void TGeneralPlugIns::Heartbeat(bool)
 {
-    if (isBegun)
+    if (serving->IsBegun())
         return;
     if (!WinampMainWindow && player.Window)
         WinampMainWindow = player.Window->winId();
     Reload();
 }
 
-void TGeneralPlugIns::Reload()
-{
-    LoadWinampGeneralPlugins(ExpandAppRelativePath(player.Options<TCommandOptions>().WinampGPPlugInPath));
-}
+void TGeneralPlugIns::Reload() { LoadWinampGeneralPlugins(FolderOf(*player.Settings)); }
 
 void TGeneralPlugIns::LoadWinampGeneralPlugins(const QString& folder)
 {
     UnloadWinampGeneralPlugins();
-    isBegun = true;
-    if (!WinampMainWindow)
+    serving->Begin();
+    if (!WinampMainWindow) {
+        (void)serving->Take({}, true);
         return;
+    }
     wanted = std::make_shared<int>();
     const auto found = std::make_shared<std::vector<TWinampGenPlugin>>();
-    const auto read = [found, folder] {
-        for (const QString& path : FindPlugIns(folder, u"gen_")) {
-            const bool isPrivate = WithExtension(NameInFolder(path), u"").compare(u"gen_ff", Qt::CaseInsensitive) == 0;
-            if (isPrivate) // it is a part of another player
-                continue;
-            if (const TCodecModule library = LoadPlugIn(path))
-                found->push_back({ path, library });
-        }
+    const auto read = [found, folder, serving = serving] {
+        *found = Read(folder);
+        if (std::ranges::none_of(*found, ServesFiles)) // no film waits while they begin
+            (void)serving->Take({}, true);
     };
     RunInBackground(read, [this, found, wanted = std::weak_ptr(wanted)] {
         if (!wanted.expired())
@@ -93,17 +123,18 @@ void TGeneralPlugIns::Begin(std::vector<TWinampGenPlugin> found)
         plugIn.Module->hDllInstance = plugIn.Library.Handle();
         if (plugIn.Module->init)
             (void)plugIn.Module->init();
-        (void)plugIn.Library.Bind(plugIn.GetIStream, "GetIStream");
-        (void)plugIn.Library.Bind(plugIn.GetMerit, "GetMerit");
         plugIns.push_back(std::move(plugIn));
     }
-    OfferFiles();
+    TServing::TPlugIns serve;
+    std::ranges::copy_if(plugIns, std::back_inserter(serve), ServesFiles);
+    (void)serving->Take(std::move(serve), true);
     player.Listeners.Tell(&TPlayerListener::StatesChanged); // a page may list them
 }
 
 void TGeneralPlugIns::UnloadWinampGeneralPlugins()
 {
     wanted.reset();
+    (void)serving->Take({}, true);
     while (!plugIns.empty()) {
         const TWinampGenPlugin last = std::move(plugIns.back());
         plugIns.pop_back();
@@ -111,18 +142,6 @@ void TGeneralPlugIns::UnloadWinampGeneralPlugins()
             last.Module->quit();
         last.Module->hwndParent = 0;
     }
-    OfferFiles();
-}
-
-// Jobs have a list of their own, which keeps the libraries.
-void TGeneralPlugIns::OfferFiles()
-{
-    std::vector<TWinampGenPlugin> serving;
-    std::ranges::copy_if(plugIns, std::back_inserter(serving), &TWinampGenPlugin::GetIStream);
-    RegisterBuiltInFilter(
-        CLSID_PlugInReader, serving.empty() ? TMakeBuiltIn() : [serving](const TBuiltInRequest&) {
-            return std::make_shared<TPlugInReader>(serving);
-        });
 }
 
 void TGeneralPlugIns::ItemOpened()

@@ -4,9 +4,9 @@
 #pragma once
 
 #include "engine/Listeners.h"
-#include "filterbase/PlugInModule.h"
+#include "plugins/input/PlugInTable.h"
 
-#include <vantorel/plugins.h>
+#include <vantorel/filters.h>
 
 struct TPlayer;
 
@@ -15,6 +15,7 @@ struct TWinampGenPlugin {
     TCodecModule Library;
     winampGeneralPurposePlugin* Module = nullptr; // the plug-in's own
     decltype(&::GetIStream) GetIStream = nullptr;
+    decltype(&::GetIBaseFilter) GetIBaseFilter = nullptr;
     decltype(&::GetMerit) GetMerit = nullptr;
 };
 
@@ -33,10 +34,10 @@ private:
     void Heartbeat(bool isSlow) override;
     void ItemOpened() override;
     void Begin(std::vector<TWinampGenPlugin> found);
-    void OfferFiles();
 
     TPlayer& player;
     std::vector<TWinampGenPlugin> plugIns; // in the order of their names
-    bool isBegun = false;
-    std::shared_ptr<int> wanted; // the list that is being read
+    using TServing = TPlugInTable<TWinampGenPlugin>;
+    const std::shared_ptr<TServing> serving; // those of them that serve files
+    std::shared_ptr<int> wanted;             // the list that is being read
 };

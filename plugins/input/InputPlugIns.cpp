@@ -29,36 +29,13 @@ TInputPlugIns* TInputPlugIns::Current() { return current; }
 
 // ---- the table ------------------------------------------------------------------------------------
 
-// Workers load it and wait for it.
-class TInputPlugIns::TTable {
+// A worker loads it.
+class TInputPlugIns::TTable : public TPlugInTable<std::shared_ptr<const TWinampPlugInBuf>> {
 public:
-    using TPlugIns = std::vector<std::shared_ptr<const TWinampPlugInBuf>>;
-
-    TPlugIns Get() const
-    {
-        std::lock_guard hold(lock);
-        return plugIns;
-    }
-
-    TPlugIns WaitFor(std::stop_token stop)
-    {
-        std::unique_lock hold(lock);
-        changed.wait(hold, stop, [this] { return isLoaded; });
-        return plugIns;
-    }
-
-    bool IsBegun() const { return isBegun; }
-    void Begin()
-    {
-        std::lock_guard hold(lock);
-        isBegun = true;
-        isLoaded = false;
-    }
-
     void Load(const QString& folder, VTLWindow mainWindow)
     {
         std::lock_guard oneAfterAnother(loading);
-        Take({}, false);
+        Quit(Take({}, false));
         TPlugIns loaded;
         if (mainWindow && TWinampPlugInBuf::WaitUntilGone()) {
             for (const QString& path : FindPlugIns(folder, u"in_")) {
@@ -66,29 +43,18 @@ public:
                     loaded.push_back(std::move(plugIn));
             }
         }
-        Take(std::move(loaded), true);
+        Quit(Take(std::move(loaded), true));
     }
 
-    void Take(TPlugIns newOnes, bool areAll)
+    // One that still plays quits when its item has let go of it.
+    static void Quit(TPlugIns plugIns)
     {
-        {
-            std::lock_guard hold(lock);
-            plugIns.swap(newOnes);
-            isLoaded = areAll;
-        }
-        changed.notify_all();
-        while (!newOnes.empty()) // they quit outside of the lock, the last first
-            newOnes.pop_back();
+        while (!plugIns.empty()) // the last first
+            plugIns.pop_back();
     }
 
 private:
     std::mutex loading; // held by the worker
-
-    mutable std::mutex lock;
-    std::condition_variable_any changed;
-    TPlugIns plugIns; // guarded by lock, as the next
-    bool isLoaded = false;
-    std::atomic<bool> isBegun { false };
 };
 
 static QString FolderOf(TTntRegistry& settings)
@@ -111,17 +77,15 @@ TInputPlugIns::TInputPlugIns(TPlayer& player)
 // For a job, which then loads it with the file's name: that starts the plug-in.
 std::shared_ptr<Filter> TInputPlugIns::CreateWinampInSource(TTable& table, const TFilterContext& context)
 {
-    const bool mayWait = QThread::currentThread() != QCoreApplication::instance()->thread();
-    if (!table.IsBegun() && mayWait && FindPlugIns(FolderOf(*context.Settings), u"in_").isEmpty())
-        return nullptr; // the first item waits for nobody
-    auto plugIns = mayWait ? table.WaitFor(context.Stop) : table.Get();
+    auto plugIns = table.Get(context, FolderOf(*context.Settings), u"in_");
     return plugIns.empty() ? nullptr : std::make_shared<TWinampInSource>(std::move(plugIns));
 }
 
 TInputPlugIns::~TInputPlugIns()
 {
     RegisterBuiltInFilter(CLSID_WinampInSource, {});
-    table->Take({}, true);
+    TTable::Quit(table->Take({}, true));
+    WinampMainWindow = 0;
     current = nullptr;
 }
 
@@ -137,12 +101,11 @@ void TInputPlugIns::Heartbeat(bool)
 
 void TInputPlugIns::Reload() { LoadWinampInputPlugins(FolderOf(*player.Settings)); }
 
-// One that still plays quits when its item has let go of it.
 void TInputPlugIns::UnloadWinampInputPlugins()
 {
     if (CurrentWinampSource() && !player.Now.FileName.isEmpty())
         player.Opening->EnterIdleState();
-    table->Take({}, true);
+    TTable::Quit(table->Take({}, true));
 }
 
 void TInputPlugIns::LoadWinampInputPlugins(const QString& folder)

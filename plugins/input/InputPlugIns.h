@@ -5,6 +5,7 @@
 #pragma once
 
 #include "engine/Listeners.h"
+#include "plugins/input/PlugInTable.h"
 #include "plugins/input/WinampPlugInBuf.h"
 
 #include <memory>

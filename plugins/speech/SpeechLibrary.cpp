@@ -64,6 +64,8 @@ TSpeechConnection::TSpeechConnection(const char* name, QString& error)
         error = noLibrary;
         return;
     }
+    static std::mutex starting; // of two servers that start at once, one ends, and with it who asked for it
+    const std::lock_guard hold(starting);
     char* why = nullptr;
     connection.reset(library.Open("vantorel", name, nullptr, SPD_MODE_SINGLE, nullptr, startsServer, &why));
     if (!connection)

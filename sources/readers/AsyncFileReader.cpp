@@ -136,8 +136,9 @@ void TAsyncFileReader::Interrupt()
 
 PatientFile::Kind TAsyncFileReader::FileKind() const { return file->GetKind(); }
 
-TIStreamReader::TIStreamReader(std::unique_ptr<QIODevice> stream)
-    : source(stream.get())
+TIStreamReader::TIStreamReader(std::unique_ptr<QIODevice> stream, const QString& fileName)
+    : fileName(fileName)
+    , source(stream.get())
 {
     Take(std::move(stream), nullptr);
 }

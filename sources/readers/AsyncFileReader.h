@@ -39,9 +39,11 @@ private:
 // For a stream that somebody hands over, open and able to seek. It needs no Load.
 class TIStreamReader : public TAsyncFileReader, public ISourceStreamAccess {
 public:
-    explicit TIStreamReader(std::unique_ptr<QIODevice> stream);
+    explicit TIStreamReader(std::unique_ptr<QIODevice> stream, const QString& fileName = {});
+    QString FileName() const override { return fileName; }
     QIODevice* SourceStream() override { return source; }
 
 private:
+    const QString fileName;
     QIODevice* const source;
 };

@@ -29,8 +29,8 @@ VTL_EXPORT Result DllRegisterServer(FilterTable& table);
 // asks before it forgets them by itself.
 VTL_EXPORT Result DllUnregisterServer(FilterTable& table);
 
-// A gen_*.so may serve a file with a filter of its own, which reads it by the role IFileSourceFilter or has done so.
-// 0: it does. `name` is its title, from malloc, or null.
+// A gen_*.so may serve a file with a filter that has it open and joins the graph. 0: it does. `name` is its title, from
+// malloc, or null. It is asked about every file, on any thread.
 VTL_EXPORT int32_t GetIBaseFilter(
-    const char16_t* file, uintptr_t extra, std::shared_ptr<Filter>* filter, char16_t** name);
+    const char16_t* file, FilterGraph* graph, std::shared_ptr<Filter>* filter, char16_t** name);
 }

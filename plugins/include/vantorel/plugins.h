@@ -450,7 +450,8 @@ typedef struct IStreamTable {
     void (*Release)(IStream* stream);
 } IStreamTable;
 
-/* These two exports may be missing. 0: the plug-in serves the file. `name` is its title, from malloc, or null. */
+/* These two exports may be missing. 0: the plug-in serves the file. `name` is its title, from malloc, or null. It is
+ * asked about every file, on any thread. `extra` is for plug-ins in C++: see GetIBaseFilter in vantorel/filters.h. */
 VTL_EXPORT int32_t GetIStream(const char16_t* file, uintptr_t extra, IStream** stream, char16_t** name);
 VTL_EXPORT int32_t GetMerit(void);
 

@@ -1,0 +1,10 @@
+// plugins/input/ServedFiles.h
+// Files that the player can't read, or reach, but a general plug-in can. It hands over their bytes, or a filter that
+// has them open.
+#pragma once
+
+#include "engine/builder/PlugInSources.h"
+#include "plugins/input/GeneralPlugIns.h"
+
+// By the first that does. A job calls it.
+TServedFile ServeFileFrom(const std::vector<TWinampGenPlugin>& plugIns, const QString& fileName, FilterGraph& graph);
