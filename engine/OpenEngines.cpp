@@ -1,14 +1,12 @@
 #include "engine/OpenEngines.h"
 
 #include "core/archives/ArchiveEntry.h"
-#include "demux/splitter/MultiSplitter.h"
 #include "engine/FileTypes.h"
 #include "engine/OpeningOptions.h"
 #include "engine/builder/CustomGraphBuilder.h"
 #include "engine/builder/GraphOptions.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/BuiltInFilters.h"
-#include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
@@ -73,23 +71,14 @@ TBuiltGraph OpenWithEngine(FilterGraph& graph, const TGraphTask& task, const TEn
     return built;
 }
 
-bool HasOggVideo(const QString& name)
-{
-    if (ExtensionOfFile(name).compare(u".ogg", Qt::CaseInsensitive) != 0)
-        return false;
-    TMultiSplitter splitter(CLSID_OggParser);
-    if (splitter.Load(name) != S_OK)
-        return !splitter.HandedOver().isEmpty(); // it may have
-    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
-}
-
 // Stations go to plug-ins at once, if a person wants it so.
 bool SuitsPlugIns(const TEngineOptions& lists, const TGraphTask& task)
 {
     const TUrlKind& address = task.Address;
     const bool isStation =
         (lists.ShoucastToWinamp && address.UrlIcyResponse) || address.UrlOggStream || address.UrlIcyBitRate;
-    return (isStation || Lists(lists.WinampBaseString, task.FileName)) && !HasOggVideo(task.FileName);
+    const auto isFilm = [&] { return !IsWebAddress(task.FileName) && HasOggVideo(task.FileName); };
+    return (isStation || Lists(lists.WinampBaseString, task.FileName)) && !isFilm();
 }
 
 void Empty(FilterGraph& graph)
@@ -123,15 +112,17 @@ TBuiltGraph OpenWithEngines(FilterGraph& graph, const TGraphTask& task)
         ways.push_back(&plugIns);
 
     TBuiltGraph failure;
-    for (const TEngine* way : ways) {
+    for (bool isRefused = false; const TEngine* way : ways) {
+        if (isRefused && way != &plugIns) // a server isn't asked again for what it didn't give; plug-ins know others
+            continue;
         Empty(graph);
         TBuiltGraph built = way ? OpenWithEngine(graph, task, *way) : SetUpGraph(graph, task);
-        // A server isn't asked again for what it didn't give.
-        const bool isOver = IsWebAddress(task.FileName) && way != &plugIns;
-        if (Succeeded(built.Outcome) || isOver || task.Context.Stop.stop_requested())
+        if (Succeeded(built.Outcome) || task.Context.Stop.stop_requested())
             return built;
-        if (way == usual)
+        const bool hasAsked = IsWebAddress(task.FileName) && way != &plugIns;
+        if (way == usual || hasAsked)
             failure = std::move(built);
+        isRefused |= hasAsked;
     }
     return failure;
 }

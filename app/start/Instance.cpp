@@ -4,7 +4,6 @@
 #include "platform/threads/Post.h"
 
 #include <QCoreApplication>
-#include <QTimer>
 
 #include <algorithm>
 #include <cctype>
@@ -18,14 +17,16 @@
 // A start hands over its arguments, each with a zero behind it, and a further zero; the answer is one byte. Who gives
 // up shuts his socket down for answers first, so either both sides know that the request was taken, or neither does.
 //
-// Other programs write lines that begin with a digit, which no argument of a start does.
+// Other programs write lines that begin with a digit, which no argument of a start does. Or they ask one thing as a
+// start would, "22000\0PlayStopCmd\0\0", and get their answer behind that byte.
 
 using namespace std::chrono;
 
 namespace {
 
 constexpr auto patience = 1s;
-constexpr qsizetype longestRequest = 16 << 20;
+constexpr qsizetype longestRequest = 16 << 20, longestLine = 1 << 20;
+constexpr size_t mostCallers = 64;
 constexpr char taken = 'T';
 
 // A name in no folder: nothing is left behind by a program that is killed.
@@ -157,81 +158,111 @@ public:
         : instance(instance)
         , connection(connection)
         , news(connection, QSocketNotifier::Read)
+        , room(connection, QSocketNotifier::Write)
     {
+        room.setEnabled(false);
         QObject::connect(&news, &QSocketNotifier::activated, [this] { Read(); });
-        QObject::connect(&limit, &QTimer::timeout, [this] { Leave(); });
-        limit.start(patience);
+        QObject::connect(&room, &QSocketNotifier::activated, [this] { SendAnswers(); });
     }
     ~TCaller() { close(connection); }
 
-private:
-    void Read()
-    {
-        char buffer[65536];
-        const ssize_t count = recv(connection, buffer, sizeof buffer, 0);
-        if (count < 0 && (errno == EAGAIN || errno == EINTR))
-            return;
-        request.append(buffer, std::max<ssize_t>(count, 0));
-        const bool isOver = count <= 0;
-        const bool hasLines = !request.isEmpty() && std::isdigit(uint8_t(request[0]));
-        const bool isStart = request == QByteArray(1, 0) || request.endsWith(QByteArray(2, 0));
-        if (hasLines && !AnswerLines(isOver))
-            return;
-        if (!hasLines && isStart)
-            Take();
-        if (isOver || (!hasLines && isStart) || request.size() > longestRequest)
-            Leave();
-    }
-
-    void Take()
-    {
-        if (send(connection, &taken, 1, MSG_NOSIGNAL) != 1)
-            return; // whoever asked has given up, and does it himself
-        QList<QByteArray> arguments = request.split('\0');
-        arguments.resize(std::max<qsizetype>(arguments.size() - 2, 0));
-        instance.obey(TCommandLine::Parse(arguments, "/")); // the names in a command line are absolute
-    }
-
-    // The last one may lack its end. False: this caller is gone, since an answer may take a window and a while.
-    bool AnswerLines(bool areAll)
-    {
-        limit.stop(); // they may ask for as long as they like
-        news.setEnabled(false);
-        const std::weak_ptr<int> alive = life;
-        while (request.contains('\n') || (areAll && !request.isEmpty())) {
-            const QByteArray whole = UpTo('\n', request), line = UpTo('\r', whole), word = UpTo(' ', line);
-            request.remove(0, whole.size() + 1);
-            bool isNumber = false;
-            const int number = word.toInt(&isNumber);
-            QByteArray answer = isNumber && instance.Answer ? instance.Answer(number, line.mid(word.size() + 1)) : "0";
-            if (alive.expired())
-                return false;
-            answer.replace('\n', ' ');
-            if (!SendAll(connection, answer + '\n', steady_clock::now())) {
-                Leave(); // who doesn't read what he asked for
-                return false;
-            }
-        }
-        news.setEnabled(true);
-        return true;
-    }
-
-    // The notifier that calls this can't be destroyed under its own feet.
+    // Once it has nothing to do any more. The notifiers that call this can't be destroyed under their own feet.
     void Leave()
     {
+        isOver = true;
         news.setEnabled(false);
-        limit.stop();
+        room.setEnabled(false);
+        if (isBusy)
+            return;
         Post(qApp, [caller = this, &callers = instance.callers, alive = std::weak_ptr(life)] {
             if (!alive.expired())
                 std::erase_if(callers, [&](const auto& each) { return each.get() == caller; });
         });
     }
 
+private:
+    void Read()
+    {
+        char buffer[4096]; // so much is answered before the interface does something else
+        const ssize_t count = recv(connection, buffer, sizeof buffer, 0);
+        if (count < 0 && (errno == EAGAIN || errno == EINTR))
+            return;
+        request.append(buffer, std::max<ssize_t>(count, 0));
+        isOver = count <= 0;
+
+        const bool isMessage = !request.isEmpty() && std::isdigit(uint8_t(request[0]));
+        asksInLines |= isMessage && !request.contains('\0') && (isOver || request.contains('\n'));
+        if (asksInLines) {
+            Work([&] { AnswerLines(); });
+            request.size() > longestLine ? Leave() : SendAnswers();
+            return;
+        }
+        const bool isWhole = request == QByteArray(1, 0) || request.endsWith(QByteArray(2, 0));
+        if (isWhole)
+            Work([&] { Take(isMessage); });
+        if (isWhole || isOver || request.size() > (isMessage ? longestLine : longestRequest))
+            Leave();
+    }
+
+    // It may take a window and a while.
+    template <class Work> void Work(Work work)
+    {
+        news.setEnabled(false);
+        isBusy = true;
+        work();
+        isBusy = false;
+    }
+
+    void Take(bool isMessage)
+    {
+        if (send(connection, &taken, 1, MSG_NOSIGNAL) != 1)
+            return; // whoever asked has given up, and does it himself
+        QList<QByteArray> arguments = request.split('\0');
+        arguments.resize(std::max<qsizetype>(arguments.size() - 2, 0));
+        if (isMessage)
+            (void)SendAll(connection, AnswerTo(arguments.join(' ')), steady_clock::now());
+        else
+            instance.obey(TCommandLine::Parse(arguments, "/")); // the names in a command line are absolute
+    }
+
+    // The last line may lack its end.
+    void AnswerLines()
+    {
+        while (request.contains('\n') || (isOver && !request.isEmpty())) {
+            const QByteArray line = UpTo('\n', request);
+            request.remove(0, line.size() + 1);
+            answers += AnswerTo(UpTo('\r', line)).replace('\n', ' ') + '\n';
+        }
+    }
+
+    QByteArray AnswerTo(const QByteArray& line) const
+    {
+        const QByteArray word = UpTo(' ', line);
+        bool isNumber = false;
+        const int number = word.toInt(&isNumber);
+        return isNumber && instance.Answer ? instance.Answer(number, line.mid(word.size() + 1)) : "0";
+    }
+
+    // Who doesn't read his answers isn't heard any more until he does.
+    void SendAnswers()
+    {
+        ssize_t sent = 0;
+        while (!answers.isEmpty() && (sent >= 0 || errno == EINTR)) {
+            sent = send(connection, answers.constData(), size_t(answers.size()), MSG_NOSIGNAL);
+            answers.remove(0, std::max<ssize_t>(sent, 0));
+        }
+        const bool isWaiting = !answers.isEmpty() && errno == EAGAIN;
+        room.setEnabled(isWaiting);
+        news.setEnabled(!isWaiting);
+        if (!isWaiting && (isOver || !answers.isEmpty()))
+            Leave();
+    }
+
     TInstance& instance;
     const int connection;
-    QSocketNotifier news;
-    QTimer limit;
-    QByteArray request;
+    QSocketNotifier news, room;
+    QByteArray request, answers;
+    bool asksInLines = false, isBusy = false, isOver = false;
     std::shared_ptr<int> life = std::make_shared<int>();
 };
 
@@ -249,8 +280,11 @@ void TInstance::Accept()
     const int connection = accept4(listener, nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC);
     if (connection < 0)
         return;
-    if (IsSameUser(connection))
-        callers.push_back(std::make_unique<TCaller>(*this, connection));
-    else
+    if (!IsSameUser(connection)) {
         close(connection);
+        return;
+    }
+    if (callers.size() >= mostCallers)
+        callers.front()->Leave();
+    callers.push_back(std::make_unique<TCaller>(*this, connection));
 }

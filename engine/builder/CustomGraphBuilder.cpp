@@ -158,21 +158,22 @@ std::vector<TCustomGraphBuilder::TEntry> TCustomGraphBuilder::ListCandidates(con
         const bool isExact = candidate->MatchesTypesExactly(attempt.Pairs);
         list.push_back({ std::move(candidate), isExact });
     };
+    const auto isVetoed = [&](const Guid& classId) {
+        return Has(unwanted, classId) || Has(failed, classId)
+            || (classId != CLSID_DSoundRender && std::ranges::any_of(candidates, [&](const auto& candidate) {
+                   return candidate->Merit < MeritLow && candidate->ClassID == classId;
+               }));
+    };
     for (auto own = candidates.rbegin(); own != candidates.rend(); ++own) {
-        if ((*own)->Merit >= MeritLow && !Has(activeChain, own->get()) && !Has(failed, (*own)->ClassID)
+        const bool isKeptOut = !(*own)->ModuleFile().isEmpty() && isVetoed((*own)->ClassID);
+        if ((*own)->Merit >= MeritLow && !isKeptOut && !Has(activeChain, own->get())
             && (*own)->AcceptsTypes(attempt.Pairs))
             add(*own);
     }
     for (const auto* row : FilterTable::Machine().Matching(attempt.Pairs)) {
-        const bool isVetoed = Has(unwanted, row->classId) || Has(failed, row->classId)
-            || (row->classId != CLSID_DSoundRender
-                && std::any_of(candidates.begin(), candidates.end(), [&](const auto& candidate) {
-                       return candidate->IsRegistered() && candidate->Merit < MeritLow
-                           && candidate->ClassID == row->classId;
-                   }));
-        const bool isOnTheWay = std::any_of(activeChain.begin(), activeChain.end(),
-            [&](const TBaseGraphFilter* filter) { return filter->ClassID == row->classId; });
-        if (!isVetoed && !isOnTheWay && !(attempt.To && row->isRenderer))
+        const bool isOnTheWay = std::ranges::any_of(
+            activeChain, [&](const TBaseGraphFilter* filter) { return filter->ClassID == row->classId; });
+        if (!isVetoed(row->classId) && !isOnTheWay && !(attempt.To && row->isRenderer))
             add(std::make_shared<TRegGraphFilter>(*row));
     }
     // Equals keep their order: the player's own come first, and of these the last that was offered.

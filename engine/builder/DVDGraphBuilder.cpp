@@ -17,6 +17,7 @@ Result TDVDGraphBuilder::RenderDvdVolume(
         (void)graph.Remove(navigator);
         return loaded == VFW_E_COPYPROT_FAILED ? loaded : VFW_E_DVD_RENDERFAIL;
     }
+    AddExtraObject(navigator);
     if (prepare)
         prepare(*navigator);
     const Result result = RenderOutputs(graph, *navigator);

@@ -104,15 +104,6 @@ TAsfReader TFacts::ChooseAsfReader() const
     }
 }
 
-// It may be a film as well as a song.
-bool HasOggVideo(const QString& fileName)
-{
-    TMultiSplitter splitter(CLSID_OggParser);
-    if (splitter.Load(fileName) != S_OK)
-        return !splitter.HandedOver().isEmpty(); // it may have
-    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
-}
-
 // ---- the steps ------------------------------------------------------------------------------------
 
 enum TOrigin {
@@ -362,6 +353,14 @@ TSource FileSource(
 }
 
 } // namespace
+
+bool HasOggVideo(const QString& fileName)
+{
+    TMultiSplitter splitter(CLSID_OggParser);
+    if (splitter.Load(fileName) != S_OK)
+        return !splitter.HandedOver().isEmpty(); // it may have
+    return OutputsOf(splitter).front()->Types().front().major == MEDIATYPE_Video;
+}
 
 TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& filter,
     const QString& name, const QString& fileName)

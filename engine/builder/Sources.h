@@ -21,6 +21,8 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
 // The machine's reader, which takes every file and address.
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName);
 
+bool HasOggVideo(const QString& fileName); // of a file. It reads the headers
+
 // It joins the graph before it opens anything, so that who gives up waiting can free it. `filter` may be null.
 TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& filter,
     const QString& name, const QString& fileName);

@@ -90,11 +90,11 @@ void BuildDvd(TOpenJob& job, const QString& place, int onlyTitle = 0)
         return;
     job.Built.Tried = builder->Tried();
     job.Built.Unrendered = builder->UnrenderedPins();
-    if (const auto disc = FindFilterByInterface<DvdNavigator>(*job.Graph)) {
+    if (const auto disc = builder->FindExtraInterface<DvdNavigator>()) {
         if (onlyTitle > 0 && !disc->PlayAlone(onlyTitle))
             job.Built.Outcome = E_INVALIDARG;
         disc->ShowSubpictures(options.DVDShowCaption);
-        if (const auto captions = FindFilterByInterface<IAMLine21Decoder>(*job.Graph))
+        if (const auto captions = builder->FindExtraInterface<IAMLine21Decoder>())
             captions->SetServiceState(options.DVDShowCaption);
         job.Transport = std::make_unique<TDvdTransport>(disc);
     }

@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 
+#include <algorithm>
 #include <list>
 
 namespace {
@@ -11,6 +12,8 @@ constexpr TMessage otherVersion { "PlugInOtherFiltersMsg",
 constexpr TMessage failure { "PlugInFilterFailedMsg", "필터를 등록하거나 만들지 못했습니다: %s" };
 
 using TRegister = Result(FilterTable&);
+constexpr const char* registers = "DllRegisterServer";
+constexpr const char* unregisters = "DllUnregisterServer";
 
 struct TLoadedModule {
     QString FileName;
@@ -49,8 +52,13 @@ TCodecModule Load(const QString& fileName)
 Result Call(const TCodecModule& module, const QString& fileName, const char* name, FilterTable& table)
 {
     TRegister* entry = nullptr;
-    if (!module || !module.Bind(entry, name))
+    if (!module)
         return E_FAIL;
+    if (!module.Bind(entry, name)) {
+        if (name == registers) // the other one may be missing
+            NoteMissingExport(fileName, name);
+        return E_FAIL;
+    }
     return Guarded(fileName, [&] { return std::optional(entry(table)); }).value_or(E_FAIL);
 }
 
@@ -77,6 +85,13 @@ std::shared_ptr<Filter> Create(const TLoadedModule& from, const Guid& classId)
     return Guarded(from.FileName, [&] { return from.Filters.Create(classId); });
 }
 
+const TLoadedModule* FindLoaded(const QString& fileName)
+{
+    const std::lock_guard hold(lock);
+    const auto found = std::ranges::find(Loaded(), fileName, &TLoadedModule::FileName);
+    return found == Loaded().end() ? nullptr : &*found;
+}
+
 } // namespace
 
 bool HasFilterInterface(const TCodecModule& module, const QString& fileName)
@@ -98,7 +113,7 @@ Result ReadFilterModule(const QString& fileName, std::vector<RegisteredFilter>& 
 {
     const TCodecModule module = Load(fileName);
     FilterTable table;
-    const Result result = Call(module, fileName, "DllRegisterServer", table);
+    const Result result = Call(module, fileName, registers, table);
     for (RegisteredFilter& row : RowsOf(table, fileName))
         filters.push_back(std::move(row));
     return result;
@@ -110,37 +125,20 @@ Result ClearFilterModule(const QString& fileName, std::vector<RegisteredFilter>&
     FilterTable table;
     for (const RegisteredFilter& filter : filters)
         table.Register(filter);
-    const Result result = Call(module, fileName, "DllUnregisterServer", table);
+    const Result result = Call(module, fileName, unregisters, table);
     if (Succeeded(result))
         filters = RowsOf(table, fileName);
     return result;
 }
 
-std::shared_ptr<Filter> CreateFromLoadedDll(const QString& fileName, const Guid& classId)
-{
-    std::vector<const TLoadedModule*> asked;
-    {
-        const std::lock_guard hold(lock);
-        for (const TLoadedModule& each : Loaded()) {
-            if (fileName.isEmpty() || each.FileName == fileName)
-                asked.push_back(&each);
-        }
-    }
-    for (const TLoadedModule* each : asked) {
-        if (auto filter = Create(*each, classId))
-            return filter;
-    }
-    return nullptr;
-}
-
 std::shared_ptr<Filter> CreateFromDll(const QString& fileName, const Guid& classId)
 {
-    if (auto filter = CreateFromLoadedDll(fileName, classId))
-        return filter;
+    if (const TLoadedModule* loaded = FindLoaded(fileName))
+        return Create(*loaded, classId);
     std::list<TLoadedModule> fresh(1);
     fresh.front().FileName = fileName;
     fresh.front().Module = Load(fileName);
-    if (Failed(Call(fresh.front().Module, fileName, "DllRegisterServer", fresh.front().Filters)))
+    if (Failed(Call(fresh.front().Module, fileName, registers, fresh.front().Filters)))
         return nullptr;
     auto filter = Create(fresh.front(), classId);
     if (filter) {

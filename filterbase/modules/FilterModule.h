@@ -17,7 +17,7 @@ Result ReadFilterModule(const QString& fileName, std::vector<RegisteredFilter>& 
 // Lets the module take its filters out of `filters` again.
 Result ClearFilterModule(const QString& fileName, std::vector<RegisteredFilter>& filters);
 
-// Null: it doesn't hold that class, or can't make it now. An empty name asks all modules that are loaded.
-std::shared_ptr<Filter> CreateFromLoadedDll(const QString& fileName, const Guid& classId);
-std::shared_ptr<Filter> CreateFromDll(const QString& fileName, const Guid& classId); // loads it where it must
-QString FindFilterModulePath(const Guid& classId);                                   // empty: the program holds it
+// Null: it doesn't hold that class, or can't make it now. The module is loaded where it isn't yet.
+std::shared_ptr<Filter> CreateFromDll(const QString& fileName, const Guid& classId);
+
+QString FindFilterModulePath(const Guid& classId); // empty: the program holds it

@@ -3,7 +3,6 @@
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "engine/Player.h"
-#include "engine/builder/registered/FakeFilterMapper2.h"
 #include "engine/builder/registered/Registrations.h"
 #include "forms/filters/FilterProblems.h"
 #include "forms/information/ReportParts.h"
@@ -63,6 +62,13 @@ QString NeighbourOf(const QTreeWidgetItem* item)
     return next ? next->child(0)->text(0) : QString();
 }
 
+QString FirstClassIn(const QString& path)
+{
+    const auto registered = FilterTable::Machine().All();
+    const auto found = std::ranges::find(registered, path, &RegisteredFilter::fileName);
+    return found == registered.end() ? QString() : GuidText((*found)->classId);
+}
+
 } // namespace
 
 TFilterMagForm::TFilterMagForm(TPlayer& player)
@@ -116,7 +122,8 @@ QLayout* TFilterMagForm::MakeList()
             this, { .Filter = moduleFiles }, [this](const QStringList& names) { RegisterFile(names.value(0)); });
     });
     addFor("BUnregister", "필터 해제", [this](const TFilterItem& filter) { Unregister(filter); });
-    addFor("ReRegister", "재등록", [this](const TFilterItem& filter) { RegisterFile(filter.FilePath); });
+    addFor("ReRegister", "재등록",
+        [this](const TFilterItem& filter) { RegisterFile(filter.FilePath, GuidText(filter.CLSID)); });
     addFor("BPropertyPage", "등록 정보...", [this](const TFilterItem& filter) {
         if (const auto made = FilterTable::Machine().Create(filter.CLSID))
             ShowSettingsOfNew(made, filter.FriendlyName, this);
@@ -233,20 +240,16 @@ void TFilterMagForm::ShowSelected()
 
 // ---- what the buttons do --------------------------------------------------------------------------
 
-void TFilterMagForm::RegisterFile(const QString& path)
+void TFilterMagForm::RegisterFile(const QString& path, const QString& selected)
 {
-    UseModule(
-        path, Texts::CannotRegisterFilter, [form = QPointer(this), path] { return form && form->Register(path); });
-}
-
-bool TFilterMagForm::Register(const QString& path)
-{
-    const bool isDone = Succeeded(RegisterDllFile(settings, path));
-    FillTree();
-    TFakeFilterMapper2 mapper;
-    if (isDone && Succeeded(mapper.CaptureDllRegistration(path)) && !mapper.Filters.empty())
-        SelectText(GuidText(mapper.Filters.front().clsid));
-    return isDone;
+    UseModule(path, Texts::CannotRegisterFilter, [form = QPointer(this), path, selected] {
+        if (!form)
+            return false;
+        const bool isDone = Succeeded(RegisterDllFile(form->settings, path));
+        form->FillTree();
+        form->SelectText(selected.isEmpty() ? FirstClassIn(path) : selected);
+        return isDone;
+    });
 }
 
 void TFilterMagForm::Unregister(const TFilterItem& filter)

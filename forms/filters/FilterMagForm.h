@@ -25,8 +25,7 @@ private:
     std::optional<TFilterItem> Selected() const;
     void ShowSelected();
 
-    void RegisterFile(const QString& path);
-    bool Register(const QString& path);
+    void RegisterFile(const QString& path, const QString& selected = {}); // a class; else the module's first
     void Unregister(const TFilterItem& filter);
     void ApplyMerit(const TFilterItem& filter);
     void Check(const TFilterItem& filter);

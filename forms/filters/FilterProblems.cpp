@@ -65,8 +65,11 @@ void UseModule(const QString& fileName, const QString& failure, std::function<bo
 void ShowSettingsOfNew(const std::shared_ptr<Filter>& filter, const QString& name, QWidget* owner)
 {
     const auto exhibit = std::make_shared<TExhibit>(filter, name);
-    if (!ShowFilterPropertyPages(*filter, owner))
+    if (!ShowFilterPropertyPages(*filter, owner)) {
         WideShowMessage(noSettings);
-    else if (auto* form = OpenForm<TPropertyPageForm>(*owner))
-        QObject::connect(form, &QObject::destroyed, form, [exhibit] {});
+        return;
+    }
+    const QWidget* form = OpenForm<TPropertyPageForm>(*owner);
+    const QWidget* user = form ? form : owner; // a filter's own window may stand as long as its owner
+    QObject::connect(user, &QObject::destroyed, user, [exhibit] {});
 }

@@ -18,5 +18,5 @@ void ShowModuleProblem(const QString& text, const QString& fileName);
 // if he wants it all the same.
 void UseModule(const QString& fileName, const QString& failure, std::function<bool()> use);
 
-// The settings of a filter that plays nothing, or why there are none. It goes when the window does.
+// The settings of a filter that plays nothing, or why there are none. It goes with the window that shows them.
 void ShowSettingsOfNew(const std::shared_ptr<Filter>& filter, const QString& name, QWidget* owner);

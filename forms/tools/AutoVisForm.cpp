@@ -99,7 +99,10 @@ void TAutoVisForm::AddList()
         buttons->addWidget(button);
     };
     add("BitBtn3", "추가", [this] { PopupVisuals(); });
-    add("BitBtn4", "지우기", [this] { delete XPListView1->currentItem(); });
+    add("BitBtn4", "지우기", [this] {
+        delete XPListView1->currentItem();
+        EnableButtons();
+    });
     add("BitBtn1", "위로", [this] { Move(-1); });
     add("BitBtn2", "아래로", [this] { Move(1); });
     buttons->addStretch();
@@ -111,7 +114,17 @@ void TAutoVisForm::AddList()
     connect(XPListView1, &QTreeWidget::currentItemChanged, this, [this](const QTreeWidgetItem* row) {
         if (row)
             this->player.Visuals->VisualizerManager().Select(ChoiceOf(*row));
+        EnableButtons();
     });
+    EnableButtons();
+}
+
+void TAutoVisForm::EnableButtons()
+{
+    const int row = XPListView1->indexOfTopLevelItem(XPListView1->currentItem());
+    findChild<QWidget*>("BitBtn4")->setEnabled(row >= 0);
+    findChild<QWidget*>("BitBtn1")->setEnabled(row > 0);
+    findChild<QWidget*>("BitBtn2")->setEnabled(row >= 0 && row + 1 < XPListView1->topLevelItemCount());
 }
 
 // One that isn't there any more gets no row, and so leaves the list.
@@ -149,10 +162,14 @@ void TAutoVisForm::Move(int by)
     const int row = XPListView1->indexOfTopLevelItem(XPListView1->currentItem()), to = row + by;
     if (row < 0 || to < 0 || to >= XPListView1->topLevelItemCount())
         return;
-    QTreeWidgetItem* item = XPListView1->takeTopLevelItem(row);
-    XPListView1->insertTopLevelItem(to, item);
-    XPListView1->setCurrentItem(item);
+    {
+        const QSignalBlocker quiet(XPListView1); // its neighbour isn't to be shown in between
+        QTreeWidgetItem* item = XPListView1->takeTopLevelItem(row);
+        XPListView1->insertTopLevelItem(to, item);
+        XPListView1->setCurrentItem(item);
+    }
     XPListView1->setFocus();
+    EnableButtons();
 }
 
 void TAutoVisForm::done(int result)

@@ -28,6 +28,7 @@ private:
     void AddEntry(TVisualChoice choice);
     void PopupVisuals();
     void Move(int by);
+    void EnableButtons();
 
     TPlayer& player;
     TVisualOptions& options;

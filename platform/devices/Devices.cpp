@@ -3,13 +3,31 @@
 #include "platform/devices/TunerCard.h"
 #include "platform/devices/VideoCard.h"
 #include "platform/sound/SoundServer.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+
+#include <QLocale>
 
 #include <alsa/asoundlib.h>
 
 namespace {
 
 constexpr int mostDevices = 64, mostAdapters = 16;
+
+// Of a table of frequencies, the lower the better: all of the person's country, then all that a kind of network uses,
+// then one town of the country.
+int FitOf(const QString& file)
+{
+    constexpr const char* general[] = { "us-atsc-center-frequencies-8vsb", "auto-default", "astra-19.2e" };
+    static const QLocale locale = QLocale::system();
+    static const QString code = locale.name().section('_', 1, 1).toLower();
+    static const QString country = QLocale::territoryToString(locale.territory()).toLower();
+    const QString name = NameInFolder(file).toLower();
+    return name == code + "-all" || name == "auto-" + country ? 0
+        : std::ranges::count(general, name)                   ? 1
+        : name.startsWith(code + '-')                         ? 2
+                                                              : 3;
+}
 
 } // namespace
 
@@ -58,7 +76,8 @@ std::vector<TDigitalTuner> DigitalTuners()
     return tuners;
 }
 
-// https://git.linuxtv.org/dtv-scan-tables.git, as distributions install them.
+// https://git.linuxtv.org/dtv-scan-tables.git, as distributions install them. The one that most likely fits comes
+// first.
 std::vector<QString> TuningSpaces(TDigitalTuner::TNetwork network)
 {
     constexpr const char* folders[] = { "atsc", "dvb-c", "dvb-s", "dvb-t" };
@@ -68,6 +87,7 @@ std::vector<QString> TuningSpaces(TDigitalTuner::TNetwork network)
             files.push_back(file.Name);
     }
     std::ranges::sort(files);
+    std::ranges::stable_sort(files, {}, FitOf);
     return files;
 }
 

@@ -81,7 +81,7 @@ void LivePin::PutEnd()
     std::lock_guard hold(queueLock);
     queue.clear();
     queue.push_back({ nullptr, types });
-    needsKey = true;
+    needsKey = isCut = true;
     came.notify_all();
 }
 
@@ -91,11 +91,13 @@ void LivePin::Put(PacketPtr packet, bool isAnew)
     if (!packet || !IsConnected())
         return;
     DropLate(MachineTime());
+    needsKey |= isAnew;
+    isCut |= isAnew;
     const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
     if (needsKey && !isKey && !IsDisposable(*packet))
         return;
     needsKey = false;
-    queue.push_back({ std::move(packet), types, isAnew });
+    queue.push_back({ std::move(packet), types, std::exchange(isCut, false) });
     came.notify_all();
 }
 
@@ -111,6 +113,9 @@ void LivePin::DropLate(Time now)
         const bool canBegin = piece.packet->flags & (AV_PKT_FLAG_KEY | AV_PKT_FLAG_DISPOSABLE);
         return canBegin && DueOf(*piece.packet) > now - tooLate / 2;
     });
+    const bool wasCut = std::any_of(queue.begin(), next, [](const Piece& piece) { return piece.isAnew; });
+    bool& nextIsCut = next == queue.end() ? isCut : next->isAnew;
+    nextIsCut |= wasCut;
     needsKey |= next == queue.end();
     queue.erase(queue.begin(), next);
 }

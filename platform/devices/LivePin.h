@@ -47,6 +47,7 @@ private:
     std::deque<Piece> queue; // guarded by queueLock, as the next
     SharedTypes types;
     bool needsKey = true; // something was dropped that the next ones build on
+    bool isCut = false;   // and the one that begins anew was among it
 
     // Delivery thread only.
     SharedTypes sentTypes;

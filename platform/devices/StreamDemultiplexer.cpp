@@ -175,7 +175,7 @@ bool StreamDemultiplexer::Open()
         return false;
     }
     ChooseTracks();
-    isAnew = true;
+    isNewPicture = isNewSound = true;
     return pictureStream >= 0 || soundStream >= 0;
 }
 
@@ -236,7 +236,7 @@ void StreamDemultiplexer::Send(PacketPtr packet)
     packet->flags |= isPicture ? 0 : AV_PKT_FLAG_DISPOSABLE;
     LivePin& pin = isPicture ? *pictures : *sound;
     pin.SetTypes(TypesOf(stream));
-    pin.Put(std::move(packet), std::exchange(isAnew, false));
+    pin.Put(std::move(packet), std::exchange(isPicture ? isNewPicture : isNewSound, false));
 }
 
 // ---- tracks ---------------------------------------------------------------------------------------

@@ -66,7 +66,7 @@ private:
     AVFormatContext* container = nullptr;
     AVIOContext* reader = nullptr;
     int pictureStream = -1, soundStream = -1;
-    bool isAnew = false; // since something was sent
+    bool isNewPicture = false, isNewSound = false; // the next one has nothing to do with the one before
 
     std::mutex trackLock;
     std::vector<Stream> tracks; // guarded by trackLock; by their number in the container

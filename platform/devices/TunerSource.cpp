@@ -53,6 +53,12 @@ IAMTuner::TSignal TunerSource::AwaitSignal(std::stop_token stop)
 
 PacketPtr TunerSource::ReadNow(bool& isGone)
 {
+    bool isAnew = false; // what flows later goes on from here
+    return Read(isGone, isAnew);
+}
+
+PacketPtr TunerSource::Read(bool& isGone, bool& isAnew)
+{
     std::optional<Transponder> next;
     {
         std::lock_guard hold(wishLock);
@@ -62,9 +68,10 @@ PacketPtr TunerSource::ReadNow(bool& isGone)
     if (next) {
         card->Tune(*next);
         tunedAt = lookAt = MachineTime();
-        isAnew = true;
+        isFirst = true;
     }
     PacketPtr packet = card->Read(isGone);
+    isAnew = packet && std::exchange(isFirst, false);
     if (MachineTime() >= lookAt)
         Measure();
     return packet;
@@ -85,11 +92,11 @@ void TunerSource::Measure()
 void TunerSource::Capture(std::stop_token stop)
 {
     while (!stop.stop_requested()) {
-        bool isGone = false;
-        if (PacketPtr packet = ReadNow(isGone)) {
+        bool isGone = false, isAnew = false;
+        if (PacketPtr packet = Read(isGone, isAnew)) {
             packet->pts = MachineTime();
             packet->flags |= AV_PKT_FLAG_KEY;
-            pin.Put(std::move(packet), IsAnew());
+            pin.Put(std::move(packet), isAnew);
         } else if (isGone) {
             ReportLoss();
             return;

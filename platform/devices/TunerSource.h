@@ -21,10 +21,10 @@ public:
 
     PacketPtr ReadNow(bool& isGone) override;
     bool IsSilent() const override { return LastSignal().IsMeasured && !LastSignal().IsPresent; }
-    bool IsAnew() { return std::exchange(isAnew, false); } // the first packet since it was tuned
 
 private:
     void Capture(std::stop_token stop) override;
+    PacketPtr Read(bool& isGone, bool& isAnew); // isAnew: the first since it was tuned
     void Measure();
 
     const std::unique_ptr<TunerCard> card;
@@ -33,7 +33,7 @@ private:
     // The capturing thread's, or with the stream stopped.
     int tuned = 0; // which of the wishes
     Time tunedAt = 0, lookAt = 0;
-    bool isAnew = false;
+    bool isFirst = false; // nothing has come since then
 
     mutable std::mutex wishLock;
     std::condition_variable measured;

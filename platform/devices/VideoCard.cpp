@@ -83,11 +83,13 @@ std::unique_ptr<VideoCard> VideoCard::Open(const QString& path)
         return nullptr;
     std::unique_ptr<VideoCard> card(new VideoCard(file, path));
     v4l2_capability about {};
-    if (!card->Ask(VIDIOC_QUERYCAP, &about))
-        return nullptr;
+    const bool isKnown = card->Ask(VIDIOC_QUERYCAP, &about);
     const uint32_t can = about.capabilities & V4L2_CAP_DEVICE_CAPS ? about.device_caps : about.capabilities;
-    if (!(can & V4L2_CAP_VIDEO_CAPTURE) || !(can & (V4L2_CAP_STREAMING | V4L2_CAP_READWRITE)))
-        return nullptr; // the second file of a camera, which only tells about the pictures
+    if (!isKnown || !(can & V4L2_CAP_VIDEO_CAPTURE) || !(can & (V4L2_CAP_STREAMING | V4L2_CAP_READWRITE))) {
+        card.reset(); // or it is the second file of a camera, which only tells about the pictures
+        errno = ENODEV;
+        return nullptr;
+    }
     v4l2_format format {};
     format.type = pictures;
     card->isStream = card->Ask(VIDIOC_G_FMT, &format) && format.fmt.pix.pixelformat == V4L2_PIX_FMT_MPEG;
@@ -261,7 +263,8 @@ const AVStream* VideoCard::Begin()
     auto& track = *stream->codecpar;
     if (isStream) {
         v4l2_control kind { V4L2_CID_MPEG_STREAM_TYPE, V4L2_MPEG_STREAM_TYPE_MPEG2_TS };
-        const bool isTransport = Ask(VIDIOC_S_CTRL, &kind);
+        // A card that can't even say which it sends only has a transport stream.
+        const bool isTransport = Ask(VIDIOC_S_CTRL, &kind) || !Ask(VIDIOC_G_CTRL, &kind);
         track.codec_type = AVMEDIA_TYPE_DATA;
         track.codec_id = isTransport ? AV_CODEC_ID_MPEG2TS : AV_CODEC_ID_NONE; // else a programme's stream
         return stream;

@@ -137,6 +137,7 @@ bool DvdNavigator::Try(const std::function<void()>& work)
 
 DvdNavigator::Packet DvdNavigator::ReadOn(Hold& hold)
 {
+    int units = 0; // without a packet
     while (!isInterrupted && !isGone && !hasStopped && !hasFailed) {
         if (!ready.empty()) {
             Packet next = std::move(ready.front());
@@ -155,10 +156,9 @@ DvdNavigator::Packet DvdNavigator::ReadOn(Hold& hold)
             continue;
         }
         Event event;
-        if (ReadEvent(event))
+        hasFailed = !ReadEvent(event) || (event.Kind == DVDNAV_NAV_PACKET && ++units > emptyEvents);
+        if (!hasFailed)
             TakeEvent(event, hold);
-        else
-            hasFailed = true;
     }
     return {};
 }

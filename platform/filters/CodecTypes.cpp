@@ -3,6 +3,10 @@
 #include "platform/filters/PrivateTypes.h"
 #include "platform/graph/Formats.h"
 
+extern "C" {
+#include <libavutil/avstring.h>
+}
+
 #include <algorithm>
 #include <cstring>
 #include <numeric>
@@ -204,16 +208,23 @@ MediaType PictureType(const AVStream& stream)
     return type;
 }
 
-// Several codes stand for one codec ("XVID", "DX50"). The file's own comes second, for outside decoders that know no
-// other.
+uint32_t InCapitals(uint32_t code)
+{
+    uint32_t capitals = 0;
+    for (int shift = 0; shift < 32; shift += 8)
+        capitals |= uint32_t(av_toupper(int(code >> shift & 0xFF))) << shift;
+    return capitals;
+}
+
+// Several codes stand for one codec ("XVID", "DX50"). The file's own comes second: other people's decoders may know
+// only that.
 std::vector<MediaType> PictureTypes(const AVStream& stream)
 {
     std::vector<MediaType> types { PictureType(stream) };
+    const Guid first = types.front().subtype;
+    const uint32_t code = InCapitals(stream.codecpar->codec_tag);
     const AVCodecID codec = stream.codecpar->codec_id;
-    uint32_t code = 0;
-    for (int shift = 0; shift < 32; shift += 8)
-        code |= uint32_t(uint8_t(av_toupper(stream.codecpar->codec_tag >> shift & 0xFF))) << shift;
-    if (IsCodeSubtype(types.front().subtype) && types.front().subtype.a != code && codec != AV_CODEC_ID_RAWVIDEO
+    if (IsCodeSubtype(first) && first.a != code && codec != AV_CODEC_ID_RAWVIDEO
         && CodecOfTag(PictureTags(), code) == codec) {
         types.push_back(types.front());
         types.back().subtype = SubtypeOf(code);

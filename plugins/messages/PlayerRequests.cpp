@@ -76,7 +76,7 @@ void AddPlaying(TPlugInMessages& messages, TPlayer& player)
                          : 0;
     });
     messages.Add(106, [&](intptr_t ms) {
-        playback.SeekTo(ms * millisecond);
+        playback.SeekTo(std::clamp<intptr_t>(ms, 0, INT32_MAX) * millisecond);
         return 0;
     });
     messages.Add(122, [&](intptr_t level) {
@@ -159,14 +159,16 @@ void AddPlayList(TPlugInMessages& messages, TPlayer& player)
     });
     messages.Add(124, [&list](intptr_t) { return list.Count(); });
     messages.Add(125, [&list](intptr_t) { return std::max(list.GetCurrentIndex(), 0); });
-    messages.AddReply(211, [&list](intptr_t index) { return list.GetEntryFileName(int(index)); });
-    messages.AddReply(212, [&list](intptr_t index) { return list.GetEntryTitle(int(index)); });
+    messages.AddReply(211,
+        [&list, isEntry](intptr_t index) { return isEntry(index) ? list.GetEntryFileName(int(index)) : QString(); });
+    messages.AddReply(
+        212, [&list, isEntry](intptr_t index) { return isEntry(index) ? list.GetEntryTitle(int(index)) : QString(); });
     messages.AddText(245, 1245, [&list](const QString& name) {
         if (list.Focused() >= 0)
             list.SetEntryFileName(list.Focused(), name);
         return 0;
     });
-    messages.AddAddress(260, [&player](intptr_t which) {
+    messages.Add(260, [&player](intptr_t which) {
         const QPointer<QWidget>& window = player.Skin->PlayListWindow;
         return which == 1 && window ? intptr_t(window->winId()) : 0;
     });
@@ -183,8 +185,9 @@ intptr_t ExtensionList(const TPlayer& player, intptr_t asFilter)
     if (!asFilter)
         return BlockOf(QString(mask).remove("*.").replace(u';', QChar()));
     const TInputPlugIns& input = *player.PlugIns->Input;
-    const QStringList parts { Texts::AbleOpenFile, input.WinampInputMasks(), input.WinampInputFilter(),
-        Texts::AllOpenFile, "*.*" };
+    QStringList parts { Texts::AllOpenFile, "*.*" };
+    if (const QString masks = input.WinampInputMasks(); !masks.isEmpty()) // an empty row would end the list
+        parts = QStringList { Texts::AbleOpenFile, masks, input.WinampInputFilter() } + parts;
     return BlockOf(parts.join('|').replace(u'|', QChar()));
 }
 

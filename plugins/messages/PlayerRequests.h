@@ -15,6 +15,9 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player); // VTL_USER 
 // VTL_PLAYER_COMMAND: a command by its number, or one of commands/QueryCodes.h with a number or a record.
 intptr_t SendCommand(TPlayer& player, int code, intptr_t argument);
 
+// VTL_OPEN: a file, or "D:\" for the disc in that drive.
+void OpenText(TPlayer& player, const QString& name);
+
 // VTL_CAPTION: a closed caption joins the subtitles, where a person wants that.
 void TakeCaption(TPlayer& player, const QString& text, int startMs);
 

@@ -1,11 +1,11 @@
 #include "plugins/messages/PlugInMessages.h"
 
 #include "commands/MenuTree.h"
-#include "engine/OpenQueue.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
 #include "plugins/messages/InterfaceCalls.h"
+#include "plugins/messages/OutsideDoor.h"
 #include "plugins/messages/PlayerRequests.h"
 
 #include <QCoreApplication>
@@ -82,12 +82,22 @@ QByteArray TPlugInMessages::AnswerOutside(int number, const QByteArray& text)
         if (!found || found->IsAddress)
             continue;
         const TAnswer request = *found;
-        const intptr_t argument = text.toLongLong();
-        if (request.Reply)
-            return NativeName(request.Reply(argument));
-        if (request.Text)
-            return text.isEmpty() ? "0" : QByteArray::number(qlonglong(request.Text(NameFromNative(text))));
-        return QByteArray::number(qlonglong(request.Number(argument)));
+        if (request.Text && text.isEmpty())
+            return "0";
+        const QString name = NameFromNative(text);
+        const intptr_t argument = !request.Text ? text.toLongLong()
+            : request.IsWide                    ? reinterpret_cast<intptr_t>(name.utf16())
+                                                : reinterpret_cast<intptr_t>(text.constData());
+        std::optional<intptr_t> answer = kind == Window ? AskWatchers(VTL_USER + uint32_t(number), argument, VTL_NOW)
+            : kind == Button                            ? AskWatchers(VTL_COMMAND, number, 0)
+                                                        : AskWatchers(VTL_USER, argument, number);
+        if (!answer && request.Reply) {
+            const QByteArray said = NativeName(request.Reply(argument));
+            return said.isEmpty() ? "0" : said;
+        }
+        if (!answer)
+            answer = request.Text ? request.Text(name) : request.Number(argument);
+        return QByteArray::number(qlonglong(*answer));
     }
     return "0";
 }
@@ -104,7 +114,7 @@ int TPlugInMessages::RegisterName(const QString& name)
 
 // ---- sending --------------------------------------------------------------------------------------
 
-intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t request)
+std::optional<intptr_t> TPlugInMessages::AskWatchers(uint32_t message, intptr_t argument, intptr_t request)
 {
     intptr_t answer = 0;
     bool isTaken = false;
@@ -115,8 +125,13 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
     }
     if (--telling == 0)
         std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
-    if (isTaken)
-        return answer;
+    return isTaken ? std::optional(answer) : std::nullopt;
+}
+
+intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t request)
+{
+    if (const std::optional<intptr_t> answer = AskWatchers(message, argument, request))
+        return *answer;
     switch (message) {
     case VTL_USER:
         return request >= 0 && request < Button ? Answer(int(request), argument) : 0;
@@ -126,6 +141,11 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
         return request ? TakeCopy(*reinterpret_cast<const VTLCopyData*>(request)) : 0;
     case VTL_PLAYER_COMMAND:
         return SendCommand(player, int(argument), request);
+    case VTL_OPEN:
+        OpenText(player,
+            argument ? QString(reinterpret_cast<const QChar*>(argument))
+                     : NameFromNative(reinterpret_cast<const char*>(request)));
+        return 0;
     case VTL_CAPTION:
         if (argument)
             TakeCaption(player, NameFromNative(reinterpret_cast<const char*>(argument)), int(request));
@@ -135,34 +155,34 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
     }
 }
 
-// What a program can hand to another one: bytes, and a code that says what they are.
+// What a program can hand to another one: bytes, and a code that says what they are. The door knows those.
 intptr_t TPlugInMessages::TakeCopy(const VTLCopyData& copy)
 {
-    enum { AddFile = 100, AddFileWide = 1100, Request = 11000, Command = 22000 };
     const auto* const text = static_cast<const char*>(copy.data);
     int32_t values[2] {};
+    QByteArray words;
     if (!text)
         return 0;
     switch (copy.code) {
-    case AddFile:
-        player.Queue->Add({ NameFromElsewhere(NameFromNative({ text, qsizetype(strnlen(text, copy.size)) }), "/") });
-        return 0;
-    case AddFileWide: {
-        const QString name(reinterpret_cast<const QChar*>(text), copy.size / 2);
-        player.Queue->Add({ NameFromElsewhere(name.section(QChar(), 0, 0), "/") });
-        return 0;
-    }
-    case Request:
-    case Command:
+    case TOutsideDoor::AddFile:
+        words = { text, qsizetype(strnlen(text, copy.size)) };
+        break;
+    case TOutsideDoor::AddFileToo:
+        words = NativeName(QString(reinterpret_cast<const QChar*>(text), copy.size / 2).section(QChar(), 0, 0));
+        break;
+    case TOutsideDoor::Request:
+    case TOutsideDoor::Command:
         if (copy.size < sizeof values)
             return 0;
         std::memcpy(values, text, sizeof values);
-        return Send(copy.code == Request ? VTL_USER : VTL_PLAYER_COMMAND, values[0], values[1]);
+        words = QByteArray::number(values[0]) + ' ' + QByteArray::number(values[1]);
+        break;
     default:
         if (copy.code < Button)
             Answer(int(copy.code), reinterpret_cast<intptr_t>(text));
         return 0;
     }
+    return TOutsideDoor(player).Answer(int(copy.code), words).toLongLong();
 }
 
 void TPlugInMessages::Watch(VTLWatcher watcher, void* user)

@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 class TPlugInMessages {
@@ -20,8 +21,9 @@ public:
     ~TPlugInMessages();
     TPlugInMessages(const TPlugInMessages&) = delete;
 
-    // ---- requests: VTL_USER with a number. Other programs may ask these too. One of the next two is added to a number
-    // that stands for a message of its own: a button of VTL_COMMAND, or the main window's VTL_USER + n.
+    // ---- requests: VTL_USER with a number. Other programs may ask these too, and watchers see it. One of the next two
+    // is added to a number that stands for a message of its own: a button of VTL_COMMAND, or the main window's VTL_USER
+    // + n.
     static constexpr int Button = 1 << 28, Window = 1 << 29;
     using TRequest = std::function<intptr_t(intptr_t argument)>;
     void Add(int request, TRequest answer);
@@ -83,6 +85,7 @@ private:
     };
 
     const TAnswer* Find(int request);
+    std::optional<intptr_t> AskWatchers(uint32_t message, intptr_t argument, intptr_t request); // none: nobody took it
     intptr_t Answer(int request, intptr_t argument);
     intptr_t TakeCopy(const VTLCopyData& copy);
 

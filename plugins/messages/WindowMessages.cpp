@@ -74,6 +74,14 @@ void AddButtons(TPlugInMessages& messages, TPlayer& player)
 
 } // namespace
 
+void OpenText(TPlayer& player, const QString& name)
+{
+    if (name.size() == 3 && name.endsWith(u":\\"))
+        OpenDisc(player, name[0]);
+    else if (!name.isEmpty())
+        player.Queue->Open({ { NameFromElsewhere(name, "/") } });
+}
+
 void TakeCaption(TPlayer& player, const QString& text, int startMs)
 {
     if (player.Options<TClosedCaptionOptions>().CaptionCCToSub != TClosedCaptionOptions::AsSubtitles || text.isEmpty())
@@ -116,11 +124,8 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
         OpenFolder(player, ProgramFolder(), true, TFolderUse::PlayByMode);
         return 0;
     });
-    messages.AddText(0, window + 1300, [&player](const QString& name) {
-        if (name.size() == 3 && name.endsWith(u":\\"))
-            OpenDisc(player, name[0]);
-        else
-            player.Queue->Open({ { NameFromElsewhere(name, "/") } });
+    messages.AddText(0, window + (VTL_OPEN - VTL_USER), [&player](const QString& name) {
+        OpenText(player, name);
         return 0;
     });
     messages.AddText(window + (VTL_CAPTION - VTL_USER), 0, [&player](const QString& text) {

@@ -67,6 +67,8 @@ void TSpeech::SpeakText(int channel, const QString& text)
     server->Say(channel, QString(text).replace(lineBreaks, " "), VoiceOf(options));
 }
 
+void TSpeech::Check() { server->Prepare(messageChannel, VoiceOf(options)); }
+
 // Files from the web are called "Artist_-_Song [Live]".
 void TSpeech::SpeakTitle()
 {
@@ -83,6 +85,8 @@ void TSpeech::ItemOpened()
     static const QRegularExpression number("^\\[\\d+/\\d+\\] ");
     if (options.TTSUsingTitle)
         SpeakText(messageChannel, QString(player.Now.Title).remove(number));
+    if (options.TTSUsingSubtitle)
+        server->Prepare(0, VoiceOf(options));
 }
 
 void TSpeech::CaptionChanged(int slot)

@@ -20,7 +20,7 @@ public:
     void SpeakText(int channel, const QString& text);
     void SpeakTitle(); // of what plays
 
-    void Check() { server->Check(); }                     // what is wrong, if anything is
+    void Check();                                         // what is wrong, if anything is
     QString Problem() const { return server->Problem(); } // why nothing is heard; empty: nothing is known to be wrong
 
 private:

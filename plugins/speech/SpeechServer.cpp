@@ -4,8 +4,6 @@
 
 #include <algorithm>
 
-constexpr int usedForChecks = TSpeechServer::channelCount - 1;
-
 void TSpeechServer::Say(int channel, const QString& text, const TVoice& voice)
 {
     Push({ TTask::Speech, channel, text, voice });
@@ -13,7 +11,10 @@ void TSpeechServer::Say(int channel, const QString& text, const TVoice& voice)
 
 void TSpeechServer::FallSilent(int channel) { Push({ TTask::Silence, channel }); }
 
-void TSpeechServer::Check() { Push({ TTask::Connection, usedForChecks }); }
+void TSpeechServer::Prepare(int channel, const TVoice& voice)
+{
+    Push({ .Kind = TTask::Preparation, .Channel = channel, .Voice = voice });
+}
 
 QString TSpeechServer::Problem() const
 {
@@ -58,17 +59,13 @@ void TSpeechServer::Do(const TTask& task)
             channel = {};
         return;
     }
-    if (task.Kind == TTask::Connection) {
-        if (channel.Connection && !channel.Connection->FallSilent())
-            channel = {};
-        if (Connect(channel))
-            SetProblem({});
-        return;
-    }
     for (int attempt = 0; attempt < 2; attempt++) {
         if (!Connect(channel))
             return;
-        if (PutOn(channel, task.Voice) && channel.Connection->Say(task.Text))
+        const auto use = [&](TSpeechConnection& server) {
+            return task.Kind == TTask::Speech ? server.Say(task.Text) : server.FallSilent();
+        };
+        if (PutOn(channel, task.Voice) && use(*channel.Connection))
             return SetProblem({});
         channel = {};
     }

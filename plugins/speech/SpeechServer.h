@@ -27,14 +27,14 @@ public:
     void Say(int channel, const QString& text, const TVoice& voice); // after what the channel is saying
     void FallSilent(int channel);                                    // and forget what it has yet to say
 
-    void Check(); // whether it is there
+    void Prepare(int channel, const TVoice& voice); // so that the first text isn't late; finding a voice takes seconds
 
     QString Problem() const;              // empty: there is none
     std::function<void()> ProblemChanged; // on the server's thread; set before anything is said
 
 private:
     struct TTask {
-        enum TKind { Speech, Silence, Connection } Kind;
+        enum TKind { Speech, Silence, Preparation } Kind;
         int Channel;
         QString Text = {};
         TVoice Voice = {};

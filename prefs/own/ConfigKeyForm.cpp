@@ -234,8 +234,10 @@ void TConfigKeyForm::AddRemote()
 
     player.PlugIns->Remotes->Learner = [page = QPointer(this)](const QString& button) {
         const bool isShown = page && page->isVisible();
-        if (isShown)
+        if (isShown) {
             page->Edit11->setText(button);
+            page->waitsForRow = !page->Marked();
+        }
         return isShown;
     };
 }
@@ -243,7 +245,9 @@ void TConfigKeyForm::AddRemote()
 void TConfigKeyForm::MarkChanged()
 {
     const TMenuNode* row = Marked();
-    Edit11->setText(row ? player.Shortcuts->ButtonOf(*row) : QString());
+    if (!waitsForRow)
+        Edit11->setText(row ? player.Shortcuts->ButtonOf(*row) : QString());
+    waitsForRow &= !row;
     findChild<QWidget*>("GiveButton")->setEnabled(row);
 }
 

@@ -70,7 +70,8 @@ private:
 
     QComboBox* sets;
     QPushButton* deleteButton;
-    QLineEdit* Edit11; // the button's name
+    QLineEdit* Edit11;        // the button's name
+    bool waitsForRow = false; // the button was pressed first
 };
 
 // Keys that work from any program's window.

@@ -84,16 +84,20 @@ TEST_F(VisualPlugIn, AModuleEndsBeforeTheNextBegins)
     EXPECT_EQ(found->Name, "vis_diary.so");
     ASSERT_EQ(found->Modules.size(), 1);
     EXPECT_EQ(found->Modules[0].Name, "One");
-    {
-        TDCWAVisualPluginItem item(*found, 0, std::make_shared<TVisualFeed>());
-        item.StartModule(1);
-        EXPECT_EQ(item.GetCurrentIndex(), -1);
-        item.StartModule(0);
-        EXPECT_TRUE(Until([&] { return said() == "ir"; }));
-        item.StartModule(0);
-        EXPECT_EQ(item.GetCurrentIndex(), 0);
-        EXPECT_TRUE(Until([&] { return said() == "irqir"; })) << said().toStdString();
-    }
+    const auto feed = std::make_shared<TVisualFeed>();
+    std::optional<TDCWAVisualPluginItem> item(std::in_place, *found, 0, feed);
+    item->StartModule(1);
+    EXPECT_EQ(item->GetCurrentIndex(), -1);
+    item->StartModule(0);
+    EXPECT_TRUE(Until([&] { return said() == "ir"; }));
+    item->StartModule(0);
+    EXPECT_EQ(item->GetCurrentIndex(), 0);
+    EXPECT_TRUE(Until([&] { return said() == "irqir"; })) << said().toStdString();
+
+    item.emplace(*found, 0, feed); // the folder was listed anew
+    item->StartModule(0);
+    EXPECT_TRUE(Until([&] { return said() == "irqirqir"; })) << said().toStdString();
+    item.reset();
     EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(10)));
-    EXPECT_EQ(said(), "irqirq");
+    EXPECT_EQ(said(), "irqirqirq");
 }

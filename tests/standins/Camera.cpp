@@ -3,6 +3,7 @@
 //     pictures YUYV 320 240 25          or MJPG; or MPEG, which is read as a stream
 //     input tuner Television            in their order; or "composite", "svideo"
 //     standard NTSC_M
+//     stream program                    of MPEG, where it isn't a transport stream
 // Raw pictures that are shown in turn: "input1.yuv" of the second input, "175250.yuv" of a channel (its picture carrier
 // in kHz). Where there are none the picture is black, without a signal. "captions.608": two bytes a picture.
 #include "tests/standins/StandIn.h"
@@ -56,6 +57,7 @@ struct TCard {
     }
 
     bool IsStream() const { return Format == "MPEG"; }
+    bool IsProgram() const { return ValueOf(About, "stream") == "program"; }
     uint32_t Code() const
     {
         return v4l2_fourcc(uint32_t(Format[0]), uint32_t(Format[1]), uint32_t(Format[2]), uint32_t(Format[3]));
@@ -66,7 +68,7 @@ struct TCard {
     {
         const uint32_t kilohertz = Frequency * 125 / 2; // the tuner counts in 62.5 kHz
         return Folder + '/' + (HasTuner() ? std::to_string(kilohertz) : "input" + std::to_string(Input))
-            + (IsStream()              ? ".ts"
+            + (IsStream()              ? IsProgram() ? ".mpg" : ".ts"
                     : Format == "MJPG" ? ".mjpeg"
                                        : ".yuv");
     }
@@ -222,8 +224,17 @@ public:
             format.fmt.pix.sizeimage = uint32_t(card->PictureBytes());
             return 0;
         }
-        case VIDIOC_S_CTRL:
-            return card->IsStream() && static_cast<v4l2_control*>(given)->id == V4L2_CID_MPEG_STREAM_TYPE ? 0 : -EINVAL;
+        case VIDIOC_G_CTRL:
+        case VIDIOC_S_CTRL: {
+            auto& control = *static_cast<v4l2_control*>(given);
+            const int sent = card->IsProgram() ? V4L2_MPEG_STREAM_TYPE_MPEG2_PS : V4L2_MPEG_STREAM_TYPE_MPEG2_TS;
+            if (!card->IsStream() || control.id != V4L2_CID_MPEG_STREAM_TYPE)
+                return -EINVAL;
+            if (request == VIDIOC_S_CTRL)
+                return control.value == sent ? 0 : -ERANGE;
+            control.value = sent;
+            return 0;
+        }
         case VIDIOC_G_PARM:
         case VIDIOC_S_PARM: {
             auto& capture = static_cast<v4l2_streamparm*>(given)->parm.capture;
@@ -245,8 +256,8 @@ public:
         Follow();
         auto* next = static_cast<uint8_t*>(to);
         size_t left = size;
-        for (; stream && left >= TPacedStream::packet && stream->Available(); left -= TPacedStream::packet)
-            next = std::copy_n(stream->Next(), TPacedStream::packet, next);
+        for (; stream && left >= stream->PacketSize() && stream->Available(); left -= stream->PacketSize())
+            next = std::copy_n(stream->Next(), stream->PacketSize(), next);
         return !card->IsStream() ? -EINVAL : left == size ? -EAGAIN : long(size - left);
     }
 

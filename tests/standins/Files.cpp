@@ -46,16 +46,21 @@ std::shared_ptr<const std::vector<uint8_t>> ReadWhole(const std::string& name)
 
 namespace {
 
-// ISO/IEC 13818-1, 2.4.3.5: the programme's clock, in its 90 kHz part.
+bool IsPack(const uint8_t* packet) { return !packet[0] && !packet[1] && packet[2] == 1 && packet[3] == 0xBA; }
+
+// ISO/IEC 13818-1, 2.4.3.5 and 2.5.3.3: the programme's clock, in its 90 kHz part.
 std::optional<int64_t> ClockIn(const uint8_t* packet)
 {
+    if (IsPack(packet))
+        return int64_t(packet[4] >> 3 & 7) << 30 | int64_t(packet[4] & 3) << 28 | packet[5] << 20
+            | (packet[6] >> 3) << 15 | (packet[6] & 3) << 13 | packet[7] << 5 | packet[8] >> 3;
     const bool hasClock = packet[3] & 0x20 && packet[4] >= 7 && packet[5] & 0x10;
     if (!hasClock)
         return {};
     return int64_t(packet[6]) << 25 | packet[7] << 17 | packet[8] << 9 | packet[9] << 1 | packet[10] >> 7;
 }
 
-int PidOf(const uint8_t* packet) { return (packet[1] & 0x1F) << 8 | packet[2]; }
+int PidOf(const uint8_t* packet) { return IsPack(packet) ? 0 : (packet[1] & 0x1F) << 8 | packet[2]; }
 
 } // namespace
 
@@ -65,6 +70,8 @@ TPacedStream::TPacedStream(std::shared_ptr<const std::vector<uint8_t>> stream)
     std::optional<int64_t> first, last;
     size_t firstAt = 0, lastAt = 0;
     int pid = -1;
+    if (bytes && bytes->size() > 4 && IsPack(bytes->data()))
+        packet = 2048; // as discs and recorders have them
     for (size_t at = 0; bytes && at + packet <= bytes->size(); at += packet) {
         const auto clock = ClockIn(bytes->data() + at);
         if (!clock || (pid >= 0 && PidOf(bytes->data() + at) != pid))

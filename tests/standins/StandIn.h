@@ -35,16 +35,17 @@ std::string ValueOf(const TAbout& about, const std::string& word);
 bool Exists(const std::string& file);
 std::shared_ptr<const std::vector<uint8_t>> ReadWhole(const std::string& file); // kept; null: there is none
 
-// A transport stream, as fast as its own clock says, for ever.
+// A transport stream or a programme's, as fast as its own clock says, for ever.
 class TPacedStream {
 public:
     explicit TPacedStream(std::shared_ptr<const std::vector<uint8_t>> bytes);
     size_t Available() const; // whole packets
     const uint8_t* Next();    // one of these
-    static constexpr int packet = 188;
+    size_t PacketSize() const { return packet; }
 
 private:
     std::shared_ptr<const std::vector<uint8_t>> bytes;
+    size_t packet = 188;
     double rate = 0; // bytes a second
     std::chrono::steady_clock::time_point begin = std::chrono::steady_clock::now();
     size_t given = 0;

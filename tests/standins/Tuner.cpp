@@ -283,13 +283,13 @@ public:
         Follow();
         auto* next = static_cast<uint8_t*>(to);
         size_t left = size;
-        while (stream && left >= TPacedStream::packet && stream->Available()) {
+        while (stream && left >= stream->PacketSize() && stream->Available()) {
             const uint8_t* const packet = stream->Next();
             const int pid = (packet[1] & 0x1F) << 8 | packet[2];
             if (!adapter->Pids.count(allPids) && !adapter->Pids.count(pid))
                 continue;
-            next = std::copy_n(packet, TPacedStream::packet, next);
-            left -= TPacedStream::packet;
+            next = std::copy_n(packet, stream->PacketSize(), next);
+            left -= stream->PacketSize();
         }
         return left == size ? -EAGAIN : long(size - left);
     }

@@ -44,6 +44,7 @@ enum {
     VTL_COMMAND = 273,
     VTL_USER = 1024,
     VTL_PLAYER_COMMAND = VTL_USER + 1218, /* `argument` is a command or a query, `request` what it is about */
+    VTL_OPEN = VTL_USER + 1300, /* opens the file `argument`, in UTF-16; or with 0 there `request`, in UTF-8 */
     VTL_CAPTION = VTL_USER + 5200, /* `argument` is a closed caption, `request` when it begins: in ms, or VTL_NOW */
     VTL_NOW = -10000000
 };

@@ -15,8 +15,7 @@ template <auto choice, class Group> void LetOthers(TPlayer& player, TOption<bool
 }
 template <auto choice, auto ownIsFirst> void Yield(TPlayer& player) { LetOthers<choice>(player, ownIsFirst); }
 
-constexpr TPageRow Decoder(
-    const char* name, const char* label, TChoiceJob (*lister)(TPlayer&), void (*yield)(TPlayer&))
+constexpr TPageRow Decoder(const char* name, const char* label, TChoiceJob (*lister)(TPlayer&), void (*yield)(TPlayer&))
 {
     return Choice(name, label, lister).Then(yield).WhenReopened();
 }
