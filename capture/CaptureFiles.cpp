@@ -1,6 +1,7 @@
 #include "capture/CaptureFiles.h"
 
 #include "capture/CaptureOptions.h"
+#include "capture/television/Television.h"
 #include "core/AppPaths.h"
 #include "core/texts/MessageTable.h"
 #include "engine/Player.h"
@@ -55,6 +56,12 @@ QString TitleOfMedia(const QString& fileName)
         return SafeFileName(WithExtension(NameInFolder(fileName), u""));
     const QString title = WithExtension(AddressWithoutPassword(fileName), u"");
     return SafeFileName(title.mid(std::max(title.lastIndexOf(u':'), title.lastIndexOf(u'\\')) + 1));
+}
+
+QString NameOfItem(const TPlayer& player)
+{
+    return player.Now.IsTelevision && player.Television ? SafeFileName(player.Television->ItemName())
+                                                        : TitleOfMedia(player.Now.FileName);
 }
 
 QString CreateNewFile(QFile& file, const QString& wanted)

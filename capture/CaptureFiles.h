@@ -25,6 +25,8 @@ QString CaptureFolderOf(const TPlayer& player);
 QString SafeFileName(const QString& text);
 QString TitleOfMedia(const QString& fileName); // such a name for a file or an address, without its extension
 
+QString NameOfItem(const TPlayer& player); // such a name for what plays: its file, its channel or its camera
+
 // Opens a new file for writing, and makes its folders. Where the name is taken a number is added: "a (2).mkv".
 // Answers with the name, or throws.
 QString CreateNewFile(QFile& file, const QString& wanted);

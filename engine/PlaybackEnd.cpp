@@ -6,6 +6,7 @@
 #include "engine/StreamFacts.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/graph/GraphTools.h"
+#include "platform/devices/DeviceRoles.h"
 #include "platform/filters/SplitterEvents.h"
 #include "playlist/PlayList.h"
 
@@ -46,8 +47,10 @@ void TPlayback::GraphNotify()
             host.ShowMessage(cannotPlayTrack);
             break;
         case EC_ERRORABORT: {
-            const QString problem = player.Now.IsTelevision ? Texts::DontFindWDMVideo.Text() // it was pulled out
-                                                            : player.Now.FileName + '\n' + Texts::DontOpenFile;
+            const bool isSound = event->first == int32_t(VFW_E_NO_AUDIO_HARDWARE);
+            const QString problem = !player.Now.IsTelevision ? player.Now.FileName + '\n' + Texts::DontOpenFile
+                : isSound                                    ? Texts::DontFindWDMAudio.Text() // it was pulled out
+                                                             : Texts::DontFindWDMVideo.Text();
             player.Opening->EnterIdleState();
             host.ShowProblem(problem);
             break;

@@ -87,12 +87,14 @@ constexpr TSoundKind soundKinds[] = {
     { 0x2000, 3, "ac3" },
     { 0x2001, 4, "dts" },
     { 0x566F, 6, "ogg" },
+    { 0x674F, 6, "ogg" },
     { WAVE_FORMAT_PCM, 7, "lpcm" },
     { WAVE_FORMAT_IEEE_FLOAT, 7, "lpcm" },
     { 0x00FF, 8, "aac" },
     { 0x706D, 8, "aac" },
     { 0x1600, 8, "aac" },
     { 0x1610, 8, "aac" },
+    { 0xAAC0, 8, "aac" },
     { 0x0160, 0, "wma" },
     { 0x0161, 0, "wma" },
     { 0x0162, 0, "wma" },
@@ -103,7 +105,7 @@ TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
 {
     TSoundFacts facts;
     const bool isVorbis = stored.subtype == MEDIASUBTYPE_Vorbis || stored.subtype == MEDIASUBTYPE_Vorbis2;
-    const uint16_t tag = isVorbis ? 0x566F : WaveTagOf(stored);
+    const uint16_t tag = isVorbis ? 0x674F : WaveTagOf(stored);
     facts.Tag = tag ? QString::number(tag, 16) : QString();
     for (const TSoundKind& kind : soundKinds) {
         if (kind.Tag == tag) {

@@ -6,14 +6,16 @@
 
 #include <algorithm>
 #include <atomic>
-#include <csignal>
 #include <dlfcn.h>
 #include <mutex>
+#include <sys/file.h>
 #include <unistd.h>
 
 namespace {
 
 constexpr TMessage missingExport { "PlugInNoExportMsg", "\"%s\" 함수가 없습니다." };
+
+constexpr TMessage hasCrashed { "PlugInCrashedMsg", "프로그램이 여기서 멈추어 이제 불러오지 않습니다." };
 
 constexpr QLatin1StringView noteBeginning("PlugInOnTrial.");
 
@@ -25,6 +27,9 @@ QByteArray LineFor(const QString& fileName)
     const auto file = LookAt(fileName);
     return NativeName(fileName) + '\t' + QByteArray::number(qlonglong(file ? file->Modified : 0));
 }
+
+// The lock goes with the program, however that ends.
+bool Lock(QFile& note) { return flock(note.handle(), LOCK_EX | LOCK_NB) == 0; }
 
 class TProblems {
 public:
@@ -47,46 +52,48 @@ public:
         return Crashed().contains(LineFor(fileName));
     }
 
+    QStringList TakeNewCrashes()
+    {
+        const std::lock_guard hold(lock);
+        Crashed();
+        return std::exchange(newCrashes, {});
+    }
+
     void Forget(const QString& fileName)
     {
         const std::lock_guard hold(lock);
         std::erase_if(problems, [&](const TPlugInProblem& known) { return known.FileName == fileName; });
-        QByteArrayList& lines = Crashed();
+        QByteArrayList lines = Crashed();
         if (lines.removeAll(LineFor(fileName)) > 0)
             WriteFile(CrashListFile(), lines.join('\n'));
     }
 
 private:
-    // With what died since the list was written: notes of programs that are no more.
-    QByteArrayList& Crashed()
+    // Lines of files, with what died since they were written: notes of programs that are no more.
+    QByteArrayList Crashed()
     {
-        if (crashed)
-            return *crashed;
-        crashed = ReadFile(CrashListFile()).value_or(QByteArray()).split('\n');
-        crashed->removeAll({});
-        bool hasGrown = false;
+        QByteArrayList lines = ReadFile(CrashListFile()).value_or(QByteArray()).split('\n');
+        lines.removeAll({});
+        const qsizetype known = lines.size();
         for (const FileEntry& entry : ListFolder(UserFolder())) {
-            const QString name = NameInFolder(entry.Name);
-            if (!name.startsWith(noteBeginning))
+            QFile note;
+            if (!NameInFolder(entry.Name).startsWith(noteBeginning) || !OpenFile(note, entry.Name, QIODevice::ReadOnly)
+                || !Lock(note)) // whoever wrote it still runs
                 continue;
-            const int process = name.section(u'.', 1, 1).toInt();
-            if (process > 0 && kill(process, 0) == 0)
-                continue;
-            if (const QByteArray line = ReadFile(entry.Name).value_or(QByteArray());
-                !line.isEmpty() && !crashed->contains(line)) {
-                crashed->append(line);
-                hasGrown = true;
+            if (const QByteArray line = note.readAll(); !line.isEmpty() && !lines.contains(line)) {
+                lines += line;
+                newCrashes += NameFromNative(line.left(line.lastIndexOf('\t')));
             }
             RemoveFile(entry.Name);
         }
-        if (hasGrown)
-            WriteFile(CrashListFile(), crashed->join('\n'));
-        return *crashed;
+        if (lines.size() > known)
+            WriteFile(CrashListFile(), lines.join('\n'));
+        return lines;
     }
 
     std::mutex lock; // guards what follows
     std::vector<TPlugInProblem> problems;
-    std::optional<QByteArrayList> crashed; // lines of files; none: not read yet
+    QStringList newCrashes;
 };
 
 TProblems& Problems()
@@ -112,7 +119,7 @@ QStringList FindPlugIns(const QString& folder, QStringView beginning)
 TCodecModule LoadPlugIn(const QString& fileName)
 {
     if (Problems().IsLeftOut(fileName)) {
-        Problems().Add(fileName, {}, true);
+        Problems().Add(fileName, hasCrashed, true);
         return {};
     }
     const TPlugInTrial trial(fileName);
@@ -134,18 +141,27 @@ std::shared_ptr<void> LibraryOf(void* function)
     return library ? std::shared_ptr<void>(library, [](void* loaded) { dlclose(loaded); }) : nullptr;
 }
 
+void KeepLoaded(const TCodecModule& module)
+{
+    static auto& kept = *new std::vector<TCodecModule>; // until the program has gone
+    if (std::ranges::find(kept, module.Handle(), &TCodecModule::Handle) == kept.end())
+        kept.push_back(module);
+}
+
 TPlugInTrial::TPlugInTrial(const QString& fileName)
 {
     static std::atomic<int> count;
-    note = UserFolder() + noteBeginning + QString::number(getpid()) + u'.' + QString::number(++count);
-    QFile file;
-    if (OpenFile(file, note, QIODevice::WriteOnly))
-        file.write(LineFor(fileName));
+    MakeFolders(UserFolder());
+    name = UserFolder() + noteBeginning + QString::number(getpid()) + u'.' + QString::number(++count);
+    if (OpenFile(note, name, QIODevice::WriteOnly | QIODevice::Unbuffered) && Lock(note))
+        note.write(LineFor(fileName));
 }
 
-TPlugInTrial::~TPlugInTrial() { RemoveFile(note); }
+TPlugInTrial::~TPlugInTrial() { RemoveFile(name); }
 
 std::vector<TPlugInProblem> PlugInProblems() { return Problems().All(); }
+
+QStringList TakeNewCrashes() { return Problems().TakeNewCrashes(); }
 
 void NotePlugInProblem(const QString& fileName, const QString& why) { Problems().Add(fileName, why); }
 

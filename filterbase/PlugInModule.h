@@ -5,6 +5,7 @@
 
 #include "filterbase/CodecModule.h"
 
+#include <QFile>
 #include <QStringList>
 
 #include <vector>
@@ -18,6 +19,20 @@ TCodecModule LoadPlugIn(const QString& fileName);
 // Keeps the library loaded to which a function belongs. Null for none.
 std::shared_ptr<void> LibraryOf(void* function);
 
+// For one that has shown a window of its own: it may have threads that nobody can wait for. On the interface thread.
+void KeepLoaded(const TCodecModule& module);
+
+// False: it has thrown, as a module in C++ may.
+template <class Call> bool CallPlugIn(Call call)
+{
+    try {
+        call();
+        return true;
+    } catch (...) {
+        return false;
+    }
+}
+
 // Held while a plug-in starts, beyond its loading.
 class TPlugInTrial {
 public:
@@ -27,7 +42,8 @@ public:
     TPlugInTrial& operator=(const TPlugInTrial&) = delete;
 
 private:
-    QString note;
+    QString name;
+    QFile note;
 };
 
 // What failed since the program started, for the preferences. Any thread.
@@ -37,6 +53,7 @@ struct TPlugInProblem {
     bool HasCrashed = false; // the program died of it, and it is left out
 };
 std::vector<TPlugInProblem> PlugInProblems();
+QStringList TakeNewCrashes(); // of which the program has died since somebody asked; mostly at its last end
 void NotePlugInProblem(const QString& fileName, const QString& why);
 void NoteMissingExport(const QString& fileName, const char* name);
 void TryPlugInAgain(const QString& fileName); // forgets what is held against it

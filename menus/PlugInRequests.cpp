@@ -13,6 +13,7 @@
 
 #include <QEventLoop>
 #include <QFileDialog>
+#include <QPushButton>
 
 namespace {
 
@@ -30,6 +31,7 @@ intptr_t AskForAddress(TPlayer& player)
     const auto chosen = std::make_shared<QString>();
     auto* form = new TURLInputForm(player.Opening->Addresses.List(), player.Window);
     form->OnChosen = [chosen](const QString& address) { *chosen = address; };
+    form->Button("BrowseButton").hide(); // an address was asked for
     form->Show();
     return AnswerOf(*form, chosen);
 }

@@ -57,7 +57,7 @@ TMenuNode::TRows ChannelRows(TPlayer& player)
         const QString caption = QString::number(number) + (channel.Name.isEmpty() ? "" : " - " + channel.Name);
         rows.push_back(DataItem("_WDMChannelMenu" + QString::number(row), number, caption, [&player, number] {
             player.Television->TuneChannel(number);
-        }).CheckedIf([isCurrent = number == current] { return isCurrent; }));
+        }).ChosenIf([isCurrent = number == current] { return isCurrent; }));
     }
     return rows;
 }
@@ -127,8 +127,8 @@ void AskForDevice(TPlayer& player) { player.Opening->PlayEntry(Devices::Chosen);
 
 void ShowManager(TPlayer& player)
 {
-    if (const auto tuner = Find<IAMTuner>(player))
-        (new TWDMMagForm(*player.Television, tuner->Channel(), player.Window))->Show();
+    if (Find<IAMTuner>(player))
+        (new TWDMMagForm(player))->Show();
 }
 
 void WDMChannelDirectMenuClick(TPlayer& player)

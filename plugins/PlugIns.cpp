@@ -1,6 +1,10 @@
 #include "plugins/PlugIns.h"
 
+#include "core/texts/MessageTable.h"
 #include "engine/Player.h"
+#include "filterbase/PlugInModule.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Post.h"
 #include "plugins/conversion/WinampConversions.h"
 #include "plugins/desktop/DesktopPlayer.h"
 #include "plugins/dsp/DspPlugIns.h"
@@ -13,6 +17,17 @@
 #include "plugins/speech/Speech.h"
 #include "plugins/visual/DCWAVisualWrapper.h"
 #include "plugins/windows/EmbedWindows.h"
+#include "widgets/MessageForm.h"
+
+static void TellOfCrashes()
+{
+    constexpr TMessage crashed { "PlugInsCrashedMsg", "프로그램이 멈추어 빼놓은 플러그인: %s" };
+    QStringList names;
+    for (const QString& fileName : TakeNewCrashes())
+        names += NameInFolder(fileName);
+    if (!names.isEmpty())
+        WideMessageDlg(ReadableNames(crashed.With(names.join(", "))), WarningMessage);
+}
 
 TPlugIns::TPlugIns(TPlayer& player)
 {
@@ -29,6 +44,8 @@ TPlugIns::TPlugIns(TPlayer& player)
     Remotes = std::make_shared<TRemoteControls>(player);
     Door = std::make_shared<TOutsideDoor>(player);
     Desktop = std::make_shared<TDesktopPlayer>(player);
+    if (player.Window)
+        Post(player.Window, TellOfCrashes);
 }
 
 TPlugIns::~TPlugIns() = default;

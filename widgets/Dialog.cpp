@@ -191,7 +191,7 @@ void TDialog::Show()
 
 void TDialog::ShowBeside()
 {
-    if (isHidden())
+    if (!isVisible()) // which isn't the same as being hidden while it was never shown
         TTranslator::ApplyLanguage(*this);
     show();
     raise();

@@ -89,5 +89,6 @@ void TTray::Restore()
     isInTray = false;
     BringToFront(window);
     RestoreWindowsOf(window);
+    BringToFront(window); // again, since each of them took the keys
     ApplyState();
 }

@@ -166,14 +166,13 @@ public:
     }
     ~TCaller() { close(connection); }
 
-    // Once it has nothing to do any more. The notifiers that call this can't be destroyed under their own feet.
+    bool IsBusy() const { return isBusy; } // then it can't leave
+
+    // The notifiers that call this can't be destroyed under their own feet.
     void Leave()
     {
-        isOver = true;
         news.setEnabled(false);
         room.setEnabled(false);
-        if (isBusy)
-            return;
         Post(qApp, [caller = this, &callers = instance.callers, alive = std::weak_ptr(life)] {
             if (!alive.expired())
                 std::erase_if(callers, [&](const auto& each) { return each.get() == caller; });
@@ -205,11 +204,11 @@ private:
     }
 
     // It may take a window and a while.
-    template <class Work> void Work(Work work)
+    template <class Task> void Work(Task task)
     {
         news.setEnabled(false);
         isBusy = true;
-        work();
+        task();
         isBusy = false;
     }
 
@@ -284,7 +283,8 @@ void TInstance::Accept()
         close(connection);
         return;
     }
-    if (callers.size() >= mostCallers)
-        callers.front()->Leave();
+    const auto oldest = std::ranges::find_if(callers, [](const auto& each) { return !each->IsBusy(); });
+    if (callers.size() >= mostCallers && oldest != callers.end())
+        (*oldest)->Leave();
     callers.push_back(std::make_unique<TCaller>(*this, connection));
 }

@@ -5,7 +5,7 @@
 // finds the request withdrawn when it wakes.
 //
 // Other programs of the same user talk to the same socket, in lines: a number, and what it is about. Each gets a line
-// as its answer. docs/plug-ins.md lists the numbers.
+// as its answer. docs/plug-ins.md lists the numbers, and has the form of older scripts.
 //
 //     echo "105 0" | socat - "ABSTRACT-CONNECT:vantorel/$UID/${DISPLAY/:/\\:}/VTL2.0"
 #pragma once

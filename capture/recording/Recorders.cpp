@@ -179,7 +179,8 @@ bool TSoundRecorder::Start(const QString& fileName)
         player.Host->ShowProblem(Texts::AudoCaptureInitErrorMsg);
         return false;
     }
-    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(AudioEncoderFolder());
+    const TAudioEncoderArray encoders =
+        options.SoundEncoder ? LoadAudioEncoderPlugins(AudioEncoderFolder()) : TAudioEncoderArray();
     if (const TEncoderData* encoder = FindAudioEncoder(encoders, uint32_t(int(options.SoundEncoder))))
         Begin(MakeSoundWriter(fileName, *encoder));
     else
@@ -254,8 +255,8 @@ bool TSeriesRecorder::Start(const QString& folder)
 {
     if (!HasPictures())
         return false;
-    const auto recording = Begin(MakeSeriesWriter({ folder + TitleOfMedia(player.Now.FileName) + '_',
-        options.SeriesFormat, options.SeriesHasSize ? QSize(options.SeriesWidth, options.SeriesHeight) : QSize(),
+    const auto recording = Begin(MakeSeriesWriter({ folder + NameOfItem(player) + '_', options.SeriesFormat,
+        options.SeriesHasSize ? QSize(options.SeriesWidth, options.SeriesHeight) : QSize(),
         options.SeriesWithSubtitles ? player.Subtitles->CaptionSource() : nullptr }));
 
     // Steps are counted from the first picture, so that they don't drift.

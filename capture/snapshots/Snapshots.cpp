@@ -68,7 +68,7 @@ QString TSnapshots::Extension() const
 
 QString TSnapshots::MakeSnapshotFileName(const QString& extension, bool withTime) const
 {
-    QString name = CaptureFolderOf(player) + TitleOfMedia(player.Now.FileName);
+    QString name = CaptureFolderOf(player) + NameOfItem(player);
     if (withTime) {
         const TVideoTransform* transform = GetVideoTransform(player);
         const QString number =

@@ -6,6 +6,8 @@
 #include "engine/EngineHost.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
+#include "engine/renderers/RendererSetup.h"
+#include "platform/gpu/Screen.h"
 #include "skin/window/WindowFrame.h"
 
 namespace {
@@ -42,8 +44,11 @@ void TTelevision::ItemOpened()
 {
     if (!player.Now.IsTelevision)
         return;
-    recentChannel = 0;
-    ShowTunedChannel();
+    shownChannel = recentChannel = usualFormat = 0;
+    if (Find<IAMTuner>())
+        ShowTunedChannel();
+    else
+        player.Opening->SetTitle(ItemName());
     if (choice.FullScreen && player.Frame)
         player.Frame->EnterFullScreen();
 }
@@ -63,6 +68,8 @@ void TTelevision::Heartbeat(bool isSlow)
     if (!tuner || !tuner->Signal().IsMeasured)
         return;
     awaitsSignal = false;
+    if (IsDigital() && !tuner->Signal().IsPresent && player.Renderers->PictureScreen)
+        player.Renderers->PictureScreen->Clear(); // its last picture is another channel's
     const QString shown = player.Messages ? player.Messages->Text() : QString();
     if (shown.isEmpty() || shown == channelText) // nothing else was said meanwhile
         SayChannel();
@@ -72,17 +79,23 @@ void TTelevision::Heartbeat(bool isSlow)
 
 void TTelevision::TuneChannel(int channel)
 {
-    const auto tuner = Find<IAMTuner>();
-    if (!tuner)
-        return;
-    const int before = tuner->Channel();
-    tuner->PutChannel(channel);
+    if (const auto tuner = Find<IAMTuner>()) {
+        tuner->PutChannel(channel);
+        NoteTuned(*tuner);
+    }
+}
+
+// A tuner stays where it is when there is no such channel.
+void TTelevision::NoteTuned(const IAMTuner& tuner)
+{
+    const int channel = tuner.Channel();
+    if (channel != shownChannel)
+        recentChannel = shownChannel;
+    (IsDigital() ? choice.DigitalChannel : choice.AnalogChannel).Set(channel);
     if (const auto selector = Find<ITransportSelector>())
         selector->LookAgain();
-    if (channel != before)
-        recentChannel = before;
-    (IsDigital() ? choice.DigitalChannel : choice.AnalogChannel).Set(channel);
     ShowTunedChannel();
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
 void TTelevision::StepChannel(int by)
@@ -91,8 +104,14 @@ void TTelevision::StepChannel(int by)
     if (!tuner)
         return;
     const auto [lowest, highest] = tuner->ChannelMinMax();
-    const int next = tuner->Channel() + by;
-    TuneChannel(next < lowest ? highest : next > highest ? lowest : next);
+    int next = tuner->Channel();
+    for (int left = highest - lowest; left > 0; left--) { // the numbers may have gaps
+        next = next + by < lowest ? highest : next + by > highest ? lowest : next + by;
+        tuner->PutChannel(next);
+        if (tuner->Channel() == next)
+            break;
+    }
+    NoteTuned(*tuner);
 }
 
 void TTelevision::StepInList(int by)
@@ -104,9 +123,11 @@ void TTelevision::StepInList(int by)
     const int count = int(channels.size());
     const int place = int(std::ranges::find(channels, tuner->Channel(), &TChannel::Number) - channels.begin());
     const int next = place < count ? (place + by + count) % count : by > 0 ? 0 : count - 1;
-    const auto [lowest, highest] = tuner->ChannelMinMax();
     const int channel = channels[size_t(next)].Number;
-    TuneChannel(channel >= lowest && channel <= highest ? channel : by > 0 ? lowest : highest);
+    tuner->PutChannel(channel);
+    if (tuner->Channel() != channel) // it has no such channel
+        tuner->PutChannel(by > 0 ? tuner->ChannelMinMax().Lowest : tuner->ChannelMinMax().Highest);
+    NoteTuned(*tuner);
 }
 
 void TTelevision::TuneRecentChannel()
@@ -125,6 +146,8 @@ void TTelevision::ChooseInput(IAMTVTuner::TInputType input)
     const bool isCable = input == IAMTVTuner::Cable;
     tuner->PutInputType(input);
     choice.IsCableInput.Set(isCable);
+    if (const auto channels = Find<IAMTuner>())
+        NoteTuned(*channels); // the other plan and list may have another one
     player.Host->ShowMessage(isCable ? Texts::WDMCableMsg : Texts::WDMAntennaMsg);
 }
 
@@ -146,30 +169,64 @@ void TTelevision::ApplyTypedChannel()
 
 // ---- what is said ---------------------------------------------------------------------------------
 
+TChannel TTelevision::ChannelOf(const IAMTuner& tuner) const
+{
+    const int number = tuner.Channel();
+    const std::vector<TChannel> channels = Channels();
+    const auto listed = std::ranges::find(channels, number, &TChannel::Number);
+    TChannel channel = listed != channels.end() ? *listed : TChannel { number };
+    if (channel.Name.isEmpty())
+        channel.Name = tuner.ChannelName(number);
+    return channel;
+}
+
+QString TTelevision::ItemName() const
+{
+    if (const auto tuner = Find<IAMTuner>()) {
+        const TChannel channel = ChannelOf(*tuner);
+        return channel.Name.isEmpty() ? Texts::WDMChannelDoneMsg.With(channel.Number) : channel.Name;
+    }
+    const auto graph = player.Playback->Graph();
+    const auto device = graph ? graph->Filters() : std::vector<std::shared_ptr<Filter>>();
+    return device.empty() ? QString() : device.front()->Name();
+}
+
 void TTelevision::ShowTunedChannel()
 {
     const auto tuner = Find<IAMTuner>();
     if (!tuner)
         return;
-    const int number = tuner->Channel();
-    const std::vector<TChannel> channels = Channels();
-    const auto listed = std::ranges::find(channels, number, &TChannel::Number);
-    TChannel channel = listed != channels.end() ? *listed : TChannel { number };
-    if (channel.Name.isEmpty())
-        channel.Name = tuner->ChannelName(number);
-
-    player.Host->ShowTitle(channel.Name);
-    channelText = Texts::WDMChannelDoneMsg.With(number);
+    const TChannel channel = ChannelOf(*tuner);
+    shownChannel = channel.Number;
+    player.Opening->SetTitle(ItemName());
+    player.Host->ShowTitle(channel.Name); // without one the window keeps its own
+    channelText = Texts::WDMChannelDoneMsg.With(channel.Number);
     if (!channel.Name.isEmpty())
         channelText += " - " + channel.Name;
     const auto& standards = AnalogStandardNames();
-    const auto decoder = IsDigital() ? nullptr : Find<IAMAnalogVideoDecoder>();
-    if (decoder && channel.Standard > 0 && channel.Standard <= int(standards.size())) {
-        decoder->PutTVFormat(1 << (channel.Standard - 1));
+    if (!IsDigital() && channel.Standard > 0 && channel.Standard <= int(standards.size())) {
+        PutStandard(channel.Standard);
         channelText += " [" + standards[size_t(channel.Standard) - 1] + ']';
+    } else {
+        PutStandard(0);
     }
     awaitsSignal = !tuner->Signal().IsMeasured;
     SayChannel();
+}
+
+// That of one channel doesn't stay for the next.
+void TTelevision::PutStandard(int standard)
+{
+    const auto decoder = Find<IAMAnalogVideoDecoder>();
+    if (!decoder)
+        return;
+    if (standard > 0) {
+        if (!usualFormat)
+            usualFormat = decoder->TVFormat();
+        decoder->PutTVFormat(1 << (standard - 1));
+    } else if (usualFormat) {
+        decoder->PutTVFormat(std::exchange(usualFormat, 0));
+    }
 }
 
 void TTelevision::SayChannel()
@@ -204,25 +261,35 @@ std::vector<TChannel> TTelevision::Channels() const
 void TTelevision::SetChannels(const std::vector<TChannel>& channels)
 {
     WriteChannelList(player.Settings->OpenIdentity(), Source(), channels);
+    ShowTunedChannel(); // it may have another name
 }
 
-void TTelevision::TakeScanned(const std::vector<int>& found, int before)
+void TTelevision::TakeScanned(const std::vector<int>& found)
 {
     std::vector<TChannel> channels;
     for (const int number : found)
         channels.push_back({ number });
-    SetChannels(channels);
-    TuneChannel(found.empty() || std::ranges::find(found, before) != found.end() ? before : found.front());
+    WriteChannelList(player.Settings->OpenIdentity(), Source(), channels);
+    if (found.empty() || std::ranges::find(found, shownChannel) != found.end())
+        TuneBack();
+    else
+        TuneChannel(found.front());
 }
+
+void TTelevision::TuneBack() { TuneChannel(shownChannel); }
 
 // ---- other people's graphs ------------------------------------------------------------------------
 
-Result TTelevision::RenderClientPins(std::shared_ptr<FilterGraph> graph, const std::vector<OutputPin*>& pins)
+Result TTelevision::RenderClientPins(
+    std::shared_ptr<FilterGraph> graph, const std::vector<OutputPin*>& pins, std::function<void(bool)> then)
 {
     clientJob = MakeClientJob(std::move(graph), pins);
     if (!clientJob)
         return E_FAIL;
-    player.Opening->PlayEntry(clientName);
+    TOpenRequest request;
+    request.FileName = clientName;
+    request.Then = std::move(then);
+    player.Opening->Open(std::move(request));
     clientJob.reset(); // it is under way
     return S_OK;
 }

@@ -43,13 +43,18 @@ public:
     // The list of the input that is watched.
     std::vector<TChannel> Channels() const;
     void SetChannels(const std::vector<TChannel>& channels);
-    void TakeScanned(const std::vector<int>& found, int before); // they replace the list; `before` is watched again
+    void TakeScanned(const std::vector<int>& found); // they replace the list
+    void TuneBack();                                 // to what was watched before a scan
+
+    QString ItemName() const; // "News", "Channel 7", or a camera's own
 
     QString GetSignalQualityText() const; // of a digital tuner; else empty
 
     // For callers inside the process, whose graph is already filled down to some outputs: it becomes the open item, and
-    // is wired by the open job. E_FAIL: no free output is among them.
-    Result RenderClientPins(std::shared_ptr<FilterGraph> graph, const std::vector<OutputPin*>& pins);
+    // is wired by the open job. `then` hears whether it plays. E_FAIL: no free output is among them, and it hears
+    // nothing.
+    Result RenderClientPins(std::shared_ptr<FilterGraph> graph, const std::vector<OutputPin*>& pins,
+        std::function<void(bool isOpen)> then = {});
 
     std::unique_ptr<QWidget> RecordingWindow; // kept from when it is first needed
 
@@ -59,15 +64,19 @@ private:
     void Heartbeat(bool isSlow) override;
 
     TChannelSource Source() const;
+    TChannel ChannelOf(const IAMTuner& tuner) const;
+    void NoteTuned(const IAMTuner& tuner);
     void ShowTunedChannel();
+    void PutStandard(int standard);
     void SayChannel();
 
     TPlayer& player;
     TDeviceChoice& choice;
 
     // Of the open item.
-    int recentChannel = 0; // 0: none
-    QString channelText;   // as it was said last, without the signal
+    int shownChannel = 0, recentChannel = 0; // 0: none
+    int usualFormat = 0;                     // to which a channel without a standard returns; 0: it has that one
+    QString channelText;                     // as it was said last, without the signal
     bool awaitsSignal = false;
 
     QString typed;

@@ -67,6 +67,14 @@ QString TEncoderData::Extension() const
     return '.' + QString::fromLatin1(letters, sizeof letters).trimmed().toLower();
 }
 
+VTLWindow TEncoderData::MakeSettings(VTLWindow parent) const
+{
+    if (!ConfigAudio3)
+        return 0;
+    KeepLoaded(Library);
+    return ConfigAudio3(parent, Library.Handle(), Type, NativeName(AudioEncoderSettingsFile()).constData());
+}
+
 // ---- encoding -------------------------------------------------------------------------------------
 
 TPlugInEncoding::TPlugInEncoding(const TEncoderData& chosen, int channels, int sampleRate)
@@ -110,7 +118,8 @@ bool TPlugInEncoding::Encode(std::span<const std::byte> samples, const TWrite& w
     return true;
 }
 
-// First what is left of the samples, then nothing, until nothing more comes.
+// First what is left of the samples, then nothing, until nothing more comes. An encoder that takes only whole blocks
+// gets the rest with silence behind it.
 bool TPlugInEncoding::EncodeRest(const TWrite& write)
 {
     size_t done = 0;
@@ -118,9 +127,14 @@ bool TPlugInEncoding::EncodeRest(const TWrite& write)
         const TStep step = EncodeBlock(std::span(waiting).subspan(done), write);
         if (step.HasFailed)
             return false;
-        if (step.Used == 0 && !step.HasWritten)
-            return done == waiting.size();
         done += step.Used;
+        if (step.Used > 0 || step.HasWritten)
+            continue;
+        if (done == waiting.size())
+            return true;
+        if (waiting.size() - done >= blockBytes)
+            return false;
+        waiting.resize(done + blockBytes);
     }
     return false;
 }

@@ -20,6 +20,8 @@ struct TEncoderData {
     decltype(&::ConfigAudio3) ConfigAudio3 = nullptr;
 
     QString Extension() const; // ".mp3" for "MP3l"
+    bool HasSettings() const { return ConfigAudio3 != nullptr; }
+    VTLWindow MakeSettings(VTLWindow parent) const; // inside that one, and not yet shown; 0: none
 };
 using TAudioEncoderArray = std::vector<TEncoderData>;
 

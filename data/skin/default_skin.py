@@ -441,8 +441,8 @@ def switch(*arguments, **keys):
     return press(*arguments, Group=1, **keys)
 
 
-def middle(name, command, offset, width=40):
-    return press(name, "Bottom", name, command, 0, width=width, HoriCenter=1, HoriOffset=offset)
+def middle(name, command, offset, width=40, **keys):
+    return press(name, "Bottom", name, command, 0, width=width, HoriCenter=1, HoriOffset=offset, **keys)
 
 
 def label(name, parent, command, left, top, width, height, size=10, colour=TEXT, **keys):
@@ -474,20 +474,22 @@ def title_strip(title="LabelTitle"):
 
 def control_strip(*extra, back="PlayPrevFileCmd", forth="PlayNextFileCmd", has_length=True):
     """Left the times, in the middle what drives the film, right what surrounds it. `extra` are (image, command,
-    switch or not) that share one place. Below 848 pixels the right side closes ranks, below 576 it thins out."""
+    switch or not) that share one place. Below 848 pixels the right side closes ranks, below 576 it thins out.
+    Below 400 the middle does too: at 200 % a window may be that narrow, since no skin can demand more than 600 pixels."""
     wide, narrow = dict(LimitParentWidth=848), dict(LimitParentWidth=576, MaximumParentWidth=847)
+    roomy = dict(LimitParentWidth=400)
     return [
         panel("Bottom", Align="BOTTOM", Height=56),
         slider("Seek", "Bottom", "Seek", "SliderTrack", 0, 0, 0, 16, MarkBottom=1, Mark1Image="RangeStart.bmp",
                Mark2Image="RangeEnd.bmp", BookMarkImage="Bookmark.bmp"),
         label("Played", "Bottom", "LabelPlayTime", 16, 12, 64, 40),
         *[label("Total", "Bottom", "LabelTotalTime", 84, 12, 64, 40, colour=QUIET, LimitParentWidth=576)][:has_length],
-        middle("Stop", "PlayStopCmd", -84),
+        middle("Stop", "PlayStopCmd", -84, **roomy),
         middle("Previous", back, -44),
         middle("Play", "PlayPlayPauseCmd", 0, 48),
         middle("Pause", "PlayPausePlayCmd", 0, 48),
         middle("Next", forth, 44),
-        middle("Open", "OpenFileCmd", 84),
+        middle("Open", "OpenFileCmd", 84, **roomy),
         *[(switch if toggles else press)(image + size, "Bottom", image, command, left, **limits)
           for size, left, limits in (("", -300, wide), ("Narrow", -168, narrow)) for image, command, toggles in extra],
         switch("Sound", "Bottom", "Sound", "AudioMuteVolumeCmd", -260, **wide),
@@ -613,7 +615,8 @@ LAYOUTS = {
     "AudioSkin.ini": [info(BackBitmap="SongStage.bmp"), *title_strip("LabelAlbumList"),
                       *control_strip(("VisualOff", "ScreenVisOff", False), ("VisualOn", "ScreenVisOn", False)), *song()],
     "DVDSkin.ini": [info(), *title_strip(), *control_strip(("Disc", "DVDMenu", False), back="DVDPrevChapterCmd", forth="DVDNextChapterCmd")],
-    "WDMSkin.ini": [info(), *title_strip(), *control_strip(("Channels", "WDMMenu", False), back="WDMRegPrevChannelCmd", forth="WDMRegNextChannelCmd")],
+    "WDMSkin.ini": [info(), *title_strip(), *control_strip(("Channels", "WDMMenu", False), back="WDMRegPrevChannelCmd",
+                                                           forth="WDMRegNextChannelCmd", has_length=False)],
     "PlayList.ini": playlist(),
     "ControlBox.ini": control_box(),
 }

@@ -18,6 +18,7 @@ struct TFilterLink {
 struct TBuilderPrompts {
     enum TGoOn { ShowNext, HideInThisGraph, NeverAgain }; // until the program ends
     static inline std::function<void(const TFilterLink&, std::function<void(TGoOn)> then)> ShowFilterLinkInfo;
+    static inline std::function<void()> HideFilterLinkInfo; // nobody waits any more
 
     // Whether a filter that fails is to be left out from now on.
     static inline std::function<void(const QString& question, std::function<void(bool)> then)> KeepOut;

@@ -264,7 +264,7 @@ bool TCustomGraphBuilder::ThroughCandidates(TAttempt& attempt)
         if (Try(attempt, [&] { return Through(attempt, candidate); }))
             return true;
         if (attempt.Fault && !candidate.ModuleFile().isEmpty())
-            NoteFault(attempt, candidate);
+            NoteFault(attempt, entry.Candidate);
         return false;
     });
 }
@@ -417,26 +417,35 @@ void TCustomGraphBuilder::ShowFilterLinkInfo(const TBaseGraphFilter& candidate, 
     using TGoOn = TBuilderPrompts::TGoOn;
     const auto answer = Prompt<TGoOn>(
         Context.Stop, [link](std::function<void(TGoOn)> then) { TBuilderPrompts::ShowFilterLinkInfo(link, then); });
-    if (answer.value_or(TBuilderPrompts::ShowNext) != TBuilderPrompts::ShowNext)
+    if (!answer)
+        Post(QCoreApplication::instance(), [] {
+            if (TBuilderPrompts::HideFilterLinkInfo)
+                TBuilderPrompts::HideFilterLinkInfo();
+        });
+    if (answer != TBuilderPrompts::ShowNext)
         LinkInfo = NoLinkInfo;
     if (answer == TBuilderPrompts::NeverAgain)
         isOver = true;
 }
 
 // The player's own filters throw too when a file isn't theirs, and nobody needs to know. A module's are another matter.
-void TCustomGraphBuilder::NoteFault(const TAttempt& attempt, const TBaseGraphFilter& candidate)
+void TCustomGraphBuilder::NoteFault(const TAttempt& attempt, const std::shared_ptr<const TBaseGraphFilter>& candidate)
 {
-    failed.push_back(candidate.ClassID);
+    failed.push_back(candidate->ClassID);
     if (!TBuilderPrompts::KeepOut || !MayAsk())
         return;
-    const QString name = ReadableNames(candidate.Name);
+    const QString name = ReadableNames(candidate->Name);
     const QString question = attempt.Fault == &Texts::FatalFilterError
         ? name + Texts::FatalFilterError
         : ReadableNames(attempt.From.filter.Name()) + " -> " + name + "\n\n" + Texts::ErrorConnectFilter;
-    const auto keepOut = Prompt<bool>(
-        Context.Stop, [question](std::function<void(bool)> then) { TBuilderPrompts::KeepOut(question, then); });
-    if (keepOut.value_or(false))
-        SaveFilterToExtFilterList(UserFilterList(*Context.Settings), candidate);
+    // The answer counts also when it comes after another film.
+    (void)Prompt<bool>(Context.Stop, [question, candidate, settings = Context.Settings](auto then) {
+        TBuilderPrompts::KeepOut(question, [=](bool isKeptOut) {
+            if (isKeptOut)
+                SaveFilterToExtFilterList(UserFilterList(*settings), *candidate);
+            then(isKeptOut);
+        });
+    });
 }
 
 // ---- what is told of it ---------------------------------------------------------------------------

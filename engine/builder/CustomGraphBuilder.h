@@ -63,7 +63,7 @@ private:
     bool Through(TAttempt& attempt, Filter& filter, const TBaseGraphFilter* candidate = nullptr);
     bool Through(TAttempt& attempt, const TBaseGraphFilter& candidate);
     void ShowFilterLinkInfo(const TBaseGraphFilter& candidate, const QString& name, bool isConnected);
-    void NoteFault(const TAttempt& attempt, const TBaseGraphFilter& candidate);
+    void NoteFault(const TAttempt& attempt, const std::shared_ptr<const TBaseGraphFilter>& candidate);
     std::vector<TEntry> ListCandidates(const TAttempt& attempt) const;
     Result ConnectInput(const TAttempt& attempt, Filter& filter);
     void NoteUnrendered(const TAttempt& attempt);

@@ -5,6 +5,7 @@
 #include "engine/builder/PlugInSources.h"
 #include "engine/builder/SeamlessReader.h"
 #include "filterbase/BuiltInFilters.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
@@ -233,8 +234,9 @@ TSource OpenByPersonsFilter(
     for (const TFakeFilter& filter : filters) {
         if (filter.LoadType != TFakeFilter::Source || !filter.Reads(facts.Extension))
             continue;
-        TSource source =
-            OpenSource(graph, builder, filter.Candidate()->CreateFilter(builder.Context), filter.name, facts.Name);
+        const auto reader = filter.Candidate()->CreateFilter(builder.Context);
+        const auto trial = filter.path.isEmpty() ? nullptr : std::make_unique<TPlugInTrial>(filter.path);
+        TSource source = OpenSource(graph, builder, reader, filter.name, facts.Name);
         if (source.Reader)
             return source;
     }
@@ -372,7 +374,7 @@ TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::
     try {
         const auto loader = Query<IFileSourceFilter>(filter);
         source.Outcome = loader ? loader->Load(fileName) : E_NOINTERFACE;
-    } catch (const std::exception&) {
+    } catch (...) { // others' filters may throw anything
         source.Outcome = E_FAIL;
     }
     builder.NoteOpened(*filter, source.Outcome == S_OK);

@@ -7,6 +7,7 @@
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
+#include "forms/capture/EncoderSettingsForm.h"
 #include "forms/capture/TargetField.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
@@ -31,11 +32,12 @@ constexpr TMessage leftOutCount { "CaptureLeftOutMsg", "건너뛴 화면 %d장" 
 constexpr int bitRates[] = { 32, 48, 64, 96, 128, 160, 192, 224, 256, 320 };
 QStringList SoundCodecNames() { return { "WAV", "MP3", "Ogg Vorbis", "AAC", "AC-3" }; }
 
-QString TitleOfItem(const TPlayer& player)
+QString ProposedName(const TPlayer& player)
 {
     const QString& name = player.Now.FileName;
     const QString title = player.PlayList->GetTitleOfFile(name);
-    return title.isEmpty() || title == name || title == NameInFolder(name) ? TitleOfMedia(name) : SafeFileName(title);
+    const bool hasTitle = !title.isEmpty() && title != name && title != NameInFolder(name);
+    return hasTitle && !player.Now.IsTelevision ? SafeFileName(title) : NameOfItem(player);
 }
 
 } // namespace
@@ -138,9 +140,17 @@ void TRecordingForm::ProposeTarget()
 {
     if (IsRecording())
         return;
+    proposedFor = NameOfItem(player);
     const QString stored = *folder;
     const QString place = stored.isEmpty() ? CaptureFolderOf(player) : StoredFolder(stored);
-    target->setText(Extension().isEmpty() ? place : place + TitleOfItem(player) + Extension());
+    target->setText(Extension().isEmpty() ? place : place + ProposedName(player) + Extension());
+}
+
+// Another channel has another name. One that was typed stays.
+void TRecordingForm::StatesChanged()
+{
+    if (player.Now.IsTelevision && proposedFor != NameOfItem(player))
+        ProposeTarget();
 }
 
 QString TRecordingForm::Target() const
@@ -269,6 +279,12 @@ void TAudioCodecForm::AddCodecs()
         if (index < own)
             options.SoundCodec.Set(index);
     });
+    if (std::ranges::none_of(encoders, &TEncoderData::HasSettings))
+        return;
+    settings = new QPushButton("설정...", this);
+    settings->setAutoDefault(false);
+    AddField("EncoderSettings", "인코더", *settings).addStretch();
+    connect(settings, &QPushButton::clicked, this, [this] { (new TEncoderSettingsForm(this, *Encoder()))->Show(); });
 }
 
 const TEncoderData* TAudioCodecForm::Encoder() const
@@ -284,7 +300,12 @@ QString TAudioCodecForm::Extension() const
     return extensions[options.SoundCodec];
 }
 
-void TAudioCodecForm::EnableChoices() { EnableField(*bitRate, !Encoder() && options.SoundCodec != WavSound); }
+void TAudioCodecForm::EnableChoices()
+{
+    EnableField(*bitRate, !Encoder() && options.SoundCodec != WavSound);
+    if (settings)
+        EnableField(*settings, Encoder() && Encoder()->HasSettings());
+}
 
 // The graph runs next, so nothing of the item is lost. One without sound is no reason to complain.
 void TAudioCodecForm::ItemOpened()

@@ -49,6 +49,7 @@ private:
     void showEvent(QShowEvent* event) override;
     void Heartbeat(bool isSlow) override;
     void LanguageChanged() override { Refresh(); }
+    void StatesChanged() override;
     void Browse();
     QString Target() const; // empty: what was typed is no name
     void KeepFolder();
@@ -56,6 +57,7 @@ private:
     void Refresh();
 
     QLineEdit* target = nullptr;
+    QString proposedFor; // NameOfItem
     TOption<QString>* folder = nullptr;
     QLabel* status = nullptr;
     QPushButton* startButton = nullptr;
@@ -76,6 +78,7 @@ private:
     void AddCodecs();
 
     const TAudioEncoderArray encoders;
+    QPushButton* settings = nullptr; // of such an encoder; null: none has any
     QComboBox* bitRate;
 };
 

@@ -15,6 +15,7 @@
 TFilterLinkInfo::TFilterLinkInfo(
     const TFilterLink& link, std::function<void(TBuilderPrompts::TGoOn)> then, QWidget* owner)
     : TDialog("FilterLinkInfo", {}, owner)
+    , then(std::move(then))
 {
     QLabel& name = Label("Label1", ReadableNames(link.Name));
     QLabel& classId = Label("Label2", GuidText(link.ClassID));
@@ -33,10 +34,10 @@ TFilterLinkInfo::TFilterLinkInfo(
     QCheckBox& hides = Check("CheckBox1", "이 파일에서는 더 보지 않음", false);
     QCheckBox& ends = Check("CheckBox2", "프로그램이 끝날 때까지 보지 않음", false);
     Buttons({ { "Button1", "확인", Accept } });
-    connect(this, &QDialog::finished, this, [then, &hides, &ends] {
-        then(ends.isChecked()       ? TBuilderPrompts::NeverAgain
-                : hides.isChecked() ? TBuilderPrompts::HideInThisGraph
-                                    : TBuilderPrompts::ShowNext);
+    connect(this, &QDialog::finished, this, [this, &hides, &ends] {
+        answer = ends.isChecked() ? TBuilderPrompts::NeverAgain
+            : hides.isChecked()   ? TBuilderPrompts::HideInThisGraph
+                                  : TBuilderPrompts::ShowNext;
     });
     resize(520, 400);
 }
@@ -49,6 +50,12 @@ TFilterPrompts::TFilterPrompts()
         form->Show();
         form->setWindowTitle(link.IsConnected ? Texts::GraphLinkedFilter : Texts::GraphLinkingFilter);
     };
+    TBuilderPrompts::HideFilterLinkInfo = [] {
+        for (QWidget* each : QApplication::topLevelWidgets()) {
+            if (auto* form = dynamic_cast<TFilterLinkInfo*>(each))
+                form->close();
+        }
+    };
     TBuilderPrompts::KeepOut = [](const QString& question, std::function<void(bool)> then) {
         WideMessageDlg(question, WarningMessage, YesButton | NoButton,
             [then](TMessageButton answer) { then(answer == YesButton); });
@@ -58,5 +65,6 @@ TFilterPrompts::TFilterPrompts()
 TFilterPrompts::~TFilterPrompts()
 {
     TBuilderPrompts::ShowFilterLinkInfo = {};
+    TBuilderPrompts::HideFilterLinkInfo = {};
     TBuilderPrompts::KeepOut = {};
 }

@@ -8,6 +8,11 @@
 class TFilterLinkInfo : public TDialog {
 public:
     TFilterLinkInfo(const TFilterLink& link, std::function<void(TBuilderPrompts::TGoOn)> then, QWidget* owner);
+    ~TFilterLinkInfo() override { then(answer); } // however it went: the builder waits
+
+private:
+    const std::function<void(TBuilderPrompts::TGoOn)> then;
+    TBuilderPrompts::TGoOn answer = TBuilderPrompts::ShowNext;
 };
 
 // While it lives, the builder's questions are put by windows.

@@ -12,17 +12,16 @@ TAutoTuneForm::TAutoTuneForm(TPlayer& player)
     , TPlayerListener(player.Listeners)
     , player(player)
     , progress(&Label("Label1", {}))
-    , channelBefore(player.Television->Find<IAMTuner>()->Channel())
 {
     progress->setProperty("IsData", true);
     progress->setMinimumWidth(40 * fontMetrics().averageCharWidth());
     Buttons({ { "Button1", "취소", Cancel } });
     connect(this, &QDialog::rejected, this, [this] {
-        scan.reset();
-        this->player.Television->TuneChannel(channelBefore);
+        if (std::exchange(scan, nullptr))
+            this->player.Television->TuneBack();
     });
     scan = std::make_unique<TChannelScan>(player.Television->Find<IAMTuner>(), [this](const std::vector<int>& found) {
-        this->player.Television->TakeScanned(found, channelBefore);
+        this->player.Television->TakeScanned(found);
         if (auto* manager = OpenForm<TWDMMagForm>(*this->player.Window))
             manager->Reload();
         accept();
@@ -31,6 +30,12 @@ TAutoTuneForm::TAutoTuneForm(TPlayer& player)
 }
 
 TAutoTuneForm::~TAutoTuneForm() = default;
+
+void TAutoTuneForm::ItemCloses()
+{
+    scan.reset();
+    reject();
+}
 
 void TAutoTuneForm::Heartbeat(bool)
 {

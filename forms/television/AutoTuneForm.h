@@ -16,10 +16,9 @@ public:
 
 private:
     void Heartbeat(bool) override;
-    void ItemCloses() override { reject(); }
+    void ItemCloses() override;
 
     TPlayer& player;
     QLabel* progress;
-    const int channelBefore;
     std::unique_ptr<TChannelScan> scan;
 };

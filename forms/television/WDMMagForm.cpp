@@ -26,10 +26,11 @@ QStringList RowOf(const TChannel& channel)
 
 } // namespace
 
-TWDMMagForm::TWDMMagForm(TTelevision& television, int currentChannel, QWidget* owner)
-    : TDialog("WDMMagForm", "채널 관리자", owner)
-    , television(television)
-    , currentChannel(currentChannel)
+TWDMMagForm::TWDMMagForm(TPlayer& player)
+    : TDialog("WDMMagForm", "채널 관리자", player.Window)
+    , TPlayerListener(player.Listeners)
+    , television(*player.Television)
+    , currentChannel(television.Find<IAMTuner>()->Channel())
     , list(new QTreeWidget(this))
 {
     list->setObjectName("List");
@@ -104,11 +105,12 @@ void TWDMMagForm::TakeFields()
         list->currentItem()->setText(column, texts[column]);
 }
 
-// The channel that is watched, unless it has its row; then the one behind the last.
+// The channel that is watched, unless it has its row; then the one behind the highest.
 void TWDMMagForm::Add()
 {
     const bool isListed = std::ranges::find(channels, currentChannel, &TChannel::Number) != channels.end();
-    const TChannel added { isListed ? std::min(channels.back().Number + 1, highestChannel) : currentChannel };
+    const int highest = isListed ? std::ranges::max(channels, {}, &TChannel::Number).Number : 0;
+    const TChannel added { isListed ? std::min(highest + 1, highestChannel) : currentChannel };
     channels.push_back(added);
     list->setCurrentItem(new QTreeWidgetItem(list, RowOf(added)));
     ShowChosen();

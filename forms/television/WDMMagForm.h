@@ -3,18 +3,21 @@
 #pragma once
 
 #include "capture/ChannelLists.h"
+#include "engine/Listeners.h"
 #include "widgets/Dialog.h"
 
 class QTreeWidget;
 class TTelevision;
+struct TPlayer;
 
-class TWDMMagForm : public TDialog {
+class TWDMMagForm : public TDialog, TPlayerListener {
 public:
-    TWDMMagForm(TTelevision& television, int currentChannel, QWidget* owner);
+    explicit TWDMMagForm(TPlayer& player); // a tuner plays
 
     void Reload(); // the list was replaced
 
 private:
+    void ItemCloses() override { reject(); } // the next one may have another list
     void ShowChosen();
     void TakeFields();
     void Add();

@@ -104,6 +104,7 @@ void TWDMSetForm::Fill(std::shared_ptr<const TFound> devices)
     if (!choice.IsDigital && QString(choice.VideoDevice).isEmpty() && QString(choice.AudioDevice).isEmpty())
         device->setCurrentIndex(0); // nobody has chosen yet
     DeviceChosen();
+    device->setFocus(); // it was grey until now
 }
 
 const TCaptureDevice* TWDMSetForm::Camera() const

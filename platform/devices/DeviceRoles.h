@@ -3,6 +3,8 @@
 // roles that it has. Every call returns at once, on any thread; what it asks for is carried out by the device's own.
 #pragma once
 
+#include "platform/graph/Result.h"
+
 #include <QString>
 
 #include <stop_token>
@@ -80,3 +82,6 @@ public:
 };
 
 const std::vector<QString>& AnalogStandardNames(); // "NTSC_M", ...
+
+// With EC_ERRORABORT: what is gone is the source of sound.
+constexpr Result VFW_E_NO_AUDIO_HARDWARE = Code(0x80040256);

@@ -48,8 +48,8 @@ void LiveSource::Halt()
         pin->Halt();
 }
 
-void LiveSource::ReportLoss()
+void LiveSource::ReportLoss(Result what)
 {
     if (FilterGraph* graph = Graph())
-        graph->Notify({ EC_ERRORABORT, int32_t(E_FAIL) });
+        graph->Notify({ EC_ERRORABORT, int32_t(what) });
 }

@@ -24,7 +24,7 @@ protected:
     void Halt(); // the destructor of who derives calls it
 
     virtual void Capture(std::stop_token stop) = 0;
-    void ReportLoss(); // the device is gone, and nothing more will come
+    void ReportLoss(Result what = E_FAIL); // the device is gone, and nothing more will come
 
 private:
     std::vector<std::unique_ptr<LivePin>> pins;

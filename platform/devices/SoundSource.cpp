@@ -1,5 +1,6 @@
 #include "platform/devices/SoundSource.h"
 
+#include "platform/devices/DeviceRoles.h"
 #include "platform/devices/SoundPace.h"
 #include "platform/graph/Formats.h"
 
@@ -24,7 +25,7 @@ void SoundSource::Capture(std::stop_token stop)
     Time end = 0;
     while (!stop.stop_requested()) {
         if (!input->Read(samples, end)) {
-            ReportLoss();
+            ReportLoss(VFW_E_NO_AUDIO_HARDWARE);
             return;
         }
         if (PacketPtr packet = samples.empty() ? nullptr : pace.Take(samples, end)) {

@@ -54,23 +54,29 @@ void StreamClock::Take(int64_t clock, Time arrived)
 {
     constexpr Time jump = second / 2;
     constexpr Time hair = 10'000;
+    constexpr Time onTheirWay = 3 * second;
     const Time passed = ToTime(Apart(now.Clock, clock));
     const Time expected = now.Shown.value_or(0) + passed;
     const bool isKnown = now.Shown && passed >= 0 && std::abs(arrived - expected) < jump;
     if (!isKnown)
         before = now;
+    else if (before.Shown && arrived > *before.Shown + onTheirWay)
+        before = {};
     now = { clock, isKnown ? std::min(arrived, expected + passed / hair + 1) : arrived };
 }
 
-std::optional<Time> StreamClock::Reading::Place(int64_t stamp) const
-{
-    constexpr Time farthest = 10 * second; // no decoder keeps more
-    const Time apart = ToTime(Apart(Clock, stamp));
-    return Shown && std::abs(apart) < farthest ? std::optional(*Shown + apart) : std::nullopt;
-}
-
+// The nearer of the two clocks is the stamp's own.
 std::optional<Time> StreamClock::Place(int64_t stamp) const
 {
-    const auto due = now.Place(stamp);
-    return due ? due : before.Place(stamp);
+    constexpr Time farthest = 5 * second; // no sender is so far ahead of its clock
+    std::optional<Time> due;
+    Time least = farthest;
+    for (const Reading& reading : { now, before }) {
+        const Time apart = ToTime(Apart(reading.Clock, stamp));
+        if (!reading.Shown || std::abs(apart) >= least)
+            continue;
+        due = *reading.Shown + apart;
+        least = std::abs(apart);
+    }
+    return due;
 }

@@ -25,7 +25,6 @@ private:
     struct Reading {
         int64_t Clock = 0;         // what the sender's showed
         std::optional<Time> Shown; // and when, on ours
-        std::optional<Time> Place(int64_t stamp) const;
     };
-    Reading now, before; // before: it may have jumped, while packets of the old time were on their way
+    Reading now, before; // before: it has just jumped, and packets of the old time are on their way
 };

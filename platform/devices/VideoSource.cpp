@@ -76,6 +76,9 @@ VideoSource::VideoSource(std::unique_ptr<VideoCard> opened)
     , hasTuner(card->HasTuner())
     , pin(&AddPin("Capture", {}))
 {
+    choice.standard = card->Standard();
+    choice.channel = choice.Plan().Lowest();
+    applied = choice;
 }
 
 VideoSource::~VideoSource() { Halt(); }
@@ -104,12 +107,12 @@ bool VideoSource::SetUp(const Choice& wanted)
     if (!isOpen || isAnotherPicture) { // cards refuse these while they send
         card->End();
         (void)card->ChooseInput(wanted.input);
-        if (wanted.standard)
+        if (wanted.standard && wanted.standard != card->Standard())
             (void)card->ChooseStandard(wanted.standard);
     }
     if (wanted.sound >= 0 && (wanted.sound != applied.sound || isAnotherPicture))
         (void)card->ChooseSound(wanted.sound);
-    if (const auto place = ChannelPlan(wanted.country, wanted.isCable).Kilohertz(wanted.channel); place && hasTuner)
+    if (const auto place = wanted.Plan().Kilohertz(wanted.channel); place && hasTuner)
         (void)card->Tune(*place);
     lookAt = MachineTime() + toSettle;
     applied = wanted;
@@ -158,8 +161,7 @@ void VideoSource::Measure()
 
 IAMTuner::TRange VideoSource::ChannelMinMax() const
 {
-    const Choice now = Wanted();
-    const ChannelPlan plan(now.country, now.isCable);
+    const ChannelPlan plan = Wanted().Plan();
     return { plan.Lowest(), plan.Highest() };
 }
 
@@ -168,15 +170,13 @@ int VideoSource::Channel() const { return Wanted().channel; }
 void VideoSource::PutChannel(int channel)
 {
     std::lock_guard hold(choiceLock);
+    if (!choice.Plan().Kilohertz(channel))
+        return;
     choice.channel = channel;
     signal = {};
 }
 
-QString VideoSource::ChannelName(int channel) const
-{
-    const Choice now = Wanted();
-    return ChannelPlan(now.country, now.isCable).Name(channel);
-}
+QString VideoSource::ChannelName(int channel) const { return Wanted().Plan().Name(channel); }
 
 IAMTuner::TSignal VideoSource::Signal() const
 {
@@ -186,8 +186,7 @@ IAMTuner::TSignal VideoSource::Signal() const
 
 bool VideoSource::HasSignalOn(int channel, std::stop_token stop)
 {
-    const Choice before = Wanted();
-    if (!ChannelPlan(before.country, before.isCable).Kilohertz(channel))
+    if (!Wanted().Plan().Kilohertz(channel))
         return false;
     PutChannel(channel);
     std::unique_lock hold(choiceLock);
@@ -200,20 +199,26 @@ bool VideoSource::HasSignalOn(int channel, std::stop_token stop)
 
 IAMTVTuner::TInputType VideoSource::InputType() const { return Wanted().isCable ? Cable : Antenna; }
 
-void VideoSource::PutInputType(TInputType type)
+// Another plan may not have the channel.
+void VideoSource::ChangePlan(const std::function<void(Choice&)>& change)
 {
     std::lock_guard hold(choiceLock);
-    choice.isCable = type == Cable;
+    change(choice);
+    if (!choice.Plan().Kilohertz(choice.channel))
+        choice.channel = choice.Plan().Lowest();
     signal = {};
+}
+
+void VideoSource::PutInputType(TInputType type)
+{
+    ChangePlan([type](Choice& now) { now.isCable = type == Cable; });
 }
 
 int VideoSource::CountryCode() const { return Wanted().country; }
 
 void VideoSource::PutCountryCode(int country)
 {
-    std::lock_guard hold(choiceLock);
-    choice.country = country;
-    signal = {};
+    ChangePlan([country](Choice& now) { now.country = country; });
 }
 
 // ---- sockets and standards ------------------------------------------------------------------------

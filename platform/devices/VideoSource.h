@@ -66,6 +66,7 @@ private:
         int standard = 0;          // 0: the same
         int channel = 0, country = 1;
         bool isCable = true;
+        ChannelPlan Plan() const { return { country, isCable }; }
         bool operator==(const Choice&) const = default;
     };
     explicit VideoSource(std::unique_ptr<VideoCard> opened);
@@ -73,6 +74,7 @@ private:
     bool SetUp(const Choice& wanted);
     void Measure();
     Choice Wanted() const;
+    void ChangePlan(const std::function<void(Choice&)>& change);
 
     // The capturing thread's, or with the stream stopped.
     const std::unique_ptr<VideoCard> card;

@@ -61,24 +61,27 @@ const DvdTitle* DvdNavigator::TitleOf(const DvdPlace& at) const
 
 // A person's choice, else the preferred language, else what the disc's program has chosen.
 template <class Stream>
-static int ChooseAmong(const std::vector<Stream>& streams, int chosen, const QString& language, int ofDisc)
+static int ChooseAmong(
+    const std::vector<Stream>& streams, int chosen, const QString& language, int Stream::*number, int ofDisc)
 {
     if (chosen >= 0 && size_t(chosen) < streams.size())
         return chosen;
     auto found = language.isEmpty() ? streams.end() : std::ranges::find(streams, language, &Stream::Language);
     if (found == streams.end())
-        found = std::ranges::find(streams, ofDisc, &Stream::Stream);
+        found = std::ranges::find(streams, ofDisc, number);
     return found == streams.end() ? -1 : int(found - streams.begin());
 }
 
-int DvdNavigator::SoundIn(const DvdTitle& title, int ofDisc) const
+// Where the title hasn't the sound that the program wants, the first one stands for it.
+int DvdNavigator::SoundIn(const DvdTitle& title, int number) const
 {
-    return ChooseAmong(title.Sounds, chosenSound, preferredSound, ofDisc);
+    const int found = ChooseAmong(title.Sounds, chosenSound, preferredSound, &DvdSound::Number, number);
+    return found < 0 && !title.Sounds.empty() ? 0 : found;
 }
 
 int DvdNavigator::SubpictureIn(const DvdTitle& title, int ofDisc) const
 {
-    return ChooseAmong(title.Subpictures, chosenSubpicture, preferredSubpictures, ofDisc);
+    return ChooseAmong(title.Subpictures, chosenSubpicture, preferredSubpictures, &DvdSubpicture::Stream, ofDisc);
 }
 
 int DvdNavigator::CurrentSound() const

@@ -94,6 +94,7 @@ void AddStreams(DvdTitle& title, const vtsi_mat_t& about, const pgc_t& chain)
         if (!(control & 0x8000))
             continue;
         title.Sounds.push_back(SoundOf(about.vts_audio_attr[i]));
+        title.Sounds.back().Number = i;
         title.Sounds.back().Stream = control >> 8 & 7;
     }
     for (int i = 0; i < std::min<int>(about.nr_of_vts_subp_streams, 32); i++) {

@@ -23,7 +23,8 @@ struct DvdSound {
     enum Coding { Ac3 = 0, Mpeg1 = 2, Mpeg2 = 3, Lpcm = 4, Dts = 6, Sdds = 7 };
 
     Coding Format = Ac3;
-    int Stream = 0;    // among those of its format
+    int Number = 0;    // as the disc's program counts it
+    int Stream = 0;    // among those of its format, as it lies on the disc
     QString Language;  // two letters, or empty
     int Extension = 0; // what it is for: 1 captions, 2 for the blind, 3 and 4 the director's words
     int Rate = 48000;

@@ -36,6 +36,21 @@ PacketPtr PacketOf(std::span<const uint8_t> bytes, const DvdPiece& piece)
     return packet;
 }
 
+DvdSound::Coding FormatOf(const DvdPiece& piece)
+{
+    return piece.Of == DvdPiece::Lpcm     ? DvdSound::Lpcm
+        : piece.Of == DvdPiece::Dts       ? DvdSound::Dts
+        : piece.Of == DvdPiece::MpegSound ? DvdSound::Mpeg1
+                                          : DvdSound::Ac3;
+}
+
+// Sounds of different formats may have the same number. Where there is but one, a wrong table does no harm.
+bool IsOther(const DvdPiece& piece, const DvdSound& sound, const DvdTitle& title)
+{
+    const DvdSound::Coding wanted = sound.Format == DvdSound::Mpeg2 ? DvdSound::Mpeg1 : sound.Format;
+    return FormatOf(piece) != wanted && std::ranges::count(title.Sounds, sound.Stream, &DvdSound::Stream) > 1;
+}
+
 void Move(AVPacket& packet, int64_t by)
 {
     for (int64_t* time : { &packet.pts, &packet.dts }) {
@@ -219,9 +234,12 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
         if (const auto input = Subpictures())
             input->SetPalette(event.As<std::array<uint32_t, 16>>());
         break;
-    case DVDNAV_AUDIO_STREAM_CHANGE:
-        soundOfDisc = event.As<dvdnav_audio_stream_change_event_t>().physical & 7;
+    case DVDNAV_AUDIO_STREAM_CHANGE: {
+        const auto chosen = event.As<dvdnav_audio_stream_change_event_t>();
+        soundNumber = chosen.logical;
+        soundOfDisc = chosen.physical & 7;
         break;
+    }
     case DVDNAV_SPU_STREAM_CHANGE: // the highest bit: it isn't to be shown
         subpictureOfDisc = event.As<dvdnav_spu_stream_change_event_t>().physical_wide & 0x1F;
         break;
@@ -310,7 +328,7 @@ void DvdNavigator::TakeUnit()
     }
     std::lock_guard hold(placeLock);
     marks.push_back({ start, place, buttons });
-    shownSound = soundOfDisc;
+    shownSound = soundNumber;
     shownSubpicture = subpictureOfDisc;
 }
 
@@ -406,12 +424,12 @@ void DvdNavigator::AddSound(const DvdPiece& piece)
 {
     constexpr size_t formatBytes = 3;
     const DvdTitle* title = TitleOf(place);
-    const int chosen = title ? SoundIn(*title, soundOfDisc) : -1;
+    const int chosen = title ? SoundIn(*title, soundNumber) : -1;
     DvdSound sound = chosen >= 0                    ? title->Sounds[size_t(chosen)]
         : size_t(titleSet) < contents->Menus.size() ? contents->Menus[size_t(titleSet)].Sound.value_or(DvdSound())
                                                     : DvdSound();
     const int stream = chosen >= 0 ? sound.Stream : soundOfDisc;
-    if (piece.Stream != stream || piece.Bytes.size() <= formatBytes)
+    if (piece.Stream != stream || piece.Bytes.size() <= formatBytes || (chosen >= 0 && IsOther(piece, sound, *title)))
         return;
     DvdPiece payload = piece;
     if (piece.Of == DvdPiece::Lpcm) { // http://dvd.sourceforge.net/dvdinfo/lpcm.html
@@ -422,10 +440,7 @@ void DvdNavigator::AddSound(const DvdPiece& piece)
         sound.Channels = (format & 7) + 1;
         payload.Bytes = piece.Bytes.subspan(formatBytes);
     }
-    sound.Format = piece.Of == DvdPiece::Lpcm ? DvdSound::Lpcm
-        : piece.Of == DvdPiece::Dts           ? DvdSound::Dts
-        : piece.Of == DvdPiece::MpegSound     ? DvdSound::Mpeg1
-                                              : DvdSound::Ac3;
+    sound.Format = FormatOf(piece);
     if (knownSound != sound) {
         knownSound = sound;
         soundTypes = Share(TypesOf(sound));

@@ -135,7 +135,7 @@ private:
     std::shared_ptr<ISubpictureInput> Subpictures();
 
     const DvdTitle* TitleOf(const DvdPlace& place) const;
-    int SoundIn(const DvdTitle& title, int ofDisc) const; // -1: none of them
+    int SoundIn(const DvdTitle& title, int number) const; // -1: none of them
     int SubpictureIn(const DvdTitle& title, int ofDisc) const;
     Mark Shown() const;
     Time Now() const;
@@ -167,7 +167,7 @@ private:
     DvdPlace place;                                                   // that is being read
     std::optional<DvdPlace> left;                                     // for a menu that a person has called
     int titleSet = 0;
-    int soundOfDisc = 0, subpictureOfDisc = 0; // the streams that the disc's program has chosen
+    int soundNumber = 0, soundOfDisc = 0, subpictureOfDisc = 0; // which the disc's program has chosen
     std::shared_ptr<pci_t> buttons;
     std::optional<DvdPicture> knownPicture;
     std::optional<DvdSound> knownSound;

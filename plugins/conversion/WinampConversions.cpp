@@ -28,11 +28,23 @@ void TellFormats(const converterEnumFmtStruct& request)
     }
 }
 
+void OpenEncoderSettings(convertConfigStruct& request)
+{
+    constexpr QPoint place(5, 85); // below what asks for the format
+    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(AudioEncoderFolder());
+    const TEncoderData* encoder = FindAudioEncoder(encoders, request.format);
+    request.hwndConfig = encoder ? encoder->MakeSettings(request.hwndParent) : 0;
+    ShowForeignWindow(request.hwndConfig, place);
+}
+
+void CloseEncoderSettings(convertConfigStruct& request) { DestroyForeignWindow(std::exchange(request.hwndConfig, 0)); }
+
 } // namespace
 
 int TWinampConversions::StartWinampConversion(convertFileStruct& request)
 {
     StopWinampConversion(request);
+    request.killswitch = 0;
     request.error = nullptr;
     request.bytes_done = request.bytes_total = request.bytes_out = 0;
     const QString source = NameFromNative(request.sourcefile);
@@ -68,31 +80,6 @@ void TWinampConversions::SetPriority(const convertSetPriority& request)
         found->Thread->SetPriority(request.priority);
 }
 
-// ---- the encoders ---------------------------------------------------------------------------------
-
-void TWinampConversions::OpenEncoderSettings(convertConfigStruct& request)
-{
-    CloseEncoderSettings(request);
-    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(AudioEncoderFolder());
-    const TEncoderData* encoder = FindAudioEncoder(encoders, request.format);
-    if (!encoder || !encoder->ConfigAudio3)
-        return;
-    request.hwndConfig = encoder->ConfigAudio3(request.hwndParent, encoder->Library.Handle(), encoder->Type,
-        NativeName(AudioEncoderSettingsFile()).constData());
-    constexpr QPoint place(5, 85); // below what asks for the format
-    ShowForeignWindow(request.hwndConfig, place);
-    settings.push_back({ &request, *encoder });
-}
-
-void TWinampConversions::CloseEncoderSettings(convertConfigStruct& request)
-{
-    const auto found = std::ranges::find(settings, &request, &TShownSettings::Request);
-    if (found == settings.end())
-        return;
-    DestroyForeignWindow(std::exchange(request.hwndConfig, 0));
-    settings.erase(found);
-}
-
 void AddConversionRequests(TPlugInMessages& messages)
 {
     const auto conversions = std::make_shared<TWinampConversions>();
@@ -102,12 +89,12 @@ void AddConversionRequests(TPlugInMessages& messages)
         conversions->StopWinampConversion(*request);
         return 0;
     });
-    messages.AddRecord<convertConfigStruct>(508, [=](convertConfigStruct* request) {
-        conversions->OpenEncoderSettings(*request);
+    messages.AddRecord<convertConfigStruct>(508, [](convertConfigStruct* request) {
+        OpenEncoderSettings(*request);
         return 0;
     });
-    messages.AddRecord<convertConfigStruct>(509, [=](convertConfigStruct* request) {
-        conversions->CloseEncoderSettings(*request);
+    messages.AddRecord<convertConfigStruct>(509, [](convertConfigStruct* request) {
+        CloseEncoderSettings(*request);
         return 0;
     });
     messages.AddRecord<converterEnumFmtStruct>(510, [](converterEnumFmtStruct* request) {

@@ -14,21 +14,12 @@ public:
     void StopWinampConversion(convertFileStruct& request); // waits until it has ended
     void SetPriority(const convertSetPriority& request);
 
-    void OpenEncoderSettings(convertConfigStruct& request);
-    void CloseEncoderSettings(convertConfigStruct& request);
-
 private:
     struct TRunning {
         const convertFileStruct* Request;
         std::unique_ptr<TWinampConvertThread> Thread;
     };
     std::vector<TRunning> running;
-
-    struct TShownSettings {
-        const convertConfigStruct* Request;
-        TEncoderData Encoder; // loaded for as long as its window is there
-    };
-    std::vector<TShownSettings> settings;
 };
 
 // Requests 506 to 512. What was begun ends with the messages.

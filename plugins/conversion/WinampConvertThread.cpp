@@ -3,6 +3,7 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/threads/Post.h"
 #include "plugins/messages/InterfaceCalls.h"
 #include "sources/discs/CDDAStream.h"
 
@@ -42,9 +43,10 @@ TWinampConvertThread::~TWinampConvertThread()
 
 bool TWinampConvertThread::IsAccepted(std::chrono::milliseconds atMost)
 {
-    decided.get_future().wait_for(atMost);
-    TState before = Opening;
-    return state.compare_exchange_strong(before, Accepted) || before == Accepted;
+    auto answer = opened.get_future();
+    if (answer.wait_for(atMost) == std::future_status::ready)
+        Show(answer.get());
+    return !request.error;
 }
 
 void TWinampConvertThread::SetPriority(int priority)
@@ -54,10 +56,23 @@ void TWinampConvertThread::SetPriority(int priority)
         setpriority(PRIO_PROCESS, id_t(id.load()), std::clamp(-priority * step, -mostPatient, mostPatient));
 }
 
-void TWinampConvertThread::Tell(int message, int percent)
+void TWinampConvertThread::Show(const TProgress& now)
 {
-    if (request.callback)
-        request.callback(&request, percent, message);
+    request.error = now.Error;
+    request.bytes_done = now.Done;
+    request.bytes_total = now.Total;
+    request.bytes_out = now.Out;
+}
+
+// Never waited for: who is told may end this at once.
+void TWinampConvertThread::Tell(int message)
+{
+    Post(&teller, [this, message, now = progress] {
+        Show(now);
+        if (request.callback)
+            request.callback(
+                &request, message == VTL_CONVERT_DONE ? 100 : int32_t(now.Done * 100 / now.Total), message);
+    });
 }
 
 void TWinampConvertThread::Execute(const QString& track, std::stop_token stop)
@@ -67,18 +82,14 @@ void TWinampConvertThread::Execute(const QString& track, std::stop_token stop)
     const bool isOpen = source.OpenTrack(track);
     if (isOpen) {
         int64_t available = 0;
-        request.bytes_total = source.Size(available) - (encoder ? headerBytes : 0);
+        progress.Total = source.Size(available) - (encoder ? headerBytes : 0);
     } else {
-        request.error = cantOpen;
+        progress.Error = cantOpen;
     }
-    TState before = Opening;
-    const bool isRefused = state.compare_exchange_strong(before, isOpen ? Accepted : Refused) && !isOpen;
-    decided.set_value();
-    if (isRefused)
-        return;
+    opened.set_value(progress);
     if (isOpen)
         Convert(source, stop);
-    Tell(VTL_CONVERT_DONE, 100);
+    Tell(VTL_CONVERT_DONE);
 }
 
 void TWinampConvertThread::Convert(TCDDAStream& source, std::stop_token stop)
@@ -86,43 +97,43 @@ void TWinampConvertThread::Convert(TCDDAStream& source, std::stop_token stop)
     const QString fileName = NameFromNative(request.destfile);
     QFile file;
     if (!OpenFile(file, fileName, QIODevice::WriteOnly)) {
-        request.error = cantWrite;
+        progress.Error = cantWrite;
         return;
     }
     const auto write = [&](std::span<const std::byte> bytes) {
         if (file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size())) != qint64(bytes.size())) {
-            request.error = cantWrite;
+            progress.Error = cantWrite;
             return false;
         }
-        request.bytes_out += int64_t(bytes.size());
+        progress.Out += int64_t(bytes.size());
         return true;
     };
 
     std::optional<TPlugInEncoding> encoding;
     if (encoder && !encoding.emplace(*encoder, trackChannels, trackRate)) {
-        request.error = cantEncode;
+        progress.Error = cantEncode;
         return;
     }
     std::vector<std::byte> block(blockBytes);
-    while (
-        !request.error && request.bytes_done < request.bytes_total && !request.killswitch && !stop.stop_requested()) {
+    const std::atomic_ref killed(request.killswitch);
+    while (!progress.Error && progress.Done < progress.Total && !killed && !stop.stop_requested()) {
         size_t count = 0;
-        const int64_t position = request.bytes_done + (encoder ? headerBytes : 0);
+        const int64_t position = progress.Done + (encoder ? headerBytes : 0);
         if (Failed(source.Read(position, block, count)) || count == 0) {
-            request.error = cantRead;
+            progress.Error = cantRead;
             break;
         }
         const auto samples = std::span(block).first(count);
-        if (!(encoding ? encoding->Encode(samples, write) : write(samples)) && !request.error)
-            request.error = cantEncode;
-        request.bytes_done += int64_t(count);
-        Tell(VTL_CONVERT_PROGRESS, int(request.bytes_done * 100 / request.bytes_total));
+        if (!(encoding ? encoding->Encode(samples, write) : write(samples)) && !progress.Error)
+            progress.Error = cantEncode;
+        progress.Done += int64_t(count);
+        Tell(VTL_CONVERT_PROGRESS);
     }
-    const bool isWhole = !request.error && request.bytes_done >= request.bytes_total;
-    if (encoding && isWhole && !encoding->EncodeRest(write) && !request.error)
-        request.error = cantEncode;
-    if (!file.flush() && !request.error)
-        request.error = cantWrite;
+    const bool isWhole = !progress.Error && progress.Done >= progress.Total;
+    if (encoding && isWhole && !encoding->EncodeRest(write) && !progress.Error)
+        progress.Error = cantEncode;
+    if (!file.flush() && !progress.Error)
+        progress.Error = cantWrite;
     file.close();
     if (encoding)
         encoding->Finish(fileName);

@@ -1,8 +1,11 @@
 // plugins/conversion/WinampConvertThread.h
-// Writes one track of an audio CD into a file, and tells who asked for it.
+// Writes one track of an audio CD into a file, and tells who asked for it. Made and ended on the interface's thread,
+// which alone writes into the request.
 #pragma once
 
 #include "codecs/encoders/EncoderPlugIns.h"
+
+#include <QObject>
 
 #include <atomic>
 #include <future>
@@ -23,18 +26,24 @@ public:
     void SetPriority(int priority); // 0 is usual, above it is more urgent
 
 private:
+    struct TProgress {
+        const char* Error = nullptr;
+        int64_t Done = 0, Total = 0, Out = 0;
+    };
     void Execute(const QString& track, std::stop_token stop);
     void Convert(TCDDAStream& source, std::stop_token stop);
-    void Tell(int message, int percent);
+    void Show(const TProgress& progress);
+    void Tell(int message);
 
     convertFileStruct& request;
     const std::optional<TEncoderData> encoder;
     const std::shared_ptr<void> library; // whose function is called
+    QObject teller;                      // what wasn't told yet goes with it
 
-    enum TState { Opening, Accepted, Refused };
-    std::atomic<TState> state = Opening;
-    std::promise<void> decided;
+    std::promise<TProgress> opened;
     std::atomic<pid_t> id = 0;
     std::stop_source over;
+
+    TProgress progress;  // for the thread only
     std::jthread thread; // the last, so that it finds the rest
 };

@@ -6,6 +6,7 @@
 #include "commands/QueryCodes.h"
 #include "engine/Playback.h"
 #include "platform/threads/Background.h"
+#include "platform/threads/Post.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/PlugInMessages.h"
 
@@ -44,9 +45,11 @@ TDesktopPlayer::TDesktopPlayer(TPlayer& player)
 {
     player.Options<TCommandOptions>().OnChange(this, [this](const TOptionRow&) { FollowOptions(); });
     player.Options<TMessageOptions>().OnChange(this, [this](const TOptionRow&) { FollowOptions(); });
-    QTimer::singleShot(startIsOverAfter, this, [this] {
-        isStarted = true;
-        FollowOptions();
+    Post(this, [this] { // counted from when the window lives, however long the start took
+        QTimer::singleShot(startIsOverAfter, this, [this] {
+            isStarted = true;
+            FollowOptions();
+        });
     });
 }
 
@@ -195,6 +198,8 @@ bool TDesktopPlayer::Run(const QString& method)
         { "Stop", Stop, !now.IsRunning && !now.IsPaused },
         { "Next", Next, false },
         { "Previous", Previous, false },
+        { "Raise", {}, true }, // it says that it can't, so this is no error
+        { "Quit", {}, true },
     };
     for (const auto& each : methods) {
         if (method != QLatin1String(each.Method))
@@ -234,10 +239,20 @@ bool TDesktopPlayer::handleMessage(const QDBusMessage& message, const QDBusConne
 
 QString TDesktopPlayer::introspect(const QString&) const
 {
-    return R"(<interface name="org.mpris.MediaPlayer2.Player">
+    return R"(<interface name="org.mpris.MediaPlayer2">
+<method name="Raise"/><method name="Quit"/>
+<property name="Identity" type="s" access="read"/><property name="CanQuit" type="b" access="read"/>
+<property name="CanRaise" type="b" access="read"/><property name="HasTrackList" type="b" access="read"/>
+<property name="SupportedUriSchemes" type="as" access="read"/>
+<property name="SupportedMimeTypes" type="as" access="read"/>
+</interface>
+<interface name="org.mpris.MediaPlayer2.Player">
 <method name="Next"/><method name="Previous"/><method name="Play"/><method name="Pause"/><method name="PlayPause"/>
 <method name="Stop"/>
 <property name="PlaybackStatus" type="s" access="read"/><property name="Metadata" type="a{sv}" access="read"/>
 <property name="Volume" type="d" access="readwrite"/><property name="Position" type="x" access="read"/>
+<property name="CanControl" type="b" access="read"/><property name="CanSeek" type="b" access="read"/>
+<property name="CanPlay" type="b" access="read"/><property name="CanPause" type="b" access="read"/>
+<property name="CanGoNext" type="b" access="read"/><property name="CanGoPrevious" type="b" access="read"/>
 </interface>)";
 }

@@ -24,17 +24,8 @@ using TNames = std::conditional_t<std::is_same_v<Module, winampDSPModule>, TSoun
 
 constexpr int mostModules = 1000; // of a file that never ends
 
-// A module in C++ may throw.
-template <class Call> void Guarded(Call call)
-{
-    try {
-        call();
-    } catch (...) {
-        WideMessageDlg(Texts::PluginErrorMsg, ErrorMessage);
-    }
-}
+void ShowPluginError() { WideMessageDlg(Texts::PluginErrorMsg, ErrorMessage); }
 
-// Else a person wants it to be tried again.
 bool HasFailed(const QString& fileName)
 {
     const std::vector<TPlugInProblem> problems = PlugInProblems();
@@ -85,11 +76,18 @@ template <class Module> void TDspPlugInList<Module>::ReadModules(TDspPlugInBuf<M
 template <class Module> TDspPlugInBuf<Module>& TDspPlugInList<Module>::Find(const QString& fileName)
 {
     auto found = std::ranges::find(files, fileName, &TDspPlugInBuf<Module>::FileName);
-    if (found != files.end() && (found->Library || HasFailed(fileName)))
-        return *found;
+    if (found != files.end()) {
+        if (!found->HasFailed || HasFailed(fileName))
+            return *found;
+        std::lock_guard hold(lock); // a person wants it to be tried again, and it may be another file by now
+        *found = {};
+    }
     TDspPlugInBuf<Module> file { fileName, LoadPlugIn(fileName), {}, {} };
-    if (file.Library)
-        Guarded([&] { ReadModules(file); });
+    if (file.Library && !CallPlugIn([&] { ReadModules(file); })) {
+        NotePlugInProblem(fileName, Texts::PluginErrorMsg);
+        file = { fileName, {}, {}, {} };
+    }
+    file.HasFailed = HasFailed(fileName);
     std::lock_guard hold(lock);
     return found != files.end() ? *found = std::move(file) : files.emplace_back(std::move(file));
 }
@@ -111,7 +109,7 @@ template <class Module> void TDspPlugInList<Module>::UnloadDspPlugins()
         const TDspPlugInBuf<Module>& file = ended.back();
         for (size_t i = 0; i < file.Modules.size(); i++) {
             if (file.Enabled[i] && file.Modules[i]->Quit)
-                Guarded([&] { file.Modules[i]->Quit(file.Modules[i]); });
+                CallPlugIn([&] { file.Modules[i]->Quit(file.Modules[i]); });
         }
     }
 }
@@ -121,8 +119,11 @@ template <class Module> void TDspPlugInList<Module>::UnloadDspPlugins()
 template <class Module> void TDspPlugInList<Module>::ConfigDspModule(const QString& fileName, size_t index)
 {
     const TDspPlugInBuf<Module>& file = Find(fileName);
-    if (index < file.Modules.size() && file.Modules[index]->Config)
-        Guarded([module = file.Modules[index]] { module->Config(module); });
+    if (index >= file.Modules.size() || !file.Modules[index]->Config)
+        return;
+    KeepLoaded(file.Library);
+    if (!CallPlugIn([module = file.Modules[index]] { module->Config(module); }))
+        ShowPluginError();
 }
 
 template <class Module> void TDspPlugInList<Module>::EnableDspModule(const QString& fileName, size_t index, bool enable)
@@ -130,21 +131,23 @@ template <class Module> void TDspPlugInList<Module>::EnableDspModule(const QStri
     TDspPlugInBuf<Module>& file = Find(fileName);
     if (index >= file.Modules.size() || file.Enabled[index] == enable)
         return;
+    bool isDone = false;
     {
+        const TPlugInTrial trial(fileName);
         std::lock_guard hold(lock);
-        Module* module = file.Modules[index];
-        Guarded([&] {
-            const TPlugInTrial trial(fileName);
+        isDone = CallPlugIn([enable, module = file.Modules[index]] {
             if (enable && module->Init)
                 module->Init(module);
             else if (!enable && module->Quit)
                 module->Quit(module);
         });
-        file.Enabled[index] = enable;
+        file.Enabled[index] = enable && isDone;
         NoteActive();
     }
     if (Switched)
         Switched();
+    if (!isDone)
+        ShowPluginError();
 }
 
 template <class Module> void TDspPlugInList<Module>::NoteActive()

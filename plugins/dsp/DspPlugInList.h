@@ -19,6 +19,7 @@ template <class Module> struct TDspPlugInBuf {
     TCodecModule Library; // null: it couldn't be loaded
     std::vector<Module*> Modules;
     std::vector<bool> Enabled;
+    bool HasFailed = false; // as it was loaded; PlugInProblems() says why
 };
 using TAudioPlugInBuf = TDspPlugInBuf<winampDSPModule>;
 using TVideoPlugInBuf = TDspPlugInBuf<vtlDSPModule>;

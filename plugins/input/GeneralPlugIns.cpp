@@ -11,6 +11,7 @@
 #include "plugins/input/InputPlugIns.h"
 #include "plugins/input/ItemNotices.h"
 #include "plugins/input/ServedFiles.h"
+#include "plugins/messages/PlugInMessages.h"
 
 #include <QWidget>
 
@@ -63,13 +64,13 @@ TGeneralPlugIns::TGeneralPlugIns(TPlayer& player)
 {
     ServeFile = std::make_shared<const TServeFile>(
         [serving = serving](const QString& fileName, FilterGraph& graph, const TFilterContext& context) {
-            return ServeFileFrom(serving->Get(context, FolderOf(*context.Settings), u"gen_"), fileName, graph);
+            return ServeFileFrom(serving->Get(context, FolderOf, u"gen_"), fileName, graph);
         });
 }
 
 TGeneralPlugIns::~TGeneralPlugIns()
 {
-    ServeFile = nullptr;
+    ServeFile.store(nullptr);
     if (serving->IsBegun())
         RestoreLibrarySettings();
     UnloadWinampGeneralPlugins();
@@ -146,6 +147,6 @@ void TGeneralPlugIns::UnloadWinampGeneralPlugins()
 
 void TGeneralPlugIns::ItemOpened()
 {
-    if (!plugIns.empty())
+    if (const TPlugInMessages* messages = TPlugInMessages::Current(); messages && messages->IsWatched())
         SendItemNotices(player);
 }

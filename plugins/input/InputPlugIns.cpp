@@ -77,7 +77,7 @@ TInputPlugIns::TInputPlugIns(TPlayer& player)
 // For a job, which then loads it with the file's name: that starts the plug-in.
 std::shared_ptr<Filter> TInputPlugIns::CreateWinampInSource(TTable& table, const TFilterContext& context)
 {
-    auto plugIns = table.Get(context, FolderOf(*context.Settings), u"in_");
+    auto plugIns = table.Get(context, FolderOf, u"in_");
     return plugIns.empty() ? nullptr : std::make_shared<TWinampInSource>(std::move(plugIns));
 }
 

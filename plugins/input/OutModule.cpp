@@ -123,3 +123,11 @@ void EndWinampSource(const TWinampPlaying& ended)
         current.Changed.notify_all();
     }
 }
+
+bool FinishWinampSource()
+{
+    const auto source = CurrentWinampSource();
+    if (source)
+        source->Sound.End();
+    return source != nullptr;
+}

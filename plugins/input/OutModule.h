@@ -21,3 +21,5 @@ std::shared_ptr<TWinampPlaying> CurrentWinampSource(); // null: none plays. Any 
 // Waits until the one before has stopped. False: it was told to stop, or that one doesn't end.
 bool BeginWinampSource(std::shared_ptr<TWinampPlaying> next, std::stop_token stop);
 void EndWinampSource(const TWinampPlaying& ended); // after the plug-in has stopped
+
+bool FinishWinampSource(); // it has written all, and that is still heard. False: none plays. Any thread

@@ -118,6 +118,19 @@ void TPlugInSound::Flush()
     changed.notify_all();
 }
 
+void TPlugInSound::End()
+{
+    {
+        std::lock_guard hold(lock);
+        hasEnded = true;
+        isStarved = false;
+    }
+    changed.notify_all();
+    std::lock_guard speaking(graphLock);
+    if (graph)
+        graph->LookAgain(); // the clock may stand
+}
+
 Time TPlugInSound::OutputTime() const
 {
     std::lock_guard speaking(graphLock);
@@ -200,7 +213,7 @@ std::optional<TPlugInBlock> TPlugInSound::Take(std::stop_token stop, std::option
 {
     std::unique_lock hold(lock);
     const bool ran = runs;
-    const auto isOver = [&] { return isClosed || runs != ran || (!moves && !blocks.empty()); };
+    const auto isOver = [&] { return isClosed || runs != ran || (!moves && (hasEnded || !blocks.empty())); };
     if (!isOver()) {
         if (atMost)
             changed.wait_for(hold, stop, *atMost, isOver);
@@ -216,9 +229,17 @@ std::optional<TPlugInBlock> TPlugInSound::Take(std::stop_token stop, std::option
     return block;
 }
 
+bool TPlugInSound::HasEnded() const
+{
+    std::lock_guard hold(lock);
+    return hasEnded && blocks.empty();
+}
+
 void TPlugInSound::PutSilence()
 {
     std::lock_guard hold(lock);
+    if (hasEnded)
+        return;
     const WaveFormat& wave = *format.Type->As<WaveFormat>();
     const std::byte silence { uint8_t(wave.wBitsPerSample == 8 ? 128 : 0) };
     Append(std::vector(size_t(format.SampleRate / 10) * size_t(format.FrameBytes), silence));
@@ -227,7 +248,7 @@ void TPlugInSound::PutSilence()
 bool TPlugInSound::Starve()
 {
     std::lock_guard hold(lock);
-    return hasData && blocks.empty() && !isStarved.exchange(true);
+    return hasData && !hasEnded && blocks.empty() && !isStarved.exchange(true);
 }
 
 int TPlugInSound::Filled() const { return int(std::clamp<Time>(inHand * 100 / enough, 0, 100)); }

@@ -37,6 +37,7 @@ public:
     int CanWrite();
     bool IsPlaying() const;
     void Flush();
+    void End(); // nothing follows what was written
     Time OutputTime() const;
     Time WrittenTime() const;
 
@@ -56,6 +57,7 @@ public:
     // Nothing: there is none within that time, or something else has changed. Look again.
     std::optional<TPlugInBlock> Take(std::stop_token stop, std::optional<std::chrono::nanoseconds> atMost);
     bool IsClosed() const { return isClosed; }
+    bool HasEnded() const; // and all of it was taken
 
     void PutSilence(); // a tenth of a second, for a plug-in that is heard by itself
 
@@ -81,7 +83,7 @@ private:
     std::vector<std::byte> rest; // of a frame that was cut in two
     Time base = 0;               // where the frames below are counted from
     int64_t frames = 0;
-    bool isOpen = false, hasData = false, runs = false, moves = false;
+    bool isOpen = false, hasData = false, hasEnded = false, runs = false, moves = false;
     std::function<void(FilterGraph&)> whenFilled;
 
     std::atomic<bool> isClosed { false }, isStarved { false };

@@ -22,11 +22,11 @@ public:
     }
 
     // A job waits until they are loaded, but not in vain: where the folder has none, the first item opens at once.
-    TPlugIns Get(const TFilterContext& context, const QString& folder, QStringView beginning)
+    TPlugIns Get(const TFilterContext& context, QString (*folder)(TTntRegistry&), QStringView beginning)
     {
         if (QThread::currentThread() == QCoreApplication::instance()->thread())
             return Get();
-        if (!isBegun && FindPlugIns(folder, beginning).isEmpty())
+        if (!isBegun && FindPlugIns(folder(*context.Settings), beginning).isEmpty())
             return {};
         std::unique_lock hold(lock);
         changed.wait(hold, context.Stop, [this] { return isLoaded; });

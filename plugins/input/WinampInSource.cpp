@@ -47,7 +47,7 @@ struct TKind {
     const char* Sign;
     uint16_t Tag;
 };
-constexpr TKind kinds[] = { { ".OGG", 0x566F }, { ".MP3", 0x0055 }, { ".AAC", 0x00FF } };
+constexpr TKind kinds[] = { { ".OGG", 0x674F }, { ".MP3", 0x0055 }, { ".AAC", 0xAAC0 } };
 
 } // namespace
 
@@ -96,7 +96,9 @@ private:
             if (!sound.IsOpen())
                 sound.PutSilence();
             const auto left = TimeLeft();
-            if (stop.stop_requested() || sound.IsClosed() || (left && *left <= 0ns)) {
+            if (stop.stop_requested() || sound.IsClosed() || sound.HasEnded() || (left && *left <= 0ns)) {
+                if (Duration > 0 && sound.HasEnded())
+                    TakeEnd();
                 source.playing->Pictures.SetEnded(true);
                 return S_FALSE;
             }
@@ -119,6 +121,13 @@ private:
         const auto ask = source.playing->PlugIn->Module->GetLength;
         Duration = Stop = ask ? std::max(ask(), 0) * millisecond : 0;
         return Duration > 0;
+    }
+
+    // The plug-in said that there was more.
+    void TakeEnd()
+    {
+        Duration = Stop = written;
+        filter.Graph()->Notify({ EC_LENGTH_CHANGED });
     }
 
     // For the next block; nothing: for as long as it takes, or until the graph runs.
@@ -193,11 +202,11 @@ bool TWinampInSource::Play(const std::shared_ptr<const TWinampPlugInBuf>& plugIn
         StopPlugin();
         return false;
     }
-    title = plugIn->GetFileInfo({}).Title;
+    title = plugIn->GetFileInfo(fileName).Title;
     if (module.SetVolume)
         module.SetVolume(fullVolume);
     WaitForSound();
-    title = plugIn->GetFileInfo({}).Title;
+    title = plugIn->GetFileInfo(fileName).Title;
     const bool hasLength = module.GetLength && module.GetLength() > 0;
     if (ends.stop_requested() || (!hasLength && IsFailure(title))) {
         StopPlugin();
@@ -219,7 +228,7 @@ void TWinampInSource::WaitForSound()
         return;
     }
     while (!playing->Sound.WaitUntilOpen(ends.get_token(), soundPatience) && !ends.stop_requested()) {
-        const QString now = playing->PlugIn->GetFileInfo({}).Title;
+        const QString now = playing->PlugIn->GetFileInfo(fileName).Title;
         if (now == std::exchange(title, now))
             return;
     }

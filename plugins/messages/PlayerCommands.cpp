@@ -2,6 +2,7 @@
 #include "commands/Dispatcher.h"
 #include "commands/QueryCodes.h"
 #include "engine/CurrentSubtitles.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/visual/Visualization.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdRoles.h"
@@ -55,7 +56,17 @@ Result RenderPins(const TPlayer& player, const VTLGraphPins& request)
         if (pin)
             pins.push_back(static_cast<OutputPin*>(pin));
     }
-    return player.Television->RenderClientPins(*static_cast<const std::shared_ptr<FilterGraph>*>(request.graph), pins);
+    auto& use = player.Options<TRendererOptions>().VideoTransType;
+    std::function<void(bool)> then;
+    if (request.asTheyAre && use != TRendererOptions::Never) {
+        then = [&use, before = TRendererOptions::TTransformUse(use)](bool) { use.Use(before); };
+        use.Use(TRendererOptions::Never); // until they are shown
+    }
+    const auto& graph = *static_cast<const std::shared_ptr<FilterGraph>*>(request.graph);
+    const Result result = player.Television->RenderClientPins(graph, pins, then);
+    if (then && Failed(result))
+        then(false);
+    return result;
 }
 
 // Stays until the next is asked for.

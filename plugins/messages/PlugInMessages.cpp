@@ -4,6 +4,7 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
+#include "plugins/input/OutModule.h"
 #include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "plugins/messages/PlayerRequests.h"
@@ -88,6 +89,7 @@ QByteArray TPlugInMessages::AnswerOutside(int number, const QByteArray& text)
         const intptr_t argument = !request.Text ? text.toLongLong()
             : request.IsWide                    ? reinterpret_cast<intptr_t>(name.utf16())
                                                 : reinterpret_cast<intptr_t>(text.constData());
+        // Who watches sees the message that it would be. A caption begins now.
         std::optional<intptr_t> answer = kind == Window ? AskWatchers(VTL_USER + uint32_t(number), argument, VTL_NOW)
             : kind == Button                            ? AskWatchers(VTL_COMMAND, number, 0)
                                                         : AskWatchers(VTL_USER, argument, number);
@@ -255,6 +257,8 @@ intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request)
 
 void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request)
 {
+    if (message == VTL_ENDED && FinishWinampSource()) // later it might be another item's plug-in
+        return;
     DoLater([=](TPlugInMessages& to) { to.Send(message, intptr_t(argument), request); });
 }
 

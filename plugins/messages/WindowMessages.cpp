@@ -107,7 +107,7 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
     AddButtons(messages, player);
 
     constexpr int window = TPlugInMessages::Window;
-    messages.Add(window + 2, [&player](intptr_t) {
+    messages.Add(window + (VTL_ENDED - VTL_USER), [&player](intptr_t) {
         if (player.Playback->Graph())
             player.Playback->PlaybackEnded();
         return 0;

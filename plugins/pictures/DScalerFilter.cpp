@@ -23,17 +23,6 @@ uint32_t DScalerCpuFeatures()
 
 void CopyMemory(void* to, const void* from, size_t bytes) { std::memcpy(to, from, bytes); }
 
-// A module in C++ may throw.
-template <class Call> bool Succeeds(Call call)
-{
-    try {
-        call();
-        return true;
-    } catch (...) {
-        return false;
-    }
-}
-
 } // namespace
 
 TDScalerFilter::TDScalerFilter(const QString& fileName, TCodecModule library)
@@ -47,7 +36,7 @@ TDScalerFilter::TDScalerFilter(const QString& fileName, TCodecModule library)
 TDScalerFilter::~TDScalerFilter()
 {
     if (exit)
-        Succeeds(exit);
+        CallPlugIn(exit);
 }
 
 // ---- loading --------------------------------------------------------------------------------------
@@ -67,7 +56,7 @@ std::unique_ptr<TDScalerFilter> TDScalerFilter::Load(
         return nullptr;
     }
     std::unique_ptr<TDScalerFilter> filter(new TDScalerFilter(fileName, library));
-    Succeeds([&] {
+    CallPlugIn([&] {
         if (isDeinterlacer)
             filter->TakeDeinterlacer(*static_cast<VTLDeinterlaceMethod*>(found), read);
         else if (auto* old = static_cast<VTLFilterMethodOld*>(found); old->version < newLayout)
@@ -106,12 +95,18 @@ void TDScalerFilter::TakeDeinterlacer(VTLDeinterlaceMethod& method, const TReadS
     Take(method);
     isDeinterlacer = true;
     isHalfHeight = method.isHalfHeight;
-    ShowUI = method.showUI;
+    showUI = method.showUI;
     if (method.load)
         method.load();
     if (method.start)
         method.start(0, 0, 0);
     std::ranges::for_each(Settings, read);
+}
+
+void TDScalerFilter::ShowUI(VTLWindow parent) const
+{
+    KeepLoaded(library);
+    CallPlugIn([&] { showUI(parent); });
 }
 
 // ---- running --------------------------------------------------------------------------------------
@@ -153,7 +148,7 @@ void TDScalerFilter::Run(const uint8_t* source, uint8_t* destination, const TPac
 
 bool TDScalerFilter::RunAlgorithm()
 {
-    return Succeeds([this] { algorithm(&info); });
+    return CallPlugIn([this] { algorithm(&info); });
 }
 
 void TDScalerFilter::FilterPicture(const uint8_t* source, uint8_t* destination)

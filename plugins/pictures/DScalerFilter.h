@@ -30,9 +30,12 @@ public:
     QString Name;
     bool Enabled = false;
     std::span<VTLFilterSetting> Settings;
-    void (*ShowUI)(VTLWindow parent) = nullptr; // a window of its own; null: it has none
+
+    bool HasUI() const { return showUI != nullptr; } // a window of its own
+    void ShowUI(VTLWindow parent) const;
 
     bool CanRun() const { return algorithm != nullptr; }
+    void Forget() { size = {}; } // the next picture doesn't follow the last
     void Run(const uint8_t* source, uint8_t* destination, const TPackedSize& size, bool isFirst);
 
 private:
@@ -49,6 +52,7 @@ private:
     const TCodecModule library;
     int (*algorithm)(VTLFilterInfo* info) = nullptr;
     void (*exit)() = nullptr;
+    void (*showUI)(VTLWindow parent) = nullptr;
     bool isDeinterlacer = false, isHalfHeight = false;
 
     // Made anew for pictures of another size.

@@ -49,7 +49,12 @@ TDScalerPlugIns::~TDScalerPlugIns()
 
 void TDScalerPlugIns::Join()
 {
-    const bool isOn = options.UseDScalerFilter && (Filters(), chain->HasWork());
+    const bool wasOn = std::exchange(isOn, options.UseDScalerFilter && (Filters(), chain->HasWork()));
+    if (isOn && !wasOn) {
+        const std::lock_guard hold(chain->Lock);
+        for (const auto& filter : chain->Filters)
+            filter->Forget();
+    }
     player.Renderers->PicturePlugIns->Set(TPicturePlugIns::InChain,
         isOn ? [chain = chain](TPlanarImage& picture, bool isFirst) { chain->RunDScalerPlugins(picture, isFirst); }
              : TPicturePlugIns::TRun());
@@ -111,6 +116,7 @@ void TDScalerPlugIns::Enable(TDScalerFilter& filter, bool enable)
     {
         const std::lock_guard hold(chain->Lock);
         filter.Enabled = enable;
+        filter.Forget();
     }
     Key().WriteBool(filter.Name, enable);
     Join();
@@ -142,11 +148,8 @@ void TDScalerPlugIns::Set(VTLFilterSetting& setting, intptr_t value)
 {
     {
         const std::lock_guard hold(chain->Lock);
-        try {
-            if (setting.changed)
-                setting.changed(value);
-        } catch (...) { // a module in C++ may throw
-        }
+        if (setting.changed)
+            CallPlugIn([&] { setting.changed(value); });
         if (setting.value)
             *setting.value = value;
     }

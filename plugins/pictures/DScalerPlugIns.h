@@ -39,6 +39,7 @@ private:
     TPlayer& player;
     const TVideoOptions& options;
     const std::shared_ptr<TDScalerChain> chain; // a streaming thread may hold it for a moment longer
-    QString folder;                             // from which they were loaded
-    std::vector<QByteArray> texts;              // which filters have the addresses of
+    bool isOn = false;
+    QString folder;                // from which they were loaded
+    std::vector<QByteArray> texts; // which filters have the addresses of
 };

@@ -2,16 +2,17 @@
 
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
-#include "platform/threads/Background.h"
 #include "plugins/windows/EmbedWindows.h"
+
+#include <thread>
 
 std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(const QString& fileName)
 {
     const TCodecModule library = LoadPlugIn(fileName);
+    const TPlugInTrial trial(fileName);
     const winampVisHeader* header = VisualHeaderOf(library, fileName);
     if (!header)
         return {};
-    const TPlugInTrial trial(fileName);
     const QString name = QString::fromUtf8(header->description);
     TFound found { fileName, name.isEmpty() ? NameInFolder(fileName) : name, ModulesOf(*header) };
     return found.Modules.empty() ? std::nullopt : std::optional(std::move(found));
@@ -50,12 +51,13 @@ bool TDCWAVisualPluginItem::WasClosed(const TEmbedWindows& windows)
     return hadFrame && !hasFrame && GetCurrentIndex() >= 0;
 }
 
-// Its window may stay open when the call returns, so the library stays too.
+// Its window may stay open when the call returns, so the library stays too. Or the call lasts as long as the window:
+// that isn't waited for when the player ends.
 void TDCWAVisualPluginItem::ConfigModule(int index)
 {
     if (!Has(index))
         return;
-    RunInBackground([job = JobOf(index)] {
+    std::thread([job = JobOf(index)] {
         static auto& kept = *new std::vector<TCodecModule>;
         static std::mutex lock;
 
@@ -69,5 +71,5 @@ void TDCWAVisualPluginItem::ConfigModule(int index)
                 kept.push_back(library);
         }
         module->Config(module);
-    });
+    }).detach();
 }

@@ -23,7 +23,6 @@ TWinampOptionForm::TWinampOptionForm(QWidget* owner)
     TreeView1->setFixedWidth(listWidth);
     Panel1->setObjectName("Panel1");
     Panel1->setMinimumSize(panelSize);
-    Panel1->setAttribute(Qt::WA_NativeWindow);
     Panel1->installEventFilter(this);
     connect(TreeView1, &QListWidget::currentItemChanged, this, &TWinampOptionForm::TreeView1Change);
 

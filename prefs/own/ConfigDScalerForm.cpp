@@ -29,7 +29,7 @@ std::vector<TConfigPlugInForm::TModule> TConfigDScalerForm::Modules()
     for (size_t i = 0; const auto& filter : host.Filters()) {
         rows.push_back({ filter->Path, filter->Name, filter->Enabled,
             [&host, i](bool isOn) { host.Enable(*host.Filters().at(i), isOn); }, {} });
-        if (filter->ShowUI)
+        if (filter->HasUI())
             rows.back().Configure = [this, &host, i] { host.Filters().at(i)->ShowUI(player.Window->winId()); };
         i++;
     }

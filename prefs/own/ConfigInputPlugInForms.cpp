@@ -20,7 +20,10 @@ std::vector<TConfigPlugInForm::TModule> TConfigInputPlugInForm::Modules()
     for (const auto& plugIn : player.PlugIns->Input->WinampPlugins()) {
         TModule module { plugIn->Path, plugIn->Description() };
         if (plugIn->Module->Config)
-            module.Configure = [plugIn, window = winId()] { plugIn->Module->Config(window); };
+            module.Configure = [known = std::weak_ptr(plugIn), window = winId()] { // others may load it anew meanwhile
+                if (const auto plugIn = known.lock())
+                    plugIn->Module->Config(window);
+            };
         modules.push_back(std::move(module));
     }
     return modules;

@@ -1,19 +1,13 @@
 #include "prefs/own/ConfigPlugInForm.h"
 
-#include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
+#include "platform/threads/Post.h"
 
 #include <QHBoxLayout>
 #include <QHeaderView>
 #include <QPushButton>
 #include <QTreeWidget>
-
-namespace {
-
-constexpr TMessage hasCrashed { "PlugInCrashedMsg", "프로그램이 여기서 멈추어 이제 불러오지 않습니다." };
-
-} // namespace
 
 TConfigPlugInForm::TConfigPlugInForm(TPlayer& player, TPageRows rows)
     : TBaseConfigForm(player, rows)
@@ -24,7 +18,7 @@ TConfigPlugInForm::TConfigPlugInForm(TPlayer& player, TPageRows rows)
     list->setRootIsDecorated(false);
     list->setHeaderHidden(true);
     list->setColumnCount(2);
-    list->header()->setSectionResizeMode(QHeaderView::Stretch);
+    list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     connect(list, &QTreeWidget::currentItemChanged, this, [this] {
         EnableButtons();
         MarkChanged();
@@ -34,7 +28,10 @@ TConfigPlugInForm::TConfigPlugInForm(TPlayer& player, TPageRows rows)
         if (row >= modules.size() || !modules[row].Switch || modules[row].IsOn == (item->checkState(0) == Qt::Checked))
             return;
         modules[row].Switch(!modules[row].IsOn);
-        Refresh();
+        Post(this, [this] { // since this item is still at work
+            modules.clear();
+            Refresh();
+        });
     });
 
     auto* line = new QHBoxLayout;
@@ -64,7 +61,7 @@ std::vector<TConfigPlugInForm::TFailure> TConfigPlugInForm::Failures() const
     const QStringList files = Files();
     for (const TPlugInProblem& problem : PlugInProblems()) {
         if (files.contains(problem.FileName))
-            found.push_back({ problem.FileName, problem.HasCrashed ? hasCrashed.Text() : problem.Why });
+            found.push_back({ problem.FileName, problem.Why });
     }
     return found;
 }

@@ -98,6 +98,10 @@ TDScalerChangeClass::TControl TDScalerChangeClass::MakeControl(size_t index, QLa
         slider->setPageStep(std::max(about.step, 1) * 10);
         const auto show = [&label, name = QString::fromUtf8(about.displayName)](
                               int value) { label.setText(name + " : " + QLocale().toString(value)); };
+        for (const int end : { about.minimum, about.maximum }) { // the slider stays where it is
+            show(end);
+            label.setMinimumWidth(std::max(label.minimumWidth(), label.sizeHint().width()));
+        }
         connect(slider, &QSlider::valueChanged, this, [change, show](int value) {
             show(value);
             change(value);

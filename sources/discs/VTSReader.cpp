@@ -18,5 +18,7 @@ std::shared_ptr<IByteSource> TVTSReader::Open(const QString& name)
     const auto stream = Guard(std::make_shared<TVTSStream>());
     if (!stream->Open(name))
         throw EOpenFailed(E_FAIL);
+    for (const int64_t sector : stream->Films())
+        films.push_back(sector * TLBAFile::SectorSize);
     return stream;
 }

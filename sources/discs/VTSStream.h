@@ -9,6 +9,7 @@ class TVTSStream : public IByteSource {
 public:
     bool Open(const QString& ifoName) { return files.Open(ifoName); }
 
+    const std::vector<int64_t>& Films() const { return files.Films(); } // in sectors
     int64_t Size() override { return files.Size() * TLBAFile::SectorSize; }
     size_t ReadAt(int64_t position, std::span<std::byte> to) override;
     TSupply Supply() override { return TSupply::OnDisk; }

@@ -3,7 +3,11 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QtEndian>
+
 #include <algorithm>
+#include <map>
+#include <set>
 
 // ---- one file -------------------------------------------------------------------------------------
 
@@ -45,6 +49,36 @@ void TLBAFile::Interrupt(bool interrupted)
 
 // ---- the set --------------------------------------------------------------------------------------
 
+// The table of cells says where each lies, and of which film it is: only within one does the clock run on.
+// http://dvd.sourceforge.net/dvdinfo/ifo.html
+void TVobFile::ReadFilms(std::span<const std::byte> table)
+{
+    constexpr size_t place = 0xE0, head = 8, row = 12, mostSectors = 512, mostFilms = 32;
+    const auto number = [](std::span<const std::byte> bytes, size_t at) {
+        return qFromBigEndian<uint32_t>(bytes.data() + at);
+    };
+    films.clear();
+    std::vector<std::byte> cells(mostSectors * TLBAFile::SectorSize);
+    cells.resize(file.ReadSectors(number(table, place), cells) * TLBAFile::SectorSize);
+    if (cells.size() < head)
+        return;
+    std::map<int64_t, int> filmAt;
+    const size_t end = std::min<size_t>(cells.size(), size_t(number(cells, 4)) + 1);
+    for (size_t at = head; at + row <= end; at += row)
+        filmAt[number(cells, at + 4)] = int(number(cells, at) >> 16);
+    std::set<int> seen;
+    int last = -1;
+    for (const auto& [sector, film] : filmAt) {
+        if (std::exchange(last, film) == film)
+            continue;
+        films.push_back(sector);
+        if (!seen.insert(film).second || films.size() > mostFilms) { // angles lie between each other
+            films.clear();
+            return;
+        }
+    }
+}
+
 bool TVobFile::Open(const QString& ifoName)
 {
     constexpr int mostParts = 100;
@@ -52,6 +86,8 @@ bool TVobFile::Open(const QString& ifoName)
     std::array<std::byte, TLBAFile::SectorSize> table {};
     const bool isTable = file.Open(ifoName) && file.ReadSectors(0, table) == 1
         && std::ranges::equal(mark, std::span(table).first(mark.size()), {}, [](char one) { return std::byte(one); });
+    if (isTable)
+        ReadFilms(table);
     file.Close();
     if (!isTable)
         return false;
@@ -75,6 +111,8 @@ bool TVobFile::Open(const QString& ifoName)
         if (number == 0)
             start = end;
     }
+    if (!films.empty() && (films.front() != 0 || films.back() >= end - start))
+        films.clear();
     return end > start;
 }
 

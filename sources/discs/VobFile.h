@@ -36,16 +36,20 @@ public:
     bool Open(const QString& ifoName);
 
     int64_t Size() const { return end - start; }                // in sectors, without the menus
+    const std::vector<int64_t>& Films() const { return films; } // where each begins; empty: that isn't clear
     size_t ReadSectors(int64_t first, std::span<std::byte> to); // how many were read: fewer at the end of a file
     void Interrupt(bool interrupted) { file.Interrupt(interrupted); }
 
 private:
+    void ReadFilms(std::span<const std::byte> table);
+
     struct TPart {
         QString FileName;
         int64_t Start = 0, End = 0; // in sectors of the set
     };
     std::vector<TPart> parts;
     int64_t start = 0, end = 0; // of the titles
+    std::vector<int64_t> films;
     TLBAFile file;
     const TPart* openPart = nullptr;
 };

@@ -68,7 +68,8 @@ TEST(Instance, OtherProgramsGetALineForALine)
     first.Answer = [](int number, const QByteArray& text) { return QByteArray::number(number) + '(' + text + ")\n"; };
     first.Listen([](const TCommandLine&) { ADD_FAILURE() << "it is no command line"; });
 
-    // Lines come in pieces, and the last one without its end. Garbage beside them harms nobody.
+    // Lines come in pieces, or thousands before the first answer is read, and the last one without its end. Garbage
+    // beside them harms nobody, and older programs write zeros.
     QProcess other;
     other.start("python3",
         { "-c", R"(
@@ -83,10 +84,18 @@ for piece in b"22000 Play -2\n10", b"5\r\n7x\n100 /a b.mkv":
     player.sendall(piece)
     time.sleep(0.1)
 player.shutdown(socket.SHUT_WR)
+print(player.makefile().read(), end="")
+player = connect()
+player.sendall(b"1\n" * 5000)
+player.shutdown(socket.SHUT_WR)
+time.sleep(0.1)
+print(len(player.makefile().readlines()))
+player = connect()
+player.sendall(b"22000\0Play\0-2\0\0")
 print(player.makefile().read(), end=""))",
             identity });
     EXPECT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }, 15000));
-    EXPECT_EQ(other.readAll(), "22000(Play -2) \n105() \n0\n100(/a b.mkv) \n");
+    EXPECT_EQ(other.readAll(), "22000(Play -2) \n105() \n0\n100(/a b.mkv) \n5000\nT22000(Play -2)\n");
 }
 
 TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)

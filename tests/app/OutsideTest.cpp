@@ -5,6 +5,9 @@
 #include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
 #include "core/EqualizerBands.h"
+#include "engine/builder/BuildGraph.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
 #include "menus/OpenLink.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
@@ -29,6 +32,9 @@ protected:
     }
 
 private:
+    struct TFarewell {                                                // once the window is gone
+        ~TFarewell() { EXPECT_TRUE(TOpening::AllGone(30 * second)); } // filters read the settings until then
+    } farewell;
     TProfile profile;
     TTranslator translator { Settings };
     TMainForm window { profile, Settings, translator };
@@ -81,7 +87,7 @@ TEST_F(Outside, RequestsAndButtons)
         { 99999, "x", "0" } });
 
     Trial.Enter(Film);
-    ask({ { 104, "", "3" }, { 106, "10500", "0" }, { 124, "", "3" }, { 125, "", "1" }, { 212, "3", "" },
+    ask({ { 104, "", "3" }, { 106, "10500", "0" }, { 124, "", "3" }, { 125, "", "1" }, { 212, "3", "0" },
         { 122, "128", "0" }, { 122, "-1", "0" }, { 250, "", "0" }, { 252, "1", "0" }, { 250, "", "1" },
         { 252, "0", "0" }, { 250, "", "0" }, { 11000, "1 105", Answer(105, "1") } });
     EXPECT_NEAR(Answer(105, "0").toInt(), 10'500, 1000) << "or at the key frame before";
@@ -145,8 +151,38 @@ TEST_F(Outside, PlugInsGetRecordsAndTexts)
     EXPECT_EQ(lines[0].Text, "1 < 2");
     EXPECT_EQ(lines[1].Start, 65'000);
 
-    VTLGraphPins nothing {};
-    EXPECT_LT(int32_t(VTLSendMessage(VTL_PLAYER_COMMAND, RenderPinsQuery, intptr_t(&nothing))), 0);
+    // What is copied has no addresses: 40 isn't taken for one.
+    const auto copy = [](uintptr_t code, std::array<int32_t, 2> values) {
+        const VTLCopyData data { code, sizeof values, values.data() };
+        return VTLSendMessage(VTL_COPYDATA, 0, intptr_t(&data));
+    };
+    EXPECT_EQ(copy(TOutsideDoor::Command, { VolumeQuery, 40 }), 40);
+    EXPECT_EQ(copy(TOutsideDoor::Command, { GetEqualizerRecord, 40 }), 0);
+    EXPECT_EQ(copy(TOutsideDoor::Request, { 40, 297 }), 0);
+    EXPECT_EQ(copy(TOutsideDoor::Request, { 0, 124 }), Player.PlayList->Count());
+}
+
+TEST_F(Outside, PlugInsShowTheirOwnGraph)
+{
+    const auto show = [](VTLGraphPins& pins) {
+        return int32_t(VTLSendMessage(VTL_PLAYER_COMMAND, RenderPinsQuery, intptr_t(&pins)));
+    };
+    Trial.Enter(Film);
+    ASSERT_NE(Player.Renderers->Transforms().Video, nullptr);
+    VTLGraphPins pins {};
+    EXPECT_LT(show(pins), 0) << "there is no graph";
+    auto graph = std::make_shared<FilterGraph>();
+    BuildGraph(*graph, { Media("client.mkv", "-f lavfi -i testsrc2=d=30") }, { .Settings = &Settings });
+    const auto renderer = FindVideoRenderer(*graph);
+    pins.graph = &graph;
+    pins.pins[7] = InputsOf(*renderer).front()->Peer();
+    (void)graph->Remove(renderer);
+    pins.asTheyAre = 1;
+    EXPECT_EQ(show(pins), 0);
+    EXPECT_TRUE(Until([&] { return Player.Now.IsRunning; }));
+    EXPECT_EQ(Player.Playback->Graph(), graph);
+    EXPECT_EQ(Player.Renderers->Transforms().Video, nullptr);
+    EXPECT_EQ(Player.Options<TRendererOptions>().VideoTransType, TRendererOptions::Always);
 }
 
 // What a watcher has taken, nobody else gets. It may leave while it is asked.
@@ -164,6 +200,7 @@ TEST_F(Outside, PlugInsWatch)
     VTLWatcher self = watcher;
     VTLWatchMessages(watcher, &self);
     EXPECT_EQ(VTLSendMessage(VTL_USER, 0, 0), 7);
+    EXPECT_EQ(Answer(0), "7") << "for other programs too";
     Trial.Enter(Film);
     Player.Commands->Run(u"WinampMediaLibCmd");
     EXPECT_EQ(seen.back(), VTL_COMMAND);

@@ -1,5 +1,6 @@
 // Filters that others have written: in a module, in the list of registered ones, in a person's own list, in a film.
 #include "engine/builder/BuilderPrompts.h"
+#include "engine/builder/CodecCategories.h"
 #include "engine/builder/UserFilters.h"
 #include "engine/builder/registered/FakeFilterMapper2.h"
 #include "engine/builder/registered/FilterEnum.h"
@@ -121,6 +122,36 @@ TEST_F(FilterModules, ServeAsThePersonWantsIt)
     source.ext = "MP4"; // without its dot it is no extension
     WriteFakeFilters(UserFilterList(*settings), { source });
     EXPECT_NE(Play().value(0), "source");
+}
+
+TEST_F(FilterModules, DecodeWhatTheyAreChosenFor)
+{
+    const Guid decoder = "{3E6D1B52-8C0F-4B7A-A1E9-64D0C2F75A18}"_guid;
+    for (const char* own : { "CodecMJPEG", "CodecXVID" })
+        settings->OpenArea().WriteBool(own, false);
+    film = Film("jpeg.avi", "-c:v mjpeg -pix_fmt yuvj420p");
+    ASSERT_EQ(RegisterDllFile(*settings, Example("filter_jpeg")), S_OK);
+    EXPECT_TRUE(Play().contains("JPEG by Qt"));
+    EXPECT_TRUE(RemoveFilterInstanceKeys(*settings, decoder));
+
+    // FFmpeg has another name for what this file calls XVID.
+    class TXvid : public RendererFilter {
+        bool AcceptsInput(const MediaType& type) const override { return type.subtype == SubtypeOf("XVID"); }
+        Result Receive(SampleRef) override { return S_OK; }
+    };
+    const RegisteredFilter row { decoder, "Xvid", CLSID_LegacyAmFilterCategory, MERIT_UNLIKELY, true,
+        { { false, { { MEDIATYPE_Video, SubtypeOf("XVID") } } } }, [] { return std::make_shared<TXvid>(); }, "x.so" };
+    FilterTable::Machine().Register(row);
+    TFakeFilter codec = FakeFilterOf(row);
+    codec.ftype = TFakeFilter::Registered;
+    codec.Merit = 1 << XvidVideo;
+    WriteFakeFilters(ExtCodecList(*settings), { codec });
+    settings->OpenArea().WriteInteger("ExtXvidVideo", 2);
+    film = Film("xvid.avi", "-c:v mpeg4 -vtag XVID");
+    EXPECT_TRUE(Play().contains("Xvid"));
+    SaveFilterToExtFilterList(UserFilterList(*settings), TRegGraphFilter(row));
+    EXPECT_FALSE(Play().contains("Xvid"));
+    FilterTable::Machine().Unregister(decoder);
 }
 
 TEST_F(FilterModules, InvertThePicture)

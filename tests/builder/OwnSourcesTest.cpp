@@ -1,5 +1,6 @@
 // Which files are read by a source of the player's own, with the choices that it comes with.
 #include "tests/builder/Played.h"
+#include "tests/disc/Discs.h"
 
 namespace {
 
@@ -51,5 +52,18 @@ TEST(OwnSources, TakeWhatTheyPlayWhole)
         else
             EXPECT_FALSE(reader.startsWith(own)) << reader.toStdString();
         EXPECT_TRUE(played.ToEnd());
+    }
+}
+
+// Each title has a clock of its own, which begins anew.
+TEST(OwnSources, TitlesOfASetPlayOneBehindTheOther)
+{
+    Choices choices;
+    Played set(choices, { SmallDvd() + "/VIDEO_TS/VTS_01_0.IFO" });
+    ASSERT_EQ(set.built.Outcome, S_OK);
+    EXPECT_NEAR(double(set.graph.Duration()) / second, 20, 0.2);
+    for (const auto& [place, brightness] : { std::pair(5.5, 70), { 13.5, 154 }, { 18.5, 174 }, { 10.5, 90 } }) {
+        ASSERT_TRUE(set.Seek(Time(place * second)));
+        EXPECT_NEAR(set.pictures->Notes().front().brightness, brightness, 4) << place;
     }
 }

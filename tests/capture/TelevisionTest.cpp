@@ -49,6 +49,8 @@ void ChooseTuner(TelevisionBench& bench)
 TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
 {
     TelevisionBench bench;
+    constexpr int palB = 4;
+    bench.Choice.TVFormat.Set(palB);
     bench.Choice.IsCableInput.Set(false);        // it has fewer channels
     ASSERT_TRUE(bench.Watches(Devices::Analog)); // nobody has chosen a device: the first is taken
     bench.Television.TuneChannel(9);
@@ -67,13 +69,22 @@ TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
     EXPECT_EQ(ended, 1);
     EXPECT_EQ(found, (std::vector { 7, 11 }));
 
-    bench.Television.TakeScanned(found, 9);
+    bench.Television.TakeScanned(found);
     EXPECT_EQ(bench.Channel(), 7); // nothing is on 9
+    bench.Television.TuneRecentChannel();
+    EXPECT_EQ(bench.Channel(), 9); // and not the last one that the scan looked at
+    bench.Television.TuneRecentChannel();
     EXPECT_EQ(bench.Television.Channels(), (std::vector<TChannel> { { 7 }, { 11 } }));
     bench.Television.SetChannels({ { 7 }, { 11, "Films", 1 } });
     bench.Television.StepInList(-1);
     EXPECT_EQ(bench.Messages.last(), Texts::WDMChannelDoneMsg.With(11) + " - Films [NTSC_M]");
     EXPECT_EQ(bench.Title, "Films");
+    const auto format = [&] { return bench.Television.Find<IAMAnalogVideoDecoder>()->TVFormat(); };
+    EXPECT_EQ(format(), 1);
+    bench.Television.TuneRecentChannel(); // it has no standard of its own
+    EXPECT_EQ(format(), 1 << palB);
+    EXPECT_EQ(bench.Television.ItemName(), Texts::WDMChannelDoneMsg.With(7));
+    bench.Television.TuneRecentChannel();
 
     bench.Opening->EnterIdleState();
     ASSERT_TRUE(bench.Watches(Devices::Last));

@@ -19,18 +19,21 @@ protected:
         request.sourcefile = from.constData();
         request.destfile = to.constData();
         request.destformat[0] = format;
-        static std::atomic<int> isDone, lastPercent;
-        isDone = lastPercent = 0;
-        request.callback = [](convertFileStruct*, int32_t percent, int32_t message) {
+        static bool isDone;
+        static int lastPercent;
+        static std::optional<TWinampConversions> conversions;
+        isDone = false;
+        lastPercent = 0;
+        request.callback = [](convertFileStruct* conversion, int32_t percent, int32_t message) {
             EXPECT_GE(percent, lastPercent);
             lastPercent = percent;
             isDone = message == VTL_CONVERT_DONE;
+            if (isDone)
+                conversions->StopWinampConversion(*conversion);
         };
-        TWinampConversions conversions;
-        if (conversions.StartWinampConversion(request)) {
-            EXPECT_TRUE(Until([] { return isDone != 0; }, 20'000));
-            conversions.StopWinampConversion(request);
-        }
+        conversions.emplace();
+        EXPECT_TRUE(!conversions->StartWinampConversion(request) || Until([] { return isDone; }, 20'000));
+        conversions.reset();
         return request.error;
     }
     convertFileStruct request {};
@@ -80,6 +83,35 @@ TEST_F(Conversions, RecordThroughAnEncoderToo)
 
     (void)MakeSoundWriter(Folder() + "/silent.au", encoders[0])->Begin();
     EXPECT_FALSE(FileExists(Folder() + "/silent.au"));
+}
+
+TEST_F(Conversions, LoseNothingWhereAnEncoderTakesOnlyWholeBlocks)
+{
+    const QString file = Compiled("enc_blocks", R"(#include <string.h>
+#include <vantorel/plugins.h>
+static int32_t Copy(VTLEncoder* e, int64_t p, const void* in, int32_t bytes, int32_t* used, void* out, int32_t room)
+{
+    *used = bytes / 4096 * 4096;
+    memcpy(out, in, (size_t)*used);
+    return *used;
+}
+static const VTLEncoderTable table = { Copy, 0 };
+static VTLEncoder encoder = { &table };
+uint32_t GetAudioType(int32_t index, char description[VTL_TITLE_SIZE]) { return index ? 0 : 0x20434241; }
+VTLEncoder* CreateAudio3(int32_t c, int32_t r, int32_t b, uint32_t s, uint32_t* t, const char* f) { return &encoder; }
+)");
+    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(QFileInfo(file).path());
+    ASSERT_EQ(encoders.size(), 1u);
+    TPlugInEncoding encoding(encoders[0], 2, 44100);
+    QByteArray written;
+    const auto write = [&](std::span<const std::byte> bytes) {
+        written.append(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
+        return true;
+    };
+    const std::vector<std::byte> samples(5000, std::byte(7));
+    EXPECT_TRUE(encoding.Encode(samples, write));
+    EXPECT_TRUE(encoding.EncodeRest(write));
+    EXPECT_EQ(written, QByteArray(5000, 7) + QByteArray(2 * 4096 - 5000, 0));
 }
 
 TEST_F(Conversions, SayWhyNot)

@@ -1,5 +1,6 @@
 #include "plugins/input/InputPlugIns.h"
 
+#include "commands/CommandOptions.h"
 #include "commands/MenuTree.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/BuiltInFilters.h"
@@ -12,6 +13,7 @@
 #include "plugins/input/VideoOutput.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "tests/engine/Bench.h"
+#include "tests/plugins/Modules.h"
 #include "tests/plugins/Tone.h"
 
 #include <random>
@@ -64,9 +66,9 @@ struct TBench : Bench {
     // With copies of the examples.
     void Load(const QStringList& modules)
     {
-        const QString examples = QCoreApplication::applicationDirPath() + "/../examples/";
-        for (const QString& module : modules)
-            EXPECT_TRUE(QFile::copy(examples + module.section('=', -1), PlugIns.filePath(module.section('=', 0, 0))));
+        for (const QString& module : modules) // "NAME=EXAMPLE"
+            EXPECT_TRUE(
+                QFile::copy(Example(module.section('=', -1)), PlugIns.filePath(module.section('=', 0, 0) + ".so")));
         Reload();
     }
     void Reload()
@@ -87,7 +89,7 @@ struct TBench : Bench {
 TEST(InputPlugIns, PlaySampleForSample)
 {
     TBench bench;
-    bench.Load({ "in_tone.so" });
+    bench.Load({ "in_tone" });
     for (const TTone& tone : { TTone {}, TTone { 48000, 1, 8 }, TTone { 96000, 6, 24 } }) {
         SCOPED_TRACE(tone.Bits);
         const int frameBytes = int(tone.Channels * tone.Bits / 8);
@@ -124,7 +126,7 @@ TEST(InputPlugIns, PlaySampleForSample)
 TEST(InputPlugIns, PlayLikeAnyItem)
 {
     TBench bench;
-    bench.Load({ "in_tone.so" });
+    bench.Load({ "in_tone" });
     const TTone tone { .Width = 64, .Height = 48, .Pictures = 1000 };
     const QString first = ToneFile("first.tone", tone, NoiseOf(44100 * 2, tone));
     const QString next = Song("second.mp3", 3);
@@ -162,7 +164,7 @@ TEST(InputPlugIns, PlayLikeAnyItem)
 TEST(InputPlugIns, BeginAnewAfterTheirEnd)
 {
     TBench bench;
-    bench.Load({ "in_tone.so" });
+    bench.Load({ "in_tone" });
     const QString name = ToneFile("short.tone", {}, NoiseOf(44100 / 2, {}));
     bench.List.AddEntries({ { name } });
     bench.Playback->Options.AudioCompOperation.Set(TPlayback::RepeatAlbum);
@@ -174,11 +176,45 @@ TEST(InputPlugIns, BeginAnewAfterTheirEnd)
     EXPECT_FALSE(bench.Playback->Graph());
 }
 
+// One that knows no length says when it has written all. That is still to be heard, however early it comes.
+TEST(InputPlugIns, SayThatTheItemIsOver)
+{
+    TBench bench;
+    const QString module = Compiled("in_brief", R"(
+#include <vantorel/plugins.h>
+#include <pthread.h>
+#include <string.h>
+static In_Module module;
+static pthread_t thread;
+static void* Decode(void* unused)
+{
+    static char second[88200];
+    module.outMod->Open(44100, 1, 16, 0, 0);
+    for (int at = 0; at < 88200; at += 4410)
+        module.outMod->Write(second + at, 4410);
+    VTLPostMessage(VTL_ENDED, 0, 0);
+    return unused;
+}
+static int Play(const void* name) { return pthread_create(&thread, 0, Decode, (void*)name); }
+static void Stop(void) { pthread_join(thread, 0); }
+static int IsOurs(const void* name) { return strstr(name, ".brief") != 0; }
+static In_Module module = { .UsesOutputPlug = 1, .IsOurFile = IsOurs, .Play = Play, .Stop = Stop };
+VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
+)");
+    ASSERT_TRUE(QFile::copy(module, bench.PlugIns.filePath("in_brief.so")));
+    bench.Reload();
+    const QString name = Text("one.brief", "x");
+    bench.Opening->PlayEntry(name);
+    ASSERT_TRUE(bench.Plays(name));
+    EXPECT_TRUE(bench.IsAtLeast(900 * millisecond));
+    EXPECT_TRUE(bench.Until([&] { return bench.IdleCount > 0; }));
+}
+
 // A plug-in may find its pictures, or others, while it plays.
 TEST(InputPlugIns, ShowPicturesThatComeLate)
 {
     TBench bench;
-    bench.Load({ "in_tone.so" });
+    bench.Load({ "in_tone" });
     const QString name = ToneFile("late.tone", {}, NoiseOf(44100 * 20, {}));
     bench.Opening->PlayEntry(name);
     ASSERT_TRUE(bench.Plays(name) && bench.IsAtLeast(300 * millisecond));
@@ -220,7 +256,7 @@ TEST(InputPlugIns, WhatFailsIsNotedAndTheRestPlays)
     QFile garbage(bench.PlugIns.filePath("in_garbage.so"));
     ASSERT_TRUE(garbage.open(QIODevice::WriteOnly) && garbage.write("not a module") > 0);
     garbage.close();
-    bench.Load({ "in_tone.so", "in_other.so=dsp_half.so" });
+    bench.Load({ "in_tone", "in_other=dsp_half" });
     QStringList failed;
     for (const TPlugInProblem& problem : PlugInProblems()) {
         EXPECT_FALSE(problem.Why.isEmpty());
@@ -248,7 +284,7 @@ TEST(InputPlugIns, WhatFailsIsNotedAndTheRestPlays)
 TEST(InputPlugIns, AnswerRequests)
 {
     TBench bench;
-    bench.Load({ "in_tone.so" });
+    bench.Load({ "in_tone" });
     const QString name = ToneFile("asked.tone", {}, NoiseOf(44100, {}));
     bench.Opening->PlayEntry(name);
     ASSERT_TRUE(bench.Plays(name));
@@ -274,27 +310,35 @@ TEST(InputPlugIns, AnswerRequests)
 TEST(GeneralPlugIns, HearOfEachItemAndServeFiles)
 {
     TBench bench;
-    ASSERT_TRUE(QFile::copy(
-        QCoreApplication::applicationDirPath() + "/../examples/gen_notes.so", bench.PlugIns.filePath("gen_notes.so")));
+    for (const char* module : { "gen_notes", "gen_boxed" })
+        ASSERT_TRUE(QFile::copy(Example(module), bench.PlugIns.filePath(module + QString(".so"))));
     qputenv("TMPDIR", Folder().toUtf8());
     QFile::remove(Folder() + "/notes.txt"); // of another run
+    bench.Player.Options<TCommandOptions>().WinampGPPlugInPath.Use(bench.PlugIns.path());
     TGeneralPlugIns general(bench.Player);
-    general.LoadWinampGeneralPlugins(bench.PlugIns.path());
-    ASSERT_TRUE(bench.Until([&] { return !general.WinampGenPlugins().empty(); }));
-    EXPECT_EQ(bench.Messages.MenuRows().size(), 1);
 
-    QByteArray masked = ReadFile(Film("plain.mkv", 3)).value();
+    const QByteArray film = ReadFile(Film("plain.mkv", 3)).value();
+    QByteArray masked = film;
     std::ranges::transform(masked, masked.begin(), [](char byte) { return char(~byte); });
     const QString name = Text("film.masked", masked);
-    bench.Opening->PlayEntry(name);
+    bench.Opening->PlayEntry(name); // before they are loaded
+    general.Reload();
     ASSERT_TRUE(bench.Plays(name));
     EXPECT_TRUE(bench.Player.Now.IsFilm);
+    EXPECT_EQ(bench.Messages.MenuRows().size(), 1);
     bench.Playback->SeekTo(2 * ::second);
     EXPECT_TRUE(bench.IsAtLeast(2500 * millisecond));
     EXPECT_EQ(ReadFile(Folder() + "/notes.txt"), "film.masked\n");
 
-    general.UnloadWinampGeneralPlugins();
+    const QString boxed = Text("film.boxed", "BOX1" + QByteArray("A box").leftJustified(60, '\0') + film);
+    bench.Opening->PlayEntry(boxed);
+    ASSERT_TRUE(bench.Plays(boxed));
+    EXPECT_TRUE(std::ranges::any_of(
+        bench.Playback->Graph()->Filters(), [](const auto& filter) { return filter->Name() == "A box"; }));
+
+    general.UnloadWinampGeneralPlugins(); // what it plays goes on
     EXPECT_TRUE(bench.Messages.MenuRows().empty());
+    EXPECT_TRUE(bench.IsAtLeast(::second));
 }
 
 TEST(InputPlugIns, DownloadWholeFilesOnly)

@@ -85,6 +85,20 @@ winampDSPHeader* winampDSPGetHeader2(void) { return &header; }
     EXPECT_NE(WhyNot(file), "");
 }
 
+TEST_F(SoundModules, ThatBringTheProgramDownAreLeftOutUntilAPersonWantsThem)
+{
+    const QString file =
+        Compiled("dsp_fatal", "#include <stdlib.h>\n__attribute__((constructor)) void Die() { abort(); }");
+    TAudioDsp modules(Settings);
+    for (int i = 0; i < 2; i++) {
+        EXPECT_DEATH(modules.LoadDspPlugin(file), "");
+        EXPECT_TRUE(modules.LoadDspPlugin(file).Modules.empty());
+        EXPECT_EQ(TakeNewCrashes(), QStringList(file));
+        EXPECT_NE(WhyNot(file), "");
+        TryPlugInAgain(file);
+    }
+}
+
 TEST_F(SoundModules, ThatAreNoneAreNamed)
 {
     const QString text = Folder() + "/dsp_text.so", other = Compiled("dsp_other", "int x;");
@@ -98,6 +112,14 @@ TEST_F(SoundModules, ThatAreNoneAreNamed)
     EXPECT_FALSE(modules.IsActive());
     EXPECT_NE(WhyNot(text), "");
     EXPECT_TRUE(WhyNot(other).contains("winampDSPGetHeader2"));
+    Compiled("dsp_other",
+        "#include <vantorel/plugins.h>\nstatic winampDSPModule module;\n"
+        "static winampDSPModule* Get(int32_t index) { return index ? 0 : &module; }\n"
+        "static winampDSPHeader header = { 1, \"Mended\", Get };\n"
+        "winampDSPHeader* winampDSPGetHeader2(void) { return &header; }");
+    TryPlugInAgain(other);
+    EXPECT_EQ(modules.LoadDspPlugin(other).Modules.size(), 1u);
+
     modules.LoadDspPlugin(Example("dsp_logo")); // it is for pictures
     EXPECT_EQ(WhyNot(Example("dsp_logo")), "");
 }

@@ -16,6 +16,7 @@
 #include <cstring>
 #include <mutex>
 #include <sstream>
+#include <thread>
 
 namespace {
 
@@ -114,6 +115,8 @@ public:
 
     int Command(unsigned long request, void* given) override
     {
+        while (Exists(card->Folder + "/stuck"))
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
         if (Exists(card->Folder + "/gone"))
             return -ENODEV;
         std::lock_guard hold(card->Lock);

@@ -100,9 +100,11 @@ const TProgramme* TTransportDetectFilter::FirstToWatch() const
     const auto& programmes = tables.Programmes();
     const auto isKnown = [](const TProgramme& one) { return !one.Pids.empty(); };
     const auto isFirst = [&](const TProgramme& one) {
-        return one.HasPicture || (!isKnown(one) && looked < enoughToKnow);
+        return (one.HasPicture && !one.IsEncrypted) || (!isKnown(one) && looked < enoughToKnow);
     };
     auto found = std::ranges::find_if(programmes, isFirst);
+    if (found == programmes.end())
+        found = std::ranges::find_if(programmes, &TProgramme::HasPicture);
     if (found == programmes.end()) // only radio
         found = std::ranges::find_if(programmes, isKnown);
     return found != programmes.end() && isKnown(*found) ? &*found : nullptr;

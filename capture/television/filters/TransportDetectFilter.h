@@ -1,5 +1,5 @@
 // capture/television/filters/TransportDetectFilter.h
-// Lets one programme of a broadcast through: at first the first that has pictures.
+// Lets one programme of a broadcast through: at first the first that has pictures for everybody.
 #pragma once
 
 #include "capture/television/filters/TransportTables.h"

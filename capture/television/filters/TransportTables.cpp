@@ -47,6 +47,15 @@ bool IsPicture(int streamType)
     return std::ranges::count(types, streamType) > 0;
 }
 
+bool NeedsKey(std::span<const uint8_t> descriptors)
+{
+    constexpr uint32_t conditionalAccess = 0x09;
+    bool isFound = false;
+    for (TReader reader(descriptors); reader.HasMore(); (void)reader.Piece(reader.Number(1)))
+        isFound |= reader.Number(1) == conditionalAccess;
+    return isFound;
+}
+
 // EN 300 468, annex A: the first byte may name the table of characters.
 QString TextOfStation(std::span<const uint8_t> bytes)
 {
@@ -166,11 +175,11 @@ void TTransportTables::TakeStreams(std::span<const uint8_t> section)
     (void)reader.Number(3);
     programme->Pids = { int(reader.Number(2)) & 0x1FFF };
     programme->HasPicture = false;
-    (void)reader.Piece(reader.Number(2) & 0x0FFF);
+    programme->IsEncrypted = NeedsKey(reader.Piece(reader.Number(2) & 0x0FFF));
     while (reader.HasMore()) {
         programme->HasPicture |= IsPicture(int(reader.Number(1)));
         programme->Pids.push_back(int(reader.Number(2)) & 0x1FFF);
-        (void)reader.Piece(reader.Number(2) & 0x0FFF);
+        programme->IsEncrypted |= NeedsKey(reader.Piece(reader.Number(2) & 0x0FFF));
     }
 }
 

@@ -16,6 +16,7 @@ struct TProgramme {
     QString Name = {};          // empty: not known yet
     std::vector<int> Pids = {}; // of its streams and its clock; empty: not known yet
     bool HasPicture = false;
+    bool IsEncrypted = false; // only subscribers can watch it
 };
 
 class TTransportTables {

@@ -7,7 +7,9 @@
  * player is to fill in is marked "set by the player". Entries may be null unless it says otherwise.
  *
  * Text is UTF-8 in `char`, and UTF-16 in `char16_t`. A window is an X11 window. A block that changes hands comes from
- * malloc, and who gets it frees it. docs/plug-ins.md tells how to begin. */
+ * malloc, and who gets it frees it. Unless it says otherwise, the records and texts that a plug-in hands out stay where
+ * they are while it is loaded, and what a function is called with is good until it returns. docs/plug-ins.md tells how
+ * to begin. */
 #ifndef VANTOREL_PLUGINS_H
 #define VANTOREL_PLUGINS_H
 
@@ -36,19 +38,23 @@ enum {
  *
  * A request is message VTL_USER; `request` is its number and `argument` what it is about: a number, a text, or a
  * record of those below. docs/plug-ins.md lists the numbers. Texts that a request fills have room for VTL_TITLE_SIZE
- * characters, names of files for VTL_PATH_SIZE. VTL_COMMAND presses a button: `argument` is its number. */
+ * characters, names of files for VTL_PATH_SIZE. A text that is an answer stays until the next request that is answered
+ * by one. VTL_COMMAND presses a button: `argument` is its number. */
 
 enum {
     VTL_SETTEXT = 12,  /* `request` is the title of an item that has opened */
     VTL_COPYDATA = 74, /* `request` is the address of a VTLCopyData */
     VTL_COMMAND = 273,
     VTL_USER = 1024,
+    VTL_ENDED = VTL_USER + 2,             /* what plays is over. An input plug-in posts it after its last samples */
     VTL_PLAYER_COMMAND = VTL_USER + 1218, /* `argument` is a command or a query, `request` what it is about */
-    VTL_OPEN = VTL_USER + 1300, /* opens the file `argument`, in UTF-16; or with 0 there `request`, in UTF-8 */
+    VTL_OPEN = VTL_USER + 1300,    /* opens the file `argument`, in UTF-16; or with 0 there `request`, in UTF-8 */
     VTL_CAPTION = VTL_USER + 5200, /* `argument` is a closed caption, `request` when it begins: in ms, or VTL_NOW */
     VTL_NOW = -10000000
 };
 
+/* Code 100 adds a file to the playlist, by its name (1100: in UTF-16). 11000 has two int32_t: the argument of a request
+ * and its number; 22000 those of VTL_PLAYER_COMMAND. Any other code is a request about the bytes themselves. */
 typedef struct VTLCopyData {
     uintptr_t code;
     uint32_t size;
@@ -58,6 +64,7 @@ typedef struct VTLCopyData {
 /* Waits for the answer. On a thread of the plug-in's own it gives up after two seconds, with 0, when the player doesn't
  * come to it: it may just be waiting for that thread. */
 VTL_EXPORT intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request);
+/* Doesn't wait, so what it points to has to last. */
 VTL_EXPORT void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request);
 
 /* Sees every message before the player does. Not 0: it has taken the message, and `answer` is the answer. Called on
@@ -87,7 +94,7 @@ typedef struct VTLTitleFormat {
     void* user;
     char* text; /* filled by the player, like the next */
     int32_t length;
-    const char* (*field)(const char* name, void* user); /* is asked for each field first; null: it has none */
+    const char* (*field)(const char* name, void* user); /* is asked for each field first. Null: it has none */
 } VTLTitleFormat;
 
 /* Request 298: the same for any file. Without a format it is the playlist's title. */
@@ -113,12 +120,14 @@ typedef struct VTLInflate {
     unsigned long (*adler32)(unsigned long adler, const unsigned char* bytes, unsigned int count);
 } VTLInflate;
 
-/* Query 0x220100 of VTL_PLAYER_COMMAND: what these pins give out is shown. Both are objects of vantorel/filters.h. */
+/* Query 0x220005 of VTL_PLAYER_COMMAND answers an object of vantorel/filters.h, which lasts as long as the item: 0 its
+ * IDvdInfo, 1 IDvdControl, 2 FilterGraph, 3 the graph of music's picture, 5 IAMStreamSelect; and 4 the picture's
+ * window. Query 0x220100: what these pins give out is shown. */
 enum { VTL_MOST_PINS = 100 };
 typedef struct VTLGraphPins {
     void* graph;               /* the address of a std::shared_ptr<FilterGraph> */
     void* pins[VTL_MOST_PINS]; /* OutputPin*; may be null */
-    int32_t unused;
+    int32_t asTheyAre;         /* not 0: the player does nothing to the pictures */
 } VTLGraphPins;
 
 /* ---- Sound: dsp_*.so exports winampDSPGetHeader2 ----------------------------------------------------------------- */
@@ -536,7 +545,7 @@ typedef struct convertFileStruct {
     const char* sourcefile; /* drive and track: "CDA://E,1" */
     const char* destfile;   /* what is there is overwritten */
     uint32_t destformat[8]; /* the first: an encoder's type. When nobody has it, the file becomes a WAVE file */
-    /* Called on a thread of the player's own. After VTL_CONVERT_DONE, `error` says whether it went well. */
+    /* Called on the interface's thread. After VTL_CONVERT_DONE, `error` says whether it went well. */
     void (*callback)(struct convertFileStruct* conversion, int32_t percent, int32_t message);
     const char* error; /* set by the player, like the next three; null: there is none */
     int64_t bytes_done;

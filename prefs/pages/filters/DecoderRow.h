@@ -11,7 +11,7 @@ namespace Rows {
 template <auto choice, class Group> void LetOthers(TPlayer& player, TOption<bool> Group::*ownIsFirst)
 {
     if (player.Options<TGraphOptions>().*choice != 0)
-        player.Options<Group>().*ownIsFirst = false;
+        (player.Options<Group>().*ownIsFirst).Set(false);
 }
 template <auto choice, auto ownIsFirst> void Yield(TPlayer& player) { LetOthers<choice>(player, ownIsFirst); }
 

@@ -141,7 +141,7 @@ const TActions actions("WDMCtlMenu", [] {
         { "WDMClosedCaptionMenu", Idle, Gets(&ICaptionSwitch::AreShown), CaptionedCard },
         { "WDMAntenaMenu", Idle, Gets(&IAMTVTuner::InputType), Card },
         { "WDMCableMenu", Idle, Gets(&IAMTVTuner::InputType), [](TTrial& t) { Card(t), t.Fire("WDMAntenaMenu"); } },
-        { "TVFormatMenu/PAL_B", Idle, Gets(&IAMAnalogVideoDecoder::TVFormat), Card },
+        { "TVFormatMenu/NTSC_M", Idle, Gets(&IAMAnalogVideoDecoder::TVFormat), Card },
         { "WDMCtlMenu/Composite", Idle, isRoutedToSecond, Card },
 
         { "WDMChannel0Cmd WDMChannel1Cmd WDMChannel2Cmd WDMChannel3Cmd WDMChannel4Cmd WDMChannel5Cmd WDMChannel6Cmd "
