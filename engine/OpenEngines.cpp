@@ -8,6 +8,7 @@
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/text/FileName.h"
+#include "sources/engines/RealMediaSource.h"
 
 #include <algorithm>
 
@@ -117,7 +118,8 @@ TBuiltGraph OpenWithEngines(FilterGraph& graph, const TGraphTask& task)
             continue;
         Empty(graph);
         TBuiltGraph built = way ? OpenWithEngine(graph, task, *way) : SetUpGraph(graph, task);
-        if (Succeeded(built.Outcome) || task.Context.Stop.stop_requested())
+        const bool isGivenUp = built.Outcome == E_LOGIN_CANCELLED || task.Context.Stop.stop_requested();
+        if (Succeeded(built.Outcome) || isGivenUp)
             return built;
         const bool hasAsked = IsWebAddress(task.FileName) && way != &plugIns;
         if (way == usual || hasAsked)

@@ -1,6 +1,6 @@
 // engine/OpenRoutes.h
-// Ways to an item that pass by the open dialog: the last one, a whole folder, a disc. All return at once; workers look
-// at the files.
+// Ways to an item that pass by the open dialog: the last one, a whole folder. All return at once; workers look at the
+// files.
 #pragma once
 
 #include "engine/Player.h"

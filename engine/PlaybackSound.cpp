@@ -144,8 +144,21 @@ void TPlayback::PlaySoundTrack(int index)
 
 // ---- speed ----------------------------------------------------------------------------------------
 
+static bool MovesOnlyPitch(const TPlayer& player)
+{
+    const TAudioOptions& audio = player.Options<TAudioOptions>();
+    return audio.FAudioUsePitch && !audio.IgnoreAudioFilter && HasTransform(player);
+}
+
+// What is sent now can't be played any faster, and what is played slower has to be left out.
+static bool HasOneSpeed(const TPlayer& player) { return player.Now.IsTelevision && !MovesOnlyPitch(player); }
+
 void TPlayback::ChangePlaybackRate(int change)
 {
+    if (HasOneSpeed(player)) {
+        host.ShowMessage(Texts::ZogSuttleMsg.With(normalRate / 10));
+        return;
+    }
     constexpr int nearNormal = 50;
     int rate = change == 0 ? normalRate : Options.AudioPitch + change;
     if (std::abs(rate - normalRate) < nearNormal)
@@ -158,10 +171,8 @@ void TPlayback::ChangePlaybackRate(int change)
 
 void TPlayback::ApplyRate()
 {
-    const TAudioOptions& audio = player.Options<TAudioOptions>();
-    const bool movesOnlyPitch = audio.FAudioUsePitch && !audio.IgnoreAudioFilter && HasTransform(player);
-    player.Now.Rate = Options.AudioPitch;
-    const double rate = movesOnlyPitch ? 1 : double(player.Now.Rate) / normalRate;
+    player.Now.Rate = HasOneSpeed(player) ? normalRate : int(Options.AudioPitch);
+    const double rate = MovesOnlyPitch(player) ? 1 : double(player.Now.Rate) / normalRate;
     if (graph && std::exchange(graphRate, rate) != rate)
         (void)graph->SetRate(rate);
 }

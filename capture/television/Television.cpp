@@ -65,7 +65,7 @@ void TTelevision::Heartbeat(bool isSlow)
     if (HasTypedChannel() && sinceDigit.hasExpired(typedHoldsAfter))
         ApplyTypedChannel();
     const auto tuner = isSlow && awaitsSignal ? Find<IAMTuner>() : nullptr;
-    if (!tuner || !tuner->Signal().IsMeasured)
+    if (!tuner || !tuner->Signal().IsMeasured || tuner->Channel() != shownChannel) // a scan is at another
         return;
     awaitsSignal = false;
     if (IsDigital() && !tuner->Signal().IsPresent && player.Renderers->PictureScreen)
@@ -203,30 +203,28 @@ void TTelevision::ShowTunedChannel()
     channelText = Texts::WDMChannelDoneMsg.With(channel.Number);
     if (!channel.Name.isEmpty())
         channelText += " - " + channel.Name;
-    const auto& standards = AnalogStandardNames();
-    if (!IsDigital() && channel.Standard > 0 && channel.Standard <= int(standards.size())) {
-        PutStandard(channel.Standard);
-        channelText += " [" + standards[size_t(channel.Standard) - 1] + ']';
-    } else {
-        PutStandard(0);
-    }
+    if (PutStandard(channel.Standard))
+        channelText += " [" + AnalogStandardNames()[size_t(channel.Standard) - 1] + ']';
     awaitsSignal = !tuner->Signal().IsMeasured;
     SayChannel();
 }
 
-// That of one channel doesn't stay for the next.
-void TTelevision::PutStandard(int standard)
+// That of one channel doesn't stay for the next. False: it has none, or the device doesn't know it.
+bool TTelevision::PutStandard(int standard)
 {
     const auto decoder = Find<IAMAnalogVideoDecoder>();
     if (!decoder)
-        return;
-    if (standard > 0) {
-        if (!usualFormat)
-            usualFormat = decoder->TVFormat();
-        decoder->PutTVFormat(1 << (standard - 1));
-    } else if (usualFormat) {
-        decoder->PutTVFormat(std::exchange(usualFormat, 0));
+        return false;
+    if (standard <= 0 || standard > int(AnalogStandardNames().size())) {
+        if (usualFormat)
+            decoder->PutTVFormat(std::exchange(usualFormat, 0));
+        return false;
     }
+    if (!usualFormat)
+        usualFormat = decoder->TVFormat();
+    const int format = 1 << (standard - 1);
+    decoder->PutTVFormat(format);
+    return decoder->TVFormat() == format;
 }
 
 void TTelevision::SayChannel()

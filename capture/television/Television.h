@@ -67,7 +67,7 @@ private:
     TChannel ChannelOf(const IAMTuner& tuner) const;
     void NoteTuned(const IAMTuner& tuner);
     void ShowTunedChannel();
-    void PutStandard(int standard);
+    bool PutStandard(int standard);
     void SayChannel();
 
     TPlayer& player;

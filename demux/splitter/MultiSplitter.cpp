@@ -2,7 +2,6 @@
 
 #include "demux/Parsers.h"
 #include "demux/TrackTypes.h"
-#include "demux/splitter/JoinedFilms.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/ServerAnswer.h"
 #include "platform/filters/AddressReader.h"
@@ -93,36 +92,6 @@ Guid ReaderForAddress(const Guid& parser, const TServerAnswer* server)
     return isOfParser ? CLSID_StreammingReader : GUID_NULL;
 }
 
-// One of the films in a reader.
-class TFilmReader : public IAsyncReader {
-public:
-    TFilmReader(std::shared_ptr<IAsyncReader> whole, int64_t start, int64_t end)
-        : whole(std::move(whole))
-        , start(start)
-        , end(end)
-    {
-    }
-
-    Result SyncRead(int64_t position, std::span<std::byte> to, size_t& actual) override
-    {
-        const size_t left = size_t(std::clamp<int64_t>(end - start - position, 0, int64_t(to.size())));
-        const Result result = whole->SyncRead(start + position, to.first(left), actual);
-        return result == S_OK && left < to.size() ? S_FALSE : result;
-    }
-    Result Length(int64_t& total, int64_t& available) override
-    {
-        total = available = end - start;
-        return S_OK;
-    }
-    bool CanSeek() override { return whole->CanSeek(); }
-    void BeginFlush() override { whole->BeginFlush(); }
-    void EndFlush() override { whole->EndFlush(); }
-
-private:
-    const std::shared_ptr<IAsyncReader> whole;
-    const int64_t start, end;
-};
-
 } // namespace
 
 TMultiSplitter::TMultiSplitter(const Guid& classId, TFilterContext context)
@@ -212,29 +181,6 @@ Result TMultiSplitter::Take(std::shared_ptr<IAsyncReader> reader)
     return S_OK;
 }
 
-// All of them or nothing: what is left out here, the machine's splitter plays.
-Result TMultiSplitter::TakeFilms(const std::shared_ptr<IAsyncReader>& reader, std::vector<int64_t> starts)
-{
-    RemovePins();
-    Close();
-    handedOver.clear();
-    int64_t total = 0, available = 0;
-    if (Failed(reader->Length(total, available)))
-        return E_FAIL;
-    starts.push_back(total);
-    for (size_t i = 0; i + 1 < starts.size(); i++) {
-        auto part = OpenPart(std::make_shared<TFilmReader>(reader, starts[i], starts[i + 1]), classId, handedOver);
-        if (!part || !part->Context().Video() || part->Context().Duration <= 0) {
-            Close();
-            return E_FAIL;
-        }
-        const Time start = parts.empty() ? 0 : parts.back().Start + parts.back().File->Context().Duration;
-        parts.push_back({ std::move(part), fileName, start });
-    }
-    BuildOutputPins();
-    return S_OK;
-}
-
 void TMultiSplitter::NoteTitle(const QString& text)
 {
     {
@@ -267,11 +213,7 @@ bool TMultiSplitter::AcceptsInput(const MediaType& type) const
 
 Result TMultiSplitter::Open(std::shared_ptr<IAsyncReader> reader)
 {
-    const auto pin = std::dynamic_pointer_cast<Pin>(reader);
-    const auto joined = pin ? Query<IJoinedFilms>(&pin->filter) : nullptr;
-    const std::vector<int64_t> starts = joined ? joined->FilmStarts() : std::vector<int64_t>();
-    const Result taken = starts.size() > 1 ? TakeFilms(reader, starts) : Take(reader);
-    return taken == S_OK ? S_OK : E_UNEXPECTED;
+    return Take(std::move(reader)) == S_OK ? S_OK : E_UNEXPECTED;
 }
 
 void TMultiSplitter::Close()
@@ -308,13 +250,12 @@ int TMultiSplitter::LoadFileList(const QStringList& files, bool forceTry, bool& 
     return parts.size() > 1 ? int(parts.size()) : 0;
 }
 
-// Films out of one reader are no files.
 QStringList TMultiSplitter::GetFileList() const
 {
     QStringList names;
     for (const TPart& part : parts)
         names += part.Name;
-    return names.size() > 1 && !fileName.isEmpty() ? names : QStringList();
+    return names.size() > 1 ? names : QStringList();
 }
 
 Time TMultiSplitter::GetFileStartTime(int index) const

@@ -89,7 +89,6 @@ private:
     std::shared_ptr<IAsyncReader> OpenAddress(const QString& address);
     std::unique_ptr<TSplitterPart> OpenPart(std::shared_ptr<IAsyncReader> reader, const Guid& parser, QString& whyNot);
     Result Take(std::shared_ptr<IAsyncReader> reader);
-    Result TakeFilms(const std::shared_ptr<IAsyncReader>& reader, std::vector<int64_t> starts);
     void NoteTitle(const QString& text);
     void LookAtReader();
     void ListStreams();

@@ -8,6 +8,7 @@
 #include "filterbase/ServerAnswer.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "sources/discs/VTSReader.h"
 
 #include <ranges>
 
@@ -58,6 +59,8 @@ Result RenderFile(const TSetUp& setUp, const TGraphItem& item)
 {
     setUp.Builder.BeginFile();
     const TSource source = ChooseSource(setUp.Graph, setUp.Builder, item, setUp.Options, setUp.Filters);
+    if (const auto titles = Query<TVTSReader>(source.Reader))
+        titles->JoinClocks();
     if (!source.Reader || source.Reader->ClassId() != CLSID_VideoSource) // a slide show is left as it is
         OfferPersonsFilters(setUp.Builder, setUp.Filters);
     const Result result = RenderSource(setUp, source);

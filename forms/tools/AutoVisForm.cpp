@@ -77,10 +77,12 @@ QButtonGroup& TAutoVisForm::AddRadios(
 
 void TAutoVisForm::AddList()
 {
+    constexpr int listWidth = 400; // an effect and its preset, in every language
     XPListView1 = new QTreeWidget(this);
     XPListView1->setObjectName("XPListView1");
     XPListView1->setRootIsDecorated(false);
     XPListView1->setHeaderHidden(true);
+    XPListView1->setMinimumWidth(listWidth);
     XPListView1->setColumnCount(PresetColumn + 1);
     XPListView1->hideColumn(EffectColumn);
     XPListView1->hideColumn(PresetColumn);

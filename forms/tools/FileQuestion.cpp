@@ -92,7 +92,14 @@ QFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::fun
     WearLook();
     auto* dialog = new QFileDialog(owner, {}, QDir::homePath());
     PrepareFileDialog(*dialog, question);
-    QObject::connect(dialog, &QFileDialog::filesSelected, dialog, std::move(then));
+    const auto chosen = std::make_shared<QStringList>();
+    QObject::connect(
+        dialog, &QFileDialog::filesSelected, dialog, [chosen](const QStringList& names) { *chosen = names; });
+    // Not before the dialog has closed: a message would belong to it, and vanish with it.
+    QObject::connect(dialog, &QDialog::finished, dialog, [chosen, then = std::move(then)] {
+        if (!chosen->isEmpty())
+            then(*chosen);
+    });
     ShowWhenFound(*dialog, FirstPlaceOf({ question.Start }));
     return *dialog;
 }

@@ -1,11 +1,11 @@
 #include "platform/disc/RawDisc.h"
 
+#include "platform/disc/IsoFolder.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <cdio/cdio.h>
-#include <cdio/iso9660.h>
 #include <cdio/logging.h>
 
 #include <QRegularExpression>
@@ -25,7 +25,7 @@ struct RawDisc::Handle {
 namespace {
 
 // Folders and names of a video CD's films, and of one with songs.
-constexpr const char* filmFolders[] = { "/MPEGAV", "/MPEG2" };
+constexpr const char* filmFolders[] = { "MPEGAV", "MPEG2" };
 constexpr const char* filmMasks[] = { "avseq??.dat;avseq??.mpg", "music??.dat;music??.mpg" };
 
 bool HasRoom(int64_t sector, std::span<std::byte> to)
@@ -59,20 +59,6 @@ std::unique_ptr<QTemporaryDir> LinksFor(const QString& sheet)
     const bool isDone = folder->isValid() && symlink(NativeName(sheet), place + "/disc.cue") == 0
         && symlink(NativeName(image), place + "/disc.bin") == 0;
     return isDone ? std::move(folder) : nullptr;
-}
-
-void AddFilms(CdIo_t* disc, const QByteArray& folder, const char* mask, std::vector<CDFilm>& films)
-{
-    const std::unique_ptr<CdioISO9660FileList_t, decltype(&iso9660_filelist_free)> files(
-        iso9660_fs_readdir(disc, folder), iso9660_filelist_free);
-    if (!files)
-        return;
-    for (auto* node = _cdio_list_begin(files.get()); node; node = _cdio_list_node_next(node)) {
-        const auto& file = *static_cast<const iso9660_stat_t*>(_cdio_list_node_data(node));
-        const QString name = NameFromNative(file.filename).section(';', 0, 0);
-        if (file.type == iso9660_stat_s::_STAT_FILE && MatchesMask(name, QString(mask)))
-            films.push_back({ NameFromNative(folder) + '/' + name, file.lsn, int64_t(file.lsn) + file.secsize });
-    }
 }
 
 } // namespace
@@ -136,9 +122,24 @@ std::vector<CDFilm> RawDisc::Films()
     std::vector<CDFilm> films;
     if (tracks.front().IsSound)
         return films;
+    const int64_t end = tracks.back().End;
+    const ReadIsoSector read = [&](int64_t sector, std::span<std::byte> to) {
+        return sector < end
+            && cdio_read_data_sectors(handle->Disc.get(), to.data(), lsn_t(sector), uint16_t(IsoSector), 1)
+            == DRIVER_OP_SUCCESS;
+    };
+    const std::vector<IsoEntry> folders = EntriesOfIso(read, RootOfIso(read));
     for (const char* mask : filmMasks) {
-        for (const char* folder : filmFolders)
-            AddFilms(handle->Disc.get(), folder, mask, films);
+        for (const char* place : filmFolders) {
+            const auto folder = std::ranges::find(folders, QLatin1StringView(place), &IsoEntry::Name);
+            if (folder == folders.end() || !folder->IsFolder)
+                continue;
+            for (const IsoEntry& file : EntriesOfIso(read, *folder)) {
+                const int64_t last = file.Sector + (file.Size + IsoSector - 1) / IsoSector;
+                if (!file.IsFolder && file.Sector < end && MatchesMask(file.Name, QString(mask)))
+                    films.push_back({ QString("/%1/%2").arg(place, file.Name), file.Sector, std::min(last, end) });
+            }
+        }
     }
     return films;
 }

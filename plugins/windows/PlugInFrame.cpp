@@ -68,6 +68,9 @@ void TPlugInFrame::Paint(QPainter& painter, QSize window, const TState& state) c
     for (int x = tile; x < width - tile; x += tile)
         drawTitle(x, titleFill);
 
+    QFont font = painter.font();
+    font.setPixelSize(QFontInfo(font).pixelSize() * Scale);
+    painter.setFont(font);
     const QFontMetrics metrics = painter.fontMetrics();
     const QString caption = metrics.elidedText(state.Caption, Qt::ElideRight, std::max(width - 4 * tile, 0));
     const int textWidth = metrics.horizontalAdvance(caption), start = (width - textWidth) / 2;

@@ -9,6 +9,17 @@
 
 #include <QHBoxLayout>
 
+// They lie there since the filters were loaded.
+static bool HasNewFiles(const QStringList& files, const std::vector<std::unique_ptr<TDScalerFilter>>& filters)
+{
+    QStringList known;
+    for (const auto& filter : filters)
+        known += filter->Path;
+    for (const TPlugInProblem& problem : PlugInProblems())
+        known += problem.FileName;
+    return !std::ranges::all_of(files, [&](const QString& file) { return known.contains(file); });
+}
+
 TConfigDScalerForm::TConfigDScalerForm(TPlayer& player, TPageRows rows)
     : TConfigPlugInForm(player, rows)
     , place(new QHBoxLayout)
@@ -25,6 +36,8 @@ QStringList TConfigDScalerForm::Files() const
 std::vector<TConfigPlugInForm::TModule> TConfigDScalerForm::Modules()
 {
     TDScalerPlugIns& host = *player.PlugIns->DScaler;
+    if (HasNewFiles(Files(), host.Filters()))
+        host.LoadAgain();
     std::vector<TModule> rows;
     for (size_t i = 0; const auto& filter : host.Filters()) {
         rows.push_back({ filter->Path, filter->Name, filter->Enabled,

@@ -5,9 +5,9 @@
 #include "engine/Player.h"
 #include "prefs/own/ConfigPlugInForm.h"
 
-class TConfigInputPlugInForm : public TConfigPlugInForm, TPlayerListener {
+class TConfigLoadedPlugInForm : public TConfigPlugInForm, TPlayerListener {
 public:
-    TConfigInputPlugInForm(TPlayer& player, TPageRows rows)
+    TConfigLoadedPlugInForm(TPlayer& player, TPageRows rows)
         : TConfigPlugInForm(player, rows)
         , TPlayerListener(player.Listeners)
     {
@@ -19,25 +19,17 @@ private:
         if (isVisible())
             Refresh();
     }
+};
+
+class TConfigInputPlugInForm : public TConfigLoadedPlugInForm {
+    using TConfigLoadedPlugInForm::TConfigLoadedPlugInForm;
     QStringList Files() const override;
     std::vector<TModule> Modules() override;
     void LoadAgain() override;
 };
 
-class TConfigGeneralPlugInForm : public TConfigPlugInForm, TPlayerListener {
-public:
-    TConfigGeneralPlugInForm(TPlayer& player, TPageRows rows)
-        : TConfigPlugInForm(player, rows)
-        , TPlayerListener(player.Listeners)
-    {
-    }
-
-private:
-    void StatesChanged() override // they are loaded in their own time
-    {
-        if (isVisible())
-            Refresh();
-    }
+class TConfigGeneralPlugInForm : public TConfigLoadedPlugInForm {
+    using TConfigLoadedPlugInForm::TConfigLoadedPlugInForm;
     QStringList Files() const override;
     std::vector<TModule> Modules() override;
     void LoadAgain() override;

@@ -113,6 +113,7 @@ void TConfigPlugInForm::EnableButtons()
 
 void TConfigPlugInForm::TryAgain()
 {
+    list->setFocus(); // else it goes to the next button, as this one turns grey
     const size_t row = size_t(list->indexOfTopLevelItem(list->currentItem())) - modules.size();
     if (row < failures.size())
         TryPlugInAgain(failures[row].FileName);

@@ -60,8 +60,13 @@ void TDScalerChangeClass::BuildDScalerSettingsPanel()
         control.Show(*setting);
         control.Widget->setObjectName("Setting" + QString::number(i));
         label->setBuddy(control.Widget);
-        grid->addWidget(label, row, LabelColumn);
-        grid->addWidget(control.Widget, row, ControlColumn);
+        if (setting->type == YesOrNo || setting->type == OnOrOff) { // its text can be clicked
+            delete label;
+            grid->addWidget(control.Widget, row, LabelColumn, 1, 2);
+        } else {
+            grid->addWidget(label, row, LabelColumn);
+            grid->addWidget(control.Widget, row, ControlColumn);
+        }
 
         auto* standard = new QPushButton(standardValue, this);
         standard->setObjectName("DefaultButton");
@@ -78,7 +83,7 @@ TDScalerChangeClass::TControl TDScalerChangeClass::MakeControl(size_t index, QLa
     switch (about.type) {
     case YesOrNo:
     case OnOrOff: {
-        auto* box = new QCheckBox(this);
+        auto* box = new QCheckBox(label.text(), this);
         connect(box, &QCheckBox::toggled, this, [change](bool isOn) { change(int(isOn)); });
         return { box, [box](const VTLFilterSetting& setting) { box->setChecked(NumberOf(setting)); } };
     }

@@ -1,12 +1,8 @@
-// sources/archives/ImageFilm.h
 #pragma once
 
-#include <QString>
-
-#include <cstdint>
-#include <optional>
+#include "sources/archives/ISOStream.h"
 
 struct TImageFilm {
     int64_t FirstSector, Size; // in bytes, 2,048 to a sector
 };
-std::optional<TImageFilm> FindFilmInImage(const QString& image); // the first one in a disc image
+std::optional<TImageFilm> FindFilmInImage(IByteSource& image, const TSectorLayout& layout); // the first one

@@ -111,7 +111,7 @@ std::shared_ptr<IByteSource> TISOCDXAReader::Open(const QString& name)
     const auto layout = FindSectors(*image);
     if (!layout || layout->FrameSize != RawDisc::SectorSize)
         throw EOpenFailed(E_FAIL);
-    const auto film = FindFilmInImage(name);
+    const auto film = FindFilmInImage(*image, *layout);
     if (!film)
         throw EOpenFailed(E_FAIL);
     constexpr int64_t sectorData = 2048; // as the directory counts

@@ -2,7 +2,6 @@
 
 #include "filterbase/BuiltInFilters.h"
 #include "platform/graph/Formats.h"
-#include "sources/discs/VTSStream.h"
 
 Guid TVTSReader::ClassId() const { return CLSID_VTSReader; }
 
@@ -15,10 +14,8 @@ Result TVTSReader::Load(const QString& fileName, const MediaType*)
 
 std::shared_ptr<IByteSource> TVTSReader::Open(const QString& name)
 {
-    const auto stream = Guard(std::make_shared<TVTSStream>());
-    if (!stream->Open(name))
+    const auto opened = Guard(std::make_shared<TVTSStream>());
+    if (!opened->Open(name))
         throw EOpenFailed(E_FAIL);
-    for (const int64_t sector : stream->Films())
-        films.push_back(sector * TLBAFile::SectorSize);
-    return stream;
+    return stream = opened;
 }

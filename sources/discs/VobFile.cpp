@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <set>
 
 // ---- one file -------------------------------------------------------------------------------------
@@ -49,33 +50,45 @@ void TLBAFile::Interrupt(bool interrupted)
 
 // ---- the set --------------------------------------------------------------------------------------
 
-// The table of cells says where each lies, and of which film it is: only within one does the clock run on.
-// http://dvd.sourceforge.net/dvdinfo/ifo.html
-void TVobFile::ReadFilms(std::span<const std::byte> table)
+// One table says where the cells lie, and of which film each is; another where the units begin, which are up to a
+// second long. http://dvd.sourceforge.net/dvdinfo/ifo.html
+void TVobFile::ReadFilms(std::span<const std::byte> head)
 {
-    constexpr size_t place = 0xE0, head = 8, row = 12, mostSectors = 512, mostFilms = 32;
+    constexpr size_t cellsPlace = 0xE0, unitsPlace = 0xE4, cellsHead = 8, unitsHead = 4, cellRow = 12;
+    constexpr size_t mostFilms = 1000;
     const auto number = [](std::span<const std::byte> bytes, size_t at) {
         return qFromBigEndian<uint32_t>(bytes.data() + at);
     };
+    const auto read = [&](size_t place, size_t headSize) {
+        constexpr size_t mostSectors = 512;
+        std::vector<std::byte> table(mostSectors * TLBAFile::SectorSize);
+        table.resize(file.ReadSectors(number(head, place), table) * TLBAFile::SectorSize);
+        if (!table.empty())
+            table.resize(std::min<size_t>(table.size(), size_t(number(table, headSize - 4)) + 1));
+        return table;
+    };
     films.clear();
-    std::vector<std::byte> cells(mostSectors * TLBAFile::SectorSize);
-    cells.resize(file.ReadSectors(number(table, place), cells) * TLBAFile::SectorSize);
-    if (cells.size() < head)
-        return;
-    std::map<int64_t, int> filmAt;
-    const size_t end = std::min<size_t>(cells.size(), size_t(number(cells, 4)) + 1);
-    for (size_t at = head; at + row <= end; at += row)
-        filmAt[number(cells, at + 4)] = int(number(cells, at) >> 16);
-    std::set<int> seen;
-    int last = -1;
+    const std::vector<std::byte> cells = read(cellsPlace, cellsHead), units = read(unitsPlace, unitsHead);
+    std::map<int64_t, uint32_t> filmAt;
+    for (size_t at = cellsHead; at + cellRow <= cells.size(); at += cellRow)
+        filmAt[number(cells, at + 4)] = number(cells, at) >> 16;
+    std::set<uint32_t> seen;
+    std::optional<uint32_t> last;
     for (const auto& [sector, film] : filmAt) {
-        if (std::exchange(last, film) == film)
+        if (last == film)
             continue;
-        films.push_back(sector);
+        last = film;
+        films.push_back({ sector, sector });
         if (!seen.insert(film).second || films.size() > mostFilms) { // angles lie between each other
             films.clear();
             return;
         }
+    }
+    for (size_t at = unitsHead; at + 4 <= units.size() && !films.empty(); at += 4) {
+        const int64_t unit = number(units, at);
+        const auto next = std::ranges::upper_bound(films, unit, {}, &TFilm::Start);
+        if (next != films.begin())
+            std::prev(next)->LastUnit = std::max(std::prev(next)->LastUnit, unit);
     }
 }
 
@@ -111,8 +124,6 @@ bool TVobFile::Open(const QString& ifoName)
         if (number == 0)
             start = end;
     }
-    if (!films.empty() && (films.front() != 0 || films.back() >= end - start))
-        films.clear();
     return end > start;
 }
 

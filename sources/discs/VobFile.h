@@ -32,11 +32,16 @@ private:
 
 class TVobFile {
 public:
+    // A piece with a clock of its own.
+    struct TFilm {
+        int64_t Start = 0, LastUnit = 0; // in sectors
+    };
+
     // "VTS_01_0.IFO", or another file that begins as that does. False: it isn't one, or its set can't be read.
     bool Open(const QString& ifoName);
 
     int64_t Size() const { return end - start; }                // in sectors, without the menus
-    const std::vector<int64_t>& Films() const { return films; } // where each begins; empty: that isn't clear
+    const std::vector<TFilm>& Films() const { return films; }   // empty: they aren't one behind the other
     size_t ReadSectors(int64_t first, std::span<std::byte> to); // how many were read: fewer at the end of a file
     void Interrupt(bool interrupted) { file.Interrupt(interrupted); }
 
@@ -49,7 +54,7 @@ private:
     };
     std::vector<TPart> parts;
     int64_t start = 0, end = 0; // of the titles
-    std::vector<int64_t> films;
+    std::vector<TFilm> films;
     TLBAFile file;
     const TPart* openPart = nullptr;
 };

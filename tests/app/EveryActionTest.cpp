@@ -1,5 +1,4 @@
 // Every row and every command does something, in the real main window. The table is joined from the files in actions/.
-// Only what stands in waiting.txt is excused.
 #include "app/start/Profile.h"
 #include "core/CommandNames.h"
 #include "forms/tools/PowerOff.h"
@@ -122,23 +121,6 @@ private:
     TActions::TTable (*table)();
 };
 
-// A heading that ends in "steps]" has sentences below it; the others have names.
-QSet<QString> WaitingNames()
-{
-    QFile file(TEST_FILES "/waiting.txt");
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
-    QSet<QString> names;
-    bool hasNames = false;
-    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
-        if (line.startsWith('['))
-            hasNames = !line.endsWith("steps]") && !line.endsWith("options]");
-        else if (hasNames)
-            for (const QString& name : line.split(' ', Qt::SkipEmptyParts))
-                names += name;
-    }
-    return names;
-}
-
 void ForEachRow(const TMenuNode& menu, bool withListed, const std::function<void(const TMenuNode&)>& visit)
 {
     for (const TMenuNode& row : menu.Items) {
@@ -164,7 +146,7 @@ TActions::TActions(const char* menu, TTable (*table)())
         [table]() -> testing::Test* { return new TTableTest(table); });
 }
 
-TEST(EveryAction, IsTriedOrWaits)
+TEST(EveryAction, IsTried)
 {
     QSet<QString> tried; // "Menu/" for its listed rows
     for (const auto table : Tables()) {
@@ -172,11 +154,10 @@ TEST(EveryAction, IsTriedOrWaits)
             for (const QString& name : action.Names.split(' '))
                 tried += name.section('/', 0, 0, QString::SectionIncludeTrailingSep).section('=', 0, 0);
     }
-    const QSet<QString> waiting = WaitingNames();
     TMachine machine;
     TPlayer& player = machine.Trial->Player;
 
-    QStringList untried, missing, waitingInVain, twice;
+    QStringList untried, missing, twice;
     QSet<QString> seen;
     ForEachRow(player.Menus->Root(), false, [&](const TMenuNode& row) {
         if (!row.IsMenu() && !tried.contains(row.Name))
@@ -184,8 +165,6 @@ TEST(EveryAction, IsTriedOrWaits)
         if (std::ranges::any_of(row.Items, [](auto& each) { return bool(each.List); })
             && !tried.contains(row.Name + '/'))
             untried += row.Name + '/';
-        if (waiting.contains(row.Name))
-            waitingInVain += row.Name;
         if (!row.Name.isEmpty() && seen.contains(row.Name.toLower()))
             twice += row.Name;
         seen += row.Name.toLower();
@@ -197,15 +176,13 @@ TEST(EveryAction, IsTriedOrWaits)
         const int command = CommandNumberByName(name);
         if (command == PanelChangeCommand || command == SkinChangeCommand)
             continue; // they never leave the skin, whose tests try them
-        if (player.Commands->Exists(command) == waiting.contains(name))
-            (waiting.contains(name) ? waitingInVain : missing) += name;
-        else if (!waiting.contains(name) && player.Commands->RowOf(command).isEmpty()
-            && !triedCommands.contains(command))
+        if (!player.Commands->Exists(command))
+            missing += name;
+        else if (player.Commands->RowOf(command).isEmpty() && !triedCommands.contains(command))
             untried += name;
     }
     EXPECT_EQ(Joined(untried), "") << "these need a case in actions/";
     EXPECT_EQ(Joined(missing), "") << "these commands do nothing";
-    EXPECT_EQ(Joined(waitingInVain), "") << "strike these from waiting.txt";
     EXPECT_EQ(Joined(twice), "") << "two rows have this name";
 }
 

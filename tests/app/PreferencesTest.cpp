@@ -85,21 +85,6 @@ private:
     TBaseConfigForm* page = nullptr;
 };
 
-QStringList WaitingOptions()
-{
-    QFile file(TEST_FILES "/waiting.txt");
-    EXPECT_TRUE(file.open(QIODevice::ReadOnly));
-    QStringList names;
-    bool hasNames = false;
-    for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
-        if (line.startsWith('['))
-            hasNames = line.endsWith("options]");
-        else if (hasNames)
-            names += line.split(' ', Qt::SkipEmptyParts);
-    }
-    return names;
-}
-
 QStringList AllStored(const TSettingsKey& key)
 {
     QStringList lines;
@@ -136,18 +121,16 @@ TEST_F(Preferences, EveryOptionHasItsPlaceAndLookingStoresNothing)
         }
         QCoreApplication::processEvents();
     }
-    const QStringList waiting = WaitingOptions();
     for (const TOptionGroup* group : Settings.Options().All()) {
         for (const TOptionRow* option : group->Rows()) {
-            const int places = shown.contains(option->Name) + bool(dynamic_cast<const TUnlisted*>(option))
-                + waiting.contains(option->Name);
+            const int places = shown.contains(option->Name) + bool(dynamic_cast<const TUnlisted*>(option));
             if (places != 1)
                 (places == 0 ? homeless : inVain) += option->Name;
         }
     }
     EXPECT_EQ(unknown.join(' ').toStdString(), "") << "pages name these, but nobody declares them";
     EXPECT_EQ(homeless.join(' ').toStdString(), "") << "put these on a page, or mark them (core/settings/Unlisted.h)";
-    EXPECT_EQ(inVain.join(' ').toStdString(), "") << "these are on a page, and still marked or waiting";
+    EXPECT_EQ(inVain.join(' ').toStdString(), "") << "these are on a page, and still marked";
     QStringList written = AllStored(Settings.OpenRoot());
     written.removeIf([&](const QString& line) { return before.contains(line); });
     EXPECT_EQ(written.join(' ').toStdString(), "");

@@ -15,10 +15,8 @@ struct Case {
 // What several cases have in common, as it stands in the order.
 const QString always = "VTL NSV Source, VTL AMR Source, VTL RA Source, ";
 const QString unknownFirst = always + "VTL RealMedia Reader, VTL Matroska Reader, VTL OGG/OGM Reader, ";
-const QString behindImages = "VTL CDXA Reader, VTL VTS Reader, VTL FLC/FLI Source, VTL AC3/DTS Source, "
-                             "VTL Wave AC3/DTS Source, ";
-const QString files = "VTL CD-Image CDXA Reader, " + behindImages;
-const QString mayBeImage = "VTL CD-Image CDXA Reader, VTL CD-Image Reader, " + behindImages;
+const QString files = "VTL CDXA Reader, VTL FLC/FLI Source, VTL AC3/DTS Source, VTL Wave AC3/DTS Source, ";
+const QString mayBeImage = "VTL CD-Image CDXA Reader, VTL CD-Image Reader, " + files;
 const QString late = "VTL FLV Source, VTL MOV/MP4 Source, Morvin DSM Source, ";
 const QString unknownLast = late + "Morvin RadGt Source, Morvin Roq Source, Morvin Nut Source, ";
 
@@ -101,8 +99,9 @@ TEST(Order, FollowsContainerAndChoices)
         const qsizetype reader = built.Tried.indexOf(one.file.section('/', -1));
         const qsizetype splitter = built.Tried.indexOf("FFmpeg Splitter");
         ASSERT_TRUE(reader > 0 && splitter > reader) << built.Tried.join(", ").toStdString();
-        EXPECT_EQ(Joined(built.Tried.first(reader)), one.sources);
-        EXPECT_EQ(Joined(built.Tried.mid(reader + 1, splitter - reader - 1)), one.splitters);
+        EXPECT_EQ(Joined(built.Tried.first(reader)).toStdString(), one.sources.toStdString());
+        EXPECT_EQ(
+            Joined(built.Tried.mid(reader + 1, splitter - reader - 1)).toStdString(), one.splitters.toStdString());
     }
 }
 

@@ -113,6 +113,17 @@ TEST(Television, DigitsHoldAfterAWhileAndTheRecentChannelComesBack)
     EXPECT_EQ(bench.Channel(), lowest);
 }
 
+TEST(Television, HasOneSpeedAlsoAfterAFilmThatWasPlayedFaster)
+{
+    TelevisionBench bench;
+    bench.Playback->ChangePlaybackRate(500);
+    ASSERT_TRUE(bench.Watches(Devices::Analog));
+    EXPECT_EQ(bench.Playback->Graph()->Rate(), 1);
+    bench.Playback->ChangePlaybackRate(500);
+    EXPECT_EQ(bench.Playback->Graph()->Rate(), 1);
+    EXPECT_EQ(bench.Playback->Options.AudioPitch, 1500); // the next film has it again
+}
+
 TEST(Television, TheSignalIsSaidOnceItIsKnown)
 {
     TelevisionBench bench;
