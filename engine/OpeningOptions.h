@@ -44,7 +44,7 @@ struct TEngineOptions : TOptionGroup {
     TOption<QString> RealMediaBaseString { *this, "RealMediaBaseString",
         ".RA .RM .RMJ .RMS .RAM .RMM .RMVB RTP:// RTSP://" };
     TOption<QString> WinampBaseString { *this, "WinampBaseString", "CDA:// LINEIN:// .NSV .NSA .AAC" }; // plug-ins
-    TOption<bool> ShoucastToWinamp { *this, "ShoucastToWinamp", false }; // stations too
+    TOption<bool> ShoucastToWinamp { *this, "ShoucastToWinamp", false };                                // stations too
     TOption<QString> QuickTimeString { *this, "QuickTimeString", ".MOV .QT .MQV" };
     TOption<QString> MPlayerString { *this, "MPlayerString", ".NRG DVD://" };
 };

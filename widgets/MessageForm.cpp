@@ -52,7 +52,10 @@ int FirstOf(int buttons, std::initializer_list<int> order)
 // At the start no window is active yet; a box without an owner could end up behind it.
 QWidget* Owner()
 {
-    if (QWidget* active = QApplication::activeWindow(); active && active->isVisible()) // not one that has just closed
+    QWidget* active = QApplication::activeWindow();
+    while (active && !active->isVisible()) // it has just closed, and goes back to its owner
+        active = active->parentWidget() ? active->parentWidget()->window() : nullptr;
+    if (active)
         return active;
     const QWidgetList windows = QApplication::topLevelWidgets();
     const auto shown = std::find_if(windows.begin(), windows.end(),

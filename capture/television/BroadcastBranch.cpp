@@ -1,10 +1,13 @@
 #include "capture/television/BroadcastBranch.h"
 
+#include "capture/television/DeviceChoice.h"
 #include "capture/television/filters/AudioDetectFilter.h"
 #include "capture/television/filters/TPWriteFilter.h"
 #include "capture/television/filters/TransportDetectFilter.h"
 #include "engine/OpenJob.h"
+#include "engine/builder/CodecCategories.h"
 #include "engine/builder/CustomGraphBuilder.h"
+#include "engine/builder/UserFilters.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/devices/StreamDemultiplexer.h"
 #include "platform/filters/Tee.h"
@@ -40,6 +43,22 @@ void Identify(const TOpenJob& job, IStreamPreview& source, TTransportDetectFilte
     });
 }
 
+void AddHdtvDecoderCandidates(TCustomGraphBuilder& builder)
+{
+    const auto& choice = builder.Context.Options<TDeviceChoice>();
+    const struct {
+        int Number;
+        TCodecCategory Listed, Streams;
+    } rows[] = { { choice.VideoDecoder, Mpeg2Video, Mpeg2Video }, { choice.VideoDecoder, Mpeg2Video, H264Video },
+        { choice.AudioDecoder, Mpeg2Audio, Mpeg1Audio }, { choice.AudioDecoder, Mpeg2Audio, Ac3Audio } };
+    const auto codecs = ReadFakeFilters(ExtCodecList(*builder.Context.Settings));
+    for (const auto& row : rows) {
+        if (row.Number > 0)
+            builder.AddCandidate(CreateExtFilterCandidate(
+                codecs, row.Number - 1, 1u << row.Listed, CodecMediaTypes(row.Streams), MeritTop(100)));
+    }
+}
+
 } // namespace
 
 void BuildBroadcastBranch(TOpenJob& job, TCustomGraphBuilder& builder, Filter& source)
@@ -60,6 +79,7 @@ void BuildBroadcastBranch(TOpenJob& job, TCustomGraphBuilder& builder, Filter& s
         return;
     }
     Identify(job, *preview, selector.get(), *demultiplexer);
+    AddHdtvDecoderCandidates(builder);
     const auto detector = Add<TAudioDetectFilter>(graph, "VTL Audio Analizer");
     if (Succeeded(graph.ConnectDirect(*demultiplexer->Sound(), detector->Input())))
         (void)builder.RenderOutputs(graph, *detector);

@@ -21,6 +21,10 @@ struct TDeviceChoice : TOptionGroup {
     TRemembered<int> DeviceCode { *this, "WDMDeviceCode", 0 };
     TRemembered<QString> TuningSpace { *this, "WDMTuningSpace", {} }; // a table of frequencies
 
+    // Who decodes a broadcast: which of the person's own codecs for it, from 1. 0: as for films.
+    TRemembered<int> VideoDecoder { *this, "WDMVideoDecoder", 0 };
+    TRemembered<int> AudioDecoder { *this, "WDMAudioDecoder", 0 };
+
     TRemembered<bool> FullScreen { *this, "WDMFullScreen", false };
 
     TRemembered<QString> RecordFolder { *this, "WDMRecordFolder", {} }; // empty: the capture folder

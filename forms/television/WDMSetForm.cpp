@@ -3,6 +3,8 @@
 #include "capture/television/Connectors.h"
 #include "core/texts/MessageTable.h"
 #include "engine/Player.h"
+#include "engine/builder/CodecCategories.h"
+#include "engine/builder/UserFilters.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
@@ -17,6 +19,7 @@ namespace {
 
 constexpr TMessage looking { "WDMLookingMsg", "장치를 찾는 중입니다..." };
 constexpr TMessage asItIs { "WDMStandardAsItIs", "장치가 정한 대로" };
+constexpr TMessage asForFilms { "WDMDecoderAsForFilms", "영화와 같은 것" };
 constexpr int networkCount = 4;
 constexpr int codesPerTuner = 1000;
 constexpr int countries[] = { 1, 49 }; // one that stands for each plan of channels
@@ -40,6 +43,7 @@ struct TWDMSetForm::TFound {
 
 TWDMSetForm::TWDMSetForm(TPlayer& player, std::function<void()> then)
     : TDialog("WDMSetForm", "TV와 캡처 장치", player.Window)
+    , player(player)
     , choice(player.Options<TDeviceChoice>())
     , device(AddList("Device", "장치"))
     , sound(AddList("Sound", "소리"))
@@ -47,6 +51,8 @@ TWDMSetForm::TWDMSetForm(TPlayer& player, std::function<void()> then)
     , standard(AddList("Standard", "방송 방식"))
     , plan(AddList("Country", "채널 배치"))
     , space(AddList("Space", "주파수 표"))
+    , videoDecoder(AddDecoders("VideoDecoder", "영상 디코더", Mpeg2Video, choice.VideoDecoder))
+    , audioDecoder(AddDecoders("AudioDecoder", "소리 디코더", Mpeg2Audio, choice.AudioDecoder))
 {
     device->setPlaceholderText(looking);
     plan->setProperty("IsData", false);
@@ -78,6 +84,22 @@ QComboBox* TWDMSetForm::AddList(const char* name, const QString& label)
     list.setProperty("IsData", true);
     list.setMinimumContentsLength(width);
     return &list;
+}
+
+// Those that the person has listed for this kind of stream.
+QComboBox* TWDMSetForm::AddDecoders(const char* name, const QString& label, int category, int chosen)
+{
+    QStringList names { asForFilms };
+    for (const TFakeFilter& codec : ReadFakeFilters(ExtCodecList(*player.Settings))) {
+        if (codec.Merit & 1 << category)
+            names += codec.name;
+    }
+    if (names.size() < 2)
+        return nullptr;
+    QComboBox* const list = AddList(name, label);
+    list->addItems(names);
+    list->setCurrentIndex(chosen < names.size() ? chosen : 0);
+    return list;
 }
 
 // ---- what there is --------------------------------------------------------------------------------
@@ -176,6 +198,10 @@ void TWDMSetForm::Store()
 {
     const int code = DeviceCode();
     choice.IsDigital.Set(code >= 0);
+    if (videoDecoder)
+        choice.VideoDecoder.Set(videoDecoder->currentIndex());
+    if (audioDecoder)
+        choice.AudioDecoder.Set(audioDecoder->currentIndex());
     if (code >= 0) {
         choice.DeviceCode.Set(code);
         choice.TuningSpace.Set(space->currentData().toString());

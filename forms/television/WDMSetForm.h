@@ -15,6 +15,7 @@ public:
 private:
     struct TFound;
     QComboBox* AddList(const char* name, const QString& label);
+    QComboBox* AddDecoders(const char* name, const QString& label, int category, int chosen);
     void Fill(std::shared_ptr<const TFound> devices);
     void DeviceChosen();
     void EnableRows();
@@ -23,7 +24,9 @@ private:
     const TCaptureDevice* Camera() const; // that is chosen; null: none
     int DeviceCode() const;               // of the chosen digital tuner; -1: it is none
 
+    TPlayer& player;
     TDeviceChoice& choice;
     std::shared_ptr<const TFound> found; // null: it is still looked for
     QComboBox *device, *sound, *input, *standard, *plan, *space;
+    QComboBox *videoDecoder, *audioDecoder; // null: the person has none to choose from
 };

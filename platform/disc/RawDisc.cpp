@@ -1,6 +1,7 @@
 #include "platform/disc/RawDisc.h"
 
 #include "platform/disc/IsoFolder.h"
+#include "platform/disc/SplitImage.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -19,7 +20,8 @@
 
 struct RawDisc::Handle {
     std::unique_ptr<QTemporaryDir> Links; // null: none were needed
-    std::unique_ptr<CdIo_t, decltype(&cdio_destroy)> Disc;
+    std::unique_ptr<CdIo_t, decltype(&cdio_destroy)> Disc { nullptr, cdio_destroy };
+    std::unique_ptr<SplitImage> Split; // in place of it
 };
 
 namespace {
@@ -69,6 +71,11 @@ std::unique_ptr<RawDisc> RawDisc::Open(const QString& place)
     const auto entry = LookAt(place);
     if (!entry || entry->IsFolder)
         return nullptr;
+    if (auto split = SplitImage::Open(place)) {
+        auto handle = std::make_unique<Handle>();
+        handle->Split = std::move(split);
+        return std::unique_ptr<RawDisc>(new RawDisc(std::move(handle)));
+    }
     auto links = LinksFor(place);
     const QByteArray name = links ? links->path().toLocal8Bit() + "/disc.cue" : NativeName(place);
     auto handle = std::make_unique<Handle>(std::move(links),
@@ -83,6 +90,10 @@ std::unique_ptr<RawDisc> RawDisc::Open(const QString& place)
 RawDisc::RawDisc(std::unique_ptr<Handle> given)
     : handle(std::move(given))
 {
+    if (handle->Split) {
+        tracks = handle->Split->Tracks();
+        return;
+    }
     const CdIo_t* disc = handle->Disc.get();
     const int first = cdio_get_first_track_num(disc), count = cdio_get_num_tracks(disc);
     if (first < 1 || first > CDIO_CD_MAX_TRACKS || count > CDIO_CD_MAX_TRACKS)
@@ -109,6 +120,8 @@ const CDTrack* RawDisc::FindSound(int number) const
 
 CDText RawDisc::Text(int track) const
 {
+    if (handle->Split)
+        return handle->Split->Text(track);
     const cdtext_t* text = cdio_get_cdtext(handle->Disc.get());
     const auto field = [&](cdtext_field_t which) {
         const char* found = text ? cdtext_get_const(text, which, track_t(track)) : nullptr;
@@ -120,7 +133,7 @@ CDText RawDisc::Text(int track) const
 std::vector<CDFilm> RawDisc::Films()
 {
     std::vector<CDFilm> films;
-    if (tracks.front().IsSound)
+    if (tracks.front().IsSound || handle->Split)
         return films;
     const int64_t end = tracks.back().End;
     const ReadIsoSector read = [&](int64_t sector, std::span<std::byte> to) {
@@ -146,6 +159,8 @@ std::vector<CDFilm> RawDisc::Films()
 
 bool RawDisc::ReadSound(int64_t sector, std::span<std::byte> to)
 {
+    if (handle->Split)
+        return handle->Split->ReadSound(sector, to);
     return HasRoom(sector, to)
         && cdio_read_audio_sectors(handle->Disc.get(), to.data(), lsn_t(sector), uint32_t(to.size() / SectorSize))
         == DRIVER_OP_SUCCESS;
@@ -154,7 +169,7 @@ bool RawDisc::ReadSound(int64_t sector, std::span<std::byte> to)
 bool RawDisc::ReadFilm(int64_t sector, std::span<std::byte> to)
 {
     constexpr size_t place = SectorSize - M2RAW_SECTOR_SIZE;
-    if (!HasRoom(sector, to))
+    if (!HasRoom(sector, to) || handle->Split)
         return false;
     for (size_t at = 0; at + SectorSize <= to.size(); at += SectorSize, sector++) {
         if (cdio_read_mode2_sector(handle->Disc.get(), to.data() + at + place, lsn_t(sector), true)

@@ -192,6 +192,7 @@ void TPlugInSound::BeginMove(Time to)
     base = to;
     frames = 0;
     moves = true;
+    hasEnded = false;
     whenFilled = {};
     changed.notify_all();
 }

@@ -96,9 +96,10 @@ private:
             if (!sound.IsOpen())
                 sound.PutSilence();
             const auto left = TimeLeft();
-            if (stop.stop_requested() || sound.IsClosed() || sound.HasEnded() || (left && *left <= 0ns)) {
-                if (Duration > 0 && sound.HasEnded())
-                    TakeEnd();
+            const bool isOver = !stop.stop_requested() && sound.HasEnded();
+            if (isOver && Duration > 0)
+                TakeEnd();
+            if (isOver || stop.stop_requested() || sound.IsClosed() || (left && *left <= 0ns)) {
                 source.playing->Pictures.SetEnded(true);
                 return S_FALSE;
             }

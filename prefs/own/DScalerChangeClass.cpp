@@ -59,11 +59,11 @@ void TDScalerChangeClass::BuildDScalerSettingsPanel()
         const TControl control = MakeControl(i, *label);
         control.Show(*setting);
         control.Widget->setObjectName("Setting" + QString::number(i));
-        label->setBuddy(control.Widget);
         if (setting->type == YesOrNo || setting->type == OnOrOff) { // its text can be clicked
             delete label;
             grid->addWidget(control.Widget, row, LabelColumn, 1, 2);
         } else {
+            label->setBuddy(control.Widget);
             grid->addWidget(label, row, LabelColumn);
             grid->addWidget(control.Widget, row, ControlColumn);
         }

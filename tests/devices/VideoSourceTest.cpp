@@ -3,6 +3,11 @@
 #include "tests/filters/Tools.h"
 #include "tests/standins/DeviceFolder.h"
 
+#include <fcntl.h>
+#include <linux/videodev2.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
 namespace {
 
 class PictureRecorder : public Recorder {
@@ -43,7 +48,16 @@ struct Watching {
 };
 
 const QByteArray card = "name Card\npictures YUYV 64 48 25\ninput tuner Television\ninput composite Composite\n"
-                        "standard NTSC_M\nstandard PAL_B\n";
+                        "sound Television\nsound Line\nstandard NTSC_M\nstandard PAL_B\n";
+
+int SoundSocketOf(const char* device)
+{
+    const int file = open(device, O_RDWR);
+    v4l2_audio sound {};
+    const int result = ioctl(file, VIDIOC_G_AUDIO, &sound);
+    close(file);
+    return result < 0 ? result : int(sound.index);
+}
 
 } // namespace
 
@@ -62,8 +76,13 @@ TEST(VideoSource, ACardShowsItsChannelsAndSockets)
     EXPECT_TRUE(watching.pictures->Shows(70));
     source.PutChannel(11);
     EXPECT_TRUE(watching.pictures->Shows(110));
+    const std::vector<int> sockets { IAMCrossbar::VideoTuner, IAMCrossbar::Composite, IAMCrossbar::AudioTuner,
+        IAMCrossbar::AudioLine };
+    ASSERT_EQ(source.Inputs(), sockets);
+    source.Route(1, 3);
     source.Route(0, 1);
     EXPECT_TRUE(watching.pictures->Shows(200));
+    EXPECT_EQ(SoundSocketOf("/dev/video0"), 1);
     source.Route(0, 0);
     EXPECT_TRUE(watching.pictures->Shows(110));
     std::vector<int> found;

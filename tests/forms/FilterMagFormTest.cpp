@@ -41,8 +41,8 @@ protected:
         Press("TntButton1");
         QFileDialog* dialog = nullptr;
         ASSERT_TRUE(Until([&] { return (dialog = form->findChild<QFileDialog*>()) && dialog->isVisible(); }));
-        dialog->selectFile(file);
-        static_cast<QDialog*>(dialog)->accept();
+        Q_EMIT dialog->filesSelected({ file });
+        dialog->close();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // a message doesn't go with it
     }
     // What a message says. It is closed with this answer.

@@ -2,6 +2,7 @@
 //     name Stand-in TV card
 //     pictures YUYV 320 240 25          or MJPG; or MPEG, which is read as a stream
 //     input tuner Television            in their order; or "composite", "svideo"
+//     sound Television                  sockets for sound, of a card that has some
 //     standard NTSC_M
 //     stream program                    of MPEG, where it isn't a transport stream
 // Raw pictures that are shown in turn: "input1.yuv" of the second input, "175250.yuv" of a channel (its picture carrier
@@ -83,6 +84,7 @@ struct TCard {
 
     std::mutex Lock; // guards what follows
     int Input = 0;
+    uint32_t Sound = 0;
     v4l2_std_id Standard = 0;
     uint32_t Frequency = 0;
     bool IsStreaming = false;
@@ -150,6 +152,21 @@ public:
             else
                 return -EINVAL;
             return 0;
+        case VIDIOC_ENUMAUDIO:
+        case VIDIOC_S_AUDIO:
+        case VIDIOC_G_AUDIO: {
+            auto& sound = *static_cast<v4l2_audio*>(given);
+            auto [row, end] = card->About.equal_range("sound");
+            if (request == VIDIOC_G_AUDIO)
+                sound.index = card->Sound;
+            if (sound.index >= uint32_t(std::distance(row, end)))
+                return -EINVAL;
+            std::advance(row, sound.index);
+            Write(sound.name, row->second);
+            if (request == VIDIOC_S_AUDIO)
+                card->Sound = sound.index;
+            return 0;
+        }
         case VIDIOC_G_STD:
             *static_cast<v4l2_std_id*>(given) = card->Standard;
             return card->Standards ? 0 : -ENODATA;

@@ -8,6 +8,8 @@
 #include "tests/disc/Cds.h"
 #include "tests/disc/Discs.h"
 
+#include <random>
+
 namespace {
 
 QByteArray Read(const QString& name)
@@ -59,6 +61,44 @@ TEST(DiscReaders, ATrackWithSoundIsAWaveFile)
         EXPECT_EQ(tags->Artist, "Singer");
     }
     EXPECT_TRUE(Payload<TCDDAReader>(disc + "/Track04.cda").isEmpty());
+}
+
+TEST(DiscReaders, ASheetMayNameSeveralImages)
+{
+    const QString folder = FolderOfFile(SmallCd()), sheet = folder + "parts.cue";
+    const auto write = [&](const QString& name, const QByteArray& bytes) {
+        QFile file(folder + name);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(bytes) == bytes.size());
+    };
+    write("first.bin", SectorsOfSong(0) + SectorsOfSong(1));
+    write("second.bin", SectorsOfSong(2));
+    write("parts.cue",
+        "FILE \"first.bin\" BINARY\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 00:03:00\n"
+        "FILE \"second.bin\" BINARY\nTRACK 03 AUDIO\nTITLE \"Last\"\nINDEX 01 00:00:00\n");
+    for (int song = 0; song < 3; song++)
+        EXPECT_TRUE(Payload<TCDDAReader>(DiscTrack { sheet, song + 1, {} }.Name()).mid(44) == SectorsOfSong(song));
+    EXPECT_EQ(RawDisc::Open(sheet)->Text(3).Title, "Last");
+}
+
+// Libraries for discs trust them.
+TEST(DiscReaders, ADamagedVideoCDHasFewerFilms)
+{
+    constexpr qint64 firstFolder = 16 * 2352, damaged = 150 * 2352;
+    const QString whole = VideoCd("vcd"), folder = Folder() + "/damaged/";
+    Shell("mkdir -p '" + folder + "' && cp '" + whole + "' '" + FolderOfFile(whole) + "disc.bin' '" + folder + "'");
+    QFile image(folder + "disc.bin");
+    ASSERT_TRUE(image.open(QIODevice::ReadWrite | QIODevice::Unbuffered));
+    const QByteArray sectors = image.read(firstFolder + damaged);
+    std::mt19937 chance(1);
+    for (int i = 0; i < 100; i++) {
+        QByteArray bytes = sectors;
+        for (int fault = 0; fault < 2000; fault++)
+            bytes[firstFolder + qint64(chance() % damaged)] = char(chance());
+        ASSERT_TRUE(image.seek(0) && image.write(bytes) == bytes.size());
+        const auto disc = RawDisc::Open(folder + "disc.cue");
+        EXPECT_LE(disc ? disc->Films().size() : 0, 2u);
+        (void)Payload<TISOCDXAReader>(image.fileName());
+    }
 }
 
 TEST(DiscReaders, FilmsOfVideoCDsHaveThePacketsOfTheirFiles)
