@@ -1,6 +1,7 @@
 #include "widgets/MessageForm.h"
 
 #include "core/texts/MessageTable.h"
+#include "platform/window/WindowManager.h"
 #include "widgets/Look.h"
 
 #include <QApplication>
@@ -11,6 +12,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QStyle>
+#include <QTimer>
 #include <QVBoxLayout>
 
 namespace {
@@ -163,7 +165,13 @@ void TTntMessageForm::keyPressEvent(QKeyEvent* event)
 
 void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
 {
-    (new TTntMessageForm(text, kind, buttons, std::move(then)))->open();
+    auto* box = new TTntMessageForm(text, kind, buttons, std::move(then));
+    box->open();
+    // Where a dialog has just closed, the toolkit misses that the box has the keys now, and passes it none.
+    QTimer::singleShot(100, box, [box] {
+        if (!box->isActiveWindow() && HasKeyboard(*box))
+            box->activateWindow();
+    });
 }
 
 void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }

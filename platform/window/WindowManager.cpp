@@ -87,6 +87,14 @@ void BringToFront(QWidget& window)
     Ask(window, "_NET_ACTIVE_WINDOW", asPager);
 }
 
+bool HasKeyboard(const QWidget& window)
+{
+    Display* display = ServerConnection();
+    Window focused = None;
+    int ignored = 0;
+    return display && XGetInputFocus(display, &focused, &ignored) && focused == window.winId();
+}
+
 // The toolkit's own attribute loses against the types that it gives a frameless window.
 void MakePartOfDesktop(QWidget& window)
 {

@@ -10,6 +10,8 @@ class QWidget;
 void KeepAbove(QWidget& window, bool on); // other windows
 void BringToFront(QWidget& window);       // and give it the keyboard, also when another program had it
 
+bool HasKeyboard(const QWidget& window); // by the server's word, which the toolkit may have missed
+
 // Before it is shown: it stays beneath all ordinary windows, on every workspace, and no task bar lists it.
 void MakePartOfDesktop(QWidget& window);
 void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboard stays where it is
