@@ -2,13 +2,12 @@
 
 #include "platform/devices/TunerCard.h"
 #include "platform/devices/VideoCard.h"
+#include "platform/sound/SoundDevices.h"
 #include "platform/sound/SoundServer.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <QLocale>
-
-#include <alsa/asoundlib.h>
 
 namespace {
 
@@ -42,27 +41,14 @@ std::vector<TCaptureDevice> VideoDevices()
     return devices;
 }
 
-// Without a server the cards themselves.
 std::vector<TCaptureDevice> SoundSources()
 {
+    std::vector<SoundDevice> sources = SoundServer({}).Sources();
+    if (sources.empty())
+        sources = SoundCards(SoundDirection::Input);
     std::vector<TCaptureDevice> devices;
-    for (const SoundDevice& source : SoundServer({}).Sources())
+    for (const SoundDevice& source : sources)
         devices.push_back({ source.name, source.id });
-    void** hints = nullptr;
-    if (!devices.empty() || snd_device_name_hint(-1, "pcm", &hints) < 0)
-        return devices;
-    const auto text = [](void* hint, const char* which) {
-        char* const value = snd_device_name_get_hint(hint, which);
-        const QString result = QString::fromUtf8(value);
-        free(value);
-        return result;
-    };
-    for (void** hint = hints; *hint; ++hint) {
-        const QString name = text(*hint, "NAME"), direction = text(*hint, "IOID"); // empty: both directions
-        if (direction != u"Output" && name.startsWith(u"sysdefault:"))
-            devices.push_back({ text(*hint, "DESC").replace('\n', QStringLiteral(", ")), "alsa:" + name });
-    }
-    snd_device_name_free_hint(hints);
     return devices;
 }
 

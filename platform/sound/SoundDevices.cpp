@@ -15,28 +15,6 @@ using RealClock = std::chrono::steady_clock;
 
 constexpr auto stillFresh = std::chrono::seconds(1);
 
-std::vector<SoundDevice> Cards()
-{
-    std::vector<SoundDevice> devices;
-    void** hints = nullptr;
-    if (snd_device_name_hint(-1, "pcm", &hints) < 0)
-        return devices;
-    const auto text = [](void* hint, const char* which) {
-        char* const value = snd_device_name_get_hint(hint, which);
-        const QString result = QString::fromUtf8(value);
-        free(value);
-        return result;
-    };
-    for (void** hint = hints; *hint; ++hint) {
-        const QString name = text(*hint, "NAME"), direction = text(*hint, "IOID"); // empty: both directions
-        if (direction != u"Input" && (name.startsWith(u"sysdefault:") || name.startsWith(u"hdmi:")))
-            devices.push_back(
-                { "alsa:" + name, text(*hint, "DESC").replace(QStringLiteral("\n"), QStringLiteral(", ")) });
-    }
-    snd_device_name_free_hint(hints);
-    return devices;
-}
-
 // Keeps the server's answers, and has a thread that fetches them.
 class MachineSound {
 public:
@@ -115,7 +93,7 @@ private:
             return;
         std::vector<SoundDevice> found = server.Sinks();
         if (found.empty())
-            found = Cards();
+            found = SoundCards(SoundDirection::Output);
         found.insert(found.begin(), SoundDevice());
         std::lock_guard hold(lock);
         devices = std::move(found);
@@ -139,6 +117,31 @@ MachineSound& Machine()
 }
 
 } // namespace
+
+std::vector<SoundDevice> SoundCards(SoundDirection direction)
+{
+    std::vector<SoundDevice> devices;
+    void** hints = nullptr;
+    if (snd_device_name_hint(-1, "pcm", &hints) < 0)
+        return devices;
+    const auto text = [](void* hint, const char* which) {
+        char* const value = snd_device_name_get_hint(hint, which);
+        const QString result = QString::fromUtf8(value);
+        free(value);
+        return result;
+    };
+    const bool isOutput = direction == SoundDirection::Output;
+    const QStringView other = isOutput ? u"Input" : u"Output";
+    for (void** hint = hints; *hint; ++hint) {
+        const QString name = text(*hint, "NAME");
+        const bool isCard = name.startsWith(u"sysdefault:") || (isOutput && name.startsWith(u"hdmi:"));
+        if (isCard && text(*hint, "IOID") != other) // empty: both directions
+            devices.push_back(
+                { "alsa:" + name, text(*hint, "DESC").replace(QStringLiteral("\n"), QStringLiteral(", ")) });
+    }
+    snd_device_name_free_hint(hints);
+    return devices;
+}
 
 std::vector<SoundDevice> SoundDevices() { return Machine().Devices(true); }
 std::vector<SoundDevice> KnownSoundDevices() { return Machine().Devices(false); }

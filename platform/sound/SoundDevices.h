@@ -16,6 +16,10 @@ struct SoundDevice {
 std::vector<SoundDevice> SoundDevices();      // waits for the first answer of a run, a second at most
 std::vector<SoundDevice> KnownSoundDevices(); // never waits; empty until then
 
+// The cards themselves, for a machine without a sound server. It asks them, and may wait.
+enum class SoundDirection { Output, Input };
+std::vector<SoundDevice> SoundCards(SoundDirection direction);
+
 // In percent; neither waits. A line that the machine doesn't have stands for the speakers.
 enum class SoundLine { Speakers, Wave, Cd, Aux, LineIn, Microphone, Analog };
 void SetLineVolume(SoundLine line, int percent); // and unmutes the speakers, if it is theirs
