@@ -43,6 +43,12 @@ void Card(TTrial& t)
     Devices(t);
     Plays(t, ::Devices::Analog, 7);
 }
+void PalCard(TTrial& t)
+{
+    constexpr int palB = 1 << 4;
+    Card(t);
+    Find<IAMAnalogVideoDecoder>(t)->PutTVFormat(palB);
+}
 void ListedCard(TTrial& t)
 {
     Card(t);
@@ -141,7 +147,7 @@ const TActions actions("WDMCtlMenu", [] {
         { "WDMClosedCaptionMenu", Idle, Gets(&ICaptionSwitch::AreShown), CaptionedCard },
         { "WDMAntenaMenu", Idle, Gets(&IAMTVTuner::InputType), Card },
         { "WDMCableMenu", Idle, Gets(&IAMTVTuner::InputType), [](TTrial& t) { Card(t), t.Fire("WDMAntenaMenu"); } },
-        { "TVFormatMenu/NTSC_M", Idle, Gets(&IAMAnalogVideoDecoder::TVFormat), Card },
+        { "TVFormatMenu/NTSC_M", Idle, Gets(&IAMAnalogVideoDecoder::TVFormat), PalCard },
         { "WDMCtlMenu/Composite", Idle, isRoutedToSecond, Card },
 
         { "WDMChannel0Cmd WDMChannel1Cmd WDMChannel2Cmd WDMChannel3Cmd WDMChannel4Cmd WDMChannel5Cmd WDMChannel6Cmd "
