@@ -35,7 +35,7 @@ target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE
 
 add_executable(fuzz_parsers tools/FuzzParsers.cpp tests/demux/Exercise.cpp tests/sources/Exercises.cpp
     tests/sources/network/ExerciseAnswers.cpp ${parsers} ${answers} ${formats}
-    platform/filters/TimeLine.cpp tags/Asf.cpp tags/Bytes.cpp)
+    platform/filters/TimeLine.cpp tags/Asf.cpp tags/TagText.cpp core/streams/BitStream.cpp core/streams/ByteReader.cpp)
 target_precompile_headers(fuzz_parsers PRIVATE cmake/Common.h)
 target_compile_definitions(fuzz_parsers PRIVATE _GLIBCXX_ASSERTIONS)
 target_compile_options(fuzz_parsers PRIVATE -O1 ${sanitizers})

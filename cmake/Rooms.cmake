@@ -11,32 +11,45 @@ add_compile_options(-Wall -Wextra $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> 
 # GCC 12 warns of things inside the standard library.
 add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 
-# Precompiled headers make a first build faster. Who keeps several build folders is better off without: ccache
-# can't share a file between folders that have precompiled headers of their own.
-option(PRECOMPILE "Precompile the headers that every file reads" OFF)
+# For a first build: most of a file's time goes into the headers that all files read. So they are precompiled, and
+# neighbours are compiled together. Who keeps several build folders is better off without: ccache can't share a file
+# between folders that have precompiled headers of their own.
+option(PRECOMPILE "Precompile the headers that every file reads, and compile neighbouring files together" OFF)
+if(PRECOMPILE)
+    add_compile_definitions(_REENTRANT) # some libraries ask for it, and a shared header wants it everywhere or nowhere
+    # It takes sources that are compiled together for headers.
+    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
+endif()
 
-find_program(CCACHE ccache)
+if(NOT DEFINED CCACHE) # of a later one, all would be compiled again
+    find_program(CCACHE ccache)
+endif()
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
         CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime CCACHE_NOHASHDIR=1
         CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} ${CCACHE})
 endif()
 
+# The first room that reads a header precompiles it, and all others share that. Tests can't: each knows its own folder by
+# a definition, and those must be the same.
 function(read_first target header)
-    get_target_property(sources ${target} SOURCES)
-    list(FILTER sources INCLUDE REGEX "\\.cpp$")
-    list(LENGTH sources count)
-    if(PRECOMPILE AND count GREATER 4) # for fewer it costs more than it saves
-        target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/${header})
-    else()
+    get_property(first GLOBAL PROPERTY first_${header})
+    if(NOT PRECOMPILE)
         target_compile_options(${target} PRIVATE -include ${CMAKE_SOURCE_DIR}/cmake/${header})
+    elseif(first AND NOT header STREQUAL CommonTests.h)
+        target_precompile_headers(${target} REUSE_FROM ${first})
+    else()
+        target_precompile_headers(${target} PRIVATE ${CMAKE_SOURCE_DIR}/cmake/${header})
+        set_property(GLOBAL PROPERTY first_${header} ${target})
     endif()
 endfunction()
 
-# room(NAME [WITHOUT sub-folder...] [USES library...] [OPTIMIZED] [WINDOWS])
+# room(NAME [WITHOUT sub-folder...] [APART file...] [USES library...] [OPTIMIZED] [WINDOWS])
 # A static library of all sources in this folder and below it. Tests stand in tests/NAME/.
+# APART: never compiled together with others. They share the name of something local with a neighbour ("redefinition
+# of"), or read the headers of X11 and OpenGL, whose macros change what comes after them.
 function(room name)
-    cmake_parse_arguments(ROOM "OPTIMIZED;WINDOWS" "" "WITHOUT;USES" ${ARGN})
+    cmake_parse_arguments(ROOM "OPTIMIZED;WINDOWS" "" "WITHOUT;APART;USES" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp *.h)
     foreach(folder ${ROOM_WITHOUT})
         list(FILTER sources EXCLUDE REGEX "^${folder}/")
@@ -48,6 +61,8 @@ function(room name)
     if(code)
         set(kind PUBLIC)
         add_library(${name} STATIC ${sources})
+        set_target_properties(${name} PROPERTIES UNITY_BUILD ${PRECOMPILE})
+        set_source_files_properties(${ROOM_APART} PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
         if(ROOM_WINDOWS)
             read_first(${name} CommonWindows.h)
         else()
@@ -71,7 +86,7 @@ function(room name)
         target_compile_options(test_${name} PRIVATE -O0) # optimising the tests takes longer than running them
         read_first(test_${name} CommonTests.h)
         gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
-            PROPERTIES TIMEOUT 300)
+            PROPERTIES TIMEOUT 900) # only for those that hang, however busy the machine is
     endif()
 endfunction()
 

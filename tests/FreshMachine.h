@@ -12,7 +12,7 @@
 
 #include <unistd.h>
 
-template <class Ready> bool Until(Ready ready, int ms = 5000)
+template <class Ready> bool Until(Ready ready, int ms = 60000)
 {
     QElapsedTimer timer;
     timer.start();

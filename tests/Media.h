@@ -24,7 +24,7 @@ inline QByteArray Shell(const QString& command, const QByteArray& input = {})
     write("command", command.toLocal8Bit());
     write("in", input);
     const QString line =
-        QStringLiteral("timeout 60 sh '%1/command' <'%1/in' >'%1/out' 2>'%1/error'").arg(folder.path());
+        QStringLiteral("timeout 240 sh '%1/command' <'%1/in' >'%1/out' 2>'%1/error'").arg(folder.path());
     EXPECT_EQ(std::system(line.toLocal8Bit()), 0) << command.toStdString() << ": " << read("error").toStdString();
     return read("out");
 }

@@ -4,34 +4,63 @@ top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
 # need SECTION...: installs the packages of these sections that are missing.
 need() {
-    local wanted missing
+    local wanted missing root=()
     wanted=$(awk -v sections=" $* " '/^\[/ { on = index(sections, " " substr($0, 2, length($0) - 2) " ") } /^[a-z]/ && on' "$top/packages.txt")
     missing=$(comm -23 <(sort <<<"$wanted") <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
     [ -n "$missing" ] || return 0
 
-    local root=()
     if [ "$(id -u)" != 0 ]; then
         command -v sudo >/dev/null || { echo "These packages are missing, and installing them needs root: "$missing >&2; exit 1; }
         root=(sudo)
     fi
     echo "Installing:" $missing >&2
-    if ! { "${root[@]}" apt-get -qq update && "${root[@]}" env DEBIAN_FRONTEND=noninteractive \
-        apt-get -qq install -y --no-install-recommends $missing; } >"${TMPDIR:-/tmp}/vantorel-install.$$" 2>&1; then
-        tail -n 5 "${TMPDIR:-/tmp}/vantorel-install.$$" >&2
-        echo "These packages could not be installed: "$missing >&2
-        exit 1
-    fi
-    rm -f "${TMPDIR:-/tmp}/vantorel-install.$$"
+    # A source of packages that can't be reached matters only if one of these is missing then.
+    follow "Installing" "${root[@]}" sh -c 'apt-get -qq -o APT::Update::Error-Mode=any update
+        DEBIAN_FRONTEND=noninteractive apt-get -qq -o APT::Status-Fd=1 install -y --no-install-recommends "$@"' - $missing ||
+        { echo "Not all of these packages could be installed." >&2; exit 1; }
 }
 
 # build PRESET TARGET...: configures once, then builds. Quiet when there is nothing to do.
 build() {
-    local preset=$1 folder="$top/build/$1" log
-    shift
-    [ -f "$folder/build.ninja" ] || cmake -S "$top" --preset "$preset" >&2 || exit 1
-    if [ -t 2 ]; then
-        cmake --build "$folder" --target "$@" >&2 || exit 1
-    else
-        log=$(cmake --build "$folder" --target "$@" 2>&1) || { tail -n 60 <<<"$log" >&2; exit 1; }
-    fi
+    local folder="$top/build/$1" jobs
+    # A compiler takes up to 700 MB.
+    jobs=$(awk -v cores="$(nproc)" '/^MemAvailable:/ { most = int($2 / 700000); print most < 1 ? 1 : most < cores ? most : cores }' /proc/meminfo)
+    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake -S "$top" --preset "$1" || exit 1
+    follow "Building" cmake --build "$folder" --parallel "${JOBS:-$jobs}" --target "${@:2}" || exit 1
+}
+
+# follow LABEL COMMAND...: shows how far the command is instead of all that it says, and why it failed if it does.
+follow() {
+    local log status
+    log=$(mktemp) || exit 1
+    trap 'echo "Interrupted. The next start goes on from here." >&2; rm -f "$log"; exit 130' INT
+    "${@:2}" </dev/null 2>&1 | tee -i "$log" | percents "$1" >&2
+    status=${PIPESTATUS[0]}
+    trap - INT
+    [ "$status" = 0 ] || sed -nE '/^(FAILED|CMake Error)/,$p; /^(E|sudo):/p' "$log" | head -n 60 >&2
+    rm -f "$log"
+    return "$status"
+}
+
+# percents LABEL: reads what ninja and apt say of their progress. On a terminal one line counts, elsewhere each tenth is
+# a line.
+percents() {
+    local line percent shown=0 step=10 end='\n'
+    [ -t 2 ] && step=1 end='\r'
+    trap '' INT
+    while IFS= read -r line; do
+        if [[ $line =~ ^\[([0-9]+)/([0-9]+)\]\ [BL] ]]; then # has built or linked so many
+            percent=$((100 * BASH_REMATCH[1] / BASH_REMATCH[2]))
+        elif [[ $line =~ ^(dl|pm)status:[^:]*:([0-9]+) ]]; then # has downloaded, then installed so much
+            percent=$((BASH_REMATCH[2] / 2))
+            [ "${BASH_REMATCH[1]}" = dl ] || percent=$((percent + 50))
+        else
+            continue
+        fi
+        if [ $((percent - shown)) -ge $step ]; then
+            shown=$percent
+            printf "%s: %d %%$end" "$1" "$shown"
+        fi
+    done
+    [ $step = 10 ] || printf '\e[K'
 }

@@ -1,0 +1,21 @@
+# cmake --install build/release: the player under a prefix, where it needs neither its source nor the build folder.
+
+set(home lib/vantorel) # it looks for its data beside itself
+file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/link)
+file(CREATE_LINK ../${home}/vantorel ${CMAKE_BINARY_DIR}/link/vantorel SYMBOLIC)
+install(TARGETS vantorel DESTINATION ${home})
+install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/data DESTINATION ${home})
+install(FILES ${CMAKE_BINARY_DIR}/link/vantorel DESTINATION bin)
+
+install(FILES data/desktop/vantorel.desktop DESTINATION share/applications)
+install(FILES data/desktop/vantorel.svg DESTINATION share/icons/hicolor/scalable/apps)
+install(CODE [[
+    if(NOT DEFINED ENV{DESTDIR}) # a package does this where it is unpacked
+        execute_process(COMMAND update-desktop-database -q ${CMAKE_INSTALL_PREFIX}/share/applications)
+    endif()
+]])
+
+# For people who write modules. Filters also see the player's own graph: -I PREFIX/include -I PREFIX/include/vantorel
+install(DIRECTORY plugins/include/vantorel DESTINATION include)
+install(DIRECTORY platform/graph DESTINATION include/vantorel/platform FILES_MATCHING PATTERN "*.h")
+install(FILES widgets/PropertyPage.h DESTINATION include/vantorel/widgets)
