@@ -6,7 +6,7 @@
 //         while (auto packet = file.NextPacket(file.VideoQueue)) ...
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "demux/DemuxTracks.h"
 #include "demux/PacketQueue.h"
 #include "platform/graph/AttachedFonts.h"

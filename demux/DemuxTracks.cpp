@@ -1,6 +1,6 @@
 #include "demux/DemuxTracks.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 #include <cstring>
 

@@ -1,24 +1,17 @@
 #include "demux/Parsers.h"
 
-#include "filterbase/BuiltInFilters.h"
-
+#include "demux/amr/AmrParser.h"
+#include "demux/asf/AsfParser.h"
 #include "demux/avi/AviParser.h"
+#include "demux/flv/FlvParser.h"
 #include "demux/matroska/MkvParser.h"
 #include "demux/mp4/MovParser.h"
-
-// (keep this line between them)
-
-#include "demux/asf/AsfParser.h"
 #include "demux/mpeg/MpegParser.h"
 #include "demux/mpeg/SoundFiles.h"
-
-// (keep this line between them)
-
-#include "demux/amr/AmrParser.h"
-#include "demux/flv/FlvParser.h"
 #include "demux/nsv/NsvParser.h"
 #include "demux/ogg/OggParser.h"
 #include "demux/real/RealParsers.h"
+#include "filterbase/BuiltInFilters.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "demux/Unpacking.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 #include <QtEndian>
 

@@ -1,6 +1,9 @@
 #include "tags/ApeTag.h"
 
-#include "tags/Bytes.h"
+#include "core/streams/ByteReader.h"
+#include "tags/TagText.h"
+
+#include <QIODevice>
 
 namespace {
 
@@ -27,26 +30,26 @@ void TAPEtag::ReadFromFile(QIODevice& file)
     *this = {};
     const int64_t end = file.size() - (ReadAt(file, file.size() - 128, 3) == "TAG" ? 128 : 0);
     const QByteArray block = ReadAt(file, end - footerSize, footerSize);
-    TBytes footer = QByteArrayView(block);
-    if (footer.Take(8) != "APETAGEX")
+    TByteReader footer(block);
+    if (footer.View(8) != "APETAGEX")
         return;
     Exists = true;
-    Version = int(footer.Little(4));
-    Size = int64_t(footer.Little(4));
-    const uint64_t count = std::min(footer.Little(4), mostItems);
+    Version = int(footer.ReadLE(4));
+    Size = int64_t(footer.ReadLE(4));
+    const uint64_t count = std::min(footer.ReadLE(4), mostItems);
 
     int64_t item = end - Size;
     for (uint64_t i = 0; i < count && item >= 0 && item < end - footerSize; i++) {
         const QByteArray start = ReadAt(file, item, 8 + longestKey + 1 + longestText);
-        TBytes bytes = QByteArrayView(start);
-        const int64_t length = int64_t(bytes.Little(4));
+        TByteReader bytes(start);
+        const int64_t length = int64_t(bytes.ReadLE(4));
         bytes.Skip(4); // flags
         const qsizetype keyLength = start.indexOf('\0', 8) - 8;
         if (keyLength < 0)
             return;
-        const QByteArray key = bytes.Take(uint64_t(keyLength)).toByteArray().trimmed().toLower();
+        const QByteArray key = bytes.View(keyLength).toByteArray().trimmed().toLower();
         bytes.Skip(1);
-        const QByteArrayView value = bytes.Take(uint64_t(std::min<int64_t>(length, longestText)));
+        const QByteArrayView value = bytes.View(std::min<int64_t>(length, longestText));
         const QString text = Version <= 1000 ? TagText(value) : TagTextUtf8(value);
         for (const auto& [name, field] : fields) {
             if (key == name)

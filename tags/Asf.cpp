@@ -1,6 +1,7 @@
 #include "tags/Asf.h"
 
 #include "platform/text/Files.h"
+#include "tags/TagText.h"
 
 namespace {
 
@@ -17,10 +18,10 @@ struct TPlacedObject {
 std::optional<TPlacedObject> ObjectAt(QIODevice& file, int64_t position)
 {
     const QByteArray header = ReadAt(file, position, objectHeaderSize);
-    TBytes bytes = QByteArrayView(header);
-    const Guid id = bytes.Identifier();
-    const uint64_t size = bytes.Little(8);
-    if (bytes.IsShort() || size < objectHeaderSize || size > uint64_t(INT64_MAX - position))
+    TByteReader bytes(header);
+    const Guid id = Asf::ReadGuid(bytes);
+    const uint64_t size = bytes.ReadLE(8);
+    if (bytes.HasRunOut() || size < objectHeaderSize || size > uint64_t(INT64_MAX - position))
         return {};
     return TPlacedObject { id, position, position + int64_t(size) };
 }
@@ -41,46 +42,55 @@ void AddLyrics(QString text, QStringList& lines)
 }
 
 // Here an attribute's value follows its name.
-void ReadExtensionLyrics(TBytes data, QStringList& lines)
+void ReadExtensionLyrics(TByteReader& data, QStringList& lines)
 {
     static constexpr QByteArrayView name("W\0M\0/\0L\0y\0r\0i\0c\0s\0\0\0", 20);
     data.Skip(18);
-    const QByteArrayView attributes = data.Take(data.Little(4));
+    const QByteArrayView attributes = data.View(data.ReadLE(4));
     if (const qsizetype at = attributes.indexOf(name); at >= 0)
         AddLyrics(TagTextUtf16(attributes.sliced(at + name.size())), lines);
 }
 
-void ReadScriptCommands(TBytes data, QStringList& lines)
+void ReadScriptCommands(TByteReader& data, QStringList& lines)
 {
     data.Skip(16);
-    uint64_t commands = data.Little(2);
-    for (uint64_t types = data.Little(2); types > 0; types--)
-        data.Skip(data.Little(2) * 2);
+    uint64_t commands = data.ReadLE(2);
+    for (uint64_t types = data.ReadLE(2); types > 0; types--)
+        data.Skip(data.ReadLE(2) * 2);
     for (; commands > 0 && data.Left() > 0; commands--) {
-        const int64_t time = int64_t(data.Little(4));
+        const int64_t time = int64_t(data.ReadLE(4));
         data.Skip(2); // its type
-        AddLine(time - prerollMs, TagTextUtf16(data.Take(data.Little(2) * 2)), lines);
+        AddLine(time - prerollMs, TagTextUtf16(data.View(data.ReadLE(2) * 2)), lines);
     }
 }
 
 } // namespace
 
-std::optional<Asf::TObject> Asf::Next(TBytes& objects)
+Guid Asf::ReadGuid(TByteReader& bytes)
 {
-    const Guid id = objects.Identifier();
-    const uint64_t size = objects.Little(8);
-    if (objects.IsShort() || size < objectHeaderSize)
-        return {};
-    return TObject { id, objects.Take(size - objectHeaderSize) };
+    Guid guid { bytes.ReadLE32(), bytes.ReadLE16(), bytes.ReadLE16() };
+    for (uint8_t& byte : guid.d)
+        byte = bytes.ReadByte();
+    return guid;
 }
 
-std::optional<Asf::TDescriptor> Asf::NextDescriptor(TBytes& descriptors)
+std::optional<Asf::TObject> Asf::Next(TByteReader& objects)
+{
+    const Guid id = ReadGuid(objects);
+    const uint64_t size = objects.ReadLE(8);
+    if (objects.HasRunOut() || size < objectHeaderSize)
+        return {};
+    const auto data = int64_t(std::min(size - objectHeaderSize, uint64_t(objects.Left())));
+    return TObject { id, objects.Part(data) };
+}
+
+std::optional<Asf::TDescriptor> Asf::NextDescriptor(TByteReader& descriptors)
 {
     TDescriptor descriptor;
-    descriptor.Name = TagTextUtf16(descriptors.Take(descriptors.Little(2)));
-    descriptor.Type = int(descriptors.Little(2));
-    descriptor.Value = descriptors.Take(descriptors.Little(2));
-    return descriptors.IsShort() ? std::nullopt : std::optional(descriptor);
+    descriptor.Name = TagTextUtf16(descriptors.View(descriptors.ReadLE(2)));
+    descriptor.Type = int(descriptors.ReadLE(2));
+    descriptor.Value = descriptors.View(descriptors.ReadLE(2));
+    return descriptors.HasRunOut() ? std::nullopt : std::optional(descriptor);
 }
 
 std::optional<QByteArray> Asf::ReadHeader(QIODevice& file)
@@ -99,10 +109,10 @@ int ProbeAsfStream(QIODevice& file)
     if (!header)
         return 0;
     std::optional<uint64_t> codecs;
-    for (TBytes objects = QByteArrayView(*header); auto object = Asf::Next(objects);) {
+    for (TByteReader objects(*header); auto object = Asf::Next(objects);) {
         if (object->Id == Asf::CodecList) {
             object->Data.Skip(16);
-            codecs = object->Data.Little(4);
+            codecs = object->Data.ReadLE(4);
         }
     }
     std::optional<TPlacedObject> object = ObjectAt(file, 0);
@@ -123,7 +133,9 @@ int ProbeAsfFile(const QString& fileName)
 void ReadAsfLyrics(QIODevice& file, QStringList& lines)
 {
     const std::optional<QByteArray> header = Asf::ReadHeader(file);
-    for (TBytes objects = QByteArrayView(header.value_or(QByteArray())); auto object = Asf::Next(objects);) {
+    if (!header)
+        return;
+    for (TByteReader objects(*header); auto object = Asf::Next(objects);) {
         if (object->Id == Asf::ExtendedContentDescription) {
             object->Data.Skip(2);
             while (const auto descriptor = Asf::NextDescriptor(object->Data)) {

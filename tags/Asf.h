@@ -3,7 +3,8 @@
 // The names are those of the published "Advanced Systems Format (ASF) Specification", revision 01.20.03.
 #pragma once
 
-#include "tags/Bytes.h"
+#include "core/streams/ByteReader.h"
+#include "platform/graph/Guid.h"
 
 #include <QStringList>
 
@@ -22,20 +23,22 @@ constexpr Guid CodecList = "{86D15240-311D-11D0-A3A4-00A0C90348F6}"_guid;
 constexpr Guid SimpleIndex = "{33000890-E5B1-11CF-89F4-00A0C90349CB}"_guid;
 constexpr Guid AudioMedia = "{F8699E40-5B4D-11CF-A8FD-00805F5C442B}"_guid;
 
+Guid ReadGuid(TByteReader& bytes);
+
 struct TObject {
     Guid Id;
-    TBytes Data { QByteArrayView() };
+    TByteReader Data;
 };
 
 // The next object; none at the end, and none where a size can't be.
-std::optional<TObject> Next(TBytes& objects);
+std::optional<TObject> Next(TByteReader& objects);
 
 struct TDescriptor { // of an extended content description
     QString Name;
     int Type = 0; // 0: text
     QByteArrayView Value;
 };
-std::optional<TDescriptor> NextDescriptor(TBytes& descriptors);
+std::optional<TDescriptor> NextDescriptor(TByteReader& descriptors);
 
 // The bytes of the header object's own objects; none: the file isn't ASF.
 std::optional<QByteArray> ReadHeader(QIODevice& file);

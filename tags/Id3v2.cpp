@@ -1,6 +1,7 @@
 #include "tags/Id3v2.h"
 
-#include "tags/Bytes.h"
+#include "core/streams/ByteReader.h"
+#include "tags/TagText.h"
 
 #include <QBuffer>
 #include <QHash>
@@ -116,13 +117,13 @@ private:
     TFrame HeaderAt(int64_t at) const
     {
         const QByteArray block = ReadAt(source, at, std::min(HeaderSize(), end - at));
-        TBytes bytes = QByteArrayView(block);
+        TByteReader bytes(block);
         TFrame frame;
         if (block.size() < HeaderSize())
             return frame;
-        frame.Id = bytes.Take(version == 2 ? 3 : 4).toByteArray();
-        frame.Size = int64_t(bytes.Big(version == 2 ? 3 : 4));
-        frame.Flags = version == 2 ? 0 : int(bytes.Big(2)) & 0xFF;
+        frame.Id = bytes.View(version == 2 ? 3 : 4).toByteArray();
+        frame.Size = int64_t(bytes.ReadBE(version == 2 ? 3 : 4));
+        frame.Flags = version == 2 ? 0 : int(bytes.ReadBE(2)) & 0xFF;
         return frame;
     }
 
@@ -179,19 +180,19 @@ QString Decoded(int encoding, QByteArrayView bytes)
 // A comment, a link and lyrics have a description before the text, and mostly a language before that.
 QString FrameText(const QByteArray& id, QByteArrayView data, QString* description)
 {
-    TBytes bytes = data;
-    const int encoding = bytes.Byte();
+    TByteReader bytes(data);
+    const int encoding = bytes.ReadByte();
     const bool hasLanguage = id == "COMM" || id == "USLT";
     if (hasLanguage)
         bytes.Skip(3);
     if (hasLanguage || id == "WXXX") {
-        QByteArrayView rest = bytes.Take(uint64_t(bytes.Left()));
+        QByteArrayView rest = bytes.View(bytes.Left());
         const qsizetype length = TextLength(encoding, rest);
         *description = Decoded(encoding, rest.first(length));
         rest = rest.sliced(std::min<qsizetype>(length + (IsWide(encoding) ? 2 : 1), rest.size()));
         return Decoded(id == "WXXX" ? int(Latin) : encoding, rest); // an address never has the encoding's
     }
-    return Decoded(encoding, bytes.Take(uint64_t(bytes.Left())));
+    return Decoded(encoding, bytes.View(bytes.Left()));
 }
 
 QHash<QByteArray, QString> ReadFrames(TFrameWalk walk, bool isUnsynchronised)
@@ -215,12 +216,12 @@ QHash<QByteArray, QString> ReadFrames(TFrameWalk walk, bool isUnsynchronised)
 int64_t SizeOfId3v2(QIODevice& file, int64_t position)
 {
     const QByteArray header = ReadAt(file, position, headerSize);
-    TBytes bytes = QByteArrayView(header);
-    if (header.size() < headerSize || bytes.Take(3) != "ID3")
+    TByteReader bytes(header);
+    if (header.size() < headerSize || bytes.View(3) != "ID3")
         return 0;
     bytes.Skip(2);
-    const int flags = bytes.Byte();
-    const int64_t size = headerSize + SyncSafe(uint32_t(bytes.Big(4))) + (flags & HasFooter ? headerSize : 0);
+    const int flags = bytes.ReadByte();
+    const int64_t size = headerSize + SyncSafe(uint32_t(bytes.ReadBE(4))) + (flags & HasFooter ? headerSize : 0);
     return position + size > file.size() ? 0 : size;
 }
 
@@ -249,7 +250,7 @@ void TID3v2::ReadFromFile(QIODevice& file)
     int64_t start = headerSize;
     if (VersionID > 2 && (flags & HasExtendedHeader)) {
         const QByteArray size = ReadAt(source, start, 4);
-        const uint32_t length = uint32_t(TBytes(size).Big(4));
+        const uint32_t length = uint32_t(TByteReader(size).ReadBE(4));
         start += VersionID == 3 ? 4 + int64_t(length) : int64_t(SyncSafe(length));
     }
     texts = ReadFrames(

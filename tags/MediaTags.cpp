@@ -4,6 +4,7 @@
 #include "platform/text/Files.h"
 #include "tags/AacFile.h"
 #include "tags/CDTrackInfo.h"
+#include "tags/ContainerTags.h"
 #include "tags/MpegAudio.h"
 #include "tags/OggVorbis.h"
 #include "tags/WmaFile.h"
@@ -84,7 +85,7 @@ std::optional<TMediaTags> ReadMediaTags(QIODevice& file)
         tags.BitRate = aac.BitRate / 1000;
         return tags;
     }
-    return {};
+    return ReadContainerTags(file);
 }
 
 static std::optional<TMediaTags> TagsOfDiscTrack(const QString& fileName)

@@ -1,9 +1,11 @@
 #include "tags/OggVorbis.h"
 
-#include "tags/Bytes.h"
+#include "core/streams/ByteReader.h"
 #include "tags/Id3v2.h"
+#include "tags/TagText.h"
 
 #include <QHash>
+#include <QIODevice>
 
 #include <cmath>
 #include <optional>
@@ -27,17 +29,17 @@ struct TPage {
 std::optional<TPage> PageAt(QIODevice& file, int64_t position)
 {
     const QByteArray header = ReadAt(file, position, pageHeaderSize + 255);
-    TBytes bytes = QByteArrayView(header);
-    if (bytes.Take(4) != "OggS")
+    TByteReader bytes(header);
+    if (bytes.View(4) != "OggS")
         return {};
     bytes.Skip(2); // version, type
     TPage page;
-    page.Samples = int64_t(bytes.Little(8));
-    page.Serial = uint32_t(bytes.Little(4));
+    page.Samples = int64_t(bytes.ReadLE(8));
+    page.Serial = uint32_t(bytes.ReadLE(4));
     bytes.Skip(8); // number, checksum
-    page.Lengths = bytes.Take(bytes.Byte()).toByteArray();
+    page.Lengths = bytes.View(bytes.ReadByte()).toByteArray();
     page.DataStart = position + pageHeaderSize + page.Lengths.size();
-    return bytes.IsShort() ? std::nullopt : std::optional(page);
+    return bytes.HasRunOut() ? std::nullopt : std::optional(page);
 }
 
 // The first packets of the stream that starts at `position`.
@@ -92,14 +94,14 @@ bool TOggVorbis::ReadFromFile(QIODevice& file)
     ID3v2Size = SizeOfId3v2(file);
     const std::optional<TPage> page = PageAt(file, ID3v2Size);
     const std::vector<QByteArray> packets = FirstPackets(file, ID3v2Size, 2);
-    TBytes identification = QByteArrayView(packets[0]);
-    if (!page || identification.Take(7) != "\1vorbis")
+    TByteReader identification(packets[0]);
+    if (!page || identification.View(7) != "\1vorbis")
         return false;
     identification.Skip(4); // version
-    Channels = identification.Byte();
-    SampleRate = uint32_t(identification.Little(4));
+    Channels = identification.ReadByte();
+    SampleRate = uint32_t(identification.ReadLE(4));
     identification.Skip(4); // the highest bit rate
-    BitRateNominal = int(std::lround(std::max(int32_t(identification.Little(4)), 0) / 1000.));
+    BitRateNominal = int(std::lround(std::max(int32_t(identification.ReadLE(4)), 0) / 1000.));
     if (packets.size() > 1 && packets[1].startsWith("\3vorbis"))
         ReadComments(QByteArrayView(packets[1]).sliced(7));
     Samples = LastSamples(file, page->Serial);
@@ -108,15 +110,15 @@ bool TOggVorbis::ReadFromFile(QIODevice& file)
 
 void TOggVorbis::ReadComments(QByteArrayView packet)
 {
-    TBytes bytes = packet;
+    TByteReader bytes(packet);
     const auto text = [&] {
-        const QByteArrayView whole = bytes.Take(bytes.Little(4));
+        const QByteArrayView whole = bytes.View(bytes.ReadLE(4));
         return whole.first(std::min(whole.size(), qsizetype(longestComment)));
     };
     Vendor = TagTextUtf8(text());
 
     QHash<QByteArray, QString> values;
-    for (uint64_t left = bytes.Little(4); left > 0 && bytes.Left() > 0; left--) {
+    for (uint64_t left = bytes.ReadLE(4); left > 0 && bytes.Left() > 0; left--) {
         const QByteArrayView comment = text();
         const qsizetype equals = comment.indexOf('=');
         if (equals >= 0)

@@ -2,8 +2,10 @@
 
 #include "tags/Asf.h"
 #include "tags/OggVorbis.h"
+#include "tags/TagText.h"
 
 #include <QHash>
+#include <QIODevice>
 
 #include <cmath>
 
@@ -21,42 +23,42 @@ struct TWmaHeader {
     QHash<QString, QString> Texts; // by the upper-case name of the attribute
 };
 
-void ReadFileProperties(TBytes data, TWmaHeader& header)
+void ReadFileProperties(TByteReader& data, TWmaHeader& header)
 {
     data.Skip(40); // identifier, size, creation date, packets
-    header.PlayDuration = data.Little(8);
+    header.PlayDuration = data.ReadLE(8);
     data.Skip(8); // the time that sending takes
-    header.Preroll = data.Little(8);
+    header.Preroll = data.ReadLE(8);
     data.Skip(12); // flags, packet sizes
-    header.MaximumBitRate = data.Little(4);
+    header.MaximumBitRate = data.ReadLE(4);
 }
 
-void ReadStreamProperties(TBytes data, TWmaHeader& header)
+void ReadStreamProperties(TByteReader& data, TWmaHeader& header)
 {
-    if (data.Identifier() != Asf::AudioMedia)
+    if (Asf::ReadGuid(data) != Asf::AudioMedia)
         return;
     data.Skip(16 + 8 + 4 + 4 + 2 + 4 + 2); // error correction, offset, lengths, flags, reserved, the codec's tag
-    header.Channels = data.Little(2);
-    header.SampleRate = data.Little(4);
-    header.BytesPerSecond = data.Little(4);
+    header.Channels = data.ReadLE(2);
+    header.SampleRate = data.ReadLE(4);
+    header.BytesPerSecond = data.ReadLE(4);
 }
 
-void ReadContentDescription(TBytes data, TWmaHeader& header)
+void ReadContentDescription(TByteReader& data, TWmaHeader& header)
 {
     static const QString names[] = { "WM/TITLE", "WM/AUTHOR", "", "WM/DESCRIPTION", "" }; // the copyright, the rating
     uint64_t lengths[5];
     for (uint64_t& length : lengths)
-        length = data.Little(2);
+        length = data.ReadLE(2);
     for (int i = 0; i < 5; i++) {
-        const QString text = Text(data.Take(lengths[i]));
+        const QString text = Text(data.View(lengths[i]));
         if (!text.isEmpty())
             header.Texts[names[i]] = text;
     }
 }
 
-void ReadExtendedDescription(TBytes data, TWmaHeader& header)
+void ReadExtendedDescription(TByteReader& data, TWmaHeader& header)
 {
-    for (uint64_t left = data.Little(2); left > 0; left--) {
+    for (uint64_t left = data.ReadLE(2); left > 0; left--) {
         const auto descriptor = Asf::NextDescriptor(data);
         if (!descriptor)
             return;
@@ -68,7 +70,7 @@ void ReadExtendedDescription(TBytes data, TWmaHeader& header)
 TWmaHeader ReadWmaHeader(QByteArrayView bytes)
 {
     TWmaHeader header;
-    for (TBytes objects = bytes; auto object = Asf::Next(objects);) {
+    for (TByteReader objects(bytes); auto object = Asf::Next(objects);) {
         if (object->Id == Asf::FileProperties)
             ReadFileProperties(object->Data, header);
         else if (object->Id == Asf::StreamProperties)

@@ -1,8 +1,10 @@
 #include "core/archives/ArchiveEntry.h"
 
+#include "platform/text/FileName.h"
+
 namespace {
 
-constexpr const char* schemes[] = { "zip://", "rar://" }; // by TKind
+constexpr const char* schemes[] = { "zip://", "rar://", "iso://" }; // by TKind
 
 } // namespace
 
@@ -10,7 +12,7 @@ QString TArchiveEntry::Name() const { return schemes[Kind] + Archive + ',' + QSt
 
 std::optional<TArchiveEntry> ParseArchiveEntry(const QString& name)
 {
-    for (const auto kind : { TArchiveEntry::Zip, TArchiveEntry::Rar }) {
+    for (const auto kind : { TArchiveEntry::Zip, TArchiveEntry::Rar, TArchiveEntry::Iso }) {
         const QLatin1String scheme(schemes[kind]);
         if (!name.startsWith(scheme, Qt::CaseInsensitive))
             continue;
@@ -22,3 +24,5 @@ std::optional<TArchiveEntry> ParseArchiveEntry(const QString& name)
     }
     return {};
 }
+
+bool MayBeDiscImage(const QString& fileName) { return MatchesMask(fileName, u"*.BIN;*.IMG;*.ISO;*.NRG"); }

@@ -15,16 +15,29 @@ namespace {
 constexpr int mostEntries = 100'000;
 constexpr int mostVolumes = 1000;
 
+// "a.part03.rar"
+struct TNumberedName {
+    QString Before, Number, Behind;
+    QString With(int number, qsizetype digits) const
+    {
+        return Before + QString::number(number).rightJustified(digits, '0') + Behind;
+    }
+};
+
+std::optional<TNumberedName> ReadNumberedName(const QString& name)
+{
+    static const QRegularExpression pattern("^(.*\\.part)(\\d+)(\\.rar)$", QRegularExpression::CaseInsensitiveOption);
+    const auto match = pattern.match(name);
+    return match.hasMatch() ? std::optional(TNumberedName { match.captured(1), match.captured(2), match.captured(3) })
+                            : std::nullopt;
+}
+
 // "a.part1.rar" goes on in "a.part2.rar", and "a.rar" in "a.r00", "a.r01" to "a.s00".
 QString NextVolume(const QString& name, bool isFirst)
 {
-    static const QRegularExpression numbered("^(.*\\.part)(\\d+)(\\.rar)$", QRegularExpression::CaseInsensitiveOption),
-        lettered("^(.*\\.)([r-z])(\\d\\d)$", QRegularExpression::CaseInsensitiveOption);
-    if (const auto match = numbered.match(name); match.hasMatch()) {
-        const QString number = match.captured(2);
-        return match.captured(1) + QString::number(number.toInt() + 1).rightJustified(number.size(), '0')
-            + match.captured(3);
-    }
+    static const QRegularExpression lettered("^(.*\\.)([r-z])(\\d\\d)$", QRegularExpression::CaseInsensitiveOption);
+    if (const auto numbered = ReadNumberedName(name))
+        return numbered->With(numbered->Number.toInt() + 1, numbered->Number.size());
     if (isFirst)
         return WithExtension(name, u".r00");
     const auto match = lettered.match(name);
@@ -36,6 +49,17 @@ QString NextVolume(const QString& name, bool isFirst)
 }
 
 } // namespace
+
+QString FirstRarVolume(const QString& fileName)
+{
+    const auto numbered = ReadNumberedName(fileName);
+    for (const qsizetype digits : { numbered ? numbered->Number.size() : 0, qsizetype(1) }) { // "part1" to "part10"
+        const QString first = numbered ? FindIgnoringCase(numbered->With(1, digits)) : QString();
+        if (!first.isEmpty())
+            return first;
+    }
+    return fileName;
+}
 
 // One walk through the headers. The library only goes forward, so each question begins anew.
 struct TRARReader::TWalk {

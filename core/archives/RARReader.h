@@ -26,6 +26,9 @@ public:
     const TReason Reason;
 };
 
+// "a.part1.rar" for "a.part3.rar", where it is there; else the name itself.
+QString FirstRarVolume(const QString& fileName);
+
 class TRARReader {
 public:
     // False when nothing can be listed: WhyNot says more. What was open before is closed in any case.

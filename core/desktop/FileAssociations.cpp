@@ -113,6 +113,16 @@ void UpdateIndex(const QString& tool, const QString& folder)
 
 bool NamesOwnTypes(const QString& index) { return ReadFile(index).value_or("").contains("application/x-vantorel-"); }
 
+// An installed player ("lib/vantorel/vantorel" under some folder) came with an entry that names all its types.
+QString InstalledEntry() { return ProgramFolder() + "../../share/applications/" + opener; }
+
+// The one in a person's folder, of a player that wasn't installed, would hide it.
+bool Uncover(const QString& entry)
+{
+    const auto installed = LookAt(InstalledEntry()), own = LookAt(entry);
+    return installed && own && installed->Identity != own->Identity && RemoveFile(entry);
+}
+
 // ---- who opens what -------------------------------------------------------------------------------
 
 // In the order in which they count; the last one is for all desktops.
@@ -177,11 +187,13 @@ QString RegisterOwnFileTypes(const QMap<int, QByteArray>& icons)
     for (const auto [size, picture] : icons.asKeyValueRange())
         writer.Update(DataHome() + QString("icons/hicolor/%1x%1/apps/vantorel.png").arg(size), picture);
     writer.Update(applications + adder, entry(adderText));
-    const bool hasNewEntry = writer.Update(applications + opener, entry(openerText));
+    const bool isInstalled = FileExists(InstalledEntry());
+    const bool hasNewEntry = isInstalled ? Uncover(applications + opener) //
+                                         : writer.Update(applications + opener, entry(openerText));
     const bool hasNewTypes = writer.Update(mime + "packages/vantorel.xml", ownTypesText);
     if (!writer.Error.isEmpty())
         return writer.Error;
-    if (hasNewEntry || !NamesOwnTypes(applications + "mimeinfo.cache"))
+    if (hasNewEntry || (!isInstalled && !NamesOwnTypes(applications + "mimeinfo.cache")))
         UpdateIndex("update-desktop-database", applications);
     if (hasNewTypes || !NamesOwnTypes(mime + "mime.cache"))
         UpdateIndex("update-mime-database", mime);

@@ -30,7 +30,7 @@ template <class Number> Number NumberAt(QByteArrayView bytes, qsizetype at)
 }
 
 // Exactly that many bytes, or none.
-QByteArray ReadAt(QIODevice& stream, int64_t position, int64_t length)
+QByteArray ReadWhole(QIODevice& stream, int64_t position, int64_t length)
 {
     if (position < 0 || length < 0 || position > stream.size() - length || !stream.seek(position))
         return {};
@@ -48,17 +48,17 @@ std::optional<TDirectoryPlace> FindDirectory(QIODevice& stream, int64_t start)
     // The end record is the last thing of the file, but for a comment of up to 65535 bytes.
     const int64_t size = stream.size();
     const int64_t searched = std::min<int64_t>(size - start, endSize + 65535);
-    const QByteArray tail = ReadAt(stream, size - searched, searched);
+    const QByteArray tail = ReadWhole(stream, size - searched, searched);
     for (qsizetype at = tail.size() - endSize; at >= 0; at--) {
         const QByteArrayView end = QByteArrayView(tail).sliced(at);
         if (NumberAt<uint32_t>(end, 0) != endId || at + endSize + NumberAt<uint16_t>(end, 20) > tail.size())
             continue;
         int64_t directoryEnd = size - searched + at;
         int64_t directorySize = NumberAt<uint32_t>(end, 12), position = NumberAt<uint32_t>(end, 16);
-        const QByteArray locator = ReadAt(stream, directoryEnd - end64LocatorSize, end64LocatorSize);
+        const QByteArray locator = ReadWhole(stream, directoryEnd - end64LocatorSize, end64LocatorSize);
         if (NumberAt<uint32_t>(locator, 0) == end64LocatorId) {
             const int64_t record = directoryEnd - end64LocatorSize - end64Size;
-            const QByteArray end64 = ReadAt(stream, record, end64Size);
+            const QByteArray end64 = ReadWhole(stream, record, end64Size);
             if (NumberAt<uint32_t>(end64, 0) != end64Id)
                 return {};
             directoryEnd = record;
@@ -95,7 +95,7 @@ void ReadZip64Field(QByteArrayView extra, TEntry& entry)
 std::optional<std::vector<TEntry>> ReadCentralHeaders(QIODevice& stream, const TDirectoryPlace& place)
 {
     std::vector<TEntry> entries;
-    const QByteArray directory = ReadAt(stream, place.Position, place.Size);
+    const QByteArray directory = ReadWhole(stream, place.Position, place.Size);
     QByteArrayView rest = directory;
     while (rest.size() >= centralHeaderSize && NumberAt<uint32_t>(rest, 0) == centralHeaderId) {
         const qsizetype name = NumberAt<uint16_t>(rest, 28), extra = NumberAt<uint16_t>(rest, 30);
@@ -136,7 +136,7 @@ std::optional<int64_t> MeasureStreamed(QIODevice& stream, int64_t data, TEntry& 
     entry.PackedSize = *packed;
     // The descriptor: perhaps its signature, the checksum, and two sizes of 4 or of 8 bytes.
     const int64_t behind = data + *packed;
-    const QByteArray descriptor = ReadAt(stream, behind, std::min<int64_t>(stream.size() - behind, 28));
+    const QByteArray descriptor = ReadWhole(stream, behind, std::min<int64_t>(stream.size() - behind, 28));
     for (const int length : { 12, 16, 20, 24 }) {
         if (NumberAt<uint32_t>(descriptor, length) == localHeaderId)
             return behind + length;
@@ -148,13 +148,13 @@ std::optional<int64_t> MeasureStreamed(QIODevice& stream, int64_t data, TEntry& 
 std::vector<TEntry> WalkLocalHeaders(QIODevice& stream, int64_t start)
 {
     std::vector<TEntry> entries;
-    const QByteArray head = ReadAt(stream, start, std::min<int64_t>(stream.size() - start, 1 << 20));
+    const QByteArray head = ReadWhole(stream, start, std::min<int64_t>(stream.size() - start, 1 << 20));
     const qsizetype first = head.indexOf("PK\x03\x04");
     std::optional<int64_t> next;
     if (first >= 0)
         next = start + first;
     while (next) {
-        const QByteArray header = ReadAt(stream, *next, localHeaderSize);
+        const QByteArray header = ReadWhole(stream, *next, localHeaderSize);
         const auto data = FindZipData(stream, *next);
         if (!data)
             break;
@@ -166,8 +166,9 @@ std::vector<TEntry> WalkLocalHeaders(QIODevice& stream, int64_t start)
         entry.PackedSize = NumberAt<uint32_t>(header, 18);
         entry.Size = NumberAt<uint32_t>(header, 22);
         const int64_t name = NumberAt<uint16_t>(header, 26);
-        entry.Name = TextFromBytes(ReadAt(stream, *next + localHeaderSize, name));
-        ReadZip64Field(ReadAt(stream, *next + localHeaderSize + name, *data - *next - localHeaderSize - name), entry);
+        entry.Name = TextFromBytes(ReadWhole(stream, *next + localHeaderSize, name));
+        ReadZip64Field(
+            ReadWhole(stream, *next + localHeaderSize + name, *data - *next - localHeaderSize - name), entry);
         next = *data + std::clamp<int64_t>(entry.PackedSize, 0, stream.size() - *data);
         if ((entry.Flags & sizesFollowFlag) && entry.PackedSize == 0 && !(entry.Flags & encryptedFlag)) {
             entry.Checksum = 0;
@@ -192,7 +193,7 @@ std::vector<TEntry> ReadZipDirectory(QIODevice& stream, int64_t start)
 
 std::optional<int64_t> FindZipData(QIODevice& stream, int64_t header)
 {
-    const QByteArray bytes = ReadAt(stream, header, localHeaderSize);
+    const QByteArray bytes = ReadWhole(stream, header, localHeaderSize);
     const int64_t data = header + localHeaderSize + NumberAt<uint16_t>(bytes, 26) + NumberAt<uint16_t>(bytes, 28);
     return NumberAt<uint32_t>(bytes, 0) == localHeaderId && data <= stream.size() ? std::optional(data) : std::nullopt;
 }

@@ -2,6 +2,7 @@
 
 #include "demux/mpeg/AudioFrames.h"
 #include "tags/Asf.h"
+#include "tags/TagText.h"
 
 #include <QLocale>
 
@@ -28,9 +29,9 @@ constexpr Guid pixelAspectExtension = "{1B1EE554-F9EA-4BC8-821A-376B74E4C4B8}"_g
 constexpr int streamNumberMask = 0x7F;
 constexpr uint64_t longestTime = uint64_t(second) * 3600 * 24 * 365;
 
-Time ReadTime(TBytes& data, Time unit = 1)
+Time ReadTime(TByteReader& data, Time unit = 1)
 {
-    const uint64_t count = data.Little(8);
+    const uint64_t count = data.ReadLE(8);
     return count < longestTime / uint64_t(unit) ? Time(count) * unit : 0;
 }
 
@@ -38,7 +39,7 @@ class THeaderReader {
 public:
     TAsfHeader Read(QByteArrayView bytes)
     {
-        for (TBytes objects = bytes; auto object = Asf::Next(objects);) {
+        for (TByteReader objects(bytes); auto object = Asf::Next(objects);) {
             if (object->Id != Asf::HeaderExtension) {
                 ReadObject(*object);
                 continue;
@@ -79,30 +80,30 @@ private:
     }
 
     // Section 3.2
-    void ReadFileProperties(TBytes data)
+    void ReadFileProperties(TByteReader& data)
     {
         constexpr int broadcast = 1;
         data.Skip(40); // identifier, size, date, number of packets
         const Time playDuration = ReadTime(data);
         data.Skip(8); // how long it takes to send
         header.Preroll = ReadTime(data, millisecond);
-        header.PlayDuration = data.Little(4) & broadcast ? 0 : playDuration;
-        const auto smallestPacket = int64_t(data.Little(4));
-        header.PacketSize = int64_t(data.Little(4));
+        header.PlayDuration = data.ReadLE(4) & broadcast ? 0 : playDuration;
+        const auto smallestPacket = int64_t(data.ReadLE(4));
+        header.PacketSize = int64_t(data.ReadLE(4));
         if (smallestPacket != header.PacketSize || header.PacketSize > TByteReader::bufferSize)
             throw EHandOver("packets of different sizes, or very large ones");
     }
 
     // Section 3.3
-    void ReadStreamProperties(TBytes data)
+    void ReadStreamProperties(TByteReader& data)
     {
         constexpr int encrypted = 0x8000;
-        const Guid type = data.Identifier(), correctionType = data.Identifier();
+        const Guid type = Asf::ReadGuid(data), correctionType = Asf::ReadGuid(data);
         data.Skip(8); // an offset that the times already hold
-        const uint64_t formatSize = data.Little(4), correctionSize = data.Little(4), flags = data.Little(2);
+        const uint64_t formatSize = data.ReadLE(4), correctionSize = data.ReadLE(4), flags = data.ReadLE(2);
         data.Skip(4);
-        TBytes format = data.Take(formatSize);
-        TBytes correction = data.Take(correctionSize);
+        TByteReader format = data.Part(int64_t(formatSize));
+        TByteReader correction = data.Part(int64_t(correctionSize));
         TAsfStream& stream = header.Streams[flags & streamNumberMask];
         if (flags & encrypted)
             throw EHandOver("encryption");
@@ -116,118 +117,118 @@ private:
             ReadVideoFormat(format, stream);
         } else if (type == Asf::AudioMedia) {
             ReadAudioFormat(format, stream);
-        } else if (format.Identifier() == embeddedAudio) {
+        } else if (Asf::ReadGuid(format) == embeddedAudio) {
             format.Skip(48); // the rest of a media type
             ReadAudioFormat(format, stream);
             stream.IsRecorded = true;
         }
         if (stream.Audio && correctionType == audioSpread) {
-            stream.Spread.Span = correction.Byte();
-            const int packetLength = int(correction.Little(2));
-            stream.Spread.ChunkLength = int(correction.Little(2));
+            stream.Spread.Span = correction.ReadByte();
+            const int packetLength = int(correction.ReadLE(2));
+            stream.Spread.ChunkLength = int(correction.ReadLE(2));
             stream.Spread.Chunks = packetLength / std::max(stream.Spread.ChunkLength, 1);
         }
     }
 
-    static void ReadVideoFormat(TBytes format, TAsfStream& stream)
+    static void ReadVideoFormat(TByteReader& format, TAsfStream& stream)
     {
         format.Skip(4); // its size, which a palette exceeds
-        const auto width = int32_t(format.Little(4)), height = int32_t(format.Little(4));
+        const auto width = int32_t(format.ReadLE(4)), height = int32_t(format.ReadLE(4));
         format.Skip(2); // planes
-        const int bitCount = int(format.Little(2));
-        const auto compression = uint32_t(format.Little(4));
+        const int bitCount = int(format.ReadLE(2));
+        const auto compression = uint32_t(format.ReadLE(4));
         format.Skip(20);
         stream.IsRecorded = compression == FourCC("DVR ");
         constexpr int longestSide = 32767;
-        if (format.IsShort() || width < 0 || width > longestSide || height < -longestSide || height > longestSide)
+        if (format.HasRunOut() || width < 0 || width > longestSide || height < -longestSide || height > longestSide)
             throw EHandOver("a picture format that is damaged");
-        stream.Video.emplace().SetFormat(compression, width, height, format.Take(uint64_t(format.Left())), bitCount);
+        stream.Video.emplace().SetFormat(compression, width, height, format.View(format.Left()), bitCount);
     }
 
-    static void ReadAudioFormat(TBytes format, TAsfStream& stream)
+    static void ReadAudioFormat(TByteReader& format, TAsfStream& stream)
     {
-        TByteReader block(format.Take(uint64_t(format.Left())));
+        TByteReader block(format.View(format.Left()));
         const WaveFormat wave = ReadWaveFormat(block);
         stream.Audio.emplace().SetFormat(wave, block.ReadBlock(wave.cbSize));
         stream.Audio->IsFramed = !HasFramesOfItsOwn(wave.wFormatTag);
     }
 
     // Section 4.1
-    void ReadExtendedStreamProperties(TBytes data)
+    void ReadExtendedStreamProperties(TByteReader& data)
     {
         data.Skip(48); // times, rates and buffers
-        TAsfStream& stream = header.Streams[data.Little(2) & streamNumberMask];
-        stream.Language = data.Little(2);
+        TAsfStream& stream = header.Streams[data.ReadLE(2) & streamNumberMask];
+        stream.Language = data.ReadLE(2);
         stream.FrameDuration = ReadTime(data);
-        uint64_t names = data.Little(2), extensions = data.Little(2);
+        uint64_t names = data.ReadLE(2), extensions = data.ReadLE(2);
         for (; names > 0 && data.Left() > 0; names--) {
             data.Skip(2); // its language
-            data.Skip(data.Little(2));
+            data.Skip(data.ReadLE(2));
         }
         for (; extensions > 0 && data.Left() > 0; extensions--) {
-            stream.Extensions.push_back({ data.Identifier(), int(data.Little(2)) });
-            TBytes info = data.Take(data.Little(4));
+            stream.Extensions.push_back({ Asf::ReadGuid(data), int(data.ReadLE(2)) });
+            TByteReader info = data.Part(data.ReadLE32());
             if (stream.Extensions.back().System == pixelAspectExtension && !stream.PixelWidth) {
-                stream.PixelWidth = info.Byte();
-                stream.PixelHeight = info.Byte();
+                stream.PixelWidth = info.ReadByte();
+                stream.PixelHeight = info.ReadByte();
             }
         }
-        if (const auto inner = Asf::Next(data); inner && inner->Id == Asf::StreamProperties)
+        if (auto inner = Asf::Next(data); inner && inner->Id == Asf::StreamProperties)
             ReadStreamProperties(inner->Data);
     }
 
     // Section 3.12
-    void ReadBitRates(TBytes data)
+    void ReadBitRates(TByteReader& data)
     {
-        for (uint64_t count = data.Little(2); count > 0 && data.Left() > 0; count--) {
-            TAsfStream& stream = header.Streams[data.Little(2) & streamNumberMask];
-            stream.BitRate = uint32_t(data.Little(4));
+        for (uint64_t count = data.ReadLE(2); count > 0 && data.Left() > 0; count--) {
+            TAsfStream& stream = header.Streams[data.ReadLE(2) & streamNumberMask];
+            stream.BitRate = uint32_t(data.ReadLE(4));
         }
     }
 
     // Section 3.7
-    void ReadMarkers(TBytes data)
+    void ReadMarkers(TByteReader& data)
     {
         data.Skip(16);
-        uint64_t count = data.Little(4);
+        uint64_t count = data.ReadLE(4);
         data.Skip(2);
-        data.Skip(data.Little(2)); // the name of the list
+        data.Skip(data.ReadLE(2)); // the name of the list
         for (; count > 0; count--) {
             data.Skip(8); // its place in the data
             const Time time = ReadTime(data);
             data.Skip(10); // length of the entry, time of sending, flags
-            const QString name = TagTextUtf16(data.Take(data.Little(4) * 2));
-            if (data.IsShort())
+            const QString name = TagTextUtf16(data.View(data.ReadLE(4) * 2));
+            if (data.HasRunOut())
                 return;
             header.Markers.push_back({ time, name });
         }
     }
 
     // Section 4.6
-    void ReadLanguages(TBytes data)
+    void ReadLanguages(TByteReader& data)
     {
-        for (uint64_t count = data.Little(2); count > 0 && data.Left() > 0; count--) {
-            const QString tag = TagTextUtf16(data.Take(data.Byte())); // "en-us"
+        for (uint64_t count = data.ReadLE(2); count > 0 && data.Left() > 0; count--) {
+            const QString tag = TagTextUtf16(data.View(data.ReadByte())); // "en-us"
             const QLocale::Language language = QLocale::codeToLanguage(tag.section(u'-', 0, 0));
             languages += language > QLocale::C ? QLocale::languageToCode(language, QLocale::ISO639Part2B) : QString();
         }
     }
 
     // Sections 4.7 and 4.8
-    void ReadMetadata(TBytes data)
+    void ReadMetadata(TByteReader& data)
     {
-        for (uint64_t count = data.Little(2); count > 0 && data.Left() > 0; count--) {
+        for (uint64_t count = data.ReadLE(2); count > 0 && data.Left() > 0; count--) {
             data.Skip(2); // its language
-            const uint64_t stream = data.Little(2), nameSize = data.Little(2);
+            const uint64_t stream = data.ReadLE(2), nameSize = data.ReadLE(2);
             data.Skip(2); // its type
-            const uint64_t valueSize = data.Little(4);
-            const QString name = TagTextUtf16(data.Take(nameSize));
-            NoteAttribute(stream & streamNumberMask, name, data.Take(valueSize));
+            const uint64_t valueSize = data.ReadLE(4);
+            const QString name = TagTextUtf16(data.View(nameSize));
+            NoteAttribute(stream & streamNumberMask, name, data.View(valueSize));
         }
     }
 
     // Section 3.11
-    void ReadDescriptors(TBytes data)
+    void ReadDescriptors(TByteReader& data)
     {
         data.Skip(2); // their number
         while (const auto descriptor = Asf::NextDescriptor(data))
@@ -238,10 +239,13 @@ private:
     {
         if (name == u"WM/Picture" || (name == u"ID3" && value.contains(QByteArrayView("PIC"))))
             throw EHandOver("a cover picture");
+        const auto number = [value] {
+            return int64_t(TByteReader(value).ReadLE(int(std::min<qsizetype>(value.size(), 4))));
+        };
         if (name == u"AspectRatioX")
-            header.Streams[stream].PixelWidth = int64_t(TBytes(value).Little(4));
+            header.Streams[stream].PixelWidth = number();
         if (name == u"AspectRatioY")
-            header.Streams[stream].PixelHeight = int64_t(TBytes(value).Little(4));
+            header.Streams[stream].PixelHeight = number();
     }
 
     // `all` is what was said of no stream in particular.

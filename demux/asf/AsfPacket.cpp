@@ -1,6 +1,6 @@
 #include "demux/asf/AsfPacket.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 namespace {
 

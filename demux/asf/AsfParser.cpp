@@ -22,9 +22,9 @@ struct TObjectHead {
 TObjectHead ReadObjectHead(TByteReader& stream)
 {
     const int64_t start = stream.Tell();
-    TBytes head = stream.View(objectHeadSize);
-    const Guid id = head.Identifier();
-    const uint64_t size = head.Little(8);
+    TByteReader head = stream.Part(objectHeadSize);
+    const Guid id = Asf::ReadGuid(head);
+    const uint64_t size = head.ReadLE(8);
     return { id, size >= objectHeadSize && size < uint64_t(1) << 60 ? start + int64_t(size) : 0 };
 }
 

@@ -1,10 +1,10 @@
 // "Video File Format Specification", version 10.1, annex E.
 #include "demux/flv/FlvParser.h"
 
+#include "core/streams/BitStream.h"
 #include "demux/PacketChain.h"
 #include "demux/flv/FlvScript.h"
 #include "filterbase/formats/AudioFrameHeader.h"
-#include "filterbase/formats/BitStream.h"
 
 #include <cmath>
 

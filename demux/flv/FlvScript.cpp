@@ -1,7 +1,7 @@
 // "Video File Format Specification", version 10.1, annex E.4.4.
 #include "demux/flv/FlvScript.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 #include <bit>
 

@@ -3,7 +3,7 @@
 // https://www.rfc-editor.org/rfc/rfc8794
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 #include <optional>
 

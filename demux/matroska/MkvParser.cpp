@@ -212,11 +212,13 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
     std::vector<QByteArray> frames = blocks.ReadFrames(block);
     const auto count = int64_t(frames.size());
     const Time usual = std::min(track.Stated->DefaultDuration, longestFrame) / 100;
-    for (int64_t i = 0; i < count; i++) {
+    int64_t unpacked = 0; // a few bytes may stand for a thousand times as many, in each frame of a lace
+    for (int64_t i = 0; i < count && unpacked <= TByteReader::largestBlock; i++) {
         TDemuxPacket packet;
         packet.Data = std::move(frames[size_t(i)]);
         if (!track.Stated->Decode(packet.Data, TMkvContentEncoding::Frames) || packet.Data.isEmpty())
             continue;
+        unpacked += packet.Data.size();
         track.Framing.Restore(packet.Data);
         packet.Duration = block.Duration ? segment.TimeOf(block.Duration) / count : usual;
         // Laced frames of sound may differ in length. Then they just follow each other.
@@ -319,8 +321,10 @@ std::optional<TMkvParser::TKeyFrame> TMkvParser::KeyFrameAfter(int track, Time t
 {
     const std::vector<TKeyFrame> listed = CuesOf(track);
     const auto next = std::ranges::lower_bound(listed, target, {}, &TKeyFrame::Start);
-    if (next != listed.end() && next->Start - target <= longestCueGap)
-        return KeyFrameBefore(track, next->Start);
+    if (next != listed.end() && next->Start - target <= longestCueGap) {
+        if (const auto key = KeyFrameBefore(track, next->Start); key && key->Start >= target) // else it is damaged
+            return key;
+    }
 
     LearnClusters(target);
     TMkvBlockReader reader = BlocksFrom(std::prev(clusters.upper_bound(target - disorder))->second);

@@ -7,8 +7,9 @@
 
 namespace {
 
-constexpr qsizetype largestInflated = 64 << 20;
-constexpr size_t mostEncodings = 4, mostTracks = 1000, mostSeekEntries = 256;
+constexpr qsizetype largestFrame = 64 << 20, largestCodecPrivate = 1 << 20; // once inflated
+constexpr size_t mostEncodings = 4, mostTracks = 1000, mostSeekEntries = 256, mostCues = 1'000'000,
+                 mostChapters = 10'000;
 constexpr int deepestChapter = 16;
 
 // ---- the header of the document -------------------------------------------------------------------
@@ -313,7 +314,7 @@ TDemuxChapter ReadChapterAtom(TElement atom)
 void ReadChapterAtoms(TElement parent, int depth, std::vector<TDemuxChapter>& chapters)
 {
     while (auto element = parent.Next()) {
-        if (element->Id() != chapterAtomId)
+        if (element->Id() != chapterAtomId || chapters.size() >= mostChapters)
             continue;
         chapters.push_back(ReadChapterAtom(*element));
         if (depth > 0)
@@ -436,12 +437,13 @@ private:
 
 bool TMkvTrack::Decode(QByteArray& data, TMkvContentEncoding::TScope scope) const
 {
+    const qsizetype largest = scope == TMkvContentEncoding::Frames ? largestFrame : largestCodecPrivate;
     for (const TMkvContentEncoding& encoding : Encodings) {
         if (!(encoding.Scope & scope))
             continue;
         if (encoding.Algorithm == encoding.StrippedHeader)
             data = encoding.Settings + data;
-        else if (auto inflated = Inflated(data, largestInflated))
+        else if (auto inflated = Inflated(data, largest))
             data = std::move(*inflated);
         else
             return false;
@@ -480,7 +482,7 @@ std::vector<TMkvCueEntry> ReadMkvCues(TByteReader& stream, const TMkvSegment& se
             continue;
         const QByteArray value = stream.ReadBlock(head->Size);
         for (TElement points(cuesId, value); auto point = points.Next();) {
-            if (point->Id() == cuePointId)
+            if (point->Id() == cuePointId && cues.size() < mostCues)
                 ReadCuePoint(*point, segment.Start, cues);
         }
     }

@@ -3,7 +3,7 @@
 // ISO/IEC 14496-12, 4.2
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 #include <optional>
 

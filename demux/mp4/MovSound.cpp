@@ -1,7 +1,7 @@
 #include "demux/mp4/MovFormats.h"
 
+#include "core/streams/BitStream.h"
 #include "filterbase/formats/AudioFrameHeader.h"
-#include "filterbase/formats/BitStream.h"
 
 #include <QtEndian>
 

@@ -1,8 +1,8 @@
 #include "demux/mpeg/AudioFrames.h"
 
+#include "core/streams/BitStream.h"
 #include "demux/mpeg/FrameAssembler.h"
 #include "filterbase/formats/AudioFrameHeader.h"
-#include "filterbase/formats/BitStream.h"
 #include "filterbase/formats/Lpcm.h"
 
 namespace {

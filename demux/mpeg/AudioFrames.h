@@ -2,7 +2,7 @@
 // Frames of MPEG audio, ADTS, AC-3 and DTS, as far as they are alike.
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "demux/DemuxTracks.h"
 
 struct TAudioFrame {

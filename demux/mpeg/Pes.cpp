@@ -1,6 +1,6 @@
 #include "demux/mpeg/Pes.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "demux/DemuxTracks.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "demux/mpeg/SequenceHeaders.h"
 
-#include "filterbase/formats/BitStream.h"
+#include "core/streams/BitStream.h"
 
 #include <algorithm>
 #include <bit>

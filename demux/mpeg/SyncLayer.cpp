@@ -1,7 +1,7 @@
 #include "demux/mpeg/SyncLayer.h"
 
+#include "core/streams/BitStream.h"
 #include "demux/DemuxTracks.h"
-#include "filterbase/formats/BitStream.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 // second header, whose form they describe. ISO/IEC 14496-1 sections 7.2.6 and 7.3.2
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "demux/mpeg/Pes.h"
 
 #include <map>

@@ -1,10 +1,10 @@
 // Streams of pictures are runs of units, each behind the start code 00 00 01.
 
-#include "demux/ByteReader.h"
+#include "core/streams/BitStream.h"
+#include "core/streams/ByteReader.h"
 #include "demux/mpeg/FrameAssembler.h"
 #include "demux/mpeg/PictureTimes.h"
 #include "demux/mpeg/SequenceHeaders.h"
-#include "filterbase/formats/BitStream.h"
 
 #include <cstring>
 

@@ -2,7 +2,7 @@
 
 #include "demux/PacketChain.h"
 #include "filterbase/formats/AudioFrameHeader.h"
-#include "tags/Bytes.h"
+#include "tags/TagText.h"
 
 #include <cmath>
 

@@ -1,8 +1,8 @@
 #include "demux/ogg/OggMappings.h"
 
+#include "core/streams/BitStream.h"
 #include "demux/ogg/OggLibraries.h"
-#include "filterbase/formats/BitStream.h"
-#include "tags/Bytes.h"
+#include "tags/TagText.h"
 
 #include <QRegularExpression>
 

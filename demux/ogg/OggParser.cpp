@@ -4,7 +4,7 @@
 #include "demux/PacketChain.h"
 #include "demux/ogg/OggLibraries.h"
 #include "demux/ogg/OggMappings.h"
-#include "tags/Bytes.h"
+#include "tags/TagText.h"
 
 #include <cmath>
 

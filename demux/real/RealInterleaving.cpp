@@ -1,6 +1,6 @@
 #include "demux/real/RealInterleaving.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
 #include <algorithm>
 

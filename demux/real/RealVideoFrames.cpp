@@ -1,6 +1,6 @@
 #include "demux/real/RealVideoFrames.h"
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "platform/graph/Formats.h"
 
 #include <QtEndian>

@@ -282,7 +282,13 @@ template <class Tracks> void TMultiSplitter::ListStreams(TKind kind, const Track
                 && (kind != Subtitles || one.About.type.subtype == type.subtype);
         });
         if (stream == streams.end()) {
-            const QString name = NameOf(track, int(std::ranges::count(streams, kind, &TStream::Kind)) + 1);
+            const QString plain = NameOf(track, int(std::ranges::count(streams, kind, &TStream::Kind)) + 1);
+            QString name = plain;
+            const auto isTaken = [&](const TStream& one) {
+                return one.Kind == kind && one.About.name == name && one.About.language == track.Language;
+            };
+            for (int number = 2; std::ranges::any_of(streams, isTaken); number++) // as the sound of many discs
+                name = plain + ' ' + QString::number(number);
             streams.push_back(
                 { kind, { type, false, kind, name, track.Language }, std::vector<TTrackOfPart>(parts.size()) });
             stream = streams.end() - 1;

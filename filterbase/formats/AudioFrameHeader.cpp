@@ -1,6 +1,6 @@
 #include "filterbase/formats/AudioFrameHeader.h"
 
-#include "filterbase/formats/BitStream.h"
+#include "core/streams/BitStream.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -6,10 +6,7 @@
 #include <QString>
 
 #include <cstdint>
-#include <functional>
 #include <vector>
-
-class Sample;
 
 struct TDecoderFacts {
     QString Codec;
@@ -31,8 +28,4 @@ public:
     virtual void SetLinked(bool isLinked) = 0;                   // while the graph is stopped
     virtual TDecoderFacts DecoderFacts() const = 0;              // at once, from any thread
     virtual TDecoderQuantisers Quantisers() const { return {}; } // of the picture that it delivers, on that thread
-
-    // Hears of every compressed sample before it is decoded, on the stream's thread; empty: nobody does. When this
-    // returns, the one before it isn't called any more.
-    virtual void SetSampleHook(std::function<void(const Sample&)>) { }
 };

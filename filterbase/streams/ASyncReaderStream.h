@@ -2,7 +2,7 @@
 // The bytes of any reader's pin, for a parser.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "platform/graph/Roles.h"
 
 #include <atomic>

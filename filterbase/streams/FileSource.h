@@ -1,7 +1,7 @@
 // The bytes of a file for who reads it by himself. A file system that hangs never holds him up for good.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "platform/filters/PatientFile.h"
 
 #include <atomic>

@@ -76,3 +76,21 @@ TEST_F(FileAssociations, OwnFilesAreWrittenWhenTheyDifferAndNeverByAPortablePlay
     EXPECT_EQ(LookAt(entry), first);
     EXPECT_EQ(Text(icon), "new");
 }
+
+TEST_F(FileAssociations, TheEntryOfAnInstalledPlayerIsNotHidden)
+{
+    const QString prefix = ConfigHome() + "prefix/", entry = DataHome() + "applications/vantorel.desktop";
+    RegisterOwnFileTypes({});
+    ASSERT_TRUE(FileExists(entry));
+
+    SetFoldersForTests(prefix + "lib/vantorel", UserFolder());
+    MakeFolders(prefix + "lib/vantorel");
+    MakeFolders(prefix + "share/applications");
+    WriteFile(prefix + "share/applications/vantorel.desktop", "installed");
+    EXPECT_EQ(RegisterOwnFileTypes({}), "");
+    EXPECT_FALSE(FileExists(entry));
+
+    qputenv("XDG_DATA_HOME", (prefix + "share").toUtf8()); // installed into the person's own folder
+    EXPECT_EQ(RegisterOwnFileTypes({}), "");
+    EXPECT_EQ(Text(prefix + "share/applications/vantorel.desktop"), "installed");
+}

@@ -1,6 +1,9 @@
 #include "demux/matroska/MkvParser.h"
 
 #include "tests/demux/BoxedMedia.h"
+#include "tests/demux/WrittenBytes.h"
+
+#include <bit>
 
 namespace {
 
@@ -146,6 +149,42 @@ TEST(MkvParser, GoesOnBehindWhatIsNoCluster)
         EXPECT_EQ(file->Seek(4500 * millisecond).value_or(0) / second, 4);
         EXPECT_EQ(ReadAllPackets(*file).Pictures.size(), 50u);
     }
+}
+
+QByteArray Element(const char* id, const QByteArray& value)
+{
+    return QByteArray::fromHex(id) + '\x01' + Big(uint64_t(value.size()), 7) + value;
+}
+
+// 300 kB that would take up a gigabyte.
+TEST(MkvParser, UnpacksNoMoreThanFits)
+{
+    constexpr int frames = 256;
+    const QByteArray packed = qCompress(QByteArray(4 << 20, 0)).mid(4);
+    const QByteArray compression = Element("6D80", Element("6240", Element("5034", {}))); // zlib, of the frames
+    const QByteArray track =
+        Element("D7", "\x01") + Element("83", "\x02") + Element("86", "A_PCM/INT/LIT") + compression;
+    const QByteArray lace = QByteArray::fromHex("8100000400").replace(4, 1, QByteArray(1, char(frames - 1)));
+    const QByteArray bytes = Element("1A45DFA3", Element("4282", "matroska"))
+        + Element("18538067",
+            Element("1549A966", Element("4489", Big(std::bit_cast<uint32_t>(1000.f), 4)))
+                + Element("1654AE6B", Element("AE", track))
+                + Element("1F43B675", Element("E7", "\x01") + Element("A3", lace + packed.repeated(frames))));
+    const auto file = Opened(bytes, ProbeMkvParser);
+    int64_t unpacked = 0;
+    while (const auto packet = file->NextPacket(file->AudioQueue))
+        unpacked += packet->Data.size();
+    EXPECT_GT(unpacked, 100 << 20);
+    EXPECT_LT(unpacked, 300 << 20);
+}
+
+TEST(MkvParser, SeeksForwardOverAHole)
+{
+    QByteArray bytes = BytesOfFile(Merged("hole.mkv", "--cluster-length 1000ms " + Plain()));
+    const qsizetype fourthSecond = bytes.lastIndexOf(clusterMark, bytes.lastIndexOf(clusterMark) - 1);
+    const qsizetype thirdSecond = bytes.lastIndexOf(clusterMark, fourthSecond - 1);
+    std::fill(bytes.begin() + thirdSecond, bytes.begin() + fourthSecond, '\0');
+    EXPECT_EQ(Opened(bytes, ProbeMkvParser)->Seek(2500 * millisecond, true).value_or(0) / second, 4);
 }
 
 TEST(MkvParser, SeeksInAFileThatIsCutOff)

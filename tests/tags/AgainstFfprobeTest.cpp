@@ -11,6 +11,10 @@
 #include <gtest/gtest.h>
 #include <random>
 
+extern "C" {
+#include <libavutil/log.h>
+}
+
 namespace {
 
 const QString title = "봄날의 노래, 2부", artist = "Tom & 제리", album = "Été";
@@ -61,6 +65,7 @@ TEST_P(AgainstFfprobe, TagsLengthAndBitRateAgree)
     EXPECT_NEAR(tags->BitRate * 1000 / rate, 1, 0.01) << tags->BitRate << " " << rate;
 
     // Damaged files may say anything, but neither fault nor hang; the sanitizers see more than this test.
+    av_log_set_level(AV_LOG_FATAL);
     QByteArray damaged = ReadFile(file).value();
     std::mt19937 random(1);
     for (int i = 0; i < 500; i++) {
@@ -81,4 +86,7 @@ INSTANTIATE_TEST_SUITE_P(Formats, AgainstFfprobe,
         TCase { "speech.mp3", "anoisesrc=d=30:r=22050:a=0.3", "-q:a 6 -ac 1 -id3v2_version 3" },
         TCase { "plain.ogg", "anoisesrc=d=30:a=0.3", "-c:a libvorbis -ac 2" },
         TCase { "fine.ogg", "anoisesrc=d=30:r=96000:a=0.3", "-c:a libvorbis -ac 2" },
-        TCase { "windows.wma", "anoisesrc=d=30:a=0.3", "-c:a wmav2 -b:a 128k -ac 2" }));
+        TCase { "windows.wma", "anoisesrc=d=30:a=0.3", "-c:a wmav2 -b:a 128k -ac 2" },
+        TCase { "lossless.flac", "sine=d=30", "-c:a flac" },
+        TCase { "modern.opus", "anoisesrc=d=30:a=0.3", "-c:a libopus" },
+        TCase { "bought.m4a", "anoisesrc=d=30:a=0.3", "-c:a aac" }));

@@ -1,13 +1,15 @@
-// demux/ByteReader.h
+// core/streams/ByteReader.h
 // Numbers and blocks out of a file or out of memory. It can't run past its end: what isn't there reads as 0 or as a
 // shorter block, the reader then stands at its end, and HasRunOut says so. One look after a run of reads is enough.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 
 #include <QByteArrayView>
 
 #include <memory>
+
+class QIODevice;
 
 class TByteReader {
 public:
@@ -67,3 +69,6 @@ private:
 // 0 where the bytes don't reach so far.
 uint16_t PeekBE16(QByteArrayView bytes, qsizetype offset = 0);
 uint32_t PeekBE32(QByteArrayView bytes, qsizetype offset = 0);
+
+// The bytes at a place of the file; fewer where it ends.
+QByteArray ReadAt(QIODevice& file, int64_t position, int64_t length);

@@ -1,4 +1,4 @@
-#include "filterbase/formats/BitStream.h"
+#include "core/streams/BitStream.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-// filterbase/streams/ByteSource.h
+// core/streams/ByteSource.h
 // Bytes that can be read at any place: a file, a reader's pin, memory.
 #pragma once
 

@@ -1,5 +1,6 @@
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 
+#include <QIODevice>
 #include <QtEndian>
 
 #include <cstring>
@@ -158,3 +159,10 @@ bool TByteReader::HasGrown()
 uint16_t PeekBE16(QByteArrayView bytes, qsizetype offset) { return PeekBE<uint16_t>(bytes, offset); }
 
 uint32_t PeekBE32(QByteArrayView bytes, qsizetype offset) { return PeekBE<uint32_t>(bytes, offset); }
+
+QByteArray ReadAt(QIODevice& file, int64_t position, int64_t length)
+{
+    if (position < 0 || length <= 0 || position >= file.size() || !file.seek(position))
+        return {};
+    return file.read(std::min<int64_t>(length, file.size() - position));
+}

@@ -1,13 +1,7 @@
-#include "tags/Bytes.h"
+#include "tags/TagText.h"
 
+#include "core/streams/ByteReader.h"
 #include "platform/text/CodePage.h"
-
-QByteArray ReadAt(QIODevice& file, int64_t position, int64_t length)
-{
-    if (position < 0 || length <= 0 || position >= file.size() || !file.seek(position))
-        return {};
-    return file.read(std::min<int64_t>(length, file.size() - position));
-}
 
 QString TrimmedTag(const QString& text)
 {
@@ -38,8 +32,8 @@ QString TagTextUtf8(QByteArrayView bytes)
 QString TagTextUtf16(QByteArrayView bytes, bool bigEndian)
 {
     QString text;
-    for (TBytes units = bytes; units.Left() >= 2;) {
-        const char16_t unit = char16_t(bigEndian ? units.Big(2) : units.Little(2));
+    for (TByteReader units(bytes); units.Left() >= 2;) {
+        const char16_t unit = bigEndian ? units.ReadBE16() : units.ReadLE16();
         if (unit == 0)
             break;
         if (unit == 0xFFFE)

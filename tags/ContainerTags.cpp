@@ -1,0 +1,107 @@
+#include "tags/ContainerTags.h"
+
+#include "core/streams/ByteReader.h"
+#include "tags/Id3v2.h"
+#include "tags/TagText.h"
+
+#include <QIODevice>
+#include <cmath>
+
+extern "C" {
+#include <libavformat/avformat.h>
+}
+
+namespace {
+
+// Films are left out by their first bytes: their opening shouldn't wait for a second look.
+bool BeginsLikeSound(QIODevice& file)
+{
+    constexpr struct {
+        int At;
+        QByteArrayView Text;
+    } marks[] = { { 0, "fLaC" }, { 0, "OggS" }, { 0, "wvpk" }, { 0, "MAC " }, { 0, "MPCK" }, { 0, "MP+" },
+        { 0, "TTA1" }, { 4, "ftypM4A" }, { 4, "ftypM4B" }, { 8, "WAVE" }, { 8, "AIFF" }, { 8, "AIFC" } };
+    const QByteArray start = ReadAt(file, SizeOfId3v2(file), 16);
+    return std::ranges::any_of(marks, [&](const auto& mark) {
+        return QByteArrayView(start).sliced(std::min<qsizetype>(mark.At, start.size())).startsWith(mark.Text);
+    });
+}
+
+int Read(void* file, uint8_t* to, int count)
+{
+    const qint64 got = static_cast<QIODevice*>(file)->read(reinterpret_cast<char*>(to), count);
+    return got > 0 ? int(got) : AVERROR_EOF;
+}
+
+int64_t Seek(void* file, int64_t to, int from)
+{
+    auto& device = *static_cast<QIODevice*>(file);
+    if (from & AVSEEK_SIZE)
+        return device.size();
+    const int base = from & ~AVSEEK_FORCE;
+    const int64_t place = to + (base == SEEK_CUR ? device.pos() : base == SEEK_END ? device.size() : 0);
+    return place >= 0 && device.seek(place) ? place : AVERROR(EINVAL);
+}
+
+struct TClose {
+    void operator()(AVIOContext* bytes) const
+    {
+        av_freep(&bytes->buffer);
+        avio_context_free(&bytes);
+    }
+    void operator()(AVFormatContext* context) const { avformat_close_input(&context); }
+};
+
+bool IsFilm(const AVStream& stream)
+{
+    return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
+}
+
+} // namespace
+
+TMediaTags TagsOfContainer(const AVFormatContext& context)
+{
+    const auto text = [&](const char* key) {
+        const AVDictionaryEntry* entry = av_dict_get(context.metadata, key, nullptr, 0);
+        if (!entry && context.nb_streams > 0) // Ogg keeps them with the stream
+            entry = av_dict_get(context.streams[0]->metadata, key, nullptr, 0);
+        return entry ? TagText(entry->value) : QString();
+    };
+    TMediaTags tags;
+    tags.Title = text("title");
+    tags.Artist = text("artist");
+    tags.Album = text("album");
+    tags.TrackText = text("track");
+    tags.TrackNumber = tags.TrackText.section(u'/', 0, 0);
+    tags.Year = text("date");
+    tags.Genre = text("genre");
+    tags.Comment = text("comment");
+    return tags;
+}
+
+std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
+{
+    constexpr int bufferSize = 32 << 10;
+    if (!BeginsLikeSound(file) || !file.seek(0))
+        return {};
+    const std::unique_ptr<AVIOContext, TClose> bytes(
+        avio_alloc_context(static_cast<uint8_t*>(av_malloc(bufferSize)), bufferSize, 0, &file, &Read, nullptr, &Seek));
+    AVFormatContext* opened = avformat_alloc_context();
+    opened->pb = bytes.get();
+    if (avformat_open_input(&opened, nullptr, nullptr, nullptr) < 0)
+        return {};
+    const std::unique_ptr<AVFormatContext, TClose> context(opened);
+    const std::span<AVStream* const> streams(context->streams, context->nb_streams);
+    if (streams.empty() || std::ranges::any_of(streams, [](const AVStream* stream) { return IsFilm(*stream); }))
+        return {};
+
+    const AVStream& sound = *streams.front();
+    TMediaTags tags = TagsOfContainer(*context);
+    tags.Channels = sound.codecpar->ch_layout.nb_channels;
+    const double seconds = sound.duration > 0 ? double(sound.duration) * av_q2d(sound.time_base) : 0;
+    if (seconds > 0) {
+        tags.Duration = int(std::min(seconds * 1000, 2147483647.));
+        tags.BitRate = int(std::min(std::nearbyint(double(file.size()) * 8 / 1000 / seconds), 65535.));
+    }
+    return tags;
+}
