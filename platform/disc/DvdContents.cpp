@@ -127,9 +127,25 @@ DvdTitle TitleOf(const ifo_handle_t& set, const title_info_t& entry)
     return title;
 }
 
-DvdMenuStreams MenuOf(const video_attr_t& picture, int soundCount, const audio_attr_t& sound)
+// Those that a person can call; each stands there once for each language.
+unsigned KindsOf(const pgci_ut_t* menus)
 {
-    return { PictureOf(picture), soundCount > 0 ? std::optional(SoundOf(sound)) : std::nullopt };
+    unsigned kinds = 0;
+    for (int language = 0; menus && language < menus->nr_of_lus; language++) {
+        const pgcit_t* chains = menus->lu[language].pgcit;
+        for (int i = 0; chains && i < chains->nr_of_pgci_srp; i++) {
+            if (const uint8_t entry = chains->pgci_srp[i].entry_id; entry & 0x80)
+                kinds |= 1u << (entry & 0x0F);
+        }
+    }
+    return kinds;
+}
+
+DvdMenuStreams MenuOf(
+    const ifo_handle_t& tables, const video_attr_t& picture, int soundCount, const audio_attr_t& sound)
+{
+    return { PictureOf(picture), soundCount > 0 ? std::optional(SoundOf(sound)) : std::nullopt,
+        KindsOf(tables.pgci_ut) };
 }
 
 void BeSilent(void*, dvd_logger_level_t, const char*, va_list) { }
@@ -145,13 +161,15 @@ std::shared_ptr<const DvdContents> ReadDvdContents(const QString& place)
         return nullptr;
     auto contents = std::make_shared<DvdContents>();
     const vmgi_mat_t& about = *manager->vmgi_mat;
-    contents->Menus = { MenuOf(about.vmgm_video_attr, about.nr_of_vmgm_audio_streams, about.vmgm_audio_attr) };
+    contents->Menus = { MenuOf(
+        *manager, about.vmgm_video_attr, about.nr_of_vmgm_audio_streams, about.vmgm_audio_attr) };
     std::vector<Tables> sets;
     for (int number = 1; number <= about.vmg_nr_of_title_sets && number <= 99; number++) {
         sets.emplace_back(ifoOpen(disc.get(), number));
         const vtsi_mat_t* set = sets.back() ? sets.back()->vtsi_mat : nullptr;
-        contents->Menus.push_back(
-            set ? MenuOf(set->vtsm_video_attr, set->nr_of_vtsm_audio_streams, set->vtsm_audio_attr) : DvdMenuStreams());
+        contents->Menus.push_back(set
+                ? MenuOf(*sets.back(), set->vtsm_video_attr, set->nr_of_vtsm_audio_streams, set->vtsm_audio_attr)
+                : DvdMenuStreams());
     }
     for (int i = 0; i < manager->tt_srpt->nr_of_srpts; i++) {
         const title_info_t& entry = manager->tt_srpt->title[i];

@@ -52,6 +52,7 @@ struct DvdTitle {
 struct DvdMenuStreams {
     DvdPicture Picture;
     std::optional<DvdSound> Sound;
+    unsigned Kinds = 0; // a bit for each IDvdControl::Menu that is there
 };
 
 struct DvdContents {

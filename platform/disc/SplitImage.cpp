@@ -74,14 +74,17 @@ bool SplitImage::ReadSound(int64_t sector, std::span<std::byte> to)
         const auto part = std::ranges::upper_bound(parts, sector, {}, &Part::End);
         if (sector < 0 || part == parts.end())
             return false;
-        if (std::exchange(openPart, &*part) != openPart && Failed(file.Open(part->Name))) {
+        if (openPart != &*part) {
             openPart = nullptr;
-            return false;
+            file = std::make_unique<PatientFile>();
+            if (Failed(file->Open(part->Name)))
+                return false;
+            openPart = &*part;
         }
         const int64_t count = std::min(part->End - sector, int64_t(to.size()) / RawDisc::SectorSize);
         const auto now = to.first(size_t(count) * RawDisc::SectorSize);
         size_t actual = 0;
-        if (now.empty() || Failed(file.Read((sector - part->Start) * RawDisc::SectorSize, now, actual))
+        if (now.empty() || Failed(file->Read((sector - part->Start) * RawDisc::SectorSize, now, actual))
             || actual < now.size())
             return false;
         to = to.subspan(now.size());

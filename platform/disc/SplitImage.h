@@ -23,7 +23,7 @@ private:
     bool AddPart(const QString& fileName);
 
     std::vector<Part> parts;
-    PatientFile file; // that which was read last
+    std::unique_ptr<PatientFile> file; // of the part that was read last
     const Part* openPart = nullptr;
     std::vector<CDTrack> tracks;
     std::map<int, CDText> texts; // by tracks; 0: of the whole

@@ -7,6 +7,7 @@
 #include "filterbase/BuiltInFilters.h"
 #include "platform/text/Files.h"
 #include "sources/archives/FileSection.h"
+#include "sources/archives/ImageFiles.h"
 #include "sources/archives/UnpackedEntry.h"
 
 namespace {
@@ -32,6 +33,14 @@ std::shared_ptr<TUnpackedEntry> Unpacked(const std::shared_ptr<const Archive>& a
         [archive, index](QIODevice& target) { archive->ExtractTo(index, target); }, archive->SizeOf(index));
 }
 
+std::shared_ptr<IByteSource> FileInImage(const std::shared_ptr<TFileSection>& image, const TArchiveEntry& entry)
+{
+    const auto sectors = FindSectors(*image);
+    const auto files = sectors ? FilesOfImage(*image, *sectors) : std::vector<TImageFile>();
+    const TImageFile& file = files.at(size_t(entry.Index));
+    return std::make_shared<TISOStream>(image, *sectors, file.FirstSector, file.Size);
+}
+
 } // namespace
 
 Guid TArchiveFileReader::ClassId() const { return CLSID_ArchiveFileReader; }
@@ -44,17 +53,23 @@ try {
     if (!entry)
         throw EOpenFailed(E_FAIL);
     const QString archiveName = FindIgnoringCase(entry->Archive);
-    std::shared_ptr<TUnpackedEntry> unpacked;
     if (archiveName.isEmpty())
         throw EOpenFailed(VFW_E_NOT_FOUND);
+    const auto openInPlace = [&] {
+        auto section = Guard(std::make_shared<TFileSection>());
+        if (const Result opened = section->Open(archiveName); Failed(opened))
+            throw EOpenFailed(opened);
+        return section;
+    };
+    std::shared_ptr<TUnpackedEntry> unpacked;
+    if (entry->Kind == TArchiveEntry::Iso)
+        return FileInImage(openInPlace(), *entry);
     if (entry->Kind == TArchiveEntry::Zip) {
         const auto zip = std::make_shared<TUnZipManager>();
         if (!zip->Open(archiveName))
             throw EOpenFailed(E_ARCHIVE_DAMAGED);
         if (const auto at = zip->FindStored(entry->Index)) {
-            const auto section = Guard(std::make_shared<TFileSection>());
-            if (const Result opened = section->Open(archiveName); Failed(opened))
-                throw EOpenFailed(opened);
+            const auto section = openInPlace();
             section->Narrow(*at, zip->SizeOf(entry->Index));
             return section;
         }
@@ -73,6 +88,8 @@ try {
     throw EOpenFailed(OutcomeOf(error.Reason), error.what());
 } catch (const ERarError& error) {
     throw EOpenFailed(OutcomeOf(error.Reason), error.what());
+} catch (const EDiskFull& error) {
+    throw EOpenFailed(E_DISK_FULL, error.what());
 } catch (const std::out_of_range&) {
     throw EOpenFailed(VFW_E_NOT_FOUND);
 } catch (const EStreamError& error) {

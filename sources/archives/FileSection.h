@@ -1,7 +1,7 @@
 // sources/archives/FileSection.h
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "platform/filters/PatientFile.h"
 
 // What lies in one piece inside a file.

@@ -2,7 +2,7 @@
 
 #include "filterbase/BuiltInFilters.h"
 #include "sources/archives/ISOStream.h"
-#include "sources/archives/ImageFilm.h"
+#include "sources/archives/ImageFiles.h"
 
 Guid TISOFileReader::ClassId() const { return CLSID_ISOFileReader; }
 

@@ -1,13 +1,24 @@
 #include "sources/archives/UnpackedEntry.h"
 
 #include "platform/text/DesktopFolders.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <unistd.h>
 
+#include <filesystem>
+
 namespace {
 
 constexpr qsizetype blockSize = 1 << 20;
+
+bool HasRoomFor(int64_t bytes)
+{
+    MakeFolders(CacheHome());
+    std::error_code unknown;
+    const auto disk = std::filesystem::space(NativeName(CacheHome()).toStdString(), unknown);
+    return unknown || uintmax_t(bytes) <= disk.available;
+}
 
 } // namespace
 
@@ -38,13 +49,15 @@ TUnpackedEntry::TUnpackedEntry(TUnpack unpack, int64_t announced, int64_t mostIn
     worker = std::thread([this, unpack = std::move(unpack)] {
         std::exception_ptr thrown;
         try {
+            if (this->announced > this->mostInMemory && !HasRoomFor(this->announced - this->mostInMemory))
+                throw EDiskFull();
             TTarget target(*this);
             unpack(target);
         } catch (...) {
             thrown = std::current_exception();
         }
         std::lock_guard hold(lock);
-        problem = thrown;
+        problem = isDiskFull ? std::make_exception_ptr(EDiskFull()) : thrown;
         hasEnded = true;
         changed.notify_all();
     });
@@ -96,7 +109,7 @@ size_t TUnpackedEntry::ReadAt(int64_t position, std::span<std::byte> to)
     if (isInterrupted)
         throw EReadFailed("interrupted");
     if (problem && position >= end)
-        throw EReadFailed("the archive is damaged there");
+        throw EReadFailed(isDiskFull ? "the disk is full" : "the archive is damaged there");
     const int64_t length = std::clamp<int64_t>(end - position, 0, wanted);
     int64_t had = 0;
     for (; had < length && position + had < mostInMemory;) {
@@ -131,15 +144,16 @@ bool TUnpackedEntry::Append(QByteArrayView bytes)
     }
     if (!bytes.isEmpty() && !isUnwanted) {
         if (!rest) {
-            MakeFolders(CacheHome());
             rest = std::make_unique<QTemporaryFile>(CacheHome() + "unpacked-XXXXXX");
-            if (!rest->open())
+            isDiskFull = !rest->open();
+            if (isDiskFull)
                 return false;
         }
         hold.unlock();
         const bool isWritten = rest->write(bytes.data(), bytes.size()) == bytes.size() && rest->flush();
         hold.lock();
-        if (!isWritten)
+        isDiskFull = !isWritten;
+        if (isDiskFull)
             return false;
         end += bytes.size();
     }

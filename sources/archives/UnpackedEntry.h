@@ -3,7 +3,7 @@
 // 256 MB lies in a file without a name.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 
 #include <QIODevice>
 #include <QTemporaryFile>
@@ -14,6 +14,14 @@
 #include <mutex>
 #include <thread>
 #include <vector>
+
+class EDiskFull : public std::runtime_error {
+public:
+    EDiskFull()
+        : runtime_error("no room for what is unpacked")
+    {
+    }
+};
 
 class TUnpackedEntry : public IByteSource {
 public:
@@ -27,7 +35,8 @@ public:
     TSupply Supply() override;
     void Interrupt(bool interrupted) override;
 
-    // Waits until it is whole or has that many bytes. What the unpacking threw before then is thrown here.
+    // Waits until it is whole or has that many bytes. What the unpacking threw before then is thrown here; EDiskFull,
+    // where there won't be room for all of it.
     void AwaitStart(int64_t bytes);
 
 private:
@@ -41,7 +50,7 @@ private:
     std::vector<QByteArray> blocks; // all but the last are full
     std::unique_ptr<QTemporaryFile> rest;
     int64_t end = 0; // of what is there
-    bool hasEnded = false, isInterrupted = false, isUnwanted = false;
+    bool hasEnded = false, isInterrupted = false, isUnwanted = false, isDiskFull = false;
     std::exception_ptr problem;
 
     std::thread worker;

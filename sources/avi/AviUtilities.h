@@ -1,7 +1,7 @@
 // What AVI files say about themselves, outside any graph. For workers: each call reads the files.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "platform/graph/Time.h"
 
 #include <QStringList>

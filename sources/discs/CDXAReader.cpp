@@ -4,7 +4,7 @@
 #include "platform/disc/DiscTrack.h"
 #include "platform/disc/RawDisc.h"
 #include "sources/archives/ISOStream.h"
-#include "sources/archives/ImageFilm.h"
+#include "sources/archives/ImageFiles.h"
 #include "sources/discs/CDXAStream.h"
 
 namespace {

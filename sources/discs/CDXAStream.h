@@ -2,7 +2,7 @@
 // The film in the raw sectors of a video CD's track, without what stands around each sector's data.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 
 #include <array>
 #include <memory>

@@ -1,7 +1,7 @@
 // sources/discs/VTSStream.h
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "sources/discs/VobFile.h"
 
 // The titles of a DVD's title set as one program stream.

@@ -129,6 +129,10 @@ int TFlicFile::FirstToDecode(int frame) const
 void TFlicFile::DecodeNext(int number)
 {
     const TFrame& frame = frames[size_t(number)];
+    if (number == 0) { // it may state only what isn't black
+        std::ranges::fill(pixels, uint8_t(0));
+        palette.fill(0);
+    }
     for (int64_t next = frame.Position; next + chunkHeadSize <= frame.End && file.SeekTo(next);) {
         const int64_t size = file.ReadLE32();
         const int type = file.ReadLE16();

@@ -2,7 +2,7 @@
 // After Jim Kent's "The FLIC File Format" (Dr. Dobb's Journal, March 1993).
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "platform/graph/Time.h"
 
 #include <array>

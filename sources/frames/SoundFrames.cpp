@@ -1,8 +1,8 @@
 #include "sources/frames/SoundFrames.h"
 
+#include "core/streams/BitStream.h"
 #include "demux/DemuxTracks.h"
 #include "filterbase/formats/AudioFrameHeader.h"
-#include "filterbase/formats/BitStream.h"
 #include "platform/graph/Formats.h"
 
 #include <array>
@@ -149,7 +149,7 @@ bool TSoundFrameFile::Open(int64_t from, int64_t to, int64_t mostBefore)
         stepBytes = int64_t(first.BitRate) * first.Samples;
         stepFrames = int64_t(8) * first.SampleRate;
     }
-    count = std::max<int64_t>((end - start) * stepFrames / stepBytes, 1);
+    count = std::max<int64_t>((end - start + mostOff) * stepFrames / stepBytes, 1); // the last may end a word early
     nextPlace = start;
     for (const int64_t number : { count / 3, 2 * count / 3 }) {
         const auto there = number < framesThatProve ? start : FindFrame(PlaceOf(number) - mostOff, 2 * mostOff);

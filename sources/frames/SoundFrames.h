@@ -1,7 +1,7 @@
 // AC-3 and DTS as they lie in a file, one frame after another.
 #pragma once
 
-#include "demux/ByteReader.h"
+#include "core/streams/ByteReader.h"
 #include "platform/graph/Time.h"
 
 #include <optional>

@@ -2,7 +2,7 @@
 // A file on a server as if it lay on the disk: it is downloaded into a cache while it is read at any place.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "sources/network/Download.h"
 
 #include <QString>

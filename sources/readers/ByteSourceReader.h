@@ -2,7 +2,7 @@
 // A reader of what isn't a file of its own: it lies inside an archive or a disc image.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "sources/readers/AsyncFileReader.h"
 
 #include <QIODevice>

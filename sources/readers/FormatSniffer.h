@@ -2,7 +2,7 @@
 // The subtype under which a reader offers its bytes, so that the right splitter is tried first.
 #pragma once
 
-#include "filterbase/streams/ByteSource.h"
+#include "core/streams/ByteSource.h"
 #include "platform/graph/Guid.h"
 
 struct TSniffedFormat {

@@ -3,10 +3,10 @@
 
 #include "tests/Media.h"
 
-// A still menu with two buttons, one above the other, and two titles with two sounds. Pictures are plain: the menu's
-// has the brightness 30, those of
-// title 1 have 50 and 4 more each second, and those of title 2 150 and 4 more. The end
-// of a title leads back to the menu. Chapters begin every 4 seconds; title 1 is 12 seconds long, title 2 8.
+// A still menu with two buttons, one above the other, the same for the titles, and two titles with two sounds. Pictures
+// are plain: the menu's has the brightness 30, those of title 1 have 50 and 4 more each second, and those of title 2
+// 150 and 4 more. The end of a title leads back to the menu. Chapters begin every 4 seconds; title 1 is 12 seconds
+// long, title 2 8.
 inline QString SmallDvd()
 {
     const QString made = Folder() + "/dvd";
@@ -40,10 +40,14 @@ inline QString SmallDvd()
     const QString line = boxes("line.png", "rectangle 200,500 499,539");
     const QString lines =
         "<subpictures><stream><spu start=\"1\" end=\"10\" image=\"" + line + "\"/></stream></subpictures>";
-    const QString disc = "<dvdauthor><vmgm><fpc>jump vmgm menu 1;</fpc><menus><pgc entry=\"title\"><vob file=\""
-        + Folder()
-        + "/buttons.mpg\" pause=\"inf\"/><button name=\"one\">jump title 1;</button>"
-          "<button name=\"two\">jump title 2;</button></pgc></menus></vmgm><titleset><titles>"
+    const auto menuFor = [](const QString& entries) {
+        return "<menus><pgc entry=\"" + entries + "\"><vob file=\"" + Folder()
+            + "/buttons.mpg\" pause=\"inf\"/><button name=\"one\">jump title 1;</button>"
+              "<button name=\"two\">jump title 2;</button></pgc></menus>";
+    };
+    const QString disc = "<dvdauthor><vmgm><fpc>jump vmgm menu 1;</fpc>" + menuFor("title") + "</vmgm><titleset>"
+        + menuFor("root,subtitle,audio,angle,ptt")
+        + "<titles>"
           "<audio lang=\"en\"/><audio lang=\"ko\"/><subpicture lang=\"en\"/>"
           "<pgc><vob file=\""
         + Folder()

@@ -3,8 +3,8 @@
 // hardware. The environment's STANDIN_DEVICES names the folder: its "video0" is /dev/video0, its "adapter0"
 // /dev/dvb/adapter0.
 //
-// An empty file in a device's folder changes what it does at once: "gone", "busy", "forbidden". A camera that is "stuck"
-// answers nothing, and who asks it waits.
+// An empty file in a device's folder changes what it does at once: "gone", "busy", "forbidden". A camera that is
+// "stuck" answers nothing, and who asks it waits.
 #pragma once
 
 #include <chrono>

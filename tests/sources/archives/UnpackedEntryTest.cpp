@@ -33,7 +33,7 @@ TEST(UnpackedEntry, FreesWhoWaitsAndStopsWhenNobodyWantsIt)
                     std::this_thread::yield();
                 isStopped = true;
             },
-            int64_t(1) << 50);
+            int64_t(1) << 50, int64_t(1) << 50);
         std::thread person([&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
             entry.Interrupt(true);
@@ -43,4 +43,10 @@ TEST(UnpackedEntry, FreesWhoWaitsAndStopsWhenNobodyWantsIt)
         person.join();
     }
     EXPECT_TRUE(isStopped);
+}
+
+TEST(UnpackedEntry, SaysBeforehandThatTheDiskHasNoRoomForIt)
+{
+    TUnpackedEntry entry([](QIODevice& target) { target.write("a", 1); }, int64_t(1) << 50, 1 << 20);
+    EXPECT_THROW(entry.AwaitStart(1), EDiskFull);
 }

@@ -30,6 +30,13 @@ QByteArray Random(std::mt19937& random, int count)
     return bytes;
 }
 
+QByteArray Headed(bool isFlc, const QByteArray& frames)
+{
+    const QByteArray header = Little(uint64_t(frames.size()) + 128, 4) + Little(isFlc ? 0xAF12 : 0xAF11, 2)
+        + Little(5, 2) + Little(width, 2) + Little(height, 2) + Little(8, 2) + Little(3, 2) + Little(isFlc ? 71 : 5, 4);
+    return header.leftJustified(128, '\0') + frames;
+}
+
 // Every kind of chunk, with runs, skips and single pixels.
 QByteArray Animation(bool isFlc)
 {
@@ -58,9 +65,7 @@ QByteArray Animation(bool isFlc)
     all += Frame({ Chunk(13, {}) });
     all += Frame({ Chunk(16, Random(random, (width + 3) / 4 * 4 * height)) });
     all += Frame({});
-    const QByteArray header = Little(uint64_t(all.size()) + 128, 4) + Little(isFlc ? 0xAF12 : 0xAF11, 2) + Little(5, 2)
-        + Little(width, 2) + Little(height, 2) + Little(8, 2) + Little(3, 2) + Little(isFlc ? 71 : 5, 4);
-    return header.leftJustified(128, '\0') + all;
+    return Headed(isFlc, all);
 }
 
 QByteArray PictureOf(TFlicFile& file, int frame)
@@ -95,6 +100,23 @@ TEST(FlicFile, ShowsWhatFfmpegShows)
             EXPECT_EQ(picture, their) << (isFlc ? "FLC, frame " : "FLI, frame ") << frame;
         }
     }
+}
+
+TEST(FlicFile, BeginsAnewAfterItsEnd)
+{
+    const QByteArray twoColours = Little(1, 2) + QByteArray(1, 1) + char(2) + "abcdef";
+    const QByteArray oneRow = Little(3, 2) + Little(1, 2) + char(1) + char(5) + char(-9) + char(2);
+    std::mt19937 random(3);
+    const QByteArray bytes = Headed(false,
+        Frame({ Chunk(4, twoColours), Chunk(12, oneRow) })
+            + Frame({ Chunk(4, Little(1, 2) + QByteArray(2, 0) + Random(random, 768)),
+                Chunk(16, Random(random, width * height)) }));
+    TMemorySource source(bytes);
+    TFlicFile file(source);
+    ASSERT_TRUE(file.Open());
+    const QByteArray first = PictureOf(file, 0);
+    EXPECT_NE(PictureOf(file, 1), first);
+    EXPECT_EQ(PictureOf(file, 0), first);
 }
 
 TEST(FlicFile, SurvivesDamage)

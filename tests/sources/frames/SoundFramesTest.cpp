@@ -95,6 +95,10 @@ TEST(SoundFrames, ComeOutOfTheSourceInTime)
     EXPECT_TRUE(ReadFile(file).value().endsWith(later));
     EXPECT_NEAR(double(*played.Listener->First), -2 * 32. * millisecond - 16. * millisecond, 16. * millisecond);
     EXPECT_EQ(TSoundOf(CLSID_WavAC3DTSSource, file).Opened, E_FAIL);
+
+    // At this rate frames have two lengths.
+    const QString uneven = Media("44.ac3", tone.arg(44100) + "-c:a ac3 -b:a 192k");
+    EXPECT_EQ(TSoundOf(CLSID_AC3DTSSource, uneven).From(0), ReadFile(uneven).value());
 }
 
 } // namespace
