@@ -78,7 +78,7 @@ struct TAudioOptions : TOptionGroup {
     TOption<int> AudioFreeverbMode { *this, "AudioFreeverbMode", 0 };
 
     // Speakers, and a bass channel made from the others.
-    TOption<int> AudioDolbyDecVal { *this, "AudioDolbyDecVal", 20 }; // the level of a down-mix
+    TOption<int> AudioDolbyDecVal { *this, "AudioDolbyDecVal", 20 }; // the delay of the rear speakers, in ms
     TOption<int> AudioHeadphoneDim { *this, "AudioHeadphoneDim", 10 };
     TOption<bool> AudioLFEUse { *this, "AudioLFEUse", false };
     TOption<int> AudioLFEfreq { *this, "AudioLFEfreq", 180 };
@@ -88,7 +88,7 @@ struct TAudioOptions : TOptionGroup {
     // The format that leaves the player.
     TOption<int> AFResampleRate { *this, "AFResampleRate", 0 };
     TOption<int> AFResampleMode { *this, "AFResampleMode", 2 };
-    TOption<bool> AFResampleIf { *this, "AFResampleIf", false }; // only where the rate isn't the next one, in Hz
+    TOption<bool> AFResampleIf { *this, "AFResampleIf", false }; // only where the rate is below the next one, in Hz
     TOption<int> AFResampleIfVal { *this, "AFResampleIfVal", 44100 };
     TOption<int> AFOutputBits { *this, "AFOutputBits", 0 };
     TOption<int> AFOutputMode { *this, "AFOutputMode", 0 };

@@ -49,6 +49,10 @@ void TAudioCrystality::Process(TSoundBlock& block, TLevels levels)
         *level = std::clamp(*level, 0, 100);
     const auto samples = block.Samples<int16_t>();
     const size_t channels = extenders.size();
+    if (!std::exchange(isUnderWay, true)) { // their mean over silence isn't 0, and it would begin with a thump
+        left.HarmonicDc = Overtones(0, true, levels.Harmonics) * 32768;
+        right.HarmonicDc = Overtones(0, false, levels.Harmonics) * 32768;
+    }
     for (size_t i = 0; channels == 2 && i < samples.size(); i += 2)
         Widen(samples[i], samples[i + 1], levels);
 
@@ -69,10 +73,15 @@ void TAudioCrystality::WriteEcho(int64_t value)
     echo[std::exchange(echoWrite, (echoWrite + 1) % echoLength)] = ClipInt16(value);
 }
 
-void TAudioCrystality::Widen(int16_t& leftSample, int16_t& rightSample, const TLevels& levels)
+int64_t TAudioCrystality::Overtones(int64_t x, bool isLeft, int level)
 {
     static const TShapes shapes;
+    const int64_t bent = shapes.First(x), counter = isLeft ? bent : shapes.Second(x);
+    return (x + 10000) * (bent * level / 64) / 32768 - counter * level / 128;
+}
 
+void TAudioCrystality::Widen(int16_t& leftSample, int16_t& rightSample, const TLevels& levels)
+{
     const auto lastThree = [](TSideMemory& side, int input) {
         const int64_t sum = input + side.Input1 + side.Input2;
         side.Input2 = std::exchange(side.Input1, input);
@@ -91,11 +100,8 @@ void TAudioCrystality::Widen(int16_t& leftSample, int16_t& rightSample, const TL
         side.Sum2 = std::exchange(side.Sum1, now);
         WriteEcho(sum * (levels.Feedback * 3 / 2) / 256);
 
-        const int64_t x = WithoutDc(sum, side.Dc, 32);
-        const int64_t bent = shapes.First(x), counter = &side == &left ? bent : shapes.Second(x);
-        const int64_t harmonic =
-            (x + 10000) * (bent * levels.Harmonics / 64) / 32768 - counter * levels.Harmonics / 128;
-        return ClipInt16(output + WithoutDc(harmonic, side.HarmonicDc, 16384));
+        const int64_t overtones = Overtones(WithoutDc(sum, side.Dc, 32), &side == &left, levels.Harmonics);
+        return ClipInt16(output + WithoutDc(overtones, side.HarmonicDc, 16384));
     };
     leftSample = finish(left, leftSample + apart, leftEcho);
     rightSample = finish(right, rightSample - apart, rightEcho);

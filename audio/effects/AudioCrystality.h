@@ -41,9 +41,11 @@ private:
     };
 
     void Widen(int16_t& leftSample, int16_t& rightSample, const TLevels& levels);
+    static int64_t Overtones(int64_t x, bool isLeft, int level);
     int ReadEcho(size_t head);
     void WriteEcho(int64_t value);
 
+    bool isUnderWay = false;
     TSideMemory left, right;
     std::vector<int16_t> echo;
     size_t echoWrite = 70004;

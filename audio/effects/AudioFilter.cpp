@@ -2,29 +2,30 @@
 
 #include "audio/AudioOptions.h"
 #include "audio/SoundOutlets.h"
+#include "audio/effects/AudioCrystality.h"
+#include "audio/effects/AudioDenoise.h"
+#include "audio/effects/Compressor.h"
+#include "audio/effects/Equalizers.h"
 #include "audio/effects/LevelEffects.h"
+#include "audio/effects/Reverb.h"
+#include "audio/effects/ToneFilters.h"
 #include "audio/speakers/Speakers.h"
+#include "audio/speed/PitchScale.h"
+#include "audio/speed/PitchSpeedCtrl.h"
+#include "audio/speed/Tempo.h"
+#include "platform/sound/PeakLimiter.h"
 
 #include <cmath>
+#include <variant>
 
 namespace {
 
-// Null: it is off.
-template <class Effect> Effect* Switched(bool isOn, std::optional<Effect>& effect, const TSoundBlock& block)
-{
-    if (!isOn)
-        effect.reset();
-    else if (!effect)
-        effect.emplace(block.Format());
-    return effect ? &*effect : nullptr;
-}
-
 // Which of the six levels a speaker has.
-std::optional<int> LevelNumber(uint32_t speaker)
+std::optional<size_t> LevelNumber(uint32_t speaker)
 {
     using namespace SpeakerBit;
     constexpr uint32_t places[] = { FrontLeft, FrontRight, Centre, Lfe, BackLeft | SideLeft, BackRight | SideRight };
-    for (int number = 0; number < int(std::size(places)); number++) {
+    for (size_t number = 0; number < std::size(places); number++) {
         if (places[number] & speaker)
             return number;
     }
@@ -33,104 +34,256 @@ std::optional<int> LevelNumber(uint32_t speaker)
 
 bool IsShortOrFloat(const TSoundFormat& format) { return format.Depth == br16BitInteger || format.IsFloat(); }
 
+// The first of the effects that need it takes the block there.
+TSoundBlock& In16Bits(TSoundBlock& block)
+{
+    block.ConvertTo(br16BitInteger);
+    return block;
+}
+
 } // namespace
 
-void TAudioFilter::Reset() { stages.reset(); }
+// ---- the stages -----------------------------------------------------------------------------------
 
-void TAudioFilter::Process(TSoundBlock& block, const TEffectWishes& wishes)
-{
-    const TSoundFormat format = block.Format();
-    if (!stages || stages->Format != format) {
-        stages = std::make_unique<TStages>();
-        stages->Format = format;
+class TAudioFilter::TStages {
+public:
+    TStages(const TSoundFormat& format, const TAudioOptions& options, TAutoGainControl& autoGain)
+        : Format(format)
+        , options(options)
+        , autoGain(autoGain)
+    {
     }
+    const TSoundFormat Format;
+    double Held = 0;
+
+    void Process(TSoundBlock& block, const TEffectWishes& wishes);
+
+private:
+    template <class Work> void WithHeadroom(bool isNeeded, PeakLimiter& limiter, TSoundBlock& block, Work work);
+    template <class Run, class Change> void Switch(TSoundBlock& block, Run run, Change change);
+    template <class Setting, class Run> void Follow(TSoundBlock& block, Setting& now, Setting wanted, Run run);
+    template <class Effect, class Run>
+    void Apply(bool isOn, std::optional<Effect>& effect, TSoundBlock& block, Run run);
+
+    void Amplify(TSoundBlock& block, const TEffectWishes& wishes);
+    void LimitBand(TSoundBlock& block);
+    void Compress(TSoundBlock& block);
+    void ProcessIn16Bits(TSoundBlock& block, const TEffectWishes& wishes);
+    void ControlGain(TSoundBlock& block);
+    void Enhance(TSoundBlock& block);
+    void ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes);
+    void MakeEqualizer(size_t kind);
+    void Equalize(TSoundBlock& block);
+
+    const TAudioOptions& options;
+    TAutoGainControl& autoGain;
+    bool isFresh = true; // nothing was heard through it yet
+    TSoundBlock old;     // the same sound, as it was before a change
+    PeakLimiter amplified, enhanced, equalized;
+
+    // What the effects without a memory did last.
+    struct TLevels {
+        int OfAc3OrDts = TDCAmplify::unity, All = TDCAmplify::unity;
+        std::optional<std::array<int, 6>> OfSpeakers = {};
+        bool operator==(const TLevels&) const = default;
+    } levels;
+    struct TSides {
+        bool RmLeft = false, RmRight = false, Swap = false;
+        bool operator==(const TSides&) const = default;
+    } sides;
+    std::optional<int> width;
+    std::optional<TSide> copiedTo;
+    bool invertsPhase = false, controlsGain = false, removesVoice = false, mixesDown = false;
+
+    std::optional<TDCLowpass> lowPass;
+    std::optional<TDCHighpass> highPass;
+    std::optional<TVoiceBand> voice;
+    std::optional<TDCCompressor> compressor;
+    std::optional<TAudioCrystality> crystality;
+    std::optional<TAudioDenoise> denoise;
+    std::optional<TReverb> reverb;
+    std::optional<TDCTrueBass> bass;
+    std::optional<TDCTrebleEnhancer> treble;
+    std::optional<TDCPitchScale> pitchScale;
+    std::variant<std::monostate, TPitchSpeedCtrl, TDCTempo, TDCPitchShift> stretcher;
+    double speed = 1;
+    std::variant<std::monostate, TDCEqualizer, TIirEqualizer, TPeakingEqualizer> equalizer;
+    std::optional<unsigned> bandsRevision;
+};
+
+// Effects that may make the sound louder than its depth can hold work in floats, and all of it is turned down then.
+// Those with a memory still need it for the block in which they go.
+template <class Work>
+void TAudioFilter::TStages::WithHeadroom(bool isNeeded, PeakLimiter& limiter, TSoundBlock& block, Work work)
+{
+    if (!isNeeded && !limiter.IsAtWork())
+        return work();
+    const TDCBitRate depth = block.Format().Depth;
+    block.ConvertTo(br32BitFloat);
+    work();
+    limiter.Process(block.Samples<float>(), size_t(Format.Channels), Format.Rate);
+    block.ConvertTo(depth);
+}
+
+// `change` makes `run` do something else. The old sound fades away, and the new one fades in before it is worked on: so
+// what comes late, like an echo, begins softly too.
+template <class Run, class Change> void TAudioFilter::TStages::Switch(TSoundBlock& block, Run run, Change change)
+{
+    if (!isFresh && block.Frames() == 0) // the next one will do
+        return;
+    if (isFresh) {
+        change();
+        return run(block);
+    }
+    old.Assign(block.Format(), block.Bytes());
+    run(old);
+    Fade(old, TFade::Out);
+    change();
+    Fade(block, TFade::In);
+    run(block);
+    Add(block, old);
+}
+
+// For effects without a memory: `now` says what `run` does.
+template <class Setting, class Run>
+void TAudioFilter::TStages::Follow(TSoundBlock& block, Setting& now, Setting wanted, Run run)
+{
+    if (now == wanted)
+        return run(block, now);
+    Switch(
+        block, [&](TSoundBlock& sound) { run(sound, now); }, [&] { now = wanted; });
+}
+
+template <class Effect, class Run>
+void TAudioFilter::TStages::Apply(bool isOn, std::optional<Effect>& effect, TSoundBlock& block, Run run)
+{
+    const auto runIfThere = [&](TSoundBlock& sound) {
+        if (effect)
+            run(*effect, sound);
+    };
+    if (isOn == effect.has_value())
+        return runIfThere(block);
+    Switch(block, runIfThere, [&] {
+        if (isOn)
+            effect.emplace(Format);
+        else
+            effect.reset();
+    });
+}
+
+void TAudioFilter::TStages::Process(TSoundBlock& block, const TEffectWishes& wishes)
+{
     Amplify(block, wishes);
     LimitBand(block);
-    if (options.Audio3DEffect)
-        TDCSound3D::Process(block, options.Audio3DVolume);
-    if (options.AduioPhaseInvert)
-        TDCPhaseInvert::Process(block);
-    if (auto* voice = Switched(options.AudioAmpVoice && IsShortOrFloat(format), stages->Voice, block))
-        voice->Process(block);
+    Follow(block, width, options.Audio3DEffect ? std::optional<int>(options.Audio3DVolume) : std::nullopt,
+        [](TSoundBlock& sound, std::optional<int> volume) {
+            if (volume)
+                TDCSound3D::Process(sound, *volume);
+        });
+    Follow(block, invertsPhase, bool(options.AduioPhaseInvert), [](TSoundBlock& sound, bool isOn) {
+        if (isOn)
+            TDCPhaseInvert::Process(sound);
+    });
+    Apply(options.AudioAmpVoice && IsShortOrFloat(Format), voice, block,
+        [](TVoiceBand& effect, TSoundBlock& sound) { effect.Process(sound); });
     Compress(block);
     ProcessIn16Bits(block, wishes);
-    block.ConvertTo(format.Depth);
-    Enhance(block);
+    block.ConvertTo(Format.Depth);
+    const bool enhances = options.AudioFreeverbUse || options.AudioUseTrueBass || options.AudioUseTrebleEnhance;
+    WithHeadroom(enhances || reverb || bass || treble, enhanced, block, [&] { Enhance(block); });
     ChangeSpeed(block, wishes);
-    Equalize(block);
-    if (wishes.MergeRL && (format.Channels != 2 || wishes.RmLeft == wishes.RmRight))
-        TDCDownMix::Process(block);
+    WithHeadroom(options.UseEqulizer || equalizer.index() > 0, equalized, block, [&] { Equalize(block); });
+    Follow(block, mixesDown, wishes.MergeRL && (Format.Channels != 2 || wishes.RmLeft == wishes.RmRight),
+        [](TSoundBlock& sound, bool isOn) {
+            if (isOn)
+                TDCDownMix::Process(sound);
+        });
+    isFresh &= block.Frames() == 0;
 }
 
-void TAudioFilter::Amplify(TSoundBlock& block, const TEffectWishes& wishes)
+void TAudioFilter::TStages::Amplify(TSoundBlock& block, const TEffectWishes& wishes)
 {
+    TLevels wanted { .All = options.AudioAmp };
     if (options.AudioUseAC3DTSAmp && wishes.IsAc3OrDts) {
         const int tenthsOfDecibel = std::min<int>(options.AudioAC3DTSAmp, 1000);
-        TDCAmplify::Process(block, int(std::lrint(TDCAmplify::unity * std::pow(10, tenthsOfDecibel / 200.0))));
+        wanted.OfAc3OrDts = int(std::lrint(TDCAmplify::unity * std::pow(10, tenthsOfDecibel / 200.0)));
     }
-    TDCAmplify::Process(block, options.AudioAmp);
-    if (!options.AudioUsingSepaAmp)
-        return;
-    for (int channel = 0; channel < block.Format().Channels; channel++) {
-        if (const auto number = LevelNumber(block.Format().SpeakerOf(channel)))
-            TDCAmplify::Process(block, channel, options.AudioAmpSepa[*number]);
+    if (options.AudioUsingSepaAmp) {
+        wanted.OfSpeakers.emplace();
+        for (int number = 0; int& level : *wanted.OfSpeakers)
+            level = options.AudioAmpSepa[number++];
     }
+    const auto run = [](TSoundBlock& sound, const TLevels& now) {
+        TDCAmplify::Process(sound, now.OfAc3OrDts);
+        TDCAmplify::Process(sound, now.All);
+        for (int channel = 0; now.OfSpeakers && channel < sound.Format().Channels; channel++) {
+            if (const auto number = LevelNumber(sound.Format().SpeakerOf(channel)))
+                TDCAmplify::Process(sound, channel, (*now.OfSpeakers)[*number]);
+        }
+    };
+    WithHeadroom(
+        levels != TLevels() || wanted != TLevels(), amplified, block, [&] { Follow(block, levels, wanted, run); });
 }
 
-void TAudioFilter::LimitBand(TSoundBlock& block)
+void TAudioFilter::TStages::LimitBand(TSoundBlock& block)
 {
     const bool isOn = options.AudioUseBandPass;
     const int highest = options.AudioLowPassCutoff, lowest = options.AudioHighPassCutoff;
-    if (auto* lowPass = Switched(isOn && highest < 10000, stages->LowPass, block))
-        lowPass->Process(block, highest);
-    if (auto* highPass = Switched(isOn && lowest > 1, stages->HighPass, block))
-        highPass->Process(block, lowest);
-}
-
-void TAudioFilter::Compress(TSoundBlock& block)
-{
-    auto* compressor = Switched(options.AudioUseDynCompress, stages->Compressor, block);
-    if (!compressor)
-        return;
-    compressor->AttackTime = float(options.AudioDynAttack2) / 1000;
-    compressor->DecayTime = float(options.AudioDynDecay2) / 1000;
-    compressor->ThresholdDB = float(options.AudioDynThreshold2) / 100;
-    compressor->Ratio = float(options.AudioDynRatio2) / 10;
-    compressor->GainDB = float(options.AudioDynGain2) / 10;
-    compressor->Process(block);
-}
-
-// The first of these that is on takes the block to 16 bits.
-void TAudioFilter::ProcessIn16Bits(TSoundBlock& block, const TEffectWishes& wishes)
-{
-    const auto narrowed = [&]() -> TSoundBlock& {
-        block.ConvertTo(br16BitInteger);
-        return block;
+    const auto run = [](int cutoff) {
+        return [cutoff](auto& effect, TSoundBlock& sound) { effect.Process(sound, cutoff); };
     };
-    if (wishes.RmLeft)
-        RemoveChannel(narrowed(), TSide::Left);
-    if (wishes.RmRight)
-        RemoveChannel(narrowed(), TSide::Right);
-    if (options.AudioSwapRL)
-        SwapChannels(narrowed());
-    if (options.AudioUseAutoGain_2)
-        ControlGain(narrowed());
-    if (auto* crystality = Switched(options.AudioXtalUse, stages->Crystality, block)) {
-        crystality->Process(narrowed(),
+    Apply(isOn && highest < 10000, lowPass, block, run(highest));
+    Apply(isOn && lowest > 1, highPass, block, run(lowest));
+}
+
+void TAudioFilter::TStages::Compress(TSoundBlock& block)
+{
+    Apply(options.AudioUseDynCompress, compressor, block, [&](TDCCompressor& effect, TSoundBlock& sound) {
+        effect.AttackTime = float(options.AudioDynAttack2) / 1000;
+        effect.DecayTime = float(options.AudioDynDecay2) / 1000;
+        effect.ThresholdDB = float(options.AudioDynThreshold2) / 100;
+        effect.Ratio = float(options.AudioDynRatio2) / 10;
+        effect.GainDB = float(options.AudioDynGain2) / 10;
+        effect.Process(sound);
+    });
+}
+
+void TAudioFilter::TStages::ProcessIn16Bits(TSoundBlock& block, const TEffectWishes& wishes)
+{
+    const auto onlyIf = [](auto work) {
+        return [work](TSoundBlock& sound, bool isOn) {
+            if (isOn)
+                work(In16Bits(sound));
+        };
+    };
+    Follow(block, sides, { wishes.RmLeft, wishes.RmRight, options.AudioSwapRL },
+        [&](TSoundBlock& sound, const TSides& now) {
+            onlyIf([](TSoundBlock& in) { RemoveChannel(in, TSide::Left); })(sound, now.RmLeft);
+            onlyIf([](TSoundBlock& in) { RemoveChannel(in, TSide::Right); })(sound, now.RmRight);
+            onlyIf(SwapChannels)(sound, now.Swap);
+        });
+    Follow(block, controlsGain, bool(options.AudioUseAutoGain_2), onlyIf([this](TSoundBlock& in) { ControlGain(in); }));
+    Apply(options.AudioXtalUse, crystality, block, [&](TAudioCrystality& effect, TSoundBlock& sound) {
+        effect.Process(In16Bits(sound),
             { options.AudioXtalfilter_level, options.AudioXtalbext_level, options.AudioXtalecho_level,
                 options.AudioXtalstereo_level, options.AudioXtalfeedback_level, options.AudioXtalharmonics_level });
-    }
-    if (auto* denoise = Switched(options.AudioUseDeNoise, stages->Denoise, block))
-        denoise->Process(narrowed(), options.AudioDeNoiseVal);
+    });
+    Apply(options.AudioUseDeNoise, denoise, block,
+        [&](TAudioDenoise& effect, TSoundBlock& sound) { effect.Process(In16Bits(sound), options.AudioDeNoiseVal); });
     if (options.UseAudioPlugIn && wishes.Plugins)
         wishes.Plugins->RunAudioDspPlugins(block);
-    if (options.AudioRemoveVoice)
-        RemoveVoice(narrowed());
-    if (wishes.MergeRL && wishes.RmLeft != wishes.RmRight) // what is left may have changed sides
-        CopyChannel(block, wishes.RmLeft != options.AudioSwapRL ? TSide::Left : TSide::Right);
+    Follow(block, removesVoice, bool(options.AudioRemoveVoice), onlyIf(RemoveVoice));
+
+    std::optional<TSide> emptySide; // what is left may have changed sides
+    if (wishes.MergeRL && wishes.RmLeft != wishes.RmRight)
+        emptySide = wishes.RmLeft != options.AudioSwapRL ? TSide::Left : TSide::Right;
+    Follow(block, copiedTo, emptySide, [](TSoundBlock& sound, std::optional<TSide> to) {
+        if (to)
+            CopyChannel(In16Bits(sound), *to);
+    });
 }
 
-void TAudioFilter::ControlGain(TSoundBlock& block)
+void TAudioFilter::TStages::ControlGain(TSoundBlock& block)
 {
     autoGain.HqMix = options.AudioAGUseHQMix;
     autoGain.Boost = options.AudioAGUseBoost;
@@ -140,38 +293,38 @@ void TAudioFilter::ControlGain(TSoundBlock& block)
     autoGain.Process(block);
 }
 
-void TAudioFilter::Enhance(TSoundBlock& block)
+void TAudioFilter::TStages::Enhance(TSoundBlock& block)
 {
-    if (auto* reverb = Switched(options.AudioFreeverbUse, stages->Reverb, block)) {
-        reverb->Process(block,
+    Apply(options.AudioFreeverbUse, reverb, block, [&](TReverb& effect, TSoundBlock& sound) {
+        effect.Process(sound,
             { options.AudioFreeverbRoomSize, options.AudioFreeverbDamping, options.AudioFreeverbWetLevel,
                 options.AudioFreeverbDryLevel, options.AudioFreeverbWidth, options.AudioFreeverbMode });
-    }
-    if (auto* bass = Switched(options.AudioUseTrueBass, stages->Bass, block))
-        bass->Process(block, options.AudioTrueBass);
-    if (auto* treble = Switched(options.AudioUseTrebleEnhance, stages->Treble, block))
-        treble->Process(block, options.AudioTrebleEnhance);
+    });
+    Apply(options.AudioUseTrueBass, bass, block,
+        [&](TDCTrueBass& effect, TSoundBlock& sound) { effect.Process(sound, options.AudioTrueBass); });
+    Apply(options.AudioUseTrebleEnhance, treble, block,
+        [&](TDCTrebleEnhancer& effect, TSoundBlock& sound) { effect.Process(sound, options.AudioTrebleEnhance); });
 }
 
-void TAudioFilter::ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes)
+void TAudioFilter::TStages::ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes)
 {
-    if (auto* pitchScale = Switched(wishes.Pitch != 1, stages->PitchScale, block))
-        pitchScale->Process(block, wishes.Pitch);
+    Apply(wishes.Pitch != 1, pitchScale, block,
+        [&](TDCPitchScale& effect, TSoundBlock& sound) { effect.Process(sound, wishes.Pitch); });
 
-    if (std::exchange(stages->Speed, wishes.Speed) != wishes.Speed) {
-        stages->Stretcher.emplace<std::monostate>();
-        stages->Held = 0;
+    if (std::exchange(speed, wishes.Speed) != wishes.Speed) {
+        stretcher.emplace<std::monostate>();
+        Held = 0;
     }
     const auto stretch = [&]<class Stretcher>(std::type_identity<Stretcher>) {
-        if (!std::holds_alternative<Stretcher>(stages->Stretcher)) {
-            stages->Stretcher.emplace<Stretcher>(block.Format(), wishes.Speed);
-            stages->Held = 0;
+        if (!std::holds_alternative<Stretcher>(stretcher)) {
+            stretcher.emplace<Stretcher>(Format, speed);
+            Held = 0;
         }
-        stages->Held += double(block.Frames()) / wishes.Speed;
-        std::get<Stretcher>(stages->Stretcher).Process(block);
-        stages->Held -= double(block.Frames());
+        Held += double(block.Frames()) / speed;
+        std::get<Stretcher>(stretcher).Process(block);
+        Held -= double(block.Frames());
     };
-    if (wishes.Speed == 1)
+    if (speed == 1)
         return;
     if (!options.AudioUseDSPTempo)
         stretch(std::type_identity<TDCPitchShift>());
@@ -181,28 +334,68 @@ void TAudioFilter::ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes)
         stretch(std::type_identity<TPitchSpeedCtrl>());
 }
 
-void TAudioFilter::Equalize(TSoundBlock& block)
+void TAudioFilter::TStages::MakeEqualizer(size_t kind)
 {
-    const auto equalize = [&]<class Equalizer>(std::type_identity<Equalizer>) {
-        if (!std::holds_alternative<Equalizer>(stages->Equalizer)) {
-            stages->Equalizer.emplace<Equalizer>(block.Format());
-            stages->BandsRevision.reset();
-        }
-        Equalizer& equalizer = std::get<Equalizer>(stages->Equalizer);
-        if (stages->BandsRevision != EqualizerRevision()) {
-            const TEqualizerTables tables = CurrentEqualizer();
-            equalizer.SetBands(tables);
-            stages->BandsRevision = tables.Revision;
-        }
-        equalizer.Process(block);
+    bandsRevision.reset();
+    switch (kind) {
+    case 1:
+        equalizer.emplace<TDCEqualizer>(Format);
+        break;
+    case 2:
+        equalizer.emplace<TIirEqualizer>(Format);
+        break;
+    case 3:
+        equalizer.emplace<TPeakingEqualizer>(Format);
+        break;
+    default:
+        equalizer.emplace<std::monostate>();
+    }
+}
+
+void TAudioFilter::TStages::Equalize(TSoundBlock& block)
+{
+    enum TKind : size_t { None, InFrequencies, InTime, Peaking }; // as the variant has them
+    const int mode = IsShortOrFloat(Format) ? int(options.EqulizerMode) : 0;
+    const TKind wanted = !options.UseEqulizer ? None
+        : mode == 2 && Format.Channels <= 2   ? Peaking
+        : mode == 1                           ? InTime
+                                              : InFrequencies;
+    const auto run = [&](TSoundBlock& sound) {
+        std::visit(
+            [&]<class Equalizer>(Equalizer& effect) {
+                if constexpr (!std::is_same_v<Equalizer, std::monostate>) {
+                    if (bandsRevision != EqualizerRevision()) {
+                        const TEqualizerTables tables = CurrentEqualizer();
+                        effect.SetBands(tables);
+                        bandsRevision = tables.Revision;
+                    }
+                    effect.Process(sound);
+                }
+            },
+            equalizer);
     };
-    const int mode = IsShortOrFloat(block.Format()) ? int(options.EqulizerMode) : 0;
-    if (!options.UseEqulizer)
-        stages->Equalizer.emplace<std::monostate>();
-    else if (mode == 2 && block.Format().Channels <= 2)
-        equalize(std::type_identity<TPeakingEqualizer>());
-    else if (mode == 1)
-        equalize(std::type_identity<TIirEqualizer>());
+    if (wanted == equalizer.index())
+        run(block);
     else
-        equalize(std::type_identity<TDCEqualizer>());
+        Switch(block, run, [&] { MakeEqualizer(wanted); });
+}
+
+// ---- the filter -----------------------------------------------------------------------------------
+
+TAudioFilter::TAudioFilter(const TAudioOptions& options)
+    : options(options)
+{
+}
+
+TAudioFilter::~TAudioFilter() = default;
+
+double TAudioFilter::HeldFrames() const { return stages ? stages->Held : 0; }
+
+void TAudioFilter::Reset() { stages.reset(); }
+
+void TAudioFilter::Process(TSoundBlock& block, const TEffectWishes& wishes)
+{
+    if (!stages || stages->Format != block.Format())
+        stages = std::make_unique<TStages>(block.Format(), options, autoGain);
+    stages->Process(block, wishes);
 }

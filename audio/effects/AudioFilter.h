@@ -1,21 +1,11 @@
 // audio/effects/AudioFilter.h
 // All effects of one stream, in their order. An effect is made when it is switched on and goes when it is switched
-// off, so none begins with old sound in its memory.
+// off, so none begins with old sound in its memory. Within that block the sound fades over from the old to the new.
 #pragma once
 
-#include "audio/effects/AudioCrystality.h"
-#include "audio/effects/AudioDenoise.h"
 #include "audio/effects/AutoGainControl.h"
-#include "audio/effects/Compressor.h"
-#include "audio/effects/Equalizers.h"
-#include "audio/effects/Reverb.h"
-#include "audio/effects/ToneFilters.h"
-#include "audio/speed/PitchScale.h"
-#include "audio/speed/PitchSpeedCtrl.h"
-#include "audio/speed/Tempo.h"
 
 #include <memory>
-#include <variant>
 
 class IAudioDspPlugins;
 struct TAudioOptions;
@@ -31,46 +21,19 @@ struct TEffectWishes {
 
 class TAudioFilter {
 public:
-    explicit TAudioFilter(const TAudioOptions& options)
-        : options(options)
-    {
-    }
+    explicit TAudioFilter(const TAudioOptions& options);
+    ~TAudioFilter();
 
     void Process(TSoundBlock& block, const TEffectWishes& wishes); // the format stays; the length may change
     void Reset();                                                  // the stream jumps; only the automatic gain goes on
 
-    double HeldFrames() const { return stages ? stages->Held : 0; }  // of the output, that the stretcher still owes
+    double HeldFrames() const;                                       // of the output, that the stretcher still owes
     int GetGainPercent() const { return autoGain.GetGainPercent(); } // on any thread
 
 private:
-    void Amplify(TSoundBlock& block, const TEffectWishes& wishes);
-    void LimitBand(TSoundBlock& block);
-    void Compress(TSoundBlock& block);
-    void ProcessIn16Bits(TSoundBlock& block, const TEffectWishes& wishes);
-    void ControlGain(TSoundBlock& block);
-    void Enhance(TSoundBlock& block);
-    void ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes);
-    void Equalize(TSoundBlock& block);
+    class TStages;
 
     const TAudioOptions& options;
     TAutoGainControl autoGain;
-
-    struct TStages {
-        TSoundFormat Format; // that they were made for
-        std::optional<TDCLowpass> LowPass;
-        std::optional<TDCHighpass> HighPass;
-        std::optional<TVoiceBand> Voice;
-        std::optional<TDCCompressor> Compressor;
-        std::optional<TAudioCrystality> Crystality;
-        std::optional<TAudioDenoise> Denoise;
-        std::optional<TReverb> Reverb;
-        std::optional<TDCTrueBass> Bass;
-        std::optional<TDCTrebleEnhancer> Treble;
-        std::optional<TDCPitchScale> PitchScale;
-        std::variant<std::monostate, TPitchSpeedCtrl, TDCTempo, TDCPitchShift> Stretcher;
-        double Speed = 1, Held = 0;
-        std::variant<std::monostate, TDCEqualizer, TIirEqualizer, TPeakingEqualizer> Equalizer;
-        std::optional<unsigned> BandsRevision;
-    };
     std::unique_ptr<TStages> stages;
 };

@@ -4,15 +4,31 @@
 
 namespace {
 
-void Multiply(std::span<int16_t> samples, float factor)
+constexpr int ceiling = 30000;
+
+int PeakOf(std::span<const int16_t> samples)
 {
-    for (int16_t& sample : samples)
-        sample = RoundToInt16(sample * factor);
+    int16_t lowest = 0, highest = 0;
+    for (const int16_t sample : samples) {
+        lowest = std::min(lowest, sample);
+        highest = std::max(highest, sample);
+    }
+    return std::max(-lowest, +highest);
 }
 
 } // namespace
 
 TAutoGainControl::TAutoGainControl() { decision.fill(7); }
+
+// Steps from block to block would be heard as a buzz, so the gain slides, from where nothing is cut off.
+void TAutoGainControl::Multiply(std::span<int16_t> samples, int peak, float factor)
+{
+    const float most = std::max(float(ceiling) / float(std::max(peak, 1)), factor);
+    const float from = std::min(std::exchange(lastFactor, factor).value_or(factor), most);
+    const float step = (factor - from) / float(samples.size());
+    for (size_t i = 0; i < samples.size(); i++)
+        samples[i] = RoundToInt16(samples[i] * (from + step * float(i)));
+}
 
 void TAutoGainControl::SetSmooth(int newShift)
 {
@@ -33,14 +49,10 @@ void TAutoGainControl::Process(TSoundBlock& block)
 
 void TAutoGainControl::FollowPeak(std::span<int16_t> samples)
 {
-    constexpr int ceiling = 30000, silence = 10, mostTrials = 1024;
+    constexpr int silence = 10, mostTrials = 1024;
     const int64_t unity = int64_t(1) << shift;
-    int16_t lowest = 0, highest = 0;
-    for (const int16_t sample : samples) {
-        lowest = std::min(lowest, sample);
-        highest = std::max(highest, sample);
-    }
-    const auto peak = [&] { return std::max(-lowest, +highest) * double(gain) / double(unity); };
+    const int loudest = PeakOf(samples);
+    const auto peak = [&] { return loudest * double(gain) / double(unity); };
 
     gain = std::max<int64_t>(gain, 1);
     for (int trials = 0; peak() > ceiling; trials++) {
@@ -49,7 +61,7 @@ void TAutoGainControl::FollowPeak(std::span<int16_t> samples)
         gain = gain > shift ? gain - shift : 1;
     }
     if (HqMix) {
-        Multiply(samples, float(gain) / float(unity));
+        Multiply(samples, loudest, float(gain) / float(unity));
     } else {
         for (int16_t& sample : samples)
             sample = ClipInt16((unity + sample * gain) / unity);
@@ -99,6 +111,6 @@ void TAutoGainControl::FollowRms(std::span<int16_t> samples)
         history[historyIndex] = { count, rmsGain * rms };
         historyIndex = (historyIndex + 1) % history.size();
     }
-    Multiply(samples, float(rmsGain));
+    Multiply(samples, PeakOf(samples), float(rmsGain));
     percent = int(std::lrint(rmsGain * 100));
 }

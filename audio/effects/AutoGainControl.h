@@ -27,6 +27,7 @@ private:
     void FollowPeak(std::span<int16_t> samples);
     void Steer(bool isAbove);
     void FollowRms(std::span<int16_t> samples);
+    void Multiply(std::span<int16_t> samples, int peak, float factor);
 
     int shift = 8;
     int64_t gain = 256;
@@ -40,6 +41,7 @@ private:
     std::array<TPastBlock, 128> history {};
     size_t historyIndex = 0;
     double rmsGain = 1;
+    std::optional<float> lastFactor; // what the end of the last block was multiplied with
 
     std::atomic<int> percent = 100;
 };

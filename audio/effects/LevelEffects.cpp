@@ -71,6 +71,29 @@ void TDCSound3D::Process(TSoundBlock& block, int volume)
     });
 }
 
+void Fade(TSoundBlock& block, TFade fade)
+{
+    const size_t channels = size_t(block.Format().Channels);
+    WithSamples(block, [&](auto samples) {
+        for (size_t i = 0; i < samples.size(); i++) {
+            const double done = double(i / channels) / double(block.Frames());
+            samples[i].Round(double(samples[i].Get()) * (fade == TFade::In ? done : 1 - done));
+        }
+    });
+}
+
+void Add(TSoundBlock& block, TSoundBlock& other)
+{
+    other.ConvertTo(block.Format().Depth);
+    if (other.Format() != block.Format() || other.Frames() != block.Frames())
+        return;
+    WithSamples(block, [&]<class Sample>(std::span<Sample> samples) {
+        const auto more = other.Samples<Sample>();
+        for (size_t i = 0; i < samples.size(); i++)
+            samples[i].Set(samples[i].Get() + more[i].Get());
+    });
+}
+
 void RemoveChannel(TSoundBlock& block, TSide side)
 {
     ForEachPair(block, [&](int16_t& left, int16_t& right) { (side == TSide::Left ? left : right) = 0; });

@@ -24,6 +24,11 @@ struct TDCSound3D {
     static void Process(TSoundBlock& block, int volume);
 };
 
+// From silence to the block's end, or to silence there.
+enum class TFade { In, Out };
+void Fade(TSoundBlock& block, TFade fade);
+void Add(TSoundBlock& block, TSoundBlock& other); // of the same rate, speakers and length; else it stays as it is
+
 // On 16-bit stereo; any other block stays as it is.
 enum class TSide { Left, Right };
 void RemoveChannel(TSoundBlock& block, TSide side);

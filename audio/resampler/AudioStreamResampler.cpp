@@ -1,5 +1,6 @@
 #include "audio/resampler/AudioStreamResampler.h"
 
+#include "audio/dsp/Samples.h"
 #include "audio/resampler/ResampleEngine.h"
 
 TAudioStreamResampler::TAudioStreamResampler(int inRate, bool highQuality, int outRate)
@@ -11,8 +12,7 @@ TAudioStreamResampler::TAudioStreamResampler(int inRate, bool highQuality, int o
 
 TAudioStreamResampler::~TAudioStreamResampler() = default;
 
-size_t TAudioStreamResampler::Resample(
-    int channels, std::span<const int16_t> in, int quality, std::vector<int16_t>& out)
+size_t TAudioStreamResampler::Resample(int channels, std::span<const float> in, int quality, std::vector<float>& out)
 {
     out.clear();
     if (channels <= 0 || inRate <= 0 || outRate <= 0)
@@ -34,6 +34,18 @@ size_t TAudioStreamResampler::Resample(
     }
     engine->Resample(in, out);
     return out.size() / change.Channels;
+}
+
+size_t TAudioStreamResampler::Resample(
+    int channels, std::span<const int16_t> in, int quality, std::vector<int16_t>& out)
+{
+    constexpr float fullScale = 32768;
+    given.resize(in.size());
+    std::ranges::transform(in, given.begin(), [](int16_t sample) { return sample / fullScale; });
+    const size_t frames = Resample(channels, given, quality, made);
+    out.resize(made.size());
+    std::ranges::transform(made, out.begin(), [](float value) { return RoundToInt16(value * fullScale); });
+    return frames;
 }
 
 void TAudioStreamResampler::Flush()

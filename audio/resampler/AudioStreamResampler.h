@@ -1,5 +1,5 @@
 // audio/resampler/AudioStreamResampler.h
-// Takes one stream of interleaved 16-bit sound to another rate, block by block and without seams.
+// Takes one stream of interleaved sound to another rate, block by block and without seams.
 #pragma once
 
 #include <cstdint>
@@ -29,6 +29,7 @@ public:
 
     // Answers with the frames that `out` now holds. The last five qualities need libsamplerate; without it the internal
     // engine does the work. Another quality or number of channels begins the stream anew.
+    size_t Resample(int channels, std::span<const float> in, int quality, std::vector<float>& out);
     size_t Resample(int channels, std::span<const int16_t> in, int quality, std::vector<int16_t>& out);
     void Flush();
 
@@ -37,4 +38,5 @@ private:
     const bool highQuality;
     int madeForChannels = 0, madeForQuality = Internal;
     std::unique_ptr<TResampleEngine> engine;
+    std::vector<float> given, made; // of 16-bit sound
 };

@@ -1,7 +1,6 @@
 // The converters of libsamplerate: https://libsndfile.github.io/libsamplerate/api_full.html
 #include "audio/resampler/ResampleEngine.h"
 
-#include "audio/speakers/Fir.h"
 #include "filterbase/CodecModule.h"
 
 #include <samplerate.h>
@@ -29,13 +28,10 @@ public:
     }
     ~TLibraryEngine() override { library.Delete(state); }
 
-    void Resample(std::span<const int16_t> in, std::vector<int16_t>& out) override
+    void Resample(std::span<const float> in, std::vector<float>& out) override
     {
-        constexpr float fullScale = 32768;
-        input.resize(in.size());
-        std::ranges::transform(in, input.begin(), [](int16_t sample) { return sample / fullScale; });
         SRC_DATA data {};
-        data.data_in = input.data();
+        data.data_in = in.data();
         data.input_frames = long(in.size() / channels);
         data.output_frames = long(double(data.input_frames) * ratio) + 16;
         data.src_ratio = ratio;
@@ -43,8 +39,7 @@ public:
         data.data_out = output.data();
         while (data.input_frames > 0 && library.Process(state, &data) == 0
             && data.input_frames_used + data.output_frames_gen > 0) {
-            for (const float value : std::span(output).first(size_t(data.output_frames_gen) * channels))
-                out.push_back(RoundToInt16(value * fullScale));
+            out.insert(out.end(), output.begin(), output.begin() + data.output_frames_gen * ptrdiff_t(channels));
             data.data_in += size_t(data.input_frames_used) * channels;
             data.input_frames -= data.input_frames_used;
         }
@@ -57,7 +52,7 @@ private:
     SRC_STATE* const state;
     const size_t channels;
     const double ratio;
-    std::vector<float> input, output;
+    std::vector<float> output;
 };
 
 } // namespace

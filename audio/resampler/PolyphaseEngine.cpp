@@ -1,8 +1,8 @@
 // The player's own two engines. They differ in their taps, and in how finely they keep their place.
 #include "audio/resampler/ResampleEngine.h"
 
+#include "audio/dsp/DotProduct.h"
 #include "audio/speakers/Fir.h"
-#include "filterbase/Vectorised.h"
 
 #include <cmath>
 #include <numbers>
@@ -15,17 +15,8 @@ namespace {
 // One row of taps for each of the places between two samples.
 struct TBank {
     size_t Taps = 1, Phases = 1;
-    int Bits = 14; // a row sums to 1 << Bits
-    std::vector<int16_t> Rows { 1 << 14 };
+    std::vector<float> Rows { 1 }; // the sum of each is 1
 };
-
-VECTORISED int64_t Weigh(const int16_t* samples, const int16_t* taps, size_t count)
-{
-    int64_t sum = 0;
-    for (size_t i = 0; i < count; i++)
-        sum += samples[i] * taps[i];
-    return sum;
-}
 
 class TPolyphaseEngine : public TResampleEngine {
 public:
@@ -39,7 +30,7 @@ public:
         TPolyphaseEngine::Flush();
     }
 
-    void Resample(std::span<const int16_t> in, std::vector<int16_t>& out) override
+    void Resample(std::span<const float> in, std::vector<float>& out) override
     {
         const size_t channels = waiting.size();
         for (size_t channel = 0; channel < channels; channel++) {
@@ -48,11 +39,9 @@ public:
         }
         const size_t length = waiting.front().size();
         for (; place / unit + bank.Taps <= length; place += step) {
-            const int16_t* row = &bank.Rows[place % unit * bank.Phases / unit * bank.Taps];
-            for (const auto& samples : waiting) {
-                const int64_t sum = Weigh(&samples[place / unit], row, bank.Taps) + (1 << (bank.Bits - 1));
-                out.push_back(int16_t(std::clamp<int64_t>(sum >> bank.Bits, INT16_MIN, INT16_MAX)));
-            }
+            const float* row = &bank.Rows[place % unit * bank.Phases / unit * bank.Taps];
+            for (const auto& samples : waiting)
+                out.push_back(DotProduct(&samples[place / unit], row, bank.Taps));
         }
         const size_t used = std::min<size_t>(place / unit, length);
         for (auto& samples : waiting)
@@ -71,24 +60,21 @@ public:
 private:
     const TBank bank;
     const uint64_t step, unit;
-    std::vector<std::vector<int16_t>> waiting; // for each channel
-    uint64_t place = 0;                        // of the first tap in them, in parts of `unit`
+    std::vector<std::vector<float>> waiting; // for each channel
+    uint64_t place = 0;                      // of the first tap in them, in parts of `unit`
 };
 
 // `kernel` is asked for the weight at a distance from the place, in samples.
-template <class Kernel> TBank MakeBank(size_t taps, size_t phases, int bits, Kernel kernel)
+template <class Kernel> TBank MakeBank(size_t taps, size_t phases, Kernel kernel)
 {
-    TBank bank { taps, phases, bits, {} };
+    TBank bank { taps, phases, {} };
     std::vector<double> row(taps);
     for (size_t phase = 0; phase < phases; phase++) {
         for (size_t tap = 0; tap < taps; tap++)
             row[tap] = kernel(double(tap) - double((taps - 1) / 2) - double(phase) / double(phases));
-        const double scale = (1 << bits) / std::accumulate(row.begin(), row.end(), 0.0);
-        double error = 0; // of rounding: the next tap makes up for it
-        for (const double weight : row) {
-            bank.Rows.push_back(RoundToInt16(float(weight * scale + error)));
-            error += weight * scale - bank.Rows.back();
-        }
+        const double sum = std::accumulate(row.begin(), row.end(), 0.0);
+        for (const double weight : row)
+            bank.Rows.push_back(float(weight / sum));
     }
     return bank;
 }
@@ -109,7 +95,7 @@ std::unique_ptr<TResampleEngine> InternalEngine(const TRateChange& change, bool 
     constexpr uint64_t unit = 1 << 19;
     const double ratio = double(change.InRate) / change.OutRate;
     const auto triangle = [&](double distance) { return std::max(1 - std::abs(distance) / ratio, 0.0); };
-    TBank bank = filters && ratio > 1 ? MakeBank(2 * size_t(std::ceil(ratio)), 256, 14, triangle) : TBank();
+    TBank bank = filters && ratio > 1 ? MakeBank(2 * size_t(std::ceil(ratio)), 256, triangle) : TBank();
     const auto step = uint64_t(std::max(std::llround(ratio * unit), 1LL));
     return std::make_unique<TPolyphaseEngine>(change.Channels, std::move(bank), step, unit);
 }
@@ -129,5 +115,5 @@ std::unique_ptr<TResampleEngine> FilterBankEngine(const TRateChange& change, TAu
         return sinc * (0.3635819 - 0.4891775 * std::cos(w) + 0.1365995 * std::cos(2 * w) - 0.0106411 * std::cos(3 * w));
     };
     return std::make_unique<TPolyphaseEngine>(
-        change.Channels, MakeBank(size_t(taps), 1024, 15, weight), uint64_t(change.InRate), uint64_t(change.OutRate));
+        change.Channels, MakeBank(size_t(taps), 1024, weight), uint64_t(change.InRate), uint64_t(change.OutRate));
 }

@@ -12,7 +12,7 @@ struct TRateChange {
 class TResampleEngine {
 public:
     virtual ~TResampleEngine() = default;
-    virtual void Resample(std::span<const int16_t> in, std::vector<int16_t>& out) = 0; // appends
+    virtual void Resample(std::span<const float> in, std::vector<float>& out) = 0; // appends
     virtual void Flush() = 0;
 };
 

@@ -66,7 +66,7 @@ void TAudioHeadPhone::LayPaths()
 }
 
 void TAudioHeadPhone::Process(
-    int rate, TSpeakerBits speakers, int distance, std::span<const int16_t> in, std::vector<int16_t>& out)
+    int rate, TSpeakerBits speakers, int distance, std::span<const float> in, std::vector<float>& out)
 {
     if (rate != madeForRate || distance != madeForDistance || !std::ranges::equal(speakers, madeForSpeakers)) {
         madeForRate = rate;
@@ -83,7 +83,7 @@ void TAudioHeadPhone::Process(
     }
     const auto heard = ears.begin() + ptrdiff_t(frames * 2);
     out.resize(frames * 2);
-    std::transform(ears.begin(), heard, out.begin(), RoundToInt16);
+    std::copy(ears.begin(), heard, out.begin());
     ears.erase(ears.begin(), heard);
 }
 
@@ -91,7 +91,7 @@ void TAudioHeadPhone::Flush() { ears.clear(); }
 
 // ---- measured responses ---------------------------------------------------------------------------
 
-void TAudioHeadPhone2::Process(int rate, TSpeakerBits speakers, std::span<const int16_t> in, std::vector<int16_t>& out)
+void TAudioHeadPhone2::Process(int rate, TSpeakerBits speakers, std::span<const float> in, std::vector<float>& out)
 {
     constexpr size_t bassLength = 193, echoDelay = 360;
     constexpr float root2 = std::numbers::sqrt2_v<float>, echo = root2 / 10;
@@ -127,8 +127,8 @@ void TAudioHeadPhone2::Process(int rate, TSpeakerBits speakers, std::span<const 
         };
         const float leftEar = hear(left, right, leftBass, rightBass), rightEar = hear(right, left, rightBass, leftBass);
         const float wider = (leftEar - rightEar) * widening;
-        out[i * 2] = RoundToInt16(leftEar + wider);
-        out[i * 2 + 1] = RoundToInt16(rightEar - wider);
+        out[i * 2] = leftEar + wider;
+        out[i * 2 + 1] = rightEar - wider;
     }
 }
 

@@ -1,5 +1,5 @@
 // audio/speakers/AudioHeadPhone.h
-// Any layout of 16-bit sound as two ears would hear it from speakers. Each makes itself anew for another format.
+// Any layout of floats as two ears would hear it from speakers. Each makes itself anew for another format.
 #pragma once
 
 #include "audio/speakers/Fir.h"
@@ -8,7 +8,7 @@
 // Each speaker reaches each ear by a straight path: later from farther, and softer from the other side.
 class TAudioHeadPhone {
 public:
-    void Process(int rate, TSpeakerBits speakers, int distance, std::span<const int16_t> in, std::vector<int16_t>& out);
+    void Process(int rate, TSpeakerBits speakers, int distance, std::span<const float> in, std::vector<float>& out);
     void Flush();
 
 private:
@@ -29,7 +29,7 @@ private:
 // Through the measured responses of a head.
 class TAudioHeadPhone2 {
 public:
-    void Process(int rate, TSpeakerBits speakers, std::span<const int16_t> in, std::vector<int16_t>& out);
+    void Process(int rate, TSpeakerBits speakers, std::span<const float> in, std::vector<float>& out);
     void Flush();
 
 private:

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-bool TAudioLFEcrossover::Process(int rate, TSpeakerBits speakers, const TSettings& settings, std::span<int16_t> sound)
+bool TAudioLFEcrossover::Process(int rate, TSpeakerBits speakers, const TSettings& settings, std::span<float> sound)
 {
     const size_t channels = speakers.size();
     const auto find = [&](uint32_t speaker) { return size_t(std::ranges::find(speakers, speaker) - speakers.begin()); };
@@ -26,15 +26,15 @@ bool TAudioLFEcrossover::Process(int rate, TSpeakerBits speakers, const TSetting
     }
     const auto gain = float(std::pow(10, settings.Gain / 2000.0));
     for (size_t i = 0; i + channels <= sound.size(); i += channels) {
-        int16_t* frame = &sound[i];
-        low.Push(float(frame[left] + frame[right]) / 2);
-        frame[lfe] = RoundToInt16(low.Filter(lowTaps) * gain);
+        float* frame = &sound[i];
+        low.Push((frame[left] + frame[right]) / 2);
+        frame[lfe] = low.Filter(lowTaps) * gain;
         if (!settings.HighPassMains)
             continue;
         leftLine.Push(frame[left]);
         rightLine.Push(frame[right]);
-        frame[left] = RoundToInt16(leftLine.Filter(highTaps));
-        frame[right] = RoundToInt16(rightLine.Filter(highTaps));
+        frame[left] = leftLine.Filter(highTaps);
+        frame[right] = rightLine.Filter(highTaps);
     }
     return true;
 }

@@ -1,5 +1,5 @@
 // audio/speakers/AudioLFEcrossover.h
-// Fills the bass channel of 16-bit sound from the front pair.
+// Fills the bass channel of floats from the front pair.
 #pragma once
 
 #include "audio/speakers/Fir.h"
@@ -15,7 +15,7 @@ public:
     };
 
     // False: there is no bass channel, or nothing in front; the sound stays as it is.
-    bool Process(int rate, TSpeakerBits speakers, const TSettings& settings, std::span<int16_t> sound);
+    bool Process(int rate, TSpeakerBits speakers, const TSettings& settings, std::span<float> sound);
     void Flush();
 
 private:

@@ -6,7 +6,6 @@
 namespace {
 
 constexpr double halfPower = std::numbers::sqrt2 / 2;
-constexpr float fullScale = 32767;
 constexpr size_t bassLength = 256, surroundLength = 32;
 constexpr size_t levelWindow = 240; // frames
 
@@ -35,7 +34,7 @@ double Haste(double distance)
 
 // ---- the fixed matrix -----------------------------------------------------------------------------
 
-void TDolbyDecoder::Process(int rate, int delayMs, std::span<const int16_t> in, std::vector<int16_t>& out)
+void TDolbyDecoder::Process(int rate, int delayMs, std::span<const float> in, std::vector<float>& out)
 {
     if (rate != madeForRate || delayMs != madeForDelay) {
         madeForRate = rate;
@@ -55,7 +54,7 @@ void TDolbyDecoder::Process(int rate, int delayMs, std::span<const int16_t> in, 
         backRight.Push(0.3928f * left - 0.5878f * right);
         for (const float value : { 0.707f * left, 0.707f * right, low.Filter(lowTaps),
                  backLeft.Filter(surroundTaps, delay), backRight.Filter(surroundTaps, delay) })
-            *to++ = RoundToInt16(value);
+            *to++ = value;
     }
 }
 
@@ -94,7 +93,7 @@ void TDolbyDecoder2::Steer()
     gain.Difference = std::lerp(gain.Difference, (level.Sum + difference) / (2 * difference + 1), lengthways);
 }
 
-void TDolbyDecoder2::Process(int rate, int delayMs, std::span<const int16_t> in, std::vector<int16_t>& out)
+void TDolbyDecoder2::Process(int rate, int delayMs, std::span<const float> in, std::vector<float>& out)
 {
     if (rate != madeForRate || delayMs != madeForDelay) {
         madeForRate = rate;
@@ -109,7 +108,7 @@ void TDolbyDecoder2::Process(int rate, int delayMs, std::span<const int16_t> in,
     out.resize(in.size() / 2 * 6);
     auto to = out.begin();
     for (size_t i = 0; i + 1 < in.size(); i += 2) {
-        const float left = in[i] / fullScale, right = in[i + 1] / fullScale;
+        const float left = in[i], right = in[i + 1];
         Measure(left, right);
         Steer();
 
@@ -127,7 +126,7 @@ void TDolbyDecoder2::Process(int rate, int delayMs, std::span<const int16_t> in,
 
         for (const double value : { sum + difference - moved, sum - difference - moved, centre + 2 * moved,
                  lfe.Filter(lfeTaps) * halfPower, double(backLeft.At(delay)), double(backRight.At(delay)) })
-            *to++ = RoundToInt16(float(value) * fullScale);
+            *to++ = float(value);
     }
 }
 

@@ -1,5 +1,5 @@
 // audio/speakers/DolbyDecoder.h
-// Surround sound out of 16-bit stereo. Each makes itself anew when the rate or the delay of the rear speakers changes.
+// Surround sound out of stereo floats. Each makes itself anew when the rate or the delay of the rear speakers changes.
 #pragma once
 
 #include "audio/speakers/Fir.h"
@@ -7,7 +7,7 @@
 // By a fixed matrix, to five channels: left, right, centre, back left, back right.
 class TDolbyDecoder {
 public:
-    void Process(int rate, int delayMs, std::span<const int16_t> in, std::vector<int16_t>& out);
+    void Process(int rate, int delayMs, std::span<const float> in, std::vector<float>& out);
     void Flush();
 
 private:
@@ -20,7 +20,7 @@ private:
 // Steered by where the sound stands, to 5.1.
 class TDolbyDecoder2 {
 public:
-    void Process(int rate, int delayMs, std::span<const int16_t> in, std::vector<int16_t>& out);
+    void Process(int rate, int delayMs, std::span<const float> in, std::vector<float>& out);
     void Flush();
 
 private:

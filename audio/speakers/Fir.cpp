@@ -1,10 +1,9 @@
 #include "audio/speakers/Fir.h"
 
-#include "filterbase/Vectorised.h"
+#include "audio/dsp/DotProduct.h"
 
 #include <cmath>
 #include <numbers>
-#include <numeric>
 
 using std::numbers::pi;
 
@@ -34,18 +33,6 @@ double WindowAt(TFirWindow window, double i, double length, double beta)
     }
     }
     return 1;
-}
-
-VECTORISED float DotProduct(const float* a, const float* b, size_t count)
-{
-    constexpr size_t lanes = 16; // sums of their own, since the compiler keeps the order of one
-    float sums[lanes] {};
-    size_t i = 0;
-    for (; i + lanes <= count; i += lanes) {
-        for (size_t lane = 0; lane < lanes; lane++)
-            sums[lane] += a[i + lane] * b[i + lane];
-    }
-    return std::inner_product(a + i, a + count, b + i, std::accumulate(sums, sums + lanes, 0.f));
 }
 
 } // namespace

@@ -38,10 +38,3 @@ private:
     std::vector<float> ring; // twice over, so that any stretch of it lies in one piece
     size_t newest = 0;
 };
-
-// To the nearest, and never beyond the range.
-inline int16_t RoundToInt16(float value)
-{
-    value = std::clamp(value, -32768.f, 32767.f);
-    return int16_t(value + (value < 0 ? -0.5f : 0.5f));
-}

@@ -1,5 +1,6 @@
 #include "audio/speakers/Mixer.h"
 
+#include "audio/dsp/Samples.h"
 #include "audio/speakers/Fir.h"
 
 #include <algorithm>

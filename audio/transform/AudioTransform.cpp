@@ -103,7 +103,7 @@ void TAudioTransform::Reset()
     wasAc3OrDts.reset();
     nextInput = held = toSkip = 0;
     lastDelay.reset();
-    isDiscontinuous = false;
+    isDiscontinuous = comesAgain = false;
 }
 
 Result TAudioTransform::PassOn(SampleRef sample)
@@ -192,11 +192,30 @@ void TAudioTransform::ProcessBlock(const std::optional<TEffectWishes>& wishes, d
 {
     if (!isPushingOut)
         FeedRecorders(TSoundTap::BeforeProcess, start + effects.HeldFrames() * TimeOfFrame());
+    RunOrLeaveAlone(wishes);
+    FeedRecorders(TSoundTap::AfterProcess, start);
+}
+
+// When all effects are switched at once, the sound fades over. At another speed the renderer begins anew instead.
+void TAudioTransform::RunOrLeaveAlone(const std::optional<TEffectWishes>& wishes)
+{
+    const auto before = std::exchange(lastWishes, wishes);
+    const bool isSwitched =
+        lastDelay && before.has_value() != wishes.has_value() && (before ? before : wishes)->Speed == 1;
+    TSoundBlock old;
+    if (isSwitched) {
+        old.Assign(block.Format(), block.Bytes());
+        if (before)
+            RunEffects(old, *before);
+        Fade(old, TFade::Out);
+        Fade(block, TFade::In);
+    }
     if (wishes)
         RunEffects(block, *wishes);
     else
         effects.Reset();
-    FeedRecorders(TSoundTap::AfterProcess, start);
+    if (isSwitched)
+        Add(block, old);
 }
 
 void TAudioTransform::RunEffects(TSoundBlock& sound, TEffectWishes wishes)
@@ -230,16 +249,34 @@ void TAudioTransform::FeedRecorders(TSoundTap::TPlace place, double start)
 
 double TAudioTransform::TimeOfFrame() const { return double(second) / block.Format().Rate / rendererSpeed; }
 
-// When the delay changes, silence is put in or sound left out, so the renderer gets an unbroken stream.
+// A short piece of the block, from a frame on.
+TSoundBlock TAudioTransform::Faded(size_t firstFrame, TFade fade) const
+{
+    constexpr size_t length = 240;
+    const size_t frameBytes = block.Format().FrameBytes(), frames = std::min(block.Frames() - firstFrame, length);
+    TSoundBlock piece(block.Format(), block.Bytes().subspan(firstFrame * frameBytes, frames * frameBytes));
+    Fade(piece, fade);
+    return piece;
+}
+
+// When the delay changes, silence is put in or sound left out, so the renderer gets an unbroken stream. The sound dies
+// away before, and comes again behind.
 Result TAudioTransform::DeliverInSync(double start)
 {
     if (block.Frames() == 0)
         return S_OK;
     const TSoundFormat& format = block.Format();
     const double delay = double(link->AudioSyncOffset * millisecond);
+    const auto before = std::exchange(lastDelay, delay);
     start += delay;
-    toSkip += lastDelay ? *lastDelay - delay : std::max(0.0, std::min(-start, -delay));
-    lastDelay = delay;
+    toSkip += before ? *before - delay : std::max(0.0, std::min(-start, -delay));
+    if (before && *before != delay) {
+        const TSoundBlock last = Faded(0, TFade::Out);
+        if (const Result result = Deliver(last.Bytes(), start + toSkip); result != S_OK)
+            return result;
+        toSkip += double(last.Frames()) * TimeOfFrame();
+        comesAgain = true;
+    }
 
     while (toSkip <= -TimeOfFrame()) {
         const size_t frames = std::min(size_t(-toSkip / TimeOfFrame()), chunkBytes);
@@ -251,6 +288,8 @@ Result TAudioTransform::DeliverInSync(double start)
     toSkip -= double(skipped) * TimeOfFrame();
     if (skipped == block.Frames())
         return S_OK;
+    if (std::exchange(comesAgain, false))
+        std::ranges::copy(Faded(skipped, TFade::In).Bytes(), &block.Bytes()[skipped * format.FrameBytes()]);
     FeedVisuals(Time(start));
     return Deliver(block.Bytes().subspan(skipped * format.FrameBytes()), start + double(skipped) * TimeOfFrame());
 }

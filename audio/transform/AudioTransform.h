@@ -7,6 +7,7 @@
 #pragma once
 
 #include "audio/effects/AudioFilter.h"
+#include "audio/effects/LevelEffects.h"
 #include "audio/transform/OutputConversion.h"
 #include "audio/transform/SoundLink.h"
 #include "audio/transform/VisualRing.h"
@@ -45,10 +46,12 @@ private:
     Result PassOn(SampleRef sample);
     Result ProcessChunk(std::span<const std::byte> frames);
     void ProcessBlock(const std::optional<TEffectWishes>& wishes, double start);
+    void RunOrLeaveAlone(const std::optional<TEffectWishes>& wishes);
     void RunEffects(TSoundBlock& sound, TEffectWishes wishes);
     void FeedRecorders(TSoundTap::TPlace place, double start);
     std::optional<TEffectWishes> Wishes(const TSoundFormat& format) const; // none: no effects at all
     void TellSpeed(double speed);
+    TSoundBlock Faded(size_t firstFrame, TFade fade) const;
     Result DeliverInSync(double start);
     Result Deliver(std::span<const std::byte> frames, double start);
     void FeedVisuals(Time start);
@@ -64,6 +67,7 @@ private:
     std::optional<bool> wasAc3OrDts;   // before it was decoded; none: not looked up since the stream jumped
     std::optional<TOutputConversion> conversion;
     TAudioFilter effects;
+    std::optional<TEffectWishes> lastWishes; // of the last block
     TVisualRing ring;
     TRecentSound recent[2]; // before and after the effects
     TSoundBlock block;
@@ -76,6 +80,7 @@ private:
     double held = 0;                 // so much went in and hasn't come out yet
     std::optional<double> lastDelay; // none: nothing was delivered since the stream jumped
     double toSkip = 0;               // of the sound, since the delay became less
+    bool comesAgain = false;         // the next sound follows silence or a cut
     bool isDiscontinuous = false;
     bool isPushingOut = false; // the chunk is silence of its own
 };

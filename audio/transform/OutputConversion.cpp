@@ -83,10 +83,11 @@ void TOutputConversion::Process(TSoundBlock& block)
 
 void TOutputConversion::PlaceSpeakers(TSoundBlock& block)
 {
-    if (Choice.Mode <= proLogic2Encoded)
-        return Mix(block);
-    block.ConvertTo(br16BitInteger);
-    const auto samples = block.Samples<int16_t>();
+    if (Choice.Mode <= proLogic2Encoded && mixer.LeavesAlone(speakers.size()))
+        return block.Reshape(
+            { Choice.Input.Rate, output.Channels, block.Format().Depth, output.Speakers }, block.Frames());
+    block.ConvertTo(br32BitFloat);
+    const auto samples = block.Samples<float>();
     const int rate = Choice.Input.Rate;
     switch (Choice.Mode) {
     case headphones:
@@ -102,34 +103,19 @@ void TOutputConversion::PlaceSpeakers(TSoundBlock& block)
     case sixFromTwo:
         mixer.Mix(speakers, samples, mixed);
         sixChannels.Process(rate, Choice.SurroundDelay, mixed, made);
+        break;
+    default:
+        mixer.Mix(speakers, samples, made);
     }
-    block.Assign({ rate, output.Channels, br16BitInteger, output.Speakers }, made);
-}
-
-// What has more than 16 bits keeps them.
-void TOutputConversion::Mix(TSoundBlock& block)
-{
-    TSoundFormat format { Choice.Input.Rate, output.Channels, block.Format().Depth, output.Speakers };
-    if (mixer.LeavesAlone(speakers.size()))
-        return block.Reshape(format, block.Frames());
-    format.Depth = format.Depth <= br16BitInteger ? br16BitInteger : br32BitFloat;
-    block.ConvertTo(format.Depth);
-    if (format.IsFloat()) {
-        mixer.Mix(speakers, block.Samples<float>(), mixedFloats);
-        block.Assign(format, mixedFloats);
-    } else {
-        mixer.Mix(speakers, block.Samples<int16_t>(), made);
-        block.Assign(format, made);
-    }
+    block.Assign({ rate, output.Channels, br32BitFloat, output.Speakers }, made);
 }
 
 void TOutputConversion::Resample(TSoundBlock& block)
 {
-    block.ConvertTo(br16BitInteger);
-    const size_t frames = resampler->Resample(output.Channels, block.Samples<int16_t>(), Choice.Quality, made);
+    block.ConvertTo(br32BitFloat);
+    const size_t frames = resampler->Resample(output.Channels, block.Samples<float>(), Choice.Quality, made);
     held += double(block.Frames()) * output.Rate / Choice.Input.Rate - double(frames);
-    made.resize(frames * size_t(output.Channels));
-    block.Assign({ output.Rate, output.Channels, br16BitInteger, output.Speakers }, made);
+    block.Assign({ output.Rate, output.Channels, br32BitFloat, output.Speakers }, made);
 }
 
 void TOutputConversion::FillBass(TSoundBlock& block)
@@ -137,6 +123,6 @@ void TOutputConversion::FillBass(TSoundBlock& block)
     std::vector<uint32_t> places;
     for (int channel = 0; channel < output.Channels; channel++)
         places.push_back(output.SpeakerOf(channel));
-    block.ConvertTo(br16BitInteger);
-    crossover.Process(output.Rate, places, *Choice.Bass, block.Samples<int16_t>());
+    block.ConvertTo(br32BitFloat);
+    crossover.Process(output.Rate, places, *Choice.Bass, block.Samples<float>());
 }

@@ -47,7 +47,6 @@ public:
 
 private:
     void PlaceSpeakers(TSoundBlock& block);
-    void Mix(TSoundBlock& block);
     void Resample(TSoundBlock& block);
     void FillBass(TSoundBlock& block);
 
@@ -61,6 +60,5 @@ private:
     std::optional<TAudioStreamResampler> resampler;
     double held = 0;
     TAudioLFEcrossover crossover;
-    std::vector<int16_t> mixed, made;
-    std::vector<float> mixedFloats;
+    std::vector<float> mixed, made;
 };

@@ -225,25 +225,9 @@ std::vector<std::shared_ptr<MixedStream>> Mixer::Streams()
     return streams;
 }
 
-// Many channels or streams together may be louder than a device can be: then all of it is turned down for a while.
-void Mixer::LimitPeaks(size_t channels)
-{
-    constexpr float recovery = 1.005f; // in a hundredth of a second
-    constexpr size_t attack = 32;      // frames
-    float peak = 1;
-    for (const float sample : mixed)
-        peak = std::max(peak, std::abs(sample));
-    const float before = std::exchange(limit, std::min({ 1 / peak, limit * recovery, 1.f }));
-    if (before == 1 && limit == 1)
-        return;
-    const size_t ramp = (limit < before ? attack : mixed.size() / channels) * channels;
-    for (size_t i = 0; i < mixed.size(); ++i)
-        mixed[i] *= i < ramp ? before + (limit - before) * float(i) / float(ramp) : limit;
-}
-
 void Mixer::MixInto(SoundOutput& to, int frames)
 {
-    constexpr auto patience = std::chrono::milliseconds(200);
+    constexpr auto patience = std::chrono::seconds(1); // a busy machine may be late; a stream that is dry waits once
     const OutputFormat format = to.Format();
     const size_t channels = format.Channels();
     const Time heardAt = to.HeardAt(), until = heardAt + frames * second / format.rate;
@@ -253,7 +237,7 @@ void Mixer::MixInto(SoundOutput& to, int frames)
             stream->WaitForData(until, patience);
         stream->Mix(mixed, format, heardAt);
     }
-    LimitPeaks(channels);
+    limiter.Process(mixed, channels, format.rate);
     BlendWithReplaced(channels);
     to.Write(mixed);
     HeardSounds().Put(AsStereo(mixed, format), format.rate, heardAt);

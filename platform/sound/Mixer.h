@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/sound/MixedStream.h"
+#include "platform/sound/PeakLimiter.h"
 #include "platform/sound/SoundOutput.h"
 
 #include <thread>
@@ -25,7 +26,6 @@ private:
     void OpenClocked(Time from);
     int TakeBackIfChanged(SoundOutput& from);
     std::vector<std::shared_ptr<MixedStream>> Streams();
-    void LimitPeaks(size_t channels);
     void BlendWithReplaced(size_t channels);
     void MixInto(SoundOutput& output, int frames);
     bool MayStop();
@@ -49,7 +49,7 @@ private:
     OutputFormat wanted;
     int files = 0; // that were begun in this run
     std::vector<float> mixed;
-    float limit = 1;
+    PeakLimiter limiter;
     std::vector<float> recent;   // what was written lately
     std::vector<float> replaced; // the part of it that was taken back
 

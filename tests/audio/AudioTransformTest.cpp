@@ -171,6 +171,24 @@ TEST(AudioTransform, SideSpeakersTakeTheLevelsOfTheBackOnes)
         EXPECT_NEAR(bench.Level(440, channel), level, 0.001) << channel;
 }
 
+TEST(AudioTransform, WhatGetsTooLoudIsTurnedDownAndNotCutOff)
+{
+    using TBench = TEffectBench;
+    void (*const settings[])(TBench&) = { [](TBench& b) { b.Options.AudioAmp.Use(2000); },
+        [](TBench& b) { b.Options.AudioUseTrueBass.Use(true), b.Options.AudioTrueBass.Use(400); },
+        [](TBench& b) {
+            b.Options.UseEqulizer.Use(true);
+            ApplyEqualizerBands({ 100, 100, 0, 0, 0, 0, 0, 0, 0, 0 });
+        } };
+    for (const auto set : settings) {
+        TBench bench(shorts);
+        set(bench);
+        bench.Play(Tone(100, 0.9), 1);
+        EXPECT_NEAR(bench.Level(100), 1, 0.03);
+        EXPECT_NEAR(Amplitude(bench.Channel(0, 0.5)) / bench.Level(100), 1, 0.001);
+    }
+}
+
 TEST(AudioTransform, CompressorGateAndRoom)
 {
     TEffectBench bench(floats);
@@ -224,6 +242,19 @@ TEST(AudioTransform, EveryOutputFormatIsCleanAndChangesWhilePlaying)
         bench.Options.AFResampleIf.Use(true);
         hear("only below 44.1 kHz");
         EXPECT_EQ(bench.Heard().Rate, 44100);
+    }
+}
+
+// A tone that 16 bits couldn't hold.
+TEST(AudioTransform, FineSoundStaysFineThroughRatesAndSpeakers)
+{
+    for (const int mode : { 0, 7, 17, 18, 19, 20 }) {
+        TEffectBench bench(floats);
+        bench.Options.AFResampleRate.Use(2);
+        bench.Options.AFOutputMode.Use(mode);
+        bench.Play(Tone(440, 0.00001), 0.7);
+        EXPECT_EQ(bench.Heard().Rate, 48000);
+        EXPECT_NEAR(Amplitude(bench.Channel(0, 0.5)) / bench.Level(440), 1, 0.01) << mode;
     }
 }
 
@@ -291,6 +322,52 @@ TEST(AudioTransform, SyncStepsMoveTheSoundByWhatTheySay)
                 EXPECT_LE(double(bench.LargestGap()), 220 / speed); // a frame
                 EXPECT_GE(double(bench.Pieces().front().Start), -220 / speed);
             }
+        }
+    }
+}
+
+TEST(AudioTransform, NothingClicksWhenItIsSwitchedWhileASongPlays)
+{
+    using TBench = TEffectBench;
+    const struct {
+        const char* Name;
+        void (*Set)(TBench&, bool);
+    } cases[] = {
+        { "automatic gain", [](TBench& b, bool on) { b.Options.AudioUseAutoGain_2.Use(on); } },
+        { "amplify", [](TBench& b, bool on) { b.Options.AudioAmp.Use(on ? 3000 : 1000); } },
+        { "equaliser",
+            [](TBench& b, bool on) {
+                b.Options.EqulizerMode.Use(0);
+                b.Options.UseEqulizer.Use(on);
+            } },
+        { "bass", [](TBench& b, bool on) { b.Options.AudioUseTrueBass.Use(on), b.Options.AudioTrueBass.Use(4000); } },
+        { "no left", [](TBench& b, bool on) { b.RmLeft.Use(on); } },
+        { "no voice", [](TBench& b, bool on) { b.Options.AudioRemoveVoice.Use(on); } },
+        { "inverted", [](TBench& b, bool on) { b.Options.AduioPhaseInvert.Use(on); } },
+        { "compressor", [](TBench& b, bool on) { b.Options.AudioUseDynCompress.Use(on); } },
+        { "crystaliser", [](TBench& b, bool on) { b.Options.AudioXtalUse.Use(on); } },
+        { "room", [](TBench& b, bool on) { b.Options.AudioFreeverbUse.Use(on); } },
+        { "all at once",
+            [](TBench& b, bool on) {
+                b.Options.AudioAmp.Use(3000);
+                b.Options.IgnoreAudioFilter.Use(!on);
+            } },
+        { "later", [](TBench& b, bool on) { b.Link->AudioSyncOffset = on ? 50 : 0; } },
+    };
+    for (const auto& [name, set] : cases) {
+        for (const TSoundFormat& format : { shorts, floats }) {
+            TBench bench(format);
+            set(bench, false);
+            for (const bool on : { true, false, true, false }) {
+                bench.Play(Tone(200, 0.2), 0.333);
+                set(bench, on);
+            }
+            bench.Play(Tone(200, 0.2), 0.3);
+            const std::vector<float> heard = bench.Channel(0);
+            double sharpest = 0; // of a clean tone 0.0002
+            for (size_t i = 2; i < heard.size(); i++)
+                sharpest = std::max(sharpest, std::abs(double(heard[i]) - 2.0 * heard[i - 1] + heard[i - 2]));
+            EXPECT_LT(sharpest, 0.004) << name;
         }
     }
 }

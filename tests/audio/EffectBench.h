@@ -2,6 +2,7 @@
 #pragma once
 
 #include "audio/transform/AudioTransform.h"
+#include "core/EqualizerBands.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/RendererFilter.h"
 

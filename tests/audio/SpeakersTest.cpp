@@ -10,6 +10,7 @@
 namespace {
 
 using TSound = std::vector<int16_t>;
+using TFloats = std::vector<float>;
 using TBits = std::vector<uint32_t>;
 
 constexpr int rate = 48000;
@@ -17,20 +18,20 @@ const TBits stereo { 1, 2 }, quad { 1, 2, 0x10, 0x20 }, fivePointOne { 1, 2, 4, 
 const TBits sevenPointOne { 1, 2, 4, 8, 0x10, 0x20, 0x200, 0x400 };
 
 // A fifth of a second, so loud in each channel.
-TSound Tone(double hertz, const std::vector<double>& peaks)
+TFloats Tone(double hertz, const std::vector<double>& peaks)
 {
-    TSound sound;
+    TFloats sound;
     for (int i = 0; i < rate / 5; i++) {
         for (const double peak : peaks)
-            sound.push_back(int16_t(peak * std::sin(2 * M_PI * hertz * i / rate)));
+            sound.push_back(float(peak * std::sin(2 * M_PI * hertz * i / rate)));
     }
     return sound;
 }
 
 // In the second half.
-int Peak(const TSound& sound, size_t channels, size_t channel)
+float Peak(const TFloats& sound, size_t channels, size_t channel)
 {
-    int peak = 0;
+    float peak = 0;
     for (size_t i = sound.size() / channels / 2 * channels + channel; i < sound.size(); i += channels)
         peak = std::max(peak, std::abs(sound[i]));
     return peak;
@@ -64,47 +65,47 @@ TEST(SpeakerMixer, EachChannelReachesItsSpeakers)
 TEST(SurroundDecoders, TheRearComesLateByTheDelay)
 {
     for (const int delayMs : { 0, 20 }) {
-        const TSound in = Tone(1000, { 10000, -10000 });
-        TSound five, six;
+        const TFloats in = Tone(1000, { 0.3, -0.3 });
+        TFloats five, six;
         TDolbyDecoder().Process(rate, delayMs, in, five);
         TDolbyDecoder2().Process(rate, delayMs, in, six);
         for (const auto& [out, channels] : { std::pair(five, size_t(5)), std::pair(six, size_t(6)) }) {
             size_t first = 0;
-            while (std::abs(out.at(first * channels + channels - 1)) < 100)
+            while (std::abs(out.at(first * channels + channels - 1)) < 0.003)
                 first++;
             EXPECT_NEAR(double(first), delayMs * rate / 1000, 20);
-            EXPECT_LT(Peak(out, channels, 2), 50);
+            EXPECT_LT(Peak(out, channels, 2), 0.0015);
         }
     }
 }
 
 TEST(SurroundDecoders, AVoiceIsSteeredToTheCentre)
 {
-    TSound out;
-    TDolbyDecoder2().Process(rate, 20, Tone(1000, { 8000, 8000 }), out);
+    TFloats out;
+    TDolbyDecoder2().Process(rate, 20, Tone(1000, { 0.25, 0.25 }), out);
     EXPECT_GT(Peak(out, 6, 2), 4 * Peak(out, 6, 0));
     EXPECT_EQ(Peak(out, 6, 4), 0);
 }
 
 TEST(Headphones, ASideSpeakerIsLouderInItsOwnEar)
 {
-    const TSound in = Tone(2000, { 0, 0, 0, 0, 8000, 0 });
-    TSound straight, measured;
+    const TFloats in = Tone(2000, { 0, 0, 0, 0, 0.25, 0 });
+    TFloats straight, measured;
     TAudioHeadPhone().Process(rate, fivePointOne, 10, in, straight);
     TAudioHeadPhone2().Process(rate, fivePointOne, in, measured);
-    EXPECT_NEAR(Peak(straight, 2, 0), 8000 * 0.25 * 0.55, 2);
-    EXPECT_NEAR(Peak(straight, 2, 1), 8000 * 0.25 * 0.45, 2);
-    EXPECT_GT(Peak(measured, 2, 0), std::max(2000, 2 * Peak(measured, 2, 1)));
+    EXPECT_NEAR(Peak(straight, 2, 0), 0.25 * 0.25 * 0.55, 0.0001);
+    EXPECT_NEAR(Peak(straight, 2, 1), 0.25 * 0.25 * 0.45, 0.0001);
+    EXPECT_GT(Peak(measured, 2, 0), std::max(0.0625f, 2 * Peak(measured, 2, 1)));
 }
 
 TEST(Crossover, DeepSoundMovesToTheBassChannel)
 {
     for (const auto& [hertz, isDeep] : { std::pair(40, true), std::pair(3000, false) }) {
-        TSound sound = Tone(hertz, { 10000, 10000, 0, 0, 0, 0 });
+        TFloats sound = Tone(hertz, { 0.3, 0.3, 0, 0, 0, 0 });
         ASSERT_TRUE(TAudioLFEcrossover().Process(rate, fivePointOne, { 400, 0, true }, sound));
-        EXPECT_NEAR(Peak(sound, 6, 3), isDeep ? 10000 : 0, 300);
-        EXPECT_NEAR(Peak(sound, 6, 0), isDeep ? 0 : 10000, 300);
+        EXPECT_NEAR(Peak(sound, 6, 3), isDeep ? 0.3 : 0, 0.01);
+        EXPECT_NEAR(Peak(sound, 6, 0), isDeep ? 0 : 0.3, 0.01);
     }
-    TSound sound = Tone(40, { 10000, 10000 });
+    TFloats sound = Tone(40, { 0.3, 0.3 });
     EXPECT_FALSE(TAudioLFEcrossover().Process(rate, stereo, {}, sound));
 }

@@ -1,0 +1,6 @@
+// audio/dsp/DotProduct.h
+#pragma once
+
+#include <cstddef>
+
+float DotProduct(const float* a, const float* b, size_t count);
