@@ -1,10 +1,10 @@
 #include "codecs/audio/FAADCodecAudio.h"
 
 #include "codecs/audio/PacketSound.h"
+#include "core/streams/BitStream.h"
 #include "demux/DemuxTracks.h"
 #include "filterbase/CodecModule.h"
 #include "filterbase/formats/AudioFrameHeader.h"
-#include "filterbase/formats/BitStream.h"
 #include "platform/filters/CodecTypes.h"
 
 #include <neaacdec.h>

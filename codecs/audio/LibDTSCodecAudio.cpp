@@ -1,13 +1,11 @@
 #include "codecs/audio/LibDTSCodecAudio.h"
 
-#include "codecs/audio/PacketSound.h"
+#include "codecs/audio/BlockDecoder.h"
 #include "filterbase/CodecModule.h"
 
 extern "C" {
 #include <dca.h>
 }
-
-#include <algorithm>
 
 namespace {
 
@@ -25,7 +23,7 @@ struct TDca : TCodecEntries {
     decltype(&dca_free) Free = Entry("dca_free");
 };
 
-constexpr int shortestHeader = 14, blockSamples = 256;
+constexpr int shortestHeader = 14;
 
 // By the mode in the low bits of the flags. The bass channel comes behind them.
 using TSpeakers = std::vector<uint32_t>;
@@ -54,45 +52,24 @@ TSpeakers SpeakersOf(int flags)
 
 } // namespace
 
-struct TLibDTSCodecAudio::TState {
-    ~TState() { Close(); }
-    bool Open()
-    {
-        Decoder = Dca.IsComplete() ? Dca.Init(0) : nullptr;
-        return Decoder != nullptr;
-    }
-    void Close()
-    {
-        if (Decoder)
-            Dca.Free(std::exchange(Decoder, nullptr));
-    }
-    bool AppendFrame(uint8_t* bytes, int size);
-
-    TDca Dca;
-    dca_state_t* Decoder = nullptr;
-    std::vector<uint8_t> Bytes; // of a packet; the library reads a little past their end
-    TPacketSound Sound;
+struct TLibDTSCodecAudio::TState : TBlockDecoder<TDca, dca_state_t> {
+    bool AppendFrame(uint8_t* frame, int size) override;
 };
 
-bool TLibDTSCodecAudio::TState::AppendFrame(uint8_t* bytes, int size)
+bool TLibDTSCodecAudio::TState::AppendFrame(uint8_t* frame, int size)
 {
     int flags = 0, rate = 0, bitRate = 0, frameSamples = 0;
     if (size < shortestHeader)
         return false;
-    const int length = Dca.SyncInfo(Decoder, bytes, &flags, &rate, &bitRate, &frameSamples);
+    const int length = library.SyncInfo(decoder, frame, &flags, &rate, &bitRate, &frameSamples);
     if (length <= 0 || length > size || SpeakersOf(flags).empty())
         return false;
     float level = 1;
     flags |= DCA_ADJUST_LEVEL;
-    if (Dca.Frame(Decoder, bytes, &flags, &level, 0) != 0)
+    if (library.Frame(decoder, frame, &flags, &level, 0) != 0)
         return false;
     const TSpeakers speakers = SpeakersOf(flags);
-    bool isFine = !speakers.empty();
-    for (int block = isFine ? Dca.BlocksNum(Decoder) : 0; block > 0; block--) {
-        isFine = isFine && Dca.Block(Decoder) == 0; // what follows a broken one can't be read either
-        Sound.Append(rate, speakers, isFine ? Dca.Samples(Decoder) : nullptr, blockSamples);
-    }
-    return isFine;
+    return !speakers.empty() && AppendBlocks(library.BlocksNum(decoder), rate, speakers);
 }
 
 TLibDTSCodecAudio::TLibDTSCodecAudio() = default;
@@ -109,20 +86,11 @@ bool TLibDTSCodecAudio::Open(int codecId, const MediaType&)
 
 bool TLibDTSCodecAudio::Decode(const AVPacket* packet, ISoundSink& sink)
 {
-    if (!state || !packet)
-        return state != nullptr;
-    state->Bytes.assign(packet->data, packet->data + packet->size);
-    state->Bytes.resize(state->Bytes.size() + AV_INPUT_BUFFER_PADDING_SIZE);
-    const bool isFine = state->AppendFrame(state->Bytes.data(), packet->size);
-    state->Sound.Give(*packet, sink);
-    return isFine;
+    return state && (!packet || state->Decode(*packet, sink));
 }
 
 void TLibDTSCodecAudio::Flush()
 {
-    if (!state)
-        return;
-    state->Close(); // its filters still hold old sound
-    (void)state->Open();
-    state->Sound.Reset();
+    if (state)
+        state->Flush();
 }

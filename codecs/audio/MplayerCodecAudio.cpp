@@ -1,6 +1,6 @@
 #include "codecs/audio/MplayerCodecAudio.h"
 
-#include "codecs/audio/PacketSound.h"
+#include "codecs/audio/BlockDecoder.h"
 #include "filterbase/CodecModule.h"
 
 extern "C" {
@@ -24,7 +24,7 @@ struct TA52 : TCodecEntries {
     decltype(&a52_free) Free = Entry("a52_free");
 };
 
-constexpr int shortestHeader = 7, blocks = 6, blockSamples = 256;
+constexpr int shortestHeader = 7, blocks = 6;
 
 // By the mode in the low bits of the flags. The bass channel comes before them.
 using TSpeakers = std::vector<uint32_t>;
@@ -50,43 +50,20 @@ TSpeakers SpeakersOf(int flags)
 
 } // namespace
 
-struct TMplayerCodecAudio::TAc3 {
-    ~TAc3() { Close(); }
-    bool Open()
-    {
-        Decoder = A52.IsComplete() ? A52.Init(0) : nullptr;
-        return Decoder != nullptr;
-    }
-    void Close()
-    {
-        if (Decoder)
-            A52.Free(std::exchange(Decoder, nullptr));
-    }
-    bool AppendFrame(uint8_t* bytes, int size);
-
-    TA52 A52;
-    a52_state_t* Decoder = nullptr;
-    std::vector<uint8_t> Bytes; // of a packet; the library reads a little past their end
-    TPacketSound Sound;
+struct TMplayerCodecAudio::TAc3 : TBlockDecoder<TA52, a52_state_t> {
+    bool AppendFrame(uint8_t* frame, int size) override;
 };
 
-bool TMplayerCodecAudio::TAc3::AppendFrame(uint8_t* bytes, int size)
+bool TMplayerCodecAudio::TAc3::AppendFrame(uint8_t* frame, int size)
 {
     int flags = 0, rate = 0, bitRate = 0;
     if (size < shortestHeader)
         return false;
-    const int length = A52.SyncInfo(bytes, &flags, &rate, &bitRate);
+    const int length = library.SyncInfo(frame, &flags, &rate, &bitRate);
     float level = 1;
     flags |= A52_ADJUST_LEVEL;
-    if (length <= 0 || length > size || A52.Frame(Decoder, bytes, &flags, &level, 0) != 0)
-        return false;
-    const TSpeakers speakers = SpeakersOf(flags);
-    bool isFine = true;
-    for (int block = 0; block < blocks; block++) {
-        isFine = isFine && A52.Block(Decoder) == 0; // what follows a broken one can't be read either
-        Sound.Append(rate, speakers, isFine ? A52.Samples(Decoder) : nullptr, blockSamples);
-    }
-    return isFine;
+    return length > 0 && length <= size && library.Frame(decoder, frame, &flags, &level, 0) == 0
+        && AppendBlocks(blocks, rate, SpeakersOf(flags));
 }
 
 TMplayerCodecAudio::TMplayerCodecAudio() = default;
@@ -107,22 +84,13 @@ bool TMplayerCodecAudio::Open(int codecId, const MediaType& type)
 
 bool TMplayerCodecAudio::Decode(const AVPacket* packet, ISoundSink& sink)
 {
-    if (!ac3)
-        return TLibAVCodecAudio::Decode(packet, sink);
-    if (!packet)
-        return true;
-    ac3->Bytes.assign(packet->data, packet->data + packet->size);
-    ac3->Bytes.resize(ac3->Bytes.size() + AV_INPUT_BUFFER_PADDING_SIZE);
-    const bool isFine = ac3->AppendFrame(ac3->Bytes.data(), packet->size);
-    ac3->Sound.Give(*packet, sink);
-    return isFine;
+    return ac3 ? !packet || ac3->Decode(*packet, sink) : TLibAVCodecAudio::Decode(packet, sink);
 }
 
 void TMplayerCodecAudio::Flush()
 {
-    if (!ac3)
-        return TLibAVCodecAudio::Flush();
-    ac3->Close(); // half of the last block is still in it
-    (void)ac3->Open();
-    ac3->Sound.Reset();
+    if (ac3)
+        ac3->Flush();
+    else
+        TLibAVCodecAudio::Flush();
 }

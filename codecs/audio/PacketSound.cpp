@@ -1,5 +1,7 @@
 #include "codecs/audio/PacketSound.h"
 
+#include "platform/filters/SoundSamples.h"
+
 #include <QtEndian>
 
 #include <algorithm>
@@ -20,7 +22,7 @@ void TPacketSound::Append(int rate, std::span<const TSpeakerPlane> planes, size_
         const TSpeakerPlane& plane = planes[channel];
         float* out = samples.data() + begin + (isKnown ? size_t(std::popcount(mask & (plane.Speaker - 1))) : channel);
         for (size_t i = 0; i < frames; i++)
-            out[i * channels] = plane.Samples[i * step];
+            out[i * channels] = Tamed(plane.Samples[i * step]);
     }
 }
 

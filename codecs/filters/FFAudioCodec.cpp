@@ -196,7 +196,8 @@ Result TFFAudioCodec::SetInputType(const MediaType& offered)
     frameCodec = track ? track->codec_id : AV_CODEC_ID_NONE;
     frames.Reset();
     seenRevision.reset();
-    mayLeave = codec && codec->LibraryName() != TLibAVCodecAudio().LibraryName();
+    isOwnLibrary = codec && codec->LibraryName() != TLibAVCodecAudio().LibraryName();
+    patience = 0;
     NameDecoder();
     return S_OK;
 }
@@ -312,18 +313,18 @@ void TFFAudioCodec::DecodeFrame(const AVPacket& packet)
     } else if (!codec) {
         TakeSound(expected, std::as_bytes(std::span(packet.data, size_t(packet.size))), time);
     } else {
-        if (mayLeave && choice.CodecId == audioDts && HasMoreThanCore(BytesOf(packet)))
+        if (isOwnLibrary && choice.CodecId == audioDts && HasMoreThanCore(BytesOf(packet)))
             LeaveToLibavcodec();
-        if (codec->Decode(&packet, *this) || !mayLeave) // what is broken is passed over
+        if (codec->Decode(&packet, *this) || !isOwnLibrary || patience-- > 0) // what is broken is passed over
             return;
-        LeaveToLibavcodec(); // it has refused the very beginning: mono MP2 at a high rate, say
+        LeaveToLibavcodec(); // this isn't broken, but more than it can do: mono MP2 at a high rate, say
         (void)codec->Decode(&packet, *this);
     }
 }
 
 void TFFAudioCodec::LeaveToLibavcodec()
 {
-    mayLeave = false;
+    isOwnLibrary = false;
     auto other = std::make_unique<TLibAVCodecAudio>();
     if (!other->Open(choice.CodecId == audioMpeg ? int(audioMpegLibrary) : choice.CodecId, type))
         return;
@@ -357,7 +358,7 @@ void TFFAudioCodec::TakeSound(
     const auto count = int(samples.size() / format.FrameBytes());
     if (delivered != S_OK || !count || format.Rate <= 0)
         return;
-    mayLeave &= choice.CodecId == audioDts; // it can do it; only DTS may still turn out to be more
+    patience = 10; // it can do it, until the stream changes
     const Time start = line.Place(time ? times.StartOf(*time) : std::nullopt, count, format.Rate);
     const int skip = FramesBeforeZero(start, count, format.Rate);
     if (skip == count)

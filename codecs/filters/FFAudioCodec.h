@@ -72,7 +72,7 @@ private:
     std::atomic<TAudioFamilyOptions*> family = &mpeg;
     bool mayBeCut = false;                  // nobody has said where its frames begin
     std::unique_ptr<TBaseAudioCodec> codec; // null: the samples are plain
-    bool mayLeave = false;                  // the codec's own library, which may know less than libavcodec
+    bool isOwnLibrary = false;              // the codec's, which may know less than libavcodec
     TSoundFormat expected;                  // until the first samples come
     AVCodecID frameCodec = AV_CODEC_ID_NONE;
 
@@ -85,6 +85,7 @@ private:
     // Streaming thread, or with the stream stopped.
     std::optional<unsigned> seenRevision; // none: the options are to be looked at
     bool passes = false;
+    int patience = 0; // so many frames more may be refused, one after the other, before libavcodec takes over
     PacketTimes times;
     FrameFinder frames;
     SoundTimeLine line;

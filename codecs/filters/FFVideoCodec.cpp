@@ -86,11 +86,6 @@ bool TFFVideoCodec::GivesAnyLayout() const { return isLinked || outputs.Output_Y
 
 Result TFFVideoCodec::Receive(SampleRef sample)
 {
-    {
-        std::lock_guard hold(hookLock);
-        if (sampleHook)
-            sampleHook(*sample);
-    }
     bytes += int64_t(sample->Length());
     if (Wrapper())
         Wrapper()->ExportQuantisers(quantisersFor > 0);
@@ -139,7 +134,7 @@ void TFFVideoCodec::RedeliverPicture()
         (void)DeliverNow(std::move(again), lastStart, lastStop);
 }
 
-// ---- for the transform and for recorders ----------------------------------------------------------
+// ---- for the transform ----------------------------------------------------------------------------
 
 TDecoderFacts TFFVideoCodec::DecoderFacts() const
 {
@@ -164,12 +159,6 @@ TDecoderQuantisers TFFVideoCodec::Quantisers() const
         found.Values.push_back(uint8_t(std::clamp(value, 0, 255)));
     }
     return found;
-}
-
-void TFFVideoCodec::SetSampleHook(std::function<void(const Sample&)> hook)
-{
-    std::lock_guard hold(hookLock);
-    sampleHook.swap(hook);
 }
 
 // ---- roles that it has now and then ---------------------------------------------------------------

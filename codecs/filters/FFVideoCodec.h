@@ -36,11 +36,10 @@ public:
     bool ServiceState() const override { return showsDiscCaptions; }
     void SetServiceState(bool isOn) override { showsDiscCaptions = isOn; }
 
-    // For the transform and for recorders.
+    // For the transform.
     void SetLinked(bool isLinked) override { this->isLinked = isLinked; }
     TDecoderFacts DecoderFacts() const override;
     TDecoderQuantisers Quantisers() const override;
-    void SetSampleHook(std::function<void(const Sample&)> hook) override;
 
 protected:
     bool AcceptsInput(const MediaType& type) const override { return Choose(type).CodecId != 0; }
@@ -80,9 +79,6 @@ private:
 
     mutable std::mutex lock; // guards what follows
     QString codecName, libraryName;
-
-    std::mutex hookLock; // held while the hook is called
-    std::function<void(const Sample&)> sampleHook;
 };
 
 std::shared_ptr<TFFVideoCodec> FindVideoDecoder(const FilterGraph& graph); // null: another decoder plays

@@ -21,7 +21,7 @@
 
 namespace {
 
-constexpr size_t fileBlock = 512 * 1024;
+constexpr size_t fileBlock = 256 * 1024;
 constexpr size_t pipeBlock = 32 * 1024; // a slow writer is heard soon
 constexpr size_t keptBlocks = 8;
 constexpr auto lookAgain = std::chrono::milliseconds(500); // at a file that may grow or be filled in

@@ -21,8 +21,17 @@ bool LibavPictureCodec::Send(const AVPacket* packet)
 
 FramePtr LibavPictureCodec::Take()
 {
+    constexpr int mostBroken =
+        100; // at the end each thread still has a picture, and a good one may follow a broken one
     FramePtr frame(av_frame_alloc());
-    return frame && avcodec_receive_frame(codec.get(), frame.get()) >= 0 ? std::move(frame) : nullptr;
+    for (int i = 0; frame && i < mostBroken; i++) {
+        const int result = avcodec_receive_frame(codec.get(), frame.get());
+        if (result >= 0)
+            return frame;
+        if (result == AVERROR(EAGAIN) || result == AVERROR_EOF)
+            break;
+    }
+    return nullptr;
 }
 
 int ThreadsFor(const MediaType& type)

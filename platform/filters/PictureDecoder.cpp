@@ -178,20 +178,41 @@ Result PictureDecoder::FollowPicture(const AVFrame& frame)
 
 // ---- the stream -----------------------------------------------------------------------------------
 
+void PictureDecoder::SetSampleHook(std::function<void(const Sample&)> hook)
+{
+    std::lock_guard hold(hookLock);
+    sampleHook.swap(hook);
+}
+
 Result PictureDecoder::Receive(SampleRef sample)
 {
     if (!codec)
         return VFW_E_NOT_CONNECTED;
+    {
+        std::lock_guard hold(hookLock);
+        if (sampleHook)
+            sampleHook(*sample);
+    }
     if (!sample->Length()) { // nothing follows a still picture, and the decoder would keep it
         EndOfStream();
         return S_OK;
     }
-    const bool isFarBefore = sample->start && *sample->start < -nearTarget;
+    const std::optional<Time> start = sample->start;
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
     AddPalette(*packet, std::exchange(palette, {}));
     packet->time_base = times.Base();
-    codec->LeaveOutUnneeded(isFarBefore || isLate);
+    codec->LeaveOutUnneeded((start && IsBeforeTarget(*start)) || isLate);
     return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
+}
+
+// A seek shows the last picture that has begun by then. A picture that follows a later one of those isn't it, unless it
+// came in pieces: then the last of them comes with the next picture.
+bool PictureDecoder::IsBeforeTarget(Time start)
+{
+    const bool isOvertaken = times.IsFramed() && start < lastBegun;
+    if (start <= 0)
+        lastBegun = std::max(lastBegun, start);
+    return isOvertaken || start < -nearTarget;
 }
 
 Result PictureDecoder::DecodePiece(const AVPacket* piece)
@@ -255,6 +276,7 @@ void PictureDecoder::Reset()
     frames.Reset();
     candidate.reset();
     nextStart = 0;
+    lastBegun = never;
     isLate = false;
 }
 

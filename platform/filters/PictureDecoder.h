@@ -9,12 +9,18 @@
 #include "platform/graph/Formats.h"
 #include "platform/graph/TransformFilter.h"
 
+#include <limits>
+
 inline constexpr Guid CLSID_MachinePictureDecoder = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E11}"_guid;
 
 class PictureDecoder : public TransformFilter {
 public:
     PictureDecoder();
     Guid ClassId() const override { return CLSID_MachinePictureDecoder; }
+
+    // For recorders: hears of every compressed sample before it is decoded, on the stream's thread; empty: nobody does.
+    // When this returns, the one before it isn't called any more.
+    void SetSampleHook(std::function<void(const Sample&)> hook);
 
 protected:
     bool AcceptsInput(const MediaType& type) const override;
@@ -35,13 +41,14 @@ protected:
     virtual std::vector<Guid> Layouts() const;           // the published ones that it offers, best first
     virtual bool GivesAnyLayout() const { return true; } // also the picture's own, published or not
     virtual void NoteDelivery(const AVFrame&, Time, std::optional<Time>) { } // each picture, just before it goes on
-    virtual void DrawOver(AVFrame&, Time) { } // then; who draws makes it writable first
+    virtual void DrawOver(AVFrame&, Time) { }                                // then; who draws makes it writable first
 
     Result DeliverNow(FramePtr frame, Time start, std::optional<Time> stop);
 
 private:
     Result Decode(const AVPacket* packet); // null: what is left, as the next
     Result DecodePiece(const AVPacket* piece);
+    bool IsBeforeTarget(Time start);
     Result Deliver(FramePtr frame);
     Result FollowPicture(const AVFrame& frame);
     MediaType TypeFor(const Guid& subtype, const AVFrame& frame) const;
@@ -64,5 +71,11 @@ private:
     FramePtr candidate;
     Time nextStart = 0; // of a picture without a time of its own
 
+    static constexpr Time never = std::numeric_limits<Time>::min();
+    Time lastBegun = never; // the latest time of a packet since the seek that isn't after the asked-for one
+
     std::atomic<bool> isLate { false };
+
+    std::mutex hookLock; // held while the hook is called
+    std::function<void(const Sample&)> sampleHook;
 };

@@ -25,14 +25,17 @@ SampleKind KindFor(AVSampleFormat format)
     }
 }
 
-template <class Sample> void Interleave(const AVFrame& frame, int skip, int count, std::byte* to)
+template <class Sample> Sample AsItIs(Sample sample) { return sample; }
+
+template <class Sample, Sample (*change)(Sample) = AsItIs<Sample>>
+void Interleave(const AVFrame& frame, int skip, int count, std::byte* to)
 {
     const int channels = frame.ch_layout.nb_channels;
     auto* out = reinterpret_cast<Sample*>(to);
     for (int channel = 0; channel < channels; channel++) {
         const auto* in = reinterpret_cast<const Sample*>(frame.extended_data[channel]) + skip;
         for (int i = 0; i < count; i++)
-            out[size_t(i) * size_t(channels) + size_t(channel)] = in[i];
+            out[size_t(i) * size_t(channels) + size_t(channel)] = change(in[i]);
     }
 }
 
@@ -77,6 +80,8 @@ void CopySound(const AVFrame& frame, int first, int count, std::byte* to)
         std::memcpy(to, frame.data[0] + BytesOfSound(frame, first), BytesOfSound(frame, count));
         return;
     }
+    if (packed == AV_SAMPLE_FMT_FLT)
+        return Interleave<float, Tamed>(frame, first, count, to);
     switch (KindFor(format).bits) {
     case 8:
         return Interleave<uint8_t>(frame, first, count, to);

@@ -19,7 +19,7 @@ constexpr Time enoughSound = 2 * second;
 constexpr size_t mostSoundPackets = 2500; // their times may stand still
 
 // Once awake it reads so many times as far: waking for each packet costs more than reading it.
-constexpr double inOneGo = 1.5;
+constexpr double inOneGo = 1.2;
 
 // At the end of the file it waits until a queue is about to run dry, since the file may still grow.
 constexpr size_t nearlyDry = 3;
@@ -71,6 +71,7 @@ void SplitterBase::SourcePin::Disconnected()
 SplitterBase::StreamPin::StreamPin(SplitterBase& splitter, QString name, int stream, int group)
     : OutputPin(splitter, std::move(name))
     , group(group)
+    , ownStream(stream)
     , stream(stream)
     , nextStream(stream)
     , splitter(splitter)
@@ -158,8 +159,11 @@ void SplitterBase::Choose()
     flowing.clear();
     std::vector<int> streams;
     for (const auto& pin : pins) {
-        if (!pin->IsConnected())
+        if (!pin->IsConnected()) { // another pin plays what was chosen here
+            pin->stream = pin->nextStream = pin->ownStream;
+            pin->former.reset();
             continue;
+        }
         if (const int next = pin->nextStream;
             next != pin->stream && Succeeded(pin->ChangeToOneOf(TypesOfStream(next)))) {
             pin->former = pin->former == next ? std::nullopt : std::optional(pin->former.value_or(pin->stream));

@@ -119,6 +119,7 @@ private:
         Result ChangeToOneOf(const std::vector<MediaType>& types);
 
         const int group;
+        const int ownStream;
         int stream; // whose packets it delivers; changes only while nothing flows
         std::atomic<int> nextStream;
         std::optional<int>

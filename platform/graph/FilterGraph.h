@@ -76,7 +76,7 @@ public:
     // the command over here, and the graph's own thread carries it out.
     void Later(std::function<void(FilterGraph&)> command);
     void Notify(GraphEvent event);
-    void LookAgain(); // an IRenderer or an IBuffering would answer something else now
+    void LookAgain();                             // an IRenderer or an IBuffering would answer something else now
     void ShiftClock(Time by) { clock.Shift(by); } // by a renderer whose device can't be kept on time
 
     // For the owner: `wake` is called from any thread when an event waits.

@@ -26,6 +26,8 @@ void Sample::Reserve(size_t size)
 std::span<std::byte> Sample::Buffer()
 {
     Reserve(0);
+    if (length == 0) // a picture without bytes has no memory either
+        planes.reset();
     if (planes) {
         std::byte* to = bytes.get();
         for (const auto& plane : planes->plane) {

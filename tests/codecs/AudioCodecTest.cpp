@@ -268,6 +268,32 @@ TEST(AudioCodec, NothingOldIsHeardAfterASeek)
     }
 }
 
+TEST(AudioCodec, ADamagedFrameIsNeverLouderThanSoundCanBe)
+{
+    const QString file = Media("damaged.mkv",
+        "-f lavfi -i anoisesrc=s=2:a=0.5:d=8:r=48000 -ac 2 -c:a libmp3lame "
+        "-bsf:a \"noise=amount='if(gt(random(0),0.7),200,0)'\"");
+    const auto peak = [](const std::vector<float>& samples) {
+        return std::abs(std::ranges::max(samples, {}, [](float one) { return std::abs(one); }));
+    };
+    ASSERT_GT(peak(DecodedByFfmpeg("-i '" + file + "'")), 4);
+    for (const int byMad : { 0, 1 })
+        EXPECT_LE(peak(TPlayed(file, { { "CodecMPG3MAD", byMad } }).ToEnd().Samples), 2) << byMad;
+}
+
+TEST(AudioCodec, GoesOnWhereTheStreamBecomesMoreThanItsLibraryDecodes)
+{
+    const QString first = Media("first.ts", Tones(2, 48000) + "-c:a mp2");
+    const QString second = Media("second.ts", Tones(1, 32000) + "-c:a mp2 -b:a 384k"); // which libmad refuses
+    const QString joined = Folder() + "/joined.ts";
+    Shell("cat '" + first + "' '" + second + "' >'" + joined + "'");
+    TPlayed played(joined);
+    EXPECT_TRUE(played.decoder->GetDecoderText().contains("libmad"));
+    const TEar& ear = played.ToEnd();
+    EXPECT_EQ(ear.Channels, 1);
+    EXPECT_GT(ear.Samples.size(), size_t(1.5 * 2 * 48000 + 1.0 * 32000));
+}
+
 TEST(AudioCodec, AReceiverGetsTheFramesByteForByte)
 {
     for (const auto& [name, how, format] : {

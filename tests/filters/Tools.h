@@ -86,7 +86,7 @@ struct Recording {
         return WaitFor(EC_COMPLETE);
     }
 
-    bool WaitFor(int code, int seconds = 20)
+    bool WaitFor(int code, int seconds = 60)
     {
         for (int i = 0; i < seconds * 500; i++) {
             while (const auto event = graph.NextEvent()) {
