@@ -1,6 +1,9 @@
 #include "platform/gpu/PixelCanvas.h"
 
 #include <QGuiApplication>
+#include <QPainter>
+
+#include <algorithm>
 
 #include <sys/ipc.h>
 #include <sys/shm.h>
@@ -9,14 +12,25 @@
 
 namespace {
 
+struct WindowDepth {
+    uint8_t bits;
+    QImage::Format format;
+};
+// Desktops on other machines often save colours; a few monitors show more.
+constexpr WindowDepth depths[] = {
+    { 24, QImage::Format_RGB32 },
+    { 16, QImage::Format_RGB16 },
+    { 15, QImage::Format_RGB555 },
+    { 30, QImage::Format_RGB30 },
+};
+
 // Pictures in memory that the display server reads directly; sent over the connection where it can't.
 class SharedPictures : public PixelTarget {
 public:
-    static constexpr int depth = 24;
-
-    SharedPictures(xcb_connection_t* connection, xcb_window_t window)
+    SharedPictures(xcb_connection_t* connection, xcb_window_t window, WindowDepth depth)
         : connection(connection)
         , window(window)
+        , depth(depth)
     {
         gc = xcb_generate_id(connection);
         xcb_create_gc(connection, gc, window, 0, nullptr);
@@ -36,33 +50,45 @@ public:
     {
         Picture& back = pictures[1 - shown];
         WaitUntilRead(back);
-        if (back.image.size() != size) {
+        if (back.sent.size() != size) {
             Free(back);
             Allocate(back, size);
         }
-        return back.image;
+        return back.drawn.isNull() ? back.sent : back.drawn;
     }
 
     void Swap() override
     {
         shown = 1 - shown;
         Picture& front = pictures[shown];
-        const QSize size = front.image.size();
+        const QSize size = front.sent.size();
+        if (size.isEmpty()) // so is the window, or there was no memory for one so large
+            return;
+        if (!front.drawn.isNull()) {
+            QPainter painter(&front.sent);
+            painter.setCompositionMode(QPainter::CompositionMode_Source);
+            painter.drawImage(0, 0, front.drawn);
+        }
         if (front.segment) {
-            xcb_shm_put_image(connection, window, gc, uint16_t(front.image.bytesPerLine() / 4), size.height(), 0, 0,
-                size.width(), size.height(), 0, 0, depth, XCB_IMAGE_FORMAT_Z_PIXMAP, false, front.segment, 0);
+            xcb_shm_put_image(connection, window, gc, RowLength(front.sent), size.height(), 0, 0, size.width(),
+                size.height(), 0, 0, depth.bits, XCB_IMAGE_FORMAT_Z_PIXMAP, false, front.segment, 0);
             front.read = xcb_get_input_focus(connection); // any answer says that what was sent before it is done
         } else {
-            SendRows(front.image);
+            SendRows(front.sent);
         }
         xcb_flush(connection);
     }
 
-    const QImage& Front() const override { return pictures[shown].image; }
+    const QImage& Front() const override
+    {
+        const Picture& front = pictures[shown];
+        return front.drawn.isNull() ? front.sent : front.drawn;
+    }
 
 private:
     struct Picture {
-        QImage image;
+        QImage sent;
+        QImage drawn; // null: into the other
         void* memory = nullptr;
         xcb_shm_seg_t segment = 0;
         std::optional<xcb_get_input_focus_cookie_t> read; // answered when the server has read the picture
@@ -77,14 +103,16 @@ private:
 
     void Allocate(Picture& picture, QSize size)
     {
+        const bool isConverted = depth.format != QImage::Format_RGB32;
         const size_t pitch = size_t(size.width() + 15) / 16 * 64; // whole vectors in every row
-        if (shared && Share(picture, pitch * size.height() + scalerSlack)) {
-            picture.image = QImage(static_cast<uchar*>(picture.memory), size.width(), size.height(), qsizetype(pitch),
-                QImage::Format_RGB32);
-            return;
-        }
-        shared = false;
-        picture.image = PictureForScaler(size);
+        shared = shared && Share(picture, pitch * size.height() + scalerSlack);
+        if (shared)
+            picture.sent = QImage(
+                static_cast<uchar*>(picture.memory), size.width(), size.height(), qsizetype(pitch), depth.format);
+        else
+            picture.sent = isConverted ? QImage(size, depth.format) : PictureForScaler(size);
+        if (isConverted)
+            picture.drawn = PictureForScaler(size);
     }
 
     bool Share(Picture& picture, size_t bytes)
@@ -113,13 +141,15 @@ private:
     void Free(Picture& picture)
     {
         WaitUntilRead(picture);
-        picture.image = {};
+        picture.sent = {};
         if (picture.segment) {
             xcb_shm_detach(connection, picture.segment);
             shmdt(picture.memory);
         }
         picture = {};
     }
+
+    static uint16_t RowLength(const QImage& image) { return uint16_t(image.bytesPerLine() * 8 / image.depth()); }
 
     void SendRows(const QImage& image)
     {
@@ -128,13 +158,14 @@ private:
         const int atOnce = std::max(int(most / pitch), 1);
         for (int y = 0; y < image.height(); y += atOnce) {
             const int rows = std::min(atOnce, image.height() - y);
-            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, gc, uint16_t(pitch / 4), uint16_t(rows), 0,
-                int16_t(y), 0, depth, uint32_t(rows * pitch), image.constScanLine(y));
+            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, window, gc, RowLength(image), uint16_t(rows), 0,
+                int16_t(y), 0, depth.bits, uint32_t(rows * pitch), image.constScanLine(y));
         }
     }
 
     xcb_connection_t* connection;
     xcb_window_t window;
+    const WindowDepth depth;
     xcb_gcontext_t gc = 0;
     bool shared = false;
     Picture pictures[2];
@@ -152,7 +183,7 @@ std::unique_ptr<PixelTarget> WindowTarget(uint32_t window)
         return nullptr;
     xcb_get_geometry_reply_t* const about =
         xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr);
-    const bool usable = about && about->depth == SharedPictures::depth;
+    const auto depth = std::ranges::find(depths, about ? about->depth : 0, &WindowDepth::bits);
     free(about);
-    return usable ? std::make_unique<SharedPictures>(connection, window) : nullptr;
+    return depth != std::end(depths) ? std::make_unique<SharedPictures>(connection, window, *depth) : nullptr;
 }

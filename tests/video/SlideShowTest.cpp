@@ -111,6 +111,14 @@ TEST(SlideShow, APhotoStandsAsItsFileSays)
     EXPECT_GT(qBlue(picture.GetPixel(16, 56)), 200);
 }
 
+TEST(SlideShow, APhotoOf50MegapixelsComesALittleSmaller)
+{
+    const QString name = Media("slides/large.jpg", "-f lavfi -i color=red:s=8160x6120 -frames 1");
+    const QSize read = LoadPicture(name, {}, false).Image().size();
+    EXPECT_GT(read.width(), 3840);
+    EXPECT_NEAR(double(read.width()) / read.height(), 4.0 / 3, 0.01);
+}
+
 TEST(SlideShow, APictureIsFittedAsFfmpegFitsIt)
 {
     const std::pair<QString, QString> cases[] = {

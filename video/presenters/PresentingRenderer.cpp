@@ -2,6 +2,10 @@
 
 #include "video/presenters/Allocators.h"
 
+#include <algorithm>
+
+constexpr int textLayer = 2; // of the presenter's, behind messages and information
+
 static constexpr Guid CLSID_MyVideoRenderer = "{3D0C6B52-8A41-4E07-9B6F-52C1E7A90D34}"_guid;
 
 TPresentingRenderer::TPresentingRenderer(const Guid& classId, std::shared_ptr<TBaseAllocator> presenter)
@@ -15,6 +19,65 @@ void TPresentingRenderer::SetScreen(std::shared_ptr<Screen> screen)
     Presenter->SetScreen(screen);
     PictureRenderer::SetScreen(std::move(screen));
 }
+
+// ---- the texts of a moment ------------------------------------------------------------------------
+
+void TPresentingRenderer::LayTexts(TCaptionPicture newTexts, QSize picture, bool atOnce)
+{
+    std::lock_guard hold(textLock);
+    texts = std::move(newTexts);
+    textsOf = picture;
+    if (atOnce)
+        PutTexts(Screen::atOnce);
+}
+
+void TPresentingRenderer::PictureComes(Time position, Time due)
+{
+    {
+        std::lock_guard hold(textLock);
+        PutTexts(due);
+    }
+    Presenter->PictureComes(position, due);
+}
+
+// A flush forgets layers that wait, also the one that would have taken the last text away.
+void TPresentingRenderer::Reset()
+{
+    PictureRenderer::Reset();
+    std::lock_guard hold(textLock);
+    mayShowTexts = true;
+}
+
+void TPresentingRenderer::PutTexts(Time due)
+{
+    if (texts.empty() && !std::exchange(mayShowTexts, false))
+        return;
+    const QRect place = Presenter->Geometry().picture;
+    const double across = double(place.width()) / std::max(textsOf.width(), 1);
+    const double down = double(place.height()) / std::max(textsOf.height(), 1);
+    TBaseAllocator::TPieces pieces;
+    std::vector<TScaledText> used;
+    for (const TCaptionPiece& text : texts) {
+        const QPoint at(qRound(text.At.x() * across), qRound(text.At.y() * down));
+        const QSize size(qRound(text.Image.width() * across), qRound(text.Image.height() * down));
+        used.push_back({ text.Image.cacheKey(), ScaledText(text.Image, size) });
+        pieces.push_back({ used.back().Picture, { place.topLeft() + at, size }, text.Opacity });
+    }
+    scaledTexts = std::move(used);
+    mayShowTexts |= !texts.empty();
+    Presenter->SetOsdLayer(textLayer, std::move(pieces), due);
+}
+
+// Once for all the pictures that it is seen with.
+QImage TPresentingRenderer::ScaledText(const QImage& text, QSize size)
+{
+    const auto known = std::ranges::find(scaledTexts, text.cacheKey(), &TScaledText::Original);
+    if (known != scaledTexts.end() && known->Picture.size() == size)
+        return known->Picture;
+    return text.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+// ---- types ----------------------------------------------------------------------------------------
 
 bool TPresentingRenderer::AcceptsInput(const MediaType& type) const
 {

@@ -4,12 +4,13 @@
 
 #include "platform/filters/PictureRenderer.h"
 #include "video/presenters/BaseAllocator.h"
+#include "video/transform/TextLayer.h"
 
 inline constexpr Guid CLSID_VideoMixingRenderer = "{B87BEB7B-8D29-423F-AE4D-6582C10175AC}"_guid;
 inline constexpr Guid CLSID_VideoMixingRenderer9 = "{51B4ABF3-748F-4E3B-A276-C828330E926A}"_guid;
 inline constexpr Guid CLSID_EnhancedVideoRenderer = "{FA10746C-9B63-4B6C-BC49-FC300EA5F256}"_guid;
 
-class TPresentingRenderer : public PictureRenderer {
+class TPresentingRenderer : public PictureRenderer, public ITextLayer {
 public:
     TPresentingRenderer(const Guid& classId, std::shared_ptr<TBaseAllocator> presenter);
 
@@ -17,14 +18,29 @@ public:
 
     Guid ClassId() const override { return classId; }
     void SetScreen(std::shared_ptr<Screen> screen) override;
+    void LayTexts(TCaptionPicture texts, QSize picture, bool atOnce) override;
 
 protected:
     bool AcceptsInput(const MediaType& type) const override;
     Result SetInputType(const MediaType& type) override;
-    void PictureComes(Time position, Time due) override { Presenter->PictureComes(position, due); }
+    void PictureComes(Time position, Time due) override;
+    void Reset() override;
 
 private:
+    void PutTexts(Time due); // with textLock held
+    QImage ScaledText(const QImage& text, QSize size);
+
     const Guid classId;
+
+    std::mutex textLock; // guards what follows
+    TCaptionPicture texts;
+    QSize textsOf;             // the picture that their places belong to
+    bool mayShowTexts = false; // the layer isn't known to be empty
+    struct TScaledText {
+        qint64 Original; // its cacheKey
+        QImage Picture;
+    };
+    std::vector<TScaledText> scaledTexts;
 };
 
 // Ends the graph in the kinds in which the transform's own output shows the picture. The transform's samples are that

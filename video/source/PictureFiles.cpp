@@ -23,6 +23,15 @@ bool IsFilm(QFile& file)
     return pictures > 1;
 }
 
+// Photos of 50 megapixels are usual, and pass the reader's limit on memory. JPEG can be decoded in fewer eighths of its
+// size, of which the reader may take one more than it is asked for.
+QSize SizeWithinLimit(QSize size)
+{
+    const int megabytes = QImageReader::allocationLimit(); // 0: there is none
+    const double share = std::sqrt(megabytes * double(1 << 18) / (double(size.width()) * size.height()));
+    return megabytes <= 0 || share >= 1 ? size : size * (std::max(int(share * 8) - 1, 1) / 8.0);
+}
+
 QRect Fitted(QSize picture, QSize frame)
 {
     const double ratio = double(picture.height()) / picture.width();
@@ -66,11 +75,15 @@ TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
 
+    const QSize size = reader.size(), readable = SizeWithinLimit(size);
+    if (readable != size)
+        reader.setScaledSize(readable);
+
     // Fresh memory for a large photo takes longer than its decoding, so the reader is offered the result's own.
     TFastDIB direct;
     QImage picture;
-    if (const QSize size = reader.size();
-        frame.isEmpty() && size == AllowedFrame(size) && reader.imageFormat() == QImage::Format_RGB32) {
+    if (frame.isEmpty() && readable == size && size == AllowedFrame(size)
+        && reader.imageFormat() == QImage::Format_RGB32) {
         direct.SetSize(size.width(), size.height());
         picture = direct.Image();
     }

@@ -264,7 +264,8 @@ void TFrameMaker::DrawOverlays(TPlanarImage& working, const TOverlayScene& scene
     blender.Blend(scene.PanelImage, working, matrix);
     Tell(TVideoTransform::GrabDrawnForWindow, working, sample);
     Tell(TVideoTransform::GrabDrawn, working, sample);
-    blender.Blend(scene.Above, working, matrix);
+    blender.Blend(scene.Texts, working, matrix);
+    blender.Blend(scene.Controls, working, matrix);
     blender.EndFrame();
 }
 

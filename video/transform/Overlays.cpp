@@ -110,12 +110,12 @@ TOverlayScene TOverlays::NextFrame(int controlOpacity)
     for (auto text = texts.rbegin(); text != texts.rend(); ++text) {
         const int y = std::min(text->At.y(), size.height() - text->Picture.height());
         if (const int opacity = OpacityAtAge(text->Age++); opacity > 0)
-            scene.Above.push_back({ text->Picture, { text->At.x(), y }, opacity });
+            scene.Texts.push_back({ text->Picture, { text->At.x(), y }, opacity });
     }
-    std::ranges::move(controls.NextFrame(controlOpacity), std::back_inserter(scene.Above));
+    scene.Controls = controls.NextFrame(controlOpacity);
     if (!hoverPicture.isNull()) { // above the panel, whose buttons it explains
         const int y = size.height() - hoverPicture.height() - hoverMargin - controls.CoveredBelow();
-        scene.Above.push_back({ hoverPicture, { hoverMargin, y } });
+        scene.Controls.push_back({ hoverPicture, { hoverMargin, y } });
     }
     return scene;
 }

@@ -19,9 +19,15 @@ struct TOverlayScene {
     TCaptionPicture Info;
     TCaptionPicture Captions;
     TCaptionPicture PanelImage;
-    TCaptionPicture Above; // texts and controls: nothing that is grabbed or captured shows them
 
-    bool IsEmpty() const { return Info.empty() && Captions.empty() && PanelImage.empty() && Above.empty(); }
+    // Nothing that is grabbed or captured shows these.
+    TCaptionPicture Texts; // each fades within a moment
+    TCaptionPicture Controls;
+
+    bool IsEmpty() const
+    {
+        return Info.empty() && Captions.empty() && PanelImage.empty() && Texts.empty() && Controls.empty();
+    }
     bool operator==(const TOverlayScene&) const = default;
 };
 

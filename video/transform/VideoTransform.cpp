@@ -4,6 +4,7 @@
 #include "platform/graph/FilterGraph.h"
 #include "video/transform/FrameMaker.h"
 #include "video/transform/StillTimer.h"
+#include "video/transform/TextLayer.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -23,6 +24,14 @@ std::shared_ptr<IShownPicture> ScreenBehind(const OutputPin& output)
 {
     InputPin* renderer = output.Peer();
     return renderer ? Query<IShownPicture>(&renderer->filter) : nullptr;
+}
+
+// What the renderer lays over the picture needn't be drawn into it.
+void HandOverTexts(TOverlayScene& scene, QSize size, const OutputPin& output, bool atOnce)
+{
+    InputPin* renderer = output.Peer();
+    if (const auto layer = renderer ? Query<ITextLayer>(&renderer->filter) : nullptr)
+        layer->LayTexts(std::exchange(scene.Texts, {}), size, atOnce);
 }
 
 } // namespace
@@ -283,6 +292,7 @@ Result TVideoTransform::Receive(SampleRef sample)
     picture->Plan = PlanFor(picture->Input->type);
     overlays->SetSize(picture->Plan->Geometry.Output);
     picture->Scene = NextScene(*picture->Plan, picture->Position);
+    HandOverTexts(picture->Scene, picture->Plan->Geometry.Output, Output(), !picture->Input->start);
     const TFilterChoice& chosen = picture->Plan->Settings.Filters;
     TDecoderQuantisers quantisers = chosen.Settings ? QuantisersOfDecoder() : TDecoderQuantisers {};
 
@@ -373,6 +383,7 @@ bool TVideoTransform::RepaintStill()
     const auto isCurrent = [&] { return GetState() == State::Paused && !passed.empty() && passed.front() == picture; };
     const TPlan now = PlanFor(picture->Input->type);
     TOverlayScene scene = NextScene(*now, picture->Position);
+    HandOverTexts(scene, now->Geometry.Output, Output(), true);
 
     std::lock_guard holdFrames(frameLock);
     const auto hasOtherSize = [&](const auto& made) {

@@ -1,6 +1,9 @@
 // What is drawn into the picture, also while it stands still.
 #include "filterbase/frames/PlanarImage.h"
 #include "tests/video/transform/Rig.h"
+#include "video/presenters/Allocators.h"
+#include "video/presenters/PresentingRenderer.h"
+#include "video/source/VideoSource.h"
 
 namespace {
 
@@ -40,7 +43,7 @@ TEST(Overlays, ATextFadesInStaysAndFadesOutInsideThePicture)
     overlays.DrawOsdText({ 0, 295 }, "Text", Qt::yellow);
     std::vector<int> opacities;
     while (overlays.IsMoving() && opacities.size() < 99) {
-        const TCaptionPicture pieces = overlays.NextFrame(200).Above;
+        const TCaptionPicture pieces = overlays.NextFrame(200).Texts;
         opacities.push_back(pieces.empty() ? 0 : pieces[0].Opacity);
         EXPECT_TRUE(pieces.empty() || pieces[0].Rect().bottom() == 299);
     }
@@ -159,4 +162,49 @@ TEST(VideoTransform, WatchersSeeThePictureWithAndWithoutCaptions)
     ASSERT_TRUE(Rig::Until([&] { return luma[TVideoTransform::GrabPlain] && luma[TVideoTransform::GrabDrawn]; }));
     EXPECT_EQ(luma[TVideoTransform::GrabPlain], 40);
     EXPECT_EQ(luma[TVideoTransform::GrabDrawn], 235);
+}
+
+TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
+{
+    struct Exposed : TPresentingRenderer {
+        using TPresentingRenderer::PictureComes, TPresentingRenderer::Reset;
+        using TPresentingRenderer::TPresentingRenderer;
+    };
+    Exposed renderer(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+    const auto screen = std::make_shared<Screen>(nullptr, QSize(320, 240));
+    renderer.SetScreen(screen);
+
+    QImage text(40, 20, QImage::Format_ARGB32_Premultiplied);
+    text.fill(Qt::yellow);
+    const QSize picture(640, 480);
+    renderer.LayTexts({ { text, { 200, 100 } } }, picture, true);
+    EXPECT_EQ(screen->Grab().pixelColor(101, 51), Qt::yellow);
+    EXPECT_EQ(screen->Grab().pixelColor(118, 58), Qt::yellow);
+    EXPECT_EQ(screen->Grab().pixelColor(122, 62), Qt::black);
+
+    renderer.LayTexts({}, picture, false);
+    renderer.PictureComes(0, MachineTime() + 60 * second);
+    renderer.Reset(); // and with it what was to take the text away
+    renderer.PictureComes(0, Screen::atOnce);
+    EXPECT_EQ(screen->Grab().pixelColor(101, 51), Qt::black);
+}
+
+TEST(TextLayer, AlsoLiesOverPicturesWithoutTimes)
+{
+    Rig rig;
+    const auto renderer = std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+    renderer->SetScreen(rig.Shows);
+    const auto source =
+        std::make_shared<TVideoSource>(TFilterContext { &rig.Settings }, Filled({ 320, 240 }, Qt::black));
+    for (const auto& filter : std::initializer_list<std::shared_ptr<Filter>> { source, rig.Transform, renderer })
+        ASSERT_TRUE(Succeeded(rig.Graph.Add(filter, "Filter")));
+    ASSERT_TRUE(Succeeded(rig.Graph.ConnectDirect(source->Output(), rig.Transform->Input()))
+        && Succeeded(rig.Graph.ConnectDirect(rig.Transform->Output(), renderer->Input()))
+        && Succeeded(rig.Graph.Run()));
+
+    rig.Transform->Overlays().DrawOsdText({ 0, 0 }, "Text", Qt::yellow);
+    EXPECT_TRUE(Rig::Until([&] {
+        const QImage corner = rig.Shows->Grab().copy(0, 0, 40, 16);
+        return qGray(corner.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0)) > 5;
+    }));
 }
