@@ -102,47 +102,58 @@ TShownCaptions TSmiAnalysis::GetCaptionsAt(int64_t time, bool allClasses, int cl
     return shown;
 }
 
-int TSmiAnalysis::NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine) const
+TSmiArrayOfInt TSmiAnalysis::PositionsAt(int64_t ms) const
 {
     std::scoped_lock guard(lock);
-    positions.resize(std::max(positions.size(), Classes.size()));
-    const int current = CurrentClass();
-    if (current < 0)
-        return -1;
-    const auto& [name, lines, offset, order] = Classes[size_t(current)];
-    int& position = positions[size_t(current)];
-    while (position < int(lines.size()) - 1) {
-        position = std::max(position, -1) + 1;
-        if (anyLine || !lines[size_t(position)].Text.trimmed().isEmpty())
-            break;
-    }
-    return position > 0 && position < int(lines.size()) ? lines[size_t(position)].Start + offset : -1;
+    TSmiArrayOfInt positions;
+    for (const TCaptionClassList& list : Classes)
+        positions.push_back(FindLine(ms - list.Offset, list.Lines));
+    return positions;
 }
 
-int TSmiAnalysis::PrevCaptionTime(TSmiArrayOfInt& positions) const
+std::optional<int64_t> TSmiAnalysis::NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine) const
 {
-    std::scoped_lock guard(lock);
-    positions.resize(std::max(positions.size(), Classes.size()));
-    const int current = CurrentClass();
-    if (current < 0)
-        return -1;
-    const auto& [name, lines, offset, order] = Classes[size_t(current)];
-    int& position = positions[size_t(current)];
-    while (position > 0) {
-        position = std::min(position, int(lines.size())) - 1;
-        if (position >= 0 && !lines[size_t(position)].Text.trimmed().isEmpty())
-            break;
-    }
-    return position >= 0 && position < int(lines.size()) ? lines[size_t(position)].Start + offset : -1;
+    return Step(positions, 1, anyLine);
 }
 
-int TSmiAnalysis::CurrentCaptionTime(const TSmiArrayOfInt& positions) const
+std::optional<int64_t> TSmiAnalysis::PrevCaptionTime(TSmiArrayOfInt& positions) const
+{
+    return Step(positions, -1, false);
+}
+
+std::optional<int64_t> TSmiAnalysis::CurrentCaptionTime(const TSmiArrayOfInt& positions) const
 {
     std::scoped_lock guard(lock);
     const int current = CurrentClass();
-    if (current < 0 || positions.size() < Classes.size())
-        return -1;
+    if (current < 0 || current >= std::ssize(positions))
+        return {};
     const auto& [name, lines, offset, order] = Classes[size_t(current)];
     const int position = positions[size_t(current)];
-    return position > 0 && position < int(lines.size()) ? lines[size_t(position)].Start + offset : -1;
+    if (position < 0 || position >= std::ssize(lines) || lines[size_t(position)].Start >= LyricsSyncBase)
+        return {};
+    return int64_t(lines[size_t(position)].Start) + offset;
+}
+
+// Over lines that show nothing, and over those that come together with the one before.
+std::optional<int64_t> TSmiAnalysis::Step(TSmiArrayOfInt& positions, int by, bool anyLine) const
+{
+    std::scoped_lock guard(lock);
+    const int current = CurrentClass();
+    if (current < 0)
+        return {};
+    positions.resize(Classes.size(), -1);
+    const std::vector<TCaptionLine>& lines = Classes[size_t(current)].Lines;
+    int& position = positions[size_t(current)];
+    const auto isThere = [&](int index) { return index >= 0 && index < std::ssize(lines); };
+    const int64_t from = isThere(position) ? lines[size_t(position)].Start : INT64_MIN;
+    const auto isSaid = [&](const TCaptionLine& line) {
+        return !QStringView(line.Text).trimmed().isEmpty() && line.Text != noPictureReference && line.Start != from;
+    };
+    int next = position + by;
+    while (isThere(next) && !anyLine && !isSaid(lines[size_t(next)]))
+        next += by;
+    if (!isThere(next))
+        return {};
+    position = next;
+    return CurrentCaptionTime(positions);
 }

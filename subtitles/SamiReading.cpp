@@ -107,6 +107,7 @@ private:
 
     TCaptionLine line;        // being read
     std::optional<int> start; // of it
+    int startAsWritten = 0;
     std::optional<int> end;
     bool classNamed = false;    // since the last SYNC
     QSet<QString> endedByBlank; // classes whose last line is an empty one of this text
@@ -211,12 +212,14 @@ void TSamiReader::ReadSync(const THTMLToken& tag)
 
     if (!nextStart)
         nextStart = start ? *start + 1 : offset;
-    else if (nextStart == start && !IsBlank(line.Text))
-        nextStart = *start + 1; // captions are found by their start
+    const int asWritten = *nextStart;
+    if (nextStart == start && !IsBlank(line.Text))
+        nextStart = *start + 1; // the captions of a class are found by their start
     if (start)
         AddLine();
     line = {};
     start = nextStart;
+    startAsWritten = asWritten;
     end = nextEnd;
     classNamed = false;
 }
@@ -242,6 +245,8 @@ void TSamiReader::SelectClass(const QString& name)
         if (classNamed && start && !line.Text.isEmpty())
             AddLine(); // it is blank, and so ends a caption of its class
         classIndex = size_t(known >= 0 ? known : document.AddClass(name, false));
+        if (start)
+            start = startAsWritten;
     }
     classNamed = true;
 }

@@ -19,6 +19,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 constexpr int LyricsSyncBase = 1'572'864'000; // ms; lines from here on are unsynchronised lyrics in their order
@@ -79,7 +80,7 @@ public:
     int MsPerChar = 1000;     // so long for each character
 
     // A file, or a web address that ends in ".smi". A missing file leaves the document as it is.
-    bool LoadSubtitle(const QString& name, TSubtitleLoading how = {}); // Alt, Shift or Ctrl held: without an offset
+    bool LoadSubtitle(const QString& name, const TSubtitleLoading& how = {});
     bool LoadFromFile(const QString& name, const TSubtitleLoading& how = {});
     bool LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how = {});
     void ParseSami(const TSubtitleLoading& how = {}); // what Parser.Tokens hold
@@ -117,10 +118,11 @@ public:
         int64_t time, bool allClasses = false, int classIndex = -1, int excludeClass = -1) const;
     static int FindLine(int64_t ms, const std::vector<TCaptionLine>& lines); // the last that starts by then, or -1
 
-    // Where to seek to, in ms; -1: nowhere. The positions move along.
-    int NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine = false) const;
-    int PrevCaptionTime(TSmiArrayOfInt& positions) const;
-    int CurrentCaptionTime(const TSmiArrayOfInt& positions) const;
+    // Where the line begins to which one may seek, in ms. The positions move along; they stay where none follows.
+    TSmiArrayOfInt PositionsAt(int64_t ms) const; // the line of each class that began last
+    std::optional<int64_t> NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine = false) const;
+    std::optional<int64_t> PrevCaptionTime(TSmiArrayOfInt& positions) const;
+    std::optional<int64_t> CurrentCaptionTime(const TSmiArrayOfInt& positions) const;
 
     enum TKind { TextLines, Pictures, StyledScript };
 
@@ -132,6 +134,7 @@ public:
     bool IsStream = false; // it is fed by a stream inside the media, and FileName is that one's name
     double TimeScale = 1;  // of lines that are still to come
     QString FileName;
+    int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
     QString HeaderText;                    // of a stream inside the media
     uint32_t DefaultColor = 0;             // of the text, by the file's style block; 0: it names none
     TVobSubTrack VobSub;                   // of a track of pictures
@@ -146,6 +149,7 @@ private:
     TShownCaptions GetScriptCaptionsAt(int64_t time) const;
     QString FirstClassName() const;
     int64_t ShownFor(const TCaptionLine& line) const; // ms
+    std::optional<int64_t> Step(TSmiArrayOfInt& positions, int by, bool anyLine) const;
     bool AddVisibleLines(const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const;
 
     std::recursive_mutex& lock;

@@ -6,9 +6,7 @@
 #include "platform/text/Files.h"
 #include "subtitles/Converters.h"
 
-#include <QGuiApplication>
 #include <QRegularExpression>
-#include <QThread>
 
 #include <algorithm>
 #include <numeric>
@@ -96,22 +94,12 @@ static QByteArray Download(const QString& address)
     return end < 0 ? bytes : bytes.first(end);
 }
 
-static bool IsModifierHeld()
+bool TSmiAnalysis::LoadSubtitle(const QString& name, const TSubtitleLoading& how)
 {
-    if (!qobject_cast<QGuiApplication*>(QCoreApplication::instance()))
+    if (!(IsWebAddress(name) || FileExists(name)) || !LoadFromFile(name, how))
         return false;
-    const auto keys = QThread::currentThread() == qApp->thread() ? QGuiApplication::queryKeyboardModifiers()
-                                                                 : QGuiApplication::keyboardModifiers();
-    return keys & (Qt::AltModifier | Qt::ShiftModifier | Qt::ControlModifier);
-}
-
-bool TSmiAnalysis::LoadSubtitle(const QString& name, TSubtitleLoading how)
-{
-    if (name.isEmpty() || !(IsWebAddress(name) || FileExists(name)))
-        return false;
-    if (IsModifierHeld())
-        how.Offset = 0;
-    return LoadFromFile(name, how);
+    FileOffset = how.Clear ? how.Offset : FileOffset;
+    return true;
 }
 
 bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how)

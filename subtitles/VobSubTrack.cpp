@@ -1,13 +1,12 @@
 #include "subtitles/VobSubTrack.h"
 
+#include "core/archives/RARReader.h"
+#include "core/streams/UnZipManager.h"
 #include "core/texts/TextRoutines.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <algorithm>
-#include <archive.h>
-#include <archive_entry.h>
-#include <memory>
 
 constexpr int64_t largestSubFile = 1 << 30;
 
@@ -128,36 +127,19 @@ void TVobSubTrack::ReadIfoPalette(QByteArrayView ifo)
     }
 }
 
-static QByteArray ExtractSubFile(const QString& archiveName)
-{
-    const std::unique_ptr<archive, int (*)(archive*)> reader(archive_read_new(), archive_read_free);
-    archive_read_support_filter_all(reader.get());
-    archive_read_support_format_all(reader.get());
-    if (archive_read_open_filename(reader.get(), NativeName(archiveName).data(), 1 << 16) != ARCHIVE_OK)
-        return {};
-    archive_entry* entry = nullptr;
-    while (archive_read_next_header(reader.get(), &entry) == ARCHIVE_OK) {
-        const char* const name = archive_entry_pathname(entry);
-        if (!name || !QByteArray(name).toLower().endsWith(".sub"))
-            continue;
-        QByteArray data;
-        char block[1 << 16];
-        la_ssize_t size;
-        while ((size = archive_read_data(reader.get(), block, sizeof block)) > 0 && data.size() < largestSubFile)
-            data.append(block, qsizetype(size));
-        return size == 0 ? data : QByteArray();
-    }
-    return {};
-}
-
 QByteArray ReadSubFile(const QString& idxName)
 {
-    if (const auto file = LookAt(FindIgnoringCase(WithExtension(idxName, u".sub"))); file && !file->IsFolder)
+    const auto beside = [&](QStringView extension) { return FindIgnoringCase(WithExtension(idxName, extension)); };
+    if (const auto file = LookAt(beside(u".sub")); file && !file->IsFolder)
         return ReadFile(file->Name, std::min(file->Size, largestSubFile)).value_or(QByteArray());
-    for (const QStringView extension : { u".rar", u".zip" }) {
-        const QString name = FindIgnoringCase(WithExtension(idxName, extension));
-        if (QByteArray data = name.isEmpty() ? QByteArray() : ExtractSubFile(name); !data.isEmpty())
-            return data;
+    try {
+        if (TRARReader rar; rar.OpenArchive(beside(u".rar"))) {
+            if (const auto data = rar.ExtractFile(".sub", largestSubFile))
+                return *data;
+        }
+        if (TUnZipManager zip; zip.Open(beside(u".zip")))
+            return zip.ExtractFirstContaining(".sub").value_or(QByteArray());
+    } catch (const std::runtime_error&) { // a damaged one, of either kind, has none
     }
     return {};
 }

@@ -232,14 +232,15 @@ std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const Fi
 bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QString& name, TSubtitleLoading how)
 {
     how.BreakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
-    if (how.Clear && settings.Options().Get<TCaptionOptions>().IsScriptName(name) && document.LoadByExternalDll(name))
+    const bool isScript = settings.Options().Get<TCaptionOptions>().IsScriptName(name);
+    if (isScript && how.Clear && how.Offset == 0 && document.LoadByExternalDll(name))
         return true;
     if (!how.Clear && document.Script) { // what joins a script makes plain lines of it
         document.Script.reset();
         document.Kind = TSmiAnalysis::TextLines;
     }
     const bool joins = !how.Clear && !document.Classes.empty();
-    const bool isLoaded = document.LoadFromFile(name, how);
+    const bool isLoaded = document.LoadSubtitle(name, how);
     if (joins) // they are the last file's alone, and must never be saved over the first
         document.Parser.InputLines.clear();
     return isLoaded;

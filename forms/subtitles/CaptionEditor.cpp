@@ -6,6 +6,7 @@
 #include "platform/text/FileName.h"
 #include "subtitles/CaptionOptions.h"
 #include "widgets/Dialog.h"
+#include "widgets/Memo.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
@@ -16,7 +17,7 @@
 TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     : QWidget(parent)
     , player(player)
-    , memo(Named(new QPlainTextEdit(this), "Memo1"))
+    , memo(Named(new TMemo(this), "Memo1"))
     , start(Hinted(Named(new QSpinBox(this), "StartSpin"), Texts::CapExpSyncInput))
     , position(new QLabel(this))
     , classes(Hinted(Named(new QComboBox(this), "ClassBox"), Texts::CapExpClassSelect))

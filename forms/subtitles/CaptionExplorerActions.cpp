@@ -115,7 +115,7 @@ void TCaptionExplorerForm::RepeatSelection()
         const auto start = PositionOfRow(ChosenRow());
         if (!start)
             return;
-        // In the combined list the next row may be the same words in another language. Reading has set it 1 ms later.
+        // In the combined list the next row may be the same words in another language, a few ms later.
         constexpr Time together = 50 * millisecond;
         int next = rows.back() + 1;
         const auto last = PositionOfRow(rows.back());

@@ -213,10 +213,7 @@ void TCaptionList::ShowRow(int row)
 
 bool TCaptionList::MarkCurrentLines(int64_t position)
 {
-    std::lock_guard hold(SubtitleLock());
-    TSmiArrayOfInt lines;
-    for (const TCaptionClassList& list : track->Classes)
-        lines.push_back(TSmiAnalysis::FindLine(position + 1 - delay - list.Offset, list.Lines));
+    const TSmiArrayOfInt lines = track->PositionsAt(position + 1 - delay);
     if (std::exchange(currentLines, lines) == lines)
         return false;
     viewport()->update();

@@ -7,6 +7,7 @@
 #include "forms/tools/FileQuestion.h"
 #include "platform/threads/Background.h"
 #include "subtitles/LineEditing.h"
+#include "widgets/Memo.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
@@ -29,7 +30,7 @@ constexpr TMessage reloadHint { "DirectSubReloadHint", "파일 다시 읽기" };
 
 QPlainTextEdit* MakeMemo(const char* name, const QString& hint, QWidget& form)
 {
-    auto* memo = Named(new QPlainTextEdit(&form), name);
+    auto* memo = Named(new TMemo(&form), name);
     memo->setLineWrapMode(QPlainTextEdit::NoWrap);
     memo->setTabChangesFocus(true);
     memo->setPlaceholderText(hint);

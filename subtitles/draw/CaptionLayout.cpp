@@ -77,6 +77,28 @@ std::vector<TBaseText> Paragraphs(const TStyledText& text, const TCaptionLook& l
     return paragraphs;
 }
 
+// How many of the first `count` characters stay on the line, where not all do: up to a blank or comma behind which the
+// rest needs as few lines as it can, all about as long.
+int FindCaptionBreak(QStringView text, int count)
+{
+    const int size = int(text.size());
+    const auto breaksAfter = [&](int position) { return text[position - 1] == u' ' || text[position - 1] == u','; };
+    const int middle = std::max(1, count / 2);
+    int from = count;
+    for (int lines = (size + count - 1) / count; from > middle; lines++) {
+        from = std::max(middle, (size + lines - 1) / lines);
+        for (int position = from; position <= count; position++) {
+            if (breaksAfter(position))
+                return position;
+        }
+    }
+    for (int position = count / 2 - 1; position > count / 4; position--) {
+        if (breaksAfter(position))
+            return position;
+    }
+    return count;
+}
+
 // Cuts `rest` into lines; `fitting` says how many of its characters have room, at least one.
 template <class Fitting> std::vector<TBaseText> Wrap(TBaseText rest, bool breakWord, Fitting fitting)
 {
@@ -321,21 +343,6 @@ QFont CaptionFont(const QString& face, int points, bool isBold)
     font.setBold(isBold);
     font.setHintingPreference(QFont::PreferNoHinting);
     return font;
-}
-
-int FindCaptionBreak(QStringView text, int count)
-{
-    count = std::min(count, int(text.size()));
-    const auto breaksAfter = [&](int position) { return text[position - 1] == u' ' || text[position - 1] == u','; };
-    for (int position = std::max(1, count / 2); position <= count; position++) {
-        if (breaksAfter(position))
-            return position;
-    }
-    for (int position = count / 2 - 1; position > count / 4; position--) {
-        if (breaksAfter(position))
-            return position;
-    }
-    return count;
 }
 
 TCaptionLayout LayoutCaptionLines(const TStyledText& text, const TCaptionLook& look, QSize area, int usable)

@@ -47,8 +47,5 @@ struct TCaptionLayout {
 TCaptionLayout LayoutCaptionLines(const TStyledText& text, const TCaptionLook& look, QSize area, int usable = 0);
 TCaptionLayout LayoutCaptionColumns(const TStyledText& text, const TCaptionLook& look, QSize area, int usable = 0);
 
-// How many of the first `count` characters stay on the line: up to a blank or comma near their middle.
-int FindCaptionBreak(QStringView text, int count);
-
 // Points are 96 to the inch on every screen. A face that isn't there becomes the player's own.
 QFont CaptionFont(const QString& face, int points, bool isBold = true);

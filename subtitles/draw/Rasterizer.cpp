@@ -10,6 +10,7 @@
 struct TGlyphMasks {
     QPoint Offset;       // of their corner, from the glyph's origin
     QImage Body, Border; // of one size; the border covers the body too
+    QImage Colors;       // of an emoji, as large and opaque; null: the text's colour holds
 };
 
 namespace {
@@ -31,13 +32,20 @@ void Stamp(QImage& plane, const QImage& mask, QPoint at)
     }
 }
 
-void StampColor(QImage& picture, const QImage& mask, QPoint at, QRgb color)
+void StampColor(QImage& picture, const TGlyphMasks& masks, QPoint at, QRgb color)
 {
-    const QRect part = QRect(at, mask.size()) & picture.rect();
+    const QRect part = QRect(at, masks.Body.size()) & picture.rect();
     for (int y = part.top(); y <= part.bottom(); y++) {
-        const uchar* from = mask.constScanLine(y - at.y()) + part.left() - at.x();
+        const uchar* from = masks.Body.constScanLine(y - at.y()) + part.left() - at.x();
         QRgb* to = reinterpret_cast<QRgb*>(picture.scanLine(y)) + part.left();
-        std::transform(from, from + part.width(), to, to, [=](uchar cover, QRgb old) { return cover ? color : old; });
+        if (masks.Colors.isNull()) {
+            std::transform(
+                from, from + part.width(), to, to, [=](uchar cover, QRgb old) { return cover ? color : old; });
+            continue;
+        }
+        const auto* own = reinterpret_cast<const QRgb*>(masks.Colors.constScanLine(y - at.y())) + part.left() - at.x();
+        for (int x = 0; x < part.width(); x++)
+            to[x] = from[x] ? ScalePixel(own[x], color >> 24) : to[x];
     }
 }
 
@@ -76,14 +84,14 @@ VECTORISED void CreateWidenedRegion(const QImage& body, QImage& border, double r
     }
 }
 
-std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, const TLetterPen& pen)
+// `paint` draws inside `extent`.
+template <class Paint>
+std::shared_ptr<const TGlyphMasks> Scan(const QRectF& extent, const TLetterPen& pen, bool isColored, Paint paint)
 {
-    path = QTransform(pen.Scale.width(), 0, 0, pen.Scale.height(), shift, 0).map(path);
-    path.setFillRule(Qt::WindingFill);
     const double edge = pen.Border + pen.Diamond + 2;
-    const QRectF reach = path.boundingRect().adjusted(-edge, -edge, edge, edge);
+    const QRectF reach = extent.adjusted(-edge, -edge, edge, edge);
     const auto masks = std::make_shared<TGlyphMasks>();
-    if (path.isEmpty() || reach.width() > largestGlyph || reach.height() > largestGlyph)
+    if (extent.isEmpty() || reach.width() > largestGlyph || reach.height() > largestGlyph)
         return masks;
 
     const QRect box = reach.toAlignedRect();
@@ -92,8 +100,10 @@ std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, 
     QPainter painter(&scanned);
     painter.setRenderHint(QPainter::Antialiasing, pen.IsSmooth);
     painter.translate(-box.topLeft());
-    painter.fillPath(path, Qt::black);
+    paint(painter);
     painter.end();
+    if (isColored)
+        masks->Colors = scanned.convertToFormat(QImage::Format_RGB32);
     masks->Border = masks->Body = scanned.convertToFormat(QImage::Format_Alpha8);
     if (pen.Border > 0)
         CreateWidenedRegion(masks->Body, masks->Border, std::min(pen.Border, widestBorder));
@@ -102,6 +112,29 @@ std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, 
             Stamp(masks->Border, masks->Body, { dx, dy });
     }
     return masks;
+}
+
+std::shared_ptr<const TGlyphMasks> ScanConvert(QPainterPath path, double shift, const TLetterPen& pen)
+{
+    path = QTransform(pen.Scale.width(), 0, 0, pen.Scale.height(), shift, 0).map(path);
+    path.setFillRule(Qt::WindingFill);
+    return Scan(path.boundingRect(), pen, false, [&](QPainter& painter) { painter.fillPath(path, Qt::black); });
+}
+
+std::shared_ptr<const TGlyphMasks> ScanGlyph(const QRawFont& font, quint32 glyph, double shift, const TLetterPen& pen)
+{
+    // Emoji may be pictures. Whoever asks Qt for the outline of one gets none, and no picture afterwards.
+    if (font.fontTable("CBLC").isEmpty())
+        return ScanConvert(font.pathForGlyph(glyph), shift, pen);
+    const auto toPixels = QTransform::fromScale(pen.Scale.width(), pen.Scale.height());
+    return Scan(toPixels.mapRect(font.boundingRect(glyph)), pen, true, [&](QPainter& painter) {
+        QGlyphRun run;
+        run.setRawFont(font);
+        run.setGlyphIndexes({ glyph });
+        run.setPositions({ {} });
+        painter.setTransform(toPixels, true);
+        painter.drawGlyphRun({}, run);
+    });
 }
 
 // A font belongs to the thread that made it, so the masks are kept under its description.
@@ -123,7 +156,8 @@ public:
         hold.unlock();
         const TShared made = make();
         hold.lock();
-        masks.insert(key, std::make_unique<TShared>(made).release(), 2 * made->Body.sizeInBytes() + 200);
+        masks.insert(key, std::make_unique<TShared>(made).release(),
+            2 * made->Body.sizeInBytes() + made->Colors.sizeInBytes() + 200);
         return made;
     }
 
@@ -160,7 +194,7 @@ void TRasterizer::AddGlyphs(const QGlyphRun& glyphs, QPointF origin, QRgb color,
         const double x = std::round((origin.x() + positions[i].x() * pen.Scale.width()) * steps) / steps;
         const double shift = x - std::floor(x);
         const auto masks = cache.Get(key, indexes[i] * stepsOfSmallLetters + quint32(shift * stepsOfSmallLetters),
-            [&] { return ScanConvert(font.pathForGlyph(indexes[i]), shift, pen); });
+            [&] { return ScanGlyph(font, indexes[i], shift, pen); });
         Add(masks, { int(std::floor(x)), qRound(origin.y() + positions[i].y() * pen.Scale.height()) }, color, pen);
     }
 }
@@ -196,7 +230,7 @@ TCaptionPiece TRasterizer::Draw(QRgb outline, QRgb shadow, const QRect& clip) co
         return {};
     for (const TStamp& stamp : stamps) {
         const QPoint at = stamp.At - box.topLeft();
-        StampColor(picture, stamp.Masks->Body, at, stamp.Color);
+        StampColor(picture, *stamp.Masks, at, stamp.Color);
         Stamp(body, stamp.Masks->Body, at);
         Stamp(border, stamp.Masks->Border, at);
         if (stamp.Shadow)

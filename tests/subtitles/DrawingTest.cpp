@@ -65,6 +65,11 @@ TEST(Drawing, LongLinesBreakBetweenWordsAndNeverInsideACluster)
     }
     EXPECT_EQ(lines.join(u' '), words);
 
+    // They are no more than words need that fill them, and as long as each other.
+    const auto even = LayoutCaptionLines({ QString("aaaa bbbb ").repeated(9) }, {}, screen).Lines;
+    ASSERT_EQ(even.size(), 3u);
+    EXPECT_NEAR(even.front().Width, even.back().Width, screen.width() / 6);
+
     for (const auto layOut : { LayoutCaptionLines, LayoutCaptionColumns }) {
         const TCaptionLayout accents = layOut({ QString("e\u0301\u0323").repeated(100) }, {}, screen, 0);
         ASSERT_GT(accents.Lines.size(), 1u);

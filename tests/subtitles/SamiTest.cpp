@@ -69,6 +69,9 @@ TEST(Sami, GivesEachLineItsTime)
     const TDocument later("<SAMI><SYNC Start=1000 End=2500>a", { .Offset = 60'000 });
     EXPECT_EQ(later.Lines(), "61000 a");
     EXPECT_EQ(later.Track.Classes[0].Lines[0].Duration, 1500);
+
+    const TDocument twoLanguages("<SAMI><SYNC Start=1000><P Class=KRCC>가<SYNC Start=1000><P Class=ENCC>a");
+    EXPECT_EQ(twoLanguages.Lines(0) + twoLanguages.Lines(1), "1000 가1000 a"); // a step to one shows both
 }
 
 TEST(Sami, SortsLanguagesByTheFilter)

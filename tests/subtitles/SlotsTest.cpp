@@ -78,7 +78,7 @@ TEST_F(Slots, EachOptionOfASlotsOwnSetChangesItsPicture)
         { { "OutlineTrans", 60 } }, { { "ShadowTrans", 20 } }, { { "OutlineDepth", 4 } }, { { "ShadowDepth", 2 } },
         { { "RenderMode", 0 }, { "BoldOutline", 1 } }, { { "Vert", 1 } }, { { "HTML", 0 } }, { { "Percent", 9 } },
         { { "LRPercent", 9 } }, { { "TBPixel", 9 } }, { { "LRPixel", 90 } }, { { "TagIgnore", 1 } },
-        { { "LineNum", 20 }, { "BreakWord", 0 } }, { { "RenderMode", 0 }, { "AdvOutline", 1 } }, { { "ScreenPos", 1 } },
+        { { "LineNum", 24 }, { "BreakWord", 0 } }, { { "RenderMode", 0 }, { "AdvOutline", 1 } }, { { "ScreenPos", 1 } },
         { { "Align", 0 }, { "ParaAlign", 0 } }, { { "AutoParaAlign", 1 } }, { { "TagIgnore", 1 }, { "OneTwoLine", 1 } },
         { { "LimitFrame", 1 } }, { { "Rotate", 1 } } };
     TCaptionSlotOptions& third = SlotOptions(Settings, 2);

@@ -86,10 +86,11 @@ TEST(CaptionTiming, StepsOverEmptyLines)
 {
     const TDocument document(
         "<SAMI><SYNC Start=1000>a<SYNC Start=2000>&nbsp;<SYNC Start=3000>b<SYNC Start=4000>&nbsp;");
-    TSmiArrayOfInt positions { -1 };
-    EXPECT_EQ(document.Track.NextCaptionTime(positions), -1); // onto the first line
-    EXPECT_EQ(document.Track.CurrentCaptionTime(positions), -1);
+    TSmiArrayOfInt positions = document.Track.PositionsAt(500);
+    EXPECT_FALSE(document.Track.CurrentCaptionTime(positions));
+    EXPECT_EQ(document.Track.NextCaptionTime(positions), 1000);
     EXPECT_EQ(document.Track.NextCaptionTime(positions), 3000);
+    EXPECT_FALSE(document.Track.NextCaptionTime(positions));
     EXPECT_EQ(document.Track.CurrentCaptionTime(positions), 3000);
     EXPECT_EQ(document.Track.PrevCaptionTime(positions), 1000);
     EXPECT_EQ(document.Track.NextCaptionTime(positions, true), 2000);
