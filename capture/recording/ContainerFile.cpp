@@ -66,7 +66,7 @@ void TContainerFile::Write(PacketPtr packet, const AVStream& stream)
 
 void TContainerFile::Finish()
 {
-    if (hasBegun)
+    if (hasBegun && !std::exchange(isOver, true))
         CheckResult(av_write_trailer(context.get()));
 }
 
@@ -76,21 +76,30 @@ void TContainerFile::Check(bool isEncoded) const
         throw ECaptureFailure::OfEncoder(name);
 }
 
-void TContainerFile::CheckResult(int result) const
+// What has got into a file before the disk was full can be played, once its head knows its length.
+void TContainerFile::CheckResult(int result)
 {
-    if (output && output->error < 0)
-        throw ECaptureFailure::OfFile(name, file.errorString());
+    if (!failure.isEmpty()) {
+        if (hasBegun && !std::exchange(isOver, true))
+            av_write_trailer(context.get());
+        throw ECaptureFailure::OfFile(name, failure);
+    }
     if (char text[AV_ERROR_MAX_STRING_SIZE]; result < 0)
         throw ECaptureFailure::OfFile(name, av_make_error_string(text, sizeof text, result));
 }
 
+// libavformat never hears of a failure, or it wouldn't go back to the head. What would come behind it is dropped.
 int TContainerFile::WriteBytes(void* self, uint8_t* bytes, int count)
 {
     auto& to = *static_cast<TContainerFile*>(self);
+    if (!to.failure.isEmpty() && to.file.pos() >= to.size)
+        return count;
     for (qint64 done = 0, written = 0; done < count; done += written) { // only the second try says why
         written = to.file.write(reinterpret_cast<const char*>(bytes) + done, count - done);
-        if (written <= 0)
-            return AVERROR(EIO);
+        if (written <= 0) {
+            to.failure = to.file.errorString();
+            break;
+        }
     }
     to.size = std::max<int64_t>(to.size, to.file.pos());
     return count;

@@ -15,8 +15,7 @@ public:
     bool WantsGlobalHeader() const;
 
     AVStream& AddStream(const ParametersPtr& parameters, AVRational timeBase);
-    void Begin(); // streams may have other time bases from now on
-    bool HasBegun() const { return hasBegun; }
+    void Begin();                                         // streams may have other time bases from now on
     void Write(PacketPtr packet, const AVStream& stream); // with the stream's times
     void Finish();
 
@@ -26,7 +25,7 @@ public:
 private:
     static int WriteBytes(void* self, uint8_t* bytes, int count);
     static int64_t Seek(void* self, int64_t position, int whence);
-    void CheckResult(int result) const;
+    void CheckResult(int result);
 
     struct TFree {
         void operator()(AVIOContext* output) const;
@@ -36,5 +35,6 @@ private:
     std::unique_ptr<AVIOContext, TFree> output;
     std::unique_ptr<AVFormatContext, FfmpegFreePlain<avformat_free_context>> context;
     int64_t size = 0;
-    bool hasBegun = false;
+    QString failure; // to write; later bytes are lost
+    bool hasBegun = false, isOver = false;
 };

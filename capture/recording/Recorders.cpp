@@ -9,6 +9,7 @@
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
+#include "platform/filters/PictureDecoder.h"
 #include "platform/graph/FilterGraph.h"
 
 static constexpr int normalRate = 1000;
@@ -90,13 +91,12 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
 bool TRecorder::TapCodedPictures()
 {
     const auto graph = player.Playback->Graph();
-    const auto decoder = graph ? FindFilterByInterface<IVideoDecoderObject>(*graph) : nullptr;
-    const auto filter = std::dynamic_pointer_cast<Filter>(decoder);
-    if (!filter)
+    const auto decoder = graph ? FindFilterByInterface<PictureDecoder>(*graph) : nullptr;
+    if (!decoder)
         return false;
     tapped = decoder;
-    decoder->SetSampleHook([recording = current, input = InputsOf(*filter).front()](const Sample& sample) {
-        recording->TakeCoded({ sample, input->SegmentStart(), input->Rate() });
+    decoder->SetSampleHook([recording = current, &input = decoder->Input()](const Sample& sample) {
+        recording->TakeCoded({ sample, input.SegmentStart(), input.Rate() });
     });
     return true;
 }

@@ -5,8 +5,8 @@
 
 #include "capture/recording/Recording.h"
 #include "engine/Listeners.h"
-#include "filterbase/graph/DecoderLink.h"
 
+class PictureDecoder;
 struct TPlayer;
 struct TSoundTap;
 
@@ -49,7 +49,7 @@ private:
     TVideoTransform::TWatcher watcher = TVideoTransform::CapturePlain;
     TVideoTransform::TWatch watch;
     std::weak_ptr<TVideoTransform> watched;
-    std::weak_ptr<IVideoDecoderObject> tapped;
+    std::weak_ptr<PictureDecoder> tapped;
 };
 
 class TSoundRecorder : public TRecorder {

@@ -6,8 +6,10 @@
 #include "core/texts/MessageTable.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
+#include "engine/Playback.h"
 #include "engine/Player.h"
 #include "engine/renderers/RendererSetup.h"
+#include "platform/graph/FilterGraph.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "skin/window/VideoLayout.h"
@@ -20,6 +22,8 @@
 #include <QWidget>
 
 namespace {
+
+constexpr Time longestSeek = 3 * second;
 
 // In the screen's own pixels, and even.
 QSize SizeOnScreen(const TPlayer& player)
@@ -123,16 +127,20 @@ void TSnapshots::RestoreWallpaper()
     });
 }
 
-// Without a transform, or while the film rests after its end, only the presenter has the picture.
+// During a seek the next picture is waited for. Without a transform, or while the film rests after its end, only the
+// presenter has one, with the messages over it.
 void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use)
 {
     if (!CanCapture())
         return;
     Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
              presenter = player.Renderers->Presentation.GetAllocator(), captions = player.Subtitles->CaptionSource(),
-             size = scaleToWindow ? SizeOnScreen(player) : QSize()] {
+             graph = player.Playback->Graph(), size = scaleToWindow ? SizeOnScreen(player) : QSize()] {
+        auto shown = transform ? GrabShownPicture(*transform, true) : std::nullopt;
+        if (!shown && transform && graph && graph->Settle(longestSeek))
+            shown = GrabShownPicture(*transform, true);
         TFastDIB picture;
-        if (auto shown = transform ? GrabShownPicture(*transform, true) : std::nullopt) {
+        if (shown) {
             TOverlayBlender blender;
             shown->DrawCaptions(*captions, blender);
             picture = shown->ToRgb(size);

@@ -1,5 +1,6 @@
 #include "plugins/input/UrlDownloadForm.h"
 
+#include "engine/WebRequest.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -11,8 +12,6 @@
 #include <QLabel>
 #include <QPointer>
 #include <QProgressBar>
-
-#include <curl/curl.h>
 
 namespace {
 
@@ -43,24 +42,13 @@ int TellProgress(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_of
 void Fetch(TDownloading& download)
 {
     const QString partName = download.FileName + ".part";
-    const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
+    const TWebRequest handle = MakeWebRequest(download.Url);
     if (!handle || !OpenFile(download.Part, partName, QIODevice::WriteOnly | QIODevice::Truncate))
         return;
     const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
-    const QByteArray address = NativeName(download.Url);
-    set(CURLOPT_URL, address.constData());
-    set(CURLOPT_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_FOLLOWLOCATION, 1L);
-    set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_FAILONERROR, 1L);
-    set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_CONNECTTIMEOUT, 15L);
-    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    set(CURLOPT_LOW_SPEED_TIME, 15L);
     set(CURLOPT_WRITEFUNCTION, TakeBytes);
     set(CURLOPT_WRITEDATA, &download);
-    set(CURLOPT_NOPROGRESS, 0L);
     set(CURLOPT_XFERINFOFUNCTION, TellProgress);
     set(CURLOPT_XFERINFODATA, &download);
     const bool hasCome = curl_easy_perform(handle.get()) == CURLE_OK && download.Part.flush();

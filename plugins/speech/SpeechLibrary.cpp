@@ -5,6 +5,8 @@
 
 #include <csignal>
 #include <mutex>
+#include <sys/socket.h>
+#include <sys/time.h>
 
 namespace {
 
@@ -58,6 +60,7 @@ TSpeechConnection::TSpeechConnection(const char* name, QString& error)
 {
     constexpr TMessage noLibrary { "SpeechNoLibraryMsg", "음성 서버(speech-dispatcher)가 설치되어 있지 않습니다." };
     constexpr int startsServer = 1;
+    constexpr timeval longestAnswer { 15, 0 };
 
     const TSpeechLibrary& library = TSpeechLibrary::Get();
     if (!library.IsComplete) {
@@ -68,7 +71,9 @@ TSpeechConnection::TSpeechConnection(const char* name, QString& error)
     const std::lock_guard hold(starting);
     char* why = nullptr;
     connection.reset(library.Open("vantorel", name, nullptr, SPD_MODE_SINGLE, nullptr, startsServer, &why));
-    if (!connection)
+    if (connection) // a server that never answers counts as gone
+        setsockopt(connection->socket, SOL_SOCKET, SO_RCVTIMEO, &longestAnswer, sizeof longestAnswer);
+    else
         error = QString::fromLocal8Bit(why ? why : "speech-dispatcher");
     std::free(why);
 }

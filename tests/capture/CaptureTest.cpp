@@ -184,12 +184,14 @@ TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
 
 TEST(Recorders, AClipThatIsNotEncodedHasTheFilmsPicturesFromAKeyFrameOn)
 {
-    for (const char* name : { "film.mp4", "film.avi" }) { // one says when each picture is shown
+    // AVI doesn't say when pictures are shown; H.265 is decoded by the machine's decoder.
+    for (const auto& [name, encoder] : { std::pair("film.mp4", "libx264"), std::pair("film.avi", "mpeg4"),
+             std::pair("film.mkv", "libx265 -x265-params log-level=error") }) {
         SCOPED_TRACE(name);
         const QString film = Media(name,
             "-f lavfi -i \"testsrc2=s=160x120:r=25:d=6,drawbox=c=white:t=fill:enable='gte(t,4)'\" "
             "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,4)':d=6\" -g 25 -bf 2 -c:v "
-                + QString(name).replace("film.mp4", "libx264").replace("film.avi", "mpeg4") + " -c:a libmp3lame");
+                + QString(encoder) + " -c:a libmp3lame");
         CaptureBench bench;
         TClipRecorder recorder(bench.Player);
         bench.Options.ClipEncoder.Set(NotEncoded);

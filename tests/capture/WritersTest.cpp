@@ -151,6 +151,9 @@ TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
         setrlimit(RLIMIT_FSIZE, &usual);
         EXPECT_TRUE(failure.contains(name) && failure.contains(qt_error_string(EFBIG))) << failure.toStdString();
         EXPECT_GT(Probe(name, "nb_read_frames").toInt(), 20);
+        EXPECT_GT(
+            Shell("ffprobe -v error -show_entries format=duration -of csv=p=0 '" + name + "'").trimmed().toDouble(),
+            0.8);
     }
 }
 

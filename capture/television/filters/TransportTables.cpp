@@ -1,5 +1,6 @@
 #include "capture/television/filters/TransportTables.h"
 
+#include "core/streams/ByteReader.h"
 #include "platform/text/CodePage.h"
 
 extern "C" {
@@ -15,52 +16,26 @@ constexpr int programmesPid = 0, servicesPid = 0x11, americanPid = 0x1FFB;
 enum TTable { ProgrammeTable = 0, StreamTable = 2, ServiceTable = 0x42, TerrestrialTable = 0xC8, CableTable = 0xC9 };
 constexpr size_t checksum = 4;
 
-// A reader that can't run past its end: what isn't there is 0.
-class TReader {
-public:
-    explicit TReader(std::span<const uint8_t> bytes)
-        : bytes(bytes)
-    {
-    }
-    uint32_t Number(size_t count)
-    {
-        uint32_t value = 0;
-        for (const uint8_t byte : Piece(count))
-            value = value << 8 | byte;
-        return value;
-    }
-    std::span<const uint8_t> Piece(size_t count)
-    {
-        const auto piece = bytes.first(std::min(count, bytes.size()));
-        bytes = bytes.subspan(piece.size());
-        return piece;
-    }
-    bool HasMore() const { return !bytes.empty(); }
-
-private:
-    std::span<const uint8_t> bytes;
-};
-
 bool IsPicture(int streamType)
 {
     constexpr int types[] = { 0x01, 0x02, 0x10, 0x1B, 0x24, 0x42, 0x80, 0xEA };
     return std::ranges::count(types, streamType) > 0;
 }
 
-bool NeedsKey(std::span<const uint8_t> descriptors)
+bool NeedsKey(QByteArrayView descriptors)
 {
     constexpr uint32_t conditionalAccess = 0x09;
     bool isFound = false;
-    for (TReader reader(descriptors); reader.HasMore(); (void)reader.Piece(reader.Number(1)))
-        isFound |= reader.Number(1) == conditionalAccess;
+    for (TByteReader reader(descriptors); reader.Left() > 0; reader.Skip(reader.ReadByte()))
+        isFound |= reader.ReadByte() == conditionalAccess;
     return isFound;
 }
 
 // EN 300 468, annex A: the first byte may name the table of characters.
-QString TextOfStation(std::span<const uint8_t> bytes)
+QString TextOfStation(QByteArrayView bytes)
 {
     constexpr int firstCharacter = 0x20;
-    QByteArray text(reinterpret_cast<const char*>(bytes.data()), qsizetype(bytes.size()));
+    QByteArray text = bytes.toByteArray();
     QByteArray table = "ISO6937";
     if (!text.isEmpty() && uint8_t(text[0]) < firstCharacter) {
         const int code = text[0];
@@ -157,9 +132,9 @@ TProgramme* TTransportTables::Find(int number)
 
 void TTransportTables::TakeProgrammes(std::span<const uint8_t> section)
 {
-    TReader reader(section.subspan(8));
-    while (reader.HasMore()) {
-        const int number = int(reader.Number(2)), pid = int(reader.Number(2)) & 0x1FFF;
+    TByteReader reader(section.subspan(8));
+    while (reader.Left() > 0) {
+        const int number = reader.ReadBE16(), pid = reader.ReadBE16() & 0x1FFF;
         if (number && !Find(number)) // 0 isn't a programme
             programmes.push_back({ number, pid, names[number] });
     }
@@ -167,39 +142,39 @@ void TTransportTables::TakeProgrammes(std::span<const uint8_t> section)
 
 void TTransportTables::TakeStreams(std::span<const uint8_t> section)
 {
-    TReader reader(section);
-    (void)reader.Number(3);
-    TProgramme* const programme = Find(int(reader.Number(2)));
+    TByteReader reader(section);
+    reader.Skip(3);
+    TProgramme* const programme = Find(reader.ReadBE16());
     if (!programme)
         return;
-    (void)reader.Number(3);
-    programme->Pids = { int(reader.Number(2)) & 0x1FFF };
+    reader.Skip(3);
+    programme->Pids = { reader.ReadBE16() & 0x1FFF };
     programme->HasPicture = false;
-    programme->IsEncrypted = NeedsKey(reader.Piece(reader.Number(2) & 0x0FFF));
-    while (reader.HasMore()) {
-        programme->HasPicture |= IsPicture(int(reader.Number(1)));
-        programme->Pids.push_back(int(reader.Number(2)) & 0x1FFF);
-        programme->IsEncrypted |= NeedsKey(reader.Piece(reader.Number(2) & 0x0FFF));
+    programme->IsEncrypted = NeedsKey(reader.View(reader.ReadBE16() & 0x0FFF));
+    while (reader.Left() > 0) {
+        programme->HasPicture |= IsPicture(reader.ReadByte());
+        programme->Pids.push_back(reader.ReadBE16() & 0x1FFF);
+        programme->IsEncrypted |= NeedsKey(reader.View(reader.ReadBE16() & 0x0FFF));
     }
 }
 
 void TTransportTables::TakeServices(std::span<const uint8_t> section)
 {
     constexpr uint32_t serviceDescriptor = 0x48;
-    TReader reader(section);
-    (void)reader.Piece(11);
-    while (reader.HasMore()) {
-        const int number = int(reader.Number(2));
-        (void)reader.Number(1);
-        TReader about(reader.Piece(reader.Number(2) & 0x0FFF));
-        while (about.HasMore()) {
-            const uint32_t tag = about.Number(1);
-            TReader descriptor(about.Piece(about.Number(1)));
+    TByteReader reader(section);
+    reader.Skip(11);
+    while (reader.Left() > 0) {
+        const int number = reader.ReadBE16();
+        reader.Skip(1);
+        TByteReader about(reader.View(reader.ReadBE16() & 0x0FFF));
+        while (about.Left() > 0) {
+            const uint32_t tag = about.ReadByte();
+            TByteReader descriptor(about.View(about.ReadByte()));
             if (tag != serviceDescriptor)
                 continue;
-            (void)descriptor.Number(1);
-            (void)descriptor.Piece(descriptor.Number(1)); // who sends it
-            names[number] = TextOfStation(descriptor.Piece(descriptor.Number(1)));
+            descriptor.Skip(1);
+            descriptor.Skip(descriptor.ReadByte()); // who sends it
+            names[number] = TextOfStation(descriptor.View(descriptor.ReadByte()));
             if (TProgramme* programme = Find(number))
                 programme->Name = names[number];
         }
@@ -208,16 +183,15 @@ void TTransportTables::TakeServices(std::span<const uint8_t> section)
 
 void TTransportTables::TakeAmericanChannels(std::span<const uint8_t> section)
 {
-    TReader reader(section);
-    (void)reader.Piece(9);
-    for (uint32_t left = reader.Number(1); left > 0 && reader.HasMore(); left--) {
-        const auto name = reader.Piece(14);
-        (void)reader.Piece(10);
-        const int number = int(reader.Number(2));
-        (void)reader.Piece(4);
-        (void)reader.Piece(reader.Number(2) & 0x03FF);
-        const QByteArray bytes(reinterpret_cast<const char*>(name.data()), qsizetype(name.size()));
-        names[number] = TextFromCodePage(bytes, "UTF-16BE").section(QChar(), 0, 0).trimmed();
+    TByteReader reader(section);
+    reader.Skip(9);
+    for (uint32_t left = reader.ReadByte(); left > 0 && reader.Left() > 0; left--) {
+        const QByteArrayView name = reader.View(14);
+        reader.Skip(10);
+        const int number = reader.ReadBE16();
+        reader.Skip(4);
+        reader.Skip(reader.ReadBE16() & 0x03FF);
+        names[number] = TextFromCodePage(name, "UTF-16BE").section(QChar(), 0, 0).trimmed();
         if (TProgramme* programme = Find(number))
             programme->Name = names[number];
     }
