@@ -148,6 +148,13 @@ TMainForm::~TMainForm()
 {
     heartbeat.Stop();
     opening.CloseMedia();
+
+    // Windows that are still open and belong to no part: they speak to the parts until their own end.
+    const QWidgetList children = findChildren<QWidget*>(Qt::FindDirectChildrenOnly);
+    for (const QPointer<QWidget>& open : std::vector<QPointer<QWidget>>(children.begin(), children.end())) {
+        if (open && open->isWindow() && open->testAttribute(Qt::WA_DeleteOnClose))
+            delete open.data();
+    }
 }
 
 // ---- the start ------------------------------------------------------------------------------------
@@ -337,6 +344,23 @@ void TMainForm::SettingsReplaced()
 {
     skin.LoadOptions();
     tray.ApplyState();
+}
+
+// ---- keys -----------------------------------------------------------------------------------------
+
+// A key that is held is released and pressed again at one time. Qt hides that, but not always from the window that gets
+// the keys while one is held: who closes a dialog with Esc would minimise the player.
+void TMainForm::keyPressEvent(QKeyEvent* event)
+{
+    const TShortCut keys = ShortCutOf(*event);
+    const bool isStillHeld = event->timestamp() != 0 && event->timestamp() == lastRelease;
+    event->setAccepted((isStillHeld && (keys == EscKey || keys == EnterKey)) || shortcuts.Press(keys));
+}
+
+void TMainForm::keyReleaseEvent(QKeyEvent* event)
+{
+    lastRelease = event->timestamp();
+    event->ignore();
 }
 
 // ---- the end --------------------------------------------------------------------------------------

@@ -219,7 +219,8 @@ void TMenuTree::PopupSubMenuAt(const TMenuNode& menu, QWidget* control)
     Fill(*shown, menu);
     if (PopsUp)
         PopsUp(*shown, control);
-    shown->popup(control ? control->mapToGlobal(QPoint(0, control->height())) : QCursor::pos());
+    const bool isWindowMenu = menu.Name == u"MainMenu" || menu.Name == u"SystemMenu";
+    shown->popup(control && !isWindowMenu ? control->mapToGlobal(QPoint(0, control->height())) : QCursor::pos());
 }
 
 bool TMenuTree::IsMenuOpen() const { return shown && shown->isVisible(); }

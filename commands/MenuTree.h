@@ -36,7 +36,7 @@ public:
 
     QString Caption(const QString& name); // for a message: in the person's language, without its access mark
 
-    // Below a control; without one, at the mouse. Nothing is shown of a menu without rows.
+    // Below a control. The window's own menus, and any without a control: at the mouse. None is shown without rows.
     void PopupSubMenuAt(const TMenuNode& menu, QWidget* control = nullptr);
     void Fill(QMenu& popup, const TMenuNode& menu); // anew whenever it opens
     bool IsMenuOpen() const;

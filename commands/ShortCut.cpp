@@ -151,10 +151,24 @@ std::optional<QKeyCombination> CombinationOf(TShortCut shortCut)
     return QKeyCombination(held, Qt::Key(key->QtKey));
 }
 
+// Who closes a dialog with Esc or Enter and holds it a moment too long doesn't mean the window behind. Qt doesn't mark
+// every repetition, so what follows one at once is another.
+static bool IsRepetition(const QKeyEvent& event)
+{
+    constexpr quint64 longestGap = 200; // ms
+    static quint64 last = 0;
+    if (!event.isAutoRepeat() && (event.timestamp() == 0 || event.timestamp() - last > longestGap))
+        return false;
+    last = event.timestamp();
+    return true;
+}
+
 TShortCut ShortCutOf(const QKeyEvent& event)
 {
     TShortCut shortCut = NumberOf(PlainKeyOf(event).key(), event.modifiers().testFlag(Qt::KeypadModifier));
     if (!shortCut || event.modifiers().testFlag(Qt::MetaModifier))
+        return 0;
+    if ((shortCut == EscKey || shortCut == EnterKey) && IsRepetition(event))
         return 0;
     for (const TModifier& modifier : modifiers) {
         if (event.modifiers().testFlag(modifier.Held))

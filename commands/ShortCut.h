@@ -26,6 +26,7 @@ enum : TShortCut { // letters and digits are their ASCII capitals
 TShortCut TextToShortCut(QStringView text); // 0 for what isn't one
 QString ShortCutToText(TShortCut shortCut);
 
-// Of its plain key (platform/window/Keyboard.h). 0 for Ctrl, Shift and Alt themselves, and while Meta is held.
+// Of its plain key (platform/window/Keyboard.h). 0 for Ctrl, Shift and Alt themselves, while Meta is held, and for Esc
+// and Enter that repeat themselves.
 TShortCut ShortCutOf(const QKeyEvent& event);
 std::optional<QKeyCombination> CombinationOf(TShortCut shortCut);

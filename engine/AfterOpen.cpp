@@ -119,6 +119,8 @@ void TOpening::ShowTitle(const QString& title)
 TStreamWishes TOpening::StreamWishes() const
 {
     TStreamWishes wishes;
+    if (player.Playback->RememberedSoundTrack < 0)
+        wishes.AddedFiles = size_t(soundFiles.size());
     wishes.SubtitleLangs = SplitNames(player.Options<TCaptionOptions>().DefLang2);
     if (Options.AudioStreamUsingLang)
         wishes.AudioLangs = SplitNames(Options.AudioStreamLang);

@@ -7,7 +7,10 @@
 #include "platform/disc/Drives.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayListReader.h"
+#include "sources/archives/ImageFiles.h"
 #include "subtitles/SubtitleArchive.h"
+
+#include <QRegularExpression>
 
 namespace {
 
@@ -24,6 +27,27 @@ std::vector<TPlayListEntry> MediaIn(
             entries.push_back({ TArchiveEntry { kind, archive, i }.Name(), RecognizedName(name) });
     }
     return entries;
+}
+
+// DVDs, video CDs and images with one film play as they are.
+std::vector<TPlayListEntry> EntriesOfImage(const QString& fileName, const QString& mask)
+try {
+    TFileSection image;
+    const auto sectors = Succeeded(image.Open(fileName)) ? FindSectors(image) : std::nullopt;
+    const auto files = sectors ? FilesOfImage(image, *sectors) : std::vector<TImageFile>();
+    QStringList names;
+    for (const TImageFile& file : files)
+        names += file.Path;
+    static const QRegularExpression discFolder(
+        "/(VIDEO_TS|MPEGAV|MPEG2)/.*", QRegularExpression::CaseInsensitiveOption);
+    if (names.indexOf(discFolder) >= 0)
+        return {};
+    auto entries = MediaIn(TArchiveEntry::Iso, fileName, names, mask);
+    if (entries.size() == 1 && IsVCDVideoPath(entries.front().Title))
+        entries.clear();
+    return entries;
+} catch (const EReadFailed&) {
+    return {};
 }
 
 } // namespace
@@ -44,8 +68,9 @@ std::vector<TPlayListEntry> EntriesOfListOrArchive(const QString& fileName, cons
     }
     if (extension == u".RAR") {
         TRARReader rar;
-        rar.OpenArchive(fileName);
-        return MediaIn(TArchiveEntry::Rar, fileName, rar.GetFileList(), mediaFileMask);
+        const QString first = FirstRarVolume(fileName); // its entries are those of all, and listed once
+        rar.OpenArchive(first);
+        return MediaIn(TArchiveEntry::Rar, first, rar.GetFileList(), mediaFileMask);
     }
-    return EntriesOfListFile(fileName);
+    return MayBeDiscImage(fileName) ? EntriesOfImage(fileName, mediaFileMask) : EntriesOfListFile(fileName);
 }

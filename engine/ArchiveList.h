@@ -1,5 +1,5 @@
 // engine/ArchiveList.h
-// Archives and discs are lists too: each film and song in them is an entry.
+// Archives, discs and their images are lists too: each film and song in them is an entry.
 #pragma once
 
 #include "playlist/EntryList.h"

@@ -31,7 +31,8 @@ void Trim(TBookmarkFile& marks, const QString& spared)
 
 // Changes on their way to the disk. Whichever worker comes first makes all of them, in their order.
 struct TBookmarks::TUnwritten {
-    std::mutex writing; // taken before `lock`
+    std::mutex writing;        // taken before `lock`
+    bool hasCleanedUp = false; // guarded by writing
     std::mutex lock;
     std::vector<TChange> changes; // guarded by lock
 
@@ -44,6 +45,8 @@ struct TBookmarks::TUnwritten {
         }();
         if (taken.empty())
             return true;
+        if (!std::exchange(hasCleanedUp, true))
+            RemoveUnfinished(folder + fileName);
         TBookmarkFile stored;
         if (!stored.Load(folder + fileName)) // what can't be read isn't replaced
             return false;

@@ -8,6 +8,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureRenderer.h"
+#include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
 
 namespace {
@@ -44,14 +45,15 @@ void TOpening::CloseMedia()
 void TOpening::StorePosition()
 {
     const QString name = AddressWithoutPassword(player.Now.FileName);
-    if (name.isEmpty() || player.Now.IsDisc || !player.Now.CanSeek) // a disc has a bookmark of its own
+    const bool isStation = !player.Now.CanSeek && IsWebAddress(name) && !player.Now.IsTelevision;
+    if (name.isEmpty() || player.Now.IsDisc || !(player.Now.CanSeek || isStation)) // a disc has a bookmark of its own
         return;
-    const int position = int(player.Playback->GetMediaPosition() / StoredUnit);
+    const int position = isStation ? 0 : int(player.Playback->GetMediaPosition() / StoredUnit);
     const int duration = int(player.Playback->GetMediaDuration() / StoredUnit);
     const TSettingsKey identity = settings.OpenIdentity();
     identity.WriteString("LastFileName", name);
     identity.WriteInteger("LastPosition", position + int(player.Playback->RangeStart() / StoredUnit));
-    if (!player.Playback->Options.SaveFilePosition || player.Playback->HasRange())
+    if (isStation || !player.Playback->Options.SaveFilePosition || player.Playback->HasRange())
         return;
 
     const TSettingsKey positions = identity.Open("LastPosition");

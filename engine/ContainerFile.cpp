@@ -3,6 +3,7 @@
 #include "platform/filters/Ffmpeg.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "tags/ContainerTags.h"
 
 std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std::stop_token& stop)
 {
@@ -22,22 +23,5 @@ std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std:
 TMediaTags ReadContainerTags(const QString& fileName, std::stop_token stop)
 {
     const auto context = OpenContainerFile(fileName, stop);
-    if (!context)
-        return {};
-    const auto text = [&](const char* key) {
-        const AVDictionaryEntry* entry = av_dict_get(context->metadata, key, nullptr, 0);
-        if (!entry && context->nb_streams > 0) // Ogg keeps them with the stream
-            entry = av_dict_get(context->streams[0]->metadata, key, nullptr, 0);
-        return entry ? QString::fromUtf8(entry->value) : QString();
-    };
-    TMediaTags tags;
-    tags.Title = text("title");
-    tags.Artist = text("artist");
-    tags.Album = text("album");
-    tags.TrackText = text("track");
-    tags.TrackNumber = tags.TrackText.section(u'/', 0, 0);
-    tags.Year = text("date");
-    tags.Genre = text("genre");
-    tags.Comment = text("comment");
-    return tags;
+    return context ? TagsOfContainer(*context) : TMediaTags();
 }

@@ -2,6 +2,7 @@
 
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/subtitles/CaptionPutThread.h"
@@ -10,6 +11,8 @@
 #include "platform/threads/Background.h"
 #include "subtitles/StyledScript.h"
 #include "subtitles/streams/EmbeddedTracks.h"
+
+#include <QGuiApplication>
 
 namespace {
 
@@ -131,30 +134,25 @@ std::optional<Time> TCurrentSubtitles::LineStart(int step) const
 {
     std::lock_guard hold(SubtitleLock());
     const TSmiAnalysis& track = Set().Current();
-    if (!isActive || track.CurrentClass() < 0)
+    TSmiArrayOfInt positions = track.PositionsAt(Position() / millisecond + 1 - Set().SyncOffset);
+    auto start = track.CurrentCaptionTime(positions);
+    for (int left = std::abs(step); left > 0; left--)
+        start = step < 0 ? track.PrevCaptionTime(positions) : track.NextCaptionTime(positions);
+    if (!isActive || !start)
         return {};
-    const auto& [name, lines, offset, order] = track.Classes[size_t(track.CurrentClass())];
-    const int64_t shift = int64_t(offset) + Set().SyncOffset;
-    const auto isSaid = [](const TCaptionLine& line) {
-        return !QStringView(line.Text).trimmed().isEmpty() && line.Text != noPictureReference;
-    };
-    const Time position = Position();
-    int64_t index = TSmiAnalysis::FindLine(position / millisecond + 1 - shift, lines);
-    for (int left = std::abs(step), by = step < 0 ? -1 : 1; left > 0; left--) {
-        const int64_t from = index < 0 ? INT64_MIN : lines[size_t(index)].Start;
-        do
-            index += by;
-        while (index >= 0 && index < std::ssize(lines)
-            && (!isSaid(lines[size_t(index)]) || lines[size_t(index)].Start == from));
-        if (index < 0 || index >= std::ssize(lines))
-            return {};
-    }
-    if (index < 0 || lines[size_t(index)].Start >= LyricsSyncBase)
-        return {};
-    return std::max<Time>(0, (lines[size_t(index)].Start + shift) * millisecond - player.Playback->RangeStart());
+    return std::max<Time>(0, (*start + Set().SyncOffset) * millisecond - player.Playback->RangeStart());
 }
 
 // ---- files ----------------------------------------------------------------------------------------
+
+// Where each part of a joined film has a file of its own, the one that a person opens is that of the part that plays.
+int TCurrentSubtitles::StartOfPart() const
+{
+    Time start = 0;
+    for (const TJoinedPart& part : player.Now.Parts)
+        start = part.Start <= Position() ? part.Start : start;
+    return player.Options<TSeamlessOptions>().SeamlessReadOneCaption ? 0 : int(start / millisecond);
+}
 
 int TCurrentSubtitles::TargetOf(TLoadMode mode) const
 {
@@ -171,14 +169,19 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
         return;
     const QString name = names.takeFirst();
     auto document = NewSubtitleDocument(settings, SlotOf(mode));
-    TSubtitleLoading how;
+    TSubtitleLoading how { .Offset = StartOfPart() };
     if (std::lock_guard hold(SubtitleLock());
         JoinsLines(mode) && GetSubtitleTrack(TargetOf(mode))->GetClassCount() > 0) {
         document = std::make_shared<TSmiAnalysis>(*GetSubtitleTrack(TargetOf(mode)));
-        how = { .Clear = false,
-            .Offset = mode == Append ? StartOfLastLine(*document) : 0,
-            .AddSuffix = mode == OverlayOneClass };
+        how.Clear = false;
+        how.AddSuffix = mode == OverlayOneClass;
+        if (mode == Append)
+            how.Offset = StartOfLastLine(*document);
     }
+    if (mode == Reload)
+        how.Offset = GetSubtitleTrack()->FileOffset;
+    if (QGuiApplication::queryKeyboardModifiers() & (Qt::AltModifier | Qt::ShiftModifier | Qt::ControlModifier))
+        how.Offset = 0; // a person wants the file's own times
     const auto isLoaded = std::make_shared<bool>();
     RunInBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name, how); },
         [=, self = QPointer<QObject>(this), item = std::weak_ptr(captions), this] {

@@ -75,6 +75,7 @@ private:
     void Heartbeat(bool isSlow) override;
 
     int TargetOf(TLoadMode mode) const; // noTrack: a new one
+    int StartOfPart() const;            // ms
     void Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);
     void GiveFonts(TSmiAnalysis& track) const;
     void ChoosePath();

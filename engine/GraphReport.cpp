@@ -3,14 +3,17 @@
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/MessageTable.h"
 #include "engine/OpenJob.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/disc/DvdEncryption.h"
 #include "platform/graph/Formats.h"
+#include "platform/text/FileName.h"
 
 #include <QTextStream>
 
 namespace {
 
 constexpr TMessage notFound { "GraphErrorNotFound", "파일을 찾을 수 없습니다." };
+constexpr TMessage noAnswer { "GraphErrorNoAnswer", "서버가 응답하지 않거나 그 주소에 아무것도 없습니다." };
 constexpr TMessage noAccess { "GraphErrorNoAccess", "파일을 읽을 권한이 없습니다." };
 constexpr TMessage noFormat { "GraphErrorNoFormat", "알려진 동영상이나 음악 형식이 아닙니다." };
 constexpr TMessage noFilter { "GraphErrorNoFilter", "영상이나 소리를 풀 수 있는 필터가 없습니다." };
@@ -19,11 +22,15 @@ constexpr TMessage untrusted { "GraphErrorUntrusted", "서버의 인증서를 �
 constexpr TMessage locked { "GraphErrorLocked", "압축 파일에 암호가 걸려 있어 열 수 없습니다." };
 constexpr TMessage packing { "GraphErrorPacking", "이 방식으로 압축한 파일은 읽을 수 없습니다." };
 constexpr TMessage damaged { "GraphErrorDamaged", "압축 파일이 손상되었습니다." };
+constexpr TMessage noRoom { "GraphErrorNoRoom", "압축을 풀 공간이 디스크에 부족합니다." };
 constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 났습니다." };
 
-constexpr TMessage encrypted {
-    "GraphErrorEncrypted", "암호화된 디스크입니다. 이 컴퓨터에는 암호를 풀 수 있는 라이브러리가 없습니다."
-};
+constexpr TMessage encrypted { "GraphErrorEncrypted",
+    "암호화된 디스크입니다. 이 컴퓨터에는 암호를 풀 수 있는 라이브러리가 없습니다." };
+
+// Neither a codec nor the format is to blame.
+constexpr Result withOwnReason[] = { E_ACCESSDENIED, CERT_E_UNTRUSTEDROOT, VFW_E_COPYPROT_FAILED, E_ARCHIVE_LOCKED,
+    E_ARCHIVE_UNSUPPORTED, E_ARCHIVE_DAMAGED, E_DISK_FULL };
 
 TMessage MessageFor(Result result)
 {
@@ -55,6 +62,8 @@ TMessage MessageFor(Result result)
         return packing;
     case E_ARCHIVE_DAMAGED:
         return damaged;
+    case E_DISK_FULL:
+        return noRoom;
     default:
         return otherError;
     }
@@ -78,9 +87,13 @@ TGraphReport ReportOf(const TOpenJob& job)
     report.FileName = job.Request.FileName;
     report.Container = job.Built.Container;
     const bool isMissing = job.IsMissing || job.Built.Outcome == VFW_E_NOT_FOUND;
-    report.Sentence = isMissing                          ? Texts::ErrorMessage2
-        : job.Built.Outcome == VFW_E_INVALID_FILE_FORMAT ? Texts::ErrorMessage1
-                                                         : Texts::ErrorMessage3;
+    const bool isOnWeb =
+        IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);
+    report.Sentence = isMissing && isOnWeb                     ? noAnswer
+        : isMissing                                            ? Texts::ErrorMessage2
+        : job.Built.Outcome == VFW_E_INVALID_FILE_FORMAT       ? Texts::ErrorMessage1
+        : std::ranges::count(withOwnReason, job.Built.Outcome) ? Texts::DontOpenFile
+                                                               : Texts::ErrorMessage3;
     report.ErrorText = MessageFor(job.Built.Outcome).Text() + '\n'
         + QStringLiteral("Error Num:%1").arg(uint32_t(job.Built.Outcome), 0, 16);
     if (!job.Fault.isEmpty())

@@ -15,14 +15,12 @@ TJoinedParts::TJoinedParts(TPlayer& player)
 
 bool TJoinedParts::PromptSeamless(std::stop_token stop)
 {
-    return ::Prompt<bool>(stop,
-        [](std::function<void(bool)> then) {
-            if (Prompt)
-                Prompt(then);
-            else
-                then(false);
-        })
-        .value_or(false);
+    return ::Prompt<bool>(stop, [](std::function<void(bool)> then) {
+        if (Prompt)
+            Prompt(then);
+        else
+            then(false);
+    }).value_or(false);
 }
 
 void TJoinedParts::NoteInList(TPlayer& player, const TOpenRequest& request)

@@ -267,7 +267,7 @@ void TOpening::Open(TOpenRequest request, int listDepth)
         keptSubtitles.reset();
     }
     const bool plays = player.Playback->Graph() && !player.Playback->HasEnded();
-    if (!plays || request.IsReopened || IsWebAddress(request.FileName) || HasOpenerFor(request.FileName)) {
+    if (!plays || request.IsReopened || IsWebAddress(request.FileName) || JobOfOpeners(request.FileName)) {
         Replace(std::move(request), name, listDepth);
         return;
     }
@@ -307,10 +307,14 @@ void TOpening::Replace(TOpenRequest request, const QString& name, int listDepth)
     std::shared_ptr<TOpenJob> started = JobOfOpeners(request.FileName);
     if (!started)
         started = std::make_shared<TFileJob>();
+    if (!ExternalAudioFiles.isEmpty())
+        player.Playback->RememberedSoundTrack = -1; // the person has just chosen another
+    if (!request.IsReopened || !ExternalAudioFiles.isEmpty())
+        soundFiles = std::exchange(ExternalAudioFiles, {});
     started->Context = { .Settings = &settings, .JoinedParts = request.JoinedParts, .Stop = itemEnds.get_token() };
     started->Request = std::move(request);
     started->EntryName = name;
-    started->SoundFiles = std::exchange(ExternalAudioFiles, {});
+    started->SoundFiles = soundFiles;
     started->ListDepth = listDepth;
     started->Lists = ListSettings();
     started->PlayListIndex = player.PlayList->GetCurrentIndex();

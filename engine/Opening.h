@@ -47,7 +47,6 @@ public:
     // For what is no file. It answers with a job for the names that are its own, else with null, and waits for nothing.
     using TOpener = std::function<std::shared_ptr<TOpenJob>(const QString& name)>;
     void AddOpener(TOpener opener) { openers.push_back(std::move(opener)); }
-    bool HasOpenerFor(const QString& name) const { return JobOfOpeners(name) != nullptr; }
 
     // True: a window asks something first, and opens the item afterwards. What plays goes on meanwhile.
     std::function<bool(const TOpenRequest&)> AskFirst;
@@ -73,7 +72,7 @@ public:
     // preset stands for a template that isn't there.
     bool SelectOptionPreset(const QString& name, bool reopen);
 
-    QStringList ExternalAudioFiles; // they play along with the next item that opens
+    QStringList ExternalAudioFiles; // they play along with the next item that opens, and are heard first
 
     // Before the program ends: false when a job or a graph still hangs in a system call. End it without them then.
     static bool AllGone(Time atMost);
@@ -130,6 +129,7 @@ private:
 
     QString entryName; // of the open item, as the playlist has it
     QStringList joinedParts;
+    QStringList soundFiles;                    // that a person has added to it
     std::optional<TSubtitleSet> keptSubtitles; // of an item that is built afresh
     bool isSoundOnly = false;                  // the item before this one was
     QString profileBefore;                     // to which the options return; empty: they are as a person chose them

@@ -7,6 +7,7 @@
 #include "engine/KeyFrames.h"
 #include "engine/Opening.h"
 #include "filterbase/graph/GraphTools.h"
+#include "platform/disc/DvdRoles.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
@@ -19,6 +20,13 @@
 namespace {
 
 constexpr TMessage leftBuffer { "LeftBufferMsg", "남은 버퍼: %d초" };
+
+// It waits for a button as it is, and paused it would take none.
+bool ShowsDiscMenu(const FilterGraph& graph)
+{
+    const auto disc = FindFilterByInterface<IDvdInfo>(graph);
+    return disc && disc->Place().Domain == DvdPlace::Menu;
+}
 
 } // namespace
 
@@ -207,7 +215,7 @@ void TPlayback::ResumePlayback()
 
 void TPlayback::PausePlayback()
 {
-    if (!graph)
+    if (!graph || ShowsDiscMenu(*graph))
         return;
     (void)graph->Pause();
     ShowState(Paused);

@@ -109,6 +109,7 @@ private:
     void ListEnded();
     bool ComesBack() const;
     void RestAtStart();
+    bool HasRepeatEnd() const;
     bool RepeatPart();
     void ReadKeyFramesOf(const QString& cache);
     Time PlayedEnd() const;

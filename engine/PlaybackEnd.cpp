@@ -63,7 +63,7 @@ void TPlayback::ItemComplete()
 {
     if (player.Now.CanSeek && transport->Position() < transport->Duration()) // a seek has overtaken the news
         return;
-    if (!player.Now.IsRepeating || player.Now.RepeatEnd <= 0 || !RepeatPart())
+    if (!HasRepeatEnd() || !RepeatPart())
         PlaybackEnded();
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }

@@ -141,6 +141,9 @@ void TPlayback::ABRepeatCommand(TRepeatCommand command, Time position)
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
+// An end that isn't behind the start counts as not set: the item would never get away from there.
+bool TPlayback::HasRepeatEnd() const { return player.Now.IsRepeating && player.Now.RepeatEnd > player.Now.RepeatStart; }
+
 // At the end of the repeated part. False: that was the last pass.
 bool TPlayback::RepeatPart()
 {
@@ -157,7 +160,7 @@ void TPlayback::CheckPosition()
     if (!graph || now.IsOpening)
         return;
     lastSeekTarget.reset();
-    if (now.IsRepeating && !IgnoresEnds && now.RepeatEnd > 0 && GetMediaPosition() > now.RepeatEnd)
+    if (HasRepeatEnd() && !IgnoresEnds && GetMediaPosition() > now.RepeatEnd)
         RepeatPart();
     now.Position = GetMediaPosition();
     now.Duration = GetMediaDuration();

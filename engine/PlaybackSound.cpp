@@ -134,7 +134,7 @@ void TPlayback::PlaySoundTrack(int index)
     QTimer::singleShot(untilItFlowsMs, &soundListener, [this] {
         if (!graph)
             return;
-        TNowPlaying facts;
+        TNowPlaying facts = player.Now;
         ReadStreamFacts(*graph, facts);
         player.Now.Sound = facts.Sound;
         player.Now.Tracks = facts.Tracks;

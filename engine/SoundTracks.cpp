@@ -1,8 +1,10 @@
 #include "engine/SoundTracks.h"
 
+#include "audio/SoundBlock.h"
 #include "audio/switchers/SoundSwitcher.h"
 #include "engine/renderers/SoundPath.h"
 #include "engine/renderers/Wiring.h"
+#include "platform/filters/SoundDecoder.h"
 #include "platform/filters/SplitterEvents.h"
 
 namespace {
@@ -57,6 +59,19 @@ Result Enable(const std::shared_ptr<Filter>& chooser, int index)
     return streams && streams->Info(index, stream) == S_OK && !stream.isEnabled ? streams->Enable(index) : S_OK;
 }
 
+// The machine's decoder takes every track, but knows nothing of speakers and receivers. Another codec may have a better
+// one. Plain sound needs none.
+bool HasStandIn(Filter& splitter, int index)
+{
+    const auto streams = Query<IAMStreamSelect>(&splitter);
+    const auto outputs = OutputsOf(splitter);
+    const auto playing = std::ranges::find_if(outputs, CarriesSound);
+    IAMStreamSelect::Stream stream;
+    return streams && playing != outputs.end() && streams->Info(index, stream) == S_OK && !stream.isEnabled
+        && (*playing)->Peer()->filter.ClassId() == CLSID_MachineSoundDecoder
+        && (*playing)->Type().subtype != stream.type.subtype && !SoundFormatOf(stream.type);
+}
+
 // The splitter has a free pin for each track that doesn't play.
 bool WireAnew(FilterGraph& graph, Filter& splitter, int index)
 {
@@ -77,6 +92,13 @@ bool WireAnew(FilterGraph& graph, Filter& splitter, int index)
         (void)streams->Enable(index);
     Resume(graph, before);
     return isWired;
+}
+
+bool PlayStream(FilterGraph& graph, const std::shared_ptr<Filter>& splitter, int index)
+{
+    if (splitter && HasStandIn(*splitter, index) && WireAnew(graph, *splitter, index))
+        return true;
+    return Enable(splitter, index) != VFW_E_TYPE_NOT_ACCEPTED || WireAnew(graph, *splitter, index);
 }
 
 } // namespace
@@ -134,10 +156,9 @@ std::vector<TSoundTrack> SoundTracks(const FilterGraph& graph, size_t heardBranc
 void ChooseSoundTrack(FilterGraph& graph, const TSoundTrack& track)
 {
     graph.Later([track](FilterGraph& graph) {
-        if (Enable(track.Splitter, track.Stream) == VFW_E_TYPE_NOT_ACCEPTED
-            && !WireAnew(graph, *track.Splitter, track.Stream))
-            graph.Notify({ EC_STREAM_ERROR_STILLPLAYING });
-        else
+        if (PlayStream(graph, track.Splitter, track.Stream))
             (void)Enable(track.Switcher, track.Input);
+        else
+            graph.Notify({ EC_STREAM_ERROR_STILLPLAYING });
     });
 }

@@ -69,9 +69,14 @@ void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes)
         ChooseSubtitles(*streams, Upper(wishes.SubtitleLangs));
 
     std::vector<TTrack> tracks;
-    for (const TSoundTrack& track : playback.SoundTracks())
+    std::vector<int> files; // the first track of each
+    for (const TSoundTrack& track : playback.SoundTracks()) {
+        if (track.IsFirstOfFile)
+            files.push_back(int(tracks.size()));
         tracks.push_back(TrackOf(int(tracks.size()), track.Name, track.Language));
-    const int best = BestTrack(tracks, Upper(wishes.AudioLangs));
+    }
+    const bool isAdded = wishes.AddedFiles > 0 && files.size() > wishes.AddedFiles; // they come last
+    const int best = isAdded ? files[files.size() - wishes.AddedFiles] : BestTrack(tracks, Upper(wishes.AudioLangs));
     playback.PlaySoundTrack(best >= 0 ? best
             : wishes.AudioIndex >= 0  ? wishes.AudioIndex
                                       : playback.RememberedSoundTrack);

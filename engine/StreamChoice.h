@@ -8,6 +8,7 @@ class TPlayback;
 
 struct TStreamWishes {
     QStringList AudioLangs, SubtitleLangs; // best first, in any case
+    size_t AddedFiles = 0;                 // more sound, behind that of the item: the first of them is heard
     int AudioIndex = -1; // when no language fits: 0 is the first sound track; -1: the remembered one, or the file's
 };
 

@@ -2,6 +2,7 @@
 
 #include "audio/switchers/SoundSwitcher.h"
 #include "demux/splitter/SeamlessControl.h"
+#include "platform/filters/CodecTypes.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 
@@ -98,7 +99,6 @@ constexpr TSoundKind soundKinds[] = {
     { 0x0160, 0, "wma" },
     { 0x0161, 0, "wma" },
     { 0x0162, 0, "wma" },
-    { 0xF1AC, 0, "flac" },
 };
 
 TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
@@ -113,6 +113,8 @@ TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
             facts.TypeCode = kind.Code;
         }
     }
+    if (const auto track = facts.Type.isEmpty() ? ParametersOf(stored) : nullptr)
+        facts.Type = QString::fromLatin1(avcodec_get_name(track->codec_id));
     if (const auto* format = stored.As<WaveFormat>()) {
         facts.CodecChannels = format->nChannels;
         facts.BitRate = int(std::lround(format->nAvgBytesPerSec * 8 / 1000.0));
@@ -177,4 +179,6 @@ void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
         if (const auto types = TypesUpwards(*filter, MEDIATYPE_Audio); !types.empty() && !std::exchange(hasSound, true))
             now.Sound = FactsOf(types.back(), types.front());
     }
+    if (hasSound && now.Sound.BitRate == 0 && now.Tags) // lossless streams and Opus don't say
+        now.Sound.BitRate = now.Tags->BitRate;
 }

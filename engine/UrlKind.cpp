@@ -1,14 +1,11 @@
 #include "engine/UrlKind.h"
 
-#include "platform/filters/ServerTrust.h"
+#include "engine/WebRequest.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "subtitles/SmiAnalysis.h"
 
-#include <curl/curl.h>
-
 #include <memory>
-#include <mutex>
 
 namespace {
 
@@ -72,9 +69,7 @@ TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body
 
 TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
 {
-    static std::once_flag once;
-    std::call_once(once, [] { curl_global_init(CURL_GLOBAL_DEFAULT); });
-    const std::unique_ptr<CURL, void (*)(CURL*)> handle(curl_easy_init(), curl_easy_cleanup);
+    const TWebRequest handle = MakeWebRequest(url);
     // A radio station of the old kind answers "ICY 200 OK".
     const std::unique_ptr<curl_slist, void (*)(curl_slist*)> aliases(
         curl_slist_append(nullptr, "ICY 200 OK"), curl_slist_free_all);
@@ -83,28 +78,13 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
     if (!handle)
         return request.Answer;
     const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
-    const QByteArray address = NativeName(url);
-    set(CURLOPT_URL, address.constData());
-    set(CURLOPT_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
-    set(CURLOPT_FOLLOWLOCATION, 1L);
-    set(CURLOPT_MAXREDIRS, 5L);
     set(CURLOPT_HTTP200ALIASES, aliases.get());
     set(CURLOPT_HTTP09_ALLOWED, 1L);
     set(CURLOPT_USERAGENT, "http_parser");
-    if (!ServerTrust::IsNeeded(url)) {
-        set(CURLOPT_SSL_VERIFYPEER, 0L);
-        set(CURLOPT_SSL_VERIFYHOST, 0L);
-    }
-    set(CURLOPT_NOSIGNAL, 1L);
-    set(CURLOPT_CONNECTTIMEOUT, 15L);
-    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
-    set(CURLOPT_LOW_SPEED_TIME, 15L);
     set(CURLOPT_HEADERFUNCTION, TakeHeader);
     set(CURLOPT_HEADERDATA, &request);
     set(CURLOPT_WRITEFUNCTION, TakeBody);
     set(CURLOPT_WRITEDATA, &request);
-    set(CURLOPT_NOPROGRESS, 0L);
     set(CURLOPT_XFERINFOFUNCTION, MayGoOn);
     set(CURLOPT_XFERINFODATA, &request);
 

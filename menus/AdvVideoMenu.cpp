@@ -4,11 +4,13 @@
 #include "engine/renderers/RendererSetup.h"
 #include "menus/PictureFilterRows.h"
 #include "menus/PictureMenus.h"
+#include "menus/SpecialRows.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "skin/window/WindowFrame.h"
 #include "video/VideoOptions.h"
 #include "video/transform/TransformOptions.h"
+#include "widgets/Captions.h"
 
 namespace {
 
@@ -62,7 +64,7 @@ TMenuNode::TRows ShaderRows(TPlayer& player)
             chosen.Set(name);
         };
         const int index = int(rows.size());
-        rows.push_back(Item("_ShaderListMenu" + QString::number(index), index, caption, {}, shaderMenuClick)
+        rows.push_back(DataItem("_ShaderListMenu" + QString::number(index), index, Literal(caption), shaderMenuClick)
                            .ChosenIf([&chosen, name] { return QString(chosen) == name; }));
     };
     add(Texts::PixelShaderOff, {});

@@ -57,8 +57,8 @@ TMenuNode AlbumOpenMenu(TPlayer& player)
     } });
     return Menu("AlbumOpenMenu", "앨범 열기",
         {
-            Item("N252", 0, "이전 앨범", {}, [&player] { PlayNeighbourAlbum(player, -1); }),
-            Item("N253", 1, "다음 앨범", {}, [&player] { PlayNeighbourAlbum(player, 1); }),
+            Item("N252", 0, "이전 앨범", "Ctrl+Up", [&player] { PlayNeighbourAlbum(player, -1); }),
+            Item("N253", 1, "다음 앨범", "Ctrl+Down", [&player] { PlayNeighbourAlbum(player, 1); }),
             Line("N254"),
             Listed([&player] { return BuildAlbumMenu(player, false); }),
         })

@@ -113,15 +113,10 @@ void ChangeVolume(TPlayer& player, int by)
     player.Host->ShowMessage(Texts::VolumeLevelMsg.With(int(level)));
 }
 
-void AddLevels(TPlayer& player)
+// The machine's own mixer.
+void AddLineLevels(TDispatcher& commands)
 {
     constexpr int firstLineKind = 24;
-    TPlayback& playback = *player.Playback;
-    TDispatcher& commands = *player.Commands;
-    commands.AddLevel(VolumeLevel,
-        { [&] { return int(playback.Options.VolumeLevel); }, [&](int level) { playback.SetVolume(level); } });
-    commands.AddLevel(BalanceLevel,
-        { [&] { return int(playback.Options.AudioBalance); }, [&](int level) { playback.SetAudioBalance(level); } });
     for (int i = 0; i <= int(SoundLine::Analog); i++) {
         const auto line = SoundLine(i);
         commands.AddLevel(firstLineKind + i,
@@ -134,7 +129,7 @@ void AddLevels(TPlayer& player)
 TMenuNode AudioControlMenu(TPlayer& player)
 {
     constexpr int volumeStep = 5;
-    AddLevels(player);
+    AddLineLevels(*player.Commands);
     TMenuNode::TRows rows {
         AudioSelectMenu(player),
         Menu("AudioRenSelMenu", "소리 출력 장치", { Listed([&player] { return DeviceRows(player); }).OnlyShown() }),

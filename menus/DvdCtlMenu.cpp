@@ -43,6 +43,18 @@ const DvdTitle* TitleThatPlays(const DvdNavigator& disc)
     return number >= 1 && number <= titles.size() ? &titles[number - 1] : nullptr;
 }
 
+// While the disc's own menu shows, any title set will do.
+bool HasMenu(const DvdNavigator& disc, IDvdControl::Menu which)
+{
+    const std::span menus = disc.Contents().Menus;
+    const auto has = [which](const DvdMenuStreams& menu) { return (menu.Kinds >> which & 1) != 0; };
+    if (which == IDvdControl::TitleMenu)
+        return has(menus.front());
+    const DvdTitle* title = TitleThatPlays(disc);
+    const size_t set = title ? size_t(title->TitleSet) : menus.size();
+    return set < menus.size() ? has(menus[set]) : std::ranges::any_of(menus.subspan(1), has);
+}
+
 // ---- streams --------------------------------------------------------------------------------------
 
 QString CaptionOf(const DvdSubpicture& subpicture)
@@ -207,13 +219,16 @@ void SwitchSubpictures(TPlayer& player)
 TMenuNode DVDCtlMenu(TPlayer& player)
 {
     const auto isDisc = [&player] { return player.Now.IsDisc; };
-    const auto hasAngles = [&player] { return !AngleRows(player).empty(); };
     const auto item = [&](const char* name, int tag, const char* caption, const char* keys, TAct act, TMessage says) {
         return Item(name, tag, caption, keys, OnDisc(player, std::move(act), says)).EnabledIf(isDisc);
     };
     const auto menu = [&](const char* name, int tag, const char* caption, IDvdControl::Menu which, TMessage says) {
         return item(
-            name, tag, caption, "", [which](DvdNavigator& disc) { disc.ShowMenu(which); }, says);
+            name, tag, caption, "", [which](DvdNavigator& disc) { disc.ShowMenu(which); }, says)
+            .EnabledIf([&player, which] {
+                const auto disc = FindDvd(player);
+                return disc && HasMenu(*disc, which);
+            });
     };
     player.Commands->Add(u"DVDPlayFasterCmd", { [&player] { DVDPlaySpeedStep(player, 1); } });
     player.Commands->Add(u"DVDPlaySlowerCmd", { [&player] { DVDPlaySpeedStep(player, -1); } });
@@ -233,12 +248,13 @@ TMenuNode DVDCtlMenu(TPlayer& player)
                             Texts::DVDSubPicSelectMsg);
                     }),
                 }),
-            Menu("DVD1", "오디오", { Listed([&player] {
-                return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound,
-                    &DvdNavigator::ChooseSound, Texts::DVDAudioSelectMsg);
-            }) }),
-            Menu("N262", "앵글", { Listed([&player] { return AngleRows(player); }) }).VisibleIf(hasAngles),
-            Menu("N263", "타이틀과 챕터", { Listed([&player] { return TitleRows(player); }) }),
+            ListMenu("DVD1", "오디오",
+                [&player] {
+                    return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound,
+                        &DvdNavigator::ChooseSound, Texts::DVDAudioSelectMsg);
+                }),
+            ListMenu("N262", "앵글", [&player] { return AngleRows(player); }),
+            ListMenu("N263", "타이틀과 챕터", [&player] { return TitleRows(player); }),
             Line(),
             item(
                 "ChapterP1", 0, "이전 챕터", "PgUp", [](DvdNavigator& disc) { disc.StepChapter(-1); },
@@ -254,7 +270,11 @@ TMenuNode DVDCtlMenu(TPlayer& player)
             menu("N200", 6, "앵글 메뉴", IDvdControl::AngleMenu, Texts::DVDAngleMenuMsg),
             menu("N201", 7, "챕터 메뉴", IDvdControl::ChapterMenu, Texts::DVDChapterMenuMsg),
             item(
-                "N202", 8, "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); }, Texts::DVDMenuReturnMsg),
+                "N202", 8, "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); }, Texts::DVDMenuReturnMsg)
+                .EnabledIf([&player] {
+                    const auto disc = FindDvd(player);
+                    return disc && disc->Place().Domain == DvdPlace::Menu;
+                }),
             Line(),
             SpeedRow(player, "N1x1", 10, "뒤로 1X", -1),
             SpeedRow(player, "N1x2", 11, "뒤로 2X", -2),

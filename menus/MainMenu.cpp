@@ -19,8 +19,8 @@
 #include "menus/ScreenControlMenu.h"
 #include "menus/SystemMenu.h"
 #include "menus/VisualizationMenu.h"
-#include "menus/WinampCtrlMenu.h"
 #include "menus/WdmCtlMenu.h"
+#include "menus/WinampCtrlMenu.h"
 
 #include <QWidget>
 
@@ -78,9 +78,9 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     addAdvanced(AudioControlMenu(player));
 
-    addAdvanced(CaptureSetMenu(player));
-
     addAdvanced(Line("N363"));
+
+    addAdvanced(CaptureSetMenu(player));
 
     addAdvanced(VisualizationMenu(player));
 

@@ -4,9 +4,11 @@
 #include "engine/EngineHost.h"
 #include "forms/tools/ImageOffsetForm.h"
 #include "forms/tools/PanScanPresetForm.h"
+#include "menus/SpecialRows.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowFrame.h"
 #include "video/transform/TransformOptions.h"
+#include "widgets/Captions.h"
 
 namespace {
 
@@ -27,9 +29,8 @@ TMenuNode PanScanPresetMenu(TPlayer& player)
         TMenuNode::TRows rows;
         for (const TPanScanPreset& preset : ReadPanScanPresets(*player.Settings)) {
             const int index = int(rows.size());
-            rows.push_back(Item("_PanScanMenu" + QString::number(index), index, {}, {}, [=] {
-                apply(index, preset);
-            }).Titled([preset] { return QString(preset.Name).replace('&', "&&"); }));
+            rows.push_back(DataItem(
+                "_PanScanMenu" + QString::number(index), index, Literal(preset.Name), [=] { apply(index, preset); }));
         }
         return rows;
     };

@@ -198,8 +198,14 @@ void FillMediaFormat(const TPlayer& player, std::span<char> record)
             header.biCompression = FourCC("MPG2");
         std::memcpy(record.data(), &header, sizeof header);
     }
-    if (const auto* format = sound.As<WaveFormat>())
-        std::memcpy(&record[soundAt], format, sizeof *format);
+    if (const auto* stored = sound.As<WaveFormat>()) {
+        WaveFormat header = *stored;
+        if (const auto& file = player.Now.Tags; file && file->BitRate > 0)
+            header.nAvgBytesPerSec = uint32_t(file->BitRate) * 1000 / 8;
+        if (const auto& file = player.Now.Tags; file && file->Channels > 0)
+            header.nChannels = uint16_t(file->Channels);
+        std::memcpy(&record[soundAt], &header, sizeof header);
+    }
     PutText(record.subspan(nameAt), player.Now.Sound.Type);
 }
 

@@ -44,6 +44,11 @@ TMenuNode DataMenu(const QString& name, const QString& caption, TMenuNode::TRows
     return Menu(name, {}, std::move(items)).Titled([caption] { return caption; });
 }
 
+TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TMenuNode::TRows()> list)
+{
+    return Menu(name, caption, { Listed(list) }).VisibleIf([list] { return !list().empty(); });
+}
+
 TMenuNode WebItem(
     const QString& name, int tag, const QString& caption, const QString& keys, std::function<QString()> address)
 {

@@ -13,6 +13,9 @@ TMenuNode TextItem(const QString& name, int tag, TMessage text, const QString& k
 TMenuNode DataItem(const QString& name, int tag, const QString& caption, TMenuNode::TAction click);
 TMenuNode DataMenu(const QString& name, const QString& caption, TMenuNode::TRows items);
 
+// A menu that isn't there while its list is empty.
+TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TMenuNode::TRows()> list);
+
 // Opens a page of the maker's in the browser. It is grey while the address only stands in for one.
 TMenuNode WebItem(
     const QString& name, int tag, const QString& caption, const QString& keys, std::function<QString()> address);

@@ -2,8 +2,10 @@
 
 #include "core/Browser.h"
 #include "forms/tools/LogoMagForm.h"
+#include "menus/SpecialRows.h"
 #include "platform/text/FileName.h"
 #include "skin/logos/Logos.h"
+#include "widgets/Captions.h"
 
 TMenuNode UserBkgndLogoMenu(TPlayer& player)
 {
@@ -11,8 +13,7 @@ TMenuNode UserBkgndLogoMenu(TPlayer& player)
     const auto files = [&logos] {
         TMenuNode::TRows rows;
         for (int tag = 5; const QString& name : logos.List()) {
-            const QString caption = ReadableNames(NameInFolder(name)).replace(u'&', QStringLiteral("&&"));
-            rows.push_back(Item({}, tag++, caption, {}, [&logos, name] {
+            rows.push_back(DataItem({}, tag++, Literal(NameInFolder(name)), [&logos, name] {
                 logos.LoadLogo(name);
             }).ChosenIf([&logos, name] { return logos.Current() == name; }));
         }

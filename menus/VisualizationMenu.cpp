@@ -11,21 +11,21 @@
 #include "plugins/visual/DCWAVisualWrapper.h"
 #include "skin/window/VisualStage.h"
 #include "video/source/VideoSource.h"
+#include "widgets/Captions.h"
 
 TMenuNode::TRows BuildEffectMenu(TPlayer& player)
 {
     TVisualizerManager& effects = player.Visuals->VisualizerManager();
-    const auto plain = [](QString title) { return title.replace(u'&', QStringLiteral("&&")); };
     TMenuNode::TRows menus;
     for (const TEffectEntry& effect : effects.FillEffectList()) {
         TMenuNode::TRows rows;
         for (const auto& [number, title] : effect.Presets) {
             const TVisualChoice choice { effect.Number, number };
-            rows.push_back(Item({}, number, plain(title), {}, [&effects, choice] {
+            rows.push_back(Item({}, number, Literal(title), {}, [&effects, choice] {
                 effects.Select(choice);
             }).ChosenIf([&effects, choice] { return effects.Current() == choice; }));
         }
-        menus.push_back(Menu({}, plain(effect.Title), std::move(rows)).ChosenIf([&effects, number = effect.Number] {
+        menus.push_back(Menu({}, Literal(effect.Title), std::move(rows)).ChosenIf([&effects, number = effect.Number] {
             return effects.Current().Effect == number;
         }));
     }
@@ -38,7 +38,6 @@ static constexpr TMessage stopVisual { "VisStopMsg", "시각화 중지" };
 static TMenuNode::TRows PlugInRows(TPlayer& player)
 {
     TDCWAVisualWrapper& visuals = *player.PlugIns->Visuals;
-    const auto plain = [](QString title) { return title.replace(u'&', QStringLiteral("&&")); };
     TMenuNode::TRows menus;
     for (const auto& item : visuals.Plugins()) {
         const auto isRunning = [item](int module) { return item->GetCurrentIndex() == module; };
@@ -49,11 +48,11 @@ static TMenuNode::TRows PlugInRows(TPlayer& player)
                 isRunning(module) ? visuals.StopModule(*item) : visuals.StartModule(*item, module);
             };
             rows.push_back(
-                DataItem({}, module, plain(item->Modules()[size_t(module)].Name), flip).ChosenIf([isRunning, module] {
+                DataItem({}, module, Literal(item->Modules()[size_t(module)].Name), flip).ChosenIf([isRunning, module] {
                     return isRunning(module);
                 }));
         }
-        menus.push_back(DataMenu({}, plain(item->GetPluginName()), std::move(rows)).CheckedIf([isRunning] {
+        menus.push_back(DataMenu({}, Literal(item->GetPluginName()), std::move(rows)).CheckedIf([isRunning] {
             return !isRunning(-1);
         }));
     }

@@ -212,8 +212,7 @@ TMenuNode WDMCtlMenu(TPlayer& player)
             opens("WDMTunerSetMenu", 0, "튜너 설정...", AskForDevice),
             opens("WDMTunerMagMenu", 300, "채널 관리자...", ShowManager),
             Line("N24"),
-            Menu("RegChannelMenu", "등록한 채널", { Listed([&player] { return ChannelRows(player); }) })
-                .VisibleIf([&player] { return !ChannelRows(player).empty(); }),
+            ListMenu("RegChannelMenu", "등록한 채널", [&player] { return ChannelRows(player); }),
             onTuner("N25", 0, "첫 채널", "",
                 [](TTelevision& t) { t.TuneChannel(t.Find<IAMTuner>()->ChannelMinMax().Lowest); }),
             onTuner("N26", 1, "이전 채널", "", [](TTelevision& t) { t.StepChannel(-1); }),
@@ -239,8 +238,7 @@ TMenuNode WDMCtlMenu(TPlayer& player)
             input("WDMAntenaMenu", "안테나 입력", IAMTVTuner::Antenna),
             input("WDMCableMenu", "케이블 입력", IAMTVTuner::Cable),
             Line("N427"),
-            Menu("TVFormatMenu", "방송 방식", { Listed([&player] { return StandardRows(player); }) })
-                .VisibleIf([&player] { return !StandardRows(player).empty(); }),
+            ListMenu("TVFormatMenu", "방송 방식", [&player] { return StandardRows(player); }),
             Line("N475"),
             Listed([&player] { return SocketRows(player); }),
             Listed([&player] { return ModeRows(player); }),

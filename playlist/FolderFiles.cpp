@@ -1,5 +1,6 @@
 #include "playlist/FolderFiles.h"
 
+#include "core/archives/ArchiveEntry.h"
 #include "platform/disc/Drives.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -8,6 +9,8 @@
 #include <set>
 
 namespace {
+
+const QString photoMask = QStringLiteral("*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG");
 
 QStringList MediaNames(const std::vector<FileEntry>& listing, const QString& mask)
 {
@@ -31,6 +34,12 @@ void AddMedia(
             listed.push_back({ name });
         std::move(listed.begin(), listed.end(), std::back_inserter(entries));
     }
+}
+
+TPlayListSettings ForPhotos(TPlayListSettings settings)
+{
+    settings.MediaFileMask = photoMask;
+    return settings;
 }
 
 // One entry for the disc, not one for each of its files. An empty one: the folder holds none.
@@ -90,17 +99,26 @@ bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayLis
 
 std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings)
 {
+    const std::vector<FileEntry> listing = ListFolder(folder);
     std::vector<TPlayListEntry> entries;
-    AddMedia(ListFolder(folder), settings, entries);
+    AddMedia(listing, settings, entries);
+    if (entries.empty())
+        AddMedia(listing, ForPhotos(settings), entries);
     return entries;
 }
 
 std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSettings& settings, std::stop_token stop)
 {
-    TFolderWalk walk { settings, std::move(stop), {}, {} };
-    if (const auto top = LookAt(folder); top && top->IsFolder)
+    const auto top = LookAt(folder);
+    if (!top || !top->IsFolder)
+        return {};
+    for (const TPlayListSettings& each : { settings, ForPhotos(settings) }) {
+        TFolderWalk walk { each, stop, {}, {} };
         walk.Walk(*top);
-    return std::move(walk.Entries);
+        if (!walk.Entries.empty())
+            return std::move(walk.Entries);
+    }
+    return {};
 }
 
 // Songs and films of a CD are read from the drive alone; other films, from the folder where it is mounted.
@@ -133,7 +151,7 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
         auto films = FilmsOfMountedCD(name, settings);
         return films.empty() ? FolderTree(name, settings, std::move(stop)) : std::move(films);
     }
-    if (!IsPlaylistFile(name, true, settings))
+    if (!IsPlaylistFile(name, true, settings) && !MayBeDiscImage(name))
         return {};
     std::vector<TPlayListEntry> listed = settings.ReadList(name);
     return listed.empty() ? std::nullopt : std::optional(std::move(listed));
@@ -144,9 +162,9 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
     if (IsWebAddress(fileName))
         return {};
     // Photos usually don't count as media, but one that was opened has the others for neighbours.
-    const QString name = NameInFolder(fileName), photos = "*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG";
-    const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && MatchesMask(name, photos);
-    QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), isPhoto ? photos : settings.MediaFileMask);
+    const QString name = NameInFolder(fileName);
+    const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && MatchesMask(name, photoMask);
+    QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), isPhoto ? photoMask : settings.MediaFileMask);
     names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
     const qsizetype at = names.indexOf(fileName);
     return at < 0 ? QString() : names.value(at + (backward ? -1 : 1));

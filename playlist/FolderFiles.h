@@ -11,7 +11,8 @@
 // By its extension. Shortcuts of another system can't be followed here, but aren't media either.
 bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayListSettings& settings);
 
-// The folder's own media files in the order of names, then those of its folders. Hidden ones stay out.
+// The folder's own media files in the order of names, then those of its folders. Hidden ones stay out. Where there is
+// no media at all, photos take its place.
 std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings);
 std::vector<TPlayListEntry> FolderTree(
     const QString& folder, const TPlayListSettings& settings, std::stop_token stop = {});

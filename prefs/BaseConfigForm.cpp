@@ -256,8 +256,8 @@ void TBaseConfigForm::TakeEffect(const TPageRow& row)
         row.Effect(player);
     if (row.Lister) // one list may depend on the choice in another
         ListAgain();
-    if (row.Delay != TPageRow::AtOnce && Delayed)
-        Delayed(row.Delay);
+    if (row.WaitsForItem && Delayed)
+        Delayed();
     player.Listeners.Tell(&TPlayerListener::StatesChanged); // the skin's buttons show options too
 }
 
@@ -268,7 +268,8 @@ void TBaseConfigForm::RestoreDefaults()
         const QVariant before = ValueOf(each.Row.Name);
         StoreDefault(each.Row.Name);
         const auto isAlike = [&](const TPageRow& row) {
-            return row.Effect == each.Row.Effect && row.Delay == each.Row.Delay && !row.Lister == !each.Row.Lister;
+            return row.Effect == each.Row.Effect && row.WaitsForItem == each.Row.WaitsForItem
+                && !row.Lister == !each.Row.Lister;
         };
         if (ValueOf(each.Row.Name) != before && std::ranges::none_of(changed, isAlike))
             changed.push_back(each.Row);

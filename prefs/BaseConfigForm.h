@@ -26,7 +26,7 @@ public:
     virtual QStringList OptionNames() const; // all that can be changed here
     void ListAgain();                        // the choices that no table has
 
-    std::function<void(TPageRow::TDelay)> Delayed; // a change was made that doesn't hold yet
+    std::function<void()> Delayed; // a change was made that waits for the next opening
 
 protected:
     // From top to bottom.

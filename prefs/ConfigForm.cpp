@@ -127,7 +127,6 @@ QWidget* TConfigForm::MakeNotice()
     lit.setColor(QPalette::WindowText, Look::Lamp);
     holder->setPalette(lit);
     line->addWidget(Named<QLabel>("ReopenLabel", "일부 변경은 파일을 다시 열어야 적용됩니다.", holder));
-    line->addWidget(Named<QLabel>("RestartLabel", "다음에 프로그램을 시작할 때부터 적용됩니다.", holder));
     line->addStretch();
     auto* reopen = Named<QPushButton>("ReopenButton", "지금 다시 열기", holder);
     line->addWidget(reopen);
@@ -175,7 +174,7 @@ void TConfigForm::TurnTo(size_t index)
         const TPage& about = PageTree()[index];
         page.Form = about.Make(player, about.Rows);
         page.Form->setObjectName(about.Name);
-        page.Form->Delayed = [this](TPageRow::TDelay delay) { Announce(delay); };
+        page.Form->Delayed = [this] { notice->setVisible(!player.Now.FileName.isEmpty()); };
         TTranslator::ApplyLanguage(*page.Form);
         page.Frame = new QScrollArea(stack);
         page.Frame->setFrameShape(QFrame::NoFrame);
@@ -198,23 +197,8 @@ void TConfigForm::TurnTo(size_t index)
     title->setText(branch ? branch->text(0) + ": " + page.Item->text(0) : page.Item->text(0));
 }
 
-void TConfigForm::Announce(TPageRow::TDelay delay)
-{
-    const bool waitsForItem = delay == TPageRow::UntilReopened;
-    if (waitsForItem && player.Now.FileName.isEmpty())
-        return;
-    notice->findChild<QWidget*>("ReopenLabel")->setVisible(waitsForItem);
-    notice->findChild<QWidget*>("RestartLabel")->setVisible(!waitsForItem);
-    Button("ReopenButton").setVisible(waitsForItem);
-    notice->show();
-}
-
 // The next item has what this one was waiting for.
-void TConfigForm::ItemCloses()
-{
-    if (!Button("ReopenButton").isHidden())
-        notice->hide();
-}
+void TConfigForm::ItemCloses() { notice->hide(); }
 
 void TConfigForm::AskToRestore()
 {

@@ -29,7 +29,6 @@ private:
     QWidget* MakeNotice();
     QLayout* MakeButtons();
     void TurnTo(size_t index);
-    void Announce(TPageRow::TDelay delay);
     void AskToRestore();
     void ItemCloses() override;
     void StatesChanged() override { refreshing.start(0); } // pages tell how what they set up is getting on

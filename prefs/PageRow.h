@@ -30,7 +30,6 @@ using TChoiceJob = std::function<TChoices()>; // for a worker
 
 struct TPageRow {
     enum TKind { Heading, Note, Needs, Check, Number, Slider, Choice, Text, Lines, Font, Color, Folder, TimeOfDay };
-    enum TDelay { AtOnce, UntilReopened, UntilNextStart };
 
     // The row is grey unless this option has one of these values.
     struct TCondition {
@@ -58,7 +57,7 @@ struct TPageRow {
     std::array<TCondition, 3> Conditions {};
     QString (*Hindrance)(TPlayer&) = nullptr; // why it does nothing now, by a choice on another page
     void (*Effect)(TPlayer&) = nullptr;       // for an option that nobody listens to
-    TDelay Delay = AtOnce;
+    bool WaitsForItem = false;                // a change holds from the next opening on
 
     constexpr TPageRow In(const char* unit, double per = 1, int decimals = 0) const
     {
@@ -79,8 +78,7 @@ struct TPageRow {
     }
     constexpr TPageRow Unless(const char* option) const { return If(option, 0); }
     constexpr TPageRow Then(void (*effect)(TPlayer&)) const { return With(&TPageRow::Effect, effect); }
-    constexpr TPageRow WhenReopened() const { return With(&TPageRow::Delay, UntilReopened); }
-    constexpr TPageRow AtNextStart() const { return With(&TPageRow::Delay, UntilNextStart); }
+    constexpr TPageRow WhenReopened() const { return With(&TPageRow::WaitsForItem, true); }
 
     bool HasOption() const { return Kind != Heading && Kind != Note && Kind != Needs; }
 

@@ -2,6 +2,7 @@
 
 #include "core/settings/MemWideIniFile.h"
 #include "core/texts/MessageTable.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/SizeMove.h"
@@ -122,7 +123,8 @@ void TSkinHost::SelectSkin(const QString& name)
 {
     choice->Forget();
     choice->Explicit.clear();
-    choice->CommandLine.clear();
+    if (name != SkinName()) // else it is only read again
+        choice->CommandLine.clear();
     LoadSkin(name);
 }
 
@@ -233,7 +235,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
             : layout->Info.SkinSizeFixed == 2                   ? Qt::LeftEdge | Qt::RightEdge
             : layout->Info.SkinSizeFixed == 3                   ? Qt::TopEdge | Qt::BottomEdge
                                                                 : Qt::Edges();
-        SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : player.Now().Title);
+        SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : ReadableNames(player.Now().Title));
         Heartbeat();
         idle->TakeBackground();
         for (TSkinLayout* side : sideWindows)

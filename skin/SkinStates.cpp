@@ -14,6 +14,7 @@
 #include "skin/controls/SkinSlider.h"
 #include "skin/controls/SkinStatic.h"
 #include "skin/layout/SkinLayout.h"
+#include "skin/window/IdleScreen.h"
 #include "skin/window/PanelFrame.h"
 
 #include <QWindow>
@@ -43,8 +44,12 @@ void TSkinHost::Heartbeat()
     UpdateStates();
     FeedVisuals();
     frame->FollowMouse();
-    if (!player.Now().HasPicture && layout->HasAnimation())
+    if (player.Now().HasPicture) { // which covers the stage
+        stage->ForgetPainting();
+        idle->ForgetScaled();
+    } else if (layout->HasAnimation()) {
         stage->update();
+    }
 }
 
 void TSkinHost::FeedVisuals()

@@ -10,6 +10,7 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QStyle>
 #include <QTimer>
@@ -65,6 +66,24 @@ QWidget* Owner()
     return shown == windows.end() ? nullptr : *shown;
 }
 
+constexpr QChar mayBreak(0x200B); // a zero-width space
+
+// A word that is wider than the box, mostly the name of a file, may go on in the next line after any letter.
+QString WithBreaks(const QString& text, const QFontMetrics& letters, int widest)
+{
+    static const QRegularExpression word("\\S+"), letter("(\\X)");
+    QString broken;
+    qsizetype done = 0;
+    for (const QRegularExpressionMatch& match : word.globalMatch(text)) {
+        QString found = match.captured();
+        if (letters.horizontalAdvance(found) > widest)
+            found.replace(letter, QStringLiteral("\\1") + mayBreak);
+        broken += text.sliced(done, match.capturedStart() - done) + found;
+        done = match.capturedEnd();
+    }
+    return broken + text.sliced(done);
+}
+
 class TTntMessageForm : public QDialog {
 public:
     TTntMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then);
@@ -111,11 +130,11 @@ void TTntMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayou
         row->addWidget(icon, 0, Qt::AlignTop);
         row->addSpacing(8);
     }
-    message = new QLabel(text, this);
+    const int widest = screen()->availableGeometry().width() / 2;
+    message = new QLabel(WithBreaks(text, fontMetrics(), widest), this);
     message->setTextFormat(Qt::PlainText);
     message->setTextInteractionFlags(Qt::TextSelectableByMouse);
     message->setWordWrap(true);
-    const int widest = screen()->availableGeometry().width() / 2;
     message->setFixedWidth(
         std::min(widest, fontMetrics().boundingRect(QRect(0, 0, widest, 0), Qt::TextWordWrap, text).width() + 4));
     row->addWidget(message, 1);
@@ -150,7 +169,8 @@ QString TTntMessageForm::AsText() const
     QString captions;
     for (const QPushButton* button : findChildren<QPushButton*>())
         captions += button->text().remove(u'&') + "   ";
-    return line + windowTitle() + '\n' + line + message->text() + '\n' + line + captions + '\n' + line;
+    const QString text = message->text().remove(mayBreak);
+    return line + windowTitle() + '\n' + line + text + '\n' + line + captions + '\n' + line;
 }
 
 void TTntMessageForm::keyPressEvent(QKeyEvent* event)

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr QChar subtitleMark(3); // some programs hand a film over with its subtitles behind this
+
 struct TSwitch {
     const char* Word;
     void (*Take)(TCommandLine& line, const QString& value, const QString& folder);
@@ -87,7 +89,11 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
                 found->Take(line, NameFromNative(arguments[++i]), folder);
             continue;
         }
-        const QString name = NameFromElsewhere(argument, folder);
+        const qsizetype mark = argument.indexOf(subtitleMark);
+        const bool isPair = mark > 0 && !LookAt(argument);
+        if (isPair)
+            line.SubtitleFile = NameFromElsewhere(argument.sliced(mark + 1), folder);
+        const QString name = NameFromElsewhere(isPair ? argument.first(mark) : argument, folder);
         (name.endsWith(u".vsf", Qt::CaseInsensitive) ? line.Skins : line.Names) += name;
     }
     return line;

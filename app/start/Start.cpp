@@ -34,8 +34,8 @@ namespace {
 
 constexpr Time longestFarewell = second;
 constexpr std::chrono::milliseconds startIsOverAfter(1500);
-constexpr TMessage needsXWayland { "NeedsXWayland",
-    "The Vantorel을 실행하려면 X11 또는 XWayland가 필요하지만 이 데스크톱에는 없습니다." };
+constexpr TMessage needsXServer { "NeedsXServer",
+    "The Vantorel을 실행하려면 X11 또는 XWayland 화면이 필요하지만 찾을 수 없습니다." };
 
 QString CurrentFolder()
 {
@@ -70,9 +70,9 @@ private:
 };
 
 // On the terminal, and in a box where the toolkit can show one.
-int SayThatXWaylandLacks()
+int SayThatXServerLacks()
 {
-    const QString sentence = needsXWayland.Text();
+    const QString sentence = needsXServer.Text();
     std::fprintf(stderr, "%s\n", qPrintable(sentence));
     if (QApplication::platformName().startsWith(u"wayland")) {
         WideMessageDlg(sentence, ErrorMessage, OkButton, [](TMessageButton) { QApplication::exit(); });
@@ -103,8 +103,8 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     InstallFirstSettings(settings);
     TTranslator translator(settings);
     translator.LoadLanguage();
-    if (system.LacksXWayland)
-        return SayThatXWaylandLacks();
+    if (system.LacksXServer)
+        return SayThatXServerLacks();
     profile.LoadAutorunUrls();
 
     TMainForm window(profile, settings, translator);

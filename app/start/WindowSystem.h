@@ -13,8 +13,8 @@ class TWindowSystem {
 public:
     TWindowSystem(); // before the toolkit starts
 
-    QByteArray Platform;        // for its "-platform"; empty: its own choice, or the one that QT_QPA_PLATFORM names
-    bool LacksXWayland = false; // `Platform` is then only good for saying so
+    QByteArray Platform;       // for its "-platform"; empty: its own choice, or the one that QT_QPA_PLATFORM names
+    bool LacksXServer = false; // the toolkit would abort; `Platform` is then only good for saying so
 
 private:
     // A server that was started on demand may end with its last client.

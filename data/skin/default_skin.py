@@ -519,8 +519,9 @@ def song():
         fact("Kind", "LabelAudioType", 16, 32),
         fact("Rate", "LabelAudioBitRate", 48, 32, Alignment="RIGHT"), fact("RateUnit", "", 84, 32, Caption="kbps"),
         fact("Pitch", "LabelAudioSmpRate", 120, 32, Alignment="RIGHT"), fact("PitchUnit", "", 156, 32, Caption="kHz"),
-        ("Bars", dict(Type="AUDIOVISUAL", Parent="Track", **bounds(-160, 12, 144, 48), BarWidth=2, BarDistance=6, VisType=0,
-                      BarStartColor=value(TEXT), BarEndColor=value(SHADE), OscColor=value(TEXT), PeakColor=value(TEXT), PeakHeight=2)),
+        ("Bars", dict(Type="AUDIOVISUAL", Parent="Track", **bounds(-160, 12, 144, 48), LimitParentWidth=352,
+                      BarWidth=2, BarDistance=6, VisType=0, BarStartColor=value(TEXT),
+                      BarEndColor=value(SHADE), OscColor=value(TEXT), PeakColor=value(TEXT), PeakHeight=2)),
     ]
 
 

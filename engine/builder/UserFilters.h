@@ -15,7 +15,7 @@ struct TFakeFilter {
     QString dispname; // of a registered one: see DisplayNameOf
     QString path;     // of its module
     QString name;
-    QString ext;  // of a source: ".MKV .AVI"; empty: every file
+    QString ext; // of a source: ".MKV .AVI"; empty: every file
     Guid clsid;
     std::vector<TypePair> MediaTypes; // of its inputs
     int LoadType = Preferred;

@@ -14,6 +14,17 @@
 
 namespace {
 
+// The drives, and discs that are mounted from elsewhere.
+QStringList PlacesWith(const QStringList& drives)
+{
+    QStringList places = drives;
+    for (const MountedDisc& disc : MountedDiscs()) {
+        if (!drives.contains(disc.Device))
+            places += disc.Folder;
+    }
+    return places;
+}
+
 // Menus ask for it with each key.
 QStringList LookForDrives()
 {
@@ -26,12 +37,7 @@ QStringList LookForDrives()
         const auto found = std::make_shared<QStringList>();
         RunInBackground([found] { *found = DiscDrives(); }, [found] { drives = *found; });
     }
-    QStringList places = drives;
-    for (const MountedDisc& disc : MountedDiscs()) {
-        if (!drives.contains(disc.Device))
-            places += disc.Folder;
-    }
-    return places;
+    return PlacesWith(drives);
 }
 
 // What is to be opened for it.
@@ -49,18 +55,26 @@ std::function<QStringList()> DiscPlaces = LookForDrives;
 
 void OpenDisc(TPlayer& player, QChar letter)
 {
-    const QString place = DiscPlaces().value(letter.toUpper().unicode() - 'D');
-    if (place.isEmpty())
-        player.Host->ShowProblem(Texts::DontOpenFile);
-    else
-        player.Queue->Open({ { place } });
+    const auto place = std::make_shared<QString>();
+    player.PlayList->InBackground(
+        [place, letter] { *place = PlacesWith(DiscDrives()).value(letter.toUpper().unicode() - 'D'); },
+        [place, &player] {
+            if (place->isEmpty())
+                player.Host->ShowProblem(Texts::DontOpenFile);
+            else
+                player.Queue->Open({ { *place } });
+        });
 }
 
 void OpenVideoCD(TPlayer& player)
 {
     const auto names = std::make_shared<QStringList>();
     player.PlayList->InBackground(
-        [names, places = DiscPlaces()] {
+        [names, places = DiscPlaces()]() mutable {
+            for (const QString& drive : DiscDrives()) { // it may be the first who asks
+                if (!places.contains(drive))
+                    places += drive;
+            }
             for (qsizetype i = 0; i < places.size() && names->isEmpty(); i++)
                 *names = VideoCDAt(places[i]);
         },

@@ -1,6 +1,7 @@
 #include "forms/information/GraphResultForm.h"
 
 #include "core/Browser.h"
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/MessageTable.h"
 #include "forms/information/FileReport.h"
 #include "forms/information/MediaTypeDump.h"
@@ -10,6 +11,7 @@
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "sources/archives/ArchiveFileReader.h"
 #include "widgets/Look.h"
 
 #include <QComboBox>
@@ -39,6 +41,27 @@ Guid SearchedSubtype(Guid subtype)
             letter = letter >= 'a' && letter <= 'z' ? char(letter - 'a' + 'A') : letter;
     }
     return subtype;
+}
+
+// None: it can't be read, or isn't a file of this machine.
+std::optional<QByteArray> FirstBytesOf(const QString& name)
+{
+    QByteArray bytes(dumpedBytes, '\0');
+    if (IsInArchive(name)) {
+        const auto archive = std::make_shared<TArchiveFileReader>();
+        size_t size = 0;
+        if (archive->Load(name) != S_OK
+            || Failed(
+                Query<IAsyncReader>(&archive->Output())->SyncRead(0, std::as_writable_bytes(std::span(bytes)), size)))
+            return {};
+        return bytes.first(qsizetype(size));
+    }
+    const auto entry = LookAt(name);
+    QFile file;
+    if (!entry || entry->IsFolder || entry->Size == 0 // a pipe would never answer
+        || !OpenFile(file, name, QIODevice::ReadOnly))
+        return {};
+    return file.read(dumpedBytes);
 }
 
 } // namespace
@@ -106,24 +129,21 @@ TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playb
 
 TGraphResultForm::TFindings TGraphResultForm::Examine(const QString& fileName)
 {
-    TFindings found { std::nullopt, BuildFileInfoReport(fileName), ProgramLines() };
-    const auto entry = LookAt(fileName);
-    if (entry && !entry->IsFolder && entry->Size == 0) // a pipe would never answer
-        found.FirstBytes.emplace();
-    else if (QFile file; entry && OpenFile(file, fileName, QIODevice::ReadOnly))
-        found.FirstBytes = file.read(dumpedBytes);
-    return found;
+    const auto inArchive = ParseArchiveEntry(fileName);
+    const QString file = inArchive ? inArchive->Archive : fileName;
+    const bool isMissing = !IsWebAddress(file) && !LookAt(file);
+    return { isMissing, FirstBytesOf(fileName), BuildFileInfoReport(fileName), ProgramLines() };
 }
 
 QStringList TGraphResultForm::ReportLines() const
 {
     QStringList lines;
     if (why.Unrendered.empty()) {
-        lines << ReportHeading("BINARY INFO") << "FileName : " + NameInFolder(ReadableNames(why.FileName)) << "Data :";
-        if (findings && !findings->FirstBytes)
+        lines << ReportHeading("BINARY INFO") << "FileName : " + NameInFolder(ReadableNames(why.FileName));
+        if (findings && findings->IsMissing)
             return lines << "File does not exist!";
-        if (findings)
-            lines << BinaryDump(*findings->FirstBytes);
+        if (findings && findings->FirstBytes)
+            lines << "Data :" << BinaryDump(*findings->FirstBytes);
     } else {
         for (int number = 0; const MediaType& type : why.Unrendered[size_t(pins->currentIndex())].Types)
             lines << QStringLiteral("Media Type %1:").arg(number++) << QString(26, u'-') << MediaTypeDump(type);

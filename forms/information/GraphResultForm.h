@@ -19,7 +19,8 @@ public:
 
 private:
     struct TFindings {
-        std::optional<QByteArray> FirstBytes; // none: the file can't be opened
+        bool IsMissing = false;
+        std::optional<QByteArray> FirstBytes; // none: nothing can be read
         QStringList FileLines, ProgramLines;
     };
     static TFindings Examine(const QString& fileName);

@@ -77,9 +77,9 @@ struct TLines : QStringList {
 const TChainStep& DecoderOf(const std::vector<TChainStep>& chain)
 {
     size_t step = chain.size() - 1;
-    const auto isRaw = [](const MediaType& type) { return IsUncompressedVideoType(type) || IsRawAudioType(type); };
+    const auto isRaw = [](const MediaType& type) { return IsUncompressedVideoType(type) || IsPCMWaveFormat(type); };
     const auto passesOn = [&](const MediaType& in, const MediaType& out) { // sound may get another wrapping there
-        return !isRaw(in) && (in == out || (out.major == MEDIATYPE_Audio && !isRaw(out)));
+        return !isRaw(in) && (IsEqualMediaType(in, out) || (out.major == MEDIATYPE_Audio && !isRaw(out)));
     };
     while (step > 0 && passesOn(chain[step].Input, chain[step - 1].Input))
         step--;

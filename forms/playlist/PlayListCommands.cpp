@@ -88,6 +88,14 @@ void EditTitle(TPlayer& player)
         });
 }
 
+// There a person may have changed the file's tags.
+void ShowPlugInsFileInfo(TPlayer& player)
+{
+    const TChosenEntry entry(*player.PlayList);
+    player.PlugIns->Input->ShowWinampFileInfoBox(FileOfEntry(entry.FileName), WinampMainWindow);
+    player.PlayList->ReadEntryTag(entry.RowIn(*player.PlayList));
+}
+
 void DeleteFiles(TPlayer& player, bool asks)
 {
     QStringList names;
@@ -297,8 +305,7 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         Item("O2", 0, "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
             return focused().startsWith(u'/');
         }),
-        Item("N36", 0, "윈엠프 파일 정보...(&N)", {},
-            [this, focused] { player.PlugIns->Input->ShowWinampFileInfoBox(focused(), WinampMainWindow); })
+        Item("N36", 0, "윈엠프 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); })
             .EnabledIf([this, focused] { return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused()); }),
         Item("N34", 0, "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),
     };

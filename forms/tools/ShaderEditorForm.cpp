@@ -7,6 +7,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "video/VideoOptions.h"
+#include "widgets/Memo.h"
 
 #include <QComboBox>
 #include <QFontDatabase>
@@ -60,7 +61,7 @@ template <class Work, class Then> void Fetch(QObject& receiver, Work work, Then 
 
 QPlainTextEdit* AddText(TDialog& dialog, const char* name, int stretch)
 {
-    auto* text = new QPlainTextEdit(&dialog);
+    auto* text = new TMemo(&dialog);
     text->setObjectName(name);
     text->setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     text->setTabChangesFocus(true);

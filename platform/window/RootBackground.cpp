@@ -1,5 +1,7 @@
 #include "platform/window/RootBackground.h"
 
+#include "platform/window/WindowProperty.h"
+
 #include <QPainter>
 
 #include "platform/window/X11.h"
@@ -11,22 +13,6 @@ namespace {
 
 // By custom, who sets a background names its pixmap in both. Where they agree, the next one may free it.
 constexpr auto shownPixmap = "_XROOTPMAP_ID", ownedPixmap = "ESETROOT_PMAP_ID";
-
-std::vector<XID> Property(Display* display, Window window, const char* name)
-{
-    Atom type = 0;
-    int bits = 0;
-    unsigned long count = 0, rest = 0;
-    unsigned char* data = nullptr;
-    std::vector<XID> values;
-    if (XGetWindowProperty(display, window, XInternAtom(display, name, False), 0, 4096, False, AnyPropertyType, &type,
-            &bits, &count, &rest, &data)
-            == Success
-        && bits == 32)
-        values.assign(reinterpret_cast<XID*>(data), reinterpret_cast<XID*>(data) + count);
-    XFree(data);
-    return values;
-}
 
 QSize SizeOfRoot(Display* display)
 {
@@ -88,13 +74,15 @@ bool RootBackground::IsSeen() const
     if (!display || DefaultDepth(display, DefaultScreen(display)) != 24)
         return false;
     const Atom desktop = XInternAtom(display, "_NET_WM_WINDOW_TYPE_DESKTOP", False);
-    return std::ranges::none_of(Property(display, DefaultRootWindow(display), "_NET_CLIENT_LIST"),
-        [&](Window window) { return std::ranges::count(Property(display, window, "_NET_WM_WINDOW_TYPE"), desktop); });
+    return std::ranges::none_of(
+        WindowProperty(display, DefaultRootWindow(display), "_NET_CLIENT_LIST"), [&](Window window) {
+            return std::ranges::count(WindowProperty(display, window, "_NET_WM_WINDOW_TYPE"), desktop);
+        });
 }
 
 uint32_t RootBackground::PictureId() const
 {
-    const auto ids = Property(display, DefaultRootWindow(display), shownPixmap);
+    const auto ids = WindowProperty(display, DefaultRootWindow(display), shownPixmap);
     return ids.empty() ? 0 : uint32_t(ids.front());
 }
 
@@ -132,7 +120,7 @@ bool RootBackground::Set(const QImage& picture, BackgroundStyle style, const QLi
     image->data = nullptr; // the pixels aren't its own
     XDestroyImage(image);
 
-    if (PictureId() && Property(display, root, ownedPixmap) == std::vector<XID> { PictureId() })
+    if (PictureId() && WindowProperty(display, root, ownedPixmap) == std::vector<XID> { PictureId() })
         XKillClient(display, PictureId());
     for (const char* name : { shownPixmap, ownedPixmap }) {
         XChangeProperty(display, root, XInternAtom(display, name, False), XA_PIXMAP, 32, PropModeReplace,

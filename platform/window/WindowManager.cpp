@@ -1,5 +1,7 @@
 #include "platform/window/WindowManager.h"
 
+#include "platform/window/WindowProperty.h"
+
 #include <QWidget>
 
 #include <algorithm>
@@ -31,33 +33,18 @@ void Ask(QWidget& window, const char* request, long first, const char* second = 
     XFlush(display);
 }
 
-// Empty when the window has no such property, or has gone.
-std::vector<long> Numbers(Display* display, Window window, const char* property)
-{
-    constexpr long most = 4096;
-    Atom type = 0;
-    int format = 0;
-    unsigned long count = 0, left = 0;
-    unsigned char* data = nullptr;
-    XGetWindowProperty(display, window, XInternAtom(display, property, False), 0, most, False, AnyPropertyType, &type,
-        &format, &count, &left, &data);
-    const auto* first = reinterpret_cast<const long*>(data);
-    std::vector<long> numbers(first, first + (data && format == 32 ? count : 0));
-    XFree(data);
-    return numbers;
-}
-
-bool IsNeighbour(Display* display, Window window, const std::vector<long>& workspace)
+bool IsNeighbour(Display* display, Window window, const std::vector<unsigned long>& workspace)
 {
     constexpr uint32_t everyWorkspace = 0xFFFFFFFF;
-    const auto has = [display](const std::vector<long>& atoms, const char* name) {
-        return std::ranges::count(atoms, long(XInternAtom(display, name, False))) > 0;
+    const auto has = [display](const std::vector<unsigned long>& atoms, const char* name) {
+        return std::ranges::count(atoms, XInternAtom(display, name, False)) > 0;
     };
-    const auto own = Numbers(display, window, "_NET_WM_DESKTOP"), state = Numbers(display, window, "_NET_WM_STATE");
+    const auto own = WindowProperty(display, window, "_NET_WM_DESKTOP"),
+               state = WindowProperty(display, window, "_NET_WM_STATE");
     const bool isMaximised = has(state, "_NET_WM_STATE_MAXIMIZED_HORZ") && has(state, "_NET_WM_STATE_MAXIMIZED_VERT");
     return (own.empty() || own == workspace || uint32_t(own[0]) == everyWorkspace) && !isMaximised
         && !has(state, "_NET_WM_STATE_HIDDEN")
-        && !has(Numbers(display, window, "_NET_WM_WINDOW_TYPE"), "_NET_WM_WINDOW_TYPE_DESKTOP");
+        && !has(WindowProperty(display, window, "_NET_WM_WINDOW_TYPE"), "_NET_WM_WINDOW_TYPE_DESKTOP");
 }
 
 // In the server's pixels. Empty: it isn't seen.
@@ -69,7 +56,7 @@ QRect FrameOf(Display* display, Window window)
     int x = 0, y = 0;
     Window child = 0;
     XTranslateCoordinates(display, window, facts.root, 0, 0, &x, &y, &child);
-    auto frame = Numbers(display, window, "_NET_FRAME_EXTENTS"); // left, right, top, bottom
+    auto frame = WindowProperty(display, window, "_NET_FRAME_EXTENTS"); // left, right, top, bottom
     frame.resize(4);
     return QRect(x, y, facts.width, facts.height)
         + QMargins(int(frame[0]), int(frame[2]), int(frame[1]), int(frame[3]));
@@ -118,13 +105,13 @@ QList<QRect> WindowsOfOthers()
     if (!display)
         return {};
     const Window root = DefaultRootWindow(display);
-    const auto workspace = Numbers(display, root, "_NET_CURRENT_DESKTOP");
+    const auto workspace = WindowProperty(display, root, "_NET_CURRENT_DESKTOP");
     const double pixels = qApp->devicePixelRatio();
     QList<QRect> places;
-    for (const long id : Numbers(display, root, "_NET_CLIENT_LIST")) {
-        if (QWidget::find(WId(id)) || !IsNeighbour(display, Window(id), workspace))
+    for (const Window id : WindowProperty(display, root, "_NET_CLIENT_LIST")) {
+        if (QWidget::find(WId(id)) || !IsNeighbour(display, id, workspace))
             continue;
-        if (const QRect frame = FrameOf(display, Window(id)); std::min(frame.width(), frame.height()) >= leastSide)
+        if (const QRect frame = FrameOf(display, id); std::min(frame.width(), frame.height()) >= leastSide)
             places += QRect(frame.topLeft() / pixels, frame.size() / pixels);
     }
     return places;

@@ -293,6 +293,7 @@ bool TConfigKeyForm::Edit(const std::function<void(TMemWideIniFile&, const QStri
     TMemWideIniFile file(own);
     QString error = ReadableNames(own);
     const bool isRead = file.LoadValues();
+    RemoveUnfinished(own);
     if (!FileExists(own))
         file.SetStrings(TMemWideIniFile(FindShipped(name)).GetStrings());
     change(file, player.Options<TCommandOptions>().KeySection());

@@ -117,7 +117,7 @@ void TFilterListForm::StoreList()
     for (size_t i = 0; i < filters.size() && list->topLevelItemCount() == int(filters.size()); i++)
         list->topLevelItem(int(i))->setText(1, About(filters[i]));
     if (Delayed)
-        Delayed(TPageRow::UntilReopened);
+        Delayed();
 }
 
 void TFilterListForm::AddFromFile(const QString& path)

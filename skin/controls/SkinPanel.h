@@ -43,6 +43,7 @@ public:
 
     void RefreshBackground(); // after the pictures have changed
     void SetWindowActive(bool active);
+    void ForgetPainting() { paintBuffer.Clear(); } // until the next repaint; for a panel that is covered
 
 protected:
     void paintEvent(QPaintEvent* event) override;

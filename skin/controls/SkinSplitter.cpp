@@ -1,5 +1,7 @@
 #include "skin/controls/SkinSplitter.h"
 
+#include "widgets/Look.h"
+
 #include <QKeyEvent>
 #include <QMouseEvent>
 
@@ -8,7 +10,7 @@ TSkinSplitter::TSkinSplitter(TSkinPanel& sized)
     , sized(sized)
 {
     Align = sized.Align;
-    Color = palette().color(QPalette::Button);
+    Color = Look::Line;
     setCursor(IsUpright() ? Qt::SplitHCursor : Qt::SplitVCursor);
 }
 

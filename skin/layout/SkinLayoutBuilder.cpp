@@ -198,7 +198,8 @@ void TSkinLayoutBuilder::BuildPanel()
     panel->IsPopup = panel->GroupID != 0 && Boolean("Popup");
     const int toggleMode = Integer("ToggleMode"); // 1 is closed, 2 open
     panel->IsToggled = toggleMode > 0;
-    panel->IsOpen = panel->IsToggled ? toggleMode == 2 : panel->GroupID == 0; // a group's panels wait for their button
+    const bool waitsForButton = panel->GroupID != 0 && &layout == &layout.host.Layout();
+    panel->IsOpen = panel->IsToggled ? toggleMode == 2 : !waitsForButton;
     if (Boolean("HavePlaylist") && &layout == &layout.host.Layout())
         layout.host.DockPlayList(*panel);
     if (panel->IsToggled && panel->Align != TAlign::None && Boolean("HaveSplitter"))

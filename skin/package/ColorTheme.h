@@ -28,7 +28,6 @@ public:
 
     // The themes that the skin brings, from a section "ColorTheme". False: it has none.
     bool TakeList(const TMemWideIniFile& file);
-    void ClearList() { themes.clear(); }
     QStringList Names() const;
     QString ListText() const; // as such a section
 

@@ -5,6 +5,7 @@
 #include "codecs/filters/FFAudioCodec.h"
 #include "codecs/filters/FFVideoCodec.h"
 #include "core/AppPaths.h"
+#include "core/ProcessorUsage.h"
 #include "core/texts/MessageTable.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
@@ -21,7 +22,6 @@
 #include "video/transform/VideoFilterSettings.h"
 
 #include <cmath>
-#include <fstream>
 
 namespace {
 
@@ -82,18 +82,12 @@ void TInfoLines::Measure(int64_t framesPassed)
     measuredRate = follows ? double(frames) * 1000 / double(sinceMeasured.elapsed()) : 0;
     sinceMeasured.start();
 
-    // https://docs.kernel.org/filesystems/proc.html: user, nice, system, idle, waiting, ...
-    std::ifstream times("/proc/stat");
-    std::string name;
-    int64_t busy = 0, all = 0, ticks = 0;
-    times >> name;
-    for (int column = 0; column < 8 && times >> ticks; column++) {
-        all += ticks;
-        busy += column == 3 || column == 4 ? 0 : ticks;
-    }
-    processorUsage = all > allBefore ? int(100 * (busy - busyBefore) / (all - allBefore)) : 0;
-    busyBefore = busy;
-    allBefore = all;
+    SampleProcessorTimes();
+    const int processors = std::max(GetProcessorCount(), 1);
+    processorUsage = 0;
+    for (int i = 0; i < processors; i++)
+        processorUsage += GetProcessorUsage(i);
+    processorUsage /= processors;
 }
 
 QString TInfoLines::InputLine(const MediaType& stored, const TTransformFacts& facts) const

@@ -29,6 +29,5 @@ private:
     QElapsedTimer sinceMeasured;
     int64_t framesBefore = 0;
     double measuredRate = 0;
-    int64_t busyBefore = 0, allBefore = 0; // ticks of the processors
-    int processorUsage = 0;                // percent
+    int processorUsage = 0; // percent
 };

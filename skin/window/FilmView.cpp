@@ -3,7 +3,8 @@
 #include "platform/gpu/Screen.h"
 #include "skin/controls/SkinPanel.h"
 
-#include <QEvent>
+#include <QCoreApplication>
+#include <QResizeEvent>
 
 TFilmView::TFilmView(TSkinPanel& stage)
     : stage(stage)
@@ -13,14 +14,9 @@ TFilmView::TFilmView(TSkinPanel& stage)
     film->setFlag(Qt::WindowTransparentForInput);
     film->setGeometry(stage.rect());
     screen = std::make_shared<Screen>(film.get());
-    stage.installEventFilter(this);
 }
 
-TFilmView::~TFilmView()
-{
-    stage.removeEventFilter(this);
-    screen.reset();
-}
+TFilmView::~TFilmView() { screen.reset(); }
 
 void TFilmView::Show(bool on)
 {
@@ -31,13 +27,15 @@ void TFilmView::Show(bool on)
 void TFilmView::MoveTo(QWindow* ground)
 {
     film->setParent(ground ? ground : stage.windowHandle());
-    film->setGeometry(stage.rect());
+    FollowStage();
     film->lower();
 }
 
-bool TFilmView::eventFilter(QObject* watched, QEvent* event)
+// The window system reports the new size later. Until then the picture would be drawn at its new place, and cut to the
+// old size.
+void TFilmView::FollowStage()
 {
-    if (event->type() == QEvent::Resize)
-        film->setGeometry(stage.rect());
-    return QObject::eventFilter(watched, event);
+    QResizeEvent resized(stage.size(), film->size());
+    film->setGeometry(stage.rect());
+    QCoreApplication::sendEvent(film.get(), &resized);
 }

@@ -2,7 +2,6 @@
 // The film on the stage of the skin: a window of its own, which covers the stage.
 #pragma once
 
-#include <QObject>
 #include <QWindow>
 
 #include <memory>
@@ -10,20 +9,19 @@
 class Screen;
 class TSkinPanel;
 
-class TFilmView : public QObject {
+class TFilmView {
 public:
     explicit TFilmView(TSkinPanel& stage);
-    ~TFilmView() override;
+    ~TFilmView();
 
     const std::shared_ptr<Screen>& PictureScreen() const { return screen; }
 
     void Show(bool on);
     void MoveTo(QWindow* ground); // null: back to the stage
+    void FollowStage();           // to its new size, before the picture gets its place there
     bool IsShown() const { return film->isVisible(); }
 
 private:
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
     TSkinPanel& stage;
     std::unique_ptr<QWindow> film; // holds the picture's window, so that both are hidden together
     std::shared_ptr<Screen> screen;

@@ -26,6 +26,7 @@ public:
     void SetLogo(TFastDIB picture); // the user's; empty: the skin's background
     QSize BackgroundSize() const { return { background.Width(), background.Height() }; }
 
+    void ForgetScaled() { stretched.Clear(); } // until it is painted again
     void Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& layout, int tick);
 
 private:

@@ -152,6 +152,8 @@ void TVideoLayout::BecameIdle(bool) { film.Show(false); }
 // A window manager answers late and may refuse, so the picture is laid out for the size that came.
 bool TVideoLayout::eventFilter(QObject* watched, QEvent* event)
 {
+    if (watched == &stage && event->type() == QEvent::Resize)
+        film.FollowStage();
     if (event->type() == (watched == &stage ? QEvent::Resize : QEvent::WindowStateChange))
         UpdateVideoLayout();
     return false;

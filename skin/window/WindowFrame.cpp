@@ -20,6 +20,7 @@
 #include "video/transform/TransformOptions.h"
 #include "widgets/StickyWindow.h"
 
+#include <QDeadlineTimer>
 #include <QEvent>
 #include <QGuiApplication>
 #include <QScreen>
@@ -213,7 +214,8 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
         restoredPlace.reset();
     else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {
         restoredPlace.reset();
-        if (const QSize stage = window.size() - skin.PanelsExtent(); player.Now.HasPicture && stage.height() > 0)
+        if (const QSize stage = window.size() - skin.PanelsExtent();
+            !player.Now.FileName.isEmpty() && stage.height() > 0)
             player.Host->ShowMessage(QStringLiteral("%1x%2").arg(stage.width()).arg(stage.height()));
     }
     return false;
@@ -433,8 +435,19 @@ void TWindowFrame::ItemOpened()
     discShape = layout.Shape().Aspect;
     if (!player.Now.HasPicture)
         ShrinkForSound();
-    else if (player.Now.IsFilm && !desktop->IsOn())
+    else if (player.Now.IsFilm && !desktop->IsOn()) {
         ApplyPlayScreenSize();
+        // A transform knows only with its first picture how much it adds for subtitles.
+        constexpr int comesWithin = 3000; // ms
+        const auto fitAgain = [this, size = window.size(), soon = QDeadlineTimer(comesWithin)] {
+            if (player.Now.IsFilm && !soon.hasExpired() && window.size() == size) // and nobody has changed it
+                ApplyPlayScreenSize();
+            else if (layout.Options.UseFrameForPersist)
+                Reconstrain();
+        };
+        if (!player.Now.IsDisc)
+            atNextPicture = fitAgain;
+    }
     desktop->ItemHasItsSize();
 }
 
@@ -462,6 +475,8 @@ void TWindowFrame::FollowDisc()
     if (options.PlayScreenSize != TWindowOptions::GivenSize && options.PlayScreenSize != TWindowOptions::CurrentSize
         && !chosen.isEmpty() && height > 0)
         ResizeForVideo({ RoundToEven(double(height) * chosen.width() / chosen.height()), height }, true);
+    else if (layout.Options.UseFrameForPersist)
+        Reconstrain();
 }
 
 void TWindowFrame::BecameIdle(bool restoreWindow)

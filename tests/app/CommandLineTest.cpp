@@ -27,6 +27,13 @@ TEST(CommandLine, OnlyTheListedWordsAreSwitches)
     EXPECT_EQ(line.Channels, TCommandLine::Left);
 }
 
+TEST(CommandLine, AFilmMayBringItsSubtitles)
+{
+    const TCommandLine line = Parsed({ "b.mkv\x03subs/b.srt", "a.mkv" });
+    EXPECT_EQ(line.Names, QStringList({ "/films/b.mkv", "/films/a.mkv" }));
+    EXPECT_EQ(line.SubtitleFile, "/films/subs/b.srt");
+}
+
 TEST(CommandLine, AFileIsNoSwitch)
 {
     // Every system has this folder.

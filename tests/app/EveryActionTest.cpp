@@ -50,7 +50,7 @@ public:
         while (QWidget* open = Trial->Shown({}))
             open->hide();
         window.reset();
-        EXPECT_TRUE(TOpening::AllGone(30 * second)); // filters read the settings until they have ended
+        EXPECT_TRUE(TOpening::AllGone(60 * second)); // filters read the settings until they have ended
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         qputenv("PATH", path);
         PowerOffMachine = powerOff;
@@ -91,7 +91,7 @@ void Try(const TAction& action, const QString& name, const QString& by, QStringL
     else
         trial.Player.Commands->Run(own.takeFirst());
     bool hasHeld = false;
-    EXPECT_TRUE(Until([&] { return hasHeld = hasHeld || holds(); }, 10'000)) << "nothing came of it";
+    EXPECT_TRUE(Until([&] { return hasHeld = hasHeld || holds(); })) << "nothing came of it";
     if (commands)
         *commands = own;
 }

@@ -335,7 +335,7 @@ TEST_F(MainForm, TheMouseSlidesFromOneMenuButtonToTheNext)
             plain = button;
     }
     ASSERT_TRUE(first && next && plain);
-    next->Tag = first->Tag; // the default skin has one menu only
+    first->Tag = next->Tag = CommandNumberByName(u"OpenMenu"); // the default skin has only the main menu's
     const auto moveTo = [](const QWidget& button) {
         const QPoint mouse = button.mapToGlobal(button.rect().center());
         QWidget* menu = QApplication::activePopupWidget();

@@ -4,7 +4,7 @@
 
 #include "tests/XServer.h"
 
-TEST(WindowSystem, AWaylandDesktopIsAskedForItsXServer)
+TEST(WindowSystem, TheToolkitIsAskedForAnXServerThatIsThere)
 {
     const XServer server;
     const char* const variables[] = { "QT_QPA_PLATFORM", "WAYLAND_DISPLAY", "XDG_SESSION_TYPE", "DISPLAY" };
@@ -30,12 +30,13 @@ TEST(WindowSystem, AWaylandDesktopIsAskedForItsXServer)
         { { "offscreen", "wayland-0", "wayland", "" }, "" },
         { { "", "wayland-0", "wayland", "" }, "wayland;offscreen", true },
         { { "", "wayland-0", "wayland", ":31999" }, "wayland;offscreen", true },
+        { { "", "", "tty", "" }, "offscreen", true },
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.Values.join(',').toStdString());
         set(each.Values);
         const TWindowSystem system;
         EXPECT_EQ(system.Platform.toStdString(), each.Platform);
-        EXPECT_EQ(system.LacksXWayland, each.Lacks);
+        EXPECT_EQ(system.LacksXServer, each.Lacks);
     }
 }

@@ -90,13 +90,19 @@ TEST(Archives, WhyOneDoesntOpenIsSaid)
     }
 }
 
-TEST(Archives, TheFirstFilmOfADiscImagePlays)
+TEST(Archives, FilmsOfADiscImagePlay)
 {
     const QString avi = Avi();
     Shell(QString("cd %1 && mkdir -p disc/more && echo words > disc/a.txt && cp film.avi disc/more/film.avi"
                   " && genisoimage -quiet -J -r -o disc.iso disc")
               .arg(Folder()));
     ExpectToPlayAs(avi, Folder() + "/disc.iso");
+
+    const QString mp4 = Media("film.mp4", film + "-c:v mpeg4 -g 25 -c:a aac");
+    Shell(QString("cd %1 && cp film.mp4 'disc/a longer name than old discs have.mp4'"
+                  " && genisoimage -quiet -J -r -o more.iso disc")
+              .arg(Folder()));
+    ExpectToPlayAs(mp4, TArchiveEntry { TArchiveEntry::Iso, Folder() + "/more.iso", 0 }.Name());
 
     const QByteArray plain = BytesOf(Folder() + "/disc.iso");
     QByteArray raw; // as a copy of a whole disc has it

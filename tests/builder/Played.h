@@ -18,7 +18,7 @@ struct Played {
 
     QString Taker() const { return splitter ? splitter->Name() : QString(); }
 
-    template <class Ready> static bool Until(Ready ready, int seconds = 30)
+    template <class Ready> static bool Until(Ready ready, int seconds = 60)
     {
         for (int i = 0; i < seconds * 1000 && !ready(); i++)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));

@@ -8,6 +8,7 @@
 #include "tests/FreshMachine.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QMenu>
 
 #include <random>
@@ -68,6 +69,14 @@ TEST_F(Commands, AKeyClicksTheFirstEnabledRowHiddenOrListed)
     EXPECT_EQ(ClickedBy(u"Shift+1"), "_Album1");
     EXPECT_EQ(ClickedBy(u"S"), "");
     EXPECT_EQ(SlowLists, 0);
+}
+
+TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
+{
+    const auto held = [](Qt::Key key) { return ShortCutOf(QKeyEvent(QEvent::KeyPress, key, {}, {}, true)); };
+    EXPECT_EQ(held(Qt::Key_Escape), 0);
+    EXPECT_EQ(held(Qt::Key_Return), 0);
+    EXPECT_EQ(held(Qt::Key_Down), TextToShortCut(u"Down"));
 }
 
 TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)

@@ -25,3 +25,33 @@ TEST(ArchiveList, HoldsTheMediaOfAnArchiveInItsOrder)
     EXPECT_EQ(list(rar), QStringList({ inRar + ",1 y.mp3", inRar + ",2 z.mkv" }));
     EXPECT_TRUE(list(folder + "/none.zip").isEmpty());
 }
+
+TEST(ArchiveList, EachVolumeStandsForTheFirst)
+{
+    const auto volumes = RarVolumes("film.avi", QByteArray(3000, 'a'), 1000);
+    for (size_t i = 0; i < volumes.size(); i++)
+        ASSERT_TRUE(WriteFile(QString("%1/film.part%2.rar").arg(Folder()).arg(i + 1), volumes[i]));
+    for (const char* name : { "/film.part1.rar", "/film.part3.rar" }) {
+        const auto entries = EntriesOfListOrArchive(Folder() + name, "*.AVI");
+        ASSERT_EQ(entries.size(), 1u) << name;
+        EXPECT_EQ(entries[0].FileName, "rar://" + Folder() + "/film.part1.rar,0") << name;
+    }
+}
+
+TEST(ArchiveList, HoldsWhatIsInADiscImage)
+{
+    const auto list = [](const QString& files) {
+        static int number = 0;
+        const QString disc = QString("%1/disc%2").arg(Folder()).arg(number++);
+        Shell(QString("mkdir -p '%1/in' && cd '%1' && touch %2 && genisoimage -quiet -J -r -o '%1.iso' .")
+                  .arg(disc, files));
+        QStringList shown;
+        for (const TPlayListEntry& entry : EntriesOfListOrArchive(disc + ".iso", "*.AVI;*.MP4;*.MP3;*.VOB"))
+            shown += entry.FileName.section(',', -1) + ' ' + entry.ShownTitle();
+        return shown;
+    };
+    EXPECT_EQ(list("a.txt 'b, 긴 이름의 노래.mp3' in/c.mp4"), QStringList({ "1 b, 긴 이름의 노래.mp3", "2 c.mp4" }));
+    EXPECT_EQ(list("'a song.mp3'"), QStringList("0 a song.mp3"));
+    EXPECT_TRUE(list("film.avi").isEmpty()) << "it plays as the image itself";
+    EXPECT_TRUE(list("a.mp3 && mkdir VIDEO_TS && touch VIDEO_TS/VTS_01_1.VOB").isEmpty()) << "it is a DVD";
+}

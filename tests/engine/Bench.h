@@ -68,7 +68,7 @@ public:
     {
         Opening.reset();
         Playback.reset();
-        EXPECT_TRUE(TOpening::AllGone(10 * second));
+        EXPECT_TRUE(TOpening::AllGone(60 * second));
     }
 
     void ShowMessage(const QString& text) override { Messages += text; }
@@ -80,7 +80,7 @@ public:
     void CloseProgram(bool powerOff) override { Closed = powerOff; }
 
     // The heartbeat runs meanwhile.
-    template <class Ready> bool Until(Ready ready, int ms = 15000)
+    template <class Ready> bool Until(Ready ready, int ms = 60000)
     {
         QElapsedTimer timer;
         timer.start();

@@ -112,6 +112,8 @@ TEST(Discs, EachTitleOfADvdHasItsLength)
         });
     };
     ASSERT_TRUE(is(0));
+    bench.Playback->PausePlayback(); // a menu would take no button then
+    EXPECT_TRUE(bench.Player.Now.IsRunning);
     FindDvd(bench.Player)->PlayTitle(1, 1);
     EXPECT_TRUE(is(12 * second));
     FindDvd(bench.Player)->PlayTitle(2, 1);

@@ -60,6 +60,8 @@ TEST(JoinedParts, AreOneItemWithEachPartsSubtitlesAndSkips)
         return bench.Messages.contains("movie2.mp4");
     }));
     EXPECT_LT(lastInFirst, 4 * second);
+    bench.Subtitles->LoadSubtitleFile(Text("joined/other.srt", Line("other")));
+    EXPECT_TRUE(bench.Until([&] { return LinesOf(bench) == "7000 other"; })) << "it belongs to the part that plays";
 
     // At its end the other parts don't play again.
     ASSERT_TRUE(bench.Until([&] {

@@ -75,6 +75,10 @@ TEST(Playing, APartIsRepeated)
     }));
     EXPECT_EQ(passes, 2); // and the third is the last
     EXPECT_TRUE(bench.IsAtLeast(13 * second));
+
+    playback.ABRepeatCommand(TPlayback::SetRepeatStart, 20 * second); // the old end lies before it
+    playback.ABRepeatCommand(TPlayback::ToggleRepeat);
+    EXPECT_TRUE(bench.IsAtLeast(22 * second));
 }
 
 TEST(Playing, StartsAndEndsAreSkipped)

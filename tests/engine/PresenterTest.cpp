@@ -46,7 +46,7 @@ public:
                        std::abs(qBlue(seen) - qBlue(color)) })
                 <= 3;
         };
-        return testing::AssertionResult(Until(isNear, 8000)) << QColor(seen).name().toStdString();
+        return testing::AssertionResult(Until(isNear)) << QColor(seen).name().toStdString();
     }
     Frame Shown() const { return Renderers->PictureScreen->Shown(); }
     std::shared_ptr<TBaseAllocator> Presenter() const { return Renderers->Presentation.GetAllocator(); }

@@ -28,13 +28,14 @@ TEST(Renderers, EveryKindShowsTheFilmGoingOnWhereItWas)
     ASSERT_TRUE(bench.Plays(film));
     bench.Playback->SeekTo(30 * second, { true, false });
     const auto graph = bench.Playback->Graph();
-    Time before = 30 * second;
+    Time before = 30 * second, then = MachineTime();
     for (int kind = 0; kind < 19; kind++) {
         bench.Renderers->ChooseKind(kind);
         ASSERT_TRUE(graph->Settle()) << kind;
         EXPECT_GE(graph->Position(), before) << kind;
-        EXPECT_LT(graph->Position(), before + second * 3) << kind;
+        EXPECT_LT(graph->Position(), before + MachineTime() - then + second) << kind;
         before = graph->Position();
+        then = MachineTime();
         const auto frames = TPicturePath::Kinds()[size_t(kind)].Frames;
         const int fits = frames == TRendererKind::Unseen ? 0 : 1;
         EXPECT_EQ(CountOf(*graph, "VTL Video Transform"), fits) << kind;

@@ -244,6 +244,26 @@ TEST(Sound, AReceiverGetsTheFramesOfTheFilmBeforeAndAfterAPause)
     }
 }
 
+TEST(Sound, AReceiverGetsATracksFramesAgainAfterAnotherDecoderHadToPlay)
+{
+    const QString film = Media("receiver/three.mkv",
+        picture + Tone(400, 48000) + Tone(1000, 48000) + Tone(2000, 48000)
+            + "-map 0 -map 1 -map 2 -map 3 -c:v mpeg4 -c:a:0 ac3 -c:a:1 aac -c:a:2 libopus");
+    constexpr int passThrough = 17, bursts = 0x92;
+    Bench bench([](const TSettingsKey& area) { area.WriteInteger("CodecAC3OutMode", passThrough); });
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    for (const int track : { 0, 1, 2, 0, 2, 1, 0 }) {
+        bench.Playback->PlaySoundTrack(track);
+        ear.Play(0.4);
+        const auto renderer = FindAudioRenderer(*bench.Playback->Graph());
+        ASSERT_TRUE(renderer);
+        EXPECT_EQ(WaveTagOf(InputsOf(*renderer).front()->Type()) == bursts, track == 0) << track;
+        EXPECT_TRUE(bench.Playback->SoundTracks()[size_t(track)].IsChosen);
+    }
+}
+
 TEST(Sound, AFileBesideTheFilmIsOneMoreTrackAndFollowsSeeks)
 {
     const QString film = Media("beside/film.mkv", picture + Tone(400, 44100) + "-c:v mpeg4 -g 30 -c:a mp2");
@@ -367,6 +387,10 @@ TEST(Sound, TheChosenTrackSoundsAfterAnyRunOfChanges)
         bench.Opening->PlayEntry(film);
         ASSERT_TRUE(bench.Plays(film));
         TPlayback& playback = *bench.Playback;
+        ASSERT_EQ(playback.SoundTracks().size(), std::size(tones));
+        EXPECT_TRUE(bench.Until([&] { return playback.SoundTracks().back().IsChosen; })); // it is what was asked for
+        bench.Opening->ReopenMedia();
+        ASSERT_TRUE(bench.Plays(film));
         ASSERT_EQ(playback.SoundTracks().size(), std::size(tones));
         std::mt19937 random(switcher);
         for (int step = 0; step < 120; step++) {

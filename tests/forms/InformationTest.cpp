@@ -102,6 +102,24 @@ TEST(GraphResultForm, DumpsAnUnknownFileAsOdDoes)
     EXPECT_TRUE(MemoOf(form).contains("Cannot analyze it."));
 }
 
+TEST(GraphResultForm, SaysOnlyOfWhatIsGoneThatItIs)
+{
+    const QString archive = Folder() + "/film.zip", gone = "File does not exist!";
+    ASSERT_TRUE(WriteFile(Folder() + "/film.avi", "AVI, says the name"));
+    Shell("cd " + Folder() + " && rm -f film.zip && zip -q film.zip film.avi");
+    const struct {
+        QString Name, Has;
+    } cases[] = { { "zip://" + archive + ",0", "AVI, says the name" }, { "zip:///gone.zip,0", gone },
+        { "/gone.avi", gone }, { "http://localhost/film.avi", "PLAYBACK INFO" } };
+    for (const auto& [name, has] : cases) {
+        TGraphReport why;
+        why.FileName = name;
+        const TGraphResultForm form(why, {}, nullptr);
+        ASSERT_TRUE(Until([&] { return MemoOf(form).contains(has); }, patience)) << name.toStdString();
+        EXPECT_EQ(MemoOf(form).contains(gone), has == gone) << name.toStdString();
+    }
+}
+
 TEST(GraphResultForm, ShowsEachPinsTypesAndNoPassword)
 {
     TGraphReport why;

@@ -259,6 +259,20 @@ TEST(FolderFiles, WalksEachFolderOnce)
     EXPECT_EQ(Names(player.List), (QStringList { "a.mp3", "b.mp3", "c.mp3", "listed.mp3", "d.mp3", "plain.xyz" }));
 }
 
+TEST(FolderFiles, PhotosCountWhereNothingElseDoes)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "b.png", "notes.txt", "sub/a.JPG" });
+    TPlaying player;
+    player.List.AddFiles({ folder.path() }, false);
+    EXPECT_EQ(Names(player.List), (QStringList { "b.png", "a.JPG" }));
+
+    Touch(folder, { "sub/song.mp3" });
+    player.List.Clear();
+    player.List.AddFiles({ folder.path() }, false);
+    EXPECT_EQ(Names(player.List), QStringList("song.mp3"));
+}
+
 TEST(PlayList, RemembersThirtyFiles)
 {
     TPlaying player;

@@ -92,6 +92,19 @@ TEST_F(LayoutTest, SkinWithOneLayoutWearsItAlways)
     EXPECT_EQ(Host->Layout().Labels[0], label) << "and isn't built again";
 }
 
+TEST_F(LayoutTest, OnlyAnotherSkinDropsTheLayoutOfTheCommandLine)
+{
+    MakeSkin("C", { "Skin.ini", "Mine.ini" });
+    MakeSkin("D", { "Skin.ini", "Mine.ini" });
+    Settings->OpenArea().WriteString("SkinFolder", "*C");
+    Settings->Options().Reload();
+    Host->Start(false, "Mine.ini");
+    Host->ReloadSkin();
+    EXPECT_EQ(Worn(), "Mine.ini");
+    Host->SelectSkin("*D");
+    EXPECT_EQ(Worn(), "Skin.ini");
+}
+
 TEST_F(LayoutTest, EachModeRemembersItsPlace)
 {
     Settings->OpenArea().WriteBool("RestoreAudioPos", true);

@@ -6,7 +6,8 @@
 #include "core/settings/TntRegistry.h"
 #include "platform/graph/FilterTable.h"
 
-// What another window of the player has registered or ranked comes along too. Quick enough for every item that is opened.
+// What another window of the player has registered or ranked comes along too. Quick enough for every item that is
+// opened.
 void LoadRegistrations(TTntRegistry& settings);
 
 // All filters of a module. What it may have done before it failed stays.

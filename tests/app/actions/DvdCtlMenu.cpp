@@ -106,8 +106,7 @@ const TActions actions("DVDCtlMenu", [] {
         { "N263/_DVDChapterMenu2_1", Idle, IsInChapter(2, 1), InTitle },
         { "ChapterP1", Idle, IsInChapter(1, 1), InTitle },
         { "ChapterN1", Idle, IsInChapter(1, 3), InTitle },
-        { "R2", Idle, IsInMenu(), InTitle },
-        { "R1 N35 N199 N200 N201", Idle, Says(), InTitle }, // the disc has none of these
+        { "R1 R2 N35 N199 N200 N201", Idle, IsInMenu(), InTitle },
         { "N202", Idle, IsInChapter(1, 2), InCalledMenu },
         { "N1x1", Idle, Scans(-1), InTitle },
         { "N1x2", Idle, Scans(-2), InTitle },

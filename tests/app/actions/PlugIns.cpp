@@ -16,7 +16,8 @@ int Watch(void*, uint32_t message, uintptr_t, intptr_t, intptr_t*)
 
 void AddsRow(TTrial&)
 {
-    VTLAddMenuRow("Count", [](void*) { pressed++; }, nullptr);
+    VTLAddMenuRow(
+        "Count", [](void*) { pressed++; }, nullptr);
 }
 
 void AddsPage(TTrial& t)
