@@ -1,6 +1,7 @@
 // measures sound: what the equaliser and 1.5 times the speed cost for ten minutes of stereo, beside sox
 #include "audio/AudioOptions.h"
 #include "audio/effects/AudioFilter.h"
+#include "core/EqualizerBands.h"
 #include "measure/Table.h"
 
 #include <sys/resource.h>
