@@ -105,11 +105,11 @@ TEST(GraphResultForm, DumpsAnUnknownFileAsOdDoes)
 TEST(GraphResultForm, SaysOnlyOfWhatIsGoneThatItIs)
 {
     const QString archive = Folder() + "/film.zip", gone = "File does not exist!";
-    ASSERT_TRUE(WriteFile(Folder() + "/film.avi", "AVI, says the name"));
+    ASSERT_TRUE(WriteFile(Folder() + "/film.avi", "AVI, it says"));
     Shell("cd " + Folder() + " && rm -f film.zip && zip -q film.zip film.avi");
     const struct {
         QString Name, Has;
-    } cases[] = { { "zip://" + archive + ",0", "AVI, says the name" }, { "zip:///gone.zip,0", gone },
+    } cases[] = { { "zip://" + archive + ",0", "AVI, it says" }, { "zip:///gone.zip,0", gone },
         { "/gone.avi", gone }, { "http://localhost/film.avi", "PLAYBACK INFO" } };
     for (const auto& [name, has] : cases) {
         TGraphReport why;
