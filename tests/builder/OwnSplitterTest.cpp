@@ -300,7 +300,7 @@ TEST(OwnSplitting, AnotherLanguageGoesOnButAnotherProgrammeBeginsAnew)
         int width;
     } steps[] = { { secondLanguage, false, 160 }, { otherSound, true, 80 }, { firstPicture, true, 160 } };
     Choices choices(ownChoices);
-    Played played(choices, { name });
+    Played played(choices, { name }, true); // the second half must not run out before the choice
     ASSERT_EQ(played.Taker(), transport);
     for (const auto& step : steps) {
         SCOPED_TRACE(step.chosen);

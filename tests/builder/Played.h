@@ -5,7 +5,10 @@
 #include "tests/builder/Tools.h"
 
 struct Played {
-    Played(Choices& choices, TGraphItem item)
+    // In its own time with `waits`, as people see it; else as fast as it can, also while it is paused.
+    Played(Choices& choices, TGraphItem item, bool waits = false)
+        : pictures(std::make_shared<Recorder>(MEDIATYPE_Video, waits))
+        , sound(std::make_shared<Recorder>(MEDIATYPE_Audio, waits))
     {
         (void)graph.Add(pictures, "Pictures");
         (void)graph.Add(sound, "Sound");
@@ -51,8 +54,8 @@ struct Played {
     }
 
     FilterGraph graph;
-    const std::shared_ptr<Recorder> pictures = std::make_shared<Recorder>(MEDIATYPE_Video);
-    const std::shared_ptr<Recorder> sound = std::make_shared<Recorder>(MEDIATYPE_Audio);
+    const std::shared_ptr<Recorder> pictures;
+    const std::shared_ptr<Recorder> sound;
     std::shared_ptr<SplitterBase> splitter;
     TBuiltGraph built;
     bool hasEnded = false;
