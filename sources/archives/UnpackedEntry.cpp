@@ -144,6 +144,7 @@ bool TUnpackedEntry::Append(QByteArrayView bytes)
     }
     if (!bytes.isEmpty() && !isUnwanted) {
         if (!rest) {
+            MakeFolders(CacheHome()); // an archive may have announced less
             rest = std::make_unique<QTemporaryFile>(CacheHome() + "unpacked-XXXXXX");
             isDiskFull = !rest->open();
             if (isDiskFull)
