@@ -20,6 +20,4 @@ TWindowSystem::TWindowSystem()
         Platform = isWayland ? "wayland;offscreen" : "offscreen";
     else if (isWayland)
         Platform = "xcb";
-    else
-        server.reset(); // nobody started this one on demand
 }

@@ -17,6 +17,6 @@ public:
     bool LacksXServer = false; // the toolkit would abort; `Platform` is then only good for saying so
 
 private:
-    // A server that was started on demand may end with its last client.
+    // Held, since some servers end with their last client, or begin anew.
     std::unique_ptr<xcb_connection_t, void (*)(xcb_connection_t*)> server;
 };

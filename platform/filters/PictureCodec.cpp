@@ -21,8 +21,8 @@ bool LibavPictureCodec::Send(const AVPacket* packet)
 
 FramePtr LibavPictureCodec::Take()
 {
-    constexpr int mostBroken =
-        100; // at the end each thread still has a picture, and a good one may follow a broken one
+    // At the end each thread still has a picture, and a good one may follow a broken one.
+    constexpr int mostBroken = 100;
     FramePtr frame(av_frame_alloc());
     for (int i = 0; frame && i < mostBroken; i++) {
         const int result = avcodec_receive_frame(codec.get(), frame.get());
