@@ -5,7 +5,6 @@
 #include "platform/text/Files.h"
 
 #include <algorithm>
-#include <atomic>
 #include <dlfcn.h>
 #include <mutex>
 #include <sys/file.h>
@@ -148,16 +147,38 @@ void KeepLoaded(const TCodecModule& module)
         kept.push_back(module);
 }
 
+static QString OwnNotes() { return noteBeginning + QString::number(getpid()) + u'.'; }
+
+static std::mutex trialLock; // guards what follows
+static bool isForgotten = false;
+static int trialCount = 0;
+
 TPlugInTrial::TPlugInTrial(const QString& fileName)
 {
-    static std::atomic<int> count;
+    const std::lock_guard hold(trialLock);
+    if (isForgotten)
+        return;
     MakeFolders(UserFolder());
-    name = UserFolder() + noteBeginning + QString::number(getpid()) + u'.' + QString::number(++count);
+    name = UserFolder() + OwnNotes() + QString::number(++trialCount);
     if (OpenFile(note, name, QIODevice::WriteOnly | QIODevice::Unbuffered) && Lock(note))
         note.write(LineFor(fileName));
 }
 
-TPlugInTrial::~TPlugInTrial() { RemoveFile(name); }
+TPlugInTrial::~TPlugInTrial()
+{
+    if (!name.isEmpty())
+        RemoveFile(name);
+}
+
+void ForgetTrials()
+{
+    const std::lock_guard hold(trialLock);
+    isForgotten = true;
+    for (const FileEntry& entry : ListFolder(UserFolder())) {
+        if (NameInFolder(entry.Name).startsWith(OwnNotes()))
+            RemoveFile(entry.Name);
+    }
+}
 
 std::vector<TPlugInProblem> PlugInProblems() { return Problems().All(); }
 

@@ -46,6 +46,9 @@ private:
     QFile note;
 };
 
+// Before the program ends by itself: what is still being tried then hasn't brought it down.
+void ForgetTrials();
+
 // What failed since the program started, for the preferences. Any thread.
 struct TPlugInProblem {
     QString FileName;

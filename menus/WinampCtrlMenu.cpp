@@ -14,7 +14,7 @@ TMenuNode WinampCtrlMenu(TPlayer& player)
     const auto opens = [playing](const char* name, int tag, const char* caption, TEntry entry) {
         return Item(name, tag, caption, {}, [playing, entry] {
             if (const auto plugIn = playing())
-                (plugIn->Module->*entry)(WinampMainWindow);
+                plugIn->ShowWindow(entry, WinampMainWindow);
         }).EnabledIf([playing, entry] {
             const auto plugIn = playing();
             return plugIn && plugIn->Module->*entry;
@@ -25,7 +25,10 @@ TMenuNode WinampCtrlMenu(TPlayer& player)
             opens("N174", 0, "설정...", &In_Module::Config),
             opens("N175", 1, "플러그인 정보...", &In_Module::About),
             Item("N176", 2, "파일 정보...", {},
-                [&player] { player.PlugIns->Input->ShowWinampFileInfoBox(player.Now.FileName, WinampMainWindow); })
+                [&player, playing] {
+                    if (const auto plugIn = playing())
+                        plugIn->ShowInfoBox(player.Now.FileName, WinampMainWindow);
+                })
                 .EnabledIf([playing] {
                     const auto plugIn = playing();
                     return plugIn && plugIn->Module->InfoBox;

@@ -48,4 +48,8 @@ TPlugIns::TPlugIns(TPlayer& player)
         Post(player.Window, TellOfCrashes);
 }
 
-TPlugIns::~TPlugIns() = default;
+TPlugIns::~TPlugIns()
+{
+    TDCWAVisualPluginItemThread::EndAll(); // while all that they may ask for is there
+    ForgetTrials();
+}

@@ -1,6 +1,7 @@
 #include "audio/visual/VisualizerManager.h"
 
 #include "audio/visual/WinMediaVis.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/graph/FilterTable.h"
 
 #include <QRandomGenerator>
@@ -9,10 +10,11 @@ namespace {
 
 constexpr auto effectName = "CurrentEffect", presetName = "CurrentSubEffect";
 
-std::shared_ptr<IWMPEffects> CreateRegistered(const TSettingsKey& entry)
+// What a module throws is a failure like any other.
+template <class Call> Result Try(Call call)
 {
-    const auto classId = GuidFromText(entry.Open("Properties").ReadString("classid"));
-    return classId ? Query<IWMPEffects>(FilterTable::Machine().Create(*classId)) : nullptr;
+    Result result = E_FAIL;
+    return CallPlugIn([&] { result = call(); }) ? result : E_FAIL;
 }
 
 int RandomBelow(int count) { return count > 0 ? QRandomGenerator::global()->bounded(count) : 0; }
@@ -23,10 +25,7 @@ TVisualizerManager::TVisualizerManager(const TSettingsKey& identity)
     : key(identity.Open("Effects"))
     , effects { std::make_shared<TWinMediaVis>(300, 200) }
 {
-    for (const QString& name : key.GetKeyNames()) {
-        if (auto effect = CreateRegistered(key.Open(name)))
-            effects.push_back(std::move(effect));
-    }
+    TakeNewEffects();
     spectrum.MaxY = waveform.MaxY = 255;
     spectrum.MixChannels = waveform.MixChannels = false;
     spectrum.SetFFTSize(fts2048);
@@ -34,6 +33,19 @@ TVisualizerManager::TVisualizerManager(const TSettingsKey& identity)
 
     const int stored = key.ReadInteger(effectName);
     Use({ GetEffect(stored) ? stored : 0, key.ReadInteger(presetName) });
+}
+
+void TVisualizerManager::TakeNewEffects()
+{
+    for (const RegisteredFilter* row : FilterTable::Machine().InCategory(CLSID_VisualEffectCategory)) {
+        if (std::ranges::count(known, row->classId))
+            continue;
+        known.push_back(row->classId);
+        auto effect = Query<IWMPEffects>(FilterTable::Machine().Create(row->classId));
+        std::lock_guard hold(lock);
+        if (effect)
+            effects.push_back(std::move(effect));
+    }
 }
 
 std::shared_ptr<IWMPEffects> TVisualizerManager::GetEffect(int index) const
@@ -47,11 +59,12 @@ std::vector<TEffectEntry> TVisualizerManager::FillEffectList() const
     std::vector<TEffectEntry> list;
     for (int number = 0; number < GetEffectCount(); number++) {
         QString title;
-        if (Failed(GetEffect(number)->GetTitle(title)))
+        const auto effect = GetEffect(number);
+        if (Failed(Try([&] { return effect->GetTitle(title); })))
             continue;
         list.push_back({ number, title, {} });
         for (int preset = 0; preset < PresetCountOf(number); preset++) {
-            if (Succeeded(GetEffect(number)->GetPresetTitle(preset, title)))
+            if (Succeeded(Try([&] { return effect->GetPresetTitle(preset, title); })))
                 list.back().Presets.push_back({ preset, title });
         }
     }
@@ -60,8 +73,9 @@ std::vector<TEffectEntry> TVisualizerManager::FillEffectList() const
 
 int TVisualizerManager::PresetCountOf(int effect) const
 {
+    constexpr int most = 1 << 16; // of which the list of chosen ones can name each
     int count = 0;
-    return Succeeded(GetEffect(effect)->GetPresetCount(count)) ? count : 0;
+    return Succeeded(Try([&] { return GetEffect(effect)->GetPresetCount(count); })) ? std::clamp(count, 0, most) : 0;
 }
 
 // ---- the choice -----------------------------------------------------------------------------------
@@ -76,8 +90,9 @@ void TVisualizerManager::Use(TVisualChoice wanted)
 {
     if (wanted.Preset < 0 || wanted.Preset >= PresetCountOf(wanted.Effect))
         wanted.Preset = 0;
-    (void)GetEffect(wanted.Effect)->SetCurrentPreset(wanted.Preset);
-    (void)GetEffect(wanted.Effect)->GetCurrentPreset(wanted.Preset);
+    const auto effect = GetEffect(wanted.Effect);
+    (void)Try([&] { return effect->SetCurrentPreset(wanted.Preset); });
+    (void)Try([&] { return effect->GetCurrentPreset(wanted.Preset); });
     if (std::exchange(current, wanted).Effect != wanted.Effect)
         toldTitle.reset();
 }
@@ -111,6 +126,21 @@ void TVisualizerManager::SelectRandomVisual()
     Select({ effect, RandomBelow(PresetCountOf(effect)) });
 }
 
+// Without the lock: its window may stay open in the call.
+void TVisualizerManager::ShowSettings(int effect, QWidget* owner) const
+{
+    if (HasSettings(effect))
+        (void)Try([&] { return GetEffect(effect)->DisplayPropertyPage(owner); });
+}
+
+bool TVisualizerManager::HasSettings(int effect) const
+{
+    std::lock_guard hold(lock);
+    uint32_t capabilities = 0;
+    return GetEffect(effect) && Succeeded(Try([&] { return GetEffect(effect)->GetCapabilities(capabilities); }))
+        && capabilities & IWMPEffects::HasPropertyPage;
+}
+
 // ---- drawing --------------------------------------------------------------------------------------
 
 void TVisualizerManager::FillLevels(const TSoundBlock& sound)
@@ -135,10 +165,8 @@ void TVisualizerManager::RenderVisual(TFastDIB& target, const TSoundBlock& sound
     levels.State = TimedLevel::playing;
     levels.TimeStamp = timeStamp;
     IWMPEffects& effect = *effects[size_t(current.Effect)];
-    try {
-        if (std::exchange(toldTitle, title) != title)
-            (void)effect.MediaInfo(sound.Format().Channels, sound.Format().Rate, title);
-        (void)effect.Render(levels, target, { 0, 0, target.Width(), target.Height() });
-    } catch (const std::exception&) { // somebody else's effect; the next picture tries again
-    }
+    const auto format = sound.Format();
+    if (std::exchange(toldTitle, title) != title)
+        (void)Try([&] { return effect.MediaInfo(format.Channels, format.Rate, title); });
+    (void)Try([&] { return effect.Render(levels, target, { 0, 0, target.Width(), target.Height() }); });
 }

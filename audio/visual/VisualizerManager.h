@@ -1,8 +1,8 @@
 // audio/visual/VisualizerManager.h
 // Hosts the effects: it knows which there are and which is chosen, and has that one draw a block of sound.
 //
-// The player's own is number 0. The others are the sub-keys of the settings' key "Effects", each with the "classid" of
-// a registered filter in its key "Properties". The choice is stored there too.
+// The player's own is number 0. The others are the filters that are registered as effects; they are other people's, and
+// may fail. The choice is stored in the settings' key "Effects".
 #pragma once
 
 #include "audio/AutoVisList.h"
@@ -25,8 +25,11 @@ class TVisualizerManager {
 public:
     explicit TVisualizerManager(const TSettingsKey& identity);
 
+    // Those that were registered since. One that is no longer registered stays as long as this.
+    void TakeNewEffects();
+
     int GetEffectCount() const { return int(effects.size()); }
-    std::shared_ptr<IWMPEffects> GetEffect(int index) const; // null: there is none; for its page of settings
+    std::shared_ptr<IWMPEffects> GetEffect(int index) const; // null: there is none
     std::vector<TEffectEntry> FillEffectList() const;        // without those whose title can't be read
 
     // An effect that isn't there changes nothing; a preset that isn't there is the first.
@@ -37,6 +40,10 @@ public:
     void StepPreset(bool backward); // at the ends into the neighbouring effect
     void SelectRandomVisual();
 
+    // Its own window for them.
+    bool HasSettings(int effect) const;
+    void ShowSettings(int effect, QWidget* owner) const;
+
     // On the thread that makes the pictures.
     void RenderVisual(TFastDIB& target, const TSoundBlock& sound, const QString& title, Time timeStamp);
 
@@ -45,9 +52,11 @@ private:
     int PresetCountOf(int effect) const;
     void FillLevels(const TSoundBlock& sound);
 
-    // Fixed once it is made.
     const TSettingsKey key;
+
+    // Changed with the lock, on the interface thread.
     std::vector<std::shared_ptr<IWMPEffects>> effects;
+    std::vector<Guid> known; // the classes that were tried
 
     mutable std::recursive_mutex lock; // held around every call of an effect; guards what follows
     TVisualChoice current;

@@ -1,8 +1,10 @@
 // audio/visual/WMPEffects.h
-// The role of whatever draws music. An outside effect is a filter without pins that plays it: its module registers it
-// in `FilterTable`, and the settings name it (see VisualizerManager.h). The host never makes two calls at once.
+// The role of whatever draws music. An outside effect is a filter without pins that plays it, and that its module
+// registers in the category below. It is compiled against this class and TFastDIB: filterInterfaceVersion goes up with
+// them, too.
 #pragma once
 
+#include "platform/graph/Guid.h"
 #include "platform/graph/Result.h"
 #include "platform/graph/Time.h"
 
@@ -10,6 +12,8 @@
 #include <QString>
 
 #include <array>
+
+inline constexpr Guid CLSID_VisualEffectCategory = "{D3984C13-C3CB-48E2-8BE5-5168340B4F35}"_guid;
 
 class QWidget;
 class TFastDIB;
@@ -25,9 +29,12 @@ struct TimedLevel {
     Time TimeStamp = 0;
 };
 
+// One call at a time, on any thread; but a person may work its settings on the interface thread meanwhile.
 class IWMPEffects {
 public:
     virtual ~IWMPEffects() = default;
+
+    enum TCapability : uint32_t { HasPropertyPage = 2 };
 
     virtual Result Render(const TimedLevel& levels, TFastDIB& target, const QRect& place) = 0;
     virtual Result MediaInfo(int channels, int sampleRate, const QString& title) = 0;
@@ -37,7 +44,7 @@ public:
     virtual Result GetPresetCount(int& count) = 0;
     virtual Result SetCurrentPreset(int preset) = 0;
     virtual Result GetCurrentPreset(int& preset) = 0;
-    virtual Result DisplayPropertyPage(QWidget* /*owner*/) { return E_NOTIMPL; }
+    virtual Result DisplayPropertyPage(QWidget* /*owner*/) { return E_NOTIMPL; } // a window, which may stay open
     virtual Result GoFullscreen(bool /*on*/) { return E_NOTIMPL; }
     virtual Result RenderFullScreen(const TimedLevel& /*levels*/) { return E_NOTIMPL; }
 };

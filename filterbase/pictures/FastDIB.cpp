@@ -14,6 +14,9 @@
 namespace {
 
 constexpr uint32_t colorBits = 0x00FFFFFF;
+constexpr size_t spare = 16; // pixels behind the last: who shows a picture uncopied may read them
+
+size_t PixelsOf(const TFastDIB& picture) { return size_t(picture.Width()) * size_t(picture.Height()); }
 
 bool IsTransparent(const uint32_t* pixels, int count)
 {
@@ -107,7 +110,7 @@ void TFastDIB::SetSize(int newWidth, int newHeight)
         return;
     Clear();
     if (newWidth > 0 && newHeight > 0)
-        bits.resize(size_t(newWidth) * size_t(newHeight));
+        bits.resize(size_t(newWidth) * size_t(newHeight) + spare);
     width = std::max(newWidth, 0);
     height = std::max(newHeight, 0);
 }
@@ -155,8 +158,9 @@ void TFastDIB::LoadFromImage(const QImage& image)
         std::memcpy(GetScanLine(y), pixels.constScanLine(y), size_t(width) * 4);
     if (!image.hasAlphaChannel())
         return;
-    AlphaMask.resize(bits.size());
-    std::ranges::transform(bits, AlphaMask.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
+    AlphaMask.resize(PixelsOf(*this));
+    std::transform(
+        Bits(), Bits() + AlphaMask.size(), AlphaMask.begin(), [](uint32_t pixel) { return uint8_t(pixel >> 24); });
 }
 
 void TFastDIB::LoadFromBits24(std::span<const uint8_t> rows)
@@ -186,7 +190,7 @@ void TFastDIB::SaveToFile(const QString& fileName) const
 
 void TFastDIB::ApplyAlphaMask()
 {
-    if (bits.empty())
+    if (IsEmpty())
         return;
     TransparentColor = bits[0];
     for (size_t i = 0; i < AlphaMask.size(); i++)
@@ -265,7 +269,7 @@ const QImage TFastDIB::Image(QImage::Format format) const
 TFastDIB::TCanvas::TCanvas(TFastDIB& target)
     : picture(target)
     , image(target.Image())
-    , oldAlpha(target.bits.size())
+    , oldAlpha(PixelsOf(target))
 {
     TakeAlpha(picture.Bits(), oldAlpha.data(), oldAlpha.size());
     if (!image.isNull())
@@ -276,7 +280,7 @@ TFastDIB::TCanvas::~TCanvas()
 {
     if (isActive())
         end();
-    GiveAlphaBack(picture.Bits(), oldAlpha.data(), std::min(oldAlpha.size(), picture.bits.size()));
+    GiveAlphaBack(picture.Bits(), oldAlpha.data(), std::min(oldAlpha.size(), PixelsOf(picture)));
 }
 
 void DrawFastDIB(const QRect& clip, TFastDIB& target, int x, int y, int width, int height, const TFastDIB& source,

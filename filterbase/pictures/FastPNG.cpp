@@ -76,8 +76,8 @@ public:
         stream.next_out = row.data();
         stream.avail_out = uInt(row.size());
         while (isReady && stream.avail_out > 0) {
-            if (stream.avail_in == 0 && !FeedNext())
-                isReady = false;
+            if (stream.avail_in == 0) // a chunk may also be empty
+                isReady = FeedNext();
             else
                 isReady = inflate(&stream, Z_NO_FLUSH) == Z_OK;
         }

@@ -1,5 +1,6 @@
 #include "plugins/conversion/WinampConversions.h"
 
+#include "filterbase/PlugInModule.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
@@ -21,10 +22,13 @@ void TellFormats(const converterEnumFmtStruct& request)
 {
     if (!request.enumProc)
         return;
-    request.enumProc(request.userData, ".Wav Output", FourCC("WAV "));
+    const auto tell = [&](const char* name, uint32_t type) {
+        CallPlugIn([&] { request.enumProc(request.userData, name, type); });
+    };
+    tell(".Wav Output", FourCC("WAV "));
     for (const TEncoderData& encoder : LoadAudioEncoderPlugins(AudioEncoderFolder())) {
         const uint32_t type = encoder.Type == FourCC("MP3l") ? FourCC("MP3z") : encoder.Type;
-        request.enumProc(request.userData, encoder.Description.toUtf8().constData(), type);
+        tell(encoder.Description.toUtf8().constData(), type);
     }
 }
 

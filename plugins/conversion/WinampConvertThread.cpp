@@ -69,9 +69,9 @@ void TWinampConvertThread::Tell(int message)
 {
     Post(&teller, [this, message, now = progress] {
         Show(now);
+        const int32_t percent = message == VTL_CONVERT_DONE ? 100 : int32_t(now.Done * 100 / now.Total);
         if (request.callback)
-            request.callback(
-                &request, message == VTL_CONVERT_DONE ? 100 : int32_t(now.Done * 100 / now.Total), message);
+            CallPlugIn([&] { request.callback(&request, percent, message); });
     });
 }
 

@@ -5,6 +5,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
 #include "engine/Playback.h"
+#include "engine/TagTitle.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "plugins/PlugIns.h"
@@ -153,15 +154,16 @@ bool TDesktopPlayer::HasTitle() const { return player.Options<TMessageOptions>()
 QVariantMap TDesktopPlayer::Properties(const QString& interface) const
 {
     if (interface == root)
-        return { { "Identity", "The Vantorel" }, { "CanQuit", false }, { "CanRaise", false }, { "HasTrackList", false },
-            { "SupportedUriSchemes", QStringList() }, { "SupportedMimeTypes", QStringList() } };
+        return { { "Identity", "The Vantorel" }, { "DesktopEntry", "vantorel" }, { "CanQuit", false },
+            { "CanRaise", false }, { "HasTrackList", false }, { "SupportedUriSchemes", QStringList() },
+            { "SupportedMimeTypes", QStringList() } };
 
     const TNowPlaying& now = player.Now;
     const bool isControlled = IsControlled();
     QVariantMap item;
     if (!now.FileName.isEmpty() && HasTitle())
         item = { { "mpris:trackid", QVariant::fromValue(QDBusObjectPath("/vantorel/item")) },
-            { "xesam:title", now.Title } };
+            { "xesam:title", WithoutNumber(now.Title) } };
     QVariantMap all {
         { "PlaybackStatus",
             now.IsRunning      ? "Playing"
@@ -241,7 +243,8 @@ QString TDesktopPlayer::introspect(const QString&) const
 {
     return R"(<interface name="org.mpris.MediaPlayer2">
 <method name="Raise"/><method name="Quit"/>
-<property name="Identity" type="s" access="read"/><property name="CanQuit" type="b" access="read"/>
+<property name="Identity" type="s" access="read"/><property name="DesktopEntry" type="s" access="read"/>
+<property name="CanQuit" type="b" access="read"/>
 <property name="CanRaise" type="b" access="read"/><property name="HasTrackList" type="b" access="read"/>
 <property name="SupportedUriSchemes" type="as" access="read"/>
 <property name="SupportedMimeTypes" type="as" access="read"/>

@@ -3,15 +3,18 @@
 #include "commands/CommandOptions.h"
 #include "core/AppPaths.h"
 #include "core/settings/MemWideIniFile.h"
+#include "core/texts/MessageTable.h"
 #include "engine/Player.h"
 #include "filterbase/modules/FilterModule.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
+#include "plugins/PlugIns.h"
 #include "plugins/input/InputPlugIns.h"
 #include "plugins/input/ItemNotices.h"
 #include "plugins/input/ServedFiles.h"
 #include "plugins/messages/PlugInMessages.h"
+#include "plugins/windows/EmbedWindows.h"
 
 #include <QWidget>
 
@@ -32,6 +35,28 @@ void RestoreLibrarySettings()
 QString FolderOf(TTntRegistry& settings)
 {
     return ExpandAppRelativePath(settings.Options().Get<TCommandOptions>().WinampGPPlugInPath);
+}
+
+// False: it is none, or has failed.
+bool Start(TWinampGenPlugin& plugIn)
+{
+    const TPlugInTrial trial(plugIn.Path);
+    decltype(&winampGetGeneralPurposePlugin) get = nullptr;
+    const bool isDone = CallPlugIn([&] {
+        if (plugIn.Library.Bind(get, "winampGetGeneralPurposePlugin"))
+            plugIn.Module = get();
+        if (!plugIn.Module)
+            return;
+        plugIn.Module->hwndParent = WinampMainWindow;
+        plugIn.Module->hDllInstance = plugIn.Library.Handle();
+        if (plugIn.Module->init)
+            (void)plugIn.Module->init();
+    });
+    if (!isDone)
+        NotePlugInProblem(plugIn.Path, Texts::PluginErrorMsg);
+    else if (!plugIn.Module)
+        NoteMissingExport(plugIn.Path, "winampGetGeneralPurposePlugin");
+    return isDone && plugIn.Module;
 }
 
 bool ServesFiles(const TWinampGenPlugin& plugIn) { return plugIn.GetIStream || plugIn.GetIBaseFilter; }
@@ -112,19 +137,13 @@ void TGeneralPlugIns::LoadWinampGeneralPlugins(const QString& folder)
 void TGeneralPlugIns::Begin(std::vector<TWinampGenPlugin> found)
 {
     for (TWinampGenPlugin& plugIn : found) {
-        const TPlugInTrial trial(plugIn.Path);
-        decltype(&winampGetGeneralPurposePlugin) get = nullptr;
-        if (plugIn.Library.Bind(get, "winampGetGeneralPurposePlugin"))
-            plugIn.Module = get();
-        if (!plugIn.Module) {
-            NoteMissingExport(plugIn.Path, "winampGetGeneralPurposePlugin");
-            continue;
-        }
-        plugIn.Module->hwndParent = WinampMainWindow;
-        plugIn.Module->hDllInstance = plugIn.Library.Handle();
-        if (plugIn.Module->init)
-            (void)plugIn.Module->init();
-        plugIns.push_back(std::move(plugIn));
+        const bool hasBegun = Start(plugIn);
+        if (plugIn.Module)
+            KeepLoaded(plugIn.Library); // its threads, windows and filters may outlive its end
+        if (hasBegun)
+            plugIns.push_back(std::move(plugIn));
+        else
+            TakeBack(plugIn);
     }
     TServing::TPlugIns serve;
     std::ranges::copy_if(plugIns, std::back_inserter(serve), ServesFiles);
@@ -139,10 +158,30 @@ void TGeneralPlugIns::UnloadWinampGeneralPlugins()
     while (!plugIns.empty()) {
         const TWinampGenPlugin last = std::move(plugIns.back());
         plugIns.pop_back();
+        TakeBack(last); // while it can still close its pages
         if (last.Module->quit)
-            last.Module->quit();
+            CallPlugIn(last.Module->quit);
         last.Module->hwndParent = 0;
+        TakeBack(last);
+        if (player.PlugIns)
+            player.PlugIns->Windows->RemoveWindowsOf(last.Library.Handle());
     }
+}
+
+// All by which the player might call it again.
+void TGeneralPlugIns::TakeBack(const TWinampGenPlugin& plugIn)
+{
+    if (TPlugInMessages* messages = TPlugInMessages::Current())
+        messages->Forget(plugIn.Library.Handle());
+    if (player.PlugIns)
+        player.PlugIns->Windows->RemovePagesOf(plugIn.Library.Handle());
+}
+
+void TGeneralPlugIns::Configure(const QString& path)
+{
+    const auto plugIn = std::ranges::find(plugIns, path, &TWinampGenPlugin::Path);
+    if (plugIn != plugIns.end() && plugIn->Module->config)
+        CallPlugIn(plugIn->Module->config);
 }
 
 void TGeneralPlugIns::ItemOpened()

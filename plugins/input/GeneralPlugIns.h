@@ -27,13 +27,15 @@ public:
     // In the place of those that were loaded. It returns at once, and they begin when their files have been read.
     void LoadWinampGeneralPlugins(const QString& folder);
     void UnloadWinampGeneralPlugins();
-    void Reload(); // from the folder that the options name
+    void Reload();                       // from the folder that the options name
+    void Configure(const QString& path); // shows the plug-in's own window, if it is still loaded
     const std::vector<TWinampGenPlugin>& WinampGenPlugins() const { return plugIns; }
 
 private:
     void Heartbeat(bool isSlow) override;
     void ItemOpened() override;
     void Begin(std::vector<TWinampGenPlugin> found);
+    void TakeBack(const TWinampGenPlugin& plugIn);
 
     TPlayer& player;
     std::vector<TWinampGenPlugin> plugIns; // in the order of their names

@@ -169,10 +169,8 @@ bool TInputPlugIns::HasInfoBox(const QString& fileName) const
 
 void TInputPlugIns::ShowWinampFileInfoBox(const QString& fileName, VTLWindow parent) const
 {
-    if (HasInfoBox(fileName)) {
-        const auto plugIn = FindFor(fileName);
-        plugIn->Module->InfoBox(TPlugInText(*plugIn, fileName), parent);
-    }
+    if (const auto plugIn = FindFor(fileName))
+        plugIn->ShowInfoBox(fileName, parent);
 }
 
 template <class Request, class Entry>
@@ -189,10 +187,15 @@ int TInputPlugIns::AskForInfo(
     const auto plugIn = FindFor(WinampLastExtension, isUnicode);
     if (!plugIn)
         return 0;
-    if (mode == WriteInfo)
-        return plugIn->WriteExtendedFileInfo ? plugIn->WriteExtendedFileInfo() : 0;
     const Entry entry = (*plugIn).*(mode == GetInfo ? get : set);
-    return entry && request ? entry(request->filename, request->metadata, request->ret, request->retlen) : 0;
+    int answer = 0;
+    CallPlugIn([&] {
+        if (mode == WriteInfo && plugIn->WriteExtendedFileInfo)
+            answer = plugIn->WriteExtendedFileInfo();
+        else if (mode != WriteInfo && entry && request)
+            answer = entry(request->filename, request->metadata, request->ret, request->retlen);
+    });
+    return answer;
 }
 
 int TInputPlugIns::WinampExtendedFileInfo(const extendedFileInfoStruct* request, TInfoMode mode)

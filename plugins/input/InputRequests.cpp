@@ -1,5 +1,6 @@
 #include "plugins/input/InputRequests.h"
 
+#include "core/texts/CopyText.h"
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
@@ -20,21 +21,15 @@ QString TextAt(const void* text, bool isWide)
                   : NameFromNative(QByteArray(static_cast<const char*>(text)));
 }
 
-template <class Character> void Copy(std::basic_string_view<Character> text, void* to, size_t room)
+void PutText(const QString& text, void* to, size_t room, bool isWide)
 {
     if (!to || room == 0)
         return;
-    auto* target = static_cast<Character*>(to);
-    *std::ranges::copy(text.substr(0, room - 1), target).out = 0;
-}
-
-void PutText(const QString& text, void* to, size_t room, bool isWide)
-{
     if (isWide) {
-        Copy(std::u16string_view(reinterpret_cast<const char16_t*>(text.utf16()), size_t(text.size())), to, room);
+        const auto* const from = reinterpret_cast<const char16_t*>(text.utf16());
+        *std::copy_n(from, std::min(size_t(text.size()), room - 1), static_cast<char16_t*>(to)) = 0;
     } else {
-        const QByteArray bytes = NativeName(text);
-        Copy(std::string_view(bytes.constData(), size_t(bytes.size())), to, room);
+        CopyText(NativeName(text), { static_cast<char*>(to), room });
     }
 }
 

@@ -1,5 +1,6 @@
 #include "plugins/input/ItemNotices.h"
 
+#include "core/texts/CopyText.h"
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
 #include "plugins/input/InputPlugIns.h"
@@ -16,7 +17,7 @@ void SendItemNotices(TPlayer& player)
     const QByteArray file = NativeName(player.Now.FileName);
     const QByteArray title = player.Now.Title.toUtf8();
     std::array<char, 2 * VTL_TITLE_SIZE> text {};
-    std::ranges::copy(title.first(std::min<qsizetype>(title.size(), text.size() - 1)), text.begin());
+    CopyText(title, text);
 
     VTLItemTitle named { file.constData(), text.data(), {} };
     std::array<char, 2 * VTL_TITLE_SIZE> answer {};

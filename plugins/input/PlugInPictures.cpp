@@ -39,9 +39,10 @@ constexpr size_t mostBytes = 64 << 20;
 
 struct TPixelBuffer : SampleSource {
     explicit TPixelBuffer(size_t size)
-        : Bytes(size)
+        : Bytes(size + spare)
     {
     }
+    static constexpr size_t spare = 64; // that the screen may read behind the picture
     std::vector<std::byte> Bytes;
 };
 
@@ -61,7 +62,7 @@ struct TPicture {
         for (const auto& plane : All.plane)
             total += size_t(plane.pitch * plane.rowCount);
         const auto buffer = std::make_shared<TPixelBuffer>(total);
-        Bytes = buffer->Bytes;
+        Bytes = std::span(buffer->Bytes).first(total);
         for (size_t at = 0; auto& plane : All.plane) {
             plane.rows = Bytes.data() + at;
             at += size_t(plane.pitch * plane.rowCount);
@@ -128,7 +129,8 @@ void TPlugInPictures::DeliverFrame(const void* drawn)
         return;
     const size_t bytes = type->sampleSize;
     changed.wait(hold, [&] {
-        return isClosed || frames.size() < 2 || (frames.size() < mostFrames && frames.size() * bytes < mostBytes);
+        return isClosed || !areTaken || frames.size() < 2
+            || (frames.size() < mostFrames && frames.size() * bytes < mostBytes);
     });
     if (isClosed)
         return;
@@ -158,6 +160,8 @@ void TPlugInPictures::DeliverFrame(const void* drawn)
 
     hold.lock();
     latest = frame;
+    if (!areTaken)
+        frames.clear();
     frames.push_back(std::move(frame));
     changed.notify_all();
 }
@@ -168,6 +172,13 @@ std::shared_ptr<const MediaType> TPlugInPictures::Type() const
 {
     std::lock_guard hold(lock);
     return type;
+}
+
+void TPlugInPictures::SetTaken(bool are)
+{
+    std::lock_guard hold(lock);
+    areTaken = are;
+    changed.notify_all();
 }
 
 bool TPlugInPictures::WaitUntilOpen(std::stop_token stop, std::chrono::milliseconds atMost)

@@ -1,5 +1,6 @@
 // plugins/input/PlugInPictures.h
-// The pictures that an input plug-in draws, until the graph takes them. They are shown as they come, so few wait here.
+// The pictures that an input plug-in draws, until the graph takes them. They are shown as they come, so few wait here;
+// while nobody takes them, only the latest does.
 #pragma once
 
 #include "platform/graph/Sample.h"
@@ -23,6 +24,7 @@ public:
         std::shared_ptr<const MediaType> Type;
     };
     std::shared_ptr<const MediaType> Type() const; // null: it was never opened
+    void SetTaken(bool are);                       // a pin streams them. The plug-in waits for nobody else
     bool WaitUntilOpen(std::stop_token stop, std::chrono::milliseconds atMost);
     std::optional<TFrame> Take(std::stop_token stop, std::optional<std::chrono::milliseconds> atMost);
     TFrame Latest() const; // that was drawn, taken or not; a black one before the first
@@ -42,5 +44,5 @@ private:
     std::shared_ptr<const MediaType> type;
     std::deque<TFrame> frames;
     std::optional<TFrame> latest;
-    bool hasEnded = false, isClosed = false;
+    bool areTaken = false, hasEnded = false, isClosed = false;
 };

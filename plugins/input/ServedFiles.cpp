@@ -1,40 +1,37 @@
 #include "plugins/input/ServedFiles.h"
 
-#include "platform/text/FileName.h"
+#include "core/texts/MessageTable.h"
 #include "sources/readers/AsyncFileReader.h"
-
-#include <dlfcn.h>
 
 namespace {
 
 class TPlugInStream : public QIODevice {
 public:
-    TPlugInStream(IStream* stream, TCodecModule library)
-        : library(std::move(library))
-        , stream(stream)
-        , length(stream->table->Size ? stream->table->Size(stream) : -1)
+    explicit TPlugInStream(IStream* stream)
+        : stream(stream)
     {
+        CallPlugIn([&] { length = stream->table->Size ? std::max<qint64>(stream->table->Size(stream), -1) : -1; });
         open(ReadOnly | Unbuffered);
     }
     ~TPlugInStream() override
     {
         if (stream->table->Release)
-            stream->table->Release(stream);
+            CallPlugIn([this] { stream->table->Release(stream); });
     }
-    qint64 size() const override { return std::max<qint64>(length, 0); }
+    qint64 size() const override { return length; }
 
 protected:
     qint64 readData(char* data, qint64 bytes) override
     {
-        const qint64 read = stream->table->Read(stream, pos(), data, bytes);
+        qint64 read = -1;
+        CallPlugIn([&] { read = stream->table->Read(stream, pos(), data, bytes); });
         return read > bytes ? -1 : read;
     }
     qint64 writeData(const char*, qint64) override { return -1; }
 
 private:
-    const TCodecModule library; // whose functions are called
     IStream* const stream;
-    const qint64 length;
+    qint64 length = -1; // nobody knows it
 };
 
 QString TakeText(char16_t* given)
@@ -51,24 +48,17 @@ TServedFile AskForBytes(const TWinampGenPlugin& plugIn, const QString& fileName,
     const bool serves = plugIn.GetIStream(name, reinterpret_cast<uintptr_t>(&graph), &stream, &title) == 0;
     TServedFile served { .Source = nullptr, .Title = TakeText(title) };
     if (serves && stream && stream->table && stream->table->Read)
-        served.Source =
-            std::make_shared<TIStreamReader>(std::make_unique<TPlugInStream>(stream, plugIn.Library), fileName);
+        served.Source = std::make_shared<TIStreamReader>(std::make_unique<TPlugInStream>(stream), fileName);
     return served;
 }
 
 TServedFile AskForFilter(const TWinampGenPlugin& plugIn, const QString& fileName, FilterGraph& graph)
-try {
+{
     std::shared_ptr<Filter> filter;
     char16_t* title = nullptr;
     const auto* name = reinterpret_cast<const char16_t*>(fileName.utf16());
     const bool serves = plugIn.GetIBaseFilter(name, &graph, &filter, &title) == 0;
-    TServedFile served { .Source = serves ? filter : nullptr, .Title = TakeText(title) };
-    if (filter) // nobody can know how long something of it lives, so its module stays until the program ends
-        (void)dlopen(NativeName(plugIn.Path).constData(), RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
-    return served;
-} catch (const std::exception& fault) {
-    NotePlugInProblem(plugIn.Path, QString::fromUtf8(fault.what()));
-    return {};
+    return { .Source = serves ? filter : nullptr, .Title = TakeText(title) };
 }
 
 } // namespace
@@ -77,10 +67,14 @@ TServedFile ServeFileFrom(const std::vector<TWinampGenPlugin>& plugIns, const QS
 {
     for (const TWinampGenPlugin& plugIn : plugIns) {
         TServedFile served;
-        if (plugIn.GetIStream)
-            served = AskForBytes(plugIn, fileName, graph);
-        if (!served.Source && plugIn.GetIBaseFilter)
-            served = AskForFilter(plugIn, fileName, graph);
+        const bool isDone = CallPlugIn([&] {
+            if (plugIn.GetIStream)
+                served = AskForBytes(plugIn, fileName, graph);
+            if (!served.Source && plugIn.GetIBaseFilter)
+                served = AskForFilter(plugIn, fileName, graph);
+        });
+        if (!isDone)
+            NotePlugInProblem(plugIn.Path, Texts::PluginErrorMsg);
         if (served.Source)
             return served;
     }

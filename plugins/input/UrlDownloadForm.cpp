@@ -33,10 +33,12 @@ size_t TakeBytes(char* bytes, size_t size, size_t count, void* to)
 int TellProgress(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t)
 {
     auto& download = *static_cast<TDownloading*>(of);
+    if (download.Stop.stop_requested())
+        return 1;
     const int percent = total > 0 ? int(now * 100 / total) : 0;
     if (percent != std::exchange(download.Percent, percent))
         download.Tell(percent);
-    return download.Stop.stop_requested() ? 1 : 0;
+    return 0;
 }
 
 void Fetch(TDownloading& download)
@@ -68,12 +70,14 @@ TUrlDownloadForm::TUrlDownloadForm(const QString& url, const QString& caption)
     Label("UrlLabel", url).setWordWrap(true);
     Rows().addWidget(&progress);
     Buttons({ { "CancelButton", "취소", Cancel } });
-    connect(this, &QDialog::finished, [ends = ends]() mutable { ends.request_stop(); });
+    connect(this, &QObject::destroyed, [ends = ends]() mutable { ends.request_stop(); }); // closed, or with its owner
 }
 
 bool TUrlDownloadForm::DownloadUrlToFile(const QString& url, const QString& caption, const QString& fileName)
 {
     QObject* const application = QCoreApplication::instance();
+    if (!application)
+        return false;
     if (QThread::currentThread() != application->thread())
         return Ask(application, {}, [=] { return DownloadUrlToFile(url, caption, fileName); }).value_or(false);
 
@@ -82,17 +86,24 @@ bool TUrlDownloadForm::DownloadUrlToFile(const QString& url, const QString& capt
     download->Url = url;
     download->FileName = fileName;
     download->Stop = form->ends.get_token();
-    download->Tell = [form, application](int percent) {
-        Post(application, [form, percent] {
+    download->Tell = [form](int percent) {
+        const auto show = [form, percent] {
             if (form)
                 form->progress.setValue(percent);
-        });
+        };
+        if (QObject* const interface = QCoreApplication::instance())
+            Post(interface, show);
     };
     const auto waiting = std::make_shared<QEventLoop>();
+    const auto isDone = std::make_shared<bool>(false);
     form->Show();
-    RunInBackground([download] { Fetch(*download); }, [waiting] { waiting->quit(); });
-    waiting->exec();
+    RunInBackground([download] { Fetch(*download); },
+        [waiting, download, isDone] {
+            *isDone = download->IsDone;
+            waiting->quit();
+        });
+    waiting->exec(); // it also returns when the program ends
     if (form)
         form->close();
-    return download->IsDone;
+    return *isDone;
 }

@@ -38,8 +38,7 @@ bool Plays(const TWinampPlugInBuf& plugIn, const QString& name)
 {
     if (plugIn.Name() == u"IN_DSHOW") // it would only ask the player's own filters
         return false;
-    const In_Module& module = *plugIn.Module;
-    return WinampUrlPluginRule(plugIn, name) || (module.IsOurFile && module.IsOurFile(TPlugInText(plugIn, name)))
+    return WinampUrlPluginRule(plugIn, name) || plugIn.Call(&In_Module::IsOurFile, TPlugInText(plugIn, name))
         || (plugIn.Lists(name) && FileExists(name));
 }
 
@@ -119,8 +118,7 @@ private:
     // Some plug-ins know it only after a while.
     bool TakeLength()
     {
-        const auto ask = source.playing->PlugIn->Module->GetLength;
-        Duration = Stop = ask ? std::max(ask(), 0) * millisecond : 0;
+        Duration = Stop = std::max(source.playing->PlugIn->Call(&In_Module::GetLength), 0) * millisecond;
         return Duration > 0;
     }
 
@@ -198,17 +196,18 @@ bool TWinampInSource::Play(const std::shared_ptr<const TWinampPlugInBuf>& plugIn
         next->Sound.Close();
         next->Pictures.Close();
     });
-    In_Module& module = *plugIn->Module;
-    if (module.Play(TPlugInText(*plugIn, fileName)) != 0) {
+    int refusal = 1;
+    CallPlugIn([&] { refusal = plugIn->Module->Play(TPlugInText(*plugIn, fileName)); });
+    hasBegun = refusal == 0;
+    if (!hasBegun) {
         StopPlugin();
         return false;
     }
     title = plugIn->GetFileInfo(fileName).Title;
-    if (module.SetVolume)
-        module.SetVolume(fullVolume);
+    plugIn->Call(&In_Module::SetVolume, fullVolume);
     WaitForSound();
     title = plugIn->GetFileInfo(fileName).Title;
-    const bool hasLength = module.GetLength && module.GetLength() > 0;
+    const bool hasLength = plugIn->Call(&In_Module::GetLength) > 0;
     if (ends.stop_requested() || (!hasLength && IsFailure(title))) {
         StopPlugin();
         return false;
@@ -260,8 +259,7 @@ Result TWinampInSource::Info(int, Stream& stream)
 
 void TWinampInSource::ShowConfig()
 {
-    if (const In_Module& module = *playing->PlugIn->Module; module.Config)
-        module.Config(module.hMainWindow);
+    playing->PlugIn->ShowWindow(&In_Module::Config, playing->PlugIn->Module->hMainWindow);
 }
 
 // ---- playing --------------------------------------------------------------------------------------
@@ -282,19 +280,33 @@ Result TWinampInSource::Pause()
     return result;
 }
 
+bool TWinampInSource::IsPlugInPaused() const
+{
+    const TWinampPlugInBuf& plugIn = *playing->PlugIn;
+    return plugIn.Module->IsPaused ? plugIn.Call(&In_Module::IsPaused) : isPaused;
+}
+
+// One that couldn't go on again isn't paused either.
+void TWinampInSource::SetPlugInPaused(bool pause)
+{
+    const TWinampPlugInBuf& plugIn = *playing->PlugIn;
+    if (!plugIn.Module->Pause || !plugIn.Module->UnPause || IsPlugInPaused() == pause)
+        return;
+    isPaused = pause;
+    plugIn.Call(pause ? &In_Module::Pause : &In_Module::UnPause);
+}
+
 // Only when a person pauses. Around a seek the graph rests too, and needs what the plug-in writes.
 void TWinampInSource::PausePlugIn()
 {
-    const In_Module& module = *playing->PlugIn->Module;
-    if (module.Pause && Graph()->GetState() == State::Paused && !(module.IsPaused && module.IsPaused()))
-        module.Pause();
+    if (Graph()->GetState() == State::Paused)
+        SetPlugInPaused(true);
 }
 
 Result TWinampInSource::Run(Time start)
 {
-    const In_Module& module = *playing->PlugIn->Module;
-    if (module.UnPause && module.IsPaused && module.IsPaused())
-        module.UnPause();
+    pausesSoon.reset();
+    SetPlugInPaused(false);
     const Result result = TBCSource::Run(start);
     playing->Sound.SetRunning(true);
     return result;
@@ -309,22 +321,23 @@ Result TWinampInSource::Stop()
 
 void TWinampInSource::MoveTo(Time position)
 {
-    const In_Module& module = *playing->PlugIn->Module;
     playing->Sound.BeginMove(position);
     playing->Pictures.Clear();
-    const bool wasPaused = module.IsPaused && module.IsPaused();
-    if (wasPaused && module.UnPause)
-        module.UnPause();
-    if (module.SetOutputTime)
-        module.SetOutputTime(int(position / millisecond));
+    const bool wasPaused = IsPlugInPaused() || pausesSoon;
+    pausesSoon.reset();
+    SetPlugInPaused(false);
+    playing->PlugIn->Call(&In_Module::SetOutputTime, int(position / millisecond));
     if (!wasPaused)
         return;
     if (MakesOwnSound())
         return PausePlugIn();
-    // It pauses again when the graph has something to go on with.
-    playing->Sound.WhenFilled([weak = weak_from_this()](FilterGraph&) {
-        if (const auto source = std::static_pointer_cast<TWinampInSource>(weak.lock()))
-            source->PausePlugIn();
+    pausesSoon = std::make_shared<int>();
+    playing->Sound.WhenFilled([weak = weak_from_this(), soon = std::weak_ptr(pausesSoon)](FilterGraph&) {
+        const auto source = std::static_pointer_cast<TWinampInSource>(weak.lock());
+        if (!source || soon.expired()) // it runs again, or has moved on
+            return;
+        source->pausesSoon.reset();
+        source->PausePlugIn();
     });
 }
 
@@ -337,7 +350,8 @@ void TWinampInSource::StopPlugin()
     playing->Sound.SetGraph(nullptr);
     playing->Sound.Close();
     playing->Pictures.Close();
-    playing->PlugIn->Module->Stop();
+    if (std::exchange(hasBegun, false))
+        playing->PlugIn->Call(&In_Module::Stop);
     EndWinampSource(*playing);
     playing.reset();
 }

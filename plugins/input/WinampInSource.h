@@ -52,6 +52,8 @@ private:
     void WaitForSound();
     bool MakesOwnSound() const;
     void MoveTo(Time position);
+    bool IsPlugInPaused() const;
+    void SetPlugInPaused(bool pause);
     void PausePlugIn();
     void StopPlugin();
 
@@ -63,4 +65,10 @@ private:
     QString fileName, title;
     std::shared_ptr<TWinampPlaying> playing;
     std::optional<std::stop_callback<std::function<void()>>> closes; // whoever waits there, when this is interrupted
+
+    // For the thread that commands the plug-in.
+    bool hasBegun = false; // it plays, and is to be stopped
+    bool isPaused = false; // by what it was told last
+    std::shared_ptr<int>
+        pausesSoon; // null: it doesn't. It has moved, and writes until there is something to go on with
 };

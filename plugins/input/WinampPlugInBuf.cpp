@@ -63,7 +63,11 @@ std::shared_ptr<const TWinampPlugInBuf> TWinampPlugInBuf::Load(const QString& pa
         return nullptr;
     }
     const TPlugInTrial trial(path);
-    In_Module* const module = getModule();
+    In_Module* module = nullptr;
+    if (!CallPlugIn([&] { module = getModule(); })) {
+        NotePlugInProblem(path, Texts::PluginErrorMsg);
+        return nullptr;
+    }
     if (!module || !module->Play || !module->Stop) {
         NoteMissingExport(path, module ? "Play, Stop" : "winampGetInModule2");
         return nullptr;
@@ -71,11 +75,6 @@ std::shared_ptr<const TWinampPlugInBuf> TWinampPlugInBuf::Load(const QString& pa
     const auto made = std::make_shared<TWinampPlugInBuf>();
     made->Path = path;
     made->Library = library;
-    made->Module = module;
-    {
-        std::lock_guard hold(Alive().Lock);
-        Alive().Paths += path;
-    }
     (void)library.Bind(made->GetExtendedFileInfo, "winampGetExtendedFileInfo");
     (void)library.Bind(made->SetExtendedFileInfo, "winampSetExtendedFileInfo");
     (void)library.Bind(made->GetExtendedFileInfoW, "winampGetExtendedFileInfoW");
@@ -85,8 +84,15 @@ std::shared_ptr<const TWinampPlugInBuf> TWinampPlugInBuf::Load(const QString& pa
     module->hMainWindow = mainWindow;
     module->outMod = &WinampOutModule;
     SetCallbacks(*module); // some call them while they begin
-    if (module->Init)
-        module->Init();
+    if (module->Init && !CallPlugIn(module->Init)) {
+        NotePlugInProblem(path, Texts::PluginErrorMsg);
+        return nullptr;
+    }
+    made->Module = module;
+    {
+        std::lock_guard hold(Alive().Lock);
+        Alive().Paths += path;
+    }
     made->Extensions = ReadExtensions(module->FileExtensions);
     return made;
 }
@@ -95,9 +101,9 @@ TWinampPlugInBuf::~TWinampPlugInBuf()
 {
     if (!Module)
         return;
-    if (Module->Quit)
-        Module->Quit();
+    Call(&In_Module::Quit);
     Module->hMainWindow = 0;
+    Library = {}; // whoever waits for it loads the file anew
     std::lock_guard hold(Alive().Lock);
     Alive().Paths.removeOne(Path);
     Alive().Changed.notify_all();
@@ -138,9 +144,25 @@ TWinampPlugInBuf::TInfo TWinampPlugInBuf::GetFileInfo(const QString& fileName) c
     if (!Module->GetFileInfo)
         return info;
     TPlugInBuffer title(*this);
-    Module->GetFileInfo(TPlugInText(*this, fileName), title.Data(), &info.LengthMs);
+    Call(&In_Module::GetFileInfo, TPlugInText(*this, fileName), title.Data(), &info.LengthMs);
     info.Title = title.Text();
     return info;
+}
+
+void TWinampPlugInBuf::ShowWindow(void (*In_Module::*entry)(VTLWindow), VTLWindow parent) const
+{
+    if (!(Module->*entry))
+        return;
+    KeepLoaded(Library);
+    Call(entry, parent);
+}
+
+void TWinampPlugInBuf::ShowInfoBox(const QString& fileName, VTLWindow parent) const
+{
+    if (!Module->InfoBox)
+        return;
+    KeepLoaded(Library);
+    Call(&In_Module::InfoBox, TPlugInText(*this, fileName), parent);
 }
 
 // ---- texts ----------------------------------------------------------------------------------------

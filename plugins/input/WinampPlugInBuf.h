@@ -6,6 +6,8 @@
 
 #include <vantorel/plugins.h>
 
+#include <type_traits>
+
 struct TWinampPlugInBuf {
     // Null: it is none, and the list of problems says why. It may take long.
     static std::shared_ptr<const TWinampPlugInBuf> Load(const QString& path, VTLWindow mainWindow);
@@ -23,6 +25,26 @@ struct TWinampPlugInBuf {
         int LengthMs = 0;
     };
     TInfo GetFileInfo(const QString& fileName) const;
+
+    // Any entry of the module. One that is missing, or throws, answers 0.
+    template <class Answer, class... Types>
+    Answer Call(Answer (*In_Module::*entry)(Types...), std::type_identity_t<Types>... arguments) const
+    {
+        std::conditional_t<std::is_void_v<Answer>, int, Answer> answer {};
+        CallPlugIn([&] {
+            if (const auto function = Module->*entry) {
+                if constexpr (std::is_void_v<Answer>)
+                    function(arguments...);
+                else
+                    answer = function(arguments...);
+            }
+        });
+        return Answer(answer);
+    }
+
+    // Its own windows: Config or About, and what it knows of a file. On the interface's thread.
+    void ShowWindow(void (*In_Module::*entry)(VTLWindow), VTLWindow parent) const;
+    void ShowInfoBox(const QString& fileName, VTLWindow parent) const;
 
     QString Path;
     TCodecModule Library;

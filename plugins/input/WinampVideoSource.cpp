@@ -27,6 +27,17 @@ public:
         return S_FALSE;
     }
 
+    Result Activate() override
+    {
+        pictures.SetTaken(true);
+        return TBCSeekingStream::Activate();
+    }
+    void Deactivate() override
+    {
+        pictures.SetTaken(false);
+        TBCSeekingStream::Deactivate();
+    }
+
 private:
     void OnThreadStartPlay() override
     {

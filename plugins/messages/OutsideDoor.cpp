@@ -10,15 +10,18 @@
 #include "plugins/messages/PlugInMessages.h"
 #include "skin/SkinHost.h"
 
-static std::pair<QByteArray, int> TwoOf(const QByteArray& text)
+// "PlayStopCmd", "0x220003 30". Nothing: the second is no number.
+static std::optional<std::pair<QByteArray, int>> TwoOf(const QByteArray& text)
 {
     const QByteArrayList words = text.split(' ');
-    return { words.value(0), words.value(1).toInt() };
+    bool isNumber = words.value(1).isEmpty();
+    const int second = isNumber ? 0 : words[1].toInt(&isNumber);
+    return isNumber ? std::optional(std::pair(words[0], second)) : std::nullopt;
 }
 
 QByteArray TOutsideDoor::Answer(int number, const QByteArray& text)
 {
-    const auto [first, second] = TwoOf(text);
+    const auto words = TwoOf(text);
     switch (number) {
     case AddFile:
     case AddFileToo:
@@ -26,9 +29,9 @@ QByteArray TOutsideDoor::Answer(int number, const QByteArray& text)
             player.Queue->Add({ NameFromElsewhere(NameFromNative(text), "/") });
         return "0";
     case Request:
-        return player.PlugIns->Messages->AnswerOutside(second, first);
+        return words ? player.PlugIns->Messages->AnswerOutside(words->second, words->first) : "0";
     case Command:
-        return AnswerCommand(first, second);
+        return words ? AnswerCommand(words->first, words->second) : "0";
     default:
         return player.PlugIns->Messages->AnswerOutside(number, text);
     }

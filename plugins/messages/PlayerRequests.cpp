@@ -69,8 +69,6 @@ void AddPlaying(TPlugInMessages& messages, TPlayer& player)
     messages.Add(104, state);
     messages.Add(400, state);
     messages.Add(105, [&](intptr_t what) -> intptr_t {
-        if (!now.CanSeek)
-            return 0;
         return what == 0 ? playback.GetMediaPosition() / millisecond
             : what == 1  ? playback.GetMediaDuration() / second
                          : 0;

@@ -83,10 +83,12 @@ QByteArray TPlugInMessages::AnswerOutside(int number, const QByteArray& text)
         if (!found || found->IsAddress)
             continue;
         const TAnswer request = *found;
-        if (request.Text && text.isEmpty())
+        bool isNumber = true;
+        const qlonglong value = text.isEmpty() ? 0 : text.toLongLong(&isNumber);
+        if (request.Text ? text.isEmpty() : !isNumber) // that asks for nothing
             return "0";
         const QString name = NameFromNative(text);
-        const intptr_t argument = !request.Text ? text.toLongLong()
+        const intptr_t argument = !request.Text ? value
             : request.IsWide                    ? reinterpret_cast<intptr_t>(name.utf16())
                                                 : reinterpret_cast<intptr_t>(text.constData());
         // Who watches sees the message that it would be. A caption begins now.
@@ -122,8 +124,9 @@ std::optional<intptr_t> TPlugInMessages::AskWatchers(uint32_t message, intptr_t 
     bool isTaken = false;
     telling++;
     for (size_t i = 0; i < watches.size() && !isTaken; i++) {
-        if (const TWatch watch = watches[i]; watch.Watcher)
-            isTaken = watch.Watcher(watch.User, message, uintptr_t(argument), request, &answer);
+        const TWatch watch = watches[i]; // it may leave while it is asked
+        if (watch.Watcher)
+            CallPlugIn([&] { isTaken = watch.Watcher(watch.User, message, uintptr_t(argument), request, &answer); });
     }
     if (--telling == 0)
         std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
@@ -155,6 +158,14 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
     default:
         return message > VTL_USER && message < Button ? Answer(Window + int(message - VTL_USER), argument) : 0;
     }
+}
+
+intptr_t TPlugInMessages::SendFrom(const void* from, uint32_t message, intptr_t argument, intptr_t request)
+{
+    const void* const before = std::exchange(caller, from);
+    const intptr_t answer = Send(message, argument, request);
+    caller = before;
+    return answer;
 }
 
 // What a program can hand to another one: bytes, and a code that says what they are. The door knows those.
@@ -206,9 +217,10 @@ void TPlugInMessages::Unwatch(VTLWatcher watcher, void* user)
 
 // ---- the menu -------------------------------------------------------------------------------------
 
-int TPlugInMessages::AddMenuRow(const QString& text, void (*clicked)(void*), void* user)
+int TPlugInMessages::AddMenuRow(const QString& text, void (*clicked)(void*), void* user, void* from)
 {
-    menuRows.push_back({ ++lastRow, text, clicked, user, LibraryOf(reinterpret_cast<void*>(clicked)) });
+    menuRows.push_back(
+        { ++lastRow, text, clicked, user, LibraryOf(clicked ? reinterpret_cast<void*>(clicked) : from) });
     return lastRow;
 }
 
@@ -221,10 +233,33 @@ TMenuNode::TRows TPlugInMessages::MenuRows() const
 {
     TMenuNode::TRows rows;
     for (const TMenuRow& row : menuRows) {
-        const auto click = [row] { row.Clicked(row.User); };
+        const auto click = [number = row.Number] {
+            if (current)
+                current->ClickMenuRow(number);
+        };
         rows.push_back(Item({}, row.Number, row.Text, {}, row.Clicked ? TMenuNode::TAction(click) : nullptr));
     }
     return rows;
+}
+
+// It may have gone while its menu was open.
+void TPlugInMessages::ClickMenuRow(int number) const
+{
+    const auto found = std::ranges::find(menuRows, number, &TMenuRow::Number);
+    if (found != menuRows.end())
+        CallPlugIn([row = *found] { row.Clicked(row.User); });
+}
+
+void TPlugInMessages::Forget(const void* library)
+{
+    const auto isFrom = [library](const auto& each) { return each.Library.get() == library; };
+    for (TWatch& watch : watches) {
+        if (isFrom(watch))
+            watch.Watcher = nullptr;
+    }
+    if (telling == 0)
+        std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
+    std::erase_if(menuRows, isFrom);
 }
 
 // ---- what the program exports ---------------------------------------------------------------------
@@ -250,8 +285,9 @@ static void DoLater(TUse use)
 
 intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request)
 {
+    const void* const caller = __builtin_return_address(0);
     intptr_t answer = 0;
-    DoWithMessages([&](TPlugInMessages& to) { answer = to.Send(message, intptr_t(argument), request); });
+    DoWithMessages([&](TPlugInMessages& to) { answer = to.SendFrom(caller, message, intptr_t(argument), request); });
     return answer;
 }
 
@@ -276,8 +312,10 @@ void VTLUnwatchMessages(VTLWatcher watcher, void* user)
 
 int32_t VTLAddMenuRow(const char* text, void (*clicked)(void* user), void* user)
 {
+    void* const caller = __builtin_return_address(0);
     int row = 0;
-    DoWithMessages([&](TPlugInMessages& messages) { row = messages.AddMenuRow(NameFromNative(text), clicked, user); });
+    DoWithMessages(
+        [&](TPlugInMessages& messages) { row = messages.AddMenuRow(NameFromNative(text), clicked, user, caller); });
     return row;
 }
 

@@ -49,7 +49,9 @@ public:
     // ---- on the interface's thread
     static TPlugInMessages* Current();                                    // null: the player ends
     intptr_t Send(uint32_t message, intptr_t argument, intptr_t request); // what watches sees it first
-    QByteArray AnswerOutside(int request, const QByteArray& text);        // by a number or a text, to another program
+    intptr_t SendFrom(const void* caller, uint32_t message, intptr_t argument, intptr_t request);
+    const void* Caller() const { return caller; } // somewhere in the plug-in's code that asks; null: none does
+    QByteArray AnswerOutside(int request, const QByteArray& text); // by a number or a text, to another program
 
     void Watch(VTLWatcher watcher, void* user);
     void Unwatch(VTLWatcher watcher, void* user);
@@ -59,9 +61,12 @@ public:
     int RegisterName(const QString& name);
     const std::vector<int>& RegisteredIpcIds() const { return registeredIds; } // in their order
 
-    int AddMenuRow(const QString& text, void (*clicked)(void*), void* user);
+    // `from` is somewhere in the code that adds it, for a row that does nothing.
+    int AddMenuRow(const QString& text, void (*clicked)(void*), void* user, void* from);
     void RemoveMenuRow(int row);
     TMenuNode::TRows MenuRows() const;
+
+    void Forget(const void* library); // all that watches or was added from there. The handle, as dlopen gave it
 
 private:
     struct TAnswer { // one of the three is set
@@ -88,9 +93,11 @@ private:
     std::optional<intptr_t> AskWatchers(uint32_t message, intptr_t argument, intptr_t request); // none: nobody took it
     intptr_t Answer(int request, intptr_t argument);
     intptr_t TakeCopy(const VTLCopyData& copy);
+    void ClickMenuRow(int number) const;
 
     TPlayer& player;
     std::unordered_map<int, TAnswer> requests;
+    const void* caller = nullptr;
     QByteArray reply; // the last text that a plug-in got
     QStringList registeredNames;
     std::vector<int> registeredIds;

@@ -1,3 +1,4 @@
+#include "core/texts/CopyText.h"
 #include "engine/OpeningOptions.h"
 #include "engine/TagTitle.h"
 #include "platform/text/FileName.h"
@@ -47,8 +48,9 @@ int FormatOpenTitle(const TPlayer& player, VTLTitleFormat& request)
             const char* const value = request.field(NativeName(name), request.user);
             return value ? NameFromNative(value) : QString();
         };
-    const QByteArray title = NativeName(Formatted(player, player.Now.FileName, format, first));
-    qstrncpy(request.text, title, VTL_TITLE_SIZE);
+    const QString& open = player.Now.FileName;
+    const QString& file = open.isEmpty() ? player.PlayList->LastPlayedFile() : open;
+    CopyText(NativeName(Formatted(player, file, format, first)), { request.text, VTL_TITLE_SIZE });
     request.length = int32_t(std::strlen(request.text));
     return 0;
 }

@@ -50,7 +50,9 @@ std::unique_ptr<TDScalerFilter> TDScalerFilter::Load(
     const char* const name = isDeinterlacer ? "GetDeinterlacePluginInfo" : "GetFilterPluginInfo";
     void* (*getInfo)(uint32_t cpuFeatures) = nullptr;
     const TPlugInTrial trial(fileName);
-    void* const found = library.Bind(getInfo, name) ? getInfo(DScalerCpuFeatures()) : nullptr;
+    void* found = nullptr;
+    if (library.Bind(getInfo, name))
+        CallPlugIn([&] { found = getInfo(DScalerCpuFeatures()); });
     if (!found) {
         NoteMissingExport(fileName, name);
         return nullptr;

@@ -8,6 +8,8 @@
 #include "platform/threads/Post.h"
 #include "video/VideoOptions.h"
 
+#include <set>
+
 namespace {
 
 constexpr int textType = 5;
@@ -25,6 +27,13 @@ QVariant ShippedValue(const QString& folder, const VTLFilterSetting& setting)
 bool IsAllowed(const VTLFilterSetting& setting, int value)
 {
     return value >= setting.minimum && (value <= setting.maximum || setting.maximum <= setting.minimum);
+}
+
+// A module may stay loaded, and looks at its texts even while it starts anew. So they stay until the program ends.
+intptr_t AddressOf(const QString& text)
+{
+    static auto& texts = *new std::set<QByteArray>;
+    return reinterpret_cast<intptr_t>(texts.insert(text.toUtf8()).first->constData());
 }
 
 } // namespace
@@ -105,7 +114,6 @@ void TDScalerPlugIns::UnloadDScalerPlugins()
     }
     while (!ended.empty())
         ended.pop_back();
-    texts.clear();
     folder.clear();
 }
 
@@ -137,11 +145,6 @@ void TDScalerPlugIns::ReadSetting(VTLFilterSetting& setting)
     else
         *setting.value = isNumber && IsAllowed(setting, number) ? number : setting.defaultValue;
     setting.lastSavedValue = *setting.value;
-}
-
-intptr_t TDScalerPlugIns::AddressOf(const QString& text)
-{
-    return reinterpret_cast<intptr_t>(texts.emplace_back(text.toUtf8()).constData());
 }
 
 void TDScalerPlugIns::Set(VTLFilterSetting& setting, intptr_t value)

@@ -32,7 +32,6 @@ private:
     void UnloadDScalerPlugins();
     void ReadSetting(VTLFilterSetting& setting);
     void Set(VTLFilterSetting& setting, intptr_t value);
-    intptr_t AddressOf(const QString& text);
     TSettingsKey Key() const;
     void Join();
 
@@ -40,6 +39,5 @@ private:
     const TVideoOptions& options;
     const std::shared_ptr<TDScalerChain> chain; // a streaming thread may hold it for a moment longer
     bool isOn = false;
-    QString folder;                // from which they were loaded
-    std::vector<QByteArray> texts; // which filters have the addresses of
+    QString folder; // from which they were loaded
 };

@@ -3,6 +3,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/ScreenMessages.h"
 #include "engine/CurrentSubtitles.h"
+#include "engine/TagTitle.h"
 #include "platform/threads/Post.h"
 
 #include <QCoreApplication>
@@ -79,12 +80,10 @@ void TSpeech::SpeakTitle()
     SpeakText(messageChannel, title.replace(u'_', u' '));
 }
 
-// Without the number that it has in the list ("[2/12] Title").
 void TSpeech::ItemOpened()
 {
-    static const QRegularExpression number("^\\[\\d+/\\d+\\] ");
     if (options.TTSUsingTitle)
-        SpeakText(messageChannel, QString(player.Now.Title).remove(number));
+        SpeakText(messageChannel, WithoutNumber(player.Now.Title));
     if (options.TTSUsingSubtitle)
         server->Prepare(0, VoiceOf(options));
 }

@@ -3,6 +3,7 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/threads/Background.h"
 #include "plugins/input/HostCallbacks.h"
+#include "plugins/messages/InterfaceCalls.h"
 #include "plugins/visual/VisualFrame.h"
 #include "plugins/visual/VisualHeader.h"
 
@@ -41,7 +42,7 @@ void Share(const winampVisModule& module)
     std::memcpy(shared.waveformData, module.waveformData, sizeof shared.waveformData);
 }
 
-// Only what is left for others may be given; taking more is a matter of rights.
+// Only an administrator may raise it again: a fresh thread begins with that of the player.
 void ChoosePriority(int priority)
 {
     constexpr int usual = 3, step = 5;
@@ -50,9 +51,11 @@ void ChoosePriority(int priority)
 
 } // namespace
 
+// Of each file the latest one. Interface's thread only.
+static std::map<QString, std::shared_ptr<TDCWAVisualPluginItemThread>> latest;
+
 std::shared_ptr<TDCWAVisualPluginItemThread> TDCWAVisualPluginItemThread::Start(const TJob& job)
 {
-    static std::map<QString, std::shared_ptr<TDCWAVisualPluginItemThread>> latest; // interface's thread only
     const std::shared_ptr<TDCWAVisualPluginItemThread> thread(new TDCWAVisualPluginItemThread(job));
     RunInBackground([thread, before = std::exchange(latest[job.FileName], thread)]() mutable {
         if (before)
@@ -62,6 +65,29 @@ std::shared_ptr<TDCWAVisualPluginItemThread> TDCWAVisualPluginItemThread::Start(
         thread->ended.request_stop();
     });
     return thread;
+}
+
+void TDCWAVisualPluginItemThread::EndAll()
+{
+    constexpr std::chrono::milliseconds patience(1000);
+    std::vector<std::stop_token> ends;
+    for (const auto& [fileName, thread] : latest) {
+        thread->Stop();
+        if (!thread->ended.stop_requested())
+            ends.push_back(thread->ended.get_token());
+    }
+    if (ends.empty())
+        return;
+    std::stop_source over;
+    RunInBackground([ends, over, patience]() mutable {
+        const auto latestEnd = std::chrono::steady_clock::now() + patience;
+        for (const std::stop_token& end : ends) {
+            const auto left = latestEnd - std::chrono::steady_clock::now();
+            Wait(end, std::max(std::chrono::duration_cast<std::chrono::milliseconds>(left), {}));
+        }
+        over.request_stop();
+    });
+    ServeUntil(over.get_token());
 }
 
 int TDCWAVisualPluginItemThread::CurrentIndex() const

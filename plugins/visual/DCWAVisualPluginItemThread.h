@@ -29,6 +29,10 @@ public:
     // A library has its variables once, so its next module waits for the end of the one before.
     static std::shared_ptr<TDCWAVisualPluginItemThread> Start(const TJob& job);
 
+    // Before the player ends, on the interface's thread: all modules are stopped, and what they ask for is done until
+    // they have ended, or won't.
+    static void EndAll();
+
     void Stop() { stop.request_stop(); }
     int CurrentIndex() const; // of the module, from its start until it is stopped or has failed; then -1
     const void* Library() const { return initialised; } // null until the module has made its windows

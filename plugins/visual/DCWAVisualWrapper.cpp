@@ -41,7 +41,10 @@ TSettingsKey TDCWAVisualWrapper::Remembered() const { return player.Settings->Op
 void TDCWAVisualWrapper::OptionsChanged()
 {
     feed->FPS = options.VisFPS;
-    feed->Priority = options.ThreadPrioty;
+    if (const int wanted = options.ThreadPrioty; feed->Priority.exchange(wanted) < wanted) {
+        for (const auto& item : plugins) // since no thread may raise its own
+            item->StartModule(item->GetCurrentIndex());
+    }
     if (directory)
         LookIntoDirectory();
 }

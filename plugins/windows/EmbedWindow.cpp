@@ -2,7 +2,6 @@
 
 #include "core/settings/MemWideIniFile.h"
 #include "engine/Player.h"
-#include "filterbase/PlugInModule.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
@@ -17,12 +16,13 @@
 
 constexpr int restsAfter = 300; // ms without a move
 
-static QString PlacesFile() { return UserFolder() + "Winamp.ini"; }
+static QString PlacesFile() { return UserFolder() + "winamp.ini"; }
 
-TEmbedWindow::TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugInFrame& frame)
+TEmbedWindow::TEmbedWindow(
+    TPlayer& player, VTLEmbedWindow& state, std::shared_ptr<void> library, const TPlugInFrame& frame)
     : QWidget(player.Window, Qt::Tool | Qt::FramelessWindowHint)
     , state(&state)
-    , library(LibraryOf(&state))
+    , library(std::move(library))
     , frame(frame)
     , isFixed(state.flags & VTL_FIXED_SIZE)
     , mover(new SizeMove(*this))

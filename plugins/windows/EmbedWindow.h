@@ -1,6 +1,6 @@
 // plugins/windows/EmbedWindow.h
 // A window that a plug-in has asked for, in the skin's frame. What stands in it is the plug-in's: with that it comes
-// and goes. Its place is kept under its title, in "Winamp.ini".
+// and goes. Its place is kept under its title, in "winamp.ini".
 #pragma once
 
 #include "platform/window/HostedWindows.h"
@@ -15,11 +15,11 @@ struct VTLEmbedWindow;
 
 class TEmbedWindow : public QWidget {
 public:
-    TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, const TPlugInFrame& frame);
+    TEmbedWindow(TPlayer& player, VTLEmbedWindow& state, std::shared_ptr<void> library, const TPlugInFrame& frame);
     ~TEmbedWindow() override;
 
     VTLEmbedWindow* State() const { return state; }       // the plug-in's own record of it
-    const void* Library() const { return library.get(); } // that the record belongs to; null: to none
+    const void* Library() const { return library.get(); } // of the plug-in; null: it isn't known
     void SkinChanged();
 
     std::function<void()> Emptied; // the plug-in has taken its window away

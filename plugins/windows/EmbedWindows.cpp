@@ -1,6 +1,7 @@
 #include "plugins/windows/EmbedWindows.h"
 
 #include "engine/Player.h"
+#include "filterbase/PlugInModule.h"
 #include "filterbase/pictures/FastDIB.h"
 #include "platform/threads/Post.h"
 #include "plugins/PlugIns.h"
@@ -21,11 +22,15 @@ TEmbedWindows::TEmbedWindows(TPlayer& player)
 
 TEmbedWindows::~TEmbedWindows() { player.Skin->PicturesChanged = {}; }
 
-unsigned long TEmbedWindows::CreateEmbedWindow(VTLEmbedWindow& state)
+unsigned long TEmbedWindows::CreateEmbedWindow(VTLEmbedWindow& state, const void* caller)
 {
     if (frame.Picture.isNull())
         LoadGenBitmaps();
-    TEmbedWindow& window = *windows.emplace_back(std::make_unique<TEmbedWindow>(player, state, frame));
+    std::shared_ptr<void> library = LibraryOf(const_cast<void*>(caller));
+    if (!library) // a call that ends a function of the plug-in seems to come from the player
+        library = LibraryOf(&state);
+    TEmbedWindow& window =
+        *windows.emplace_back(std::make_unique<TEmbedWindow>(player, state, std::move(library), frame));
     window.Emptied = [this, &window] { Forget(&window); };
     return state.window = window.winId();
 }
@@ -52,6 +57,22 @@ std::vector<VTLEmbedWindow*> TEmbedWindows::States() const
 bool TEmbedWindows::HasWindowOf(const void* library) const
 {
     return library && std::ranges::any_of(windows, [&](const auto& each) { return each->Library() == library; });
+}
+
+void TEmbedWindows::RemovePagesOf(const void* library)
+{
+    if (preferences)
+        preferences->RemovePagesOf(library);
+}
+
+void TEmbedWindows::RemoveWindowsOf(const void* library)
+{
+    std::vector<TEmbedWindow*> theirs;
+    for (const auto& window : windows) {
+        if (library && window->Library() == library)
+            theirs.push_back(window.get());
+    }
+    std::ranges::for_each(theirs, [this](TEmbedWindow* window) { Forget(window); });
 }
 
 bool TEmbedWindows::HasPages() const { return preferences && preferences->HasPages(); }

@@ -17,10 +17,15 @@ public:
     explicit TEmbedWindows(TPlayer& player);
     ~TEmbedWindows();
 
-    // Answers its X11 window, which stands in `state` too. That is the plug-in's, and outlives the window.
-    unsigned long CreateEmbedWindow(VTLEmbedWindow& state);
+    // Answers its X11 window, which stands in `state` too. That is the plug-in's, and outlives the window. `caller`: an
+    // address in the code that asks for it, or null.
+    unsigned long CreateEmbedWindow(VTLEmbedWindow& state, const void* caller);
     std::vector<VTLEmbedWindow*> States() const; // of those that are there, the oldest first
     bool HasWindowOf(const void* library) const;
+
+    // For a plug-in that ends; `library` as LibraryOf names it. Its windows may only go once it has let go of them.
+    void RemovePagesOf(const void* library);
+    void RemoveWindowsOf(const void* library);
 
     TWinampOptionForm& Preferences();
     bool HasPages() const; // there; asking makes no window

@@ -34,45 +34,60 @@ TWinampOptionForm::TWinampOptionForm(QWidget* owner)
     Buttons({ { "Button1", "닫기", TDialog::Cancel } });
 }
 
-void TWinampOptionForm::PostAddPage(VTLPage* page) { PostPage(AddPage, page); }
+void TWinampOptionForm::PostAddPage(VTLPage* page) { WMPageProc(AddPage, page); }
 
-void TWinampOptionForm::PostRemovePage(VTLPage* page) { PostPage(RemovePage, page); }
+void TWinampOptionForm::PostRemovePage(VTLPage* page) { WMPageProc(RemovePage, page); }
 
-void TWinampOptionForm::PostShowPage(VTLPage* page) { PostPage(ShowPage, page); }
-
-// The plug-in may be gone by then.
-void TWinampOptionForm::PostPage(TPageMessage message, VTLPage* record)
+void TWinampOptionForm::PostShowPage(VTLPage* page)
 {
-    const TPage page { record, LibraryOf(record ? reinterpret_cast<void*>(record->create) : nullptr) };
-    Post(this, [this, message, page] { WMPageProc(message, page); });
+    Post(this, [this, page] { WMPageProc(ShowPage, page); });
+}
+
+void TWinampOptionForm::RemovePagesOf(const void* library)
+{
+    const auto isTheirs = [library](const TPage& page) { return library && page.Library.get() == library; };
+    for (;;) { // from behind, so that none of them is shown in place of another
+        const auto last = std::ranges::find_if(pages.rbegin(), pages.rend(), isTheirs);
+        if (last == pages.rend())
+            return;
+        Remove(std::prev(last.base()));
+    }
+}
+
+void TWinampOptionForm::Remove(std::vector<TPage>::iterator page)
+{
+    const TPage removed = *page;
+    {
+        const QSignalBlocker quiet(TreeView1); // it chooses another row before this one has gone
+        delete TreeView1->takeItem(int(page - pages.begin()));
+    }
+    pages.erase(page);
+    if (removed.Record == shownPage)
+        ClosePage();
+    TreeView1Change();
+    Post(this, [this, library = removed.Library] { // whose own code may be asking for this
+        if (pages.empty())
+            close();
+    });
 }
 
 bool TWinampOptionForm::HasPages() const { return !pages.empty(); }
 
-void TWinampOptionForm::WMPageProc(TPageMessage message, const TPage& page)
+void TWinampOptionForm::WMPageProc(TPageMessage message, VTLPage* record)
 {
-    const auto known = std::ranges::find(pages, page.Record, &TPage::Record);
-    const int row = known == pages.end() ? -1 : int(known - pages.begin());
+    const auto known = std::ranges::find(pages, record, &TPage::Record);
     switch (message) {
     case AddPage:
-        pages.push_back(page);
-        TreeView1->addItem(QString::fromUtf8(page.Record->name));
+        pages.push_back({ record, LibraryOf(reinterpret_cast<void*>(record->create)) });
+        TreeView1->addItem(QString::fromUtf8(record->name));
         break;
     case RemovePage:
-        if (row < 0)
-            break;
-        if (page.Record == shownPage)
-            ClosePage();
-        {
-            const QSignalBlocker quiet(TreeView1); // it chooses another row before this one has gone
-            delete TreeView1->takeItem(row);
-        }
-        pages.erase(known);
-        TreeView1Change();
+        if (known != pages.end())
+            Remove(known);
         break;
     case ShowPage:
-        if (row >= 0)
-            TreeView1->setCurrentRow(row);
+        if (known != pages.end())
+            TreeView1->setCurrentRow(int(known - pages.begin()));
         ShowBeside();
         break;
     }
@@ -90,7 +105,11 @@ void TWinampOptionForm::TreeView1Change()
     if (!page || !page->create)
         return;
     shownPage = page;
-    pageWindow = page->create(page, Panel1->winId(), Panel1->width(), Panel1->height());
+    unsigned long window = 0;
+    CallPlugIn([&] { window = page->create(page, Panel1->winId(), Panel1->width(), Panel1->height()); });
+    if (shownPage != page) // it has been removed meanwhile
+        return;
+    pageWindow = window;
     ShowForeignWindow(pageWindow, {});
 }
 
@@ -99,7 +118,7 @@ void TWinampOptionForm::ClosePage()
     VTLPage* page = std::exchange(shownPage, nullptr);
     const unsigned long window = std::exchange(pageWindow, 0);
     if (page && page->destroy && window)
-        page->destroy(page, window);
+        CallPlugIn([&] { page->destroy(page, window); });
 }
 
 void TWinampOptionForm::showEvent(QShowEvent* event)

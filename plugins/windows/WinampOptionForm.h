@@ -11,11 +11,13 @@ class TWinampOptionForm : public TDialog {
 public:
     explicit TWinampOptionForm(QWidget* owner);
 
-    // These take effect a little later, so a plug-in may call them while it starts. Who adds a page keeps the record
-    // until it is removed.
+    // Who adds a page keeps the record until it is removed, and may free it then. Only the showing waits a little, so a
+    // plug-in may ask for it while it starts.
     void PostAddPage(VTLPage* page);
-    void PostRemovePage(VTLPage* page);
-    void PostShowPage(VTLPage* page); // an unknown one only shows the window
+    void PostRemovePage(VTLPage* page); // nothing happens for an unknown one, which may be freed
+    void PostShowPage(VTLPage* page);   // an unknown one only shows the window
+
+    void RemovePagesOf(const void* library); // as LibraryOf names it
 
     bool HasPages() const;
     void Open() { PostShowPage(nullptr); }
@@ -26,8 +28,8 @@ private:
         std::shared_ptr<void> Library = {}; // stays loaded for its sake
     };
     enum TPageMessage { AddPage, RemovePage, ShowPage };
-    void PostPage(TPageMessage message, VTLPage* record);
-    void WMPageProc(TPageMessage message, const TPage& page);
+    void WMPageProc(TPageMessage message, VTLPage* record);
+    void Remove(std::vector<TPage>::iterator page);
     void TreeView1Change();
     void ClosePage();
 

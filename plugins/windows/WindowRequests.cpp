@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "playlist/PlayListOptions.h"
+#include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/windows/EmbedWindows.h"
 #include "plugins/windows/WinampOptionForm.h"
@@ -24,7 +25,13 @@ enum TRequest {
 
 VTLWindow WinampEmbedWindow(VTLEmbedWindow* window)
 {
-    return VTLWindow(VTLSendMessage(VTL_USER, uintptr_t(window), EmbedRequest));
+    const void* const caller = __builtin_return_address(0);
+    intptr_t made = 0;
+    DoOnInterface([&] {
+        if (TPlugInMessages* messages = TPlugInMessages::Current())
+            made = messages->SendFrom(caller, VTL_USER, reinterpret_cast<intptr_t>(window), EmbedRequest);
+    });
+    return VTLWindow(made);
 }
 
 intptr_t CopyOfColors(const QImage& picture)
@@ -75,8 +82,8 @@ void AddWindowRequests(TPlugInMessages& messages, TEmbedWindows& windows, const 
         }
     });
 
-    messages.AddAddress(EmbedRequest, [&windows](intptr_t state) {
-        return state ? intptr_t(windows.CreateEmbedWindow(*reinterpret_cast<VTLEmbedWindow*>(state)))
+    messages.AddAddress(EmbedRequest, [&windows, &messages](intptr_t state) {
+        return state ? intptr_t(windows.CreateEmbedWindow(*reinterpret_cast<VTLEmbedWindow*>(state), messages.Caller()))
                      : intptr_t(&WinampEmbedWindow);
     });
     messages.AddRecord<VTLEmbedWindowWalk>(WalkRequest, [&windows](VTLEmbedWindowWalk* walk) {

@@ -22,7 +22,7 @@ std::vector<TConfigPlugInForm::TModule> TConfigInputPlugInForm::Modules()
         if (plugIn->Module->Config)
             module.Configure = [known = std::weak_ptr(plugIn), window = winId()] { // others may load it anew meanwhile
                 if (const auto plugIn = known.lock())
-                    plugIn->Module->Config(window);
+                    plugIn->ShowWindow(&In_Module::Config, window);
             };
         modules.push_back(std::move(module));
     }
@@ -43,7 +43,7 @@ std::vector<TConfigPlugInForm::TModule> TConfigGeneralPlugInForm::Modules()
         const char* description = plugIn.Module->description;
         TModule module { plugIn.Path, description ? QString::fromUtf8(description) : NameInFolder(plugIn.Path) };
         if (plugIn.Module->config)
-            module.Configure = [plugIn] { plugIn.Module->config(); };
+            module.Configure = [this, path = plugIn.Path] { player.PlugIns->General->Configure(path); };
         modules.push_back(std::move(module));
     }
     return modules;

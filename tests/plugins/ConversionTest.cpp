@@ -32,7 +32,7 @@ protected:
                 conversions->StopWinampConversion(*conversion);
         };
         conversions.emplace();
-        EXPECT_TRUE(!conversions->StartWinampConversion(request) || Until([] { return isDone; }, 20'000));
+        EXPECT_TRUE(!conversions->StartWinampConversion(request) || Until([] { return isDone; }));
         conversions.reset();
         return request.error;
     }
@@ -112,6 +112,31 @@ VTLEncoder* CreateAudio3(int32_t c, int32_t r, int32_t b, uint32_t s, uint32_t* 
     EXPECT_TRUE(encoding.Encode(samples, write));
     EXPECT_TRUE(encoding.EncodeRest(write));
     EXPECT_EQ(written, QByteArray(5000, 7) + QByteArray(2 * 4096 - 5000, 0));
+}
+
+TEST_F(Conversions, OutliveAnEncoderThatThrows)
+{
+    const QString file = Folder() + "/throws/enc_throws.so";
+    MakeFolders(Folder() + "/throws");
+    Shell("c++ -shared -fPIC -fvisibility=hidden -I'" TEST_FILES "/../../plugins/include' -x c++ - -o '" + file + "'",
+        R"(#include <vantorel/plugins.h>
+static int32_t Fail(VTLEncoder*, int64_t, const void*, int32_t, int32_t*, void*, int32_t) { throw 1; }
+static const VTLEncoderTable table = { Fail, [](VTLEncoder*) { throw 2; } };
+static VTLEncoder encoder = { &table };
+uint32_t GetAudioType(int32_t index, char*) { return index < 2 ? 0x20434241 + index : throw 3; }
+VTLEncoder* CreateAudio3(int32_t, int32_t, int32_t, uint32_t, uint32_t* type, const char*)
+{
+    return *type == 0x20434241 ? &encoder : throw 4;
+}
+void FinishAudio3(const char*, VTLEncoder*) { throw 5; }
+)");
+    const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(QFileInfo(file).path());
+    ASSERT_EQ(encoders.size(), 2u);
+    EXPECT_FALSE(TPlugInEncoding(encoders[1], 2, 44100));
+    TPlugInEncoding encoding(encoders[0], 2, 44100);
+    ASSERT_TRUE(encoding);
+    EXPECT_FALSE(encoding.Encode(std::vector<std::byte>(5000), [](auto) { return true; }));
+    encoding.Finish(Folder() + "/nothing");
 }
 
 TEST_F(Conversions, SayWhyNot)

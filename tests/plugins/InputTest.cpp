@@ -10,6 +10,7 @@
 #include "platform/text/Files.h"
 #include "plugins/input/GeneralPlugIns.h"
 #include "plugins/input/HostCallbacks.h"
+#include "plugins/input/PlugInPictures.h"
 #include "plugins/input/VideoOutput.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "tests/engine/Bench.h"
@@ -210,6 +211,84 @@ VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
     EXPECT_TRUE(bench.Until([&] { return bench.IdleCount > 0; }));
 }
 
+// It doesn't say whether it is paused, and can't play everything.
+TEST(InputPlugIns, AreToldOnlyWhatFits)
+{
+    TBench bench;
+    const QString module = Compiled("in_plain", R"(
+#include <vantorel/plugins.h>
+#include <pthread.h>
+#include <string.h>
+static In_Module module;
+static pthread_t thread;
+static volatile int ends;
+static char calls[100];
+VTL_EXPORT const char* Calls(void) { return calls; }
+static void Note(const char* call) { strcat(calls, call); }
+static void* Decode(void* unused)
+{
+    static char block[4410];
+    module.outMod->Open(44100, 1, 16, 0, 0);
+    while (!ends)
+        if (module.outMod->CanWrite() >= 4410)
+            module.outMod->Write(block, 4410);
+    return unused;
+}
+static int Play(const void* name)
+{
+    Note("play ");
+    return strstr(name, "bad") || pthread_create(&thread, 0, Decode, 0);
+}
+static void Stop(void) { Note("stop "); ends = 1; pthread_join(thread, 0); }
+static void Pause(void) { Note("pause "); }
+static void UnPause(void) { Note("on "); }
+static void Move(int ms) { Note("move "); }
+static int Length(void) { return 60000; }
+static In_Module module = { .FileExtensions = "plain\0\0", .UsesOutputPlug = 1, .Play = Play, .Stop = Stop,
+    .Pause = Pause, .UnPause = UnPause, .SetOutputTime = Move, .GetLength = Length };
+VTL_EXPORT In_Module* winampGetInModule2(void) { return &module; }
+)");
+    ASSERT_TRUE(QFile::copy(module, bench.PlugIns.filePath("in_plain.so")));
+    bench.Reload();
+    const char* (*calls)() = nullptr;
+    const TCodecModule library = bench.Input.WinampPlugins().front()->Library;
+    ASSERT_TRUE(library.Bind(calls, "Calls"));
+    const auto hears = [&](const char* all) {
+        EXPECT_TRUE(bench.Until([&] { return QByteArray(calls()) == all; }, 5000)) << calls();
+    };
+
+    bench.Opening->PlayEntry(Text("bad.plain", "x"));
+    EXPECT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty() || !bench.Problems.isEmpty(); }));
+    hears("play ");
+    const QString good = Text("good.plain", "x");
+    bench.Opening->PlayEntry(good);
+    ASSERT_TRUE(bench.Plays(good) && bench.IsAtLeast(100 * millisecond));
+    bench.Playback->PausePlayback();
+    hears("play play pause ");
+    bench.Playback->SeekTo(20 * ::second);
+    hears("play play pause on move pause ");
+    bench.Playback->ResumePlayback();
+    hears("play play pause on move pause on ");
+    bench.Opening->EnterIdleState();
+    hears("play play pause on move pause on stop ");
+}
+
+// Else its sound would stop, too.
+TEST(InputPlugIns, NeverWaitForPicturesThatNobodyTakes)
+{
+    TPlugInPictures pictures;
+    ASSERT_TRUE(pictures.Open(2000, 1000, false, 0, FourCC("3BGR")));
+    std::vector<uint8_t> drawn(2000 * 1000 * 4);
+    for (int i = 0; i < 20; i++) {
+        drawn[0] = uint8_t(i);
+        pictures.DeliverFrame(drawn.data());
+    }
+    const auto frame = pictures.Take({}, std::chrono::milliseconds(0));
+    ASSERT_TRUE(frame);
+    EXPECT_EQ(*(frame->Planes.plane[0].rows + 999 * 8000), std::byte(19)) << "the latest, and its rows are turned";
+    EXPECT_FALSE(pictures.Take({}, std::chrono::milliseconds(0)));
+}
+
 // A plug-in may find its pictures, or others, while it plays.
 TEST(InputPlugIns, ShowPicturesThatComeLate)
 {
@@ -339,6 +418,74 @@ TEST(GeneralPlugIns, HearOfEachItemAndServeFiles)
     general.UnloadWinampGeneralPlugins(); // what it plays goes on
     EXPECT_TRUE(bench.Messages.MenuRows().empty());
     EXPECT_TRUE(bench.IsAtLeast(::second));
+}
+
+// One that takes nothing back when it ends. What it serves has no length that it would know.
+TEST(GeneralPlugIns, LeaveNothingBehind)
+{
+    TBench bench;
+    const QString module = Compiled("gen_messy", R"(
+#include <vantorel/plugins.h>
+#include <stdio.h>
+#include <stdlib.h>
+static int heard;
+VTL_EXPORT int Heard(void) { return heard; }
+static int Watch(void* user, uint32_t message, uintptr_t argument, intptr_t request, intptr_t* answer)
+{
+    heard++;
+    return 0;
+}
+static void Click(void* user) { heard++; }
+static int Begin(void)
+{
+    VTLWatchMessages(Watch, 0);
+    VTLAddMenuRow("Row", Click, 0);
+    return 0;
+}
+static void End(void) { VTLWatchMessages(Watch, 0); }
+static winampGeneralPurposePlugin module = { 1, "Messy", Begin, 0, End };
+VTL_EXPORT winampGeneralPurposePlugin* winampGetGeneralPurposePlugin(void) { return &module; }
+
+static FILE* file;
+static int64_t Read(IStream* stream, int64_t position, void* to, int64_t bytes)
+{
+    fseek(file, position, SEEK_SET);
+    return fread(to, 1, bytes, file);
+}
+static const IStreamTable table = { Read };
+static IStream served = { &table };
+int32_t GetIStream(const char16_t* name, uintptr_t extra, IStream** stream, char16_t** title)
+{
+    file = fopen(getenv("SERVED_FILE"), "rb");
+    *stream = &served;
+    return 0;
+}
+)");
+    ASSERT_TRUE(QFile::copy(module, bench.PlugIns.filePath("gen_messy.so")));
+    bench.Player.Options<TCommandOptions>().WinampGPPlugInPath.Use(bench.PlugIns.path());
+    TGeneralPlugIns general(bench.Player);
+    general.Reload();
+    ASSERT_TRUE(bench.Until([&] { return !general.WinampGenPlugins().empty(); }));
+    int (*heard)() = nullptr;
+    const TCodecModule library = general.WinampGenPlugins().front().Library;
+    ASSERT_TRUE(library.Bind(heard, "Heard"));
+
+    qputenv("SERVED_FILE", Film("plain.mkv", 3).toUtf8());
+    const QString name = Text("some.thing", "x");
+    bench.Opening->PlayEntry(name);
+    ASSERT_TRUE(bench.Plays(name));
+    EXPECT_TRUE(bench.Player.Now.IsFilm);
+    EXPECT_GT(heard(), 0);
+
+    const TMenuNode::TRows open = bench.Messages.MenuRows();
+    ASSERT_EQ(open.size(), 1);
+    general.UnloadWinampGeneralPlugins();
+    const int before = heard();
+    VTLSendMessage(VTL_USER, 0, 0);
+    open.front().Click();
+    EXPECT_EQ(heard(), before);
+    EXPECT_TRUE(bench.Messages.MenuRows().empty());
+    EXPECT_TRUE(bench.IsAtLeast(::second)) << "what it serves plays on";
 }
 
 TEST(InputPlugIns, DownloadWholeFilesOnly)

@@ -22,8 +22,8 @@ struct TPictureBench : Bench {
     static QString StillFilm()
     {
         return Media("still.mkv",
-            QStringLiteral(
-                "-f lavfi -i testsrc2=s=%1x%2:r=25:d=0.04,loop=500:1,setpts=N/25/TB -pix_fmt yuv420p -c:v ffv1")
+            QStringLiteral("-f lavfi -i testsrc2=s=%1x%2:r=25:d=0.04,loop=5000:1,setpts=N/25/TB -pix_fmt yuv420p "
+                           "-c:v libx264 -preset ultrafast -qp 0 -g 5000")
                 .arg(width)
                 .arg(height));
     }
@@ -57,7 +57,7 @@ struct TPictureBench : Bench {
     int Difference(const QByteArray& wanted, const std::function<bool(int x, int y)>& counts = {})
     {
         int largest = 256;
-        (void)Until([&] { return (largest = DifferenceNow(wanted, counts)) <= 2; }, 5000);
+        (void)Until([&] { return (largest = DifferenceNow(wanted, counts)) <= 2; });
         return largest;
     }
 

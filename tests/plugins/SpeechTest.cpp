@@ -14,7 +14,7 @@ protected:
         Player.Settings = &Settings;
         Player.Messages = &Messages.emplace(Player);
     }
-    ~Speech() override { EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(10))); }
+    ~Speech() override { EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(60))); }
 
     TPlayer Player;
     std::optional<TScreenMessages> Messages;

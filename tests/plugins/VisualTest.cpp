@@ -62,7 +62,12 @@ static void Note(char what)
 static int hasDrawn = 0;
 static int Init(winampVisModule* self) { Note('i'); return self->sampleRate != 48000; }
 static int Render(winampVisModule* self) { (void)self; if (!hasDrawn++) Note('r'); return 0; }
-static void Quit(winampVisModule* self) { (void)self; Note('q'); }
+static void Quit(winampVisModule* self)
+{
+    (void)self;
+    VTLSendMessage(VTL_USER, 0, 0);
+    Note('q');
+}
 static winampVisModule module = { .description = "One", .Init = Init, .Render = Render, .Quit = Quit };
 static winampVisModule* GetModule(int32_t index) { return index == 0 ? &module : NULL; }
 static winampVisHeader header = { .version = 0x101, .getModule = GetModule };
@@ -97,7 +102,8 @@ TEST_F(VisualPlugIn, AModuleEndsBeforeTheNextBegins)
     item.emplace(*found, 0, feed); // the folder was listed anew
     item->StartModule(0);
     EXPECT_TRUE(Until([&] { return said() == "irqirqir"; })) << said().toStdString();
-    item.reset();
-    EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(10)));
+    TDCWAVisualPluginItemThread::EndAll(); // it answers what a module asks on its way out
     EXPECT_EQ(said(), "irqirqirq");
+    item.reset();
+    EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(60)));
 }

@@ -1,5 +1,6 @@
 #include "engine/builder/registered/FilterEnum.h"
 
+#include "audio/visual/WMPEffects.h"
 #include "core/texts/MessageTable.h"
 #include "engine/builder/UserFilters.h"
 
@@ -15,6 +16,7 @@ constexpr struct {
     { CLSID_AudioRendererCategory, { "AudioRendererCategoryMsg", "소리 렌더러" } },
     { CLSID_VideoCompressorCategory, { "VideoCompressorCategoryMsg", "영상 압축" } },
     { CLSID_AudioCompressorCategory, { "AudioCompressorCategoryMsg", "소리 압축" } },
+    { CLSID_VisualEffectCategory, { "VisualEffectCategoryMsg", "시각화 효과" } },
 };
 
 QString NameOf(const Guid& category)

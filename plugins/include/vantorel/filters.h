@@ -9,6 +9,8 @@
 // From the first filter that it makes it stays loaded until the program ends.
 #pragma once
 
+#include "audio/visual/WMPEffects.h"     // for one that draws music,
+#include "filterbase/pictures/FastDIB.h" // and what it draws into
 #include "platform/graph/FilterTable.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"

@@ -6,6 +6,9 @@
  * The beginning of its file's name says of which kind it is, and an exported function hands out its records. What the
  * player is to fill in is marked "set by the player". Entries may be null unless it says otherwise.
  *
+ * Unless it says otherwise, the player calls a plug-in on the interface's thread, and stands still until that returns.
+ * What takes longer wants a thread of the plug-in's own, which has ended when the call to quit returns.
+ *
  * Text is UTF-8 in `char`, and UTF-16 in `char16_t`. A window is an X11 window. A block that changes hands comes from
  * malloc, and who gets it frees it. Unless it says otherwise, the records and texts that a plug-in hands out stay where
  * they are while it is loaded, and what a function is called with is good until it returns. docs/plug-ins.md tells how
@@ -68,7 +71,8 @@ VTL_EXPORT intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_
 VTL_EXPORT void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request);
 
 /* Sees every message before the player does. Not 0: it has taken the message, and `answer` is the answer. Called on
- * the interface's thread. */
+ * the interface's thread. Who watches, or has added a row, takes that back when it quits; for a gen_*.so the player
+ * does. */
 typedef int (*VTLWatcher)(void* user, uint32_t message, uintptr_t argument, intptr_t request, intptr_t* answer);
 VTL_EXPORT void VTLWatchMessages(VTLWatcher watcher, void* user);
 VTL_EXPORT void VTLUnwatchMessages(VTLWatcher watcher, void* user);
@@ -139,7 +143,7 @@ typedef struct winampDSPModule {
     void (*Config)(struct winampDSPModule* self);
     int (*Init)(struct winampDSPModule* self); /* it is switched on */
     /* Changes `frames` frames in place, at most 1024, and answers how many there are now: at most four times as many.
-     */
+     * On a thread of the sound; meanwhile only Config may come. */
     int32_t (*ModifySamples)(struct winampDSPModule* self, void* samples, int32_t frames, int32_t bitsPerSample,
         int32_t channels, int32_t sampleRate);
     void (*Quit)(struct winampDSPModule* self); /* it is switched off */
@@ -220,8 +224,8 @@ typedef struct vtlDSPModule {
     void* hDllInstance;
     void (*Config)(struct vtlDSPModule* self);
     int (*Init)(struct vtlDSPModule* self);
-    /* Both change the picture in place: before it is resized, if it is, and as it is shown. Of each row, the first
-     * `width` pixels are seen. */
+    /* Both change the picture in place, on a thread of the picture: before it is resized, if it is, and as it is shown.
+     * Of each row, the first `width` pixels are seen. */
     void (*ModifyPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, int32_t width);
     void (*ModifyShownPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, int32_t width);
     void (*Quit)(struct vtlDSPModule* self);
@@ -265,10 +269,18 @@ typedef struct winampVisHeader {
 
 VTL_EXPORT winampVisHeader* winampVisGetHeader(void);
 
-/* ---- Formats: in_*.so exports winampGetInModule2 ------------------------------------------------------------------
- */
+/* ---- Formats: in_*.so exports winampGetInModule2 ----------------------------------------------------------------- */
 
-/* Where the samples go. Every input plug-in gets it, and calls it on a thread of its own. */
+/* An input plug-in decodes on a thread of its own. Play starts that thread and returns; the thread calls Open of the
+ * output module below and then Write, until the item is over or Stop comes. Where GetLength can't say how long the item
+ * is, it posts VTL_ENDED after its last samples.
+ *
+ * What plays an item, from Play to Stop, comes one call after another, though not always on the same thread, and for
+ * one item at a time. Meanwhile another thread may call GetLength, GetFileInfo, IsOurFile and the exports for tags:
+ * what they read has to be guarded by a lock, which nobody holds while he sends the player a message. Config, About and
+ * InfoBox come on the interface's thread. */
+
+/* Where the samples go: any thread may call it. */
 typedef struct Out_Module {
     int32_t version; /* 0x10 */
     const char* description;
@@ -279,7 +291,8 @@ typedef struct Out_Module {
     void (*About)(VTLWindow parent);
     void (*Init)(void);
     void (*Quit)(void);
-    /* Whole numbers: 8 bits without a sign, 16, 24 or 32 with one. The answer is the latency in ms; below 0: not so. */
+    /* Whole numbers: 8 bits without a sign, 16, 24 or 32 with one. The last two aren't used. The answer is the
+     * latency in ms; below 0: there is no such sound. It may be called again for another format. */
     int (*Open)(int sampleRate, int channels, int bitsPerSample, int bufferMs, int prebufferMs);
     void (*Close)(void);
     int (*Write)(const char* samples, int bytes); /* at most 8192, and no more than CanWrite says. It may wait */
@@ -301,7 +314,7 @@ typedef struct In_Module {
     const char* description;
     VTLWindow hMainWindow; /* set by the player, like the next */
     void* hDllInstance;
-    /* Pairs of texts, each with a zero behind it, and one more zero at the end: "abc;abd", "Abc sound". */
+    /* Pairs of texts, each with a zero behind it, and one more zero at the end: "abc;abd\0Abc sound\0". */
     const char* FileExtensions;
     int UsesOutputPlug; /* 0: it makes its sound by itself */
 
@@ -309,17 +322,19 @@ typedef struct In_Module {
     void (*About)(VTLWindow parent);
     void (*Init)(void);
     void (*Quit)(void);
-    void (*GetFileInfo)(const void* file, void* title, int* lengthMs); /* null: the one that plays */
+    /* A null `file` is the one that plays. `title` has room for VTL_TITLE_SIZE characters. */
+    void (*GetFileInfo)(const void* file, void* title, int* lengthMs);
     void (*InfoBox)(const void* file, VTLWindow parent);
     int (*IsOurFile)(const void* file); /* by its name or address; not 0: it is */
 
-    int (*Play)(const void* file); /* returns at once; not 0: it can't */
-    void (*Pause)(void);
+    int (*Play)(const void* file); /* never null, like Stop. Returns at once; not 0: it can't, and no Stop follows */
+    void (*Pause)(void);           /* comes only where there is an UnPause */
     void (*UnPause)(void);
     int (*IsPaused)(void);
-    void (*Stop)(void);
-    int (*GetLength)(void);        /* ms, where the item ends; 0: nobody knows yet */
-    void (*SetOutputTime)(int ms); /* goes there, also when all is written already */
+    void (*Stop)(void);     /* returns when nothing of the item runs any more */
+    int (*GetLength)(void); /* ms, where the item ends; 0: nobody knows yet */
+    /* Goes there, also when all is written already. Once it returns, only samples from there are written. */
+    void (*SetOutputTime)(int ms);
     void (*SetVolume)(int volume); /* to 255 */
 
     Out_Module* outMod; /* set by the player, like all that follows */
@@ -418,14 +433,15 @@ typedef struct IVideoOutputTable {
 } IVideoOutputTable;
 enum { VTL_VIDEO_INFO = 0x1000 };
 
-/* ---- Anything: gen_*.so exports winampGetGeneralPurposePlugin -----------------------------------------------------
- */
+/* ---- Anything: gen_*.so exports winampGetGeneralPurposePlugin ---------------------------------------------------- */
 
+/* From `quit` on nothing calls what it has added or watches with, and its pages and windows go. The library stays
+ * loaded, and what it serves is still read. */
 typedef struct winampGeneralPurposePlugin {
     int32_t version; /* 1 */
     const char* description;
-    int (*init)(void);
-    void (*config)(void);
+    int (*init)(void);    /* the answer isn't used */
+    void (*config)(void); /* opens a window of its own, and returns */
     void (*quit)(void);
     VTLWindow hwndParent; /* set by the player, like the next */
     void* hDllInstance;
@@ -445,7 +461,7 @@ typedef struct VTLItemTitle {
 typedef struct VTLItemField {
     const char* filename;
     const char* field; /* "%title%", "%artist%" */
-    char* value;       /* empty; a watcher may fill it */
+    char* value;       /* empty; a watcher may fill it, with up to VTL_TITLE_SIZE characters */
     intptr_t unused;
 } VTLItemField;
 
@@ -461,16 +477,17 @@ typedef struct IStreamTable {
 } IStreamTable;
 
 /* These two exports may be missing. 0: the plug-in serves the file. `name` is its title, from malloc, or null. It is
- * asked about every file, on any thread. `extra` is for plug-ins in C++: see GetIBaseFilter in vantorel/filters.h. */
+ * asked about every file, on any thread, also while the plug-in quits. `extra` is for plug-ins in C++: see
+ * GetIBaseFilter in vantorel/filters.h. GetMerit isn't asked yet. */
 VTL_EXPORT int32_t GetIStream(const char16_t* file, uintptr_t extra, IStream** stream, char16_t** name);
 VTL_EXPORT int32_t GetMerit(void);
 
-/* ---- Windows and pages ----------------------------------------------------------------------------------------------
- */
+/* ---- Windows and pages ------------------------------------------------------------------------------------------- */
 
 /* Request 505 makes a window in the skin's frame, and answers it. It shows once the plug-in has put a window of its own
- * into it and mapped that, which then fills it, and is gone when the last one in it is. Its title is the name that the
- * plug-in gives it (XStoreName). The close box sends WM_DELETE_WINDOW to what is inside. The record must last as long.
+ * into it and mapped that, which then fills it, and is gone when the last one in it is. Its title is what XStoreName
+ * gives to the answered window, not to the one inside. The close box sends WM_DELETE_WINDOW to what is inside. The
+ * record must last as long.
  *
  * With 0 the answer is a VTLEmbedWindowFunction that does the same. */
 enum { VTL_FIXED_SIZE = 1 };
@@ -514,8 +531,7 @@ typedef struct VTLPage {
     void* userData;
 } VTLPage;
 
-/* ---- Encoders: enc_*.so ---------------------------------------------------------------------------------------------
- */
+/* ---- Encoders: enc_*.so ------------------------------------------------------------------------------------------ */
 
 typedef struct VTLEncoder {
     const struct VTLEncoderTable* table;
@@ -575,7 +591,7 @@ typedef struct convertSetPriority {
     int32_t priority; /* 0 is usual, above it is more urgent */
 } convertSetPriority;
 
-/* ---- Picture filters: FLT_*.so and DI_*.so ------------------------------------------------------------------- */
+/* ---- Picture filters: FLT_*.so and DI_*.so ----------------------------------------------------------------------- */
 
 /* The player shows a control for each, and keeps what a person chooses. The next picture is made with it. */
 typedef struct VTLFilterSetting {
