@@ -1,21 +1,18 @@
 // measures sources: music, a broken AVI, a web film and a station through the player's own sources, beside the
 // machine's
+#include "measure/OwnAndMachine.h"
 #include "measure/Table.h"
 
 #include "engine/OpenEngines.h"
 #include "engine/builder/OwnFilters.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/MachineFilters.h"
-#include "platform/graph/Formats.h"
-#include "platform/graph/RendererFilter.h"
 #include "platform/text/FileName.h"
 
-#include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 
-#include <array>
 #include <random>
 
 namespace {
@@ -64,33 +61,6 @@ print(server.server_port, flush=True)
 server.serve_forever()
 )";
 
-// Takes one sample while it is paused.
-class TSink : public RendererFilter {
-public:
-    explicit TSink(const Guid& major)
-        : major(major)
-    {
-    }
-
-private:
-    bool AcceptsInput(const MediaType& type) const override
-    {
-        const bool isPlain = type.subtype == MEDIASUBTYPE_IYUV || type.subtype == MEDIASUBTYPE_IEEE_FLOAT
-            || type.subtype == MEDIASUBTYPE_PCM;
-        return type.major == major && isPlain;
-    }
-    Result Receive(SampleRef) override
-    {
-        SetReady();
-        return WaitForStreamTime(0) ? S_OK : S_FALSE;
-    }
-
-    const Guid major;
-};
-
-double Since(const QElapsedTimer& clock) { return double(clock.nsecsElapsed()) / 1e6; }
-
-// In a process of its own, so that the first calls count for each alike.
 int MeasureOnce(const QString& name, bool isOwn)
 {
     RegisterMachineFilters();
@@ -127,24 +97,11 @@ int MeasureOnce(const QString& name, bool isOwn)
 
 bool Compare(const char* what, const QString& name, bool isStation = false)
 {
-    std::array<std::vector<double>, 2> figures[2]; // of the own sources, and of the machine's: first sample, seek
-    for (int round = 0; round < 2 * rounds; round++) {
-        QProcess child;
-        child.start(QCoreApplication::applicationFilePath(), { name, round % 2 ? "machine" : "own" });
-        if (!child.waitForFinished(120'000) || child.exitStatus() != QProcess::NormalExit || child.exitCode() != 0)
-            return false;
-        const QByteArrayList numbers = child.readAllStandardOutput().split(' ');
-        for (int i = 0; i < 2; i++)
-            figures[round % 2][size_t(i)].push_back(numbers.value(i).toDouble());
-    }
+    const auto figures = MeasureBoth(name, rounds);
     const char* const rows[] = { "first sound or picture, ms", "seek, ms" };
-    for (size_t row = 0; row < (isStation ? 1 : 2); row++) {
-        for (auto& side : figures)
-            std::ranges::sort(side[row]);
-        PrintRow(
-            (std::string(what) + ": " + rows[row]).c_str(), figures[0][row][rounds / 2], figures[1][row][rounds / 2]);
-    }
-    return true;
+    for (size_t row = 0; row < (isStation ? 1 : 2) && row < figures.size(); row++)
+        PrintRow((std::string(what) + ": " + rows[row]).c_str(), figures[row].Own, figures[row].Machine);
+    return !figures.empty();
 }
 
 } // namespace

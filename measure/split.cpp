@@ -1,4 +1,5 @@
 // measures split: two-hour films opened, sought and played through the player's own splitter, beside the machine's
+#include "measure/OwnAndMachine.h"
 #include "measure/Table.h"
 
 #include "demux/Parsers.h"
@@ -6,45 +7,17 @@
 #include "engine/builder/OwnFilters.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/MachineFilters.h"
-#include "platform/graph/Formats.h"
-#include "platform/graph/RendererFilter.h"
 
-#include <QElapsedTimer>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
 
-#include <array>
 #include <random>
 
 namespace {
 
 constexpr int seeks = 30, rounds = 7;
 constexpr Time played = 120 * second;
-
-// Takes decoded samples: one while it is paused, and then as fast as they come.
-class TSink : public RendererFilter {
-public:
-    explicit TSink(const Guid& major)
-        : major(major)
-    {
-    }
-
-private:
-    bool AcceptsInput(const MediaType& type) const override
-    {
-        return type.major == major && (type.subtype == MEDIASUBTYPE_IYUV || type.subtype == MEDIASUBTYPE_IEEE_FLOAT);
-    }
-    Result Receive(SampleRef) override
-    {
-        SetReady();
-        return WaitForStreamTime(0) ? S_OK : S_FALSE;
-    }
-
-    const Guid major;
-};
-
-double Since(const QElapsedTimer& clock) { return double(clock.nsecsElapsed()) / 1e6; }
 
 double ProcessorSince(std::clock_t start) { return double(std::clock() - start) * 1000 / CLOCKS_PER_SEC; }
 
@@ -55,7 +28,6 @@ double MostMemory()
     return text.mid(text.indexOf("VmHWM:") + 6, 24).simplified().split(' ').first().toDouble() / 1024;
 }
 
-// In a process of its own, so that memory and the first calls count for each alike.
 int MeasureOnce(const QString& film, bool isOwn)
 {
     RegisterMachineFilters();
@@ -109,23 +81,13 @@ bool Compare(const QString& film)
 {
     const char* const rows[] = { "first picture, ms", "first picture, processor ms", "seek, ms",
         "two minutes, processor ms", "memory, MB" };
-    std::array<std::vector<double>, std::size(rows)> figures[2];
-    bool isHandedOver = false;
-    for (int round = 0; round < 2 * rounds; round++) {
-        QProcess child;
-        child.start(QCoreApplication::applicationFilePath(), { film, round % 2 ? "machine" : "own" });
-        if (!child.waitForFinished(120'000) || child.exitStatus() != QProcess::NormalExit || child.exitCode() != 0)
-            return false;
-        const QByteArrayList numbers = child.readAllStandardOutput().split(' ');
-        for (size_t row = 0; row < std::size(rows); row++)
-            figures[round % 2][row].push_back(numbers.value(qsizetype(row)).toDouble());
-        isHandedOver |= round % 2 == 0 && numbers.last() == "1";
-    }
+    const auto figures = MeasureBoth(film, rounds);
+    if (figures.empty())
+        return false;
+    const bool isHandedOver = figures.back().Own != 0;
     for (size_t row = 0; row < std::size(rows); row++) {
-        for (auto& side : figures)
-            std::ranges::sort(side[row]);
         const QString name = film.section('.', -1) + (isHandedOver ? " (handed over): " : ": ") + rows[row];
-        PrintRow(qPrintable(name), figures[0][row][rounds / 2], figures[1][row][rounds / 2]);
+        PrintRow(qPrintable(name), figures[row].Own, figures[row].Machine);
     }
     return true;
 }

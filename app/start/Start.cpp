@@ -3,6 +3,7 @@
 #include "app/MainForm.h"
 #include "app/desktop/Priority.h"
 #include "app/start/FirstSettings.h"
+#include "app/start/FreshMemory.h"
 #include "app/start/Instance.h"
 #include "app/start/Profile.h"
 #include "app/start/StartOptions.h"
@@ -87,7 +88,10 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
     qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
     ChoosePriority(settings.Options().Get<TStartOptions>().PlayPriorityClass);
-    const std::jthread fonts(FcInit); // their lists are read while the toolkit connects to the screen
+    // These are read while the toolkit connects to the screen.
+    const std::jthread fonts(FcInit);
+    TTranslator translator(settings);
+    translator.ReadAhead();
     TWindowSystem system;
     QByteArray platformSwitch = "-platform";
     std::vector<char*> arguments(argv, argv + argc + 1);
@@ -101,7 +105,6 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     QApplication::setQuitOnLastWindowClosed(false);
     profile.WriteOptions(settings);
     InstallFirstSettings(settings);
-    TTranslator translator(settings);
     translator.LoadLanguage();
     if (system.LacksXServer)
         return SayThatXServerLacks();
@@ -122,6 +125,7 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
 
 int StartPlayer(int argc, char** argv)
 {
+    TakeLargePages();
     const QList<QByteArray> arguments(argv + std::min(argc, 1), argv + argc);
     const TCommandLine line = TCommandLine::Parse(arguments, CurrentFolder());
 

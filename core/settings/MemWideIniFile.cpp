@@ -17,21 +17,20 @@ char16_t Folded(QChar character)
     return character.toCaseFolded().unicode();
 }
 
-QStringList SplitLines(const QString& text)
+// With \n, \r or both at its end.
+template <typename TTake> void ForEachLine(QStringView text, TTake take)
 {
-    QStringList lines;
     qsizetype start = 0;
     for (qsizetype i = 0; i < text.size(); i++) {
         if (text[i] != u'\n' && text[i] != u'\r')
             continue;
-        lines += text.sliced(start, i - start);
+        take(text.sliced(start, i - start));
         if (text[i] == u'\r' && i + 1 < text.size() && text[i + 1] == u'\n')
             i++;
         start = i + 1;
     }
     if (start < text.size())
-        lines += text.sliced(start);
-    return lines;
+        take(text.sliced(start));
 }
 
 // No narrow text is full of zeros: that is a wide one whose mark is damaged or missing.
@@ -207,26 +206,30 @@ QStringList TMemWideIniFile::GetStrings() const
 void TMemWideIniFile::SetStrings(const QStringList& lines)
 {
     Clear();
-    for (const QString& line : lines) {
-        const QStringView trimmed = TrimBlanks(line);
-        if (trimmed.isEmpty() || trimmed.startsWith(u';'))
-            continue;
-        if (trimmed.startsWith(u'[') && trimmed.endsWith(u']')) {
-            AddSection(TrimBlanks(trimmed.sliced(1).chopped(1)).toString());
-            continue;
-        }
-        if (sections.empty())
-            continue;
-        const QStringView text = trimValues ? trimmed : QStringView(line);
-        const qsizetype equals = text.indexOf(u'=');
-        if (equals < 0) {
-            sections.back().Add({}, text.toString(), false);
-            continue;
-        }
-        const QStringView value = text.sliced(equals + 1);
-        sections.back().Add(
-            TrimBlanks(text.first(equals)).toString(), (trimValues ? TrimBlanks(value) : value).toString(), true);
+    for (const QString& line : lines)
+        AddLine(line);
+}
+
+void TMemWideIniFile::AddLine(QStringView line)
+{
+    const QStringView trimmed = TrimBlanks(line);
+    if (trimmed.isEmpty() || trimmed.startsWith(u';'))
+        return;
+    if (trimmed.startsWith(u'[') && trimmed.endsWith(u']')) {
+        AddSection(TrimBlanks(trimmed.sliced(1).chopped(1)).toString());
+        return;
     }
+    if (sections.empty())
+        return;
+    const QStringView text = trimValues ? trimmed : line;
+    const qsizetype equals = text.indexOf(u'=');
+    if (equals < 0) {
+        sections.back().Add({}, text.toString(), false);
+        return;
+    }
+    const QStringView value = text.sliced(equals + 1);
+    sections.back().Add(
+        TrimBlanks(text.first(equals)).toString(), (trimValues ? TrimBlanks(value) : value).toString(), true);
 }
 
 bool TMemWideIniFile::LoadValues()
@@ -236,7 +239,7 @@ bool TMemWideIniFile::LoadValues()
         return true;
     const auto bytes = ReadFile(fileName);
     if (bytes)
-        SetStrings(SplitLines(TextOfIniFile(*bytes)));
+        ForEachLine(TextOfIniFile(*bytes), [this](QStringView line) { AddLine(line); });
     return bytes || errno == ENOENT;
 }
 

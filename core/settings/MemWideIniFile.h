@@ -69,6 +69,7 @@ private:
     const TSection* Find(QStringView section) const;
     const TLine* Find(QStringView section, QStringView ident) const;
     TSection& AddSection(const QString& name);
+    void AddLine(QStringView line);
 
     QString fileName;
     bool trimValues;
