@@ -58,9 +58,13 @@ void TPresentingRenderer::PutTexts(Time due)
     TBaseAllocator::TPieces pieces;
     std::vector<TScaledText> used;
     for (const TCaptionPiece& text : texts) {
-        const QPoint at(qRound(text.At.x() * across), qRound(text.At.y() * down));
-        const QSize size(qRound(text.Image.width() * across), qRound(text.Image.height() * down));
-        used.push_back({ text.Image.cacheKey(), ScaledText(text.Image, size) });
+        // A song's cover may be a single pixel, and a text on it would be scaled to many thousands.
+        const QRect seen = text.Rect() & QRect({}, textsOf);
+        if (seen.isEmpty())
+            continue;
+        const QPoint at(qRound(seen.x() * across), qRound(seen.y() * down));
+        const QSize size(qRound(seen.width() * across), qRound(seen.height() * down));
+        used.push_back(Scaled(text.Image, seen.translated(-text.At), size));
         pieces.push_back({ used.back().Picture, { place.topLeft() + at, size }, text.Opacity });
     }
     scaledTexts = std::move(used);
@@ -69,12 +73,14 @@ void TPresentingRenderer::PutTexts(Time due)
 }
 
 // Once for all the pictures that it is seen with.
-QImage TPresentingRenderer::ScaledText(const QImage& text, QSize size)
+TPresentingRenderer::TScaledText TPresentingRenderer::Scaled(const QImage& text, QRect part, QSize size) const
 {
-    const auto known = std::ranges::find(scaledTexts, text.cacheKey(), &TScaledText::Original);
-    if (known != scaledTexts.end() && known->Picture.size() == size)
-        return known->Picture;
-    return text.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    for (const TScaledText& known : scaledTexts) {
+        if (known.Original == text.cacheKey() && known.Part == part && known.Picture.size() == size)
+            return known;
+    }
+    const QImage seen = part == text.rect() ? text : text.copy(part);
+    return { text.cacheKey(), part, seen.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation) };
 }
 
 // ---- types ----------------------------------------------------------------------------------------

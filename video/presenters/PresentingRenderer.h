@@ -27,8 +27,14 @@ protected:
     void Reset() override;
 
 private:
+    struct TScaledText {
+        qint64 Original; // its cacheKey
+        QRect Part;      // of it
+        QImage Picture;
+    };
+
     void PutTexts(Time due); // with textLock held
-    QImage ScaledText(const QImage& text, QSize size);
+    TScaledText Scaled(const QImage& text, QRect part, QSize size) const;
 
     const Guid classId;
 
@@ -36,10 +42,6 @@ private:
     TCaptionPicture texts;
     QSize textsOf;             // the picture that their places belong to
     bool mayShowTexts = false; // the layer isn't known to be empty
-    struct TScaledText {
-        qint64 Original; // its cacheKey
-        QImage Picture;
-    };
     std::vector<TScaledText> scaledTexts;
 };
 

@@ -18,6 +18,7 @@ public:
 
     // One that can't be loaded leaves the list.
     bool IsEmpty() const { return pictures.isEmpty(); }
+    QString ShownFile() const { return shown < 0 ? QString() : pictures[shown]; }
 
     // That picture or the first good one behind it, without a transition. If it is the only one, it stays until a
     // person steps to its neighbours in the folder. An empty `size`, here and below: each picture keeps its own.

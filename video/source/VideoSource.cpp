@@ -68,6 +68,7 @@ public:
     ~TVideoSourceStream() override { EndWorker(); }
 
     Result BeginSlides(const QString& first);
+    QString ShownFile() const;
     template <class Change> void Command(Change change)
     {
         std::lock_guard hold(lock);
@@ -106,6 +107,7 @@ private:
     QSize SizeOfPictures() const;
     QStringList CollectAlbum() const;
     void PrepareNextFrame(const TWishes& now, const std::stop_token& stop);
+    void NoteShown();
     void ChangeSize(QSize size);
     void PrepareFrame();
     void DrawFrame(const TWishes& now);
@@ -120,8 +122,10 @@ private:
 
     mutable std::mutex lock;
     std::condition_variable changed;
-    TWishes wishes;  // guarded by lock
-    QSize frameSize; // written under lock by who owns the frame
+    TWishes wishes; // guarded by lock
+    // Written under lock by who owns the frame.
+    QSize frameSize;
+    QString shownFile;
 
     // The worker's.
     TSoundBlock window;
@@ -146,8 +150,15 @@ Result TVideoSourceStream::BeginSlides(const QString& first)
     Show->StartAt(first, SizeOfPictures(), context.Stop);
     if (Show->FrameSize().isEmpty())
         return E_FAIL;
+    NoteShown();
     ChangeSize(Show->FrameSize());
     return S_OK;
+}
+
+QString TVideoSourceStream::ShownFile() const
+{
+    std::lock_guard hold(lock);
+    return shownFile;
 }
 
 std::vector<MediaType> TVideoSourceStream::Types() const
@@ -246,10 +257,21 @@ void TVideoSourceStream::PrepareNextFrame(const TWishes& now, const std::stop_to
         Show.emplace(options, CollectAlbum());
     if (isAlbum && now.IsHeld)
         Show->Hold();
-    if (isAlbum)
+    if (isAlbum) {
         Show->Prepare(SizeOfPictures(), now.Steps, stop);
+        NoteShown();
+    }
     const bool hasPicture = isAlbum && !Show->IsEmpty() && !Show->FrameSize().isEmpty();
     ChangeSize(hasPicture ? Show->FrameSize() : usualSize);
+}
+
+void TVideoSourceStream::NoteShown()
+{
+    const QString now = Show->ShownFile();
+    if (now == shownFile)
+        return;
+    std::lock_guard hold(lock);
+    shownFile = now;
 }
 
 // A size that the next filter refuses isn't taken.
@@ -370,9 +392,10 @@ Result TVideoSource::Load(const QString& fileName, const MediaType*)
     const auto file = LookAt(fileName);
     if (stream->Role != TVideoSourceStream::Slides || !file || (file->Size > 0 && IsFilmInDisguise(fileName)))
         return E_FAIL;
-    loadedName = fileName;
     return stream->BeginSlides(fileName);
 }
+
+QString TVideoSource::FileName() const { return stream->ShownFile(); }
 
 void TVideoSource::PutAudioSamples(const TSoundBlock& block) { stream->Sound.Put(block); }
 

@@ -30,7 +30,7 @@ public:
 
     // Fails for a film, and when no picture of the list can be read.
     Result Load(const QString& fileName, const MediaType* type = nullptr) override;
-    QString FileName() const override { return loadedName; }
+    QString FileName() const override; // of the picture that is shown; any thread
 
     // From any thread; none of them waits for drawing.
     void PutAudioSamples(const TSoundBlock& block); // heard from now on
@@ -43,5 +43,4 @@ public:
 
 private:
     const std::unique_ptr<TVideoSourceStream> stream;
-    QString loadedName;
 };

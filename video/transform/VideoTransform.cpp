@@ -1,5 +1,6 @@
 #include "video/transform/VideoTransform.h"
 
+#include "platform/filters/CodecTypes.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/graph/FilterGraph.h"
 #include "video/transform/FrameMaker.h"
@@ -26,12 +27,15 @@ std::shared_ptr<IShownPicture> ScreenBehind(const OutputPin& output)
     return renderer ? Query<IShownPicture>(&renderer->filter) : nullptr;
 }
 
-// What the renderer lays over the picture needn't be drawn into it.
-void HandOverTexts(TOverlayScene& scene, QSize size, const OutputPin& output, bool atOnce)
+// A filter that works in place hands on what the decoder took from the pool between them, so the smallest one counts.
+int FewestBuffers(InputPin& pictures)
 {
-    InputPin* renderer = output.Peer();
-    if (const auto layer = renderer ? Query<ITextLayer>(&renderer->filter) : nullptr)
-        layer->LayTexts(std::exchange(scene.Texts, {}), size, atOnce);
+    int fewest = pictures.Pool()->Count();
+    for (Pin* pin : pictures.Peer()->filter.Pins()) {
+        if (!pin->IsOutput() && pin->IsConnected() && PixelsOf(pin->Type()) != AV_PIX_FMT_NONE)
+            fewest = std::min(fewest, FewestBuffers(static_cast<InputPin&>(*pin)));
+    }
+    return fewest;
 }
 
 } // namespace
@@ -45,7 +49,8 @@ struct TVideoTransform::TPassed {
 
     // Guarded by frameLock.
     TPlan Plan;
-    TOverlayScene Scene;
+    TOverlayScene Scene;     // for who grabs it
+    TOverlayScene Drawn;     // the part that was drawn into it
     bool IsOutdated = false; // although plan and scene are the same
 
     std::atomic<bool> IsDelivered = false;
@@ -109,10 +114,16 @@ void TVideoTransform::SetHasCaptions(bool has)
 
 void TVideoTransform::RedrawFrame()
 {
-    if (GetState() == State::Paused)
+    if (IsStill())
         repaintTimer->Wake();
     else
         AskRestingSource();
+}
+
+// Nothing comes that would be drawn anew: the film is paused, or a song shows its cover.
+bool TVideoTransform::IsStill() const
+{
+    return GetState() == State::Paused || (GetState() == State::Running && hasStreamEnded);
 }
 
 void TVideoTransform::SetRestingSource(std::function<void()> deliverAgain)
@@ -248,6 +259,12 @@ TVideoTransform::TPlan TVideoTransform::PlanFor(const std::shared_ptr<const Medi
 
 // ---- the stream -----------------------------------------------------------------------------------
 
+Result TVideoTransform::StartStreaming()
+{
+    buffersAbove = Input().IsConnected() ? FewestBuffers(Input()) : inputBuffers;
+    return S_OK;
+}
+
 TOverlayScene TVideoTransform::NextScene(const TFramePlan& plan, Time position)
 {
     TOverlayScene scene = overlays->NextFrame(plan.Settings.CtrlMenuAlpha);
@@ -257,6 +274,23 @@ TOverlayScene TVideoTransform::NextScene(const TFramePlan& plan, Time position)
     if (source)
         scene.Captions = source->CaptionsAt(position, plan.CaptionArea());
     return scene;
+}
+
+// What the renderer lays over the picture needn't be drawn into it. Gives back what must be.
+TOverlayScene TVideoTransform::LayOver(const TOverlayScene& scene, const TFramePlan& plan, bool atOnce)
+{
+    TOverlayScene drawn = scene;
+    InputPin* renderer = Output().Peer();
+    const auto layer = renderer ? Query<ITextLayer>(&renderer->filter) : nullptr;
+    if (!layer)
+        return drawn;
+    TCaptionPicture laid;
+    if (std::lock_guard hold(lock);
+        std::ranges::none_of(maker->Watchers, [](const auto& watch) { return bool(watch); }))
+        laid = std::exchange(drawn.Info, {}); // else a grabbed picture has it
+    std::ranges::move(std::exchange(drawn.Texts, {}), std::back_inserter(laid));
+    layer->LayTexts(std::move(laid), plan.Geometry.Output, atOnce);
+    return drawn;
 }
 
 void TVideoTransform::Lateness(Time by)
@@ -292,7 +326,7 @@ Result TVideoTransform::Receive(SampleRef sample)
     picture->Plan = PlanFor(picture->Input->type);
     overlays->SetSize(picture->Plan->Geometry.Output);
     picture->Scene = NextScene(*picture->Plan, picture->Position);
-    HandOverTexts(picture->Scene, picture->Plan->Geometry.Output, Output(), !picture->Input->start);
+    picture->Drawn = LayOver(picture->Scene, *picture->Plan, !picture->Input->start);
     const TFilterChoice& chosen = picture->Plan->Settings.Filters;
     TDecoderQuantisers quantisers = chosen.Settings ? QuantisersOfDecoder() : TDecoderQuantisers {};
 
@@ -300,7 +334,7 @@ Result TVideoTransform::Receive(SampleRef sample)
     maker->Passes().Quantisers = std::move(quantisers);
     maker->Position = picture->Position;
     const Time began = MachineTime();
-    SampleRef output = maker->Make(picture->Input, picture->Plan, picture->Scene, false);
+    SampleRef output = maker->Make(picture->Input, picture->Plan, picture->Drawn, false);
     filterTime = chosen.HasWork() ? MachineTime() - began : 0;
     lastStart = picture->Input->start.value_or(0);
     lateBy = 0;
@@ -321,8 +355,7 @@ void TVideoTransform::Remember(std::shared_ptr<TPassed> picture)
 {
     // One buffer is always left to the decoder. Without a screen, only the next step needs them.
     const bool isShown = picture->Renderer && picture->Renderer->ShownSample();
-    const auto most =
-        size_t(std::min(isShown || GetState() != State::Running ? inputBuffers : 2, Input().Pool()->Count() - 1));
+    const auto most = size_t(std::min(isShown || GetState() != State::Running ? inputBuffers : 2, buffersAbove - 1));
     (void)OnScreen();
     std::lock_guard hold(lock);
     video = picture->Plan->Geometry.Video;
@@ -355,8 +388,11 @@ void TVideoTransform::NewSegment(Time start, Time stop, double rate)
     frames = frameTime > 0 ? start / frameTime : 0;
 }
 
+void TVideoTransform::EndOfStream() { hasStreamEnded = true; }
+
 void TVideoTransform::Reset()
 {
+    hasStreamEnded = false;
     lateBy = 0;
     std::scoped_lock hold(frameLock, lock);
     maker->Passes().Forget();
@@ -377,13 +413,13 @@ Result TVideoTransform::Pause()
 // True: something fades, so it is to be called again.
 bool TVideoTransform::RepaintStill()
 {
-    const auto picture = GetState() == State::Paused ? OnScreen() : nullptr;
+    const auto picture = IsStill() ? OnScreen() : nullptr;
     if (!picture || !picture->IsDelivered)
         return false;
-    const auto isCurrent = [&] { return GetState() == State::Paused && !passed.empty() && passed.front() == picture; };
+    const auto isCurrent = [&] { return IsStill() && !passed.empty() && passed.front() == picture; };
     const TPlan now = PlanFor(picture->Input->type);
     TOverlayScene scene = NextScene(*now, picture->Position);
-    HandOverTexts(scene, now->Geometry.Output, Output(), true);
+    TOverlayScene drawn = LayOver(scene, *now, true);
 
     std::lock_guard holdFrames(frameLock);
     const auto hasOtherSize = [&](const auto& made) {
@@ -398,11 +434,12 @@ bool TVideoTransform::RepaintStill()
         }
         return false;
     }
-    if (std::exchange(picture->IsOutdated, false) || now != picture->Plan || scene != picture->Scene) {
+    picture->Scene = std::move(scene);
+    if (std::exchange(picture->IsOutdated, false) || now != picture->Plan || drawn != picture->Drawn) {
         maker->Position = picture->Position;
-        const SampleRef still = maker->Make(picture->Input, now, scene, true);
+        const SampleRef still = maker->Make(picture->Input, now, drawn, true);
         picture->Plan = now;
-        picture->Scene = std::move(scene);
+        picture->Drawn = std::move(drawn);
         if (std::lock_guard hold(lock); still && isCurrent())
             picture->Renderer->ShowStill(still);
     }

@@ -107,7 +107,9 @@ protected:
     Result SetOutputType(const MediaType& type) override;
     Result Connected(Pin& pin) override;
     void Disconnected(Pin& pin) override;
+    Result StartStreaming() override;
     Result Receive(SampleRef sample) override;
+    void EndOfStream() override;
     void NewSegment(Time start, Time stop, double rate) override;
     void Reset() override;
     void Lateness(Time by) override;
@@ -120,10 +122,12 @@ private:
     TFramePlan MakePlan(std::shared_ptr<const MediaType> input) const;
     TPlan PlanFor(const std::shared_ptr<const MediaType>& input);
     TOverlayScene NextScene(const TFramePlan& plan, Time position);
+    TOverlayScene LayOver(const TOverlayScene& scene, const TFramePlan& plan, bool atOnce);
     bool IsLeftOut(const Sample& sample) const;
     TDecoderQuantisers QuantisersOfDecoder() const;
     void Remember(std::shared_ptr<TPassed> picture);
     std::shared_ptr<TPassed> OnScreen();
+    bool IsStill() const;
     bool RepaintStill();
     void AskRestingSource();
 
@@ -135,6 +139,8 @@ private:
     const std::unique_ptr<TOverlays> overlays;
     std::atomic<bool> hasCaptions = false;
     std::atomic<bool> forcesYV12 = false;
+    std::atomic<bool> hasStreamEnded = false;
+    int buffersAbove = 0; // fixed while it streams
 
     // The stream's thread only: the last picture that was made, how long filters took over it, and how late it came.
     Time lastStart = 0, filterTime = 0, lateBy = 0;

@@ -200,6 +200,32 @@ TEST(VideoTransform, AFilmThatGrowsMidwayPlaysOnWhileItIsResized)
     EXPECT_TRUE(Rig::Until([&] { return rig.Shown().size == QSize(640, 364); }));
 }
 
+TEST(VideoTransform, AFilterAboveThatWorksInPlaceKeepsItsBuffers)
+{
+    class TInPlace : public TransformFilter {
+    public:
+        TInPlace()
+            : TransformFilter("In", "Out")
+        {
+        }
+
+    protected:
+        bool AcceptsInput(const MediaType&) const override { return true; }
+        std::vector<MediaType> OutputTypes() const override { return { Input().Type() }; }
+        Result Receive(SampleRef sample) override { return Output().Deliver(std::move(sample)); }
+    };
+    Rig rig;
+    rig.Open(Media("fast.mkv", "-f lavfi -i testsrc2=s=64x64:r=200:d=0.3 -c:v ffv1")); // many wait for their time
+    ASSERT_TRUE(Succeeded(rig.Graph.Stop()) && rig.Graph.Settle());
+    OutputPin& decoded = *rig.Transform->Input().Peer();
+    const auto between = std::make_shared<TInPlace>();
+    ASSERT_TRUE(Succeeded(rig.Graph.Disconnect(decoded)) && Succeeded(rig.Graph.Add(between, "Between"))
+        && Succeeded(rig.Graph.ConnectDirect(decoded, between->Input()))
+        && Succeeded(rig.Graph.ConnectDirect(between->Output(), rig.Transform->Input())));
+    (void)rig.Graph.Run();
+    EXPECT_TRUE(Rig::Until([&] { return rig.Transform->Facts().Frames == 60; }));
+}
+
 // For the sanitizers above all.
 TEST(VideoTransform, SurvivesRandomSettingsSeeksAndSizes)
 {

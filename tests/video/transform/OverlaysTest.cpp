@@ -125,6 +125,18 @@ TEST(StillRepaint, ASettingActsOnAPausedPicture)
     EXPECT_EQ(rig.Renderer->VideoSize(), QSize(240, 320));
 }
 
+TEST(StillRepaint, ASettingActsOnTheCoverOfARunningSong)
+{
+    const QString cover = Media("cover.mkv", "-f lavfi -i testsrc2=s=320x240:r=25:d=0.04 -c:v ffv1");
+    Rig rig;
+    rig.Open(cover);
+    (void)rig.Graph.Run();
+    ASSERT_TRUE(rig.Graph.Settle());
+    rig.Filters.ChangeTBFilter.Use(true);
+    const QByteArray flipped = FirstPicture(cover, "vflip");
+    EXPECT_TRUE(Rig::Until([&] { return rig.Transform->RedrawFrame(), rig.Bytes() == flipped; }));
+}
+
 TEST(VideoTransform, AStepLeadsToTheNextPictureHoweverFarOffItIs)
 {
     Rig rig;
@@ -189,9 +201,8 @@ TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
     EXPECT_EQ(screen->Grab().pixelColor(101, 51), Qt::black);
 }
 
-TEST(TextLayer, AlsoLiesOverPicturesWithoutTimes)
+static void ShowBlackStill(Rig& rig)
 {
-    Rig rig;
     const auto renderer = std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
     renderer->SetScreen(rig.Shows);
     const auto source =
@@ -201,10 +212,29 @@ TEST(TextLayer, AlsoLiesOverPicturesWithoutTimes)
     ASSERT_TRUE(Succeeded(rig.Graph.ConnectDirect(source->Output(), rig.Transform->Input()))
         && Succeeded(rig.Graph.ConnectDirect(rig.Transform->Output(), renderer->Input()))
         && Succeeded(rig.Graph.Run()));
+}
 
+TEST(TextLayer, AlsoLiesOverPicturesWithoutTimes)
+{
+    Rig rig;
+    ShowBlackStill(rig);
     rig.Transform->Overlays().DrawOsdText({ 0, 0 }, "Text", Qt::yellow);
     EXPECT_TRUE(Rig::Until([&] {
         const QImage corner = rig.Shows->Grab().copy(0, 0, 40, 16);
         return qGray(corner.scaled(1, 1, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).pixel(0, 0)) > 5;
     }));
+}
+
+TEST(TextLayer, TheInformationIsSeenAndGrabbedButCostsNoCopyOfThePicture)
+{
+    Rig rig;
+    ShowBlackStill(rig);
+    rig.Transform->Overlays().SetInfoPicture({ { Filled({ 16, 16 }, Qt::white), {} } });
+    ASSERT_TRUE(Rig::Until([&] { return rig.Shows->Grab().pixelColor(4, 4) == Qt::white; }));
+    EXPECT_LT(rig.Shown().plane[0][0], 20);
+
+    int grabbed = 0;
+    const auto look = [&](const TPlanarImage& picture, const TWatchedSample&) { grabbed = picture.PlaneY[0]; };
+    EXPECT_TRUE(rig.Transform->GrabShown(true, look));
+    EXPECT_EQ(grabbed, 235);
 }
