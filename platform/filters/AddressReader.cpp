@@ -8,7 +8,20 @@
 namespace {
 
 constexpr const char* schemes[] = { "http", "https", "ftp", "rtsp", "rtsps", "rtmp", "rtmps", "rtmpt", "rtmpe", "mms",
-    "mmsh", "mmst", "rtp", "udp", "srt" };
+    "mmsh", "mmst", "rtp", "udp", "srt", "http_proxy" };
+
+// "http_proxy://proxy:8080/http://server/film.asf"
+struct TProxied {
+    QString Proxy, Address;
+};
+TProxied TakeApart(const QString& address)
+{
+    if (!address.startsWith(u"http_proxy://", Qt::CaseInsensitive))
+        return { {}, address };
+    const QString proxy = address.section(u'/', 2, 2);
+    const bool hasPort = proxy.section(u'@', -1).contains(u':');
+    return { "http://" + proxy + (hasPort ? "" : ":8080"), address.section(u'/', 3) };
+}
 
 } // namespace
 
@@ -59,6 +72,9 @@ Result AddressReader::ReaderPin::Length(int64_t& total, int64_t& available)
 QByteArray AddressReader::ReaderPin::Address() const
 {
     // Servers of the oldest kind answer over HTTP too.
-    const bool isOld = reader.address.startsWith(u"mms://", Qt::CaseInsensitive);
-    return NativeName(isOld ? "mmsh" + reader.address.sliced(3) : reader.address);
+    const QString address = TakeApart(reader.address).Address;
+    const bool isOld = address.startsWith(u"mms://", Qt::CaseInsensitive);
+    return NativeName(isOld ? "mmsh" + address.sliced(3) : address);
 }
+
+QByteArray AddressReader::ReaderPin::Proxy() const { return NativeName(TakeApart(reader.address).Proxy); }

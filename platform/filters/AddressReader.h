@@ -13,6 +13,7 @@ class IAddress {
 public:
     virtual ~IAddress() = default;
     virtual QByteArray Address() const = 0;    // for libavformat
+    virtual QByteArray Proxy() const = 0;      // "http://proxy:8080", through which it is asked; empty: none of its own
     virtual bool IsInterrupted() const = 0;    // asked all the time: then let go of the server at once
     static const char* const allowedProtocols; // what an address may lead to: never a file or a device
 };
@@ -40,6 +41,7 @@ private:
         void EndFlush() override { isFlushing = false; }
 
         QByteArray Address() const override;
+        QByteArray Proxy() const override;
         bool IsInterrupted() const override { return isFlushing || reader.isLeft; }
 
     private:

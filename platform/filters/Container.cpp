@@ -68,6 +68,8 @@ int Container::OpenAddress()
         const QString part = NameFromNative(url), film = NameFromNative(self.address->Address());
         const bool isOwn = ServerTrust::ServerOf(part) == ServerTrust::ServerOf(film);
         av_dict_set(all, "tls_verify", isOwn && ServerTrust::IsNeeded(film) ? "1" : "0", 0);
+        if (const QByteArray proxy = self.address->Proxy(); !proxy.isEmpty())
+            av_dict_set(all, "http_proxy", proxy.constData(), 0);
         const int error = self.openPart(opened, bytes, url, flags, all);
         av_dict_free(&options);
         return error;

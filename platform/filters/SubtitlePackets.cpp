@@ -17,13 +17,6 @@ QByteArray Tag(const AVStream& stream, const char* key)
     return entry ? entry->value : "";
 }
 
-bool IsFont(const AVStream& stream)
-{
-    const QByteArray name = Tag(stream, "filename").toLower(), type = Tag(stream, "mimetype").toLower();
-    return type.contains("font") || type.contains("opentype") || name.endsWith(".ttf") || name.endsWith(".otf")
-        || name.endsWith(".ttc");
-}
-
 // For each character: 1 bold, 2 italic, 4 underlined.
 std::vector<uint8_t> ReadStyleBoxes(QByteArrayView boxes, size_t characters)
 {
@@ -115,13 +108,22 @@ bool ReadListed(Container& container, Time from, Time to, std::vector<PacketPtr>
 
 } // namespace
 
+bool IsFontFile(const QByteArray& name, const QByteArray& mediaType)
+{
+    const QByteArray ending = name.right(4).toLower(), type = mediaType.toLower();
+    return type.contains("font") || type.contains("opentype") || ending == ".ttf" || ending == ".otf"
+        || ending == ".ttc";
+}
+
 std::vector<AttachedFont> FontsAmong(std::span<AVStream* const> streams)
 {
     std::vector<AttachedFont> fonts;
     for (const AVStream* stream : streams) {
         const AVCodecParameters& track = *stream->codecpar;
-        if (track.codec_type == AVMEDIA_TYPE_ATTACHMENT && track.extradata_size > 0 && IsFont(*stream))
-            fonts.push_back({ Tag(*stream, "filename"), { (const char*)track.extradata, track.extradata_size } });
+        const QByteArray name = Tag(*stream, "filename");
+        if (track.codec_type == AVMEDIA_TYPE_ATTACHMENT && track.extradata_size > 0
+            && IsFontFile(name, Tag(*stream, "mimetype")))
+            fonts.push_back({ name, { (const char*)track.extradata, track.extradata_size } });
     }
     return fonts;
 }

@@ -10,6 +10,7 @@
 
 class Container;
 
+bool IsFontFile(const QByteArray& name, const QByteArray& mediaType); // of what a film brings along
 std::vector<AttachedFont> FontsAmong(std::span<AVStream* const> streams);
 
 // A sample of MP4's timed text as UTF-8, with <b>, <i> and <u>. Empty between lines. 3GPP TS 26.245, section 5.17.

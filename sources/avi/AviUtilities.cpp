@@ -124,11 +124,12 @@ TAviIndexState CheckAVIIndex(IByteSource& source)
 std::vector<Time> GetAVIKeyFrameList(const QString& fileName, std::stop_token stop)
 try {
     auto source = std::make_unique<TFileSource>();
-    const std::stop_callback giveUp(stop, [file = source.get()] { file->InterruptForGood(); });
+    std::optional<TDemuxContext> file; // has the source later, so it must outlive the callback too
+    const std::stop_callback giveUp(stop, [bytes = source.get()] { bytes->InterruptForGood(); });
     if (!source->Open(fileName))
         return {};
-    TDemuxContext file(std::move(source));
-    return file.Open(ProbeAviInAnyState) ? file.Parser().KeyFrames() : std::vector<Time>();
+    file.emplace(std::move(source));
+    return file->Open(ProbeAviInAnyState) ? file->Parser().KeyFrames() : std::vector<Time>();
 } catch (const std::exception&) {
     return {};
 }

@@ -22,6 +22,7 @@ const TFormat formats[] = {
     { CLSID_MP3Source, MEDIASUBTYPE_MPEG1Audio, { AV_CODEC_ID_MP3, AV_CODEC_ID_MP2, AV_CODEC_ID_MP1 } },
     { CLSID_OggSource, "{D2855FA9-61A7-4DB0-B979-71F297C17A04}"_guid,
         { AV_CODEC_ID_VORBIS, AV_CODEC_ID_OPUS, AV_CODEC_ID_FLAC, AV_CODEC_ID_SPEEX } },
+    { CLSID_AacSource, anyStream, { AV_CODEC_ID_AAC } },
     { CLSID_FlacSource, anyStream, { AV_CODEC_ID_FLAC } },
     { CLSID_MusepackSource, anyStream, { AV_CODEC_ID_MUSEPACK7, AV_CODEC_ID_MUSEPACK8 } },
     { CLSID_MonkeySource, anyStream, { AV_CODEC_ID_APE } },

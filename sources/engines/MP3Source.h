@@ -7,6 +7,8 @@
 #include "sources/engines/EngineSource.h"
 #include "sources/engines/MP3Decoder.h"
 
+constexpr Guid CLSID_AacSource = "{6180474E-2F05-4327-896A-B1FB46865FF5}"_guid; // only who names it gets it
+
 class TMP3Source : public TEngineSource {
 public:
     explicit TMP3Source(const Guid& classId);

@@ -9,8 +9,8 @@
 
 void RegisterEngineSources()
 {
-    for (const Guid& classId : { CLSID_MP3Source, CLSID_OggSource, CLSID_FlacSource, CLSID_MusepackSource,
-             CLSID_MonkeySource, CLSID_TtaSource, CLSID_AlacSource, CLSID_WavPackSource }) {
+    for (const Guid& classId : { CLSID_MP3Source, CLSID_OggSource, CLSID_AacSource, CLSID_FlacSource,
+             CLSID_MusepackSource, CLSID_MonkeySource, CLSID_TtaSource, CLSID_AlacSource, CLSID_WavPackSource }) {
         RegisterBuiltInFilter(
             classId, [](const TBuiltInRequest& request) { return std::make_shared<TMP3Source>(request.ClassId); });
     }

@@ -52,10 +52,11 @@ TASFStreamSelect SelectASFStreams(const std::map<int, TAsfStream>& streams, uint
     return chosen;
 }
 
-TASFHTTPStream::TASFHTTPStream(const TURLParts& address)
+TASFHTTPStream::TASFHTTPStream(const TURLParts& address, std::optional<TURLParts> proxy)
     : url(address)
 {
     url.Protocol = "http";
+    client.Proxy = std::move(proxy);
     client.MostRedirects = 10;
 }
 

@@ -15,7 +15,7 @@ std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from); // nothing: it end
 
 class TASFHTTPStream : public TNetworkSource {
 public:
-    explicit TASFHTTPStream(const TURLParts& url);
+    explicit TASFHTTPStream(const TURLParts& url, std::optional<TURLParts> proxy = {});
     bool Open() override;
     std::optional<QByteArray> ReadPacket() override;
     void Interrupt() override { client.Connection.Interrupt(); }

@@ -16,8 +16,11 @@ public:
     virtual size_t Read(std::span<char> to) = 0;  // what comes next; 0: nothing comes any more
     virtual void Interrupt(bool interrupted) = 0; // any thread: until it is taken back, the others fail at once
 
-    int64_t Size = 0; // fixed by the first GoTo
+    // Fixed by the first GoTo.
+    int64_t Size = 0;
+    bool HasParts = true; // false: what comes first has to come before the rest, and each new start is at the beginning
 };
 
-// Over plain HTTP, or from a server of the block protocol ("vtl2://"). Null: neither has that address.
-std::unique_ptr<IDownload> MakeDownload(const TURLParts& url, const TBlockServerLogin& login);
+// Over plain HTTP, or from a server of the block protocol ("vtl2://"). Null: neither has that address. `orWhole`: also
+// from a web server that gives no parts of a file.
+std::unique_ptr<IDownload> MakeDownload(const TURLParts& url, const TBlockServerLogin& login, bool orWhole);

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int usualPort = 80;
+constexpr int usualPort = 80, usualProxyPort = 8080;
 constexpr int redirects[] = { 301, 302, 303, 307, 308 };
 
 } // namespace
@@ -14,7 +14,7 @@ bool IsPlainHTTP(const TURLParts& url) { return url.Protocol == "http" && qEnvir
 bool THTTPClient::Ask(const THTTPMessage& asked)
 {
     THTTPMessage request = asked;
-    request.RequestURI = place.Path;
+    request.RequestURI = Proxy ? place.Url : place.Path;
     request.AddHeader("Host", place.HostHeader(usualPort));
     request.AddHeader("Accept", "*/*");
     if (request.Header("User-Agent").isEmpty())
@@ -22,7 +22,11 @@ bool THTTPClient::Ask(const THTTPMessage& asked)
     if (request.Header("Connection").isEmpty())
         request.AddHeader("Connection", "close");
     request.AddBasicAuthorization(place.User, place.Password);
-    if (!Connection.Connect(place.Host, place.Port ? place.Port : usualPort) || !Connection.Send(request.Build()))
+    if (Proxy)
+        request.AddBasicAuthorization(Proxy->User, Proxy->Password, "Proxy-Authorization");
+    const TURLParts& peer = Proxy ? *Proxy : place;
+    const int port = peer.Port ? peer.Port : Proxy ? usualProxyPort : usualPort;
+    if (!Connection.Connect(peer.Host, port) || !Connection.Send(request.Build()))
         return false;
     reader.emplace(Connection);
     auto head = THTTPMessage::Read(*reader);
@@ -36,7 +40,8 @@ bool THTTPClient::Ask(const THTTPMessage& asked)
 bool THTTPClient::Get(const TURLParts& url, const THTTPMessage& request)
 {
     place = url;
-    for (int i = 0; i <= MostRedirects && IsPlainHTTP(place); i++) {
+    const auto isWithinReach = [this] { return Proxy ? place.Protocol == "http" : IsPlainHTTP(place); };
+    for (int i = 0; i <= MostRedirects && isWithinReach(); i++) {
         if (!Ask(request))
             break;
         if (std::ranges::find(redirects, answer.Status) == std::end(redirects))

@@ -16,6 +16,7 @@ public:
     size_t Recv(std::span<char> to) override;  // the body
     TIncomingReader& Raw() { return *reader; } // the same, whatever its head says
 
+    std::optional<TURLParts> Proxy; // gets the requests in place of their servers
     TMiniTCPIPClient Connection;
     int MostRedirects = 5;
 

@@ -25,13 +25,41 @@ bool THTTPDownload::GoTo(int64_t position)
     request.AddHeader("Range",
         "bytes=" + QByteArray::number(qlonglong(position)) + '-'
             + (Size > 0 ? QByteArray::number(qlonglong(Size - 1)) : QByteArray()));
-    if (!client.Get(url, request) || client.Answer().Status != 206)
+    constexpr int whole = 200, part = 206;
+    if (!client.Get(url, request))
         return false;
+    const int status = client.Answer().Status;
+    if (!(status == part ? TakePart(position) : status == whole && orWhole && TakeWhole(position)))
+        return false;
+    url = client.Place();
+    return true;
+}
+
+bool THTTPDownload::TakePart(int64_t position)
+{
     const auto range = ParseContentRange(client.Answer().Header("Content-Range"));
     if (!range || range->First != position || (Size > 0 && range->Total != Size))
         return false;
     Size = range->Total;
-    url = client.Place();
+    return true;
+}
+
+// What was there before the connection broke comes once more.
+bool THTTPDownload::TakeWhole(int64_t position)
+{
+    const int64_t length = client.Answer().ContentLength().value_or(0);
+    if (length <= 0 || (Size > 0 && length != Size))
+        return false;
+    Size = length;
+    HasParts = false;
+    std::vector<char> known(64 << 10);
+    for (int64_t at = 0; at < position;) {
+        const size_t got =
+            Read(std::span(known).first(size_t(std::min<int64_t>(position - at, int64_t(known.size())))));
+        if (!got)
+            return false;
+        at += int64_t(got);
+    }
     return true;
 }
 

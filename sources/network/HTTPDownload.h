@@ -1,13 +1,14 @@
 // sources/network/HTTPDownload.h
-// A file on a web server that gives parts of it.
+// A file on a web server, mostly one that gives parts of it.
 #pragma once
 
 #include "sources/network/Download.h"
 
 class THTTPDownload : public IDownload {
 public:
-    explicit THTTPDownload(const TURLParts& url)
+    THTTPDownload(const TURLParts& url, bool orWhole)
         : url(url)
+        , orWhole(orWhole)
     {
     }
     bool GoTo(int64_t position) override;
@@ -15,7 +16,11 @@ public:
     void Interrupt(bool interrupted) override { client.Connection.Interrupt(interrupted); }
 
 private:
+    bool TakePart(int64_t position);
+    bool TakeWhole(int64_t position);
+
     TURLParts url; // later requests go where the first was answered
+    const bool orWhole;
     THTTPClient client;
 };
 

@@ -10,10 +10,10 @@ constexpr int mostLines = 256;
 
 } // namespace
 
-void THTTPMessage::AddBasicAuthorization(const QByteArray& user, const QByteArray& password)
+void THTTPMessage::AddBasicAuthorization(const QByteArray& user, const QByteArray& password, const QByteArray& name)
 {
     if (!user.isEmpty())
-        AddHeader("Authorization", "Basic " + (user + ':' + password).toBase64());
+        AddHeader(name, "Basic " + (user + ':' + password).toBase64());
 }
 
 QByteArray THTTPMessage::Build() const

@@ -14,7 +14,8 @@ public:
     QByteArray RequestURI = "/";
     int MinorVersion = 1;
     void AddHeader(const QByteArray& name, const QByteArray& value) { headers.emplace_back(name, value); }
-    void AddBasicAuthorization(const QByteArray& user, const QByteArray& password); // nothing without a user
+    void AddBasicAuthorization(const QByteArray& user, const QByteArray& password,
+        const QByteArray& name = "Authorization"); // nothing without a user
     QByteArray Build() const;
 
     // An answer, up to its empty line. Nothing: it is none, was cut off, or goes on for too long.

@@ -26,7 +26,8 @@ bool TNetworkReader::Open(const std::shared_ptr<TNetworkSource>& source)
     return source->Open();
 }
 
-// "mms" stands for both ways, and the older one is tried first.
+// "mms" stands for both ways, and the older one is tried first. Behind "http_proxy://proxy:8080/" stands the address
+// that the proxy is asked for.
 Result TNetworkReader::Load(const QString& name, const MediaType*)
 {
     address = name;
@@ -46,11 +47,13 @@ Result TNetworkReader::Load(const QString& name, const MediaType*)
             return E_FAIL;
     }
     if (!source && protocol != "mmst") {
-        TURLParts web = *url;
-        web.Protocol = "http";
-        const bool isReached = (protocol == "http" || protocol == "mms" || protocol == "mmsh") && IsPlainHTTP(web);
-        source = std::make_shared<TASFHTTPStream>(web);
-        if (!isReached || !Open(source))
+        const auto proxy = protocol == "http_proxy" ? url : std::nullopt;
+        auto web = proxy ? ParseURL(url->Path.sliced(1)) : url;
+        if (!web || !(web->Protocol == "http" || web->Protocol == "mms" || web->Protocol == "mmsh"))
+            return E_FAIL;
+        web->Protocol = "http";
+        source = std::make_shared<TASFHTTPStream>(*web, proxy);
+        if (!(proxy || IsPlainHTTP(*web)) || !Open(source))
             source = nullptr;
     }
     if (!source)

@@ -7,6 +7,8 @@
 #include "sources/network/NetworkOptions.h"
 #include "sources/readers/FormatSniffer.h"
 
+#include <QtEndian>
+
 namespace {
 
 constexpr int64_t looksAt = 4096; // enough for a container's mark
@@ -16,6 +18,29 @@ bool IsFilm(const TServerAnswer& server)
 {
     const auto place = ParseURL(NativeName(server.Url));
     return server.Length > 0 && !server.IsText && place && IsPlainHTTP(*place);
+}
+
+// Of an MP4 or QuickTime file whose one table says where everything lies. It may stand at the end, and without it
+// nothing plays. Fragments have tables of their own all over the file, so they are better read on from the start, as
+// other containers are.
+bool HasOneTable(const QByteArray& start)
+{
+    constexpr const char* passed[] = { "ftyp", "free", "skip", "wide", "uuid" };
+    const auto number = [&](qsizetype at) {
+        return at + 4 <= start.size() ? qFromBigEndian<uint32_t>(start.constData() + at) : 0;
+    };
+    for (qsizetype at = 0; at + 8 <= start.size(); at += number(at)) {
+        const QByteArray box = start.sliced(at + 4, 4);
+        if (box == "mdat")
+            return true;
+        if (box == "moov") { // the first list of times; that of a film in fragments is empty
+            const qsizetype times = start.indexOf("stts", at);
+            return times > 0 && number(times + 8) > 0;
+        }
+        if (std::find(std::begin(passed), std::end(passed), box) == std::end(passed) || number(at) < 8)
+            break;
+    }
+    return false;
 }
 
 // Behind redirects that were followed once already. A login may be meant for the first server alone.
@@ -73,8 +98,9 @@ Guid TURLFileReader::ClassId() const { return CLSID_URLFileReader; }
 Result TURLFileReader::Load(const QString& name, const MediaType* given)
 try {
     address = name;
-    if ((context.Server && !IsFilm(*context.Server))
-        || !file->Open(PlaceOf(name, context.Server.get()), LoginFor(context)))
+    const TServerAnswer* server = context.Server.get();
+    if ((server && !IsFilm(*server))
+        || !file->Open(PlaceOf(name, server), LoginFor(context), server && HasOneTable(server->Start)))
         return E_FAIL;
     QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);
     file->ReadAt(0, std::as_writable_bytes(std::span(start.data(), size_t(start.size()))));

@@ -53,7 +53,7 @@ TURLStreamThread::TOutcome TURLStreamThread::WaitFor(int64_t from, int64_t to)
 // A slow server may keep the thread waiting elsewhere.
 void TURLStreamThread::CallAway(int64_t to)
 {
-    if (to >= fetchingAt && to - fetchingAt <= nearby)
+    if (!download->HasParts || (to >= fetchingAt && to - fetchingAt <= nearby))
         return;
     isCalledAway = true; // until the thread has seen it, whoever else comes by
     download->Interrupt(true);
@@ -86,6 +86,8 @@ int64_t TURLStreamThread::ReadyAhead() const
 
 int64_t TURLStreamThread::NextToFetch() const
 {
+    if (!download->HasParts)
+        return present.EndOf(0);
     int64_t next = present.EndOf(waits.empty() ? cursor : waits.front());
     if (next >= size)
         next = present.EndOf(0);

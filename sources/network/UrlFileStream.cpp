@@ -8,10 +8,10 @@ TUrlFileStream::TUrlFileStream() = default;
 
 TUrlFileStream::~TUrlFileStream() = default;
 
-bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login)
+bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login, bool orWhole)
 {
     const auto url = ParseURL(NativeName(address));
-    auto download = url ? MakeDownload(*url, login) : nullptr;
+    auto download = url ? MakeDownload(*url, login, orWhole) : nullptr;
     {
         std::lock_guard hold(lock);
         if (isLeft || !download)

@@ -17,8 +17,9 @@ public:
     TUrlFileStream();
     ~TUrlFileStream() override;
 
-    // False: the server doesn't answer or gives no parts of the file, or the disk has no room for it.
-    bool Open(const QString& address, const TBlockServerLogin& login = {});
+    // False: the server doesn't answer or gives no parts of the file, or the disk has no room for it. With `orWhole` a
+    // server without parts will do; who reads far ahead then waits for all that comes before.
+    bool Open(const QString& address, const TBlockServerLogin& login = {}, bool orWhole = false);
 
     int64_t Size() override { return size; }
     size_t ReadAt(int64_t position, std::span<std::byte> to) override; // waits; throws EServerLost too

@@ -81,7 +81,7 @@ public:
         return E_FAIL;
     }
 
-    int64_t Size(int64_t& available) override { return available = size - base; }
+    int64_t Size(int64_t& available) override { return available = size < 0 ? -1 : size - base; }
 
     void Interrupt(bool interrupted) override
     {

@@ -1,5 +1,6 @@
 // What the sources that decode by themselves give, beside what ffmpeg decodes of the same files.
 #include "SoundOf.h"
+#include "sources/engines/MP3Source.h"
 
 namespace {
 
@@ -28,6 +29,7 @@ TEST(SoundSources, GiveTheSamplesOfFfmpegAndSeekToEachOfThem)
         { CLSID_MP3Source, "variable.mp3", "-q:a 4 " },
         { CLSID_OggSource, "vorbis.ogg", "-c:a libvorbis " },
         { CLSID_OggSource, "opus.ogg", "-c:a libopus -ar 48000 " },
+        { CLSID_AacSource, "aac.m4a", "-c:a aac -b:a 192k -aac_pns 0 " }, // without noise that the decoder makes up
         { CLSID_FlacSource, "noise.flac", "" },
         { CLSID_FlacSource, "deep.flac", "-sample_fmt s32 -ac 8 ", 8 },
         { CLSID_WavPackSource, "noise.wv", "" },

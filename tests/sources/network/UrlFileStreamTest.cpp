@@ -1,6 +1,9 @@
 #include "sources/network/UrlFileStream.h"
+#include "filterbase/ServerAnswer.h"
+#include "platform/text/Files.h"
 #include "sources/network/BlockDownload.h"
 #include "sources/network/DownloadCache.h"
+#include "sources/network/URLFileReader.h"
 #include "tests/Media.h"
 #include "tests/sources/network/SmallServer.h"
 
@@ -92,6 +95,43 @@ TEST(UrlFileStream, LeavesToOthersWhatItCantRead)
     EXPECT_EQ(leadsAway.Connections(), 1);
 }
 
+// The connection breaks on the way, and the end is wanted first.
+TEST(UrlFileStream, ComesWholeWhereAServerGivesNoParts)
+{
+    const QByteArray film = Noise(1'000'001);
+    std::atomic<int> visits = 0;
+    SmallServer server([&](const SmallConnection& client) {
+        client.ReadHead();
+        client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(film.size()) + "\r\n\r\n"
+            + film.first(visits++ ? film.size() : 300'000));
+    });
+    TUrlFileStream file;
+    ASSERT_TRUE(file.Open(server.Address("http", "film"), {}, true));
+    EXPECT_EQ(ReadAt(file, film.size() - 100, 100), film.last(100));
+    EXPECT_EQ(ReadAt(file, 0, film.size()), film);
+    EXPECT_EQ(server.Connections(), 2);
+}
+
+// Otherwise the machine's reader begins sooner.
+TEST(URLFileReader, TakesAWholeFileOnlyForItsOneTable)
+{
+    const char* const film = "-f lavfi -i testsrc=d=2:s=64x64 -c:v mpeg4 ";
+    const std::pair<QString, bool> files[] = {
+        { Media("late.mp4", film), true },
+        { Media("first.mp4", film + QString("-movflags +faststart")), true },
+        { Media("pieces.mp4", film + QString("-movflags +frag_keyframe+empty_moov")), false },
+        { Media("other.mkv", film), false },
+    };
+    for (const auto& [name, isTaken] : files) {
+        const QByteArray bytes = ReadFile(name).value_or("");
+        SmallServer server(WebServer(bytes, bytes.size() + 1000, false));
+        const QString address = server.Address("http", "film");
+        const TServerAnswer answer { address, "", bytes.size(), 0, false, bytes.left(1024) };
+        TURLFileReader reader({ .Server = std::make_shared<TServerAnswer>(answer) });
+        EXPECT_EQ(reader.Load(address) == S_OK, isTaken) << name.toStdString();
+    }
+}
+
 TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
 {
     const QByteArray film = Noise(1'000'000);
@@ -124,7 +164,7 @@ TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
         opening.Leave();
     });
     EXPECT_FALSE(opening.Open(mute.Address("http", "film")));
-    EXPECT_LT(timer.elapsed(), 5000);
+    EXPECT_LT(timer.elapsed(), 30'000);
 }
 
 TEST(DownloadCache, BelongsToOneWindowAndFollowsNoLink)

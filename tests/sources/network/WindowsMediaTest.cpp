@@ -112,6 +112,8 @@ void SpeakHTTP(const SmallConnection& client)
 {
     const TFilm film;
     const QByteArray request = client.ReadHead();
+    if (request.contains("Host: films.example") && !request.startsWith("GET http://films.example/film "))
+        return; // a proxy has to be told the whole address
     client.Send("HTTP/1.0 200 OK\r\nContent-Type: application/x-mms-framed\r\nPragma: features=\"broadcast\"\r\n\r\n");
     client.Send(Chunk('H', film.Header));
     if (!request.contains("xPlayStrm=1") || !request.contains("stream-switch-count=2"))
@@ -145,7 +147,8 @@ QByteArrayList PicturesFrom(TDemuxContext& film, Time target, int count)
 TEST(WindowsMedia, OfAnyServerIsThatOfTheFile)
 {
     SmallServer mms(SpeakMMS), http(SpeakHTTP);
-    for (const QString& address : { mms.Address("mmst", "dir/film.wmv"), http.Address("http", "film") }) {
+    for (const QString& address : { mms.Address("mmst", "dir/film.wmv"), http.Address("http", "film"),
+             http.Address("http_proxy", "http://films.example/film") }) {
         TDemuxContext file(std::make_unique<TMemorySource>(TFilm().Bytes));
         ASSERT_TRUE(file.Open(ProbeAsfParser));
         const auto reader = std::make_shared<TNetworkReader>();
