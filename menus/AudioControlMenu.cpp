@@ -7,6 +7,7 @@
 #include "engine/SoundTracks.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/AudioEffectRows.h"
+#include "menus/DvdCtlMenu.h"
 #include "platform/sound/SoundDevices.h"
 #include "skin/LevelKinds.h"
 #include "widgets/Captions.h"
@@ -31,6 +32,8 @@ void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 
 void NextTrack(TPlayer& player)
 {
+    if (NextSoundOfDisc(player))
+        return;
     const auto tracks = player.Playback->SoundTracks();
     const auto chosen = std::ranges::find_if(tracks, &TSoundTrack::IsChosen);
     if (tracks.size() < 2 || chosen == tracks.end())

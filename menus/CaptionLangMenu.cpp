@@ -3,6 +3,7 @@
 #include "engine/EngineHost.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "menus/CaptionMenus.h"
+#include "menus/DvdCtlMenu.h"
 #include "menus/SpecialRows.h"
 #include "subtitles/CaptionOptions.h"
 #include "widgets/Captions.h"
@@ -195,6 +196,8 @@ bool ClickNext(TMenuNode::TRows rows, bool wraps = true)
 // Each class, each stream, and then all classes together.
 void NextLanguage(TPlayer& player)
 {
+    if (!player.Subtitles->HasSubtitles() && NextSubpictureOfDisc(player))
+        return;
     const bool hasSeveral = TLanguageRows(player).File().GetClassCount() > 1;
     const TMenuNode::TRows languages = TLanguageRows(player).Languages();
     if (ClickNext(languages, !hasSeveral) || !hasSeveral)

@@ -18,14 +18,19 @@ TDvdControls::TDvdControls(TPlayer& player)
     AddQueries();
 }
 
-// Where there are no buttons, the keys do what they always do.
+// Where there are no buttons, the keys do what they always do. But who opens a disc means its menu, also a moment
+// before it stands there.
 bool TDvdControls::TakeKey(TShortCut keys)
 {
     static const std::pair<TShortCut, IDvdControl::Direction> arrows[] = { { TextToShortCut(u"Up"), IDvdControl::Up },
         { TextToShortCut(u"Down"), IDvdControl::Down }, { TextToShortCut(u"Left"), IDvdControl::Left },
         { TextToShortCut(u"Right"), IDvdControl::Right } };
     const auto disc = FindDvd(player);
-    if (!disc || disc->Place().Button == 0)
+    const DvdPlace place = disc ? disc->Place() : DvdPlace();
+    const bool begins = disc ? !place.HasBegun : player.Now.IsOpening && MayBeDvd(player.Now.FileName);
+    if (keys == EnterKey && begins)
+        return true;
+    if (place.Button == 0)
         return false;
     if (keys == EnterKey) {
         disc->PressButton();

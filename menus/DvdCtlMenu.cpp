@@ -81,7 +81,7 @@ QString CaptionOf(const DvdSound& sound)
 
 template <class Stream>
 TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Stream> DvdTitle::*streams,
-    int (DvdNavigator::*current)() const, void (DvdNavigator::*choose)(int), TMessage says)
+    int (DvdNavigator::*current)() const, void (*choose)(DvdNavigator&, int), TMessage says)
 {
     TMenuNode::TRows rows;
     const auto disc = FindDvd(player);
@@ -90,7 +90,7 @@ TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Strea
         const QString caption = CaptionOf((title->*streams)[size_t(i)]);
         const auto click = [&player, i, choose, says, caption] {
             if (const auto playing = FindDvd(player)) {
-                (playing.get()->*choose)(i);
+                choose(*playing, i);
                 player.Host->ShowMessage(says.With(caption));
             }
         };
@@ -99,6 +99,24 @@ TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Strea
             DataItem(name + QString::number(i), i, caption, click).ChosenIf([isChosen] { return isChosen; }));
     }
     return rows;
+}
+
+TMenuNode::TRows SoundRows(TPlayer& player)
+{
+    const auto choose = [](DvdNavigator& disc, int index) { disc.ChooseSound(index); };
+    return StreamRows(
+        player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound, choose, Texts::DVDAudioSelectMsg);
+}
+
+// Who chooses one wants to see it.
+TMenuNode::TRows SubpictureRows(TPlayer& player)
+{
+    const auto choose = [](DvdNavigator& disc, int index) {
+        disc.ShowSubpictures(true);
+        disc.ChooseSubpicture(index);
+    };
+    return StreamRows(player, "_DVDSubPicMenu", &DvdTitle::Subpictures, &DvdNavigator::CurrentSubpicture, choose,
+        Texts::DVDSubPicSelectMsg);
 }
 
 TMenuNode::TRows AngleRows(TPlayer& player)
@@ -216,6 +234,25 @@ void SwitchSubpictures(TPlayer& player)
 
 } // namespace
 
+bool NextSoundOfDisc(TPlayer& player)
+{
+    const TMenuNode::TRows rows = SoundRows(player);
+    if (!rows.empty())
+        rows[size_t(FindDvd(player)->CurrentSound() + 1) % rows.size()].Click();
+    return !rows.empty();
+}
+
+bool NextSubpictureOfDisc(TPlayer& player)
+{
+    const TMenuNode::TRows rows = SubpictureRows(player);
+    if (rows.empty())
+        return false;
+    const auto disc = FindDvd(player);
+    const size_t next = disc->ShowsSubpictures() ? size_t(disc->CurrentSubpicture() + 1) : 0;
+    next < rows.size() ? rows[next].Click() : SwitchSubpictures(player);
+    return true;
+}
+
 TMenuNode DVDCtlMenu(TPlayer& player)
 {
     const auto isDisc = [&player] { return player.Now.IsDisc; };
@@ -242,17 +279,9 @@ TMenuNode DVDCtlMenu(TPlayer& player)
                     }),
                     ClosedCaptionRow(player),
                     Line("N265"),
-                    Listed([&player] {
-                        return StreamRows(player, "_DVDSubPicMenu", &DvdTitle::Subpictures,
-                            &DvdNavigator::CurrentSubpicture, &DvdNavigator::ChooseSubpicture,
-                            Texts::DVDSubPicSelectMsg);
-                    }),
+                    Listed([&player] { return SubpictureRows(player); }),
                 }),
-            ListMenu("DVD1", "오디오",
-                [&player] {
-                    return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound,
-                        &DvdNavigator::ChooseSound, Texts::DVDAudioSelectMsg);
-                }),
+            ListMenu("DVD1", "오디오", [&player] { return SoundRows(player); }),
             ListMenu("N262", "앵글", [&player] { return AngleRows(player); }),
             ListMenu("N263", "타이틀과 챕터", [&player] { return TitleRows(player); }),
             Line(),

@@ -5,3 +5,7 @@
 
 TMenuNode DVDCtlMenu(TPlayer& player);
 std::vector<TMenuNode> DvdOpenRows(TPlayer& player); // of the menu that opens items
+
+// For the keys that lead to the next sound and the next subtitles. False: no title of a disc plays that has any.
+bool NextSoundOfDisc(TPlayer& player);
+bool NextSubpictureOfDisc(TPlayer& player); // behind the last there are none

@@ -16,4 +16,6 @@ bool OpenDvd(TOpenJob& job);
 // own device, whatever is in it. Else null.
 std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name);
 
+bool MayBeDvd(const QString& name); // by its name alone, at once
+
 std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player); // of the open item; null: it is none

@@ -302,7 +302,7 @@ void DvdNavigator::TakeUnit()
     const Time start = runningEnd;
     runningEnd += std::max<Time>(ToGraph(int64_t(general.vobu_e_ptm) - int64_t(general.vobu_s_ptm)), 0);
 
-    place = {};
+    place = { .HasBegun = true };
     (void)dvdnav_current_title_info(disc.get(), &place.TitleNumber, &place.Chapter);
     place.Domain = place.TitleNumber > 0 ? DvdPlace::Title : DvdPlace::Menu;
     place.Position = place.TitleNumber > 0 ? inTitle : 0;

@@ -18,7 +18,8 @@ struct DvdPlace {
     int Chapter = 0;
     Time Position = 0; // in the title
     int Angle = 1;
-    int Button = 0; // the chosen one; 0: there are none
+    int Button = 0;        // the chosen one; 0: there are none
+    bool HasBegun = false; // false: nothing of the disc has been seen yet
 };
 
 // Where a disc was left.
