@@ -8,6 +8,7 @@
 #include "forms/tools/EssFileMagForm.h"
 #include "forms/tools/VerCheckForm.h"
 #include "menus/GeneralMenus.h"
+#include "menus/HelpPage.h"
 #include "menus/SpecialRows.h"
 #include "menus/WinampWindowMenu.h"
 #include "prefs/Preferences.h"
@@ -93,7 +94,7 @@ TMenuNode OptionsMenu(TPlayer& player)
             Line(),
             Item("UpdateCheckMenu", 0, "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
                 .EnabledIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),
-            WebItem("HelpMenu", 0, "도움말", "F1", [] { return Texts::VTLHelpUrl.Text(); }),
+            Item("HelpMenu", 0, "도움말", "F1", OpenHelpPage),
             Item("AboutMenu", 0, "이 프로그램은...", {}, [&player] { player.Information->ShowAbout(); }),
         });
 }

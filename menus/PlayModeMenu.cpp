@@ -35,8 +35,7 @@ void ChooseAlbumMode(TPlayer& player, int mode)
 void CycleRepeating(TPlayer& player)
 {
     TPlayback& playback = *player.Playback;
-    const bool isSound = !player.Now.FileName.isEmpty() && !player.Now.IsFilm;
-    TOption<int>& before = player.Options<TCommandOptions>().OldNextMode[isSound];
+    TOption<int>& before = player.Options<TCommandOptions>().OldNextMode[playback.IsSound()];
     if (playback.GetAlbumPlayMode() != TPlayback::RepeatAlbum) {
         SetAlbumMode(player, TPlayback::RepeatAlbum);
     } else if (playback.GetDirPlayMode() != TPlayback::RepeatItem) {

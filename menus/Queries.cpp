@@ -4,6 +4,7 @@
 #include "commands/MenuTree.h"
 #include "commands/QueryCodes.h"
 #include "core/EqualizerBands.h"
+#include "core/texts/CopyText.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -130,18 +131,13 @@ constexpr size_t SizeOf(TFields fields)
 static_assert(SizeOf(pictureFields) == pictureRecordSize && SizeOf(subtitleStyleFields) == subtitleStyleRecordSize
     && SizeOf(equalizerFields) == equalizerRecordSize);
 
-void PutText(std::span<char> place, const QString& text)
-{
-    qstrncpy(place.data(), text.toUtf8().constData(), place.size());
-}
-
 void FillRecord(TPlayer& player, TFields fields, std::span<char> record)
 {
     std::ranges::fill(record, 0);
     for (const TField& field : fields) {
         const TOptionRow* option = player.Settings->Options().Find(QString(field.Option));
         if (option && field.TextSize)
-            PutText(record.first(field.TextSize), option->Value().toString());
+            CopyText(option->Value().toString().toUtf8(), record.first(field.TextSize));
         else if (option)
             qToLittleEndian<int32_t>(option->Value().toInt(), record.data());
         record = record.subspan(SizeOf(field));
@@ -206,7 +202,7 @@ void FillMediaFormat(const TPlayer& player, std::span<char> record)
             header.nChannels = uint16_t(file->Channels);
         std::memcpy(&record[soundAt], &header, sizeof header);
     }
-    PutText(record.subspan(nameAt), player.Now.Sound.Type);
+    CopyText(player.Now.Sound.Type.toUtf8(), record.subspan(nameAt));
 }
 
 void AddRecordQueries(TPlayer& player)

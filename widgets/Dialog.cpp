@@ -6,6 +6,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -146,7 +147,6 @@ void TDialog::Buttons(const std::vector<TButton>& buttons)
     for (const TButton& each : buttons) {
         auto* button = new QPushButton(each.Text, this);
         button->setObjectName(each.Name);
-        button->setAutoDefault(false);
         button->setDefault(&each == &buttons.front());
         connect(button, &QPushButton::clicked, this, [this, each] {
             if (each.Click)
@@ -161,6 +161,21 @@ void TDialog::Buttons(const std::vector<TButton>& buttons)
 }
 
 QPushButton& TDialog::Button(const char* name) const { return *findChild<QPushButton*>(name); }
+
+// The field that gets the keys first, as if Tab had led there: who types replaces what it holds.
+static void SelectFirstField(QDialog& dialog)
+{
+    const auto takesKeys = [&](const QWidget* each) {
+        return each->focusPolicy() & Qt::TabFocus && each->isEnabled() && each->isVisibleTo(&dialog);
+    };
+    QWidget* first = dialog.focusWidget() ? dialog.focusWidget() : dialog.nextInFocusChain();
+    while (first != &dialog && !takesKeys(first))
+        first = first->nextInFocusChain();
+    if (auto* number = qobject_cast<QAbstractSpinBox*>(first))
+        number->selectAll();
+    else if (auto* line = qobject_cast<QLineEdit*>(first))
+        line->selectAll();
+}
 
 // Fields that a check box or a heading keeps apart still begin in one column, in whichever language.
 void TDialog::showEvent(QShowEvent* event)
@@ -181,6 +196,18 @@ void TDialog::showEvent(QShowEvent* event)
     if (!grids.empty())
         layout()->activate(); // it may grow, and is placed on the screen by its size
     QDialog::showEvent(event);
+    if (!event->spontaneous())
+        SelectFirstField(*this);
+}
+
+// Enter works the button that has the keys. Qt would press the default one, although another looks chosen.
+void TDialog::keyPressEvent(QKeyEvent* event)
+{
+    auto* button = qobject_cast<QPushButton*>(focusWidget());
+    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+        button->click();
+    else
+        QDialog::keyPressEvent(event);
 }
 
 void TDialog::Show()

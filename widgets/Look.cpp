@@ -1,5 +1,7 @@
 #include "widgets/Look.h"
 
+#include "widgets/ToolkitTexts.h"
+
 #include <QApplication>
 #include <QPainter>
 #include <QProxyStyle>
@@ -109,4 +111,5 @@ void WearLook()
     QApplication::setStyle(new TLook); // the application owns it
     QApplication::setPalette(QApplication::style()->standardPalette());
     QToolTip::setPalette(QApplication::palette());
+    TranslateToolkit();
 }

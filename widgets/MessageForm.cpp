@@ -151,7 +151,6 @@ void TTntMessageForm::AddButtons(int buttons, QVBoxLayout& rows)
         if ((buttons & each.Button) == 0)
             continue;
         auto* button = new QPushButton(each.Caption, this);
-        button->setAutoDefault(false);
         button->setDefault(each.Button == standard);
         connect(button, &QPushButton::clicked, this, [this, answer = each.Button] { done(answer); });
         row->addWidget(button);

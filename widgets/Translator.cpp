@@ -22,6 +22,8 @@ std::unique_ptr<TMemWideIniFile>& File()
     return file;
 }
 
+constexpr QStringView koreanFile = u"Korean.ini"; // for the built-in language, where it has the last word
+
 QString FindLanguage(const QString& name) { return FindShipped("Language/" + name); }
 
 // Whoever reads neither Korean nor what a half-finished file lacks reads English.
@@ -30,7 +32,7 @@ std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
     auto file = std::make_unique<TMemWideIniFile>(path);
     const QString name = NameInFolder(path);
     if (path.isEmpty() || !name.compare(u"English.ini", Qt::CaseInsensitive)
-        || !name.compare(u"Korean.ini", Qt::CaseInsensitive))
+        || !name.compare(koreanFile, Qt::CaseInsensitive))
         return file;
     auto whole = std::make_unique<TMemWideIniFile>(FindLanguage("English.ini"));
     for (const QString& section : file->ReadSections()) {
@@ -40,6 +42,15 @@ std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
     return whole;
 }
 
+// None for the built-in one.
+std::unique_ptr<TMemWideIniFile> FileOf(const QString& language)
+{
+    const QString path = language == TTranslator::Automatic ? LanguageFileFor()
+        : language == TTranslator::BuiltIn                  ? QString()
+                                                            : FindLanguage(language);
+    return path.isEmpty() ? nullptr : ReadLanguage(path);
+}
+
 } // namespace
 
 QStringList TTranslator::LanguageList()
@@ -47,7 +58,8 @@ QStringList TTranslator::LanguageList()
     QStringList names;
     for (const FileEntry& entry : ListShipped("Language")) {
         const QString name = NameInFolder(entry.Name);
-        if (!entry.IsFolder && ExtensionOfFile(name).compare(u".ini", Qt::CaseInsensitive) == 0)
+        const bool isKorean = name.compare(koreanFile, Qt::CaseInsensitive) == 0;
+        if (!entry.IsFolder && !isKorean && ExtensionOfFile(name).compare(u".ini", Qt::CaseInsensitive) == 0)
             names += name;
     }
     return names;
@@ -64,17 +76,25 @@ QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionStrin
 
 void TTranslator::Use(const QString& name)
 {
-    QString path = name == Automatic ? LanguageFileFor() : name == BuiltIn ? QString() : FindLanguage(name);
-    if (path.isEmpty()) {
+    auto ahead = std::exchange(coming, {});
+    auto file = ahead.valid() && name == expected ? ahead.get() : FileOf(name);
+    isBuiltIn = !file;
+    if (!file) {
         ForgetLanguageMessages();
         SetProcessCodePage(koreanCodePage);
-        path = FindLanguage("Korean.ini"); // where there is one, it has the last word
+        file = ReadLanguage(FindLanguage(koreanFile.toString()));
     }
-    File() = ReadLanguage(path);
+    File() = std::move(file);
     LoadLanguageMessages(*File());
 }
 
 void TTranslator::LoadLanguage() { Use(Chosen()); }
+
+void TTranslator::ReadAhead()
+{
+    expected = Chosen();
+    coming = std::async(std::launch::async, FileOf, expected);
+}
 
 void TTranslator::ApplyLanguage(QWidget& form)
 {
@@ -85,12 +105,12 @@ void TTranslator::ApplyLanguage(QWidget& form)
 void TTranslator::ChooseLanguage(const QString& name)
 {
     settings.OpenArea().WriteString(settingName, name);
-    const bool wasTranslated = !File()->IsEmpty();
+    const bool wasTranslated = !isBuiltIn;
     Use(name);
     for (QWidget* window : QApplication::topLevelWidgets())
         ApplyLanguage(*window);
     if (Changed)
         Changed();
-    if (wasTranslated && File()->IsEmpty()) // windows that are open no longer know their built-in texts
+    if (wasTranslated && isBuiltIn) // windows that are open no longer know their built-in texts
         WideShowMessage(Texts::LanguageBuiltInMsg);
 }

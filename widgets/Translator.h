@@ -6,6 +6,8 @@
 #include "core/settings/MemWideIniFile.h"
 
 #include <functional>
+#include <future>
+#include <memory>
 
 class QWidget;
 class TTntRegistry;
@@ -21,6 +23,7 @@ public:
 
     // Before the first window is made: the language that was chosen, or that of the person's locale.
     void LoadLanguage();
+    void ReadAhead(); // on another thread, for the former
 
     static void ApplyLanguage(QWidget& form); // every window, when it has been made
 
@@ -32,12 +35,16 @@ public:
     void ChooseLanguage(const QString& name);
     QString Chosen() const;
 
-    static const TMemWideIniFile& LanguageFile(); // empty: the built-in language
+    static const TMemWideIniFile& LanguageFile();
+    static bool IsBuiltIn() { return isBuiltIn; } // the file has no texts for windows then
 
     std::function<void()> Changed; // for texts that stand in no window: hints of the skin, titles
 
 private:
     void Use(const QString& name);
 
+    static inline bool isBuiltIn = true;
     TTntRegistry& settings;
+    QString expected; // the language that is read ahead
+    std::future<std::unique_ptr<TMemWideIniFile>> coming;
 };

@@ -1,0 +1,50 @@
+#include "widgets/Dialog.h"
+#include "tests/FreshMachine.h"
+#include "widgets/MessageForm.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QSpinBox>
+
+static void Press(QWidget& control, Qt::Key key, const QString& text = {})
+{
+    QKeyEvent event(QEvent::KeyPress, key, {}, text);
+    QApplication::sendEvent(&control, &event);
+}
+
+TEST(Dialog, EnterPressesTheButtonThatHasTheKeysAndNotTheDefaultOne)
+{
+    QString pressed;
+    auto* dialog = new TDialog("Form", "Form", nullptr);
+    const auto notes = [&](const char* name) { return [&pressed, name] { pressed += name; }; };
+    dialog->Buttons({ { "Delete", "Delete", TDialog::Accept, notes("Delete") },
+        { "More", "More", TDialog::Stay, notes("More") }, { "Keep", "Keep", TDialog::Cancel, notes("Keep") } });
+    dialog->Button("More").setAutoDefault(false); // as of a button beside a field
+    dialog->Show();
+    for (const char* name : { "More", "Keep" }) {
+        dialog->Button(name).setFocus();
+        Press(dialog->Button(name), Qt::Key_Return);
+    }
+    EXPECT_EQ(pressed, "MoreKeep");
+
+    int answer = 0;
+    WideMessageDlg("Delete?", ConfirmMessage, YesButton | NoButton, [&](TMessageButton button) { answer = button; });
+    QWidget* box = QApplication::activeModalWidget();
+    ASSERT_TRUE(box);
+    QPushButton* no = box->findChildren<QPushButton*>().last();
+    no->setFocus();
+    Press(*no, Qt::Key_Return);
+    EXPECT_EQ(answer, NoButton);
+}
+
+TEST(Dialog, ANumberThatIsTypedAtOnceReplacesTheFirstOne)
+{
+    auto* dialog = new TDialog("Form", "Form", nullptr);
+    QSpinBox& top = dialog->Number("Top", "Top", 0, 0, 50, "%");
+    dialog->Buttons({ { "OkButton", "OK", TDialog::Accept } });
+    dialog->Show();
+    Press(top, Qt::Key_5, "5");
+    EXPECT_EQ(top.value(), 5);
+    dialog->close();
+}
