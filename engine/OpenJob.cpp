@@ -2,6 +2,7 @@
 
 #include "core/CompanionFiles.h"
 #include "core/archives/ArchiveEntry.h"
+#include "engine/MediaLibraries.h"
 #include "engine/OpenEngines.h"
 #include "engine/ServerCertificate.h"
 #include "engine/StreamFacts.h"
@@ -17,6 +18,7 @@
 #include "sources/engines/RealMediaSource.h"
 #include "sources/readers/AsyncFileReader.h"
 #include "subtitles/streams/EmbeddedTracks.h"
+#include "tags/ContainerTags.h"
 
 #include <QRandomGenerator>
 
@@ -71,6 +73,7 @@ void TOpenJob::Run()
             Transforms = Renderers->Wire(*Graph, Context);
             return;
         }
+        LoadMediaLibraries(); // it may be the first item
         Context.Subtitles = Subtitles.Streams = std::make_shared<TEmbeddedTracks>(*Context.Settings);
         Build();
         Subtitles.Fonts = CollectSubtitleStreams(*Graph);
@@ -137,11 +140,14 @@ void TFileJob::ReadCompanions()
         Tags = ReadMediaTags(*source->SourceStream());
     else if (!IsWebAddress(name))
         Tags = ReadMediaTags(name);
-    if (const auto plugIn = FindFilterByInterface<IPlugInPlayer>(*Graph); plugIn && (!Tags || Tags->Title.isEmpty())) {
-        Tags.emplace(Tags.value_or(TMediaTags())).Title = plugIn->Title();
-    }
     TNowPlaying facts;
     ReadStreamFacts(*Graph, facts);
+    if (const auto plugIn = FindFilterByInterface<IPlugInPlayer>(*Graph)) {
+        if (!Tags || Tags->Title.isEmpty())
+            Tags.emplace(Tags.value_or(TMediaTags())).Title = plugIn->Title();
+    } else if (QFile song; !Tags && !facts.IsFilm && OpenFile(song, name, QIODevice::ReadOnly)) {
+        Tags = ReadContainerTags(song); // it might have been a film
+    }
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
     if (Request.SearchSubtitles && !Request.IsReopened)
@@ -176,6 +182,7 @@ void TListJob::AddName(const QString& name)
         Entries.push_back({ name });
         return;
     }
+    HasEmptyFolder |= listed->empty() && FolderExists(name);
     if (name == First)
         First = listed->empty() ? QString() : (*listed)[FirstToPlay(*listed, Lists)].FileName;
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));

@@ -94,6 +94,7 @@ struct TListJob : TJob {
     QString LastFilm;     // with which that subtitle was used before
 
     std::vector<TPlayListEntry> Entries;
+    bool HasEmptyFolder = false; // one without anything that plays
 
 private:
     void FindFilm();

@@ -1,6 +1,7 @@
 // What the graph says while it plays, and what follows the end of an item.
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
+#include "engine/FileTypes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
@@ -8,6 +9,7 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/devices/DeviceRoles.h"
 #include "platform/filters/SplitterEvents.h"
+#include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
 
 namespace {
@@ -63,6 +65,14 @@ void TPlayback::ItemComplete()
 {
     if (player.Now.CanSeek && transport->Position() < transport->Duration()) // a seek has overtaken the news
         return;
+    if (player.Opening->IsUnderWay()) { // what a person has chosen comes next; the list goes on if it isn't there
+        constexpr auto lookAgain = std::chrono::milliseconds(100);
+        QTimer::singleShot(lookAgain, &soundListener, [this, ended = std::weak_ptr(graph)] {
+            if (graph && ended.lock() == graph)
+                ItemComplete();
+        });
+        return;
+    }
     if (!HasRepeatEnd() || !RepeatPart())
         PlaybackEnded();
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
@@ -70,7 +80,7 @@ void TPlayback::ItemComplete()
 
 void TPlayback::PlaybackEnded()
 {
-    if (player.Now.IsOpening)
+    if (player.Opening->IsUnderWay())
         return;
     hasEnded = true;
     player.Listeners.Tell(&TPlayerListener::ItemEnded);
@@ -145,7 +155,14 @@ void TPlayback::RestAtStart()
 
 // ---- the modes ------------------------------------------------------------------------------------
 
-bool TPlayback::IsSound() const { return !player.Now.FileName.isEmpty() && !player.Now.IsFilm; }
+bool TPlayback::IsSound() const
+{
+    const TNowPlaying& now = player.Now;
+    if (!now.IsFilm || now.IsDisc || now.IsTelevision)
+        return !now.FileName.isEmpty() && !now.IsFilm;
+    const QStringList music = SplitNames(player.Options<TFileTypeOptions>().Audio.Extensions);
+    return music.contains(ExtensionOfFile(now.FileName).mid(1), Qt::CaseInsensitive);
+}
 
 TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const
 {

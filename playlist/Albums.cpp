@@ -287,9 +287,10 @@ void TAlbums::ResetToDefaultAlbum()
 void TAlbums::Show(const TAlbum& next, bool readsFile)
 {
     const TPlayList::TUpdate update(list);
+    if (next.Name != album.Name || !readsFile)
+        waiting.clear(); // else they wait on, for the same album
     album = next;
     showings++;
-    waiting.clear();
     sighting.reset();
     state = readsFile ? Reading : Read;
     settings.OpenIdentity().WriteString("LastAlbumName", album.Name);

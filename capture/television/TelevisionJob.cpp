@@ -3,7 +3,6 @@
 #include "capture/television/CaptureGraph.h"
 #include "capture/television/DeviceChoice.h"
 #include "core/texts/MessageTable.h"
-#include "engine/MediaLibraries.h"
 #include "engine/OpenJob.h"
 #include "engine/builder/CustomGraphBuilder.h"
 
@@ -13,7 +12,6 @@ struct TTelevisionJob : TOpenJob {
     void Build() override
     {
         IsTelevision = true;
-        LoadMediaLibraries();                   // the program may have begun with this
         (void)FilterGraph::AllGone(3 * second); // the item before may be the same device, and has it until then
         auto& choice = Context.Options<TDeviceChoice>();
         const QString& name = Request.FileName;

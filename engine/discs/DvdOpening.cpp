@@ -1,7 +1,6 @@
 #include "engine/discs/DvdOpening.h"
 
 #include "codecs/captions/CCRendererFilter.h"
-#include "engine/MediaLibraries.h"
 #include "engine/OpenJob.h"
 #include "engine/Playback.h"
 #include "engine/builder/DVDGraphBuilder.h"
@@ -41,10 +40,11 @@ private:
 
 bool IsDiscTable(const QString& name) { return NameInFolder(name).compare("VIDEO_TS.IFO", Qt::CaseInsensitive) == 0; }
 
-bool IsDiscImage(const QString& name)
-{
-    return MatchesMask(NameInFolder(name), u"*.iso;*.img;*.udf") && ReadDvdContents(name);
-}
+bool IsNamedAsImage(const QString& name) { return MatchesMask(NameInFolder(name), u"*.iso;*.img;*.udf"); }
+
+bool IsDiscImage(const QString& name) { return IsNamedAsImage(name) && ReadDvdContents(name); }
+
+bool IsTitleAddress(const QString& name) { return name.startsWith(u"dvd://", Qt::CaseInsensitive); }
 
 // The first drive's disc, mounted or not.
 QString FindDisc(const TDvdOptions& options)
@@ -73,7 +73,6 @@ QString LanguageOf(int number)
 // `onlyTitle`: 0 is the whole disc, with its menus.
 void BuildDvd(TOpenJob& job, const QString& place, int onlyTitle = 0)
 {
-    LoadMediaLibraries(); // it may be the first item
     const auto& options = job.Context.Options<TDvdOptions>();
     TGraphItem item { place };
     item.IsDVD = true;
@@ -146,9 +145,15 @@ std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name)
 {
     if (name == anyDisc)
         return std::make_shared<TDvdJob>();
-    if (name.startsWith(u"dvd://", Qt::CaseInsensitive))
+    if (IsTitleAddress(name))
         return std::make_shared<TDvdTitleJob>();
     return IsDrive(name) ? std::make_shared<TDriveJob>() : nullptr;
+}
+
+bool MayBeDvd(const QString& name)
+{
+    return name == anyDisc || IsTitleAddress(name) || name.startsWith(u"/dev/")
+        || (!IsWebAddress(name) && (IsDiscTable(name) || IsNamedAsImage(name)));
 }
 
 std::shared_ptr<DvdNavigator> FindDvd(const TPlayer& player)

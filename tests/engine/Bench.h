@@ -7,7 +7,6 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
-#include "platform/filters/MachineFilters.h"
 #include "platform/gpu/Screen.h"
 #include "playlist/PlayList.h"
 #include "tests/Media.h"
@@ -46,7 +45,6 @@ public:
         : TPlayerListener(Player.Listeners)
         , Settings(settingsFolder.path() + "/settings.ini")
     {
-        RegisterMachineFilters();
         for (const char* family : { "MPEG", "AC3", "DTS" }) // all speakers, as the player is shipped
             Settings.OpenArea().WriteInteger(QStringLiteral("Codec%1OutMode").arg(family), 0);
         if (prepare)

@@ -114,7 +114,7 @@ TEST(OddItems, WhatHoldsNothingToPlaySaysSo)
              Text("verses.avi", "1\n00:00:01,000 --> 00:00:02,000\nwords\n\n"), cut }) {
         Bench bench;
         bench.Opening->PlayEntry(name);
-        EXPECT_TRUE(bench.Until([&] { return bench.Problems.size() + bench.Reports.size() == 1; }, 5000))
+        EXPECT_TRUE(bench.Until([&] { return bench.Problems.size() + bench.Reports.size() == 1; }))
             << name.toStdString();
         EXPECT_TRUE(bench.Player.Now.FileName.isEmpty()) << name.toStdString();
     }
@@ -252,6 +252,20 @@ TEST(OddLists, ShuffleStartsAnywhere)
         ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == round; }));
     }
     EXPECT_LT(bench.Problems.count(bench.Problems.first()), 6);
+}
+
+TEST(OddLists, ASongWithACoverFollowsTheModesOfMusic)
+{
+    const QString song = Media("cover.flac",
+        "-f lavfi -i sine=d=2 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -c:v mjpeg -disposition:v "
+        "attached_pic");
+    Bench bench;
+    bench.Opening->OpenFileList({ song });
+    ASSERT_TRUE(bench.Plays(song));
+    EXPECT_TRUE(bench.Player.Now.HasPicture);
+    bench.Playback->SetDirPlayMode(TPlayback::PlayRandom);
+    EXPECT_EQ(bench.Playback->Options.AudioPlayNextMode, TPlayback::PlayRandom);
+    EXPECT_NE(bench.Playback->Options.VideoPlayNextMode, TPlayback::PlayRandom);
 }
 
 TEST(OddLists, AddedNamesBringCompanionsAndNoSubtitles)

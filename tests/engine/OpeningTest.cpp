@@ -5,6 +5,8 @@
 #include "engine/builder/Sources.h"
 #include "subtitles/SmiAnalysis.h"
 
+#include <QDir>
+
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -32,6 +34,13 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
     ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
     EXPECT_TRUE(bench.Problems[0].startsWith(Folder() + "/gone.avi\n"));
     EXPECT_EQ(bench.Reports.size(), 1);
+
+    const QString empty = Folder() + "/empty";
+    QDir().mkdir(empty);
+    bench.Opening->OpenFileList({ empty });
+    ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 2; }));
+    EXPECT_TRUE(bench.Problems[1].startsWith(empty + '\n'));
+    EXPECT_NE(bench.Problems[1].section('\n', 1), bench.Problems[0].section('\n', 1));
 }
 
 TEST(Opening, AfterABrokenSongTheNextOnePlaysTwoSecondsLater)
@@ -73,6 +82,24 @@ TEST(Opening, ANewerRequestTakesThePlaceOfOneThatHangs)
     EXPECT_TRUE(bench.Reports.isEmpty());
     const int writer = open(pipe.toLocal8Bit().constData(), O_WRONLY | O_NONBLOCK);
     close(writer);
+}
+
+TEST(Opening, WhatAPersonHasChosenComesAlsoWhenTheItemBeforeEndsMeanwhile)
+{
+    const QString song = Song("one.mp3", 1), chosen = Song("chosen.mp3", 60), gone = Folder() + "/gone.mp3",
+                  last = Song("last.mp3", 60);
+    for (const auto& [opened, plays] : { std::pair(chosen, "chosen.mp3"), std::pair(gone, "last.mp3") }) {
+        Bench bench;
+        bench.List.AddEntries({ { song }, { opened }, { last } });
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Plays(song));
+        const FilterGraph& graph = *bench.Playback->Graph();
+        while (graph.Position() < graph.Duration()) // the news of the end waits for the interface
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        bench.Opening->PlayEntry(opened);
+        ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 2; }));
+        EXPECT_EQ(bench.Opened[1].toStdString(), plays);
+    }
 }
 
 TEST(Opening, AListThatLeadsToItselfEnds)
@@ -159,11 +186,13 @@ TEST(Opening, AddressesAreRememberedWithoutPasswords)
         addresses.AddUrlHistory(QStringLiteral("http://host/%1").arg(i));
     addresses.AddUrlHistory("/home/me/film.mkv");
     addresses.AddUrlHistory("http://host/25");
+    addresses.AddUrlHistory("http_proxy://me:secret@proxy/http://me:secret@host/a:b@c");
     addresses.AddUrlHistory("http://me:secret@host/a:b@c");
     const QStringList list = addresses.List();
     EXPECT_EQ(list.size(), 21);
-    EXPECT_EQ(
-        list.mid(0, 4), QStringList({ "http://me@host/a:b@c", "http://host/25", "http://host/29", "http://host/28" }));
+    EXPECT_EQ(list.mid(0, 4),
+        QStringList({ "http://me@host/a:b@c", "http_proxy://me@proxy/http://me@host/a:b@c", "http://host/25",
+            "http://host/29" }));
 }
 
 TEST(Opening, AnotherOpenerBringsItsOwnSourceAndPositionAndListenersHearOfAll)

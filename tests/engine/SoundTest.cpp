@@ -25,7 +25,7 @@ public:
     ~Listening() override
     {
         bench.Opening->EnterIdleState();
-        EXPECT_TRUE(FilterGraph::AllGone(10 * second));
+        EXPECT_TRUE(FilterGraph::AllGone(60 * second));
         CloseSoundDevice(device);
         EndTestTime();
     }

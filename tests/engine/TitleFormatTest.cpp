@@ -26,6 +26,11 @@ TEST(TitleFormat, Language)
     };
     for (const auto& [format, title] : cases)
         EXPECT_EQ(FormatTitle(format, [&](const QString& name) { return fields.value(name); }).toStdString(), title);
+
+    const auto first = [](const QString& name) { return name == u"rating" ? QString("4") : QString(); };
+    EXPECT_EQ(FormatTitle(
+                  "%cmp(:rating>3)%/%tagln(:rating)%", [](const QString&) { return QString(); }, first),
+        "4/4");
 }
 
 TEST(TitleFormat, TagsGiveTheExactTitle)

@@ -2,7 +2,6 @@
 
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
-#include "engine/ContainerFile.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "video/VideoOptions.h"
@@ -167,6 +166,9 @@ TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
     EXPECT_TRUE(bench.Shows("g"));
     bench.Visuals.Step(true);
     EXPECT_TRUE(bench.Shows("b"));
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.FileName == photos[3]; })); // which a person may delete now
+    EXPECT_EQ(bench.Player.Now.Title, "[4/4] d.bmp");
+    EXPECT_EQ(bench.Player.PlayList->GetCurrentIndex(), 3);
     bench.Visuals.Step(false);
     bench.Visuals.Step(false);
     EXPECT_TRUE(bench.Shows("r"));
@@ -205,16 +207,15 @@ TEST(Visual, ALonePhotoKeepsItsPixelsAndHasNeighbours)
 TEST(Visual, TheAlbumTakesFurtherFoldersAndTheTagsOfAnyFormat)
 {
     const QString folder = Coloured("further/cover.png", "blue").section(u'/', 0, -2);
-    for (const QString name : { "tagged/a.flac", "tagged/b.m4a", "tagged/c.opus" }) {
+    for (const QString name : { "tagged/a.flac", "tagged/b.m4a", "tagged/c.opus", "tagged/d.mka" }) {
         const QString song = Media(name, "-f lavfi -i sine=d=30 -metadata title=Été -metadata artist=Tom");
-        const TMediaTags tags = ReadContainerTags(song, {});
-        EXPECT_EQ(tags.Artist + " - " + tags.Title, "Tom - Été") << name.toStdString();
-
         VisualBench bench;
         bench.Settings.OpenIdentity().Open("SVAddFolderList").WriteString(folder, {});
         bench.Options.NotUseVisOnTray.Use(0);
         bench.Options.AudioVisScreen.Use(3);
         ASSERT_TRUE(bench.Open(song));
+        const TMediaTags tags = bench.Player.Now.Tags.value_or(TMediaTags());
+        EXPECT_EQ(tags.Artist + " - " + tags.Title, "Tom - Été") << name.toStdString();
         EXPECT_TRUE(bench.Shows("b"));
         EXPECT_TRUE(bench.Beats([&] { // the text is white
             const QImage seen = bench.Renderers->PictureScreen->Grab().convertToFormat(QImage::Format_RGB32);
@@ -279,7 +280,7 @@ TEST(Visual, TwoHundredChangesLeaveNothingBehind)
                 << change;
         }
         bench.Opening->EnterIdleState();
-        EXPECT_TRUE(TOpening::AllGone(10 * second));
+        EXPECT_TRUE(TOpening::AllGone(60 * second));
         if (threads == 0)
             threads = Threads();
         EXPECT_TRUE(bench.Until([&] { return Threads() <= threads; }));

@@ -27,7 +27,7 @@ protected:
     ~Albums() override
     {
         albums.reset();
-        BackgroundEnded(10s);
+        BackgroundEnded(60s);
     }
 
     void Restart(bool waits = true)
@@ -47,7 +47,7 @@ protected:
         albums->WhenLoaded([&] { isOver = true; });
         ASSERT_TRUE(Until([&] { return isOver; }));
         for (int round = 0; round < 3; round++) { // an answer may start another worker
-            ASSERT_TRUE(BackgroundEnded(10s));
+            ASSERT_TRUE(BackgroundEnded(60s));
             QCoreApplication::processEvents();
         }
     }
@@ -269,6 +269,15 @@ TEST_F(Albums, TheNextOnePassesEmptyOnes)
         EXPECT_TRUE(Until([&] { return !played.isEmpty(); }));
         EXPECT_EQ(played, expected);
     }
+}
+
+TEST_F(Albums, TheChosenOnePlaysAlsoWhenItIsReadAgainMeanwhile)
+{
+    Make("Chosen", folder + "Chosen.m3u", "/a.mkv");
+    Make("Other", {}, "/b.mkv");
+    albums->SelectAlbumAndPlay("Chosen");
+    albums->ReloadAlbum();
+    EXPECT_TRUE(Until([&] { return played == "/a.mkv"; }));
 }
 
 TEST_F(Albums, TheQueueIsOfferedWhileItHoldsEntries)

@@ -245,6 +245,11 @@ TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
     next();
     EXPECT_EQ(player.Started.last(), folder.filePath("a10.mp3"));
     EXPECT_EQ(player.List.Count(), 5);
+
+    TPlaying deleted({ folder.filePath("a7.mp3") });
+    deleted.Start(0);
+    EXPECT_TRUE(deleted.List.PlayNextForward(true, true));
+    EXPECT_EQ(deleted.Started.last(), folder.filePath("a10.mp3"));
 }
 
 TEST(FolderFiles, WalksEachFolderOnce)
@@ -257,6 +262,38 @@ TEST(FolderFiles, WalksEachFolderOnce)
     TPlaying player;
     player.List.AddFiles({ folder.path(), "/skin.vsf", "/plain.xyz" }, false);
     EXPECT_EQ(Names(player.List), (QStringList { "a.mp3", "b.mp3", "c.mp3", "listed.mp3", "d.mp3", "plain.xyz" }));
+}
+
+// As another system writes it: a head, a list and a block that are passed over, then texts behind their lengths.
+QByteArray Shortcut(const QString& relativePath)
+{
+    QByteArray link = QByteArray::fromHex("4c000000") + QByteArray(16, 'c') + QByteArray::fromHex("8f000000");
+    link +=
+        QByteArray(0x4C - link.size(), 0) + QByteArray::fromHex("0300") + "ids" + QByteArray::fromHex("06000000aabb");
+    for (const QString& text : { QString("a comment"), relativePath }) {
+        const QByteArray bytes(reinterpret_cast<const char*>(text.utf16()), text.size() * 2);
+        link += char(text.size()) + QByteArray(1, 0) + bytes;
+    }
+    return link;
+}
+
+TEST(FolderFiles, ShortcutsLeadToFilmsAndFolders)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "Music/영화.MP3", "Music/b.mp3", "notes.txt" });
+    TPlaying player;
+    const auto listed = [&](const QByteArray& link) {
+        EXPECT_TRUE(WriteFile(folder.filePath("links/x.LNK"), link));
+        player.List.Clear();
+        player.List.AddFiles({ folder.filePath("links/x.LNK") }, false);
+        return Names(player.List);
+    };
+    ASSERT_TRUE(MakeFolders(folder.filePath("links")));
+    EXPECT_EQ(listed(Shortcut("..\\music\\영화.mp3")), QStringList("영화.MP3"));
+    EXPECT_EQ(listed(Shortcut("..\\Music")), (QStringList { "b.mp3", "영화.MP3" }));
+    const QByteArray whole = Shortcut("..\\Music");
+    for (const QByteArray& leadsNowhere : { Shortcut("..\\notes.txt"), Shortcut("..\\gone.mp3"), whole.chopped(1) })
+        EXPECT_EQ(listed(leadsNowhere), QStringList("x.LNK"));
 }
 
 TEST(FolderFiles, PhotosCountWhereNothingElseDoes)
