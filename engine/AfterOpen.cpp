@@ -106,6 +106,23 @@ void TOpening::SetTitle(const QString& title)
     ShowTitle(title);
 }
 
+void TOpening::GoOnTo(const QString& photo)
+{
+    if (job || player.Now.IsOpening)
+        return;
+    TPlayList& list = *player.PlayList;
+    player.Now.FileName = photo;
+    if (list.IndexOfFile(photo) >= 0) { // else the neighbours of the opened one come next
+        entryName = photo;
+        const QStringList viewed = list.LastViewFiles; // by a person
+        list.RememberPlayedFile(photo);
+        list.LastViewFiles = viewed;
+    }
+    const QString title = list.GetTitleOfFile(photo);
+    ShowTitle(title.isEmpty() ? DisplayNameOfPath(photo) : title);
+    player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
 // "[2/12] Title"
 void TOpening::ShowTitle(const QString& title)
 {
@@ -135,13 +152,13 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     const TPlaybackOptions& playing = player.Playback->Options;
     if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
         return request.Start;
-    if (playing.SaveFilePosition && (player.Now.IsFilm || playing.SaveFilePositionWithAudio)) {
+    if (playing.SaveFilePosition && (!player.Playback->IsSound() || playing.SaveFilePositionWithAudio)) {
         const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
         if (const int stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)); stored > 0)
             return stored * StoredUnit;
     }
-    const bool skips =
-        playing.SkipStarModet == TPlaybackOptions::SkipStart && (player.Now.IsFilm || !playing.UseSkipOnlyVideo);
+    const bool skips = playing.SkipStarModet == TPlaybackOptions::SkipStart
+        && (!player.Playback->IsSound() || !playing.UseSkipOnlyVideo);
     return skips ? playing.SkipStartPos * second : 0;
 }
 

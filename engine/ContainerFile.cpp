@@ -3,7 +3,6 @@
 #include "platform/filters/Ffmpeg.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
-#include "tags/ContainerTags.h"
 
 std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std::stop_token& stop)
 {
@@ -18,10 +17,4 @@ std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std:
     if (avformat_open_input(&opened, name.constData(), nullptr, nullptr) < 0)
         return {};
     return { opened, [](AVFormatContext* context) { avformat_close_input(&context); } };
-}
-
-TMediaTags ReadContainerTags(const QString& fileName, std::stop_token stop)
-{
-    const auto context = OpenContainerFile(fileName, stop);
-    return context ? TagsOfContainer(*context) : TMediaTags();
 }

@@ -2,7 +2,7 @@
 // A second look into a file that plays, by libavformat. It reads the file, so it is for a worker.
 #pragma once
 
-#include "tags/MediaTags.h"
+#include <QString>
 
 #include <memory>
 #include <stop_token>
@@ -11,6 +11,3 @@ struct AVFormatContext;
 
 // Its header is read. Null: it can't be, or it is no plain file. `stop` must outlive it.
 std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std::stop_token& stop);
-
-// The texts alone, for the formats that tags/ doesn't read: FLAC, MP4, Opus and their like.
-TMediaTags ReadContainerTags(const QString& fileName, std::stop_token stop);

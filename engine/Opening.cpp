@@ -26,6 +26,7 @@ namespace {
 
 constexpr int retryAfter = 2000; // ms
 constexpr int deepestList = 5;   // a list may lead to another, but not to itself
+constexpr TMessage nothingToPlay { "NothingToPlayMsg", "이 폴더에는 재생할 파일이 없습니다." };
 
 // "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
 void SplitRange(TOpenRequest& request)
@@ -211,7 +212,8 @@ void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
     if (done.Entries.empty()) {
         if (!player.Playback->Graph())
             EnterIdleState();
-        host.ShowProblem((done.Names + QStringList(done.SubtitleFile)).value(0) + '\n' + Texts::DontOpenFile);
+        host.ShowProblem((done.Names + QStringList(done.SubtitleFile)).value(0) + '\n'
+            + (done.HasEmptyFolder ? nothingToPlay : Texts::DontOpenFile));
         return;
     }
     TPlayList& list = *player.PlayList;

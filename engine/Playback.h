@@ -93,6 +93,7 @@ public:
     void PlayRange(Time start, Time end, Time position); // another part of the open file
     void PlaybackEnded();                                // goes on as the play modes say
     bool HasEnded() const { return hasEnded; }
+    bool IsSound() const; // music, also with a cover: its own modes hold
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
     void ApplyRate();
@@ -115,7 +116,6 @@ private:
     Time PlayedEnd() const;
     bool IsAmongKeyFrames(Time position) const;
     Time BesideKeyFrame(size_t index) const;
-    bool IsSound() const;
     void FollowSoundOptions();
 
     static constexpr int normalRate = 1000;

@@ -181,7 +181,7 @@ void TPlayback::PlayRange(Time start, Time end, Time position)
 // 0: the file's own.
 Time TPlayback::PlayedEnd() const
 {
-    const bool skips = player.Now.IsFilm || !Options.UseSkipOnlyVideo;
+    const bool skips = !IsSound() || !Options.UseSkipOnlyVideo;
     Time end = rangeEnd > 0 ? GetMediaDuration() : 0;
     if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
         end = Options.SkipPlayLength * second;

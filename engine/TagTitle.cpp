@@ -6,6 +6,7 @@
 #include "playlist/PlayList.h"
 
 #include <QHash>
+#include <QRegularExpression>
 
 static QHash<QString, QString> Fields(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
 {
@@ -64,4 +65,10 @@ QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMe
     if (!tags.Album.isEmpty())
         text += '(' + tags.Album + ')';
     return tags.Artist.isEmpty() ? text : tags.Artist + " - " + text;
+}
+
+QString WithoutNumber(const QString& title)
+{
+    static const QRegularExpression number("^\\[\\d+/\\d+\\] ");
+    return QString(title).remove(number);
 }

@@ -11,3 +11,5 @@ struct TPlayer;
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags);
 QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags, const QString& format,
     const TTitleFields& first = {});
+
+QString WithoutNumber(const QString& title); // "Song" for "[2/12] Song", as the window shows an entry of a list

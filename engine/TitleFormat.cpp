@@ -50,21 +50,24 @@ qsizetype PartnerOf(QStringView text, qsizetype open, QChar closing, bool skipsQ
 
 // ---- fields ---------------------------------------------------------------------------------------
 
-QString FieldValue(const QString& name, const TTitleFields& fields);
+QString FieldValue(const QString& name, const TTitleFields& fields, const TTitleFields& first);
 
-QString Operand(const QString& text, const TTitleFields& fields) // ":year" is that field
+QString Operand(const QString& text, const TTitleFields& fields, const TTitleFields& first) // ":year" is that field
 {
-    return text.startsWith(u':') ? FieldValue(text.sliced(1), fields) : text;
+    if (!text.startsWith(u':'))
+        return text;
+    const QString name = text.sliced(1), value = first ? first(name) : QString();
+    return value.isEmpty() ? FieldValue(name, fields, first) : value;
 }
 
 // "x<=n)": x, where that holds.
-QString Compared(const QString& condition, const TTitleFields& fields)
+QString Compared(const QString& condition, const TTitleFields& fields, const TTitleFields& first)
 {
     for (const QChar sign : { u'<', u'>', u'=' }) {
         const qsizetype at = condition.indexOf(sign);
         if (at < 0)
             continue;
-        const QString left = Operand(condition.first(at), fields);
+        const QString left = Operand(condition.first(at), fields, first);
         QString right = condition.sliced(at + 1).section(u')', 0, 0);
         const bool orEqual = sign != u'=' && right.startsWith(u'=');
         const int value = left.toInt(), limit = right.remove(0, orEqual).toInt();
@@ -74,12 +77,12 @@ QString Compared(const QString& condition, const TTitleFields& fields)
     return {};
 }
 
-QString FieldValue(const QString& name, const TTitleFields& fields)
+QString FieldValue(const QString& name, const TTitleFields& fields, const TTitleFields& first)
 {
     if (name.startsWith(u"cmp("))
-        return Compared(name.section(u'(', 1), fields);
+        return Compared(name.section(u'(', 1), fields, first);
     if (name.startsWith(u"tagln("))
-        return QString::number(Operand(name.section(u'(', 1).section(u')', 0, 0), fields).toInt());
+        return QString::number(Operand(name.section(u'(', 1).section(u')', 0, 0), fields, first).toInt());
     return fields(name);
 }
 
@@ -100,7 +103,7 @@ QString SubstituteTitleFields(QStringView text, const TTitleFields& fields, cons
             const QString name = text.sliced(i + 1, nameEnd - i - 1).toString();
             QString value = name.isEmpty() ? QStringLiteral("%") : first ? first(name) : QString();
             if (value.isEmpty())
-                value = Protected(FieldValue(name.toLower(), fields));
+                value = Protected(FieldValue(name.toLower(), fields, first));
             isFound |= !name.isEmpty() && !value.isEmpty();
             result += value;
             i = nameEnd;

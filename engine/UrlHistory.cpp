@@ -22,7 +22,11 @@ QString AddressWithoutPassword(const QString& address)
     const qsizetype end = std::find_if(address.begin() + start, address.end(), isEnd) - address.begin();
     const qsizetype host = address.left(end).lastIndexOf(u'@');
     const qsizetype password = address.indexOf(u':', start);
-    return password >= 0 && password < host ? address.left(password) + address.sliced(host) : address;
+    const QString place = password >= 0 && password < host ? address.left(password) + address.sliced(host, end - host)
+                                                           : address.left(end);
+    const QString rest = address.sliced(end);
+    const bool isProxy = address.startsWith(u"http_proxy://", Qt::CaseInsensitive); // another address follows
+    return place + (isProxy ? AddressWithoutPassword(rest) : rest);
 }
 
 QStringList TUrlHistory::List() const

@@ -2,8 +2,10 @@
 
 #include "core/archives/ArchiveEntry.h"
 #include "platform/disc/Drives.h"
+#include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "playlist/Shortcut.h"
 
 #include <algorithm>
 #include <set>
@@ -142,6 +144,17 @@ static std::vector<TPlayListEntry> FilmsOfMountedCD(const QString& folder, const
     return isVideoCD ? settings.ReadList(disc->Device) : std::vector<TPlayListEntry>();
 }
 
+static std::optional<std::vector<TPlayListEntry>> EntriesOfShortcut(
+    const QString& name, const TPlayListSettings& settings, std::stop_token stop)
+{
+    const QString target = TargetOfShortcut(name);
+    if (FolderExists(target))
+        return FolderTree(target, settings, std::move(stop));
+    if (!MatchesMask(NameInFolder(target), settings.MediaFileMask))
+        return {};
+    return std::vector<TPlayListEntry> { { target } };
+}
+
 std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     const QString& name, const TPlayListSettings& settings, std::stop_token stop)
 {
@@ -151,6 +164,8 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
         auto films = FilmsOfMountedCD(name, settings);
         return films.empty() ? FolderTree(name, settings, std::move(stop)) : std::move(films);
     }
+    if (!IsWebAddress(name) && ExtensionOfFile(name).compare(u".lnk", Qt::CaseInsensitive) == 0)
+        return EntriesOfShortcut(name, settings, std::move(stop));
     if (!IsPlaylistFile(name, true, settings) && !MayBeDiscImage(name))
         return {};
     std::vector<TPlayListEntry> listed = settings.ReadList(name);
@@ -166,6 +181,11 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
     const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && MatchesMask(name, photoMask);
     QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), isPhoto ? photoMask : settings.MediaFileMask);
     names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
+    if (!LookAt(fileName)) { // it was deleted while it played
+        const auto next = std::ranges::find_if(
+            names, [&](const QString& other) { return CompareNatural(NameInFolder(other), name) > 0; });
+        names.insert(next, fileName);
+    }
     const qsizetype at = names.indexOf(fileName);
     return at < 0 ? QString() : names.value(at + (backward ? -1 : 1));
 }

@@ -162,9 +162,9 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward)
     const auto then = [this, found, backward, playing = lastPlayedFile] {
         if (found->isEmpty() || playing != lastPlayedFile) // or something else was started meanwhile
             return;
-        int index = IndexOfFile(*found);
+        int index = IndexOfFile(*found), place = std::max(GetCurrentIndex() + (backward ? 0 : 1), 0);
         if (index < 0)
-            index = AddEntries({ { *found } }, std::max(GetCurrentIndex() + (backward ? 0 : 1), 0)).front();
+            index = InsertEntry(place, { *found });
         Start(index);
     };
     if (InBackground) {

@@ -133,6 +133,7 @@ static void ShowPosition(TSkinSlider& slider, const TNowPlaying& now)
     constexpr Time step = second / 10;
     const int length = int(now.Duration / step);
     slider.setEnabled(slider.IsAllowed && length > 0);
+    slider.SetFixed(!now.CanSeek);
     slider.SetRange(0, length);
     slider.SetPosition(int(now.Position / step));
     slider.SetMarks(int(now.RepeatStart / step), int(now.RepeatEnd / step));

@@ -115,13 +115,26 @@ private:
     size_t position; // in half bytes
 };
 
+// Whether letters and outline would have one colour.
+bool LooksFlat(const TControl& control, const TVobSubColors& colors)
+{
+    std::vector<uint32_t> seen;
+    for (int i = 0; i < 4; i++) {
+        if (control.Contrasts >> i * 4 & 15)
+            seen.push_back(colors.Palette[control.Colors >> i * 4 & 15]);
+    }
+    return seen.size() > 1 && std::ranges::count(seen, seen[0]) == std::ssize(seen);
+}
+
 std::array<uint32_t, 4> PixelsOf(const TControl& control, const TVobSubColors& colors)
 {
+    constexpr uint32_t usual[] = { 0x808080, 0xFFFFFF, 0x000000, 0x808080 }; // ground, letters, outline, its edge
     if (colors.UseCustom)
         return colors.Custom;
+    const bool isFlat = colors.IsGuessed && LooksFlat(control, colors);
     std::array<uint32_t, 4> pixels;
     for (int i = 0; i < 4; i++) {
-        uint32_t rgb = colors.Palette[control.Colors >> i * 4 & 15] & 0xFFFFFF;
+        uint32_t rgb = isFlat ? usual[i] : colors.Palette[control.Colors >> i * 4 & 15] & 0xFFFFFF;
         uint32_t alpha = (control.Contrasts >> i * 4 & 15) * 17;
         const uint32_t blue = rgb & 255;
         // Nearly opaque is opaque, and a light grey is white.

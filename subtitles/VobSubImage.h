@@ -12,6 +12,7 @@
 
 struct TVobSubColors {
     std::array<uint32_t, 16> Palette {}; // 0x00RRGGBB
+    bool IsGuessed = false;              // the media didn't say it
     std::array<uint32_t, 4> Custom {};   // 0xAARRGGBB, in place of the unit's own choice
     bool UseCustom = false;
 };

@@ -13,6 +13,7 @@ constexpr int64_t largestSubFile = 1 << 30;
 TVobSubColors TVobSubTrack::DefaultColors()
 {
     TVobSubColors colors;
+    colors.IsGuessed = true;
     for (size_t i = 0; i < colors.Palette.size(); i++)
         colors.Palette[i] = i % 2 ? 0xFFFFFFFF : 0x80808080;
     return colors;
@@ -83,6 +84,7 @@ void TVobSubTrack::ReadHeaderLine(const QString& line)
         FrameSize = { width, height };
 
     if (text.startsWith("PALETTE:")) {
+        Colors.IsGuessed = false;
         const QStringList values = text.sliced(8).split(u',');
         for (qsizetype i = 0; i < std::min<qsizetype>(16, values.size()); i++) {
             bool ok = false;
@@ -117,6 +119,7 @@ void TVobSubTrack::ReadIfoPalette(QByteArrayView ifo)
     const uint64_t palette = chains + read32(chains + 12) + 164;
     if (chains == 0 || palette + 64 > uint64_t(ifo.size()))
         return;
+    Colors.IsGuessed = false;
     for (size_t i = 0; i < 16; i++) {
         const uint64_t color = read32(palette + i * 4); // 0, Y, Cr, Cb
         const double y = (double(color >> 16 & 255) - 16) * 255 / 219;

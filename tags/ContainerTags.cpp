@@ -13,20 +13,6 @@ extern "C" {
 
 namespace {
 
-// Films are left out by their first bytes: their opening shouldn't wait for a second look.
-bool BeginsLikeSound(QIODevice& file)
-{
-    constexpr struct {
-        int At;
-        QByteArrayView Text;
-    } marks[] = { { 0, "fLaC" }, { 0, "OggS" }, { 0, "wvpk" }, { 0, "MAC " }, { 0, "MPCK" }, { 0, "MP+" },
-        { 0, "TTA1" }, { 4, "ftypM4A" }, { 4, "ftypM4B" }, { 8, "WAVE" }, { 8, "AIFF" }, { 8, "AIFC" } };
-    const QByteArray start = ReadAt(file, SizeOfId3v2(file), 16);
-    return std::ranges::any_of(marks, [&](const auto& mark) {
-        return QByteArrayView(start).sliced(std::min<qsizetype>(mark.At, start.size())).startsWith(mark.Text);
-    });
-}
-
 int Read(void* file, uint8_t* to, int count)
 {
     const qint64 got = static_cast<QIODevice*>(file)->read(reinterpret_cast<char*>(to), count);
@@ -57,9 +43,7 @@ bool IsFilm(const AVStream& stream)
     return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
 }
 
-} // namespace
-
-TMediaTags TagsOfContainer(const AVFormatContext& context)
+TMediaTags TagsOf(const AVFormatContext& context)
 {
     const auto text = [&](const char* key) {
         const AVDictionaryEntry* entry = av_dict_get(context.metadata, key, nullptr, 0);
@@ -79,10 +63,25 @@ TMediaTags TagsOfContainer(const AVFormatContext& context)
     return tags;
 }
 
+} // namespace
+
+bool BeginsLikeSong(QIODevice& file)
+{
+    constexpr struct {
+        int At;
+        QByteArrayView Text;
+    } marks[] = { { 0, "fLaC" }, { 0, "OggS" }, { 0, "wvpk" }, { 0, "MAC " }, { 0, "MPCK" }, { 0, "MP+" },
+        { 0, "TTA1" }, { 4, "ftypM4A" }, { 4, "ftypM4B" }, { 8, "WAVE" }, { 8, "AIFF" }, { 8, "AIFC" } };
+    const QByteArray start = ReadAt(file, SizeOfId3v2(file), 16);
+    return std::ranges::any_of(marks, [&](const auto& mark) {
+        return QByteArrayView(start).sliced(std::min<qsizetype>(mark.At, start.size())).startsWith(mark.Text);
+    });
+}
+
 std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
 {
     constexpr int bufferSize = 32 << 10;
-    if (!BeginsLikeSound(file) || !file.seek(0))
+    if (!file.seek(0))
         return {};
     const std::unique_ptr<AVIOContext, TClose> bytes(
         avio_alloc_context(static_cast<uint8_t*>(av_malloc(bufferSize)), bufferSize, 0, &file, &Read, nullptr, &Seek));
@@ -96,7 +95,7 @@ std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
         return {};
 
     const AVStream& sound = *streams.front();
-    TMediaTags tags = TagsOfContainer(*context);
+    TMediaTags tags = TagsOf(*context);
     tags.Channels = sound.codecpar->ch_layout.nb_channels;
     const double seconds = sound.duration > 0 ? double(sound.duration) * av_q2d(sound.time_base) : 0;
     if (seconds > 0) {

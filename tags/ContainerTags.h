@@ -5,8 +5,8 @@
 
 #include "tags/MediaTags.h"
 
-struct AVFormatContext;
+// By its first bytes, which sometimes say no more than that a film might lie there: then this is false. It spares films
+// the second look.
+bool BeginsLikeSong(QIODevice& file);
 
-std::optional<TMediaTags> ReadContainerTags(QIODevice& file); // none: it is no such file
-
-TMediaTags TagsOfContainer(const AVFormatContext& context); // whose header is read
+std::optional<TMediaTags> ReadContainerTags(QIODevice& file); // none: it is a film, or no such file

@@ -85,7 +85,7 @@ std::optional<TMediaTags> ReadMediaTags(QIODevice& file)
         tags.BitRate = aac.BitRate / 1000;
         return tags;
     }
-    return ReadContainerTags(file);
+    return BeginsLikeSong(file) ? ReadContainerTags(file) : std::nullopt;
 }
 
 static std::optional<TMediaTags> TagsOfDiscTrack(const QString& fileName)

@@ -106,7 +106,10 @@ private:
         }
         if (runs && lastDue + pictureGap > now)
             return {};
-        return TMoment { PictureAt(graph->Position()), Screen::atOnce, !std::exchange(goesByClock, true) };
+        // After its end a film stands at its start, but its last picture stays.
+        const bool restsAfterEnd = graph->GetState() == State::Stopped && !recent.empty();
+        const Time position = restsAfterEnd ? recent.back() : PictureAt(graph->Position());
+        return TMoment { position, Screen::atOnce, !std::exchange(goesByClock, true) };
     }
 
     // A sign that moves with the film stands where the picture on the screen has it.

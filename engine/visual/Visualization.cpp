@@ -3,19 +3,19 @@
 #include "audio/SoundOutlets.h"
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
-#include "engine/ContainerFile.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
+#include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
 #include "engine/TagTitle.h"
+#include "engine/builder/registered/Registrations.h"
 #include "engine/renderers/RendererSetup.h"
 #include "engine/renderers/TransformSetup.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/graph/Formats.h"
-#include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 #include "video/VideoOptions.h"
 #include "video/source/VideoSource.h"
@@ -39,8 +39,11 @@ TVisualization::~TVisualization()
 
 TVisualizerManager& TVisualization::VisualizerManager()
 {
-    if (!manager)
+    if (!manager) {
+        LoadRegistrations(*player.Settings); // among them those of others
         manager = std::make_shared<TVisualizerManager>(player.Settings->OpenIdentity());
+    }
+    manager->TakeNewEffects();
     return *manager;
 }
 
@@ -98,7 +101,6 @@ void TVisualization::StartMusic()
     source = std::make_shared<TVideoSource>(TFilterContext { player.Settings }, manager, player.Now.FileName);
     GiveTexts();
     BuildSecondGraph();
-    LookForTags();
 }
 
 void TVisualization::ShowIdlePicture(const QImage& picture)
@@ -133,7 +135,7 @@ void TVisualization::BuildSecondGraph()
     ShowFacts();
 
     const TFilterContext context { .Settings = player.Settings, .Stop = secondEnds.get_token() };
-    const auto post = [stop = context.Stop](std::function<void()> then) {
+    const std::function<void(std::function<void()>)> post = [stop = context.Stop](std::function<void()> then) {
         Post(QCoreApplication::instance(), [stop, then] {
             if (!stop.stop_requested()) // so the graph is still wanted, and the player lives
                 then();
@@ -141,7 +143,7 @@ void TVisualization::BuildSecondGraph()
     };
     secondGraph->OnEvent([this, post] { post([this] { SecondGraphNotify(); }); });
 
-    const auto wire = [this, post, context, source = source, graph = secondGraph.get()] {
+    player.Renderers->SetUpSecondGraph = [this, post, context, source = source, graph = secondGraph.get()] {
         isWired = false;
         graph->Later([this, post, context, source, path = player.Renderers->Choose().Picture](FilterGraph& graph) {
             if (context.Stop.stop_requested())
@@ -164,8 +166,7 @@ void TVisualization::BuildSecondGraph()
             });
         });
     };
-    player.Renderers->SetUpSecondGraph = wire;
-    wire();
+    player.Renderers->SetUpSecondGraph();
 }
 
 void TVisualization::SecondGraphNotify()
@@ -192,7 +193,6 @@ void TVisualization::DropSecondGraph()
 {
     kind = Nothing;
     isPaused = isWired = false;
-    containerTags.reset();
     tap.reset();
     source.reset();
     if (!secondGraph)
@@ -246,24 +246,9 @@ void TVisualization::RestSlides()
     }
 }
 
-void TVisualization::LookForTags()
-{
-    if (const auto& known = player.Now.Tags; known && !(known->Title + known->Artist).isEmpty())
-        return;
-    const auto found = std::make_shared<TMediaTags>();
-    const std::stop_token stop = secondEnds.get_token();
-    RunInBackground([found, name = player.Now.FileName, stop] { *found = ReadContainerTags(name, stop); },
-        [this, found, stop] {
-            if (stop.stop_requested() || (found->Title + found->Artist + found->Album).isEmpty())
-                return;
-            containerTags = *found;
-            GiveTexts();
-        });
-}
-
 void TVisualization::GiveTexts()
 {
-    const TMediaTags tags = containerTags.value_or(player.Now.Tags.value_or(TMediaTags()));
+    const TMediaTags tags = player.Now.Tags.value_or(TMediaTags());
     QStringList lines;
     for (const QString& format : QString(player.Options<TVideoOptions>().SVAlbumInfo).split(u'\n')) {
         if (const QString line = FormatTagTitle(player, player.Now.FileName, tags, format).trimmed(); !line.isEmpty())
@@ -333,6 +318,9 @@ void TVisualization::Heartbeat(bool isSlow)
     if (kind != Music && kind != Slides)
         return;
     Rest();
+    const QString photo = kind == Slides ? source->FileName() : QString();
+    if (!photo.isEmpty() && photo != player.Now.FileName)
+        player.Opening->GoOnTo(photo);
     if (isSlow)
         GiveTexts();
     if (kind == Music && !player.Now.IsRunning)

@@ -6,7 +6,6 @@
 
 #include "engine/Listeners.h"
 #include "engine/visual/AutoVisualChange.h"
-#include "tags/MediaTags.h"
 
 #include <QObject>
 
@@ -78,7 +77,6 @@ private:
     void SecondGraphNotify();
     void DropSecondGraph();
     void ShowFacts();
-    void LookForTags();
     void GiveTexts();
     void Rest();
     void RestSlides();
@@ -92,7 +90,6 @@ private:
     std::shared_ptr<TVideoSource> source;
     std::shared_ptr<const TSoundTap> tap;
     bool isPaused = false;
-    std::optional<TMediaTags> containerTags; // of a song in which the opening found none
 
     std::shared_ptr<FilterGraph> secondGraph;
     std::stop_source secondEnds; // what was begun for that graph stops with it

@@ -1,6 +1,7 @@
 #include "platform/text/Compare.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -29,10 +30,22 @@ int CompareNumbers(QStringView first, QStringView second)
 // Against a letter every number counts as "0", so that the order has no circles.
 int Rank(QChar character) { return character.isDigit() ? '0' : character.toCaseFolded().unicode(); }
 
+// A Mac writes each letter of a Korean syllable by itself. Such a name belongs among the others.
+std::optional<QString> Composed(QStringView text)
+{
+    const auto isLetter = [](QChar each) { return each.unicode() >= 0x1100 && each.unicode() <= 0x11FF; };
+    if (std::ranges::none_of(text, isLetter))
+        return {};
+    return text.toString().normalized(QString::NormalizationForm_C);
+}
+
 } // namespace
 
 int CompareNatural(QStringView first, QStringView second)
 {
+    const std::optional<QString> composed[] = { Composed(first), Composed(second) };
+    first = composed[0] ? *composed[0] : first;
+    second = composed[1] ? *composed[1] : second;
     qsizetype i = 0, k = 0;
     while (i < first.size() && k < second.size()) {
         if (first[i].isDigit() && second[k].isDigit()) {
@@ -48,6 +61,8 @@ int CompareNatural(QStringView first, QStringView second)
 // A number is "0", how many digits it has, and the digits.
 std::u16string NaturalKey(QStringView text)
 {
+    const std::optional<QString> composed = Composed(text);
+    text = composed ? *composed : text;
     std::u16string key;
     key.reserve(size_t(text.size()) + 8);
     for (qsizetype i = 0; i < text.size();) {

@@ -31,7 +31,7 @@ qsizetype SchemeLength(QStringView name)
     if (end < 2 || !name[0].isLetter())
         return 0;
     for (const QChar character : name.first(end)) {
-        if (character.unicode() > 127 || !(character.isLetterOrNumber() || QStringView(u"+-.").contains(character)))
+        if (character.unicode() > 127 || !(character.isLetterOrNumber() || QStringView(u"+-._").contains(character)))
             return 0;
     }
     return end;

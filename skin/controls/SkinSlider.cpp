@@ -26,6 +26,12 @@ void TSkinSlider::SetPosition(int value)
         update(); // a smaller step costs no repaint
 }
 
+void TSkinSlider::SetFixed(bool fixed)
+{
+    if (std::exchange(isFixed, fixed) != fixed)
+        update();
+}
+
 void TSkinSlider::SetLitEnd(std::optional<int> value)
 {
     if (std::exchange(litEnd, value) != value)
@@ -61,6 +67,8 @@ void TSkinSlider::mousePressEvent(QMouseEvent* event)
         CancelDrag();
         return;
     }
+    if (event->button() == Qt::LeftButton && isFixed)
+        return;
     TBaseSkinControl::mousePressEvent(event);
     if (event->button() != Qt::LeftButton)
         return;
@@ -290,5 +298,6 @@ void TSkinSlider::PaintTo(TFastDIB& target, const QRect& clip)
         painter.DrawLitLine();
     painter.DrawMarks();
     painter.DrawBookMarks();
-    painter.DrawThumb();
+    if (!isFixed)
+        painter.DrawThumb();
 }

@@ -27,6 +27,8 @@ public:
     void SetRange(int newMin, int newMax);
     void SetPosition(int value); // ignored while a person drags
 
+    void SetFixed(bool fixed); // it has no thumb, and only shows its value
+
     // How far the line is lit: to the position, or to a value of its own (what has been downloaded).
     void SetLitEnd(std::optional<int> value);
     bool IsLit = true;
@@ -57,6 +59,7 @@ private:
     void Track(QPoint mouse);
 
     int min = 0, max = 100, position = 0;
+    bool isFixed = false;
     std::optional<int> litEnd;
     int mark1 = 0, mark2 = 0;
     std::vector<int> bookMarks;

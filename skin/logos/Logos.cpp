@@ -205,6 +205,7 @@ void TLogos::ShowHtmlLogo(const QString& name)
     html = std::make_unique<TSkinWebControl>(stage, [folder = FolderOfFile(name)](const QString& file) {
         return IsWebAddress(folder) ? std::nullopt : ReadFile(NameFromElsewhere(file, folder));
     });
+    html->OnMediaLink = [this](const QString& target) { player.Skin->Player().LinkClicked(target); };
     html->setGeometry(stage.rect());
     html->Open(name);
     html->show();

@@ -28,6 +28,15 @@ QString ClockText(QString format)
     return text.isEmpty() ? QLocale::system().toString(QTime::currentTime(), QLocale::ShortFormat) : text;
 }
 
+// The part that is being repeated, and which pass this is.
+QString RepeatText(const TPlayback& playback, const TNowPlaying& now)
+{
+    return QStringLiteral("%1 - %2(%3/%4)")
+        .arg(FormatSecondsText(now.RepeatStart / second), FormatSecondsText(now.RepeatEnd / second))
+        .arg(playback.RepeatPasses + 1)
+        .arg(playback.RepeatCount);
+}
+
 } // namespace
 
 TPictureInfo::TPictureInfo(TPlayer& player)
@@ -75,7 +84,8 @@ QStringList TPictureInfo::Times() const
     const TNowPlaying& now = player.Now;
     QStringList times;
     if (skin.TimeDisplay != TotalTime) {
-        times += now.Duration > 0
+        times += now.IsRepeating && now.RepeatEnd > now.RepeatStart ? RepeatText(*player.Playback, now)
+            : now.Duration > 0
             ? FormatPlayTimeText(skin.TimeDisplay, skin.DisplayPercent, false, now.Duration, now.Position)
             : Texts::OSDNoTimeInfoStr.Text();
     }

@@ -84,6 +84,8 @@ bool TDesktopMode::eventFilter(QObject* watched, QEvent* event)
     if (watched == player.Window) {
         if (event->type() == QEvent::Show && isOn)
             TakeFilmBack();
+        else if (event->type() == QEvent::Close)
+            ground->hide(); // when it is closed itself, it brings the window back
         return false;
     }
     switch (event->type()) {

@@ -2,12 +2,13 @@
 
 #include "engine/CurrentSubtitles.h"
 #include "engine/Player.h"
-#include "engine/renderers/TransformSetup.h"
+#include "engine/renderers/RendererSetup.h"
 #include "platform/gpu/Screen.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/FilmView.h"
 #include "skin/window/GeometryOptions.h"
+#include "video/presenters/BaseAllocator.h"
 #include "video/transform/TransformOptions.h"
 
 #include <QEvent>
@@ -127,6 +128,8 @@ void TVideoLayout::SetVideoRect(const QRect& place)
 {
     const QRect picture = place.adjusted(0, 0, 0, -BandIn(place.height(), GetCaptionBottomSpace()));
     film.PictureScreen()->SetPlace(picture);
+    if (const auto presenter = player.Renderers ? player.Renderers->Presentation.GetAllocator() : nullptr)
+        presenter->PictureMoved();
     const bool isNew = videoRect != place || toldStage != stage.size();
     videoRect = place;
     toldStage = stage.size();

@@ -4,6 +4,7 @@
 #include "core/CommandNames.h"
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
+#include "engine/Playback.h"
 #include "engine/Player.h"
 #include "engine/renderers/TransformSetup.h"
 #include "platform/threads/Post.h"
@@ -433,9 +434,10 @@ void TWindowFrame::ItemOpened()
 {
     atNextPicture = {};
     discShape = layout.Shape().Aspect;
+    const bool fitsAsItIs = player.Playback->IsSound() && !layout.StageSize().isEmpty(); // the cover of a song
     if (!player.Now.HasPicture)
         ShrinkForSound();
-    else if (player.Now.IsFilm && !desktop->IsOn()) {
+    else if (player.Now.IsFilm && !fitsAsItIs && !desktop->IsOn()) {
         ApplyPlayScreenSize();
         // A transform knows only with its first picture how much it adds for subtitles.
         constexpr int comesWithin = 3000; // ms
