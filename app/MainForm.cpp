@@ -162,7 +162,6 @@ TMainForm::~TMainForm()
 void TMainForm::Start(const TCommandLine& line)
 {
     TTranslator::ApplyLanguage(*this);
-    LoadToolTips();
     skin.Start(!line.Names.isEmpty(), line.SkinIni);
     host.ShowTitle({});
     place.Restore();
@@ -186,6 +185,7 @@ void TMainForm::Start(const TCommandLine& line)
     // Loading libraries holds up every other thread's use of fresh memory, so the window is painted first.
     constexpr int isPaintedAfter = 100; // ms
     QTimer::singleShot(isPaintedAfter, this, [this, isIdle = line.IsEmpty()] {
+        LoadToolTips(); // they name the keys of the whole menu
         playList.InBackground(LoadMediaLibraries, [this, isIdle] {
             player.Albums->WhenLoaded([this, isIdle] {
                 if (isIdle && playList.LastPlayedFile().isEmpty()) // else something was opened meanwhile
@@ -348,20 +348,7 @@ void TMainForm::SettingsReplaced()
 
 // ---- keys -----------------------------------------------------------------------------------------
 
-// A key that is held is released and pressed again at one time. Qt hides that, but not always from the window that gets
-// the keys while one is held: who closes a dialog with Esc would minimise the player.
-void TMainForm::keyPressEvent(QKeyEvent* event)
-{
-    const TShortCut keys = ShortCutOf(*event);
-    const bool isStillHeld = event->timestamp() != 0 && event->timestamp() == lastRelease;
-    event->setAccepted((isStillHeld && (keys == EscKey || keys == EnterKey)) || shortcuts.Press(keys));
-}
-
-void TMainForm::keyReleaseEvent(QKeyEvent* event)
-{
-    lastRelease = event->timestamp();
-    event->ignore();
-}
+void TMainForm::keyPressEvent(QKeyEvent* event) { event->setAccepted(shortcuts.Press(ShortCutOf(*event))); }
 
 // ---- the end --------------------------------------------------------------------------------------
 
@@ -372,5 +359,8 @@ void TMainForm::closeEvent(QCloseEvent* event)
     skin.SaveModePosition(true);
     opening.CloseMedia();
     event->accept();
-    Post(qApp, [] { QApplication::quit(); }); // also when the window was in the notification area
+    Post(this, [] { // also when the window was in the notification area
+        QApplication::closeAllWindows();
+        QApplication::exit(); // quit() would stay for a window that asks something first
+    });
 }

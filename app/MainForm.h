@@ -64,7 +64,6 @@ public:
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
-    void keyReleaseEvent(QKeyEvent* event) override;
     void closeEvent(QCloseEvent* event) override;
 
 private:
@@ -90,7 +89,6 @@ private:
     TWindowOptions& options;
     QString nextDiscText;
     bool staysMinimised = false; // for the film that it was started with
-    quint64 lastRelease = 0;     // of a key, by the window system's clock
 
     // In the order in which they start. They end the other way round.
     TWindowHost host;

@@ -20,6 +20,12 @@ ECaptureFailure ECaptureFailure::OfFile(const QString& name, const QString& why)
     return ECaptureFailure(name + '\n' + Texts::DontFileSaveMsg.Text() + '\n' + why);
 }
 
+ECaptureFailure ECaptureFailure::OfRest(const QString& name, const QString& why)
+{
+    constexpr TMessage partIsSaved { "CapturePartSavedMsg", "여기까지만 저장했습니다." };
+    return ECaptureFailure(name + '\n' + partIsSaved.Text() + '\n' + why);
+}
+
 ECaptureFailure ECaptureFailure::OfEncoder(const QString& fileName)
 {
     constexpr TMessage refuses { "CaptureEncoderErrorMsg", "코덱이 없거나 이 형식을 인코딩할 수 없습니다." };

@@ -12,6 +12,7 @@ struct TPlayer;
 struct ECaptureFailure : std::runtime_error {
     explicit ECaptureFailure(const QString& text);
     static ECaptureFailure OfFile(const QString& name, const QString& why = qt_error_string(errno));
+    static ECaptureFailure OfRest(const QString& name, const QString& why); // the file holds what came before
     static ECaptureFailure OfEncoder(const QString& fileName);
 
     QString Text;

@@ -80,9 +80,11 @@ void TContainerFile::Check(bool isEncoded) const
 void TContainerFile::CheckResult(int result)
 {
     if (!failure.isEmpty()) {
-        if (hasBegun && !std::exchange(isOver, true))
+        if (!hasBegun)
+            throw ECaptureFailure::OfFile(name, failure);
+        if (!std::exchange(isOver, true))
             av_write_trailer(context.get());
-        throw ECaptureFailure::OfFile(name, failure);
+        throw ECaptureFailure::OfRest(name, failure);
     }
     if (char text[AV_ERROR_MAX_STRING_SIZE]; result < 0)
         throw ECaptureFailure::OfFile(name, av_make_error_string(text, sizeof text, result));

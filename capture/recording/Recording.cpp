@@ -93,7 +93,7 @@ void TRecording::Work(IRecordingWriter& writer)
         hold.unlock();
         writer.End(itemEnded);
         if (wasTooSlow)
-            throw ECaptureFailure::OfFile(writer.Progress().FileName, tooSlow);
+            throw ECaptureFailure::OfRest(writer.Progress().FileName, tooSlow);
     } catch (const ECaptureFailure& error) {
         failure = error.Text;
     } catch (const std::exception& error) {

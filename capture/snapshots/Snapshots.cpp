@@ -38,8 +38,11 @@ QSize SizeOnScreen(const TPlayer& player)
 // The transform's count runs ahead of the screen.
 qlonglong NumberOfShownPicture(const TPlayer& player, const TVideoTransform& transform)
 {
-    const double seconds = double(PositionOnScreen(player)) / second;
-    return player.Now.FrameRate > 0 ? qlonglong(seconds * player.Now.FrameRate) : transform.Facts().Frames;
+    const auto graph = player.Playback->Graph();
+    const bool restsAfterEnd = graph && graph->GetState() == State::Stopped; // the last picture is still there
+    const double seconds = double(restsAfterEnd ? player.Now.Duration : PositionOnScreen(player)) / second;
+    return player.Now.FrameRate > 0 ? std::max(qlonglong(seconds * player.Now.FrameRate) - restsAfterEnd, 0LL)
+                                    : transform.Facts().Frames;
 }
 
 QList<QRect> Monitors()

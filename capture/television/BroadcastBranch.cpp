@@ -33,11 +33,13 @@ void Identify(const TOpenJob& job, IStreamPreview& source, TTransportDetectFilte
     to.Identify([&] {
         if (const PacketPtr packet = source.ReadNow(isGone)) {
             const std::span bytes(reinterpret_cast<const std::byte*>(packet->data), size_t(packet->size));
-            bool isAnew = false;
-            if (selector)
-                to.Take(selector->Choose(bytes, isAnew), isAnew);
-            else
+            if (selector) {
+                bool isAnew = false;
+                const std::vector<std::byte> chosen = selector->Choose(bytes, isAnew);
+                to.Take(chosen, isAnew);
+            } else {
                 to.Take(bytes, false);
+            }
         }
         return !isGone && !source.IsSilent() && MachineTime() < end && !job.Stop.stop_requested();
     });

@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int codesOfTuner = 1000; // the rest is its network
+constexpr TMessage noTuningTable { "NoTuningTableMsg", "방송 주파수 표가 없습니다: %s" };
 
 using TBuilder = std::shared_ptr<TCustomGraphBuilder>;
 
@@ -138,15 +139,12 @@ bool BuildSound(TOpenJob& job, TCustomGraphBuilder& builder, const QString& devi
     return Succeeded(job.Built.Outcome);
 }
 
-// The chosen one, or the first that the machine has.
-std::vector<Transponder> TableOf(const TDeviceChoice& choice, TDigitalTuner::TNetwork network)
+// The chosen one, or the first that the machine has. Empty: it has none.
+QString TuningSpaceOf(const TDeviceChoice& choice, TDigitalTuner::TNetwork network)
 {
-    QString file = choice.TuningSpace;
-    if (file.isEmpty()) {
-        const auto known = TuningSpaces(network);
-        file = known.empty() ? QString() : known.front();
-    }
-    return ReadTuningTable(file);
+    const QString chosen = choice.TuningSpace;
+    const auto known = chosen.isEmpty() ? TuningSpaces(network) : std::vector { chosen };
+    return known.empty() ? QString() : known.front();
 }
 
 void NoteBuilt(TOpenJob& job, const TCustomGraphBuilder& builder)
@@ -181,12 +179,18 @@ void BuildBdaGraph(TOpenJob& job, const TDeviceChoice& choice)
         return;
     }
     const bool isKnown = network >= TDigitalTuner::Atsc && network <= TDigitalTuner::Terrestrial;
-    const auto table = TableOf(choice, isKnown ? TDigitalTuner::TNetwork(network) : TDigitalTuner::Atsc);
+    const QString tableFile = TuningSpaceOf(choice, isKnown ? TDigitalTuner::TNetwork(network) : TDigitalTuner::Atsc);
+    const auto table = ReadTuningTable(tableFile);
+    if (table.empty()) {
+        const QString package = "dtv-scan-tables"; // which brings them
+        Fail(job, Texts::DontFindWDMVideo, noTuningTable.With(tableFile.isEmpty() ? package : tableFile));
+        return;
+    }
     const QString path = tuners[size_t(index)].Path;
-    auto card = table.empty() ? nullptr : WhenFree(job, [&] { return TunerCard::Open(path, table.front().System()); });
+    auto card = WhenFree(job, [&] { return TunerCard::Open(path, table.front().System()); });
     const TBuilder builder = card ? MakeBuilder(job) : nullptr;
     if (!builder) {
-        Fail(job, Texts::DontFindWDMVideo, card || table.empty() ? QString() : ReasonOf(path, errno));
+        Fail(job, Texts::DontFindWDMVideo, card ? QString() : ReasonOf(path, errno));
         return;
     }
     const auto tuner = std::make_shared<TBDATVTuner>(std::move(card), table);

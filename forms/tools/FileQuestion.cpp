@@ -3,11 +3,16 @@
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
+#include "platform/threads/Post.h"
 #include "widgets/Look.h"
 
+#include <QApplication>
 #include <QFileDialog>
+#include <QHeaderView>
+#include <QMessageBox>
 #include <QPointer>
 #include <QTimer>
+#include <QTreeView>
 
 namespace {
 
@@ -30,6 +35,23 @@ QStringList NameFilters(const QString& filter)
     return filters;
 }
 
+// The toolkit asks from inside the dialog whether a file may be replaced. If the dialog is closed meanwhile, as at the
+// end of the program, it must outlive that question.
+class TStaysWhileItAsks : public QObject {
+public:
+    using QObject::QObject;
+    bool eventFilter(QObject* dialog, QEvent* event) override
+    {
+        auto* question = event->type() == QEvent::DeferredDelete ? dialog->findChild<QMessageBox*>() : nullptr;
+        if (!question)
+            return false;
+        connect(question, &QObject::destroyed, qApp,
+            [dialog = QPointer(dialog)] { Post(qApp, [dialog] { delete dialog; }); });
+        question->reject();
+        return true;
+    }
+};
+
 } // namespace
 
 void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
@@ -39,6 +61,7 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
     const bool saves = question.Kind == TFileQuestion::NewFile, isFolder = question.Kind == TFileQuestion::Folder;
     const QString action = saves ? saveText : openText;
     dialog.setAttribute(Qt::WA_DeleteOnClose);
+    dialog.installEventFilter(new TStaysWhileItAsks(&dialog));
     dialog.setOption(QFileDialog::DontUseNativeDialog); // it has no room for more buttons, and another language
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setFileMode(modes[question.Kind]);
@@ -52,6 +75,12 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
     dialog.setLabelText(QFileDialog::Accept, action);
     dialog.setLabelText(QFileDialog::Reject, cancel);
     dialog.setWindowTitle(question.Caption.isEmpty() ? action : question.Caption);
+
+    // Its columns are too narrow for what stands in them.
+    if (const auto* list = dialog.findChild<QTreeView*>("treeView")) {
+        list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    }
 }
 
 TPlaceFinder FirstPlaceOf(const QStringList& names)

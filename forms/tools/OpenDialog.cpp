@@ -18,11 +18,13 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
 #include <QStandardPaths>
+#include <QTreeView>
 
 static constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 코드로 된 이름:" };
 
@@ -57,6 +59,15 @@ TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidge
     AddButtons();
     TTranslator::ApplyLanguage(*this);
     connect(this, &QFileDialog::filesSelected, this, [this] { OnChosen(ChosenNames()); });
+
+    // To the dialog an empty name is the folder itself. Chosen along with files, it would keep them from being opened.
+    auto* list = findChild<QTreeView*>("treeView");
+    if (auto* name = findChild<QLineEdit*>("fileNameEdit"); name && list) {
+        connect(name, &QLineEdit::textChanged, list, [list](const QString& text) {
+            if (text.isEmpty())
+                list->selectionModel()->clearSelection();
+        });
+    }
 }
 
 // ---- names in another encoding --------------------------------------------------------------------

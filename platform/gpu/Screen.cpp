@@ -344,6 +344,8 @@ void Screen::Worker::Run()
             WaitUntil(wake, hold, std::min(due, NextLayerDue()), [&] { return changed; });
         }
     }
+    hold.unlock();
+    canvas.reset(); // here, since its OpenGL knows no other thread
 }
 
 void Screen::Worker::ChangeCanvas(Lock& hold)

@@ -112,6 +112,8 @@ void TTransportTables::AddPiece(int pid, std::span<const uint8_t> piece, bool be
 void TTransportTables::TakeSection(int pid, std::span<const uint8_t> section)
 {
     const int table = section[0];
+    if (const bool isValidYet = section[5] & 1; !isValidYet) // it is sent ahead
+        return;
     if (pid == programmesPid && table == ProgrammeTable)
         TakeProgrammes(section);
     else if (pid == servicesPid && table == ServiceTable)
@@ -135,7 +137,9 @@ void TTransportTables::TakeProgrammes(std::span<const uint8_t> section)
     TByteReader reader(section.subspan(8));
     while (reader.Left() > 0) {
         const int number = reader.ReadBE16(), pid = reader.ReadBE16() & 0x1FFF;
-        if (number && !Find(number)) // 0 isn't a programme
+        if (TProgramme* known = Find(number))
+            known->MapPid = pid;
+        else if (number != 0) // which isn't a programme
             programmes.push_back({ number, pid, names[number] });
     }
 }
