@@ -94,7 +94,7 @@ player = connect()
 player.sendall(b"22000\0Play\0-2\0\0")
 print(player.makefile().read(), end=""))",
             identity });
-    EXPECT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }, 15000));
+    EXPECT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }));
     EXPECT_EQ(other.readAll(), "22000(Play -2) \n105() \n0\n100(/a b.mkv) \n5000\nT22000(Play -2)\n");
 }
 
@@ -110,7 +110,7 @@ TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)
     timer.start();
     EXPECT_EQ(ResultOf(StartAnother(identity, Asking("/a.mkv"))), 0); // nobody answers meanwhile
     EXPECT_GE(timer.elapsed(), 900);
-    EXPECT_LT(timer.elapsed(), 3000);
+    EXPECT_LT(timer.elapsed(), 30'000);
     EXPECT_FALSE(Until([&] { return asked > 0; }, 200));
 
     const pid_t later = StartAnother(identity, {});

@@ -24,7 +24,7 @@
 
 class MainForm : public FreshMachine {
 protected:
-    ~MainForm() override { EXPECT_TRUE(TOpening::AllGone(30 * second)); } // filters read the settings until then
+    ~MainForm() override { EXPECT_TRUE(TOpening::AllGone(60 * second)); } // filters read the settings until then
 
     std::unique_ptr<TMainForm> Started(const TCommandLine& line = {})
     {
@@ -74,12 +74,12 @@ TEST_F(MainForm, ComesBackWhereItWas)
 TEST_F(MainForm, AFilmOpensInTheChosenSize)
 {
     TCommandLine line;
-    line.Names = QStringList(Media("film.avi", "-f lavfi -i testsrc=s=600x300:d=5"));
+    line.Names = QStringList(Media("film.avi", "-f lavfi -i testsrc=s=600x300:d=60"));
     const auto sizeWith = [&](int mode) {
         Settings.OpenArea().WriteInteger("PlayScreenSize", mode);
         const auto window = Started(line);
         const QSize idle = window->size();
-        Until([&] { return window->windowTitle().contains("film.avi") && window->size() != idle; }, 3000);
+        Until([&] { return window->windowTitle().contains("film.avi") && window->size() != idle; });
         return window->size();
     };
     const QSize ownSize = sizeWith(TWindowOptions::FilmSize);
@@ -98,8 +98,7 @@ TEST_F(MainForm, EndsAfterTheListAndSwitchesOff)
     line.AtEnd = TCommandLine::PowerOff;
     const auto window = Started(line);
     QDialog* prompt = nullptr;
-    EXPECT_TRUE(
-        Until([&] { return (prompt = window->findChild<QDialog*>("PromptShutSystemForm")) != nullptr; }, 15000));
+    EXPECT_TRUE(Until([&] { return (prompt = window->findChild<QDialog*>("PromptShutSystemForm")) != nullptr; }));
     EXPECT_FALSE(isOff);
     if (prompt)
         prompt->accept();

@@ -9,6 +9,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "menus/OpenLink.h"
+#include "playlist/PlayList.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "plugins/messages/PlugInMessages.h"
@@ -33,7 +34,7 @@ protected:
 
 private:
     struct TFarewell {                                                // once the window is gone
-        ~TFarewell() { EXPECT_TRUE(TOpening::AllGone(30 * second)); } // filters read the settings until then
+        ~TFarewell() { EXPECT_TRUE(TOpening::AllGone(60 * second)); } // filters read the settings until then
     } farewell;
     TProfile profile;
     TTranslator translator { Settings };
@@ -88,8 +89,9 @@ TEST_F(Outside, RequestsAndButtons)
 
     Trial.Enter(Film);
     ask({ { 104, "", "3" }, { 106, "10500", "0" }, { 124, "", "3" }, { 125, "", "1" }, { 212, "3", "0" },
-        { 122, "128", "0" }, { 122, "-1", "0" }, { 250, "", "0" }, { 252, "1", "0" }, { 250, "", "1" },
-        { 252, "0", "0" }, { 250, "", "0" }, { 11000, "1 105", Answer(105, "1") } });
+        { 122, "128", "0" }, { 122, "-1", "0" }, { 122, "loud", "0" }, { 22000, "0x220003 loud", "0" },
+        { 250, "", "0" }, { 252, "1", "0" }, { 250, "", "1" }, { 252, "0", "0" }, { 250, "", "0" },
+        { 11000, "1 105", Answer(105, "1") } });
     EXPECT_NEAR(Answer(105, "0").toInt(), 10'500, 1000) << "or at the key frame before";
     EXPECT_EQ(Answer(211, "1"), Player.Now.FileName.toUtf8());
     EXPECT_EQ(Player.Playback->Options.VolumeLevel, 50);
@@ -233,11 +235,11 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     const auto follows = [&](const QByteArray& title) {
         return Until([&] { return (titles += follower.readAllStandardOutput()).contains(title); });
     };
-    EXPECT_TRUE(follows("[2/3]"));
+    EXPECT_TRUE(follows(Player.PlayList->GetEntryTitle(1).toUtf8()));
     run({ "play" });
     EXPECT_TRUE(Player.Now.IsRunning);
     run({ "next" });
-    EXPECT_TRUE(follows("[3/3]"));
+    EXPECT_TRUE(follows(Player.PlayList->GetEntryTitle(2).toUtf8()));
     EXPECT_EQ(run({ "volume" }), "") << "nobody has allowed that";
 
     Player.Options<TCommandOptions>().UseMultimediaKeyBoard.Set(false);

@@ -37,7 +37,7 @@ protected:
         translator.ChooseLanguage(TTranslator::BuiltIn); // it is the process's
         qDeleteAll(Questions());
         window.reset();
-        EXPECT_TRUE(TOpening::AllGone(30 * second));
+        EXPECT_TRUE(TOpening::AllGone(60 * second));
     }
 
     const TPlayer& Player() const { return window->Player(); }

@@ -1,12 +1,14 @@
 // The main window under the hand: drags at its edges, buttons and the wheel.
 #include "app/start/Profile.h"
 #include "skin/controls/SkinPanel.h"
+#include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/MouseOptions.h"
 #include "tests/app/actions/Actions.h"
 
 #include <QApplication>
 #include <QMouseEvent>
+#include <QTimer>
 
 namespace {
 
@@ -89,6 +91,21 @@ TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
     EXPECT_TRUE(form.isFullScreen());
     player.Frame->LeaveFullScreen();
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
+}
+
+TEST_F(Window, EndsThePlayerFromTheDesktopToo)
+{
+    player.Frame->Desktop().EnterDesktopMode();
+    ASSERT_FALSE(form.isVisible());
+    bool hasEnded = true;
+    QTimer::singleShot(20000, &form, [&] {
+        hasEnded = false;
+        QApplication::exit();
+    });
+    Post(&form, [&] { form.close(); });
+    QApplication::exec();
+    EXPECT_TRUE(hasEnded);
+    EXPECT_FALSE(form.isVisible());
 }
 
 TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)

@@ -60,14 +60,15 @@ struct TMadeEffect : Filter, TWinMediaVis {
 
 class Visual : public testing::Test {
 protected:
+    ~Visual() override { FilterTable::Machine().Unregister(TMadeEffect::classId); }
+
     void RegisterEffect()
     {
         RegisteredFilter row;
         row.classId = TMadeEffect::classId;
+        row.category = CLSID_VisualEffectCategory;
         row.create = [] { return std::make_shared<TMadeEffect>(); };
         FilterTable::Machine().Register(row);
-        Key.Open("Broken").Open("Properties").WriteString("classid", "nonsense");
-        Key.Open("Made").Open("Properties").WriteString("classid", GuidText(TMadeEffect::classId));
     }
 
     QTemporaryDir Folder;
@@ -100,6 +101,16 @@ TEST_F(Visual, SilenceLeavesLowBarsAndAFlatLine)
     effects.RenderVisual(Picture, Tone(0), {}, 0);
     EXPECT_EQ(std::count(Picture.GetScanLine(100), Picture.GetScanLine(101), qRgb(0, 0, 255)), 300);
     EXPECT_EQ(std::count(Picture.Bits(), Picture.Bits() + 300 * 200, qRgb(0, 0, 255)), 300);
+}
+
+TEST_F(Visual, AnEffectRegisteredMeanwhileIsThereOnce)
+{
+    TVisualizerManager effects(Identity);
+    RegisterEffect();
+    for (int i = 0; i < 2; i++) {
+        effects.TakeNewEffects();
+        EXPECT_EQ(effects.FillEffectList().size(), 2u);
+    }
 }
 
 TEST_F(Visual, APeakHoldsAndThenFallsEverFaster)

@@ -4,8 +4,6 @@
 #include "tests/builder/Played.h"
 #include "tests/filters/Probed.h"
 
-#include <random>
-
 namespace {
 
 const char* const source = "VTL AVI Source Filter";
@@ -29,7 +27,6 @@ TEST(BrokenFiles, AnAviPlaysAndSeeksWithoutItsIndex)
     } cases[] = { { "noindex.avi", ours, 1 }, { "short.avi", ours, 0.6 },
         { "other.avi", "-c:v libx264 -qp 4 -c:a libmp3lame", 1, false },
         { "plain.avi", "-c:v rawvideo -pix_fmt bgr24 -c:a pcm_s16le", 1, false } };
-    std::mt19937 random(1);
     for (const auto& [name, codecs, share, isOurs] : cases) {
         SCOPED_TRACE(name);
         const QByteArray whole = CountingFilm(codecs);
@@ -42,15 +39,8 @@ TEST(BrokenFiles, AnAviPlaysAndSeeksWithoutItsIndex)
         const auto all = played.pictures->Notes();
         EXPECT_NEAR(double(all.size()), 100 * share, 15);
         EXPECT_NEAR(double(played.graph.Duration()), double(all.size()) * second / 25, 0.3 * second);
-        for (int i = 0; isOurs && i < 30; i++) {
-            const Time target =
-                std::uniform_int_distribution(*all.front().start + second / 10, *all.back().start)(random);
-            ASSERT_TRUE(played.Seek(target) && played.pictures->Count() && played.sound->Count()) << target;
-            const auto due =
-                std::ranges::upper_bound(all, target, {}, [](const auto& note) { return *note.start; }) - 1;
-            ASSERT_EQ(played.pictures->Notes()[0].brightness, due->brightness) << target;
-            ASSERT_LE(std::abs(*played.sound->Notes()[0].start), 20 * millisecond) << target;
-        }
+        if (isOurs)
+            played.ExpectExactSeeks(30);
     }
 }
 

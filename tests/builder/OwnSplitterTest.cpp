@@ -4,8 +4,6 @@
 #include "tests/builder/Played.h"
 #include "tests/filters/Probed.h"
 
-#include <random>
-
 namespace {
 
 const char* const machine = "FFmpeg Splitter";
@@ -151,22 +149,12 @@ TEST(OwnSplitting, SeeksShowThePictureOfThatTimeWithItsSound)
         { "n.vob", "-c:v mpeg2video -bf 2 -c:a ac3" }, { "n.avi", "-c:v mpeg4 -c:a libmp3lame" },
         { "n.wmv", "-c:v wmv2 -c:a wmav2" }, { "n.flv", "-c:v flv -c:a libmp3lame" },
         { "n.ogv", "-c:v libtheora -q:v 10 -c:a libvorbis" }, { "n.rm", "-c:v rv20 -c:a ac3" } };
-    std::mt19937 random(1);
     for (const auto& [name, codecs] : films) {
         SCOPED_TRACE(name);
         Choices choices(ownChoices);
         Played played(choices, { Media(name, counting + codecs) });
         ASSERT_TRUE(played.Taker().startsWith("VTL") && played.ToEnd());
-        const auto all = played.pictures->Notes();
-        for (int i = 0; i < 200; i++) {
-            const Time target =
-                std::uniform_int_distribution(*all.front().start + second / 10, *all.back().start)(random);
-            ASSERT_TRUE(played.Seek(target) && played.pictures->Count() && played.sound->Count()) << target;
-            const auto due =
-                std::ranges::upper_bound(all, target, {}, [](const auto& note) { return *note.start; }) - 1;
-            ASSERT_EQ(played.pictures->Notes()[0].brightness, due->brightness) << target;
-            ASSERT_LE(std::abs(*played.sound->Notes()[0].start), 20 * millisecond) << target;
-        }
+        played.ExpectExactSeeks(100); // each picture
     }
 }
 

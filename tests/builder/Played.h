@@ -4,6 +4,9 @@
 #include "platform/filters/SplitterBase.h"
 #include "tests/builder/Tools.h"
 
+#include <numeric>
+#include <random>
+
 struct Played {
     // In its own time with `waits`, as people see it; else as fast as it can, also while it is paused.
     Played(Choices& choices, TGraphItem item, bool waits = false)
@@ -51,6 +54,27 @@ struct Played {
         (void)graph.Seek(to);
         (void)graph.Pause();
         return graph.Settle();
+    }
+
+    // Of all that came while it played to its end, the picture of that time comes first, with its sound. One seek for
+    // each of so many equal parts, back and forth.
+    void ExpectExactSeeks(int count)
+    {
+        const auto all = pictures->Notes();
+        const Time first = *all.front().start + second / 10, length = (*all.back().start - first) / count;
+        std::vector<int> parts(static_cast<size_t>(count));
+        std::iota(parts.begin(), parts.end(), 0);
+        std::mt19937 random(1);
+        std::ranges::shuffle(parts, random);
+        std::uniform_int_distribution within(Time(0), length);
+        for (const int part : parts) {
+            const Time target = first + part * length + within(random);
+            ASSERT_TRUE(Seek(target) && pictures->Count() && sound->Count()) << target;
+            const auto due =
+                std::ranges::upper_bound(all, target, {}, [](const auto& note) { return *note.start; }) - 1;
+            ASSERT_EQ(pictures->Notes()[0].brightness, due->brightness) << target;
+            ASSERT_LE(std::abs(*sound->Notes()[0].start), 20 * millisecond) << target;
+        }
     }
 
     FilterGraph graph;

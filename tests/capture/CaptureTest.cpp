@@ -210,6 +210,8 @@ TEST(Recorders, MusicsPictureGoesWithTheSoundThatIsHeard)
     const QString song = Media("tone.wav", "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)':d=60\"");
     for (const bool beginsPaused : { false, true }) {
         CaptureBench bench;
+        for (const char* side : { "WindowWidth", "WindowHeight" })
+            bench.Settings.OpenArea().WriteInteger(side, 160); // the encoder gives way to all others
         TVisualization visuals(bench.Player);
         TClipRecorder recorder(bench.Player);
         bench.PauseAt(song, 10 * second);

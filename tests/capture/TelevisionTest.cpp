@@ -5,6 +5,7 @@
 #include "capture/television/TelevisionJob.h"
 #include "core/texts/MessageTable.h"
 #include "engine/builder/BuildGraph.h"
+#include "platform/filters/MachineFilters.h"
 #include "tests/capture/Probes.h"
 #include "tests/capture/StandInDevices.h"
 #include "tests/engine/Bench.h"
@@ -24,7 +25,7 @@ struct TelevisionBench : Bench {
     bool Watches(const QString& device)
     {
         Opening->PlayEntry(device);
-        return Until([&] { return Player.Now.IsRunning || !Problems.isEmpty(); }, 20'000) && Problems.isEmpty();
+        return Until([&] { return Player.Now.IsRunning || !Problems.isEmpty(); }) && Problems.isEmpty();
     }
     int Channel() const { return Television.Find<IAMTuner>()->Channel(); }
     void Beats() { Player.Listeners.Tell(&::TPlayerListener::Heartbeat, true); }
@@ -101,7 +102,7 @@ TEST(Television, DigitsHoldAfterAWhileAndTheRecentChannelComesBack)
     bench.Television.TypeChannelDigit(1);
     bench.Beats();
     EXPECT_EQ(bench.Channel(), 7);
-    EXPECT_TRUE(bench.Until([&] { return bench.Beats(), bench.Channel() == 11; }, 3000));
+    EXPECT_TRUE(bench.Until([&] { return bench.Beats(), bench.Channel() == 11; }));
     bench.Television.TuneRecentChannel();
     EXPECT_EQ(bench.Channel(), 7);
     bench.Television.TuneRecentChannel();
@@ -203,6 +204,7 @@ TEST(Television, AnotherPartsGraphBecomesTheItem)
 {
     TelevisionBench bench;
     const auto graph = std::make_shared<FilterGraph>();
+    RegisterMachineFilters();
     BuildGraph(*graph, { Film("client.mkv", 5) }, { .Settings = &bench.Settings });
     const auto renderer = FindVideoRenderer(*graph);
     OutputPin* pin = InputsOf(*renderer).front()->Peer();

@@ -69,6 +69,20 @@ std::set<int> Chosen(TTransportDetectFilter& selector)
 
 } // namespace
 
+TEST(TransportTables, AProgrammeMovesWhenItsNewPlaceIsValid)
+{
+    constexpr uint8_t isValid = 1;
+    TTransportTables tables;
+    const auto mapAfter = [&tables](uint8_t version, uint8_t pid) {
+        const TBytes packet = Table(0, 0, { 0, 1, uint8_t(0xC0 | version), 0, 0, 0, 1, 0xE0, pid });
+        tables.Read(std::as_bytes(std::span(packet)));
+        return tables.Programmes().at(0).MapPid;
+    };
+    EXPECT_EQ(mapAfter(isValid, 0x10), 0x10);
+    EXPECT_EQ(mapAfter(2, 0x20), 0x10);
+    EXPECT_EQ(mapAfter(2 | isValid, 0x20), 0x20);
+}
+
 TEST(TransportDetect, BeginsWithAProgrammeThatEverybodyCanWatch)
 {
     TTransportDetectFilter selector;

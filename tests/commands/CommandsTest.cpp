@@ -77,6 +77,16 @@ TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
     EXPECT_EQ(held(Qt::Key_Escape), 0);
     EXPECT_EQ(held(Qt::Key_Return), 0);
     EXPECT_EQ(held(Qt::Key_Down), TextToShortCut(u"Down"));
+
+    // Those that Qt takes for new ones.
+    QObject dialog;
+    QKeyEvent release(QEvent::KeyRelease, Qt::Key_Escape, {}), press(QEvent::KeyPress, Qt::Key_Escape, {});
+    release.setTimestamp(5000);
+    QCoreApplication::sendEvent(&dialog, &release);
+    for (const auto& [time, keys] : { std::pair(5000, 0), std::pair(5001, int(EscKey)) }) {
+        press.setTimestamp(quint64(time));
+        EXPECT_EQ(ShortCutOf(press), keys);
+    }
 }
 
 TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)

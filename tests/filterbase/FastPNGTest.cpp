@@ -51,7 +51,7 @@ QByteArray Png(const QByteArray& header, const QByteArray& between, const QByteA
 {
     const QByteArray packed = Packed(rows);
     const qsizetype cut = packed.size() / 3;
-    return QByteArray(signature, 8) + header + between + Chunk("IDAT", packed.first(cut))
+    return QByteArray(signature, 8) + header + between + Chunk("IDAT", packed.first(cut)) + Chunk("IDAT", {})
         + Chunk("IDAT", packed.mid(cut)) + Chunk("IEND", {});
 }
 

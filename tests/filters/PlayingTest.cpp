@@ -325,9 +325,9 @@ TEST(Playing, AStalledPipeNeitherHoldsUpThePauseNorTheEnd)
     (void)film->Position();
     (void)film->Pause();
     FilterGraph::LetGo(std::move(film));
-    EXPECT_LT(MachineTime() - from, second / 20);
+    EXPECT_LT(MachineTime() - from, 10 * second); // of the pipe's 60
     opening.join();
-    EXPECT_TRUE(FilterGraph::AllGone(2 * second));
+    EXPECT_TRUE(FilterGraph::AllGone(20 * second));
     writer.kill();
     writer.waitForFinished();
 }

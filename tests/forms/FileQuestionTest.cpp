@@ -2,6 +2,9 @@
 #include "tests/FreshMachine.h"
 
 #include <QFileDialog>
+#include <QMessageBox>
+#include <QPointer>
+#include <QTimer>
 
 #include <future>
 
@@ -27,4 +30,21 @@ TEST_F(FileQuestion, AFolderThatHangsDoesNotKeepTheDialogAway)
     EXPECT_TRUE(Until([&] { return dialog.isVisible(); }));
     wakes.set_value();
     EXPECT_FALSE(Until([&] { return dialog.directory() != QDir::home(); }, 200)); // a person is at work in it by now
+}
+
+TEST_F(FileQuestion, OutlivesWhatTheToolkitAsksInsideIt)
+{
+    const QString taken = QDir::homePath() + "/taken.txt";
+    ASSERT_TRUE(WriteFile(taken, "x"));
+    const QPointer<QDialog> dialog =
+        &AskForFiles(nullptr, { .Kind = TFileQuestion::NewFile, .Start = taken }, [](const QStringList&) {});
+    ASSERT_TRUE(Until([&] { return dialog->isVisible(); }));
+    bool hasAsked = false;
+    QTimer::singleShot(100, dialog, [&] {
+        hasAsked = dialog->findChild<QMessageBox*>();
+        dialog->close();
+    });
+    dialog->accept(); // waits for the answer
+    EXPECT_TRUE(hasAsked);
+    EXPECT_TRUE(Until([&] { return !dialog; }));
 }

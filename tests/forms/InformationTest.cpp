@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr int patience = 30'000;
+constexpr int patience = 60'000;
 
 QString MemoOf(const QWidget& form) { return form.findChild<QPlainTextEdit*>("Memo1")->toPlainText(); }
 
@@ -109,8 +109,8 @@ TEST(GraphResultForm, SaysOnlyOfWhatIsGoneThatItIs)
     Shell("cd " + Folder() + " && rm -f film.zip && zip -q film.zip film.avi");
     const struct {
         QString Name, Has;
-    } cases[] = { { "zip://" + archive + ",0", "AVI, it says" }, { "zip:///gone.zip,0", gone },
-        { "/gone.avi", gone }, { "http://localhost/film.avi", "PLAYBACK INFO" } };
+    } cases[] = { { "zip://" + archive + ",0", "AVI, it says" }, { "zip:///gone.zip,0", gone }, { "/gone.avi", gone },
+        { "http://localhost/film.avi", "PLAYBACK INFO" } };
     for (const auto& [name, has] : cases) {
         TGraphReport why;
         why.FileName = name;

@@ -75,6 +75,7 @@ void TStorm::Step()
         stepping.start(10);
     } else if (sinceStart.elapsed() > seconds * 1000) {
         Tell("The end");
+        answering.stop(); // a player that lives on has a fault
         window->close();
     } else {
         if (const QString item = player->Now.IsRunning ? player->Now.FileName : QString(); item != playing)

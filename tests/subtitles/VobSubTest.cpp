@@ -220,6 +220,16 @@ TEST(VobSub, ReadsColors)
     EXPECT_EQ(track.Colors.Palette[0], 0xFFFFFFu);
 }
 
+TEST(VobSub, LettersKeepAnOutlineWithoutAPalette)
+{
+    const QByteArray unit = TMadeSubtitles().Unit(2, 1500);
+    TVobSubColors colors = TVobSubTrack::DefaultColors();
+    colors.Palette.fill(colors.Palette[0]); // as where both colours have an even number
+    TVobSubImage image;
+    ASSERT_TRUE(image.Decode({ reinterpret_cast<const uint8_t*>(unit.data()), size_t(unit.size()) }, colors));
+    EXPECT_NE(image.Picture.GetPixel(1, 1), image.Picture.GetPixel(2, 1));
+}
+
 TEST(VobSub, SurvivesDamage)
 {
     TMadeSubtitles made;

@@ -85,7 +85,8 @@ TEST(FileName, Patterns)
 TEST(CompareNatural, OrdersNamesAsPeopleDo)
 {
     const QStringList sorted { "0 intro", "1.avi", "01b.avi", "2.avi", "10.avi", "a2", "A10", "Show 9", "show 10 (2)",
-        "Show 10 (11)", "Show 10000000000000000000001", "Show x", "가2", "가10" };
+        "Show 10 (11)", "Show 10000000000000000000001", "Show x", "가2",
+        QString("가9").normalized(QString::NormalizationForm_D), "가10" }; // as a Mac writes it
     QStringList names = sorted;
     std::shuffle(names.begin(), names.end(), std::mt19937(7));
     std::sort(names.begin(), names.end(), [](auto& first, auto& second) { return CompareNatural(first, second) < 0; });

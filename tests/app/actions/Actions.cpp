@@ -11,7 +11,6 @@
 #include <complex>
 #include <numbers>
 
-constexpr int patience = 15'000; // ms; only a failure waits so long
 constexpr int tones[] = { 60, 200, 440, 1000, 3000, 6000, 12000 };
 
 // ---- scenes ---------------------------------------------------------------------------------------
@@ -45,13 +44,13 @@ void TTrial::Enter(TScene scene)
         for (const QString& name : list)
             QFile::copy(film, name);
         Player.Queue->Open({ .Names = list, .FirstToPlay = film });
-        EXPECT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.HasKeyFrames; }, patience));
+        EXPECT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.HasKeyFrames; }));
         Player.Playback->PausePlayback();
         Player.Playback->SeekTo(20 * second, { true, false });
     }
     if (scene == Film || scene == Still) {
-        const auto isShown = [&] { return Player.Renderers->PictureScreen->GetStats().shown > 0; };
-        EXPECT_TRUE(Until(isShown, patience));
+        const auto isShown = [&] { return HasSettled() && Player.Renderers->PictureScreen->GetStats().shown > 0; };
+        EXPECT_TRUE(Until(isShown));
     }
 }
 
@@ -97,7 +96,7 @@ void TTrial::Fire(const QString& names)
 void TTrial::Open(const QString& file)
 {
     Player.Queue->Open({ { file } });
-    EXPECT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.FileName == file; }, patience));
+    EXPECT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.FileName == file; }));
 }
 
 QWidget* TTrial::Shown(const QString& objectName) const
@@ -108,6 +107,8 @@ QWidget* TTrial::Shown(const QString& objectName) const
     }
     return nullptr;
 }
+
+bool TTrial::HasSettled() const { return !Player.Playback->Graph() || Player.Playback->Graph()->Settle(0); }
 
 QImage TTrial::Picture() const { return Player.Renderers->PictureScreen->Grab(); }
 
@@ -171,6 +172,7 @@ TDemand PictureChanges()
         trial.Player.Messages->ShowOsdMessage({});
         QImage was;
         const auto rests = [&] {
+            Until([&] { return trial.HasSettled(); });
             was = trial.Picture();
             return !Until([&] { return trial.Picture() != was; }, 250);
         };
@@ -187,9 +189,9 @@ TDemand SoundChanges()
     return [](TTrial& trial) -> TCheck {
         // What the preparation has set off must have reached the speakers.
         const double start = Position(trial);
-        Until([&] { return Position(trial) > start + 0.5; }, patience);
+        Until([&] { return Position(trial) > start + 0.5; });
         std::vector<double> was;
-        Until([&] { return !was.empty() || !(was = trial.Sound()).empty(); }, patience);
+        Until([&] { return !was.empty() || !(was = trial.Sound()).empty(); });
         EXPECT_FALSE(was.empty()) << "the sound isn't steady";
         const bool wasHeard = std::ranges::any_of(was, [](double strength) { return strength > 0; });
         return [&trial, was, wasHeard] {

@@ -37,6 +37,7 @@ public:
     void Open(const QString& file);  // and wait until it runs
     void Enter(TScene scene);
     QWidget* Shown(const QString& objectName) const; // a window that is open, or null
+    bool HasSettled() const;                         // the film has done what it was last told
     QImage Picture() const;                          // what a person sees of the film
     std::vector<double> Sound() const; // the strength of the scenes' tones, left then right; empty: not steady
     QString Outside() const;           // what "xdg-open" was given, and "power off"

@@ -26,7 +26,7 @@ void Load(TTrial& t, const QString& file, TCurrentSubtitles::TLoadMode mode)
 {
     const TCheck isSaid = Says(Texts::LoadCaptionFile)(t);
     t.Player.Subtitles->LoadSubtitleFile(file, mode);
-    EXPECT_TRUE(Until(isSaid, 15'000));
+    EXPECT_TRUE(Until(isSaid));
 }
 
 // Both languages show, and then these rows are clicked.

@@ -19,7 +19,7 @@ static void InOwnFolder(TTrial& trial)
     trial.Player.Options<TCaptureOptions>().CaptureFolder.Set(Out(trial));
     if (trial.Player.Now.IsPaused) { // the scene has just sought, and until its picture comes there is none to take
         const auto transform = Query<TVideoTransform>(trial.Player.Renderers->Transforms().Video);
-        EXPECT_TRUE(Until([&] { return transform->ShownPosition().value_or(0) > 19 * second; }, 15'000));
+        EXPECT_TRUE(Until([&] { return transform->ShownPosition().value_or(0) > 19 * second; }));
     }
 }
 

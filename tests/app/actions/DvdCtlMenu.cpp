@@ -22,7 +22,7 @@ DvdPlace Place(TTrial& t)
 void InMenu(TTrial& t)
 {
     t.Open(Table());
-    EXPECT_TRUE(Until([&] { return Place(t).Button == 1; }, 10'000));
+    EXPECT_TRUE(Until([&] { return Place(t).Button == 1; }));
 }
 
 // Title 1, some seconds in.
@@ -30,7 +30,7 @@ void InTitle(TTrial& t)
 {
     InMenu(t);
     FindDvd(t.Player)->PlayTitle(1, 2);
-    EXPECT_TRUE(Until([&] { return Place(t).Chapter == 2 && Place(t).Position > 4 * second; }, 10'000));
+    EXPECT_TRUE(Until([&] { return Place(t).Chapter == 2 && Place(t).Position > 4 * second; }));
 }
 
 void WithCaptions(TTrial& t)
@@ -51,7 +51,7 @@ void InCalledMenu(TTrial& t)
 {
     InTitle(t);
     t.Fire("R2");
-    EXPECT_TRUE(Until([&] { return Place(t).Domain == DvdPlace::Menu && Place(t).Button; }, 10'000));
+    EXPECT_TRUE(Until([&] { return Place(t).Domain == DvdPlace::Menu && Place(t).Button; }));
 }
 
 // The table of titles says how many angles each has: http://dvd.sourceforge.net/dvdinfo/ifo_vmg.html
@@ -67,7 +67,7 @@ void WithAngles(TTrial& t)
     }
     t.Open(copy + "/VIDEO_TS/VIDEO_TS.IFO");
     FindDvd(t.Player)->PlayTitle(1, 1);
-    EXPECT_TRUE(Until([&] { return Place(t).TitleNumber == 1; }, 10'000));
+    EXPECT_TRUE(Until([&] { return Place(t).TitleNumber == 1; }));
 }
 
 TDemand IsInMenu()
@@ -100,9 +100,10 @@ const TActions actions("DVDCtlMenu", [] {
         { "DVDFileMenu", Idle, Then(ChoosesFile(Table), IsInMenu()) },
         { "N1", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->ShowsSubpictures(); }), InTitle },
         { "CC1 DVDClosedCaptionCmd", Idle, ShowsCaptions(), WithCaptions },
-        { "DVD1/Korean", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->CurrentSound() == 1; }), InTitle },
+        { "DVD1/Korean N374", Idle, Becomes([](TTrial& t) { return FindDvd(t.Player)->CurrentSound() == 1; }),
+            InTitle },
         { "N262/2", Idle, Says("Angle 2"), WithAngles },
-        { "N261/English", Idle, Says("English"), InTitle },
+        { "N261/English N85", Idle, Says("English"), InTitle },
         { "N263/_DVDChapterMenu2_1", Idle, IsInChapter(2, 1), InTitle },
         { "ChapterP1", Idle, IsInChapter(1, 1), InTitle },
         { "ChapterN1", Idle, IsInChapter(1, 3), InTitle },
@@ -114,7 +115,7 @@ const TActions actions("DVDCtlMenu", [] {
         { "N1x4", Idle, Scans(-8), InTitle },
         { "N1xF1", Idle, Scans(1),
             [](TTrial& t) {
-                InTitle(t), t.Fire("N1xF2"), Until([&] { return FindDvd(t.Player)->ScanSpeed() == 2; }, 5000);
+                InTitle(t), t.Fire("N1xF2"), Until([&] { return FindDvd(t.Player)->ScanSpeed() == 2; });
             } },
         { "N1xF2 DVDPlayFasterCmd", Idle, Scans(2), InTitle },
         { "N1xF3", Idle, Scans(4), InTitle },

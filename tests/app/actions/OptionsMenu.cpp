@@ -70,7 +70,7 @@ void HasTwoSubtitles(TTrial& t)
         "-f lavfi -i color=s=320x240:r=5:d=60" + input("00:00:58,000 --> 00:00:59,000")
             + input("00:00:00,000 --> 00:00:59,000")
             + " -map 0 -map 1 -map 2 -c:v mjpeg -c:s srt -metadata:s:2 title=Signs"));
-    EXPECT_TRUE(Until([&] { return t.Player.Renderers->PictureScreen->GetStats().shown > 0; }, 15'000));
+    EXPECT_TRUE(Until([&] { return t.Player.Renderers->PictureScreen->GetStats().shown > 0; }));
 }
 
 void Served(TTrial& t) { Serve(t); }
@@ -139,5 +139,6 @@ static const TActions options("OptionsMenu", [] {
          }) },
         { "UpdateCheckMenu", Idle, Becomes(saysNewer), hasNewer },
         { "HelpMenu", Idle, CallsOutside("http://127.0.0.1"), Served },
+        { "HelpMenu", Idle, CallsOutside("Help.html"), [](TTrial&) { WriteOwn("Help/using.ko.md", "# Keys"); } },
     };
 });

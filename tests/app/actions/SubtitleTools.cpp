@@ -101,7 +101,7 @@ static const TActions actions("SubtitleTools", [] {
         QCoreApplication::sendEvent(&memo, &enter);
     };
     const auto opensFirst = [](TTrial& t) {
-        EXPECT_TRUE(Until([&] { return ControlOf<QAbstractButton>(t, "OpenButton").isEnabled(); }, 30'000));
+        EXPECT_TRUE(Until([&] { return ControlOf<QAbstractButton>(t, "OpenButton").isEnabled(); }));
         Press(t, "OpenButton");
     };
     const auto seeks = [](TTrial& t) { List(t).Activated(3); };

@@ -49,12 +49,11 @@ void RegisterRedEffect(TTrial& trial)
 {
     RegisteredFilter row;
     row.classId = NewGuid();
+    row.category = CLSID_VisualEffectCategory;
     row.create = [] { return std::make_shared<TRedEffect>(1, 1); };
     FilterTable::Machine().Register(row);
-    trial.Player.Settings->OpenIdentity()
-        .Open("Effects\\Red\\Properties")
-        .WriteString("classid", GuidText(row.classId));
     trial.Fire("N129");
+    FilterTable::Machine().Unregister(row.classId);
 }
 
 void WithAlbum(TTrial& trial, const QString& rows)

@@ -35,7 +35,7 @@ TDemand IsOn(int channel)
 void Plays(TTrial& t, QLatin1StringView device, int channel)
 {
     t.Player.Opening->PlayEntry(device);
-    EXPECT_TRUE(Until([&] { return Channel(t) >= 0; }, 20'000));
+    EXPECT_TRUE(Until([&] { return Channel(t) >= 0; }));
     t.Player.Television->TuneChannel(channel);
 }
 void Card(TTrial& t)

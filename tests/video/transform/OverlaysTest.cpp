@@ -194,6 +194,11 @@ TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
     EXPECT_EQ(screen->Grab().pixelColor(118, 58), Qt::yellow);
     EXPECT_EQ(screen->Grab().pixelColor(122, 62), Qt::black);
 
+    renderer.Presenter->SetDestinationPosition({ 160, 120, 160, 120 }); // as of a paused film's window
+    EXPECT_EQ(screen->Grab().pixelColor(101, 51), Qt::black);
+    EXPECT_EQ(screen->Grab().pixelColor(212, 147), Qt::yellow);
+    renderer.Presenter->SetDefaultDestinationPosition();
+
     renderer.LayTexts({}, picture, false);
     renderer.PictureComes(0, MachineTime() + 60 * second);
     renderer.Reset(); // and with it what was to take the text away
