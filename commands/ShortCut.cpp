@@ -2,6 +2,7 @@
 
 #include "platform/window/Keyboard.h"
 
+#include <QCoreApplication>
 #include <QKeyEvent>
 
 #include <vector>
@@ -106,6 +107,27 @@ TShortCut NumberOf(int qtKey, bool isOnKeypad)
     return isOnKeypad ? NumberOf(qtKey, false) : 0;
 }
 
+// In whichever window: the first of the two may still have been for a dialog.
+class TReleases : public QObject {
+public:
+    static inline quint64 Last = 0; // by the window system's clock, in ms
+
+    explicit TReleases(QObject* application)
+        : QObject(application)
+    {
+        application->installEventFilter(this);
+    }
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::KeyRelease)
+            Last = static_cast<QKeyEvent*>(event)->timestamp();
+        return false;
+    }
+};
+
+void NoteReleases() { new TReleases(qApp); }
+Q_COREAPP_STARTUP_FUNCTION(NoteReleases)
+
 } // namespace
 
 TShortCut TextToShortCut(QStringView text)
@@ -151,16 +173,11 @@ std::optional<QKeyCombination> CombinationOf(TShortCut shortCut)
     return QKeyCombination(held, Qt::Key(key->QtKey));
 }
 
-// Who closes a dialog with Esc or Enter and holds it a moment too long doesn't mean the window behind. Qt doesn't mark
-// every repetition, so what follows one at once is another.
+// A key that is held is released and pressed again at one time. Qt knows that for a repetition, but not where the
+// second event comes a little later than the first.
 static bool IsRepetition(const QKeyEvent& event)
 {
-    constexpr quint64 longestGap = 200; // ms
-    static quint64 last = 0;
-    if (!event.isAutoRepeat() && (event.timestamp() == 0 || event.timestamp() - last > longestGap))
-        return false;
-    last = event.timestamp();
-    return true;
+    return event.isAutoRepeat() || (event.timestamp() != 0 && event.timestamp() == TReleases::Last);
 }
 
 TShortCut ShortCutOf(const QKeyEvent& event)
@@ -169,7 +186,7 @@ TShortCut ShortCutOf(const QKeyEvent& event)
     if (!shortCut || event.modifiers().testFlag(Qt::MetaModifier))
         return 0;
     if ((shortCut == EscKey || shortCut == EnterKey) && IsRepetition(event))
-        return 0;
+        return 0; // who closes a dialog and holds the key a moment too long doesn't mean the window behind
     for (const TModifier& modifier : modifiers) {
         if (event.modifiers().testFlag(modifier.Held))
             shortCut |= modifier.Bit;

@@ -19,6 +19,7 @@
 #include "prefs/own/ConfigSpeechForm.h"
 #include "prefs/own/ConfigUserFilterForm.h"
 #include "prefs/own/ConfigVisPlugInsForm.h"
+#include "prefs/own/ConfigVisualForm.h"
 #include "prefs/own/ExtCodecForm.h"
 #include "prefs/pages/capture/Capture.h"
 #include "prefs/pages/filters/AudioCodecProp.h"
@@ -163,7 +164,7 @@ constexpr TPage pages[] = {
     { leaf, "ConfigSpeakersForm", "스피커", Rows::speakers, Make<TBaseConfigForm> },
     { leaf, "ConfigSoundFormatForm", "출력 형식", Rows::soundFormat, Make<TBaseConfigForm> },
     { leaf, "ConfigAudioPlugInForm", "음성 플러그인", Rows::soundPlugIns, Make<TConfigAudioPlugInForm> },
-    { leaf, "ConfigVisualForm", "시각화", Rows::visual, Make<TBaseConfigForm> },
+    { leaf, "ConfigVisualForm", "시각화", Rows::visual, Make<TConfigVisualForm> },
     { leaf, "ConfigVisPlugInsForm", "시각화 플러그인", Rows::visPlugIns, Make<TConfigVisPlugInsForm> },
     { leaf, "ConfigSlideShowForm", "슬라이드 쇼", Rows::slideShow, Make<TConfigSlideShowForm> },
 

@@ -13,7 +13,7 @@ constexpr int16_t ClipInt16(int64_t value) { return int16_t(std::clamp<int64_t>(
 constexpr int ClipInt24(int64_t value) { return int(std::clamp<int64_t>(value, -8388608, 8388607)); }
 constexpr int ClipInt32(int64_t value) { return int(std::clamp<int64_t>(value, -2147483647, 2147483647)); }
 constexpr int ClipWord(int64_t value) { return int(std::clamp<int64_t>(value, 0, 65535)); }
-constexpr float ClipFloat(float value) { return std::clamp(value, -1.0f, 1.0f); }
+constexpr double ClipFloat(double value) { return std::clamp(value, -1.0, 1.0); }
 
 constexpr int SignExtendInt24(uint32_t packed) { return int32_t(packed << 8) >> 8; }
 constexpr void WriteInt24(int value, uint8_t* to)

@@ -34,7 +34,7 @@ void TDCCompressor::Process(TSoundBlock& block)
                 gain += (std::pow(float(threshold / level), slope) - gain) * attack;
             else
                 gain += (1 - gain) * decay;
-            sample.Round(std::clamp(x * makeUp * gain, -1.0, 1.0) * Sample::FullScale);
+            sample.Round(ClipFloat(x * makeUp * gain) * Sample::FullScale);
         }
     });
     Settle(gain);

@@ -31,8 +31,7 @@ void AddTypes(const QString& fileName, TAudioEncoderArray& found)
     const TPlugInTrial trial(fileName);
     for (int index = 0; index < mostTypes; index++) {
         char description[VTL_TITLE_SIZE] = {};
-        data.Type = getType(index, description);
-        if (data.Type == 0)
+        if (!CallPlugIn([&] { data.Type = getType(index, description); }) || data.Type == 0)
             break;
         data.Description = QString::fromUtf8(description, qsizetype(strnlen(description, sizeof description)));
         found.push_back(data);
@@ -72,7 +71,11 @@ VTLWindow TEncoderData::MakeSettings(VTLWindow parent) const
     if (!ConfigAudio3)
         return 0;
     KeepLoaded(Library);
-    return ConfigAudio3(parent, Library.Handle(), Type, NativeName(AudioEncoderSettingsFile()).constData());
+    VTLWindow made = 0;
+    CallPlugIn([&] {
+        made = ConfigAudio3(parent, Library.Handle(), Type, NativeName(AudioEncoderSettingsFile()).constData());
+    });
+    return made;
 }
 
 // ---- encoding -------------------------------------------------------------------------------------
@@ -82,22 +85,26 @@ TPlugInEncoding::TPlugInEncoding(const TEncoderData& chosen, int channels, int s
     , encoded(mostEncoded)
 {
     uint32_t type = data.Type;
-    encoder = data.CreateAudio3(
-        channels, sampleRate, 16, FourCC("PCM "), &type, NativeName(AudioEncoderSettingsFile()).constData());
+    CallPlugIn([&] {
+        encoder = data.CreateAudio3(
+            channels, sampleRate, 16, FourCC("PCM "), &type, NativeName(AudioEncoderSettingsFile()).constData());
+    });
 }
 
 TPlugInEncoding::~TPlugInEncoding()
 {
     if (encoder && encoder->table->Release)
-        encoder->table->Release(encoder);
+        CallPlugIn([this] { encoder->table->Release(encoder); });
 }
 
 TPlugInEncoding::TStep TPlugInEncoding::EncodeBlock(std::span<const std::byte> samples, const TWrite& write)
 {
-    int32_t taken = 0;
-    const int32_t count = encoder->table->Encode(
-        encoder, position, samples.data(), int32_t(samples.size()), &taken, encoded.data(), int32_t(encoded.size()));
-    if (count < 0 || size_t(count) > encoded.size() || taken < 0 || size_t(taken) > samples.size())
+    int32_t taken = 0, count = 0;
+    const bool isDone = CallPlugIn([&] {
+        count = encoder->table->Encode(encoder, position, samples.data(), int32_t(samples.size()), &taken,
+            encoded.data(), int32_t(encoded.size()));
+    });
+    if (!isDone || count < 0 || size_t(count) > encoded.size() || taken < 0 || size_t(taken) > samples.size())
         return { true };
     position += count;
     const bool isWritten = count == 0 || write(std::span(encoded).first(size_t(count)));
@@ -142,5 +149,5 @@ bool TPlugInEncoding::EncodeRest(const TWrite& write)
 void TPlugInEncoding::Finish(const QString& fileName)
 {
     if (data.FinishAudio3)
-        data.FinishAudio3(NativeName(fileName).constData(), encoder);
+        CallPlugIn([&] { data.FinishAudio3(NativeName(fileName).constData(), encoder); });
 }

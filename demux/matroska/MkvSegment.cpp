@@ -3,6 +3,7 @@
 #include "demux/Unpacking.h"
 #include "demux/matroska/Ebml.h"
 #include "demux/matroska/MkvCodecs.h"
+#include "platform/filters/SubtitlePackets.h"
 #include "platform/text/CodePage.h"
 
 namespace {
@@ -251,12 +252,6 @@ void ReadCuePoint(TElement point, int64_t segmentStart, std::vector<TMkvCueEntry
 
 constexpr uint32_t attachedFileId = 0x61A7, fileNameId = 0x466E, fileMediaTypeId = 0x4660, fileDataId = 0x465C;
 
-bool IsFont(const QByteArray& name, const QByteArray& type)
-{
-    return type.contains("font") || type.contains("opentype") || name.endsWith(".ttf") || name.endsWith(".otf")
-        || name.endsWith(".ttc");
-}
-
 void ReadAttachedFile(TElement file, TMkvSegment& segment)
 {
     QByteArray name, type;
@@ -272,7 +267,7 @@ void ReadAttachedFile(TElement file, TMkvSegment& segment)
     }
     if (type.startsWith("image/"))
         throw EHandOver("a cover picture");
-    if (IsFont(name.toLower(), type) && !data.isEmpty())
+    if (IsFontFile(name, type) && !data.isEmpty())
         segment.Fonts.push_back({ name, data.toByteArray() });
 }
 

@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr TMessageArray pinDirection { "PinDirection", "[입력]", "[출력]" };
-
 QStringList Heading(const QString& title)
 {
     const QString rule(41, u'=');
@@ -165,7 +163,7 @@ void TAdvFilterInfoForm::ShowModule(Filter& filter)
 void TAdvFilterInfoForm::FillPinList(Filter& filter)
 {
     for (const Pin* pin : filter.Pins())
-        pins->addItem(pinDirection[pin->IsOutput()].Text() + ' ' + pin->name);
+        pins->addItem((pin->IsOutput() ? Texts::OutputPinInfo : Texts::InputPinInfo).Text() + ' ' + pin->name);
 }
 
 void TAdvFilterInfoForm::ShowPin()

@@ -38,7 +38,7 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
         { "TntButton2", "윈엠프 정보(&W)", Stay,
             [this] { TInputPlugIns::Current()->ShowWinampFileInfoBox(shown, VTLWindow(winId())); } },
         { "TntButton1", "닫기(&C)", Cancel },
-        { "TntButton3", "복사(&C)", Stay, [this] { QGuiApplication::clipboard()->setText(TreeText()); } },
+        { "TntButton3", "복사(&O)", Stay, [this] { QGuiApplication::clipboard()->setText(TreeText()); } },
     });
     MoveButtonsLeft(*this, { "TntButton3" });
     Button("TntButton1").setDefault(true);

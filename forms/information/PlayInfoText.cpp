@@ -8,6 +8,7 @@
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
 #include "engine/renderers/RendererSetup.h"
+#include "engine/visual/Visualization.h"
 #include "filterbase/graph/GraphTools.h"
 #include "filterbase/graph/MediaTypes.h"
 #include "forms/information/MediaTypeDump.h"
@@ -127,11 +128,11 @@ TChainInfo CollectAudioChainInfo(const TPlayer& player, const FilterGraph& graph
     return info;
 }
 
-void AddFilters(TLines& lines, const FilterGraph& graph)
+void AddFilters(TLines& lines, const TMessage& title, const FilterGraph& graph)
 {
     const auto filters = ListGraphFilters(graph, true);
     if (!filters.empty())
-        lines.Section(Texts::APIPrimaryStr);
+        lines.Section(title);
     int number = 0;
     for (auto each = filters.rbegin(); each != filters.rend(); ++each) {
         // An address loses its password before it is cut, while that can still be told from the rest.
@@ -312,8 +313,10 @@ TPlayInfo GetPlayInfoText(const TPlayer& player)
     if (const auto& graph = player.Playback->Graph()) {
         info.Video = CollectVideoChainInfo(player, *graph);
         info.Audio = CollectAudioChainInfo(player, *graph);
-        AddFilters(lines, *graph);
+        AddFilters(lines, Texts::APIPrimaryStr, *graph);
     }
+    if (const auto graph = player.Visuals ? player.Visuals->SecondGraph() : nullptr)
+        AddFilters(lines, Texts::APIAlterStr, *graph);
     AddChains(lines, player, info);
     AddBasicVideoEffects(lines, player.Options<TVideoFilterSettings>());
     AddAdvancedVideoEffects(lines, player, player.Options<TVideoFilterSettings>());

@@ -87,6 +87,7 @@ TCaptionSearchForm::TCaptionSearchForm(TPlayer& player)
     pages->setCurrentIndex(player.Settings->OpenArea().ReadOptionInteger("CapSearchPageNum", 0));
     Rows().addWidget(pages);
     Buttons({ { "CancelButton", "닫기(&C)", Cancel } });
+    Button("CancelButton").setAutoDefault(false); // Enter in a field searches, or does nothing
     Button("CancelButton").setDefault(false);
     const auto chooseDefault = [this] { Button("SearchButton").setDefault(pages->currentIndex() == 0); };
     connect(pages, &QTabWidget::currentChanged, this, chooseDefault);

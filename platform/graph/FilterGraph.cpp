@@ -157,6 +157,7 @@ bool FilterGraph::Settle(Time atMost)
 
 Result FilterGraph::Run()
 {
+    (void)Duration(); // who asks while the filters start gets this answer
     wantedState = State::Running;
     Give({ [this] { DoPause(); } }); // the clock starts once the renderers are ready
     return S_OK;
@@ -164,6 +165,7 @@ Result FilterGraph::Run()
 
 Result FilterGraph::Pause()
 {
+    (void)Duration();
     wantedState = State::Paused;
     Give({ [this] {
         HoldClock();

@@ -131,7 +131,9 @@ HotKeys::HotKeys(const std::vector<QKeyCombination>& keys, std::function<void(si
         return;
     constexpr unsigned capsLock = LockMask, numLock = Mod2Mask;
     const Layout layout(display);
-    const auto onError = XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+    static bool isRefused;
+    isRefused = false;
+    const auto onError = XSetErrorHandler([](Display*, XErrorEvent*) { return int(isRefused = true); });
     for (const QKeyCombination key : keys) {
         const auto [code, mask] = grab->Keys.emplace_back(layout.CodeOf(key), MaskOf(key.keyboardModifiers()));
         for (const unsigned locks : { 0u, capsLock, numLock, capsLock | numLock }) {
@@ -142,6 +144,7 @@ HotKeys::HotKeys(const std::vector<QKeyCombination>& keys, std::function<void(si
     }
     XSync(display, False);
     XSetErrorHandler(onError);
+    hasAll = !isRefused;
 
     grab->News = std::make_unique<QSocketNotifier>(ConnectionNumber(display), QSocketNotifier::Read);
     QObject::connect(grab->News.get(), &QSocketNotifier::activated, [this, display, pressed] {

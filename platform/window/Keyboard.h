@@ -21,9 +21,12 @@ public:
     HotKeys(const std::vector<QKeyCombination>& keys, std::function<void(size_t index)> pressed);
     ~HotKeys();
 
+    bool HasAll() const { return hasAll; } // false: another program holds one
+
 private:
     struct Grab;
     std::unique_ptr<Grab> grab;
+    bool hasAll = true;
 };
 
 // For whichever window has the keys or the mouse. What is pressed is released too.

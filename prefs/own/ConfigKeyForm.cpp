@@ -7,6 +7,7 @@
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/window/Keyboard.h"
 #include "plugins/PlugIns.h"
 #include "plugins/remote/RemoteControls.h"
 #include "prefs/Effects.h"
@@ -30,7 +31,6 @@ constexpr TMessage takenQuestion { "CfgKeyTakenMsg", "%s 키는 \"%s\"에서 사
 constexpr TMessage takenButton { "CfgButtonTakenMsg", "이 단추는 \"%s\"에서 사용 중입니다. 가져올까요?" };
 constexpr TMessage fixedKey { "CfgKeyFixedMsg", "%s 키는 \"%s\"에서 사용 중이며 바꿀 수 없습니다." };
 constexpr TMessage reservedKey { "CfgKeyReservedMsg", "%s 키의 동작은 \"키와 마우스\" 페이지에서 정합니다." };
-constexpr TMessage setNamePrompt { "CfgKeySetNameMsg", "단축키 모음의 이름:" };
 constexpr TMessage deleteQuestion { "CfgDeleteKeySetMsg", "\"%s\" 단축키 모음을 지울까요?" };
 constexpr TMessage notSaved { "CfgKeysNotSavedMsg", "단축키를 저장할 수 없습니다.\n%s" };
 
@@ -39,6 +39,14 @@ enum { ActionColumn, KeyColumn };
 QString PlainCaption(const TMenuNode& row) { return WithoutAccessMarks(CaptionOf(row)); }
 
 TSettingsKey HotKeyList(const TPlayer& player) { return player.Settings->OpenArea().Open("GlobalHotkeyList"); }
+
+// By another program. What the player holds itself may change its row.
+bool IsTaken(const TSettingsKey& hotKeys, TShortCut key)
+{
+    const auto plain = CombinationOf(key);
+    const auto isIts = [&](const QString& row) { return hotKeys.ReadInteger(row) == key; };
+    return plain && std::ranges::none_of(hotKeys.GetValueNames(), isIts) && !HotKeys({ *plain }, {}).HasAll();
+}
 
 } // namespace
 
@@ -184,8 +192,8 @@ TConfigKeyForm::TConfigKeyForm(TPlayer& player, TPageRows rows)
     auto* line = new QHBoxLayout;
     line->addWidget(sets, 1);
     AddButton(*line, "NewButton", "새로...", [this] {
-        InputQueryWide(
-            this, window()->windowTitle(), setNamePrompt, {}, [this](const QString& name) { MakeSet(name.trimmed()); });
+        InputQueryWide(this, window()->windowTitle(), Texts::KeyInputNameMsg, {},
+            [this](const QString& name) { MakeSet(name.trimmed()); });
     });
     deleteButton = &AddButton(*line, "DeleteButton", "지우기", [this] {
         WideMessageDlg(deleteQuestion.With(sets->currentText()), ConfirmMessage, YesButton | NoButton,
@@ -370,13 +378,17 @@ TShortCut TConfigHotKeyForm::KeyOf(const TMenuNode& row) const
 
 void TConfigHotKeyForm::StoreKeys(const TKeys& keys)
 {
+    const TSettingsKey list = HotKeyList(player);
+    const bool isTaken = std::ranges::any_of(keys, [&](const auto& each) { return IsTaken(list, each.second); });
     for (const auto& [row, key] : keys) {
         if (key)
-            HotKeyList(player).WriteInteger(row, key);
+            list.WriteInteger(row, key);
         else
-            HotKeyList(player).DeleteValue(row);
+            list.DeleteValue(row);
     }
     Rows::TellParts(player);
+    if (isTaken) // it is stored all the same, since the other program may end
+        WideMessageDlg(Texts::GlobalHotkeyISExist, WarningMessage);
 }
 
 void TConfigHotKeyForm::RestoreDefaults()

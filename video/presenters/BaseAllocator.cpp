@@ -68,6 +68,20 @@ void TBaseAllocator::SetDestinationPosition(QRect place)
 {
     if (const auto shown = CurrentScreen())
         shown->SetPlace(place);
+    PictureMoved();
+}
+
+void TBaseAllocator::PictureMoved()
+{
+    std::lock_guard hold(callbackLock);
+    if (movedCallback)
+        movedCallback();
+}
+
+void TBaseAllocator::SetMovedCallback(std::function<void()> callback)
+{
+    std::lock_guard hold(callbackLock);
+    movedCallback = std::move(callback);
 }
 
 void TBaseAllocator::put_BorderColor(uint32_t color)

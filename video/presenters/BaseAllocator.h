@@ -38,6 +38,7 @@ public:
     QRect GetDestinationPosition() const; // of the picture, in those units; it may reach beyond the panel
     void SetDestinationPosition(QRect place);
     void SetDefaultDestinationPosition() { SetDestinationPosition({}); }
+    void PictureMoved(); // after the screen was given another place for it: what the renderer lays over it follows
     void put_BorderColor(uint32_t color); // red in the lowest byte
 
     // ---- layers: 2 lies lowest, each caption layer beneath the OSD layer of its index. OSD 0 holds messages, 1 the
@@ -102,6 +103,7 @@ public:
     void SetScreen(std::shared_ptr<Screen> screen); // null: it takes its layers off and lets go
     void SetType(const MediaType& type);
     virtual void PictureComes(Time position, Time due);
+    void SetMovedCallback(std::function<void()> callback); // returns when the old one has
 
 protected:
     TBaseAllocator() = default;
@@ -136,4 +138,5 @@ private:
 
     std::mutex callbackLock; // held during the call
     TPictureCallback pictureCallback;
+    std::function<void()> movedCallback;
 };

@@ -12,7 +12,13 @@ TPresentingRenderer::TPresentingRenderer(const Guid& classId, std::shared_ptr<TB
     : Presenter(std::move(presenter))
     , classId(classId)
 {
+    Presenter->SetMovedCallback([this] {
+        std::lock_guard hold(textLock);
+        PutTexts(Screen::atOnce);
+    });
 }
+
+TPresentingRenderer::~TPresentingRenderer() { Presenter->SetMovedCallback({}); }
 
 void TPresentingRenderer::SetScreen(std::shared_ptr<Screen> screen)
 {

@@ -13,6 +13,7 @@ inline constexpr Guid CLSID_EnhancedVideoRenderer = "{FA10746C-9B63-4B6C-BC49-FC
 class TPresentingRenderer : public PictureRenderer, public ITextLayer {
 public:
     TPresentingRenderer(const Guid& classId, std::shared_ptr<TBaseAllocator> presenter);
+    ~TPresentingRenderer() override;
 
     const std::shared_ptr<TBaseAllocator> Presenter;
 
