@@ -2,6 +2,7 @@
 
 #include "capture/CaptureFiles.h"
 #include "core/texts/MessageTable.h"
+#include "engine/MediaLibraries.h"
 #include "engine/UrlHistory.h"
 #include "engine/builder/BuildGraph.h"
 #include "engine/builder/Sources.h"
@@ -60,6 +61,7 @@ bool CopySource(const QString& source, const QString& target, const TFilterConte
 {
     if (AreOneFile(source, target))
         throw ECaptureFailure::OfFile(target, isItself);
+    LoadMediaLibraries(); // perhaps nothing has played yet
     FilterGraph graph;
     const std::stop_callback interrupt(context.Stop, [&graph] { graph.Interrupt(); });
     IAsyncReader* reader = OpenReader(graph, source, context);

@@ -192,7 +192,8 @@ Time TPlayback::PlayedEnd() const
 
 void TPlayback::CheckSkippedEnd()
 {
-    const Time end = graph && !player.Now.IsOpening && !IgnoresEnds ? PlayedEnd() : 0;
+    const bool isReplaced = player.Now.IsOpening || player.Opening->IsUnderWay();
+    const Time end = graph && !isReplaced && !IgnoresEnds ? PlayedEnd() : 0;
     if (end <= 0)
         return;
     if (const Time left = end - GetMediaPosition(); left > 0) {

@@ -269,11 +269,15 @@ void DvdNavigator::Finish(const Event& event)
         return;
     }
     constexpr Time lastPicture = 100 * millisecond; // while it is seen, the film has ended already
-    Mark end { runningEnd, { .Domain = DvdPlace::End }, nullptr };
+    Mark end { runningEnd, { .Domain = DvdPlace::End, .HasBegun = true }, nullptr };
     if (onlyTitle > 0) { // whoever asks sees that it was played to its end
         const DvdTitle& title = contents->Titles[size_t(onlyTitle) - 1];
-        end = { runningEnd - lastPicture, { DvdPlace::Title, onlyTitle, int(title.Chapters.size()), title.Length },
-            nullptr };
+        end.Start -= lastPicture;
+        end.Place = { .Domain = DvdPlace::Title,
+            .TitleNumber = onlyTitle,
+            .Chapter = int(title.Chapters.size()),
+            .Position = title.Length,
+            .HasBegun = true };
     }
     std::lock_guard hold(placeLock);
     marks.push_back(std::move(end));

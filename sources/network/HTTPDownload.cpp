@@ -44,11 +44,13 @@ bool THTTPDownload::TakePart(int64_t position)
     return true;
 }
 
-// What was there before the connection broke comes once more.
+// What was there before the connection broke comes once more. A server may also answer with all of a file because all
+// was asked for, and say that it has parts: then others find their way in it sooner.
 bool THTTPDownload::TakeWhole(int64_t position)
 {
     const int64_t length = client.Answer().ContentLength().value_or(0);
-    if (length <= 0 || (Size > 0 && length != Size))
+    const bool mayHaveParts = client.Answer().Header("Accept-Ranges").toLower().startsWith("bytes");
+    if (length <= 0 || mayHaveParts || (Size > 0 && (HasParts || length != Size)))
         return false;
     Size = length;
     HasParts = false;

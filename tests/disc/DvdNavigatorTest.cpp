@@ -71,6 +71,17 @@ TEST(DvdNavigator, MenusLeadToTitlesAndTitlesBackToMenus)
     EXPECT_EQ(dvd.disc->Place().Chapter, 2);
 }
 
+// Else the keys would wait for its menu.
+TEST(DvdNavigator, ATitleAloneHasBegunAlsoAtItsEnd)
+{
+    DvdRecording dvd;
+    ASSERT_TRUE(dvd.disc->PlayAlone(2));
+    ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 150));
+    dvd.disc->SeekTo(7 * second);
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Position >= dvd.disc->Contents().Titles[1].Length; }));
+    EXPECT_TRUE(dvd.disc->Place().HasBegun);
+}
+
 TEST(DvdNavigator, ASeekShowsTheAskedForPicture)
 {
     DvdRecording dvd;

@@ -285,10 +285,12 @@ TOverlayScene TVideoTransform::LayOver(const TOverlayScene& scene, const TFrameP
     if (!layer)
         return drawn;
     TCaptionPicture laid;
-    if (std::lock_guard hold(lock);
-        std::ranges::none_of(maker->Watchers, [](const auto& watch) { return bool(watch); }))
-        laid = std::exchange(drawn.Info, {}); // else a grabbed picture has it
-    std::ranges::move(std::exchange(drawn.Texts, {}), std::back_inserter(laid));
+    if (!plan.Settings.ScreenReverse) { // which turns them, too
+        if (std::lock_guard hold(lock);
+            std::ranges::none_of(maker->Watchers, [](const auto& watch) { return bool(watch); }))
+            laid = std::exchange(drawn.Info, {}); // else a grabbed picture has it
+        std::ranges::move(std::exchange(drawn.Texts, {}), std::back_inserter(laid));
+    }
     layer->LayTexts(std::move(laid), plan.Geometry.Output, atOnce);
     return drawn;
 }

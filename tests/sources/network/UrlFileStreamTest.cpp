@@ -93,6 +93,12 @@ TEST(UrlFileStream, LeavesToOthersWhatItCantRead)
              QString("http://127.0.0.1:1/film"), QString("https://127.0.0.1/film"), QString("/etc/passwd") })
         EXPECT_FALSE(TUrlFileStream().Open(address)) << address.toStdString();
     EXPECT_EQ(leadsAway.Connections(), 1);
+
+    SmallServer hasParts([](const SmallConnection& client) { // but gives all at once to whoever asks for all
+        client.ReadHead();
+        client.Send("HTTP/1.1 200 OK\r\nAccept-Ranges: bytes\r\nContent-Length: 1000\r\n\r\n" + Noise(1000));
+    });
+    EXPECT_FALSE(TUrlFileStream().Open(hasParts.Address("http", "film"), {}, true));
 }
 
 // The connection breaks on the way, and the end is wanted first.

@@ -243,3 +243,17 @@ TEST(TextLayer, TheInformationIsSeenAndGrabbedButCostsNoCopyOfThePicture)
     EXPECT_TRUE(rig.Transform->GrabShown(true, look));
     EXPECT_EQ(grabbed, 235);
 }
+
+TEST(TextLayer, TheInformationStandsOnItsHeadWithTheOutput)
+{
+    Rig rig;
+    ShowBlackStill(rig);
+    rig.Transform->Overlays().SetInfoPicture({ { Filled({ 16, 16 }, Qt::white), {} } });
+    ASSERT_TRUE(Rig::Until([&] { return rig.Shows->Grab().pixelColor(4, 4) == Qt::white; }));
+    rig.Filters.ScreenReverse.Use(true);
+    rig.Transform->RedrawFrame();
+    EXPECT_TRUE(Rig::Until([&] {
+        const QImage seen = rig.Shows->Grab();
+        return qGray(seen.pixel(4, 4)) < 20 && qGray(seen.pixel(4, seen.height() - 5)) > 235;
+    }));
+}
