@@ -31,7 +31,7 @@ def rows(printed):
         elif columns and all(map(is_number, fields[1:])):
             named = columns[-1].partition("/")[2]
             peer = named if named in columns else columns[-2]
-            values = dict(zip(columns, fields[1:]))
+            values = dict(zip(columns, fields[-len(columns):]))
             what = ", ".join(part for part in [section, fields[0], unit] if part)
             yield what, values["ours"], values.get(peer, ""), peer, values.get(columns[-1], "")
 

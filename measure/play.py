@@ -9,6 +9,7 @@ from desk import Desk, end
 
 SECONDS = 20
 SEEK = 5       # seconds that an arrow key goes on
+SEEKS = 3      # one after the other
 LEVELS = 7     # SEEK is no multiple of it at 30 or 60 pictures a second
 WINDOW = "1122x631" # the picture of a film in our window on a screen of 1280 x 720; the peers get the same
 FILMS = {      # name: [size, pictures a second, codec]
@@ -100,13 +101,16 @@ def play(command, path, desk, screen, rate, exact=True):
         time.sleep(1)
         key = lambda name: subprocess.run(["xdotool", "key", name], env=desk.env, check=False)
         key("space")
-        time.sleep(0.7)
-        before = screen.level()
-        asked = time.monotonic()
-        key("Right")
-        wanted = (before + SEEK * rate) % LEVELS # a key frame may be seen on the way
-        came = screen.wait_for(lambda level: level == wanted if exact else level not in (None, before), 5)
-        if came: found["seek, s"] = came - asked
+        waits = []
+        for _ in range(SEEKS):
+            time.sleep(0.7)
+            before = screen.level()
+            asked = time.monotonic()
+            key("Right")
+            wanted = (before + SEEK * rate) % LEVELS # a key frame may be seen on the way
+            came = screen.wait_for(lambda level: level == wanted if exact else level not in (None, before), 5)
+            if came: waits.append(came - asked)
+        if waits: found["seek, s"] = statistics.median(waits)
     end(player)
     return found
 

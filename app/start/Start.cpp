@@ -3,7 +3,6 @@
 #include "app/MainForm.h"
 #include "app/desktop/Priority.h"
 #include "app/start/FirstSettings.h"
-#include "app/start/FreshMemory.h"
 #include "app/start/Instance.h"
 #include "app/start/Profile.h"
 #include "app/start/StartOptions.h"
@@ -125,7 +124,6 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
 
 int StartPlayer(int argc, char** argv)
 {
-    TakeLargePages();
     const QList<QByteArray> arguments(argv + std::min(argc, 1), argv + argc);
     const TCommandLine line = TCommandLine::Parse(arguments, CurrentFolder());
 
