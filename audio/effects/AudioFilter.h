@@ -29,6 +29,7 @@ public:
 
     double HeldFrames() const;                                       // of the output, that the stretcher still owes
     int GetGainPercent() const { return autoGain.GetGainPercent(); } // on any thread
+    void SetGainPercent(int gain) { autoGain.SetGainPercent(gain); }
 
 private:
     class TStages;

@@ -5,6 +5,7 @@
 namespace {
 
 constexpr int ceiling = 30000;
+constexpr double leastRmsGain = 0.1, mostRmsGain = 5;
 
 int PeakOf(std::span<const int16_t> samples)
 {
@@ -30,6 +31,13 @@ void TAutoGainControl::Multiply(std::span<int16_t> samples, int peak, float fact
         samples[i] = RoundToInt16(samples[i] * (from + step * float(i)));
 }
 
+void TAutoGainControl::SetGainPercent(int newPercent)
+{
+    percent = newPercent;
+    gain = (int64_t(newPercent) << shift) / 100;
+    rmsGain = std::clamp(newPercent / 100.0, leastRmsGain, mostRmsGain);
+}
+
 void TAutoGainControl::SetSmooth(int newShift)
 {
     newShift = std::clamp(newShift, 1, 24);
@@ -50,11 +58,11 @@ void TAutoGainControl::Process(TSoundBlock& block)
 void TAutoGainControl::FollowPeak(std::span<int16_t> samples)
 {
     constexpr int silence = 10, mostTrials = 1024;
-    const int64_t unity = int64_t(1) << shift;
+    const int64_t unity = int64_t(1) << shift, most = Boost ? INT64_MAX : unity;
     const int loudest = PeakOf(samples);
     const auto peak = [&] { return loudest * double(gain) / double(unity); };
 
-    gain = std::max<int64_t>(gain, 1);
+    gain = std::clamp<int64_t>(gain, 1, most);
     for (int trials = 0; peak() > ceiling; trials++) {
         if (trials == mostTrials)
             return;
@@ -68,8 +76,7 @@ void TAutoGainControl::FollowPeak(std::span<int16_t> samples)
     }
     if (peak() > silence)
         Steer(peak() > Target * 32768.0 / 100);
-    if (!Boost)
-        gain = std::min(gain, unity);
+    gain = std::min(gain, most);
     percent = int(gain * 100 / unity);
 }
 
@@ -91,7 +98,7 @@ void TAutoGainControl::Steer(bool isAbove)
 
 void TAutoGainControl::FollowRms(std::span<int16_t> samples)
 {
-    constexpr double target = 8191.75, silence = 327.67, least = 0.1, most = 5;
+    constexpr double target = 8191.75, silence = 327.67;
     int64_t squares = 0;
     for (const int16_t sample : samples)
         squares += sample * sample;
@@ -99,7 +106,7 @@ void TAutoGainControl::FollowRms(std::span<int16_t> samples)
 
     if (Type == ByRms) {
         if (rms > silence)
-            rmsGain = std::clamp(rmsGain * 0.94 + target / (rmsGain * rms) * 0.06, least, most);
+            rmsGain = std::clamp(rmsGain * 0.94 + target / (rmsGain * rms) * 0.06, leastRmsGain, mostRmsGain);
     } else {
         double total = 0, weighted = 0;
         for (const TPastBlock& past : history) {
@@ -107,7 +114,7 @@ void TAutoGainControl::FollowRms(std::span<int16_t> samples)
             weighted += past.Count * past.Rms;
         }
         if (total > 32000 && weighted / total >= silence)
-            rmsGain = std::clamp(target / (weighted / total), least, most);
+            rmsGain = std::clamp(target / (weighted / total), leastRmsGain, mostRmsGain);
         history[historyIndex] = { count, rmsGain * rms };
         historyIndex = (historyIndex + 1) % history.size();
     }

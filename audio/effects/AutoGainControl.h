@@ -22,6 +22,7 @@ public:
 
     void Process(TSoundBlock& block);
     int GetGainPercent() const { return percent; } // on any thread
+    void SetGainPercent(int gain);
 
 private:
     void FollowPeak(std::span<int16_t> samples);

@@ -206,20 +206,21 @@ void TMixer::Mix(std::span<float* const, TSpeakers::mostChannels> planes, size_t
     }
 }
 
-void TMixer::TakeInput(size_t channels)
+bool TMixer::TakeInput(TSpeakerBits speakers)
 {
-    if (const int mode = ChannelCountToSpeakerMode(int(std::min(channels, planeCount)));
-        mode != InSpeakers.Mode || !hasMatrix) {
+    const int known = SpeakerModeFor(speakers), mode = known ? known : TSpeakers::fivePointOne;
+    if (mode != InSpeakers.Mode || !hasMatrix) {
         InSpeakers.SetMode(mode, InSpeakers.Relation);
         CalcMatrix();
     }
+    return known;
 }
 
-bool TMixer::LeavesAlone(size_t channels)
+bool TMixer::LeavesAlone(TSpeakerBits speakers)
 {
-    if (normalizes || channels != size_t(OutSpeakers.GetChannelCount()))
+    const size_t channels = speakers.size();
+    if (normalizes || channels != size_t(OutSpeakers.GetChannelCount()) || !TakeInput(speakers))
         return false;
-    TakeInput(channels);
     for (size_t from = 0; from < channels; from++) {
         for (size_t to = 0; to < channels; to++) {
             if (matrix[InSpeakers.Order[from]][OutSpeakers.Order[to]] != (from == to ? 1.f : 0.f))
@@ -235,8 +236,8 @@ void TMixer::MixInterleaved(TSpeakerBits speakers, std::span<const Sample> in, s
     constexpr bool isFloat = std::is_same_v<Sample, float>;
     constexpr float scale = isFloat ? 32768 : 1; // to the range of 16 bits
     const size_t channels = speakers.size(), frames = channels ? in.size() / channels : 0;
-    const size_t ins = std::min(channels, planeCount), outs = size_t(OutSpeakers.GetChannelCount());
-    TakeInput(channels);
+    const bool isFolded = !TakeInput(speakers);
+    const size_t ins = isFolded ? planeCount : channels, outs = size_t(OutSpeakers.GetChannelCount());
     work.resize(frames * planeCount);
     std::array<float*, planeCount> planes;
     for (size_t plane = 0; plane < planeCount; plane++)
@@ -244,7 +245,7 @@ void TMixer::MixInterleaved(TSpeakerBits speakers, std::span<const Sample> in, s
 
     for (size_t i = 0; i < frames; i++) {
         std::array<float, planeCount> frame;
-        if (channels > planeCount)
+        if (isFolded)
             frame = FoldToFivePointOne(&in[i * channels], speakers);
         else
             std::copy_n(&in[i * channels], channels, frame.begin());
@@ -275,9 +276,10 @@ void TMixer::Mix(TSpeakerBits speakers, std::span<const float> in, std::vector<f
 
 std::vector<int16_t> DownmixPCM16ToStereo(int channels, std::span<const int16_t> input)
 {
+    const TSoundFormat format { .Channels = channels };
     std::vector<uint32_t> speakers;
     for (int channel = 0; channel < channels; channel++)
-        speakers.push_back(channel < 32 ? 1u << channel : 0);
+        speakers.push_back(format.SpeakerOf(channel));
     std::vector<int16_t> output;
     TMixer().Mix(speakers, input, output);
     return output;

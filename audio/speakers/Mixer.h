@@ -18,10 +18,10 @@ public:
     // In place: six planes of the 16-bit range, the input's channels in the first ones, and then the output's.
     void Mix(std::span<float* const, TSpeakers::mostChannels> planes, size_t frames);
 
-    // Interleaved sound of any layout, which becomes `InSpeakers`. More than six channels are folded to 5.1 first.
+    // Interleaved sound of any layout, which becomes `InSpeakers`. What is no mode is folded to 5.1 first.
     void Mix(TSpeakerBits speakers, std::span<const int16_t> in, std::vector<int16_t>& out);
     void Mix(TSpeakerBits speakers, std::span<const float> in, std::vector<float>& out); // nominally -1 to 1
-    bool LeavesAlone(size_t channels); // each has its own speaker, and nothing is boosted: there is nothing to mix
+    bool LeavesAlone(TSpeakerBits speakers); // each has its own, and nothing is boosted: there is nothing to mix
 
     float FullScale = 32767, Master = 1;
     bool AutoGain = true, HoldGain = false;
@@ -30,7 +30,7 @@ public:
     float Gain() const { return gain; }
 
 private:
-    void TakeInput(size_t channels);
+    bool TakeInput(TSpeakerBits speakers); // false: it must be folded
     template <class Sample>
     void MixInterleaved(TSpeakerBits speakers, std::span<const Sample> in, std::vector<Sample>& out);
     void EncodeSurround();

@@ -1,5 +1,6 @@
 #include "audio/speakers/Speakers.h"
 
+#include <algorithm>
 #include <numbers>
 
 namespace {
@@ -45,6 +46,21 @@ int ChannelCountToSpeakerMode(int count)
 {
     constexpr int modes[] = { 0, 1, 2, 4, 6, 7, TSpeakers::fivePointOne };
     return count >= 0 && count <= TSpeakers::mostChannels ? modes[count] : 0;
+}
+
+// One or two channels need no places.
+int SpeakerModeFor(TSpeakerBits speakers)
+{
+    using namespace SpeakerBit;
+    constexpr uint32_t places[] = { FrontLeft, SpeakerBit::Centre, FrontRight, SpeakerBit::Lfe, BackLeft | SideLeft,
+        BackRight | SideRight, BackCentre }; // of the slots
+    for (int mode = TSpeakers::fivePointOne; mode > 0; mode--) {
+        const TSpeakers layout(mode);
+        const auto stands = [&](uint32_t speaker, TSpeakers::TSlot slot) { return (speaker & places[slot]) != 0; };
+        if (std::ranges::equal(speakers, std::span(layout.Order).first(size_t(layout.GetChannelCount())), stands))
+            return mode;
+    }
+    return speakers.size() <= 2 ? ChannelCountToSpeakerMode(int(speakers.size())) : 0;
 }
 
 template <class Sample> std::array<float, 6> FoldToFivePointOne(const Sample* frame, TSpeakerBits speakers)

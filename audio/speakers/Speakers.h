@@ -46,7 +46,8 @@ public:
     std::array<TSlot, mostChannels> Order {}; // of the channels
 };
 
-int ChannelCountToSpeakerMode(int count); // 0 for more than six
+int ChannelCountToSpeakerMode(int count);  // 0 for more than six
+int SpeakerModeFor(TSpeakerBits speakers); // with these places in this order; 0: none has them
 
 // A frame of any layout as 5.1: left, right, centre, bass, back left, back right. Side speakers count as back ones.
 template <class Sample> std::array<float, 6> FoldToFivePointOne(const Sample* frame, TSpeakerBits speakers);

@@ -76,6 +76,8 @@ Result TAudioTransform::StartStreaming()
     const auto filters = Graph() ? Graph()->Filters() : std::vector<std::shared_ptr<Filter>>();
     const auto first = std::ranges::find(filters, CLSID_AudioTransform, &Filter::ClassId);
     isMain = first == filters.end() || first->get() == this;
+    if (isMain)
+        effects.SetGainPercent(link->GainPercent);
     sentFormat.reset();
     return S_OK;
 }
@@ -223,6 +225,7 @@ void TAudioTransform::RunEffects(TSoundBlock& sound, TEffectWishes wishes)
     const auto plugins = link->Outlets.Plugins();
     wishes.Plugins = plugins.get();
     effects.Process(sound, wishes);
+    link->GainPercent = effects.GetGainPercent();
 }
 
 void TAudioTransform::ApplyEffects(TSoundBlock& sound)

@@ -83,7 +83,7 @@ void TOutputConversion::Process(TSoundBlock& block)
 
 void TOutputConversion::PlaceSpeakers(TSoundBlock& block)
 {
-    if (Choice.Mode <= proLogic2Encoded && mixer.LeavesAlone(speakers.size()))
+    if (Choice.Mode <= proLogic2Encoded && mixer.LeavesAlone(speakers))
         return block.Reshape(
             { Choice.Input.Rate, output.Channels, block.Format().Depth, output.Speakers }, block.Frames());
     block.ConvertTo(br32BitFloat);

@@ -13,5 +13,6 @@ struct TSoundLink {
     const TOption<int>& AudioPitch;
 
     std::atomic<int> AudioSyncOffset = 0; // ms by which the sound comes later
+    std::atomic<int> GainPercent = 100;   // of the automatic gain; the next item goes on with it
     TSoundOutlets Outlets = {};
 };

@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 namespace {
 
 // From the command to the first sound: what a device needs to have it in time.
-constexpr Time startLead = 40 * millisecond;
+constexpr Time startLead = 60 * millisecond;
 
 // A renderer that gets nothing for so long doesn't hold up the others.
 constexpr auto patience = 3s;

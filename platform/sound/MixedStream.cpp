@@ -239,6 +239,7 @@ void MixedStream::Start(Time heardAt, int fadeMs)
 
 void MixedStream::Begin(Entry entry)
 {
+    begins = !playing;
     playing = true;
     changed = true;
     startAt = entry.at;
@@ -427,6 +428,11 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
             moved.notify_all();
             return;
         }
+        adrift = true;
+    }
+    if (std::exchange(begins, false) && heardAt > startAt) { // stretched away, the delay would be heard for seconds
+        startFrame = FrameAt(heardAt);
+        startAt = heardAt;
         adrift = true;
     }
     Synchronise(heardAt);

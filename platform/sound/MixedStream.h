@@ -85,6 +85,7 @@ private:
     double speed = 1;
 
     bool playing = false;
+    bool begins = false; // nothing was mixed since Start
     bool changed = false;
     bool adrift = false;            // data came too late, or the speed changed: the clock says which sample is next
     std::optional<Time> silentFrom; // nothing is heard from then on; it has ended when that is past

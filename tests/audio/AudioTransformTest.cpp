@@ -65,7 +65,9 @@ TEST(AudioTransform, AutomaticGainBringsAToneToThreeQuartersAndYieldsAtOnce)
         bench.Options.AudioUseAutoGain_2.Use(true);
         bench.Play(Tone(440), 15);
         EXPECT_NEAR(Peak(bench.Channel(0, 1)), 0.75, 0.02);
-        EXPECT_NEAR(bench.Transform->GetGainPercent(), 750, 20);
+        const auto next = std::make_shared<TAudioTransform>(bench.Link, false); // of the next song
+        (void)next->Pause();
+        EXPECT_NEAR(next->GetGainPercent(), 750, 20);
         bench.Play(Tone(440, 0.9), 0.2);
         EXPECT_LT(Peak(bench.Channel(0)), 0.92);
     }

@@ -142,7 +142,7 @@ protected:
     }
 
     static constexpr Time origin = 1000 * second;
-    static constexpr double lead = 0.04; // from the command to the first sound
+    static constexpr double lead = 0.06; // from the command to the first sound
     QTemporaryDir folder;
     const QString device = "file:" + folder.filePath("heard.wav");
     const std::shared_ptr<TRisingSource<Kind>> source = std::make_shared<TRisingSource<Kind>>();
@@ -161,7 +161,7 @@ TYPED_TEST(SourceInGraph, PlaysSeeksStopsAndEnds)
     this->PlayUntil(2);
     (void)this->graph->Stop();
     this->PlayUntil(2.5);
-    (void)this->graph->Run(); // goes on where it was, at 3.96
+    (void)this->graph->Run(); // goes on where it was, at 3.94
     this->PlayUntil(3);
     EXPECT_FALSE(this->graph->NextEvent());
     this->PlayUntil(4);

@@ -106,6 +106,17 @@ TEST_F(SoundTest, IsHeardAtItsTime)
     EXPECT_NEAR(PositionAt(1.4), 0.9, oneSample);
 }
 
+TEST_F(SoundTest, BeginsInTimeAndSoftlyWhenItIsStartedTooLate)
+{
+    auto stream = Open();
+    Fill(*stream, Rise(0, 1.5, deviceRate));
+    PlayUntil(0.5);
+    stream->Start(start + Time(0.47 * second), 20);
+    PlayUntil(1);
+    EXPECT_LT(At(0.501 + 0.01).left, 0.002);
+    EXPECT_NEAR(PositionAt(0.55), 0.08, oneSample);
+}
+
 TEST_F(SoundTest, GoesOnFromWhereItWasHeld)
 {
     auto stream = Open();
