@@ -81,7 +81,8 @@ bool TFAADCodecAudio::TState::Open()
     unsigned long rate = 0;
     unsigned char channels = 0;
     auto* bytes = reinterpret_cast<unsigned char*>(Configuration.data());
-    if (Faad.Init(Decoder, bytes, size_t(Configuration.size()), &rate, &channels) < 0) {
+    const auto result = int8_t(Faad.Init(Decoder, bytes, size_t(Configuration.size()), &rate, &channels));
+    if (result < 0) { // a char, which has no sign on some machines
         Close();
         return false;
     }

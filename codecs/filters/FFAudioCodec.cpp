@@ -397,6 +397,5 @@ void TFFAudioCodec::Reset()
 
 std::shared_ptr<TFFAudioCodec> FindAudioDecoder(const FilterGraph& graph, const OutputPin* heard)
 {
-    auto decoder = heard ? Query<TFFAudioCodec>(&heard->filter) : nullptr;
-    return decoder ? decoder : FindFilterByInterface<TFFAudioCodec>(graph);
+    return heard ? Query<TFFAudioCodec>(&heard->filter) : FindFilterByInterface<TFFAudioCodec>(graph);
 }

@@ -93,5 +93,5 @@ private:
     Result delivered = S_OK; // of the present sample
 };
 
-// The one whose output is `heard`; else the first of the graph. Null: another decoder plays.
+// The one whose output is `heard`, or the first of the graph. Null: another decoder plays.
 std::shared_ptr<TFFAudioCodec> FindAudioDecoder(const FilterGraph& graph, const OutputPin* heard = nullptr);

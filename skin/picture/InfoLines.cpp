@@ -53,6 +53,18 @@ TTransformFacts FactsOfType(const MediaType& played)
     return facts;
 }
 
+// Of the sound that is played: a graph may decode several tracks.
+const OutputPin* OutputOfDecoder(Filter& renderer)
+{
+    for (const TChainStep& step : ChainUpwards(renderer, MEDIATYPE_Audio)) {
+        if (!IsRawAudioType(step.Input)) {
+            const auto outputs = OutputsOf(*step.Taker);
+            return outputs.empty() ? nullptr : outputs.front();
+        }
+    }
+    return nullptr;
+}
+
 QString SoundLine(const MediaType* type, const TMessage& known, const TMessage& unknown)
 {
     const auto* wave = type ? type->As<WaveFormat>() : nullptr;
@@ -150,13 +162,16 @@ QString TInfoLines::ShapeLine() const
 
 void TInfoLines::AddSound(std::vector<TInfoLine>& lines) const
 {
-    const auto types = TypesOfBranch(FindAudioRenderer(*player.Playback->Graph()), MEDIATYPE_Audio);
+    const FilterGraph& graph = *player.Playback->Graph();
+    const std::shared_ptr<Filter> renderer = FindAudioRenderer(graph);
+    const auto types = TypesOfBranch(renderer, MEDIATYPE_Audio);
     const MediaType* stored = types.empty() ? nullptr : &types.back();
     const auto plain = std::find_if(types.rbegin(), types.rend(), IsRawAudioType);
     const MediaType* decoded = plain == types.rend() ? stored : &*plain;
     const MediaType* played = types.empty() ? nullptr : &types.front();
     const QString codec = stored ? CodecName(*stored) : Texts::OSDNoneStr.Text();
-    const auto decoder = FindAudioDecoder(*player.Playback->Graph());
+    const OutputPin* heard = renderer ? OutputOfDecoder(*renderer) : nullptr;
+    const auto decoder = heard ? FindAudioDecoder(graph, heard) : nullptr;
     const QString library = decoder ? decoder->GetDecoderText() : QString();
     lines.push_back({ Texts::OSDAudioCodecStr.With(codec, library), magenta, true });
     lines.push_back({ SoundLine(stored, Texts::OSDAudioInputStr, Texts::OSDAudioNoInputStr) });

@@ -128,7 +128,7 @@ void TPictureInfo::ShowVideoInfo(const TCaptionPicture& pieces)
 
 void TPictureInfo::Refresh()
 {
-    const TPlaybackInfo info = Gather();
+    TPlaybackInfo info = Gather();
     const bool isShown = !info.Lines.empty() || !info.Times.isEmpty();
     TVideoTransform* transform = GetVideoTransform(player);
     const auto presenter = player.Renderers->Presentation.GetAllocator();
@@ -140,8 +140,10 @@ void TPictureInfo::Refresh()
         ShowVideoInfo(painter.DrawPlaybackInfo(info, presenter->Geometry().panel));
     else if (wasInLayer)
         ShowVideoInfo({});
-    if (isInTransform)
-        transform->Overlays().SetInfoPicture(painter.DrawPlaybackInfo(info, transform->Overlays().Size()));
-    else if (wasInTransform && transform)
+    if (isInTransform) {
+        TOverlays& overlays = transform->Overlays();
+        info.PixelShape = overlays.PixelShape();
+        overlays.SetInfoPicture(painter.DrawPlaybackInfo(info, overlays.Size()));
+    } else if (wasInTransform && transform)
         transform->Overlays().SetInfoPicture({});
 }

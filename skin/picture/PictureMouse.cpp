@@ -101,7 +101,9 @@ TPictureMouse::THit TPictureMouse::HitTest(TOverlays& overlays, std::optional<QP
     const QSize size = overlays.Size();
     QPoint point(-1, -1);
     if (onStage && !video.isEmpty() && !player.Frame->Desktop().IsOn()) {
-        const QPoint inVideo = *onStage - video.topLeft();
+        QPoint inVideo = *onStage - video.topLeft();
+        if (player.Frame->IsFullScreen()) // a mouse at the screen's edge means the picture's, past the black beside it
+            inVideo.setY(std::clamp(inVideo.y(), 0, video.height() - 1));
         point = { int(std::floor(double(inVideo.x()) * size.width() / video.width())),
             int(std::floor(double(inVideo.y()) * size.height() / video.height())) };
     }

@@ -18,6 +18,7 @@ TFilterChoice::TFilterChoice(
     for (size_t i = 0; i < settings.Rows().size(); i++)
         copy->Rows()[i]->Take(settings.Rows()[i]->Value());
     Settings = copy;
+    PostProcesses = TPostProcessPass::HasWork(*copy);
     Deinterlaces = TPostProcessPass::Deinterlaces(*copy);
 }
 
@@ -29,23 +30,30 @@ bool TFilterChoice::HasWork() const
 struct TFilterPasses::TFilters {
     TPostProcessPass PostProcessing;
     TEnhancementChain Chain;
-    std::optional<TPlanarImage> WorkImages[2]; // before and after resizing
+    std::optional<TPlanarImage> WorkImages[StageCount];
 };
 
 TFilterPasses::TFilterPasses() = default;
 TFilterPasses::~TFilterPasses() = default;
 
+void TFilterPasses::PostProcessBeforeTurn(TPlanarImage& frame, const TFilterChoice& choice)
+{
+    Run(frame, choice, BeforeTurn, true, false);
+    isPostProcessingDone = true;
+}
+
 void TFilterPasses::RunFiltersBeforeResize(TPlanarImage& frame, const TFilterChoice& choice)
 {
     isChainDone = true;
-    isPostProcessingDone = !choice.PostProcessesAfterResize;
-    Run(frame, choice, false, isPostProcessingDone, true);
+    const bool postProcesses = !isPostProcessingDone && !choice.PostProcessesAfterResize;
+    isPostProcessingDone |= postProcesses;
+    Run(frame, choice, BeforeResize, postProcesses, true);
     RunPlugIns(TPicturePlugIns::BeforeResize, frame, choice);
 }
 
 void TFilterPasses::RunFiltersAfterResize(TPlanarImage& frame, const TFilterChoice& choice)
 {
-    Run(frame, choice, true, !std::exchange(isPostProcessingDone, false), !std::exchange(isChainDone, false));
+    Run(frame, choice, AfterResize, !std::exchange(isPostProcessingDone, false), !std::exchange(isChainDone, false));
     RunPlugIns(TPicturePlugIns::AfterResize, frame, choice);
     if (choice.DrawsHistogram)
         DrawLumaHistogram(frame);
@@ -53,9 +61,9 @@ void TFilterPasses::RunFiltersAfterResize(TPlanarImage& frame, const TFilterChoi
 }
 
 void TFilterPasses::Run(
-    TPlanarImage& frame, const TFilterChoice& choice, bool isResized, bool postProcesses, bool enhances)
+    TPlanarImage& frame, const TFilterChoice& choice, TStage stage, bool postProcesses, bool enhances)
 {
-    TPlanarImage* work = choice.Settings && (postProcesses || enhances) ? &WorkImage(frame, isResized) : nullptr;
+    TPlanarImage* work = choice.Settings && (postProcesses || enhances) ? &WorkImage(frame, stage) : nullptr;
     if (work && postProcesses)
         filters->PostProcessing.PostProcessPicture(*work, frame, *choice.Settings, Quantisers);
     if (enhances)
@@ -64,11 +72,11 @@ void TFilterPasses::Run(
         filters->Chain.RunEnhancementChain(*work, frame, *choice.Settings);
 }
 
-TPlanarImage& TFilterPasses::WorkImage(const TPlanarImage& frame, bool isResized)
+TPlanarImage& TFilterPasses::WorkImage(const TPlanarImage& frame, TStage stage)
 {
     if (!filters)
         filters = std::make_unique<TFilters>();
-    auto& work = filters->WorkImages[isResized];
+    auto& work = filters->WorkImages[stage];
     if (!work || work->Width != frame.Width || work->Height != frame.Height)
         work.emplace(frame.Width, frame.Height);
     work->VisibleWidth = frame.VisibleWidth;

@@ -1,5 +1,6 @@
 // video/transform/FilterPasses.h
-// The picture filters. Each picture passes them once: before it is resized if it is, else afterwards.
+// The picture filters. Each picture passes them once: before it is resized if it is, else afterwards. Only
+// post-processing looks for rows and blocks as they were coded, so it comes before a picture is turned.
 //
 // They work in place on 8-bit 4:2:0 in limited range. Of a row, `VisibleWidth` columns are picture; the rest is memory
 // that may be read and written. Planes may be exchanged with those of a picture of the same size.
@@ -20,7 +21,8 @@ struct TFilterChoice {
     bool HasWork() const; // false: the picture needn't be copied for them
 
     std::shared_ptr<const TVideoFilterSettings> Settings; // null: all are off, or ignored
-    bool Deinterlaces = false;
+    bool PostProcesses = false;
+    bool Deinterlaces = false; // among that
     bool PostProcessesAfterResize = false;
     bool DrawsHistogram = false;
     TPicturePlugIns::TChoice PlugIns;
@@ -33,6 +35,7 @@ public:
 
     TDecoderQuantisers Quantisers; // of the picture in hand
 
+    void PostProcessBeforeTurn(TPlanarImage& frame, const TFilterChoice& choice);
     void RunFiltersBeforeResize(TPlanarImage& frame, const TFilterChoice& choice);
     void RunFiltersAfterResize(TPlanarImage& frame, const TFilterChoice& choice);
 
@@ -41,9 +44,10 @@ public:
 
 private:
     struct TFilters;
-    void Run(TPlanarImage& frame, const TFilterChoice& choice, bool isResized, bool postProcesses, bool enhances);
+    enum TStage { BeforeTurn, BeforeResize, AfterResize, StageCount };
+    void Run(TPlanarImage& frame, const TFilterChoice& choice, TStage stage, bool postProcesses, bool enhances);
     void RunPlugIns(TPicturePlugIns::TPlace place, TPlanarImage& frame, const TFilterChoice& choice) const;
-    TPlanarImage& WorkImage(const TPlanarImage& frame, bool isResized);
+    TPlanarImage& WorkImage(const TPlanarImage& frame, TStage stage);
 
     std::unique_ptr<TFilters> filters;                      // made when the first of them is on
     bool isPostProcessingDone = false, isChainDone = false; // for the picture in hand

@@ -46,7 +46,16 @@ bool TFramePath::ProcessFrame(const Frame& source, bool isInterlaced, const TGeo
         ClearFrameMargins(working, geometry.Video);
 
     TPlanarImage& first = geometry.Resizes ? KeepPlanar(intermediate, geometry.Input) : working;
-    if (!Fill(source, geometry.Orientation, first, geometry.Resizes ? QPoint() : geometry.Video.topLeft(),
+    Frame decoded = source;
+    const bool postProcessesLater = geometry.Resizes && settings.Filters.PostProcessesAfterResize;
+    if (geometry.Orientation != TOrientation {} && settings.Filters.PostProcesses && !postProcessesLater) {
+        TPlanarImage& upright = KeepPlanar(converted, source.size);
+        if (!Fill(source, {}, upright, {}, settings.Filters.Deinterlaces))
+            return false;
+        Passes.PostProcessBeforeTurn(upright, settings.Filters);
+        decoded = ViewOf(upright);
+    }
+    if (!Fill(decoded, geometry.Orientation, first, geometry.Resizes ? QPoint() : geometry.Video.topLeft(),
             settings.Filters.Deinterlaces))
         return false;
     if (capture)

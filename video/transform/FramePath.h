@@ -12,8 +12,8 @@ class TFramePath {
 public:
     static bool HasWork(const TGeometry& geometry, const TTransformSettings& settings);
 
-    // `working` has the size of the output. `capture`, if set, is shown the picture before any filter has seen it.
-    // False: the layout can't be read.
+    // `working` has the size of the output. `capture`, if set, is shown the picture before any filter has seen it, save
+    // for post-processing, which comes before a turn. False: the layout can't be read.
     using TCapture = std::function<void(const TPlanarImage&)>;
     bool ProcessFrame(const Frame& source, bool isInterlaced, const TGeometry& geometry,
         const TTransformSettings& settings, TPlanarImage& working, const TCapture& capture = {});

@@ -5,6 +5,8 @@
 #include <QFontMetrics>
 #include <QPainter>
 
+#include <cmath>
+
 QFont OverlayFont(const QString& family, int size, bool isBold)
 {
     QFont font(family);
@@ -28,17 +30,19 @@ int ChooseOsdFontSize(int width, int count, const QString& family, bool isBold, 
     return std::max(smaller ? size * 4 / 5 : size, 11);
 }
 
-QImage OutlinedText(const QString& text, const QFont& font, QColor color, const TOutline& outline, int width)
+QImage OutlinedText(
+    const QString& text, const QFont& font, QColor color, const TOutline& outline, int width, double pixelShape)
 {
     constexpr int flags = Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap;
     constexpr int highest = 1 << 13;
     const QRect room(textInset, textInset, std::max(width - 2 * textInset, 1), highest);
     const QSize size = QFontMetrics(font).boundingRect(room, flags, text).size().boundedTo(room.size());
 
-    QImage picture(
-        size.width() + 2 * textInset, (size.height() + 2 * textInset + 1) & ~1, QImage::Format_ARGB32_Premultiplied);
+    QImage picture(int(std::ceil((size.width() + 2 * textInset) / pixelShape)),
+        (size.height() + 2 * textInset + 1) & ~1, QImage::Format_ARGB32_Premultiplied);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
+    painter.scale(1 / pixelShape, 1);
     painter.setFont(font);
     painter.setPen(outline.Color);
     const int radius = outline.IsThick ? 3 : 2;

@@ -2,6 +2,8 @@
 
 #include "core/texts/MessageTable.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr int fadeStep = 30;
@@ -37,9 +39,16 @@ QSize TOverlays::Size() const
     return size;
 }
 
-void TOverlays::SetSize(QSize newSize)
+double TOverlays::PixelShape() const
 {
     std::lock_guard hold(lock);
+    return pixelShape;
+}
+
+void TOverlays::SetSize(QSize newSize, double newPixelShape)
+{
+    std::lock_guard hold(lock);
+    pixelShape = newPixelShape;
     if (std::exchange(size, newSize) != newSize)
         info.clear();
     controls.SetSize(size);
@@ -52,17 +61,22 @@ void TOverlays::SetLook(const TOsdLook& newLook)
 }
 
 // Texts are written outside the lock, for which the film waits.
+TOverlays::TRoom TOverlays::RoomForText() const
+{
+    std::lock_guard hold(lock);
+    return { int(std::lround(size.width() * pixelShape)), pixelShape, look };
+}
+
 void TOverlays::DrawOsdText(QPoint at, const QString& text, QColor color)
 {
-    std::unique_lock hold(lock);
-    const auto [width, how] = std::pair(size.width(), look);
-    hold.unlock();
+    const auto [width, shape, how] = RoomForText();
     if (text.isEmpty() || width <= 0)
         return;
     const int fontSize = width < 400 ? ChooseOsdFontSize(width, how.LettersAcross, how.FontName, true)
                                      : std::max(FontSizeForCount(width, how.LettersAcross, how.FontName, true), 7);
     const QFont font = OverlayFont(how.FontName, fontSize, true);
-    const QImage picture = OutlinedText(text, font, color, how.Outline, width - std::clamp(at.x(), 0, width / 2));
+    const int before = std::clamp(int(at.x() * shape), 0, width / 2);
+    const QImage picture = OutlinedText(text, font, color, how.Outline, width - before, shape);
     Change([&] { texts.push_back({ picture, at }); });
 }
 
@@ -73,15 +87,13 @@ void TOverlays::ClearOsdTexts()
 
 void TOverlays::SetHoverText(const QString& text, QColor color)
 {
-    std::unique_lock hold(lock);
-    if (std::exchange(hoverText, text) == text)
+    if (std::lock_guard hold(lock); std::exchange(hoverText, text) == text)
         return;
-    const auto [width, how] = std::pair(size.width(), look);
-    hold.unlock();
+    const auto [width, shape, how] = RoomForText();
     QImage picture;
     if (const QString family = Texts::DefaultMessageFontName; !text.isEmpty()) {
         const int fontSize = ChooseOsdFontSize(width * 3 / 2, how.LettersAcross, family, true);
-        picture = OutlinedText(text, OverlayFont(family, fontSize, true), color, how.Outline);
+        picture = OutlinedText(text, OverlayFont(family, fontSize, true), color, how.Outline, 1 << 14, shape);
     }
     Change([&] { hoverPicture = picture; });
 }

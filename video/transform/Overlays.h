@@ -36,6 +36,7 @@ public:
     explicit TOverlays(std::function<void()> changed); // is called without the lock
 
     QSize Size() const;
+    double PixelShape() const;          // how much wider than high one is shown
     void SetLook(const TOsdLook& look); // of the texts that come from now on
 
     // A text fades in, stays for 21 frames and fades out. One that would end below the picture is moved up.
@@ -57,7 +58,7 @@ public:
     }
 
     // For the transform.
-    void SetSize(QSize size);
+    void SetSize(QSize size, double pixelShape = 1);
     TOverlayScene NextFrame(int controlOpacity); // without captions; what fades goes one step on
     bool IsMoving() const;                       // the next frame may differ from the last by itself
 
@@ -68,12 +69,19 @@ private:
         int Age = 0; // frames
     };
 
+    struct TRoom {
+        int Width; // as it is shown
+        double PixelShape;
+        TOsdLook Look;
+    };
+    TRoom RoomForText() const;
     void Change(const std::function<void()>& change);
 
     const std::function<void()> changed;
 
     mutable std::mutex lock; // guards what follows
     QSize size;
+    double pixelShape = 1;
     TOsdLook look;
     std::vector<TText> texts; // the oldest first
     QString hoverText;

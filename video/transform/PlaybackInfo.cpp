@@ -2,6 +2,8 @@
 
 #include <QFontMetrics>
 
+#include <cmath>
+
 namespace {
 
 constexpr int narrow = 300; // below this width the sizes are fixed
@@ -31,19 +33,23 @@ QFont TimeFont(const TPlaybackInfo& info, int width)
 
 } // namespace
 
-QImage TInfoPainter::DrawInfoLine(const QString& text, const QFont& font, QColor color, const TOutline& outline)
+QImage TInfoPainter::DrawInfoLine(const TPlaybackInfo& info, const QString& text, const QFont& font, QColor color)
 {
     const auto same = std::ranges::find_if(earlier, [&](const TWritten& line) {
-        return line.Text == text && line.Font == font && line.Color == color && line.Outline == outline;
+        return line.Text == text && line.Font == font && line.Color == color && line.Outline == info.Outline
+            && line.PixelShape == info.PixelShape;
     });
-    const QImage picture = same != earlier.end() ? same->Picture : OutlinedText(text, font, color, outline);
-    written.push_back({ text, font, color, outline, picture });
+    const QImage picture =
+        same != earlier.end() ? same->Picture : OutlinedText(text, font, color, info.Outline, 1 << 14, info.PixelShape);
+    written.push_back({ text, font, color, info.Outline, info.PixelShape, picture });
     return picture;
 }
 
 TCaptionPicture TInfoPainter::DrawPlaybackInfo(const TPlaybackInfo& info, QSize area)
 {
     earlier = std::exchange(written, {});
+    const auto across = [&info](int shown) { return int(std::lround(shown / info.PixelShape)); };
+    area.setWidth(int(std::lround(area.width() * info.PixelShape)));
     TCaptionPicture pieces;
     if (!info.Lines.empty()) {
         const QFont font = InfoFont(info, area);
@@ -53,7 +59,7 @@ TCaptionPicture TInfoPainter::DrawPlaybackInfo(const TPlaybackInfo& info, QSize 
         int y = margin;
         for (const TInfoLine& line : info.Lines) {
             y += line.BeginsBlock ? height / 2 : 0;
-            pieces.push_back({ DrawInfoLine(line.Text, font, line.Color, info.Outline), { margin, y }, info.Opacity });
+            pieces.push_back({ DrawInfoLine(info, line.Text, font, line.Color), { across(margin), y }, info.Opacity });
             y += height;
         }
     }
@@ -62,8 +68,8 @@ TCaptionPicture TInfoPainter::DrawPlaybackInfo(const TPlaybackInfo& info, QSize 
         const QPoint corner(area.width() - info.TimeMargins.x() - 4 + textInset, info.TimeMargins.y() + 4 - textInset);
         int y = corner.y();
         for (const QString& time : info.Times) {
-            const QImage picture = DrawInfoLine(time, font, info.TimeColor, info.Outline);
-            pieces.push_back({ picture, { corner.x() - picture.width(), y }, info.Opacity });
+            const QImage picture = DrawInfoLine(info, time, font, info.TimeColor);
+            pieces.push_back({ picture, { across(corner.x()) - picture.width(), y }, info.Opacity });
             y += QFontMetrics(font).height() * 120 / 100;
         }
     }

@@ -27,6 +27,7 @@ struct TPlaybackInfo {
     TOutline Outline;
     int LettersAcross = 50; // as in TOsdLook
     int Opacity = 255;
+    double PixelShape = 1; // how much wider than high a pixel of the area is shown
 };
 
 class TInfoPainter {
@@ -40,9 +41,10 @@ private:
         QFont Font;
         QColor Color;
         TOutline Outline;
+        double PixelShape;
         QImage Picture;
     };
-    QImage DrawInfoLine(const QString& text, const QFont& font, QColor color, const TOutline& outline);
+    QImage DrawInfoLine(const TPlaybackInfo& info, const QString& text, const QFont& font, QColor color);
 
     std::vector<TWritten> written, earlier;
 };

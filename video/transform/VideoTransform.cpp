@@ -206,7 +206,10 @@ std::vector<MediaType> TVideoTransform::OutputTypes() const { return MakePlan(In
 
 Result TVideoTransform::SetOutputType(const MediaType& type)
 {
-    overlays->SetSize(PictureSizeOf(type));
+    TGeometry shown;
+    shown.Output = PictureSizeOf(type);
+    shown.Aspect = AspectOf(type);
+    overlays->SetSize(shown.Output, shown.PixelShape());
     return S_OK;
 }
 
@@ -326,7 +329,7 @@ Result TVideoTransform::Receive(SampleRef sample)
     picture->Position = Input().SegmentStart() + Time(double(picture->Input->start.value_or(0)) * Input().Rate());
     picture->Renderer = ScreenBehind(Output());
     picture->Plan = PlanFor(picture->Input->type);
-    overlays->SetSize(picture->Plan->Geometry.Output);
+    overlays->SetSize(picture->Plan->Geometry.Output, picture->Plan->Geometry.PixelShape());
     picture->Scene = NextScene(*picture->Plan, picture->Position);
     picture->Drawn = LayOver(picture->Scene, *picture->Plan, !picture->Input->start);
     const TFilterChoice& chosen = picture->Plan->Settings.Filters;

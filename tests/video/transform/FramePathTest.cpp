@@ -52,6 +52,7 @@ TEST(VideoTransform, TurnsFlipsAndMarginsEqualFfmpegs)
         { { { "ChangeTBFilter", 1 } }, "vflip" },
         { { { "ScreenReverse", 1 } }, "vflip" },
         { { { "ChangeTBFilter", 1 }, { "RotateImage", 2 } }, "vflip,transpose=1" },
+        { { { "DeInterlace", 1 }, { "RotateImage", 2 } }, "pp=li,transpose=1" },
         { { { "LeftSpace", 10 }, { "RightSpace", 6 }, { "TopSpace", 10 }, { "BottomSpacePix", 8 } },
             "pad=336:272:10:24" },
         { { { "BottomSpacePix", 40 }, { "VideoMarginPos", 100 } }, "pad=320:280:0:40" },

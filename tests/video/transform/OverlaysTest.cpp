@@ -53,6 +53,22 @@ TEST(Overlays, ATextFadesInStaysAndFadesOutInsideThePicture)
         std::vector({ opacities[8], opacities[30], opacities[37], opacities[38] }), std::vector({ 240, 225, 15, 0 }));
 }
 
+TEST(Overlays, LettersKeepTheirShapeWherePixelsAreWide)
+{
+    const auto sizeOfText = [](QSize picture, double pixelShape) {
+        TOverlays overlays([] {});
+        overlays.SetSize(picture, pixelShape);
+        overlays.DrawOsdText({}, "Text", Qt::yellow);
+        (void)overlays.NextFrame(200); // it is invisible at first
+        const TCaptionPicture pieces = overlays.NextFrame(200).Texts;
+        return pieces.empty() ? QSize() : pieces[0].Image.size();
+    };
+    const QSize square = sizeOfText({ 1024, 576 }, 1), wide = sizeOfText({ 720, 576 }, 64.0 / 45);
+    EXPECT_GT(square.height(), 10);
+    EXPECT_EQ(wide.height(), square.height());
+    EXPECT_NEAR(wide.width() * 64.0 / 45, square.width(), 2);
+}
+
 TEST(PictureControls, KnowWhatIsUnderTheMouse)
 {
     TPictureControls controls = Controls();
