@@ -25,11 +25,11 @@ QStringView TakeWord(QStringView& line)
     return word;
 }
 
-// In quotes, or all of it.
+// In quotes, or all of it. Nobody escapes those inside: "Song (12" Mix)".
 QString TextIn(QStringView line)
 {
-    const qsizetype end = line.startsWith(u'"') ? line.indexOf(u'"', 1) : -1;
-    return (end < 0 ? line : line.sliced(1, end - 1)).toString();
+    const qsizetype end = line.startsWith(u'"') ? line.lastIndexOf(u'"') : 0;
+    return (end == 0 ? line : line.sliced(1, end - 1)).toString();
 }
 
 // Its type stands behind it: "a.wav WAVE".

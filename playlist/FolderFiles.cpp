@@ -7,6 +7,8 @@
 #include "platform/text/Files.h"
 #include "playlist/Shortcut.h"
 
+#include <QMimeDatabase>
+
 #include <algorithm>
 #include <set>
 
@@ -172,6 +174,17 @@ std::optional<std::vector<TPlayListEntry>> EntriesOfName(
     return listed.empty() ? std::nullopt : std::optional(std::move(listed));
 }
 
+// A show that is to begin with a damaged photo begins with another one, so nobody would get past it.
+static bool HoldsPicture(const QString& name)
+{
+    QFile file;
+    const auto entry = LookAt(name);
+    if (!entry || entry->Size == 0 || !OpenFile(file, name, QIODevice::ReadOnly)) // a pipe has no size
+        return false;
+    const QString kind = QMimeDatabase().mimeTypeForData(&file).name(); // by its first bytes
+    return kind.startsWith(u"image/") || kind.startsWith(u"video/");
+}
+
 QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListSettings& settings)
 {
     if (IsWebAddress(fileName))
@@ -186,6 +199,11 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
             names, [&](const QString& other) { return CompareNatural(NameInFolder(other), name) > 0; });
         names.insert(next, fileName);
     }
-    const qsizetype at = names.indexOf(fileName);
-    return at < 0 ? QString() : names.value(at + (backward ? -1 : 1));
+    qsizetype at = names.indexOf(fileName);
+    if (at < 0)
+        return {};
+    do
+        at += backward ? -1 : 1;
+    while (isPhoto && at >= 0 && at < names.size() && !HoldsPicture(names[at]));
+    return names.value(at);
 }

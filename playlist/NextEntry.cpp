@@ -55,12 +55,20 @@ bool TPlayList::PlayNext(bool force)
     }
 }
 
+// The album's own mode goes before the player's.
+bool TPlayList::IsRandom() const
+{
+    return AlbumPlayMode == AlbumRandom
+        || (AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Random);
+}
+
 // Nothing comes twice before everything came once; then whoever asked clears the marks.
 bool TPlayList::PlayRandom()
 {
+    const int current = Count() > 1 ? GetCurrentIndex() : -1; // a person has had enough of it
     std::vector<int> unplayed;
     for (int i = 0; i < Count(); i++) {
-        if (!At(i).Played)
+        if (!At(i).Played && i != current)
             unplayed.push_back(i);
     }
     if (unplayed.empty())
@@ -94,8 +102,10 @@ int TPlayList::FindPlayable(int from, int to, bool force) const
 bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
 {
     const TPlayListSettings settings = CurrentSettings();
-    if (settings.DirPlayMode == TPlayListSettings::Random && AlbumPlayMode != AlbumSequential)
+    if (queue.Count() > 0)
         return PlayNext(true);
+    if (IsRandom())
+        return PlayRandom();
     if (Focused() < 0)
         SelectRow(GetCurrentIndex());
     if (MarkJoinedParts())
@@ -124,7 +134,7 @@ bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
 bool TPlayList::PlayNextBackward(bool force, bool folderAtEnds)
 {
     const TPlayListSettings settings = CurrentSettings();
-    if (settings.DirPlayMode == TPlayListSettings::Random) {
+    if (IsRandom()) {
         if (!randomHistory.isEmpty())
             randomHistory.removeLast(); // what plays now
         while (!randomHistory.isEmpty()) {

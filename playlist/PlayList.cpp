@@ -166,7 +166,7 @@ void TPlayList::RemoveEntries(const std::vector<int>& indexes)
     SayChanged();
 }
 
-void TPlayList::RemoveEntryOfFile(const QString& fileName) { RemoveEntry(shown->Find(fileName)); }
+void TPlayList::RemoveEntryOfFile(const QString& fileName) { RemoveEntry(IndexOfFile(fileName)); }
 
 void TPlayList::Clear()
 {

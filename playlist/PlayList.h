@@ -117,6 +117,7 @@ private:
     TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
     void SayChanged();
     void Start(int index);
+    bool IsRandom() const;
     bool PlayRandom();
     bool MarkJoinedParts();
     int FindPlayable(int from, int to, bool force) const;
@@ -128,7 +129,7 @@ private:
     QStringList randomHistory; // started entries, the oldest first
     QString lastPlayedFile;
     int searchStart = 0;
-    int playPosition = -1;
+    int playPosition = 0;
     int updates = 0;
     bool changedMeanwhile = false;
     std::mt19937 random;

@@ -24,27 +24,30 @@ template <class Tag> TMediaTags TagsOf(const Tag& tag, int noTrack)
     return tags;
 }
 
-// One tag answers for all fields: the newest that is there.
+// Some programs leave a tag that names nothing but themselves.
+template <class Tag> bool NamesSong(const Tag& tag)
+{
+    return !tag.Title.isEmpty() || !tag.Artist.isEmpty() || !tag.Album.isEmpty();
+}
+
+// One tag answers for all fields: the newest that names the song.
 template <class File> TMediaTags TagsAround(const File& file, bool takesApe)
 {
-    if (file.ID3v2.Exists) {
-        TMediaTags tags = TagsOf(file.ID3v2, -1);
+    TMediaTags tags;
+    if (!NamesSong(file.ID3v2) && NamesSong(file.ID3v1)) {
+        tags = TagsOf(file.ID3v1, -1);
+        tags.Year = file.ID3v1.Year;
+    } else if (!NamesSong(file.ID3v2) && takesApe && NamesSong(file.APEtag)) {
+        tags = TagsOf(file.APEtag, 0);
+        tags.Year = file.APEtag.Year;
+        tags.Genre = file.APEtag.Genre;
+    } else {
+        tags = TagsOf(file.ID3v2, -1);
         tags.TrackText = file.ID3v2.TrackString;
         tags.Year = file.ID3v2.Year;
         tags.Genre = file.ID3v2.Genre;
-        tags.Lyrics = file.ID3v2.Lyrics;
-        return tags;
     }
-    if (file.ID3v1.Exists) {
-        TMediaTags tags = TagsOf(file.ID3v1, -1);
-        tags.Year = file.ID3v1.Year;
-        return tags;
-    }
-    if (!takesApe || !file.APEtag.Exists)
-        return {};
-    TMediaTags tags = TagsOf(file.APEtag, 0);
-    tags.Year = file.APEtag.Year;
-    tags.Genre = file.APEtag.Genre;
+    tags.Lyrics = file.ID3v2.Lyrics;
     return tags;
 }
 

@@ -14,6 +14,7 @@ constexpr int blockSize = 3458;          // holds two of the longest frames
 constexpr int lastStart = blockSize / 2; // of the first of them
 constexpr int vbriOffset = 36;
 constexpr int mostTags = 4;
+constexpr int64_t longestPiece = 64 << 10; // of a film's sound, between its pictures
 
 // None where a reserved emphasis shows that the bytes only look like a header.
 std::optional<TMpegAudioHeader> ReadHeader(QByteArrayView bytes)
@@ -44,6 +45,19 @@ TMPEGaudio::TVbr ReadVbr(const TMpegAudioHeader& frame, QByteArrayView bytes)
         return { true, int64_t(vbri.ReadBE(4)), size };
     }
     return {};
+}
+
+// Frame follows frame, as in a song. In a film something else comes between them.
+bool RunsOn(QIODevice& file, int64_t position, int64_t end)
+{
+    const QByteArray piece = ReadAt(file, position, std::min(longestPiece, end - position));
+    for (qsizetype at = 0; at + headerSize <= piece.size();) {
+        const auto frame = ReadHeader(QByteArrayView(piece).sliced(at));
+        if (!frame)
+            return false;
+        at += frame->Length;
+    }
+    return true;
 }
 
 } // namespace
@@ -77,10 +91,14 @@ void TMPEGaudio::ReadFromFile(QIODevice& file)
     for (int more = 0; more < mostTags; more++) // some programs put theirs before the old one
         start += SizeOfId3v2(file, start);
     ID3v2.Size = start;
-    if (!FindFrame(ReadAt(file, start, blockSize))
-        && !FindFrame(ReadAt(file, start + (FileLength - start) / 2, blockSize)))
+    if (FindFrame(ReadAt(file, start, blockSize)))
+        return;
+    const int64_t middle = start + (FileLength - start) / 2, end = FileLength - TagsAtEnd();
+    if (!FindFrame(ReadAt(file, middle, blockSize)) || !RunsOn(file, middle + Frame.Position, end))
         *this = {};
 }
+
+int64_t TMPEGaudio::TagsAtEnd() const { return (ID3v1.Exists ? 128 : 0) + (APEtag.Exists ? APEtag.Size : 0); }
 
 int TMPEGaudio::GetBitRate() const
 {
@@ -97,8 +115,8 @@ double TMPEGaudio::GetDuration() const
         return 0;
     if (VBR.Frames > 0)
         return double(VBR.Frames) * Frame.Samples / Frame.SampleRate;
-    const int64_t tags = ID3v2.Size + (ID3v1.Exists ? 128 : 0) + (APEtag.Exists ? APEtag.Size : 0);
-    return double(std::max<int64_t>(FileLength - tags - Frame.Position, 0)) * 8 / Frame.BitRate;
+    const int64_t size = FileLength - ID3v2.Size - TagsAtEnd() - Frame.Position;
+    return double(std::max<int64_t>(size, 0)) * 8 / Frame.BitRate;
 }
 
 bool TMPEGaudio::IsValid() const

@@ -35,4 +35,5 @@ public:
 
 private:
     bool FindFrame(QByteArrayView block);
+    int64_t TagsAtEnd() const; // bytes
 };

@@ -22,6 +22,7 @@
 #include <QComboBox>
 #include <QDBusConnection>
 #include <QDBusMessage>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSet>
 
@@ -61,8 +62,9 @@ bool IsMissing(const QString& name)
     return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty();
 }
 
-void FileWasRenamed(TPlayList& list, const QString& from, const QString& to)
+void FileWasRenamed(TPlayer& player, const QString& from, const QString& to)
 {
+    TPlayList& list = *player.PlayList;
     const TPlayList::TUpdate update(list);
     for (const int row : list.Entries().FindAll(from)) {
         if (list.At(row).Title == NameInFolder(from))
@@ -71,6 +73,8 @@ void FileWasRenamed(TPlayList& list, const QString& from, const QString& to)
     }
     if (list.LastPlayedFile() == from)
         list.RememberPlayedFile(to);
+    if (player.Now.FileName == from)
+        player.Opening->GoOnTo(to);
 }
 
 } // namespace
@@ -127,7 +131,9 @@ void AskForFilesToAdd(TPlayer& player)
 
 void AskForFolderToAdd(TPlayer& player)
 {
-    TBrowseFolderDialog { Texts::SelectFolderStr }.Execute(player.PlayListSide->Owner(),
+    const TPlayList& list = *player.PlayList;
+    const QString last = list.Count() > 0 ? list.GetEntryFileName(list.Count() - 1) : player.Now.FileName;
+    TBrowseFolderDialog { Texts::SelectFolderStr, FolderOfFile(last) }.Execute(player.PlayListSide->Owner(),
         [&player](const QString& folder) { AddNames(player, { folder }, -1, TAdding::Chosen); });
 }
 
@@ -189,11 +195,15 @@ void AskToRenameFile(TPlayer& player)
                 if (*error)
                     player.Host->ShowProblem(to + '\n' + cannotRename + '\n' + qt_error_string(*error));
                 else
-                    FileWasRenamed(*player.PlayList, from, to);
+                    FileWasRenamed(player, from, to);
             });
     };
-    InputQueryWide(
-        player.PlayListSide->Owner(), Texts::ReanmeFileTitle, Texts::RenameFilePrompt, NameInFolder(from), rename);
+    QWidget* owner = player.PlayListSide->Owner();
+    const QString name = NameInFolder(from);
+    InputQueryWide(owner, Texts::ReanmeFileTitle, Texts::RenameFilePrompt, name, rename);
+    for (const auto* question : owner->findChildren<QDialog*>("StrInputForm", Qt::FindDirectChildrenOnly))
+        question->findChild<QLineEdit*>()->setSelection( // who types at once keeps the extension
+            0, int(name.size() - ExtensionOfFile(name).size()));
 }
 
 void RemoveMissingEntries(TPlayer& player)

@@ -82,9 +82,7 @@ void TPlayListSide::SetShown(bool show)
         player.Skin->Layout().ChangePanel(dock);
         main.setFocus();
     } else if (show) {
-        Form().KeepOnScreen();
-        form->show();
-        form->activateWindow();
+        Form().Appear();
     } else {
         form->hide();
         if (!main.isVisible() && !main.isMinimized() && !player.Frame->Desktop().IsOn()) // nothing would be left

@@ -40,9 +40,10 @@ TEST(ListReader, EveryFormat)
         { "/m/a.ram", " rtsp://h/a.rm \n.RMF\nb.rm", { "rtsp://h/a.rm", "/m/b.rm" } },
         { "/m/a.cue",
             "PERFORMER \"Band\"\nTITLE \"Album\"\nFILE \"a.flac\" WAVE\n TRACK 01 AUDIO\n  TITLE \"One\"\n"
-            "  INDEX 01 00:00:00\n TRACK 02 AUDIO\n  TITLE \"Two\"\n  PERFORMER \"Guest\"\n  INDEX 00 03:58:00\n"
+            "  INDEX 01 00:00:00\n TRACK 02 AUDIO\n  TITLE \"Two (12\" Mix)\"\n  PERFORMER \"Guest\"\n  INDEX 00 "
+            "03:58:00\n"
             "  INDEX 01 04:00:00\nFILE \"b.flac\" WAVE\n TRACK 03 AUDIO\n  INDEX 01 00:00:00\n",
-            { "<0,238>/m/a.flac|Band - One", "<240,0>/m/a.flac|Guest - Two", "<0,0>/m/b.flac|Band" } },
+            { "<0,238>/m/a.flac|Band - One", "<240,0>/m/a.flac|Guest - Two (12\" Mix)", "<0,0>/m/b.flac|Band" } },
         { "/m/a.cue",
             "FILE my a.wav WAVE\nTRACK 01 AUDIO\nTITLE One more\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 "
             "00:07:74\n",

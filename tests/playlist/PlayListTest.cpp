@@ -7,6 +7,7 @@
 #include "platform/text/Files.h"
 
 #include <QDir>
+#include <QImage>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -87,6 +88,13 @@ TEST(PlayList, OfTwinsTheStartedOneIsMeant)
     EXPECT_EQ(player.List.GetCurrentIndex(), 2);
     EXPECT_EQ(player.List.GetTitleOfFile("/a.mp3"), "last");
     EXPECT_EQ(player.List.GetLengthOfFile("/a.mp3"), 5);
+}
+
+TEST(PlayList, BeginsAtItsTopWhenNobodyHasChosen)
+{
+    TPlaying player({ "/a.mp3", "/b.mp3" });
+    player.List.PlaySelected();
+    EXPECT_EQ(player.Started, QStringList("/a.mp3"));
 }
 
 // Whatever is done to the list, a name is found where it stands, and rows stay selected.
@@ -180,11 +188,15 @@ TEST(NextEntry, RandomPlaysEachOnceAndRemembersTheWayBack)
         QStringList once = player.Started;
         once.sort();
         EXPECT_EQ(once, (QStringList { "/a", "/b", "/c", "/d", "/e" }));
-        if (isAlbum)
-            continue;
         player.List.RemoveEntryOfFile(player.Started[3]);
         player.List.PlayNextBackward(true, true);
         EXPECT_EQ(player.Started.last(), player.Started[2]);
+
+        player.List.ClearEntryStates();
+        for (int i = 0; i < 50; i++) { // who presses "next" hears something else
+            player.List.PlayNextForward(true, true);
+            EXPECT_NE(player.Started.last(), player.Started[player.Started.size() - 2]);
+        }
     }
 }
 
@@ -202,6 +214,9 @@ TEST(NextEntry, TheQueueGoesFirst)
         EXPECT_TRUE(player.End());
     EXPECT_EQ(player.Started, (QStringList { "/a", "/c", "/b" })); // and the last is repeated
     EXPECT_FALSE(player.List.IsPlayQueueShown());
+    player.List.QueueEntry(0);
+    EXPECT_TRUE(player.List.PlayNextForward(true, true));
+    EXPECT_EQ(player.Started.last(), "/a");
 }
 
 TEST(NextEntry, FailuresSkipWhatWasPlayed)
@@ -250,6 +265,22 @@ TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
     deleted.Start(0);
     EXPECT_TRUE(deleted.List.PlayNextForward(true, true));
     EXPECT_EQ(deleted.Started.last(), folder.filePath("a10.mp3"));
+}
+
+TEST(NextEntry, DamagedPhotosDontStandInTheWay)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "b.jpg", "c.png" });
+    ASSERT_TRUE(WriteFile(folder.filePath("d.jpg"), {}));
+    for (const char* name : { "a.png", "e.png" })
+        ASSERT_TRUE(QImage(4, 4, QImage::Format_RGB32).save(folder.filePath(name)));
+
+    for (const bool forward : { true, false }) {
+        TPlaying player({ folder.filePath(forward ? "a.png" : "e.png") });
+        player.Start(0);
+        forward ? player.List.PlayNextForward(true, true) : player.List.PlayNextBackward(true, true);
+        EXPECT_EQ(player.Started.last(), folder.filePath(forward ? "e.png" : "a.png"));
+    }
 }
 
 TEST(FolderFiles, WalksEachFolderOnce)

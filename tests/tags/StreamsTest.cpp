@@ -26,6 +26,8 @@ QByteArray AdtsFrame(int length)
     return frame;
 }
 
+QByteArray MpegFrames(int count) { return QByteArray("\xFF\xFB\x90").leftJustified(417, '\0').repeated(count); }
+
 QByteArray Little(uint64_t value, int size)
 {
     QByteArray bytes;
@@ -115,4 +117,23 @@ TEST(Tags, FilesWithoutAnyAreUnknown)
         TFile file(bytes);
         EXPECT_FALSE(ReadMediaTags(file)) << bytes.size();
     }
+}
+
+TEST(Tags, SoundInAFilmMakesNoSong)
+{
+    const QByteArray other(40'000, '\0');
+    TFile film((other + MpegFrames(100) + other).repeated(3));
+    EXPECT_FALSE(ReadMediaTags(film));
+    TFile lateSong(other + MpegFrames(1000));
+    EXPECT_TRUE(ReadMediaTags(lateSong));
+}
+
+TEST(Tags, TagThatNamesNoSongHidesNoOther)
+{
+    const QByteArray onlyEncoder =
+        "ID3\3" + QByteArray(5, '\0') + '\x10' + "TSSE" + QByteArray("\0\0\0\6\0\0\0Lavf5", 12);
+    TFile file(onlyEncoder + MpegFrames(100) + QByteArray("TAGSong").leftJustified(128, '\0'));
+    const auto tags = ReadMediaTags(file);
+    ASSERT_TRUE(tags);
+    EXPECT_EQ(tags->Title, "Song");
 }
