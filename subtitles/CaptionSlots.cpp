@@ -15,9 +15,10 @@ std::vector<TSubPicture> DecodeSubPictures(TSmiAnalysis& track, const QString& r
         if (!track.DecodeVobSubLine(reference))
             continue;
         TVobSubImage& image = track.VobSub.Image;
+        const QSize frame = track.VobSub.FrameSize.isEmpty() ? storedSize : track.VobSub.FrameSize;
         pictures.push_back(
             { image.Picture.Image(QImage::Format_ARGB32).convertToFormat(QImage::Format_ARGB32_Premultiplied),
-                image.Bounds, track.VobSub.FrameSize.isEmpty() ? storedSize : track.VobSub.FrameSize });
+                image.Bounds, frame, frame == storedSize });
     }
     return pictures;
 }

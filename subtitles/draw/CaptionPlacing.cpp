@@ -23,15 +23,34 @@ int TopOfLines(int height, const TCaptionLook& look, const TCaptionArea& area, i
     return std::min(edges.bottom() + 1 + beyond, areaHeight - lift) - margin - height;
 }
 
-TCaptionPiece Scaled(const TSubPicture& picture, const QRect& video)
+// Where the frame of a disc lies that the pictures were made for. Films often come without the black bars that the disc
+// had above and below them, and their subtitles still count from its edges.
+QRect FrameOf(const TSubPicture& picture, const TCaptionArea& area)
 {
-    const double x = double(video.width()) / picture.FrameSize.width();
-    const double y = double(video.height()) / picture.FrameSize.height();
+    constexpr double wide = 16 / 9.0, narrow = 4 / 3.0;
+    const QRect& video = area.Video;
+    const QSize frame = picture.FrameSize;
+    const double width = video.width() * area.VertFactor;
+    const bool isStretched = frame.width() == 720 || frame.width() == 704; // to one of two shapes
+    const double shape = !isStretched  ? double(frame.width()) / frame.height()
+        : width / video.height() > 1.6 ? wide
+                                       : narrow;
+    const int cut = picture.IsOfVideo ? 0 : std::max(0, int(width / shape) - video.height());
+    return video.adjusted(0, -cut / 2, 0, cut / 2);
+}
+
+TCaptionPiece Scaled(const TSubPicture& picture, const TCaptionArea& area, int lift)
+{
+    const QRect frame = FrameOf(picture, area);
+    const double x = double(frame.width()) / picture.FrameSize.width();
+    const double y = double(frame.height()) / picture.FrameSize.height();
     const QRect& bounds = picture.Bounds;
-    const QSize size = QSize(qRound(bounds.width() * x), qRound(bounds.height() * y)).boundedTo(video.size());
-    const QPoint at(std::clamp(qRound(bounds.x() * x), 0, video.width() - size.width()),
-        std::clamp(qRound(bounds.y() * y), 0, video.height() - size.height()));
-    return { picture.Image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation), video.topLeft() + at };
+    const QSize size = QSize(qRound(bounds.width() * x), qRound(bounds.height() * y)).boundedTo(area.Size);
+    const int margin = frame == area.Video ? 0 : area.Size.height() / 50; // of one that has lost its place
+    const QSize room = area.Size - size - QSize(0, lift + margin);
+    const QPoint at = frame.topLeft() + QPoint(qRound(bounds.x() * x), qRound(bounds.y() * y));
+    return { picture.Image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
+        { std::clamp(at.x(), 0, std::max(0, room.width())), std::clamp(at.y(), 0, std::max(0, room.height())) } };
 }
 
 } // namespace
@@ -57,7 +76,7 @@ TCaptionPicture PlaceSubPictures(
     TComposedCaption caption { { area.Size.width(), 0 } };
     for (const TSubPicture& picture : pictures) {
         if (!picture.FrameSize.isEmpty() && !area.Video.isEmpty())
-            caption.Pieces.push_back(Scaled(picture, area.Video));
+            caption.Pieces.push_back(Scaled(picture, area, lift));
     }
     if (caption.Pieces.size() <= 1 && !look.IdxSubPos) {
         RotateCaption(caption.Pieces, area.Video, look.Rotate);

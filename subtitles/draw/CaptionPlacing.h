@@ -9,6 +9,7 @@ struct TSubPicture {
     QImage Image;
     QRect Bounds;
     QSize FrameSize;
+    bool IsOfVideo = true; // that frame is the video's; else the video may have lost its edges
 };
 
 // `lift`: so many pixels at the bottom are covered by something else.

@@ -1,6 +1,7 @@
 #include "subtitles/draw/CaptionComposer.h"
 
 #include "subtitles/SmiAnalysis.h"
+#include "subtitles/draw/CaptionPlacing.h"
 
 #include <QPainter>
 #include <gtest/gtest.h>
@@ -173,5 +174,29 @@ TEST(Drawing, EveryChoiceOfLookChangesThePicture)
         const QImage picture = Drawn(text, look);
         EXPECT_TRUE(std::ranges::find(seen, picture) == seen.end()) << "change " << seen.size();
         seen.push_back(picture);
+    }
+}
+
+// A disc's frame is 720 x 480 and shown as 16:9 or 4:3; films that were made from it often have lost its black bars.
+TEST(Drawing, ADiscsPicturesKeepTheirShapeOnACroppedFilm)
+{
+    const TCaptionArea inWindow { { 1280, 536 }, { 0, 0, 1280, 536 } },
+        onScreen { { 1280, 720 }, { 0, 92, 1280, 536 } }, narrow { { 960, 720 }, { 0, 60, 960, 600 } };
+    const struct {
+        TCaptionArea Area;
+        bool IsOfVideo;
+        QRect Place;
+    } cases[] = {
+        { onScreen, false, { 320, 600, 640, 75 } }, // where the disc had it, on its bar
+        { inWindow, false, { 320, 451, 640, 75 } }, // as low as it can be seen
+        { inWindow, true, { 320, 447, 640, 56 } },
+        { narrow, false, { 240, 600, 480, 75 } },
+    };
+    for (const auto& [area, isOfVideo, place] : cases) {
+        const TSubPicture picture { QImage(360, 50, QImage::Format_ARGB32_Premultiplied), { 180, 400, 360, 50 },
+            { 720, 480 }, isOfVideo };
+        const TCaptionPicture placed = PlaceSubPictures({ picture }, {}, area);
+        ASSERT_EQ(placed.size(), 1u);
+        EXPECT_EQ(placed[0].Rect(), place);
     }
 }
