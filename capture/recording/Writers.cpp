@@ -360,12 +360,11 @@ public:
                 || saving.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready))
             CollectOldest();
         progress.FileName = wishes.Stem + FillPlaceholders(u"%.6d.", { ++number }) + ExtensionOfFormat(wishes.Format);
-        progress.Pictures++;
         saving.push_back(std::async(
             std::launch::async, [picture = std::move(picture), size = wishes.Size, name = progress.FileName] {
                 return LookAt(SaveNewPicture(picture.ToRgb(size), name)).value_or(FileEntry()).Size;
             }));
-        if (progress.Pictures == 1) // a folder that takes no files is reported at once
+        if (progress.Pictures == 0) // a folder that takes no files is reported at once
             CollectOldest();
     }
 
@@ -383,6 +382,7 @@ private:
         std::future<int64_t> oldest = std::move(saving.front());
         saving.pop_front();
         progress.Bytes += oldest.get();
+        progress.Pictures++;
     }
 
     const TSeriesWishes wishes;

@@ -53,9 +53,10 @@ QString NextVolume(const QString& name, bool isFirst)
 QString FirstRarVolume(const QString& fileName)
 {
     const auto numbered = ReadNumberedName(fileName);
-    for (const qsizetype digits : { numbered ? numbered->Number.size() : 0, qsizetype(1) }) { // "part1" to "part10"
-        const QString first = numbered ? FindIgnoringCase(numbered->With(1, digits)) : QString();
-        if (!first.isEmpty())
+    if (!numbered)
+        return fileName;
+    for (const qsizetype digits : { numbered->Number.size(), qsizetype(1) }) { // "part1" to "part10"
+        if (const QString first = FindIgnoringCase(numbered->With(1, digits)); !first.isEmpty())
             return first;
     }
     return fileName;

@@ -151,9 +151,13 @@ public:
 
     bool CountsMoments() const
     {
-        TByteReader times = EntriesOf(table.Child(FourCC("stts")), 8);
-        const bool areAlike = times.Size() == 8 || (times.Size() == 16 && PeekBE32(times.Peek(12), 8) == 1);
-        return track.Kind == TMovTrack::Audio && areAlike && PeekBE32(times.Peek(8), 4) == 1;
+        TByteReader runs = EntriesOf(table.Child(FourCC("stts")), 8);
+        bool areMoments = track.Kind == TMovTrack::Audio && !runs.AtEnd();
+        for (bool isFirst = true; areMoments && !runs.AtEnd(); isFirst = false) { // joined recordings have several
+            const uint32_t count = runs.ReadBE32(), duration = runs.ReadBE32();
+            areMoments = duration == 1 || (!isFirst && count == 1 && runs.AtEnd()); // the last may be made up
+        }
+        return areMoments;
     }
 
     std::vector<TIndexedSample> ReadSamples()

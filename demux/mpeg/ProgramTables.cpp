@@ -15,18 +15,6 @@ constexpr int registrationTag = 0x05, languageTag = 0x0A, initialObjectTag = 0x1
               componentTag = 0x50, teletextTag = 0x56, subtitlingTag = 0x59, ac3Tag = 0x6A, enhancedAc3Tag = 0x7A,
               dtsTag = 0x7B;
 
-// Annex A: 0 over a whole section.
-uint32_t ChecksumOf(QByteArrayView section)
-{
-    uint32_t sum = 0xFFFFFFFF;
-    for (const char byte : section) {
-        sum ^= uint32_t(uint8_t(byte)) << 24;
-        for (int bit = 0; bit < 8; bit++)
-            sum = sum << 1 ^ (sum >> 31 ? 0x04C11DB7 : 0);
-    }
-    return sum;
-}
-
 // Sections, carousels, metadata, and the marks for advertisements, whose type is one of sound on a disc.
 bool IsDataType(int type, bool isOfDisc)
 {
@@ -97,38 +85,23 @@ void TProgramTables::Add(int pid, bool beginsUnit, QByteArrayView payload)
     const auto found = sections.find(pid);
     if (found == sections.end())
         return;
-    QByteArray& collected = found->second;
-    TByteReader reader(payload);
-    const QByteArrayView rest = reader.View(beginsUnit ? reader.ReadByte() : reader.Left());
-    if (!collected.isEmpty())
-        ReadSections(pid, collected += rest);
-    if (beginsUnit)
-        ReadSections(pid, collected = reader.ReadBlock(reader.Left()));
+    for (const QByteArray& section : found->second.Add(beginsUnit, payload)) {
+        // Some muxers write no checksum. Damage doesn't repeat itself.
+        if (ChecksumOfSection(section) == 0 || std::exchange(doubted[pid], section) == section)
+            ReadSection(pid, section);
+    }
 }
 
-// Leaves the one that isn't whole yet.
-void TProgramTables::ReadSections(int pid, QByteArray& collected)
+void TProgramTables::ReadSection(int pid, QByteArrayView section)
 {
-    constexpr int headSize = 8, checksumSize = 4;
-    while (collected.size() >= 3) {
-        const int table = uint8_t(collected[0]), size = 3 + (PeekBE16(collected, 1) & 0xFFF);
-        if (collected.size() < size)
-            return;
-        const QByteArray section = collected.first(size);
-        collected.remove(0, size);
-        if (size < headSize + checksumSize || !(section[5] & 1)) // not yet in force
-            continue;
-        // Some muxers write no checksum. Damage doesn't repeat itself.
-        if (ChecksumOf(section) != 0 && std::exchange(doubted[pid], section) != section)
-            continue;
-        TByteReader body(QByteArrayView(section).sliced(headSize).chopped(checksumSize));
-        if (pid == 0 && table == associationTable)
-            ReadAssociation(std::move(body));
-        else if (pid != 0 && table == programMapTable)
-            ReadProgramMap(PeekBE16(section, 3), std::move(body));
-        else if (const TListedStream* carrier = Find(pid); carrier && table == objectTable)
-            ReadObjectSection(*carrier, body.View(body.Left()));
-    }
+    const int table = uint8_t(section[0]);
+    TByteReader body(section.sliced(TTableSections::HeadSize).chopped(TTableSections::ChecksumSize));
+    if (pid == 0 && table == associationTable)
+        ReadAssociation(std::move(body));
+    else if (pid != 0 && table == programMapTable)
+        ReadProgramMap(PeekBE16(section, 3), std::move(body));
+    else if (const TListedStream* carrier = Find(pid); carrier && table == objectTable)
+        ReadObjectSection(*carrier, body.View(body.Left()));
 }
 
 void TProgramTables::ReadAssociation(TByteReader entries)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "demux/mpeg/SyncLayer.h"
+#include "demux/mpeg/TableSections.h"
 
 #include <QString>
 
@@ -36,15 +37,15 @@ public:
     const TListedStream* Find(int pid) const;
 
 private:
-    void ReadSections(int pid, QByteArray& collected);
+    void ReadSection(int pid, QByteArrayView section);
     void ReadAssociation(TByteReader entries);
     void ReadProgramMap(int programme, TByteReader map);
     void ReadObjectSection(const TListedStream& carrier, QByteArrayView packet);
     void ApplyDescriptors(int programme);
 
-    std::map<int, QByteArray> sections { { 0, {} } }; // begun, by the PIDs that carry tables
-    std::map<int, QByteArray> doubted;                // the last whose checksum was wrong
-    std::map<int, bool> isDescribed;                  // by programme
-    std::map<int, TEsDescriptors> descriptors;        // by programme
+    std::map<int, TTableSections> sections { { 0, {} } }; // by the PIDs that carry tables
+    std::map<int, QByteArray> doubted;                    // the last whose checksum was wrong
+    std::map<int, bool> isDescribed;                      // by programme
+    std::map<int, TEsDescriptors> descriptors;            // by programme
     std::vector<TListedStream> streams;
 };

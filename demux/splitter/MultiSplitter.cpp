@@ -429,7 +429,8 @@ TMultiSplitter::Packet TMultiSplitter::Read()
         }
     } catch (const std::exception&) {
         // What can't be read ends the film there, unless a server has gone: that is said.
-        hasLostServer = server && !isReadingInterrupted;
+        const bool isFromServer = server || parts[playing].File->Context().Source().Supply() == TSupply::Arriving;
+        hasLostServer = isFromServer && !isReadingInterrupted;
     }
     return {};
 }
@@ -450,8 +451,12 @@ void TMultiSplitter::LookAtReader()
 
 double TMultiSplitter::QueryProgress() const
 {
-    const auto progress = server ? Query<IAMOpenProgress>(server) : nullptr;
-    return progress ? progress->QueryProgress() : 1;
+    std::lock_guard hold(readerLock);
+    for (const auto& reader : readers) {
+        if (const auto progress = std::dynamic_pointer_cast<IAMOpenProgress>(reader))
+            return progress->QueryProgress();
+    }
+    return 1;
 }
 
 // In an AVI file the bytes lie in the order of time. How many a second takes changes on the way.

@@ -44,7 +44,7 @@ public:
     void Interrupt() override;
 
     // Of the reader that it has opened for an address.
-    double QueryProgress() const override;
+    double QueryProgress() const override; // also while that is being opened
     std::optional<Time> PresentLength() const override;
     QString CacheName() const override;
 
@@ -121,7 +121,7 @@ private:
     QString title; // guarded by titleLock
 
     std::atomic<bool> isReadingInterrupted { false };
-    std::mutex readerLock;
+    mutable std::mutex readerLock;
     std::vector<std::shared_ptr<IInterruptible>> readers; // that it opened; guarded by readerLock, as the next
     bool isInterrupted = false;
 };

@@ -43,11 +43,11 @@ bool IsDiscTrack(const QString& name)
 
 std::optional<DiscTrack> FindDiscTrack(const QString& name)
 {
+    if (const auto listed = ListedName().match(name); listed.hasMatch()) // may end with ".cda" too
+        return DiscTrack { DriveOfLetter(listed.captured(1).front()), listed.captured(2).toInt(), {} };
     if (const auto sound = SoundName().match(name); sound.hasMatch())
         return DiscTrack { sound.captured(1), sound.captured(2).toInt(), {} };
     if (const auto film = FilmName().match(name); film.hasMatch())
         return DiscTrack { film.captured(1), 0, film.captured(2) };
-    if (const auto listed = ListedName().match(name); listed.hasMatch())
-        return DiscTrack { DriveOfLetter(listed.captured(1).front()), listed.captured(2).toInt(), {} };
     return {};
 }

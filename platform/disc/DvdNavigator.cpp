@@ -243,9 +243,11 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
     case DVDNAV_SPU_STREAM_CHANGE: // the highest bit: it isn't to be shown
         subpictureOfDisc = event.As<dvdnav_spu_stream_change_event_t>().physical_wide & 0x1F;
         break;
-    case DVDNAV_VTS_CHANGE:
-        titleSet = std::max(event.As<dvdnav_vts_change_event_t>().new_vtsN, 0);
+    case DVDNAV_VTS_CHANGE: { // a title that calls the disc's own menu leaves its number behind
+        const auto change = event.As<dvdnav_vts_change_event_t>();
+        titleSet = change.new_domain == DVD_DOMAIN_VMGM ? 0 : std::max(change.new_vtsN, 0);
         break;
+    }
     case DVDNAV_CELL_CHANGE:
         menuPackets.clear();
         menuBytes = 0;

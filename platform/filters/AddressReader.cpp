@@ -19,7 +19,7 @@ TProxied TakeApart(const QString& address)
     if (!address.startsWith(u"http_proxy://", Qt::CaseInsensitive))
         return { {}, address };
     const QString proxy = address.section(u'/', 2, 2);
-    const bool hasPort = proxy.section(u'@', -1).contains(u':');
+    const bool hasPort = proxy.section(u'@', -1).section(u']', -1).contains(u':'); // "[::1]" has none
     return { "http://" + proxy + (hasPort ? "" : ":8080"), address.section(u'/', 3) };
 }
 

@@ -11,6 +11,7 @@
 
 extern "C" {
 #include <libavutil/avstring.h>
+#include <libavutil/opt.h>
 }
 
 namespace {
@@ -24,6 +25,19 @@ constexpr AVRational microseconds { 1, AV_TIME_BASE };
 constexpr auto toAnswer = std::chrono::seconds(20);
 constexpr auto toGoOn = std::chrono::seconds(60);
 constexpr auto toPart = std::chrono::seconds(1);
+
+// A station or a camera that breaks off goes on when the server is asked again. Any other item that can't be sought
+// would begin anew, even after its end, which nobody can tell from a fault where the server gives no length.
+bool GoesOnAnew(const AVFormatContext& context)
+{
+    if (!context.pb)
+        return true;
+    uint8_t* station = nullptr;
+    av_opt_get(context.pb, "icy_metadata_headers", AV_OPT_SEARCH_CHILDREN, &station);
+    const bool isStation = station && *station;
+    av_free(station);
+    return isStation || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
+}
 
 } // namespace
 
@@ -83,6 +97,8 @@ int Container::OpenAddress()
     int error = avformat_open_input(&context, address->Address().constData(), nullptr, &options);
     av_dict_free(&options);
     if (error >= 0) {
+        if (!GoesOnAnew(*context))
+            av_opt_set_int(context->pb, "reconnect_streamed", 0, AV_OPT_SEARCH_CHILDREN);
         WaitFor(toGoOn);
         error = avformat_find_stream_info(context, nullptr);
     }
@@ -219,7 +235,8 @@ PacketPtr Container::Read()
         av_packet_unref(packet.get());
     }
     if (address)
-        isLost = error != AVERROR_EOF && !address->IsInterrupted();
+        isLost =
+            error != AVERROR_EOF && !address->IsInterrupted() && (GoesOnAnew(*context) || avio_size(context->pb) >= 0);
     return nullptr;
 }
 

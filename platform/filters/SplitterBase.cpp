@@ -262,9 +262,6 @@ void SplitterBase::ReadPackets(std::stop_token stop)
                 SetStarved(false);
             if (!HasHungryPin(inOneGo) && !queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
                 return;
-        }
-        {
-            std::lock_guard hold(queueLock);
             readingSince = std::chrono::steady_clock::now();
         }
         Packet packet = Read();

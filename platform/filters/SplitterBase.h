@@ -122,8 +122,9 @@ private:
         const int ownStream;
         int stream; // whose packets it delivers; changes only while nothing flows
         std::atomic<int> nextStream;
-        std::optional<int>
-            former; // what played before, until a packet of `stream` was taken; its thread's while it flows
+
+        // What played before, until a packet of `stream` was taken. The pin's thread has it while anything flows.
+        std::optional<int> former;
 
         // Guarded by the splitter's queueLock.
         std::deque<Packet> queue;

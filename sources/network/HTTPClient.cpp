@@ -7,6 +7,15 @@ namespace {
 constexpr int usualPort = 80, usualProxyPort = 8080;
 constexpr int redirects[] = { 301, 302, 303, 307, 308 };
 
+// A request has no other letters, though an address may name its file in any.
+QByteArray InAscii(const QByteArray& address)
+{
+    QByteArray escaped;
+    for (const char one : address)
+        escaped += uchar(one) < 0x80 ? QByteArray(1, one) : '%' + QByteArray(1, one).toHex().toUpper();
+    return escaped;
+}
+
 } // namespace
 
 bool IsPlainHTTP(const TURLParts& url) { return url.Protocol == "http" && qEnvironmentVariableIsEmpty("http_proxy"); }
@@ -14,7 +23,7 @@ bool IsPlainHTTP(const TURLParts& url) { return url.Protocol == "http" && qEnvir
 bool THTTPClient::Ask(const THTTPMessage& asked)
 {
     THTTPMessage request = asked;
-    request.RequestURI = Proxy ? place.Url : place.Path;
+    request.RequestURI = InAscii(Proxy ? place.Url : place.Path);
     request.AddHeader("Host", place.HostHeader(usualPort));
     request.AddHeader("Accept", "*/*");
     if (request.Header("User-Agent").isEmpty())

@@ -13,8 +13,7 @@ public:
     const THTTPMessage& Answer() const { return answer; }
     const TURLParts& Place() const { return place; } // that answered, behind all redirects
 
-    size_t Recv(std::span<char> to) override;  // the body
-    TIncomingReader& Raw() { return *reader; } // the same, whatever its head says
+    size_t Recv(std::span<char> to) override; // the body
 
     std::optional<TURLParts> Proxy; // gets the requests in place of their servers
     TMiniTCPIPClient Connection;

@@ -52,8 +52,10 @@ bool THTTPDownload::TakeWhole(int64_t position)
     const bool mayHaveParts = client.Answer().Header("Accept-Ranges").toLower().startsWith("bytes");
     if (length <= 0 || mayHaveParts || (Size > 0 && (HasParts || length != Size)))
         return false;
-    Size = length;
-    HasParts = false;
+    if (Size == 0) { // later others read them on their threads
+        Size = length;
+        HasParts = false;
+    }
     std::vector<char> known(64 << 10);
     for (int64_t at = 0; at < position;) {
         const size_t got =

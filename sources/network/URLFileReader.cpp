@@ -108,6 +108,7 @@ try {
     const TSniffedFormat found = given ? TSniffedFormat {} : SniffFormat(bytes);
     MediaType type = given ? *given : MediaType { MEDIATYPE_Stream, found.Subtype, GUID_NULL, true, 1, true, {} };
     SetStream(std::make_unique<TStream>(file, found.Base), type);
+    isLoaded = true;
     return S_OK;
 } catch (const EReadFailed&) {
     return E_ABORT;
@@ -115,7 +116,7 @@ try {
 
 double TURLFileReader::QueryProgress() const
 {
-    return file->Size() > 0 ? double(file->BytesArrived()) / double(file->Size()) : 1;
+    return isLoaded && file->Size() > 0 ? double(file->BytesArrived()) / double(file->Size()) : 1;
 }
 
 double TURLFileReader::ReadyAhead() const

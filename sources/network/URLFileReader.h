@@ -7,6 +7,8 @@
 #include "sources/network/UrlFileStream.h"
 #include "sources/readers/AsyncReader.h"
 
+#include <atomic>
+
 class TURLFileReader : public TAsyncReader, public IFileSourceFilter, public IInterruptible, public IAMOpenProgress {
 public:
     explicit TURLFileReader(TFilterContext context = {});
@@ -27,4 +29,5 @@ private:
     const TFilterContext context;
     const std::shared_ptr<TUrlFileStream> file;
     QString address;
+    std::atomic<bool> isLoaded { false };
 };

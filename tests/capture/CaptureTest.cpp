@@ -332,6 +332,17 @@ TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
     }
 }
 
+TEST(Recorders, ASeriesCountsOnlyWhatWasSaved)
+{
+    CaptureBench bench;
+    TSeriesRecorder recorder(bench.Player);
+    bench.PauseAt(Counting(), 6 * second);
+    ASSERT_TRUE(recorder.Start("/proc/"));
+    bench.Playback->ResumePlayback();
+    ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+    EXPECT_EQ(recorder.Progress().Pictures, 0);
+}
+
 TEST(SourceCopy, GivesAnEqualFileOrLeavesAllAsItWas)
 {
     CaptureBench bench;

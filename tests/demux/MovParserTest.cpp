@@ -91,6 +91,22 @@ TEST(MovParser, GivesPlainSoundAsWaveFilesHaveIt)
     }
 }
 
+// Its table of times has a run for each recording. Read moment by moment, a second would be 48,000 packets.
+TEST(MovParser, CutsJoinedPlainSoundIntoTheSamePackets)
+{
+    const QByteArray plain = BytesOfFile(Tone("joined.mov", "-c:a pcm_s16le"));
+    QByteArray joined = plain;
+    for (const char* mark : { "moov", "trak", "mdia", "minf", "stbl", "stts" }) {
+        const qsizetype size = joined.lastIndexOf(mark) - 4;
+        qToBigEndian(PeekBE32(joined, size) + 8, joined.data() + size);
+    }
+    joined.replace(
+        joined.lastIndexOf("stts") + 8, 12, QByteArray::fromHex("00000002 0000BB80 00000001 00017700 00000001"));
+    EXPECT_EQ(ReadAllPackets(*Opened(joined, ProbeMovParser)).Sound.size(),
+        ReadAllPackets(*Opened(plain, ProbeMovParser)).Sound.size());
+    EXPECT_TRUE(SoundOf(joined) == SoundOf(plain));
+}
+
 TEST(MovParser, TellsShapeColoursAndChapters)
 {
     const QString list = FileOfBytes("chapters.txt",

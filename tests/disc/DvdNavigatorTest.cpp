@@ -78,7 +78,8 @@ TEST(DvdNavigator, ATitleAloneHasBegunAlsoAtItsEnd)
     ASSERT_TRUE(dvd.disc->PlayAlone(2));
     ASSERT_TRUE(dvd.Shows(DvdPlace::Title, 150));
     dvd.disc->SeekTo(7 * second);
-    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Position >= dvd.disc->Contents().Titles[1].Length; }));
+    const Time lastPicture = dvd.disc->Contents().Titles[1].Length - 40 * millisecond;
+    ASSERT_TRUE(dvd.Until([&] { return dvd.disc->Place().Position >= lastPicture - millisecond; }));
     EXPECT_TRUE(dvd.disc->Place().HasBegun);
 }
 

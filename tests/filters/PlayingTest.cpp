@@ -336,18 +336,24 @@ TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
 {
     const QString whole =
         Media("stall.mkv", "-f lavfi -i testsrc2=s=320x240:r=25:d=2 -c:v libx264 -qp 10 -pix_fmt yuv420p -g 25");
-    const QString pipe = Folder() + "/stall";
-    Shell("mkfifo '" + pipe + "'");
+    const QString pipe = Folder() + "/stall", gate = Folder() + "/gate";
+    Shell("mkfifo '" + pipe + "' '" + gate + "'");
     QProcess writer;
     writer.start("/bin/sh",
         { "-c",
-            QString("exec 3>'%1'; head -c 120000 '%2' >&3; sleep 1.5; tail -c +120001 '%2' >&3").arg(pipe, whole) });
+            QString("exec 3>'%1'; head -c 120000 '%2' >&3; cat '%3'; tail -c +120001 '%2' >&3")
+                .arg(pipe, whole, gate) });
     Recording film(pipe, true);
     ASSERT_EQ(film.result, S_OK);
+    (void)film.graph.Run();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2500)); // longer than the film
+    const size_t before = film.pictures->Count();
+    ASSERT_LT(before, 40u);
     const Time from = MachineTime();
-    ASSERT_TRUE(film.PlayToEnd());
+    Shell(": > '" + gate + "'");
+    ASSERT_TRUE(film.WaitFor(EC_COMPLETE));
     EXPECT_EQ(film.pictures->Count(), 50u);
-    EXPECT_GT(MachineTime() - from, 26 * second / 10);
+    EXPECT_GT(MachineTime() - from, Time(50 - before - 3) * 40 * millisecond); // not all at once
     writer.waitForFinished();
 }
 

@@ -3,18 +3,12 @@
 #include "core/streams/ByteReader.h"
 #include "platform/text/CodePage.h"
 
-extern "C" {
-#include <libavutil/bswap.h>
-#include <libavutil/crc.h>
-}
-
 #include <algorithm>
 
 namespace {
 
 constexpr int programmesPid = 0, servicesPid = 0x11, americanPid = 0x1FFB;
 enum TTable { ProgrammeTable = 0, StreamTable = 2, ServiceTable = 0x42, TerrestrialTable = 0xC8, CableTable = 0xC9 };
-constexpr size_t checksum = 4;
 
 bool IsPicture(int streamType)
 {
@@ -54,11 +48,6 @@ QString TextOfStation(QByteArrayView bytes)
     return name.trimmed();
 }
 
-uint32_t ChecksumOf(std::span<const uint8_t> bytes)
-{
-    return av_bswap32(av_crc(av_crc_get_table(AV_CRC_32_IEEE), UINT32_MAX, bytes.data(), bytes.size()));
-}
-
 } // namespace
 
 int PidOf(std::span<const std::byte> packet) { return (int(packet[1]) & 0x1F) << 8 | int(packet[2]); }
@@ -76,44 +65,16 @@ void TTransportTables::Read(std::span<const std::byte> packet)
     const size_t start = head & 0x20 ? 5 + size_t(packet[4]) : 4;
     if (start >= packet.size())
         return;
-    std::span<const uint8_t> payload(reinterpret_cast<const uint8_t*>(packet.data()) + start, packet.size() - start);
-    if (!(int(packet[1]) & 0x40)) {
-        AddPiece(pid, payload, false);
-        return;
+    const bool beginsUnit = (int(packet[1]) & 0x40) != 0;
+    for (const QByteArray& section : sections[pid].Add(beginsUnit, packet.subspan(start))) {
+        if (ChecksumOfSection(section) == 0)
+            TakeSection(pid, QByteArrayView(section).chopped(TTableSections::ChecksumSize));
     }
-    // The first byte says where a section begins; before it lies the end of another.
-    const size_t rest = std::min<size_t>(payload[0], payload.size() - 1);
-    AddPiece(pid, payload.subspan(1, rest), false);
-    AddPiece(pid, payload.subspan(1 + rest), true);
 }
 
-void TTransportTables::AddPiece(int pid, std::span<const uint8_t> piece, bool begins)
+void TTransportTables::TakeSection(int pid, QByteArrayView section)
 {
-    constexpr size_t head = 3;
-    constexpr uint8_t stuffing = 0xFF;
-    TSection& section = sections[pid];
-    if (begins)
-        section = {};
-    else if (section.Bytes.empty())
-        return;
-    section.Bytes.insert(section.Bytes.end(), piece.begin(), piece.end());
-    while (section.Bytes.size() >= head && section.Bytes[0] != stuffing) {
-        section.Length = head + size_t((section.Bytes[1] & 0x0F) << 8 | section.Bytes[2]);
-        if (section.Bytes.size() < section.Length)
-            return;
-        const std::vector<uint8_t> whole(section.Bytes.begin(), section.Bytes.begin() + ptrdiff_t(section.Length));
-        section.Bytes.erase(section.Bytes.begin(), section.Bytes.begin() + ptrdiff_t(section.Length));
-        if (whole.size() > checksum + 8 && ChecksumOf(whole) == 0)
-            TakeSection(pid, std::span(whole).first(whole.size() - checksum));
-    }
-    section.Bytes.clear();
-}
-
-void TTransportTables::TakeSection(int pid, std::span<const uint8_t> section)
-{
-    const int table = section[0];
-    if (const bool isValidYet = section[5] & 1; !isValidYet) // it is sent ahead
-        return;
+    const int table = uint8_t(section[0]);
     if (pid == programmesPid && table == ProgrammeTable)
         TakeProgrammes(section);
     else if (pid == servicesPid && table == ServiceTable)
@@ -132,9 +93,9 @@ TProgramme* TTransportTables::Find(int number)
     return found == programmes.end() ? nullptr : &*found;
 }
 
-void TTransportTables::TakeProgrammes(std::span<const uint8_t> section)
+void TTransportTables::TakeProgrammes(QByteArrayView section)
 {
-    TByteReader reader(section.subspan(8));
+    TByteReader reader(section.sliced(TTableSections::HeadSize));
     while (reader.Left() > 0) {
         const int number = reader.ReadBE16(), pid = reader.ReadBE16() & 0x1FFF;
         if (TProgramme* known = Find(number))
@@ -144,7 +105,7 @@ void TTransportTables::TakeProgrammes(std::span<const uint8_t> section)
     }
 }
 
-void TTransportTables::TakeStreams(std::span<const uint8_t> section)
+void TTransportTables::TakeStreams(QByteArrayView section)
 {
     TByteReader reader(section);
     reader.Skip(3);
@@ -162,7 +123,7 @@ void TTransportTables::TakeStreams(std::span<const uint8_t> section)
     }
 }
 
-void TTransportTables::TakeServices(std::span<const uint8_t> section)
+void TTransportTables::TakeServices(QByteArrayView section)
 {
     constexpr uint32_t serviceDescriptor = 0x48;
     TByteReader reader(section);
@@ -185,7 +146,7 @@ void TTransportTables::TakeServices(std::span<const uint8_t> section)
     }
 }
 
-void TTransportTables::TakeAmericanChannels(std::span<const uint8_t> section)
+void TTransportTables::TakeAmericanChannels(QByteArrayView section)
 {
     TByteReader reader(section);
     reader.Skip(9);
@@ -208,7 +169,7 @@ std::vector<std::byte> TableOfOne(const TProgramme& programme, int count)
     std::vector<uint8_t> packet { 0x47, 0x40, 0x00, uint8_t(0x10 | (count & 0x0F)), 0, ProgrammeTable, 0xB0, 13, 0, 1,
         0xC1, 0, 0, high(programme.Number), low(programme.Number), uint8_t(0xE0 | high(programme.MapPid)),
         low(programme.MapPid) };
-    const uint32_t sum = ChecksumOf(std::span(packet).subspan(5));
+    const uint32_t sum = ChecksumOfSection(QByteArrayView(packet).sliced(5));
     for (int shift = 24; shift >= 0; shift -= 8)
         packet.push_back(uint8_t(sum >> shift));
     packet.resize(TTransportTables::PacketSize, 0xFF);

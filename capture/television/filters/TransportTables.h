@@ -3,6 +3,8 @@
 // 300 468) and America's (ATSC A/65) send them.
 #pragma once
 
+#include "demux/mpeg/TableSections.h"
+
 #include <QString>
 
 #include <cstddef>
@@ -27,21 +29,16 @@ public:
     const std::vector<TProgramme>& Programmes() const { return programmes; } // in the order of the broadcast
 
 private:
-    struct TSection {
-        std::vector<uint8_t> Bytes;
-        size_t Length = 0; // 0: not known yet
-    };
-    void AddPiece(int pid, std::span<const uint8_t> piece, bool begins);
-    void TakeSection(int pid, std::span<const uint8_t> section);
-    void TakeProgrammes(std::span<const uint8_t> section);
-    void TakeStreams(std::span<const uint8_t> section);
-    void TakeServices(std::span<const uint8_t> section);
-    void TakeAmericanChannels(std::span<const uint8_t> section);
+    void TakeSection(int pid, QByteArrayView section);
+    void TakeProgrammes(QByteArrayView section);
+    void TakeStreams(QByteArrayView section);
+    void TakeServices(QByteArrayView section);
+    void TakeAmericanChannels(QByteArrayView section);
     TProgramme* Find(int number);
 
     std::vector<TProgramme> programmes;
-    std::map<int, TSection> sections; // by their packets' number
-    std::map<int, QString> names;     // may come before the programmes
+    std::map<int, TTableSections> sections; // by PID
+    std::map<int, QString> names;           // may come before the programmes
 };
 
 int PidOf(std::span<const std::byte> packet);

@@ -82,6 +82,17 @@ TEST(UrlFileStream, ReadsLikeTheFileAtAnyPlace)
     EXPECT_FALSE(stranger.Open(blocks.Address("vtl2", "dir/other.avi"), guest));
 }
 
+// Some servers refuse other letters, though people write them.
+TEST(UrlFileStream, AsksInAscii)
+{
+    SmallServer server([](const SmallConnection& client) {
+        const bool isAscii = client.ReadHead().startsWith("GET /a%20%EC%98%81%2F?b=1 HTTP");
+        client.Send(isAscii ? "HTTP/1.1 206 Partial Content\r\nContent-Range: bytes 0-0/1\r\nContent-Length: 1\r\n\r\nx"
+                            : "HTTP/1.1 400 Bad Request\r\n\r\n");
+    });
+    EXPECT_TRUE(TUrlFileStream().Open(server.Address("http", "a 영%2F?b=1")));
+}
+
 TEST(UrlFileStream, LeavesToOthersWhatItCantRead)
 {
     SmallServer noRanges(WebServer(Noise(1000), 1000, false));
