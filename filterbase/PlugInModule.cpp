@@ -131,7 +131,7 @@ TCodecModule LoadPlugIn(const QString& fileName)
     return module;
 }
 
-std::shared_ptr<void> LibraryOf(void* function)
+std::shared_ptr<void> LibraryOf(const void* function)
 {
     Dl_info about {};
     if (!function || !dladdr(function, &about))
@@ -142,7 +142,9 @@ std::shared_ptr<void> LibraryOf(void* function)
 
 void KeepLoaded(const TCodecModule& module)
 {
+    static std::mutex lock;
     static auto& kept = *new std::vector<TCodecModule>; // until the program has gone
+    const std::lock_guard hold(lock);
     if (std::ranges::find(kept, module.Handle(), &TCodecModule::Handle) == kept.end())
         kept.push_back(module);
 }

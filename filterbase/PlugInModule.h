@@ -17,9 +17,9 @@ QStringList FindPlugIns(const QString& folder, QStringView beginning);
 TCodecModule LoadPlugIn(const QString& fileName);
 
 // Keeps the library loaded to which a function belongs. Null for none.
-std::shared_ptr<void> LibraryOf(void* function);
+std::shared_ptr<void> LibraryOf(const void* function);
 
-// For one that has shown a window of its own: it may have threads that nobody can wait for. On the interface thread.
+// For one that has shown a window of its own: it may have threads that nobody can wait for.
 void KeepLoaded(const TCodecModule& module);
 
 // False: it has thrown, as a module in C++ may.

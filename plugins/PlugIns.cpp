@@ -10,6 +10,7 @@
 #include "plugins/dsp/DspPlugIns.h"
 #include "plugins/input/GeneralPlugIns.h"
 #include "plugins/input/InputPlugIns.h"
+#include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/pictures/DScalerPlugIns.h"
@@ -32,6 +33,7 @@ static void TellOfCrashes()
 TPlugIns::TPlugIns(TPlayer& player)
 {
     player.PlugIns = this;
+    AnswerInterfaceCalls(true);
     Messages = std::make_shared<TPlugInMessages>(player);
     AddConversionRequests(*Messages);
     Windows = std::make_shared<TEmbedWindows>(player);
@@ -51,5 +53,6 @@ TPlugIns::TPlugIns(TPlayer& player)
 TPlugIns::~TPlugIns()
 {
     TDCWAVisualPluginItemThread::EndAll(); // while all that they may ask for is there
+    AnswerInterfaceCalls(false);           // one that still plays ends on a thread of its own
     ForgetTrials();
 }

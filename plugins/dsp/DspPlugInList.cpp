@@ -4,6 +4,7 @@
 #include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/Files.h"
+#include "plugins/messages/PlugInMessages.h"
 #include "plugins/pictures/PluginHost.h"
 #include "widgets/MessageForm.h"
 
@@ -30,6 +31,13 @@ bool HasFailed(const QString& fileName)
 {
     const std::vector<TPlugInProblem> problems = PlugInProblems();
     return std::ranges::find(problems, fileName, &TPlugInProblem::FileName) != problems.end();
+}
+
+// It has quit, and may have left rows and watchers behind.
+void Forget(const TCodecModule& library)
+{
+    if (TPlugInMessages* messages = TPlugInMessages::Current(); library && messages)
+        messages->Forget(library.Handle());
 }
 
 template <class File> bool IsInUse(const File& file)
@@ -111,6 +119,7 @@ template <class Module> void TDspPlugInList<Module>::UnloadDspPlugins()
             if (file.Enabled[i] && file.Modules[i]->Quit)
                 CallPlugIn([&] { file.Modules[i]->Quit(file.Modules[i]); });
         }
+        Forget(file.Library);
     }
 }
 
@@ -144,6 +153,8 @@ template <class Module> void TDspPlugInList<Module>::EnableDspModule(const QStri
         file.Enabled[index] = enable && isDone;
         NoteActive();
     }
+    if (!IsInUse(file))
+        Forget(file.Library);
     if (Switched)
         Switched();
     if (!isDone)
@@ -163,12 +174,8 @@ void TDspPlugInList<Module>::ForEachActive(const std::function<void(Module&, con
     std::lock_guard hold(lock);
     for (const TDspPlugInBuf<Module>& file : files) {
         for (size_t i = 0; i < file.Modules.size(); i++) {
-            if (!file.Enabled[i])
-                continue;
-            try {
-                use(*file.Modules[i], file.FileName);
-            } catch (...) { // the others still get their turn
-            }
+            if (file.Enabled[i]) // if it throws, the others still get their turn
+                CallPlugIn([&] { use(*file.Modules[i], file.FileName); });
         }
     }
 }

@@ -5,9 +5,10 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "widgets/FrontWindow.h"
 
-#include <QApplication>
 #include <QBoxLayout>
+#include <QCoreApplication>
 #include <QEventLoop>
 #include <QLabel>
 #include <QPointer>
@@ -64,7 +65,7 @@ void Fetch(TDownloading& download)
 } // namespace
 
 TUrlDownloadForm::TUrlDownloadForm(const QString& url, const QString& caption)
-    : TDialog("UrlDownloadForm", caption.isEmpty() ? "내려받기" : caption, QApplication::activeWindow())
+    : TDialog("UrlDownloadForm", caption.isEmpty() ? "내려받기" : caption, FrontWindow())
     , progress(*new QProgressBar(this))
 {
     Label("UrlLabel", url).setWordWrap(true);

@@ -69,6 +69,7 @@ private:
     // For the thread that commands the plug-in.
     bool hasBegun = false; // it plays, and is to be stopped
     bool isPaused = false; // by what it was told last
-    std::shared_ptr<int>
-        pausesSoon; // null: it doesn't. It has moved, and writes until there is something to go on with
+
+    // It has moved, and pauses once it has written enough to go on with; null: it doesn't.
+    std::shared_ptr<int> pausesSoon;
 };

@@ -3,6 +3,8 @@
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "plugins/input/OutModule.h"
+#include "plugins/messages/InterfaceCalls.h"
+#include "plugins/messages/PlugInMessages.h"
 
 #include <algorithm>
 
@@ -102,6 +104,10 @@ TWinampPlugInBuf::~TWinampPlugInBuf()
     if (!Module)
         return;
     Call(&In_Module::Quit);
+    DoOnInterface([handle = Library.Handle()] { // it may have left rows and watchers behind
+        if (TPlugInMessages* messages = TPlugInMessages::Current())
+            messages->Forget(handle);
+    });
     Module->hMainWindow = 0;
     Library = {}; // whoever waits for it loads the file anew
     std::lock_guard hold(Alive().Lock);

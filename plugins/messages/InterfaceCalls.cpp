@@ -20,6 +20,7 @@ struct TWaiting {
     std::mutex Lock;
     std::condition_variable_any Changed;
     std::deque<std::shared_ptr<TCall>> Calls;
+    bool AreAnswered = true;
 };
 
 TWaiting& Waiting()
@@ -64,12 +65,20 @@ bool DoOnInterface(std::function<void()> work)
         std::unique_lock hold(Waiting().Lock);
         ServeOne(hold);
     });
-    if (waiting.Changed.wait_for(hold, patience, [&] { return call->IsTaken; })) {
+    waiting.Changed.wait_for(hold, patience, [&] { return call->IsTaken || !waiting.AreAnswered; });
+    if (call->IsTaken) {
         waiting.Changed.wait(hold, [&] { return call->IsDone; }); // it may ask a person something
         return true;
     }
     std::erase(waiting.Calls, call);
     return false;
+}
+
+void AnswerInterfaceCalls(bool on)
+{
+    std::lock_guard hold(Waiting().Lock);
+    Waiting().AreAnswered = on;
+    Waiting().Changed.notify_all();
 }
 
 void ServeUntil(std::stop_token over)

@@ -10,6 +10,7 @@
 #include "plugins/messages/PlayerRequests.h"
 
 #include <QCoreApplication>
+#include <QScopedValueRollback>
 
 #include <cstring>
 
@@ -162,10 +163,8 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
 
 intptr_t TPlugInMessages::SendFrom(const void* from, uint32_t message, intptr_t argument, intptr_t request)
 {
-    const void* const before = std::exchange(caller, from);
-    const intptr_t answer = Send(message, argument, request);
-    caller = before;
-    return answer;
+    const QScopedValueRollback here(caller, from);
+    return Send(message, argument, request);
 }
 
 // What a program can hand to another one: bytes, and a code that says what they are. The door knows those.
@@ -266,10 +265,11 @@ void TPlugInMessages::Forget(const void* library)
 
 using TUse = std::function<void(TPlugInMessages&)>;
 
+// A request may call the plug-in back, and what that throws must not get into the interface's loop.
 static void UseCurrent(const TUse& use)
 {
     if (current)
-        use(*current);
+        CallPlugIn([&] { use(*current); });
 }
 
 static bool DoWithMessages(const TUse& use)

@@ -1,5 +1,6 @@
 #include "plugins/visual/DCWAVisualPluginItem.h"
 
+#include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "plugins/windows/EmbedWindows.h"
@@ -10,12 +11,18 @@ std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(con
 {
     const TCodecModule library = LoadPlugIn(fileName);
     const TPlugInTrial trial(fileName);
-    const winampVisHeader* header = VisualHeaderOf(library, fileName);
-    if (!header)
-        return {};
-    const QString name = QString::fromUtf8(header->description);
-    TFound found { fileName, name.isEmpty() ? NameInFolder(fileName) : name, ModulesOf(*header) };
-    return found.Modules.empty() ? std::nullopt : std::optional(std::move(found));
+    TFound found { fileName, {}, {} };
+    const bool isDone = CallPlugIn([&] {
+        if (const winampVisHeader* header = VisualHeaderOf(library, fileName)) {
+            found.Name = QString::fromUtf8(header->description);
+            found.Modules = ModulesOf(*header);
+        }
+    });
+    if (!isDone)
+        NotePlugInProblem(fileName, Texts::PluginErrorMsg);
+    if (found.Name.isEmpty())
+        found.Name = NameInFolder(fileName);
+    return isDone && !found.Modules.empty() ? std::optional(std::move(found)) : std::nullopt;
 }
 
 TDCWAVisualPluginItem::TDCWAVisualPluginItem(
@@ -58,18 +65,13 @@ void TDCWAVisualPluginItem::ConfigModule(int index)
     if (!Has(index))
         return;
     std::thread([job = JobOf(index)] {
-        static auto& kept = *new std::vector<TCodecModule>;
-        static std::mutex lock;
-
         const TCodecModule library = LoadPlugIn(job.FileName);
-        winampVisModule* module = TDCWAVisualPluginItemThread::FindModule(library, job);
-        if (!module || !module->Config)
-            return;
-        {
-            const std::lock_guard hold(lock);
-            if (std::ranges::find(kept, library.Handle(), &TCodecModule::Handle) == kept.end())
-                kept.push_back(library);
-        }
-        module->Config(module);
+        CallPlugIn([&] {
+            winampVisModule* module = TDCWAVisualPluginItemThread::FindModule(library, job);
+            if (!module || !module->Config)
+                return;
+            KeepLoaded(library);
+            module->Config(module);
+        });
     }).detach();
 }

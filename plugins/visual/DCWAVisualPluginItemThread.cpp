@@ -1,5 +1,6 @@
 #include "plugins/visual/DCWAVisualPluginItemThread.h"
 
+#include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/threads/Background.h"
 #include "plugins/input/HostCallbacks.h"
@@ -115,8 +116,13 @@ void TDCWAVisualPluginItemThread::Execute()
     if (stop.stop_requested())
         return;
     const TCodecModule library = LoadPlugIn(job.FileName);
-    if (winampVisModule* module = FindModule(library, job))
-        Run(*module);
+    const bool isDone = CallPlugIn([&] {
+        if (winampVisModule* module = FindModule(library, job))
+            Run(*module);
+    });
+    SharedSoundData() = {};
+    if (!isDone)
+        NotePlugInProblem(job.FileName, Texts::PluginErrorMsg);
 }
 
 void TDCWAVisualPluginItemThread::Run(winampVisModule& module)
@@ -145,7 +151,6 @@ void TDCWAVisualPluginItemThread::Run(winampVisModule& module)
         if (trial && std::chrono::steady_clock::now() - begin > onTrial)
             trial.reset();
     }
-    SharedSoundData() = {};
     if (module.Quit)
         module.Quit(&module);
 }

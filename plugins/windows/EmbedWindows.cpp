@@ -26,7 +26,7 @@ unsigned long TEmbedWindows::CreateEmbedWindow(VTLEmbedWindow& state, const void
 {
     if (frame.Picture.isNull())
         LoadGenBitmaps();
-    std::shared_ptr<void> library = LibraryOf(const_cast<void*>(caller));
+    std::shared_ptr<void> library = LibraryOf(caller);
     if (!library) // a call that ends a function of the plug-in seems to come from the player
         library = LibraryOf(&state);
     TEmbedWindow& window =

@@ -1,6 +1,7 @@
 #include "plugins/conversion/WinampConversions.h"
 
 #include "capture/recording/Writers.h"
+#include "platform/disc/DiscTrack.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "tests/FreshMachine.h"
@@ -116,10 +117,8 @@ VTLEncoder* CreateAudio3(int32_t c, int32_t r, int32_t b, uint32_t s, uint32_t* 
 
 TEST_F(Conversions, OutliveAnEncoderThatThrows)
 {
-    const QString file = Folder() + "/throws/enc_throws.so";
     MakeFolders(Folder() + "/throws");
-    Shell("c++ -shared -fPIC -fvisibility=hidden -I'" TEST_FILES "/../../plugins/include' -x c++ - -o '" + file + "'",
-        R"(#include <vantorel/plugins.h>
+    const QString file = Compiled("throws/enc_throws", R"(#include <vantorel/plugins.h>
 static int32_t Fail(VTLEncoder*, int64_t, const void*, int32_t, int32_t*, void*, int32_t) { throw 1; }
 static const VTLEncoderTable table = { Fail, [](VTLEncoder*) { throw 2; } };
 static VTLEncoder encoder = { &table };
@@ -129,7 +128,8 @@ VTLEncoder* CreateAudio3(int32_t, int32_t, int32_t, uint32_t, uint32_t* type, co
     return *type == 0x20434241 ? &encoder : throw 4;
 }
 void FinishAudio3(const char*, VTLEncoder*) { throw 5; }
-)");
+)",
+        "c++");
     const TAudioEncoderArray encoders = LoadAudioEncoderPlugins(QFileInfo(file).path());
     ASSERT_EQ(encoders.size(), 2u);
     EXPECT_FALSE(TPlugInEncoding(encoders[1], 2, 44100));
@@ -145,4 +145,11 @@ TEST_F(Conversions, SayWhyNot)
     EXPECT_EQ(Convert("CDA://E", Folder() + "/x"), "Cannot determine track number!!");
     EXPECT_EQ(Convert(SmallCd() + "/Track77.cda", Folder() + "/x"), "Cannot open source");
     EXPECT_EQ(Convert(SmallCd() + "/Track01.cda", "/dev/full"), "Cannot write destination");
+}
+
+TEST(ListedTracks, MayEndLikeFiles)
+{
+    const auto plain = FindDiscTrack("CDA://D,3"), file = FindDiscTrack("CDA://D,3.cda");
+    ASSERT_TRUE(plain && file);
+    EXPECT_EQ(file->Name(), plain->Name());
 }

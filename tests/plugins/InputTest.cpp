@@ -8,6 +8,7 @@
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"
 #include "platform/text/Files.h"
+#include "plugins/dsp/AudioDsp.h"
 #include "plugins/input/GeneralPlugIns.h"
 #include "plugins/input/HostCallbacks.h"
 #include "plugins/input/PlugInPictures.h"
@@ -486,6 +487,25 @@ int32_t GetIStream(const char16_t* name, uintptr_t extra, IStream** stream, char
     EXPECT_EQ(heard(), before);
     EXPECT_TRUE(bench.Messages.MenuRows().empty());
     EXPECT_TRUE(bench.IsAtLeast(::second)) << "what it serves plays on";
+}
+
+TEST(DspPlugIns, LeaveNoRowsBehind)
+{
+    TBench bench;
+    const QString module = Compiled("dsp_messy", R"(
+#include <vantorel/plugins.h>
+static void Click(void* user) { }
+static int Begin(winampDSPModule* self) { return VTLAddMenuRow("Row", Click, 0) < 0; }
+static winampDSPModule module = { .description = "Messy", .Init = Begin };
+static winampDSPModule* Get(int32_t index) { return index == 0 ? &module : 0; }
+static winampDSPHeader header = { 1, "Messy", Get };
+VTL_EXPORT winampDSPHeader* winampDSPGetHeader2(void) { return &header; }
+)");
+    TAudioDsp modules(*bench.Player.Settings);
+    modules.EnableDspModule(module, 0, true);
+    EXPECT_EQ(bench.Messages.MenuRows().size(), 1);
+    modules.EnableDspModule(module, 0, false);
+    EXPECT_TRUE(bench.Messages.MenuRows().empty());
 }
 
 TEST(InputPlugIns, DownloadWholeFilesOnly)

@@ -28,3 +28,12 @@ TEST(InterfaceCalls, GiveUpWhenItWaitsForTheThreadItself)
     EXPECT_FALSE(isTaken);
     EXPECT_FALSE(isDone) << "what was given up may point to what is gone";
 }
+
+TEST(InterfaceCalls, HoldUpNobodyWhenThePlayerEnds)
+{
+    AnswerInterfaceCalls(false);
+    const auto from = std::chrono::steady_clock::now();
+    std::thread([] { EXPECT_FALSE(DoOnInterface([] {})); }).join();
+    EXPECT_LT(std::chrono::steady_clock::now() - from, std::chrono::seconds(1));
+    AnswerInterfaceCalls(true);
+}

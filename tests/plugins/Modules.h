@@ -12,10 +12,11 @@ inline QString Example(const QString& name)
 }
 
 // Compiled from this text, with the public header alone.
-inline QString Compiled(const QString& name, const QByteArray& source)
+inline QString Compiled(const QString& name, const QByteArray& source, const QString& language = "c")
 {
     const QString file = Folder() + "/" + name + ".so";
-    Shell("cc -shared -fPIC -fvisibility=hidden -I'" TEST_FILES "/../../plugins/include' -x c - -o '" + file + "'",
+    Shell("c++ -shared -fPIC -fvisibility=hidden -I'" TEST_FILES "/../../plugins/include' -x " + language + " - -o '"
+            + file + "'",
         source);
     return file;
 }

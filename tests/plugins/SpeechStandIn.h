@@ -63,7 +63,12 @@ private:
         const auto answer = [client](QByteArrayView text) {
             (void)send(client, text.data(), size_t(text.size()), MSG_NOSIGNAL);
         };
-        QByteArray line;
+        // After the answer: who hangs up as soon as something is heard doesn't cut it off.
+        const auto note = [this](const QByteArray& what) {
+            const std::lock_guard hold(lock);
+            heard += what;
+        };
+        QByteArray line, text;
         bool isText = false;
         for (char each = 0; read(client, &each, 1) == 1;) {
             if (each != '\n') {
@@ -72,20 +77,18 @@ private:
             }
             const QByteArray command = std::exchange(line, {}).trimmed();
             if (isText && command != ".") {
-                const std::lock_guard hold(lock);
-                heard += '"' + command + '"';
+                text = command;
             } else if (isText) {
                 isText = false;
                 answer("225-1\r\n225 OK MESSAGE QUEUED\r\n");
+                note('"' + text + '"');
             } else if (command.toUpper() == "SPEAK") {
                 isText = true;
                 answer("230 OK RECEIVING DATA\r\n");
             } else {
-                if (command.toUpper().startsWith("CANCEL")) {
-                    const std::lock_guard hold(lock);
-                    heard += "CANCEL";
-                }
                 answer("200 OK\r\n");
+                if (command.toUpper().startsWith("CANCEL"))
+                    note("CANCEL");
             }
         }
     }

@@ -1,3 +1,4 @@
+#include "filterbase/PlugInModule.h"
 #include "platform/threads/Background.h"
 #include "plugins/visual/DCWAVisualPluginItem.h"
 #include "plugins/visual/VisualFrame.h"
@@ -106,4 +107,22 @@ TEST_F(VisualPlugIn, AModuleEndsBeforeTheNextBegins)
     EXPECT_EQ(said(), "irqirqirq");
     item.reset();
     EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(60)));
+}
+
+TEST_F(VisualPlugIn, OneThatThrowsEndsAlone)
+{
+    const QString file = Compiled("vis_throws", R"(
+#include <vantorel/plugins.h>
+static int Render(winampVisModule*) { throw 1; }
+static winampVisModule module = { .description = "One", .Render = Render };
+static winampVisHeader header = { 0x101, "Throws", [](int32_t index) { return index == 0 ? &module : nullptr; } };
+winampVisHeader* winampVisGetHeader() { return &header; }
+)",
+        "c++");
+    const auto found = TDCWAVisualPluginItem::LookInto(file);
+    ASSERT_TRUE(found);
+    TDCWAVisualPluginItem item(*found, 0, std::make_shared<TVisualFeed>());
+    item.StartModule(0);
+    EXPECT_TRUE(Until([&] { return item.GetCurrentIndex() == -1; }));
+    EXPECT_EQ(std::ranges::count(PlugInProblems(), file, &TPlugInProblem::FileName), 1);
 }
