@@ -106,20 +106,21 @@ void TOpening::SetTitle(const QString& title)
     ShowTitle(title);
 }
 
-void TOpening::GoOnTo(const QString& photo)
+void TOpening::GoOnTo(const QString& file)
 {
     if (job || player.Now.IsOpening)
         return;
     TPlayList& list = *player.PlayList;
-    player.Now.FileName = photo;
-    if (list.IndexOfFile(photo) >= 0) { // else the neighbours of the opened one come next
-        entryName = photo;
+    std::ranges::replace(joinedParts, player.Now.FileName, file);
+    player.Now.FileName = file;
+    if (list.IndexOfFile(file) >= 0) { // else the neighbours of the opened one come next
+        entryName = file;
         const QStringList viewed = list.LastViewFiles; // by a person
-        list.RememberPlayedFile(photo);
+        list.RememberPlayedFile(file);
         list.LastViewFiles = viewed;
     }
-    const QString title = list.GetTitleOfFile(photo);
-    ShowTitle(title.isEmpty() ? DisplayNameOfPath(photo) : title);
+    const QString title = list.GetTitleOfFile(file);
+    ShowTitle(title.isEmpty() ? DisplayNameOfPath(file) : title);
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
@@ -152,14 +153,18 @@ Time TOpening::StartOf(const TOpenRequest& request) const
     const TPlaybackOptions& playing = player.Playback->Options;
     if (request.Start > 0 || request.IsReopened || request.RangeStart > 0 || request.RangeEnd > 0)
         return request.Start;
+    const Time length = player.Playback->GetMediaDuration();
     if (playing.SaveFilePosition && (!player.Playback->IsSound() || playing.SaveFilePositionWithAudio)) {
         const TSettingsKey positions = settings.OpenIdentity().Open("LastPosition");
-        if (const int stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)); stored > 0)
-            return stored * StoredUnit;
+        const Time stored = positions.ReadInteger(AddressWithoutPassword(request.FileName)) * StoredUnit;
+        if (stored > 0 && stored < length) // it may be another file now
+            return stored;
     }
     const bool skips = playing.SkipStarModet == TPlaybackOptions::SkipStart
         && (!player.Playback->IsSound() || !playing.UseSkipOnlyVideo);
-    return skips ? playing.SkipStartPos * second : 0;
+    const Time start = skips ? playing.SkipStartPos * second : 0;
+    const Time end = length - (playing.UseSkipEnd ? playing.SkipEndPos * second : 0);
+    return start < end ? start : 0; // nothing would be left of a short one
 }
 
 void TOpening::NoteInList()

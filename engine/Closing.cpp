@@ -61,6 +61,7 @@ void TOpening::StorePosition()
         positions.DeleteValue(name);
         return;
     }
+    positions.DeleteValue(name); // so that it becomes the newest
     const QStringList stored = positions.GetValueNames();
     for (qsizetype i = 0; i < stored.size() - mostPositions; i++)
         positions.DeleteValue(stored[i]);
@@ -89,7 +90,6 @@ void TOpening::EnterIdleState()
     if (!entryName.isEmpty())
         player.PlayList->SetEntryState(entryName, false);
     entryName.clear();
-    isSoundOnly = false;
     const int rate = player.Now.Rate;
     player.Now = {};
     player.Now.Rate = rate;
@@ -115,6 +115,8 @@ void TOpening::ReopenMedia(bool keepGraph)
     request.JoinedParts = joinedParts;
     request.Start = player.Playback->GetMediaPosition();
     request.IsReopened = true;
+    if (player.Now.IsPaused)
+        request.Then = [&player = player](bool) { player.Playback->PausePlayback(); };
     keptSubtitles = player.Subtitles->Release();
     Open(std::move(request));
 }

@@ -80,8 +80,12 @@ QStringList TFileTypeOptions::SubtitleExtensions() const
     return extensions;
 }
 
-bool TFileTypeOptions::IsSubtitleFileName(const QString& name) const
+static bool IsOf(const TFileTypeOptions::TGroup& group, const QString& name)
 {
     const QString extension = ExtensionOfFile(WithoutQuery(name));
-    return extension.size() > 1 && SplitNames(Subtitle.Extensions).contains(extension.sliced(1), Qt::CaseInsensitive);
+    return extension.size() > 1 && SplitNames(group.Extensions).contains(extension.sliced(1), Qt::CaseInsensitive);
 }
+
+bool TFileTypeOptions::IsSubtitleFileName(const QString& name) const { return IsOf(Subtitle, name); }
+
+bool TFileTypeOptions::IsMusicFileName(const QString& name) const { return IsOf(Audio, name); }

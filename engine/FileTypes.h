@@ -26,6 +26,7 @@ struct TFileTypeOptions : TOptionGroup {
     QString OpenDialogFilter() const;       // "all that can be opened|*.AVI;...|video files|*.AVI;...|all files|*.*"
     QStringList SubtitleExtensions() const; // ".smi", in the order in which they are tried; without ".idx"
     bool IsSubtitleFileName(const QString& name) const;
+    bool IsMusicFileName(const QString& name) const;
 
 private:
     std::array<const TGroup*, 7> Groups() const

@@ -15,9 +15,9 @@ TJoinedParts::TJoinedParts(TPlayer& player)
 
 bool TJoinedParts::PromptSeamless(std::stop_token stop)
 {
-    return ::Prompt<bool>(stop, [](std::function<void(bool)> then) {
+    return ::Prompt<bool>(stop, [stop](std::function<void(bool)> then) {
         if (Prompt)
-            Prompt(then);
+            Prompt(stop, then);
         else
             then(false);
     }).value_or(false);

@@ -9,7 +9,8 @@ public:
     explicit TJoinedParts(TPlayer& player);
 
     // Asks whether a series is to be joined, and answers later. Tests put something else here; empty: nobody agrees.
-    using TPrompt = std::function<void(std::function<void(bool accepted)> then)>;
+    // `stop`: the film isn't wanted any more, and neither is the answer.
+    using TPrompt = std::function<void(std::stop_token stop, std::function<void(bool accepted)> then)>;
     static inline TPrompt Prompt;
 
     static bool PromptSeamless(std::stop_token stop); // for a worker, which waits for that answer

@@ -145,8 +145,9 @@ void TFileJob::ReadCompanions()
     if (const auto plugIn = FindFilterByInterface<IPlugInPlayer>(*Graph)) {
         if (!Tags || Tags->Title.isEmpty())
             Tags.emplace(Tags.value_or(TMediaTags())).Title = plugIn->Title();
-    } else if (QFile song; !Tags && !facts.IsFilm && OpenFile(song, name, QIODevice::ReadOnly)) {
-        Tags = ReadContainerTags(song); // it might have been a film
+    } else if (!Tags && (!facts.IsFilm || Context.Options<TFileTypeOptions>().IsMusicFileName(name))) {
+        if (QFile song; OpenFile(song, name, QIODevice::ReadOnly))
+            Tags = ReadContainerTags(song); // it might have been a film; what it shows is a cover
     }
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
@@ -155,7 +156,9 @@ void TFileJob::ReadCompanions()
             DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex, facts.Parts });
 }
 
-void TLookJob::Run() { IsMissing = !IsDiscTrack(Request.FileName) && FindIgnoringCase(Request.FileName).isEmpty(); }
+static bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty(); }
+
+void TLookJob::Run() { IsMissing = IsGone(Request.FileName); }
 
 // ---- names that were chosen -----------------------------------------------------------------------
 
@@ -173,6 +176,8 @@ void TListJob::Run()
         AddName(names.Get(i));
     if (First.isEmpty() && !Entries.empty())
         First = Entries.front().FileName;
+    const bool isFile = First.startsWith(u'/') && !First.startsWith(u"//"); // else it may be a device
+    IsMissing = isFile && Names == QStringList(First) && IsGone(First);
 }
 
 void TListJob::AddName(const QString& name)

@@ -95,6 +95,7 @@ struct TListJob : TJob {
 
     std::vector<TPlayListEntry> Entries;
     bool HasEmptyFolder = false; // one without anything that plays
+    bool IsMissing = false;      // only one was chosen, and there is no such file
 
 private:
     void FindFilm();

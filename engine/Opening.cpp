@@ -209,11 +209,13 @@ void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
         if (asker)
             asker(true);
     });
-    if (done.Entries.empty()) {
+    if (done.Entries.empty() || done.IsMissing) { // the playlist stays for what is there
         if (!player.Playback->Graph())
             EnterIdleState();
         host.ShowProblem((done.Names + QStringList(done.SubtitleFile)).value(0) + '\n'
-            + (done.HasEmptyFolder ? nothingToPlay : Texts::DontOpenFile));
+            + (done.IsMissing             ? Texts::ErrorMessage2
+                    : done.HasEmptyFolder ? nothingToPlay
+                                          : Texts::DontOpenFile));
         return;
     }
     TPlayList& list = *player.PlayList;
@@ -274,7 +276,8 @@ void TOpening::Open(TOpenRequest request, int listDepth)
         return;
     }
     Abandon();
-    player.PlayList->RememberPlayedFile(name); // "next" goes on from here
+    if (player.PlayList->IndexOfFile(name) >= 0)
+        player.PlayList->RememberPlayedFile(name); // "next" goes on from here
     answer = std::exchange(request.Then, {});
     const auto looking = std::make_shared<TLookJob>();
     looking->Request = std::move(request);
@@ -324,6 +327,7 @@ void TOpening::Replace(TOpenRequest request, const QString& name, int listDepth)
     for (int row = started->PlayListIndex + 1;
          row > 0 && row < player.PlayList->Count() && started->LaterEntries.size() < mostParts; row++)
         started->LaterEntries += player.PlayList->GetEntryFileName(row);
+    player.Playback->Expect(started);
     Start(started, &TOpening::FinishItem);
 }
 
@@ -397,8 +401,7 @@ void TOpening::PlayListed(TOpenJob& done)
     {
         const TPlayList::TUpdate update(list);
         const int place = list.IndexOfFile(done.EntryName);
-        if (place >= 0)
-            list.RemoveEntry(place);
+        list.RemoveEntryOfFile(done.EntryName);
         const auto places = list.AddEntries(std::move(done.Listed), place);
         list.SelectRow(places[focused < 0 ? first : size_t(focused)]);
     }
@@ -407,7 +410,11 @@ void TOpening::PlayListed(TOpenJob& done)
 
 // ---- an item that doesn't play --------------------------------------------------------------------
 
-bool TOpening::TriesNextEntry() const { return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isSoundOnly); }
+bool TOpening::TriesNextEntry() const
+{
+    const bool isAmongMusic = isSoundOnly || FileTypes.IsMusicFileName(entryName);
+    return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isAmongMusic);
+}
 
 void TOpening::RetryAfter(const QString& entry)
 {

@@ -42,7 +42,7 @@ public:
     void PlayEntry(const QString& name, Time start = 0);
 
     void SetTitle(const QString& title); // of the open item, and of its entry
-    void GoOnTo(const QString& photo);   // the open slide show shows it now, and the item is that file
+    void GoOnTo(const QString& file);    // the open item is that file now: the next photo of a show, or a new name
     void Open(TOpenRequest request);
 
     // For what is no file. It answers with a job for the names that are its own, else with null, and waits for nothing.

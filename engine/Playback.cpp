@@ -5,6 +5,7 @@
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/KeyFrames.h"
+#include "engine/OpenJob.h"
 #include "engine/Opening.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdRoles.h"
@@ -20,6 +21,10 @@
 namespace {
 
 constexpr TMessage leftBuffer { "LeftBufferMsg", "남은 버퍼: %d초" };
+
+constexpr int longWait = 1; // heartbeats; a seek or a quick opening needs no notice
+
+QString BufferingText(int percent) { return QStringLiteral("Buffering: %1%").arg(percent); }
 
 // It waits for a button as it is, and paused it would take none.
 bool ShowsDiscMenu(const FilterGraph& graph)
@@ -145,8 +150,28 @@ QString TPlayback::PositionTitleText() const
     return QStringLiteral(" - [%1 / %2%]").arg(FormatSecondsText(position / second)).arg(position * 100 / duration);
 }
 
+void TPlayback::Expect(const std::shared_ptr<TOpenJob>& opening)
+{
+    expected = opening;
+    starvedBeats = 0;
+}
+
+// A film whose table stands at its end may have to arrive whole before it opens.
+void TPlayback::CheckOpening()
+{
+    const auto opening = expected.lock();
+    if (!opening || !opening->Graph) // playing has it already
+        return;
+    for (const auto& source : ListFiltersByInterface<IAMOpenProgress>(*opening->Graph)) {
+        if (const double arrived = source->QueryProgress(); arrived < 1 && ++starvedBeats > longWait)
+            host.ShowTitle(BufferingText(int(arrived * 100)));
+    }
+}
+
 void TPlayback::CheckBuffering()
 {
+    if (player.Now.IsOpening)
+        CheckOpening();
     if (!graph || player.Now.IsOpening)
         return;
     constexpr int nearlyFull = 90;
@@ -156,9 +181,9 @@ void TPlayback::CheckBuffering()
             filled = std::min(filled, source->Filled());
     }
     const int before = std::exchange(starvedBeats, filled < nearlyFull ? starvedBeats + 1 : 0);
-    if (starvedBeats > 1) // not for every seek
-        host.ShowTitle(QStringLiteral("Buffering: %1%").arg(filled));
-    else if (before > 1)
+    if (starvedBeats > longWait)
+        host.ShowTitle(BufferingText(filled));
+    else if (before > longWait)
         host.ShowTitle(player.Now.Title);
 }
 

@@ -15,6 +15,7 @@
 
 class IEngineHost;
 class TTntRegistry;
+struct TOpenJob;
 struct TSoundTrack;
 
 class TPlayback {
@@ -73,7 +74,7 @@ public:
 
     // The heartbeat calls the first every 100 ms, the others every 500.
     void CheckPosition();  // and jump back at the end of a repeated part
-    void CheckBuffering(); // the title says so while a server keeps the film waiting
+    void CheckBuffering(); // the title says so while a server keeps the film waiting, or its opening
     void CheckDownload();  // how much of the item has arrived
     void CheckSkippedEnd();
     bool IgnoresEnds = false; // while somebody looks through the item, neither repeating nor skipping moves it
@@ -83,6 +84,7 @@ public:
     void TakeOptions(); // after they were read again
 
     // For the engine's other parts. A graph is taken when it is complete, and runs with ResumePlayback.
+    void Expect(const std::shared_ptr<TOpenJob>& opening);
     void Take(
         std::shared_ptr<FilterGraph> graph, std::unique_ptr<ITransport> transport, Time rangeStart, Time rangeEnd);
     std::shared_ptr<FilterGraph> Detach(); // forgets everything about the item
@@ -106,6 +108,7 @@ private:
     void PlayPause();
     void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
     void GraphNotify();
+    void CheckOpening();
     void ItemComplete();
     void ListEnded();
     bool ComesBack() const;
@@ -135,6 +138,7 @@ private:
     size_t heardBranch = 0;
     double graphRate = 1; // that it was last told
 
+    std::weak_ptr<TOpenJob> expected;
     int starvedBeats = 0; // since a server keeps it waiting
     int downloadBeats = 0;
 

@@ -160,8 +160,7 @@ bool TPlayback::IsSound() const
     const TNowPlaying& now = player.Now;
     if (!now.IsFilm || now.IsDisc || now.IsTelevision)
         return !now.FileName.isEmpty() && !now.IsFilm;
-    const QStringList music = SplitNames(player.Options<TFileTypeOptions>().Audio.Extensions);
-    return music.contains(ExtensionOfFile(now.FileName).mid(1), Qt::CaseInsensitive);
+    return player.Options<TFileTypeOptions>().IsMusicFileName(now.FileName);
 }
 
 TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const

@@ -2,6 +2,7 @@
 
 #include "audio/switchers/SoundSwitcher.h"
 #include "demux/splitter/SeamlessControl.h"
+#include "filterbase/graph/MediaTypes.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
@@ -77,42 +78,35 @@ QString FourCCText(const MediaType& type)
     return text.trimmed();
 }
 
-struct TSoundKind {
+// What the filters' own names of sound leave out.
+constexpr struct {
     uint16_t Tag;
-    int Code;
+    TAudioCodec Code;
     const char* Name;
-};
-constexpr TSoundKind soundKinds[] = {
-    { 0x0055, 1, "mp3" },
-    { 0x0050, 2, "mp2" },
-    { 0x2000, 3, "ac3" },
-    { 0x2001, 4, "dts" },
-    { 0x566F, 6, "ogg" },
-    { 0x674F, 6, "ogg" },
-    { WAVE_FORMAT_PCM, 7, "lpcm" },
-    { WAVE_FORMAT_IEEE_FLOAT, 7, "lpcm" },
-    { 0x00FF, 8, "aac" },
-    { 0x706D, 8, "aac" },
-    { 0x1600, 8, "aac" },
-    { 0x1610, 8, "aac" },
-    { 0xAAC0, 8, "aac" },
-    { 0x0160, 0, "wma" },
-    { 0x0161, 0, "wma" },
-    { 0x0162, 0, "wma" },
+} moreSounds[] = {
+    { WAVE_FORMAT_PCM, TAudioCodec::Lpcm, "lpcm" },
+    { WAVE_FORMAT_IEEE_FLOAT, TAudioCodec::Lpcm, "lpcm" },
+    { 0x706D, TAudioCodec::Aac, "aac" },
+    { 0x1600, TAudioCodec::Aac, "aac" },
+    { 0x1610, TAudioCodec::Aac, "aac" },
+    { 0x566F, TAudioCodec::Ogg, "ogg" },
 };
 
 TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
 {
     TSoundFacts facts;
-    const bool isVorbis = stored.subtype == MEDIASUBTYPE_Vorbis || stored.subtype == MEDIASUBTYPE_Vorbis2;
-    const uint16_t tag = isVorbis ? 0x674F : WaveTagOf(stored);
-    facts.Tag = tag ? QString::number(tag, 16) : QString();
-    for (const TSoundKind& kind : soundKinds) {
-        if (kind.Tag == tag) {
-            facts.Type = kind.Name;
-            facts.TypeCode = kind.Code;
+    TAudioCodecInfo codec = GetAudioCodecInfo(stored);
+    if (codec.Code == TAudioCodec::Unknown) {
+        const uint16_t tag = WaveTagOf(stored);
+        codec.TagText = tag ? QString::number(tag, 16) : QString();
+        for (const auto& sound : moreSounds) {
+            if (sound.Tag == tag)
+                codec = { sound.Code, codec.TagText, sound.Name };
         }
     }
+    facts.Type = codec.Name;
+    facts.TypeCode = int(codec.Code);
+    facts.Tag = codec.TagText.toLower();
     if (const auto track = facts.Type.isEmpty() ? ParametersOf(stored) : nullptr)
         facts.Type = QString::fromLatin1(avcodec_get_name(track->codec_id));
     if (const auto* format = stored.As<WaveFormat>()) {

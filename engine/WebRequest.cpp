@@ -13,7 +13,7 @@ TWebRequest MakeWebRequest(const QString& url)
     if (!request)
         return request;
     const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(request.get(), option, value); };
-    set(CURLOPT_URL, NativeName(url).constData()); // it is copied
+    set(CURLOPT_URL, NativeName(url).replace(' ', "%20").constData()); // it takes no blanks, which people write
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     set(CURLOPT_FOLLOWLOCATION, 1L);

@@ -3,8 +3,11 @@
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
 #include "engine/OpenQueue.h"
+#include "engine/Opening.h"
 #include "engine/discs/DiscEntries.h"
+#include "engine/discs/DvdOptions.h"
 #include "platform/disc/Drives.h"
+#include "platform/disc/DvdContents.h"
 #include "platform/disc/RawDisc.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
@@ -13,6 +16,8 @@
 #include <optional>
 
 namespace {
+
+constexpr TMessage noDvd { "NotFoundDVD", "드라이브에서 DVD를 찾을 수 없습니다." };
 
 // The drives, and discs that are mounted from elsewhere.
 QStringList PlacesWith(const QStringList& drives)
@@ -63,6 +68,24 @@ void OpenDisc(TPlayer& player, QChar letter)
                 player.Host->ShowProblem(Texts::DontOpenFile);
             else
                 player.Queue->Open({ { *place } });
+        });
+}
+
+// What plays goes on where there is none.
+void OpenDvdDrive(TPlayer& player)
+{
+    const TDvdOptions& options = player.Options<TDvdOptions>();
+    const auto isThere = std::make_shared<bool>(options.DVDUsingPath == 1 && !QString(options.DVDPathName).isEmpty());
+    player.PlayList->InBackground(
+        [isThere] {
+            const auto holdsDvd = [](const QString& drive) { return bool(ReadDvdContents(drive)); };
+            *isThere = *isThere || std::ranges::any_of(DiscDrives(), holdsDvd);
+        },
+        [isThere, &player] {
+            if (*isThere)
+                player.Opening->PlayEntry("//VTL-DVD");
+            else
+                player.Host->ShowProblem(noDvd);
         });
 }
 

@@ -13,4 +13,5 @@
 extern std::function<QStringList()> DiscPlaces;
 
 void OpenDisc(TPlayer& player, QChar letter); // as other systems name drives: D is the first
+void OpenDvdDrive(TPlayer& player);           // the first drive that has one, or the place that a person has chosen
 void OpenVideoCD(TPlayer& player);            // the first one that is found

@@ -22,6 +22,11 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.send_header('Content-Type', 'video/x-ms-asf')
             self.end_headers()
             self.wfile.write(b'<ref href="http://host/film.wmv"/>')
+        elif self.path.startswith('/endless/'): # nobody knows how long it is
+            self.send_response(200)
+            self.end_headers()
+            self.wfile.write(open(os.path.basename(self.path), 'rb').read())
+            self.close_connection = True
         elif self.path.startswith(('/film/', '/stall/')):
             data = open(os.path.basename(self.path), 'rb').read()
             start = int((re.findall('bytes=([0-9]+)', self.headers.get('Range', '')) or [0])[0])
@@ -72,14 +77,14 @@ protected:
 
 TEST_F(Address, IsKnownByItsFirstBytes)
 {
-    Text("music.m3u", "song.mp3\n");
+    Text("my music.m3u", "song.mp3\n");
     Text("to-list.pls", (host + "/music.pls\n").toLatin1());
     Text("music.pls", "[playlist]\nFile1=song.mp3\n");
     Text("circle.pls", (host + "/circle.pls").toLatin1());
     Text("two-lines.pls", "http://host/a.pls\nhttp://host/b.pls");
     Text("local.pls", "file:///etc/passwd.pls");
 
-    EXPECT_EQ(ExamineAddress(host + "/music.m3u", ".M3U").Text, "song.mp3\n");
+    EXPECT_EQ(ExamineAddress(host + "/my music.m3u", ".M3U").Text, "song.mp3\n");
     const TUrlKind list = ExamineAddress(host + "/to-list.pls", ".PLS");
     EXPECT_EQ(list.Url, host + "/music.pls");
     EXPECT_TRUE(list.Text.startsWith("[playlist]"));
@@ -131,6 +136,16 @@ TEST_F(Address, MayNameTheProxyBefore)
     ASSERT_TRUE(bench.Plays(film)) << bench.Reports.join(' ').toStdString();
     bench.Playback->SeekTo(50 * second, { true, false });
     EXPECT_TRUE(bench.IsAtLeast(50 * second));
+}
+
+TEST_F(Address, OfASongWithoutALengthEndsWithIt)
+{
+    Media("short.ogg", "-f lavfi -i sine=d=2 -c:a flac");
+    Bench bench;
+    bench.Opening->PlayEntry(host + "/endless/short.ogg");
+    ASSERT_TRUE(bench.Plays(host + "/endless/short.ogg"));
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.FileName.isEmpty(); }));
+    EXPECT_EQ(bench.Problems.join(' '), "");
 }
 
 TEST_F(Address, ThatStallsHoldsUpNobody)

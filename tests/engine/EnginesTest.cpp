@@ -53,3 +53,15 @@ TEST(Engines, MusicIsStillKnownByWhatWasStored)
     EXPECT_EQ(bench.Player.Now.Sound.BitRate, 128);
     EXPECT_EQ(bench.Player.Now.Sound.SampleRate, 44100);
 }
+
+TEST(Engines, RawFramesAreNamedByTheirKind)
+{
+    const QString tone = "-f lavfi -i sine=r=48000:d=3 -strict -2 ";
+    for (const auto& [file, kind] : { std::pair(Media("named.ac3", tone + "-c:a ac3"), "ac3"),
+             std::pair(Media("named.dts", tone + "-c:a dca"), "dts") }) {
+        Bench bench;
+        bench.Opening->PlayEntry(file);
+        ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+        EXPECT_EQ(bench.Player.Now.Sound.Type, kind);
+    }
+}

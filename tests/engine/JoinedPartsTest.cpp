@@ -42,7 +42,7 @@ TEST(JoinedParts, AreOneItemWithEachPartsSubtitlesAndSkips)
     });
     const TJoinedParts joined(bench.Player);
     int questions = 0;
-    TJoinedParts::Prompt = [&](auto then) { then(++questions); };
+    TJoinedParts::Prompt = [&](auto, auto then) { then(++questions); };
     bench.Opening->OpenFileList(parts);
     ASSERT_TRUE(bench.Plays(parts[0]));
     TJoinedParts::Prompt = {};

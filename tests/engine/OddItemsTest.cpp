@@ -254,15 +254,18 @@ TEST(OddLists, ShuffleStartsAnywhere)
     EXPECT_LT(bench.Problems.count(bench.Problems.first()), 6);
 }
 
-TEST(OddLists, ASongWithACoverFollowsTheModesOfMusic)
+TEST(OddLists, ASongWithACoverIsMusicAndHasItsTitle)
 {
-    const QString song = Media("cover.flac",
-        "-f lavfi -i sine=d=2 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -c:v mjpeg -disposition:v "
-        "attached_pic");
+    const QString cover = Media("cover.jpg", "-f lavfi -i color=red:s=64x64 -frames:v 1");
+    const QString song = Media("cover.mka",
+        "-f lavfi -i sine=d=2 -c:a flac -metadata title=Morning -metadata artist=Trio -metadata:s:t "
+        "mimetype=image/jpeg -attach "
+            + cover);
     Bench bench;
     bench.Opening->OpenFileList({ song });
     ASSERT_TRUE(bench.Plays(song));
     EXPECT_TRUE(bench.Player.Now.HasPicture);
+    EXPECT_EQ(bench.Player.Now.Title, "Trio - Morning");
     bench.Playback->SetDirPlayMode(TPlayback::PlayRandom);
     EXPECT_EQ(bench.Playback->Options.AudioPlayNextMode, TPlayback::PlayRandom);
     EXPECT_NE(bench.Playback->Options.VideoPlayNextMode, TPlayback::PlayRandom);

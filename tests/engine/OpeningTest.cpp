@@ -37,21 +37,25 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
 
     const QString empty = Folder() + "/empty";
     QDir().mkdir(empty);
+    bench.List.AddEntries({ { broken } });
     bench.Opening->OpenFileList({ empty });
     ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 2; }));
     EXPECT_TRUE(bench.Problems[1].startsWith(empty + '\n'));
     EXPECT_NE(bench.Problems[1].section('\n', 1), bench.Problems[0].section('\n', 1));
+
+    bench.Opening->OpenFileList({ Folder() + "/gone.avi" }); // as from a list of recent files
+    ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 3; }));
+    EXPECT_EQ(bench.Problems[2], bench.Problems[0]);
+    EXPECT_EQ(bench.List.IndexOfFile(broken), 0);
 }
 
-TEST(Opening, AfterABrokenSongTheNextOnePlaysTwoSecondsLater)
+TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)
 {
-    const QString song = Song("song.mp3", 60), broken = Text("broken.mp3", "no song"), next = Song("next.mp3", 5);
+    const QString broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3", next = Song("next.mp3", 5);
     Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayNextFile", true); });
-    bench.List.AddEntries({ { song }, { broken }, { next } });
-    bench.Opening->PlayEntry(song);
-    ASSERT_TRUE(bench.Plays(song));
+    bench.List.AddEntries({ { broken }, { gone }, { next } });
     bench.Opening->PlayEntry(broken);
-    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount > 0; }));
+    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount == 2; }));
     QElapsedTimer timer;
     timer.start();
     ASSERT_TRUE(bench.Plays(next));
@@ -59,7 +63,7 @@ TEST(Opening, AfterABrokenSongTheNextOnePlaysTwoSecondsLater)
 
     // Nobody waits for a stop to be taken back.
     bench.Opening->PlayEntry(broken);
-    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount > 1; }));
+    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount > 2; }));
     bench.Playback->ExecutePlayControl(TPlayback::StopControl);
     EXPECT_FALSE(bench.Until([&] { return bench.Player.Now.IsOpening; }, 2500));
     EXPECT_TRUE(bench.Reports.isEmpty());
@@ -128,7 +132,7 @@ TEST(Opening, ASubtitleFindsItsFilm)
     EXPECT_EQ(bench.Player.Now.FileName, tenth);
 }
 
-TEST(Opening, AReopenedFilmKeepsItsPlaceAndSubtitles)
+TEST(Opening, AReopenedFilmKeepsItsPlaceAndSubtitlesAndStaysPaused)
 {
     const QString film = Film("sub/film.mkv", 30), own = Text("sub/film.srt", subtitle);
     Bench bench;
@@ -137,8 +141,10 @@ TEST(Opening, AReopenedFilmKeepsItsPlaceAndSubtitles)
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, own);
     const auto* document = bench.Subtitles->GetSubtitleTrack();
     bench.Playback->SeekTo(20 * second, { true, false });
+    bench.Playback->PausePlayback();
     bench.Opening->ReopenMedia();
-    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 2; }));
+    EXPECT_TRUE(bench.Player.Now.IsPaused);
     EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 20, 1);
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack(), document);
 }

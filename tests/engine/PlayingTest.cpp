@@ -102,6 +102,10 @@ TEST(Playing, StartsAndEndsAreSkipped)
         return bench.Player.Now.FileName == next;
     }));
     EXPECT_NEAR(double(last) / second, 7, 0.7);
+    EXPECT_TRUE(bench.Until([&] { // nothing would be left of it
+        const Time position = bench.Playback->GetMediaPosition();
+        return position > 0 && position < 1.5 * second;
+    }));
 }
 
 TEST(Playing, ATrackOfACueSheetIsAPartOfItsFile)
