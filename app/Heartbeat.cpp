@@ -68,14 +68,15 @@ void THeartbeat::HideRestingMouse()
     }
 }
 
+// The stage's own cursor belongs to the skin, which changes it at the window's edges.
 void THeartbeat::ShowMouse(bool on)
 {
     if (std::exchange(isMouseHidden, !on) == !on)
         return;
     if (on)
-        player.Skin->MainPanel().unsetCursor();
+        QGuiApplication::restoreOverrideCursor();
     else
-        player.Skin->MainPanel().setCursor(Qt::BlankCursor);
+        QGuiApplication::setOverrideCursor(Qt::BlankCursor);
 }
 
 void THeartbeat::KeepScreenLit()

@@ -7,6 +7,7 @@
 #include "app/start/Profile.h"
 #include "app/start/StartOptions.h"
 #include "commands/PictureText.h"
+#include "core/Browser.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenRoutes.h"
@@ -23,6 +24,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "platform/window/WindowManager.h"
 #include "playlist/Albums.h"
 #include "playlist/PlayListOptions.h"
 #include "skin/MessageStage.h"
@@ -36,6 +38,8 @@
 #include <QTimer>
 
 #include <filesystem>
+
+static constexpr TMessage noProgram { "NoProgramMsg", "이것을 열 프로그램을 찾을 수 없습니다:" };
 
 // The parts find each other through the player, which only keeps where each of them is going to stand.
 TPlayer& TMainForm::NameParts()
@@ -113,6 +117,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     auto& start = player.Options<TStartOptions>();
     start.OnChange(this, [&start](const TOptionRow&) { ChoosePriority(start.PlayPriorityClass); });
     skin.Report = [](const QString& text) { WideMessageDlg(text, WarningMessage); };
+    NothingOpens = [](const QString& name) { WideShowMessage(noProgram + u'\n' + name); };
 }
 
 void TMainForm::JoinCommands()
@@ -173,9 +178,11 @@ void TMainForm::Start(const TCommandLine& line)
     heartbeat.Start();
     show();
     if (options.ViewPlayList)
-        commands.Run(u"PlaylistViewCmd");
+        player.PlayListSide->SetShown(true); // a skin may show it already
     if (options.ViewControlBox)
         commands.Run(u"ControlBoxViewCmd");
+    if (options.ViewPlayList || options.ViewControlBox)
+        BringToFront(*this); // the keys are the film's
     Fulfil(line);
     if (options.StartWindowState == TWindowOptions::Minimised) {
         staysMinimised = !line.Names.isEmpty();

@@ -187,6 +187,7 @@ void TMenuTree::AddRows(QMenu& popup, const TMenuNode::TRows& rows, const TRow& 
 void TMenuTree::FillOnOpening(QMenu& popup, const TRow& menu)
 {
     popup.setObjectName(menu->Name);
+    popup.addAction("..."); // a desktop that shows the tray's menu by itself never opens an empty one
     QObject::connect(&popup, &QMenu::aboutToShow, &popup, [this, &popup, menu] {
         for (QMenu* old : popup.findChildren<QMenu*>(Qt::FindDirectChildrenOnly))
             old->deleteLater();

@@ -1,11 +1,16 @@
 // core/Browser.h
-// The user's web browser.
+// What the desktop opens for the player, with the program that it has for it. For the interface thread.
 #pragma once
 
 #include <QString>
 
-// False for an address that isn't http or https, and when there is no browser.
+#include <functional>
+
+// A page in the user's browser. False for an address that isn't http or https.
 bool OpenUrlInBrowser(const QString& address);
 
-// A file or a folder, with the program that the desktop has for it.
-bool OpenOnDesktop(const QString& path);
+// A file or a folder. Where nothing opens it, `otherwise` is called in place of NothingOpens.
+void OpenOnDesktop(const QString& path, std::function<void()> otherwise = {});
+
+// Tells the person; the desktop may find out only after some seconds.
+inline std::function<void(const QString& name)> NothingOpens;

@@ -6,6 +6,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/discs/DiscDrives.h"
 #include "engine/discs/DvdOpening.h"
 #include "filterbase/graph/GraphTools.h"
 #include "forms/tools/FileQuestion.h"
@@ -326,7 +327,7 @@ std::vector<TMenuNode> DvdOpenRows(TPlayer& player)
             [&player](const QStringList& names) { player.Opening->OpenFileList({ names.value(0) }); });
     };
     return {
-        Item("DVDDeviceMenu", 0, "DVD 열기", {}, [&player] { player.Opening->PlayEntry("//VTL-DVD"); }),
+        Item("DVDDeviceMenu", 0, "DVD 열기", {}, [&player] { OpenDvdDrive(player); }),
         Item("DVDFileMenu", 0, "DVD 파일 열기...", {}, choose),
     };
 }

@@ -35,18 +35,14 @@ void OpenHelpPage()
         OpenUrlInBrowser(address);
         return;
     }
-    const auto unopened = std::make_shared<QString>();
+    const auto page = std::make_shared<QString>(), written = std::make_shared<QString>();
     RunInBackground(
-        [name = pageName.Text(), unopened] {
+        [name = pageName.Text(), page, written] {
             const QString folder = IsPortable() ? UserFolder() : CacheHome() + "vantorel/", file = folder + "Help.html";
-            const QString page = FindShipped("Help/" + name);
-            const auto markdown = ReadFile(page);
-            const bool isWritten = markdown && MakeFolders(folder) && WriteFile(file, PageOf(*markdown).toUtf8());
-            if (!isWritten || !OpenOnDesktop(file))
-                *unopened = page;
+            *page = FindShipped("Help/" + name);
+            const auto markdown = ReadFile(*page);
+            if (markdown && MakeFolders(folder) && WriteFile(file, PageOf(*markdown).toUtf8()))
+                *written = file;
         },
-        [unopened] {
-            if (!unopened->isEmpty())
-                WideShowMessage(notShown + u'\n' + *unopened);
-        });
+        [page, written] { OpenOnDesktop(*written, [page] { WideShowMessage(notShown + u'\n' + *page); }); });
 }

@@ -14,6 +14,7 @@
 #include "skin/controls/SkinSlider.h"
 #include "skin/controls/SkinStatic.h"
 #include "skin/layout/SkinLayout.h"
+#include "widgets/Look.h"
 
 #include <QToolTip>
 
@@ -93,6 +94,7 @@ void TSkinActions::SetLevel(TSkinSlider& slider)
 {
     host.Player().SetLevel(slider.Tag, slider.Position());
     slider.setToolTip(LevelHint(slider.Tag, slider.Position()));
+    WearLook();
     QToolTip::showText(QCursor::pos(), slider.toolTip(), &slider);
     host.UpdateStates();
 }

@@ -4,8 +4,10 @@
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/SizeMove.h"
+#include "platform/window/WindowManager.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinCommands.h"
 #include "skin/SkinOptions.h"
@@ -21,6 +23,7 @@
 #include "skin/window/ModePositions.h"
 #include "skin/window/PanelFrame.h"
 
+#include <QApplication>
 #include <QEvent>
 #include <QMessageBox>
 #include <QPainter>
@@ -126,6 +129,7 @@ void TSkinHost::SelectSkin(const QString& name)
     if (name != SkinName()) // else it is only read again
         choice->CommandLine.clear();
     LoadSkin(name);
+    skinList = package->List(); // somebody may have put a skin into the folder
 }
 
 bool TSkinHost::InstallSkinFile(const QString& fileName)
@@ -244,6 +248,8 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
         if (PicturesChanged)
             PicturesChanged();
         window.setUpdatesEnabled(true);
+        if (PlayListWindow) // one that has just left its panel is a window again, and isn't reached by this
+            PlayListWindow->setUpdatesEnabled(true);
     }
     frame->Arrange(); // the same layout may hide its panels from a film
     if (restored && wasMinimum && kind == TModePositions::Sound)
@@ -372,6 +378,14 @@ void TSkinHost::DockPlayList(TSkinPanel& panel)
         OnDockPlayList(panel);
 }
 
+// A click on the window behind a dialog gives its panels the keys, and window managers don't let the toolkit take them
+// back.
+static void GiveKeysToDialog()
+{
+    if (QWidget* dialog = QApplication::activeModalWidget())
+        BringToFront(*dialog);
+}
+
 bool TSkinHost::eventFilter(QObject*, QEvent* event)
 {
     switch (event->type()) {
@@ -392,6 +406,8 @@ bool TSkinHost::eventFilter(QObject*, QEvent* event)
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:
         layout->SetWindowActive(event->type() == QEvent::WindowActivate);
+        if (event->type() == QEvent::WindowActivate && QApplication::activeModalWidget())
+            Post(&window, GiveKeysToDialog);
         break;
     default:
         break;

@@ -16,6 +16,7 @@
 #include <QVBoxLayout>
 
 static constexpr int sliderLength = 200;
+static constexpr const char *closesOnly = "ClosesOnly", *entered = "Entered"; // properties of buttons and fields
 
 TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
     : QDialog(owner)
@@ -142,12 +143,16 @@ void TDialog::HangOn(QAbstractButton& button, QWidget& control)
 
 void TDialog::Buttons(const std::vector<TButton>& buttons)
 {
+    const auto has = [&](TRole role) { return std::ranges::count(buttons, role, &TButton::Role) > 0; };
+    const TButton& first = buttons.front();
+    const bool onlyCloses = !first.Click && first.Role != Stay && !(has(Accept) && has(Cancel));
     auto* row = new QHBoxLayout;
     row->addStretch();
     for (const TButton& each : buttons) {
         auto* button = new QPushButton(each.Text, this);
         button->setObjectName(each.Name);
-        button->setDefault(&each == &buttons.front());
+        button->setDefault(&each == &first);
+        button->setProperty(closesOnly, onlyCloses && &each == &first);
         connect(button, &QPushButton::clicked, this, [this, each] {
             if (each.Click)
                 each.Click();
@@ -200,13 +205,31 @@ void TDialog::showEvent(QShowEvent* event)
         SelectFirstField(*this);
 }
 
+// Where the default button only closes the window, values act as they are set. Enter is the field's there, until it
+// comes once more with nothing changed.
+static bool KeepsEnter(const QDialog& dialog, QWidget* field)
+{
+    const auto buttons = dialog.findChildren<QPushButton*>();
+    const bool mayClose = std::ranges::none_of(
+        buttons, [](const QPushButton* each) { return each->isDefault() && each->property(closesOnly).toBool(); });
+    const auto* number = qobject_cast<QAbstractSpinBox*>(field);
+    const auto* line = qobject_cast<QLineEdit*>(field);
+    if (mayClose || !(number ? !number->isReadOnly() : line && !line->isReadOnly()))
+        return false;
+    const QVariant text = number ? number->text() : line->text(), before = field->property(entered);
+    field->setProperty(entered, text);
+    return text != before;
+}
+
 // Enter works the button that has the keys. Qt would press the default one, although another looks chosen.
 void TDialog::keyPressEvent(QKeyEvent* event)
 {
-    auto* button = qobject_cast<QPushButton*>(focusWidget());
-    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
+    QWidget* const focused = focusWidget();
+    auto* button = qobject_cast<QPushButton*>(focused);
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
+    if (button && isEnter)
         button->click();
-    else
+    else if (!isEnter || !KeepsEnter(*this, focused))
         QDialog::keyPressEvent(event);
 }
 

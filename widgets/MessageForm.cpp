@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "platform/window/WindowManager.h"
+#include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 
 #include <QApplication>
@@ -52,20 +53,6 @@ int FirstOf(int buttons, std::initializer_list<int> order)
     return found == order.end() ? 0 : *found;
 }
 
-// At the start no window is active yet; a box without an owner could end up behind it.
-QWidget* Owner()
-{
-    QWidget* active = QApplication::activeWindow();
-    while (active && !active->isVisible()) // it has just closed, and goes back to its owner
-        active = active->parentWidget() ? active->parentWidget()->window() : nullptr;
-    if (active)
-        return active;
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto shown = std::find_if(windows.begin(), windows.end(),
-        [](const QWidget* each) { return each->isVisible() && each->windowType() == Qt::Window; });
-    return shown == windows.end() ? nullptr : *shown;
-}
-
 constexpr QChar mayBreak(0x200B); // a zero-width space
 
 // A word that is wider than the box, mostly the name of a file, may go on in the next line after any letter.
@@ -101,7 +88,7 @@ private:
 
 TTntMessageForm::TTntMessageForm(
     const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
-    : QDialog(Owner())
+    : QDialog(FrontWindow())
 {
     WearLook();
     setAttribute(Qt::WA_DeleteOnClose);

@@ -15,7 +15,6 @@
 #include "widgets/Look.h"
 
 #include <QGuiApplication>
-#include <QKeyEvent>
 
 namespace {
 
@@ -161,16 +160,6 @@ void TControlBoxForm::ActiveChanged()
 {
     for (TSkinButton* button : { &CB_MenuButton, &CB_CloseButton })
         button->SetWindowActive(IsActive() || !Layout().Info.UseInactiveMode);
-}
-
-// ---- keys and mouse -------------------------------------------------------------------------------
-
-void TControlBoxForm::keyPressEvent(QKeyEvent* event)
-{
-    if (event->key() == Qt::Key_Escape)
-        close();
-    else
-        TSideWindow::keyPressEvent(event);
 }
 
 void TControlBoxForm::contextMenuEvent(QContextMenuEvent*) { PopupSystemMenu(nullptr); }

@@ -19,7 +19,6 @@ private:
     void ShowDefaultLayout() override;
     void SkinLoaded() override;
     void ActiveChanged() override;
-    void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
     void AddEqualizer();

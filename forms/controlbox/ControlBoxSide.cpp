@@ -28,9 +28,7 @@ void TControlBoxSide::SetShown(bool show)
     }
     if (show) {
         player.Skin->Heartbeat(); // its sliders are right in the first picture
-        form->KeepOnScreen();
-        form->show();
-        form->activateWindow();
+        form->Appear();
     } else if (form) {
         form->hide();
     }

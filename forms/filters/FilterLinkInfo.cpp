@@ -4,6 +4,7 @@
 #include "forms/information/ModuleReport.h"
 #include "forms/information/ReportParts.h"
 #include "platform/text/FileName.h"
+#include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
@@ -46,7 +47,7 @@ TFilterPrompts::TFilterPrompts()
 {
     TBuilderPrompts::ShowFilterLinkInfo = [](const TFilterLink& link,
                                               std::function<void(TBuilderPrompts::TGoOn)> then) {
-        auto* form = new TFilterLinkInfo(link, std::move(then), QApplication::activeWindow());
+        auto* form = new TFilterLinkInfo(link, std::move(then), FrontWindow());
         form->Show();
         form->setWindowTitle(link.IsConnected ? Texts::GraphLinkedFilter : Texts::GraphLinkingFilter);
     };

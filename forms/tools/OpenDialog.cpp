@@ -156,8 +156,9 @@ void TWideOpenDialog::FillDirectGo()
 {
     const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
     directGo->clear();
-    directGo->addAction(
-        Texts::OpenDlgCurFileAddMsg, this, [this, stored] { StoreDirectGo(stored, selectedFiles().value(0)); });
+    const QString chosen = ChosenNames().value(0);
+    directGo->addAction(Texts::OpenDlgCurFileAddMsg, this, [stored, chosen] { StoreDirectGo(stored, chosen); })
+        ->setEnabled(!chosen.isEmpty());
     directGo->addAction(
         Texts::OpenDlgCurDirAddMsg, this, [this, stored] { StoreDirectGo(stored, directory().absolutePath()); });
     directGo->addAction(

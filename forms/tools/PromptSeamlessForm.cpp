@@ -2,9 +2,12 @@
 
 #include "engine/JoinedParts.h"
 #include "engine/builder/SeamlessOptions.h"
+#include "platform/threads/Post.h"
+#include "widgets/FrontWindow.h"
 
 #include <QApplication>
 #include <QCheckBox>
+#include <QPointer>
 #include <QSpinBox>
 
 TPromptSeamlessForm::TPromptSeamlessForm(TSeamlessOptions& options, QWidget* owner)
@@ -24,9 +27,12 @@ TPromptSeamlessForm::TPromptSeamlessForm(TSeamlessOptions& options, QWidget* own
 
 TSeamlessPrompt::TSeamlessPrompt(TTntRegistry& settings)
 {
-    TJoinedParts::Prompt = [&settings](std::function<void(bool)> then) {
-        auto* form = new TPromptSeamlessForm(settings.Options().Get<TSeamlessOptions>(), QApplication::activeWindow());
-        QObject::connect(form, &QDialog::finished, form, [then](int result) { then(result == QDialog::Accepted); });
+    TJoinedParts::Prompt = [&settings](std::stop_token stop, std::function<void(bool)> then) {
+        auto* form = new TPromptSeamlessForm(settings.Options().Get<TSeamlessOptions>(), FrontWindow());
+        const auto drop = [form = QPointer(form)] { Post(qApp, [form] { delete form; }); };
+        const auto whenStopped = std::make_shared<std::stop_callback<decltype(drop)>>(stop, drop);
+        QObject::connect(
+            form, &QDialog::finished, form, [then, whenStopped](int result) { then(result == QDialog::Accepted); });
         form->Show();
     };
 }

@@ -1,6 +1,7 @@
 #include "forms/tools/RealPassForm.h"
 
-#include <QApplication>
+#include "widgets/FrontWindow.h"
+
 #include <QLineEdit>
 
 TRealPassForm::TRealPassForm(QWidget* owner)
@@ -19,7 +20,7 @@ TRealMediaSource::TLogin TRealPassForm::Login() const
 TLoginPrompt::TLoginPrompt()
 {
     TRealMediaSource::Prompt = [](std::function<void(std::optional<TRealMediaSource::TLogin>)> then) {
-        auto* form = new TRealPassForm(QApplication::activeWindow());
+        auto* form = new TRealPassForm(FrontWindow());
         QObject::connect(form, &QDialog::finished, form, [form, then](int result) {
             then(result == QDialog::Accepted ? std::optional(form->Login()) : std::nullopt);
         });

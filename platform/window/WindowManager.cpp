@@ -3,6 +3,7 @@
 #include "platform/window/WindowProperty.h"
 
 #include <QWidget>
+#include <QWindow>
 
 #include <algorithm>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "platform/window/X11.h"
 
 #include <X11/Xatom.h>
+#include <X11/Xutil.h>
 
 // https://specifications.freedesktop.org/wm-spec/latest/
 
@@ -62,14 +64,27 @@ QRect FrameOf(Display* display, Window window)
         + QMargins(int(frame[0]), int(frame[2]), int(frame[1]), int(frame[3]));
 }
 
+// Some window managers forget which windows belong to one that was hidden, and let them slip behind it.
+void ReclaimToolsOf(const QWidget& owner)
+{
+    Display* display = ServerConnection();
+    for (QWindow* tool : QGuiApplication::topLevelWindows()) {
+        if (display && tool->isVisible() && tool->transientParent() == owner.windowHandle())
+            XSetTransientForHint(display, tool->winId(), owner.winId());
+    }
+}
+
 } // namespace
 
 void KeepAbove(QWidget& window, bool on) { Ask(window, "_NET_WM_STATE", on, "_NET_WM_STATE_ABOVE"); }
 
 void BringToFront(QWidget& window)
 {
+    const bool wasHidden = window.isHidden();
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
+    if (wasHidden)
+        ReclaimToolsOf(window);
     window.raise();
     Ask(window, "_NET_ACTIVE_WINDOW", asPager);
 }

@@ -14,9 +14,9 @@ TConfigSkinForm::TConfigSkinForm(TPlayer& player, TPageRows rows)
     constexpr int linesShown = 6;
     skins->setObjectName("Skin");
     skins->setFixedHeight(linesShown * fontMetrics().lineSpacing());
-    connect(skins, &QListWidget::currentRowChanged, this, [&player](int row) {
-        if (const QString name = player.Skin->SkinList().value(row); !name.isEmpty())
-            player.Skin->SelectSkin(name);
+    connect(skins, &QListWidget::currentItemChanged, this, [&player](const QListWidgetItem* item) {
+        if (item)
+            player.Skin->SelectSkin(item->data(Qt::UserRole).toString());
     });
     auto* line = new QHBoxLayout;
     line->addWidget(skins);
@@ -29,10 +29,15 @@ void TConfigSkinForm::Refresh()
     const QStringList names = player.Skin->SkinList();
     const qsizetype worn = names.indexOf(player.Skin->SkinName());
     const QSignalBlocker quiet(skins);
-    if (skins->count() != names.size()) {
+    QStringList listed;
+    for (int row = 0; row < skins->count(); row++)
+        listed += skins->item(row)->data(Qt::UserRole).toString();
+    if (listed != names) {
         skins->clear();
-        for (const QString& name : names)
-            skins->addItem(ReadableNames(name.startsWith(u'*') ? name.sliced(1) : name));
+        for (const QString& name : names) {
+            const QString readable = ReadableNames(name.startsWith(u'*') ? name.sliced(1) : name);
+            (new QListWidgetItem(readable, skins))->setData(Qt::UserRole, name);
+        }
     }
     skins->setCurrentRow(int(worn >= 0 ? worn : std::max<qsizetype>(names.indexOf(Texts::DefaultSkin.Text()), 0)));
     TBaseConfigForm::Refresh();

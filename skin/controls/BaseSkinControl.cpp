@@ -1,6 +1,7 @@
 #include "skin/controls/BaseSkinControl.h"
 
 #include "skin/controls/SkinPanel.h"
+#include "widgets/Look.h"
 
 #include <QMouseEvent>
 
@@ -24,6 +25,8 @@ void TBaseSkinControl::Arranged()
 // A docked control that comes or goes makes the others move.
 bool TBaseSkinControl::event(QEvent* event)
 {
+    if (event->type() == QEvent::ToolTip)
+        WearLook(); // it may come before any menu or dialog
     const bool isDone = QWidget::event(event);
     const bool comesOrGoes = event->type() == QEvent::ShowToParent || event->type() == QEvent::HideToParent;
     if (comesOrGoes && Align != TAlign::None)

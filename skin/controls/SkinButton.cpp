@@ -46,6 +46,10 @@ void TSkinButton::Click()
 
 void TSkinButton::mousePressEvent(QMouseEvent* event)
 {
+    if (!OnClick) { // a mere picture: the window is dragged by it
+        event->ignore();
+        return;
+    }
     TBaseSkinControl::mousePressEvent(event);
     if (event->button() != Qt::LeftButton)
         return;

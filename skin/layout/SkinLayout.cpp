@@ -160,15 +160,22 @@ void TSkinLayout::ChangePanel(TSkinPanel* panel)
 {
     if (!panel)
         return;
-    panel->IsOpen = !panel->IsToggled || !panel->IsOpen;
+    const bool opens = !panel->IsToggled || !panel->IsOpen;
+    host.HidePopups();
+    panel->IsOpen = opens;
     for (TSkinPanel* other : Panels)
         if (other != panel && panel->GroupID > 0 && other->GroupID == panel->GroupID)
             other->IsOpen = false;
     ShowPanels();
-    if (panel->parentWidget() == &Form)
+    ArrangeAround(*panel);
+}
+
+void TSkinLayout::ArrangeAround(const TSkinPanel& panel)
+{
+    if (panel.parentWidget() == &Form)
         host.PanelsChanged(); // the main window docks them around its stage
     else
-        ArrangeChildren(*panel->parentWidget());
+        ArrangeChildren(*panel.parentWidget());
 }
 
 // ---------------------------------------------------------------- the frameless window's frame

@@ -70,6 +70,7 @@ public:
 
     // Opens a panel and closes the others of its group, or turns a panel on and off.
     void ChangePanel(TSkinPanel* panel);
+    void ArrangeAround(const TSkinPanel& panel); // after its size or visibility has changed
 
     // A key of the section "INFO", for the windows that have keys of their own.
     int InfoInteger(QStringView key, int standard) const;

@@ -188,6 +188,12 @@ void TSkinLayoutBuilder::BuildPanel()
     Picture("InactiveImage", panel->InactiveImage, true);
     panel->Align = ParseSkinAlign(Text("Align"));
     panel->Place = Place();
+    if (&parent == &layout.Form && panel->Align != TAlign::None) {
+        // The window grows with what is docked to it, so this can't follow the window's size in turn.
+        const QSize now = panel->Place.In(parent.size()).size().expandedTo({ 1, 1 });
+        panel->Place.Width = now.width();
+        panel->Place.Height = now.height();
+    }
     panel->LockAlign = Boolean("LockAlign", true);
     panel->UsingTransRgn = Boolean("UsingTransRgn");
     panel->TransPoint = { Integer("TransX"), Integer("TransY") };
@@ -214,10 +220,10 @@ void TSkinLayoutBuilder::BuildSplitter(TSkinPanel& panel)
     splitter->Margin1 = Integer("SplitterMargin1");
     splitter->Margin2 = Integer("SplitterMargin2");
     Picture("SplitterImage", splitter->Image, true);
-    splitter->OnPosChanged = [&host = layout.host] {
-        host.PanelsChanged();
-        if (host.OnSplitterMoved)
-            host.OnSplitterMoved();
+    splitter->OnPosChanged = [&layout = layout, &panel] {
+        layout.ArrangeAround(panel);
+        if (&layout == &layout.host.Layout() && layout.host.OnSplitterMoved)
+            layout.host.OnSplitterMoved();
     };
 }
 
@@ -449,7 +455,8 @@ void TSkinLayoutBuilder::BuildLogo()
     const QSize whole(logo.Picture.Width(), logo.Picture.Height());
     logo.Place = { Pixels("Left"), Pixels("Top"), Pixels("Width"), Pixels("Height") };
     logo.Mode = TSkinLogo::TMode(Integer("Mode"));
-    logo.Frame = { Integer("ImageWidth", whole.width()), Integer("ImageHeight", whole.height()) };
+    logo.Frame = { Has("ImageWidth") ? Pixels("ImageWidth") : whole.width(),
+        Has("ImageHeight") ? Pixels("ImageHeight") : whole.height() };
     if (whole.isEmpty() || logo.Frame.isEmpty())
         return; // nothing to show, or frames that can't be counted
     logo.Columns = (whole.width() + logo.Frame.width() - 1) / logo.Frame.width();

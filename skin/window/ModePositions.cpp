@@ -1,6 +1,7 @@
 #include "skin/window/ModePositions.h"
 
 #include <QGuiApplication>
+#include <QRegion>
 #include <QScreen>
 
 static QString Name(TModePositions::TKind kind, const char* value)
@@ -59,16 +60,25 @@ QString TModePositions::TakeLayoutName(TKind kind) const
     return name;
 }
 
+// The far end of a title holds the button that closes the window.
+constexpr QSize titleEnd(60, 24);
+
 QRect IntoWorkArea(const QRect& place)
 {
-    const QRect title(place.topLeft(), QSize(place.width(), 1)); // without it no hand can take the window
+    QRegion visible;
     QRect work = QGuiApplication::primaryScreen()->availableGeometry();
+    int most = 0;
     for (const QScreen* screen : QGuiApplication::screens()) {
-        if (screen->availableGeometry().intersects(title))
-            return place;
-        if (screen->geometry().intersects(place))
-            work = screen->availableGeometry();
+        const QRect each = screen->availableGeometry(), shown = each & place;
+        visible += each;
+        if (const int shows = shown.width() * shown.height(); shows > most) {
+            most = shows;
+            work = each;
+        }
     }
+    const QRect end(place.topRight() - QPoint(titleEnd.width() - 1, 0), titleEnd);
+    if (visible.intersected(end) == QRegion(end))
+        return place;
     QRect moved(place.topLeft(), place.size().boundedTo(work.size()));
     moved.moveLeft(std::clamp(moved.left(), work.left(), work.right() + 1 - moved.width()));
     moved.moveTop(std::clamp(moved.top(), work.top(), work.bottom() + 1 - moved.height()));

@@ -33,5 +33,5 @@ private:
     const TSettingsKey key;
 };
 
-// A place that no screen shows any more is moved into one.
+// A place where no hand could close the window, such as one of another screen, is moved into one that is there.
 QRect IntoWorkArea(const QRect& place);

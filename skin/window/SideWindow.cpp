@@ -14,7 +14,7 @@
 #include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QPainterPath>
 #include <QScreen>
@@ -210,6 +210,14 @@ void TSideWindow::StorePlace()
     }
 }
 
+void TSideWindow::Appear()
+{
+    KeepOnScreen();
+    show();
+    if (QApplication::activeWindow())
+        activateWindow();
+}
+
 void TSideWindow::KeepOnScreen()
 {
     constexpr int reachable = 60;
@@ -298,7 +306,14 @@ bool TSideWindow::event(QEvent* event)
 
 // ---------------------------------------------------------------- keys and menus
 
-void TSideWindow::keyPressEvent(QKeyEvent* event) { player.Shortcuts->Press(ShortCutOf(*event)); }
+// Within the main window Esc is the main window's.
+void TSideWindow::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() == Qt::Key_Escape && isWindow())
+        close();
+    else
+        player.Shortcuts->Press(ShortCutOf(*event));
+}
 
 TMenuNode OwnRow(const char* form, TMenuNode row)
 {

@@ -39,6 +39,7 @@ public:
     void LoadSkin(const QString& layoutName = {});
     TSkinLayout& Layout() const { return *layout; }
 
+    void Appear(); // with the keys, if the player has them
     void KeepOnScreen();
     void DockIn(QWidget* panel); // which it fills; null: it is a window again
 

@@ -109,9 +109,12 @@ void TWindowFrame::SetState(Qt::WindowStates state)
         GoToRestoredPlace();
 }
 
+// The toolkit brings a minimised window back when it gets a place, so that has to wait.
 void TWindowFrame::GoToRestoredPlace()
 {
-    isRestoreDue = false;
+    isRestoreDue = window.isMinimized();
+    if (isRestoreDue)
+        return;
     window.setGeometry(*restoredPlace);
     settling.start();
 }
@@ -332,9 +335,12 @@ void TWindowFrame::SetPlace(const QRect& place)
     if (!IsNormal())
         return;
     const QRect allowed(place.topLeft(), ConstrainWindowSize(place.size()));
-    if (restoredPlace)
+    if (restoredPlace || window.isMinimized())
         restoredPlace = allowed;
-    window.setGeometry(allowed);
+    if (window.isMinimized())
+        isRestoreDue = true;
+    else
+        window.setGeometry(allowed);
 }
 
 void TWindowFrame::AlignOnWorkArea(Qt::Alignment where)

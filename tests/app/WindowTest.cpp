@@ -93,6 +93,19 @@ TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
 }
 
+// The toolkit would bring it back for its new size.
+TEST_F(Window, AFilmLeavesItMinimised)
+{
+    player.Options<TWindowOptions>().RestoreTrayVideo.Set(false);
+    player.Frame->Minimise();
+    const QSize before = form.size();
+    trial.Open(Media("flagged.mkv", "-f lavfi -i testsrc=s=720x480:r=1:d=60 -aspect 16:9 -preset ultrafast"));
+    EXPECT_TRUE(form.isMinimized());
+    EXPECT_EQ(form.size(), before);
+    player.Frame->ActivateByClick();
+    EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
+}
+
 TEST_F(Window, EndsThePlayerFromTheDesktopToo)
 {
     player.Frame->Desktop().EnterDesktopMode();

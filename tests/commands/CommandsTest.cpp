@@ -110,6 +110,20 @@ TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
     EXPECT_EQ(ClickedBy(u"Num /"), "Ratio");
 }
 
+// Desktops that show the tray's menu by themselves open no empty submenu, and ask for its rows only then.
+TEST_F(Commands, ASubmenuIsNeverEmpty)
+{
+    QMenu popup;
+    Menus.Fill(popup, Menu("Outer", {}, { Menu("Inner", "Inner", { Item("Save", 0, "Save", {}, [] {}) }) }));
+    emit popup.aboutToShow();
+    QMenu* inner = popup.actions().first()->menu();
+    ASSERT_TRUE(inner);
+    EXPECT_FALSE(inner->isEmpty());
+    emit inner->aboutToShow();
+    ASSERT_EQ(inner->actions().size(), 1);
+    EXPECT_EQ(inner->actions().first()->text(), "Save");
+}
+
 TEST_F(Commands, ADamagedKeyFileGivesWhatCanBeRead)
 {
     std::mt19937 random(1);

@@ -133,6 +133,18 @@ TEST_F(PlayerFolders, TheBrowserGetsOneWebAddress)
     for (int i = 0; i < 500 && ReadFile(log).value_or("").isEmpty(); i++)
         QThread::msleep(10);
     EXPECT_EQ(ReadFile(log).value_or(""), "1|https://a.example/?q=$(id)&r=;ls|");
+
+    // A desktop without a browser says so when it has looked everywhere.
+    Make(Program + "xdg-open", "#!/bin/sh\nexit 3\n");
+    QString unopened;
+    NothingOpens = [&](const QString& name) { unopened = name; };
+    OpenOnDesktop("/film 1.html");
+    for (int i = 0; i < 500 && unopened.isEmpty(); i++) {
+        QThread::msleep(10);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_EQ(unopened, "/film 1.html");
+    NothingOpens = {};
     qputenv("PATH", path);
 }
 

@@ -1,3 +1,4 @@
+#include "core/texts/MessageTable.h"
 #include "skin/SkinCommands.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -131,8 +132,10 @@ TEST_F(LayoutTest, PlaceOnALostScreenComesBackIntoSight)
     const QRect work = QApplication::primaryScreen()->availableGeometry();
     const QRect lost(work.right() + 500, work.top() + 30, 400, 300);
     EXPECT_TRUE(work.contains(IntoWorkArea(lost)));
-    const QRect partly(work.right() - 100, work.top() + 30, 400, 300);
-    EXPECT_EQ(IntoWorkArea(partly), partly);
+    const QRect withoutCloseButton(work.right() - 100, work.top() + 30, 400, 300);
+    EXPECT_TRUE(work.contains(IntoWorkArea(withoutCloseButton)));
+    const QRect pushedAside(work.left() - 300, work.bottom() - 100, 400, 300);
+    EXPECT_EQ(IntoWorkArea(pushedAside), pushedAside);
 }
 
 TEST_F(LayoutTest, ControlsShowThePlayersState)
@@ -232,6 +235,22 @@ TEST_F(LayoutTest, PagesOfASideWindowTakeTurns)
     EXPECT_TRUE(speed->isVisible());
     EXPECT_EQ(speed->geometry(), QRect(0, 32, 440, 200));
     EXPECT_FALSE(Find(layout.Buttons, "TabSound")->IsDown());
+}
+
+TEST_F(LayoutTest, APlayListThatHasLeftItsPanelIsPainted)
+{
+    WriteSkinFile("Docking", "Skin.ini", "[Side]\nType=PANEL\nAlign=RIGHT\nWidth=200\nHavePlaylist=1\n");
+    Host->Start(false);
+    QWidget list(&Window, Qt::Tool);
+    Host->PlayListWindow = &list;
+    Host->OnDockPlayList = [&](TSkinPanel& panel) { list.setParent(&panel, Qt::Widget); };
+    Host->Layout().OnClear = [&] { list.setParent(&Window, Qt::Tool); };
+    Host->SelectSkin("*Docking");
+    ASSERT_FALSE(list.isWindow());
+    Host->SelectSkin(Texts::DefaultSkin);
+    EXPECT_TRUE(list.isWindow());
+    EXPECT_TRUE(list.updatesEnabled());
+    Host->Layout().OnClear = nullptr;
 }
 
 TEST_F(LayoutTest, ThemeRecoloursEverything)

@@ -111,6 +111,34 @@ TEST_F(PackageTest, ButtonsChangePanelsAndLayouts)
     EXPECT_TRUE(Find(Host->Layout().Panels, "Only"));
 }
 
+TEST_F(PackageTest, OnePopupIsOpenAtATime)
+{
+    WriteSkinFile("Popups", "Skin.ini",
+        "[Top]\nType=PANEL\nAlign=TOP\nHeight=20\n"
+        "[Left]\nType=PANEL\nGroupID=1\nPopup=1\n[Right]\nType=PANEL\nGroupID=2\nPopup=1\n"
+        "[OpenLeft]\nType=BUTTON\nParent=Top\nImage=Play.bmp\nCommand=PanelChangeCmd\nGroupPanel=Left\n"
+        "[OpenRight]\nType=BUTTON\nParent=Top\nImage=Stop.bmp\nCommand=PanelChangeCmd\nGroupPanel=Right\n");
+    Host->Start(false);
+    Host->SelectSkin("*Popups");
+    Window.show();
+    for (const char* name : { "Left", "Right" }) {
+        Find(Host->Layout().Buttons, (QByteArray("Open") + name).constData())->Click();
+        for (const char* each : { "Left", "Right" })
+            EXPECT_EQ(Find(Host->Layout().Panels, each)->isVisible(), each == QByteArray(name)) << each;
+    }
+}
+
+TEST_F(PackageTest, APanelAsHighAsTheWindowDoesNotMakeItGrowForEver)
+{
+    WriteSkinFile("Tall", "Skin.ini", "[Top]\nType=PANEL\nAlign=TOP\nHeight=0\n");
+    Host->Start(false);
+    Window.show();
+    Host->SelectSkin("*Tall");
+    const QSize least = Window.minimumSize();
+    Window.resize(least + QSize(100, 100));
+    EXPECT_EQ(Window.minimumSize(), least);
+}
+
 TEST_F(PackageTest, OddLayoutsAreWornAsTheySay)
 {
     WriteSkinFile("Odd", "Skin.ini",

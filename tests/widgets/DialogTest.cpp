@@ -48,3 +48,23 @@ TEST(Dialog, ANumberThatIsTypedAtOnceReplacesTheFirstOne)
     EXPECT_EQ(top.value(), 5);
     dialog->close();
 }
+
+// Where values act as they are set, and the window is only closed.
+TEST(Dialog, EnterTakesAValueBeforeItClosesTheWindow)
+{
+    for (const bool canBeCancelled : { false, true }) {
+        auto* dialog = new TDialog("Form", "Form", nullptr);
+        QSpinBox& number = dialog->Number("Merit", "Merit", 0, 0, 50, {});
+        dialog->Buttons(canBeCancelled ? std::vector<TDialog::TButton> { { "OkButton", "OK", TDialog::Accept },
+                            { "CancelButton", "Cancel", TDialog::Cancel } }
+                                       : std::vector<TDialog::TButton> { { "CloseButton", "Close", TDialog::Cancel } });
+        dialog->Show();
+        number.setFocus();
+        Press(number, Qt::Key_5, "5");
+        Press(number, Qt::Key_Return);
+        EXPECT_EQ(dialog->isVisible(), !canBeCancelled);
+        EXPECT_EQ(number.value(), 5);
+        Press(number, Qt::Key_Return);
+        EXPECT_FALSE(dialog->isVisible());
+    }
+}

@@ -23,7 +23,7 @@ inline constexpr TPageRow audioFamily[] = {
 };
 
 inline constexpr TPageRow decodedSound[] = {
-    Slider("AudioDolbyDecVal", "뒤 스피커의 지연", 0, 100).In("ms").If("CodecMPEGOutMode", 18, 19),
+    Slider("AudioDolbyDecVal", "뒤 스피커의 지연", 0, 200).In("ms").If("CodecMPEGOutMode", 18, 19),
     Slider("AudioHeadphoneDim", "헤드폰의 공간", 1, 100).If("CodecMPEGOutMode", 20),
     Heading("AllFamiliesHeading", "모든 형식"),
     Choice("AudioOutputMode", "내보내기", "보통 소리 (PCM)|리시버를 위해 AC-3로 압축|디스크의 PCM").WhenReopened(),

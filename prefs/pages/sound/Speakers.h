@@ -12,7 +12,7 @@ inline constexpr TPageRow speakers[] = {
         "스테레오와 우퍼|앞 3과 우퍼|앞 2, 뒤 1과 우퍼|앞 3, 뒤 1과 우퍼|앞 2, 뒤 2와 우퍼|5.1|"
         "스테레오, 서라운드 매트릭스|스테레오, 서라운드 매트릭스 II|스테레오를 5채널로|스테레오를 6채널로|"
         "헤드폰 1|헤드폰 2"),
-    Slider("AudioDolbyDecVal", "뒤 스피커의 지연", 0, 100).In("ms").If("AFOutputMode", 17, 18),
+    Slider("AudioDolbyDecVal", "뒤 스피커의 지연", 0, 200).In("ms").If("AFOutputMode", 17, 18),
     Slider("AudioHeadphoneDim", "헤드폰의 공간", 1, 100).If("AFOutputMode", 19),
     Needs(SoundEffects),
     Check("AudioUsingSepaAmp", "스피커마다 음량을 따로 조절"),

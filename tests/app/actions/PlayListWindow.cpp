@@ -192,8 +192,13 @@ static const TActions actions("PlayListWindow", [] {
         inWindow(Presses("Alt+R", Types("TntEdit1", "x.wav", "Button1")), Lists("aXcd")),
         inWindow(Presses("Alt+R", Types("TntEdit1", "a.wav", "Button1")),
             Becomes([](TTrial&) { return MessageBox() && FileExists(Folder() + "/rows/b.wav"); })),
+        { "PlayListMenu", Idle, Then(Presses("Alt+R", Types("TntEdit1", "new.wav", "Button1")), Plays("new.wav")),
+            [](TTrial& t) { t.Open(Beep("renamed/old.wav")); } },
         inWindow(Presses("Ctrl+Shift+Del"),
             Both(Lists("aCd"), Becomes([](TTrial&) { return !FileExists(Folder() + "/rows/b.wav"); }))),
+        inWindow(Presses("Del Esc"), Both(Lists("aCd"), Becomes([](TTrial& t) {
+            return !t.Shown("PlayListForm") && !t.Player.Window->isMinimized();
+        }))),
         inWindow(DragsToTheEnd, Lists("acdB")),
         inWindow(dropsFiles, Lists("aFgbcd")),
 
