@@ -85,7 +85,7 @@ function(room name)
         target_compile_definitions(test_${name} PRIVATE TEST_FILES="${CMAKE_SOURCE_DIR}/tests/${name}")
         target_compile_options(test_${name} PRIVATE -O0) # optimising the tests takes longer than running them
         read_first(test_${name} CommonTests.h)
-        gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST
+        gtest_discover_tests(test_${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
             PROPERTIES TIMEOUT 900) # only for those that hang, however busy the machine is
     endif()
 endfunction()

@@ -18,22 +18,28 @@ def is_number(field):
     return re.fullmatch(r"-?\d+(\.\d+)?|-|nan|inf", field)
 
 
+def cells(line):
+    """The texts of a line by their last columns: numbers stand right below the end of their heads."""
+    return {cell.end(): cell.group() for cell in re.finditer(r"\S+(?: \S+)*", line)}
+
+
 def rows(printed):
     """What is measured, ours, the peer's, the peer's name and the ratio, of each row that a measurement has printed."""
-    section, unit, columns = "", "", []
+    section, unit, heads = "", "", {}
     for line in printed.splitlines():
-        fields = re.split(r"\s{2,}", line.strip())
-        if "ours" in fields:
-            start = fields.index("ours")
-            unit, columns = " ".join(fields[:start]), fields[start:]
-        elif len(fields) == 1:
-            section = fields[0].partition(";")[0]
-        elif columns and all(map(is_number, fields[1:])):
-            named = columns[-1].partition("/")[2]
-            peer = named if named in columns else columns[-2]
-            values = dict(zip(columns, fields[-len(columns):]))
-            what = ", ".join(part for part in [section, fields[0], unit] if part)
-            yield what, values["ours"], values.get(peer, ""), peer, values.get(columns[-1], "")
+        fields = cells(line)
+        texts = list(fields.values())
+        if "ours" in texts:
+            unit = "" if line.startswith(" ") else fields.pop(next(iter(fields)))
+            heads = fields
+        elif len(texts) == 1:
+            section = texts[0].partition(";")[0]
+        elif heads and all(map(is_number, texts[1:])):
+            *players, last = heads.values()
+            named = last.partition("/")[2]
+            peer = named if named in players else players[-1]
+            values = {name: fields.get(end, "") for end, name in heads.items()}
+            yield ", ".join(part for part in [section, texts[0], unit] if part), values["ours"], values[peer], peer, values[last]
 
 
 def main(top, minutes):
@@ -46,7 +52,7 @@ def main(top, minutes):
         run = subprocess.run([os.path.join(top, "bench"), name], stdout=subprocess.PIPE, text=True, check=False)
         found = list(rows(run.stdout))
         for what, ours, theirs, peer, ratio in found:
-            shown = f"**{ratio}**" if is_number(ratio) and ratio != "-" and float(ratio) > 1 else ratio
+            shown = f"**{ratio}**" if ratio not in ("", "-") and float(ratio) > 1 else ratio
             print(f"| `{name}`: {what} | {ours} | {theirs} | {peer} | {shown} |", flush=True)
         if run.returncode or not found:
             print(f"| `{name}` failed | | | | |", flush=True)

@@ -85,10 +85,10 @@ def main(desk):
     film, screen = play.film(clips, NAME), play.Screen(desk.display)
     rounds = [(ours(desk, screen, program, film, os.path.join(desk.folder, f"ours{run}")),
                peer(desk, screen, film, os.path.join(desk.folder, f"peer{run}"))) for run in range(runs)]
-    print(f"\n{NAME} as MPEG-4\n{'':<24}{'ours':>10}{'mpv+ffmpeg':>12}{'ours/peer':>10}")
+    print(f"\n{NAME} as MPEG-4\n{'':<24}{'ours':>10}{'mpv+ffmpeg':>14}{'ours/peer':>12}")
     for column, what in enumerate(["processor, s", "pictures not seen", "pictures in the file"]):
         own, other = (statistics.median(pair[who][column] for pair in rounds) for who in (0, 1))
-        print(f"{what:<24}{own:10.2f}{other:12.2f}" + (f"{own / other:10.2f}" if other else ""))
+        print(f"{what:<24}{own:10.2f}{other:14.2f}" + (f"{own / other:12.2f}" if other else ""))
 
 
 if __name__ == "__main__":

@@ -1,4 +1,6 @@
 #include <QApplication>
+#include <QTemporaryDir>
+
 #include <gtest/gtest.h>
 
 int main(int argc, char** argv)
@@ -6,6 +8,13 @@ int main(int argc, char** argv)
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen"); // no test needs a screen
     qputenv("SPEECHD_CMD", "false");             // nor a speech server, which may take a minute to start
+
+    // All that a test leaves behind goes with this folder, even what comes when its own is gone: the sound library
+    // makes one for each home that has no place for sockets, and the toolkit writes its settings at the end.
+    const QTemporaryDir traces(QDir::tempPath() + "/tests-XXXXXX");
+    qputenv("TMPDIR", traces.path().toUtf8());
+    qputenv("XDG_RUNTIME_DIR", traces.path().toUtf8());
+
     QApplication application(argc, argv);
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
