@@ -37,6 +37,7 @@ private:
 
 int main(int argc, char** argv)
 {
+    qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     QTemporaryDir folder;
     TTntRegistry settings(folder.path() + "/settings.ini");
