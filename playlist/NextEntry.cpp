@@ -2,9 +2,10 @@
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
-void TPlayList::Start(int index)
+void TPlayList::Start(int index, TWay way)
 {
     SelectRow(index);
+    lastWay = { GetEntryFileName(index), way };
     PlaySelected();
 }
 
@@ -27,32 +28,33 @@ void TPlayList::PlaySelected()
 
 bool TPlayList::PlayNext(bool force)
 {
-    if (queue.Count() > 0) {
-        const TPlayListEntry entry = queue.At(0);
-        if (queue.Count() == 1)
-            ClearPlayQueue();
-        else
-            queue.Remove({ 0 });
-        SayChanged();
-        if (Play)
-            Play(entry);
+    if (PlayQueued())
         return true;
-    }
-
     Select({});
-    TPlayListSettings::TDirPlayMode mode = CurrentSettings().DirPlayMode;
-    if (mode == TPlayListSettings::RepeatItem)
-        return (Restart && Restart()) || PlayNextForward(force, false);
-    if (AlbumPlayMode != ByFolderMode)
-        mode = AlbumPlayMode == AlbumRandom ? TPlayListSettings::Random : TPlayListSettings::Forward;
-    switch (mode) {
-    case TPlayListSettings::Random:
-        return PlayRandom();
-    case TPlayListSettings::Backward:
-        return PlayNextBackward(force, false);
-    default:
-        return PlayNextForward(force, false);
-    }
+    const bool repeats = CurrentSettings().DirPlayMode == TPlayListSettings::RepeatItem;
+    return (repeats && Restart && Restart()) || PlayOther(force);
+}
+
+bool TPlayList::PlayQueued()
+{
+    if (queue.Count() == 0)
+        return false;
+    const TPlayListEntry entry = queue.At(0);
+    if (queue.Count() == 1)
+        ClearPlayQueue();
+    else
+        queue.Remove({ 0 });
+    SayChanged();
+    if (Play)
+        Play(entry);
+    return true;
+}
+
+bool TPlayList::PlayOther(bool force)
+{
+    const bool isBackward =
+        AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Backward;
+    return isBackward ? PlayNextBackward(force, false) : PlayNextForward(force, false);
 }
 
 // The album's own mode goes before the player's.
@@ -99,35 +101,42 @@ int TPlayList::FindPlayable(int from, int to, bool force) const
     return -1;
 }
 
+// The row behind what plays, also when that was removed.
+int TPlayList::RowBehindPlayed() const
+{
+    const int current = GetCurrentIndex();
+    return (current >= 0 ? current : IndexOfFile(beforePlayed)) + 1;
+}
+
 bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
 {
     const TPlayListSettings settings = CurrentSettings();
-    if (queue.Count() > 0)
-        return PlayNext(true);
+    if (PlayQueued())
+        return true;
     if (IsRandom())
         return PlayRandom();
     if (Focused() < 0)
-        SelectRow(GetCurrentIndex());
+        SelectRow(RowBehindPlayed() - 1);
     if (MarkJoinedParts())
         force = false;
     if (Count() == 0)
         return false;
 
     const int last = Count() - 1;
-    int current = GetCurrentIndex();
+    int behind = RowBehindPlayed();
     if (Focused() < 0) { // nothing is open: begin with what wasn't played yet
         SelectRow(0);
-        current = std::max(FindPlayable(0, last, false), 0) - 1;
-    } else if (current == last && settings.FindPrevNextFile && folderAtEnds) {
-        AddFolderNeighbour(GetEntryFileName(current), false);
+        behind = std::max(FindPlayable(0, last, false), 0);
+    } else if (behind > last && settings.FindPrevNextFile && folderAtEnds) {
+        AddFolderNeighbour(lastPlayedFile, false);
         return true;
     }
-    int next = current < last ? FindPlayable(current + 1, last, force) : -1;
-    if (next < 0 && current >= 0 && settings.RepeatAlbum)
-        next = FindPlayable(0, current, force);
+    int next = behind <= last ? FindPlayable(behind, last, force) : -1;
+    if (next < 0 && behind > 0 && settings.RepeatAlbum)
+        next = FindPlayable(0, behind - 1, force);
     if (next < 0)
         return false;
-    Start(next);
+    Start(next, folderAtEnds ? Next : ByModes);
     return true;
 }
 
@@ -135,11 +144,11 @@ bool TPlayList::PlayNextBackward(bool force, bool folderAtEnds)
 {
     const TPlayListSettings settings = CurrentSettings();
     if (IsRandom()) {
-        if (!randomHistory.isEmpty())
-            randomHistory.removeLast(); // what plays now
+        if (randomHistory.endsWith(lastPlayedFile)) // else it came from the queue
+            randomHistory.removeLast();
         while (!randomHistory.isEmpty()) {
             if (const int index = IndexOfFile(randomHistory.takeLast()); index >= 0) {
-                Start(index);
+                Start(index, Previous);
                 return true;
             }
         }
@@ -152,30 +161,68 @@ bool TPlayList::PlayNextBackward(bool force, bool folderAtEnds)
     if (Focused() < 0)
         SelectRow(std::max(current, 0));
     if (current == 0 && settings.FindPrevNextFile && folderAtEnds) {
-        AddFolderNeighbour(GetEntryFileName(0), true);
+        AddFolderNeighbour(lastPlayedFile, true);
         return true;
     }
-    int next = current > 0 ? FindPlayable(current - 1, 0, force) : -1;
+    const int before = (current >= 0 ? current : RowBehindPlayed()) - 1;
+    int next = before >= 0 ? FindPlayable(before, 0, force) : -1;
     if (next < 0)
         next = FindPlayable(Count() - 1, std::max(current, 0), force);
     if (next >= 0)
-        Start(next);
+        Start(next, folderAtEnds ? Previous : ByModes);
     return true;
 }
 
-void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward)
+// ---- past what doesn't play -----------------------------------------------------------------------
+
+TPlayList::TWay TPlayList::WayToPlayed() const
+{
+    return lastWay.first == lastPlayedFile ? lastWay.second : ByModes; // else it wasn't started from here
+}
+
+bool TPlayList::IsGoingBack() const { return WayToPlayed() == Previous; }
+
+// A damaged file between two good ones holds nobody: the way leads on as it led there.
+void TPlayList::PlayPastFailure()
+{
+    const auto asModesSay = [this] {
+        if (PlayQueued() || PlayOther(false)) // what has failed can't be repeated
+            return;
+        ClearEntryStates();
+        PlayOther(true);
+    };
+    const TWay way = WayToPlayed();
+    const bool isAtTop = !IsRandom() && GetCurrentIndex() == 0;
+    if (way == Previous && isAtTop && CurrentSettings().FindPrevNextFile) {
+        AddFolderNeighbour(lastPlayedFile, true, asModesSay);
+        return;
+    }
+    const bool goesOn =
+        way == Next ? PlayNextForward(true, true) : way == Previous && !isAtTop && PlayNextBackward(true, true);
+    if (!goesOn)
+        asModesSay();
+}
+
+void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::function<void()> orElse)
 {
     const auto found = std::make_shared<QString>();
     const auto work = [found, fileName, backward, settings = CurrentSettings()] {
         *found = FolderNeighbour(fileName, backward, settings);
     };
-    const auto then = [this, found, backward, playing = lastPlayedFile] {
-        if (found->isEmpty() || playing != lastPlayedFile) // or something else was started meanwhile
+    const auto then = [this, found, backward, orElse, playing = lastPlayedFile] {
+        if (playing != lastPlayedFile) // something else was started meanwhile
             return;
-        int index = IndexOfFile(*found), place = std::max(GetCurrentIndex() + (backward ? 0 : 1), 0);
-        if (index < 0)
-            index = InsertEntry(place, { *found });
-        Start(index);
+        const TWay way = backward ? Previous : Next;
+        if (const int listed = IndexOfFile(*found); listed >= 0) {
+            Start(listed, ByModes); // damaged ones that are listed in another order would lead to each other for ever
+        } else if (!found->isEmpty()) {
+            int place = backward ? std::max(GetCurrentIndex(), 0) : RowBehindPlayed();
+            Start(InsertEntry(place, { *found }), way);
+        } else if (CurrentSettings().RepeatAlbum) {
+            Start(backward ? Count() - 1 : 0, way);
+        } else if (orElse) {
+            orElse();
+        }
     };
     if (InBackground) {
         InBackground(work, then);

@@ -4,6 +4,9 @@
 #include "playlist/PlayListWriter.h"
 
 #include "core/AppPaths.h"
+#include "platform/text/FileName.h"
+
+#include <set>
 
 TPlayList::TPlayList()
     : random(std::random_device()())
@@ -24,10 +27,14 @@ TPlayList::TUpdate::~TUpdate()
 
 void TPlayList::SayChanged()
 {
-    if (updates > 0)
+    if (updates > 0) {
         changedMeanwhile = true;
-    else if (Changed)
+        return;
+    }
+    if (Changed)
         Changed();
+    if (ShowNumber)
+        ShowNumber();
 }
 
 int TPlayList::IndexOfFile(const QString& fileName) const { return shown->Find(fileName, searchStart); }
@@ -125,7 +132,25 @@ void TPlayList::ClearEntryStates()
 
 void TPlayList::SetEntryFileName(int index, const QString& fileName)
 {
-    shown->SetFileName(index < 0 ? Focused() : index, fileName);
+    const int row = index < 0 ? Focused() : index;
+    KeepPlace({ row });
+    shown->SetFileName(row, fileName);
+    SayChanged();
+}
+
+void TPlayList::FileWasRenamed(const QString& from, const QString& to)
+{
+    for (TEntryList* list : { &entries, &queue }) {
+        for (const int row : list->FindAll(from)) {
+            if (list->At(row).Title == NameInFolder(from)) // it only repeats the old name
+                list->SetTitle(row, NameInFolder(to));
+            list->SetFileName(row, to);
+        }
+    }
+    for (QStringList* names : { &LastViewFiles, &randomHistory })
+        std::ranges::replace(*names, from, to);
+    if (lastPlayedFile == from)
+        lastPlayedFile = to;
     SayChanged();
 }
 
@@ -160,8 +185,23 @@ void TPlayList::TakeTags(const QString& fileName, const QString& title, int leng
     SayChanged();
 }
 
+// What plays goes on when its entry is removed, and so does the list from there.
+void TPlayList::KeepPlace(const std::vector<int>& removed)
+{
+    int kept = RowBehindPlayed() - 1;
+    if (shown != &entries || kept < 0)
+        return;
+    const std::set<int> gone(removed.begin(), removed.end());
+    if (!gone.contains(kept))
+        return;
+    while (gone.contains(kept))
+        kept--;
+    beforePlayed = GetEntryFileName(kept);
+}
+
 void TPlayList::RemoveEntries(const std::vector<int>& indexes)
 {
+    KeepPlace(indexes);
     shown->Remove(indexes);
     SayChanged();
 }
@@ -259,5 +299,6 @@ void TPlayList::RememberPlayedFile(const QString& fileName)
             LastViewFiles.removeFirst();
     }
     lastPlayedFile = fileName;
+    beforePlayed.clear();
     SayChanged();
 }

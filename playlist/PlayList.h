@@ -40,7 +40,8 @@ public:
     void SetEntryTitle(const QString& fileName, const QString& title); // as it becomes known while playing
     void SetEntryState(const QString& fileName, bool played);
     void ClearEntryStates();
-    void SetEntryFileName(int index, const QString& fileName); // negative: the focused entry
+    void SetEntryFileName(int index, const QString& fileName);   // negative: the focused entry
+    void FileWasRenamed(const QString& from, const QString& to); // on the disk
     void RetitleEntry(int index, const QString& title);
     void SetEntryLength(int index, int lengthMs);
     void ReadEntryTag(int index); // asks by `ReadTags`; the answer comes here:
@@ -76,8 +77,12 @@ public:
     bool PlayNext(bool force);                           // at the end of an item; without `force` only unplayed ones
     bool PlayNextForward(bool force, bool folderAtEnds); // the next command: (true, true)
     bool PlayNextBackward(bool force, bool folderAtEnds);
-    void AddFolderNeighbour(const QString& fileName, bool backward);
-    bool PlayLoadedAlbum(); // the focused entry, else whatever comes next
+    void PlayPastFailure();   // what was started last doesn't play
+    bool IsGoingBack() const; // the previous command led to it
+    bool PlayLoadedAlbum();   // the focused entry, else whatever comes next
+
+    // Beyond an end of the list: the file next to that one in its folder. Without one a repeated album goes round.
+    void AddFolderNeighbour(const QString& fileName, bool backward, std::function<void()> orElse = {});
 
     enum TAlbumPlayMode { ByFolderMode, AlbumRandom, AlbumSequential };
     TAlbumPlayMode AlbumPlayMode = ByFolderMode; // stored with the album
@@ -100,7 +105,8 @@ public:
     std::function<void(const QString& fileName)> ReadTags;
     // Runs `work` where it may block, then `then` here. Unless set, both run at once.
     std::function<void(std::function<void()> work, std::function<void()> then)> InBackground;
-    std::function<void()> Changed; // entries, marks or selection
+    std::function<void()> Changed;    // entries, marks or selection
+    std::function<void()> ShowNumber; // of what plays, which may stand elsewhere now
 
     // While one lives, `Changed` waits.
     class TUpdate {
@@ -114,13 +120,20 @@ public:
     };
 
 private:
+    enum TWay { ByModes, Next, Previous }; // to an entry; the latter two are a person's commands
+
     TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
     void SayChanged();
-    void Start(int index);
+    void Start(int index, TWay way = ByModes);
+    TWay WayToPlayed() const;
     bool IsRandom() const;
+    bool PlayQueued();
+    bool PlayOther(bool force); // as the modes say
     bool PlayRandom();
     bool MarkJoinedParts();
     int FindPlayable(int from, int to, bool force) const;
+    int RowBehindPlayed() const;
+    void KeepPlace(const std::vector<int>& removed);
 
     TEntryList entries;
     TEntryList queue;
@@ -128,6 +141,8 @@ private:
 
     QStringList randomHistory; // started entries, the oldest first
     QString lastPlayedFile;
+    QString beforePlayed;             // the entry that stood before it when it was removed
+    std::pair<QString, TWay> lastWay; // and the file to which it led
     int searchStart = 0;
     int playPosition = 0;
     int updates = 0;

@@ -230,6 +230,80 @@ TEST(NextEntry, FailuresSkipWhatWasPlayed)
     EXPECT_FALSE(player.List.PlayNext(false));
 }
 
+// The engine asks for another one two seconds after an entry that doesn't play.
+TEST(NextEntry, NobodyIsHeldByABrokenEntry)
+{
+    using S = TPlayListSettings;
+    struct TCase {
+        S::TDirPlayMode Mode;
+        int Start;
+        bool Back;
+        QStringList Tried;
+    } const cases[] = {
+        { S::Forward, 4, true, { "/e", "/bad d", "/bad c", "/b" } },
+        { S::Forward, 1, false, { "/b", "/bad c", "/bad d", "/e" } },
+        { S::Backward, 1, false, { "/b", "/bad c", "/bad d", "/e" } },
+        { S::RepeatItem, 1, false, { "/b", "/bad c", "/bad d", "/e" } },
+        { S::Forward, 1, true, { "/b", "/bad a", "/b" } }, // nothing stands before it
+    };
+    for (const TCase& tried : cases) {
+        TPlaying player({ "/bad a", "/b", "/bad c", "/bad d", "/e" });
+        player.Settings.DirPlayMode = tried.Mode;
+        player.List.Restart = [] { return true; }; // what was there before a missing file still plays
+        player.Start(tried.Start);
+        tried.Back ? player.List.PlayNextBackward(true, true) : player.List.PlayNextForward(true, true);
+        for (int i = 0; i < 5 && player.Started.last().startsWith("/bad"); i++) {
+            player.List.SetEntryState(player.Started.last(), true);
+            player.List.PlayPastFailure();
+        }
+        EXPECT_EQ(player.Started, tried.Tried) << "mode " << tried.Mode;
+    }
+}
+
+// What plays while a missing entry is tried doesn't begin anew in its place.
+TEST(NextEntry, ABrokenEntryRepeatsNothing)
+{
+    TPlaying player({ "/a", "/bad", "/c" });
+    player.Settings.DirPlayMode = TPlayListSettings::RepeatItem;
+    player.List.Restart = [&] { return player.Started += "again", true; };
+    player.Start(1);
+    player.List.PlayPastFailure();
+    EXPECT_EQ(player.Started, (QStringList { "/bad", "/c" }));
+    player.List.PlayPastFailure();
+    EXPECT_EQ(player.Started.size(), 2);
+}
+
+// Unless a person wants lists to be repeated, all day if need be.
+TEST(NextEntry, OnlyBrokenEntriesComeToAnEnd)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "1.mp3", "2.mp3", "3.mp3" });
+    for (const bool back : { false, true }) {
+        TPlaying player({ folder.filePath("3.mp3"), folder.filePath("2.mp3") }); // not as they stand in the folder
+        player.Start(back ? 0 : 1);
+        back ? player.List.PlayNextBackward(true, true) : player.List.PlayNextForward(true, true);
+        qsizetype tried = 0;
+        while (std::exchange(tried, player.Started.size()) != player.Started.size() && tried < 50) {
+            player.List.SetEntryState(player.Started.last(), true);
+            player.List.PlayPastFailure();
+        }
+        EXPECT_LT(tried, 50) << back;
+    }
+}
+
+TEST(NextEntry, TheListGoesOnWhereARemovedEntryStood)
+{
+    for (const bool back : { false, true }) {
+        TPlaying player({ "/a", "/b", "/c", "/d", "/e" });
+        player.Start(2);
+        player.List.RemoveEntries({ 2, 3 });
+        player.List.RemoveEntries({ 1 });
+        player.List.AddEntries({ { "/new" } }, 0);
+        back ? player.List.PlayNextBackward(true, false) : player.List.PlayNextForward(true, false);
+        EXPECT_EQ(player.Started.last(), back ? "/a" : "/e");
+    }
+}
+
 TEST(NextEntry, JoinedPartsWerePlayedTogether)
 {
     TPlaying player({ "/1.avi", "/2.avi", "/3.avi", "/other.avi" });
@@ -260,6 +334,12 @@ TEST(NextEntry, TheFolderGoesOnWhereTheListEnds)
     next();
     EXPECT_EQ(player.Started.last(), folder.filePath("a10.mp3"));
     EXPECT_EQ(player.List.Count(), 5);
+
+    TPlaying repeated({ folder.filePath("a5.ra"), folder.filePath("a10.mp3") });
+    repeated.Settings.RepeatAlbum = true;
+    repeated.Start(1);
+    EXPECT_TRUE(repeated.List.PlayNextForward(true, true)); // nothing more is in the folder
+    EXPECT_EQ(repeated.Started.last(), folder.filePath("a5.ra"));
 
     TPlaying deleted({ folder.filePath("a7.mp3") });
     deleted.Start(0);

@@ -72,7 +72,7 @@ TEST(SlideShow, CountsFromTheShownPictureAndPassesOverBadOnes)
     options.SVSelectEffect.Use(TTransition::None);
     SetTestTime(second);
     TSlideShow show(options, CollectPictures(Folder() + "/slides"));
-    show.StartAt(opened, size, {});
+    show.StartAt(opened, false, size, {});
     const auto after = [&](int steps, int seconds = 0) {
         SetTestTime(MachineTime() + seconds * second);
         TFastDIB frame = Plain(0);

@@ -27,12 +27,12 @@ TSlideShow::TSlideShow(const TVideoOptions& options, QStringList pictures)
 {
 }
 
-void TSlideShow::StartAt(const QString& name, QSize size, const std::stop_token& stop)
+void TSlideShow::StartAt(const QString& name, bool backward, QSize size, const std::stop_token& stop)
 {
     if (!pictures.contains(name))
         pictures.prepend(name);
     isAlone = pictures.size() == 1;
-    Load(pictures.indexOf(name), false, size, stop);
+    Load(pictures.indexOf(name), backward, size, stop);
     isPending = false;
 }
 

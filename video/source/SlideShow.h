@@ -20,9 +20,10 @@ public:
     bool IsEmpty() const { return pictures.isEmpty(); }
     QString ShownFile() const { return shown < 0 ? QString() : pictures[shown]; }
 
-    // That picture or the first good one behind it, without a transition. If it is the only one, it stays until a
-    // person steps to its neighbours in the folder. An empty `size`, here and below: each picture keeps its own.
-    void StartAt(const QString& name, QSize size, const std::stop_token& stop);
+    // That picture or the first good one behind it (`backward`: before it), without a transition. If it is the only
+    // one, it stays until a person steps to its neighbours in the folder. An empty `size`, here and below: each picture
+    // keeps its own.
+    void StartAt(const QString& name, bool backward, QSize size, const std::stop_token& stop);
 
     // Before each frame: loads the next picture when it is due, or the one so many `steps` from the shown one.
     void Prepare(QSize size, int steps, const std::stop_token& stop);

@@ -84,6 +84,7 @@ public:
     enum TRole { Music, Slides, Still } Role = Music;
     std::shared_ptr<TVisualizerManager> Effects;
     QString Song;
+    bool GoesBack = false; // from a damaged photo
 
     // The worker's, while there is one.
     TFastDIB Frame;
@@ -147,7 +148,7 @@ TVideoSourceStream::TVideoSourceStream(Filter& owner, const TFilterContext& cont
 
 Result TVideoSourceStream::BeginSlides(const QString& first)
 {
-    Show->StartAt(first, SizeOfPictures(), context.Stop);
+    Show->StartAt(first, GoesBack, SizeOfPictures(), context.Stop);
     if (Show->FrameSize().isEmpty())
         return E_FAIL;
     NoteShown();
@@ -357,12 +358,13 @@ TVideoSource::TVideoSource(
     stream->Song = song;
 }
 
-TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fileList)
+TVideoSource::TVideoSource(const TFilterContext& context, const QStringList& fileList, bool goesBack)
     : stream(std::make_unique<TVideoSourceStream>(*this, context, UsualSize(context)))
 {
     QStringList pictures = fileList;
     pictures.removeIf(std::not_fn(IsPictureName));
     stream->Role = TVideoSourceStream::Slides;
+    stream->GoesBack = goesBack;
     stream->Show.emplace(context.Options<TVideoOptions>(), pictures);
 }
 

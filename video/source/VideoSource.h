@@ -17,9 +17,9 @@ public:
 
     // What "AudioVisScreen" says. The album is the song's folder and those of "SVAddFolderList".
     TVideoSource(const TFilterContext& context, std::shared_ptr<TVisualizerManager> effects, const QString& song);
-    // A slide show of the pictures among these files. It begins with the one that is loaded. A photo at rest is
-    // delivered once, and again when it is asked for.
-    TVideoSource(const TFilterContext& context, const QStringList& fileList);
+    // A slide show of the pictures among these files. It begins with the one that is loaded; where that is damaged,
+    // with the next good one, or the one before. A photo at rest is delivered once, and again when it is asked for.
+    TVideoSource(const TFilterContext& context, const QStringList& fileList, bool goesBack = false);
     // This picture, again and again.
     TVideoSource(const TFilterContext& context, const QImage& still);
     ~TVideoSource() override;
