@@ -91,6 +91,9 @@ TAsfReader TFacts::ChooseAsfReader() const
     constexpr TAsfReader choices[] = { SystemAsfSource, SystemAsfReader, SystemAsfSource, OwnAsfReader,
         OtherAsfReader };
     const int choice = IsFile ? Options.ASFFileReaderMode : Options.ASFURLReaderMode;
+    // A server that sends it in chunks is understood by the own reader alone, unless the address says "mms".
+    if (!IsFile && Item.IsAsfStream && choice < 3)
+        return OwnAsfReader;
     if (choice < 0 || size_t(choice) >= std::size(choices))
         return NoAsfReader;
     if (!IsFile || choice > 0)

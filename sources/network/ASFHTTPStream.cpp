@@ -1,20 +1,37 @@
 #include "sources/network/ASFHTTPStream.h"
 
-#include "platform/graph/Guid.h"
+#include "tags/Asf.h"
 
 using namespace std::chrono_literals;
 
+namespace {
+
+// It lists all that the server has, and a parser would wait for what wasn't asked for.
+void LeaveOutOtherStreams(QByteArray& header, TASFStreamSelect chosen)
+{
+    constexpr qsizetype typeAt = 24, typeSize = 16, numberAt = 72;
+    static_assert(std::endian::native == std::endian::little); // so that identifiers lie in memory as in files
+    const QByteArrayView properties(reinterpret_cast<const char*>(&Asf::StreamProperties), sizeof(Guid));
+    for (qsizetype at = header.indexOf(properties); at >= 0; at = header.indexOf(properties, at + typeAt)) {
+        const int number = LittleEndian(header, at + numberAt, 1) & 0x7F;
+        if (number != chosen.Audio && number != chosen.Video)
+            header.replace(at + typeAt, typeSize, QByteArray(typeSize, '\0'));
+    }
+}
+
+} // namespace
+
 std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from)
 {
-    const auto head = from.Read(4);
-    if (!head || (*head)[0] != '$')
+    constexpr qsizetype headSize = 4;
+    const QByteArray head = from.Peek(headSize).toByteArray();
+    const auto size = qsizetype(LittleEndian(head, 2, 2)); // of all that follows
+    if (!head.startsWith('$') || from.Peek(size_t(headSize + size)).size() < headSize + size)
         return {};
     TASFChunk chunk;
-    chunk.Type = (*head)[1];
-    const auto size = qsizetype(LittleEndian(*head, 2, 2)); // of all that follows
+    chunk.Type = head[1];
+    from.Skip(headSize);
     auto bytes = from.Read(size);
-    if (!bytes)
-        return {};
     if (chunk.Type == TASFChunk::Header || chunk.Type == TASFChunk::Data) {
         constexpr qsizetype numbers = 8; // place in the sequence, two bytes, the size again
         if (size < numbers || LittleEndian(*bytes, 6, 2) != uint32_t(size))
@@ -102,7 +119,13 @@ bool TASFHTTPStream::ReadHeader()
     return false;
 }
 
-bool TASFHTTPStream::Open() { return Ask(1) && ReadHeader() && Ask(2) && ReadHeader(); }
+bool TASFHTTPStream::Open()
+{
+    if (!Ask(1) || !ReadHeader() || !Ask(2) || !ReadHeader())
+        return false;
+    LeaveOutOtherStreams(Header, SelectASFStreams(about.Streams));
+    return true;
+}
 
 // A broadcast may go from one programme to the next, which has a header of its own. Its packets are alike.
 std::optional<QByteArray> TASFHTTPStream::ReadPacket()
@@ -111,8 +134,8 @@ std::optional<QByteArray> TASFHTTPStream::ReadPacket()
     while (auto chunk = ReadASFChunk(*chunks)) {
         if (chunk->Type == TASFChunk::Data)
             return chunk->Bytes.size() <= PacketSize ? std::optional(Padded(std::move(chunk->Bytes))) : std::nullopt;
-        const bool isLast = chunk->Type == TASFChunk::End && LittleEndian(chunk->Bytes, 0) == 0;
-        if (isLast)
+        hasEnded = chunk->Type == TASFChunk::End && LittleEndian(chunk->Bytes, 0) == 0;
+        if (hasEnded)
             break;
     }
     return {};

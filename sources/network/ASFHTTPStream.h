@@ -11,16 +11,17 @@ struct TASFChunk {
     char Type = 0;
     QByteArray Bytes;
 };
-std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from); // nothing: it ended, or makes no sense
+// Nothing: it ended, or makes no sense. Where only a part has come, that is still there for the next call.
+std::optional<TASFChunk> ReadASFChunk(TIncomingReader& from);
 
 class TASFHTTPStream : public TNetworkSource {
 public:
     explicit TASFHTTPStream(const TURLParts& url, std::optional<TURLParts> proxy = {});
     bool Open() override;
     std::optional<QByteArray> ReadPacket() override;
-    void Interrupt() override { client.Connection.Interrupt(); }
 
 private:
+    TMiniTCPIPClient& Connection() override { return client.Connection; }
     bool Ask(int request);
     bool ReadHeader();
 

@@ -14,8 +14,8 @@ void TIncomingReader::Fill()
 {
     buffer.remove(0, std::exchange(at, 0));
     const qsizetype had = buffer.size();
-    buffer.resize(had + qsizetype(longestPeek));
-    buffer.truncate(had + qsizetype(from.Recv(std::span(buffer.data() + had, longestPeek))));
+    buffer.resize(had + qsizetype(atOnce));
+    buffer.truncate(had + qsizetype(from.Recv(std::span(buffer.data() + had, atOnce))));
 }
 
 size_t TIncomingReader::ReadSome(std::span<char> to)

@@ -41,12 +41,12 @@ public:
     bool Read(std::span<char> to);       // all of it; false: it ended before
     std::optional<QByteArray> Read(qsizetype count);
     std::optional<QByteArray> ReadLine(qsizetype longest); // without its end; nothing: it is longer, or cut off
-    QByteArrayView Peek(size_t count);                     // at most `longestPeek`; fewer at the end
+    QByteArrayView Peek(size_t count);                     // fewer at the end
     bool Skip(int64_t count);
 
-    static constexpr size_t longestPeek = 4096;
-
 private:
+    static constexpr size_t atOnce = 4096;
+
     void Fill();
 
     IIncoming& from;

@@ -19,7 +19,7 @@ enum TCommand {
     StartPlaying = 0x07,
     RequestHeader = 0x15,
     Ping = 0x1B,
-    HasEnded = 0x1E,
+    EndsHere = 0x1E,
     StreamsChange = 0x21,
     SelectStreams = 0x33,
 };
@@ -36,29 +36,24 @@ QByteArray Utf16(const QString& text)
 
 std::optional<TMMSMessage> ReadMMSMessage(TIncomingReader& from)
 {
-    const auto head = from.Read(8);
-    if (!head)
+    constexpr qsizetype pieceHead = 8, answerHead = 48;
+    const QByteArray head = from.Peek(pieceHead).toByteArray();
+    const bool isAnswer = LittleEndian(head, 4) == signature;
+    const int64_t length = isAnswer ? int64_t(LittleEndian(from.Peek(12), 8)) + 16 : int64_t(LittleEndian(head, 6, 2));
+    const bool isPossible = length >= (isAnswer ? answerHead : pieceHead) && length <= longestAnswer;
+    if (!isPossible || from.Peek(size_t(length)).size() < length)
         return {};
+    const QByteArray bytes = from.Read(length).value_or(QByteArray());
     TMMSMessage message;
-    if (LittleEndian(*head, 4) != signature) {
-        const int length = int(LittleEndian(*head, 6, 2)) - 8;
-        auto data = length >= 0 ? from.Read(length) : std::nullopt;
-        if (!data)
-            return {};
-        message.Kind = uint8_t((*head)[4]);
-        message.Data = std::move(*data);
+    if (!isAnswer) {
+        message.Kind = uint8_t(bytes[4]);
+        message.Data = bytes.sliced(pieceHead);
         return message;
     }
-    const auto size = from.Read(4);
-    const int64_t left = size ? int64_t(LittleEndian(*size, 0)) + 4 : 0;
-    const auto rest = left >= 36 && left <= longestAnswer ? from.Read(left) : std::nullopt;
-    if (!rest)
-        return {};
-    constexpr int read = 12;
-    message.Command = int(LittleEndian(*rest, 36 - read, 2));
-    message.Prefixes[0] = LittleEndian(*rest, 40 - read);
-    message.Prefixes[1] = LittleEndian(*rest, 44 - read);
-    message.Data = rest->sliced(48 - read);
+    message.Command = int(LittleEndian(bytes, 36, 2));
+    message.Prefixes[0] = LittleEndian(bytes, 40);
+    message.Prefixes[1] = LittleEndian(bytes, 44);
+    message.Data = bytes.sliced(answerHead);
     return message.Command ? std::optional(message) : std::nullopt;
 }
 
@@ -150,9 +145,11 @@ std::optional<QByteArray> TMMSStream::ReadPacket()
             return {};
         if (!message->Command && message->Kind == run)
             return message->Data.size() <= PacketSize ? std::optional(Padded(message->Data)) : std::nullopt;
-        const bool isOfOtherRun = message->Command == HasEnded && message->Prefixes[1] != uint32_t(run);
-        if (message->Command && message->Command != PlaysNow && !isOfOtherRun)
-            return {};
+        const bool isOfOtherRun = message->Command == EndsHere && message->Prefixes[1] != uint32_t(run);
+        if (!message->Command || message->Command == PlaysNow || isOfOtherRun)
+            continue;
+        hasEnded = message->Command == EndsHere || message->Command == StreamsChange;
+        return {};
     }
 }
 
@@ -160,6 +157,7 @@ bool TMMSStream::SeekToPacket(int64_t packet)
 {
     client.WaitFor(20s);
     run = run < 255 ? run + 1 : 5;
+    hasEnded = false;
     QByteArray place;
     AppendLittleEndian(place, uint64_t(about.PlayDuration / second * packet / std::max<int64_t>(PacketCount, 1)), 8);
     AppendLittleEndian(place, 0xFFFFFFFF);

@@ -15,7 +15,8 @@ struct TMMSMessage {
     uint32_t Prefixes[2] {};
     QByteArray Data;
 };
-std::optional<TMMSMessage> ReadMMSMessage(TIncomingReader& from); // nothing: it ended, or makes no sense
+// Nothing: it ended, or makes no sense. Where only a part has come, that is still there for the next call.
+std::optional<TMMSMessage> ReadMMSMessage(TIncomingReader& from);
 
 class TMMSStream : public TNetworkSource {
 public:
@@ -26,11 +27,11 @@ public:
     bool Open() override;
     std::optional<QByteArray> ReadPacket() override;
     bool SeekToPacket(int64_t packet) override;
-    void Interrupt() override { client.Interrupt(); }
 
     bool IsUnknownHost() const { return client.IsUnknownHost(); }
 
 private:
+    TMiniTCPIPClient& Connection() override { return client; }
     bool Send(int command, uint32_t prefix1, uint32_t prefix2, const QByteArray& body = {});
     std::optional<TMMSMessage> ReadAnswer();
     bool Introduce();

@@ -68,5 +68,5 @@ void TNetworkReader::Interrupt()
     std::lock_guard hold(lock);
     isLeft = true;
     if (current)
-        current->Interrupt();
+        current->Leave();
 }

@@ -8,6 +8,19 @@ constexpr qsizetype countInData = 40; // the number of packets
 
 } // namespace
 
+void TNetworkSource::Interrupt(bool interrupted)
+{
+    std::lock_guard hold(lock);
+    Connection().Interrupt(interrupted || isLeft);
+}
+
+void TNetworkSource::Leave()
+{
+    std::lock_guard hold(lock);
+    isLeft = true;
+    Connection().Interrupt();
+}
+
 bool TNetworkSource::TakeHeader(const QByteArray& bytes)
 try {
     const qsizetype objectsEnd = LittleEndian(bytes, 16); // no header reaches into the upper half of its size

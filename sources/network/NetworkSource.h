@@ -3,26 +3,39 @@
 #pragma once
 
 #include "demux/asf/AsfHeader.h"
-#include "sources/network/Incoming.h"
+#include "sources/network/MiniTCPIPClient.h"
+
+#include <mutex>
 
 class TNetworkSource {
 public:
     virtual ~TNetworkSource() = default;
 
     virtual bool Open() = 0;                            // fills what follows
-    virtual std::optional<QByteArray> ReadPacket() = 0; // nothing: the stream has ended, or the server is gone
+    virtual std::optional<QByteArray> ReadPacket() = 0; // nothing: the end, or nothing comes any more
+    bool HasEnded() const { return hasEnded; }          // the server has said so
     virtual bool SeekToPacket([[maybe_unused]] int64_t packet) { return false; } // false: it can't
-    virtual void Interrupt() = 0;                                                // for good, from any thread
+
+    // Any thread: until it is taken back, a read fails instead of waiting. It can be made again then.
+    void Interrupt(bool interrupted);
+    void Leave(); // for good
 
     QByteArray Header; // up to the first packet
     int64_t PacketSize = 0;
     int64_t PacketCount = 0; // 0: it is being broadcast
 
 protected:
+    virtual TMiniTCPIPClient& Connection() = 0;
+
     // Sets those. False: that isn't a whole header.
     bool TakeHeader(const QByteArray& bytes);
     QByteArray Padded(QByteArray packet) const; // servers leave out the zeros at the end
 
     TAsfHeader about;
+    bool hasEnded = false;
     static constexpr qsizetype longestHeader = 1 << 20;
+
+private:
+    std::mutex lock;
+    bool isLeft = false; // guarded by lock
 };

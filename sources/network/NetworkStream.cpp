@@ -48,7 +48,7 @@ Result TNetworkStream::Read(int64_t position, std::span<std::byte> to, size_t& a
             break;
         const QByteArray* piece = inPackets < 0 ? &header : PacketAt(inPackets / source->PacketSize);
         if (!piece)
-            break;
+            return actual > 0 || source->HasEnded() ? S_OK : VFW_E_TIMEOUT;
         const QByteArrayView rest = QByteArrayView(*piece).sliced(inPackets < 0 ? at : inPackets % source->PacketSize);
         const size_t count = std::min(size_t(rest.size()), to.size() - actual);
         std::ranges::copy(std::as_bytes(std::span(rest.data(), count)), to.begin() + ptrdiff_t(actual));

@@ -14,6 +14,7 @@ public:
 
     Result Read(int64_t position, std::span<std::byte> to, size_t& actual) override;
     int64_t Size(int64_t& available) override;
+    void Interrupt(bool interrupted) override { source->Interrupt(interrupted); }
 
 private:
     const QByteArray* PacketAt(int64_t number); // null: it can't be had

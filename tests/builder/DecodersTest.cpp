@@ -312,14 +312,7 @@ TEST_P(Decoding, LooksAndSoundsAsItShould)
     else
         expectTaker(*heard, one.sound, CLSID_MachineSoundDecoder, CLSID_FFAudioCodec);
 
-    (void)graph.Run();
-    bool hasEnded = false;
-    for (int i = 0; i < 10000 && !hasEnded; i++) {
-        while (const auto event = graph.NextEvent())
-            hasEnded |= event->code == EC_COMPLETE;
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
-    ASSERT_TRUE(hasEnded);
+    ASSERT_TRUE(PlayToEnd(graph));
     (void)graph.Stop();
     if (one.pictures != None)
         ExpectPicturesOf(file, *seen);

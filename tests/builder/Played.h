@@ -24,22 +24,7 @@ struct Played {
 
     QString Taker() const { return splitter ? splitter->Name() : QString(); }
 
-    template <class Ready> static bool Until(Ready ready, int seconds = 60)
-    {
-        for (int i = 0; i < seconds * 1000 && !ready(); i++)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return ready();
-    }
-
-    bool ToEnd()
-    {
-        (void)graph.Run();
-        return Until([this] {
-            while (const auto event = graph.NextEvent())
-                hasEnded |= event->code == EC_COMPLETE;
-            return hasEnded;
-        });
-    }
+    bool ToEnd() { return PlayToEnd(graph); }
 
     // Paused there, with what came first in each recorder.
     bool Seek(Time to)
@@ -50,7 +35,6 @@ struct Played {
         pictures->Forget();
         sound->Forget();
         while (graph.NextEvent()) { } // it may have come to an end while it was paused
-        hasEnded = false;
         (void)graph.Seek(to);
         (void)graph.Pause();
         return graph.Settle();
@@ -82,5 +66,4 @@ struct Played {
     const std::shared_ptr<Recorder> sound;
     std::shared_ptr<SplitterBase> splitter;
     TBuiltGraph built;
-    bool hasEnded = false;
 };

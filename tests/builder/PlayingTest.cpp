@@ -12,12 +12,7 @@ struct Player {
         (void)graph.Add(pictures, "Pictures");
         (void)graph.Add(sound, "Sound");
         result = settings ? BuildGraph(graph, { file }, { settings }).Outcome : RenderFile(graph, file);
-        (void)graph.Run();
-        for (int i = 0; i < 10000 && !hasEnded; i++) {
-            while (const auto event = graph.NextEvent())
-                hasEnded = hasEnded || event->code == EC_COMPLETE;
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        }
+        hasEnded = PlayToEnd(graph);
     }
     QString Heard() const
     {

@@ -33,7 +33,10 @@ public:
     using TNetworkSource::TakeHeader;
     bool Open() override { return false; }
     std::optional<QByteArray> ReadPacket() override { return {}; }
-    void Interrupt() override { }
+
+private:
+    TMiniTCPIPClient& Connection() override { return client; }
+    TMiniTCPIPClient client;
 };
 
 } // namespace

@@ -5,14 +5,15 @@
 #include "tests/Media.h"
 #include "tests/sources/network/SmallServer.h"
 
-#include <QRegularExpression>
+#include <future>
 
 namespace {
 
 QString FilmName()
 {
     return Media("film.wmv",
-        "-f lavfi -i testsrc=s=160x120:r=10:d=12 -f lavfi -i sine=d=12 -c:v wmv2 -g 20 -b:v 300k -c:a wmav2 -f asf");
+        "-f lavfi -i testsrc=s=160x120:r=10:d=12 -f lavfi -i sine=d=12 -map 0 -map 1 -map 1 -c:v wmv2 -g 20 -b:v 300k "
+        "-c:a wmav2 -f asf");
 }
 
 struct TFilm {
@@ -157,7 +158,8 @@ TEST(WindowsMedia, OfAnyServerIsThatOfTheFile)
         ASSERT_TRUE(film.Open(ProbeAsfParser));
         EXPECT_EQ(PicturesFrom(film, 0, 30), PicturesFrom(file, 0, 30));
         if (address.startsWith("http")) {
-            EXPECT_EQ(film.Duration, 0); // it is a broadcast
+            EXPECT_EQ(film.Duration, 0);            // it is a broadcast
+            EXPECT_EQ(film.AudioTracks.size(), 1u); // the server was asked for one of two
             continue;
         }
         EXPECT_NEAR(double(film.Duration), double(file.Duration), double(second) / 5);
@@ -165,6 +167,41 @@ TEST(WindowsMedia, OfAnyServerIsThatOfTheFile)
             EXPECT_EQ(PicturesFrom(film, target, 30), PicturesFrom(file, target, 30));
         EXPECT_EQ(PicturesFrom(film, 11 * second, 1000).size(), PicturesFrom(file, 11 * second, 1000).size());
     }
+}
+
+// Whoever stops the film or goes elsewhere in it doesn't wait for a server that is silent.
+TEST(WindowsMedia, AReadThatIsCalledOffGoesOnLater)
+{
+    std::promise<void> isCalledOff;
+    const auto speak = [waits = isCalledOff.get_future().share()](const SmallConnection& client) {
+        const TFilm film;
+        const bool isLast = client.ReadHead().contains("xPlayStrm=1");
+        const QByteArray first = Chunk('D', film.Packet(0));
+        client.Send("HTTP/1.0 200 OK\r\n\r\n" + Chunk('H', film.Header) + first.first(100));
+        if (isLast)
+            waits.wait_for(std::chrono::seconds(60));
+        client.Send(first.sliced(100) + Chunk('D', film.Packet(1)));
+    };
+    SmallServer server(speak);
+    const auto reader = std::make_shared<TNetworkReader>();
+    ASSERT_EQ(reader->Load(server.Address("http", "film")), S_OK);
+    const auto bytes = Query<IAsyncReader>(OutputsOf(*reader).front());
+    const TFilm film;
+    QByteArray packets(2 * film.PacketSize, '\0');
+    const auto read = [&] {
+        size_t actual = 0;
+        return bytes->SyncRead(film.Header.size(), std::as_writable_bytes(std::span(packets)), actual);
+    };
+    auto begun = std::async(std::launch::async, read);
+    EXPECT_EQ(begun.wait_for(std::chrono::milliseconds(300)), std::future_status::timeout);
+    bytes->BeginFlush();
+    EXPECT_EQ(begun.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+    EXPECT_TRUE(Failed(begun.get()));
+    bytes->EndFlush();
+    isCalledOff.set_value();
+    EXPECT_EQ(read(), S_OK);
+    EXPECT_EQ(packets, film.Packet(0) + film.Packet(1));
+    EXPECT_EQ(read(), S_OK); // it was kept
 }
 
 TEST(WindowsMedia, ServerOfTheTestsIsOneForOthersToo)
