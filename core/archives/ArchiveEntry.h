@@ -26,4 +26,5 @@ inline bool IsInArchive(const QString& name) { return ParseArchiveEntry(name).ha
 constexpr Result E_ARCHIVE_LOCKED = Code(0x80071772);
 constexpr Result E_ARCHIVE_UNSUPPORTED = Code(0x80070032); // packed in a way that nobody here knows
 constexpr Result E_ARCHIVE_DAMAGED = Code(0x80070570);
-constexpr Result E_DISK_FULL = Code(0x80070070); // it can't be unpacked
+constexpr Result E_DISK_FULL = Code(0x80070070);   // it can't be unpacked
+constexpr Result E_CANNOT_MAKE = Code(0x80070052); // for want of a file to unpack it into

@@ -44,8 +44,8 @@ public:
 
     // An index outside the archive throws std::out_of_range, all else ERarError.
     QByteArray ExtractFileByIndex(int index, int64_t atMost = 512 << 20) const;
-    void ExtractTo(int index, QIODevice& target) const; // for what is too large to be held in memory; may throw
-                                                        // EStreamError too
+    // For what is too large to be held in memory; may throw EStreamError too.
+    void ExtractTo(int index, QIODevice& target) const;
 
     // The first file whose name contains that, in any case of letters.
     std::optional<QByteArray> ExtractFile(const QString& partOfName, int64_t atMost = 512 << 20) const;

@@ -45,8 +45,8 @@ public:
 
     // An index outside the archive throws std::out_of_range, all else EZipError.
     QByteArray Extract(int index, int64_t atMost = 512 << 20) const;
-    void ExtractTo(int index, QIODevice& target) const; // for what is too large to be held in memory; may throw
-                                                        // EStreamError too
+    // For what is too large to be held in memory; may throw EStreamError too.
+    void ExtractTo(int index, QIODevice& target) const;
 
     // The first one that fits, in any case of letters.
     std::optional<QByteArray> ExtractByName(const QString& fullName) const;

@@ -88,8 +88,8 @@ try {
     throw EOpenFailed(OutcomeOf(error.Reason), error.what());
 } catch (const ERarError& error) {
     throw EOpenFailed(OutcomeOf(error.Reason), error.what());
-} catch (const EDiskFull& error) {
-    throw EOpenFailed(E_DISK_FULL, error.what());
+} catch (const ENotStored& error) {
+    throw EOpenFailed(error.IsDiskFull ? E_DISK_FULL : E_CANNOT_MAKE, error.what());
 } catch (const std::out_of_range&) {
     throw EOpenFailed(VFW_E_NOT_FOUND);
 } catch (const EStreamError& error) {

@@ -12,15 +12,36 @@ namespace {
 
 constexpr qsizetype blockSize = 1 << 20;
 
-bool HasRoomFor(int64_t bytes)
+// For what memory won't hold. Throws ENotStored.
+std::unique_ptr<QTemporaryFile> MakeFileFor(int64_t bytes)
 {
     MakeFolders(CacheHome());
+    auto file = std::make_unique<QTemporaryFile>(CacheHome() + "unpacked-XXXXXX");
+    if (!file->open())
+        throw ENotStored(false);
     std::error_code unknown;
     const auto disk = std::filesystem::space(NativeName(CacheHome()).toStdString(), unknown);
-    return unknown || uintmax_t(bytes) <= disk.available;
+    if (!unknown && uintmax_t(bytes) > disk.available)
+        throw ENotStored(true);
+    return file;
+}
+
+[[noreturn]] void FailToRead(const std::exception_ptr& problem)
+try {
+    std::rethrow_exception(problem);
+} catch (const ENotStored& error) {
+    throw EReadFailed(error.what());
+} catch (...) {
+    throw EReadFailed("the archive is damaged there");
 }
 
 } // namespace
+
+ENotStored::ENotStored(bool isDiskFull)
+    : runtime_error(isDiskFull ? "no room for what is unpacked" : "the folder for what is unpacked can't be written to")
+    , IsDiskFull(isDiskFull)
+{
+}
 
 class TUnpackedEntry::TTarget : public QIODevice {
 public:
@@ -31,11 +52,16 @@ public:
     }
     bool isSequential() const override { return true; }
 
+    std::exception_ptr Refusal; // why it took no more, unless nobody wants that
+
 protected:
     qint64 readData(char*, qint64) override { return -1; }
     qint64 writeData(const char* data, qint64 length) override
-    {
+    try {
         return entry.Append(QByteArrayView(data, length)) ? length : -1;
+    } catch (const ENotStored&) {
+        Refusal = std::current_exception();
+        return -1;
     }
 
 private:
@@ -48,16 +74,16 @@ TUnpackedEntry::TUnpackedEntry(TUnpack unpack, int64_t announced, int64_t mostIn
 {
     worker = std::thread([this, unpack = std::move(unpack)] {
         std::exception_ptr thrown;
+        TTarget target(*this);
         try {
-            if (this->announced > this->mostInMemory && !HasRoomFor(this->announced - this->mostInMemory))
-                throw EDiskFull();
-            TTarget target(*this);
+            if (this->announced > this->mostInMemory) // who waits learns of it before the film begins
+                (void)MakeFileFor(this->announced - this->mostInMemory);
             unpack(target);
         } catch (...) {
             thrown = std::current_exception();
         }
         std::lock_guard hold(lock);
-        problem = isDiskFull ? std::make_exception_ptr(EDiskFull()) : thrown;
+        problem = target.Refusal ? target.Refusal : thrown;
         hasEnded = true;
         changed.notify_all();
     });
@@ -109,7 +135,7 @@ size_t TUnpackedEntry::ReadAt(int64_t position, std::span<std::byte> to)
     if (isInterrupted)
         throw EReadFailed("interrupted");
     if (problem && position >= end)
-        throw EReadFailed(isDiskFull ? "the disk is full" : "the archive is damaged there");
+        FailToRead(problem);
     const int64_t length = std::clamp<int64_t>(end - position, 0, wanted);
     int64_t had = 0;
     for (; had < length && position + had < mostInMemory;) {
@@ -130,7 +156,7 @@ size_t TUnpackedEntry::ReadAt(int64_t position, std::span<std::byte> to)
     return size_t(length);
 }
 
-// False: nobody wants it any more, or there is no room.
+// False: nobody wants it any more. Throws ENotStored.
 bool TUnpackedEntry::Append(QByteArrayView bytes)
 {
     std::unique_lock hold(lock);
@@ -143,19 +169,12 @@ bool TUnpackedEntry::Append(QByteArrayView bytes)
         end += part;
     }
     if (!bytes.isEmpty() && !isUnwanted) {
-        if (!rest) {
-            MakeFolders(CacheHome()); // an archive may have announced less
-            rest = std::make_unique<QTemporaryFile>(CacheHome() + "unpacked-XXXXXX");
-            isDiskFull = !rest->open();
-            if (isDiskFull)
-                return false;
-        }
+        if (!rest) // an archive may have announced less
+            rest = MakeFileFor(bytes.size());
         hold.unlock();
-        const bool isWritten = rest->write(bytes.data(), bytes.size()) == bytes.size() && rest->flush();
+        if (rest->write(bytes.data(), bytes.size()) != bytes.size() || !rest->flush())
+            throw ENotStored(true);
         hold.lock();
-        isDiskFull = !isWritten;
-        if (isDiskFull)
-            return false;
         end += bytes.size();
     }
     changed.notify_all();

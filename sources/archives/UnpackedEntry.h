@@ -15,12 +15,11 @@
 #include <thread>
 #include <vector>
 
-class EDiskFull : public std::runtime_error {
+// What goes to the disk finds no place there.
+class ENotStored : public std::runtime_error {
 public:
-    EDiskFull()
-        : runtime_error("no room for what is unpacked")
-    {
-    }
+    explicit ENotStored(bool isDiskFull);
+    const bool IsDiskFull; // otherwise the folder for it can't be written to
 };
 
 class TUnpackedEntry : public IByteSource {
@@ -35,8 +34,8 @@ public:
     TSupply Supply() override;
     void Interrupt(bool interrupted) override;
 
-    // Waits until it is whole or has that many bytes. What the unpacking threw before then is thrown here; EDiskFull,
-    // where there won't be room for all of it.
+    // Waits until it is whole or has that many bytes. What the unpacking threw before then is thrown here;
+    // ENotStored, where there won't be a place for all of it.
     void AwaitStart(int64_t bytes);
 
 private:
@@ -50,7 +49,7 @@ private:
     std::vector<QByteArray> blocks; // all but the last are full
     std::unique_ptr<QTemporaryFile> rest;
     int64_t end = 0; // of what is there
-    bool hasEnded = false, isInterrupted = false, isUnwanted = false, isDiskFull = false;
+    bool hasEnded = false, isInterrupted = false, isUnwanted = false;
     std::exception_ptr problem;
 
     std::thread worker;

@@ -24,8 +24,8 @@ public:
 
     // Anew after a seek. What lies before `from`, in their time, is decoded and left out.
     void Restart(Time from);
-    void EndAt(Time end) { until = end; }  // what follows is the padding of the last packet
-    Time LeadIn() const { return leadIn; } // so much earlier a decoder must begin, to be right by then
+    void EndAt(std::optional<Time> end) { until = end; } // where the padding of the next packet begins, if it has any
+    Time LeadIn() const { return leadIn; }               // so much earlier a decoder must begin, to be right by then
 
 private:
     void Take(const AVFrame& frame, std::deque<TFrame>& to);

@@ -151,8 +151,8 @@ PacketPtr TMP3Source::NextPacket()
         packet->time_base = graphTime;
         packet->pts = packet->dts = read->Packet.Start.value_or(AV_NOPTS_VALUE);
         packet->duration = read->Packet.Duration;
-        if (read->Packet.CutAtEnd > 0)
-            decoder->EndAt(read->Packet.Start.value_or(0) + read->Packet.Duration - read->Packet.CutAtEnd);
+        const Time end = read->Packet.Start.value_or(0) + read->Packet.Duration - read->Packet.CutAtEnd;
+        decoder->EndAt(read->Packet.CutAtEnd > 0 ? std::optional(end) : std::nullopt); // another song may follow
         return packet;
     } catch (const std::exception&) {
         return nullptr; // what can't be read ends the music there

@@ -31,7 +31,7 @@ Result TRealMediaSource::Load(const QString& name, const MediaType* type)
 {
     Result result = TEngineSource::Load(name, type);
     while (result == E_ACCESSDENIED && IsWebAddress(name) && Prompt) {
-        const auto answer = ::Prompt<std::optional<TLogin>>(stop, [](auto then) { Prompt(then); });
+        const auto answer = ::Prompt<std::optional<TLogin>>(stop, [stop = stop](auto then) { Prompt(stop, then); });
         if (!answer || !*answer)
             return E_LOGIN_CANCELLED;
         result = LoadFrom(WithLogin(name, **answer));

@@ -18,8 +18,9 @@ public:
         QString UserName, Password;
     };
 
-    // Asks for one, and answers later; nothing: the person doesn't want to. Empty: there is nobody to ask.
-    using TPrompt = std::function<void(std::function<void(std::optional<TLogin>)> then)>;
+    // Asks for one, and answers later; nothing: the person doesn't want to. Once `stop` is requested, nobody waits for
+    // it. Empty: there is nobody to ask.
+    using TPrompt = std::function<void(std::stop_token stop, std::function<void(std::optional<TLogin>)> then)>;
     static inline TPrompt Prompt;
 
 private:

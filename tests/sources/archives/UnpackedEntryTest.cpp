@@ -45,8 +45,22 @@ TEST(UnpackedEntry, FreesWhoWaitsAndStopsWhenNobodyWantsIt)
     EXPECT_TRUE(isStopped);
 }
 
-TEST(UnpackedEntry, SaysBeforehandThatTheDiskHasNoRoomForIt)
+TEST(UnpackedEntry, SaysBeforehandThatTheDiskHasNoPlaceForIt)
 {
-    TUnpackedEntry entry([](QIODevice& target) { target.write("a", 1); }, int64_t(1) << 50, 1 << 20);
-    EXPECT_THROW(entry.AwaitStart(1), EDiskFull);
+    const auto isDiskFull = [](int64_t announced) -> std::optional<bool> {
+        TUnpackedEntry entry([](QIODevice& target) { target.write("a", 1); }, announced, 1 << 20);
+        try {
+            entry.AwaitStart(1);
+            return {};
+        } catch (const ENotStored& error) {
+            return error.IsDiskFull;
+        }
+    };
+    EXPECT_EQ(isDiskFull(int64_t(1) << 50), true);
+
+    const QByteArray cache = qgetenv("XDG_CACHE_HOME");
+    qputenv("XDG_CACHE_HOME", "/proc"); // where nobody makes a file
+    EXPECT_EQ(isDiskFull(2 << 20), false);
+    EXPECT_EQ(isDiskFull(1 << 20), std::nullopt) << "it needs none";
+    cache.isNull() ? qunsetenv("XDG_CACHE_HOME") : qputenv("XDG_CACHE_HOME", cache);
 }

@@ -31,7 +31,7 @@ TEST(RealMediaSource, AsksAPersonForTheLoginThatAServerWants)
 
     using TLogin = TRealMediaSource::TLogin;
     const auto load = [&](std::deque<std::optional<TLogin>> answers) {
-        TRealMediaSource::Prompt = [&](auto then) {
+        TRealMediaSource::Prompt = [&](std::stop_token, auto then) {
             then(answers.front());
             answers.pop_front();
         };

@@ -8,6 +8,7 @@
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"
 #include "sources/OwnSources.h"
+#include "tests/GraphEvents.h"
 #include "tests/Media.h"
 
 // Keeps all samples, as fast as they come.
@@ -53,16 +54,8 @@ struct TSoundOf {
         Listener->First.reset();
         if (start)
             (void)Graph.Seek(start);
-        (void)Graph.Run();
-        for (int i = 0; i < 10000; i++) {
-            while (const auto event = Graph.NextEvent()) {
-                if (event->code == EC_COMPLETE)
-                    return Listener->Heard;
-            }
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        }
-        ADD_FAILURE() << "it doesn't end";
-        return {};
+        EXPECT_TRUE(PlayToEnd(Graph));
+        return Listener->Heard;
     }
 
     FilterGraph Graph;

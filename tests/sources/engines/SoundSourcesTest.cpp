@@ -57,6 +57,25 @@ TEST(SoundSources, GiveTheSamplesOfFfmpegAndSeekToEachOfThem)
     }
 }
 
+// The first says how long it is, and that its end is padding.
+TEST(SoundSources, SongsInOneFilePlayToTheLast)
+{
+    const auto song = [](const char* name, const char* how) {
+        QFile file(Media(name, QStringLiteral("-f lavfi -i sine=d=2 ") + how));
+        EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+        return file.readAll();
+    };
+    QFile both(Folder() + "/both.mp3");
+    ASSERT_TRUE(both.open(QIODevice::WriteOnly));
+    both.write(song("mono.mp3", "-ac 1") + song("stereo.mp3", "-ac 2 -ar 48000"));
+    both.close();
+    TSoundOf sound(CLSID_MP3Source, both.fileName());
+    ASSERT_EQ(sound.Opened, S_OK);
+    sound.From(0);
+    EXPECT_EQ(sound.Listener->Type.As<WaveFormat>()->nSamplesPerSec, 48000u);
+    EXPECT_NEAR(double(*sound.Listener->Last), 4 * second, 0.2 * second);
+}
+
 TEST(SoundSources, LeaveToOthersWhatWouldLoseSomething)
 {
     const QString tone = "-f lavfi -i sine=d=1 ", picture = "-f lavfi -i testsrc=s=64x64:d=1 ";
