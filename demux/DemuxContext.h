@@ -53,8 +53,8 @@ public:
     // Of the chosen picture track, ascending, where an index has them.
     virtual std::vector<Time> KeyFrames() { return {}; }
 
-    // Pushes the subtitles that begin in that span, if an index leads to them. Seek is the next call. False: the
-    // splitter reads through the span instead. A parser whose Seek brings the running lines by itself just says true.
+    // Pushes the subtitles that begin in that span or outlast it, if an index leads to them. Seek is the next call.
+    // False: the splitter reads through the span instead. A parser whose Seek brings them by itself just says true.
     virtual bool QueueSubtitles([[maybe_unused]] Time from, [[maybe_unused]] Time to) { return false; }
 
     // Where a file holds several programmes: the one that a track belongs to.

@@ -397,7 +397,8 @@ bool TMkvParser::QueueSubtitles(Time from, Time to)
         if (!context.SubtitleTracks.contains(cue.Track))
             continue;
         areListed = true;
-        if (TimeOf(cue.Timestamp) < from || TimeOf(cue.Timestamp) > to)
+        const Time start = TimeOf(cue.Timestamp), end = start + segment.TimeOf(cue.Duration);
+        if (start > to || (start < from && end < to))
             continue;
         TMkvBlockReader reader = BlocksFrom(cue.Cluster);
         reader.NextCluster();

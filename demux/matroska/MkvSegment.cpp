@@ -215,7 +215,7 @@ void ReadTracks(TElement tracks, TMkvSegment& segment)
 // ---- cues, section 5.1.5 --------------------------------------------------------------------------
 
 constexpr uint32_t cuePointId = 0xBB, cueTimeId = 0xB3, cueTrackPositionsId = 0xB7, cueTrackId = 0xF7,
-                   cueClusterPositionId = 0xF1, cueRelativePositionId = 0xF0;
+                   cueClusterPositionId = 0xF1, cueRelativePositionId = 0xF0, cueDurationId = 0xB2;
 
 TMkvCueEntry ReadCueTrackPositions(TElement positions, int64_t segmentStart)
 {
@@ -226,6 +226,7 @@ TMkvCueEntry ReadCueTrackPositions(TElement positions, int64_t segmentStart)
         case cueTrackId:            cue.Track = element->Count(); break;
         case cueClusterPositionId:  cue.Cluster = segmentStart + element->Number(); break;
         case cueRelativePositionId: cue.RelativePosition = element->Number(); break;
+        case cueDurationId:         cue.Duration = element->Number(); break;
         }
         // clang-format on
     }

@@ -41,6 +41,7 @@ struct TMkvTrack {
 struct TMkvCueEntry {
     int Track = 0;
     int64_t Timestamp = 0;
+    int64_t Duration = 0;         // of a subtitle; 0: not said
     int64_t Cluster = 0;          // its place in the file
     int64_t RelativePosition = 0; // of the block, in the cluster's value; 0: not said
 };

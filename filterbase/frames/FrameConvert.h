@@ -23,7 +23,7 @@ constexpr TPixelFormatCode formatXBGR = 14;  // bytes unused, blue, green, red
 constexpr TPixelFormatCode formatRGBX = 15;  // bytes red, green, blue, unused
 constexpr TPixelFormatCode bottomUp = 0x80000000;
 
-// Choices of the person, for all frames.
+// For frames that nobody has an opinion about: the video transform follows a person's choices by itself.
 inline std::atomic<bool> UseHQRGBConversion = true; // colours of RGB24 and RGB32 are interpolated between samples
 inline std::atomic<bool> UseRec709 = false;         // and come by the matrix of HD video, not by that of SD
 

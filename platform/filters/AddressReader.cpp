@@ -11,10 +11,10 @@ constexpr const char* schemes[] = { "http", "https", "ftp", "rtsp", "rtsps", "rt
     "mmsh", "mmst", "rtp", "udp", "srt", "http_proxy" };
 
 // "http_proxy://proxy:8080/http://server/film.asf"
-struct TProxied {
+struct Proxied {
     QString Proxy, Address;
 };
-TProxied TakeApart(const QString& address)
+Proxied TakeApart(const QString& address)
 {
     if (!address.startsWith(u"http_proxy://", Qt::CaseInsensitive))
         return { {}, address };

@@ -154,7 +154,11 @@ Container::~Container()
 
 Time Container::Duration() const
 {
-    return context->duration == AV_NOPTS_VALUE ? 0 : av_rescale_q(context->duration, microseconds, graphTime);
+    if (context->duration == AV_NOPTS_VALUE)
+        return 0;
+    const bool isLastTime = context->duration_estimation_method == AVFMT_DURATION_FROM_PTS;
+    const Time leftOut = isLastTime && !marks.empty() ? std::max<Time>(-marks.rbegin()->second.Shift, 0) : 0;
+    return std::max<Time>(av_rescale_q(context->duration, microseconds, graphTime) - leftOut, 0);
 }
 
 Time Container::StartTime() const
@@ -412,11 +416,14 @@ std::optional<Time> Container::ReadToKeyFrame()
 void Container::GoOn()
 {
     ForgetEnd();
-    PacketPtr packet = Read();
+    const bool listsParts = av_match_name("mov", context->iformat->name); // those that were there when it was opened
+    PacketPtr packet = listsParts ? nullptr : Read();
     if (!packet && CanSeek() && mainStream >= 0 && lastTime[size_t(mainStream)] != AV_NOPTS_VALUE) {
         // Some formats stay at their end. From a key frame before it, what is known is left out.
         const auto known = lastTime;
         const Time last = av_rescale_q(known[size_t(mainStream)], context->streams[mainStream]->time_base, graphTime);
+        if (listsParts)
+            (void)Reopen();
         Jump(std::max<Time>(last - StartTime(), 0), KeyFrame::Before);
         lastTime = known;
         skipsKnown = true;

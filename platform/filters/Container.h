@@ -20,7 +20,7 @@ public:
     ~Container();
 
     std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
-    Time Duration() const;  // 0: unknown
+    Time Duration() const;  // 0: unknown. What a recording leaves out is found, and taken off, as it is read.
     Time StartTime() const; // on the container's time line; media time counts from here
     std::vector<Chapter> Chapters() const;
     bool CanSeek() const;

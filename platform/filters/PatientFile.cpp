@@ -201,10 +201,10 @@ struct PatientFile::Shared {
             }
             hold.unlock();
             block.outcome = Fill(block, seekable, room);
-            block.readAt = std::chrono::steady_clock::now();
             hold.lock();
             if (seekable)
                 Look(hold);
+            block.readAt = std::chrono::steady_clock::now(); // a slow look mustn't make it stale for who waits
             if (!seekable)
                 pipeEnd = block.start + int64_t(block.length);
             const int64_t start = block.start;

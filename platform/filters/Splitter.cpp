@@ -43,7 +43,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
             { stream->index, { types.front(), false, group, Text(*stream, "title"), Text(*stream, "language") } });
     }
     SetContents(std::move(found), container->Chapters());
-    duration = durationAtStart = container->Duration();
+    duration = durationAtStart = statedDuration = container->Duration();
     int64_t available = 0;
     (void)reader->Length(lengthAtStart, available);
     return isItem ? S_OK : VFW_E_INVALID_FILE_FORMAT;
@@ -103,6 +103,8 @@ std::optional<Time> Splitter::Seek(Time target, bool forward, std::vector<Packet
 Splitter::Packet Splitter::Read()
 {
     PacketPtr packet = container->Read();
+    if (const Time length = container->Duration(); length != statedDuration)
+        ChangeDuration(durationAtStart += length - std::exchange(statedDuration, length));
     if (packet)
         MakePlainText(*container->Streams()[size_t(packet->stream_index)], *packet);
     return Stamped(std::move(packet));
@@ -118,6 +120,7 @@ bool Splitter::HasGrown(Time lastEnd)
     durationAtStart = duration;
     lengthAtStart = length;
     container->GoOn();
+    statedDuration = container->Duration();
     return true;
 }
 

@@ -43,4 +43,5 @@ protected:
     // The reading thread.
     int64_t lengthAtStart = 0; // in bytes, when the duration was worked out
     Time durationAtStart = 0;
+    Time statedDuration = 0; // by the container
 };

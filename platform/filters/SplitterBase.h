@@ -69,6 +69,7 @@ protected:
     void SetContents(std::vector<Track> tracks, std::vector<Chapter> chapters);
     void RemovePins();
     std::atomic<Time> duration { 0 };
+    void ChangeDuration(Time length); // while it plays
 
     void Halt(); // ends the threads, so the destructor of who derives calls it
 
@@ -148,7 +149,6 @@ private:
     void SetStarved(bool starved);
     void NoteFilled();
     void NoteEnd(const Packet& packet);
-    void ChangeDuration(Time length);
     StreamPin* PinOf(const Packet& packet) const;
 
     SourcePin input;

@@ -136,7 +136,6 @@ private:
         double rate = 1;
         bool ended = false;
         std::optional<Time> target; // of a seek that isn't done yet
-        int seeksWaiting = 0;
     } time;
     mutable std::atomic<Time> lastDuration { 0 };
 

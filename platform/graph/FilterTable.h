@@ -8,8 +8,8 @@
 #include <memory>
 #include <vector>
 
-// What a module of filters is compiled against. It goes up with every change to the classes of this folder, or to
-// widgets/PropertyPage.h, that a compiled module would notice.
+// What a module of filters is compiled against. It goes up with every change to the headers that vantorel/filters.h
+// includes that a compiled module would notice.
 constexpr uint32_t filterInterfaceVersion = 1;
 
 struct TypePair {

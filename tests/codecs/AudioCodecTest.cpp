@@ -7,6 +7,7 @@
 #include "platform/filters/Splitter.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"
+#include "tests/GraphEvents.h"
 #include "tests/Media.h"
 
 #include <cmath>
@@ -87,14 +88,7 @@ struct TPlayed {
 
     TEar& ToEnd()
     {
-        (void)graph.Run();
-        bool hasEnded = false;
-        for (int i = 0; i < 10000 && !hasEnded; i++) {
-            while (const auto event = graph.NextEvent())
-                hasEnded |= event->code == EC_COMPLETE;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        EXPECT_TRUE(hasEnded);
+        EXPECT_TRUE(PlayToEnd(graph));
         (void)graph.Stop();
         return *ear;
     }

@@ -2,6 +2,7 @@
 #include "codecs/filters/FFVideoCodec.h"
 #include "codecs/filters/VideoCodecOptions.h"
 #include "platform/filters/PictureRenderer.h"
+#include "tests/GraphEvents.h"
 #include "tests/filters/Probed.h"
 
 namespace {
@@ -52,19 +53,7 @@ struct Rig {
     {
         ASSERT_TRUE(Succeeded(RenderFile(Graph, file)));
         ASSERT_TRUE(Codec->Output().IsConnected());
-        ToEnd();
-    }
-
-    // Afterwards nothing flows, and what was seen can be read.
-    void ToEnd()
-    {
-        (void)Graph.Run();
-        for (int i = 0; i < 20000; i++) {
-            const auto event = Graph.NextEvent();
-            if (event && event->code == EC_COMPLETE)
-                break;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
+        EXPECT_TRUE(PlayToEnd(Graph)); // then nothing flows, and what was seen can be read
     }
 
     QTemporaryDir Folder;
@@ -201,7 +190,7 @@ TEST(VideoCodec, MakesInterlacedPicturesWholeAsChosen)
         ASSERT_EQ(choice->Enable(mode.Mode), S_OK);
         (void)rig.Graph.Stop();
         (void)rig.Graph.Seek(0);
-        rig.ToEnd();
+        EXPECT_TRUE(PlayToEnd(rig.Graph));
         ASSERT_FALSE(rig.Seen->Pictures.empty());
         const QByteArray& shown = rig.Seen->Pictures.front().Bytes;
         EXPECT_NEAR(uint8_t(shown[64 * 31 + 30]), mode.Rows[0], 4) << mode.Mode;

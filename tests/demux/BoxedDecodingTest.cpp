@@ -50,12 +50,7 @@ TDecoded Decoded(const QString& file, const Guid& parser = {}, Time from = 0)
         return {};
     if (from > 0)
         (void)graph.Seek(from);
-    (void)graph.Run();
-    for (int waited = 0; waited < 10'000; waited++) {
-        if (const auto event = graph.NextEvent(); event && event->code == EC_COMPLETE)
-            break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-    }
+    EXPECT_TRUE(PlayToEnd(graph));
     (void)graph.Stop();
     TDecoded decoded { pictures->Bytes, sound->Bytes, {}, AspectOf(pictures->Input().Type()), {} };
     if (sound->Count() > 0)

@@ -101,9 +101,11 @@ TEST(MkvParser, MeasuresARateThatIsNotStated)
 TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)
 {
     const auto file = Opened(BytesOfFile(Merged("lines.mkv", Plain() + " " + Lines())), ProbeMkvParser);
-    ASSERT_TRUE(file->Parser().QueueSubtitles(0, 4 * second));
-    ASSERT_EQ(file->SubtitleQueue.Packets().size(), 1u);
-    EXPECT_EQ(file->SubtitleQueue.Take().Data, "long");
+    for (const Time from : { 0 * second, 3 * second }) { // it begins after half a second, and runs for four
+        ASSERT_TRUE(file->Parser().QueueSubtitles(from, 4 * second));
+        ASSERT_EQ(file->SubtitleQueue.Packets().size(), 1u);
+        EXPECT_EQ(file->SubtitleQueue.Take().Data, "long");
+    }
 }
 
 TEST(MkvParser, PutsStrippedHeadersBack)

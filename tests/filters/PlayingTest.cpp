@@ -235,7 +235,7 @@ TEST(Playing, EveryTrackCanBeReached)
     EXPECT_EQ(splitter->Enable(2), S_OK);
     ASSERT_TRUE(film.graph.Settle());
     EXPECT_EQ(film.sound->Input().Type().As<WaveFormat>()->nSamplesPerSec, 22050u);
-    EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
+    EXPECT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
 }
 
 // The song is longer than what is read ahead, the cover larger.
@@ -270,10 +270,11 @@ TEST(Playing, ATruncatedFileEndsWhereItEnds)
 TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
 {
     const QuickClock clock(10);
-    for (const char* name : { "grow.mkv", "grow.ts" }) {
+    for (const char* name : { "grow.mkv", "grow.ts", "grow.mp4" }) {
         const QString whole = Media(name,
             "-f lavfi -i testsrc=s=160x120:r=25:d=6 -f lavfi -i sine=440:d=6 -c:v libx264 -pix_fmt yuv420p -g 25 -c:a "
-            "aac");
+            "aac"
+                + QString(name == QLatin1String("grow.mp4") ? " -movflags frag_keyframe+empty_moov" : ""));
         QFile from(whole);
         ASSERT_TRUE(from.open(QFile::ReadOnly));
         QFile growing(Folder() + "/growing-" + name);
@@ -284,9 +285,9 @@ TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)
         (void)film.graph.Run();
         ASSERT_TRUE(film.graph.Settle());
         growing.write(from.readAll());
-        EXPECT_TRUE(film.WaitFor(EC_COMPLETE));
+        EXPECT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
         EXPECT_EQ(film.pictures->Count(), 150u) << name;
-        EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.2) << name;
+        EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.3) << name; // by its bytes
     }
 }
 
@@ -351,7 +352,7 @@ TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
     ASSERT_LT(before, 40u);
     const Time from = MachineTime();
     Shell(": > '" + gate + "'");
-    ASSERT_TRUE(film.WaitFor(EC_COMPLETE));
+    ASSERT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
     EXPECT_EQ(film.pictures->Count(), 50u);
     EXPECT_GT(MachineTime() - from, Time(50 - before - 3) * 40 * millisecond); // not all at once
     writer.waitForFinished();
@@ -401,14 +402,6 @@ TEST(Playing, RandomControlDoesNoHarm)
     while (graph.NextEvent()) { }
     (void)graph.SetRate(2);
     (void)graph.Seek(5 * second);
-    (void)graph.Run();
-    const Time patience = MachineTime() + 10 * second;
-    bool hasEnded = false;
-    while (!hasEnded && MachineTime() < patience) {
-        while (const auto event = graph.NextEvent())
-            hasEnded |= event->code == EC_COMPLETE;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    EXPECT_TRUE(hasEnded);
+    EXPECT_TRUE(PlayToEnd(graph));
     EXPECT_EQ(graph.Position(), graph.Duration());
 }

@@ -4,6 +4,7 @@
 #include "platform/filters/MachineFilters.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"
+#include "tests/GraphEvents.h"
 #include "tests/Media.h"
 
 #include <gtest/gtest.h>
@@ -80,23 +81,7 @@ struct Recording {
         result = RenderFile(graph, file);
     }
 
-    bool PlayToEnd()
-    {
-        (void)graph.Run();
-        return WaitFor(EC_COMPLETE);
-    }
-
-    bool WaitFor(int code, int seconds = 60)
-    {
-        for (int i = 0; i < seconds * 500; i++) {
-            while (const auto event = graph.NextEvent()) {
-                if (event->code == code)
-                    return true;
-            }
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        }
-        return false;
-    }
+    bool PlayToEnd() { return ::PlayToEnd(graph); }
 
     FilterGraph graph;
     std::shared_ptr<Recorder> pictures;
