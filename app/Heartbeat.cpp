@@ -40,6 +40,7 @@ void THeartbeat::Tick()
 {
     const bool isSlow = tick++ % slowBeats == 0;
     player.Playback->CheckPosition();
+    place.Check();
     player.Skin->Heartbeat();
     HideRestingMouse();
     if (isSlow) {

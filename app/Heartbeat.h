@@ -3,6 +3,7 @@
 #pragma once
 
 #include "app/desktop/ScreenSaver.h"
+#include "platform/window/ManagedPlace.h"
 
 #include <QObject>
 #include <QPoint>
@@ -37,6 +38,7 @@ private:
     TFilmView& film;
     TWindowOptions& options;
     TScreenSaver screenSaver;
+    ManagedPlace place { window };
     QTimer timer;
     int tick = 0;
 

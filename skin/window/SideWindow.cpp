@@ -3,14 +3,13 @@
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
 #include "core/CommandNames.h"
-#include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/SizeMove.h"
-#include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
+#include "widgets/FrontWindow.h"
 #include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"
 
@@ -36,6 +35,7 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
     if (!kind.IsSizable)
         layout->Mover.Sizable = {};
     MakeSticky();
+    ReturnKeysTo(*this);
 
     layout->OnSkinChange = [this] {
         built.clear();
@@ -283,16 +283,6 @@ bool TSideWindow::event(QEvent* event)
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:
         SetActive(event->type() == QEvent::WindowActivate);
-        break;
-    case QEvent::WindowBlocked:
-        hadKeys |= isWindow() && isActiveWindow();
-        break;
-    case QEvent::WindowUnblocked: // the window manager would hand the keys to the main window, where they mean other
-                                  // things
-        Post(this, [this] {
-            if (!QGuiApplication::modalWindow() && std::exchange(hadKeys, false) && isVisible())
-                BringToFront(*this);
-        });
         break;
     case QEvent::Close:
         if (OnClose && !isMainClosed)

@@ -85,7 +85,6 @@ private:
     QString asked, built;            // names of layouts
     QTimer resting;
     bool isActive = true;
-    bool hadKeys = false; // when a question came
     bool isPlaced = false;
     bool isMainClosed = false;
 };

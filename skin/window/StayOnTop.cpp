@@ -40,9 +40,10 @@ void TStayOnTop::ApplyStayOnTop()
     if (std::exchange(isAbove, IsStayOnTopActive()) == IsStayOnTopActive())
         return;
     QWidgetList windows = QApplication::topLevelWidgets();
-    // The last one ends on top.
-    std::ranges::stable_sort(windows, {},
-        [](const QWidget* each) { return std::pair(each->windowType() == Qt::Dialog, each->isActiveWindow()); });
+    // The last one ends on top: tools above their window, and dialogs above both.
+    std::ranges::stable_sort(windows, {}, [](const QWidget* each) {
+        return std::tuple(each->windowType() == Qt::Dialog, each->windowType() == Qt::Tool, each->isActiveWindow());
+    });
     for (QWidget* each : std::as_const(windows)) {
         if (each->isVisible() && IsOrdinary(*each))
             KeepAbove(*each, isAbove);

@@ -92,13 +92,18 @@ void TVideoLayout::AdjustVideoMargins(const TPanScan& change, bool absolute)
     UpdateVideoLayout();
 }
 
-// A window whose frame keeps the ratio is filled.
-bool TVideoLayout::KeepsRatio(TScreenRatio mode) const
+// A window whose frame keeps the ratio is filled, unless a window manager has given it another shape.
+bool TVideoLayout::KeepsRatio(TVideoShape shape) const
 {
     const QWidget& window = *player.Window;
     if (window.isFullScreen())
         return kind != TFullScreen::Stretched;
-    return mode != NoRatio && (window.isMaximized() || !Options.UseFrameForPersist);
+    if (shape.Mode == NoRatio || window.isMaximized() || !Options.UseFrameForPersist)
+        return shape.Mode != NoRatio;
+    shape.Aspect = shape.Display();
+    const int height = shape.HeightFor(stage.width());
+    constexpr int rounding = 2; // pixels
+    return std::abs(height + height * GetCaptionBottomSpace() / 100 - stage.height()) > rounding;
 }
 
 // Before pan and scan.
@@ -108,7 +113,7 @@ QRect TVideoLayout::BaseRect() const
     const bool isFullScreen = player.Window->isFullScreen();
     if (const auto frameSize = TFrameSize(int(Options.VideoFrameSize)); frameSize != FitsWindow)
         return CalcVideoRect(shape, frameSize, stage.size(), isFullScreen);
-    if (!KeepsRatio(shape.Mode))
+    if (!KeepsRatio(shape))
         return stage.rect();
 
     const bool fills = Options.LargeScreenRatio || (isFullScreen && kind == TFullScreen::Cut);

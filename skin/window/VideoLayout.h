@@ -53,7 +53,7 @@ private:
 
     void SelectAspectPreset();
     TMonitorShape MonitorShape() const;
-    bool KeepsRatio(TScreenRatio mode) const;
+    bool KeepsRatio(TVideoShape shape) const;
     QRect BaseRect() const;
     void SetVideoRect(const QRect& place);
 

@@ -61,6 +61,10 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
         if (IsNormal() && !window.isMinimized())
             restoredPlace.reset();
     });
+    connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this] { // perhaps the one that a full screen will leave
+        if (restoredPlace)
+            restoredPlace = IntoWorkArea(*restoredPlace);
+    });
 
     const auto takeOptions = [this] {
         TStickyWindow::IsEnabled = layout.Options.UseStickyWindow;
@@ -495,7 +499,7 @@ void TWindowFrame::BecameIdle(bool restoreWindow)
     // A mini size that a person has chosen stays. One that came with a song goes with it.
     const bool wasShrunkForSound = skin.Mode() == TSkinMode::Sound && IsMinimumSize() && heightBeforeMini == 0
         && player.Options<TVisualOptions>().MinMainHeight;
-    skin.UpdateLayout(true);
+    skin.UpdateLayout(restoreWindow || skin.Mode() == TSkinMode::Sound); // a song's window is too low for the idle one
     if (wasShrunkForSound)
         skin.ResizeForVideo(skin.IdleWindowSize());
     player.Host->ShowTitle({}); // the layout has put its own there

@@ -1,0 +1,65 @@
+#include "platform/window/ManagedPlace.h"
+
+#include "platform/window/WindowProperty.h"
+
+#include <QMoveEvent>
+#include <QResizeEvent>
+#include <QScreen>
+#include <QWidget>
+#include <QWindow>
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/window/X11.h"
+
+static bool ManagerKnows(const char* state)
+{
+    Display* server = ServerConnection();
+    if (!server)
+        return true;
+    const auto known = WindowProperty(server, DefaultRootWindow(server), "_NET_SUPPORTED");
+    return std::ranges::count(known, XInternAtom(server, state, False)) > 0;
+}
+
+void ManagedPlace::Check()
+{
+    constexpr Qt::WindowStates large = Qt::WindowMaximized | Qt::WindowFullScreen;
+    if (!window.windowHandle() || !window.isVisible() || window.isMinimized())
+        return;
+    if (const auto state = window.windowState() & large; std::exchange(largeState, state) != state && state)
+        FillMonitor();
+    if (!largeState)
+        Agree();
+}
+
+void ManagedPlace::FillMonitor()
+{
+    const bool isFull = largeState & Qt::WindowFullScreen;
+    if (!ManagerKnows(isFull ? "_NET_WM_STATE_FULLSCREEN" : "_NET_WM_STATE_MAXIMIZED_VERT")) {
+        const QScreen& monitor = *window.screen();
+        window.windowHandle()->setGeometry(isFull ? monitor.geometry() : monitor.availableGeometry());
+    }
+}
+
+// The widget has what was asked for, the handle what the window manager answered.
+void ManagedPlace::Agree()
+{
+    constexpr int patience = 5; // checks without news of either
+    QWindow& handle = *window.windowHandle();
+    const QRect given = handle.geometry(), asked = window.geometry();
+    if (std::exchange(lastAsked, asked) != asked || given == asked) {
+        checksApart = 0;
+    } else if (++checksApart < patience) {
+        // While a window appears, Qt may take its place within the window manager's frame for that on the screen. The
+        // mouse would then be looked for beside the window.
+        if (given.topLeft() != asked.topLeft())
+            handle.setPosition(asked.topLeft());
+    } else {
+        checksApart = 0;
+        QMoveEvent moved(given.topLeft(), asked.topLeft());
+        QCoreApplication::sendEvent(&handle, &moved);
+        QResizeEvent sized(given.size(), asked.size());
+        QCoreApplication::sendEvent(&handle, &sized);
+    }
+}
