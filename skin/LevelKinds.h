@@ -8,6 +8,7 @@ enum TLevelKind { // a slider's or track bar's number; sliders have the first th
     SeekLevel = 0,
     VolumeLevel = 1,
     BalanceLevel = 2,
+    SeekTrackBar = 3,
     TempoLevel = 23, // of 1000
 };
 

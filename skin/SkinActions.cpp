@@ -80,10 +80,9 @@ void TSkinActions::ConnectSlider(TSkinSlider& slider)
 
 void TSkinActions::ConnectTrackBar(TSkinSlider& slider)
 {
-    constexpr int seekTrackBar = 3;
     slider.OnPress = [this](TSkinSlider&) { host.HidePopups(); };
     slider.OnChange = [this](TSkinSlider& changed) {
-        if (changed.Tag == seekTrackBar)
+        if (changed.Tag == SeekTrackBar)
             SeekTo(changed);
         else if (changed.Tag >= 0)
             SetLevel(changed);
@@ -95,7 +94,8 @@ void TSkinActions::SetLevel(TSkinSlider& slider)
     host.Player().SetLevel(slider.Tag, slider.Position());
     slider.setToolTip(LevelHint(slider.Tag, slider.Position()));
     WearLook();
-    QToolTip::showText(QCursor::pos(), slider.toolTip(), &slider);
+    const QPoint place = slider.underMouse() ? QCursor::pos() : slider.mapToGlobal(slider.rect().center()); // by keys
+    QToolTip::showText(place, slider.toolTip(), &slider);
     host.UpdateStates();
 }
 

@@ -91,7 +91,6 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     theme->Values = { options->ColorThemeMode, options->ColorThemeHue, options->ColorThemeSat, options->ColorThemeRR,
         options->ColorThemeGG, options->ColorThemeBB };
     theme->Choose(options->ColorThemeName);
-    skinList = package->List();
 
     // Pictures don't grow with the screen's fineness, so there is a skin that was drawn larger.
     constexpr int fineScreen = 144; // dots to the inch, halfway between the two
@@ -113,6 +112,7 @@ QString TSkinHost::SkinName() const { return package->Name(); }
 
 void TSkinHost::LoadSkin(const QString& name)
 {
+    skinList = package->List(); // somebody may have put one into the folder
     package->Select(name);
     LoadLayout(true, {});
     for (TSkinLayout* side : sideWindows)
@@ -129,7 +129,6 @@ void TSkinHost::SelectSkin(const QString& name)
     if (name != SkinName()) // else it is only read again
         choice->CommandLine.clear();
     LoadSkin(name);
-    skinList = package->List(); // somebody may have put a skin into the folder
 }
 
 bool TSkinHost::InstallSkinFile(const QString& fileName)
@@ -143,7 +142,6 @@ bool TSkinHost::InstallSkinFile(const QString& fileName)
     }
     choice->Forget();
     LoadSkin(*name);
-    skinList = package->List();
     return true;
 }
 
@@ -224,33 +222,8 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     }
 
     const bool isNew = choice->Take(answer, package->Name());
-    if (isNew) {
-        window.setUpdatesEnabled(false);
-        if (!theme->TakeList(*answer.File))
-            if (const auto list = package->LoadLayout("ColorTheme.ini"); !list || !theme->TakeList(*list))
-                theme->TakeList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
-        theme->Choose(theme->Name());
-        layout->Build(
-            *answer.File, answer.Mode == TSkinMode::Sound, [this] { idle->LoadBackground(*layout, *package); });
-        LoadCursors();
-        layout->SetWindowActive(window.isActiveWindow() || !window.isVisible());
-        constexpr Qt::Edges all = Qt::TopEdge | Qt::BottomEdge | Qt::LeftEdge | Qt::RightEdge;
-        layout->Mover.Sizable = layout->Info.SkinSizeFixed == 0 ? all
-            : layout->Info.SkinSizeFixed == 2                   ? Qt::LeftEdge | Qt::RightEdge
-            : layout->Info.SkinSizeFixed == 3                   ? Qt::TopEdge | Qt::BottomEdge
-                                                                : Qt::Edges();
-        SetTitleText(playing == TSkinMode::Idle ? layout->Info.Title : ReadableNames(player.Now().Title));
-        Heartbeat();
-        idle->TakeBackground();
-        for (TSkinLayout* side : sideWindows)
-            if (side->OnMainChange)
-                side->OnMainChange();
-        if (PicturesChanged)
-            PicturesChanged();
-        window.setUpdatesEnabled(true);
-        if (PlayListWindow) // one that has just left its panel is a window again, and isn't reached by this
-            PlayListWindow->setUpdatesEnabled(true);
-    }
+    if (isNew)
+        WearLayout(*answer.File, answer.Mode);
     frame->Arrange(); // the same layout may hide its panels from a film
     if (restored && wasMinimum && kind == TModePositions::Sound)
         restored->Place.setHeight(0);
@@ -259,6 +232,34 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     else if (adjustWindow)
         FitWindow(oldExtent, wasMinimum);
     return isNew;
+}
+
+void TSkinHost::WearLayout(const TMemWideIniFile& file, TSkinMode mode)
+{
+    window.setUpdatesEnabled(false);
+    if (!theme->TakeList(file))
+        if (const auto list = package->LoadLayout("ColorTheme.ini"); !list || !theme->TakeList(*list))
+            theme->TakeList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
+    theme->Choose(theme->Name());
+    layout->Build(file, mode == TSkinMode::Sound, [this] { idle->LoadBackground(*layout, *package); });
+    LoadCursors();
+    layout->SetWindowActive(window.isActiveWindow() || !window.isVisible());
+    constexpr Qt::Edges all = Qt::TopEdge | Qt::BottomEdge | Qt::LeftEdge | Qt::RightEdge;
+    layout->Mover.Sizable = layout->Info.SkinSizeFixed == 0 ? all
+        : layout->Info.SkinSizeFixed == 2                   ? Qt::LeftEdge | Qt::RightEdge
+        : layout->Info.SkinSizeFixed == 3                   ? Qt::TopEdge | Qt::BottomEdge
+                                                            : Qt::Edges();
+    SetTitleText(SkinModeFor(player.Now()) == TSkinMode::Idle ? layout->Info.Title : ReadableNames(player.Now().Title));
+    Heartbeat();
+    idle->TakeBackground();
+    for (TSkinLayout* side : sideWindows)
+        if (side->OnMainChange)
+            side->OnMainChange();
+    if (PicturesChanged)
+        PicturesChanged();
+    window.setUpdatesEnabled(true);
+    if (PlayListWindow) // one that has just left its panel is a window again, and isn't reached by this
+        PlayListWindow->setUpdatesEnabled(true);
 }
 
 void TSkinHost::FitWindow(QSize oldExtent, bool wasMinimum)
@@ -333,7 +334,13 @@ QSize TSkinHost::IdleWindowSize() const
     QSize size(options->WindowWidth, options->WindowHeight);
     if (options->FollowBkgnd && !idle->BackgroundSize().isEmpty())
         size = idle->BackgroundSize();
-    return options->WindowSizeRatio > 0 ? size * int(options->WindowSizeRatio) / 100 : size;
+    if (options->WindowSizeRatio > 0)
+        size = size * int(options->WindowSizeRatio) / 100;
+    // A skin's picture may be as large as the screen.
+    const QSize work = window.screen()->availableSize(), whole = size + frame->Extent(true);
+    if (options->FollowBkgnd && (whole.width() > work.width() || whole.height() > work.height()))
+        size.scale(work * 3 / 4, Qt::KeepAspectRatio);
+    return size;
 }
 
 void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)

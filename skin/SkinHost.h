@@ -163,6 +163,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void LoadSkin(const QString& name);
     bool LoadLayout(bool adjustWindow, const QString& named); // false: the old one suits
+    void WearLayout(const TMemWideIniFile& file, TSkinMode mode);
     void LoadCursors();
     void FitWindow(QSize oldExtent, bool wasMinimum);
     void Place(const QRect& place, bool isAlone);

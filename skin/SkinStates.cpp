@@ -17,24 +17,11 @@
 #include "skin/window/IdleScreen.h"
 #include "skin/window/PanelFrame.h"
 
-#include <QWindow>
-
 #include <cmath>
-
-// While a window appears, Qt may take its place within the window manager's frame for that on the screen. The mouse
-// would then be looked for beside the window.
-static void CorrectPlace(const QWidget& window)
-{
-    QWindow* handle = window.windowHandle();
-    constexpr Qt::WindowStates others = Qt::WindowMinimized | Qt::WindowMaximized | Qt::WindowFullScreen;
-    if (handle && window.isVisible() && !(window.windowState() & others) && handle->position() != window.pos())
-        handle->setPosition(window.pos());
-}
 
 void TSkinHost::Heartbeat()
 {
     ++tick;
-    CorrectPlace(window);
     ForEachLayout([this](TSkinLayout& each) {
         status->Update(each, actions->PointedTime());
         UpdateSliders(each);

@@ -40,9 +40,13 @@ TControlBoxForm::TControlBoxForm(TPlayer& player)
         DrawFastDIB(clip, target, 0, 0, Background.Width(), Background.Height(), Background, 0, 0, TDrawMode::Opaque);
     };
     AddEqualizer();
+    setFocusPolicy(Qt::ClickFocus);
     LoadSkin();
     RestorePlace(size());
 }
+
+// Until somebody chooses a slider all keys are the player's.
+void TControlBoxForm::showEvent(QShowEvent*) { setFocus(); }
 
 // ---- the plain equaliser --------------------------------------------------------------------------
 
@@ -143,7 +147,18 @@ void TControlBoxForm::SkinLoaded()
             control->show();
         RefreshEqualizerSliders();
     }
+    GiveKeys();
     PlaceTitleButtons();
+}
+
+// The seek bar leaves them to the player, whose arrows do more.
+void TControlBoxForm::GiveKeys()
+{
+    for (QWidget* control : Area.findChildren<QWidget*>()) {
+        const auto* slider = dynamic_cast<const TSkinSlider*>(control);
+        if (slider && slider->Tag != SeekLevel && slider->Tag != SeekTrackBar)
+            control->setFocusPolicy(Qt::StrongFocus);
+    }
 }
 
 void TControlBoxForm::PlaceTitleButtons()

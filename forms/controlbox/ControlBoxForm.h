@@ -19,11 +19,13 @@ private:
     void ShowDefaultLayout() override;
     void SkinLoaded() override;
     void ActiveChanged() override;
+    void showEvent(QShowEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
 
     void AddEqualizer();
     void AddSlider(const QString& kind, int middle, const QString& caption);
     void DressPlainControls();
+    void GiveKeys();
     void PlaceTitleButtons();
 
     TSkinButton& CB_MenuButton;

@@ -1,6 +1,6 @@
 #include "skin/controls/SkinSlider.h"
 
-#include <QMouseEvent>
+#include <QKeyEvent>
 
 #include <utility>
 
@@ -122,6 +122,23 @@ void TSkinSlider::Track(QPoint mouse)
     if (TrackBarStyle && OnChange)
         OnChange(*this);
     update();
+}
+
+// ---------------------------------------------------------------- the keys
+
+void TSkinSlider::keyPressEvent(QKeyEvent* event)
+{
+    const int step = std::max((max - min) / 100, 1), page = std::max((max - min) / 10, 1);
+    const std::pair<int, int> targets[] = { { VertSlider ? Qt::Key_Up : Qt::Key_Right, position + step },
+        { VertSlider ? Qt::Key_Down : Qt::Key_Left, position - step }, { Qt::Key_PageUp, position + page },
+        { Qt::Key_PageDown, position - page }, { Qt::Key_Home, min }, { Qt::Key_End, max } };
+    const auto target = std::ranges::find(targets, event->key(), &std::pair<int, int>::first);
+    if (target == std::end(targets) || (event->modifiers() & ~Qt::KeypadModifier) || min >= max || isFixed)
+        return event->ignore();
+    const int old = position;
+    SetPosition(target->second);
+    if (position != old && OnChange)
+        OnChange(*this);
 }
 
 // ---------------------------------------------------------------- painting
@@ -274,7 +291,7 @@ struct TSkinSlider::TPainter {
             y = bar.Height() < thumbHeight ? 0 : (bar.Height() - thumbHeight) / 2;
         }
         (upright ? y : x) = upright ? length - Offset(slider.position) : Offset(slider.position);
-        const bool leftFrame = slider.MouseIsDown != slider.TrackBarStyle;
+        const bool leftFrame = (slider.MouseIsDown || slider.hasFocus()) != slider.TrackBarStyle;
         const TDrawMode mode = slider.Transparent == TDrawMode::Opaque ? TDrawMode::ColorKey : slider.Transparent;
         Draw(clip, x, y, frameWidth, thumbHeight, thumb, leftFrame ? 0 : frameWidth, 0, mode);
     }

@@ -48,6 +48,7 @@ public:
     void PaintTo(TFastDIB& target, const QRect& clip) override;
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override; // where it may have the keys; arrows only along its line
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;

@@ -129,6 +129,38 @@ TEST_F(ControlsTest, SliderFollowsTheMouse)
     }
 }
 
+TEST_F(ControlsTest, SliderFollowsTheKeysAlongItsLine)
+{
+    struct TCase {
+        bool isUpright;
+        Qt::Key key;
+        Qt::KeyboardModifiers held;
+        int position; // -100 to 100, from 95
+    };
+    for (const TCase& each : std::initializer_list<TCase> {
+             { true, Qt::Key_Up, {}, 97 },
+             { true, Qt::Key_Down, {}, 93 },
+             { true, Qt::Key_Left, {}, 95 },
+             { true, Qt::Key_Up, Qt::ControlModifier, 95 },
+             { false, Qt::Key_Right, Qt::KeypadModifier, 97 },
+             { false, Qt::Key_Down, {}, 95 },
+             { false, Qt::Key_PageUp, {}, 100 },
+             { false, Qt::Key_PageDown, {}, 75 },
+             { false, Qt::Key_Home, {}, -100 },
+         }) {
+        TSkinSlider slider(panel);
+        slider.VertSlider = each.isUpright;
+        slider.SetRange(-100, 100);
+        slider.SetPosition(95);
+        int told = 95;
+        slider.OnChange = [&](TSkinSlider& changed) { told = changed.Position(); };
+        QKeyEvent press(QEvent::KeyPress, each.key, each.held);
+        QApplication::sendEvent(&slider, &press);
+        EXPECT_EQ(told, each.position) << each.key;
+        EXPECT_EQ(press.isAccepted(), each.position != 95) << "the player may want the others";
+    }
+}
+
 TEST_F(ControlsTest, RightButtonCancelsADrag)
 {
     TSkinSlider slider(panel);

@@ -135,8 +135,16 @@ static const TActions actions("PlayListWindow", [] {
     };
     const auto opacity = [](TTrial& t) { return Form(t).windowOpacity(); };
     const auto isSaved = [](TTrial&) { return EntriesOfListFile(Folder() + "/rows/list.PLS").size() == 4; };
-    const auto dropsFiles = [](TTrial& t) {
-        t.Player.PlayListSide->Commands().AddDroppedFiles(1, { "/e.txt", "/f.avi", "http://host/g" });
+    const auto drops = [](const QStringList& names) {
+        return [names](TTrial& t) { t.Player.PlayListSide->Commands().AddDroppedFiles(1, names); };
+    };
+    const auto hearsNextSongUnderMenu = [](TTrial& t) {
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
+        QApplication::sendEvent(&Form(t), &event);
+        ASSERT_TRUE(HasMenu(t));
+        t.Player.PlayList->SelectRow(3);
+        QApplication::activePopupWidget()->close(); // as a click on a row does first
+        t.Player.PlayListSide->Commands().Click("MenuItem5");
     };
     const auto outlivesPanel = [](TTrial& t) {
         WearsDockingSkin(t);
@@ -200,7 +208,9 @@ static const TActions actions("PlayListWindow", [] {
             return !t.Shown("PlayListForm") && !t.Player.Window->isMinimized();
         }))),
         inWindow(DragsToTheEnd, Lists("acdB")),
-        inWindow(dropsFiles, Lists("aFgbcd")),
+        inWindow(drops({ "/e.txt", "/f.avi", "/p.jpg", "http://host/g" }), Lists("aFgbcd")),
+        inWindow(drops({ "/e.txt", "/p.jpg" }), Lists("aPbcd")),
+        inWindow(hearsNextSongUnderMenu, Lists("aCd")),
 
         { "PlayListNewAlbumCmd", Idle, Then(asksForName, Both(Shows("New"), Lists(""))), HasAlbums },
         { "PlayListRenAlbumCmd PlayListCopyAlbumCmd", Idle, Then(asksForName, Shows("New")), HasAlbums },
