@@ -188,6 +188,8 @@ QStringList TakeNewCrashes() { return Problems().TakeNewCrashes(); }
 
 void NotePlugInProblem(const QString& fileName, const QString& why) { Problems().Add(fileName, why); }
 
+void NotePlugInFault(const QString& fileName) { NotePlugInProblem(fileName, Texts::PluginErrorMsg); }
+
 void NoteMissingExport(const QString& fileName, const char* name)
 {
     NotePlugInProblem(fileName, missingExport.With(name));

@@ -33,6 +33,16 @@ template <class Call> bool CallPlugIn(Call call)
     }
 }
 
+// The same, and the list below says so.
+void NotePlugInFault(const QString& fileName);
+template <class Call> bool CallPlugIn(const QString& fileName, Call call)
+{
+    const bool isDone = CallPlugIn(std::move(call));
+    if (!isDone)
+        NotePlugInFault(fileName);
+    return isDone;
+}
+
 // Held while a plug-in starts, beyond its loading.
 class TPlugInTrial {
 public:

@@ -31,7 +31,7 @@ void AddTypes(const QString& fileName, TAudioEncoderArray& found)
     const TPlugInTrial trial(fileName);
     for (int index = 0; index < mostTypes; index++) {
         char description[VTL_TITLE_SIZE] = {};
-        if (!CallPlugIn([&] { data.Type = getType(index, description); }) || data.Type == 0)
+        if (!CallPlugIn(fileName, [&] { data.Type = getType(index, description); }) || data.Type == 0)
             break;
         data.Description = QString::fromUtf8(description, qsizetype(strnlen(description, sizeof description)));
         found.push_back(data);

@@ -99,6 +99,11 @@ private:
     };
     using Hold = std::unique_lock<std::mutex>; // of diskLock
 
+    // The disc's own clock.
+    static constexpr AVRational discTime { 1, 90000 };
+    static Time ToGraph(int64_t discClock) { return av_rescale_q(discClock, discTime, graphTime); }
+    static int64_t ToDisc(Time time) { return av_rescale_q(time, graphTime, discTime); }
+
     // With diskLock held, as what follows. Whoever makes libdvdnav run the disc's program does it here.
     bool Try(const std::function<void()>& work);
     Packet ReadOn(Hold& hold);
@@ -108,8 +113,6 @@ private:
     void Finish(const Event& event);
     bool HasLeftTitle() const;
     void TakeUnit();
-    void TakeSector(const Event& event);
-    bool ShowLastPicture();
     void Rest(std::optional<Time> length, Hold& hold);
     bool WaitUntil(Time position, Hold& hold);
     void EndSound();
@@ -119,10 +122,12 @@ private:
     void StopScanning();
 
     // What was read, as packets.
+    void TakeSector(const Event& event);
     void AddPicture(const DvdPiece& piece);
     void AddSound(const DvdPiece& piece);
     void Add(Stream stream, PacketPtr packet);
     void EndPicture();
+    bool ShowLastPicture();
     void ReplayMenu(Time target);
 
     // On the graph's thread. A command answers false where the disc refuses.
@@ -154,7 +159,7 @@ private:
     bool hasStopped = false;
     int onlyTitle = 0; // 0: as the disc's program wants it
 
-    // The graph's film. Times of the disc's own clock are sums of 90000 a second.
+    // The graph's film.
     Time segmentStart = 0;
     Time runningEnd = 0;             // of what was read
     int64_t zero = 0;                // on the disc's clock: where the graph's film begins

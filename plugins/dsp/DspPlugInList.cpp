@@ -33,13 +33,6 @@ bool HasFailed(const QString& fileName)
     return std::ranges::find(problems, fileName, &TPlugInProblem::FileName) != problems.end();
 }
 
-// It has quit, and may have left rows and watchers behind.
-void Forget(const TCodecModule& library)
-{
-    if (TPlugInMessages* messages = TPlugInMessages::Current(); library && messages)
-        messages->Forget(library.Handle());
-}
-
 template <class File> bool IsInUse(const File& file)
 {
     return std::ranges::find(file.Enabled, true) != file.Enabled.end();
@@ -91,10 +84,8 @@ template <class Module> TDspPlugInBuf<Module>& TDspPlugInList<Module>::Find(cons
         *found = {};
     }
     TDspPlugInBuf<Module> file { fileName, LoadPlugIn(fileName), {}, {} };
-    if (file.Library && !CallPlugIn([&] { ReadModules(file); })) {
-        NotePlugInProblem(fileName, Texts::PluginErrorMsg);
+    if (file.Library && !CallPlugIn(fileName, [&] { ReadModules(file); }))
         file = { fileName, {}, {}, {} };
-    }
     file.HasFailed = HasFailed(fileName);
     std::lock_guard hold(lock);
     return found != files.end() ? *found = std::move(file) : files.emplace_back(std::move(file));
@@ -119,7 +110,7 @@ template <class Module> void TDspPlugInList<Module>::UnloadDspPlugins()
             if (file.Enabled[i] && file.Modules[i]->Quit)
                 CallPlugIn([&] { file.Modules[i]->Quit(file.Modules[i]); });
         }
-        Forget(file.Library);
+        TPlugInMessages::Forget(file.Library.Handle());
     }
 }
 
@@ -154,7 +145,7 @@ template <class Module> void TDspPlugInList<Module>::EnableDspModule(const QStri
         NoteActive();
     }
     if (!IsInUse(file))
-        Forget(file.Library);
+        TPlugInMessages::Forget(file.Library.Handle());
     if (Switched)
         Switched();
     if (!isDone)

@@ -3,7 +3,6 @@
 #include "commands/CommandOptions.h"
 #include "core/AppPaths.h"
 #include "core/settings/MemWideIniFile.h"
-#include "core/texts/MessageTable.h"
 #include "engine/Player.h"
 #include "filterbase/modules/FilterModule.h"
 #include "platform/text/FileName.h"
@@ -42,7 +41,7 @@ bool Start(TWinampGenPlugin& plugIn)
 {
     const TPlugInTrial trial(plugIn.Path);
     decltype(&winampGetGeneralPurposePlugin) get = nullptr;
-    const bool isDone = CallPlugIn([&] {
+    const bool isDone = CallPlugIn(plugIn.Path, [&] {
         if (plugIn.Library.Bind(get, "winampGetGeneralPurposePlugin"))
             plugIn.Module = get();
         if (!plugIn.Module)
@@ -52,9 +51,7 @@ bool Start(TWinampGenPlugin& plugIn)
         if (plugIn.Module->init)
             (void)plugIn.Module->init();
     });
-    if (!isDone)
-        NotePlugInProblem(plugIn.Path, Texts::PluginErrorMsg);
-    else if (!plugIn.Module)
+    if (isDone && !plugIn.Module)
         NoteMissingExport(plugIn.Path, "winampGetGeneralPurposePlugin");
     return isDone && plugIn.Module;
 }
@@ -171,8 +168,7 @@ void TGeneralPlugIns::UnloadWinampGeneralPlugins()
 // All by which the player might call it again.
 void TGeneralPlugIns::TakeBack(const TWinampGenPlugin& plugIn)
 {
-    if (TPlugInMessages* messages = TPlugInMessages::Current())
-        messages->Forget(plugIn.Library.Handle());
+    TPlugInMessages::Forget(plugIn.Library.Handle());
     if (player.PlugIns)
         player.PlugIns->Windows->RemovePagesOf(plugIn.Library.Handle());
 }

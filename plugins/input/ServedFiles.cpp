@@ -1,6 +1,5 @@
 #include "plugins/input/ServedFiles.h"
 
-#include "core/texts/MessageTable.h"
 #include "sources/readers/AsyncFileReader.h"
 
 namespace {
@@ -67,14 +66,12 @@ TServedFile ServeFileFrom(const std::vector<TWinampGenPlugin>& plugIns, const QS
 {
     for (const TWinampGenPlugin& plugIn : plugIns) {
         TServedFile served;
-        const bool isDone = CallPlugIn([&] {
+        CallPlugIn(plugIn.Path, [&] {
             if (plugIn.GetIStream)
                 served = AskForBytes(plugIn, fileName, graph);
             if (!served.Source && plugIn.GetIBaseFilter)
                 served = AskForFilter(plugIn, fileName, graph);
         });
-        if (!isDone)
-            NotePlugInProblem(plugIn.Path, Texts::PluginErrorMsg);
         if (served.Source)
             return served;
     }

@@ -5,6 +5,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "plugins/messages/InterfaceCalls.h"
 #include "widgets/FrontWindow.h"
 
 #include <QBoxLayout>
@@ -79,8 +80,11 @@ bool TUrlDownloadForm::DownloadUrlToFile(const QString& url, const QString& capt
     QObject* const application = QCoreApplication::instance();
     if (!application)
         return false;
-    if (QThread::currentThread() != application->thread())
-        return Ask(application, {}, [=] { return DownloadUrlToFile(url, caption, fileName); }).value_or(false);
+    if (QThread::currentThread() != application->thread()) {
+        bool isDone = false;
+        DoOnInterface([&] { isDone = DownloadUrlToFile(url, caption, fileName); }); // it may wait for this very thread
+        return isDone;
+    }
 
     const QPointer form = new TUrlDownloadForm(url, caption);
     const auto download = std::make_shared<TDownloading>();

@@ -187,9 +187,8 @@ Result TWinampInSource::Load(const QString& name, const MediaType*)
 bool TWinampInSource::Play(const std::shared_ptr<const TWinampPlugInBuf>& plugIn)
 {
     const auto next = std::make_shared<TWinampPlaying>(plugIn, fileName);
-    if (!BeginWinampSource(next, ends.get_token())) {
+    if (!BeginWinampSource(next, ends.get_token()))
         return false; // told to stop, or the one before doesn't end
-    }
     playing = next;
     playing->Sound.SetGraph(Graph());
     closes.emplace(ends.get_token(), [next] {

@@ -66,10 +66,8 @@ std::shared_ptr<const TWinampPlugInBuf> TWinampPlugInBuf::Load(const QString& pa
     }
     const TPlugInTrial trial(path);
     In_Module* module = nullptr;
-    if (!CallPlugIn([&] { module = getModule(); })) {
-        NotePlugInProblem(path, Texts::PluginErrorMsg);
+    if (!CallPlugIn(path, [&] { module = getModule(); }))
         return nullptr;
-    }
     if (!module || !module->Play || !module->Stop) {
         NoteMissingExport(path, module ? "Play, Stop" : "winampGetInModule2");
         return nullptr;
@@ -86,10 +84,8 @@ std::shared_ptr<const TWinampPlugInBuf> TWinampPlugInBuf::Load(const QString& pa
     module->hMainWindow = mainWindow;
     module->outMod = &WinampOutModule;
     SetCallbacks(*module); // some call them while they begin
-    if (module->Init && !CallPlugIn(module->Init)) {
-        NotePlugInProblem(path, Texts::PluginErrorMsg);
+    if (module->Init && !CallPlugIn(path, module->Init))
         return nullptr;
-    }
     made->Module = module;
     {
         std::lock_guard hold(Alive().Lock);
@@ -104,10 +100,7 @@ TWinampPlugInBuf::~TWinampPlugInBuf()
     if (!Module)
         return;
     Call(&In_Module::Quit);
-    DoOnInterface([handle = Library.Handle()] { // it may have left rows and watchers behind
-        if (TPlugInMessages* messages = TPlugInMessages::Current())
-            messages->Forget(handle);
-    });
+    DoOnInterface([handle = Library.Handle()] { TPlugInMessages::Forget(handle); });
     Module->hMainWindow = 0;
     Library = {}; // whoever waits for it loads the file anew
     std::lock_guard hold(Alive().Lock);

@@ -1,6 +1,7 @@
 #include "plugins/messages/PlayerRequests.h"
 
 #include "core/AppPaths.h"
+#include "core/texts/CopyText.h"
 #include "core/texts/MessageTable.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
@@ -193,7 +194,7 @@ void AddPlaces(TPlugInMessages& messages, TPlayer& player)
 {
     messages.AddRecord<char>(201, [&player](char* to) {
         const QString name = "Skins/" + player.Skin->SkinName().remove(u'*'), found = FindShipped(name);
-        qstrncpy(to, NativeName(found.isEmpty() ? UserFolder() + name : found), VTL_PATH_SIZE);
+        CopyText(NativeName(found.isEmpty() ? UserFolder() + name : found), { to, VTL_PATH_SIZE });
         return 0;
     });
     messages.AddAddress(292,

@@ -119,6 +119,13 @@ int TPlugInMessages::RegisterName(const QString& name)
 
 // ---- sending --------------------------------------------------------------------------------------
 
+// Not while they are being asked.
+void TPlugInMessages::DropWatchersThatLeft()
+{
+    if (telling == 0)
+        std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
+}
+
 std::optional<intptr_t> TPlugInMessages::AskWatchers(uint32_t message, intptr_t argument, intptr_t request)
 {
     intptr_t answer = 0;
@@ -129,8 +136,8 @@ std::optional<intptr_t> TPlugInMessages::AskWatchers(uint32_t message, intptr_t 
         if (watch.Watcher)
             CallPlugIn([&] { isTaken = watch.Watcher(watch.User, message, uintptr_t(argument), request, &answer); });
     }
-    if (--telling == 0)
-        std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
+    telling--;
+    DropWatchersThatLeft();
     return isTaken ? std::optional(answer) : std::nullopt;
 }
 
@@ -159,12 +166,6 @@ intptr_t TPlugInMessages::Send(uint32_t message, intptr_t argument, intptr_t req
     default:
         return message > VTL_USER && message < Button ? Answer(Window + int(message - VTL_USER), argument) : 0;
     }
-}
-
-intptr_t TPlugInMessages::SendFrom(const void* from, uint32_t message, intptr_t argument, intptr_t request)
-{
-    const QScopedValueRollback here(caller, from);
-    return Send(message, argument, request);
 }
 
 // What a program can hand to another one: bytes, and a code that says what they are. The door knows those.
@@ -207,11 +208,9 @@ void TPlugInMessages::Unwatch(VTLWatcher watcher, void* user)
 {
     const auto watch =
         std::ranges::find_if(watches, [&](const TWatch& each) { return each.Watcher == watcher && each.User == user; });
-    if (watch == watches.end())
-        return;
-    watch->Watcher = nullptr;
-    if (telling == 0)
-        watches.erase(watch);
+    if (watch != watches.end())
+        watch->Watcher = nullptr;
+    DropWatchersThatLeft();
 }
 
 // ---- the menu -------------------------------------------------------------------------------------
@@ -251,14 +250,15 @@ void TPlugInMessages::ClickMenuRow(int number) const
 
 void TPlugInMessages::Forget(const void* library)
 {
+    if (!current || !library)
+        return;
     const auto isFrom = [library](const auto& each) { return each.Library.get() == library; };
-    for (TWatch& watch : watches) {
+    for (TWatch& watch : current->watches) {
         if (isFrom(watch))
             watch.Watcher = nullptr;
     }
-    if (telling == 0)
-        std::erase_if(watches, [](const TWatch& watch) { return !watch.Watcher; });
-    std::erase_if(menuRows, isFrom);
+    current->DropWatchersThatLeft();
+    std::erase_if(current->menuRows, isFrom);
 }
 
 // ---- what the program exports ---------------------------------------------------------------------
@@ -283,12 +283,19 @@ static void DoLater(TUse use)
         Post(application, [use = std::move(use)] { UseCurrent(use); });
 }
 
+intptr_t TPlugInMessages::SendFrom(const void* from, uint32_t message, intptr_t argument, intptr_t request)
+{
+    intptr_t answer = 0;
+    DoWithMessages([&](TPlugInMessages& messages) {
+        const QScopedValueRollback here(messages.caller, from);
+        answer = messages.Send(message, argument, request);
+    });
+    return answer;
+}
+
 intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request)
 {
-    const void* const caller = __builtin_return_address(0);
-    intptr_t answer = 0;
-    DoWithMessages([&](TPlugInMessages& to) { answer = to.SendFrom(caller, message, intptr_t(argument), request); });
-    return answer;
+    return TPlugInMessages::SendFrom(__builtin_return_address(0), message, intptr_t(argument), request);
 }
 
 void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request)

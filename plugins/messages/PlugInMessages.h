@@ -46,12 +46,14 @@ public:
         });
     }
 
+    // ---- for the functions that plug-ins call, on any thread. `from` is an address in the code that has called.
+    static intptr_t SendFrom(const void* from, uint32_t message, intptr_t argument, intptr_t request);
+
     // ---- on the interface's thread
     static TPlugInMessages* Current();                                    // null: the player ends
     intptr_t Send(uint32_t message, intptr_t argument, intptr_t request); // what watches sees it first
-    intptr_t SendFrom(const void* caller, uint32_t message, intptr_t argument, intptr_t request);
+    QByteArray AnswerOutside(int request, const QByteArray& text);        // by a number or a text, to another program
     const void* Caller() const { return caller; } // somewhere in the plug-in's code that asks; null: none does
-    QByteArray AnswerOutside(int request, const QByteArray& text); // by a number or a text, to another program
 
     void Watch(VTLWatcher watcher, void* user);
     void Unwatch(VTLWatcher watcher, void* user);
@@ -66,7 +68,8 @@ public:
     void RemoveMenuRow(int row);
     TMenuNode::TRows MenuRows() const;
 
-    void Forget(const void* library); // all that watches or was added from there. The handle, as dlopen gave it
+    // A plug-in has ended, and may have left watchers and rows behind. The handle is that which dlopen gave.
+    static void Forget(const void* library);
 
 private:
     struct TAnswer { // one of the three is set
@@ -90,6 +93,7 @@ private:
     };
 
     const TAnswer* Find(int request);
+    void DropWatchersThatLeft();
     std::optional<intptr_t> AskWatchers(uint32_t message, intptr_t argument, intptr_t request); // none: nobody took it
     intptr_t Answer(int request, intptr_t argument);
     intptr_t TakeCopy(const VTLCopyData& copy);

@@ -51,12 +51,14 @@ std::unique_ptr<TDScalerFilter> TDScalerFilter::Load(
     void* (*getInfo)(uint32_t cpuFeatures) = nullptr;
     const TPlugInTrial trial(fileName);
     void* found = nullptr;
-    if (library.Bind(getInfo, name))
-        CallPlugIn([&] { found = getInfo(DScalerCpuFeatures()); });
-    if (!found) {
+    const bool isDone = CallPlugIn(fileName, [&] {
+        if (library.Bind(getInfo, name))
+            found = getInfo(DScalerCpuFeatures());
+    });
+    if (isDone && !found)
         NoteMissingExport(fileName, name);
+    if (!found)
         return nullptr;
-    }
     std::unique_ptr<TDScalerFilter> filter(new TDScalerFilter(fileName, library));
     CallPlugIn([&] {
         if (isDeinterlacer)

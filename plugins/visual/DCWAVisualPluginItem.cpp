@@ -1,6 +1,5 @@
 #include "plugins/visual/DCWAVisualPluginItem.h"
 
-#include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "plugins/windows/EmbedWindows.h"
@@ -12,14 +11,12 @@ std::optional<TDCWAVisualPluginItem::TFound> TDCWAVisualPluginItem::LookInto(con
     const TCodecModule library = LoadPlugIn(fileName);
     const TPlugInTrial trial(fileName);
     TFound found { fileName, {}, {} };
-    const bool isDone = CallPlugIn([&] {
+    const bool isDone = CallPlugIn(fileName, [&] {
         if (const winampVisHeader* header = VisualHeaderOf(library, fileName)) {
             found.Name = QString::fromUtf8(header->description);
             found.Modules = ModulesOf(*header);
         }
     });
-    if (!isDone)
-        NotePlugInProblem(fileName, Texts::PluginErrorMsg);
     if (found.Name.isEmpty())
         found.Name = NameInFolder(fileName);
     return isDone && !found.Modules.empty() ? std::optional(std::move(found)) : std::nullopt;

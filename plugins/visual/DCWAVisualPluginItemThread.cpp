@@ -1,6 +1,5 @@
 #include "plugins/visual/DCWAVisualPluginItemThread.h"
 
-#include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/threads/Background.h"
 #include "plugins/input/HostCallbacks.h"
@@ -116,13 +115,11 @@ void TDCWAVisualPluginItemThread::Execute()
     if (stop.stop_requested())
         return;
     const TCodecModule library = LoadPlugIn(job.FileName);
-    const bool isDone = CallPlugIn([&] {
+    CallPlugIn(job.FileName, [&] {
         if (winampVisModule* module = FindModule(library, job))
             Run(*module);
     });
     SharedSoundData() = {};
-    if (!isDone)
-        NotePlugInProblem(job.FileName, Texts::PluginErrorMsg);
 }
 
 void TDCWAVisualPluginItemThread::Run(winampVisModule& module)

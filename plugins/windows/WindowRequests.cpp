@@ -2,7 +2,6 @@
 
 #include "core/texts/MessageTable.h"
 #include "playlist/PlayListOptions.h"
-#include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/windows/EmbedWindows.h"
 #include "plugins/windows/WinampOptionForm.h"
@@ -25,13 +24,8 @@ enum TRequest {
 
 VTLWindow WinampEmbedWindow(VTLEmbedWindow* window)
 {
-    const void* const caller = __builtin_return_address(0);
-    intptr_t made = 0;
-    DoOnInterface([&] {
-        if (TPlugInMessages* messages = TPlugInMessages::Current())
-            made = messages->SendFrom(caller, VTL_USER, reinterpret_cast<intptr_t>(window), EmbedRequest);
-    });
-    return VTLWindow(made);
+    const auto state = reinterpret_cast<intptr_t>(window);
+    return VTLWindow(TPlugInMessages::SendFrom(__builtin_return_address(0), VTL_USER, state, EmbedRequest));
 }
 
 intptr_t CopyOfColors(const QImage& picture)

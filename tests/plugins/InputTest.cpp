@@ -13,6 +13,7 @@
 #include "plugins/input/HostCallbacks.h"
 #include "plugins/input/PlugInPictures.h"
 #include "plugins/input/VideoOutput.h"
+#include "plugins/messages/InterfaceCalls.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "tests/engine/Bench.h"
 #include "tests/plugins/Modules.h"
@@ -526,12 +527,14 @@ server.serve_forever())" });
     const QByteArray file = (Folder() + "/fetched").toUtf8();
     EXPECT_EQ(WinampHttpRetrieveFile(0, (place + "/whole").constData(), file.constData(), "A file"), 0);
     EXPECT_EQ(QFileInfo(file).size(), 3000000);
-    // From a thread of a plug-in's, while the interface goes on.
+    // From a thread of a plug-in's, while the interface waits for that to end.
     std::atomic<int> answer { -1 };
-    std::jthread asking(
-        [&] { answer = WinampHttpRetrieveFile(0, (place + "/cut").constData(), file.constData(), nullptr); });
-    while (answer < 0)
-        QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    std::stop_source over;
+    std::jthread asking([&] {
+        answer = WinampHttpRetrieveFile(0, (place + "/cut").constData(), file.constData(), nullptr);
+        over.request_stop();
+    });
+    ServeUntil(over.get_token());
     EXPECT_EQ(answer, 1);
     EXPECT_EQ(QFileInfo(file).size(), 3000000) << "what was there stays";
     EXPECT_FALSE(QFile::exists(file + ".part"));
