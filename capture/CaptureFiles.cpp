@@ -43,7 +43,7 @@ QString CaptureFolderOf(const TPlayer& player) { return StoredFolder(player.Opti
 QString SafeFileName(const QString& text)
 {
     constexpr qsizetype mostBytes = 200; // of the 255 that a name may have
-    QString name = text.left(mostBytes);
+    QString name = ReadableNames(text).left(mostBytes);
     for (QChar& letter : name) {
         if (letter == u'/' || letter < u' ')
             letter = u' ';

@@ -21,14 +21,28 @@ int PeakOf(std::span<const int16_t> samples)
 
 TAutoGainControl::TAutoGainControl() { decision.fill(7); }
 
-// Steps from block to block would be heard as a buzz, so the gain slides, from where nothing is cut off.
+// Steps from block to block would be heard, so the gain slides. Before something loud it comes down faster, so that it
+// is low enough where it would cut something off, and the quiet sound before it doesn't jump.
 void TAutoGainControl::Multiply(std::span<int16_t> samples, int peak, float factor)
 {
-    const float most = std::max(float(ceiling) / float(std::max(peak, 1)), factor);
-    const float from = std::min(std::exchange(lastFactor, factor).value_or(factor), most);
-    const float step = (factor - from) / float(samples.size());
-    for (size_t i = 0; i < samples.size(); i++)
-        samples[i] = RoundToInt16(samples[i] * (from + step * float(i)));
+    float from = std::exchange(lastFactor, factor).value_or(factor);
+    float step = (factor - from) / float(samples.size());
+    const bool falls = from > factor;
+    if (falls && from * float(peak) > ceiling) {
+        for (size_t i = 0; i < samples.size(); i++) {
+            const float most = std::max(factor, ceiling / std::max(1.0f, std::abs(float(samples[i]))));
+            if (from + step * float(i) <= most)
+                continue;
+            if (i == 0)
+                from = most;
+            else
+                step = (most - from) / float(i);
+        }
+    }
+    for (size_t i = 0; i < samples.size(); i++) {
+        const float now = from + step * float(i);
+        samples[i] = RoundToInt16(samples[i] * (falls ? std::max(now, factor) : now));
+    }
 }
 
 void TAutoGainControl::SetGainPercent(int newPercent)

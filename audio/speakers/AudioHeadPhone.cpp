@@ -63,6 +63,11 @@ void TAudioHeadPhone::LayPaths()
             }
         }
     }
+    // However far away the speakers are, the first sound isn't later than the picture.
+    const size_t soonest = paths.empty() ? 0 : std::ranges::min(paths, {}, &TPath::Delay).Delay;
+    for (TPath& path : paths)
+        path.Delay -= soonest;
+    longest -= soonest;
 }
 
 void TAudioHeadPhone::Process(

@@ -178,15 +178,19 @@ private:
     bool isInStep = false; // the stream's sound ends where the next block begins
 };
 
+static double ShapeOf(const TCapturedPicture& picture)
+{
+    return picture.Size().width() * picture.Sample.Area.VertFactor / picture.Size().height();
+}
+
 void TClipWriter::Open(const TCapturedPicture& first)
 {
     const Time stated = first.Sample.type ? FrameTimeOf(*first.Sample.type) : 0;
     frameTime = stated > 0 ? stated : 10 * millisecond; // unknown: fine enough for any
     zero = first.Sample.Position;
 
-    const QSize size = first.Size();
-    const AVRational shape = av_d2q(size.width() * first.Sample.Area.VertFactor / size.height(), 100'000);
-    file->Check(encoder.Open({ wishes.Encoder, wishes.Quality, size, { shape.num, shape.den }, stated,
+    const AVRational shape = av_d2q(ShapeOf(first), 100'000);
+    file->Check(encoder.Open({ wishes.Encoder, wishes.Quality, first.Size(), { shape.num, shape.den }, stated,
         first.View().matrix, file->WantsGlobalHeader() }));
 
     // AVI has a place for a picture at every tick, and leaves those empty for which there is none.
@@ -256,7 +260,7 @@ void TClipWriter::WritePicture(TCapturedPicture picture)
     if (wishes.Captions)
         picture.DrawCaptions(*wishes.Captions, blender);
     TPackets packets;
-    const bool isEncoded = encoder.EncodeFrame(picture.View(), packets);
+    const bool isEncoded = encoder.EncodeFrame(picture.View(), ShapeOf(picture), packets);
     Deliver(isEncoded, std::move(packets));
     while (!waiting.empty() && waiting.front().End <= end)
         WriteWaitingSound(end);

@@ -2,7 +2,10 @@
 
 #include "platform/graph/Formats.h"
 
+#include <QRegion>
+
 extern "C" {
+#include <libavutil/imgutils.h>
 #include <libavutil/opt.h>
 }
 
@@ -78,6 +81,40 @@ AVRational PixelShape(const TVideoEncoding& encoding, QSize used, QSize coded)
     const double given =
         double(encoding.Aspect.width()) * encoding.Size.height() / encoding.Aspect.height() / encoding.Size.width();
     return av_d2q(given * used.width() / coded.width() * coded.height() / used.height(), 255);
+}
+
+// Where a picture of this shape belongs. Pixels share their colours in pairs.
+QRect PlaceIn(const AVCodecContext& context, double shape)
+{
+    const QRect whole(0, 0, context.width, context.height);
+    const double pixel = context.sample_aspect_ratio.num > 0 ? av_q2d(context.sample_aspect_ratio) : 1;
+    const double wider = shape * context.height / (context.width * pixel);
+    if (std::abs(wider - 1) < 0.03) // a broadcast's pictures of 704 and 720 pixels are the same
+        return whole;
+    const int width = std::max(int(context.width * std::min(wider, 1.0)) & ~1, 2);
+    const int height = std::max(int(context.height / std::max(wider, 1.0)) & ~1, 2);
+    return QRect((context.width - width) / 4 * 2, (context.height - height) / 4 * 2, width, height) & whole;
+}
+
+FramePtr PartOf(const AVFrame& frame, const QRect& place) // the same memory
+{
+    FramePtr part(av_frame_clone(&frame));
+    if (part) {
+        part->crop_left = size_t(place.left());
+        part->crop_top = size_t(place.top());
+        part->crop_right = size_t(frame.width - place.right() - 1);
+        part->crop_bottom = size_t(frame.height - place.bottom() - 1);
+    }
+    return part && av_frame_apply_cropping(part.get(), AV_FRAME_CROP_UNALIGNED) >= 0 ? std::move(part) : nullptr;
+}
+
+void Blacken(const AVFrame& frame, const QRect& place)
+{
+    const FramePtr part = PartOf(frame, place);
+    if (!part)
+        return;
+    const ptrdiff_t pitches[4] = { part->linesize[0], part->linesize[1], part->linesize[2], part->linesize[3] };
+    av_image_fill_black(part->data, pitches, AVPixelFormat(part->format), part->color_range, part->width, part->height);
 }
 
 void SetQuality(AVCodecContext& context, int quality)
@@ -164,7 +201,7 @@ ParametersPtr TLibavcodecEncoder::Parameters() const
     return parameters;
 }
 
-bool TLibavcodecEncoder::EncodeFrame(Frame picture, TPackets& packets)
+bool TLibavcodecEncoder::EncodeFrame(Frame picture, double shape, TPackets& packets)
 {
     const FramePtr frame(context ? av_frame_alloc() : nullptr);
     if (!frame)
@@ -177,10 +214,19 @@ bool TLibavcodecEncoder::EncodeFrame(Frame picture, TPackets& packets)
     frame->sample_aspect_ratio = context->sample_aspect_ratio;
     frame->quality = context->global_quality;
     frame->pts = count++;
+    const QRect whole(0, 0, frame->width, frame->height);
+    const QRect place = picture.size == givenSize ? whole : PlaceIn(*context, shape);
     if (picture.size == givenSize)
         picture.size = usedSize;
-    return av_frame_get_buffer(frame.get(), 0) >= 0 && converter.Convert(picture, *frame)
-        && EncodeWithLibavcodec(*context, frame.get(), packets);
+    if (av_frame_get_buffer(frame.get(), 0) < 0)
+        return false;
+    FramePtr part = PartOf(*frame, place);
+    if (!part || !converter.Convert(picture, *part))
+        return false;
+    part.reset();                                   // an encoder copies what others hold
+    for (const QRect& bar : QRegion(whole) - place) // only now: a scaler may write a little beyond its edge
+        Blacken(*frame, bar);
+    return EncodeWithLibavcodec(*context, frame.get(), packets);
 }
 
 bool TLibavcodecEncoder::Finish(TPackets& packets)

@@ -27,8 +27,9 @@ public:
     ParametersPtr Parameters() const;          // with the four-character code
     AVRational TimeBase() const { return context->time_base; }
 
-    // A picture of any layout and size. Packets are appended; their times count pictures.
-    bool EncodeFrame(Frame picture, TPackets& packets);
+    // A picture of any layout and size. One of another size keeps its shape, between black bars: so many times wider
+    // than high is it shown. Packets are appended; their times count pictures.
+    bool EncodeFrame(Frame picture, double shape, TPackets& packets);
     bool Finish(TPackets& packets); // gives what it still holds
 
 private:

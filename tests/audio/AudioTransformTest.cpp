@@ -24,6 +24,14 @@ double Frequency(const std::vector<float>& values, int rate)
     return double(rises) * rate / double(values.size());
 }
 
+double SharpestBend(const std::vector<float>& values) // a click has a large one, a clean tone of 200 Hz 0.0002
+{
+    double sharpest = 0;
+    for (size_t i = 2; i < values.size(); i++)
+        sharpest = std::max(sharpest, std::abs(double(values[i]) - 2.0 * values[i - 1] + values[i - 2]));
+    return sharpest;
+}
+
 // When the renderer would play the first loud sample.
 double Onset(TEffectBench& bench)
 {
@@ -365,13 +373,25 @@ TEST(AudioTransform, NothingClicksWhenItIsSwitchedWhileASongPlays)
                 set(bench, on);
             }
             bench.Play(Tone(200, 0.2), 0.3);
-            const std::vector<float> heard = bench.Channel(0);
-            double sharpest = 0; // of a clean tone 0.0002
-            for (size_t i = 2; i < heard.size(); i++)
-                sharpest = std::max(sharpest, std::abs(double(heard[i]) - 2.0 * heard[i - 1] + heard[i - 2]));
-            EXPECT_LT(sharpest, 0.004) << name;
+            EXPECT_LT(SharpestBend(bench.Channel(0)), 0.004) << name;
         }
     }
+}
+
+TEST(AudioTransform, AutomaticGainComesDownBeforeALoudSoundWithoutAJump)
+{
+    TEffectBench bench(shorts);
+    bench.Options.AudioUseAutoGain_2.Use(true);
+    constexpr double burst = 20.01; // in the midst of a block
+    bench.Play(
+        [](double t, int) {
+            const double loud = 0.8 * std::clamp((t - burst) / 0.005, 0.0, 1.0);
+            return (0.15 + loud) * std::cos(2 * std::numbers::pi * 100 * t);
+        },
+        burst + 0.1, 4096);
+    EXPECT_GT(Peak(bench.Channel(0, 1)), 0.85);
+    EXPECT_LT(Peak(bench.Channel(0, 1)), 0.95);
+    EXPECT_LT(SharpestBend(bench.Channel(0, 1)), 0.05);
 }
 
 TEST(AudioTransform, PluginsGetTheSoundAndTapsTheirCopies)

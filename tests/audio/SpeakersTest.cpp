@@ -101,6 +101,14 @@ TEST(Headphones, ASideSpeakerIsLouderInItsOwnEar)
     EXPECT_GT(Peak(measured, 2, 0), std::max(0.0625f, 2 * Peak(measured, 2, 1)));
 }
 
+TEST(Headphones, DistantSpeakersStayInTimeWithThePicture)
+{
+    const TFloats in { 0.5, 0.5 };
+    TFloats out;
+    TAudioHeadPhone().Process(rate, stereo, 100, in, out);
+    EXPECT_GT(Peak(out, 2, 0), 0);
+}
+
 TEST(Crossover, DeepSoundMovesToTheBassChannel)
 {
     for (const auto& [hertz, isDeep] : { std::pair(40, true), std::pair(3000, false) }) {

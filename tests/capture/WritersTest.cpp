@@ -130,6 +130,24 @@ TEST(ClipWriter, FlashAndBeepStayTogether)
     }
 }
 
+TEST(ClipWriter, APictureThatIsTurnedMeanwhileKeepsItsShape)
+{
+    constexpr QSize size(160, 80), turned(80, 160);
+    const QString name = NewFolder() + "turned.mkv";
+    const auto writer = MakeClipWriter({ name, MatroskaClip, 0, 90 });
+    writer->Begin();
+    writer->WritePicture(PictureAt(0, size, 1, 235));
+    writer->WritePicture(PictureAt(1, turned, 1, 235));
+    writer->End(false);
+
+    const QByteArray planes = Planes(name), last = planes.sliced(planes.size() / 2);
+    const auto lumaAt = [&](int x) { return int(uint8_t(last[40 * size.width() + x])); };
+    EXPECT_NEAR(lumaAt(80), 235, 8);
+    EXPECT_NEAR(lumaAt(64), 235, 20); // 40 pixels wide
+    EXPECT_NEAR(lumaAt(50), 16, 8);
+    EXPECT_NEAR(lumaAt(110), 16, 8);
+}
+
 TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
 {
     for (const TClipContainer container : { MatroskaClip, AviClip }) {
