@@ -149,6 +149,8 @@ void THTMLParser::Parse(bool breakAtLineEnd)
         const QStringView text = WithoutComments(QStringView(line).trimmed(), shortened);
         if (text.isEmpty() && inComment)
             continue;
+        if (!breakAtLineEnd && !text.isEmpty() && EndsInWord())
+            pendingText += u' ';
         if (text.contains(u'&'))
             ReadLine(DecodeEntities(text));
         else
@@ -230,6 +232,15 @@ void THTMLParser::ReadLine(QStringView line)
         }
     }
     take(line.size());
+}
+
+// So that a line's end stands between two words.
+bool THTMLParser::EndsInWord() const
+{
+    if (inTag || !pendingText.isEmpty())
+        return !inTag && !pendingText.endsWith(u' ');
+    return !Tokens.empty() && Tokens.back().IsTag && Tokens.back().Text.startsWith(u'/')
+        && !IsBreak(Tokens.back().Text);
 }
 
 void THTMLParser::ReadLineEnd()

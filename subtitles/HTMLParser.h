@@ -30,6 +30,7 @@ public:
 
 private:
     QStringView WithoutComments(QStringView line, QString& shortened);
+    bool EndsInWord() const;
     void ReadLine(QStringView line);
     void ReadLineEnd();
     void FlushText();

@@ -135,6 +135,7 @@ public:
     double TimeScale = 1;  // of lines that are still to come
     QString FileName;
     int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
+    QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own
     QString HeaderText;                    // of a stream inside the media
     uint32_t DefaultColor = 0;             // of the text, by the file's style block; 0: it names none
     TVobSubTrack VobSub;                   // of a track of pictures

@@ -98,7 +98,10 @@ bool TSmiAnalysis::LoadSubtitle(const QString& name, const TSubtitleLoading& how
 {
     if (!(IsWebAddress(name) || FileExists(name)) || !LoadFromFile(name, how))
         return false;
-    FileOffset = how.Clear ? how.Offset : FileOffset;
+    if (how.Clear) {
+        FileOffset = how.Offset;
+        FileClass = how.ClassName;
+    }
     return true;
 }
 

@@ -219,6 +219,21 @@ TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& se
     return TDiscovery(settings, search).Run();
 }
 
+QVariantList DiscoveryOptions(TTntRegistry& settings)
+{
+    const auto& options = settings.Options().Get<TCaptionOptions>();
+    const auto& fileOptions = settings.Options().Get<TSubtitleFileOptions>();
+    QVariantList values { settings.OpenIdentity().Open("CaptionFolderList").GetValueNames(),
+        SlotOptions(settings, 0).AutoAddBR.Value() };
+    for (const TOptionRow* row : std::initializer_list<const TOptionRow*> { &options.DefLang2, &options.MultiMode,
+             &options.SecAutoSelect, &options.UseExternalExt, &options.ExternalExtStr, &fileOptions.CaptionCheckFolder,
+             &fileOptions.AutoLoadingCaption })
+        values += row->Value();
+    for (int slot = 0; slot < captionSlots; slot++)
+        values += SlotOptions(settings, slot).Charset.Value();
+    return values;
+}
+
 std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph)
 {
     for (const auto& sink : ListFiltersByInterface<TCaptionRenderFilter>(graph))

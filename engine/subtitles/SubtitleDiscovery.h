@@ -16,6 +16,7 @@ struct TSubtitleSearch {
 };
 
 TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search);
+QVariantList DiscoveryOptions(TTntRegistry& settings); // what it goes by; others may find or read other files
 
 // Has the streams of a graph that was just built described to their receiver. The answer is the item's own fonts.
 std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph);

@@ -141,7 +141,7 @@ public:
                                                                : style.Face.Name();
         auto known = faces.find(name);
         if (known == faces.end())
-            known = faces.insert(name, CaptionFont(name, points));
+            known = faces.insert(name, FontNamed(name));
         QFont font = *known;
         font.setBold(look.Bold || style.Flags & TCaptionStyle::Bold);
         font.setItalic(look.Italic || style.Flags & TCaptionStyle::Italic);
@@ -174,6 +174,16 @@ public:
     }
 
 private:
+    QFont FontNamed(const QString& name) const // the second face has the letters that this one lacks
+    {
+        QFont font = CaptionFont(name, points);
+        QStringList families = font.families();
+        families.insert(1, AvailableFamily(look.SubFontName));
+        families.removeDuplicates();
+        font.setFamilies(families);
+        return font;
+    }
+
     const TCaptionLook& look;
     const int points;
     const double spacing;

@@ -134,6 +134,18 @@ TEST(Drawing, TheOutlineSurroundsTheBodyInBothModes)
     }
 }
 
+TEST(Drawing, TheSecondFaceShowsWhatTheFirstLacks)
+{
+    TCaptionLook serif = Plain(); // an outline is as wide as the widest letter asks for
+    serif.FontName = "Noto Sans";
+    serif.LineNum = 0;
+    TCaptionLook sans = serif;
+    serif.SubFontName = "Noto Serif CJK KR";
+    sans.SubFontName = "Noto Sans CJK KR";
+    EXPECT_TRUE(Drawn({ "A" }, serif) == Drawn({ "A" }, sans));
+    EXPECT_FALSE(Drawn({ "한" }, serif) == Drawn({ "한" }, sans));
+}
+
 TEST(Drawing, EveryChoiceOfLookChangesThePicture)
 {
     const TStyledText text =

@@ -32,7 +32,7 @@ TEST(Sami, CutsTagsFromTexts)
         { { "a<!--x--><!-- y -->b <!-- c", "d", "e --> f <!-- g", "<SYNC Start=1>" }, "ab  f |<SYNC START=1" },
         { { "&amp;nbsp;&#54620;&#44544;&quot;&#128512;&amp;lt;&copy;" }, " 한글\"😀<&copy;" },
         { { "&#x41;&#65;" }, "&#x41;&#65;" },
-        { { "<font color=red>x</font>", "y" }, "<FONT COLOR=red|x|</FONT|y" },
+        { { "<font color=red>x</font>", "y", "z<br>", "w" }, "<FONT COLOR=red|x|</FONT| y z|<BR|w" },
         { { "a <<b>> I <3 you -> <i", "class=x>c" }, "a <b> I <3 you -> |<I CLASS=x|c" },
         { { "a <broken tag", "<SYNC Start=5>b" }, "a |<SYNC START=5|b" },
     };
