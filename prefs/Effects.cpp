@@ -2,6 +2,7 @@
 
 #include "audio/AudioOptions.h"
 #include "commands/MenuTree.h"
+#include "core/Browser.h"
 #include "core/texts/MessageTable.h"
 #include "engine/History.h"
 #include "engine/MediaLibraries.h"
@@ -11,7 +12,6 @@
 #include "engine/builder/registered/Registrations.h"
 #include "engine/renderers/RendererSetup.h"
 #include "forms/tools/ImageOffsetForm.h"
-#include "forms/tools/VerCheckForm.h"
 #include "platform/sound/SoundDevices.h"
 #include "platform/window/DisplayMode.h"
 #include "plugins/speech/SpeechLibrary.h"
@@ -19,6 +19,7 @@
 #include "skin/SkinOptions.h"
 #include "skin/package/ColorTheme.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/WindowFrame.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -40,9 +41,12 @@ constexpr TMessage noPictureWork { "CfgNoPictureWorkMsg",
 constexpr TMessage ignoresPicture { "CfgIgnoresPictureMsg", "모든 영상 효과를 무시하고 있습니다 (영상: 영상 처리)." };
 constexpr TMessage noPostProcessing { "CfgNoPostProcessingMsg",
     "후처리가 꺼져 있어 적용되지 않습니다 (영상: 후처리)." };
+constexpr TMessage noResizing { "CfgNoResizingMsg", "크기 조절이 꺼져 있어 적용되지 않습니다 (영상: 크기 조절)." };
 constexpr TMessage noSoundWork { "CfgNoSoundWorkMsg", "소리 처리가 꺼져 있어 적용되지 않습니다 (소리)." };
 constexpr TMessage ignoresSound { "CfgIgnoresSoundMsg", "모든 소리 효과를 무시하고 있습니다 (소리)." };
 constexpr TMessage noConversion { "CfgNoConversionMsg", "소리 처리가 출력 형식을 바꾸지 않도록 되어 있습니다 (소리)." };
+constexpr TMessage skinsBackground { "CfgSkinsBackgroundMsg",
+    "스킨의 배경이 보입니다. 스킨 메뉴의 \"사용자 배경\"에서 고른 그림에만 적용됩니다." };
 constexpr TMessage noServer { "CfgNoVersionServerMsg", "새 버전을 확인할 주소가 없습니다." };
 
 // In the order of their numbers in skin/window/WindowMouse.cpp.
@@ -136,6 +140,8 @@ void FitIdleWindow(TPlayer& player)
         player.Skin->ResizeForVideo(player.Skin->IdleWindowSize());
 }
 
+void FitWindow(TPlayer& player) { player.Frame->FitWindowToVideoAspect(); }
+
 void ForgetDisplayMode(TPlayer& player) { player.Options<TGeometryOptions>().FullScreenMode.Set(0); }
 
 // ---- needs ----------------------------------------------------------------------------------------
@@ -163,6 +169,14 @@ QString PostProcessing(TPlayer& player)
                                                                                          : first;
 }
 
+QString Resizing(TPlayer& player)
+{
+    const QString first = PictureWork(player);
+    const int wanted = player.Options<TTransformOptions>().DoubleSampling;
+    const bool isOn = wanted == TTransformOptions::ResizeSmall || wanted == TTransformOptions::ResizeAlways;
+    return first.isEmpty() && !isOn ? noResizing.Text() : first;
+}
+
 static QString SoundWork(TPlayer& player)
 {
     const TRendererOptions& options = player.Renderers->Options;
@@ -186,6 +200,12 @@ QString SoundConversion(TPlayer& player)
 }
 
 QString VersionServer(TPlayer&) { return IsRealAddress(Texts::AutoUpdateVerUrl2) ? QString() : noServer.Text(); }
+
+// The skin's own one is laid out by the skin.
+QString ChosenBackground(TPlayer& player)
+{
+    return QString(player.Options<TSkinOptions>().LogoImageName).isEmpty() ? skinsBackground.Text() : QString();
+}
 
 // ---- lists ----------------------------------------------------------------------------------------
 

@@ -19,15 +19,18 @@ void ChangeSpeedMode(TPlayer& player);
 void StoreHistory(TPlayer& player);
 void HoldEndings(TPlayer& player); // what ends the program holds for this run, and for no other
 void FitIdleWindow(TPlayer& player);
+void FitWindow(TPlayer& player);         // to a film whose size is about to change
 void ForgetDisplayMode(TPlayer& player); // its number counts among another monitor's
 
 // What rows need. Empty: they have it. Else it says what is in their way.
 QString PictureWork(TPlayer& player);
 QString PictureEffects(TPlayer& player);
 QString PostProcessing(TPlayer& player);
+QString Resizing(TPlayer& player);
 QString SoundEffects(TPlayer& player);
 QString SoundConversion(TPlayer& player);
 QString VersionServer(TPlayer& player);
+QString ChosenBackground(TPlayer& player);
 
 TChoiceJob ButtonActions(TPlayer& player);
 TChoiceJob WheelActions(TPlayer& player);

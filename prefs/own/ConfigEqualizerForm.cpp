@@ -138,6 +138,7 @@ void TConfigEqualizerForm::Refresh()
     for (const QString& name : TEqualizerPresets(*player.Settings).Names())
         presets->addItem(TEqualizerPresets::PlainName(name), name);
     presets->setCurrentIndex(presets->findData(ValueOf(lastPreset)));
+    presets->setEnabled(isOn);
     findChild<QWidget*>("DeleteButton")->setEnabled(presets->currentIndex() >= 0);
     TBaseConfigForm::Refresh();
 }

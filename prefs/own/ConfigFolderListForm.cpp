@@ -28,7 +28,7 @@ TConfigFolderListForm::TConfigFolderListForm(TPlayer& player, TPageRows rows, co
     removeButton = &AddButton(*side, "RemoveButton", "빼기", [this] {
         if (const QString name = this->key.GetValueNames().value(list->currentRow()); !name.isEmpty())
             this->key.DeleteValue(name);
-        Refresh();
+        FoldersChanged();
     });
     side->addStretch();
     line->addWidget(list, 1);
@@ -40,7 +40,14 @@ void TConfigFolderListForm::Add(const QString& folder)
 {
     if (!folder.isEmpty())
         key.WriteString(folder, {});
+    FoldersChanged();
+}
+
+void TConfigFolderListForm::FoldersChanged()
+{
     Refresh();
+    if (Delayed)
+        Delayed();
 }
 
 void TConfigFolderListForm::Refresh()
@@ -56,8 +63,11 @@ void TConfigFolderListForm::Refresh()
 
 void TConfigFolderListForm::RestoreDefaults()
 {
-    for (const QString& folder : key.GetValueNames())
+    const QStringList folders = key.GetValueNames();
+    for (const QString& folder : folders)
         key.DeleteValue(folder);
+    if (!folders.isEmpty())
+        FoldersChanged();
     TBaseConfigForm::RestoreDefaults();
 }
 

@@ -19,6 +19,8 @@ protected:
     QBoxLayout* buttons;
 
 private:
+    void FoldersChanged();
+
     const TSettingsKey key;
     QListWidget* list;
     QPushButton* removeButton;

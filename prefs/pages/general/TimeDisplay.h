@@ -6,11 +6,11 @@
 namespace Rows {
 
 inline constexpr TPageRow timeDisplay[] = {
-    Choice("TimeDisplay", "표시할 시간",
-        "남은 시간|재생한 시간|재생한 시간과 전체 시간|전체 시간|현재 시각과 재생한 시간"),
-    Check("DisplayPercent", "백분율도 표시"),
     Heading("TheTimeOnHeading", "영상 위의 시간"),
     Choice("TimeDisplayCond", "표시", "하지 않음|Scroll Lock이 켜져 있을 때|항상").Else(2),
+    Choice("TimeDisplay", "표시할 시간",
+        "남은 시간|재생한 시간|재생한 시간과 전체 시간|없음|현재 시각, 재생한 시간과 전체 시간"),
+    Check("DisplayPercent", "백분율도 표시"),
     Text("DisplayTimeFormat", "현재 시각 (예: hh:nn)").SwitchedBy("DisplayNowTime").If("TimeDisplayCond"),
     Font("TimeDisplayFont", "글꼴").If("TimeDisplayCond"),
     Color("TimeDisplayColor", "색").If("TimeDisplayCond"),

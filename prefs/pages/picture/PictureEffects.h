@@ -7,7 +7,8 @@ namespace Rows {
 
 inline constexpr TPageRow pictureEffects[] = {
     Needs(PictureWork),
-    Choice("RotateImage", "회전", "하지 않음|왼쪽으로, 뒤집어서|오른쪽으로|왼쪽으로|왼쪽으로, 좌우를 바꿔서"),
+    Choice("RotateImage", "회전", "하지 않음|왼쪽으로, 뒤집어서|오른쪽으로|왼쪽으로|왼쪽으로, 좌우를 바꿔서")
+        .Then(FitWindow),
     Heading("FiltersHeading", "필터").InColumns(3),
     Check("ChangeTBFilter", "영상 뒤집기"),
     Check("ScreenReverse", "모두 뒤집기"),

@@ -6,7 +6,7 @@
 namespace Rows {
 
 inline constexpr TPageRow resizeMethod[] = {
-    Needs(PictureWork),
+    Needs(Resizing),
     Choice("ResizeMode", "방법",
         "빠른 선형|선형|3차|실험적|가장 가까운 화소|면적 평균|7=가우스|싱크|란초스|스플라인|단순|"
         "가운데를 보존하며 늘임"),
@@ -21,12 +21,14 @@ inline constexpr TPageRow resizeMethod[] = {
     Heading("WhileResizingHeading", "크기를 바꾸면서"),
     Slider("MpLumBlurParam", "밝기를 흐리게", 0, 200).In("", 100, 2).If("ResizeMode", 0, 1, 2, 3, 4, 5, 7, 8, 9, 10),
     Slider("MpCromBlurParam", "색을 흐리게", 0, 200).In("", 100, 2).If("ResizeMode", 0, 1, 2, 3, 4, 5, 7, 8, 9, 10),
-    Slider("MpLumSharpenParam", "밝기를 선명하게", 0, 99)
+    Slider("MpLumSharpenParam", "밝기를 그 흐림만큼 선명하게", 0, 99)
         .In("%")
+        .If("MpLumBlurParam")
         .If("ResizeMode", 0, 1, 2, 3, 4, 5, 7, 8, 9, 10)
         .Clamped(),
-    Slider("MpCromSharpenParam", "색을 선명하게", 0, 99)
+    Slider("MpCromSharpenParam", "색을 그 흐림만큼 선명하게", 0, 99)
         .In("%")
+        .If("MpCromBlurParam")
         .If("ResizeMode", 0, 1, 2, 3, 4, 5, 7, 8, 9, 10)
         .Clamped(),
 };

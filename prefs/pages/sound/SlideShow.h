@@ -1,13 +1,17 @@
 // prefs/pages/sound/SlideShow.h
 #pragma once
 
-#include "prefs/PageRow.h"
+#include "engine/Player.h"
+#include "prefs/Effects.h"
 
 namespace Rows {
 
 inline constexpr TPageRow slideShow[] = {
     Check("VisOnImagePlay", "그림 파일을 열면 슬라이드 쇼로 표시").WhenReopened(),
-    Check("SVPhotosOwnSize", "연 그림은 원래 크기로 그림").If("VisOnImagePlay"),
+    Check("SVPhotosOwnSize", "연 그림은 원래 크기로 그림").If("VisOnImagePlay").Then([](TPlayer& player) {
+        if (player.Now.IsFilm) // a photo counts as one, what is drawn for music doesn't
+            FitWindow(player);
+    }),
     Number("SVPersistTime", "그림마다", 1, 3600).In("s"),
     Number("FrameRate", "초당 화면 수", 1, 120).WhenReopened(),
     Check("SVRandomSelect", "무작위 순서로"),

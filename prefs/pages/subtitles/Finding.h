@@ -12,7 +12,7 @@ inline constexpr TPageRow finding[] = {
     Check("CaptionSecAutoSelect", "두 번째 자막도 자동으로 표시").WhenReopened(),
     Check("AutoLoadingCaption", "이름이 맞는 자막이 없으면 목록의 순서로 찾음").WhenReopened(),
     Folder("InitCaptionFolder", "열기 창의 시작 폴더"),
-    Check("CaptionCheckFolder", "영상의 폴더보다 아래의 폴더를 먼저 찾음").WhenReopened(),
+    Check("CaptionCheckFolder", "영상의 폴더보다 추가 폴더를 먼저 찾음").WhenReopened(),
 };
 
 inline constexpr TPageRow online[] = {

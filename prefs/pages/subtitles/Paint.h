@@ -16,8 +16,8 @@ inline constexpr TPageRow paint[] = {
     Color("CaptionShadowColor", "그림자").SwitchedBy("CaptionShadow"),
     Slider("CaptionShadowDepth", "거리", -100, 100).If("CaptionShadow"),
     Slider("CaptionShadowTrans", "투명도", 0, 255).In("%", 2.55).If("CaptionShadow").If("CaptionRenderMode", 1),
-    Color("CaptionBakColor", "바탕").SwitchedBy("CaptionBkgnd"),
-    Slider("CaptionBakTrans", "투명도", 0, 255).In("%", 2.55).If("CaptionBkgnd"),
+    Color("CaptionBakColor", "바탕").SwitchedBy("CaptionBkgnd").If("CaptionRenderMode", 1),
+    Slider("CaptionBakTrans", "투명도", 0, 255).In("%", 2.55).If("CaptionBkgnd").If("CaptionRenderMode", 1),
 };
 
 } // namespace Rows

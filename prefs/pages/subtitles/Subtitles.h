@@ -13,11 +13,11 @@ inline constexpr TPageRow subtitles[] = {
     Check("CaptionMoreBlur", "더 크게 그림").If("CaptionRenderMode", 0).If("CaptionBlur"),
     Slider("CaptionBlendVal", "반투명, 불투명도", 0, 255).In("%", 2.55).SwitchedBy("CaptionTrans"),
     Check("CaptionFade", "서서히 나타나고 사라짐"),
-    Check("CaptionUseAltColor", "파일이 언어별로 정한 색을 사용"),
+    Check("CaptionUseAltColor", "SAMI 파일이 정한 글자 색을 사용"),
     Choice("CaptionCCToSub", "클로즈드 캡션 (CC)", "표시하지 않음|자막으로 표시|디스크에서만, 재생 중에 켜고 끔")
         .WhenReopened(),
     Heading("WhatIsShownHeading", "표시할 줄"),
-    Number("CaptionCntFixLine", "한 번에 최대", 1, 100).SwitchedBy("CaptionUseFixLine"),
+    Number("CaptionCntFixLine", "다른 언어마다 비워 둘 줄", 1, 100).SwitchedBy("CaptionUseFixLine"),
     Number("CaptionAutoStopTime", "끝이 없는 줄, 글자마다", 10, 10000).In("ms").SwitchedBy("CaptionUseAutoStop"),
     Heading("MovingThemInHeading", "싱크 조절 간격"),
     Number("CaptionSyncFirst", "작은 간격", 10, 60000).In("ms"),
