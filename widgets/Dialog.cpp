@@ -1,5 +1,6 @@
 #include "widgets/Dialog.h"
 
+#include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/Translator.h"
 
@@ -28,6 +29,9 @@ TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
     setObjectName(name);
     setWindowTitle(caption);
     setAttribute(Qt::WA_DeleteOnClose);
+    ReturnKeysTo(*this);
+    for (const auto closes : { &QDialog::accepted, &QDialog::rejected }) // first of all that follow
+        connect(this, closes, this, [this] { GoBackTo(parentWidget() ? parentWidget()->window() : nullptr); });
 }
 
 QLabel& TDialog::Label(const char* name, const QString& text)
@@ -249,21 +253,20 @@ void TDialog::ShowBeside()
 }
 
 void InputQueryWide(QWidget* owner, const QString& caption, const QString& prompt, const QString& value,
-    std::function<void(const QString&)> then)
+    std::function<void(const QString&)> then, std::optional<qsizetype> marked)
 {
     auto* dialog = new TDialog("StrInputForm", caption, owner);
     dialog->Label("TntLabel1", prompt).setProperty("IsData", true);
     auto* edit = new QLineEdit(value, dialog);
     edit->setObjectName("TntEdit1");
     edit->setMinimumWidth(40 * edit->fontMetrics().averageCharWidth());
-    edit->selectAll();
     dialog->Rows().addWidget(edit);
-    dialog->Buttons({
-        { "Button1", "확인", TDialog::Accept, [edit, then] { then(edit->text()); } },
-        { "Button2", "취소", TDialog::Cancel },
-    });
+    dialog->Buttons({ { "Button1", "확인", TDialog::Accept }, { "Button2", "취소", TDialog::Cancel } });
+    // Not by the button: what `then` shows would belong to this dialog, and close with it.
+    QObject::connect(dialog, &QDialog::accepted, edit, [edit, then] { then(edit->text()); });
     dialog->Show();
     dialog->setWindowTitle(caption); // whatever a language file calls the window
+    edit->setSelection(0, int(marked.value_or(value.size())));
 }
 
 // ---- radio groups ---------------------------------------------------------------------------------

@@ -14,6 +14,8 @@
 #include <QDialog>
 #include <QGroupBox>
 
+#include <optional>
+
 class QAbstractButton;
 class QBoxLayout;
 class QCheckBox;
@@ -79,9 +81,10 @@ template <class Form> Form* OpenForm(const QWidget& owner)
     return nullptr;
 }
 
-// Asks for one line of text. `then` hears nothing of a question that was cancelled.
+// Asks for one line of text. `then` hears nothing of a question that was cancelled. Who types at once replaces the
+// value, or so many of its first characters.
 void InputQueryWide(QWidget* owner, const QString& caption, const QString& prompt, const QString& value,
-    std::function<void(const QString&)> then);
+    std::function<void(const QString&)> then, std::optional<qsizetype> marked = {});
 
 // Items of which one is chosen.
 class TRadioGroup : public QGroupBox {

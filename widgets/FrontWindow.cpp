@@ -1,14 +1,43 @@
 #include "widgets/FrontWindow.h"
 
+#include "platform/threads/Post.h"
+#include "platform/window/WindowManager.h"
+
 #include <QApplication>
+#include <QElapsedTimer>
+#include <QPointer>
+#include <QSet>
+#include <QWindow>
 
 #include <algorithm>
+#include <utility>
+
+// The window whose dialog has closed last.
+static QPointer<QWidget> next;
+static QElapsedTimer sinceClosing;
+
+void GoBackTo(QWidget* window)
+{
+    next = window;
+    sinceClosing.start();
+}
+
+static bool IsOwnedBy(const QWidget* window, const QWidget* owner)
+{
+    while (window && window != owner)
+        window = window->parentWidget();
+    return window;
+}
 
 QWidget* FrontWindow()
 {
+    constexpr int aMoment = 500; // ms, in which none may be active, or the window manager takes the owner first
     QWidget* active = QApplication::activeWindow();
     while (active && !active->isVisible()) // it has just closed, and goes back to its owner
         active = active->parentWidget() ? active->parentWidget()->window() : nullptr;
+    const bool isNew = sinceClosing.isValid() && !sinceClosing.hasExpired(aMoment);
+    if (isNew && next && next->isVisible() && (!active || IsOwnedBy(next, active)))
+        return next;
     if (active)
         return active;
     const QWidgetList windows = QApplication::topLevelWidgets();
@@ -16,3 +45,52 @@ QWidget* FrontWindow()
         [](const QWidget* each) { return each->isVisible() && each->windowType() == Qt::Window; });
     return shown == windows.end() ? nullptr : *shown;
 }
+
+namespace {
+
+class TKeysReturn : public QObject {
+public:
+    explicit TKeysReturn(QWidget& window)
+        : QObject(&window)
+        , window(window)
+    {
+        window.installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::WindowBlocked)
+            hadKeys |= window.isWindow() && FrontWindow() == &window;
+        else if (event->type() == QEvent::WindowUnblocked)
+            Post(this, [this, before = Shown()] { Return(before); });
+        return false;
+    }
+
+    static QSet<QWidget*> Shown()
+    {
+        QSet<QWidget*> shown;
+        for (QWidget* each : QApplication::topLevelWidgets()) {
+            if (each->isVisible())
+                shown += each;
+        }
+        return shown;
+    }
+
+    // The answer may have opened another window, which has the keys now.
+    void Return(const QSet<QWidget*>& before)
+    {
+        const QWindow* asks = QGuiApplication::modalWindow();
+        if ((asks && asks != window.windowHandle()) || !std::exchange(hadKeys, false))
+            return;
+        if (window.isVisible() && before.contains(Shown()))
+            BringToFront(window);
+    }
+
+    QWidget& window;
+    bool hadKeys = false;
+};
+
+} // namespace
+
+void ReturnKeysTo(QWidget& window) { new TKeysReturn(window); }

@@ -167,17 +167,21 @@ void TTntMessageForm::keyPressEvent(QKeyEvent* event)
         QDialog::keyPressEvent(event);
 }
 
+// Where another dialog has just opened or closed, the toolkit misses that the box has the keys now, and passes it none.
+void Open(QDialog& box)
+{
+    box.open();
+    QTimer::singleShot(100, &box, [&box] {
+        if (!box.isActiveWindow() && HasKeyboard(box))
+            box.activateWindow();
+    });
+}
+
 } // namespace
 
 void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
 {
-    auto* box = new TTntMessageForm(text, kind, buttons, std::move(then));
-    box->open();
-    // Where a dialog has just closed, the toolkit misses that the box has the keys now, and passes it none.
-    QTimer::singleShot(100, box, [box] {
-        if (!box->isActiveWindow() && HasKeyboard(*box))
-            box->activateWindow();
-    });
+    Open(*new TTntMessageForm(text, kind, buttons, std::move(then)));
 }
 
 void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }
@@ -188,7 +192,7 @@ void ShowProblemBox(const QString& text)
 {
     CloseProblemBox();
     problemBox = new TTntMessageForm(text, WarningMessage, OkButton, {});
-    problemBox->open();
+    Open(*problemBox);
 }
 
 void CloseProblemBox()

@@ -22,7 +22,7 @@ namespace {
 QString NameForCopy(const TPlayer& player)
 {
     const QString& source = player.Now.FileName;
-    const QString name = NameInFolder(source);
+    const QString name = ReadableNames(NameInFolder(source));
     if (MatchesMask(name, u"*.cda"))
         return WithExtension(name, u".WAV");
     if (MatchesMask(name, u"*.ifo"))

@@ -8,6 +8,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QRegularExpression>
 #include <QSysInfo>
 
 #define GL_GLEXT_PROTOTYPES
@@ -41,6 +42,17 @@ const TMediaInfoLibrary& Library()
     return library;
 }
 
+// The library takes the letters of old tags for Latin-1. There an accent stands alone among plain letters, while the
+// bytes of Korean come in pairs.
+QString InOwnCodePage(const QString& value)
+{
+    static const QRegularExpression isRight("[^\\x00-\\xFF]|(?<![\\x80-\\xFF])[\\x80-\\xFF](?![\\x80-\\xFF])");
+    if (value.contains(isRight))
+        return value;
+    const QString text = TextFromBytes(value.toLatin1());
+    return text.contains(QChar::ReplacementCharacter) ? value : text;
+}
+
 TFileDescription::TStream DescribeStream(void* handle, MediaInfo_stream_C kind, size_t number, const QString& fileName)
 {
     const auto named = [&](const wchar_t* name) {
@@ -54,7 +66,7 @@ TFileDescription::TStream DescribeStream(void* handle, MediaInfo_stream_C kind, 
         const auto part = [&](MediaInfo_info_C which) {
             return QString::fromWCharArray(Library().GetI(handle, kind, number, i, which));
         };
-        QString value = part(MediaInfo_Info_Text);
+        QString value = InOwnCodePage(part(MediaInfo_Info_Text));
         if (value.isEmpty() || !part(MediaInfo_Info_Options).startsWith(u'Y'))
             continue;
         // These two speak of the name by which the library was given the file.

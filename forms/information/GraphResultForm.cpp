@@ -7,7 +7,6 @@
 #include "forms/information/MediaTypeDump.h"
 #include "forms/information/ModuleReport.h"
 #include "forms/tools/EssFileMagForm.h"
-#include "forms/tools/VerCheckForm.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"

@@ -17,12 +17,12 @@
 #include "playlist/Albums.h"
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
+#include "video/source/PictureFiles.h"
 #include "widgets/MessageForm.h"
 
 #include <QComboBox>
 #include <QDBusConnection>
 #include <QDBusMessage>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QSet>
 
@@ -62,25 +62,15 @@ bool IsMissing(const QString& name)
     return !LookAt(file) && (errno == ENOENT || errno == ENOTDIR) && FindIgnoringCase(file).isEmpty();
 }
 
-void FileWasRenamed(TPlayer& player, const QString& from, const QString& to)
-{
-    TPlayList& list = *player.PlayList;
-    const TPlayList::TUpdate update(list);
-    for (const int row : list.Entries().FindAll(from)) {
-        if (list.At(row).Title == NameInFolder(from))
-            list.RetitleEntry(row, NameInFolder(to));
-        list.SetEntryFileName(row, to);
-    }
-    if (list.LastPlayedFile() == from)
-        list.RememberPlayedFile(to);
-    if (player.Now.FileName == from)
-        player.Opening->GoOnTo(to);
-}
-
 } // namespace
 
 TChosenEntry::TChosenEntry(const TPlayList& list)
-    : Row(list.Focused())
+    : TChosenEntry(list, list.Focused())
+{
+}
+
+TChosenEntry::TChosenEntry(const TPlayList& list, int row)
+    : Row(row)
     , FileName(list.GetEntryFileName(Row))
 {
 }
@@ -102,6 +92,7 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
             names, [](const QString& one, const QString& other) { return CompareNatural(one, other) < 0; });
     TPlayList& list = *player.PlayList;
     const auto find = [found, names, how, lists = list.Settings()] {
+        std::vector<TPlayListEntry> photos;
         for (const QString& name : names) {
             if (auto several = EntriesOfName(name, lists))
                 std::ranges::move(*several, std::back_inserter(found->Placed));
@@ -109,7 +100,11 @@ void AddNames(TPlayer& player, QStringList names, int position, TAdding how)
                 found->Appended.push_back({ name });
             else if (IsWebAddress(name) || MatchesMask(NameInFolder(name), lists.MediaFileMask))
                 found->Placed.push_back({ name });
+            else if (IsPictureName(name))
+                photos.push_back({ name });
         }
+        if (found->Placed.empty()) // photos count where nothing else does, as in a folder
+            found->Placed = std::move(photos);
     };
     ForShownList(player, find, [&list, found, position, how] {
         const TPlayList::TUpdate update(list);
@@ -195,15 +190,12 @@ void AskToRenameFile(TPlayer& player)
                 if (*error)
                     player.Host->ShowProblem(to + '\n' + cannotRename + '\n' + qt_error_string(*error));
                 else
-                    FileWasRenamed(player, from, to);
+                    player.Opening->FileWasRenamed(from, to);
             });
     };
-    QWidget* owner = player.PlayListSide->Owner();
     const QString name = NameInFolder(from);
-    InputQueryWide(owner, Texts::ReanmeFileTitle, Texts::RenameFilePrompt, name, rename);
-    for (const auto* question : owner->findChildren<QDialog*>("StrInputForm", Qt::FindDirectChildrenOnly))
-        question->findChild<QLineEdit*>()->setSelection( // who types at once keeps the extension
-            0, int(name.size() - ExtensionOfFile(name).size()));
+    InputQueryWide(player.PlayListSide->Owner(), Texts::ReanmeFileTitle, Texts::RenameFilePrompt, name, rename,
+        name.size() - ExtensionOfFile(name).size());
 }
 
 void RemoveMissingEntries(TPlayer& player)

@@ -10,10 +10,11 @@
 class TPlayList;
 struct TPlayer;
 
-// The focused entry, for a question about it. The list may change before the answer comes.
+// An entry, for a question about it. The list may change before the answer comes.
 class TChosenEntry {
 public:
-    explicit TChosenEntry(const TPlayList& list);
+    explicit TChosenEntry(const TPlayList& list); // the focused one
+    TChosenEntry(const TPlayList& list, int row);
     int RowIn(const TPlayList& list) const; // -1: it has gone
 
     const int Row;

@@ -9,6 +9,7 @@
 #include "forms/playlist/EntryFiles.h"
 #include "forms/playlist/PlayListEditForm.h"
 #include "forms/playlist/PlayListSide.h"
+#include "platform/text/FileName.h"
 #include "playlist/Albums.h"
 #include "playlist/ClipboardList.h"
 #include "playlist/PlayList.h"
@@ -343,10 +344,11 @@ void TPlayListCommands::Find(bool next)
         TPlayList& list = *player.PlayList;
         if (text.isEmpty())
             return;
+        const QString key = FoldedName(text); // some systems write letters and their marks apart
         for (int i = 0, start = next ? list.Focused() + 1 : 0; i < list.Count(); i++) {
             const int row = (start + i) % list.Count();
             const TPlayListEntry& entry = list.At(row);
-            if (entry.FileName.contains(text, Qt::CaseInsensitive) || entry.Title.contains(text, Qt::CaseInsensitive)) {
+            if (FoldedName(entry.FileName).contains(key) || FoldedName(entry.Title).contains(key)) {
                 FocusAndSelect(list, row);
                 return;
             }

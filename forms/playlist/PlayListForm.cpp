@@ -4,6 +4,7 @@
 #include "commands/MenuTree.h"
 #include "commands/ShortCut.h"
 #include "core/texts/FontFamily.h"
+#include "forms/playlist/EntryFiles.h"
 #include "forms/playlist/PlayListCommands.h"
 #include "playlist/Albums.h"
 #include "playlist/PlayList.h"
@@ -18,8 +19,10 @@
 #include "widgets/Look.h"
 #include "widgets/URLDragDrop.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QKeyEvent>
+#include <QMenu>
 
 namespace {
 
@@ -282,4 +285,22 @@ void TPlayListForm::keyPressEvent(QKeyEvent* event)
         TSideWindow::keyPressEvent(event);
 }
 
-void TPlayListForm::contextMenuEvent(QContextMenuEvent*) { player.Menus->PopupSubMenuAt(commands.Menu()); }
+// A song that starts while the menu is open selects its own row. What the menu does is meant for those chosen now.
+void TPlayListForm::contextMenuEvent(QContextMenuEvent*)
+{
+    TPlayList& list = *player.PlayList;
+    std::vector<TChosenEntry> chosen;
+    for (const int row : list.Selected())
+        chosen.emplace_back(list, row);
+    player.Menus->PopupSubMenuAt(commands.Menu());
+    const auto chooseAgain = [&list, chosen, focused = TChosenEntry(list)] {
+        std::vector<int> rows;
+        for (const TChosenEntry& entry : chosen)
+            rows.push_back(entry.RowIn(list));
+        const TPlayList::TUpdate update(list);
+        list.Select(rows);
+        list.Focus(focused.RowIn(list));
+    };
+    if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+        connect(menu, &QMenu::aboutToHide, this, chooseAgain); // before its row is clicked
+}

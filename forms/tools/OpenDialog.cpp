@@ -54,7 +54,7 @@ TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidge
     PrepareFileDialog(*this, { .Kind = TFileQuestion::Files, .Filter = player.Opening->FileTypes.OpenDialogFilter() });
     connect(this, &QDialog::finished, this, [this] { setObjectName({}); }); // another may open before it is gone
     if (!player.Now.FileName.isEmpty())
-        setWindowTitle(NameInFolder(player.Now.FileName));
+        setWindowTitle(ReadableNames(NameInFolder(player.Now.FileName)));
     AddForeignNames();
     AddButtons();
     TTranslator::ApplyLanguage(*this);

@@ -2,12 +2,10 @@
 
 #include "engine/JoinedParts.h"
 #include "engine/builder/SeamlessOptions.h"
-#include "platform/threads/Post.h"
+#include "forms/tools/DropWhenStopped.h"
 #include "widgets/FrontWindow.h"
 
-#include <QApplication>
 #include <QCheckBox>
-#include <QPointer>
 #include <QSpinBox>
 
 TPromptSeamlessForm::TPromptSeamlessForm(TSeamlessOptions& options, QWidget* owner)
@@ -29,10 +27,8 @@ TSeamlessPrompt::TSeamlessPrompt(TTntRegistry& settings)
 {
     TJoinedParts::Prompt = [&settings](std::stop_token stop, std::function<void(bool)> then) {
         auto* form = new TPromptSeamlessForm(settings.Options().Get<TSeamlessOptions>(), FrontWindow());
-        const auto drop = [form = QPointer(form)] { Post(qApp, [form] { delete form; }); };
-        const auto whenStopped = std::make_shared<std::stop_callback<decltype(drop)>>(stop, drop);
-        QObject::connect(
-            form, &QDialog::finished, form, [then, whenStopped](int result) { then(result == QDialog::Accepted); });
+        QObject::connect(form, &QDialog::finished, form, [then](int result) { then(result == QDialog::Accepted); });
+        DropWhenStopped(*form, stop);
         form->Show();
     };
 }

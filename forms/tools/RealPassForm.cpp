@@ -1,5 +1,6 @@
 #include "forms/tools/RealPassForm.h"
 
+#include "forms/tools/DropWhenStopped.h"
 #include "widgets/FrontWindow.h"
 
 #include <QLineEdit>
@@ -19,11 +20,13 @@ TRealMediaSource::TLogin TRealPassForm::Login() const
 
 TLoginPrompt::TLoginPrompt()
 {
-    TRealMediaSource::Prompt = [](std::function<void(std::optional<TRealMediaSource::TLogin>)> then) {
+    TRealMediaSource::Prompt = [](std::stop_token stop,
+                                   std::function<void(std::optional<TRealMediaSource::TLogin>)> then) {
         auto* form = new TRealPassForm(FrontWindow());
         QObject::connect(form, &QDialog::finished, form, [form, then](int result) {
             then(result == QDialog::Accepted ? std::optional(form->Login()) : std::nullopt);
         });
+        DropWhenStopped(*form, stop);
         form->Show();
     };
 }

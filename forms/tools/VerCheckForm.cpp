@@ -8,7 +8,6 @@
 #include <QDateTime>
 #include <QLabel>
 #include <QPushButton>
-#include <QUrl>
 #include <QVersionNumber>
 
 namespace {
@@ -24,12 +23,6 @@ double DaysNow()
 }
 
 } // namespace
-
-bool IsRealAddress(const QString& address)
-{
-    const QString host = QUrl(address).host();
-    return !host.isEmpty() && !host.endsWith(u".example");
-}
 
 TVerChkThread::TAnswer TVerCheckForm::CheckNewVersion(const QString& address, std::stop_token stop)
 {

@@ -14,9 +14,6 @@ struct TUpdateOptions : TOptionGroup {
     TRemembered<double> CheckVerDate { *this, "CheckVerDate", 0 }; // of the last check, in days since 1899-12-30
 };
 
-// False for an address that only stands in for one, on a host that ends in ".example". Nothing is sent there.
-bool IsRealAddress(const QString& address);
-
 class TVerCheckForm : public TDialog {
 public:
     static void CheckByHand(TPlayer& player);

@@ -4,6 +4,8 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QLabel>
+#include <QLineEdit>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -47,6 +49,24 @@ TEST(Dialog, ANumberThatIsTypedAtOnceReplacesTheFirstOne)
     Press(top, Qt::Key_5, "5");
     EXPECT_EQ(top.value(), 5);
     dialog->close();
+}
+
+TEST(Dialog, AnAnswerMayLeadToAMessageThatStays)
+{
+    QWidget owner;
+    owner.show();
+    InputQueryWide(
+        &owner, "Find", "Name:", "film.mkv", [](const QString& name) { WideShowMessage(name); }, 4);
+    auto* edit = owner.findChild<QLineEdit*>();
+    ASSERT_TRUE(edit);
+    Press(*edit, Qt::Key_X, "x"); // the extension isn't marked
+    Press(*edit, Qt::Key_Return);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    QWidget* box = QApplication::activeModalWidget();
+    ASSERT_TRUE(box);
+    EXPECT_TRUE(box->findChild<QLabel*>() && box->isVisible());
+    EXPECT_FALSE(owner.findChild<QLineEdit*>());
+    box->close();
 }
 
 // Where values act as they are set, and the window is only closed.
