@@ -46,6 +46,12 @@ std::function<void()> Tell(const QString& name)
 
 } // namespace
 
+bool IsRealAddress(const QString& address)
+{
+    const QString host = QUrl(address).host();
+    return !host.isEmpty() && !host.endsWith(u".example");
+}
+
 bool OpenUrlInBrowser(const QString& address)
 {
     const QUrl url(address, QUrl::StrictMode);

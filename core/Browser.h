@@ -6,6 +6,9 @@
 
 #include <functional>
 
+// False for an address that only stands in for one, on a host that ends in ".example". Nothing is sent there.
+bool IsRealAddress(const QString& address);
+
 // A page in the user's browser. False for an address that isn't http or https.
 bool OpenUrlInBrowser(const QString& address);
 

@@ -10,7 +10,7 @@ namespace {
 
 bool IsSeriesChar(QChar character) { return QStringView(u" -._0123456789").contains(character); }
 
-QString BaseName(const QString& fileName) { return WithExtension(NameInFolder(fileName), u"").toLower(); }
+QString BaseName(const QString& fileName) { return FoldedName(WithExtension(NameInFolder(fileName), u"")); }
 
 } // namespace
 

@@ -13,6 +13,7 @@
 #include "engine/StreamFacts.h"
 #include "engine/TagTitle.h"
 #include "engine/renderers/RendererSetup.h"
+#include "engine/subtitles/SubtitleDiscovery.h"
 #include "engine/visual/Visualization.h"
 #include "platform/gpu/Screen.h"
 #include "platform/text/FileName.h"
@@ -77,7 +78,9 @@ void TOpening::TakeSubtitles(TOpenJob& done)
     const QString& chosen = done.Request.SubtitleFile;
     if (done.Subtitles.Files && !chosen.isEmpty() && done.Subtitles.Files->Current().FileName == chosen)
         player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, chosen);
-    if (done.Request.IsReopened)
+    if (done.Request.SearchSubtitles)
+        discoveryOptions = DiscoveryOptions(settings);
+    else
         done.Subtitles.Files = std::exchange(keptSubtitles, {});
     subtitles.Take(std::move(done.Subtitles));
     const bool isSearching = !done.Request.IsReopened && subtitles.SearchOnline && subtitles.SearchOnline();
@@ -106,32 +109,65 @@ void TOpening::SetTitle(const QString& title)
     ShowTitle(title);
 }
 
-void TOpening::GoOnTo(const QString& file)
+void TOpening::GoOnTo(const QString& photo)
 {
     if (job || player.Now.IsOpening)
         return;
     TPlayList& list = *player.PlayList;
+    if (list.IndexOfFile(photo) >= 0) { // else the neighbours of the opened one come next
+        const QStringList chosen = list.LastViewFiles;
+        list.RememberPlayedFile(photo);
+        list.LastViewFiles = chosen;
+    }
+    TakeName(photo);
+}
+
+void TOpening::FileWasRenamed(const QString& from, const QString& to)
+{
+    player.PlayList->FileWasRenamed(from, to);
+    if (player.Now.FileName == from && !player.Now.IsOpening)
+        TakeName(to);
+}
+
+void TOpening::TakeName(const QString& file)
+{
+    const TPlayList& list = *player.PlayList;
     std::ranges::replace(joinedParts, player.Now.FileName, file);
     player.Now.FileName = file;
-    if (list.IndexOfFile(file) >= 0) { // else the neighbours of the opened one come next
+    if (list.IndexOfFile(file) >= 0)
         entryName = file;
-        const QStringList viewed = list.LastViewFiles; // by a person
-        list.RememberPlayedFile(file);
-        list.LastViewFiles = viewed;
-    }
     const QString title = list.GetTitleOfFile(file);
     ShowTitle(title.isEmpty() ? DisplayNameOfPath(file) : title);
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
-// "[2/12] Title"
 void TOpening::ShowTitle(const QString& title)
 {
-    const TPlayList& list = *player.PlayList;
-    player.Now.Title = title;
-    if (const int row = list.GetCurrentIndex(); row >= 0 && list.Count() > 1 && Options.TitleShowPlaylistIndex)
-        player.Now.Title.prepend(QStringLiteral("[%1/%2] ").arg(row + 1).arg(list.Count()));
+    number = NumberInList();
+    player.Now.Title = *number + title;
     host.ShowTitle(player.Now.Title);
+}
+
+QString TOpening::NumberInList() const
+{
+    const TPlayList& list = *player.PlayList;
+    const int row = list.IndexOfFile(entryName);
+    return row >= 0 && list.Count() > 1 && Options.TitleShowPlaylistIndex
+        ? QStringLiteral("[%1/%2] ").arg(row + 1).arg(list.Count())
+        : QString();
+}
+
+// A part of a joined film, or a channel, has put a title of its own in the place of the item's.
+void TOpening::RefreshNumber()
+{
+    TNowPlaying& now = player.Now;
+    if (!number || now.IsTelevision || player.PlayList->IsPlayQueueShown() || !now.Title.startsWith(*number))
+        return;
+    const QString before = *std::exchange(number, NumberInList());
+    if (*number == before)
+        return;
+    now.Title.replace(0, before.size(), *number);
+    host.ShowTitle(now.Title);
 }
 
 TStreamWishes TOpening::StreamWishes() const

@@ -6,6 +6,7 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
+#include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureRenderer.h"
 #include "platform/text/FileName.h"
@@ -80,6 +81,7 @@ void TOpening::ForgetItem()
     empty.Rate = now.Rate;
     now = std::move(empty);
     joinedParts.clear();
+    number.reset();
 }
 
 void TOpening::EnterIdleState()
@@ -117,6 +119,8 @@ void TOpening::ReopenMedia(bool keepGraph)
     request.IsReopened = true;
     if (player.Now.IsPaused)
         request.Then = [&player = player](bool) { player.Playback->PausePlayback(); };
-    keptSubtitles = player.Subtitles->Release();
+    request.SearchSubtitles = discoveryOptions != DiscoveryOptions(settings);
+    if (!request.SearchSubtitles)
+        keptSubtitles = player.Subtitles->Release();
     Open(std::move(request));
 }

@@ -175,11 +175,15 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
         document = std::make_shared<TSmiAnalysis>(*GetSubtitleTrack(TargetOf(mode)));
         how.Clear = false;
         how.AddSuffix = mode == OverlayOneClass;
-        if (mode == Append)
+        if (mode == Append) {
             how.Offset = StartOfLastLine(*document);
+            how.ClassName = document->FileClass;
+        }
     }
-    if (mode == Reload)
+    if (mode == Reload) {
         how.Offset = GetSubtitleTrack()->FileOffset;
+        how.ClassName = GetSubtitleTrack()->FileClass;
+    }
     if (QGuiApplication::queryKeyboardModifiers() & (Qt::AltModifier | Qt::ShiftModifier | Qt::ControlModifier))
         how.Offset = 0; // a person wants the file's own times
     const auto isLoaded = std::make_shared<bool>();

@@ -23,6 +23,7 @@ constexpr TMessage locked { "GraphErrorLocked", "압축 파일에 암호가 걸�
 constexpr TMessage packing { "GraphErrorPacking", "이 방식으로 압축한 파일은 읽을 수 없습니다." };
 constexpr TMessage damaged { "GraphErrorDamaged", "압축 파일이 손상되었습니다." };
 constexpr TMessage noRoom { "GraphErrorNoRoom", "압축을 풀 공간이 디스크에 부족합니다." };
+constexpr TMessage noCache { "GraphErrorNoCache", "압축을 풀 임시 폴더에 쓸 수 없습니다." };
 constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 났습니다." };
 
 constexpr TMessage encrypted { "GraphErrorEncrypted",
@@ -30,7 +31,7 @@ constexpr TMessage encrypted { "GraphErrorEncrypted",
 
 // Neither a codec nor the format is to blame.
 constexpr Result withOwnReason[] = { E_ACCESSDENIED, CERT_E_UNTRUSTEDROOT, VFW_E_COPYPROT_FAILED, E_ARCHIVE_LOCKED,
-    E_ARCHIVE_UNSUPPORTED, E_ARCHIVE_DAMAGED, E_DISK_FULL };
+    E_ARCHIVE_UNSUPPORTED, E_ARCHIVE_DAMAGED, E_DISK_FULL, E_CANNOT_MAKE };
 
 TMessage MessageFor(Result result)
 {
@@ -64,6 +65,8 @@ TMessage MessageFor(Result result)
         return damaged;
     case E_DISK_FULL:
         return noRoom;
+    case E_CANNOT_MAKE:
+        return noCache;
     default:
         return otherError;
     }

@@ -97,7 +97,9 @@ void TFileJob::Build()
     const bool hasAskedServer = IsWebAddress(Request.FileName) && !IsInArchive(Request.FileName);
     const bool isExplained = Built.Outcome == E_LOGIN_CANCELLED || Built.Outcome == E_ACCESSDENIED;
     if (Failed(Built.Outcome) && !isExplained && hasAskedServer && !address.UrlChecked)
-        Built.Outcome = VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
+        Built.Outcome = address.UrlForbidden
+            ? E_ACCESSDENIED
+            : VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
         ReadCompanions();
 }
@@ -151,7 +153,7 @@ void TFileJob::ReadCompanions()
     }
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
-    if (Request.SearchSubtitles && !Request.IsReopened)
+    if (Request.SearchSubtitles)
         Subtitles.Files =
             DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex, facts.Parts });
 }
@@ -193,19 +195,22 @@ void TListJob::AddName(const QString& name)
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));
 }
 
-// "film.kor.smi" belongs to "film.avi", but "10.smi" not to "1.avi".
+// "film.kor.smi" belongs to "film.avi", but "10.smi" not to "1.avi". Of the same name a film goes before its sound.
 void TListJob::FindFilm()
 {
-    const QString subtitle = NameInFolder(SubtitleFile);
-    qsizetype longest = 0;
+    const QString subtitle = FoldedName(NameInFolder(SubtitleFile));
+    std::pair<qsizetype, bool> closest(0, true);
     for (const FileEntry& file : ListFolder(FolderOfFile(SubtitleFile))) {
         const QString name = NameInFolder(file.Name);
-        const QString base = WithExtension(name, u"");
+        const QString base = FoldedName(WithExtension(name, u""));
         const bool isMedia = !file.IsFolder && file.Name != SubtitleFile && MatchesMask(name, Lists.MediaFileMask);
-        if (!isMedia || base.size() <= longest || !subtitle.startsWith(base, Qt::CaseInsensitive)
+        const bool isFilm = !IsPlaylistFile(name, true, Lists)
+            && !MusicTypes.contains(ExtensionOfFile(name).mid(1), Qt::CaseInsensitive);
+        const std::pair found(base.size(), isFilm);
+        if (!isMedia || found <= closest || !subtitle.startsWith(base)
             || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()))
             continue;
-        longest = base.size();
+        closest = found;
         Names = { file.Name };
     }
     if (Names.isEmpty() && !LastFilm.isEmpty())

@@ -90,8 +90,9 @@ struct TListJob : TJob {
     bool WholeFolder = false;
     TPlayListSettings Lists;
     QString SubtitleMask;
-    QString SubtitleFile; // goes with what plays; without names its film is looked for
-    QString LastFilm;     // with which that subtitle was used before
+    QStringList MusicTypes; // "MP3"
+    QString SubtitleFile;   // goes with what plays; without names its film is looked for
+    QString LastFilm;       // with which that subtitle was used before
 
     std::vector<TPlayListEntry> Entries;
     bool HasEmptyFolder = false; // one without anything that plays

@@ -88,6 +88,8 @@ void TOpening::Start(std::shared_ptr<Job> started, void (TOpening::*finish)(cons
         if (const auto done = started.lock(); done && done == job) {
             job.reset();
             (this->*finish)(done);
+            if (!job)
+                player.Playback->OpeningEnded();
         }
     };
     RunInBackground([started] { started->Run(); }, then);
@@ -112,6 +114,7 @@ void TOpening::ConnectPlayList(bool connect)
         list.Restart = {};
         list.IsOpen = {};
         list.JoinedParts = {};
+        list.ShowNumber = {};
         list.ReadTags = {};
         list.InBackground = {};
         return;
@@ -122,6 +125,7 @@ void TOpening::ConnectPlayList(bool connect)
     // After a failure the list goes on behind the item that failed.
     list.IsOpen = [this] { return hasFailed || !player.Now.FileName.isEmpty(); };
     list.JoinedParts = [this] { return joinedParts; };
+    list.ShowNumber = [this] { RefreshNumber(); };
     list.InBackground = [alive = std::weak_ptr(alive)](std::function<void()> work, std::function<void()> then) {
         RunInBackground(std::move(work), [alive, then = std::move(then)] {
             if (!alive.expired())
@@ -176,6 +180,7 @@ std::shared_ptr<TListJob> TOpening::JobForNames(const QStringList& names) const
     made->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
     made->Lists = ListSettings();
     made->SubtitleMask = SplitNames(FileTypes.Subtitle.Extensions).join(';');
+    made->MusicTypes = SplitNames(FileTypes.Audio.Extensions);
     return made;
 }
 
@@ -448,11 +453,8 @@ void TOpening::Fail(const TOpenJob& done)
 
 void TOpening::PlayNextEntry()
 {
-    TPlayList& list = *player.PlayList;
-    if (list.PlayNext(false))
-        return;
-    list.ClearEntryStates();
-    list.PlayNext(true);
+    host.ShowTitle(player.Now.Title); // there may be none
+    player.PlayList->PlayPastFailure();
 }
 
 void TOpening::StopRetrying() { retryTimer.stop(); }

@@ -41,8 +41,9 @@ public:
     // One entry of the playlist: a file, an address, a list, or "<30,95>" (from and to, in seconds) and one of them.
     void PlayEntry(const QString& name, Time start = 0);
 
-    void SetTitle(const QString& title); // of the open item, and of its entry
-    void GoOnTo(const QString& file);    // the open item is that file now: the next photo of a show, or a new name
+    void SetTitle(const QString& title);                         // of the open item, and of its entry
+    void GoOnTo(const QString& photo);                           // the next of a show: the open item is that one now
+    void FileWasRenamed(const QString& from, const QString& to); // which may be open or listed
     void Open(TOpenRequest request);
 
     // For what is no file. It answers with a job for the names that are its own, else with null, and waits for nothing.
@@ -105,6 +106,9 @@ private:
     void TakeSubtitles(TOpenJob& done);
     void ShowTitles(const TOpenJob& done);
     void ShowTitle(const QString& title);
+    QString NumberInList() const;
+    void RefreshNumber();
+    void TakeName(const QString& file);
     TStreamWishes StreamWishes() const;
     Time StartOf(const TOpenRequest& request) const;
     void NoteInList();
@@ -128,10 +132,12 @@ private:
     std::stop_source itemEnds;        // what was begun for an item stops with it
     std::shared_ptr<int> alive = std::make_shared<int>();
 
-    QString entryName; // of the open item, as the playlist has it
+    QString entryName;             // of the open item, as the playlist has it
+    std::optional<QString> number; // "[2/12] ", before its title; none: it has no title yet
     QStringList joinedParts;
     QStringList soundFiles;                    // that a person has added to it
     std::optional<TSubtitleSet> keptSubtitles; // of an item that is built afresh
+    QVariantList discoveryOptions;             // by which the open item's subtitles were found
     bool isSoundOnly = false;                  // the item before this one was
     QString profileBefore;                     // to which the options return; empty: they are as a person chose them
     QTimer retryTimer;

@@ -108,6 +108,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     keyFrames.clear();
     lastSeekTarget.reset();
     starvedBeats = downloadBeats = 0;
+    endWaits = false;
     player.Now.Downloaded.reset();
     transport.reset();
     return std::exchange(graph, nullptr);

@@ -94,6 +94,7 @@ public:
     bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
     void PlayRange(Time start, Time end, Time position); // another part of the open file
     void PlaybackEnded();                                // goes on as the play modes say
+    void OpeningEnded();                                 // for which the end of the item before may have waited
     bool HasEnded() const { return hasEnded; }
     bool IsSound() const; // music, also with a cover: its own modes hold
     void SetKeyFrames(std::vector<Time> times);
@@ -134,7 +135,8 @@ private:
     std::optional<Time> lastSeekTarget; // since the last heartbeat
 
     bool hasEnded = false;
-    QTimer endTimer; // for an end that falls between two heartbeats
+    bool endWaits = false; // for an opening that is under way
+    QTimer endTimer;       // for an end that falls between two heartbeats
     size_t heardBranch = 0;
     double graphRate = 1; // that it was last told
 

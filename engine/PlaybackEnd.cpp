@@ -65,17 +65,18 @@ void TPlayback::ItemComplete()
 {
     if (player.Now.CanSeek && transport->Position() < transport->Duration()) // a seek has overtaken the news
         return;
-    if (player.Opening->IsUnderWay()) { // what a person has chosen comes next; the list goes on if it isn't there
-        constexpr auto lookAgain = std::chrono::milliseconds(100);
-        QTimer::singleShot(lookAgain, &soundListener, [this, ended = std::weak_ptr(graph)] {
-            if (graph && ended.lock() == graph)
-                ItemComplete();
-        });
+    endWaits = player.Opening->IsUnderWay();
+    if (endWaits) // what a person has chosen comes next; the list goes on if it isn't there
         return;
-    }
     if (!HasRepeatEnd() || !RepeatPart())
         PlaybackEnded();
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
+}
+
+void TPlayback::OpeningEnded()
+{
+    if (std::exchange(endWaits, false))
+        ItemComplete();
 }
 
 void TPlayback::PlaybackEnded()

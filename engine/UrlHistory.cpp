@@ -1,5 +1,6 @@
 #include "engine/UrlHistory.h"
 
+#include "core/archives/ArchiveEntry.h"
 #include "core/settings/TntRegistry.h"
 
 #include <algorithm>
@@ -41,7 +42,7 @@ QStringList TUrlHistory::List() const
 
 void TUrlHistory::AddUrlHistory(const QString& name)
 {
-    if (!name.contains(u"://"))
+    if (!name.contains(u"://") || IsInArchive(name)) // nobody types those
         return;
     const QString address = AddressWithoutPassword(name);
     QStringList addresses = List().mid(0, kept);

@@ -21,6 +21,7 @@ struct TWebAnswer {
     QString Place; // behind all redirects
     std::optional<int64_t> ContentLength;
     TDownload::TFailure Failure = TDownload::None;
+    long Status = 0;
 };
 
 struct TRequest {
@@ -89,9 +90,8 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
     set(CURLOPT_XFERINFODATA, &request);
 
     const CURLcode code = curl_easy_perform(handle.get());
-    long status = 0;
-    curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &status);
-    request.Answer.Failure = FailureOf(code, status, request.Answer.Body);
+    curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &request.Answer.Status);
+    request.Answer.Failure = FailureOf(code, request.Answer.Status, request.Answer.Body);
     const char* type = nullptr;
     curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_TYPE, &type);
     request.Answer.ContentType = QByteArray(type).split(';').first().trimmed().toLower();
@@ -166,6 +166,7 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
     for (int i = 0; i < mostLists; i++) {
         const auto answer = Fetch(kind.Url.trimmed(), longestList, true, stop);
         kind.UrlUntrusted = answer.Failure == TDownload::Untrusted ? answer.Place : QString();
+        kind.UrlForbidden = answer.Status == 401 || answer.Status == 403 || answer.Status == 407;
         if (answer.Failure)
             break;
         NoteAnswer(answer, kind);

@@ -12,7 +12,8 @@ struct TUrlKind {
     QString Extension; // what it is to be read as: ".ASX", ".M3U", ".PLS"
     QByteArray Text;   // of a list
 
-    bool UrlChecked = false; // it answered
+    bool UrlChecked = false;   // it answered
+    bool UrlForbidden = false; // it wants a login, or not this visitor
     bool UrlWindowsMediaType = false;
     bool UrlIcyResponse = false;
     bool UrlIcyBitRate = false;

@@ -31,10 +31,27 @@ TMenuNode::TAction OnDisc(TPlayer& player, TAct act, TMessage says)
     };
 }
 
+// Those that discs mostly have. The toolkit knows others by their English names.
+constexpr std::pair<QLocale::Language, TMessage> languages[] = {
+    { QLocale::AnyLanguage, Texts::DefaultDVDLanguage },
+    { QLocale::Korean, { "LanguageKorean", "한국어" } },
+    { QLocale::English, { "LanguageEnglish", "영어" } },
+    { QLocale::Japanese, { "LanguageJapanese", "일본어" } },
+    { QLocale::Chinese, { "LanguageChinese", "중국어" } },
+    { QLocale::French, { "LanguageFrench", "프랑스어" } },
+    { QLocale::German, { "LanguageGerman", "독일어" } },
+    { QLocale::Spanish, { "LanguageSpanish", "스페인어" } },
+    { QLocale::Portuguese, { "LanguagePortuguese", "포르투갈어" } },
+    { QLocale::Italian, { "LanguageItalian", "이탈리아어" } },
+    { QLocale::Russian, { "LanguageRussian", "러시아어" } },
+    { QLocale::Thai, { "LanguageThai", "태국어" } },
+};
+
 QString LanguageName(const QString& code)
 {
     const auto language = QLocale::codeToLanguage(code);
-    return language == QLocale::AnyLanguage ? Texts::DefaultDVDLanguage.Text() : QLocale::languageToString(language);
+    const auto* known = std::ranges::find(languages, language, [](const auto& each) { return each.first; });
+    return known == std::end(languages) ? QLocale::languageToString(language) : known->second.Text();
 }
 
 const DvdTitle* TitleThatPlays(const DvdNavigator& disc)

@@ -2,7 +2,6 @@
 
 #include "core/Browser.h"
 #include "core/texts/MessageTable.h"
-#include "forms/tools/VerCheckForm.h"
 #include "platform/text/DesktopFolders.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"

@@ -2,6 +2,7 @@
 #include "commands/CommandOptions.h"
 #include "commands/MessageOptions.h"
 #include "commands/Shortcuts.h"
+#include "core/Browser.h"
 #include "engine/EngineHost.h"
 #include "forms/filters/FilterMagForm.h"
 #include "forms/information/Information.h"

@@ -1,7 +1,6 @@
 #include "menus/SpecialRows.h"
 
 #include "core/Browser.h"
-#include "forms/tools/VerCheckForm.h"
 
 #include <QApplication>
 #include <QMenu>

@@ -14,7 +14,9 @@ QString TwoDigits(int64_t number) { return FillPlaceholders(u"%.2d", { qlonglong
 QString ClockText()
 {
     static const QRegularExpression minutes("(\\W)mm");
-    const QString format = QLocale().timeFormat(QLocale::ShortFormat).replace(minutes, "\\1mm\\1ss");
+    QString format = QLocale().timeFormat(QLocale::ShortFormat);
+    if (!format.contains("ss"))
+        format.replace(minutes, "\\1mm\\1ss");
     return QLocale().toString(QTime::currentTime(), format);
 }
 

@@ -52,13 +52,14 @@ TVisualizerManager& TVisualization::VisualizerManager()
 void TVisualization::OfferSlideShows()
 {
     RegisterBuiltInFilter(CLSID_VideoSource, [&player = player](const TBuiltInRequest& request) {
-        const auto files = request.Context.Ask([&player, stop = request.Context.Stop] {
+        const auto asked = request.Context.Ask([&player, stop = request.Context.Stop] {
+            const TPlayList& list = *player.PlayList;
             QStringList names;
-            for (int i = 0; !stop.stop_requested() && i < player.PlayList->Count(); i++)
-                names += player.PlayList->GetEntryFileName(i);
-            return names;
+            for (int i = 0; !stop.stop_requested() && i < list.Count(); i++)
+                names += list.GetEntryFileName(i);
+            return std::pair(names, !stop.stop_requested() && list.IsGoingBack());
         });
-        return files ? std::make_shared<TVideoSource>(request.Context, *files) : nullptr;
+        return asked ? std::make_shared<TVideoSource>(request.Context, asked->first, asked->second) : nullptr;
     });
 }
 
@@ -285,6 +286,7 @@ void TVisualization::ItemOpened()
     if (auto slides = FindFilterByInterface<TVideoSource>(*player.Playback->Graph())) {
         kind = Slides;
         source = std::move(slides);
+        shownPhoto = player.Now.FileName;
         Rest();
     }
     if (source)
@@ -318,8 +320,8 @@ void TVisualization::Heartbeat(bool isSlow)
     if (kind != Music && kind != Slides)
         return;
     Rest();
-    const QString photo = kind == Slides ? source->FileName() : QString();
-    if (!photo.isEmpty() && photo != player.Now.FileName)
+    const QString photo = kind == Slides && !player.Opening->IsUnderWay() ? source->FileName() : QString();
+    if (!photo.isEmpty() && std::exchange(shownPhoto, photo) != photo)
         player.Opening->GoOnTo(photo);
     if (isSlow)
         GiveTexts();

@@ -90,6 +90,7 @@ private:
     std::shared_ptr<TVideoSource> source;
     std::shared_ptr<const TSoundTap> tap;
     bool isPaused = false;
+    QString shownPhoto; // by the name that the show knows; the file may have another now
 
     std::shared_ptr<FilterGraph> secondGraph;
     std::stop_source secondEnds; // what was begun for that graph stops with it

@@ -7,6 +7,7 @@
 #include "prefs/ConfigForm.h"
 #include "prefs/PageTree.h"
 #include "tests/FreshMachine.h"
+#include "tests/Media.h"
 
 #include <QApplication>
 #include <QCheckBox>
@@ -275,6 +276,17 @@ TEST_F(Preferences, APageGoesBackToAFreshProfileAndSlotsKeepApart)
     Open("ConfigTypeForm").RestoreDefaults();
     EXPECT_EQ(Stored("CaptionLineNum_1"), 45);
     EXPECT_EQ(Stored("CaptionLineNum"), 20);
+}
+
+TEST_F(Preferences, TheWindowFollowsAFilmThatIsTurned)
+{
+    const QString film = Media("wide.mkv", "-f lavfi -i color=s=640x360:r=5:d=60 -c:v mpeg4");
+    Player().Queue->Open({ { film } });
+    ASSERT_TRUE(Until([&] { return Player().Now.IsRunning && Player().Window->width() >= 640; }));
+    const int height = Player().Window->height();
+    Open("ConfigPictureEffectsForm");
+    Press(The<QComboBox>("RotateImage"), Qt::Key_Down);
+    EXPECT_TRUE(Until([&] { return Player().Window->height() > height + 200; }));
 }
 
 TEST_F(Preferences, ProfilesKeepTheirOwnValues)

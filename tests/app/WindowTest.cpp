@@ -1,5 +1,6 @@
 // The main window under the hand: drags at its edges, buttons and the wheel.
 #include "app/start/Profile.h"
+#include "engine/OpeningOptions.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
@@ -82,6 +83,27 @@ TEST_F(Window, TheStageThatASongTookComesBack)
     EXPECT_GT(Settings.OpenArea().ReadOptionInteger("HeightLen", 1), 0); // for the next start
     player.Commands->Run(u"CloseCmd");
     EXPECT_TRUE(Until([&] { return player.Now.FileName.isEmpty() && !player.Frame->IsMinimumSize(); }));
+}
+
+TEST_F(Window, KeepsAFilmsSizeWhereNothingIsToBeRestored)
+{
+    player.Options<TOpeningOptions>().RestoreNormal.Set(false);
+    const QRect place = form.geometry();
+    player.Commands->Run(u"CloseCmd");
+    ASSERT_TRUE(Until([&] { return player.Now.FileName.isEmpty(); }));
+    EXPECT_EQ(form.geometry(), place);
+}
+
+// A window manager's tile has any shape.
+TEST_F(Window, APictureKeepsItsShapeWhereTheFrameCouldNot)
+{
+    player.Layout->Options.PersistScreen.Set(Ratio4To3);
+    player.Layout->Options.UseFrameForPersist.Set(true);
+    const auto picture = [&] { return player.Layout->GetVideoRect().value_or(QRect()).size(); };
+    ASSERT_EQ(picture(), player.Layout->StageSize());
+    form.resize(form.size() + QSize(0, 120));
+    ASSERT_TRUE(Until([&] { return player.Layout->StageSize() == QSize(480, 480); }));
+    EXPECT_EQ(picture(), QSize(480, 360));
 }
 
 TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)

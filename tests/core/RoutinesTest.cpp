@@ -116,6 +116,11 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     EXPECT_EQ(companions("7.avi", false), "7.avi");
     EXPECT_EQ(companions("Show 1.smi", true), "Show 1.smi");
     EXPECT_EQ(companions("7.avi", true), "7.avi|8.avi|Other 2.avi|Show 1.avi|Show 9.avi|Show 10.avi|show_1.mkv");
+
+    const QString second = QString("나무 2.avi").normalized(QString::NormalizationForm_D); // as a Mac writes it
+    Make(films + "나무 1.avi");
+    Make(films + second);
+    EXPECT_EQ(companions("나무 1.avi", false), "나무 1.avi|" + second.toStdString());
 }
 
 TEST_F(PlayerFolders, TheBrowserGetsOneWebAddress)

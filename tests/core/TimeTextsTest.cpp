@@ -36,7 +36,7 @@ TEST(TimeTexts, PlayTimes)
     for (const auto language : { QLocale::C, QLocale::Korean, QLocale::Danish }) {
         QLocale::setDefault(QLocale(language));
         const QString clock = text(ClockAndPlayedTime, 600, false);
-        EXPECT_TRUE(clock.contains(QRegularExpression("^\\[.*\\d+[:.]\\d\\d[:.]\\d\\d.*\\] 00:02:30/00:10:00$")))
+        EXPECT_TRUE(clock.contains(QRegularExpression("^\\[\\D*\\d+[:.]\\d\\d[:.]\\d\\d\\D*\\] 00:02:30/00:10:00$")))
             << clock.toStdString();
     }
     QLocale::setDefault(QLocale::system());

@@ -254,6 +254,24 @@ TEST(OddLists, ShuffleStartsAnywhere)
     EXPECT_LT(bench.Problems.count(bench.Problems.first()), 6);
 }
 
+TEST(OddLists, TheTitleKnowsWhereTheSongStandsNow)
+{
+    const QString first = Song("1.mp3", 60), last = Song("last.mp3", 60);
+    Bench bench;
+    bench.Opening->PlayEntry(first);
+    ASSERT_TRUE(bench.Plays(first));
+    EXPECT_EQ(bench.Title, "1.mp3");
+    bench.List.AddEntries({ { last }, { first } });
+    EXPECT_EQ(bench.Title, "[2/2] 1.mp3");
+    bench.List.MoveEntry(0, 1);
+    EXPECT_EQ(bench.Title, "[1/2] 1.mp3");
+    bench.Opening->FileWasRenamed(first, Folder() + "/one.mp3");
+    EXPECT_EQ(bench.Title, "[1/2] one.mp3");
+    bench.List.RemoveEntry(1);
+    EXPECT_EQ(bench.Title, "one.mp3");
+    EXPECT_EQ(bench.Player.Now.Title, bench.Title);
+}
+
 TEST(OddLists, ASongWithACoverIsMusicAndHasItsTitle)
 {
     const QString cover = Media("cover.jpg", "-f lavfi -i color=red:s=64x64 -frames:v 1");

@@ -3,6 +3,7 @@
 
 #include "engine/OpenJob.h"
 #include "engine/builder/Sources.h"
+#include "subtitles/CaptionOptions.h"
 #include "subtitles/SmiAnalysis.h"
 
 #include <QDir>
@@ -119,6 +120,7 @@ TEST(Opening, ASubtitleFindsItsFilm)
 {
     const QString tenth = Film("sub/10.mkv", 2), first = Film("sub/1.mkv", 2);
     const QString chosen = Text("sub/10.kor.srt", subtitle);
+    Text("sub/10.ac3", "its sound");
     Bench bench([](TSettingsKey area) { area.WriteInteger("OpenWithFileMode", 0); });
     bench.Opening->OpenFileList({ chosen });
     ASSERT_TRUE(bench.Plays(tenth));
@@ -147,6 +149,20 @@ TEST(Opening, AReopenedFilmKeepsItsPlaceAndSubtitlesAndStaysPaused)
     EXPECT_TRUE(bench.Player.Now.IsPaused);
     EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 20, 1);
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack(), document);
+}
+
+TEST(Opening, AReopenedFilmGoesByNewOptionsOfItsSubtitles)
+{
+    const QString film = Film("sub/two.mkv", 30);
+    const QString english = Text("sub/two.en.srt", subtitle), korean = Text("sub/two.ko.srt", subtitle);
+    Bench bench([](TSettingsKey area) { area.WriteString("CaptionDefLang2", "EN"); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, english);
+    bench.Player.Options<TCaptionOptions>().DefLang2.Set("KO");
+    bench.Opening->ReopenMedia();
+    ASSERT_TRUE(bench.Until([&] { return bench.Opened.size() == 2; }));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, korean);
 }
 
 TEST(Opening, TheSeriesComesWithAFile)

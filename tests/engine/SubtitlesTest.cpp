@@ -112,7 +112,7 @@ TEST(Subtitles, ASeekIntoALineOfAStreamShowsItOnce)
 
 TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)
 {
-    const QString film = DarkFilm("loads/film.mkv"), own = Text("loads/film.srt", subRip);
+    const QString film = DarkFilm("loads/film.mkv"), own = Text("loads/film.kor.srt", subRip);
     Bench bench;
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
@@ -124,6 +124,9 @@ TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)
     };
     EXPECT_FALSE(load(Text("loads/empty.srt", "nothing"), TCurrentSubtitles::ReplaceMain));
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->FileName, own);
+
+    ASSERT_TRUE(load(own, TCurrentSubtitles::Reload));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->GetClassName(0), "KOR"); // as its name says
 
     ASSERT_TRUE(load(own, TCurrentSubtitles::Append));
     const TSmiAnalysis& track = *bench.Subtitles->GetSubtitleTrack();

@@ -174,6 +174,12 @@ TEST(Visual, PhotosRunAsASlideShowFromTheOpenedOne)
     EXPECT_TRUE(bench.Shows("r"));
     ASSERT_TRUE(bench.Open(photos[2]));
     EXPECT_TRUE(bench.Shows("b"));
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.FileName == photos[3]; }));
+    bench.Player.PlayList->PlayNextBackward(true, true); // past the damaged one
+    EXPECT_TRUE(bench.Shows("g"));
+    EXPECT_TRUE(bench.Beats([&] { return bench.Player.Now.FileName == photos[1]; }));
+    bench.Opening->FileWasRenamed(photos[1], Folder() + "/photos/new.jpg");
+    EXPECT_FALSE(bench.Beats([&] { return bench.Player.Now.FileName == photos[1]; }, 300));
 
     bench.Opening->OpenFileList({ Text("damaged.jpg", "damaged") });
     EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; }));

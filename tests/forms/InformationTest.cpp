@@ -5,6 +5,7 @@
 #include "forms/information/MediaTypeDump.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
+#include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
@@ -161,6 +162,17 @@ TEST(FileReport, HasWhatMediainfoPrintsUnderAnyName)
             EXPECT_EQ(ours.join(u'\n').simplified().toStdString(), printed.join(u' ').toStdString());
         }
     }
+}
+
+TEST(FileReport, ReadsOldTagsInTheirCodePage)
+{
+    const QString file = Folder() + "/old.mp3";
+    const QByteArray title = BytesInCodePage(u"서른 즈음에", "CP949").leftJustified(30, '\0');
+    const QByteArray artist = QByteArray("Caf\xE9 M\xFCller").leftJustified(95, '\0');
+    ASSERT_TRUE(WriteFile(file, *ReadFile(Media("untold.mp3", "-f lavfi -i sine=d=1")) + "TAG" + title + artist));
+    const QString report = BuildFileInfoReport(file).join(u'\n');
+    EXPECT_TRUE(report.contains("Track name : 서른 즈음에\n")) << report.left(900).toStdString();
+    EXPECT_TRUE(report.contains("Performer : Café Müller\n")) << report.left(900).toStdString();
 }
 
 TEST(FileInfoForm, TellsFilesOfTheSameNameApart)

@@ -31,7 +31,7 @@ int ChooseOsdFontSize(int width, int count, const QString& family, bool isBold, 
 }
 
 QImage OutlinedText(
-    const QString& text, const QFont& font, QColor color, const TOutline& outline, int width, double pixelShape)
+    const QString& text, const QFont& font, QColor color, const TOutline& outline, double pixelShape, int width)
 {
     constexpr int flags = Qt::AlignLeft | Qt::AlignTop | Qt::TextWordWrap;
     constexpr int highest = 1 << 13;

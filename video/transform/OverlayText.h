@@ -22,5 +22,5 @@ int ChooseOsdFontSize(int width, int count, const QString& family, bool isBold, 
 // Wrapped to `width`, premultiplied. The letters begin `textInset` pixels from its corner. Where a pixel of the picture
 // is shown `pixelShape` times as wide as high, the text is made that much narrower, so that it looks the same.
 constexpr int textInset = 3;
-QImage OutlinedText(const QString& text, const QFont& font, QColor color, const TOutline& outline, int width = 1 << 14,
-    double pixelShape = 1);
+QImage OutlinedText(const QString& text, const QFont& font, QColor color, const TOutline& outline, double pixelShape,
+    int width = 1 << 14);

@@ -76,7 +76,7 @@ void TOverlays::DrawOsdText(QPoint at, const QString& text, QColor color)
                                      : std::max(FontSizeForCount(width, how.LettersAcross, how.FontName, true), 7);
     const QFont font = OverlayFont(how.FontName, fontSize, true);
     const int before = std::clamp(int(at.x() * shape), 0, width / 2);
-    const QImage picture = OutlinedText(text, font, color, how.Outline, width - before, shape);
+    const QImage picture = OutlinedText(text, font, color, how.Outline, shape, width - before);
     Change([&] { texts.push_back({ picture, at }); });
 }
 
@@ -93,7 +93,7 @@ void TOverlays::SetHoverText(const QString& text, QColor color)
     QImage picture;
     if (const QString family = Texts::DefaultMessageFontName; !text.isEmpty()) {
         const int fontSize = ChooseOsdFontSize(width * 3 / 2, how.LettersAcross, family, true);
-        picture = OutlinedText(text, OverlayFont(family, fontSize, true), color, how.Outline, 1 << 14, shape);
+        picture = OutlinedText(text, OverlayFont(family, fontSize, true), color, how.Outline, shape);
     }
     Change([&] { hoverPicture = picture; });
 }

@@ -40,7 +40,7 @@ QImage TInfoPainter::DrawInfoLine(const TPlaybackInfo& info, const QString& text
             && line.PixelShape == info.PixelShape;
     });
     const QImage picture =
-        same != earlier.end() ? same->Picture : OutlinedText(text, font, color, info.Outline, 1 << 14, info.PixelShape);
+        same != earlier.end() ? same->Picture : OutlinedText(text, font, color, info.Outline, info.PixelShape);
     written.push_back({ text, font, color, info.Outline, info.PixelShape, picture });
     return picture;
 }
