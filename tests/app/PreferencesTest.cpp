@@ -280,7 +280,7 @@ TEST_F(Preferences, APageGoesBackToAFreshProfileAndSlotsKeepApart)
 
 TEST_F(Preferences, TheWindowFollowsAFilmThatIsTurned)
 {
-    const QString film = Media("wide.mkv", "-f lavfi -i color=s=640x360:r=5:d=60 -c:v mpeg4");
+    const QString film = Media("turned.mkv", "-f lavfi -i color=s=640x360:r=5:d=60 -c:v mpeg4");
     Player().Queue->Open({ { film } });
     ASSERT_TRUE(Until([&] { return Player().Now.IsRunning && Player().Window->width() >= 640; }));
     const int height = Player().Window->height();

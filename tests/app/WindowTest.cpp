@@ -106,10 +106,15 @@ TEST_F(Window, APictureKeepsItsShapeWhereTheFrameCouldNot)
     EXPECT_EQ(picture(), QSize(480, 360));
 }
 
+static QString FlaggedFilm() // with another shape than its pixels have
+{
+    return Media("flagged.mkv", "-f lavfi -i testsrc=s=720x480:r=1:d=60 -aspect 16:9 -preset ultrafast");
+}
+
 TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
 {
     player.Frame->EnterFullScreen();
-    trial.Open(Media("flagged.mkv", "-f lavfi -i testsrc=s=720x480:r=1:d=60 -aspect 16:9 -preset ultrafast"));
+    trial.Open(FlaggedFilm());
     EXPECT_TRUE(form.isFullScreen());
     player.Frame->LeaveFullScreen();
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
@@ -121,7 +126,7 @@ TEST_F(Window, AFilmLeavesItMinimised)
     player.Options<TWindowOptions>().RestoreTrayVideo.Set(false);
     player.Frame->Minimise();
     const QSize before = form.size();
-    trial.Open(Media("flagged.mkv", "-f lavfi -i testsrc=s=720x480:r=1:d=60 -aspect 16:9 -preset ultrafast"));
+    trial.Open(FlaggedFilm());
     EXPECT_TRUE(form.isMinimized());
     EXPECT_EQ(form.size(), before);
     player.Frame->ActivateByClick();

@@ -6,9 +6,9 @@
 #include "core/texts/CharacterSets.h"
 #include "core/texts/LanguageFile.h"
 #include "platform/text/Files.h"
+#include "tests/FreshMachine.h"
 
 #include <QTemporaryDir>
-#include <QThread>
 
 #include <gtest/gtest.h>
 
@@ -135,8 +135,7 @@ TEST_F(PlayerFolders, TheBrowserGetsOneWebAddress)
     EXPECT_FALSE(OpenUrlInBrowser("--version"));
     EXPECT_FALSE(OpenUrlInBrowser("http:"));
     EXPECT_TRUE(OpenUrlInBrowser("https://a.example/?q=$(id)&r=;ls"));
-    for (int i = 0; i < 500 && ReadFile(log).value_or("").isEmpty(); i++)
-        QThread::msleep(10);
+    Until([&] { return !ReadFile(log).value_or("").isEmpty(); });
     EXPECT_EQ(ReadFile(log).value_or(""), "1|https://a.example/?q=$(id)&r=;ls|");
 
     // A desktop without a browser says so when it has looked everywhere.
@@ -144,10 +143,7 @@ TEST_F(PlayerFolders, TheBrowserGetsOneWebAddress)
     QString unopened;
     NothingOpens = [&](const QString& name) { unopened = name; };
     OpenOnDesktop("/film 1.html");
-    for (int i = 0; i < 500 && unopened.isEmpty(); i++) {
-        QThread::msleep(10);
-        QCoreApplication::processEvents();
-    }
+    Until([&] { return !unopened.isEmpty(); });
     EXPECT_EQ(unopened, "/film 1.html");
     NothingOpens = {};
     qputenv("PATH", path);

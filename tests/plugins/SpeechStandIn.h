@@ -77,11 +77,11 @@ private:
             }
             const QByteArray command = std::exchange(line, {}).trimmed();
             if (isText && command != ".") {
-                text = command;
+                text += '"' + command + '"';
             } else if (isText) {
                 isText = false;
                 answer("225-1\r\n225 OK MESSAGE QUEUED\r\n");
-                note('"' + text + '"');
+                note(std::exchange(text, {}));
             } else if (command.toUpper() == "SPEAK") {
                 isText = true;
                 answer("230 OK RECEIVING DATA\r\n");
