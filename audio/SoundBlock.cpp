@@ -19,6 +19,14 @@ uint32_t TSoundFormat::SpeakerOf(int channel) const
     return mask & -mask;
 }
 
+std::vector<uint32_t> TSoundFormat::EachSpeaker() const
+{
+    std::vector<uint32_t> speakers;
+    for (int channel = 0; channel < Channels; channel++)
+        speakers.push_back(SpeakerOf(channel));
+    return speakers;
+}
+
 std::optional<TSoundFormat> SoundFormatOf(const MediaType& type)
 {
     const auto* wave = type.major == MEDIATYPE_Audio ? type.As<WaveFormat>() : nullptr;

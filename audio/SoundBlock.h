@@ -24,7 +24,8 @@ struct TSoundFormat {
     int Bits() const { return Depth == br32BitFloat ? 32 : 8 * (Depth + 1); }
     bool IsFloat() const { return Depth == br32BitFloat; }
     size_t FrameBytes() const { return size_t(Bits() / 8 * Channels); }
-    uint32_t SpeakerOf(int channel) const; // its bit; 0: the mask doesn't reach so far
+    uint32_t SpeakerOf(int channel) const;     // its bit; 0: the mask doesn't reach so far
+    std::vector<uint32_t> EachSpeaker() const; // of the channels, in their order
 
     bool operator==(const TSoundFormat&) const = default;
 };

@@ -80,12 +80,12 @@ QStringList TFileTypeOptions::SubtitleExtensions() const
     return extensions;
 }
 
-static bool IsOf(const TFileTypeOptions::TGroup& group, const QString& name)
+bool IsOfTypes(const QString& name, const QString& extensions)
 {
     const QString extension = ExtensionOfFile(WithoutQuery(name));
-    return extension.size() > 1 && SplitNames(group.Extensions).contains(extension.sliced(1), Qt::CaseInsensitive);
+    return extension.size() > 1 && SplitNames(extensions).contains(extension.sliced(1), Qt::CaseInsensitive);
 }
 
-bool TFileTypeOptions::IsSubtitleFileName(const QString& name) const { return IsOf(Subtitle, name); }
+bool TFileTypeOptions::IsSubtitleFileName(const QString& name) const { return IsOfTypes(name, Subtitle.Extensions); }
 
-bool TFileTypeOptions::IsMusicFileName(const QString& name) const { return IsOf(Audio, name); }
+bool TFileTypeOptions::IsMusicFileName(const QString& name) const { return IsOfTypes(name, Audio.Extensions); }

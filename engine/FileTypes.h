@@ -35,4 +35,5 @@ private:
     }
 };
 
-QStringList SplitNames(const QString& list); // at blanks, commas and semicolons
+QStringList SplitNames(const QString& list);                    // at blanks, commas and semicolons
+bool IsOfTypes(const QString& name, const QString& extensions); // of a file or an address; "MP3;OGG"

@@ -96,10 +96,9 @@ void TFileJob::Build()
     Built = OpenWithEngines(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
     const bool hasAskedServer = IsWebAddress(Request.FileName) && !IsInArchive(Request.FileName);
     const bool isExplained = Built.Outcome == E_LOGIN_CANCELLED || Built.Outcome == E_ACCESSDENIED;
+    // Whatever the filters make of a server that doesn't answer, or refuses.
     if (Failed(Built.Outcome) && !isExplained && hasAskedServer && !address.UrlChecked)
-        Built.Outcome = address.UrlForbidden
-            ? E_ACCESSDENIED
-            : VFW_E_NOT_FOUND; // whatever the filters make of a server that doesn't answer
+        Built.Outcome = address.UrlForbidden ? E_ACCESSDENIED : VFW_E_NOT_FOUND;
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
         ReadCompanions();
 }
@@ -204,8 +203,7 @@ void TListJob::FindFilm()
         const QString name = NameInFolder(file.Name);
         const QString base = FoldedName(WithExtension(name, u""));
         const bool isMedia = !file.IsFolder && file.Name != SubtitleFile && MatchesMask(name, Lists.MediaFileMask);
-        const bool isFilm = !IsPlaylistFile(name, true, Lists)
-            && !MusicTypes.contains(ExtensionOfFile(name).mid(1), Qt::CaseInsensitive);
+        const bool isFilm = !IsPlaylistFile(name, true, Lists) && !IsOfTypes(name, MusicTypes);
         const std::pair found(base.size(), isFilm);
         if (!isMedia || found <= closest || !subtitle.startsWith(base)
             || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()))

@@ -90,9 +90,9 @@ struct TListJob : TJob {
     bool WholeFolder = false;
     TPlayListSettings Lists;
     QString SubtitleMask;
-    QStringList MusicTypes; // "MP3"
-    QString SubtitleFile;   // goes with what plays; without names its film is looked for
-    QString LastFilm;       // with which that subtitle was used before
+    QString MusicTypes;   // "MP3;OGG"
+    QString SubtitleFile; // goes with what plays; without names its film is looked for
+    QString LastFilm;     // with which that subtitle was used before
 
     std::vector<TPlayListEntry> Entries;
     bool HasEmptyFolder = false; // one without anything that plays

@@ -180,7 +180,7 @@ std::shared_ptr<TListJob> TOpening::JobForNames(const QStringList& names) const
     made->WholeFolder = Options.OpenWithFileMode == TOpeningOptions::WholeFolder;
     made->Lists = ListSettings();
     made->SubtitleMask = SplitNames(FileTypes.Subtitle.Extensions).join(';');
-    made->MusicTypes = SplitNames(FileTypes.Audio.Extensions);
+    made->MusicTypes = FileTypes.Audio.Extensions;
     return made;
 }
 

@@ -135,11 +135,10 @@ static void ShowPosition(TSkinSlider& slider, const TNowPlaying& now)
 
 void TSkinHost::UpdateSliders(TSkinLayout& each)
 {
-    constexpr int seekTrackBar = 3;
     for (TSkinSlider* slider : each.Sliders)
         slider->Tag == SeekLevel ? ShowPosition(*slider, player.Now()) : ShowLevel(*slider);
     for (TSkinSlider* slider : each.TrackBars)
-        slider->Tag == seekTrackBar ? ShowPosition(*slider, player.Now()) : ShowLevel(*slider);
+        slider->Tag == SeekTrackBar ? ShowPosition(*slider, player.Now()) : ShowLevel(*slider);
 }
 
 void TSkinHost::ShowLevel(TSkinSlider& slider)

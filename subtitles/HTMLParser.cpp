@@ -237,8 +237,10 @@ void THTMLParser::ReadLine(QStringView line)
 // So that a line's end stands between two words.
 bool THTMLParser::EndsInWord() const
 {
-    if (inTag || !pendingText.isEmpty())
-        return !inTag && !pendingText.endsWith(u' ');
+    if (inTag)
+        return false;
+    if (!pendingText.isEmpty())
+        return !pendingText.endsWith(u' ');
     return !Tokens.empty() && Tokens.back().IsTag && Tokens.back().Text.startsWith(u'/')
         && !IsBreak(Tokens.back().Text);
 }

@@ -276,11 +276,7 @@ void TMixer::Mix(TSpeakerBits speakers, std::span<const float> in, std::vector<f
 
 std::vector<int16_t> DownmixPCM16ToStereo(int channels, std::span<const int16_t> input)
 {
-    const TSoundFormat format { .Channels = channels };
-    std::vector<uint32_t> speakers;
-    for (int channel = 0; channel < channels; channel++)
-        speakers.push_back(format.SpeakerOf(channel));
     std::vector<int16_t> output;
-    TMixer().Mix(speakers, input, output);
+    TMixer().Mix(TSoundFormat { .Channels = channels }.EachSpeaker(), input, output);
     return output;
 }

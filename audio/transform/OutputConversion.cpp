@@ -55,8 +55,7 @@ TOutputConversion::TOutputConversion(const TOutputChoice& choice)
     : Choice(choice)
     , output(choice.Output())
 {
-    for (int channel = 0; channel < choice.Input.Channels; channel++)
-        speakers.push_back(choice.Input.SpeakerOf(channel));
+    speakers = choice.Input.EachSpeaker();
     SetSpeakersForOutputMode(mixer.OutSpeakers, choice.Mode);
     mixer.CentreLevel = float(choice.Mixing.CentreLevel) / 100;
     mixer.SurroundLevel = float(choice.Mixing.SurroundLevel) / 100;
@@ -120,9 +119,6 @@ void TOutputConversion::Resample(TSoundBlock& block)
 
 void TOutputConversion::FillBass(TSoundBlock& block)
 {
-    std::vector<uint32_t> places;
-    for (int channel = 0; channel < output.Channels; channel++)
-        places.push_back(output.SpeakerOf(channel));
     block.ConvertTo(br32BitFloat);
-    crossover.Process(output.Rate, places, *Choice.Bass, block.Samples<float>());
+    crossover.Process(output.Rate, output.EachSpeaker(), *Choice.Bass, block.Samples<float>());
 }

@@ -6,14 +6,10 @@ std::vector<int16_t> TPlainSound::Convert(TSoundBlock block)
     const TSoundFormat& format = block.Format();
     const std::span<const int16_t> given = block.Samples<int16_t>();
     std::vector<int16_t> samples;
-    if (format.Channels > 2) {
-        std::vector<uint32_t> speakers;
-        for (int channel = 0; channel < format.Channels; channel++)
-            speakers.push_back(format.SpeakerOf(channel));
-        mixer.Mix(speakers, given, samples);
-    } else {
+    if (format.Channels > 2)
+        mixer.Mix(format.EachSpeaker(), given, samples);
+    else
         samples.assign(given.begin(), given.end());
-    }
 
     if (const int present = std::min(format.Channels, 2); present != Channels) {
         const std::vector<int16_t> other = std::exchange(samples, {});

@@ -215,9 +215,11 @@ bool TLibavcodecEncoder::EncodeFrame(Frame picture, double shape, TPackets& pack
     frame->quality = context->global_quality;
     frame->pts = count++;
     const QRect whole(0, 0, frame->width, frame->height);
-    const QRect place = picture.size == givenSize ? whole : PlaceIn(*context, shape);
+    QRect place = whole;
     if (picture.size == givenSize)
         picture.size = usedSize;
+    else
+        place = PlaceIn(*context, shape);
     if (av_frame_get_buffer(frame.get(), 0) < 0)
         return false;
     FramePtr part = PartOf(*frame, place);

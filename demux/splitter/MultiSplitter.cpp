@@ -439,11 +439,8 @@ TMultiSplitter::Packet TMultiSplitter::Read()
 void TMultiSplitter::LookAtReader()
 {
     const Time length = parts.back().Start + parts.back().File->Context().Duration;
-    if (length != duration && FindParser(classId)->ReadsGrowingFiles) {
-        duration = length;
-        if (FilterGraph* graph = Graph())
-            graph->Notify({ EC_LENGTH_CHANGED });
-    }
+    if (length != duration && FindParser(classId)->ReadsGrowingFiles)
+        ChangeDuration(length);
     const auto titles = server ? Query<IStreamTitle>(server) : nullptr;
     if (const QString now = titles ? titles->StreamTitle() : QString(); !now.isEmpty() && now != StreamTitle())
         NoteTitle(now);
@@ -521,9 +518,7 @@ bool TMultiSplitter::HasGrown(Time)
     } catch (const std::exception&) {
         return false;
     }
-    duration = std::max<Time>(duration, parts.back().Start + parts.back().File->Context().Duration);
-    if (FilterGraph* graph = Graph())
-        graph->Notify({ EC_LENGTH_CHANGED });
+    ChangeDuration(std::max<Time>(duration, parts.back().Start + parts.back().File->Context().Duration));
     return true;
 }
 

@@ -154,10 +154,11 @@ void TControlBoxForm::SkinLoaded()
 // The seek bar leaves them to the player, whose arrows do more.
 void TControlBoxForm::GiveKeys()
 {
-    for (QWidget* control : Area.findChildren<QWidget*>()) {
-        const auto* slider = dynamic_cast<const TSkinSlider*>(control);
-        if (slider && slider->Tag != SeekLevel && slider->Tag != SeekTrackBar)
-            control->setFocusPolicy(Qt::StrongFocus);
+    for (const auto* list : { &sliders, &Layout().Sliders, &Layout().TrackBars }) {
+        for (TSkinSlider* slider : *list) {
+            if (slider->Tag != SeekLevel && slider->Tag != SeekTrackBar)
+                slider->setFocusPolicy(Qt::StrongFocus);
+        }
     }
 }
 

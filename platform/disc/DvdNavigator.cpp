@@ -47,9 +47,8 @@ Result DvdNavigator::Load(const QString& name, const MediaType*)
     contents = found;
     const DvdMenuStreams menu = contents->Menus.front();
     const DvdTitle first = contents->Titles.empty() ? DvdTitle() : contents->Titles.front();
-    pictureTypes = std::make_shared<const std::vector<MediaType>>(TypesOf(first.Picture));
-    soundTypes = std::make_shared<const std::vector<MediaType>>(
-        TypesOf(first.Sounds.empty() ? menu.Sound.value_or(DvdSound()) : first.Sounds.front()));
+    pictureTypes = Share(TypesOf(first.Picture));
+    soundTypes = Share(TypesOf(first.Sounds.empty() ? menu.Sound.value_or(DvdSound()) : first.Sounds.front()));
     AddPin("Video", PictureStream, pictureGroup);
     AddPin("Audio", SoundStream, soundGroup);
     AddPin("Subpicture", SubpictureStream, subtitleGroup);

@@ -104,6 +104,11 @@ private:
     static Time ToGraph(int64_t discClock) { return av_rescale_q(discClock, discTime, graphTime); }
     static int64_t ToDisc(Time time) { return av_rescale_q(time, graphTime, discTime); }
 
+    static std::shared_ptr<const std::vector<MediaType>> Share(std::vector<MediaType> types)
+    {
+        return std::make_shared<const std::vector<MediaType>>(std::move(types));
+    }
+
     // With diskLock held, as what follows. Whoever makes libdvdnav run the disc's program does it here.
     bool Try(const std::function<void()>& work);
     Packet ReadOn(Hold& hold);

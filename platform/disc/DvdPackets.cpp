@@ -42,11 +42,6 @@ void Move(AVPacket& packet, int64_t by)
     }
 }
 
-std::shared_ptr<const std::vector<MediaType>> Share(std::vector<MediaType> types)
-{
-    return std::make_shared<const std::vector<MediaType>>(std::move(types));
-}
-
 } // namespace
 
 void DvdNavigator::TakeSector(const Event& event)

@@ -11,7 +11,6 @@
 #include "platform/window/X11.h"
 
 #include <X11/Xatom.h>
-#include <X11/Xutil.h>
 
 // https://specifications.freedesktop.org/wm-spec/latest/
 
