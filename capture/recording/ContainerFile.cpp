@@ -91,7 +91,7 @@ void TContainerFile::CheckResult(int result)
 }
 
 // libavformat never hears of a failure, or it wouldn't go back to the head. What would come behind it is dropped.
-int TContainerFile::WriteBytes(void* self, uint8_t* bytes, int count)
+int TContainerFile::WriteBytes(void* self, WrittenByte* bytes, int count)
 {
     auto& to = *static_cast<TContainerFile*>(self);
     if (!to.failure.isEmpty() && to.file.pos() >= to.size)

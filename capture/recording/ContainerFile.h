@@ -23,7 +23,7 @@ public:
     void Check(bool isEncoded) const;
 
 private:
-    static int WriteBytes(void* self, uint8_t* bytes, int count);
+    static int WriteBytes(void* self, WrittenByte* bytes, int count);
     static int64_t Seek(void* self, int64_t position, int whence);
     void CheckResult(int result);
 

@@ -69,10 +69,8 @@ constexpr int freeBlockFrames = 2048; // for encoders that take any number
 AVSampleFormat FormatFor(const AVCodec& codec)
 {
     for (const AVSampleFormat wanted : { AV_SAMPLE_FMT_S16, AV_SAMPLE_FMT_FLTP }) {
-        for (const AVSampleFormat* format = codec.sample_fmts; format && *format != AV_SAMPLE_FMT_NONE; format++) {
-            if (*format == wanted)
-                return wanted;
-        }
+        if (std::ranges::count(SampleFormatsOf(codec), wanted))
+            return wanted;
     }
     return AV_SAMPLE_FMT_NONE;
 }
@@ -169,10 +167,8 @@ void TLibAVCodecAudio::Flush()
 
 bool TLibAVCodecAudio::TakesRate(int sampleRate) const
 {
-    const int* rate = codec ? codec->supported_samplerates : nullptr;
-    while (rate && *rate && *rate != sampleRate)
-        rate++;
-    return !rate || *rate;
+    const std::span<const int> rates = codec ? SampleRatesOf(*codec) : std::span<const int>();
+    return rates.empty() || std::ranges::count(rates, sampleRate);
 }
 
 bool TLibAVCodecAudio::OpenEncoder(int sampleRate, int channels, int bitsPerSecond)

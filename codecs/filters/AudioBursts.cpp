@@ -72,10 +72,8 @@ static std::vector<TAudioBurst> BurstsOf(const TPackets& packets)
 bool TReceiverEncoder::Takes(uint32_t speakers)
 {
     const AVCodec* ac3 = avcodec_find_encoder(AV_CODEC_ID_AC3);
-    const AVChannelLayout* layout = ac3 ? ac3->ch_layouts : nullptr;
-    while (layout && layout->nb_channels && layout->u.mask != speakers)
-        layout++;
-    return layout && layout->nb_channels;
+    return ac3
+        && std::ranges::any_of(ChannelLayoutsOf(*ac3), [&](const auto& layout) { return layout.u.mask == speakers; });
 }
 
 TReceiverEncoder::TReceiverEncoder(uint32_t speakers, int bitRateIndex, Time start)

@@ -160,10 +160,8 @@ void TLibMP2Codec::TState::Output()
     const TDeinterlace mode = ModeFor(*picture);
     const bool isTopFirst = picture->flags & PIC_FLAG_TOP_FIELD_FIRST;
     CopyPicture(*frame, mode, isTopFirst);
-    frame->interlaced_frame = mode == Weave && !IsProgressive(*sequence, *picture);
-    frame->top_field_first = isTopFirst;
+    SetFields(*frame, mode == Weave && !IsProgressive(*sequence, *picture), isTopFirst);
     frame->pict_type = AVPictureType(TypeOf(*picture));
-    frame->key_frame = TypeOf(*picture) == PIC_FLAG_CODING_TYPE_I;
     frame->sample_aspect_ratio = { int(sequence->pixel_width), int(sequence->pixel_height) };
     if (sequence->flags & SEQ_FLAG_COLOUR_DESCRIPTION)
         frame->colorspace = AVColorSpace(sequence->matrix_coefficients); // the standards share their numbers
@@ -177,7 +175,7 @@ void TLibMP2Codec::TState::Output()
     constexpr int halfTicks = 54'000'000; // of 27 MHz
     const auto* second = Info->display_picture_2nd;
     const int64_t fields = second ? 2 : picture->nb_fields;
-    frame->pkt_duration = av_rescale_q(sequence->frame_period * fields, { 1, halfTicks }, TimeBase);
+    DurationOf(*frame) = av_rescale_q(sequence->frame_period * fields, { 1, halfTicks }, TimeBase);
 
     if (const auto captions = CaptionsOf.extract(Info->display_fbuf)) {
         const QByteArray& pairs = captions.mapped();

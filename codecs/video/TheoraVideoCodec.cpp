@@ -200,9 +200,9 @@ bool TTheoraVideoCodec::Send(const AVPacket* packet)
     ready = state->Picture();
     if (ready) {
         ready->pts = ready->best_effort_timestamp = packet->pts == AV_NOPTS_VALUE ? packet->dts : packet->pts;
-        ready->pkt_duration = packet->duration;
-        ready->key_frame = !bytes.empty() && !(bytes[0] & 0x40);
-        ready->pict_type = ready->key_frame ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_P;
+        DurationOf(*ready) = packet->duration;
+        const bool isKeyFrame = !bytes.empty() && !(bytes[0] & 0x40);
+        ready->pict_type = isKeyFrame ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_P;
     }
     return true;
 }

@@ -84,10 +84,9 @@ int TXvidVideoCodec::TState::Step(uint8_t* bytes, int length)
     }
     picture->pts = picture->best_effort_timestamp =
         Stamps.empty() ? AV_NOPTS_VALUE : Stamps.extract(Stamps.begin()).value();
-    picture->pkt_duration = Duration;
+    DurationOf(*picture) = Duration;
     picture->sample_aspect_ratio = Pixel;
     picture->pict_type = stats.type == XVID_TYPE_SVOP ? AV_PICTURE_TYPE_S : AVPictureType(stats.type);
-    picture->key_frame = stats.type == XVID_TYPE_IVOP;
     Ready.push_back(std::move(picture));
     return read;
 }

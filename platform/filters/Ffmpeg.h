@@ -2,6 +2,7 @@
 // FFmpeg's objects with owners.
 #pragma once
 
+#include "platform/filters/FfmpegVersions.h"
 #include "platform/graph/Sample.h"
 
 #include <QString>

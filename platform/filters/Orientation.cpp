@@ -9,11 +9,10 @@
 Orientation OrientationOf(const AVStream& stream)
 {
     int32_t matrix[9];
-    size_t size = 0;
-    const uint8_t* const stored = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, &size);
-    if (!stored || size < sizeof matrix)
+    const std::span<const uint8_t> stored = SideDataOf(stream, AV_PKT_DATA_DISPLAYMATRIX);
+    if (stored.size() < sizeof matrix)
         return {};
-    std::memcpy(matrix, stored, sizeof matrix);
+    std::memcpy(matrix, stored.data(), sizeof matrix);
     const int64_t a = matrix[0], b = matrix[1], c = matrix[3], d = matrix[4];
     if (std::abs(b) > std::abs(a))
         return { true, c < 0, b < 0 };

@@ -127,9 +127,9 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, const AVFrame& frame) con
     AVRational aspect {};
     av_reduce(&aspect.num, &aspect.den, int64_t(frame.width) * pixel.num, int64_t(frame.height) * pixel.den, 1 << 16);
     MediaType type = TypeFor(subtype, { frame.width, frame.height }, { aspect.num, aspect.den }, ColoursOf(frame));
-    if (frame.interlaced_frame) {
+    if (IsInterlaced(frame)) {
         type.Edit<VideoInfoHeader2>()->dwInterlaceFlags =
-            AMINTERLACE_IsInterlaced | (frame.top_field_first ? AMINTERLACE_Field1First : 0);
+            AMINTERLACE_IsInterlaced | (IsTopFirst(frame) ? AMINTERLACE_Field1First : 0);
     }
     return type;
 }
@@ -243,7 +243,8 @@ Result PictureDecoder::Deliver(FramePtr frame)
 {
     const int64_t stamp = frame->best_effort_timestamp;
     const Time usual = frameTime + frameTime * frame->repeat_pict / 2; // a field may be shown again
-    const Time length = times.ToStream(frame->pkt_duration > 0 ? times.Length(frame->pkt_duration) : usual);
+    const int64_t stated = DurationOf(*frame);
+    const Time length = times.ToStream(stated > 0 ? times.Length(stated) : usual);
     // Without a time of its own it follows the one before it.
     const Time start = stamp == AV_NOPTS_VALUE ? nextStart : times.ToStream(times.OnSegment(stamp));
     if (start < 0) {

@@ -45,6 +45,14 @@ protected:
         dialog->close();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // a message doesn't go with it
     }
+    TPropertyPageForm* Pages()
+    {
+        for (QDialog* each : form->findChildren<QDialog*>()) {
+            if (auto* pages = dynamic_cast<TPropertyPageForm*>(each))
+                return pages;
+        }
+        return nullptr;
+    }
     // What a message says. It is closed with this answer.
     QString Answer(int button = 0)
     {
@@ -78,14 +86,14 @@ TEST_F(FilterManager, RegistersAModuleShowsItsPageAndForgetsItAgain)
     EXPECT_EQ(Answer(), "필터 파일이 존재 합니다.\n필터를 수동으로 생성 할 수 있습니다.");
 
     Press("BPropertyPage");
-    auto* pages = form->findChild<TPropertyPageForm*>();
+    TPropertyPageForm* pages = Pages();
     ASSERT_NE(pages, nullptr);
     pages->findChild<QSlider*>("Strength")->setValue(40);
     pages->Button("Button1").click();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     Press("BPropertyPage");
     EXPECT_EQ(form->findChild<QSlider*>("Strength")->value(), 40);
-    form->findChild<TPropertyPageForm*>()->close();
+    Pages()->close();
 
     Press("ReRegister");
     Press("BUnregister");
