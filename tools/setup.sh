@@ -2,22 +2,27 @@
 
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
-# need SECTION...: installs the packages of these sections that are missing.
+# need SECTION...: installs the packages of these sections that are missing. False: not all of them could be.
 need() {
     local wanted missing root=()
     wanted=$(awk -v sections=" $* " '/^\[/ { on = index(sections, " " substr($0, 2, length($0) - 2) " ") } /^[a-z]/ && on' "$top/packages.txt")
-    missing=$(comm -23 <(sort <<<"$wanted") <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
+    missing=$(comm -23 <(grep -v '?$' <<<"$wanted" | sort) <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' 2>/dev/null | sed -n 's/^ii  *//p' | sort -u))
     [ -n "$missing" ] || return 0
 
     if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || { echo "These packages are missing, and installing them needs root: "$missing >&2; exit 1; }
+        command -v sudo >/dev/null || { echo "These packages are missing, and installing them needs root: "$missing >&2; return 1; }
         root=(sudo)
     fi
     echo "Installing:" $missing >&2
     # A source of packages that can't be reached matters only if one of these is missing then.
-    follow "Installing" "${root[@]}" sh -c 'apt-get -qq -o APT::Update::Error-Mode=any update
-        DEBIAN_FRONTEND=noninteractive apt-get -qq -o APT::Status-Fd=1 install -y --no-install-recommends "$@"' - $missing ||
-        { echo "Not all of these packages could be installed." >&2; exit 1; }
+    follow "Installing" "${root[@]}" env DEBIAN_FRONTEND=noninteractive some="$(sed -n 's/ ?$//p' <<<"$wanted")" sh -c '
+        apt="apt-get -qq -o Acquire::Retries=3"
+        $apt -o APT::Update::Error-Mode=any update
+        for package in $some; do
+            ! apt-cache show "$package" >/dev/null 2>&1 || set -- "$@" "$package"
+        done
+        $apt -o APT::Status-Fd=1 install -y --no-install-recommends "$@"' - $missing ||
+        { echo "Not all of these packages could be installed." >&2; return 1; }
 }
 
 # build PRESET TARGET...: configures once, then builds. Quiet when there is nothing to do.
