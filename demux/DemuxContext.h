@@ -81,6 +81,9 @@ public:
     TByteReader Stream;
     IByteSource& Source() { return *source; } // for a second reader, where tracks lie far apart
 
+    // It goes on where another file ends: 0 is where its own sound begins, and an encoder's delay lies before that.
+    bool FollowsAnother = false;
+
     // By the numbers that the parser gives them; menus list them in that order. Fixed once Open has returned.
     std::map<int, TDemuxVideoTrack> VideoTracks;
     std::map<int, TDemuxAudioTrack> AudioTracks;

@@ -34,7 +34,7 @@ def rows(printed):
             heads = fields
         elif len(texts) == 1:
             section = texts[0].partition(";")[0]
-        elif heads and all(map(is_number, texts[1:])):
+        elif heads and texts and all(map(is_number, texts[1:])):
             *players, last = heads.values()
             named = last.partition("/")[2]
             peer = named if named in players else players[-1]

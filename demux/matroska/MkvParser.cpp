@@ -29,6 +29,7 @@ private:
     struct TTrack {
         const TMkvTrack* Stated;
         TMkvFraming Framing;
+        int64_t Delay; // in the file's timestamps
         std::optional<int64_t> LastTimestamp = {};
         bool IsReordered = false; // its times have been seen to go back
     };
@@ -44,7 +45,10 @@ private:
     Time FindEnd();
     void LookAtFirstPictures(int track);
 
-    Time TimeOf(int64_t timestamp) const { return segment.TimeOf(timestamp) - zero; }
+    Time TimeOf(const TMkvCluster& cluster) const { return segment.TimeOf(cluster.Timestamp) - zero; }
+    Time TimeOf(const TMkvBlock& block) const { return TimeOf(block.Track, block.Timestamp); }
+    Time TimeOf(const TMkvCueEntry& cue) const { return TimeOf(cue.Track, cue.Timestamp); }
+    Time TimeOf(int track, int64_t timestamp) const;
     TMkvBlockReader BlocksFrom(int64_t cluster) { return { context.Stream, cluster }; }
     TPacketQueue* QueueFor(const TMkvBlock& block);
     void QueueFrames(const TMkvBlock& block, TPacketQueue& queue);
@@ -81,6 +85,8 @@ bool TMkvParser::Open()
     segment = std::move(*read);
     context.Duration = Time(std::min(segment.Duration * double(segment.TimestampScale) / 100, 1e16));
     SetUpTracks();
+    if (!segment.Tracks.empty()) // the stated length includes it
+        context.Duration -= std::ranges::max(segment.Tracks, {}, &TMkvTrack::CodecDelay).CodecDelay / 100;
     if (context.Duration <= 0)
         throw EHandOver("no length is stated");
 
@@ -103,7 +109,8 @@ void TMkvParser::SetUpTracks()
     for (const TMkvTrack& track : segment.Tracks) {
         if (tracks.contains(track.Number))
             throw EHandOver(QString("two tracks have the number %1").arg(track.Number));
-        tracks[track.Number] = { &track, SetUpMkvTrack(context, track) };
+        const int64_t delay = std::llround(double(track.CodecDelay) / double(segment.TimestampScale));
+        tracks[track.Number] = { &track, SetUpMkvTrack(context, track), delay };
     }
     context.VideoQueue.StreamId = DefaultTrackOf(TMkvTrack::Video);
     context.AudioQueue.StreamId = DefaultTrackOf(TMkvTrack::Audio);
@@ -120,6 +127,12 @@ int TMkvParser::DefaultTrackOf(TMkvTrack::TType type) const
     return best ? best->Number : -1;
 }
 
+Time TMkvParser::TimeOf(int track, int64_t timestamp) const
+{
+    const auto known = tracks.find(track);
+    return segment.TimeOf(timestamp - (known == tracks.end() ? 0 : known->second.Delay)) - zero;
+}
+
 // The earliest of the tracks' first blocks.
 Time TMkvParser::FindBeginning()
 {
@@ -130,10 +143,12 @@ Time TMkvParser::FindBeginning()
     TMkvBlockReader reader = BlocksFrom(segment.FirstCluster);
     for (int i = 0; i < mostBlocks && seen.size() < all; i++) {
         const auto block = reader.NextBlock();
-        if (!block || (earliest && TimeOf(block->Timestamp) > *earliest + disorder))
+        if (!block || (earliest && TimeOf(*block) > *earliest + disorder))
             break;
-        if (IsMedia(block->Track) && seen.insert(block->Track).second)
-            earliest = std::min(earliest.value_or(INT64_MAX), TimeOf(block->Timestamp));
+        if (IsMedia(block->Track) && seen.insert(block->Track).second) {
+            const Time start = context.FollowsAnother ? segment.TimeOf(block->Timestamp) : TimeOf(*block);
+            earliest = std::min(earliest.value_or(INT64_MAX), start);
+        }
     }
     if (!earliest)
         throw EHandOver("no picture or sound in the first clusters");
@@ -156,7 +171,7 @@ void TMkvParser::LookAtFirstPictures(int track)
             continue;
         if (times.empty() && !block->IsKey)
             throw EHandOver("the first picture is not marked as a key frame");
-        times.push_back(TimeOf(block->Timestamp));
+        times.push_back(TimeOf(*block));
     }
     std::ranges::sort(times);
     if (const size_t steps = std::min(times.size() - 1, measured); times.size() > 1 && times[steps] > times[0])
@@ -171,7 +186,7 @@ Time TMkvParser::FindEnd()
         return context.Duration;
     Time last = 0;
     for (TMkvBlockReader reader = BlocksFrom(Cues().back().Cluster); const auto block = reader.NextBlock();) {
-        last = std::max(last, TimeOf(block->Timestamp));
+        last = std::max(last, TimeOf(*block));
         if (last > fromZero)
             return context.Duration;
     }
@@ -192,7 +207,7 @@ bool TMkvParser::ReadPacket(TPacketQueue&)
 
 TPacketQueue* TMkvParser::QueueFor(const TMkvBlock& block)
 {
-    const Time start = TimeOf(block.Timestamp);
+    const Time start = TimeOf(block);
     if (block.Track == context.VideoQueue.StreamId) {
         if (awaitedKeyFrame && block.IsKey && start >= *awaitedKeyFrame)
             awaitedKeyFrame.reset();
@@ -223,7 +238,7 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
         packet.Duration = block.Duration ? segment.TimeOf(block.Duration) / count : usual;
         // Laced frames of sound may differ in length. Then they just follow each other.
         if (const Time step = isSound ? usual : packet.Duration; i == 0 || step > 0)
-            (track.Framing.HasDecodingTimes ? packet.DecodeTime : packet.Start) = TimeOf(block.Timestamp) + i * step;
+            (track.Framing.HasDecodingTimes ? packet.DecodeTime : packet.Start) = TimeOf(block) + i * step;
         // Who takes over a bare stream stamps its pictures in the order of decoding. Only the decoder can tell.
         if (&queue == &context.VideoQueue && packet.Start && !track.IsReordered)
             packet.DecodeTime = packet.Start;
@@ -245,7 +260,7 @@ const std::vector<TMkvCueEntry>& TMkvParser::Cues()
         clusters.emplace(always, segment.FirstCluster);
         for (const TMkvCueEntry& cue : *cues) {
             if (IsMedia(cue.Track))
-                clusters.emplace_hint(clusters.end(), TimeOf(cue.Timestamp), cue.Cluster);
+                clusters.emplace_hint(clusters.end(), TimeOf(cue), cue.Cluster);
         }
     }
     return *cues;
@@ -256,7 +271,7 @@ std::vector<TMkvParser::TKeyFrame> TMkvParser::CuesOf(int track)
     std::vector<TKeyFrame> keys;
     for (const TMkvCueEntry& cue : Cues()) {
         if (cue.Track == track)
-            keys.push_back({ TimeOf(cue.Timestamp), cue.Cluster });
+            keys.push_back({ TimeOf(cue), cue.Cluster });
     }
     return keys;
 }
@@ -271,8 +286,8 @@ void TMkvParser::LearnClusters(Time until)
 {
     TMkvBlockReader reader = BlocksFrom(std::prev(clusters.upper_bound(until))->second);
     while (const auto cluster = reader.NextCluster()) {
-        clusters.emplace(TimeOf(cluster->Timestamp), cluster->Position);
-        if (TimeOf(cluster->Timestamp) > until)
+        clusters.emplace(TimeOf(*cluster), cluster->Position);
+        if (TimeOf(*cluster) > until)
             break;
     }
 }
@@ -288,7 +303,7 @@ std::optional<TMkvParser::TKeyFrame> TMkvParser::FindLastKeyFrame(int track, Tim
         if (cluster >= searched)
             continue;
         for (TMkvBlockReader reader = BlocksFrom(cluster); const auto block = reader.NextBlock();) {
-            const Time start = TimeOf(block->Timestamp);
+            const Time start = TimeOf(*block);
             if (block->Cluster >= searched || start > target + disorder)
                 break;
             if (IsEntry(*block, track) && start <= target)
@@ -308,7 +323,7 @@ std::optional<TMkvParser::TKeyFrame> TMkvParser::KeyFrameBefore(int track, Time 
 
     // An index may be out of date, and only the block is to be believed.
     for (TMkvBlockReader reader = BlocksFrom(behind[-1].Cluster); const auto block = reader.NextBlock();) {
-        const Time start = TimeOf(block->Timestamp);
+        const Time start = TimeOf(*block);
         if (start > target + disorder)
             break;
         if (IsEntry(*block, track) && start >= behind[-1].Start && start <= target)
@@ -329,8 +344,8 @@ std::optional<TMkvParser::TKeyFrame> TMkvParser::KeyFrameAfter(int track, Time t
     LearnClusters(target);
     TMkvBlockReader reader = BlocksFrom(std::prev(clusters.upper_bound(target - disorder))->second);
     while (const auto block = reader.NextBlock()) {
-        if (IsEntry(*block, track) && TimeOf(block->Timestamp) >= target)
-            return TKeyFrame { TimeOf(block->Timestamp), block->Cluster };
+        if (IsEntry(*block, track) && TimeOf(*block) >= target)
+            return TKeyFrame { TimeOf(*block), block->Cluster };
     }
     return KeyFrameBefore(track, target);
 }
@@ -341,7 +356,7 @@ int64_t TMkvParser::ClusterWithSound(const TKeyFrame& key, Time target)
     if (context.AudioQueue.StreamId < 0 || target - key.Start > longestLace)
         return key.Cluster;
     for (TMkvBlockReader reader = BlocksFrom(key.Cluster); const auto block = reader.NextBlock();) {
-        const Time start = TimeOf(block->Timestamp);
+        const Time start = TimeOf(*block);
         const bool isSound = block->Track == context.AudioQueue.StreamId;
         if (isSound && start <= target)
             return key.Cluster;
@@ -397,7 +412,7 @@ bool TMkvParser::QueueSubtitles(Time from, Time to)
         if (!context.SubtitleTracks.contains(cue.Track))
             continue;
         areListed = true;
-        const Time start = TimeOf(cue.Timestamp), end = start + segment.TimeOf(cue.Duration);
+        const Time start = TimeOf(cue), end = start + segment.TimeOf(cue.Duration);
         if (start > to || (start < from && end < to))
             continue;
         TMkvBlockReader reader = BlocksFrom(cue.Cluster);

@@ -12,6 +12,7 @@ constexpr qsizetype largestFrame = 64 << 20, largestCodecPrivate = 1 << 20; // o
 constexpr size_t mostEncodings = 4, mostTracks = 1000, mostSeekEntries = 256, mostCues = 1'000'000,
                  mostChapters = 10'000;
 constexpr int deepestChapter = 16;
+constexpr int64_t longestCodecDelay = 500'000'000; // ns; real ones are a few frames
 
 // ---- the header of the document -------------------------------------------------------------------
 
@@ -185,8 +186,10 @@ TMkvTrack ReadTrackEntry(TElement entry)
                 track.DefaultDuration = element->Number();
             break;
         case codecDelayId:
-            if (element->Number() != 0)
-                track.Unread = "a codec delay";
+            if (element->Number() <= longestCodecDelay)
+                track.CodecDelay = element->Number();
+            else
+                track.Unread = "an unlikely codec delay";
             break;
         case trackTimestampScaleId:
             if (element->Float() != 1)

@@ -23,6 +23,7 @@ struct TMkvTrack {
     QString Name;
     bool IsDefault = true;
     int64_t DefaultDuration = 0;                // ns of a frame
+    int64_t CodecDelay = 0;                     // ns; its blocks are stamped so much later than they are heard
     std::vector<TMkvContentEncoding> Encodings; // in the order in which they are undone
     const char* Unread = nullptr;               // something that it has, and that would be lost here
 

@@ -158,7 +158,7 @@ std::unique_ptr<TSplitterPart> TMultiSplitter::OpenPart(
             return nullptr;
         if (file && file->FileKind() == PatientFile::Kind::BeingWritten && !kind->ReadsGrowingFiles)
             throw EHandOver("another program is writing it");
-        return TSplitterPart::Open(std::move(reader), kind->Probe);
+        return TSplitterPart::Open(std::move(reader), kind->Probe, !parts.empty());
     } catch (const EHandOver& reason) {
         whyNot = QString::fromUtf8(reason.what());
     } catch (const EReadFailed&) {
@@ -402,6 +402,7 @@ void TMultiSplitter::Select(const std::vector<int>& chosen)
 std::optional<Time> TMultiSplitter::Seek(Time target, bool forward, std::vector<Packet>&)
 {
     playing = size_t(std::ranges::upper_bound(parts, target, {}, &TPart::Start) - parts.begin()) - 1;
+    lastSoundStart.reset();
     try {
         const Time within = target - parts[playing].Start;
         auto reached = parts[playing].File->Seek(within, forward);
@@ -500,8 +501,15 @@ TMultiSplitter::Packet TMultiSplitter::PacketOf(const TSplitterPart::TPacket& re
         packet->flags |= AV_PKT_FLAG_DISCARD;
     if (read.Kind == Audio) {
         // So would the padding of its last frame into the next. A frame is as long as the one before it, though a file
-        // may state less.
-        const Time length = std::max(from.Duration, std::exchange(lastSoundLength, from.Duration));
+        // may state less, or nothing.
+        constexpr Time longestFrame = second / 4;
+        Time stated = from.Duration;
+        if (from.Start) {
+            const Time step = *from.Start - std::exchange(lastSoundStart, from.Start).value_or(*from.Start);
+            if (stated == 0 && step > 0 && step <= longestFrame)
+                stated = step;
+        }
+        const Time length = std::max(stated, std::exchange(lastSoundLength, stated));
         const bool isFollowed = playing + 1 < parts.size() && from.Start;
         const Time late = isFollowed ? offset + *from.Start + length - parts[playing + 1].Start : 0;
         if (const Time cut = std::max(from.CutAtEnd, late); early > 0 || cut > 0)

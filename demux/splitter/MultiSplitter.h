@@ -116,6 +116,7 @@ private:
     bool hasLostServer = false;
     size_t playing = 0;
     Time lastSoundLength = 0;
+    std::optional<Time> lastSoundStart;
 
     mutable std::mutex titleLock;
     QString title; // guarded by titleLock

@@ -11,24 +11,27 @@ constexpr int mostPackets = 100'000;   // should the times be damaged
 
 std::optional<Time> TimeOf(const TDemuxPacket& packet) { return packet.Start ? packet.Start : packet.DecodeTime; }
 
-std::unique_ptr<TDemuxContext> OpenContext(std::shared_ptr<IAsyncReader> reader, TParserProbe probe)
+std::unique_ptr<TDemuxContext> OpenContext(
+    std::shared_ptr<IAsyncReader> reader, TParserProbe probe, bool followsAnother)
 {
     auto context = std::make_unique<TDemuxContext>(std::make_unique<TASyncReaderStream>(std::move(reader)));
+    context->FollowsAnother = followsAnother;
     return context->Open(probe) ? std::move(context) : nullptr;
 }
 
 } // namespace
 
-TSplitterPart::TSplitterPart(std::shared_ptr<IAsyncReader> reader, TParserProbe probe)
+TSplitterPart::TSplitterPart(std::shared_ptr<IAsyncReader> reader, TParserProbe probe, bool followsAnother)
     : Reader(reader)
     , probe(probe)
-    , context(OpenContext(reader, probe))
+    , context(OpenContext(reader, probe, followsAnother))
 {
 }
 
-std::unique_ptr<TSplitterPart> TSplitterPart::Open(std::shared_ptr<IAsyncReader> reader, TParserProbe probe)
+std::unique_ptr<TSplitterPart> TSplitterPart::Open(
+    std::shared_ptr<IAsyncReader> reader, TParserProbe probe, bool followsAnother)
 {
-    std::unique_ptr<TSplitterPart> part(new TSplitterPart(std::move(reader), probe));
+    std::unique_ptr<TSplitterPart> part(new TSplitterPart(std::move(reader), probe, followsAnother));
     return part->context ? std::move(part) : nullptr;
 }
 
@@ -139,7 +142,7 @@ bool TSplitterPart::GoOn()
 {
     if (FreshLengthOf(*Reader) <= context->Stream.Size())
         return false;
-    auto fresh = OpenContext(Reader, probe);
+    auto fresh = OpenContext(Reader, probe, context->FollowsAnother);
     if (!fresh || fresh->VideoTracks.size() != context->VideoTracks.size()
         || fresh->AudioTracks.size() != context->AudioTracks.size())
         return false;

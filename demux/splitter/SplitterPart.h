@@ -16,7 +16,8 @@ public:
     };
 
     // Null: not that container. Throws EHandOver and EReadFailed.
-    static std::unique_ptr<TSplitterPart> Open(std::shared_ptr<IAsyncReader> reader, TParserProbe probe);
+    static std::unique_ptr<TSplitterPart> Open(
+        std::shared_ptr<IAsyncReader> reader, TParserProbe probe, bool followsAnother = false);
 
     TDemuxContext& Context() const { return *context; }
     void Select(int videoTrack, int audioTrack, bool withSubtitles); // -1: none
@@ -30,7 +31,7 @@ public:
     const std::shared_ptr<IAsyncReader> Reader;
 
 private:
-    TSplitterPart(std::shared_ptr<IAsyncReader> reader, TParserProbe probe);
+    TSplitterPart(std::shared_ptr<IAsyncReader> reader, TParserProbe probe, bool followsAnother);
     TPacketQueue& QueueOf(TKind kind) const;
     std::optional<TPacket> NextOfFile();
     bool IsKnown(const TPacket& packet);

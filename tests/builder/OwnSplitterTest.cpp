@@ -251,6 +251,18 @@ TEST(OwnSplitting, PartsPlayAsOneWithoutAGap)
     }
 }
 
+// What each part's last frame has too much must not put off the sound of the next. Such files don't state its length.
+TEST(OwnSplitting, TheSoundOfLaterPartsIsNotLate)
+{
+    QStringList parts;
+    for (const QString number : { "1", "2", "3" })
+        parts += Media("padded" + number + ".mkv", usual);
+    Choices choices({ { "SeamlessCondition", 1 }, { "AudioStreamSelector", 4 } });
+    Played played(choices, { parts[0] });
+    ASSERT_TRUE(played.Taker().startsWith("VTL Seamless Reader for ") && played.ToEnd());
+    EXPECT_NEAR(SecondsOf(*played.sound), double(played.graph.Duration()) / second, 0.025); // the last one's own
+}
+
 // These containers don't say where an encoder's delay ends, so a seam may be a frame of sound wide.
 TEST(OwnSplitting, PartsOfStreamsAreJoinedToo)
 {
@@ -325,6 +337,20 @@ TEST(OwnSplitting, PartsAreJoinedOnlyAsTheOptionsSay)
         Choices choices(one.choices);
         const Played played(
             choices, { .FileName = parts[0], .LaterEntries = { other }, .PromptSeamless = [&] { return one.agrees; } });
-        EXPECT_EQ(Query<ISeamlessControl>(played.splitter)->GetFileList(), one.joined) << &one - cases;
+        const auto joined = Query<ISeamlessControl>(played.splitter);
+        ASSERT_TRUE(joined) << played.Taker().toStdString();
+        EXPECT_EQ(joined->GetFileList(), one.joined) << &one - cases;
+    }
+}
+
+TEST(OwnSplitting, APartThatIsHandedOverPlaysAlone)
+{
+    const QString own = Film("own.mkv"), foreign = Film("foreign.mkv", "-c:a libopus");
+    for (const auto& [first, second] : { std::pair(own, foreign), { foreign, own } }) {
+        Choices choices({ { "SeamlessCondition", 1 }, { "SeamlessUseSameFile", 0 }, { "SeamlessForceTry", 1 } });
+        Played played(choices, { .FileName = first, .LaterEntries = { second } });
+        EXPECT_EQ(played.Taker(), first == own ? matroska : machine);
+        ASSERT_TRUE(played.ToEnd());
+        EXPECT_EQ(played.pictures->Count(), 25u);
     }
 }

@@ -141,6 +141,31 @@ TEST(BoxedDecoding, OddHeaders)
         Short("early.mkv", "-af asetpts=PTS-0.5/TB -c:a flac -avoid_negative_ts disabled"), CLSID_MatroskaParser);
 }
 
+// Both come after two seconds. Encoders delay the click, each by a time of its own.
+TEST(BoxedDecoding, AFlashAndAClickStayTogether)
+{
+    const std::pair<QString, Guid> cases[] = { { "aac.mkv", CLSID_MatroskaParser }, { "ac3.mkv", CLSID_MatroskaParser },
+        { "libmp3lame.mkv", CLSID_MatroskaParser }, { "aac.mp4", CLSID_Mp4Parser } };
+    for (const auto& [name, parser] : cases) {
+        const QString file = Media("click-" + name,
+            "-f lavfi -i \"color=s=64x48:r=25:d=4,geq=lum=if(gte(N\\,50)\\,200\\,20):cb=128:cr=128\" "
+            "-f lavfi -i \"aevalsrc=if(gte(t\\,2)\\,0.5*sin(6283*t)\\,0):s=48000:d=4\" -c:v libx264 -c:a "
+                + name.section('.', 0, 0));
+        for (const Time from : { Time(0), 1'230 * millisecond }) {
+            const TDecoded decoded = Decoded(file, parser, from);
+            const qsizetype size = decoded.Pictures.size() / qsizetype(decoded.Times.size());
+            size_t flash = 0;
+            while (flash + 1 < decoded.Times.size() && uint8_t(decoded.Pictures[qsizetype(flash) * size]) < 100)
+                flash++;
+            const std::span samples(reinterpret_cast<const float*>(decoded.Sound.constData()),
+                size_t(decoded.Sound.size()) / sizeof(float));
+            const auto click = std::ranges::find_if(samples, [](float sample) { return std::abs(sample) > 0.1; });
+            const double heard = double(*decoded.SoundStart) / millisecond + double(click - samples.begin()) / 48;
+            EXPECT_NEAR(heard, double(decoded.Times[flash]), 2) << name.toStdString() << " from " << from;
+        }
+    }
+}
+
 TEST(BoxedDecoding, AfterASeek)
 {
     const std::pair<QString, Guid> cases[] = {

@@ -16,6 +16,14 @@ QString Merged(const QString& name, const QString& what)
 
 QString Plain() { return Film("plain.mkv"); }
 
+// Its second track, the sound, has so many nanoseconds of an encoder's delay.
+QString Delayed(const QString& name, int64_t delay)
+{
+    const QString path = Merged(name, Plain());
+    Shell(QString("mkvpropedit -q %1 -e track:2 -s codec-delay=%2").arg(path).arg(delay));
+    return path;
+}
+
 const QByteArray clusterMark = QByteArray::fromHex("1F43B675");
 
 TEST(MkvParser, AgreesWithFfprobe)
@@ -39,6 +47,7 @@ TEST(MkvParser, AgreesWithFfprobe)
         Merged("zlib.mkv", "--compression -1:zlib " + Plain()),
         Merged("uncued.mkv", "--no-cues --cluster-length 300ms " + Plain()),
         Merged("long-clusters.mkv", "--no-cues --cluster-length 4000ms " + Plain()),
+        Delayed("delayed.mkv", 70'000'000),
     };
     for (const QString& file : files)
         EXPECT_EQ(DifferencesFromFfprobe(file, ProbeMkvParser), "") << file.toStdString();
@@ -47,9 +56,9 @@ TEST(MkvParser, AgreesWithFfprobe)
 TEST(MkvParser, HandsOverWhatWouldBeLost)
 {
     const QString cover = Media("cover.png", "-f lavfi -i color=s=16x16 -frames 1");
-    const QString opus = Tone("opus.mka", "-c:a libopus");
     const std::pair<QByteArray, std::string> cases[] = {
-        { BytesOfFile(Merged("second.mkv", Plain() + " " + opus)), "track 3: codec A_OPUS is not known" },
+        { BytesOfFile(Merged("second.mkv", Plain() + " " + Tone("opus.mka", "-c:a libopus"))),
+            "track 3: codec A_OPUS is not known" },
         { BytesOfFile(Tone("eac3.mka", "-c:a eac3")), "track 1: codec A_EAC3 is not known" },
         { BytesOfFile(Tone("sound.webm", "-c:a libvorbis")), "document type webm" },
         { BytesOfFile(Merged("cover.mkv", Plain() + " --attach-file " + cover)), "a cover picture" },
@@ -57,7 +66,7 @@ TEST(MkvParser, HandsOverWhatWouldBeLost)
         { BytesOfFile(Film("live.mkv", "-live 1")), "no length is stated" },
         { BytesOfFile(Media("midway.mkv", "-i " + Plain() + " -ss 0.5 -c copy -copyinkf")),
             "the first picture is not marked as a key frame" },
-        { Patched(BytesOfFile(opus), "A_OPUS", 0, "A_FLAC"), "track 1: a codec delay" },
+        { BytesOfFile(Delayed("odd.mkv", 3'000'000'000)), "track 2: an unlikely codec delay" },
     };
     for (const auto& [bytes, reason] : cases)
         EXPECT_EQ(WhyNotKept(bytes, ProbeMkvParser), reason);
@@ -75,8 +84,8 @@ TEST(MkvParser, TellsTracksChaptersAndFonts)
         "</ChapterAtom></EditionEntry></Chapters>");
     const QString path = Merged("whole.mkv",
         "--chapters " + chapters + " --aspect-ratio 0:2/1 --color-matrix-coefficients 0:1 --color-range 0:2 "
-            + "--default-track-flag 1:0 " + Plain() + " --language 0:kor --track-name 0:Dub --default-track-flag 0:1 "
-            + Tone("dub.ac3", ""));
+            + "--default-track-flag 1:0 " + Film("lossless.mkv", "-c:a flac")
+            + " --language 0:kor --track-name 0:Dub --default-track-flag 0:1 " + Tone("dub.ac3", ""));
     // This puts the font behind the clusters.
     Shell("mkvpropedit -q " + path + " --attachment-mime-type font/otf --add-attachment "
         + FileOfBytes("letters", QByteArray(20'000, 'f')));
@@ -106,6 +115,14 @@ TEST(MkvParser, FindsEarlierSubtitlesByTheirCues)
         ASSERT_EQ(file->SubtitleQueue.Packets().size(), 1u);
         EXPECT_EQ(file->SubtitleQueue.Take().Data, "long");
     }
+}
+
+TEST(MkvParser, AnEncodersDelayLiesBeforeTheSeamOfJoinedFiles)
+{
+    TDemuxContext file(std::make_unique<TMemorySource>(BytesOfFile(Delayed("delayed.mkv", 70'000'000))));
+    file.FollowsAnother = true;
+    ASSERT_TRUE(file.Open(ProbeMkvParser));
+    EXPECT_EQ(file.NextPacket(file.AudioQueue)->Start, -70 * millisecond);
 }
 
 TEST(MkvParser, PutsStrippedHeadersBack)
@@ -182,7 +199,8 @@ TEST(MkvParser, UnpacksNoMoreThanFits)
 
 TEST(MkvParser, SeeksForwardOverAHole)
 {
-    QByteArray bytes = BytesOfFile(Merged("hole.mkv", "--cluster-length 1000ms " + Plain()));
+    // Without sound, each second is one cluster.
+    QByteArray bytes = BytesOfFile(Merged("hole.mkv", "--cluster-length 1000ms -A " + Plain()));
     const qsizetype fourthSecond = bytes.lastIndexOf(clusterMark, bytes.lastIndexOf(clusterMark) - 1);
     const qsizetype thirdSecond = bytes.lastIndexOf(clusterMark, fourthSecond - 1);
     std::fill(bytes.begin() + thirdSecond, bytes.begin() + fourthSecond, '\0');
