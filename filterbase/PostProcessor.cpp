@@ -10,7 +10,9 @@ extern "C" {
 #include <libavfilter/buffersink.h>
 #include <libavfilter/buffersrc.h>
 #include <libavutil/video_enc_params.h>
+#if __has_include(<libpostproc/postprocess.h>) // later systems have dropped it
 #include <libpostproc/postprocess.h>
+#endif
 }
 
 namespace {
@@ -20,16 +22,6 @@ constexpr int leastSide = 32; // libpostproc reads outside a plane of less than 
 #define ENTRY(function)                                                                                                \
     decltype(&::function) function = nullptr;                                                                          \
     bool has_##function = IsThere &= Module.Bind(function, #function)
-
-struct TPostprocLibrary {
-    TCodecModule Module = LoadLibraryFromAppFolder("libpostproc.so." AV_STRINGIFY(LIBPOSTPROC_VERSION_MAJOR));
-    bool IsThere = true;
-    ENTRY(pp_postprocess);
-    ENTRY(pp_get_context);
-    ENTRY(pp_free_context);
-    ENTRY(pp_get_mode_by_name_and_quality);
-    ENTRY(pp_free_mode);
-};
 
 struct TFilterLibrary {
     TCodecModule Module = LoadLibraryFromAppFolder("libavfilter.so." AV_STRINGIFY(LIBAVFILTER_VERSION_MAJOR));
@@ -44,8 +36,6 @@ struct TFilterLibrary {
     ENTRY(av_buffersink_get_frame);
 };
 
-#undef ENTRY
-
 template <class Library> const Library& Loaded()
 {
     static const Library& library = *new Library; // stays until the program ends: a stream may still be in it
@@ -53,16 +43,6 @@ template <class Library> const Library& Loaded()
 }
 
 bool IsLargeEnough(const TPlanarImage& picture) { return std::min(picture.VisibleWidth, picture.Height) >= leastSide; }
-
-// Blocks reach past the last column and row; they shall find the picture's edge there.
-void RepeatEdges(uint8_t* plane, int stride, int width, int height, int block)
-{
-    const int more = std::min(FFALIGN(width, block), stride) - width;
-    for (uint8_t* end = plane + width; more > 0 && end < plane + size_t(height) * size_t(stride); end += stride)
-        std::memset(end, end[-1], size_t(more));
-    uint8_t* behind = plane + size_t(height) * size_t(stride);
-    std::memcpy(behind, behind - stride, size_t(stride));
-}
 
 auto NewFrame()
 {
@@ -80,34 +60,6 @@ bool AttachQuantisers(AVFrame& frame, const TQuantiserTable& table)
 }
 
 } // namespace
-
-bool TPostProcessor::Process(
-    const std::string& mode, TPlanarImage& source, TPlanarImage& target, const TQuantiserTable* quantisers)
-{
-    const auto& library = Loaded<TPostprocLibrary>();
-    if (!library.IsThere || !IsLargeEnough(source) || source.Width % 16)
-        return false;
-    const QSize whole(FFALIGN(source.VisibleWidth, 8), FFALIGN(source.Height, 2));
-    if (std::exchange(size, whole) != whole) {
-        context.reset(library.pp_get_context(source.Width, whole.height(), PP_FORMAT_420 | PP_CPU_CAPS_AUTO),
-            [&library](void* old) { old ? library.pp_free_context(old) : void(); });
-    }
-    if (std::exchange(modeText, mode) != mode)
-        parsedMode.reset(library.pp_get_mode_by_name_and_quality(mode.c_str(), PP_QUALITY_MAX), library.pp_free_mode);
-    if (!context || !parsedMode)
-        return false;
-
-    RepeatEdges(source.PlaneY, source.Width, source.VisibleWidth, source.Height, 16);
-    for (uint8_t* plane : { source.PlaneU, source.PlaneV })
-        RepeatEdges(plane, source.ChromaWidth(), (source.VisibleWidth + 1) / 2, source.ChromaHeight(), 8);
-    const uint8_t* from[] = { source.PlaneY, source.PlaneU, source.PlaneV };
-    uint8_t* to[] = { target.PlaneY, target.PlaneU, target.PlaneV };
-    const int strides[] = { source.Width, source.ChromaWidth(), source.ChromaWidth() };
-    library.pp_postprocess(from, strides, to, strides, whole.width(), whole.height(),
-        quantisers ? quantisers->Values.data() : nullptr, quantisers ? quantisers->Columns : 0, parsedMode.get(),
-        context.get(), AV_PICTURE_TYPE_I);
-    return true;
-}
 
 bool TLibraryFilter::Open()
 {
@@ -158,3 +110,73 @@ bool TLibraryFilter::Process(const std::string& options, TPlanarImage& picture, 
         && library.av_buffersrc_write_frame(input, given.get()) >= 0
         && library.av_buffersink_get_frame(output, answer.get()) >= 0 && av_frame_copy(given.get(), answer.get()) >= 0;
 }
+
+#ifdef LIBPOSTPROC_VERSION_MAJOR
+
+namespace {
+
+struct TPostprocLibrary {
+    TCodecModule Module = LoadLibraryFromAppFolder(TPostProcessor::LibraryName());
+    bool IsThere = true;
+    ENTRY(pp_postprocess);
+    ENTRY(pp_get_context);
+    ENTRY(pp_free_context);
+    ENTRY(pp_get_mode_by_name_and_quality);
+    ENTRY(pp_free_mode);
+};
+
+// Blocks reach past the last column and row; they shall find the picture's edge there.
+void RepeatEdges(uint8_t* plane, int stride, int width, int height, int block)
+{
+    const int more = std::min(FFALIGN(width, block), stride) - width;
+    for (uint8_t* end = plane + width; more > 0 && end < plane + size_t(height) * size_t(stride); end += stride)
+        std::memset(end, end[-1], size_t(more));
+    uint8_t* behind = plane + size_t(height) * size_t(stride);
+    std::memcpy(behind, behind - stride, size_t(stride));
+}
+
+} // namespace
+
+QString TPostProcessor::LibraryName() { return "libpostproc.so." AV_STRINGIFY(LIBPOSTPROC_VERSION_MAJOR); }
+
+bool TPostProcessor::IsThere() { return Loaded<TPostprocLibrary>().IsThere; }
+
+bool TPostProcessor::Process(
+    const std::string& mode, TPlanarImage& source, TPlanarImage& target, const TQuantiserTable* quantisers)
+{
+    const auto& library = Loaded<TPostprocLibrary>();
+    if (!library.IsThere || !IsLargeEnough(source) || source.Width % 16)
+        return false;
+    const QSize whole(FFALIGN(source.VisibleWidth, 8), FFALIGN(source.Height, 2));
+    if (std::exchange(size, whole) != whole) {
+        context.reset(library.pp_get_context(source.Width, whole.height(), PP_FORMAT_420 | PP_CPU_CAPS_AUTO),
+            [&library](void* old) { old ? library.pp_free_context(old) : void(); });
+    }
+    if (std::exchange(modeText, mode) != mode)
+        parsedMode.reset(library.pp_get_mode_by_name_and_quality(mode.c_str(), PP_QUALITY_MAX), library.pp_free_mode);
+    if (!context || !parsedMode)
+        return false;
+
+    RepeatEdges(source.PlaneY, source.Width, source.VisibleWidth, source.Height, 16);
+    for (uint8_t* plane : { source.PlaneU, source.PlaneV })
+        RepeatEdges(plane, source.ChromaWidth(), (source.VisibleWidth + 1) / 2, source.ChromaHeight(), 8);
+    const uint8_t* from[] = { source.PlaneY, source.PlaneU, source.PlaneV };
+    uint8_t* to[] = { target.PlaneY, target.PlaneU, target.PlaneV };
+    const int strides[] = { source.Width, source.ChromaWidth(), source.ChromaWidth() };
+    library.pp_postprocess(from, strides, to, strides, whole.width(), whole.height(),
+        quantisers ? quantisers->Values.data() : nullptr, quantisers ? quantisers->Columns : 0, parsedMode.get(),
+        context.get(), AV_PICTURE_TYPE_I);
+    return true;
+}
+
+#else
+
+QString TPostProcessor::LibraryName() { return "libpostproc"; }
+
+bool TPostProcessor::IsThere() { return false; }
+
+bool TPostProcessor::Process(const std::string&, TPlanarImage&, TPlanarImage&, const TQuantiserTable*) { return false; }
+
+#endif
+
+#undef ENTRY

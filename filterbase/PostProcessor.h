@@ -4,6 +4,7 @@
 #pragma once
 
 #include <QSize>
+#include <QString>
 
 #include <cstdint>
 #include <memory>
@@ -25,6 +26,9 @@ struct TQuantiserTable {
 // One context of libpostproc. It follows the size of the pictures.
 class TPostProcessor {
 public:
+    static QString LibraryName();
+    static bool IsThere(); // false: libpostproc is missing, here or where the player was built
+
     // `mode` is a list of its filters, such as "hb/vb/dr". Rows must be a multiple of 16 long in memory.
     bool Process(
         const std::string& mode, TPlanarImage& source, TPlanarImage& target, const TQuantiserTable* quantisers);

@@ -5,9 +5,12 @@
 #include "forms/tools/ShaderCombineForm.h"
 #include "forms/tools/ShaderEditorForm.h"
 #include "video/VideoOptions.h"
+#include "video/filters/PostProcessPass.h"
 #include "video/transform/VideoFilterSettings.h"
 
 namespace {
+
+int ModeToBringBack(const TOption<int>& old) { return old >= 1 ? int(old) : old.Standard().toInt(); }
 
 // Switches a mode off, or on again as it was.
 TMenuNode RememberedToggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
@@ -16,7 +19,7 @@ TMenuNode RememberedToggle(TPlayer& player, const QString& name, int tag, const 
     const auto click = [&player, &mode, &old, says] {
         if (mode != 0)
             old.Set(mode);
-        mode.Set(mode != 0 ? 0 : old >= 1 ? int(old) : old.Standard().toInt());
+        mode.Set(mode != 0 ? 0 : ModeToBringBack(old));
         player.Host->ShowMessage(says[mode != 0]);
     };
     return Item(name, tag, caption, keys, click).CheckedIf([&mode] { return mode != 0; });
@@ -59,9 +62,15 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
     auto& filters = player.Options<TVideoFilterSettings>();
     return {
         RememberedToggle(player, "N180", 3, "디인터레이스", "Alt+I", filters.DeInterlace, filters.OldDeinterlace,
-            Texts::DeinterlaceMsg),
+            Texts::DeinterlaceMsg)
+            .EnabledIf([&filters] {
+                return filters.DeInterlace != 0
+                    || !TPostProcessPass::IsDeinterlacerMissing(ModeToBringBack(filters.OldDeinterlace));
+            }),
         RememberedToggle(player, "N170", 4, "후처리 (블록 제거)", "Alt+H", filters.PostProcessMode,
-            filters.OldPostProcessMode, Texts::PostProcessMsg),
+            filters.OldPostProcessMode, Texts::PostProcessMsg)
+            .EnabledIf(
+                [&filters] { return filters.PostProcessMode != 0 || !TPostProcessPass::IsDeblockerMissing(filters); }),
         RememberedToggle(
             player, "N205", 6, "샤픈", "Alt+S", filters.SharpenMode, filters.OldSharpenMode, Texts::SharpenModeMsg),
         Toggle(player, "Warsharpen1", 60, "워프 샤픈", "Alt+W", filters.UseWarSharpen, Texts::WarSharpenModeMsg),

@@ -20,6 +20,7 @@
 #include "skin/package/ColorTheme.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/WindowFrame.h"
+#include "video/filters/PostProcessPass.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -41,6 +42,7 @@ constexpr TMessage noPictureWork { "CfgNoPictureWorkMsg",
 constexpr TMessage ignoresPicture { "CfgIgnoresPictureMsg", "모든 영상 효과를 무시하고 있습니다 (영상: 영상 처리)." };
 constexpr TMessage noPostProcessing { "CfgNoPostProcessingMsg",
     "후처리가 꺼져 있어 적용되지 않습니다 (영상: 후처리)." };
+constexpr TMessage noPostprocLibrary { "CfgNoPostprocLibraryMsg", "libpostproc 라이브러리가 없어 적용되지 않습니다." };
 constexpr TMessage noResizing { "CfgNoResizingMsg", "크기 조절이 꺼져 있어 적용되지 않습니다 (영상: 크기 조절)." };
 constexpr TMessage noSoundWork { "CfgNoSoundWorkMsg", "소리 처리가 꺼져 있어 적용되지 않습니다 (소리)." };
 constexpr TMessage ignoresSound { "CfgIgnoresSoundMsg", "모든 소리 효과를 무시하고 있습니다 (소리)." };
@@ -168,6 +170,27 @@ QString PostProcessing(TPlayer& player)
     return first.isEmpty() && player.Options<TVideoFilterSettings>().PostProcessMode < 1 ? noPostProcessing.Text()
                                                                                          : first;
 }
+
+static QString UnlessMissing(const QString& first, bool isMissing)
+{
+    return first.isEmpty() && isMissing ? noPostprocLibrary.Text() : first;
+}
+
+QString ChosenDeinterlacer(TPlayer& player)
+{
+    const int mode = player.Options<TVideoFilterSettings>().DeInterlace;
+    return UnlessMissing(PictureEffects(player), TPostProcessPass::IsDeinterlacerMissing(mode));
+}
+
+QString ChosenDeblocker(TPlayer& player)
+{
+    const auto& settings = player.Options<TVideoFilterSettings>();
+    return UnlessMissing(PictureEffects(player), TPostProcessPass::IsDeblockerMissing(settings));
+}
+
+QString PostprocLibrary(TPlayer& player) { return UnlessMissing(PictureEffects(player), !TPostProcessor::IsThere()); }
+
+QString UsualDeblocker(TPlayer& player) { return UnlessMissing(PostProcessing(player), !TPostProcessor::IsThere()); }
 
 QString Resizing(TPlayer& player)
 {

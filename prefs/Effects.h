@@ -26,6 +26,10 @@ void ForgetDisplayMode(TPlayer& player); // its number counts among another moni
 QString PictureWork(TPlayer& player);
 QString PictureEffects(TPlayer& player);
 QString PostProcessing(TPlayer& player);
+QString ChosenDeinterlacer(TPlayer& player);
+QString ChosenDeblocker(TPlayer& player);
+QString PostprocLibrary(TPlayer& player);
+QString UsualDeblocker(TPlayer& player);
 QString Resizing(TPlayer& player);
 QString SoundEffects(TPlayer& player);
 QString SoundConversion(TPlayer& player);

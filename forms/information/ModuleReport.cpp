@@ -2,6 +2,7 @@
 
 #include "core/texts/MessageTable.h"
 #include "filterbase/CodecModule.h"
+#include "filterbase/PostProcessor.h"
 #include "filterbase/modules/FilterModule.h"
 #include "platform/filters/PictureDecoder.h"
 #include "platform/filters/SoundDecoder.h"
@@ -14,7 +15,6 @@
 #include <QLocale>
 
 extern "C" {
-#include <libpostproc/version.h>
 #include <libswscale/version.h>
 }
 #include <dlfcn.h>
@@ -130,8 +130,7 @@ QStringList ProgramLines()
         ModuleFileInfoLine("Codecs", { Codecs() }),
         ModuleFileInfoLine(
             "Scaling", { { "libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR), "swscale_version" } }),
-        ModuleFileInfoLine(
-            "Post-processing", { { "libpostproc.so." AV_STRINGIFY(LIBPOSTPROC_VERSION_MAJOR), "postproc_version" } }),
+        ModuleFileInfoLine("Post-processing", { { TPostProcessor::LibraryName(), "postproc_version" } }),
         codec("DTS", TCodecLibrary::Dts, "dca_init"),
         codec("AC-3", TCodecLibrary::A52, "a52_init"),
         codec("AAC", TCodecLibrary::Faad, "NeAACDecOpen"),

@@ -20,6 +20,7 @@
 #include "skin/SkinOptions.h"
 #include "subtitles/CaptionOptions.h"
 #include "video/VideoOptions.h"
+#include "video/filters/PostProcessPass.h"
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 #include "video/transform/VideoTransform.h"
@@ -220,9 +221,9 @@ void AddAdvancedVideoEffects(TLines& lines, const TPlayer& player, const TVideoF
         lines.AddIf(!facts.Video.isEmpty() && facts.Video.size() != facts.InputSize, u"+Resizer Filter, Mode: %s",
             NameOf(resizers, player.Options<TTransformOptions>().ResizeMode));
     }
-    lines.AddIf(on.DeInterlace > 0, u"+DeInterlace, Mode: %s", NameOf(deinterlacers, on.DeInterlace));
+    lines.AddIf(TPostProcessPass::Deinterlaces(on), u"+DeInterlace, Mode: %s", NameOf(deinterlacers, on.DeInterlace));
     if (lines.AddIf(on.PostProcessMode > 0, u"+PostProcess")) {
-        lines.AddIf(on.PostProcMPlayer, u"  -MPlayer");
+        lines.AddIf(on.PostProcMPlayer && TPostProcessor::IsThere(), u"  -MPlayer");
         lines.AddIf(on.PostProcNic, u"  -Nic");
         lines.AddIf(on.SPPDeblocker, u"  -SPP Deblocking");
         lines.AddIf(on.FastSppDeblocker, u"  -FSPP Deblocking");

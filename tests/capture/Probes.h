@@ -30,9 +30,9 @@ inline QByteArray Decoded(const QString& file, const QString& how)
 {
     return Shell("ffmpeg -v error -i '" + file + "' " + how + " -");
 }
-inline QByteArray Planes(const QString& file)
+inline QByteArray Planes(const QString& file) // black is 16, whatever range the file has
 {
-    return Decoded(file, "-vsync passthrough -pix_fmt yuv420p -f rawvideo");
+    return Decoded(file, "-vsync passthrough -vf scale=out_range=tv -pix_fmt yuv420p -f rawvideo");
 }
 
 // In seconds on the file's own time line: the first bright picture, and the first loud sample.

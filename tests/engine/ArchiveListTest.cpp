@@ -43,7 +43,8 @@ TEST(ArchiveList, HoldsWhatIsInADiscImage)
     const auto list = [](const QString& files) {
         static int number = 0;
         const QString disc = QString("%1/disc%2").arg(Folder()).arg(number++);
-        Shell(QString("mkdir -p '%1/in' && cd '%1' && touch %2 && genisoimage -quiet -J -r -o '%1.iso' .")
+        Shell(QString(
+            "mkdir -p '%1/in' && cd '%1' && touch %2 && genisoimage -quiet -input-charset utf-8 -J -r -o '%1.iso' .")
                   .arg(disc, files));
         QStringList shown;
         for (const TPlayListEntry& entry : EntriesOfListOrArchive(disc + ".iso", "*.AVI;*.MP4;*.MP3;*.VOB"))

@@ -1,8 +1,8 @@
 """./fuzz growth: the built player plays the same items round after round. Once it knows them all, it must not need more
 memory from round to round."""
-import glob, mimetypes, os, subprocess, sys
+import os, subprocess, sys
 
-from yard import Yard
+from yard import Yard, media_in
 
 LEARNING = 10 # rounds in which codecs and caches are still filled
 MOST = 1.03
@@ -11,9 +11,8 @@ ITEMS = 12 # of different kinds
 
 def main(program, samples, rounds=30):
     kinds = {}
-    for name in sorted(glob.glob(f"{samples}/**/*.*", recursive=True)):
-        if mimetypes.guess_type(name)[0] and mimetypes.guess_type(name)[0].startswith(("audio", "video")):
-            kinds.setdefault(os.path.splitext(name)[1].lower(), name)
+    for name in media_in(samples, program):
+        kinds.setdefault(os.path.splitext(name)[1].lower(), name)
     items = list(kinds.values())[:ITEMS]
     held = []
     with Yard() as yard:

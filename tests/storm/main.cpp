@@ -4,7 +4,9 @@
 // storm keep SEED NUMBER: changes what must outlive a kill, by numbers from that one up
 // storm rounds 0 COUNT MEDIA...: plays them in turn, and says how much memory it holds
 // storm look: says which numbers are stored
+// storm types: says how the names of films and music end
 #include "app/start/Start.h"
+#include "engine/FileTypes.h"
 #include "forms/tools/PowerOff.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -85,6 +87,14 @@ int main(int argc, char** argv)
 {
     const QStringList arguments(argv + 1, argv + argc);
     const QString what = arguments.value(0);
+    if (what == "types") {
+        const TFileTypeOptions types;
+        for (const auto* group : { &types.Video, &types.Audio, &types.Other }) {
+            for (const QString& extension : SplitNames(group->Extensions))
+                std::puts(qPrintable('.' + extension.toLower()));
+        }
+        return 0;
+    }
     const unsigned seed = arguments.value(1).toUInt();
     const int number = arguments.value(2).toInt();
     const QStringList media = MediaIn(arguments.mid(3));

@@ -1,8 +1,8 @@
 """./fuzz storm: the whole player under random use, one life after another. Every life has a seed of its own, counted from
 the first. What went wrong is shown with the steps before it; the whole record stays in the build folder."""
-import functools, glob, http.server, os, random, re, shutil, signal, subprocess, sys, threading, time
+import functools, http.server, os, random, re, shutil, signal, subprocess, sys, threading, time, urllib.parse
 
-from yard import Yard
+from yard import Yard, media_in
 
 LIFE = 120 # seconds
 PATIENCE = 240 # more, until it must have ended
@@ -23,29 +23,29 @@ def serve(folder):
     return f"http://127.0.0.1:{server.server_port}/"
 
 
-def prepare(home, samples):
+def prepare(home, samples, program):
     """Copies, since the player may change and delete them; some get subtitles and lists."""
     media = os.path.join(home, "media")
-    subprocess.run(["cp", "-r", samples, media], check=True)
+    shutil.copytree(samples, media, ignore_dangling_symlinks=True)
     subprocess.run(["chmod", "-R", "u+w", media], check=True)
-    films = sorted(glob.glob(media + "/m*/*.m*"))
+    films = media_in(media, program)
     for film in films[::3]:
         with open(os.path.splitext(film)[0] + ".srt", "w") as file:
             file.writelines(f"{i + 1}\n00:00:{i:02},000 --> 00:00:{i:02},900\n<i>Line</i> {i}\n한 줄\n\n" for i in range(20))
     for film in films[1::5]:
         with open(os.path.splitext(film)[0] + ".smi", "w") as file:
             file.write("<SAMI><BODY>" + "".join(f"<SYNC Start={i}00><P Class=KRCC><b>{i}</b><br>둘" for i in range(99)) + "</SAMI>")
-    with open(media + "/all.m3u", "w") as file: file.write("\n".join(films))
+    with open(media + "/all.m3u", "w", errors="surrogateescape") as file: file.write("\n".join(films))
     subprocess.run(["zip", "-q0", media + "/some.zip", *films[:4]], check=True)
-    return media
+    return media, films
 
 
 def live(yard, program, seed, seconds, samples, record):
     """One life. What went wrong, or None."""
     home = yard.home(f"life{seed}")
-    media = prepare(home, samples)
+    media, films = prepare(home, samples, program)
     address = serve(media)
-    addresses = [address + os.path.relpath(name, media) for name in sorted(glob.glob(media + "/m*/*"))[::9]]
+    addresses = [address + urllib.parse.quote(os.path.relpath(name, media)) for name in films[::9]]
     with open(record, "w") as file:
         player = subprocess.Popen(["dbus-run-session", "--", program, "live", str(seed), str(seconds), media, *addresses],
                                   env=yard.environment(home), stdin=subprocess.DEVNULL, stdout=file, stderr=file, start_new_session=True)
@@ -61,6 +61,7 @@ def live(yard, program, seed, seconds, samples, record):
 
 
 def main(program, samples, seconds=1800, seed=None):
+    media_in(samples, program) # or it ends here
     seed = int(seed) if seed else random.randrange(1, 1000000)
     end = time.monotonic() + int(seconds)
     records = os.path.join(os.path.dirname(os.path.dirname(program)), "records")

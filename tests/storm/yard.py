@@ -1,9 +1,17 @@
 """Where the player is put to the test: a screen, a sound card and a home folder that nothing else uses."""
-import os, sys
+import os, subprocess, sys
 
 top = os.path.dirname(os.path.dirname(os.path.dirname(os.path.abspath(__file__))))
 sys.path.append(os.path.join(top, "measure"))
 from desk import Desk
+
+
+def media_in(folder, program):
+    """All films and music in the folder and below it."""
+    endings = tuple(subprocess.run([program, "types"], stdout=subprocess.PIPE, text=True, check=True).stdout.split())
+    names = [os.path.join(place, name) for place, _, names in os.walk(folder) for name in names]
+    found = sorted(name for name in names if name.lower().endswith(endings))
+    return found or sys.exit(f'"{folder}" holds no films and no music.')
 
 
 class Yard(Desk):

@@ -6,7 +6,7 @@
 namespace {
 
 enum { CubicBlendMode = 4, MotionMode = 7 };
-constexpr const char* libraryDeinterlacers[] = { nullptr, "li", "lb", "ci", nullptr, "md", "fd" };
+constexpr const char* libraryDeinterlacers[] = { nullptr, "li", "lb", "ci", nullptr, "md", "fd", nullptr };
 
 enum : unsigned {
     LumaVertical = 0x1,
@@ -50,12 +50,25 @@ void Exchange(TPlanarImage& work, TPlanarImage& frame) { SwapYV12ImagePlanes(wor
 
 bool TPostProcessPass::Deinterlaces(const TVideoFilterSettings& settings)
 {
-    return settings.DeInterlace >= 1 && settings.DeInterlace <= MotionMode;
+    return settings.DeInterlace >= 1 && settings.DeInterlace <= MotionMode
+        && !IsDeinterlacerMissing(settings.DeInterlace);
+}
+
+bool TPostProcessPass::IsDeinterlacerMissing(int mode)
+{
+    return size_t(mode) < std::size(libraryDeinterlacers) && libraryDeinterlacers[mode] && !TPostProcessor::IsThere();
+}
+
+bool TPostProcessPass::IsDeblockerMissing(const TVideoFilterSettings& settings)
+{
+    const bool hasOthers = settings.PostProcNic || settings.XVIDPostProcess || settings.FastSppDeblocker
+        || settings.SPPDeblocker || settings.PP7Deblocker;
+    return settings.PostProcMPlayer && !hasOthers && !TPostProcessor::IsThere();
 }
 
 bool TPostProcessPass::HasWork(const TVideoFilterSettings& settings)
 {
-    return Deinterlaces(settings) || settings.PostProcessMode >= 1;
+    return Deinterlaces(settings) || (settings.PostProcessMode >= 1 && !IsDeblockerMissing(settings));
 }
 
 void TPostProcessPass::PostProcessPicture(

@@ -13,6 +13,8 @@ class TPostProcessPass {
 public:
     static bool Deinterlaces(const TVideoFilterSettings& settings);
     static bool HasWork(const TVideoFilterSettings& settings);
+    static bool IsDeinterlacerMissing(int mode); // it is one of libpostproc's, which isn't there
+    static bool IsDeblockerMissing(const TVideoFilterSettings& settings); // the only one that is on
 
     // `work` is as large as `frame`, and they exchange planes.
     void PostProcessPicture(TPlanarImage& work, TPlanarImage& frame, const TVideoFilterSettings& settings,

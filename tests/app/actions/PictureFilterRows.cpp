@@ -1,3 +1,4 @@
+#include "filterbase/PostProcessor.h"
 #include "platform/text/Files.h"
 #include "plugins/PlugIns.h"
 #include "plugins/pictures/DScalerPlugIns.h"
@@ -57,6 +58,14 @@ static void ChooseAnOutsideFilter(TTrial& trial)
         trial.Player.PlugIns->DScaler->Enable(*filter, filter->Path == Example("FLT_invert"));
 }
 
+static void ChooseOwnFiltersWithoutALibrary(TTrial& trial)
+{
+    if (TPostProcessor::IsThere())
+        return;
+    Filters(trial).OldDeinterlace.Set(4);
+    Filters(trial).PostProcNic.Set(true);
+}
+
 static const TActions actions("PictureFilterRows", [] {
     const auto oneMode = [](TTrial& t) {
         Filters(t).SharpenMode.Set(2);
@@ -64,7 +73,8 @@ static const TActions actions("PictureFilterRows", [] {
     };
     return TActions::TTable {
         { "N107 N117 N195 N196 N197 N198 N119 N114 N108 N109 N110 N111 N112 N194 N203", Film, PictureChanges() },
-        { "N180 N170 Warsharpen1 N204 N207 AddNoise1", Film, PictureChanges() },
+        { "N180 N170", Film, PictureChanges(), ChooseOwnFiltersWithoutALibrary },
+        { "Warsharpen1 N204 N207 AddNoise1", Film, PictureChanges() },
         { "N205", Film, Becomes([](TTrial& t) { return Filters(t).SharpenMode == 2; }), oneMode },
         { "DScaler1", Film, PictureChanges(), ChooseAnOutsideFilter },
         { "N357", Film, PictureChanges(), [](TTrial& t) { Filters(t).LumOffsetX.Set(8); } },

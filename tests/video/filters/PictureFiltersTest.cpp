@@ -1,3 +1,4 @@
+#include "filterbase/PostProcessor.h"
 #include "tests/Media.h"
 #include "tests/video/filters/Clip.h"
 #include "video/transform/FramePath.h"
@@ -79,6 +80,13 @@ QString Kernel(const QString& weights, const QString& factor, const QString& pla
     return "convolution=" + options.join(':');
 }
 
+// Later systems have no libpostproc. There the player does without, and so does ffmpeg.
+bool CanTry(const QString& filter)
+{
+    const bool isOfLibrary = filter.startsWith("pp=") || filter == "PostProcMPlayer";
+    return !isOfLibrary || TPostProcessor::IsThere();
+}
+
 } // namespace
 
 TEST(PictureFilters, AgreeWithFfmpeg)
@@ -104,13 +112,17 @@ TEST(PictureFilters, AgreeWithFfmpeg)
             "lutyuv=y='255*sqrt(clip((val-40)/160,0,1))':u=val:v=val", 1 },
         { "InverseFilter GrayScaleFilter", "lutyuv=y=255-val:u=127:v=127", 0 }, // grey comes first
     };
-    for (const auto& [ours, theirs, most] : cases)
+    for (const auto& [ours, theirs, most] : cases) {
+        if (!CanTry(theirs))
+            continue;
         EXPECT_LE(Between(Noisy().With(ours), ByFfmpeg(Noisy(), theirs)).Most, most) << qPrintable(ours);
+    }
 
     const TClip denoised = ByFfmpeg(Noisy(), "hqdn3d=2:1.5:3:2.25");
     EXPECT_GT(Between(Noisy().With("Denoise3DUse"), denoised).Decibels, 60);
-    EXPECT_GT(
-        Between(Noisy().With("PostProcessMode"), ByFfmpeg(Noisy(), "pp='ha|128|7/va|128|7/dr/fq|5'")).Decibels, 50);
+    if (const QString deblocker = "pp='ha|128|7/va|128|7/dr/fq|5'"; CanTry(deblocker)) {
+        EXPECT_GT(Between(Noisy().With("PostProcessMode"), ByFfmpeg(Noisy(), deblocker)).Decibels, 50);
+    }
 }
 
 TEST(PictureFilters, ChangeNothingWhereNothingIsAsked)
@@ -143,8 +155,10 @@ TEST(PictureFilters, DeinterlacersRemoveCombs)
     EXPECT_GT(combs(woven), 500);
     for (const char* values : { "DeInterlace=4", "DeInterlace=7", "DeInterlace=7 TomsMoVertF TomsMoSearchF=30" })
         EXPECT_EQ(combs(woven.With(values)), 0) << values;
-    EXPECT_GT(Between(woven.With("DeInterlace=7"), upper, 8, 1).Decibels,
-        Between(woven.With("DeInterlace=1"), upper, 8, 1).Decibels + 3);
+    if (CanTry("pp=li")) {
+        EXPECT_GT(Between(woven.With("DeInterlace=7"), upper, 8, 1).Decibels,
+            Between(woven.With("DeInterlace=1"), upper, 8, 1).Decibels + 3);
+    }
 }
 
 TEST(PictureFilters, DeblockersHalveTheBlocks)
@@ -159,8 +173,11 @@ TEST(PictureFilters, DeblockersHalveTheBlocks)
     const double before = blocks(coded);
     ASSERT_GT(before, 2);
     for (const QString values : { "PostProcMPlayer", "PostProcNic", "XVIDPostProcess XVIDPPDeringY", "FastSppDeblocker",
-             "SPPDeblocker", "PP7Deblocker" })
+             "SPPDeblocker", "PP7Deblocker" }) {
+        if (!CanTry(values))
+            continue;
         EXPECT_LT(blocks(coded.With("PostProcessMode PostProcMPlayer=0 " + values)), before / 2) << qPrintable(values);
+    }
 
     // The decoder's quantisers take the place of the constant ones.
     for (const QString values : { "PostProcMPlayer", "PostProcNic", "SPPDeblocker" }) {

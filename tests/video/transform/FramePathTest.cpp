@@ -1,4 +1,5 @@
 // What the transform makes of a picture, held against what ffmpeg makes of it.
+#include "filterbase/PostProcessor.h"
 #include "tests/video/transform/Rig.h"
 #include "video/transform/Geometry.h"
 
@@ -75,6 +76,8 @@ TEST(VideoTransform, TurnsFlipsAndMarginsEqualFfmpegs)
     };
     const QString film = Pattern("320x240", "yuv420p", "lutyuv=y=clipval:u=clipval:v=clipval");
     for (const auto& [values, filters] : cases) {
+        if (std::string_view(filters).starts_with("pp=") && !TPostProcessor::IsThere())
+            continue; // later systems have no libpostproc, and so no such filter
         Rig rig;
         Use(rig, values);
         rig.Open(film);
