@@ -284,8 +284,8 @@ bool FillPicture(AVCodecParameters& track, const MediaType& type)
             int64_t(aspect.width()) * size.height(), int64_t(aspect.height()) * size.width(), 65535);
     }
     if (header && header->dwControlFlags) {
-        track.color_space = SpaceOf(ColourOf(type));
-        track.color_range = RangeOf(ColourOf(type));
+        track.color_space = SpaceOf(StatedColourOf(type)); // many films state the range alone
+        track.color_range = RangeOf(StatedColourOf(type));
     }
     SetExtra(track, PictureExtraOf(type));
     return track.codec_id != AV_CODEC_ID_NONE;

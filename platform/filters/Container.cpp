@@ -39,6 +39,12 @@ bool GoesOnAnew(const AVFormatContext& context)
     return isStation || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
 }
 
+// Bare streams have no times, and the clock of DV may pass for its rate. Their pictures state it.
+bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
+{
+    return !(context.iformat->flags & AVFMT_NOTIMESTAMPS) && stream.codecpar->codec_id != AV_CODEC_ID_DVVIDEO;
+}
+
 } // namespace
 
 std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result)
@@ -54,7 +60,12 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
                                                  : VFW_E_INVALID_FILE_FORMAT;
         return nullptr;
     }
-    if (AVFormatContext& context = *container->context; container->IsFlash() && !container->address) {
+    AVFormatContext& context = *container->context;
+    for (AVStream* stream : container->Streams()) {
+        if (!IsRateMeasured(context, *stream))
+            stream->avg_frame_rate = av_guess_frame_rate(&context, stream, nullptr);
+    }
+    if (container->IsFlash() && !container->address) {
         if (const Time length = FlashMovieLength(*container->reader); length > 0)
             context.duration = av_rescale_q(length, graphTime, microseconds);
     }

@@ -143,7 +143,7 @@ std::vector<MediaType> PictureDecoder::OutputTypes() const
 {
     std::vector<MediaType> types;
     for (const Guid& subtype : Layouts())
-        types.push_back(TypeFor(subtype, PictureSizeOf(inputType), AspectOf(inputType), ColourOf(inputType)));
+        types.push_back(TypeFor(subtype, PictureSizeOf(inputType), AspectOf(inputType), StatedColourOf(inputType)));
     return types;
 }
 

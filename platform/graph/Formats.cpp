@@ -90,7 +90,7 @@ QSize AspectOf(const MediaType& type)
     return PictureSizeOf(type);
 }
 
-Colour ColourOf(const MediaType& type)
+Colour StatedColourOf(const MediaType& type)
 {
     Colour colour;
     const auto* header = Header2Of(type);
@@ -101,6 +101,12 @@ Colour ColourOf(const MediaType& type)
                 colour.matrix = known.matrix;
         }
     }
+    return colour;
+}
+
+Colour ColourOf(const MediaType& type)
+{
+    Colour colour = StatedColourOf(type);
     if (colour.matrix == Colour::Matrix::Unknown) {
         const QSize size = PictureSizeOf(type);
         const bool high = size.width() >= 1280 || size.height() > 576;

@@ -235,6 +235,7 @@ struct Colour {
     bool fullRange = false;
     bool operator==(const Colour&) const = default;
 };
+Colour StatedColourOf(const MediaType& type);
 Colour ColourOf(const MediaType& type); // an unknown matrix is guessed from the size
 uint32_t ControlFlagsFor(const Colour& colour);
 

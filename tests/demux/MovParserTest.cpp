@@ -57,7 +57,7 @@ TEST(MovParser, HandsOverWhatWouldBeLost)
     const QByteArray late = BytesOfFile(Copied("pause.mp4", "-itsoffset 1"));
     const std::pair<QByteArray, std::string> cases[] = {
         { BytesOfFile(Copied("fragments.mp4", "", "-movflags frag_keyframe")), "fragments" },
-        { BytesOfFile(Copied("turned.mp4", "", "-metadata:s:v rotate=90")),
+        { Patched(plain, "tkhd", 44, QByteArray::fromHex("00000000 00010000 00000000 FFFF0000 00000000")),
             "track 1: a matrix that turns the picture" },
         { BytesOfFile(Tone("cover.m4a", "-i " + cover + " -c:v copy -disposition:v attached_pic")), "a cover picture" },
         { BytesOfFile(Tone("opus.mp4", "-c:a libopus")), "track 1: format \"Opus\" is not known" },

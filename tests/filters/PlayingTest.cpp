@@ -214,6 +214,19 @@ TEST(Playing, ALiveChangeOfSizePlaysOn)
     EXPECT_EQ(pictures.back().length, size_t(128 * 96 * 3 / 2));
 }
 
+TEST(Playing, ABareStreamHasTheRateThatItsPicturesState)
+{
+    const std::tuple<const char*, int, const char*> films[] = { { "bare.h264", 50, "-c:v libx264 -pix_fmt yuv420p" },
+        { "bare.m2v", 50, "" }, { "bare.m1v", 50, "" }, { "bare.dv", 25, "-pix_fmt yuv420p -ac 2" } };
+    for (const auto& [name, rate, codec] : films) {
+        Recording film(Media(name,
+            QStringLiteral("-f lavfi -i testsrc=s=720x576:r=%1:d=0.5 -f lavfi -i sine=d=0.5:r=48000 %2")
+                .arg(rate)
+                .arg(codec)));
+        EXPECT_EQ(FrameTimeOf(film.pictures->Input().Type()), second / rate) << name;
+    }
+}
+
 TEST(Playing, EveryTrackCanBeReached)
 {
     const QuickClock clock(10);
@@ -242,7 +255,7 @@ TEST(Playing, EveryTrackCanBeReached)
 TEST(Playing, AnAlbumCoverLeavesTheSoundWhole)
 {
     const QString file = Media("cover.mp3",
-        "-f lavfi -i sine=440:d=4 -f lavfi -i testsrc=s=300x300:d=1,noise=alls=99 -map 0 -map 1 -frames:v 1 -c:v png "
+        "-f lavfi -i sine=440:d=4 -f lavfi -i testsrc=s=300x300:d=0.04,noise=alls=99 -map 0 -map 1 -c:v png "
         "-disposition:v attached_pic");
     Recording song(file);
     ASSERT_TRUE(song.PlayToEnd());

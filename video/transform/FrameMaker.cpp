@@ -16,7 +16,8 @@ struct TWorkingSource : SampleSource {
 
 Colour::Matrix MatrixOf(const MediaType& type, bool prefers709)
 {
-    return prefers709 && !NamesMatrix(type) ? Colour::Matrix::Bt709 : ColourOf(type).matrix;
+    const bool isNamed = StatedColourOf(type).matrix != Colour::Matrix::Unknown;
+    return prefers709 && !isNamed ? Colour::Matrix::Bt709 : ColourOf(type).matrix;
 }
 
 bool IsPlanar(const MediaType& type) { return type.subtype == MEDIASUBTYPE_YV12 || type.subtype == MEDIASUBTYPE_IYUV; }

@@ -117,13 +117,3 @@ bool IsInterlaced(const MediaType& type)
     const auto* header = type.As<VideoInfoHeader2>();
     return header && (header->dwInterlaceFlags & AMINTERLACE_IsInterlaced);
 }
-
-bool NamesMatrix(const MediaType& type)
-{
-    MediaType small = type, large = type; // a matrix that isn't named is guessed from the size
-    if (!type.As<VideoInfoHeader2>())
-        return false;
-    small.Edit<VideoInfoHeader2>()->rcSource = { 0, 0, 2, 2 };
-    large.Edit<VideoInfoHeader2>()->rcSource = { 0, 0, 1920, 1080 };
-    return ColourOf(small) == ColourOf(large);
-}

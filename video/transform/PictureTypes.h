@@ -19,4 +19,3 @@ MediaType OutputType(TOutputLayout layout, const TPictureShape& shape, const Med
 
 QString LayoutName(const MediaType& type); // "YV12", "yuv420p10le"
 bool IsInterlaced(const MediaType& type);
-bool NamesMatrix(const MediaType& type);

@@ -78,13 +78,13 @@ TEST(SoundSources, SongsInOneFilePlayToTheLast)
 
 TEST(SoundSources, LeaveToOthersWhatWouldLoseSomething)
 {
-    const QString tone = "-f lavfi -i sine=d=1 ", picture = "-f lavfi -i testsrc=s=64x64:d=1 ";
+    const QString tone = "-f lavfi -i sine=d=1 ", picture = "-f lavfi -i testsrc=s=64x64:d=1 ",
+                  cover = "-f lavfi -i testsrc=s=64x64:d=0.04 -map 0 -map 1 -disposition:v attached_pic";
     const struct {
         Guid Source;
         QString File;
     } cases[] = {
-        { CLSID_MP3Source,
-            Media("cover.mp3", tone + picture + "-map 0 -map 1 -frames:v 1 -disposition:v attached_pic") },
+        { CLSID_MP3Source, Media("cover.mp3", tone + cover) },
         { CLSID_OggSource, Media("film.ogg", tone + picture + "-c:v libtheora") },
         { CLSID_AlacSource, Media("aac.m4a", tone) },
         { CLSID_FlacSource, Folder() + "/none.flac" },

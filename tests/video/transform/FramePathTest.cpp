@@ -170,8 +170,12 @@ TEST(VideoTransform, ColoursStayTheFilmsWhenSomethingIsDrawnIn)
 
 TEST(VideoTransform, Rec709DecidesOnlyForPicturesThatNameNoMatrix)
 {
-    const QString named = Media("named.mkv", "-f lavfi -i testsrc2=d=0.2 -colorspace smpte170m -c:v ffv1");
-    for (const auto& [film, matrix] : { std::pair(Pattern(), AVCOL_SPC_BT709), { named, AVCOL_SPC_SMPTE170M } }) {
+    const QString source = "-f lavfi -i testsrc2=d=0.2 -c:v ffv1 ";
+    const std::pair<QString, AVColorSpace> films[] = { { Pattern(), AVCOL_SPC_BT709 },
+        { Media("ranged.mkv", source + "-color_range tv"), AVCOL_SPC_BT709 },
+        { Media("named.mkv", source + "-colorspace smpte170m"), AVCOL_SPC_SMPTE170M } };
+    for (const auto& [film, matrix] : films) {
+        SCOPED_TRACE(film.toStdString());
         Rig rig;
         rig.Filters.REC709.Use(true);
         rig.Open(film);
