@@ -43,6 +43,8 @@ std::vector<PacketPtr> FrameFinder::Add(AVCodecID codec, const AVPacket* piece)
             frames.emplace_back(av_packet_clone(piece));
         return frames;
     }
+    if (piece && piece->side_data_elems)
+        marked[piece->pts].reset(av_packet_clone(piece));
     const uint8_t* bytes = piece ? piece->data : nullptr;
     int left = piece ? piece->size : 0;
     int64_t pts = piece ? piece->pts : AV_NOPTS_VALUE, dts = piece ? piece->dts : AV_NOPTS_VALUE;
@@ -57,6 +59,13 @@ std::vector<PacketPtr> FrameFinder::Add(AVCodecID codec, const AVPacket* piece)
             std::copy_n(frame, size, packet->data);
             packet->pts = parser->pts;
             packet->dts = parser->dts;
+            if (const auto from = marked.extract(parser->pts)) { // such as which samples are to be left out
+                for (const AVPacketSideData& data :
+                    std::span(from.mapped()->side_data, size_t(from.mapped()->side_data_elems))) {
+                    if (uint8_t* const copy = av_packet_new_side_data(packet.get(), data.type, data.size))
+                        std::copy_n(data.data, data.size, copy);
+                }
+            }
             frames.push_back(std::move(packet));
         } else if (!used) {
             break;

@@ -31,9 +31,14 @@ class FrameFinder {
 public:
     // The frames that are whole with this piece. Null: the stream has ended.
     std::vector<PacketPtr> Add(AVCodecID codec, const AVPacket* piece);
-    void Reset() { parser.reset(); }
+    void Reset()
+    {
+        parser.reset();
+        marked.clear();
+    }
 
 private:
     ParserPtr parser;
+    std::map<int64_t, PacketPtr> marked; // pieces with side data whose frame isn't whole yet, by their times
     CodecPtr notes; // a parser writes what it finds into a context, which a decoder's threads mustn't see
 };

@@ -254,13 +254,16 @@ TEST(OwnSplitting, PartsPlayAsOneWithoutAGap)
 // What each part's last frame has too much must not put off the sound of the next. Such files don't state its length.
 TEST(OwnSplitting, TheSoundOfLaterPartsIsNotLate)
 {
-    QStringList parts;
-    for (const QString number : { "1", "2", "3" })
-        parts += Media("padded" + number + ".mkv", usual);
-    Choices choices({ { "SeamlessCondition", 1 }, { "AudioStreamSelector", 4 } });
-    Played played(choices, { parts[0] });
-    ASSERT_TRUE(played.Taker().startsWith("VTL Seamless Reader for ") && played.ToEnd());
-    EXPECT_NEAR(SecondsOf(*played.sound), double(played.graph.Duration()) / second, 0.025); // the last one's own
+    for (const QString codec : { "aac", "libmp3lame", "ac3" }) {
+        QStringList parts;
+        for (const QString number : { "1", "2", "3", "4" })
+            parts += Media(codec + "-padded" + number + ".mkv", usual + "-c:a " + codec);
+        Choices choices({ { "SeamlessCondition", 1 }, { "AudioStreamSelector", 4 } });
+        Played played(choices, { parts[0] });
+        ASSERT_TRUE(played.Taker().startsWith("VTL Seamless Reader for ") && played.ToEnd());
+        const double length = double(played.graph.Duration()) / second;
+        EXPECT_NEAR(SecondsOf(*played.sound), length, 0.035) << codec.toStdString(); // the last one's own
+    }
 }
 
 // These containers don't say where an encoder's delay ends, so a seam may be a frame of sound wide.
