@@ -3,6 +3,7 @@
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 
 # need SECTION...: installs the packages of these sections that are missing. False: not all of them could be.
+# A server that doesn't answer is asked again, unless "hurry" is set.
 need() {
     local wanted missing root=()
     wanted=$(awk -v sections=" $* " '/^\[/ { on = index(sections, " " substr($0, 2, length($0) - 2) " ") } /^[a-z]/ && on' "$top/packages.txt")
@@ -15,8 +16,8 @@ need() {
     fi
     echo "Installing:" $missing >&2
     # A source of packages that can't be reached matters only if one of these is missing then.
-    follow "Installing" "${root[@]}" env DEBIAN_FRONTEND=noninteractive some="$(sed -n 's/ ?$//p' <<<"$wanted")" sh -c '
-        apt="apt-get -qq -o Acquire::Retries=3"
+    follow "Installing" "${root[@]}" env DEBIAN_FRONTEND=noninteractive retries=${hurry:+0} some="$(sed -n 's/ ?$//p' <<<"$wanted")" sh -c '
+        apt="apt-get -qq -o Acquire::Retries=${retries:-3}"
         $apt -o APT::Update::Error-Mode=any update
         for package in $some; do
             ! apt-cache show "$package" >/dev/null 2>&1 || set -- "$@" "$package"
