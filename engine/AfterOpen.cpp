@@ -83,6 +83,8 @@ void TOpening::TakeSubtitles(TOpenJob& done)
     else
         done.Subtitles.Files = std::exchange(keptSubtitles, {});
     subtitles.Take(std::move(done.Subtitles));
+    if (IsSubtitleExtension(".ZIP .RAR", chosen)) // a person says which of them
+        subtitles.LoadSubtitleFile(chosen);
     const bool isSearching = !done.Request.IsReopened && subtitles.SearchOnline && subtitles.SearchOnline();
     if (!isSearching && done.Tags && !done.Tags->Lyrics.isEmpty())
         subtitles.TakeLyrics(done.Tags->Lyrics);

@@ -3,6 +3,7 @@
 #include "core/archives/ArchiveEntry.h"
 #include "core/archives/RARReader.h"
 #include "core/streams/UnZipManager.h"
+#include "engine/FileTypes.h"
 #include "engine/discs/DiscEntries.h"
 #include "platform/disc/Drives.h"
 #include "platform/text/FileName.h"
@@ -16,6 +17,29 @@ namespace {
 
 // These stand in the mask of some people, and beside the films of most archives.
 bool IsPassedOver(const QString& name) { return MatchesMask(name, u"*.JPG;*.BMP;*.TXT;*.DB"); }
+
+struct TArchiveNames {
+    TArchiveEntry::TKind Kind;
+    QString Archive;
+    QStringList Names;
+};
+
+std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is no archive
+{
+    const QString extension = ExtensionOfFile(fileName).toUpper();
+    if (extension == u".ZIP") {
+        TUnZipManager zip;
+        zip.Open(fileName);
+        return TArchiveNames { TArchiveEntry::Zip, fileName, zip.GetFileNames(true) };
+    }
+    if (extension == u".RAR") {
+        TRARReader rar;
+        const QString first = FirstRarVolume(fileName); // its entries are those of all, and listed once
+        rar.OpenArchive(first);
+        return TArchiveNames { TArchiveEntry::Rar, first, rar.GetFileList() };
+    }
+    return {};
+}
 
 std::vector<TPlayListEntry> MediaIn(
     TArchiveEntry::TKind kind, const QString& archive, const QStringList& names, const QString& mask)
@@ -61,16 +85,15 @@ std::vector<TPlayListEntry> EntriesOfListOrArchive(const QString& fileName, cons
         if (auto entries = EntriesOfDiscSheet(fileName); !entries.empty())
             return entries;
     }
-    if (extension == u".ZIP") {
-        TUnZipManager zip;
-        zip.Open(fileName);
-        return MediaIn(TArchiveEntry::Zip, fileName, zip.GetFileNames(true), mediaFileMask);
-    }
-    if (extension == u".RAR") {
-        TRARReader rar;
-        const QString first = FirstRarVolume(fileName); // its entries are those of all, and listed once
-        rar.OpenArchive(first);
-        return MediaIn(TArchiveEntry::Rar, first, rar.GetFileList(), mediaFileMask);
-    }
+    if (const auto archive = ListArchive(fileName))
+        return MediaIn(archive->Kind, archive->Archive, archive->Names, mediaFileMask);
     return MayBeDiscImage(fileName) ? EntriesOfImage(fileName, mediaFileMask) : EntriesOfListFile(fileName);
+}
+
+bool IsSubtitleArchive(const QString& fileName, const QString& mediaFileMask, const QString& subtitleExtensions)
+{
+    const auto archive = ListArchive(fileName);
+    return archive && MediaIn(archive->Kind, archive->Archive, archive->Names, mediaFileMask).empty()
+        && std::ranges::any_of(
+            archive->Names, [&](const QString& name) { return IsOfTypes(name, subtitleExtensions); });
 }

@@ -1,15 +1,19 @@
 #include "engine/CurrentSubtitles.h"
 
 #include "engine/EngineHost.h"
+#include "engine/FileTypes.h"
 #include "engine/Playback.h"
 #include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/subtitles/CaptionPutThread.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
+#include "engine/subtitles/SubtitleSite.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "subtitles/StyledScript.h"
+#include "subtitles/SubtitleArchive.h"
 #include "subtitles/streams/EmbeddedTracks.h"
 
 #include <QGuiApplication>
@@ -163,11 +167,23 @@ int TCurrentSubtitles::TargetOf(TLoadMode mode) const
     return track && !track->IsStream && source != Set().CurrentNumber() ? source : TSubtitleSet::noTrack;
 }
 
+void TCurrentSubtitles::InBackground(std::function<void()> work, std::function<void()> then)
+{
+    RunInBackground(std::move(work), [=, self = QPointer<QObject>(this), item = std::weak_ptr(captions), this] {
+        if (self && item.lock() == captions)
+            then();
+    });
+}
+
 void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
 {
     if (names.isEmpty())
         return;
     const QString name = names.takeFirst();
+    if (IsSubtitleExtension(".ZIP .RAR", name)) {
+        LoadFromArchive(name, names, mode);
+        return;
+    }
     auto document = NewSubtitleDocument(settings, SlotOf(mode));
     TSubtitleLoading how { .Offset = StartOfPart() };
     if (std::lock_guard hold(SubtitleLock());
@@ -187,14 +203,69 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
     if (QGuiApplication::queryKeyboardModifiers() & (Qt::AltModifier | Qt::ShiftModifier | Qt::ControlModifier))
         how.Offset = 0; // a person wants the file's own times
     const auto isLoaded = std::make_shared<bool>();
-    RunInBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name, how); },
-        [=, self = QPointer<QObject>(this), item = std::weak_ptr(captions), this] {
-            if (!self || item.lock() != captions)
-                return;
+    InBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name, how); },
+        [=, this] {
             if (*isLoaded)
                 Join(document, name, mode);
             host.ShowMessage(NameInFolder(name) + '\n' + (*isLoaded ? Texts::LoadCaptionFile : loadFailed));
             LoadSubtitleFiles(names, *isLoaded ? AddTrack : mode);
+        });
+}
+
+void TCurrentSubtitles::LoadFromArchive(const QString& name, const QStringList& later, TLoadMode mode)
+{
+    constexpr int64_t largestArchive = 512 << 20;
+    const auto archive = std::make_shared<TSubtitleArchive>(QByteArray());
+    const auto track = std::make_shared<TReadTrack>();
+    const auto load = [=, item = std::weak_ptr(captions), this](const QString& entry) {
+        if (item.lock() != captions) // the choice took until the next film
+            return;
+        InBackground([=, &settings = settings] { *track = ReadArchivedTrack(settings, *archive, entry); },
+            [=, this] {
+                const bool isLoaded = track->Problem.isEmpty();
+                if (isLoaded)
+                    Join(track->Value, {}, JoinsLines(mode) ? AddTrack : mode);
+                host.ShowMessage(
+                    NameInFolder(entry) + '\n' + (isLoaded ? Texts::LoadCaptionFile.Text() : track->Problem));
+                LoadSubtitleFiles(later, isLoaded ? AddTrack : mode);
+            });
+    };
+    InBackground([=] { *archive = TSubtitleArchive(ReadFile(name, largestArchive).value_or(QByteArray())); },
+        [=, this] {
+            const auto& types = settings.Options().Get<TFileTypeOptions>();
+            QStringList entries = archive->Names();
+            entries.removeIf([&](const QString& entry) {
+                return !types.IsSubtitleFileName(entry)
+                    || (IsSubtitleExtension(".IDX", entry) && archive->Has(WithExtension(entry, u".sub")));
+            });
+            if (entries.isEmpty())
+                host.ShowMessage(NameInFolder(name) + '\n' + loadFailed);
+            else if (entries.size() == 1 || !ChooseInArchive)
+                load(entries.first());
+            else
+                ChooseInArchive(entries, load);
+        });
+}
+
+// "http://host/film.smi" beside "http://host/film.mkv", or an address that a person has chosen before. The film doesn't
+// wait for the answer.
+void TCurrentSubtitles::LoadFromServer()
+{
+    const QString& film = player.Now.FileName;
+    const auto& types = settings.Options().Get<TFileTypeOptions>();
+    const bool isOnServer = film.startsWith(u"http", Qt::CaseInsensitive) && IsWebAddress(film)
+        && IsOfTypes(film, types.Video.Extensions + u';' + types.Other.Extensions);
+    QString name = LastSubtitleOf(settings, film);
+    if (!IsWebAddress(name))
+        name = isOnServer ? WithExtension(film, u".smi") : QString();
+    if (name.isEmpty() || !Set().Tracks[0]->FileName.isEmpty())
+        return;
+    const auto document = NewSubtitleDocument(settings);
+    const auto isLoaded = std::make_shared<bool>();
+    InBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name); },
+        [=, this] {
+            if (*isLoaded && Set().Tracks[0]->FileName.isEmpty())
+                Join(document, {}, ReplaceMain);
         });
 }
 
@@ -229,6 +300,7 @@ void TCurrentSubtitles::ItemOpened()
 {
     isActive = true;
     RequestCaptionRedraw();
+    LoadFromServer();
 }
 
 std::shared_ptr<ICaptionSource> TCurrentSubtitles::CaptionSource() const { return captions; }

@@ -45,7 +45,8 @@ public:
 
     std::shared_ptr<ICaptionSource> CaptionSource() const; // for who draws them into pictures that are saved
 
-    // Files are read in the background. One that can't be read changes nothing, and that is said.
+    // Files are read in the background. One that can't be read changes nothing, and that is said. Of an archive one
+    // file is loaded.
     enum TLoadMode {
         ReplaceMain = 0, // the current track; the first of several files, and the others are added
         Reload = 80,
@@ -66,6 +67,7 @@ public:
     void TakeLyrics(const QString& text); // unless there are subtitles
     void Clear() { Take({}); }
     std::function<bool()> SearchOnline; // asked for an item that is opened anew; true: a search has begun
+    std::function<void(const QStringList& names, std::function<void(const QString& chosen)> then)> ChooseInArchive;
 
     TSubtitleFileOptions& Options;
 
@@ -74,6 +76,9 @@ private:
     void ItemCloses() override;
     void Heartbeat(bool isSlow) override;
 
+    void InBackground(std::function<void()> work, std::function<void()> then); // which is dropped with the item
+    void LoadFromArchive(const QString& name, const QStringList& later, TLoadMode mode);
+    void LoadFromServer();
     int TargetOf(TLoadMode mode) const; // noTrack: a new one
     int StartOfPart() const;            // ms
     void Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);

@@ -40,7 +40,7 @@ TFileTypeOptions::TFileTypeOptions()
     , Audio(*this, "AudioExt", audioTypes, true)
     , Image(*this, "ImageExt", "BMP;GIF;JPEG;JPG;PNG", false)
     , PlayList(*this, "PlayListExt", "ZIP;RAR;LNK;ASX;WAX;M3U;M3U8;PLS;VPL;LNK;CUE;WVX;WMX", true)
-    , Subtitle(*this, "SubtitleExt", "RT;SMI;SMIL;SUB;IDX;ASS;SSA;PSB;SRT;S2K;USF;SSF;TXT;LRC", false)
+    , Subtitle(*this, "SubtitleExt", "RT;SMI;SMIL;SUB;IDX;ASS;SSA;PSB;SRT;VTT;S2K;USF;SSF;TXT;LRC", false)
     , DiscImage(*this, "ImgExt", "BIN;IMG;ISO;MDS;NRG", false)
     , Other(*this, "OtherExt", "DVR-MS;DIVX;M4V;M2V;PART;VP6;RAM;RMM;SWF;TRP;FLC;FLI", true)
 {

@@ -2,6 +2,7 @@
 
 #include "core/CompanionFiles.h"
 #include "core/archives/ArchiveEntry.h"
+#include "engine/ArchiveList.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenEngines.h"
 #include "engine/ServerCertificate.h"
@@ -165,7 +166,9 @@ void TLookJob::Run() { IsMissing = IsGone(Request.FileName); }
 
 void TListJob::Run()
 {
-    if (Names.isEmpty() && !SubtitleFile.isEmpty())
+    TakeSubtitleArchive();
+    HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
+    if (HasOnlySubtitles)
         FindFilm();
     TMyWideStrings names;
     for (const QString& name : Names)
@@ -179,6 +182,20 @@ void TListJob::Run()
         First = Entries.front().FileName;
     const bool isFile = First.startsWith(u'/') && !First.startsWith(u"//"); // else it may be a device
     IsMissing = isFile && Names == QStringList(First) && IsGone(First);
+}
+
+void TListJob::TakeSubtitleArchive()
+{
+    if (!SubtitleFile.isEmpty())
+        return;
+    const auto found = std::ranges::find_if(
+        Names, [&](const QString& name) { return IsSubtitleArchive(name, Lists.MediaFileMask, SubtitleMask); });
+    if (found == Names.end())
+        return;
+    SubtitleFile = *found;
+    Names.erase(found);
+    if (First == SubtitleFile)
+        First.clear();
 }
 
 void TListJob::AddName(const QString& name)

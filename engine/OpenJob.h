@@ -97,8 +97,10 @@ struct TListJob : TJob {
     std::vector<TPlayListEntry> Entries;
     bool HasEmptyFolder = false; // one without anything that plays
     bool IsMissing = false;      // only one was chosen, and there is no such file
+    bool HasOnlySubtitles = false;
 
 private:
+    void TakeSubtitleArchive();
     void FindFilm();
     void AddName(const QString& name);
 };

@@ -214,6 +214,10 @@ void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
         if (asker)
             asker(true);
     });
+    if (done.HasOnlySubtitles && player.Playback->Graph()) { // an archive had to be looked into first
+        player.Subtitles->LoadSubtitleFile(done.SubtitleFile);
+        return;
+    }
     if (done.Entries.empty() || done.IsMissing) { // the playlist stays for what is there
         if (!player.Playback->Graph())
             EnterIdleState();

@@ -28,13 +28,15 @@ private:
 };
 
 struct TCaptionStyle {
-    enum TFlags : uint8_t { Bold = 1, Italic = 2, Underline = 4, StrikeOut = 8 };
+    enum TFlags : uint8_t { Bold = 1, Italic = 2, Underline = 4, StrikeOut = 8, PlaceUnit = 16 };
     enum TRuby : uint8_t { NoRuby, RubyBase, RubyAnnotation };
 
     TCaptionFace Face {};
     uint8_t Flags = 0;
     uint8_t Ruby = NoRuby;
     uint32_t Color = DefaultCaptionColor; // 0x00BBGGRR
+
+    int Place() const { return Flags / PlaceUnit; } // of its line, as keys lie on a number pad; 0: the usual one
 
     bool operator==(const TCaptionStyle&) const = default;
 };

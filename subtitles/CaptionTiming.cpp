@@ -40,7 +40,8 @@ bool TSmiAnalysis::AddVisibleLines(
         const TCaptionLine& line = lines[size_t(i)];
         if (line.Start >= ms)
             break;
-        if (ms > line.Start + ShownFor(line) || (found && line.Text.isEmpty()))
+        const bool isEndedByNext = line.Duration < 1 && i + 1 < std::ssize(lines);
+        if ((!isEndedByNext && ms > line.Start + ShownFor(line)) || (found && line.Text.isEmpty()))
             continue;
 
         QString& text = shown.Text;

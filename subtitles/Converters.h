@@ -14,6 +14,7 @@ QStringList ConvertSsfToSami(TTextLines source, const QString& className);
 // Also events of a stream inside the media, "Embded:" and their times in front; those of version 2 have a field more.
 QStringList ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion = 1);
 QStringList ConvertSubViewerToSami(TTextLines source, const QString& className);
+QStringList ConvertWebVttToSami(TTextLines source, const QString& className);
 QStringList ConvertSubRipToSami(TTextLines source, const QString& className);
 QStringList ConvertTimeCodeToSami(TTextLines source, const QString& className); // "{0:00:01}{0:00:03}text"
 QStringList ConvertSetTimeToSami(TTextLines source, const QString& className);  // ";Set.Time.Start=1000"
@@ -21,6 +22,6 @@ QStringList ConvertMicroDvdToSami(TTextLines source, const QString& className); 
 QStringList ConvertTmPlayerToSami(TTextLines source, const QString& className);
 QStringList ConvertLrcToSami(TTextLines source, const QString& className);
 
-// "{\i1}text\Nmore" is "<i>text<br>more", or "text<br>more" without tags.
+// "{\i1}text\Nmore" is "<i>text<br>more", or "text<br>more" without tags. "{\an8}", at the top, is "<an 8>".
 enum class TOverrides { ToTags, Strip };
 QString ConvertSsaOverrides(QStringView text, TOverrides how = TOverrides::ToTags);

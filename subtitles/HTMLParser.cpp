@@ -33,6 +33,12 @@ char16_t NamedEntity(QStringView& rest)
         return '<';
     if (SkipIfStarts(rest, QLatin1StringView("gt;")))
         return '>';
+    if (SkipIfStarts(rest, QLatin1StringView("apos;")))
+        return '\'';
+    if (SkipIfStarts(rest, QLatin1StringView("lrm;")))
+        return 0x200E;
+    if (SkipIfStarts(rest, QLatin1StringView("rlm;")))
+        return 0x200F;
     return 0;
 }
 
@@ -74,6 +80,12 @@ QString DecodeEntities(QStringView line)
             decoded += u'&';
         }
     }
+}
+
+// "br/" and "br /" are "br". Behind attributes, the slash may be that of an address.
+QStringView WithoutSlash(QStringView tag)
+{
+    return tag.size() > 1 && tag.endsWith(u'/') && !tag.contains(u'=') ? tag.chopped(1).trimmed() : tag;
 }
 
 bool IsBreak(QStringView tag)
@@ -222,7 +234,7 @@ void THTMLParser::ReadLine(QStringView line)
             (inTag ? pendingTag : pendingText) += u'>';
             from = ++i + 1;
         } else if (c == '>') {
-            if (IsBreak(pendingTag)) {
+            if (IsBreak(WithoutSlash(pendingTag))) {
                 hadText = false;
                 if (justBroke)
                     pendingTag.clear();
@@ -267,7 +279,7 @@ void THTMLParser::FlushText()
 void THTMLParser::FlushTag()
 {
     inTag = false;
-    const QStringView tag = pendingTag;
+    const QStringView tag = WithoutSlash(pendingTag);
     if (tag.isEmpty())
         return;
     const qsizetype blank = tag.indexOf(u' ');

@@ -5,6 +5,8 @@
 #include "subtitles/SamiWriter.h"
 #include "subtitles/SmiAnalysis.h"
 
+#include <QRegularExpression>
+
 #include <array>
 #include <cmath>
 #include <optional>
@@ -47,7 +49,7 @@ std::optional<TSpan> ReadSubViewerTime(QStringView line)
         SignedClockMs(line.sliced(comma), h2, m2, s2, *endMs) - 1 };
 }
 
-// "00:00:01,000" or "00:00:01.000"; blanks inside and text behind it don't matter.
+// "00:00:01,000", "00:00:01.000" or "00:01.000"; blanks inside and text behind it don't matter.
 std::optional<int64_t> ReadSubRipClock(QStringView text)
 {
     std::array<int64_t, 4> fields {};
@@ -57,8 +59,13 @@ std::optional<int64_t> ReadSubRipClock(QStringView text)
         if (c >= u'0' && c <= u'9') {
             fields[field] = std::min<int64_t>(fields[field] * 10 + (c.unicode() - '0'), INT32_MAX);
             hasDigits = true;
-        } else if (hasDigits && field < 3 && (field < 2 ? c == u':' : c == u',' || c == u'.')) {
+        } else if (hasDigits && field < 2 && c == u':') {
             field++;
+            hasDigits = false;
+        } else if (hasDigits && (field == 1 || field == 2) && (c == u',' || c == u'.')) {
+            if (field == 1)
+                fields = { 0, fields[0], fields[1] };
+            field = 3;
             hasDigits = false;
         } else if (c == u'-' && !hasDigits) {
             isNegative = true;
@@ -139,6 +146,48 @@ QStringList ConvertSubRipToSami(TTextLines source, const QString& className)
     }
     dropBlank();
     write();
+    return sami.Lines;
+}
+
+namespace {
+
+// "<v Ann><c.yellow>Hi</c> <00:01.500>there": its colours have names, and parts may appear one by one.
+QString ReadWebVttText(QStringView line)
+{
+    static const QRegularExpression time("<[\\d:.]+>"),
+        color("<c[^<>]*\\.(white|lime|cyan|red|yellow|magenta|blue)\\b[^<>]*>"), otherClass("<c(\\.[^<>]*)?>");
+    QString text = line.toString();
+    if (text.contains(u'<'))
+        text.remove(time).replace(color, "<font color=\\1>").replace(otherClass, "<font>").replace("</c>", "</font>");
+    return EscapeBrackets(text.replace("&gt;", ">")).replace("&lt;", "<<");
+}
+
+// "00:01.000 --> 00:02.000 line:10%" stands in the upper half. Lines without "%" are counted, and some 15 fill a
+// picture.
+bool IsAtTop(const QString& timeLine)
+{
+    static const QRegularExpression place("\\sline:(\\d+)(\\.\\d+)?(%?)");
+    const auto match = place.match(timeLine);
+    return match.hasMatch() && match.capturedView(1).toInt() < (match.capturedView(3).isEmpty() ? 8 : 50);
+}
+
+} // namespace
+
+// https://www.w3.org/TR/webvtt1/
+QStringList ConvertWebVttToSami(TTextLines source, const QString& className)
+{
+    TSamiWriter sami(className);
+    for (size_t i = 1; i < source.size() && source[0].startsWith(u"WEBVTT"); i++) {
+        const auto time = ReadSubRipTime(source[i]);
+        if (!time) // a note, a style, or the name of a cue
+            continue;
+        const QString place = IsAtTop(source[i].toString()) ? "<an 8>" : "";
+        QStringList lines;
+        while (i + 1 < source.size() && !source[i + 1].trimmed().isEmpty())
+            lines << ReadWebVttText(source[++i]);
+        if (!lines.isEmpty())
+            sami.AddCaption(time->Start, time->End, place + lines.join("<br>"));
+    }
     return sami.Lines;
 }
 

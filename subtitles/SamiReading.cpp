@@ -3,6 +3,7 @@
 #include "subtitles/SmiAnalysis.h"
 
 #include "platform/text/CodePage.h"
+#include "subtitles/CaptionLanguage.h"
 
 #include <QHash>
 #include <QSet>
@@ -109,6 +110,7 @@ private:
     std::optional<int> start; // of it
     int startAsWritten = 0;
     std::optional<int> end;
+    int place = 0;              // see TCaptionStyle
     bool classNamed = false;    // since the last SYNC
     QSet<QString> endedByBlank; // classes whose last line is an empty one of this text
 
@@ -176,6 +178,12 @@ void TSamiReader::Read(const THTMLToken& token)
                 reader.ruby = TCaptionStyle::NoRuby;
                 reader.skipsText = false;
             } },
+        { "AN",
+            [](auto& reader, auto& tag) {
+                const int place = tag.Attributes.empty() ? 0 : tag.Attributes[0].Name.toInt();
+                if (reader.place == 0 && place > 0 && place < 10 && place != 2) // 2 is the usual one
+                    reader.place = place;
+            } },
         { "RP", [](auto& reader, auto&) { reader.skipsText = true; } },
         { "/RP", [](auto& reader, auto&) { reader.skipsText = false; } },
     };
@@ -199,15 +207,20 @@ void TSamiReader::ReadSync(const THTMLToken& tag)
     ruby = TCaptionStyle::NoRuby;
 
     std::optional<int> nextStart, nextEnd;
-    const auto shifted = [&](QStringView time) { return ToMs(double(ReadTime(time)) + offset); };
+    const bool countsSeconds = tag.Text == u"SUBTITLE"; // "00:00:01.500" or "1.5"
+    const auto shifted = [&](const QString& time) {
+        return ToMs(double(countsSeconds ? ReadClock(time) : ReadTime(time)) + offset);
+    };
     for (size_t i = 0; i < tag.Attributes.size(); i++) {
         const auto& [name, value] = tag.Attributes[i];
-        if (name == u"END" && tag.Text != u"SUBTITLE")
+        if (name == u"END" || name == u"STOP")
             nextEnd = shifted(value);
         else if (name == u"START" && value.isEmpty() && i + 1 < tag.Attributes.size())
             nextStart = shifted(tag.Attributes[i + 1].Name); // "Start 1000"
-        else if (name == u"START" || name == u"BEGIN" || tag.Text == u"SUBTITLE")
+        else if (name == u"START" || name == u"BEGIN")
             nextStart = shifted(value);
+        else if (countsSeconds && name == u"DURATION" && nextStart)
+            nextEnd = ToMs(double(*nextStart) + ReadClock(value));
     }
 
     if (!nextStart)
@@ -218,6 +231,7 @@ void TSamiReader::ReadSync(const THTMLToken& tag)
     if (start)
         AddLine();
     line = {};
+    place = 0;
     start = nextStart;
     startAsWritten = asWritten;
     end = nextEnd;
@@ -314,6 +328,8 @@ void TSamiReader::AddLine()
     while (added.Text.endsWith(u'\r') || added.Text.endsWith(u' '))
         added.Text.chop(1);
     added.Styles.resize(size_t(added.Text.size()));
+    for (size_t i = 0; i < added.Styles.size() && place != 0; i++)
+        added.Styles[i].Flags |= uint8_t(place * TCaptionStyle::PlaceUnit);
     added.Start = *start;
     added.Duration = end ? int(std::clamp<int64_t>(int64_t(*end) - *start, INT32_MIN, INT32_MAX)) : 0;
 
@@ -380,6 +396,14 @@ void TSmiAnalysis::ChooseClasses()
             DefaultClass = int(found - Classes.begin());
             break;
         }
+    }
+    if (DefaultClass < 0) { // none has such a name, but "EN-US" means the same as "ENCC"
+        const auto place = [&](const TCaptionClassList& list) {
+            return size_t(PlaceOfLanguage(classFilter, list.Name));
+        };
+        const auto found = std::ranges::min_element(Classes, {}, place);
+        if (found != Classes.end() && place(*found) < size_t(classFilter.size()))
+            DefaultClass = int(found - Classes.begin());
     }
     if (DefaultClass < 0 && !Classes.empty()) {
         const auto count = [](const TCaptionClassList& list) { return list.Lines.size(); };

@@ -76,7 +76,7 @@ public:
     QByteArray CodePage;      // of text that doesn't say what it is; empty: the process's
     bool LimitLines = true;   // with several classes at once, each keeps room for
     int MaxLines = 2;         // so many lines
-    bool AutoDuration = true; // a line without an end lasts
+    bool AutoDuration = true; // a line that nothing ends, not even another, lasts
     int MsPerChar = 1000;     // so long for each character
 
     // A file, or a web address that ends in ".smi". A missing file leaves the document as it is.

@@ -4,6 +4,8 @@
 #include "core/texts/TextRoutines.h"
 #include "subtitles/SamiWriter.h"
 
+#include <QRegularExpression>
+
 #include <cmath>
 #include <optional>
 
@@ -24,7 +26,19 @@ QString ColorTag(QStringView code)
     return QString::asprintf("<font color=#%.2X%.2X%.2X>", bgr & 255, bgr >> 8 & 255, bgr >> 16 & 255);
 }
 
-// What stands in "{}". Only its first code counts.
+// "\an8" stands at the top, and so does "\a6" in older scripts.
+QString PlaceTag(QStringView block)
+{
+    if (!block.contains(u"\\a"))
+        return {};
+    static const QRegularExpression code("\\\\a(n?)(\\d+)");
+    const auto match = code.match(block.toString());
+    const int number = match.captured(2).toInt();
+    const int place = match.capturedLength(1) ? number : (number & 3) + (number & 4 ? 6 : number & 8 ? 3 : 0);
+    return place >= 1 && place <= 9 ? QString("<an %1>").arg(place) : QString();
+}
+
+// What stands in "{}". Beside the line's place, only its first code counts.
 QString TagOfOverride(QStringView block)
 {
     static constexpr struct {
@@ -36,6 +50,8 @@ QString TagOfOverride(QStringView block)
         if (block.startsWith(code))
             return tag;
     }
+    if (block.startsWith(u"\\a"))
+        return TagOfOverride(block.sliced(std::max<qsizetype>(2, block.indexOf(u'\\', 1))));
     if (block.startsWith(u"\\fn"))
         return QString("<font face=\"%1\">").arg(block.sliced(3));
     for (const QStringView code : { u"\\c", u"\\1c", u"\\2c", u"\\3c", u"\\4c" }) {
@@ -123,7 +139,7 @@ QString ConvertSsaOverrides(QStringView text, TOverrides how)
         } else if (blockEnd > 0) {
             isDrawing = DrawsAfter(text.first(blockEnd)).value_or(isDrawing);
             if (how == TOverrides::ToTags)
-                converted += TagOfOverride(text.sliced(1, blockEnd - 1));
+                converted += PlaceTag(text.first(blockEnd)) + TagOfOverride(text.sliced(1, blockEnd - 1));
             text = text.sliced(blockEnd + 1);
         } else {
             if (!isDrawing)

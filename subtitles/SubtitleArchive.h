@@ -1,5 +1,5 @@
 // subtitles/SubtitleArchive.h
-// A ZIP or RAR archive that was downloaded. Sizes are bounded, whatever it announces. For a worker.
+// A ZIP or RAR archive, read whole. Sizes are bounded, whatever it announces. For a worker.
 #pragma once
 
 #include <QByteArray>
@@ -11,7 +11,8 @@ class TSubtitleArchive {
 public:
     explicit TSubtitleArchive(QByteArray bytes);
 
-    const QStringList& Names() const { return names; }            // of its files; none: it is empty or damaged
+    const QStringList& Names() const { return names; } // of its files; none: it is empty or damaged
+    bool Has(const QString& name) const { return names.contains(name, Qt::CaseInsensitive); }
     std::optional<QByteArray> Extract(const QString& name) const; // blind to case; none: missing, damaged or too large
 
 private:

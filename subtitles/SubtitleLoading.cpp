@@ -17,8 +17,8 @@ constexpr int64_t largestDownload = 1 << 20;
 // In this order; the first that finds its format wins.
 static constexpr QStringList (*converters[])(TTextLines source, const QString& className) = { ConvertSsfToSami,
     [](TTextLines source, const QString& className) { return ConvertSsaToSami(source, className); },
-    ConvertSubViewerToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami, ConvertMicroDvdToSami,
-    ConvertTmPlayerToSami, ConvertLrcToSami };
+    ConvertSubViewerToSami, ConvertWebVttToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami,
+    ConvertMicroDvdToSami, ConvertTmPlayerToSami, ConvertLrcToSami };
 
 // In Western text, bytes above 127 stand alone. In Korean they come in pairs, most from the rows of the common
 // syllables and signs, and syllables follow each other.

@@ -5,6 +5,7 @@
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "subtitles/SamiWriter.h"
 
 #include <algorithm>
 #include <array>
@@ -38,12 +39,14 @@ bool TSmiAnalysis::LoadVobSub(const QString& name, int offset)
 }
 
 // id: en, index: 0
+// delay: -00:00:00:500
 // timestamp: 00:00:01:234, filepos: 000001000
 void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
 {
     const int64_t partStart = VobSub.Data.size();
     int languages = 0, defaultIndex = 0;
     int current = -1;
+    int64_t delay = 0; // of what follows, until the next language
     for (const QString& source : lines) {
         VobSub.ReadHeaderLine(source);
         const QString line = source.trimmed().toUpper();
@@ -55,17 +58,20 @@ void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
             current = FindClass(name);
             if (current < 0)
                 current = AddClass(name, true);
+            delay = 0;
             if (offset == 0)
                 Classes[size_t(current)].Lines = { { .Text = noPictureReference } };
         } else if (current >= 0) {
             std::array<int, 4> time {};
+            if (WideScanf(line, u"DELAY:%d:%d:%d:%d", { &time[0], &time[1], &time[2], &time[3] }) == 4)
+                delay += SignedClockMs(line, time[0], time[1], time[2], time[3]);
             QString position;
             bool ok = false;
             if (WideScanf(line, u"TIMESTAMP:%d:%d:%d:%d,%s", { &time[0], &time[1], &time[2], &time[3], &position }) != 5
                 || !position.startsWith("FILEPOS:"))
                 continue;
             const int64_t place = QStringView(position).sliced(8).trimmed().toLongLong(&ok, 16);
-            const int64_t start = ((int64_t(time[0]) * 60 + time[1]) * 60 + time[2]) * 1000 + time[3] + offset;
+            const int64_t start = ClockMs(time[0], time[1], time[2], time[3]) + delay + offset;
             if (ok)
                 Classes[size_t(current)].Lines.push_back({ .Text = PictureReference(partStart + place),
                     .Start = int(std::clamp<int64_t>(start, 0, 2'000'000'000)) });

@@ -2,10 +2,12 @@
 
 #include "engine/FileTypes.h"
 #include "engine/SubtitleFileOptions.h"
+#include "engine/UrlHistory.h"
 #include "engine/builder/SeamlessOptions.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "subtitles/CaptionLanguage.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/streams/CaptionRenderFilter.h"
 #include "tags/Asf.h"
@@ -36,6 +38,8 @@ public:
         if (IsWebAddress(media)) {
             if (media.endsWith(".smi", Qt::CaseInsensitive)) // it carries the address of its subtitles
                 Load(media);
+            if (!HasFile())
+                FindInHistory();
             return set;
         }
         if (!IsSubtitleExtension(".NSV .NSA .COM", media)) {
@@ -57,7 +61,13 @@ public:
 
 private:
     bool HasFile() const { return !set.Tracks[0]->FileName.isEmpty(); }
-    qsizetype RankOfExtension(const QString& name) const { return extensions.indexOf(ExtensionOfFile(name).toLower()); }
+    qsizetype RankOfExtension(const QString& name) const
+    {
+        QString extension = ExtensionOfFile(name).toLower();
+        if (extension == ".idx" && FindIgnoringCase(WithExtension(name, u".sub")).isEmpty())
+            extension = ".sub"; // its pictures may lie in an archive
+        return extensions.indexOf(extension);
+    }
 
     // By name. Each folder is listed once.
     const QStringList& SubtitlesIn(const QString& folder)
@@ -118,18 +128,22 @@ private:
         }
     }
 
-    // "film.kor.srt", the preferred languages first.
+    // "film.kor.srt", the preferred languages first. Those with signs alone come behind whole ones.
     void FindLanguageSubtitles()
     {
         const QStringList preferred = set.Tracks[0]->ClassFilter();
         const QString start = FoldedName(BaseName(search.MediaName)) + u'.';
-        std::vector<std::tuple<size_t, QString, QString>> found; // rank, file, language
+        using TRank = std::tuple<size_t, bool, bool, size_t>; // -1 goes last
+        std::vector<std::tuple<TRank, QString, QString>> found;
         for (const QString& file : SubtitlesIn(FolderOfFile(search.MediaName))) {
             const QString base = FoldedName(BaseName(file));
             if (!base.startsWith(start) || base.size() == start.size())
                 continue;
             const QString language = base.sliced(start.size()).toUpper();
-            found.emplace_back(size_t(preferred.indexOf(language)), file, language); // -1 goes last
+            const TCaptionLanguage named(language);
+            const TRank rank(size_t(PlaceOfLanguage(preferred, language)), named.IsForced, named.TellsNoises,
+                size_t(preferred.indexOf(language)));
+            found.emplace_back(rank, file, language);
         }
         std::ranges::sort(found);
         for (const auto& [rank, file, language] : found) {
@@ -160,12 +174,9 @@ private:
 
     void FindInHistory()
     {
-        const TSettingsKey history = settings.OpenRoot().Open("LastCaptionKey");
-        const QStringList names = history.GetValueNames();
-        const auto last = std::find_if(names.rbegin(), names.rend(),
-            [&](const QString& name) { return history.ReadString(name) == search.MediaName; });
-        if (last != names.rend() && FileExists(*last) && !Load(*last))
-            FindSubtitleBySimilarName(*last);
+        const QString last = LastSubtitleOf(settings, search.MediaName);
+        if (!last.isEmpty() && FileExists(last) && !Load(last))
+            FindSubtitleBySimilarName(last);
     }
 
     void ReadLyrics()
@@ -195,8 +206,7 @@ private:
 
     void LoadSubtitleByPlaylistIndex()
     {
-        QStringList files = SubtitlesIn(FolderOfFile(search.MediaName));
-        files.sort(Qt::CaseInsensitive);
+        const QStringList& files = SubtitlesIn(FolderOfFile(search.MediaName));
         if (search.PlayListIndex >= 0 && search.PlayListIndex < files.size())
             Load(files[search.PlayListIndex]);
     }
@@ -232,6 +242,15 @@ QVariantList DiscoveryOptions(TTntRegistry& settings)
     for (int slot = 0; slot < captionSlots; slot++)
         values += SlotOptions(settings, slot).Charset.Value();
     return values;
+}
+
+QString LastSubtitleOf(TTntRegistry& settings, const QString& media)
+{
+    const TSettingsKey history = settings.OpenRoot().Open("LastCaptionKey");
+    const QStringList names = history.GetValueNames();
+    const auto last = std::find_if(names.rbegin(), names.rend(),
+        [&](const QString& name) { return history.ReadString(name) == AddressWithoutPassword(media); });
+    return last == names.rend() ? QString() : *last;
 }
 
 std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph)

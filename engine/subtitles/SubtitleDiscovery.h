@@ -18,6 +18,8 @@ struct TSubtitleSearch {
 TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search);
 QVariantList DiscoveryOptions(TTntRegistry& settings); // what it goes by; others may find or read other files
 
+QString LastSubtitleOf(TTntRegistry& settings, const QString& media); // that a person loaded; may be an address
+
 // Has the streams of a graph that was just built described to their receiver. The answer is the item's own fonts.
 std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph);
 

@@ -24,6 +24,6 @@ QString TrackName(const TSmiAnalysis& track)
 
 QString SubtitleOpenFilter(const TPlayer& player)
 {
-    const QStringList extensions = SplitNames(player.Options<TFileTypeOptions>().Subtitle.Extensions);
+    const QStringList extensions = SplitNames(player.Options<TFileTypeOptions>().Subtitle.Extensions + ";ZIP;RAR");
     return Texts::SubtitleExtFilterMsg.Text() + "|*." + extensions.join(";*.") + u'|' + Texts::AllOpenFile + "|*.*";
 }

@@ -7,6 +7,7 @@
 #include "platform/text/FileName.h"
 #include "subtitles/SubtitleArchive.h"
 
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 namespace {
@@ -146,7 +147,8 @@ std::vector<TSubtitleLink> TSubtitleSite::ReadResultPage(const QByteArray& page)
 
 QString TSubtitleSite::UrlOfLink(QByteArray link) const
 {
-    const QString url = link.toPercentEncoding("%:/?#[]@!$&'()*+,;=");
+    static const QRegularExpression wasEscaped("%25(?=[0-9A-Fa-f]{2})");
+    const QString url = QString(link.toPercentEncoding(":/?#[]@!$&'()*+,;=")).replace(wasEscaped, "%");
     if (!mirror.isEmpty() && url.startsWith(mirror + u'/', Qt::CaseInsensitive))
         return address + url.sliced(mirror.size());
     return IsHttp(url) ? url : QString();
@@ -166,7 +168,7 @@ QString TSubtitleSite::FindFirstSmiUrl(const QString& word, std::stop_token stop
 QString FindSearchWord(const QString& fileName)
 {
     constexpr int longest = 6, shortest = 5; // so no article counts
-    const QString name = ReadableNames(NameInFolder(fileName));
+    const QString name = ReadableNames(WithExtension(NameInFolder(fileName), u""));
     QStringList pieces { QString() };
     bool isQuoted = false;
     for (const QChar c : name) {
@@ -177,8 +179,14 @@ QString FindSearchWord(const QString& fileName)
         else
             pieces.last() += c;
     }
-    const auto word = std::ranges::find_if(pieces, [](const QString& piece) { return piece.size() >= shortest; });
-    return (word == pieces.end() ? name : word->toUpper()).left(longest);
+    const auto isHangul = [](const QString& piece) {
+        return std::ranges::any_of(piece, [](QChar c) { return c.script() == QChar::Script_Hangul; });
+    };
+    const auto word =
+        std::ranges::find_if(pieces, [&](const QString& piece) { return piece.size() >= shortest || isHangul(piece); });
+    if (word == pieces.end())
+        return name;
+    return isHangul(*word) ? word->trimmed() : word->toUpper().left(longest);
 }
 
 QString FillSearchTemplate(QString pattern, const QString& word)

@@ -7,6 +7,7 @@
 #include "engine/Player.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "engine/subtitles/SubtitleSite.h"
+#include "forms/subtitles/CompressedSubListForm.h"
 #include "forms/subtitles/ToolParts.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
@@ -18,7 +19,6 @@
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
-#include <QListWidget>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTreeWidget>
@@ -57,22 +57,6 @@ void Browse(const QString& url)
     if (!OpenUrlInBrowser(url))
         WideShowMessage(url + u'\n' + noBrowser);
 }
-
-class TCompressedSubListForm : public TDialog {
-public:
-    TCompressedSubListForm(const QStringList& names, QWidget* owner, std::function<void(const QString&)> then)
-        : TDialog("CompressedSubListForm", "자막 선택", owner)
-    {
-        auto* list = Named(new QListWidget(this), "TntListBox1");
-        list->addItems(names);
-        list->setCurrentRow(0);
-        list->setMinimumWidth(400);
-        Rows().addWidget(list);
-        Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
-        connect(list, &QListWidget::doubleClicked, this, &QDialog::accept);
-        connect(this, &QDialog::accepted, [list, then] { then(list->currentItem()->text()); });
-    }
-};
 
 } // namespace
 

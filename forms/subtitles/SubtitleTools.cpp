@@ -7,6 +7,7 @@
 #include "forms/subtitles/CaptionFindThread.h"
 #include "forms/subtitles/CaptionSearchForm.h"
 #include "forms/subtitles/CaptionSyncForm.h"
+#include "forms/subtitles/CompressedSubListForm.h"
 #include "forms/subtitles/DirectSubtitleForm.h"
 
 namespace {
@@ -44,13 +45,17 @@ TSubtitleTools::TSubtitleTools(TPlayer& owner)
 {
     player.SubtitleTools = this;
     player.Subtitles->SearchOnline = [this] { return SearchOnline(); };
+    player.Subtitles->ChooseInArchive = [this](const QStringList& names, std::function<void(const QString&)> then) {
+        (new TCompressedSubListForm(names, player.Window, std::move(then)))->Show();
+    };
 }
 
 TSubtitleTools::~TSubtitleTools()
 {
-    DeleteForms<TCaptionExplorerForm, TDirectSubtitleForm, TCaptionSyncForm, TCaptionEditFpsForm, TCaptionSearchForm>(
-        *player.Window);
+    DeleteForms<TCaptionExplorerForm, TDirectSubtitleForm, TCaptionSyncForm, TCaptionEditFpsForm, TCaptionSearchForm,
+        TCompressedSubListForm>(*player.Window);
     player.Subtitles->SearchOnline = {};
+    player.Subtitles->ChooseInArchive = {};
     player.SubtitleTools = nullptr;
 }
 

@@ -53,6 +53,36 @@ TCaptionPiece Scaled(const TSubPicture& picture, const TCaptionArea& area, int l
         { std::clamp(at.x(), 0, std::max(0, room.width())), std::clamp(at.y(), 0, std::max(0, room.height())) } };
 }
 
+// The lines of each place, in the order in which they stand.
+std::map<int, TStyledText> ByPlace(const TStyledText& text)
+{
+    std::map<int, TStyledText> parts;
+    const auto styles = text.Styles.begin();
+    for (qsizetype from = 0, place = 0; from <= text.Text.size();) {
+        const qsizetype found = text.Text.indexOf(u'\r', from), end = found < 0 ? text.Text.size() : found;
+        if (from < end)
+            place = styles[from].Place();
+        const auto [part, isNew] = parts.try_emplace(int(place));
+        const qsizetype first = isNew ? from : from - 1; // with the break before it
+        part->second.Text += QStringView(text.Text).sliced(first, end - first);
+        part->second.Styles.insert(part->second.Styles.end(), styles + first, styles + end);
+        from = end + 1;
+    }
+    return parts;
+}
+
+// Places are numbered as keys lie on a number pad. The middle of the lowest row is the slot's own place.
+TCaptionLook AtPlace(TCaptionLook look, int place)
+{
+    if (place > 3)
+        look.Position = place > 6 ? TCaptionLook::Top : TCaptionLook::Middle;
+    if (const int column = (place + 2) % 3; place > 0 && column != TCaptionLook::Centre) {
+        look.Align = column;
+        look.ParaAlign = false;
+    }
+    return look;
+}
+
 } // namespace
 
 TCaptionPicture PlaceCaption(TComposedCaption caption, const TCaptionLook& look, const TCaptionArea& area, int lift)
@@ -67,7 +97,17 @@ TCaptionPicture PlaceCaption(TComposedCaption caption, const TCaptionLook& look,
 TCaptionPicture PlaceText(const TStyledText& text, const TCaptionLook& look, const TCaptionArea& area, int lift)
 {
     const int usable = !look.LimitFrame ? 0 : look.Vertical ? area.Video.height() : area.Video.width();
-    return PlaceCaption(MakeCaptionBitmap(text, look, area.Size, usable, area.VertFactor), look, area, lift);
+    const auto draw = [&](const TStyledText& part, const TCaptionLook& own) {
+        return PlaceCaption(MakeCaptionBitmap(part, own, area.Size, usable, area.VertFactor), own, area, lift);
+    };
+    const bool isPlain = look.Vertical || std::ssize(text.Styles) < text.Text.size()
+        || std::ranges::none_of(text.Styles, &TCaptionStyle::Place);
+    if (isPlain)
+        return draw(text, look);
+    TCaptionPicture all;
+    for (const auto& [place, part] : ByPlace(text))
+        std::ranges::move(draw(part, AtPlace(look, place)), std::back_inserter(all));
+    return all;
 }
 
 TCaptionPicture PlaceSubPictures(

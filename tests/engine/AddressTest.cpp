@@ -164,6 +164,23 @@ TEST_F(Address, ThatStallsHoldsUpNobody)
     EXPECT_LT(timer.elapsed(), 30'000);
 }
 
+TEST_F(Address, HasItsSubtitlesBesideIt)
+{
+    Film("subtitled.mkv", 9);
+    Film("bare.mkv", 9);
+    Text("subtitled.smi", "<SAMI><SYNC Start=1>beside");
+    const QString chosen = Text("chosen.srt", "1\n00:00:01,000 --> 00:00:02,000\na\n");
+    Bench bench;
+    const auto shows = [&](const QString& film, const QString& subtitle) {
+        bench.Opening->PlayEntry(film);
+        return bench.Plays(film)
+            && bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == subtitle; });
+    };
+    EXPECT_TRUE(shows(host + "/film/subtitled.mkv", host + "/film/subtitled.smi"));
+    bench.Settings.OpenRoot().Open("LastCaptionKey").WriteString(chosen, host + "/film/bare.mkv");
+    EXPECT_TRUE(shows(host + "/film/bare.mkv", chosen));
+}
+
 TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)
 {
     Shell("cd '" + Folder()

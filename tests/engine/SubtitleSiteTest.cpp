@@ -37,20 +37,24 @@ TEST_F(SubtitleSite, TakesItsWordFromTheFilm)
     EXPECT_EQ(FindSearchWord("/films/The.Matrix.Reloaded.avi"), "MATRIX");
     EXPECT_EQ(FindSearchWord("La_Vie.avi"), "La_Vie");
     EXPECT_EQ(FindSearchWord("movie_2003.avi"), "MOVIE");
+    EXPECT_EQ(FindSearchWord("film.mkv"), "film");
+    EXPECT_EQ(FindSearchWord("괴물.2006.BluRay.mkv"), "괴물");
+    EXPECT_EQ(FindSearchWord("센과 치히로의 행방불명.avi"), "센과 치히로의 행방불명");
     EXPECT_EQ(TSubtitleSite("site/", {}).BrowserPage("가&b"), "http://site/zboard/search6.php?kw=%B0%A1%26b");
     EXPECT_EQ(FillSearchTemplate("http://a/%20%d?q=%s", "가%s"), "http://a/%20%d?q=%EA%B0%80%25s");
 }
 
 TEST_F(SubtitleSite, ReadsOnlyWebLinksOfAPage)
 {
-    const QString page = "<a href=\"v?a&sn=off&b\"><b>괴물</b></a>\r\n<a href=\"http://mirror/가 b.smi\">파일1</a>\r\n"
-                         "<a href=\"file:///etc/passwd\">x</a>\n<a href=\"/etc/a.smi\">x</a>\n"
-                         "<a href=\"https://other/b.zip\">파일2</a>\n<br />\n<a href=\"http://site/c.smi\">x</a>";
+    const QString page =
+        "<a href=\"v?a&sn=off&b\"><b>괴물</b></a>\r\n<a href=\"http://mirror/가 b.smi\">파일1</a>\r\n"
+        "<a href=\"file:///etc/passwd\">x</a>\n<a href=\"/etc/a.smi\">x</a>\n"
+        "<a href=\"https://other/b%20100%.zip\">파일2</a>\n<br />\n<a href=\"http://site/c.smi\">x</a>";
     const auto links = TSubtitleSite("site", "mirror").ReadResultPage(BytesInCodePage(page, "CP949"));
     ASSERT_EQ(links.size(), 3u);
     EXPECT_EQ(links[0].Title + links[0].Url, "괴물 [File 1]http://site/%B0%A1%20b.smi");
     EXPECT_EQ(FileNameOfUrl(links[0].Url), "가 b.smi");
-    EXPECT_EQ(links[1].Title + links[1].Url, "괴물 [File 2]https://other/b.zip");
+    EXPECT_EQ(links[1].Title + links[1].Url, "괴물 [File 2]https://other/b%20100%25.zip");
     EXPECT_TRUE(links[0].IsFirstFile && !links[1].IsFirstFile && links[2].Title.isEmpty());
 }
 

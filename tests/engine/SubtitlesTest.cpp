@@ -1,6 +1,7 @@
 #include "engine/renderers/TransformSetup.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "subtitles/CaptionOptions.h"
+#include "tests/RarFile.h"
 #include "tests/engine/Bench.h"
 
 #include <QDir>
@@ -40,6 +41,7 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
     const struct {
         QString Film, Files, Found;
         bool FoldersFirst = false;
+        int PlayListIndex = -1;
     } cases[] = {
         { "film.mkv", "film.srt film.SMI film.eng.srt film.kor.srt film.KRCC.srt film2.srt Subs/film.srt",
             "film.SMI film.srt film.KRCC.srt film.kor.srt film.eng.srt" },
@@ -48,8 +50,11 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
         { "f[1]*.mkv", "f1x.kor.srt f[1]*.kor.srt", "f[1]*.kor.srt" },
         { "FilmPart1.avi", "Film-Part_1.smi filmpart-1.smi", "Film-Part_1.smi" },
         { "film.nsv", "film.srt", "" },
+        { "film.mkv", "film.de.srt film.ko.forced.srt film.KOR.sdh.srt film.hi.srt film.Korean.vtt film.ko-KR.srt",
+            "film.Korean.vtt film.ko-KR.srt film.KOR.sdh.srt film.ko.forced.srt film.de.srt film.hi.srt" },
+        { "part2.mkv", "1.srt 2.srt 10.srt", "2.srt", false, 1 },
     };
-    for (const auto& [film, files, found, foldersFirst] : cases) {
+    for (const auto& [film, files, found, foldersFirst, index] : cases) {
         const QTemporaryDir folder;
         QDir(folder.path()).mkdir("Subs");
         for (const QString& name : files.split(' ')) {
@@ -60,11 +65,44 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
         settings.OpenIdentity().Open("CaptionFolderList").WriteString("subs", {});
         settings.OpenIdentity().Open("CaptionFolderList").WriteString("..\\nowhere", {});
         settings.OpenArea().WriteBool("CaptionCheckFolder", foldersFirst);
+        settings.OpenArea().WriteBool("AutoLoadingCaption", true);
         QStringList names;
-        for (const auto& track : DiscoverSubtitles(settings, { folder.filePath(film) }).Tracks)
+        for (const auto& track : DiscoverSubtitles(settings, { folder.filePath(film), {}, index }).Tracks)
             names << track->FileName.mid(folder.path().size() + 1);
         EXPECT_EQ(names.join(' ').toStdString(), found.toStdString());
     }
+}
+
+TEST(Subtitles, OfAnArchiveJoinTheFilm)
+{
+    const QString film = DarkFilm("archives/film.mkv"), zip = Folder() + "/archives/all.zip";
+    Text("archives/1.srt", subRip);
+    Text("archives/2.vtt", "WEBVTT\n\n00:01.000 --> 00:02.000\nsecond\n");
+    Text("archives/film.idx", "id: en, index: 0\ntimestamp: 00:00:01:000, filepos: 000000000\n");
+    Text("archives/film.sub", QByteArray(2048, 'x'));
+    Shell("cd " + Folder() + "/archives && zip -qm all.zip 1.srt 2.vtt && zip -qm film.zip film.sub");
+    const QString rar = Text("archives/one.rar", TRarFile().Add("in\\a.srt", subRip).Ended());
+
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->PausePlayback();
+    const auto has = [&](const char* name) {
+        return bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == name; });
+    };
+    EXPECT_TRUE(has((Folder() + "/archives/film.idx").toUtf8())) << "its pictures lie in an archive";
+    QStringList offered;
+    bench.Subtitles->ChooseInArchive = [&](const QStringList& names, const auto& then) {
+        offered = names;
+        then(names.last());
+    };
+    bench.Opening->OpenFileList({ zip });
+    EXPECT_TRUE(has("2.vtt"));
+    EXPECT_EQ(offered, QStringList({ "1.srt", "2.vtt" }));
+    bench.Opening->OpenFileList({ rar });
+    EXPECT_TRUE(has("a.srt"));
+    EXPECT_EQ(bench.Opened.size(), 1);
+    EXPECT_TRUE(bench.Player.Now.FileName == film && bench.Problems.isEmpty() && bench.Reports.isEmpty());
 }
 
 TEST(Subtitles, ShowOnAPausedPictureByBothPaths)

@@ -26,6 +26,11 @@ TEST(SubtitleConverters, ReadTheirFormats)
             "1000 a|2499 |9000 b|9999 " },
         { "heading\n\n\n00:00:01,000 --> 00:00:02,000\n\n1999\n\n\n\n\n2\n\n00:00:03,000 --> 00:00:04,000\n\nb\n",
             "1000 1999|1999 |3000 b|3999 " },
+        { "1\n00:01,000 --> 01:02,000\na", "1000 a|61999 " },
+        // WebVTT: notes, names, voices, parts that appear later, the text's end at a blank line
+        { "WEBVTT - x\n\nSTYLE\n::cue { color: red }\n\nname\n00:01.000 --> 00:02.000 align:start\n<v Ann>a</v> "
+          "<00:01.500><c>b</c>\n1999\n\nNOTE x\ny\n\n01:00:01.000 --> 01:00:02.000\n&lt;c&gt;",
+            "1000 a b/1999|1999 |3601000 <c>|3601999 " },
         // SubViewer: hundredths, tenths and thousandths
         { "0:00:01.5,0:00:03.00\na\n\n0:00:04.250 , 0:00:05.123\nb", "1500 a|2999 |4250 b|5122 " },
         { "{0:00:01}{0:00:03}a|b", "1000 a/b|2999 " },
@@ -73,6 +78,11 @@ TEST(SubtitleConverters, KeepStylesAsTags)
     EXPECT_EQ(ConvertSsaOverrides(u"{\\c&H0000FF&}x"), "<font color=#FF0000>x");
     EXPECT_EQ(ConvertSsaOverrides(u"{\\pos(10,10)\\b1}x{y"), "x{y");
     EXPECT_EQ(ConvertSsaOverrides(u"{\\b1}a\\nb", TOverrides::Strip), "a<br>b");
+    EXPECT_EQ(ConvertSsaOverrides(u"{\\an8\\i1}a{\\a6}"), "<an 8><i>a<an 8>");
+
+    EXPECT_EQ(
+        Convert(ConvertWebVttToSami, "WEBVTT\n\n00:01.000 --> 00:02.000 line:10%\n<c.bg_red.yellow>a</c>").value(1),
+        "<an 8><font color=yellow>a</font>");
 
     EXPECT_EQ(
         Convert(ConvertLrcToSami, "[00:01.00]a <00:02.00>b <00:03.00>c").value(3), "a <font color=Yellow>b </Font>c");

@@ -72,6 +72,11 @@ const TFormat formats[] = {
         "1\n00:00:01,000 --> 00:00:02,500\n안녕하세요,\n<i>세상</i>!\n\n2\n00:00:02,500 --> 00:00:04,000\n42\n\n"
         "3\n00:00:03,000 --> 00:00:05,000\nI <3 24/7 & more\n\n4\n01:00:00,040 --> 01:00:01,000\n>> 끝\n",
         true },
+    { "a.vtt",
+        "WEBVTT\n\n00:01.000 --> 00:02.500\n안녕하세요,\n<i>세상</i>!\n\nNOTE no text\n\n2\n00:02.500 --> "
+        "00:04.000\n42\n\n"
+        "00:03.000 --> 00:05.000 line:0\n<c.red>24/7</c> &amp; more\n\n01:00:00.040 --> 01:00:01.000\n끝\n",
+        true },
     { "a.smi",
         "<SAMI>\n<HEAD>\n<STYLE TYPE=\"text/css\">\n<!--\nP { color: white; }\n.KRCC { Name:Korean; lang:ko-KR; "
         "}\n-->\n"

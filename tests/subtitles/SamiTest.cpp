@@ -35,6 +35,7 @@ TEST(Sami, CutsTagsFromTexts)
         { { "<font color=red>x</font>", "y", "z<br>", "w" }, "<FONT COLOR=red|x|</FONT| y z|<BR|w" },
         { { "a <<b>> I <3 you -> <i", "class=x>c" }, "a <b> I <3 you -> |<I CLASS=x|c" },
         { { "a <broken tag", "<SYNC Start=5>b" }, "a |<SYNC START=5|b" },
+        { { "a<br/>b<br />c<a href=http://b/>" }, "a|<BR|b|<BR|c|<A HREF=http://b/" },
     };
     for (const auto& [source, tokens] : cases)
         EXPECT_EQ(Tokens(source), tokens);
@@ -65,6 +66,13 @@ TEST(Sami, GivesEachLineItsTime)
     };
     for (const auto& [source, lines] : cases)
         EXPECT_EQ(TDocument("<SAMI>" + source).Lines(), lines) << source.toStdString();
+
+    const TDocument usf("<USFSubtitles version=\"1.0\">\n<subtitles>\n"
+                        "<subtitle start=\"00:00:01.500\" stop=\"00:00:04.000\">\n  <text>a<br/>b</text>\n</subtitle>\n"
+                        "<subtitle start=\"5.5\" duration=\"2\">\n<text>c</text>\n</subtitle>\n</subtitles>");
+    EXPECT_EQ(usf.Lines(), "1500 a/b|5500 c");
+    EXPECT_EQ(usf.Track.Classes[0].Lines[0].Duration, 2500);
+    EXPECT_EQ(usf.Track.Classes[0].Lines[1].Duration, 2000);
 
     const TDocument later("<SAMI><SYNC Start=1000 End=2500>a", { .Offset = 60'000 });
     EXPECT_EQ(later.Lines(), "61000 a");

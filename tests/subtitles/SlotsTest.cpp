@@ -65,6 +65,23 @@ TEST_F(Slots, TextStandsAtTheEdgeThatWasChosen)
     }
 }
 
+TEST_F(Slots, ALineThatNamesItsPlaceStandsThere)
+{
+    ASSERT_TRUE(Captions.Set.Current().LoadFromText(
+        "1\n00:00:01,000 --> 00:00:09,000\nbelow\n\n2\n00:00:02,000 --> 00:00:09,000\n{\\an8}<i>above</i>\n\n"
+        "3\n00:00:03,000 --> 00:00:09,000\n{\\an4}aside\n\n4\n00:00:04,000 --> 00:00:09,000\n{\\an2}more",
+        "a.srt"));
+    EXPECT_EQ(At(1500).size(), 1u);
+    const TCaptionPicture all = At(4500);
+    ASSERT_EQ(all.size(), 3u);
+    const QRect lowest = all[0].Rect(), middle = all[1].Rect(), top = all[2].Rect();
+    EXPECT_LT(top.bottom(), 120);
+    EXPECT_NEAR(middle.center().y(), 500, 30);
+    EXPECT_LT(middle.right(), 300);
+    EXPECT_GT(lowest.top(), 800);
+    EXPECT_GT(lowest.height(), 3 * top.height() / 2); // two lines
+}
+
 TEST_F(Slots, EachOptionOfASlotsOwnSetChangesItsPicture)
 {
     using TValues = std::vector<std::pair<QString, QVariant>>;

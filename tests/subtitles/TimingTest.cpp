@@ -17,21 +17,21 @@ QString Shown(const TDocument& document, int ms, bool allClasses = false, int cl
 
 TEST(CaptionTiming, ALineIsShownFromItsStartToItsEnd)
 {
-    TDocument document("<SAMI><SYNC Start=1000>abc<SYNC Start=4000>d<SYNC Start=9000>");
+    TDocument document("<SAMI><SYNC Start=1000>a<SYNC Start=4000>bc<SYNC Start=9000>&nbsp;<SYNC Start=10000>d");
     const struct {
         int Ms;
         const char* Text;
-    } cases[] = { { 1000, "" }, { 1001, "abc" }, { 3999, "abc" }, { 4000, "" }, { 4001, "d" }, { 5000, "d" },
-        { 5001, "" } };
+    } cases[] = { { 1000, "" }, { 1001, "a" }, { 3999, "a" }, { 4000, "" }, { 4001, "bc" }, { 8999, "bc" },
+        { 9001, "" }, { 11000, "d" }, { 11001, "" } };
     for (const auto& [ms, text] : cases)
         EXPECT_EQ(Shown(document, ms), text) << ms;
     EXPECT_TRUE(document.Track.GetCaptionsAt(0).Positions.empty()); // before its first line
 
     document.Track.AutoDuration = false;
-    EXPECT_EQ(Shown(document, 8999), "d");
+    EXPECT_EQ(Shown(document, 49'999), "d");
     document.Track.Classes[0].Offset = 500;
     EXPECT_EQ(Shown(document, 1400), "");
-    EXPECT_EQ(Shown(document, 4500 + 1), "d");
+    EXPECT_EQ(Shown(document, 4500 + 1), "bc");
 }
 
 TEST(CaptionTiming, TheNewestOfOverlappingLinesIsOnTop)

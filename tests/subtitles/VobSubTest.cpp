@@ -145,7 +145,9 @@ TEST(VobSub, ShowsThePicturesOfAFile)
 
     QByteArray idx = "# VobSub index file, v7\n" + made.Header + "langidx: 0\n\nid: en, index: 0\n";
     for (int i = 0; i < 3; i++)
-        idx += QString::asprintf("timestamp: 00:00:%02d:000, filepos: %09llx\n", starts[i] / 1000, places[i]).toUtf8();
+        idx += QString::asprintf("delay: %s00:00:02:000\ntimestamp: 00:00:%02d:000, filepos: %09llx\n", i ? "" : "-",
+            starts[i] / 1000 + (i ? 2 - 2 * i : 2), places[i])
+                   .toUtf8();
     idx += "id: ko, index: 1\n";
     ASSERT_TRUE(WriteFile(folder.filePath("A.idx"), idx));
 
