@@ -5,6 +5,7 @@
 #include "forms/subtitles/SubtitleTools.h"
 #include "menus/CaptionMenus.h"
 #include "menus/SpecialRows.h"
+#include "prefs/Preferences.h"
 #include "skin/window/WindowFrame.h"
 #include "subtitles/CaptionOptions.h"
 #include "video/transform/TransformOptions.h"
@@ -73,13 +74,13 @@ TMenuNode CaptionSyncAdjMenu(TPlayer& player)
 
 TMenuNode::TRows FrameRateRows(TPlayer& player)
 {
-    const auto row = [&player](const QString& name, int tag, const QString& caption, double from, double to) {
-        const auto convert = [&player, caption, factor = to / from] {
+    const auto row = [&player](const QString& name, int tag, const QString& caption, double madeFor, double filmHas) {
+        const auto convert = [&player, caption, factor = madeFor / filmHas] {
             player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(factor); });
             player.Host->ShowMessage(caption);
         };
-        return DataItem(name, tag, Literal(caption), convert).EnabledIf([&player, from, to] {
-            return from > 0 && to > 0 && std::isfinite(to / from) && player.Subtitles->HasSubtitles();
+        return DataItem(name, tag, Literal(caption), convert).EnabledIf([&player, madeFor, filmHas] {
+            return madeFor > 0 && filmHas > 0 && std::isfinite(madeFor / filmHas) && player.Subtitles->HasSubtitles();
         });
     };
     TMenuNode::TRows rows;
@@ -88,14 +89,14 @@ TMenuNode::TRows FrameRateRows(TPlayer& player)
         const TSettingsKey own = list.Open(name);
         const int number = int(rows.size());
         rows.push_back(row("_CaptionUserFPSAdjMenu" + QString::number(number), 6000 + number,
-            own.ReadOptionString("name", "New name"), own.ReadString("SrcFPS").toDouble(),
-            own.ReadString("DstFPS").toDouble()));
+            own.ReadOptionString("name", "New name"), own.ReadString("DstFPS").toDouble(),
+            own.ReadString("SrcFPS").toDouble()));
     }
     if (!rows.empty())
         rows.push_back(Line());
     for (int number = 0; const double rate : { 12.0, 15.0, 23.976, 24.0, 25.0, 29.97, 30.0 }) {
         rows.push_back(row("_CaptionCustomFPSAdjMenu" + QString::number(number), 5000 + number,
-            Texts::CaptionFPSChangeMsg.With(double(SubtitleFrameRate), rate), SubtitleFrameRate, rate));
+            Texts::CaptionFPSChangeMsg.With(rate, double(SubtitleFrameRate)), rate, SubtitleFrameRate));
         number++;
     }
     return rows;
@@ -116,14 +117,20 @@ TMenuNode FPSConvMenu(TPlayer& player)
 
 TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotOptions& first)
 {
-    const auto size = [&](const char* name, int tag, const char* caption, const char* keys, int (*next)(int)) {
+    const auto size = [&](const char* name, int tag, const char* caption, const char* keys,
+                          std::function<int(int)> next) {
         return Step(player, name, tag, caption, keys, first.LineNum, next, Texts::CaptionLineMsg);
     };
     return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
         {
             size("N101", 7, "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }),
             size("N102", 8, "자막 글꼴을 줄임", "Alt+F2", [](int count) { return std::clamp(count + 2, 10, 100); }),
-            size("N92", 9, "기본 크기로 설정", "Alt+F3", [](int) { return TCaptionLook().LineNum; }),
+            size("N92", 9, "기본 크기로 설정", "Alt+F3",
+                [&player, &first](int) {
+                    return player.Preferences->FreshValues()
+                        .value(first.LineNum.Name, first.LineNum.Standard())
+                        .toInt();
+                }),
             Line(),
             Toggle(player, "N93", 10, "자막을 굵게 함", "Alt+F5", first.Bold, Texts::CaptionBoldMsg),
             Toggle(player, "N94", 11, "자막을 기울임", "Alt+F6", first.Italian, Texts::CaptionItalianMsg),

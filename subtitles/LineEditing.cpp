@@ -8,7 +8,7 @@ namespace {
 
 std::vector<TCaptionLine>& LinesToChange(TSmiAnalysis& document, int classIndex)
 {
-    document.Parser.InputLines.clear();
+    document.Changes++;
     return document.Classes[size_t(classIndex)].Lines;
 }
 

@@ -2,7 +2,7 @@
 // Changes that a person makes to the lines of a document. Hold its lock. Lines stay in the order of their starts, so
 // each operation answers where its lines stand afterwards.
 //
-// The text that the document was read from no longer says the same, and is dropped: saving it would lose the changes.
+// Each counts in the document's Changes: they are to be saved, and the text that it was read from says something else.
 #pragma once
 
 #include "subtitles/SubtitleSet.h"

@@ -19,6 +19,7 @@ bool TSmiAnalysis::LoadByExternalDll(const QString& name)
     Classes[0].Lines = std::move(lines);
     SortLines();
     FileName = name;
+    Encoding = EncodingOfSubtitle(*bytes, CodePage);
     return true;
 }
 
@@ -67,6 +68,20 @@ TShownCaptions TSmiAnalysis::GetScriptCaptionsAt(int64_t time) const
         shown.Middle = int((from + to) / 2);
     }
     return shown;
+}
+
+// They only mirror the events; read as text, the file gives them the styles that other formats know.
+void TSmiAnalysis::ReadScriptAsText()
+{
+    const auto bytes = Script && !IsStream && FileExists(FileName) ? ReadFile(FileName, largestScript) : std::nullopt;
+    std::recursive_mutex own;
+    TSmiAnalysis text(own);
+    text.CodePage = CodePage;
+    if (!bytes || !text.LoadFromText(DecodeSubtitleText(*bytes, CodePage), FileName))
+        return;
+    text.ScaleTimes(TimeScale);
+    text.Classes[0].Offset = Classes[0].Offset;
+    Classes = std::move(text.Classes);
 }
 
 void TSmiAnalysis::ScaleTimes(double factor)

@@ -24,6 +24,9 @@ void TSmiAnalysis::Clear()
     FileName.clear();
     Parser.InputLines.clear();
     Parser.ClearTokens();
+    Source.clear();
+    Encoding.clear();
+    Changes = 0;
     Classes.clear();
     VobSub = {};
     Script.reset();

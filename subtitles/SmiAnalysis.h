@@ -98,6 +98,7 @@ public:
     // Styled scripts, from a file or from the header of a stream. False leaves the document as it is.
     bool LoadByExternalDll(const QString& name);
     bool LoadByExternalDllFromMemory(const QString& header, const QString& name);
+    void ReadScriptAsText(); // the lines of such a file get their styles, to be saved; the document must be the caller's
 
     // Classes.
     int GetClassCount() const { return int(Classes.size()); }
@@ -136,11 +137,15 @@ public:
     QString FileName;
     int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
     QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own
+    QString Source;                        // the text of that file; empty: it has none, or the lines of several
+    bool SourceBreaksLines = true;         // it was read so
+    QByteArray Encoding;                   // of that file: its byte-order mark, else the name of its code page
+    int Changes = 0;                       // that a person has made to its lines since they were read or saved
     QString HeaderText;                    // of a stream inside the media
     uint32_t DefaultColor = 0;             // of the text, by the file's style block; 0: it names none
     TVobSubTrack VobSub;                   // of a track of pictures
     std::shared_ptr<TStyledScript> Script; // of a styled one
-    THTMLParser Parser;                    // its InputLines are the SAMI text that the lines were read from
+    THTMLParser Parser;
 
 private:
     void ReadStyleBlock();
@@ -160,6 +165,7 @@ private:
 
 // By its byte-order mark, else as UTF-8 where it is that, else in the code page; an empty one is the process's.
 QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage);
+QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage); // as TSmiAnalysis::Encoding has it
 
 int ScaledTime(int64_t ms, double factor);
 

@@ -38,15 +38,30 @@ static bool IsKorean(QByteArrayView bytes)
     return longestWord >= 2 && fitting >= 3 * others;
 }
 
+QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage)
+{
+    for (const char* mark : { "\xFF\xFE", "\xFE\xFF", "\xEF\xBB\xBF" }) {
+        if (bytes.startsWith(mark))
+            return mark;
+    }
+    if (IsMostlyUtf8(bytes))
+        return "UTF-8";
+    if (codePage == "CP1252" && IsKorean(bytes))
+        return "CP949";
+    return codePage.isEmpty() ? ProcessCodePage() : codePage;
+}
+
+static QString Decode(QByteArrayView bytes, const QByteArray& encoding)
+{
+    const bool isMark = uchar(encoding.front()) >= 0x80;
+    return isMark             ? TextFromFile(bytes)
+        : encoding == "UTF-8" ? QString::fromUtf8(bytes)
+                              : TextFromCodePage(bytes, encoding);
+}
+
 QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage)
 {
-    const bool marked =
-        bytes.startsWith("\xFF\xFE") || bytes.startsWith("\xFE\xFF") || bytes.startsWith("\xEF\xBB\xBF");
-    if (!marked && IsMostlyUtf8(bytes))
-        return QString::fromUtf8(bytes);
-    if (!marked && codePage == "CP1252" && IsKorean(bytes))
-        return TextFromCodePage(bytes, "CP949");
-    return codePage.isEmpty() || marked ? TextFromFile(bytes) : TextFromCodePage(bytes, codePage);
+    return Decode(bytes, EncodingOfSubtitle(bytes, codePage));
 }
 
 // Pictures and films are no text. UTF-16 has zero bytes, but says what it is.
@@ -123,7 +138,12 @@ bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how
 
     if (how.Clear)
         Clear();
-    return IsText(bytes) && LoadFromText(DecodeSubtitleText(bytes, CodePage), source, how);
+    const QByteArray encoding = EncodingOfSubtitle(bytes, CodePage);
+    if (!IsText(bytes) || !LoadFromText(Decode(bytes, encoding), source, how))
+        return false;
+    if (how.Clear)
+        Encoding = encoding;
+    return true;
 }
 
 bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how)
@@ -172,6 +192,9 @@ bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const 
     const size_t before = countLines();
     ParseSami(how);
     Parser.ClearTokens();
+    Parser.InputLines.clear();
+    Source = how.Clear ? text : QString(); // one text must never be saved for several
+    SourceBreaksLines = how.BreakAtLineEnd;
     if (countLines() == before) { // some other text
         if (how.Clear)
             Clear();

@@ -1,16 +1,24 @@
 // subtitles/SubtitleSaving.h
-// A document as the bytes of a file. Hold its lock. Shifts are in ms.
+// A document as a file. Hold its lock, or own it. Shifts are in ms.
 #pragma once
 
 #include "subtitles/SmiAnalysis.h"
 
-// The SAMI text that it was read from, with other times; UTF-16.
-bool HasSubtitleSource(const TSmiAnalysis& document);
-QByteArray SubtitleSource(const TSmiAnalysis& document, int shift);
+enum class TSubtitleFormat { ReadOnly, SubRip, Sami, TextList };
+TSubtitleFormat FormatOfName(const QString& fileName);
 
-// SAMI that is made from its lines, in its code page. Where that can't hold them, it is UTF-8 with a byte-order mark.
-QByteArray SubtitleAsSami(const TSmiAnalysis& document, int shift);
+// What is seen is what is written. The text that the document was read from stays, with other times, where these are
+// all that has changed; else it is made from the lines. It keeps its encoding, unless that lacks a character.
+enum class TSubtitleText { AsRead, Rebuilt };
+QByteArray SubtitleFile(const TSmiAnalysis& document, TSubtitleFormat format, int shift, TSubtitleText text);
+bool HoldsAll(TSubtitleFormat format, const TSmiAnalysis& document); // false: a file of that kind lacks something
+
+// After that: the file's times are the document's own.
+void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArray& bytes, int shift);
+
+// From the lines alone.
+QString SubtitleAsSami(const TSmiAnalysis& document, int shift);
+QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift); // the current class
+QString SubtitleAsTextList(const TSmiAnalysis& document);          // that one too: "00:01:05  The words"
+
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles);
-
-// "00:01:05  The words" for each line of the current class; UTF-16.
-QByteArray SubtitleAsTextList(const TSmiAnalysis& document);

@@ -273,11 +273,7 @@ bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QStr
         document.Script.reset();
         document.Kind = TSmiAnalysis::TextLines;
     }
-    const bool joins = !how.Clear && !document.Classes.empty();
-    const bool isLoaded = document.LoadSubtitle(name, how);
-    if (joins) // they are the last file's alone, and must never be saved over the first
-        document.Parser.InputLines.clear();
-    return isLoaded;
+    return document.LoadSubtitle(name, how);
 }
 
 QString NormalizeSubtitleName(QString name)

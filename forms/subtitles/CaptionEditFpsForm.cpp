@@ -38,23 +38,23 @@ TCaptionEditFpsForm::TCaptionEditFpsForm(TPlayer& player)
     Rows().addLayout(top);
 
     name = &Edit("TntEdit1", "이름:", {});
-    target = AddRate("TntComboBox2", "바꿀 fps:");
-    reference = AddRate("TntComboBox3", "기준 fps:");
+    madeFor = AddRate("TntComboBox2", "자막의 fps:");
+    filmHas = AddRate("TntComboBox3", "이 영상의 fps:");
     Buttons({ { "TntButton2", "닫기(&O)", Accept }, { "Button1", "적용(&P)", Stay, [this] { Apply(); } } });
 
     const TSettingsKey stored = player.Settings->OpenIdentity().Open(presetsKey);
     for (const QString& number : stored.GetKeyNames()) {
         const TSettingsKey own = stored.Open(number);
         presets.push_back(
-            { own.ReadOptionString("name", "New name"), own.ReadOptionString("DstFPS", target->currentText()),
-                own.ReadOptionString("SrcFPS", reference->currentText()) });
+            { own.ReadOptionString("name", "New name"), own.ReadOptionString("DstFPS", madeFor->currentText()),
+                own.ReadOptionString("SrcFPS", filmHas->currentText()) });
     }
     connect(list, &QListWidget::itemSelectionChanged, this, &TCaptionEditFpsForm::ShowPreset);
     connect(name, &QLineEdit::textChanged, this, &TCaptionEditFpsForm::TakeFields);
-    for (const QComboBox* rate : { target, reference })
+    for (const QComboBox* rate : { madeFor, filmHas })
         connect(rate, &QComboBox::editTextChanged, this, &TCaptionEditFpsForm::TakeFields);
     ListPresets(-1);
-    target->setFocus();
+    madeFor->setFocus();
 }
 
 QComboBox* TCaptionEditFpsForm::AddRate(const char* objectName, const QString& label)
@@ -100,25 +100,25 @@ void TCaptionEditFpsForm::ShowPreset()
     Button("TntButton5").setEnabled(row > 0);
     Button("TntButton6").setEnabled(row >= 0 && row + 1 < list->count());
     EnableField(*name, row >= 0);
-    const QSignalBlocker quiet[] { QSignalBlocker(name), QSignalBlocker(target), QSignalBlocker(reference) };
+    const QSignalBlocker quiet[] { QSignalBlocker(name), QSignalBlocker(madeFor), QSignalBlocker(filmHas) };
     name->setText(row < 0 ? QString() : presets[size_t(row)].PresetName);
     if (row >= 0) {
-        target->setEditText(presets[size_t(row)].DstFps);
-        reference->setEditText(presets[size_t(row)].SrcFps);
+        madeFor->setEditText(presets[size_t(row)].DstFps);
+        filmHas->setEditText(presets[size_t(row)].SrcFps);
     }
 }
 
 void TCaptionEditFpsForm::TakeFields()
 {
     if (const int row = SelectedRow(*list); row >= 0) {
-        presets[size_t(row)] = { name->text(), target->currentText(), reference->currentText() };
+        presets[size_t(row)] = { name->text(), madeFor->currentText(), filmHas->currentText() };
         list->item(row)->setText(name->text());
     }
 }
 
 void TCaptionEditFpsForm::Add()
 {
-    presets.push_back({ "New Preset", target->currentText(), reference->currentText() });
+    presets.push_back({ "New Preset", madeFor->currentText(), filmHas->currentText() });
     ListPresets(int(presets.size()) - 1);
     name->setFocus();
     name->selectAll();
@@ -140,9 +140,9 @@ void TCaptionEditFpsForm::Move(int by)
 
 void TCaptionEditFpsForm::Apply()
 {
-    const double to = target->currentText().toDouble(), from = reference->currentText().toDouble();
-    if (!(to > 0 && from > 0 && std::isnormal(to / from)))
+    const double made = madeFor->currentText().toDouble(), film = filmHas->currentText().toDouble();
+    if (!(made > 0 && film > 0 && std::isnormal(made / film)))
         return;
-    player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(to / from); });
-    player.Host->ShowMessage(Texts::CaptionFPSChangeMsg.With(from, to));
+    player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(made / film); });
+    player.Host->ShowMessage(Texts::CaptionFPSChangeMsg.With(made, film));
 }

@@ -9,7 +9,8 @@ struct TPlayer;
 
 struct TCaptionFPSPreset {
     QString PresetName;
-    QString DstFps, SrcFps; // as they were typed
+    QString DstFps; // for which the subtitles were made; both as they were typed
+    QString SrcFps; // that the film has
 };
 
 class TCaptionEditFpsForm : public TDialog {
@@ -32,5 +33,5 @@ private:
     std::vector<TCaptionFPSPreset> presets;
     QListWidget* list;
     QLineEdit* name;
-    QComboBox *target, *reference;
+    QComboBox *madeFor, *filmHas;
 };

@@ -55,6 +55,7 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
         const int start = ScaledTime(now - set.SyncOffset - track.Classes[size_t(index)].Offset, 1);
         track.RemoveLinesAt(index, start); // while it is paused, the next text takes the place of the last
         SetLineMarkup(track, InsertLine(track, index, { .Start = start }), EscapeBrackets(text), true);
+        track.Changes = 0; // typed for the moment
     });
 }
 

@@ -3,7 +3,7 @@
 // there is one of each kind.
 #pragma once
 
-#include "engine/Listeners.h"
+#include "forms/subtitles/EditedTracks.h"
 
 #include <memory>
 
@@ -33,4 +33,5 @@ private:
 
     TPlayer& player;
     std::unique_ptr<TCaptionFindThread> finder;
+    TEditedTracks edited { player };
 };

@@ -170,5 +170,5 @@ TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)
     const TSmiAnalysis& track = *bench.Subtitles->GetSubtitleTrack();
     EXPECT_EQ(track.GetCaptionsAt(1500 * millisecond).Text, "first");
     EXPECT_EQ(track.GetCaptionsAt(12500 * millisecond).Text, "first");
-    EXPECT_TRUE(track.Parser.InputLines.isEmpty());
+    EXPECT_TRUE(track.Source.isEmpty());
 }

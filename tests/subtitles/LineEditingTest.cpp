@@ -1,7 +1,5 @@
 #include "subtitles/LineEditing.h"
 
-#include "subtitles/SubtitleSaving.h"
-
 #include <gtest/gtest.h>
 
 TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
@@ -18,7 +16,7 @@ TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
     SetLineMarkup(document, twin, MarkupOfLine(typed), true);
     EXPECT_TRUE(LineAt(document, twin)->Text == typed.Text && LineAt(document, twin)->Styles == typed.Styles);
     EXPECT_EQ(LineAt(document, { 0, 0 })->Text, "first");
-    EXPECT_FALSE(HasSubtitleSource(document)); // it would be saved without the new line
+    EXPECT_GT(document.Changes, 0);
 }
 
 TEST(LineEditing, ShiftedLinesAreFoundAtTheirNewTimes)

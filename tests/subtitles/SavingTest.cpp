@@ -1,7 +1,20 @@
 #include "subtitles/SubtitleSaving.h"
 
+#include "platform/text/Files.h"
+#include "subtitles/LineEditing.h"
 #include "tests/Media.h"
 #include "tests/subtitles/Document.h"
+
+#include <QStringEncoder>
+
+namespace {
+
+QString Saved(const TSmiAnalysis& track, TSubtitleFormat format, int shift = 0)
+{
+    return DecodeSubtitleText(SubtitleFile(track, format, shift, TSubtitleText::AsRead), track.CodePage);
+}
+
+} // namespace
 
 TEST(Saving, RebuiltSamiReadsBackAsItWas)
 {
@@ -16,7 +29,7 @@ TEST(Saving, RebuiltSamiReadsBackAsItWas)
         line.Styles[0].Flags = TCaptionStyle::Bold;
         lines.push_back(line);
     }
-    const TDocument back(DecodeSubtitleText(SubtitleAsSami(original.Track, 250), "CP1252"));
+    const TDocument back(SubtitleAsSami(original.Track, 250));
     ASSERT_EQ(back.Names(), "KRCC ENCC");
     EXPECT_EQ(back.Lines(1), "4250 x");
     const auto& read = back.Track.Classes[0].Lines;
@@ -45,7 +58,7 @@ TEST(Saving, OtherProgramsReadRebuiltSami)
         TDocument document("<SAMI>\n<SYNC Start=1000><P Class=KRCC>x");
         document.Track.CodePage = codePage;
         document.Track.Classes.at(0).Lines = { { text, 1000 } };
-        const QByteArray sami = SubtitleAsSami(document.Track, 0);
+        const QByteArray sami = SubtitleFile(document.Track, TSubtitleFormat::Sami, 0, TSubtitleText::Rebuilt);
         EXPECT_TRUE(sami.startsWith(fits ? "<SAMI>" : "\xEF\xBB\xBF<SAMI>"));
         const QString option = fits ? "-sub_charenc " + codePage : "";
         const QString read = Shell("ffmpeg -v error " + option + " -i - -f srt -", sami);
@@ -55,14 +68,84 @@ TEST(Saving, OtherProgramsReadRebuiltSami)
 
 TEST(Saving, AShiftMovesStartsAndEndsAndNothingElse)
 {
-    const TDocument original(
-        "<SAMI>\n<sync start= 1500 End=\"2000\"><P Class=KRCC>start=5<SYNC Start=3000>b\n<SYNC Start=100>c");
-    EXPECT_EQ(DecodeSubtitleText(SubtitleSource(original.Track, -250), {}),
-        "<SAMI>\r\n<sync start=1250 End=\"1750\"><P Class=KRCC>start=5<SYNC Start=2750>b\r\n<SYNC Start=0>c\r\n");
+    const TDocument sami(
+        "<SAMI>\n<sync start= 1500 End=\"2000\"><P Class=KRCC ID=x>start=5<SYNC Start=3000>b\n<SYNC Start=100>c");
+    EXPECT_EQ(Saved(sami.Track, TSubtitleFormat::Sami, -50),
+        "<SAMI>\n<sync start=1450 End=\"1950\"><P Class=KRCC ID=x>start=5<SYNC Start=2950>b\n<SYNC Start=50>c");
 
-    const TDocument subRip("1\n00:01:05,000 --> 00:01:07,000\none\ntwo\n");
-    EXPECT_EQ(DecodeSubtitleText(SubtitleAsTextList(subRip.Track), {}), "00:01:05  one two\r\n");
-    const TDocument back(DecodeSubtitleText(SubtitleSource(subRip.Track, 500), {}));
+    const TDocument subRip("7\n00:01:05,000 --> 00:01:07,000 X1:5\n{\\b1}one\ntwo\n");
+    EXPECT_EQ(
+        Saved(subRip.Track, TSubtitleFormat::SubRip, 500), "7\n00:01:05,500 --> 00:01:07,500 X1:5\n{\\b1}one\ntwo\n");
+    EXPECT_EQ(Saved(subRip.Track, TSubtitleFormat::TextList), "00:01:05  one two\n");
+    TDocument atTheTop("1\n00:00:01,000 --> 00:00:02,000\na\n");
+    atTheTop.Track.Classes.at(0).Lines.at(0).Styles.at(0).Flags = 8 << 4 | TCaptionStyle::Bold;
+    EXPECT_EQ(SubtitleAsSubRip(atTheTop.Track, 0), "1\r\n00:00:01,000 --> 00:00:02,000\r\n{\\an8}<b>a</b>\r\n\r\n");
+
+    const TDocument back(Saved(subRip.Track, TSubtitleFormat::Sami, 500));
     EXPECT_EQ(back.Track.Classes.at(0).Lines.at(0).Start, 65500);
     EXPECT_EQ(back.Track.Classes.at(0).Lines.at(0).Duration, subRip.Track.Classes.at(0).Lines.at(0).Duration);
+}
+
+// Each change is made to a document of two classes, to one whose times are clocks, and to SubRip.
+TEST(Saving, WhatIsSeenIsWhatIsSaved)
+{
+    const QString texts[] = {
+        "<SAMI>\n<HEAD><STYLE><!--\nP { color: red; }\n.KRCC { Name: Korean; }\n--></STYLE></HEAD>\n<BODY>\n"
+        "<SYNC Start=6000><P Class=KRCC>a<i>b</i>\n<P Class=ENCC>x\n<SYNC Start=9000><P Class=KRCC>&nbsp;\n"
+        "<SYNC Start=12000><P Class=KRCC>c\n",
+        "<SAMI>\n<BODY>\n<SYNC Start=0:00:06><P Class=KRCC>a\n<SYNC Start=9000><P Class=KRCC>b\n",
+        "1\n00:00:06,000 --> 00:00:09,000\n<i>a</i>b\n\n2\n00:00:09,100 --> 00:00:12,000\n"
+        "<font color=\"#ff0000\">c</font>\nd\n",
+    };
+    const std::function<void(TSmiAnalysis&)> changes[] = {
+        [](TSmiAnalysis& track) { track.ScaleTimes(25 / 23.976); },
+        [](TSmiAnalysis& track) { track.Classes[0].Offset = 700; },
+        [](TSmiAnalysis& track) {
+            SetLineMarkup(track, { 0, 0 }, "new <b>words</b>", true);
+        },
+        [](TSmiAnalysis& track) {
+            ShiftLines(track, { { 0, 0 } }, 1000);
+        },
+    };
+    for (const QString& text : texts) {
+        const auto format = text.startsWith(u'<') ? TSubtitleFormat::Sami : TSubtitleFormat::SubRip;
+        for (const auto& change : changes) {
+            TDocument document(text);
+            change(document.Track);
+            const TDocument back(Saved(document.Track, format, 250));
+            EXPECT_EQ(back.Names(), document.Names());
+            EXPECT_EQ(back.Track.DefaultColor, document.Track.DefaultColor);
+            for (int i = 0; i < back.Track.GetClassCount(); i++) {
+                for (const int64_t ms : { 6000, 6300, 7100, 7300, 8900, 9100, 9600, 10300, 12200, 13500 }) {
+                    const auto seen = document.Track.GetCaptionsAt(ms * 10'000, false, i),
+                               saved = back.Track.GetCaptionsAt((ms + 250) * 10'000, false, i);
+                    EXPECT_EQ(saved.Text, seen.Text) << text.toStdString() << ms;
+                    EXPECT_TRUE(saved.Styles == seen.Styles);
+                }
+            }
+
+            // From then on the file's times are the document's, and saving again changes nothing.
+            const QByteArray bytes = SubtitleFile(document.Track, format, 250, TSubtitleText::AsRead);
+            TakeWritten(document.Track, "a.smi", bytes, 250);
+            document.Track.Changes = 0;
+            EXPECT_EQ(document.Track.Classes[0].Lines[0].Start, back.Track.Classes[0].Lines[0].Start);
+            EXPECT_EQ(SubtitleFile(document.Track, format, 0, TSubtitleText::AsRead), bytes);
+        }
+    }
+}
+
+TEST(Saving, AFileKeepsItsEncoding)
+{
+    const QString words = "1\r\n00:00:01,000 --> 00:00:02,000\r\n서울에서\r\n\r\n";
+    const auto utf16 = [](const QString& text) { return QByteArray(QStringEncoder(QStringEncoder::Utf16LE)(text)); };
+    const QByteArray files[] = { words.toUtf8(), "\xEF\xBB\xBF" + words.toUtf8(), "\xFF\xFE" + utf16(words),
+        Shell("iconv -f UTF-8 -t CP949 -", words.toUtf8()) };
+    for (const QByteArray& bytes : files) {
+        const QString name = Folder() + "/encoding.srt";
+        ASSERT_TRUE(WriteFile(name, bytes));
+        TSmiAnalysis track(SubtitleLock());
+        ASSERT_TRUE(track.LoadSubtitle(name));
+        EXPECT_EQ(SubtitleFile(track, TSubtitleFormat::SubRip, 0, TSubtitleText::AsRead), bytes);
+        EXPECT_EQ(SubtitleFile(track, TSubtitleFormat::SubRip, 0, TSubtitleText::Rebuilt), bytes);
+    }
 }

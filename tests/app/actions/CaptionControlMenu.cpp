@@ -1,3 +1,4 @@
+#include "prefs/Preferences.h"
 #include "subtitles/CaptionOptions.h"
 #include "tests/app/actions/Actions.h"
 
@@ -106,6 +107,11 @@ static const TActions actions("CaptionControlMenu", [] {
         SlotOptions(*t.Player.Settings, 0).LineNum.Use(20);
         Subtitled()(t);
     };
+    const auto startsLarge = [largely](TTrial& t) {
+        largely(t);
+        t.Player.Preferences->FreshValues = [] { return QVariantHash { { "CaptionLineNum", 30 } }; };
+    };
+    const auto isAsAtStart = [](TTrial& t) { return SlotOptions(*t.Player.Settings, 0).LineNum == 30; };
     const auto changedFile = [](TTrial& t) {
         Subtitled()(t);
         Written("lines.smi", "<SAMI>\n<SYNC Start=19000><P Class=KRCC>changed\n");
@@ -117,6 +123,7 @@ static const TActions actions("CaptionControlMenu", [] {
             count += double(list.Lines.size());
         return count;
     };
+    const auto noShift = Becomes([](TTrial& t) { return t.Player.Subtitles->Set().SyncOffset == 0; });
     return TActions::TTable {
         { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
         { "N385 N387 N398", Film, Choosing(Another, Rises(lineCount)), Subtitled() },
@@ -128,7 +135,8 @@ static const TActions actions("CaptionControlMenu", [] {
 
         { "N93 N94 N96 Fade1 N416 N97 N98 N99 N95 N216", Film, PictureChanges(), Subtitled() },
         { "N91", Film, PictureChanges(), plainly },
-        { "N101 N102 N92", Film, PictureChanges(), largely },
+        { "N101 N102", Film, PictureChanges(), largely },
+        { "N92", Film, Both(PictureChanges(), Becomes(isAsAtStart)), startsLarge },
         { "N103 N104 N417 N82 N83 N86 N87 N299 N367 N368", Film, PictureChanges(), Subtitled() },
         { "N84 N397", Film, PictureChanges(), Subtitled("N82") },
         { "N213 N214", Film, PictureChanges(), Subtitled("N82 N397") },
@@ -147,7 +155,9 @@ static const TActions actions("CaptionControlMenu", [] {
         { "N210 VMR1", Film, Both(drawMode, PictureChanges()), Subtitled("N211") },
         { "N211", Film, Both(drawMode, PictureChanges()), Subtitled("VMR1") },
 
-        { "N124", Film, Holds(AtHome("lines.smi"), "Start=20450 End=20900"), Subtitled("N052") },
+        { "N124", Film, Both(Holds(AtHome("lines.smi"), "Start=20450 End=20900"), noShift), Subtitled("N052") },
+        { "N370", Film, Choosing(AtHome("saved.srt"), Holds(AtHome("saved.srt"), "00:00:20,450 --> ")),
+            Subtitled("N052") },
         { "N370 N379", Film, Choosing(AtHome("saved.smi"), Holds(AtHome("saved.smi"), "Start=20450")),
             Subtitled("N052") },
         { "N457", Film, SavesBesideFilm("Start=19950"), Subtitled("N052") },

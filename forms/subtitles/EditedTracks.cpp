@@ -1,0 +1,242 @@
+#include "forms/subtitles/EditedTracks.h"
+
+#include "core/texts/MessageTable.h"
+#include "engine/CurrentSubtitles.h"
+#include "engine/EngineHost.h"
+#include "engine/Player.h"
+#include "engine/UrlHistory.h"
+#include "engine/subtitles/SubtitleNames.h"
+#include "forms/subtitles/TrackSaving.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "platform/threads/Background.h"
+#include "playlist/PlayList.h"
+#include "widgets/MessageForm.h"
+
+#include <QCryptographicHash>
+
+namespace {
+
+constexpr auto listKey = "EditedSubtitles"; // one key for each track; its text is a file
+constexpr int beatsUntilKept = 6;           // 3 s after the last change, should the player be killed
+
+constexpr TMessage saveQuestion { "EditedSubtitlesQuestion",
+    "%s\n편집한 자막이 저장되지 않았습니다. 저장할까요?\n\"아니요\"를 누르면 버립니다." };
+constexpr TMessage areBack { "EditedSubtitlesBack", "%s\n저장하지 않은 편집 내용을 불러왔습니다." };
+
+QString IdOf(const QString& film, const QString& file)
+{
+    return QCryptographicHash::hash(NativeName(film) + '\n' + NativeName(file), QCryptographicHash::Sha1).toHex();
+}
+
+QString DraftOf(const QString& id) { return UserFolder() + "EditedSubtitles/" + id + ".smi"; }
+
+} // namespace
+
+struct TEditedTracks::TKeeper {
+    int Last = 0; // interface thread only
+
+    // Guarded by Lock.
+    std::mutex Lock;
+    QHash<QString, int> Done;
+};
+
+TEditedTracks::TEditedTracks(TPlayer& player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , keeper(std::make_shared<TKeeper>())
+{
+}
+
+TEditedTracks::TEdited* TEditedTracks::Find(const std::shared_ptr<TSmiAnalysis>& track)
+{
+    const auto found = std::ranges::find(all, track, &TEdited::Track);
+    return found == all.end() ? nullptr : &*found;
+}
+
+// A track that has gone is nobody's but ours.
+void TEditedTracks::SubtitlesChanged()
+{
+    const TSubtitleSet& set = player.Subtitles->Set();
+    const QString film = AddressWithoutPassword(player.Now.FileName);
+    for (const auto& track : set.Tracks) {
+        if (track->Changes > 0 && !Find(track))
+            all.push_back({ .Track = track, .Film = film, .Id = IdOf(film, track->FileName) });
+    }
+    QStringList shown;
+    for (TEdited& edited : all) {
+        const bool wasShown = std::exchange(edited.IsShown, std::ranges::count(set.Tracks, edited.Track) > 0);
+        if (edited.Track->Changes == 0) {
+            Forget(edited);
+        } else if (edited.IsShown) {
+            edited.Shift = set.SyncOffset;
+            shown << edited.Id;
+        } else if (wasShown) {
+            Keep(edited);
+        }
+    }
+    std::erase_if(all, [&](const TEdited& edited) { // a track to which a file is appended goes on in a new one
+        return edited.Track->Changes == 0 || (!edited.IsShown && shown.contains(edited.Id));
+    });
+}
+
+void TEditedTracks::Heartbeat(bool isSlow)
+{
+    if (!isSlow)
+        return;
+    for (TEdited& edited : all) {
+        if (std::exchange(edited.Seen, edited.Track->Changes) != edited.Track->Changes)
+            edited.BeatsSince = 0;
+        else if (++edited.BeatsSince == beatsUntilKept && edited.Kept != edited.Seen)
+            Keep(edited);
+    }
+}
+
+// ---- on the disk ----------------------------------------------------------------------------------
+
+// Jobs may overtake each other: an earlier one must not undo a later.
+void TEditedTracks::InOrder(const QString& id, std::function<void()> work)
+{
+    RunInBackground([keeper = keeper, id, work = std::move(work), number = ++keeper->Last] {
+        std::lock_guard hold(keeper->Lock);
+        if (int& done = keeper->Done[id]; done < number) {
+            done = number;
+            work();
+        }
+    });
+}
+
+void TEditedTracks::Keep(TEdited& edited)
+{
+    if (edited.Film.isEmpty())
+        return;
+    edited.Kept = edited.Track->Changes;
+    std::unique_lock hold(SubtitleLock());
+    const auto copy = std::make_shared<TSmiAnalysis>(*edited.Track);
+    hold.unlock();
+    const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(edited.Id);
+    key.WriteString("Film", edited.Film);
+    key.WriteString("File", copy->FileName);
+    key.WriteBinaryData("Encoding", copy->Encoding);
+    key.WriteBool("IsOneFile", !copy->Source.isEmpty());
+    key.WriteBool("Asked", edited.Asked == edited.Kept);
+    InOrder(edited.Id, [copy, name = DraftOf(edited.Id), shift = edited.Shift] {
+        MakeFolders(FolderOfFile(name));
+        copy->Encoding = "UTF-8";
+        WriteFile(name, SubtitleFile(*copy, TSubtitleFormat::Sami, shift, TSubtitleText::Rebuilt));
+    });
+}
+
+void TEditedTracks::Forget(const TEdited& edited)
+{
+    const TSettingsKey list = player.Settings->OpenRoot().Open(listKey);
+    if (!list.KeyExists(edited.Id))
+        return;
+    list.DeleteKey(edited.Id);
+    InOrder(edited.Id, [name = DraftOf(edited.Id)] { RemoveFile(name); });
+}
+
+void TEditedTracks::BringBack(const QString& id, const QString& film)
+{
+    const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(id);
+    const auto track = NewSubtitleDocument(*player.Settings);
+    const auto read = [track, name = DraftOf(id)] {
+        if (const auto bytes = ReadFile(name))
+            track->LoadFromText(DecodeSubtitleText(*bytes, {}), name);
+    };
+    player.PlayList->InBackground(read, [=, this] {
+        if (track->Classes.empty() || AddressWithoutPassword(player.Now.FileName) != film)
+            return;
+        track->FileName = key.ReadString("File");
+        track->Encoding = key.ReadBinaryData("Encoding");
+        if (!key.ReadBool("IsOneFile"))
+            track->Source.clear();
+        track->Changes = 1;
+        PutBack({ .Track = track, .Film = film, .Id = id, .Asked = key.ReadBool("Asked"), .Kept = 1 });
+    });
+}
+
+// ---- with their film ------------------------------------------------------------------------------
+
+void TEditedTracks::ItemOpened()
+{
+    const QString film = AddressWithoutPassword(player.Now.FileName);
+    QStringList known;
+    for (const TEdited& edited : std::vector(all)) {
+        if (edited.Film != film)
+            continue;
+        known << edited.Id;
+        if (!edited.IsShown)
+            PutBack(edited);
+    }
+    const TSettingsKey list = player.Settings->OpenRoot().Open(listKey);
+    for (const QString& id : list.GetKeyNames()) {
+        if (!known.contains(id) && list.Open(id).ReadString("Film") == film)
+            BringBack(id, film);
+    }
+    Ask();
+}
+
+// In place of its file's track. What a stream has given so far stands beside the stream.
+void TEditedTracks::PutBack(const TEdited& edited)
+{
+    if (!Find(edited.Track))
+        all.push_back(edited);
+    player.Subtitles->Change([&](TSubtitleSet& set) {
+        TSmiAnalysis& track = *edited.Track;
+        const bool isOfFile = !FileOfTrack(track).isEmpty();
+        track.IsStream = false;
+        for (TCaptionClassList& list : track.Classes)
+            list.Offset += edited.Shift - set.SyncOffset;
+        const auto place = std::ranges::find_if(set.Tracks,
+            [&](const auto& other) { return !other->IsStream && isOfFile && other->FileName == track.FileName; });
+        if (place != set.Tracks.end()) {
+            track.FileOffset = (*place)->FileOffset;
+            track.FileClass = (*place)->FileClass;
+            *place = edited.Track;
+        } else if (isOfFile && set.Tracks[0]->FileName.isEmpty()) {
+            set.Tracks[0] = edited.Track;
+        } else {
+            set.Add(edited.Track);
+        }
+    });
+    player.Host->ShowMessage(areBack.With(TrackName(*edited.Track)));
+}
+
+void TEditedTracks::Ask()
+{
+    const TSettingsKey list = player.Settings->OpenRoot().Open(listKey);
+    QStringList names;
+    std::vector<std::shared_ptr<TSmiAnalysis>> tracks;
+    for (TEdited& edited : all) {
+        if (edited.IsShown || edited.Asked == edited.Track->Changes
+            || edited.Film == AddressWithoutPassword(player.Now.FileName))
+            continue;
+        edited.Asked = edited.Track->Changes;
+        if (list.KeyExists(edited.Id))
+            list.Open(edited.Id).WriteBool("Asked", true);
+        names << TrackName(*edited.Track);
+        tracks.push_back(edited.Track);
+    }
+    if (tracks.empty())
+        return;
+    WideMessageDlg(saveQuestion.With(names.join(u'\n')), ConfirmMessage, YesButton | NoButton | CancelButton,
+        [this, tracks, alive = std::weak_ptr(keeper)](TMessageButton answer) {
+            for (const auto& track : alive.expired() ? decltype(tracks)() : tracks) {
+                const TEdited* edited = Find(track);
+                if (edited && answer == YesButton)
+                    TTrackSaving(player, track, edited->Film, edited->Shift).IntoItsFile();
+                else if (edited && answer == NoButton)
+                    Drop(track);
+            }
+        });
+}
+
+// Its film may be open again.
+void TEditedTracks::Drop(const std::shared_ptr<TSmiAnalysis>& track)
+{
+    const bool isShown = Find(track)->IsShown;
+    player.Subtitles->Change([&](TSubtitleSet&) { track->Changes = 0; });
+    if (const QString file = FileOfTrack(*track); isShown && !file.isEmpty())
+        player.Subtitles->LoadSubtitleFile(file, TCurrentSubtitles::Reload);
+}

@@ -1,0 +1,45 @@
+// forms/subtitles/EditedTracks.h
+// Lines that a person has edited stay with their film until they are saved or dropped, also when the player ends. The
+// question what is to become of them comes once, when the film has gone, and nothing waits for the answer.
+#pragma once
+
+#include "engine/Listeners.h"
+#include "subtitles/SubtitleSet.h"
+
+struct TPlayer;
+
+class TEditedTracks : TPlayerListener {
+public:
+    explicit TEditedTracks(TPlayer& player);
+
+private:
+    struct TEdited {
+        std::shared_ptr<TSmiAnalysis> Track;
+        QString Film;
+        QString Id; // of both
+        bool IsShown = true;
+        int Shift = 0; // ms, that was in force when it showed
+        int Asked = 0; // the changes about which a person was asked
+        int Kept = 0;  // and those that are on the disk
+        int Seen = 0, BeatsSince = 0;
+    };
+    struct TKeeper;
+
+    void SubtitlesChanged() override;
+    void ItemOpened() override;
+    void BecameIdle(bool) override { Ask(); }
+    void Heartbeat(bool isSlow) override;
+
+    void Keep(TEdited& edited);
+    void Forget(const TEdited& edited);
+    void InOrder(const QString& id, std::function<void()> work);
+    void BringBack(const QString& id, const QString& film);
+    void PutBack(const TEdited& edited);
+    void Ask();
+    void Drop(const std::shared_ptr<TSmiAnalysis>& track);
+    TEdited* Find(const std::shared_ptr<TSmiAnalysis>& track);
+
+    TPlayer& player;
+    std::vector<TEdited> all;
+    const std::shared_ptr<TKeeper> keeper; // its jobs may outlive this
+};

@@ -1,0 +1,201 @@
+#include "forms/subtitles/TrackSaving.h"
+
+#include "engine/CurrentSubtitles.h"
+#include "engine/EngineHost.h"
+#include "engine/FileTypes.h"
+#include "engine/Player.h"
+#include "engine/subtitles/SubtitleNames.h"
+#include "forms/tools/FileQuestion.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Files.h"
+#include "playlist/PlayList.h"
+#include "widgets/MessageForm.h"
+
+#include <QFileDialog>
+
+namespace {
+
+constexpr TMessage replaceQuestion { "CaptionReplaceQuestion", "%s\n파일이 이미 있습니다. 덮어쓸까요?" };
+constexpr TMessage isThereAlready { "CaptionHasThatName", "자막이 이미 동영상 이름으로 되어 있습니다." };
+
+QString LocalName(const QString& name) { return name.startsWith(u'/') ? name : QString(); }
+
+QString WriteBytes(const QString& name, QByteArrayView bytes)
+{
+    return WriteFile(name, bytes) ? QString() : qt_error_string();
+}
+
+QString CopyFile(const QString& from, const QString& to)
+{
+    constexpr int64_t largest = 512 << 20;
+    const auto bytes = ReadFile(from, largest);
+    return bytes ? WriteBytes(to, *bytes) : qt_error_string();
+}
+
+// `write` answers why it failed, or nothing.
+void WriteInBackground(
+    TPlayer& player, const QString& name, std::function<QString()> write, std::function<void()> then = {})
+{
+    const auto error = std::make_shared<QString>();
+    player.PlayList->InBackground([error, write] { *error = write(); },
+        [&player, name, error, then] {
+            if (!error->isEmpty())
+                return player.Host->ShowProblem(CaptionSaveFailed.With(name, *error));
+            player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg);
+            if (then)
+                then();
+        });
+}
+
+// `then` gets the name as the file has it that is there.
+void UnlessItDestroys(TPlayer& player, const QString& name, std::function<void(const QString&)> then)
+{
+    const auto existing = std::make_shared<QString>();
+    player.PlayList->InBackground([existing, name] { *existing = FindIgnoringCase(name); },
+        [existing, name, then] {
+            if (existing->isEmpty())
+                return then(name);
+            WideMessageDlg(
+                replaceQuestion.With(*existing), ConfirmMessage, YesButton | NoButton, [=](TMessageButton answer) {
+                    if (answer == YesButton)
+                        then(*existing);
+                });
+        });
+}
+
+// "film.ass" becomes "film.srt", and "film.v2" "film.v2.srt".
+QString WithWritableExtension(const TPlayer& player, const QString& name, const QString& extension)
+{
+    if (FormatOfName(name) != TSubtitleFormat::ReadOnly)
+        return name;
+    const bool isOther = player.Options<TFileTypeOptions>().IsSubtitleFileName(name);
+    return isOther ? WithExtension(name, extension) : name + extension;
+}
+
+// "SubRip (*.srt)"
+QString ExtensionOfFilter(const QString& filter) { return filter.section(u'*', 1).section(u')', 0, 0); }
+
+} // namespace
+
+QString FileOfTrack(const TSmiAnalysis& track) { return track.IsStream ? QString() : LocalName(track.FileName); }
+QString FileOfFilm(const TPlayer& player) { return LocalName(player.Now.FileName); }
+
+TTrackSaving::TTrackSaving(TPlayer& player)
+    : TTrackSaving(player, player.Subtitles->Set().Tracks[size_t(player.Subtitles->Set().CurrentNumber())],
+        FileOfFilm(player), player.Subtitles->Set().SyncOffset)
+{
+}
+
+TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> savedTrack, const QString& film, int shift)
+    : player(player)
+    , track(std::move(savedTrack))
+    , film(LocalName(film))
+    , shift(shift)
+{
+    std::lock_guard hold(SubtitleLock());
+    content = std::make_shared<TSmiAnalysis>(*track);
+    file = FileOfTrack(*track);
+    changes = track->Changes;
+}
+
+void TTrackSaving::IntoItsFile() const
+{
+    if (HoldsAll(FormatOfName(file), *content) && !content->Source.isEmpty())
+        Write(file, TSubtitleText::AsRead);
+    else
+        AskForName(TSubtitleText::AsRead);
+}
+
+// The name keeps what a person has written, and its extension says what is in the file.
+void TTrackSaving::AskForName(TSubtitleText text) const
+{
+    const bool isCopy = text == TSubtitleText::Rebuilt && !file.isEmpty();
+    const QString base = isCopy || film.isEmpty() ? file : film, own = ExtensionOfFile(file);
+    const QString extension = HoldsAll(FormatOfName(file), *content) ? own
+        : content->GetClassCount() > 1                               ? ".smi"
+                                                                     : ".srt";
+    QString proposed = base.isEmpty() ? base : WithExtension(base, extension);
+    if (isCopy)
+        proposed = FolderOfFile(proposed) + "Copy of " + NameInFolder(proposed);
+
+    const auto filter = std::make_shared<QString>();
+    QFileDialog& dialog = AskForFiles(player.Window,
+        { TFileQuestion::NewFile, {}, Texts::SaveAsCaptionFilter, proposed },
+        [saving = *this, filter, text](const QStringList& names) {
+            const QString chosen = names.value(0);
+            const QString name = WithWritableExtension(saving.player, chosen, ExtensionOfFilter(*filter));
+            if (name == chosen) // the dialog has asked whether it may be replaced
+                return saving.Write(name, text);
+            UnlessItDestroys(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
+        });
+    const auto follow = [&dialog, filter](const QString& chosen) {
+        *filter = chosen;
+        if (const QString name = dialog.selectedFiles().value(0); FormatOfName(name) != TSubtitleFormat::ReadOnly)
+            dialog.selectFile(NameInFolder(WithExtension(name, ExtensionOfFilter(chosen))));
+    };
+    for (const QString& offered : dialog.nameFilters()) {
+        if (ExtensionOfFilter(offered) == extension.toLower())
+            dialog.selectNameFilter(offered);
+    }
+    *filter = dialog.selectedNameFilter();
+    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, follow);
+}
+
+void TTrackSaving::UnderFilmsName(TSubtitleText text) const
+{
+    UnlessItDestroys(player, WithExtension(film, u".smi"),
+        [saving = *this, text](const QString& free) { saving.Write(free, text); });
+}
+
+void TTrackSaving::CopyUnderFilmsName() const
+{
+    if (file.isEmpty())
+        return UnderFilmsName(TSubtitleText::AsRead);
+    const QString wanted = WithExtension(film, ExtensionOfFile(file));
+    if (wanted == file)
+        return player.Host->ShowMessage(isThereAlready);
+    UnlessItDestroys(player, wanted, [&player = player, file = file](const QString& name) {
+        WriteInBackground(player, name, [=] {
+            const bool isPair = IsSubtitleExtension(".IDX", file); // an index is nothing without its pictures
+            const QString error = isPair ? WriteBytes(WithExtension(name, u".sub"), ReadSubFile(file)) : QString();
+            return error.isEmpty() ? CopyFile(file, name) : error;
+        });
+    });
+}
+
+void TTrackSaving::Write(const QString& name, TSubtitleText text) const
+{
+    const auto bytes = std::make_shared<QByteArray>();
+    const int origin = name == file ? content->FileOffset : 0; // of a later part's own file
+    const auto write = [name, text, bytes, content = content, shift = shift - origin] {
+        content->ReadScriptAsText();
+        *bytes = SubtitleFile(*content, FormatOfName(name), shift, text);
+        return WriteBytes(name, *bytes);
+    };
+    WriteInBackground(player, name, write, [saving = *this, name, bytes] { saving.HasWritten(name, *bytes); });
+}
+
+// Other tracks stay where they are seen.
+void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) const
+{
+    if (!HoldsAll(FormatOfName(name), *content))
+        return;
+    const bool isOther = name != file;
+    bool isShown = false;
+    player.Subtitles->Change([&](TSubtitleSet& set) {
+        if (track->Source != content->Source) // written meanwhile: a person was quick
+            return;
+        track->Changes -= changes;
+        if (content->IsStream) // it goes on
+            return;
+        isShown = std::ranges::count(set.Tracks, track) > 0;
+        for (const auto& other : set.Tracks) {
+            for (TCaptionClassList& list : other->Classes)
+                list.Offset += isShown && other != track ? shift : 0;
+        }
+        set.SyncOffset -= isShown ? shift : 0;
+        TakeWritten(*track, name, bytes, shift);
+    });
+    if (isShown && isOther)
+        player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, name);
+}

@@ -1,0 +1,34 @@
+// forms/subtitles/TrackSaving.h
+// A subtitle track as it is now, to be written to a file by a worker: the item may be another one when a dialog is
+// answered. Once a file holds all of the track, that is the track's own, and no shift is in force any more.
+#pragma once
+
+#include "subtitles/SubtitleSaving.h"
+
+struct TPlayer;
+
+class TTrackSaving {
+public:
+    explicit TTrackSaving(TPlayer& player); // the current one
+    TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> track, const QString& film, int shift);
+
+    void IntoItsFile() const; // where that can't be, a person is asked for another
+    void AskForName(TSubtitleText text) const;
+    void UnderFilmsName(TSubtitleText text) const;
+    void CopyUnderFilmsName() const; // its file as it is
+
+private:
+    void Write(const QString& name, TSubtitleText text) const;
+    void HasWritten(const QString& name, const QByteArray& bytes) const;
+
+    TPlayer& player;
+    std::shared_ptr<TSmiAnalysis> track;
+    std::shared_ptr<TSmiAnalysis> content; // as it was; only the worker touches it
+    QString film;                          // empty unless it is a file
+    QString file;                          // the track's; empty for a stream, an address and lyrics
+    int shift;                             // ms
+    int changes;
+};
+
+QString FileOfTrack(const TSmiAnalysis& track); // the same
+QString FileOfFilm(const TPlayer& player);

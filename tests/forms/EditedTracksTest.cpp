@@ -1,0 +1,67 @@
+#include "forms/subtitles/EditedTracks.h"
+
+#include "core/texts/MessageTable.h"
+#include "subtitles/LineEditing.h"
+#include "tests/FreshMachine.h"
+#include "tests/engine/Bench.h"
+
+#include <QApplication>
+#include <QPushButton>
+
+namespace {
+
+QPushButton* ButtonOfQuestion(const QString& caption)
+{
+    for (QWidget* window : QApplication::topLevelWidgets()) {
+        for (auto* button : window->findChildren<QPushButton*>()) {
+            if (window->isVisible() && button->text() == caption)
+                return button;
+        }
+    }
+    return nullptr;
+}
+
+} // namespace
+
+class EditedTracks : public FreshMachine { };
+
+TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
+{
+    const QString film = Film("edited/film.mkv", 30), other = Film("edited/other.mkv", 30),
+                  file = Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    std::optional<TEditedTracks> edited { bench.Player };
+    const auto says = [&](const QString& text) {
+        return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text == text;
+    };
+    const auto opens = [&](const QString& name) {
+        bench.Opening->PlayEntry(name);
+        return bench.Plays(name);
+    };
+    ASSERT_TRUE(opens(film) && says("old"));
+    bench.Subtitles->Change([](TSubtitleSet& set) {
+        SetLineMarkup(set.Current(), { 0, 0 }, "<i>new</i>", true);
+        set.SyncOffset = 500;
+    });
+
+    // The player ends without a word, and starts again.
+    bench.Opening->CloseMedia();
+    ASSERT_TRUE(TOpening::AllGone(60 * second));
+    edited.reset();
+    edited.emplace(bench.Player);
+    ASSERT_TRUE(opens(film));
+    EXPECT_TRUE(bench.Until([&] { return says("new"); }));
+    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes[0].Lines[0].Start, 1500);
+
+    // The next film plays while the question stands there.
+    EXPECT_FALSE(ButtonOfQuestion(Texts::MsgDlgYesStr));
+    ASSERT_TRUE(opens(other));
+    ASSERT_TRUE(ButtonOfQuestion(Texts::MsgDlgYesStr));
+    ButtonOfQuestion(Texts::MsgDlgYesStr)->click();
+    EXPECT_TRUE(
+        bench.Until([&] { return ReadFile(file) == QByteArray("1\n00:00:01,500 --> 00:00:05,500\n<i>new</i>\n\n"); }));
+    EXPECT_TRUE(bench.Until([&] { return bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty(); }));
+    ASSERT_TRUE(opens(film) && says("new"));
+    ASSERT_TRUE(opens(other));
+    EXPECT_FALSE(ButtonOfQuestion(Texts::MsgDlgYesStr));
+}
