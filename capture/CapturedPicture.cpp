@@ -42,6 +42,12 @@ TCapturedPicture::TCapturedPicture(const TPlanarImage& picture, const TWatchedSa
     Image.VisibleWidth = picture.VisibleWidth;
 }
 
+QSize TCapturedPicture::ShownSize() const
+{
+    const double wider = std::clamp(Sample.Area.VertFactor, 0.25, 4.0); // damaged files state anything
+    return { qRound(Size().width() * std::max(wider, 1.0)), qRound(Size().height() / std::min(wider, 1.0)) };
+}
+
 Frame TCapturedPicture::View() const { return ViewOf(Image, SpaceOf({ Sample.Matrix, false })); }
 
 void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
@@ -54,7 +60,7 @@ void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& b
 TFastDIB TCapturedPicture::ToRgb(QSize size) const
 {
     if (size.isEmpty())
-        size = Size();
+        size = ShownSize();
     const FramePtr frame(av_frame_alloc());
     if (!frame)
         return {};

@@ -14,12 +14,13 @@ struct TCapturedPicture {
     TCapturedPicture(const TPlanarImage& picture, const TWatchedSample& sample); // copies it
 
     QSize Size() const { return { Image.VisibleWidth, Image.Height }; }
+    QSize ShownSize() const; // with square pixels, and as many rows and columns at least
     size_t Bytes() const { return size_t(Image.Width) * size_t(Image.Height) * 3 / 2; }
     Frame View() const;
 
     // Those of its time, unless it has them: mostly they are laid over the screen and never get into a picture.
     void DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender);
-    TFastDIB ToRgb(QSize size = {}) const; // by its own matrix; without a size, in its own
+    TFastDIB ToRgb(QSize size = {}) const; // by its own matrix; without a size, as it is shown
 
     TPlanarImage Image;
     TWatchedSample Sample;

@@ -1,5 +1,6 @@
 #include "skin/SkinHost.h"
 
+#include "audio/visual/SoundFeed.h"
 #include "core/settings/MemWideIniFile.h"
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
@@ -11,7 +12,6 @@
 #include "skin/SkinActions.h"
 #include "skin/SkinCommands.h"
 #include "skin/SkinOptions.h"
-#include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
 #include "skin/layout/LayoutChoice.h"
 #include "skin/layout/SkinLayout.h"

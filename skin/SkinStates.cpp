@@ -1,4 +1,5 @@
 // What the controls show of the player: the part of TSkinHost that runs every 100 ms.
+#include "audio/visual/SoundFeed.h"
 #include "core/CommandNames.h"
 #include "core/settings/MemWideIniFile.h"
 #include "platform/threads/Post.h"
@@ -7,7 +8,6 @@
 #include "skin/SkinCommands.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
-#include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
 #include "skin/controls/SkinAudioVisual.h"
 #include "skin/controls/SkinButton.h"

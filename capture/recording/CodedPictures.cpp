@@ -39,7 +39,6 @@ void AddSetUp(AVCodecParameters& track, const AVPacket& first)
 
 TCodedPicture::TCodedPicture(const Sample& sample, Time segmentStart, double rate)
     : Type(sample.type)
-    , IsBefore(sample.start.value_or(0) < 0)
 {
     PacketTimes times;
     const SampleRef borrowed(SampleRef(), const_cast<Sample*>(&sample)); // it is only read
@@ -49,6 +48,12 @@ TCodedPicture::TCodedPicture(const Sample& sample, Time segmentStart, double rat
     const auto place = times.StartOf(Packet->dts);
     Packet->dts = place ? segmentStart + *place : AV_NOPTS_VALUE;
     Packet->duration = times.Length(Packet->duration);
+}
+
+TCodedPicture::TCodedPicture(PacketPtr packet, std::shared_ptr<const MediaType> type)
+    : Packet(std::move(packet))
+    , Type(std::move(type))
+{
 }
 
 TCodedStream::TCodedStream(TContainerFile& file, const TCodedPicture& first)

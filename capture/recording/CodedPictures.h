@@ -12,11 +12,11 @@ class Sample;
 struct TCodedPicture {
     // Of what a decoder gets. Its times become positions in the media, in graph time.
     TCodedPicture(const Sample& sample, Time segmentStart, double rate);
+    TCodedPicture(PacketPtr packet, std::shared_ptr<const MediaType> type); // with such times
 
     PacketPtr Packet;
     std::shared_ptr<const MediaType> Type;
-    bool IsBefore = false; // the decoder only needs it to get to the asked-for time
-    bool IsWhole = true;   // else it is a piece of a stream, cut anywhere
+    bool IsWhole = true; // else it is a piece of a stream, cut anywhere
 };
 
 // A film has its pictures in the order of decoding, and only says when each is shown. A file wants both.

@@ -7,6 +7,7 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/SoundTracks.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureDecoder.h"
@@ -19,6 +20,16 @@ static constexpr TMessage nothingCame { "CaptureNothingMsg", "캡처된 내용�
 static constexpr TMessage notCoded { "CaptureNotCodedMsg", "이 영상은 인코딩하지 않고 저장할 수 없습니다." };
 
 static bool WillRewind(const TPlayer& player) { return player.Now.IsPaused && player.Now.CanSeek; }
+
+// The film's file has what comes before the first picture that is heard of.
+static TLeadWishes LeadOf(const TPlayer& player)
+{
+    const auto graph = player.Playback->Graph();
+    const auto tracks = graph ? SoundTracks(*graph) : std::vector<TSoundTrack>();
+    const auto chosen = std::ranges::find_if(tracks, &TSoundTrack::IsChosen);
+    return { player.Now.IsDisc || player.Now.IsTelevision ? QString() : player.Now.FileName,
+        int(chosen - tracks.begin()), PositionOnScreen(player) + player.Playback->RangeStart() };
+}
 
 // Music's pictures come from a graph of their own, without times.
 static TVideoTransform::TWatch TimedByTheSound(std::shared_ptr<FilterGraph> graph, TVideoTransform::TWatch take)
@@ -68,12 +79,12 @@ std::shared_ptr<TRecording> TRecorder::Begin(std::unique_ptr<IRecordingWriter> w
     return unfinished.emplace_back(current);
 }
 
-void TRecorder::TapSound(bool afterProcessing)
+void TRecorder::TapSound(bool afterProcessing, bool rewinds)
 {
     soundTap = std::make_shared<TSoundTap>(TSoundTap {
         afterProcessing ? TSoundTap::AfterProcess : TSoundTap::BeforeProcess,
         [recording = current](const TSoundBlock& block, Time position) { recording->TakeSound(block, position); } });
-    if (!WillRewind(player)) // what is heard next has passed already
+    if (!rewinds) // what is heard next has passed already
         soundTap->Since = player.Playback->GetMediaPosition() + player.Playback->RangeStart();
     player.Renderers->Effects.Outlets().AddTap(soundTap);
 }
@@ -185,7 +196,7 @@ bool TSoundRecorder::Start(const QString& fileName)
         Begin(MakeSoundWriter(fileName, *encoder));
     else
         Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
-    TapSound(options.SoundAfterProcessing);
+    TapSound(options.SoundAfterProcessing, WillRewind(player));
     RewindIfPaused();
     player.Host->ShowMessage(Texts::AudioCaptureStartMsg);
     return true;
@@ -213,16 +224,18 @@ bool TClipRecorder::Start(const QString& fileName)
     if (player.Now.Rate != normalRate)
         player.Playback->ChangePlaybackRate(0);
 
-    const auto recording = Begin(MakeClipWriter(wishes));
     const bool isEncoded = options.ClipEncoder != NotEncoded;
+    if (!isEncoded)
+        wishes.Lead = LeadOf(player);
+    const auto recording = Begin(MakeClipWriter(wishes));
     if (!isEncoded && !TapCodedPictures()) {
         StopCapture();
         player.Host->ShowProblem(notCoded);
         return false;
     }
     if (wishes.Sound.Codec != NoSound)
-        TapSound(options.ClipAfterProcessing);
-    if (!isEncoded) { // from the next key frame on
+        TapSound(options.ClipAfterProcessing, isEncoded && WillRewind(player));
+    if (!isEncoded) {
         player.Host->ShowMessage(Texts::CaptureStartingMsg);
         return true;
     }

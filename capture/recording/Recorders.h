@@ -26,7 +26,7 @@ protected:
     bool HasPictures() const;
     std::optional<TSoundFormat> SoundFormat() const;
     std::shared_ptr<TRecording> Begin(std::unique_ptr<IRecordingWriter> writer);
-    void TapSound(bool afterProcessing);
+    void TapSound(bool afterProcessing, bool rewinds);
     void TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch watch);
     bool TapCodedPictures(); // false: the decoder doesn't show them
     void RewindIfPaused();

@@ -8,6 +8,7 @@
 #include "platform/text/Files.h"
 
 #include <future>
+#include <ranges>
 
 namespace {
 
@@ -156,6 +157,7 @@ private:
     };
     void Open(const TCapturedPicture& first);
     void BeginFile();
+    void WriteLead(const TCodedPicture& next);
     void WriteTimed(TCodedPicture picture);
     void Deliver(bool isEncoded, TPackets packets);
     void WriteWaitingSound(Time notBeyond);
@@ -167,6 +169,7 @@ private:
     TOverlayBlender blender;
     AVStream* pictures = nullptr;
     std::optional<TCodedStream> coded; // instead of the encoder and its stream
+    bool hasLead = false;
     TShownTimes shownTimes;
     std::deque<int64_t> ticks; // of the pictures that the encoder holds, in the stream's time base
     int64_t lastTick = -1, count = 0, leftOut = 0;
@@ -187,7 +190,7 @@ void TClipWriter::Open(const TCapturedPicture& first)
 {
     const Time stated = first.Sample.type ? FrameTimeOf(*first.Sample.type) : 0;
     frameTime = stated > 0 ? stated : 10 * millisecond; // unknown: fine enough for any
-    zero = first.Sample.Position;
+    zero = end = first.Sample.Position;
 
     const AVRational shape = av_d2q(ShapeOf(first), 100'000);
     file->Check(encoder.Open({ wishes.Encoder, wishes.Quality, first.Size(), { shape.num, shape.den }, stated,
@@ -213,8 +216,27 @@ void TClipWriter::BeginFile()
 
 void TClipWriter::WriteCoded(TCodedPicture picture)
 {
+    if (!std::exchange(hasLead, true))
+        WriteLead(picture);
     for (TCodedPicture& timed : shownTimes.Add(std::move(picture)))
         WriteTimed(std::move(timed));
+}
+
+// Its sound ends where that of the player begins.
+void TClipWriter::WriteLead(const TCodedPicture& next)
+{
+    TClipLead lead = ReadClipLead(wishes.Lead, next);
+    const Time soundEnd = waiting.empty() ? std::numeric_limits<Time>::max() / 2 : waiting.front().Start;
+    for (auto& [block, start] : std::views::reverse(lead.Sound)) {
+        const int rate = block.Format().Rate;
+        if (start >= soundEnd)
+            continue;
+        block.Resize(std::min(block.Frames(), size_t(av_rescale(soundEnd - start, rate, second))));
+        const Time blockEnd = start + Time(block.Frames()) * second / rate;
+        waiting.push_front({ std::move(block), start, blockEnd });
+    }
+    for (TCodedPicture& picture : lead.Pictures)
+        WriteCoded(std::move(picture));
 }
 
 // The first one needs no other, and is the first to be seen.
@@ -223,11 +245,11 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
     const bool isKey = picture.Packet->flags & AV_PKT_FLAG_KEY;
     const Time position = picture.Packet->pts == AV_NOPTS_VALUE ? end : picture.Packet->pts;
     if (!coded) {
-        if (!isKey || picture.IsBefore || picture.Packet->pts == AV_NOPTS_VALUE)
+        if (!isKey || picture.Packet->pts == AV_NOPTS_VALUE)
             return;
         coded.emplace(*file, picture);
         frameTime = std::max<Time>(FrameTimeOf(*picture.Type), 0);
-        zero = position;
+        zero = end = position;
         BeginFile();
     }
     if (position < zero)

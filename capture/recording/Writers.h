@@ -2,6 +2,7 @@
 // What a recording can become. None of them takes the place of a file that is there.
 #pragma once
 
+#include "capture/recording/ClipLead.h"
 #include "capture/recording/EncodedSound.h"
 #include "capture/recording/Recording.h"
 #include "codecs/encoders/EncoderPlugIns.h"
@@ -18,6 +19,7 @@ struct TClipWishes {
     TSoundEncoding Sound = { NoSound };
     TSoundFormat SoundFormat = {};
     std::shared_ptr<ICaptionSource> Captions = {}; // null: none are drawn
+    TLeadWishes Lead = {};                         // of pictures that aren't encoded
 };
 std::unique_ptr<IRecordingWriter> MakeClipWriter(const TClipWishes& wishes);
 

@@ -210,8 +210,9 @@ void TSnapshotSheet::Step(std::function<void()> work, std::function<void()> then
                 return;
             if (sheet->Failure.isEmpty())
                 return then();
-            player.Host->ShowProblem(sheet->Failure);
+            const auto [host, failure] = std::pair(player.Host, sheet->Failure);
             if (Ended)
-                Ended();
+                Ended(); // first, since a message goes with the window that it belongs to
+            host->ShowProblem(failure);
         });
 }

@@ -289,6 +289,8 @@ void SetupMovVideoTrack(TDemuxVideoTrack& record, const TMovTrack& track, QByteA
     if ((format == FourCC("jpeg") || format == FourCC("mjpa") || format == FourCC("mjpb"))
         && HasLowerFieldFirst(extensions))
         track.HandOver("its lower field is stored first");
+    if (extensions.Child(FourCC("st3d")))
+        track.HandOver("pictures for two eyes");
 
     // Some writers describe the size for showing, or that of whole blocks. The pictures have the codec's.
     const QSize described(width, height), coded(coding.Sequence.Width, coding.Sequence.Height);

@@ -49,6 +49,14 @@ void TRendererSetup::Forget()
     Presentation.Forget();
 }
 
+TPicturePath TRendererSetup::ChooseForSecondGraph() const
+{
+    constexpr TTransformFlags asItIs { .AcceptCommonInputFormats = true, .NeverResizes = true, .NoSpaces = true };
+    TPicturePath path = TPicturePath::Choose(player, {});
+    path.MakeTransform = TTransformSetup::TransformMaker(PicturePlugIns, asItIs);
+    return path;
+}
+
 void TRendererSetup::TakeSecondGraph(FilterGraph& graph, std::shared_ptr<Filter> transform)
 {
     transforms.Video = std::move(transform);

@@ -48,7 +48,9 @@ public:
     void Take(FilterGraph& graph, const TFilterContext& context, TTransforms wired);
     void Forget();
 
-    // For the graph that shows something in place of a film. Its transform and presenter count as the item's.
+    // For the graph that shows something in place of a film. Its transform and presenter count as the item's. It always
+    // has a transform, since that draws the controls, but what is wished for films isn't done to it.
+    TPicturePath ChooseForSecondGraph() const;
     void TakeSecondGraph(FilterGraph& graph, std::shared_ptr<Filter> transform);
     void ForgetSecondGraph();
     std::function<void()> SetUpSecondGraph; // again; set for as long as there is one

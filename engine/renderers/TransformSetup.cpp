@@ -20,9 +20,8 @@ TTransformSetup::TTransformSetup(TPlayer& player, TTntRegistry& settings)
     settings.Options().Get<TVideoFilterSettings>().OnChange(this, redraw);
 }
 
-TMakeTransform TTransformSetup::TransformMaker(std::shared_ptr<const TPicturePlugIns> plugIns)
+TMakeTransform TTransformSetup::TransformMaker(std::shared_ptr<const TPicturePlugIns> plugIns, TTransformFlags flags)
 {
-    return [plugIns](const TFilterContext& context) {
-        return std::make_shared<TVideoTransform>(context, TTransformFlags {}, plugIns);
-    };
+    return [plugIns, flags](
+               const TFilterContext& context) { return std::make_shared<TVideoTransform>(context, flags, plugIns); };
 }

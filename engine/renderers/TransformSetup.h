@@ -15,5 +15,6 @@ TVideoTransform* GetVideoTransform(const TPlayer& player);
 class TTransformSetup : QObject {
 public:
     TTransformSetup(TPlayer& player, TTntRegistry& settings);
-    static TMakeTransform TransformMaker(std::shared_ptr<const TPicturePlugIns> plugIns); // null: it has none
+    static TMakeTransform TransformMaker(
+        std::shared_ptr<const TPicturePlugIns> plugIns, TTransformFlags flags = {}); // null: it has none
 };

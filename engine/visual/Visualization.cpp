@@ -1,6 +1,5 @@
 #include "engine/visual/Visualization.h"
 
-#include "audio/SoundOutlets.h"
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
 #include "engine/CurrentSubtitles.h"
@@ -146,7 +145,8 @@ void TVisualization::BuildSecondGraph()
 
     player.Renderers->SetUpSecondGraph = [this, post, context, source = source, graph = secondGraph.get()] {
         isWired = false;
-        graph->Later([this, post, context, source, path = player.Renderers->Choose().Picture](FilterGraph& graph) {
+        auto path = player.Renderers->ChooseForSecondGraph();
+        graph->Later([this, post, context, source, path = std::move(path)](FilterGraph& graph) {
             if (context.Stop.stop_requested())
                 return;
             (void)graph.Stop();
@@ -194,7 +194,7 @@ void TVisualization::DropSecondGraph()
 {
     kind = Nothing;
     isPaused = isWired = false;
-    tap.reset();
+    feed.reset();
     source.reset();
     if (!secondGraph)
         return;
@@ -225,13 +225,11 @@ void TVisualization::Rest()
         return RestSlides();
     if (const State wanted = rests ? State::Paused : State::Running; isWired && secondGraph->GetState() != wanted)
         (void)(rests ? secondGraph->Pause() : secondGraph->Run());
-    if (rests) {
-        tap.reset();
-    } else if (!tap) {
-        tap = std::make_shared<TSoundTap>(TSoundTap::WhenHeard,
-            [source = source](const TSoundBlock& block, Time) { source->PutAudioSamples(block); });
-        player.Renderers->Effects.Outlets().AddTap(tap);
-    }
+    if (rests)
+        return feed.reset();
+    if (!feed)
+        feed.emplace(source->Sound()).Outlets = &player.Renderers->Effects.Outlets();
+    feed->Listen(true);
 }
 
 void TVisualization::RestSlides()
@@ -296,7 +294,7 @@ void TVisualization::ItemOpened()
 void TVisualization::Seeks(Time)
 {
     if (source)
-        source->FallSilent();
+        source->Sound()->FallSilent();
 }
 
 void TVisualization::ItemCloses()
@@ -326,7 +324,7 @@ void TVisualization::Heartbeat(bool isSlow)
     if (isSlow)
         GiveTexts();
     if (kind == Music && !player.Now.IsRunning)
-        source->FallSilent();
-    if (tap && !player.Renderers->Transforms().Audio.empty())
+        source->Sound()->FallSilent();
+    if (feed)
         autoChange.Check(*manager, *player.Settings);
 }

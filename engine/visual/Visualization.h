@@ -4,6 +4,7 @@
 // here too. Everything here runs on the interface thread, and nothing is made before it is needed.
 #pragma once
 
+#include "audio/visual/SoundFeed.h"
 #include "engine/Listeners.h"
 #include "engine/visual/AutoVisualChange.h"
 
@@ -18,7 +19,6 @@ class QImage;
 class TVideoSource;
 class TVisualizerManager;
 struct TPlayer;
-struct TSoundTap;
 
 // What the window is like at this moment.
 struct TStageFacts {
@@ -88,7 +88,7 @@ private:
 
     TKind kind = Nothing;
     std::shared_ptr<TVideoSource> source;
-    std::shared_ptr<const TSoundTap> tap;
+    std::optional<TSoundFeed> feed; // while the music moves the picture
     bool isPaused = false;
     QString shownPhoto; // by the name that the show knows; the file may have another now
 

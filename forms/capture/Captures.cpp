@@ -45,7 +45,8 @@ void AskInCaptureFolder(const TPlayer& player, const TFileQuestion& question, st
 } // namespace
 
 TCaptures::TCaptures(TPlayer& player)
-    : player(player)
+    : TPlayerListener(player.Listeners)
+    , player(player)
 {
     player.Captures = this;
 }
@@ -55,6 +56,13 @@ TCaptures::~TCaptures()
     for (const QPointer<QDialog>& form : forms)
         delete form.data();
     player.Captures = nullptr;
+}
+
+// The window starts the recording. One that is made here hears of the item next.
+void TCaptures::ItemOpened()
+{
+    if (player.Options<TCaptureOptions>().SoundStartsWithItem)
+        AudioCodecForm();
 }
 
 template <class Form> Form& TCaptures::Own(Form* form)

@@ -3,6 +3,8 @@
 // are kept from then on.
 #pragma once
 
+#include "engine/Listeners.h"
+
 #include <QPointer>
 
 #include <memory>
@@ -13,10 +15,10 @@ class TRecordingForm;
 class TSnapshots;
 struct TPlayer;
 
-class TCaptures {
+class TCaptures : TPlayerListener {
 public:
     explicit TCaptures(TPlayer& player);
-    ~TCaptures(); // waits until what was recorded is on the disk
+    ~TCaptures() override; // waits until what was recorded is on the disk
 
     TSnapshots& Snapshots();
     void SaveSnapshotAs(bool scaleToWindow);
@@ -31,6 +33,7 @@ public:
     void OpenFolder();
 
 private:
+    void ItemOpened() override;
     template <class Form> Form& Own(Form* form);
 
     TPlayer& player;

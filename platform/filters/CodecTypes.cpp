@@ -5,6 +5,7 @@
 
 extern "C" {
 #include <libavutil/avstring.h>
+#include <libavutil/stereo3d.h>
 }
 
 #include <algorithm>
@@ -151,6 +152,8 @@ void FillHeader(VideoInfoHeader2& header, const AVStream& stream)
     if (pixel.num > 0 && pixel.den > 0)
         av_reduce(
             &aspect.num, &aspect.den, int64_t(track.width) * pixel.num, int64_t(track.height) * pixel.den, INT32_MAX);
+    if (HoldsBothEyes(SideDataOf(stream, AV_PKT_DATA_STEREO3D)))
+        aspect = ShapeForOneEye(aspect);
     header.dwPictAspectRatioX = uint32_t(aspect.num);
     header.dwPictAspectRatioY = uint32_t(aspect.den);
     if (track.color_space != AVCOL_SPC_UNSPECIFIED || track.color_range != AVCOL_RANGE_UNSPECIFIED)
@@ -458,6 +461,27 @@ bool HasDecoder(const MediaType& type)
 {
     const auto track = ParametersOf(type);
     return track && avcodec_find_decoder(track->codec_id);
+}
+
+bool HoldsBothEyes(std::span<const uint8_t> stereo)
+{
+    if (stereo.empty())
+        return false;
+    const auto type = reinterpret_cast<const AVStereo3D*>(stereo.data())->type;
+    return type == AV_STEREO3D_SIDEBYSIDE || type == AV_STEREO3D_SIDEBYSIDE_QUINCUNX || type == AV_STEREO3D_TOPBOTTOM
+        || type == AV_STEREO3D_LINES || type == AV_STEREO3D_COLUMNS;
+}
+
+AVRational ShapeForOneEye(AVRational aspect)
+{
+    constexpr AVRational narrowest { 5, 4 }, tooWide { 5, 2 }, half { 1, 2 }, twice { 2, 1 };
+    if (aspect.num <= 0 || aspect.den <= 0)
+        return aspect;
+    while (av_cmp_q(aspect, tooWide) >= 0)
+        aspect = av_mul_q(aspect, half);
+    while (av_cmp_q(aspect, narrowest) < 0)
+        aspect = av_mul_q(aspect, twice);
+    return aspect;
 }
 
 Colour ColourFrom(AVColorSpace space, AVColorRange range)

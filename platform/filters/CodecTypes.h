@@ -15,6 +15,12 @@ std::vector<MediaType> TypesOf(const AVStream& stream);
 MediaType SubtitleTypeOf(const Guid& subtype, const QString& language, const QString& title, QByteArrayView header);
 QByteArray ParameterSetsOf(QByteArrayView record); // of H.264's configuration record, each with its 2-byte length
 
+// Frames that hold the pictures for both eyes fill the screen like one of them, as 3D televisions expect it. Writers
+// disagree on whose shape they state, and on whether the pictures are squeezed: of all shapes that are twice or half as
+// wide, the one that films have is taken.
+bool HoldsBothEyes(std::span<const uint8_t> stereo); // FFmpeg's record; empty: there is none
+AVRational ShapeForOneEye(AVRational aspect);
+
 // What FFmpeg says about the colours of a track or a picture, and the way back.
 struct Colour;
 Colour ColourFrom(AVColorSpace space, AVColorRange range);

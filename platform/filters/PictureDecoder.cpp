@@ -76,6 +76,7 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     palette = PaletteFor(*track);
     typePixel = track->sample_aspect_ratio;
     followsCodecShape.reset();
+    isForBothEyes = false;
     lastNative = {};
     frameTime = FrameTimeOf(type);
     return S_OK;
@@ -126,6 +127,8 @@ MediaType PictureDecoder::TypeFor(const Guid& subtype, const AVFrame& frame) con
         pixel = typePixel.num > 0 ? typePixel : AVRational { 1, 1 };
     AVRational aspect {};
     av_reduce(&aspect.num, &aspect.den, int64_t(frame.width) * pixel.num, int64_t(frame.height) * pixel.den, 1 << 16);
+    if (isForBothEyes)
+        aspect = ShapeForOneEye(aspect);
     MediaType type = TypeFor(subtype, { frame.width, frame.height }, { aspect.num, aspect.den }, ColoursOf(frame));
     if (IsInterlaced(frame)) {
         type.Edit<VideoInfoHeader2>()->dwInterlaceFlags =
@@ -154,6 +157,8 @@ Result PictureDecoder::FollowPicture(const AVFrame& frame)
 {
     if (!followsCodecShape && frame.sample_aspect_ratio.num > 0)
         followsCodecShape = typePixel.num <= 0 || av_cmp_q(frame.sample_aspect_ratio, typePixel) == 0;
+    if (const AVFrameSideData* stereo = av_frame_get_side_data(&frame, AV_FRAME_DATA_STEREO3D))
+        isForBothEyes = HoldsBothEyes({ stereo->data, stereo->size });
     const MediaType native = TypeFor(SubtypeOfPixels(PlainFormat(frame.format)), frame);
     const auto wanted = Output().Pool() ? Output().Pool()->Wanted() : nullptr;
     if (wanted && PixelsOf(*wanted) != AV_PIX_FMT_NONE && *wanted != Output().Type())

@@ -61,6 +61,7 @@ private:
     QByteArray palette;            // until a packet has taken it along
     AVRational typePixel { 0, 1 }; // the shape of a pixel as the container has it
     std::optional<bool> followsCodecShape;
+    bool isForBothEyes = false; // as the last key frame that says anything has it
     PacketTimes times;
     FrameFinder frames;
     ScalerPtr scaler;

@@ -1,6 +1,5 @@
 #include "plugins/visual/DCWAVisualWrapper.h"
 
-#include "audio/SoundOutlets.h"
 #include "audio/VisualOptions.h"
 #include "core/AppPaths.h"
 #include "engine/renderers/RendererSetup.h"
@@ -63,14 +62,9 @@ void TDCWAVisualWrapper::Heartbeat(bool isSlow)
             StopModule(*item);
     }
     const bool runs = std::ranges::any_of(plugins, [](const auto& each) { return each->GetCurrentIndex() >= 0; });
-    if (!runs) {
-        tap.reset();
-    } else if (!tap) {
-        tap = std::make_shared<TSoundTap>(
-            TSoundTap::WhenHeard, [feed = feed](const TSoundBlock& block, Time) { feed->Sound.Put(block); });
-        player.Renderers->Effects.Outlets().AddTap(tap);
-    }
-    if (tap && !player.Now.IsRunning)
+    sound.Outlets = &player.Renderers->Effects.Outlets();
+    sound.Listen(runs);
+    if (runs && !player.Now.IsRunning)
         feed->Sound.FallSilent();
 
     // What ran when the program ended comes back with it, once the window is there.

@@ -3,12 +3,12 @@
 // into a window of its own. Which of them run is remembered.
 #pragma once
 
+#include "audio/visual/SoundFeed.h"
 #include "engine/Player.h"
 #include "plugins/visual/DCWAVisualPluginItem.h"
 
 #include <QObject>
 
-struct TSoundTap;
 struct TVisualOptions;
 
 class TDCWAVisualWrapper : public QObject, TPlayerListener {
@@ -46,7 +46,7 @@ private:
     TPlayer& player;
     const TVisualOptions& options;
     const std::shared_ptr<TVisualFeed> feed = std::make_shared<TVisualFeed>();
-    std::shared_ptr<const TSoundTap> tap; // while one of them runs
+    TSoundFeed sound { { feed, &feed->Sound } };
     TDCWAVisualPluginList plugins;
     QStringList files;
     std::optional<QString> directory; // none: not looked at yet

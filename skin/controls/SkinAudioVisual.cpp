@@ -1,7 +1,7 @@
 #include "skin/controls/SkinAudioVisual.h"
 
 #include "audio/visual/Analysers.h"
-#include "skin/SoundFeed.h"
+#include "audio/visual/SoundFeed.h"
 
 #include <QMouseEvent>
 

@@ -1,4 +1,5 @@
 // Shows the main window's skin with made data, so that it can be looked at and clicked without an engine.
+#include "audio/visual/SoundFeed.h"
 #include "commands/Dispatcher.h"
 #include "core/CommandNames.h"
 #include "core/settings/MemWideIniFile.h"
@@ -6,7 +7,6 @@
 #include "core/texts/MessageTable.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
-#include "skin/SoundFeed.h"
 #include "skin/StatusDisplay.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/layout/SkinLayout.h"

@@ -96,6 +96,7 @@ const Case cases[] = {
     { "h264.flv",     machine, usual },
     { "pieces.mp4",   machine, usual + "-movflags frag_keyframe+empty_moov" },
     { "turned.mp4",   machine, usual, "perl -0777 -pe 's/tkhd.{40}\\K.{20}/pack \"N5\", 0, 1 << 16, 0, -1 << 16, 0/es' %1 > %2" },
+    { "eyes.mp4",     machine, usual, "ffmpeg -v error -i %1 -c copy -metadata:s:v stereo_mode=left_right -f matroska - | ffmpeg -v error -i - -c copy -strict unofficial %2" },
     { "prores.mov",   machine, film + "-c:v prores -c:a pcm_s16le" },
     { "cover.m4a",    machine, tone + "-f lavfi -i color=s=32x32:d=0.04 -map 0 -map 1 -c:v png -disposition:v attached_pic" },
     { "film.mxf",     machine, film + "-ar 48000" },

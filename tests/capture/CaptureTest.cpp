@@ -104,6 +104,21 @@ TEST(Snapshots, ColoursGoByThePicturesOwnMatrixAndRange)
     }
 }
 
+TEST(Snapshots, PixelsThatArentSquareBecomeSo)
+{
+    for (const auto& [stored, pixel, saved] : { std::tuple("720x576", "64/45", QSize(1024, 576)),
+             { "720x480", "8/9", QSize(720, 540) }, { "720x576", "1", QSize(720, 576) } }) {
+        CaptureBench bench;
+        TSnapshots snapshots(bench.Player);
+        const QString film = Media(QString("pixels%1.mkv").arg(saved.width() + saved.height()),
+            QString("-f lavfi -i testsrc2=s=%1:d=20 -vf setsar=%2 -preset ultrafast").arg(stored, pixel));
+        bench.PauseAt(film, 0);
+        snapshots.SaveAs(bench.Out + "a.png", false);
+        ASSERT_TRUE(bench.Says("a.png"));
+        EXPECT_EQ(QImage(bench.Out + "a.png").size(), saved) << stored << ' ' << pixel;
+    }
+}
+
 TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
 {
     EXPECT_EQ(TitleOfMedia("/films/a.b.mkv"), "a.b");
@@ -129,6 +144,15 @@ TEST(SnapshotSheet, CellsShowTheirTimesWhateverIsRepeatedAndTheFilmIsAsBefore)
     const TSheetLayout layout = sheet->Layout(wishes);
     sheet->Make(wishes);
     ASSERT_TRUE(bench.Says("sheet.png"));
+    sheet.reset();
+
+    // The message would go with the window, which closes at the end.
+    sheet.emplace(bench.Player);
+    bool isFirst = false;
+    sheet->Ended = [&] { isFirst = bench.Problems.isEmpty(); };
+    sheet->Make({ "/proc/none/sheet.png" });
+    EXPECT_TRUE(bench.Until([&] { return bench.Problems.join(' ').contains("/proc/none/sheet.png"); }));
+    EXPECT_TRUE(isFirst);
     sheet.reset();
 
     const QImage picture(wishes.FileName);
@@ -184,24 +208,25 @@ TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
     }
 }
 
-TEST(Recorders, AClipThatIsNotEncodedHasTheFilmsPicturesFromAKeyFrameOn)
+TEST(Recorders, AClipThatIsNotEncodedBeginsWithTheKeyFrameBefore)
 {
     // AVI doesn't say when pictures are shown; H.265 is decoded by the machine's decoder.
     for (const auto& [name, encoder] : { std::pair("film.mp4", "libx264"), std::pair("film.avi", "mpeg4"),
-             std::pair("film.mkv", "libx265 -x265-params log-level=error") }) {
+             std::pair("film.ts", "libx264"), std::pair("film.mkv", "libx265 -x265-params log-level=error") }) {
         SCOPED_TRACE(name);
         const QString film = Media(name,
-            "-f lavfi -i \"testsrc2=s=160x120:r=25:d=6,drawbox=c=white:t=fill:enable='gte(t,4)'\" "
-            "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,4)':d=6\" -g 25 -bf 2 -c:v "
+            "-f lavfi -i \"testsrc2=s=160x120:r=25:d=5,drawbox=c=white:t=fill:enable='gte(t,0.6)'\" "
+            "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,0.6)':d=5\" -g 75 -sc_threshold 0 -bf 2 -c:v "
                 + QString(encoder) + " -c:a libmp3lame");
         CaptureBench bench;
         TClipRecorder recorder(bench.Player);
         bench.Options.ClipEncoder.Set(NotEncoded);
         bench.Open(film);
+        ASSERT_TRUE(bench.IsAtLeast(1200 * millisecond));
         ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
         ASSERT_TRUE(bench.Says("a.mkv"));
         const QByteArray pictures = Planes(bench.Out + "a.mkv");
-        EXPECT_GT(pictures.size(), 100 * 160 * 120 * 3 / 2);
+        EXPECT_GT(pictures.size() / (160 * 120 * 3 / 2), 25 * (5 - 1.2));
         EXPECT_TRUE(Planes(film).endsWith(pictures));
         EXPECT_NEAR(FlashIn(bench.Out + "a.mkv"), BeepIn(bench.Out + "a.mkv"), 0.03);
     }

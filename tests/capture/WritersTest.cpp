@@ -150,12 +150,13 @@ TEST(ClipWriter, APictureThatIsTurnedMeanwhileKeepsItsShape)
 
 TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
 {
-    for (const TClipContainer container : { MatroskaClip, AviClip }) {
+    for (const auto& [container, room] :
+        { std::pair(MatroskaClip, 1'000'000), { AviClip, 1'000'000 }, { MatroskaClip, 0 } }) {
         const QString name = NewFolder() + (container == AviClip ? "a.avi" : "a.mkv");
         const auto writer = MakeClipWriter({ name, container, 13 });
         rlimit usual;
         getrlimit(RLIMIT_FSIZE, &usual);
-        const rlimit small { 1'000'000, usual.rlim_max };
+        const rlimit small { rlim_t(room), usual.rlim_max };
         std::signal(SIGXFSZ, SIG_IGN);
         setrlimit(RLIMIT_FSIZE, &small);
         QString failure;
@@ -168,6 +169,11 @@ TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
         }
         setrlimit(RLIMIT_FSIZE, &usual);
         EXPECT_TRUE(failure.contains(name) && failure.contains(qt_error_string(EFBIG))) << failure.toStdString();
+        EXPECT_EQ(writer->Progress().Length > 0, room > 0);
+        if (room == 0) {
+            EXPECT_EQ(writer->Progress().Length, 0);
+            continue;
+        }
         EXPECT_GT(Probe(name, "nb_read_frames").toInt(), 20);
         EXPECT_GT(
             Shell("ffprobe -v error -show_entries format=duration -of csv=p=0 '" + name + "'").trimmed().toDouble(),

@@ -5,6 +5,7 @@
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "video/VideoOptions.h"
+#include "video/transform/TransformOptions.h"
 #include "video/transform/VideoTransform.h"
 
 #include <QDir>
@@ -124,6 +125,41 @@ TEST(Visual, DrawsOnlyWhatIsSeenAndGoesOnWithTheNextSong)
     bench.Stage.IsMinimumSize = true;
     ASSERT_TRUE(bench.Open(Song("visual/song.mp3", 30)));
     EXPECT_FALSE(bench.Visuals.IsRunning() || bench.Player.Now.HasPicture);
+}
+
+TEST(Visual, MovesToTheMusicWhateverIsDoneToTheSound)
+{
+    for (const int work : { TRendererOptions::Copying, TRendererOptions::InPlace, TRendererOptions::None }) {
+        VisualBench bench;
+        bench.Renderers->Options.AudioTransType.Use(work);
+        ASSERT_TRUE(bench.Open(Song("visual/song.mp3", 30)));
+        bench.Visuals.StartVisualization();
+        EXPECT_TRUE(bench.Beats([&] {
+            const QImage seen = bench.Renderers->PictureScreen->Grab().convertToFormat(QImage::Format_RGB32);
+            const auto* pixels = reinterpret_cast<const QRgb*>(seen.constBits());
+            return std::any_of(pixels, pixels + seen.sizeInBytes() / 4, [](QRgb one) { return qGray(one) > 60; });
+        })) << work;
+    }
+}
+
+// What a person wishes for films leaves them as they are, and they keep the transform, which draws the controls.
+TEST(Visual, PicturesOfThePlayersOwnAreNoFilms)
+{
+    VisualBench bench;
+    auto& films = bench.Player.Options<TTransformOptions>();
+    films.DoubleSampling.Use(TTransformOptions::ResizeAlways);
+    films.MpKeepOrgRate.Use(false);
+    films.BottomSpace.Use(40);
+    films.NoMarginCaption.Use(false);
+    QImage idle(300, 200, QImage::Format_RGB32);
+    idle.fill(Qt::yellow);
+    for (const auto use : { TRendererOptions::Always, TRendererOptions::ByRules, TRendererOptions::Never }) {
+        bench.Renderers->Options.VideoTransType.Use(use);
+        bench.Visuals.ShowIdlePicture(idle);
+        ASSERT_TRUE(bench.Shows("rg"));
+        ASSERT_TRUE(GetVideoTransform(bench.Player));
+        EXPECT_EQ(GetVideoTransform(bench.Player)->Facts().OutputSize, idle.size());
+    }
 }
 
 TEST(Visual, ChangesByItselfAsTheOptionsSay)

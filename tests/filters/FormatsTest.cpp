@@ -61,6 +61,12 @@ TEST(Pictures, ColoursAndShapeAreRight)
         { "palette.gif", "-vf 'split[a][b],[a]palettegen[p],[b][p]paletteuse'", { 4, 3 } },
         { "jpeg.avi", "-pix_fmt yuvj420p -c:v mjpeg -q:v 1", { 4, 3 } },
         { "wide.mp4", "-vf setsar=4/3 -pix_fmt yuv420p -c:v libx264 -qp 1", { 16, 9 } },
+        { "both-eyes.mkv", "-vf setsar=2 -c:v libx264 -qp 1 -metadata:s:v stereo_mode=left_right", { 4, 3 } },
+        { "wide-eyes.mkv", "-vf scale=128:48,setsar=1 -c:v libx264 -qp 1 -metadata:s:v stereo_mode=left_right",
+            { 4, 3 } },
+        { "stacked-eyes.mkv", "-vf setsar=1/2 -c:v libx264 -qp 1 -metadata:s:v stereo_mode=top_bottom", { 4, 3 } },
+        { "only-the-codec-says.mp4", "-vf scale=128:48,setsar=1 -c:v libx264 -qp 1 -x264-params frame-packing=3",
+            { 4, 3 } },
         { "odd.mkv", "-vf scale=63:47,setsar=1 -pix_fmt yuv444p -c:v libx264 -qp 1", { 63, 47 } },
     };
     RegisterMachineFilters();

@@ -1,6 +1,6 @@
 #include "Tools.h"
 
-#include "skin/SoundFeed.h"
+#include "audio/visual/SoundFeed.h"
 #include "skin/controls/SkinAudioVisual.h"
 
 #include <QBuffer>

@@ -90,7 +90,7 @@ public:
     TFastDIB Frame;
     std::optional<TSlideShow> Show;
 
-    TSoundWindow Sound;
+    const std::shared_ptr<TSoundWindow> Sound = std::make_shared<TSoundWindow>();
 
 private:
     struct TWishes {
@@ -311,7 +311,7 @@ void TVideoSourceStream::DrawFrame(const TWishes& now)
         Show->Interrupted();
     if (screen == TVideoSource::Shapes)
         DrawRandomShape(Frame);
-    else if (screen != TVideoSource::Black && Effects && Sound.Take(TimedLevel::points, window))
+    else if (screen != TVideoSource::Black && Effects && Sound->Take(TimedLevel::points, window))
         Effects->RenderVisual(Frame, window, now.Title, MachineTime());
     else
         Frame.FillRectColor(0, 0, Frame.Width(), Frame.Height(), black);
@@ -399,9 +399,7 @@ Result TVideoSource::Load(const QString& fileName, const MediaType*)
 
 QString TVideoSource::FileName() const { return stream->ShownFile(); }
 
-void TVideoSource::PutAudioSamples(const TSoundBlock& block) { stream->Sound.Put(block); }
-
-void TVideoSource::FallSilent() { stream->Sound.FallSilent(); }
+std::shared_ptr<TSoundWindow> TVideoSource::Sound() const { return stream->Sound; }
 
 void TVideoSource::SetTexts(const QString& title, const QStringList& albumLines)
 {

@@ -7,7 +7,7 @@
 #include "platform/graph/Filter.h"
 #include "platform/graph/Roles.h"
 
-class TSoundBlock;
+class TSoundWindow;
 class TVideoSourceStream;
 class TVisualizerManager;
 
@@ -33,8 +33,7 @@ public:
     QString FileName() const override; // of the picture that is shown; any thread
 
     // From any thread; none of them waits for drawing.
-    void PutAudioSamples(const TSoundBlock& block); // heard from now on
-    void FallSilent();
+    std::shared_ptr<TSoundWindow> Sound() const; // what is drawn of it
     void SetTexts(const QString& title, const QStringList& albumLines);
     void StepPicture(bool forward);
     void DeliverAgain();

@@ -16,12 +16,12 @@ double NumberAt(const QByteArray& list, int index) // 0: there is none
     return number;
 }
 
-void ReadMargins(TGeometrySettings& to, const TTransformOptions& options, bool noBottomSpace)
+void ReadMargins(TGeometrySettings& to, const TTransformOptions& options)
 {
     to.LeftSpace = options.LeftSpace;
     to.RightSpace = options.RightSpace;
     to.TopSpace = options.TopSpace;
-    to.BottomSpace = noBottomSpace ? std::min<int>(options.BottomSpace, 0) : options.BottomSpace;
+    to.BottomSpace = options.BottomSpace;
     to.TopSpacePix = options.TopSpacePix;
     to.BottomSpacePix = options.BottomSpacePix;
 }
@@ -86,7 +86,7 @@ TTransformSettings::TTransformSettings(const TTransformOptions& options, const T
         TOrientation { .Flipped = filters.ChangeTBFilter }.Then(TOrientation::OfRotateImage(filters.RotateImage));
     Geometry.VideoMarginPos = filters.VideoMarginPos;
     if (!flags.NoSpaces && (hasCaptions || !options.NoMarginCaption))
-        ReadMargins(Geometry, options, flags.NoBottomSpace);
+        ReadMargins(Geometry, options);
     ReadExtendMode(Geometry, options);
     if (!flags.NeverResizes)
         ReadNewSize(Geometry, options);

@@ -41,7 +41,6 @@ public:
 struct TTransformFlags {
     bool AcceptCommonInputFormats = false; // whatever a person has switched off
     bool NeverResizes = false;
-    bool NoBottomSpace = false;
     bool NoSpaces = false;
 };
 

@@ -1,0 +1,21 @@
+// capture/recording/ClipLead.h
+// A clip that isn't encoded can only begin with a key frame, which what plays has left behind. So the film's file is
+// read once more, from there to where the player was heard of first.
+#pragma once
+
+#include "audio/SoundBlock.h"
+#include "capture/recording/CodedPictures.h"
+
+struct TLeadWishes {
+    QString FileName;    // empty, or no file: there is nothing to read
+    int SoundTrack = -1; // of the file's
+    Time From = 0;       // the first position that is wanted
+};
+
+struct TClipLead {
+    std::vector<TCodedPicture> Pictures;
+    std::vector<std::pair<TSoundBlock, Time>> Sound; // it may reach beyond them
+};
+
+// `next` is the first picture that came from what plays. Empty where the file doesn't lead to it.
+TClipLead ReadClipLead(const TLeadWishes& wishes, const TCodedPicture& next);

@@ -1,0 +1,25 @@
+#include "forms/capture/Captures.h"
+
+#include "capture/CaptureOptions.h"
+#include "tests/engine/Bench.h"
+
+#include <QWidget>
+
+TEST(Captures, SoundIsRecordedWithEveryItemThoughNobodyHasOpenedTheWindow)
+{
+    Bench bench;
+    QWidget window;
+    bench.Player.Window = &window;
+    bench.Renderers->MakeAudioTransform = bench.Renderers->Effects.TransformMaker();
+    TCaptureOptions& options = bench.Player.Options<TCaptureOptions>();
+    options.CaptureFolder.Set(Folder() + "/recorded/");
+    options.SoundStartsWithItem.Set(true);
+    {
+        TCaptures captures(bench.Player);
+        TOpenRequest request;
+        request.FileName = Song("song.mp3", 2);
+        bench.Opening->Open(request);
+        ASSERT_TRUE(bench.IsAtLeast(second));
+    }
+    EXPECT_GT(QFileInfo(Folder() + "/recorded/song.wav").size(), 48'000);
+}
