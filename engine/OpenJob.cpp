@@ -31,6 +31,8 @@ namespace {
 constexpr const char* doubtfulTypes[] = { ".URL", ".RAM", ".RM", ".ASF", ".WMV" };
 constexpr int64_t longestDoubtful = 1 << 20;
 
+constexpr int mostQuestions = 5; // about the servers on the way to one item
+
 bool StartsWithHttp(const QString& name)
 {
     return name.startsWith(u"http://", Qt::CaseInsensitive) || name.startsWith(u"https://", Qt::CaseInsensitive);
@@ -113,8 +115,9 @@ bool TFileJob::FindListed()
             return ExamineAddress(name, ExtensionOfFile(name.section('?', 0, 0)).toUpper(), Stop.get_token());
         };
         address = look();
-        while (!address.UrlUntrusted.isEmpty()
-            && TServerCertificate::MayPlay(name, address.UrlUntrusted, Stop.get_token()))
+        for (int i = 0; i < mostQuestions && !address.UrlUntrusted.isEmpty()
+             && TServerCertificate::MayPlay(address.UrlUntrusted, Stop.get_token());
+             i++)
             address = look();
         Context.Server = address.Server;
         if (auto list = ReadList(address.Text, address.Url, address.Extension); list && !address.Text.isEmpty())

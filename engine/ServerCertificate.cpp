@@ -1,38 +1,141 @@
 #include "engine/ServerCertificate.h"
 
 #include "core/texts/MessageTable.h"
+#include "engine/WebRequest.h"
 #include "platform/filters/ServerTrust.h"
 #include "platform/threads/Prompt.h"
 
-using namespace std::chrono_literals;
+#include <QCryptographicHash>
+#include <QUrl>
+
+#include <ctime>
+#include <gnutls/abstract.h>
+#include <gnutls/x509.h>
+#include <set>
+#include <sys/mman.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr TMessage question { "ServerCertificateMsg",
     "서버 %s의 인증서는 아무도 보증하지 않습니다. 다른 서버가 그 이름을 쓰고 있을 수도 있습니다.\n그래도 재생할까요?" };
 
-constexpr auto patience = 30s; // a list may be playing by itself, and it goes on as if there were no question
+constexpr int mostOpen = 3; // questions that nobody has answered yet
+
+struct TQuestions {
+    std::mutex Lock; // guards what follows
+    int Open = 0;
+    std::set<QString> Refused; // servers, with the keys that they showed
+};
+
+TQuestions& Questions()
+{
+    static TQuestions questions;
+    return questions;
+}
+
+// Read as libavformat reads it.
+class TCertificate {
+public:
+    explicit TCertificate(const QByteArray& text)
+        : text(text)
+    {
+        gnutls_x509_crt_init(&certificate);
+        const gnutls_datum_t data { reinterpret_cast<unsigned char*>(this->text.data()), unsigned(text.size()) };
+        isSound = gnutls_x509_crt_import(certificate, &data, GNUTLS_X509_FMT_PEM) == GNUTLS_E_SUCCESS;
+    }
+    ~TCertificate() { gnutls_x509_crt_deinit(certificate); }
+    TCertificate(const TCertificate&) = delete;
+    TCertificate& operator=(const TCertificate&) = delete;
+
+    bool IsSound() const { return isSound; }
+
+    QByteArray Key() const
+    {
+        QByteArray key(longestKey, '\0');
+        size_t size = longestKey;
+        gnutls_pubkey_t publicKey = nullptr;
+        gnutls_pubkey_init(&publicKey);
+        const bool isThere = gnutls_pubkey_import_x509(publicKey, certificate, 0) == GNUTLS_E_SUCCESS
+            && gnutls_pubkey_export(publicKey, GNUTLS_X509_FMT_DER, key.data(), &size) == GNUTLS_E_SUCCESS;
+        gnutls_pubkey_deinit(publicKey);
+        key.truncate(isThere ? qsizetype(size) : 0);
+        return key.isEmpty() ? key : "sha256//" + QCryptographicHash::hash(key, QCryptographicHash::Sha256).toBase64();
+    }
+
+    // Best the one by which its server was called.
+    QByteArray NameFor(const QString& host) const
+    {
+        const std::time_t now = std::time(nullptr);
+        if (gnutls_x509_crt_get_activation_time(certificate) > now
+            || gnutls_x509_crt_get_expiration_time(certificate) < now)
+            return {};
+        QByteArrayList names { host.toLatin1() };
+        char name[256];
+        size_t size = sizeof name;
+        for (unsigned i = 0; gnutls_x509_crt_get_subject_alt_name(certificate, i, name, &size, nullptr) >= 0; i++) {
+            names += QByteArray(name, qsizetype(size));
+            size = sizeof name;
+        }
+        size = sizeof name;
+        if (gnutls_x509_crt_get_dn_by_oid(certificate, GNUTLS_OID_X520_COMMON_NAME, 0, 0, name, &size) >= 0)
+            names += QByteArray(name, qsizetype(size));
+        const auto fits = [&](const QByteArray& one) {
+            return !one.isEmpty() && gnutls_x509_crt_check_hostname(certificate, one.constData());
+        };
+        const auto found = std::ranges::find_if(names, fits);
+        return found == names.end() ? QByteArray() : *found;
+    }
+
+    // In memory, and there until the program ends.
+    QByteArray File() const
+    {
+        const int file = memfd_create("certificate", MFD_CLOEXEC);
+        (void)!write(file, text.constData(), size_t(text.size()));
+        return "/proc/self/fd/" + QByteArray::number(file);
+    }
+
+private:
+    static constexpr qsizetype longestKey = 16 << 10;
+
+    QByteArray text;
+    gnutls_x509_crt_t certificate = nullptr;
+    bool isSound = false;
+};
 
 } // namespace
 
-bool TServerCertificate::MayPlay(const QString& address, const QString& place, std::stop_token stop)
+bool TServerCertificate::MayPlay(const QString& place, std::stop_token stop)
 {
-    const auto note = [=](ServerTrust::Word word) {
-        ServerTrust::Note(place, word);
-        if (word != ServerTrust::Refused) // all redirects of one connection are read by the same rules
-            ServerTrust::Note(address, word);
-    };
-    if (ServerTrust::Of(place) == ServerTrust::Unasked) {
-        const auto ask = [=](std::function<void(bool)> then) {
-            const auto answer = [=](bool accepted) { // also one that comes late
-                note(accepted ? ServerTrust::Accepted : ServerTrust::Refused);
-                then(accepted);
-            };
-            Prompt(question.With(ServerTrust::ServerOf(place)), answer);
-        };
-        const bool isAnswered = Prompt && ::Prompt<bool>(stop, ask, patience);
-        if (!isAnswered && !stop.stop_requested())
-            note(ServerTrust::Unanswered);
+    TWebRequest request(place);
+    request.OnProgress = [&](int64_t, int64_t) { return !stop.stop_requested(); };
+    const auto certificate = std::make_shared<TCertificate>(request.ReadCertificate());
+    const QByteArray key = certificate->IsSound() ? certificate->Key() : QByteArray();
+    const QString server = ServerTrust::ServerOf(place), asked = server + ' ' + key;
+    TQuestions& questions = Questions();
+    {
+        std::lock_guard hold(questions.Lock);
+        if (key.isEmpty() || !Prompt || questions.Refused.contains(asked))
+            return false;
     }
-    return !ServerTrust::IsNeeded(place);
+    const auto ask = [=, &questions](std::function<void(bool)> then) {
+        const auto answer = [=, &questions](bool accepted) { // also one that comes late
+            if (accepted)
+                ServerTrust::Accept(place, { key, certificate->File(), certificate->NameFor(QUrl(place).host()) });
+            {
+                std::lock_guard hold(questions.Lock);
+                questions.Open--;
+                if (!accepted)
+                    questions.Refused.insert(asked);
+            }
+            then(accepted);
+        };
+        std::unique_lock hold(questions.Lock);
+        if (questions.Open >= mostOpen)
+            return then(false);
+        questions.Open++;
+        hold.unlock();
+        Prompt(question.With(server.section('/', -1)), answer);
+    };
+    return ::Prompt<bool>(stop, ask, Patience).value_or(false);
 }

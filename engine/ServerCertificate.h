@@ -13,7 +13,8 @@ public:
     // Puts the question, and answers later. Tests put something else here; empty: there is nobody to ask.
     using TPrompt = std::function<void(const QString& question, std::function<void(bool accepted)> then)>;
     static inline TPrompt Prompt;
+    static inline std::chrono::seconds Patience { 30 }; // a list may be playing by itself: it goes on without the item
 
-    // For a worker, which waits for the answer. Each server is asked about once. `address` led to `place`.
-    static bool MayPlay(const QString& address, const QString& place, std::stop_token stop);
+    // For a worker, which waits for the answer. Each certificate is asked about once, and silence is a No.
+    static bool MayPlay(const QString& place, std::stop_token stop);
 };

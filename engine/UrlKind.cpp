@@ -18,47 +18,25 @@ constexpr QByteArrayView streamedHeader = "$H"; // of Windows Media; then the se
 struct TWebAnswer {
     QByteArray Headers, Body;
     QByteArray ContentType;
-    QString Place; // behind all redirects
+    QString Place;                  // behind all redirects
+    bool HasAcceptedServer = false; // on the way there
     std::optional<int64_t> ContentLength;
     TDownload::TFailure Failure = TDownload::None;
     long Status = 0;
 };
 
-struct TRequest {
-    TWebAnswer Answer;
-    int64_t AtMost;
-    bool OnlyText; // what turns out to be something else isn't read on
-    std::stop_token Stop;
-};
-
-size_t TakeHeader(char* bytes, size_t size, size_t count, void* request)
+size_t TakeHeader(char* bytes, size_t size, size_t count, void* answer)
 {
-    auto& headers = static_cast<TRequest*>(request)->Answer.Headers;
+    auto& headers = static_cast<TWebAnswer*>(answer)->Headers;
     if (headers.size() < firstLook * 64)
         headers.append(bytes, qsizetype(size * count));
     return size * count;
 }
 
-// A shorter answer than `count` ends the transfer.
-size_t TakeBody(char* bytes, size_t size, size_t count, void* data)
-{
-    auto& request = *static_cast<TRequest*>(data);
-    QByteArray& body = request.Answer.Body;
-    const int64_t wanted = std::min<int64_t>(int64_t(size * count), request.AtMost - body.size());
-    body.append(bytes, wanted);
-    const bool isEnough = body.size() >= request.AtMost || body.startsWith(streamedHeader)
-        || (request.OnlyText && body.size() >= firstLook && HasNonTextBytes(QByteArrayView(body).first(firstLook)));
-    return isEnough ? 0 : size * count;
-}
-
-int MayGoOn(void* request, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
-{
-    return static_cast<TRequest*>(request)->Stop.stop_requested() ? 1 : 0;
-}
-
 TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body)
 {
-    if (code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_CACERT_BADFILE) // or there is nobody to ask
+    if (code == CURLE_PEER_FAILED_VERIFICATION || code == CURLE_SSL_PINNEDPUBKEYNOTMATCH
+        || code == CURLE_SSL_CACERT_BADFILE) // or there is nobody to ask
         return TDownload::Untrusted;
     if (status >= 400)
         return status == 404 || status == 410 ? TDownload::NotFound : TDownload::Refused;
@@ -68,41 +46,37 @@ TDownload::TFailure FailureOf(CURLcode code, long status, const QByteArray& body
     return status == 200 ? TDownload::Cut : TDownload::NoAnswer;
 }
 
+// With `onlyText`, what turns out to be something else isn't read on.
 TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_token stop)
 {
-    const TWebRequest handle = MakeWebRequest(url);
+    TWebRequest request(url);
     // A radio station of the old kind answers "ICY 200 OK".
     const std::unique_ptr<curl_slist, void (*)(curl_slist*)> aliases(
         curl_slist_append(nullptr, "ICY 200 OK"), curl_slist_free_all);
-    TRequest request { {}, atMost, onlyText, std::move(stop) };
-    request.Answer.Failure = TDownload::NoAnswer;
-    if (!handle)
-        return request.Answer;
-    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
-    set(CURLOPT_HTTP200ALIASES, aliases.get());
-    set(CURLOPT_HTTP09_ALLOWED, 1L);
-    set(CURLOPT_USERAGENT, "http_parser");
-    set(CURLOPT_HEADERFUNCTION, TakeHeader);
-    set(CURLOPT_HEADERDATA, &request);
-    set(CURLOPT_WRITEFUNCTION, TakeBody);
-    set(CURLOPT_WRITEDATA, &request);
-    set(CURLOPT_XFERINFOFUNCTION, MayGoOn);
-    set(CURLOPT_XFERINFODATA, &request);
+    TWebAnswer answer;
+    request.Set(CURLOPT_HTTP200ALIASES, aliases.get());
+    request.Set(CURLOPT_HTTP09_ALLOWED, 1L);
+    request.Set(CURLOPT_USERAGENT, "http_parser");
+    request.Set(CURLOPT_HEADERFUNCTION, TakeHeader);
+    request.Set(CURLOPT_HEADERDATA, &answer);
+    request.OnBytes = [&](QByteArrayView bytes) {
+        QByteArray& body = answer.Body;
+        body.append(bytes.first(std::min<int64_t>(bytes.size(), atMost - body.size())));
+        return body.size() < atMost && !body.startsWith(streamedHeader)
+            && !(onlyText && body.size() >= firstLook && HasNonTextBytes(QByteArrayView(body).first(firstLook)));
+    };
+    request.OnProgress = [&](int64_t, int64_t) { return !stop.stop_requested(); };
 
-    const CURLcode code = curl_easy_perform(handle.get());
-    curl_easy_getinfo(handle.get(), CURLINFO_RESPONSE_CODE, &request.Answer.Status);
-    request.Answer.Failure = FailureOf(code, request.Answer.Status, request.Answer.Body);
-    const char* type = nullptr;
-    curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_TYPE, &type);
-    request.Answer.ContentType = QByteArray(type).split(';').first().trimmed().toLower();
-    const char* place = nullptr;
-    curl_easy_getinfo(handle.get(), CURLINFO_EFFECTIVE_URL, &place);
-    request.Answer.Place = NameFromNative(place);
-    curl_off_t length = -1;
-    curl_easy_getinfo(handle.get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &length);
-    if (length >= 0)
-        request.Answer.ContentLength = length;
-    return std::move(request.Answer);
+    const CURLcode code = request.Perform();
+    answer.Status = request.Get<long>(CURLINFO_RESPONSE_CODE);
+    answer.Failure = FailureOf(code, answer.Status, answer.Body);
+    answer.ContentType =
+        QByteArray(request.Get<const char*>(CURLINFO_CONTENT_TYPE)).split(';').first().trimmed().toLower();
+    answer.Place = request.Place();
+    answer.HasAcceptedServer = request.HasAcceptedServer();
+    if (const auto length = request.Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); length >= 0)
+        answer.ContentLength = length;
+    return answer;
 }
 
 bool IsText(const QByteArray& body) { return !body.contains('\0') && !HasNonTextBytes(body.left(firstLook)); }
@@ -145,8 +119,9 @@ void NoteAnswer(const TWebAnswer& answer, TUrlKind& kind)
         (answer.ContentLength && start.startsWith("\x30\x26\xB2\x75")) || start.startsWith(streamedHeader);
     kind.UrlAviStream = start.startsWith("RIFF") && (start.mid(8, 8) == "AVI LIST" || start.mid(8, 8) == "AVIXLIST");
     kind.UrlContentLength = answer.ContentLength.value_or(0);
-    kind.Server = std::make_shared<TServerAnswer>(TServerAnswer {
-        answer.Place, answer.ContentType, kind.UrlContentLength, BitRateIn(answer.Headers), IsText(body), start });
+    kind.Server =
+        std::make_shared<TServerAnswer>(TServerAnswer { answer.Place, answer.ContentType, kind.UrlContentLength,
+            BitRateIn(answer.Headers), IsText(body), start, answer.HasAcceptedServer ? kind.Url : QString() });
     if (IsWindowsMediaType(answer.ContentType)) {
         kind.Extension = ".ASX";
         kind.UrlWindowsMediaType = true;

@@ -13,4 +13,8 @@ struct TServerAnswer {
     int BitRate = 0;     // kbit/s, of a station that says so
     bool IsText = false; // a list or a manifest, which leads elsewhere
     QByteArray Start;    // the first bytes
+
+    // Not empty: the address led there by way of a server that is trusted only since a person said so. That counts for
+    // no other, so who can't tell them apart begins at `Url`.
+    QString LedFrom = {};
 };

@@ -113,12 +113,20 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     std::vector<TRow*> where;
     where.reserve(added.size());
     byName.reserve(byName.size() + qsizetype(added.size()));
+    QHash<QString, TRow*> firstOf; // names that stand in the list many times
+    const auto find = [&](const QString& key) -> TRow* {
+        if (TRow* known = firstOf.value(key))
+            return known;
+        const auto [first, last] = byName.equal_range(key);
+        TRow* found = first == last ? nullptr : *std::min_element(first, last, stands);
+        if (found && std::next(first) != last)
+            firstOf.insert(key, found);
+        return found;
+    };
     Settle();
     for (TPlayListEntry& entry : added) {
         const QString key = KeyOf(entry.FileName);
-        const auto [first, last] = unique ? byName.equal_range(key) : std::pair(byName.end(), byName.end());
-        if (first != last) {
-            TRow* listed = *std::min_element(first, last, stands);
+        if (TRow* listed = unique ? find(key) : nullptr) {
             listed->Entry.Played = entry.Played;
             if (entry.LengthMs > 0)
                 listed->Entry.LengthMs = entry.LengthMs;

@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int64_t largestList = 64 << 20;
+constexpr size_t mostEntries = 500'000; // the shortest take two bytes of a file, and a hundred times as much in memory
 
 bool IsOnWeb(const QString& name)
 {
@@ -135,7 +136,7 @@ QString TListBuilder::Resolve(const QString& written) const
 
 TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)
 {
-    const QString name = Resolve(written);
+    const QString name = Entries.size() < mostEntries ? Resolve(written) : QString();
     return name.isEmpty() ? nullptr : &Entries.emplace_back(TPlayListEntry { name, title });
 }
 

@@ -156,6 +156,7 @@ void TSkinHost::ReportMissing()
         return;
     }
     auto* box = new QMessageBox(QMessageBox::Warning, window.windowTitle(), text, QMessageBox::Ok, &window);
+    box->setTextFormat(Qt::PlainText);
     box->setAttribute(Qt::WA_DeleteOnClose);
     box->open();
 }

@@ -3,6 +3,7 @@
 #include "widgets/ToolkitTexts.h"
 
 #include <QApplication>
+#include <QLabel>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOption>
@@ -18,6 +19,16 @@ public:
         : QProxyStyle("Fusion")
     {
     }
+
+    // Titles, names and messages come from strangers too. A label that isn't told what it gets would read them as HTML,
+    // with pictures from anywhere. Tool tips and message boxes are labels inside.
+    void polish(QWidget* widget) override
+    {
+        QProxyStyle::polish(widget);
+        if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
+            label->setTextFormat(Qt::PlainText);
+    }
+    using QProxyStyle::polish;
 
     QPalette standardPalette() const override
     {

@@ -15,6 +15,7 @@ namespace {
 
 constexpr auto settingName = "LanguageIniName";
 constexpr auto koreanCodePage = "CP949";
+constexpr int64_t largestFile = 4 << 20; // the player's own takes a thirtieth
 
 std::unique_ptr<TMemWideIniFile>& File()
 {
@@ -29,7 +30,8 @@ QString FindLanguage(const QString& name) { return FindShipped("Language/" + nam
 // Whoever reads neither Korean nor what a half-finished file lacks reads English.
 std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
 {
-    auto file = std::make_unique<TMemWideIniFile>(path);
+    const auto entry = LookAt(path);
+    auto file = std::make_unique<TMemWideIniFile>(entry && entry->Size <= largestFile ? path : QString());
     const QString name = NameInFolder(path);
     if (path.isEmpty() || !name.compare(u"English.ini", Qt::CaseInsensitive)
         || !name.compare(koreanFile, Qt::CaseInsensitive))

@@ -2,6 +2,7 @@
 
 #include "platform/window/WindowManager.h"
 #include "skin/window/WindowOptions.h"
+#include "widgets/Look.h"
 
 #include <QEvent>
 #include <QIcon>
@@ -32,6 +33,7 @@ void TTray::SetOnDesktop(bool on)
 void TTray::ShowIcon(bool on)
 {
     if (on && !icon && QSystemTrayIcon::isSystemTrayAvailable()) {
+        WearLook(); // for its tool tip
         icon = new QSystemTrayIcon(window.windowIcon(), this);
         icon->setToolTip(window.windowTitle());
         menu = MakeMenu();

@@ -13,8 +13,8 @@ function(lazy_libraries program)
     endif()
     set(here ${CMAKE_CURRENT_FUNCTION_LIST_DIR})
     set(files)
-    foreach(name avformat avcodec avutil swscale swresample curl archive pulse asound spirv-cross-c-shared Xrandr Xtst
-        dvdnav dvdread)
+    foreach(name avformat avcodec avutil swscale swresample curl gnutls archive pulse asound spirv-cross-c-shared Xrandr
+        Xtst dvdnav dvdread)
         find_library(LAZY_${name} ${name} REQUIRED)
         list(APPEND files ${LAZY_${name}})
     endforeach()

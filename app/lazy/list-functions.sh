@@ -3,7 +3,8 @@
 # variable is linked with that library as usual.
 set -e
 
-prefixes='(av|sws|swr|curl_|archive_|pa_|snd_|spvc_|XRR|XTest|dvdnav_|DVD|ifo)' # not what the libraries have from others
+# Not what the libraries have from others.
+prefixes='(av|sws|swr|curl_|gnutls_|archive_|pa_|snd_|spvc_|XRR|XTest|dvdnav_|DVD|ifo)'
 
 for library in "$@"; do
     soname=$(objdump -p "$library" | awk '$1 == "SONAME" { print $2 }')

@@ -6,6 +6,7 @@
 #include "engine/builder/SeamlessReader.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/PlugInModule.h"
+#include "filterbase/ServerAnswer.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
@@ -391,8 +392,9 @@ TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName)
 {
     const Guid& reader = IsWebAddress(fileName) ? CLSID_URLReader : CLSID_AsyncReader;
-    TSource source =
-        OpenSource(graph, builder, FilterTable::Machine().Create(reader), NameInFolder(fileName), fileName);
+    const auto& server = builder.Context.Server;
+    const QString& place = server && server->LedFrom == fileName ? server->Url : fileName;
+    TSource source = OpenSource(graph, builder, FilterTable::Machine().Create(reader), NameInFolder(fileName), place);
     source.IsLast = true;
     return source;
 }

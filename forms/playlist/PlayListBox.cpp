@@ -125,7 +125,7 @@ void TPlayListBox::ShowHint(const QMouseEvent& mouse)
     if (std::exchange(hint, text) == text)
         return;
     // Without a tip of its own, the tabs that hold the list would be asked a moment later, and take this one away.
-    setToolTip(text.isEmpty() ? text : QString("<p style='white-space:pre'>" + text.toHtmlEscaped() + "</p>"));
+    setToolTip(text);
     QToolTip::showText(mouse.globalPosition().toPoint(), toolTip(), this);
 }
 

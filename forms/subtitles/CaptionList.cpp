@@ -275,10 +275,9 @@ bool TCaptionList::viewportEvent(QEvent* event)
         return QTableView::viewportEvent(event);
     const auto& help = *static_cast<QHelpEvent*>(event);
     const int row = rowAt(help.y());
-    const QString text = TextOf(row);
+    QString text = TextOf(row);
     const bool isCut = !text.isEmpty() && fontMetrics().horizontalAdvance(OnOneLine(text)) > TextPlace(row).width();
-    QToolTip::showText(
-        help.globalPos(), isCut ? "<qt>" + text.toHtmlEscaped().replace(u'\r', "<br>") : QString(), viewport());
+    QToolTip::showText(help.globalPos(), isCut ? text.replace(u'\r', u'\n') : QString(), viewport());
     return true;
 }
 

@@ -63,7 +63,7 @@ void TBookmarkEditForm::Refresh(const QString& addedKey)
     };
     for (const QString& file : bookmarks.Files()) {
         auto* head = new QTreeWidgetItem(tree, { ReadableNames(DisplayNameOfPath(file)) });
-        head->setToolTip(0, ReadableNames(file).toHtmlEscaped().prepend("<p>"));
+        head->setToolTip(0, ReadableNames(file));
         head->setFirstColumnSpanned(true);
         add(head, { file, {} });
         for (const TBookmark& mark : bookmarks.MarksOf(file))

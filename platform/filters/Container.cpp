@@ -39,6 +39,22 @@ bool GoesOnAnew(const AVFormatContext& context)
     return isStation || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
 }
 
+// Who may get a login has to prove who it is: the film's own server, and any that is named with one. Other parts may
+// lie with anybody.
+void Trust(const QByteArray& part, const QByteArray& film, AVDictionary** options)
+{
+    const QString server = ServerTrust::ServerOf(NameFromNative(part));
+    const bool getsLogin =
+        server == ServerTrust::ServerOf(NameFromNative(film)) || part.split('/').value(2).contains('@');
+    const auto accepted = ServerTrust::Of(NameFromNative(part));
+    const bool isChecked = accepted ? !accepted->Name.isEmpty() : getsLogin;
+    av_dict_set(options, "tls_verify", isChecked ? "1" : "0", 0);
+    if (accepted && isChecked) {
+        av_dict_set(options, "ca_file", accepted->File.constData(), 0);
+        av_dict_set(options, "verifyhost", accepted->Name.constData(), 0);
+    }
+}
+
 // Bare streams have no times, and the clock of DV may pass for its rate. Their pictures state it.
 bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
 {
@@ -89,10 +105,7 @@ int Container::OpenAddress()
         auto& self = *static_cast<Container*>(opened->opaque);
         AVDictionary* options = nullptr;
         AVDictionary** const all = given ? given : &options;
-        // The film's own server may get a login, so it has to prove who it is. Parts may lie with anybody.
-        const QString part = NameFromNative(url), film = NameFromNative(self.address->Address());
-        const bool isOwn = ServerTrust::ServerOf(part) == ServerTrust::ServerOf(film);
-        av_dict_set(all, "tls_verify", isOwn && ServerTrust::IsNeeded(film) ? "1" : "0", 0);
+        Trust(url, self.address->Address(), all);
         if (const QByteArray proxy = self.address->Proxy(); !proxy.isEmpty())
             av_dict_set(all, "http_proxy", proxy.constData(), 0);
         const int error = self.openPart(opened, bytes, url, flags, all);

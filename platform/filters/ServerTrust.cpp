@@ -7,43 +7,37 @@
 
 namespace {
 
-struct TWords {
+struct TAccepted {
     std::mutex Lock;
-    std::map<QString, ServerTrust::Word> OfServers; // guarded by Lock
+    std::map<QString, ServerTrust::Certificate> OfServers; // guarded by Lock
 };
 
-TWords& Words()
+TAccepted& Accepted()
 {
-    static TWords words;
-    return words;
+    static TAccepted accepted;
+    return accepted;
 }
 
 } // namespace
 
 QString ServerTrust::ServerOf(const QString& address)
 {
-    constexpr int usualPort = 443;
     const QUrl url(address);
-    return url.host() + ':' + QString::number(url.port(usualPort));
+    const int usualPort = url.scheme() == u"https" ? 443 : 80;
+    return url.scheme() + "://" + url.host() + ':' + QString::number(url.port(usualPort));
 }
 
-ServerTrust::Word ServerTrust::Of(const QString& address)
+void ServerTrust::Accept(const QString& address, const Certificate& certificate)
 {
-    TWords& words = Words();
-    std::lock_guard hold(words.Lock);
-    const auto found = words.OfServers.find(ServerOf(address));
-    return found == words.OfServers.end() ? Unasked : found->second;
+    TAccepted& accepted = Accepted();
+    std::lock_guard hold(accepted.Lock);
+    accepted.OfServers[ServerOf(address)] = certificate;
 }
 
-void ServerTrust::Note(const QString& address, Word word)
+std::optional<ServerTrust::Certificate> ServerTrust::Of(const QString& address)
 {
-    TWords& words = Words();
-    std::lock_guard hold(words.Lock);
-    words.OfServers[ServerOf(address)] = word;
-}
-
-bool ServerTrust::IsNeeded(const QString& address)
-{
-    const Word word = Of(address);
-    return word == Unasked || word == Refused;
+    TAccepted& accepted = Accepted();
+    std::lock_guard hold(accepted.Lock);
+    const auto found = accepted.OfServers.find(ServerOf(address));
+    return found == accepted.OfServers.end() ? std::nullopt : std::optional(found->second);
 }

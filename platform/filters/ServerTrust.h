@@ -1,19 +1,22 @@
 // platform/filters/ServerTrust.h
-// Servers whose certificates nobody vouches for, and what a person has said of them. It holds until the program ends.
-// Any thread.
+// Certificates that nobody vouches for, and that a person has accepted: each counts for the server that showed it, and
+// for no other. It holds until the program ends. Any thread.
 #pragma once
 
 #include <QString>
 
+#include <optional>
+
 class ServerTrust {
 public:
-    enum Word { Unasked, Unanswered, Accepted, Refused };
+    struct Certificate {
+        QByteArray Key;  // "sha256//...", of its public key, as libcurl takes it
+        QByteArray File; // where it lies, for libavformat
+        QByteArray Name; // one that it carries; empty: libavformat can't check it, since it has none or is too old
+    };
 
-    static Word Of(const QString& address);
-    static void Note(const QString& address, Word word);
+    static void Accept(const QString& address, const Certificate& certificate);
+    static std::optional<Certificate> Of(const QString& address); // nothing: others must vouch for that server
 
-    // Whether somebody must vouch for it. Not where a person wants it all the same, or was asked and isn't there.
-    static bool IsNeeded(const QString& address);
-
-    static QString ServerOf(const QString& address); // "host:443"
+    static QString ServerOf(const QString& address); // "https://host:443"
 };

@@ -27,35 +27,23 @@ struct TDownloading {
     bool IsDone = false;
 };
 
-size_t TakeBytes(char* bytes, size_t size, size_t count, void* to)
-{
-    return size_t(std::max<qint64>(static_cast<TDownloading*>(to)->Part.write(bytes, qint64(size * count)), 0));
-}
-
-int TellProgress(void* of, curl_off_t total, curl_off_t now, curl_off_t, curl_off_t)
-{
-    auto& download = *static_cast<TDownloading*>(of);
-    if (download.Stop.stop_requested())
-        return 1;
-    const int percent = total > 0 ? int(now * 100 / total) : 0;
-    if (percent != std::exchange(download.Percent, percent))
-        download.Tell(percent);
-    return 0;
-}
-
 void Fetch(TDownloading& download)
 {
     const QString partName = download.FileName + ".part";
-    const TWebRequest handle = MakeWebRequest(download.Url);
-    if (!handle || !OpenFile(download.Part, partName, QIODevice::WriteOnly | QIODevice::Truncate))
+    TWebRequest request(download.Url);
+    if (!OpenFile(download.Part, partName, QIODevice::WriteOnly | QIODevice::Truncate))
         return;
-    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(handle.get(), option, value); };
-    set(CURLOPT_FAILONERROR, 1L);
-    set(CURLOPT_WRITEFUNCTION, TakeBytes);
-    set(CURLOPT_WRITEDATA, &download);
-    set(CURLOPT_XFERINFOFUNCTION, TellProgress);
-    set(CURLOPT_XFERINFODATA, &download);
-    const bool hasCome = curl_easy_perform(handle.get()) == CURLE_OK && download.Part.flush();
+    request.Set(CURLOPT_FAILONERROR, 1L);
+    request.OnBytes = [&](QByteArrayView bytes) {
+        return download.Part.write(bytes.data(), bytes.size()) == bytes.size();
+    };
+    request.OnProgress = [&](int64_t total, int64_t now) {
+        const int percent = total > 0 ? int(now * 100 / total) : 0;
+        if (percent != std::exchange(download.Percent, percent))
+            download.Tell(percent);
+        return !download.Stop.stop_requested();
+    };
+    const bool hasCome = request.Perform() == CURLE_OK && download.Part.flush();
     download.Part.close();
     download.IsDone =
         hasCome && std::rename(NativeName(partName).constData(), NativeName(download.FileName).constData()) == 0;

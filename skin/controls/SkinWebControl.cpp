@@ -30,8 +30,7 @@ void TSkinWebControl::Open(const QString& address)
 
 QVariant TSkinWebControl::loadResource(int, const QUrl& name)
 {
-    const auto bytes = find(name.path());
-    return bytes ? QVariant(*bytes) : QVariant();
+    return find(name.path()).value_or(QByteArray()); // without an answer, the toolkit would open any file of that name
 }
 
 void TSkinWebControl::doSetSource(const QUrl& name, QTextDocument::ResourceType)

@@ -15,6 +15,10 @@ namespace {
 const QString skinFolder = QStringLiteral("Skins/");
 const QString builtInSkin = QStringLiteral(":/skin/Default.vsf");
 
+// Unpacked. Layouts have some hundred lines, and the pictures of large skins take some ten megabytes.
+constexpr qsizetype largestLayout = 1 << 20;
+constexpr int64_t largestSkin = 256 << 20;
+
 bool IsFolderSkin(const QString& name) { return name.startsWith('*'); }
 
 // The name of a file inside a skin, as a layout writes it; empty when it would lead out of the skin.
@@ -25,6 +29,19 @@ QString InsideSkin(QString fileName)
 }
 
 } // namespace
+
+// A few bytes may stand for any number of them.
+static bool OpenSkin(TUnZipManager& archive, const QString& fileName)
+{
+    int64_t left = archive.Open(fileName) ? largestSkin : -1;
+    for (int i = 0; i < archive.Count() && left >= 0; i++) {
+        const int64_t size = archive.SizeOf(i);
+        left = size >= 0 && size <= left ? left - size : -1;
+    }
+    if (left < 0)
+        archive.Close();
+    return left >= 0;
+}
 
 // One that is damaged counts as missing.
 static std::optional<QByteArray> Extract(const TUnZipManager& archive, const QString& fileName)
@@ -40,7 +57,7 @@ static std::optional<QByteArray> Extract(const TUnZipManager& archive, const QSt
 static bool HoldsSkin(const QString& fileName)
 {
     TUnZipManager archive;
-    return archive.Open(fileName) && std::ranges::any_of(archive.GetFileNames(false), [](const QString& name) {
+    return OpenSkin(archive, fileName) && std::ranges::any_of(archive.GetFileNames(false), [](const QString& name) {
         return MatchesMask(name, u"*.ini;*.bmp;*.png");
     });
 }
@@ -61,7 +78,7 @@ std::unique_ptr<TSkinPackage> TSkinPackage::Twin() const
     auto twin = std::make_unique<TSkinPackage>(theme);
     twin->name = name;
     if (archive.Count() > 0)
-        twin->archive.Open(twin->archivePath = archivePath);
+        OpenSkin(twin->archive, twin->archivePath = archivePath);
     return twin;
 }
 
@@ -89,7 +106,7 @@ void TSkinPackage::Select(const QString& newName)
     }
     const QString file = IsFolderSkin(name) ? QString() : InsideSkin(name);
     const QString path = file.isEmpty() ? QString() : FindShipped(skinFolder + file);
-    if (!path.isEmpty() && !archive.Open(archivePath = path))
+    if (!path.isEmpty() && !OpenSkin(archive, archivePath = path))
         missing.append(name);
 }
 
@@ -140,7 +157,12 @@ static std::optional<TMemWideIniFile> ReadLayout(const std::optional<QByteArray>
 
 std::optional<TMemWideIniFile> TSkinPackage::LoadLayout(const QString& fileName, bool isOptional) const
 {
-    return ReadLayout(Find(fileName, isOptional));
+    auto bytes = Find(fileName, isOptional);
+    if (bytes && bytes->size() > largestLayout) {
+        bytes.reset();
+        missing.append(fileName);
+    }
+    return ReadLayout(bytes);
 }
 
 std::optional<TMemWideIniFile> TSkinPackage::LoadBuiltInLayout(const QString& fileName) const

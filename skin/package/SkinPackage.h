@@ -41,7 +41,7 @@ public:
     enum TPictureUse { Wanted, Optional };
     void LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use = Wanted, bool isRecoloured = true);
 
-    QStringList TakeMissing(); // since the last call
+    QStringList TakeMissing(); // or damaged, since the last call
 
 private:
     const TColorTheme& theme;
@@ -50,5 +50,5 @@ private:
     QString archivePath;
     QFile builtInFile;
     TUnZipManager builtIn;
-    QStringList missing;
+    mutable QStringList missing;
 };

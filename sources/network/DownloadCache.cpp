@@ -6,39 +6,42 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
-#include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <cstdlib>
 
 namespace {
 
-constexpr int mostFiles = 100;
-constexpr int64_t leftForOthers = 64 << 20;
-
 QString CacheFolder() { return (IsPortable() ? UserFolder() : CacheHome() + "vantorel/") + "Temp/"; }
 
-// Of this user only, never through a link, and locked. -1: another has it.
-int OpenLocked(const QString& name)
+// Beside what others need meanwhile. A server may announce any size.
+bool HasRoom(int file, int64_t size)
 {
-    const int file = open(NativeName(name).constData(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, S_IRUSR | S_IWUSR);
-    struct stat about { };
-    if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) == 0 && fstat(file, &about) == 0 && S_ISREG(about.st_mode)
-        && about.st_uid == geteuid() && about.st_nlink == 1 && fchmod(file, S_IRUSR | S_IWUSR) == 0)
-        return file;
-    if (file >= 0)
-        close(file);
-    return -1;
+    constexpr int64_t mostLeft = 1 << 30;
+    struct statvfs disk { };
+    if (fstatvfs(file, &disk) < 0)
+        return false;
+    const auto block = int64_t(disk.f_frsize);
+    const int64_t left = std::min(int64_t(disk.f_blocks) * block / 10, mostLeft);
+    return size <= int64_t(disk.f_bavail) * block - left;
 }
 
-bool MakeRoom(int file, int64_t size)
+// Older players kept their files under a name, also when they were killed. A lock says that one still plays.
+void RemoveOldFiles(const QString& folder)
 {
-    struct statvfs disk { };
-    if (ftruncate(file, 0) < 0 || fstatvfs(file, &disk) < 0
-        || int64_t(disk.f_bavail) * int64_t(disk.f_frsize) < size + leftForOthers)
-        return false;
-    return fallocate(file, 0, 0, size) == 0 || (errno == EOPNOTSUPP && ftruncate(file, size) == 0);
+    for (const FileEntry& entry : ListFolder(folder)) {
+        const QByteArray name = NativeName(entry.Name);
+        const int file = entry.IsFolder || !NameInFolder(entry.Name).startsWith(u"__TempData__")
+            ? -1
+            : open(name.constData(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        if (file < 0)
+            continue;
+        if (flock(file, LOCK_EX | LOCK_NB) == 0)
+            unlink(name.constData());
+        close(file);
+    }
 }
 
 } // namespace
@@ -48,22 +51,17 @@ std::unique_ptr<TDownloadCache> TDownloadCache::Create(int64_t size)
     const QString folder = CacheFolder();
     if (!MakeFolders(folder))
         return nullptr;
-    for (int i = 0; i < mostFiles; i++) {
-        const QString name = folder + "__TempData__" + QString::number(i);
-        const int file = OpenLocked(name);
-        if (file < 0)
-            continue;
-        std::unique_ptr<TDownloadCache> cache(new TDownloadCache(name, file));
-        return MakeRoom(file, size) ? std::move(cache) : nullptr;
-    }
-    return nullptr;
+    RemoveOldFiles(folder);
+    QByteArray name = NativeName(folder + "film-XXXXXX");
+    const int file = mkostemp(name.data(), O_CLOEXEC);
+    if (file < 0)
+        return nullptr;
+    unlink(name.constData()); // its room is free again when the player ends, however that happens
+    std::unique_ptr<TDownloadCache> cache(new TDownloadCache(file));
+    return HasRoom(file, size) ? std::move(cache) : nullptr;
 }
 
-TDownloadCache::~TDownloadCache()
-{
-    (void)!ftruncate(file, 0);
-    close(file);
-}
+TDownloadCache::~TDownloadCache() { close(file); }
 
 bool TDownloadCache::Write(int64_t position, std::span<const char> bytes)
 {

@@ -6,15 +6,21 @@
 #include "platform/filters/AddressReader.h"
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
-// "/stall/..." with its start, and then it keeps whoever asks waiting. With a file's name it shows that certificate.
-// It is also the proxy of "films.example".
+// "/stall/..." with its start, and then it keeps whoever asks waiting. "/to/ADDRESS" leads there. With a file's name it
+// shows that certificate. It notes who logs in, and is also the proxy of "films.example".
 static const char* const server = R"(
 import http.server, os, re, ssl, sys, time
 class Answer(http.server.SimpleHTTPRequestHandler):
     def log_message(self, *args): pass
     def do_GET(self):
         self.path = re.sub('^http://films.example(:80)?', '', self.path)
-        if self.path == '/radio':
+        if 'Authorization' in self.headers:
+            open('logins', 'a').write('%s\n' % self.server.server_port)
+        if self.path.startswith('/to/'):
+            self.send_response(302)
+            self.send_header('Location', self.path[4:])
+            self.end_headers()
+        elif self.path == '/radio':
             self.wfile.write(b'ICY 200 OK\r\nicy-br:128\r\n\r\n' + bytes([255, 251, 0, 0]) * 1000)
             self.close_connection = True
         elif self.path == '/asf':
@@ -39,7 +45,8 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             time.sleep(60 if stalls else 0)
         else:
             super().do_GET()
-server = http.server.ThreadingHTTPServer(('127.0.0.1', 0), Answer)
+http.server.ThreadingHTTPServer.allow_reuse_address = True
+server = http.server.ThreadingHTTPServer(('127.0.0.1', int((sys.argv[2:] or [0])[0])), Answer)
 if len(sys.argv) > 1:
     context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
     context.load_cert_chain(sys.argv[1])
@@ -51,10 +58,12 @@ server.serve_forever()
 class Address : public testing::Test {
 protected:
     struct Server {
-        explicit Server(const QString& certificate = {})
+        explicit Server(const QString& certificate = {}, const QString& port = "0")
         {
             process.setWorkingDirectory(Folder());
-            process.start("python3", QStringList { "-c", server } + certificate.split(' ', Qt::SkipEmptyParts));
+            process.start("python3",
+                QStringList { "-c", server }
+                    + (certificate.isEmpty() ? QStringList() : QStringList { certificate, port }));
             EXPECT_TRUE(process.waitForReadyRead(20000));
             const char* const scheme = certificate.isEmpty() ? "http" : "https";
             Host = scheme + QString("://127.0.0.1:") + QString::fromLatin1(process.readLine().trimmed());
@@ -65,11 +74,27 @@ protected:
             process.waitForFinished();
         }
 
+        QString Port() const { return Host.section(':', -1); }
+        QString WithLogin() const { return QString(Host).replace("//", "//me:secret@"); }
+        bool GotLogin() const
+        {
+            QFile logins(Folder() + "/logins");
+            return logins.open(QIODevice::ReadOnly) && logins.readAll().contains(Port().toLatin1());
+        }
+
         QString Host;
 
     private:
         QProcess process;
     };
+
+    static QString Certificate(const QString& name, const QString& subject = "/CN=home")
+    {
+        Shell(QStringLiteral("cd '%1' && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes "
+                             "-keyout %2 -out %2.crt -subj %3 2>/dev/null && cat %2.crt >> %2")
+                  .arg(Folder(), name, subject));
+        return name;
+    }
 
     const Server plain;
     const QString host = plain.Host;
@@ -183,9 +208,7 @@ TEST_F(Address, HasItsSubtitlesBesideIt)
 
 TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)
 {
-    Shell("cd '" + Folder()
-        + "' && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes "
-          "-keyout home.pem -out home.crt -subj /CN=home 2>/dev/null && cat home.crt >> home.pem");
+    Certificate("home.pem");
     const QString name = "/film/" + Film("web.mkv", 60).section('/', -1);
     const Server liked("home.pem"), refused("home.pem");
     QStringList questions;
@@ -203,6 +226,59 @@ TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)
     }
     EXPECT_TRUE(bench.Reports.join(' ').contains("800b0109"));
     EXPECT_EQ(questions.size(), 2); // each is asked about once
+    TServerCertificate::Prompt = {};
+}
+
+TEST_F(Address, OfAHomeServerGetsNoLoginWhileNobodyAnswers)
+{
+    const Server stranger(Certificate("stranger.pem"));
+    const QString film = stranger.WithLogin() + "/film/" + Film("web.mkv", 60).section('/', -1);
+    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>&) {};
+    TServerCertificate::Patience = std::chrono::seconds(1);
+    Bench bench;
+    for (int i = 0; i < 2; i++) {
+        bench.Opening->PlayEntry(film);
+        EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == i + 1; }));
+    }
+    EXPECT_FALSE(stranger.GotLogin());
+    TServerCertificate::Patience = std::chrono::seconds(30);
+    TServerCertificate::Prompt = {};
+}
+
+// The Yes is for one certificate of one server, whichever way led there.
+TEST_F(Address, OfAHomeServerIsTrustedForNoOther)
+{
+    const QString name = "/film/" + Film("web.mkv", 60).section('/', -1);
+    const Server other(Certificate("other.pem"));
+    std::optional<Server> liked(Certificate("home.pem"));
+    QString trusted = liked->Port();
+    QStringList questions;
+    TServerCertificate::Prompt = [&](const QString& question, const std::function<void(bool)>& then) {
+        questions += question;
+        then(!trusted.isEmpty() && question.contains(trusted));
+    };
+    Bench bench;
+    const auto isRefused = [&](const QString& address) {
+        const qsizetype before = bench.Reports.size();
+        bench.Opening->PlayEntry(address);
+        return bench.Until([&] { return bench.Reports.size() > before; });
+    };
+    for (const QString& from :
+        { QString(), host + "/to/", liked->WithLogin() + "/to/", host + "/to/" + host + "/to/" }) {
+        bench.Opening->PlayEntry(from + liked->Host + name);
+        EXPECT_TRUE(bench.Plays(from + liked->Host + name) && bench.IsAtLeast(second / 2)) << from.toStdString();
+    }
+    EXPECT_EQ(questions.size(), 1);
+    EXPECT_TRUE(isRefused(host + "/to/" + other.WithLogin() + name));
+    EXPECT_TRUE(isRefused(liked->Host + "/to/" + other.WithLogin() + name));
+    EXPECT_FALSE(other.GotLogin());
+
+    const QString port = std::exchange(trusted, {});
+    liked.reset();
+    QFile::remove(Folder() + "/logins");
+    const Server successor(Certificate("successor.pem"), port);
+    EXPECT_TRUE(isRefused(successor.WithLogin() + name));
+    EXPECT_FALSE(successor.GotLogin());
     TServerCertificate::Prompt = {};
 }
 

@@ -85,6 +85,16 @@ TEST(ListReader, WebListsNameNothingOfThisMachine)
     EXPECT_EQ(Shown(ReadList("//VTL-WDM\n", "/m/list.m3u", ".M3U")), QStringList("//VTL-WDM"));
 }
 
+// An entry takes a hundred times as much memory as the shortest line.
+TEST(ListReader, AMillionLinesAreNoList)
+{
+    const auto entries = [](int lines) {
+        return int(ReadList(QByteArray("a\n").repeated(lines), "/m/a.m3u", ".M3U")->Entries.size());
+    };
+    EXPECT_EQ(entries(100'000), 100'000);
+    EXPECT_LT(entries(1'000'000), 1'000'000);
+}
+
 TEST(ListReader, TellsEncodingsApart)
 {
     const QString name = "봄날은 간다.mp3";

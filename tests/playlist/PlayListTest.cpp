@@ -7,8 +7,10 @@
 #include "platform/text/Files.h"
 
 #include <QDir>
+#include <QElapsedTimer>
 #include <QImage>
 #include <QTemporaryDir>
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -75,6 +77,18 @@ TEST(PlayList, TwinsAreListedOnce)
     EXPECT_EQ(position, 4);
     EXPECT_EQ(player.List.AddEntries({ { "/e.mp3" }, { "/a.mp3" }, { "/e.mp3" } }, 0), (std::vector { 0, 1, 0 }));
     EXPECT_EQ(Names(player.List), (QStringList { "e.mp3", "a.mp3", "A.mp3", "http://H/;/stream.nsv", "d.mp3" }));
+}
+
+TEST(PlayList, ManyTwinsHoldUpNobody)
+{
+    TPlaying player;
+    const std::vector<TPlayListEntry> twins(200'000, { "/a.mp3" });
+    player.List.SetEntries(twins);
+    QElapsedTimer timer;
+    timer.start();
+    player.List.AddEntries(twins);
+    EXPECT_LT(timer.elapsed(), 10'000);
+    EXPECT_EQ(player.List.Count(), 200'000);
 }
 
 TEST(PlayList, OfTwinsTheStartedOneIsMeant)

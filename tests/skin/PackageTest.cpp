@@ -5,6 +5,7 @@
 #include "skin/controls/SkinPanel.h"
 #include "skin/controls/SkinSlider.h"
 #include "skin/controls/SkinTabControl.h"
+#include "skin/controls/SkinWebControl.h"
 #include "skin/package/SkinPackage.h"
 #include "tests/skin/Tools.h"
 
@@ -91,6 +92,30 @@ TEST_F(PackageTest, WhatIsNoSkinLeavesTheOneOfItsNameAlone)
     EXPECT_EQ(ReadFile(installed), "the good one");
     EXPECT_NE(Host->SkinName(), "Mine.vsf");
     EXPECT_EQ(Reports.size(), 1);
+}
+
+// Line ends pack a thousand to one.
+TEST_F(PackageTest, ASkinThatUnpacksWithoutEndIsDamaged)
+{
+    const QString folder = Folder.path();
+    Run("truncate", { "-s", "300M", "Bomb.bmp" }, folder);
+    Run("zip", { "-q", "-1", "Bomb.vsf", "Bomb.bmp" }, folder);
+    WriteSkinFile("Long", "Skin.ini", QByteArray(2 << 20, '\n'));
+    Host->Start(false);
+    EXPECT_FALSE(Host->InstallSkinFile(folder + "/Bomb.vsf"));
+    Host->SelectSkin("*Long");
+    ASSERT_EQ(Reports.size(), 2);
+    EXPECT_TRUE(Reports[1].contains("Skin.ini"));
+    EXPECT_FALSE(Host->Layout().Buttons.empty()) << "the built-in layout";
+}
+
+TEST_F(PackageTest, APageOfASkinOpensNoOtherFile)
+{
+    const QString secret = Folder.path() + "/secret.txt";
+    ASSERT_TRUE(WriteFile(secret, "secret"));
+    const TSkinWebControl page(Window, [](const QString&) { return std::nullopt; });
+    const QVariant found = page.document()->resource(QTextDocument::ImageResource, QUrl::fromLocalFile(secret));
+    EXPECT_EQ(found.toByteArray(), "");
 }
 
 TEST_F(PackageTest, ButtonsChangePanelsAndLayouts)

@@ -1,13 +1,17 @@
 #include "widgets/Dialog.h"
 #include "tests/FreshMachine.h"
+#include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
 #include <QApplication>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QTemporaryDir>
+#include <QToolTip>
 
 static void Press(QWidget& control, Qt::Key key, const QString& text = {})
 {
@@ -87,4 +91,25 @@ TEST(Dialog, EnterTakesAValueBeforeItClosesTheWindow)
         Press(number, Qt::Key_Return);
         EXPECT_FALSE(dialog->isVisible());
     }
+}
+
+// A title may say what it likes. Read as HTML, it would fetch pictures, even from "/dev/zero".
+TEST(Dialog, TextFromOutsideIsNoHtml)
+{
+    constexpr int large = 900;
+    const QTemporaryDir folder;
+    const QString picture = folder.filePath("large.png");
+    QImage image(large, large, QImage::Format_RGB32);
+    ASSERT_TRUE(image.save(picture));
+    const QString title = "<img src='" + picture + "'>";
+    WearLook();
+    EXPECT_LT(QLabel(title).sizeHint().height(), large);
+    QMessageBox box(QMessageBox::Warning, "Title", title);
+    box.show();
+    EXPECT_LT(box.height(), large);
+    QToolTip::showText({}, title);
+    EXPECT_EQ(QToolTip::text(), title);
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        EXPECT_LT(window->height(), large) << window->metaObject()->className();
+    QToolTip::hideText();
 }

@@ -87,6 +87,9 @@ TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
     EXPECT_EQ(Texts::DontOpenFile.Text(), "Not opened");
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(TTranslator(Settings).Chosen(), "spanish.ini");
+    Ship("Language/Endless.ini", "[InternalMessage]\nStartPlay=Endless\n" + QByteArray(5 << 20, '\n'));
+    translator.ChooseLanguage("Endless.ini");
+    EXPECT_EQ(Texts::StartPlay.Text(), "Opening");
     dialog->close();
 
     translator.ChooseLanguage("*1");

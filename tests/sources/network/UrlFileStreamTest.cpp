@@ -1,5 +1,6 @@
 #include "sources/network/UrlFileStream.h"
 #include "filterbase/ServerAnswer.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "sources/network/BlockDownload.h"
 #include "sources/network/DownloadCache.h"
@@ -13,6 +14,8 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
 
 using namespace std::chrono_literals;
 
@@ -184,20 +187,24 @@ TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
     EXPECT_LT(timer.elapsed(), 30'000);
 }
 
-TEST(DownloadCache, BelongsToOneWindowAndFollowsNoLink)
+TEST(DownloadCache, TakesNoMoreRoomThanWhatArrivedAndLeavesNothing)
 {
-    const auto first = TDownloadCache::Create(1000), second = TDownloadCache::Create(1000);
-    ASSERT_TRUE(first && second);
-    EXPECT_NE(first->FileName, second->FileName);
-    EXPECT_EQ(QFile::permissions(first->FileName) & (QFile::ReadGroup | QFile::ReadOther), QFile::Permissions());
-    EXPECT_FALSE(TDownloadCache::Create(int64_t(1) << 60));
-    QString third;
-    {
-        const auto one = TDownloadCache::Create(1000);
-        third = one->FileName;
-    }
-    EXPECT_EQ(QFile(third).size(), 0); // it has given its room back
-    ASSERT_TRUE(QFile::remove(third) && QFile::link(first->FileName, third));
-    EXPECT_NE(TDownloadCache::Create(1000)->FileName, third);
-    QFile::remove(third);
+    const QString folder = Folder() + "/vantorel/Temp/", left = folder + "__TempData__0";
+    ASSERT_TRUE(MakeFolders(folder) && WriteFile(left, "of an older player that was killed"));
+    struct statvfs disk { };
+    ASSERT_EQ(statvfs(NativeName(folder).constData(), &disk), 0);
+    const int64_t free = int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
+    EXPECT_FALSE(TDownloadCache::Create(free - (100 << 20))); // others need some too
+    EXPECT_FALSE(LookAt(left));
+
+    const auto cache = TDownloadCache::Create(1 << 30), other = TDownloadCache::Create(1000);
+    ASSERT_TRUE(cache && other && cache->Write(900 << 20, Noise(1000)) && other->Write(0, "other"));
+    struct stat taken { };
+    ASSERT_EQ(stat(NativeName(cache->FileName).constData(), &taken), 0);
+    EXPECT_LT(taken.st_blocks * 512, 1 << 20);
+    EXPECT_EQ(taken.st_mode & 077, 0u);
+    EXPECT_TRUE(ListFolder(folder).empty()); // so nothing stays when this player is killed
+    std::byte read[1000];
+    EXPECT_TRUE(cache->Read(900 << 20, read));
+    EXPECT_EQ(QByteArrayView(read, 1000), Noise(1000));
 }
