@@ -14,8 +14,13 @@ template <class Track> void Choose(const std::map<int, Track>& tracks, TPacketQu
         if (track.Format.isEmpty())
             throw EHandOver(QString("track %1 has no format").arg(number));
     }
-    if (!tracks.contains(queue.StreamId))
-        queue.StreamId = tracks.empty() ? -1 : tracks.begin()->first;
+    if (tracks.contains(queue.StreamId))
+        return;
+    std::vector<TrackFacts> facts;
+    for (const auto& [number, track] : tracks)
+        facts.push_back({ track.Name, track.Language, track.Flags });
+    const int first = ChooseTrack(facts);
+    queue.StreamId = first < 0 ? -1 : std::next(tracks.begin(), first)->first;
 }
 
 } // namespace
@@ -34,10 +39,15 @@ bool TDemuxContext::Open(TParserProbe probe)
     Stream.SeekTo(0);
     if (!parser || !parser->Open())
         return false;
-    Choose(VideoTracks, VideoQueue);
-    Choose(AudioTracks, AudioQueue);
+    ChooseTracks();
     std::ranges::stable_sort(Chapters, {}, &TDemuxChapter::Start);
     return Video() || Audio();
+}
+
+void TDemuxContext::ChooseTracks()
+{
+    Choose(VideoTracks, VideoQueue);
+    Choose(AudioTracks, AudioQueue);
 }
 
 const TDemuxVideoTrack* TDemuxContext::Video() const { return ChosenOf(VideoTracks, VideoQueue); }

@@ -32,9 +32,9 @@ class TDemuxParser {
 public:
     virtual ~TDemuxParser() = default;
 
-    // The stream stands at 0. Reads the headers, and leaves in the context: every track with its format, the chosen
-    // picture and sound track in the queues' StreamId (else the first is taken), Duration, Chapters and Fonts.
-    // Afterwards ReadPacket gives the first packet. False: not this container. Throws EHandOver.
+    // The stream stands at 0. Reads the headers, and leaves in the context: every track with its format, Duration,
+    // Chapters and Fonts. The tracks' flags choose the picture and the sound that play first, unless it sets the
+    // queues' StreamId. Afterwards ReadPacket gives the first packet. False: not this container. Throws EHandOver.
     virtual bool Open() = 0;
 
     // Reads on by a bounded step, and pushes what it meets of the two chosen tracks and of all subtitle tracks. Packets
@@ -93,6 +93,8 @@ public:
     Time Duration = 0; // to the end of the longest track; 0: unknown, and the file isn't sought in
     std::vector<TDemuxChapter> Chapters;
     std::vector<AttachedFont> Fonts;
+
+    void ChooseTracks(); // once they are listed, for a parser that must know before its Open returns
 
     uint16_t ConnectedFormatTag = 0;                   // of the sound format that the decoder took
     std::function<void(const QString& title)> OnTitle; // of a station; may be empty

@@ -16,7 +16,8 @@ constexpr uint32_t mpegAudioCodec = 0x50, mp3Codec = 0x55, aacCodec = 0xFF, ac3C
 
 struct TDemuxTrack {
     QString Name;     // its title alone, without the language
-    QString Language; // three letters, or empty
+    QString Language; // "eng", "pt-BR", or empty
+    TrackFlags Flags;
 };
 
 struct TDemuxMediaTrack : TDemuxTrack {

@@ -142,5 +142,5 @@ std::vector<MediaType> TypesOf(const TDemuxAudioTrack& track)
 
 std::vector<MediaType> TypesOf(const TDemuxSubtitleTrack& track)
 {
-    return { SubtitleTypeOf(track.Subtype, track.Language, track.Name, track.Header) };
+    return { SubtitleTypeOf(track.Subtype, { track.Name, track.Language, track.Flags }, track.Header) };
 }

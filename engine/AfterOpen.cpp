@@ -19,7 +19,6 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
-#include "subtitles/CaptionOptions.h"
 
 void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
 {
@@ -177,7 +176,6 @@ TStreamWishes TOpening::StreamWishes() const
     TStreamWishes wishes;
     if (player.Playback->RememberedSoundTrack < 0)
         wishes.AddedFiles = size_t(soundFiles.size());
-    wishes.SubtitleLangs = SplitNames(player.Options<TCaptionOptions>().DefLang2);
     if (Options.AudioStreamUsingLang)
         wishes.AudioLangs = SplitNames(Options.AudioStreamLang);
     if (Options.AudioStreamUsingIndex)

@@ -77,6 +77,7 @@ void TOpening::ForgetItem()
     empty.FileName = now.FileName;
     empty.Title = now.Title;
     empty.IsFilm = now.IsFilm;
+    empty.ShowsCover = now.ShowsCover;
     empty.HasPicture = now.HasPicture;
     empty.Rate = now.Rate;
     now = std::move(empty);

@@ -61,6 +61,7 @@ public:
     void StopRetrying();   // after an item that didn't play the next one does, two seconds later
 
     bool IsUnderWay() const { return job != nullptr; }
+    bool IsRetrying() const { return retryTimer.isActive(); }
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
 

@@ -1,7 +1,6 @@
 // What the graph says while it plays, and what follows the end of an item.
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
-#include "engine/FileTypes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
@@ -159,9 +158,7 @@ void TPlayback::RestAtStart()
 bool TPlayback::IsSound() const
 {
     const TNowPlaying& now = player.Now;
-    if (!now.IsFilm || now.IsDisc || now.IsTelevision)
-        return !now.FileName.isEmpty() && !now.IsFilm;
-    return player.Options<TFileTypeOptions>().IsMusicFileName(now.FileName);
+    return !now.FileName.isEmpty() && (!now.IsFilm || now.ShowsCover);
 }
 
 TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const

@@ -66,7 +66,7 @@ struct TTrackFacts {
 
     TKind Kind = Picture;
     QString Name;
-    QString Language; // three letters, or empty
+    QString Language; // "eng", "pt-BR", or empty
     bool IsChosen = false;
 };
 
@@ -82,6 +82,7 @@ struct TNowPlaying {
     QString Title;
     bool IsOpening = false;
     bool IsFilm = false;       // the item has pictures of its own: film layout, film's play modes
+    bool ShowsCover = false;   // these are only the picture of an album
     bool HasPicture = false;   // something is on the stage, be it only a visualisation
     bool IsDisc = false;       // a DVD
     bool IsTelevision = false; // a tuner or another capture device

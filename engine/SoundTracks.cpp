@@ -39,6 +39,7 @@ void AddTracks(OutputPin* origin, TSoundTrack whole, std::vector<TSoundTrack>& t
         TSoundTrack& track = tracks.emplace_back(whole);
         track.Name = stream.name;
         track.Language = stream.language;
+        track.Flags = stream.flags;
         track.IsChosen &= stream.isEnabled;
         track.Splitter = origin->filter.shared_from_this();
         track.Stream = i;

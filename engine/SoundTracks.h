@@ -6,7 +6,8 @@
 
 struct TSoundTrack {
     QString Name;     // may be empty
-    QString Language; // three letters, or empty
+    QString Language; // "eng", "pt-BR", or empty
+    TrackFlags Flags;
     bool IsChosen = false;
     bool IsFirstOfFile = false;
 

@@ -1,5 +1,5 @@
 // engine/StreamChoice.h
-// Which of several sound and subtitle tracks plays.
+// Which of several sound tracks plays, when a person's wishes decide. Else the splitter has begun with the right one.
 #pragma once
 
 #include <QStringList>
@@ -7,9 +7,9 @@
 class TPlayback;
 
 struct TStreamWishes {
-    QStringList AudioLangs, SubtitleLangs; // best first, in any case
-    size_t AddedFiles = 0;                 // more sound, behind that of the item: the first of them is heard
-    int AudioIndex = -1; // when no language fits: 0 is the first sound track; -1: the remembered one, or the file's
+    QStringList AudioLangs; // best first, in any case
+    size_t AddedFiles = 0;  // more sound, behind that of the item: the first of them is heard
+    int AudioIndex = -1;    // when no language fits: 0 is the first sound track; -1: the remembered one, or the file's
 };
 
 void ChooseStreams(TPlayback& playback, const TStreamWishes& wishes);

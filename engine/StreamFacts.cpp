@@ -137,12 +137,15 @@ void ReadPicture(const std::vector<MediaType>& types, TNowPlaying& now)
     }
 }
 
-void ReadTracks(IAMStreamSelect& streams, std::vector<TTrackFacts>& tracks)
+void ReadTracks(IAMStreamSelect& streams, TNowPlaying& now)
 {
     for (int i = 0; i < streams.Count(); i++) {
         IAMStreamSelect::Stream stream;
-        if (Succeeded(streams.Info(i, stream)) && stream.group >= 0 && stream.group <= TTrackFacts::Subtitles)
-            tracks.push_back({ TTrackFacts::TKind(stream.group), stream.name, stream.language, stream.isEnabled });
+        if (Failed(streams.Info(i, stream)) || stream.group < 0 || stream.group > TTrackFacts::Subtitles)
+            continue;
+        now.Tracks.push_back({ TTrackFacts::TKind(stream.group), stream.name, stream.language, stream.isEnabled });
+        if (stream.isEnabled && stream.group == TTrackFacts::Picture)
+            now.ShowsCover = stream.flags.isCover;
     }
 }
 
@@ -150,7 +153,7 @@ void ReadTracks(IAMStreamSelect& streams, std::vector<TTrackFacts>& tracks)
 
 void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
 {
-    now.IsFilm = now.HasPicture = false;
+    now.IsFilm = now.HasPicture = now.ShowsCover = false;
     now.VideoFourCC.clear();
     now.Sound = {};
     now.Tracks.clear();
@@ -159,7 +162,7 @@ void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
     bool hasSound = false;
     for (const auto& filter : graph.Filters()) {
         if (const auto streams = Query<IAMStreamSelect>(filter))
-            ReadTracks(*streams, now.Tracks);
+            ReadTracks(*streams, now);
         if (const auto list = Query<IChapterList>(filter); list && now.Chapters.empty())
             now.Chapters = list->Chapters();
         if (const auto joined = Query<ISeamlessControl>(filter); joined && now.Parts.empty()) {

@@ -2,6 +2,8 @@
 // How subtitles that lie inside an item reach their tracks. Times are ms in the media.
 #pragma once
 
+#include "platform/graph/TrackChoice.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -14,6 +16,7 @@ struct TSubtitleStreamInfoMsg {
     TSubtitleKind Kind = TSubtitleKind::Text;
     QString TrackName = {}; // "eng(Commentary)"
     QByteArray Header = {}; // of a script or of pictures
+    TrackFlags Flags = {};
 
     bool operator==(const TSubtitleStreamInfoMsg&) const = default;
 };

@@ -160,8 +160,8 @@ TMenuNode PlayControlMenu(TPlayer& player)
     return Menu("PlayControlMenu", "재생",
         {
             Item("N36", 0, "재생/일시 정지", "Space", control(TPlayback::PlayPauseControl)),
-            Item("N37", 1, "정지", "Ctrl+S", control(TPlayback::StopControl)).EnabledIf([&now] {
-                return !now.FileName.isEmpty();
+            Item("N37", 1, "정지", "Ctrl+S", control(TPlayback::StopControl)).EnabledIf([&now, &player] {
+                return !now.FileName.isEmpty() || player.Opening->IsUnderWay() || player.Opening->IsRetrying();
             }),
             Item("N1106", 2222, "한 프레임 뒤로", ",", [&] { playback.StepFrames(-1); }).EnabledIf(hasFrames),
             Item("N250", 2, "한 프레임 앞으로", ".", [&] { playback.StepFrames(1); }).EnabledIf(hasFrames),

@@ -6,6 +6,7 @@
 // that is being shown holds it.
 #pragma once
 
+#include "platform/graph/TrackChoice.h"
 #include "subtitles/CaptionStyle.h"
 #include "subtitles/HTMLParser.h"
 #include "subtitles/VobSubTrack.h"
@@ -133,7 +134,8 @@ public:
     TKind Kind = TextLines;
     bool Loaded = false;
     bool IsStream = false; // it is fed by a stream inside the media, and FileName is that one's name
-    double TimeScale = 1;  // of lines that are still to come
+    TrackFlags StreamFlags;
+    double TimeScale = 1; // of lines that are still to come
     QString FileName;
     int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
     QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own

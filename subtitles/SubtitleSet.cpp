@@ -61,18 +61,20 @@ void TSubtitleSet::SelectSecondSubtitle()
         Slots[1].Source = firstClass + (Current().CurrentClass() == 1 ? 0 : 1);
 }
 
-// A stream is named by its language: "kor", "eng(Commentary)".
 static int PreferredStream(const TSubtitleDocuments& tracks)
 {
-    const auto isStream = [](const auto& track) { return track->IsStream; };
-    for (const QString& language : tracks[0]->ClassFilter()) {
-        const auto found = std::ranges::find_if(tracks, [&](const auto& track) {
-            return isStream(track) && track->FileName.section(u'(', 0, 0).compare(language, Qt::CaseInsensitive) == 0;
-        });
-        if (found != tracks.end())
-            return int(found - tracks.begin());
+    std::vector<TrackFacts> streams;
+    std::vector<int> numbers;
+    for (int number = 0; number < std::ssize(tracks); number++) {
+        const TSmiAnalysis& track = *tracks[size_t(number)];
+        if (!track.IsStream)
+            continue;
+        const QString& name = track.FileName; // "kor", "eng(Commentary)"
+        streams.push_back({ name.section(u'(', 1), name.section(u'(', 0, 0), track.StreamFlags });
+        numbers.push_back(number);
     }
-    return int(std::ranges::find_if(tracks, isStream) - tracks.begin());
+    const int fitting = ChooseTrack(streams, tracks[0]->ClassFilter());
+    return numbers[size_t(fitting >= 0 ? fitting : ChooseTrack(streams))];
 }
 
 void TSubtitleSet::TakeStreams(const TSubtitleDocuments& streams)

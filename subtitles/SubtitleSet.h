@@ -39,7 +39,7 @@ struct TSubtitleSet {
     void Close(int number);                       // the primary one is only emptied
     void SelectSecondSubtitle();                  // another track, or another class
 
-    // Streams take the places of those that the set has from an earlier graph of the item. Without a file, the stream
-    // that fits the preferred languages is shown, else the first.
+    // Streams take the places of those that the set has from an earlier graph of the item. Without a file, one
+    // of them is shown: see ChooseTrack.
     void TakeStreams(const TSubtitleDocuments& streams);
 };

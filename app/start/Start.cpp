@@ -81,7 +81,22 @@ int SayThatXServerLacks()
     return EXIT_FAILURE;
 }
 
-int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
+int RunWindow(const TProfile& profile, TTntRegistry& settings, TTranslator& translator, TInstance& instance,
+    const TCommandLine& line)
+{
+    profile.LoadAutorunUrls();
+    TMainForm window(profile, settings, translator);
+    const TEndSignals endSignals(window);
+    instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
+    instance.Answer = std::bind_front(&TOutsideDoor::Answer, window.Player().PlugIns->Door);
+    window.Start(line);
+    QTimer::singleShot(startIsOverAfter, &window, [] { RunInBackground(JoinDesktop); });
+    const int result = QApplication::exec();
+    instance.Resign();
+    return result;
+}
+
+int RunApplication(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
     const TCommandLine& line)
 {
     // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
@@ -105,18 +120,14 @@ int RunWindow(int argc, char** argv, const TProfile& profile, TTntRegistry& sett
     profile.WriteOptions(settings);
     InstallFirstSettings(settings);
     translator.LoadLanguage();
-    if (system.LacksXServer)
-        return SayThatXServerLacks();
-    profile.LoadAutorunUrls();
+    const int result =
+        system.LacksXServer ? SayThatXServerLacks() : RunWindow(profile, settings, translator, instance, line);
+    profile.ForgetTemporary(settings);
+    settings.Flush();
 
-    TMainForm window(profile, settings, translator);
-    const TEndSignals endSignals(window);
-    instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
-    instance.Answer = std::bind_front(&TOutsideDoor::Answer, window.Player().PlugIns->Door);
-    window.Start(line);
-    QTimer::singleShot(startIsOverAfter, &window, [] { RunInBackground(JoinDesktop); });
-    const int result = QApplication::exec();
-    instance.Resign();
+    // Threads that still draw texts need the application. A file system that hangs holds up a thread, but not the end.
+    if (!TOpening::AllGone(longestFarewell))
+        std::_Exit(result);
     return result;
 }
 
@@ -142,13 +153,5 @@ int StartPlayer(int argc, char** argv)
     if (!line.Names.isEmpty())
         RunInBackground(LoadMediaLibraries); // while the window is made
     profile.ForgetTemporary(settings);
-    const int result = RunWindow(argc, argv, profile, settings, instance, line);
-    profile.ForgetTemporary(settings);
-
-    // A file system that hangs holds up a thread, but not the end.
-    if (!TOpening::AllGone(longestFarewell)) {
-        settings.Flush();
-        std::_Exit(result);
-    }
-    return result;
+    return RunApplication(argc, argv, profile, settings, instance, line);
 }

@@ -38,6 +38,7 @@ template <class Number> void AppendLE(QByteArray& bytes, Number number)
 void Name(TDemuxTrack& record, const TMkvTrack& track)
 {
     record.Name = track.Name;
+    record.Flags = track.Flags;
     if (track.Language != "und")
         record.Language = QString::fromLatin1(track.Language);
 }

@@ -2,6 +2,8 @@
 
 #include "demux/matroska/MkvBlocks.h"
 #include "demux/matroska/MkvCodecs.h"
+#include "filterbase/streams/ASyncReaderStream.h"
+#include "platform/filters/Splitter.h"
 
 namespace {
 
@@ -39,7 +41,6 @@ private:
     };
 
     void SetUpTracks();
-    int DefaultTrackOf(TMkvTrack::TType type) const;
     bool IsMedia(int track) const { return context.VideoTracks.contains(track) || context.AudioTracks.contains(track); }
     Time FindBeginning();
     Time FindEnd();
@@ -112,19 +113,7 @@ void TMkvParser::SetUpTracks()
         const int64_t delay = std::llround(double(track.CodecDelay) / double(segment.TimestampScale));
         tracks[track.Number] = { &track, SetUpMkvTrack(context, track), delay };
     }
-    context.VideoQueue.StreamId = DefaultTrackOf(TMkvTrack::Video);
-    context.AudioQueue.StreamId = DefaultTrackOf(TMkvTrack::Audio);
-    context.SubtitleQueue.StreamId = DefaultTrackOf(TMkvTrack::Subtitle);
-}
-
-int TMkvParser::DefaultTrackOf(TMkvTrack::TType type) const
-{
-    const TMkvTrack* best = nullptr;
-    for (const TMkvTrack& track : segment.Tracks) {
-        if (track.Type == type && (!best || (track.IsDefault && !best->IsDefault)))
-            best = &track;
-    }
-    return best ? best->Number : -1;
+    context.ChooseTracks();
 }
 
 Time TMkvParser::TimeOf(int track, int64_t timestamp) const
@@ -434,6 +423,20 @@ bool TMkvParser::QueueSubtitles(Time from, Time to)
 }
 
 } // namespace
+
+MatroskaNames NamesOfMkv(std::shared_ptr<IAsyncReader> reader)
+{
+    TASyncReaderStream bytes(std::move(reader));
+    TByteReader stream(bytes);
+    const TMkvSegment segment = ReadMkvNames(stream);
+    MatroskaNames names;
+    for (const TMkvTrack& track : segment.Tracks)
+        names.languages += QString::fromLatin1(track.Language == "und" ? QByteArray() : track.Language);
+    for (const TDemuxChapter& chapter : segment.Chapters)
+        names.chapters.push_back({ chapter.Start, chapter.Name });
+    std::ranges::stable_sort(names.chapters, {}, &Chapter::start);
+    return names;
+}
 
 std::unique_ptr<TDemuxParser> ProbeMkvParser(TDemuxContext& context)
 {

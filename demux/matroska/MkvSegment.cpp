@@ -6,6 +6,8 @@
 #include "platform/filters/SubtitlePackets.h"
 #include "platform/text/CodePage.h"
 
+#include <QLocale>
+
 namespace {
 
 constexpr qsizetype largestFrame = 64 << 20, largestCodecPrivate = 1 << 20; // once inflated
@@ -57,8 +59,9 @@ void ReadInfo(TElement info, TMkvSegment& segment)
 // ---- tracks, section 5.1.4 ------------------------------------------------------------------------
 
 constexpr uint32_t trackEntryId = 0xAE, trackNumberId = 0xD7, trackTypeId = 0x83, codecIdId = 0x86,
-                   codecPrivateId = 0x63A2, codecDelayId = 0x56AA, flagDefaultId = 0x88, languageId = 0x22B59C,
-                   nameId = 0x536E, defaultDurationId = 0x23E383, trackTimestampScaleId = 0x23314F;
+                   codecPrivateId = 0x63A2, codecDelayId = 0x56AA, flagDefaultId = 0x88, flagForcedId = 0x55AA,
+                   flagCommentaryId = 0x55AF, languageId = 0x22B59C, languageTagId = 0x22B59D, nameId = 0x536E,
+                   defaultDurationId = 0x23E383, trackTimestampScaleId = 0x23314F;
 constexpr uint32_t videoId = 0xE0, pixelWidthId = 0xB0, pixelHeightId = 0xBA, displayWidthId = 0x54B0,
                    displayHeightId = 0x54BA, displayUnitId = 0x54B2, frameRateId = 0x2383E3, stereoModeId = 0x53B8,
                    projectionId = 0x7670, colourId = 0x55B0, matrixCoefficientsId = 0x55B1, rangeId = 0x55B9;
@@ -165,9 +168,18 @@ void ReadContentEncodings(TElement encodings, TMkvTrack& track)
     std::ranges::stable_sort(track.Encodings, std::greater(), &TMkvContentEncoding::Order);
 }
 
+// One that names no region and no script says no more than three letters do.
+QByteArray ShortLanguageTag(const QByteArray& tag)
+{
+    const QLocale::Language language = QLocale::codeToLanguage(QString::fromLatin1(tag));
+    const QString letters = QLocale::languageToCode(language, QLocale::ISO639Part2B);
+    return tag.contains('-') || letters.isEmpty() ? tag : letters.toLatin1();
+}
+
 TMkvTrack ReadTrackEntry(TElement entry)
 {
     TMkvTrack track;
+    QByteArray languageTag;
     while (auto element = entry.Next()) {
         // clang-format off
         switch (element->Id()) {
@@ -175,7 +187,10 @@ TMkvTrack ReadTrackEntry(TElement entry)
         case trackTypeId:        track.Type = element->Count(); break;
         case codecIdId:          track.CodecId = element->Text(); break;
         case codecPrivateId:     track.CodecPrivate = element->Bytes().toByteArray(); break;
-        case flagDefaultId:      track.IsDefault = element->Number() != 0; break;
+        case flagDefaultId:      track.Flags.isDefault = element->Number() != 0; break;
+        case flagForcedId:       track.Flags.isForced = element->Number() != 0; break;
+        case flagCommentaryId:   track.Flags.isComment = element->Number() != 0; break;
+        case languageTagId:      languageTag = element->Text(); break;
         case languageId:         track.Language = element->Text(); break;
         case nameId:             track.Name = TextFromBytes(element->Text()); break;
         case videoId:            ReadVideo(*element, track); break;
@@ -198,6 +213,9 @@ TMkvTrack ReadTrackEntry(TElement entry)
         }
         // clang-format on
     }
+    track.Flags.isForced &= track.Type == TMkvTrack::Subtitle; // some writers flag all sound
+    if (!languageTag.isEmpty())
+        track.Language = ShortLanguageTag(languageTag);
     if (!track.CodecPrivate.isEmpty() && !track.Decode(track.CodecPrivate, TMkvContentEncoding::PrivateData))
         track.Unread = "a damaged codec description";
     return track;
@@ -211,8 +229,13 @@ void ReadTracks(TElement tracks, TMkvSegment& segment)
         if (segment.Tracks.size() == mostTracks)
             throw EHandOver("too many tracks");
         segment.Tracks.push_back(ReadTrackEntry(*element));
-        CheckMkvCodec(segment.Tracks.back()); // before megabytes of fonts are read
     }
+}
+
+void ReadPlayableTracks(TElement tracks, TMkvSegment& segment)
+{
+    ReadTracks(tracks, segment);
+    std::ranges::for_each(segment.Tracks, CheckMkvCodec); // before megabytes of fonts are read
 }
 
 // ---- cues, section 5.1.5 --------------------------------------------------------------------------
@@ -285,26 +308,43 @@ void ReadAttachments(TElement attachments, TMkvSegment& segment)
 
 // ---- chapters, section 5.1.7 ----------------------------------------------------------------------
 
-constexpr uint32_t editionEntryId = 0x45B9, chapterAtomId = 0xB6, chapterTimeStartId = 0x91, chapterDisplayId = 0x80,
-                   chapStringId = 0x85;
+constexpr uint32_t editionEntryId = 0x45B9, editionFlagDefaultId = 0x45DB, chapterAtomId = 0xB6,
+                   chapterTimeStartId = 0x91, chapterDisplayId = 0x80, chapStringId = 0x85, chapLanguageId = 0x437C,
+                   chapLanguageTagId = 0x437D;
 
-QString ReadChapterDisplay(TElement display)
+struct TChapterName {
+    QString Text;
+    bool IsUnderstood = false; // by who sits here
+};
+
+TChapterName ReadChapterDisplay(TElement display)
 {
+    TChapterName name;
+    QByteArray language = "eng";
     while (auto element = display.Next()) {
         if (element->Id() == chapStringId)
-            return TextFromBytes(element->Text());
+            name.Text = TextFromBytes(element->Text());
+        else if (element->Id() == chapLanguageId || element->Id() == chapLanguageTagId)
+            language = element->Text();
     }
-    return {};
+    const auto spoken = QLocale::codeToLanguage(QString::fromLatin1(language.split('-').first()));
+    name.IsUnderstood = spoken == QLocale().language();
+    return name;
 }
 
 TDemuxChapter ReadChapterAtom(TElement atom)
 {
     TDemuxChapter chapter;
+    bool isUnderstood = false;
     while (auto element = atom.Next()) {
         if (element->Id() == chapterTimeStartId)
             chapter.Start = element->Number() / 100;
-        else if (element->Id() == chapterDisplayId && chapter.Name.isEmpty())
-            chapter.Name = ReadChapterDisplay(*element);
+        if (element->Id() != chapterDisplayId || isUnderstood)
+            continue;
+        const TChapterName name = ReadChapterDisplay(*element);
+        isUnderstood = name.IsUnderstood;
+        if (isUnderstood || chapter.Name.isEmpty())
+            chapter.Name = name.Text;
     }
     return chapter;
 }
@@ -323,32 +363,43 @@ void ReadChapterAtoms(TElement parent, int depth, std::vector<TDemuxChapter>& ch
     }
 }
 
-// Editions mostly repeat each other. Of a later one only the new places count.
+bool IsDefaultEdition(TElement edition)
+{
+    while (auto element = edition.Next()) {
+        if (element->Id() == editionFlagDefaultId)
+            return element->Number() != 0;
+    }
+    return false;
+}
+
+// Editions are several ways to divide the film. The default one counts, else the first.
 void ReadChapters(TElement chapters, TMkvSegment& segment)
 {
-    std::set<Time> known;
+    std::optional<TElement> chosen;
+    bool isDefault = false;
     while (auto element = chapters.Next()) {
-        if (element->Id() != editionEntryId)
+        if (element->Id() != editionEntryId || isDefault)
             continue;
-        std::vector<TDemuxChapter> edition;
-        ReadChapterAtoms(*element, 0, edition);
-        std::erase_if(edition, [&](const TDemuxChapter& chapter) { return known.contains(chapter.Start); });
-        for (TDemuxChapter& chapter : edition) {
-            known.insert(chapter.Start);
-            segment.Chapters.push_back(std::move(chapter));
-        }
+        isDefault = IsDefaultEdition(*element);
+        if (isDefault || !chosen)
+            chosen = element;
     }
+    if (chosen)
+        ReadChapterAtoms(*chosen, 0, segment.Chapters);
 }
 
 // ---- the segment, and its seek heads: section 5.1.1 -----------------------------------------------
 
 constexpr uint32_t seekId = 0x4DBB, seekIdId = 0x53AB, seekPositionId = 0x53AC;
 
+using TChildReaders = std::map<uint32_t, void (*)(TElement, TMkvSegment&)>;
+
 class TSegmentReader {
 public:
-    TSegmentReader(TByteReader& stream, TMkvSegment& segment)
+    TSegmentReader(TByteReader& stream, TMkvSegment& segment, TChildReaders readers)
         : stream(stream)
         , segment(segment)
+        , readers(std::move(readers))
     {
     }
 
@@ -384,8 +435,6 @@ private:
 
     void ReadChild(const TElementHead& head, int64_t position)
     {
-        static const std::map<uint32_t, void (*)(TElement, TMkvSegment&)> readers = { { infoId, ReadInfo },
-            { tracksId, ReadTracks }, { chaptersId, ReadChapters }, { attachmentsId, ReadAttachments } };
         if (head.Id == cuesId)
             segment.CuePositions.insert(position);
         else if (head.Id == seekHeadId && seekHeadsRead.insert(position).second)
@@ -427,6 +476,7 @@ private:
 
     TByteReader& stream;
     TMkvSegment& segment;
+    const TChildReaders readers;
     std::vector<std::pair<uint32_t, int64_t>> listed; // identifier and place
     std::set<int64_t> seekHeadsRead;
     std::set<uint32_t> kindsRead;
@@ -467,7 +517,25 @@ std::optional<TMkvSegment> ReadMkvSegment(TByteReader& stream)
         return {};
     TMkvSegment segment;
     segment.Start = head->Start;
-    TSegmentReader(stream, segment).Read();
+    const TChildReaders readers { { infoId, ReadInfo }, { tracksId, ReadPlayableTracks }, { chaptersId, ReadChapters },
+        { attachmentsId, ReadAttachments } };
+    TSegmentReader(stream, segment, readers).Read();
+    return segment;
+}
+
+TMkvSegment ReadMkvNames(TByteReader& stream)
+{
+    TMkvSegment segment;
+    try {
+        const auto header = ReadElementHead(stream);
+        const auto head = header && stream.Skip(header->Size) ? ReadElementHead(stream) : std::nullopt;
+        if (head && head->Id == segmentId) {
+            segment.Start = head->Start;
+            TSegmentReader(stream, segment, { { tracksId, ReadTracks }, { chaptersId, ReadChapters } }).Read();
+        }
+    } catch (const std::exception&) {
+        // What was read until then counts.
+    }
     return segment;
 }
 

@@ -19,9 +19,9 @@ struct TMkvTrack {
     int Number = 0;
     int Type = 0;
     QByteArray CodecId, CodecPrivate;
-    QByteArray Language = "eng";
+    QByteArray Language = "eng"; // or a whole tag: "pt-BR"
     QString Name;
-    bool IsDefault = true;
+    TrackFlags Flags = { .isDefault = true };
     int64_t DefaultDuration = 0;                // ns of a frame
     int64_t CodecDelay = 0;                     // ns; its blocks are stamped so much later than they are heard
     std::vector<TMkvContentEncoding> Encodings; // in the order in which they are undone
@@ -64,5 +64,8 @@ struct TMkvSegment {
 // All but the cues, which stand at the file's end and wait for the first seek. Nothing: this is no Matroska file.
 // Throws EHandOver.
 std::optional<TMkvSegment> ReadMkvSegment(TByteReader& stream);
+
+// Of a file that another splitter plays: only its tracks and chapters, as far as they can be read. Also of WebM.
+TMkvSegment ReadMkvNames(TByteReader& stream);
 
 std::vector<TMkvCueEntry> ReadMkvCues(TByteReader& stream, const TMkvSegment& segment); // by their times

@@ -274,6 +274,7 @@ void TMovParser::AddSamples(const TMovTrack& track, const TMovSoundLayout& sound
     }
     record->Name = track.Name;
     record->Language = track.Language;
+    record->Flags = track.Flags;
     if (track.Kind != TMovTrack::Text)
         beginning = std::min(beginning.value_or(start), start);
 }

@@ -44,6 +44,21 @@ void ReadMediaHeader(const TAtom& header, TMovTrack& track)
     track.Language = LanguageOf(fields.ReadBE16());
 }
 
+// ISO/IEC 14496-12, 8.3.2 and 8.10.4. Roles are named as in ISO/IEC 23009-1, 5.8.5.5.
+TrackFlags FlagsOf(const TAtom& header, TAtom userData)
+{
+    constexpr uint32_t isEnabled = 1;
+    TrackFlags flags { .isDefault = (PeekBE32(header.Bytes) & isEnabled) != 0 };
+    while (const auto atom = userData.Next()) {
+        const QByteArrayList kind = atom->From(4).Bytes.toByteArray().split('\0'); // a scheme, and a value of it
+        if (atom->Type == FourCC("kind") && kind.first() == "urn:mpeg:dash:role:2011") {
+            flags.isForced |= kind.value(1) == "forced-subtitle";
+            flags.isComment |= kind.value(1) == "commentary";
+        }
+    }
+    return flags;
+}
+
 TMovTrack::TKind KindOf(uint32_t handler, const TAtom& information)
 {
     switch (handler) {
@@ -325,6 +340,10 @@ TMovTrack ReadMovTrack(TAtom atom, int index)
         track.Name = HandlerNameOf(handler);
     ReadTrackHeader(track);
     ReadMediaHeader(media.Child(FourCC("mdhd")), track);
+    track.Flags = FlagsOf(track.Header, atom.Child(FourCC("udta")));
+    if (const auto tag = TextFromBytes(media.Child(FourCC("elng")).From(4).Bytes.toByteArray().split('\0').first());
+        tag.contains(u'-')) // "pt-BR"; else the header says as much
+        track.Language = tag;
     return track;
 }
 

@@ -17,6 +17,7 @@ struct TMovTrack {
     uint32_t Id = 0;
     TKind Kind = Other;
     QString Name, Language;
+    TrackFlags Flags;
     uint32_t TimeScale = 1;
     int Width = 0, Height = 0; // as it is shown
 

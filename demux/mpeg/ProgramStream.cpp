@@ -157,7 +157,8 @@ std::unique_ptr<TDemuxParser> ProbeMpegPSParser(TDemuxContext& context)
         const bool hasPack =
             first.first(std::min<qsizetype>(first.size(), 4096)).contains(QByteArrayView("\0\0\1\xBA", 4));
         const TContainerCode kind = DetectContainerFormat(context.Stream.ReadBlock(containerStart));
-        isOurs = kind == TContainerCode::VideoCd || (kind == TContainerCode::ProgramStream && hasPack);
+        const bool isStream = kind == TContainerCode::ProgramStream || kind == TContainerCode::SystemStream;
+        isOurs = kind == TContainerCode::VideoCd || (isStream && hasPack);
     }
     return isOurs ? std::make_unique<TProgramStreamParser>(context) : nullptr;
 }

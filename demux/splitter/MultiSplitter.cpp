@@ -289,8 +289,8 @@ template <class Tracks> void TMultiSplitter::ListStreams(TKind kind, const Track
             };
             for (int number = 2; std::ranges::any_of(streams, isTaken); number++) // as the sound of many discs
                 name = plain + ' ' + QString::number(number);
-            streams.push_back(
-                { kind, { type, false, kind, name, track.Language }, std::vector<TTrackOfPart>(parts.size()) });
+            streams.push_back({ kind, { type, false, kind, name, track.Language, track.Flags },
+                std::vector<TTrackOfPart>(parts.size()) });
             stream = streams.end() - 1;
         }
         stream->InParts[part] = std::move(inPart);

@@ -56,6 +56,17 @@ template <TContainerKind kind, int order = 0> TRank For(const TSetUp& setUp)
     return { (isLikely ? MeritTop(0) : MeritNormal) + order };
 }
 
+// The same splitters read the streams of MPEG-1 and of MPEG-2. What is chosen for one kind doesn't count for the other.
+template <TRankOf rank> TRank UnlessMpeg1(const TSetUp& setUp)
+{
+    const TContainerCode code = setUp.Item.Container;
+    return code == TContainerCode::SystemStream || code == TContainerCode::VideoCd ? TRank() : rank(setUp);
+}
+template <TRankOf rank> TRank UnlessMpeg2(const TSetUp& setUp)
+{
+    return setUp.Item.Container == TContainerCode::ProgramStream ? TRank() : rank(setUp);
+}
+
 bool PrefersOwn(const TSetUp& setUp) { return setUp.Options.UseCodecMode == O::OwnFirst; }
 TRank Decoder(const TSetUp& setUp) { return PrefersOwn(setUp) ? TRank { MeritTop(0) } : reserve; }
 
@@ -155,24 +166,26 @@ const std::vector<TRow>& Rows()
     constexpr auto mpeg = TContainerKind::Mpeg;
     constexpr auto mp4 = TContainerKind::Mp4;
     constexpr auto ogg = TContainerKind::Ogg;
+    constexpr TRankOf mpeg1 = UnlessMpeg2<Top<0>>;
+    constexpr TRankOf mpeg2 = UnlessMpeg1<For<mpeg>>;
     // clang-format off
     static const std::vector<TRow> rows {
-        { { &O::MPEG2SeekFix },   0, Own,       "VTL MPEG2(PS) Splitter",    CLSID_ProgramStreamParser,   For<mpeg>, In(ProgramStream) },
-        { { &O::MPEG2SeekFix },   1, System,    "",                          systemMpeg2Splitter,         For<mpeg>, In(ProgramStream) },
-        { { &O::MPEG2SeekFix },   2, Module,    "Morvin MPEG2(PS) Splitter", mpegModule,                  For<mpeg>, In(ProgramStream) },
-        { { &O::MPEG2SeekFix },   3, AnySystem, "",                          {},                          For<mpeg>, In(ProgramStream) },
-        { { &O::MPEG2SeekFix },   4, Listed,    "",                          {},                          For<mpeg>, In(ProgramStream) },
+        { { &O::MPEG2SeekFix },   0, Own,       "VTL MPEG2(PS) Splitter",    CLSID_ProgramStreamParser,   mpeg2,     In(ProgramStream) },
+        { { &O::MPEG2SeekFix },   1, System,    "",                          systemMpeg2Splitter,         mpeg2,     In(ProgramStream) },
+        { { &O::MPEG2SeekFix },   2, Module,    "Morvin MPEG2(PS) Splitter", mpegModule,                  mpeg2,     In(ProgramStream) },
+        { { &O::MPEG2SeekFix },   3, AnySystem, "",                          {},                          mpeg2,     In(ProgramStream) },
+        { { &O::MPEG2SeekFix },   4, Listed,    "",                          {},                          mpeg2,     In(ProgramStream) },
 
         { { &O::ExtTPSplitter },  0, Own,       "VTL MPEG2(TS) Splitter",    CLSID_TransportStreamParser, For<mpeg>, In(TransportStream) },
         { { &O::ExtTPSplitter },  1, Module,    "Morvin MPEG2(TS) Splitter", mpegModule,                  For<mpeg>, In(TransportStream) },
         { { &O::ExtTPSplitter },  2, AnySystem, "",                          {},                          For<mpeg>, In(TransportStream) },
         { { &O::ExtTPSplitter },  3, Listed,    "",                          {},                          For<mpeg>, In(TransportStream) },
 
-        { { &O::MPEG1SeekFix },   0, Own,       "VTL MPEG1 Splitter",        CLSID_ProgramStreamParser,   Top<0>,    In(SystemStream) },
-        { { &O::MPEG1SeekFix },   1, System,    "",                          systemMpeg1Splitter,         Top<0>,    In(SystemStream) },
-        { { &O::MPEG1SeekFix },   2, Module,    "Morvin MPEG1 Splitter",     mpegModule,                  Top<0>,    In(SystemStream) },
-        { { &O::MPEG1SeekFix },   3, AnySystem, "",                          {},                          Top<0>,    In(SystemStream) },
-        { { &O::MPEG1SeekFix },   4, Listed,    "",                          {},                          Top<0>,    In(SystemStream) },
+        { { &O::MPEG1SeekFix },   0, Own,       "VTL MPEG1 Splitter",        CLSID_ProgramStreamParser,   mpeg1,     In(SystemStream) },
+        { { &O::MPEG1SeekFix },   1, System,    "",                          systemMpeg1Splitter,         mpeg1,     In(SystemStream) },
+        { { &O::MPEG1SeekFix },   2, Module,    "Morvin MPEG1 Splitter",     mpegModule,                  mpeg1,     In(SystemStream) },
+        { { &O::MPEG1SeekFix },   3, AnySystem, "",                          {},                          mpeg1,     In(SystemStream) },
+        { { &O::MPEG1SeekFix },   4, Listed,    "",                          {},                          mpeg1,     In(SystemStream) },
 
         { { &O::ExtMP3Splitter }, 0, Own,       "VTL MP3 Splitter(BASS)",    CLSID_MP3Source,             Top<1>,    In(MpegAudioStream) },
         { { &O::ExtMP3Splitter }, 1, Own,       "VTL MP3 Splitter",          CLSID_MpegAudioParser,       Top<1>,    In(MpegAudioStream) },

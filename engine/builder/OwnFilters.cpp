@@ -5,6 +5,7 @@
 #include "audio/switchers/SwitcherInPlaceFilter.h"
 #include "codecs/OwnDecoders.h"
 #include "demux/Parsers.h"
+#include "demux/matroska/MkvParser.h"
 #include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/NullTextRenderer.h"
 #include "filterbase/BuiltInFilters.h"
@@ -21,6 +22,7 @@ void RegisterOwnFilters()
             return std::make_shared<TMultiSplitter>(request.ClassId, request.Context);
         });
     }
+    ReadMatroskaNamesWith(NamesOfMkv);
     RegisterBuiltInFilter(CLSID_AsyncFileReader,
         [](const TBuiltInRequest& request) { return std::make_shared<TAsyncFileReader>(request.CacheSize); });
     RegisterBuiltInFilter<TCaptionRenderFilter>(CLSID_CaptionRenderFilter);

@@ -142,7 +142,9 @@ bool SuitsMediaSplitter(const TFacts& facts)
     return (options.QuorilMKV && facts.Is(Matroska)) || (options.QuorilAVI && facts.Is(Avi))
         || (options.QuorilMP4 && facts.Is(Mp4)) || (options.QuorilOGG && facts.Is(Ogg))
         || (options.QuorilTS && facts.Item.Container == TContainerCode::TransportStream)
-        || (options.QuorilPS && facts.Item.Container == TContainerCode::ProgramStream);
+        || (options.QuorilPS
+            && (facts.Item.Container == TContainerCode::ProgramStream
+                || facts.Item.Container == TContainerCode::SystemStream));
 }
 
 constexpr TStep slideShow { "Image Slide Source", Own, CLSID_VideoSource,

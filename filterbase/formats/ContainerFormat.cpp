@@ -92,11 +92,15 @@ TContainerCode DetectContainerFormat(QByteArrayView bytes, QString* fourCC)
         return VideoCd;
     if (start.HasPackets(188) || start.HasPackets(192))
         return TransportStream;
-    const int packs = start.CountOf(QByteArrayView("\0\0\1\xBA", 4));
+    constexpr QByteArrayView pack("\0\0\1\xBA", 4);
+    const int packs = start.CountOf(pack);
     const int sequences = start.CountOf(QByteArrayView("\0\0\1\xB3", 4));
-    if (packs > 2 || sequences > 2)
-        return sequences > packs ? MpegVideo : ProgramStream;
-    return Unknown;
+    if (packs <= 2 && sequences <= 2)
+        return Unknown;
+    if (sequences > packs)
+        return MpegVideo;
+    constexpr int mark = 0xF0, ofMpeg1 = 0x20; // behind the first pack's code
+    return (bytes[bytes.indexOf(pack) + pack.size()] & mark) == ofMpeg1 ? SystemStream : ProgramStream;
 }
 
 TContainerCode DetectContainerOfFile(const QString& fileName)

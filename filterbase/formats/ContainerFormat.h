@@ -17,7 +17,8 @@ enum class TContainerCode {
     VideoCd = 70, // a track of one, as a file
     TransportStream = 71,
     MpegVideo = 72,
-    ProgramStream = 73,
+    ProgramStream = 73, // of MPEG-2
+    SystemStream = 74,  // that of MPEG-1
     Amv = 80,
 };
 

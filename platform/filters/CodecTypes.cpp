@@ -405,7 +405,7 @@ MediaType SubtitleType(const AVStream& stream)
         const auto* entry = av_dict_get(stream.metadata, key, nullptr, 0);
         return QString::fromUtf8(entry ? entry->value : "");
     };
-    return SubtitleTypeOf(subtype, text("language"), text("title"), ExtraOf(track));
+    return SubtitleTypeOf(subtype, { text("title"), text("language"), FlagsOf(stream) }, ExtraOf(track));
 }
 
 // ---- uncompressed pictures ------------------------------------------------------------------------
@@ -443,14 +443,25 @@ constexpr struct {
 
 } // namespace
 
-MediaType SubtitleTypeOf(const Guid& subtype, const QString& language, const QString& title, QByteArrayView header)
+TrackFlags FlagsOf(const AVStream& stream)
 {
-    MediaType type = TypeWith<SubtitleInfo>(MEDIATYPE_Subtitle, subtype);
-    auto& info = *type.Edit<SubtitleInfo>();
-    info.dwOffset = sizeof(SubtitleInfo);
-    std::ranges::copy(language.toLatin1().left(3), info.IsoLang);
-    for (qsizetype i = 0; i < std::min<qsizetype>(title.size(), 255); i++)
-        info.TrackName[i] = title[i].unicode();
+    const auto has = [&](int flag) { return (stream.disposition & flag) != 0; };
+    const bool isSubtitle = stream.codecpar->codec_type == AVMEDIA_TYPE_SUBTITLE; // some writers flag all sound
+    return { has(AV_DISPOSITION_DEFAULT), isSubtitle && has(AV_DISPOSITION_FORCED), has(AV_DISPOSITION_COMMENT),
+        has(AV_DISPOSITION_ATTACHED_PIC) };
+}
+
+MediaType SubtitleTypeOf(const Guid& subtype, const TrackFacts& track, QByteArrayView header)
+{
+    MediaType type = TypeWith<SubtitleTrackInfo>(MEDIATYPE_Subtitle, subtype);
+    auto& [info, tag, flags] = *type.Edit<SubtitleTrackInfo>();
+    info.dwOffset = sizeof(SubtitleTrackInfo);
+    const QByteArray language = track.language.toLatin1();
+    std::ranges::copy(language.first(std::min<qsizetype>(language.size(), 3)), info.IsoLang);
+    std::ranges::copy(language.first(std::min<qsizetype>(language.size(), sizeof tag - 1)), tag);
+    flags = track.flags;
+    for (qsizetype i = 0; i < std::min<qsizetype>(track.title.size(), 255); i++)
+        info.TrackName[i] = track.title[i].unicode();
     type.format += header;
     return type;
 }

@@ -5,6 +5,7 @@
 
 #include "platform/filters/Ffmpeg.h"
 #include "platform/graph/MediaType.h"
+#include "platform/graph/TrackChoice.h"
 
 #include <functional>
 
@@ -12,7 +13,7 @@
 std::vector<MediaType> TypesOf(const AVStream& stream);
 
 // Parts of types that every splitter makes.
-MediaType SubtitleTypeOf(const Guid& subtype, const QString& language, const QString& title, QByteArrayView header);
+MediaType SubtitleTypeOf(const Guid& subtype, const TrackFacts& track, QByteArrayView header);
 QByteArray ParameterSetsOf(QByteArrayView record); // of H.264's configuration record, each with its 2-byte length
 
 // Frames that hold the pictures for both eyes fill the screen like one of them, as 3D televisions expect it. Writers
@@ -20,6 +21,7 @@ QByteArray ParameterSetsOf(QByteArrayView record); // of H.264's configuration r
 // wide, the one that films have is taken.
 bool HoldsBothEyes(std::span<const uint8_t> stereo); // FFmpeg's record; empty: there is none
 AVRational ShapeForOneEye(AVRational aspect);
+TrackFlags FlagsOf(const AVStream& stream);
 
 // What FFmpeg says about the colours of a track or a picture, and the way back.
 struct Colour;

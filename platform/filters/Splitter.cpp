@@ -2,6 +2,10 @@
 
 #include "platform/filters/CodecTypes.h"
 
+static std::atomic<MatroskaNamesReader> readMatroskaNames { nullptr };
+
+void ReadMatroskaNamesWith(MatroskaNamesReader read) { readMatroskaNames = read; }
+
 namespace {
 
 QString Text(const AVStream& stream, const char* key)
@@ -27,6 +31,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
     container = Container::Open(reader, name, result);
     if (!container)
         return result;
+    std::vector<Chapter> chapters = ReadNames();
     std::vector<Track> found;
     bool isItem = false; // subtitles alone are none
     for (const AVStream* stream : container->Streams()) {
@@ -38,15 +43,53 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
             : kind == AVMEDIA_TYPE_AUDIO             ? soundGroup
                                                      : subtitleGroup;
         isItem |= group != subtitleGroup;
-        AddPin(PinName(group), stream->index, group);
-        found.push_back(
-            { stream->index, { types.front(), false, group, Text(*stream, "title"), Text(*stream, "language") } });
+        found.push_back({ stream->index,
+            { types.front(), false, group, Text(*stream, "title"), Text(*stream, "language"), FlagsOf(*stream) } });
     }
-    SetContents(std::move(found), container->Chapters());
+    for (const int group : { pictureGroup, soundGroup, subtitleGroup })
+        AddPins(found, group);
+    SetContents(std::move(found), std::move(chapters));
     duration = durationAtStart = statedDuration = container->Duration();
     int64_t available = 0;
     (void)reader->Length(lengthAtStart, available);
     return isItem ? S_OK : VFW_E_INVALID_FILE_FORMAT;
+}
+
+// Those of the tracks' languages go to the streams.
+std::vector<Chapter> Splitter::ReadNames()
+{
+    const MatroskaNamesReader read = readMatroskaNames;
+    if (!read || !container->IsMatroskaFile())
+        return container->Chapters();
+    MatroskaNames names = read(reader);
+    const auto streams = container->Streams(); // what is attached comes behind the tracks
+    const auto tracks = std::ranges::count_if(streams, [](const AVStream* stream) {
+        return stream->codecpar->codec_type != AVMEDIA_TYPE_ATTACHMENT && !FlagsOf(*stream).isCover;
+    });
+    for (qsizetype i = 0; tracks == names.languages.size() && i < tracks; i++) {
+        if (const QByteArray language = names.languages[i].toUtf8(); !language.isEmpty())
+            av_dict_set(&streams[size_t(i)]->metadata, "language", language.constData(), 0);
+    }
+    for (Chapter& chapter : names.chapters)
+        chapter.start = std::max<Time>(chapter.start - container->StartTime(), 0);
+    return std::move(names.chapters);
+}
+
+// Only the first pin of a kind is played, except of subtitles.
+void Splitter::AddPins(const std::vector<Track>& tracks, int group)
+{
+    std::vector<int> streams;
+    std::vector<TrackFacts> facts;
+    for (const auto& [stream, about] : tracks) {
+        if (about.group == group) {
+            streams.push_back(stream);
+            facts.push_back({ about.name, about.language, about.flags });
+        }
+    }
+    if (const int first = ChooseTrack(facts); first > 0 && group != subtitleGroup)
+        std::rotate(streams.begin(), streams.begin() + first, streams.begin() + first + 1);
+    for (const int stream : streams)
+        AddPin(PinName(group), stream, group);
 }
 
 QString Splitter::PinName(int group) const

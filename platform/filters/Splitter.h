@@ -8,6 +8,15 @@
 
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
 
+// Of a Matroska file libavformat mixes the chapters of all editions and languages, and cuts "pt-BR" down to "por". Who
+// reads them whole says so before the first film is opened.
+struct MatroskaNames {
+    QStringList languages; // of the tracks in their order; empty: unknown
+    std::vector<Chapter> chapters;
+};
+using MatroskaNamesReader = MatroskaNames (*)(std::shared_ptr<IAsyncReader> reader);
+void ReadMatroskaNamesWith(MatroskaNamesReader read);
+
 class Splitter : public SplitterBase, public IAttachedFonts {
 public:
     ~Splitter() override;
@@ -33,6 +42,8 @@ protected:
     bool HasFailed() const override { return container->HasLostServer(); }
     void InterruptReading(bool interrupted) override;
 
+    std::vector<Chapter> ReadNames();
+    void AddPins(const std::vector<Track>& tracks, int group);
     Packet Stamped(PacketPtr packet) const;
 
     // Fixed while anything flows.

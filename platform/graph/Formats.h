@@ -5,6 +5,7 @@
 
 #include "platform/graph/MediaType.h"
 #include "platform/graph/Time.h"
+#include "platform/graph/TrackChoice.h"
 
 #include <QSize>
 
@@ -195,6 +196,13 @@ struct SubtitleInfo { // the script's header follows at dwOffset
     uint32_t dwOffset;
     char IsoLang[4];
     char16_t TrackName[256];
+};
+
+struct SubtitleTrackInfo { // the same with what the player's own splitters add between the two
+    static constexpr Guid formatId = FORMAT_SubtitleInfo;
+    SubtitleInfo Info;
+    char LanguageTag[32]; // "pt-BR", where three letters don't say it all
+    TrackFlags Flags;
 };
 
 #pragma pack(pop)

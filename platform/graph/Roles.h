@@ -5,6 +5,7 @@
 #include "platform/graph/MediaType.h"
 #include "platform/graph/Result.h"
 #include "platform/graph/Time.h"
+#include "platform/graph/TrackChoice.h"
 
 #include <QImage>
 #include <QRect>
@@ -96,7 +97,8 @@ public:
         bool isEnabled = false;
         int group = 0;
         QString name;
-        QString language; // three letters, or empty
+        QString language; // "eng", "pt-BR", or empty
+        TrackFlags flags = {};
     };
     virtual ~IAMStreamSelect() = default;
     virtual int Count() = 0;

@@ -78,6 +78,11 @@ Result TCaptionRenderFilter::SetInputType(const MediaType& type)
     const QByteArrayView block = type.format;
     if (const QByteArray language = UpToZero({ format->IsoLang, sizeof format->IsoLang }); !language.isEmpty())
         info.TrackName = QString::fromLatin1(language);
+    if (const auto* more = type.As<SubtitleTrackInfo>(); more && format->dwOffset >= sizeof *more) {
+        info.Flags = more->Flags;
+        if (const QByteArray tag = UpToZero({ more->LanguageTag, sizeof more->LanguageTag }); !tag.isEmpty())
+            info.TrackName = QString::fromLatin1(tag);
+    }
     const QString title = WideUpToZero(block.sliced(offsetof(SubtitleInfo, TrackName), sizeof format->TrackName));
     if (!title.isEmpty())
         info.TrackName += u'(' + title + u')';

@@ -95,6 +95,7 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
     }
     document.FileName = name;
     document.IsStream = true;
+    document.StreamFlags = info.Flags;
 }
 
 void TEmbeddedTracks::Receive(const TSubtitleTextMsg& sample)

@@ -87,6 +87,21 @@ TEST_F(MainForm, AFilmOpensInTheChosenSize)
     EXPECT_EQ(sizeWith(TWindowOptions::MaximisedWindow), QGuiApplication::primaryScreen()->availableSize());
 }
 
+TEST_F(MainForm, StopEndsTheSearchForAnEntryThatPlays)
+{
+    Settings.OpenArea().WriteBool("AutoPlayNextFile", true);
+    QFile broken(Folder() + "/broken.mp3");
+    ASSERT_TRUE(broken.open(QIODevice::WriteOnly) && broken.write("no song") > 0 && broken.flush());
+    TCommandLine line;
+    line.Names = { broken.fileName(), Film() };
+    const auto window = Started(line);
+    const TPlayer& player = window->Player();
+    ASSERT_TRUE(Until([&] { return player.Opening->IsRetrying(); }));
+    EXPECT_TRUE(player.Menus->Click("N37"));
+    EXPECT_FALSE(player.Opening->IsRetrying());
+    EXPECT_FALSE(player.Menus->Find("N37")->IsEnabled());
+}
+
 TEST_F(MainForm, EndsAfterTheListAndSwitchesOff)
 {
     const QString song = Media("song.wav", "-f lavfi -i sine=d=1");

@@ -76,8 +76,8 @@ TEST(Order, FollowsContainerAndChoices)
             ownCodecs + "VTL MP3 Splitter(BASS), VTL MPEG2(TS) Splitter, " + topSplitters
                 + "VTL MPEG1 Splitter, VTL MPEG2(PS) Splitter, " + oggBehind + "VTL MOV/MP4 Splitter, " + spares
                 + last },
-        { "program stream, by the machine's splitter", mpg, { { "MPEG2SeekFix", 1 } }, always + mayBeImage + late,
-            ownCodecs + "VTL MP3 Splitter(BASS), " + topSplitters + "VTL MPEG1 Splitter, VTL MPEG2(TS) Splitter, " },
+        { "MPEG-1, by the machine's splitter", mpg, { { "MPEG1SeekFix", 1 } }, always + mayBeImage + late,
+            ownCodecs + "VTL MP3 Splitter(BASS), " + topSplitters },
         { "MP3", mp3, {}, unknownFirst + mayBeImage + "VTL MP3 Source(BASS), " + unknownLast,
             ownCodecs + "VTL OGG Splitter(BASS), VTL MP3 Splitter(BASS), " },
         { "MP3, by the parser", mp3, { { "ExtMP3Splitter", 1 } },
@@ -108,7 +108,8 @@ TEST(Order, FollowsContainerAndChoices)
 TEST(Order, TheMachinesSplitterServesWhoChoseIt)
 {
     const std::tuple<QString, const char*, int> cases[] = { { Film("film.mp4"), "MPEG4Splitter", 3 },
-        { Film("film.mkv"), "ExtMKVSplitter", 1 },
+        { Film("film.mkv"), "ExtMKVSplitter", 1 }, { Film("film.mpg"), "MPEG1SeekFix", 3 },
+        { Film("film.vob"), "MPEG2SeekFix", 3 },
         { Media("film.ogv", "-f lavfi -i testsrc=s=160x120:d=1 -c:v libtheora"), "ExtOGGSplitter", 2 } };
     for (const auto& [file, option, machine] : cases) {
         for (const int chosen : { 0, machine }) {

@@ -79,8 +79,8 @@ TEST(MkvParser, TellsTracksChaptersAndFonts)
         "<ChapterDisplay><ChapterString>A|B</ChapterString></ChapterDisplay>"
         "<ChapterAtom><ChapterTimeStart>00:00:02.5</ChapterTimeStart>"
         "<ChapterDisplay><ChapterString>\xEC\x9E\xA5</ChapterString></ChapterDisplay></ChapterAtom>"
-        "</ChapterAtom></EditionEntry><EditionEntry><ChapterAtom><ChapterTimeStart>00:00:00</ChapterTimeStart>"
-        "<ChapterDisplay><ChapterString>Again</ChapterString></ChapterDisplay>"
+        "</ChapterAtom></EditionEntry><EditionEntry><ChapterAtom><ChapterTimeStart>00:00:01</ChapterTimeStart>"
+        "<ChapterDisplay><ChapterString>Divided otherwise</ChapterString></ChapterDisplay>"
         "</ChapterAtom></EditionEntry></Chapters>");
     const QString path = Merged("whole.mkv",
         "--chapters " + chapters + " --aspect-ratio 0:2/1 --color-matrix-coefficients 0:1 --color-range 0:2 "

@@ -35,7 +35,8 @@ TEST(Playing, AtTheEndOfTheListTheLastPictureStaysAndPlayStartsAgain)
 
 TEST(Playing, AFilmGoesOnWhereItWasLeft)
 {
-    const QString film = Film("long.mkv", 60), other = Film("short.mkv", 2);
+    const QString film = Media("long.mka", "-i '" + Film("long.mkv", 60) + "' -map 0 -c copy"); // named like music
+    const QString other = Film("short.mkv", 2);
     Bench bench([](TSettingsKey area) { area.WriteBool("SaveFilePosition", true); });
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));

@@ -18,7 +18,6 @@ inline constexpr TPageRow splitters[] = {
     Choice("ExtFLVSplitter", "FLV", Filters<anyContainer, 0, 1>).WhenReopened().Else(1),
     Choice("ExtMP3Splitter", "MP3", Filters<MpegAudioStream, 1, 4>).WhenReopened().Else(4),
     Choice("ExtAACSplitter", "AAC", Filters<anyContainer, 0, 1>).WhenReopened().Else(1),
-    Note("MpegNote", "MPEG-1과 프로그램 스트림은 내장 스플리터가 하나입니다. 시스템의 것을 쓰려면 둘 다 바꾸세요."),
 };
 
 } // namespace Rows

@@ -1,0 +1,95 @@
+// Which of a film's tracks play first, whoever takes it apart.
+#include "engine/SoundTracks.h"
+#include "subtitles/CaptionOptions.h"
+#include "tests/engine/Bench.h"
+
+namespace {
+
+// Sound in Japanese, a commentary, and English; subtitles for signs in English, for all in English, and in Korean.
+QString ManyTracks(const QString& name, const QString& subtitles, const QString& more = {})
+{
+    const QString lines = " -i '" + Text("choice-lines.srt", "1\n00:00:00,000 --> 00:00:09,000\nline\n") + '\'';
+    return Media("choice/" + name,
+        "-f lavfi -i testsrc=s=64x36:r=10:d=2 -f lavfi -i sine=d=2" + lines
+            + " -map 0 -map 1 -map 1 -map 1 -map 2 -map 2 -map 2 -c:v libx264 -c:s " + subtitles
+            + " -metadata:s:a:0 language=jpn -metadata:s:a:1 language=eng -metadata:s:a:2 language=eng"
+              " -metadata:s:s:0 language=eng -metadata:s:s:1 language=eng -metadata:s:s:2 language=kor"
+              " -disposition:a:0 0 -disposition:a:1 comment -disposition:a:2 default"
+              " -disposition:s:0 forced -disposition:s:1 default -disposition:s:2 0 "
+            + more);
+}
+
+int ChosenSound(const Bench& bench)
+{
+    const auto tracks = bench.Playback->SoundTracks();
+    return int(std::ranges::find_if(tracks, &TSoundTrack::IsChosen) - tracks.begin());
+}
+
+} // namespace
+
+TEST(TrackChoice, FollowsTheFilmUnlessAPersonWantsAnother)
+{
+    const QString cover = Media("choice/cover.jpg", "-f lavfi -i color=s=16x16 -frames:v 1");
+    const QString other = Song("choice/other.mp3", 2);
+    for (const QString& film : { ManyTracks("film.mp4", "mov_text"), ManyTracks("film.mkv", "srt"),
+             ManyTracks("cover.mkv", "srt", "-attach '" + cover + "' -metadata:s:t mimetype=image/jpeg") }) {
+        SCOPED_TRACE(film.toStdString());
+        Bench bench([](TSettingsKey area) { area.WriteString("CaptionDefLang2", "ENCC ENG EN"); });
+        for (const QString& item : { film, other, film }) {
+            bench.Opening->PlayEntry(item);
+            ASSERT_TRUE(bench.Plays(item));
+        }
+        EXPECT_EQ(ChosenSound(bench), 2);
+        EXPECT_EQ(bench.Subtitles->Set().CurrentNumber(), 2);
+
+        bench.Player.Options<TCaptionOptions>().DefLang2.Set("KO");
+        bench.Opening->Options.AudioStreamUsingLang.Set(true);
+        for (const auto& [language, chosen] : { std::pair("JPN", 0), { "KOR,ENG", 2 } }) {
+            bench.Opening->Options.AudioStreamLang.Set(language);
+            bench.Opening->PlayEntry(other);
+            ASSERT_TRUE(bench.Plays(other));
+            bench.Opening->PlayEntry(film);
+            ASSERT_TRUE(bench.Plays(film));
+            EXPECT_TRUE(bench.Until([&, chosen = chosen] { return ChosenSound(bench) == chosen; })) << language;
+        }
+        EXPECT_EQ(bench.Subtitles->Set().CurrentNumber(), 3);
+    }
+}
+
+TEST(TrackChoice, NamesAreInThePersonsLanguageAndOfOneEdition)
+{
+    const QString chapters = Text("editions.xml", R"(<?xml version="1.0"?><Chapters>
+        <EditionEntry><ChapterAtom><ChapterTimeStart>00:00:00.5</ChapterTimeStart>
+            <ChapterDisplay><ChapterString>Elsewhere</ChapterString></ChapterDisplay></ChapterAtom></EditionEntry>
+        <EditionEntry><EditionFlagDefault>1</EditionFlagDefault>
+            <ChapterAtom><ChapterTimeStart>00:00:00</ChapterTimeStart>
+                <ChapterDisplay><ChapterString>Anfang</ChapterString><ChapterLanguage>ger</ChapterLanguage></ChapterDisplay>
+                <ChapterDisplay><ChapterString>시작</ChapterString><ChapterLanguage>kor</ChapterLanguage></ChapterDisplay>
+                <ChapterDisplay><ChapterString>Début</ChapterString><ChapterLanguage>fre</ChapterLanguage></ChapterDisplay>
+            </ChapterAtom>
+            <ChapterAtom><ChapterTimeStart>00:00:01</ChapterTimeStart>
+                <ChapterDisplay><ChapterString>Ende</ChapterString><ChapterLanguage>ger</ChapterLanguage></ChapterDisplay>
+                <ChapterDisplay><ChapterString>Fin</ChapterString><ChapterLanguage>fre</ChapterLanguage></ChapterDisplay>
+            </ChapterAtom></EditionEntry></Chapters>)");
+    const QString cover = Media("cover.png", "-f lavfi -i color=s=16x16 -frames:v 1");
+    const QLocale before;
+    QLocale::setDefault(QLocale::Korean);
+    for (const QString& attached : { QString(), " --attach-file " + cover }) { // the machine's splitter gets the second
+        SCOPED_TRACE(attached.toStdString());
+        const QString film = Folder() + (attached.isEmpty() ? "/named.mkv" : "/named-cover.mkv");
+        Shell("LC_ALL=C.UTF-8 mkvmerge -q -o " + film + " --chapters " + chapters
+            + " --language 1:pt-BR --language 2:fr --language 4:zh-Hant " + ManyTracks("film.mkv", "srt") + attached);
+        Bench bench;
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        QStringList names;
+        for (const Chapter& chapter : bench.Player.Now.Chapters)
+            names += QString::number(chapter.start / second) + ' ' + chapter.name;
+        EXPECT_EQ(names.join(", ").toStdString(), "0 시작, 1 Ende");
+        const auto tracks = bench.Playback->SoundTracks();
+        ASSERT_EQ(tracks.size(), 3u);
+        EXPECT_EQ((tracks[0].Language + ' ' + tracks[1].Language).toStdString(), "pt-BR fre");
+        EXPECT_EQ(bench.Subtitles->Set().Track(1)->FileName.toStdString(), "zh-Hant");
+    }
+    QLocale::setDefault(before);
+}
