@@ -43,6 +43,9 @@ public:
     // will come for that queue, and all that was held back has been pushed. It may be asked again after that.
     virtual bool ReadPacket(TPacketQueue& hungry) = 0;
 
+    // It follows a file that is being written, and has met its end for now.
+    virtual bool IsWaiting() const { return false; }
+
     // The queues are empty, and their StreamId may have changed: that is how tracks are switched. Goes to the last key
     // frame at or before `target`, else the first; with `forward`, to the first at or after it, else the last. The next
     // picture packet is that key frame, and sound begins no later than the target, with a time. Without a chosen

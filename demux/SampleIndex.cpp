@@ -74,7 +74,7 @@ bool TIndexedParser::ReadPacket(TPacketQueue& hungry)
     const TIndexedSample& sample = index->Samples[index->Next++];
     TDemuxPacket packet = PacketOf(queue->StreamId, sample);
     ReadSample(sample, packet);
-    if (!packet.Data.isEmpty())
+    if (!packet.Data.isEmpty() && !context.Stream.HasRunOut()) // else the file ends within it, and may grow
         queue->Push(std::move(packet));
     return true;
 }

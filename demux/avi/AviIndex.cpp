@@ -25,6 +25,7 @@ public:
             ScanAmvChunks();
         else if (!ReadOpenDmlIndex())
             ReadLegacyIndex();
+        KeepApart();
         return isWhole;
     }
 
@@ -40,6 +41,7 @@ private:
     std::optional<int64_t> LegacyIndexBase(const TLegacyEntry& first);
     template <class Take> void ForEachLegacyEntry(int64_t start, int64_t size, Take take);
     void ScanAmvChunks();
+    void KeepApart();
 
     TByteReader& file;
     TAviHeaders& headers;
@@ -219,6 +221,24 @@ void TIndexReader::ScanAmvChunks()
         if (stream < streams.size())
             Add(stream, position, size, true);
         position += aviChunkHeadSize + size;
+    }
+}
+
+// A chunk ends before the next one begins, whatever an entry says of its size: the times of sound go by that.
+void TIndexReader::KeepApart()
+{
+    for (TAviStream& stream : streams) {
+        for (const TAviStream& other : streams) {
+            auto next = other.Entries.begin();
+            for (TIndexedSample& entry : stream.Entries) {
+                while (next != other.Entries.end() && next->Position <= entry.Position)
+                    ++next;
+                if (next == other.Entries.end())
+                    break;
+                const int64_t room = std::max<int64_t>(next->Position - entry.Position - aviChunkHeadSize, 0);
+                entry.Size = uint32_t(std::min<int64_t>(entry.Size, room));
+            }
+        }
     }
 }
 

@@ -103,6 +103,7 @@ public:
 
     bool Open() override;
     bool ReadPacket(TPacketQueue& hungry) override;
+    bool IsWaiting() const override { return !isWhole && scan->IsWaiting(); }
     std::optional<Time> Seek(Time target, bool forward) override;
     std::vector<Time> KeyFrames() override;
 
@@ -136,6 +137,7 @@ private:
     bool isWhole = true; // the index: nothing more will come from the scan
     bool isGrowing = false;
     bool wantsThread = false;         // for the scan, once somebody plays
+    Time stated = 0;                  // the length of a film that is still being copied
     int64_t seenFrom = 0, seenTo = 0; // bytes
     int64_t nextEstimate = INT64_MAX; // of the length, when so much has been seen
 };
@@ -300,6 +302,10 @@ void TAviParser::StartScan(const TAviHeaders& headers)
 
     const TSupply supply = context.Source().Supply();
     isGrowing = supply == TSupply::Growing;
+    for (const auto& [number, index] : indexes) {
+        if (isGrowing)
+            stated = std::max(stated, index.Length(headers.Streams[size_t(number)].Length));
+    }
     wantsThread = aviIsScannedAhead && (supply == TSupply::OnDisk || isGrowing);
     seenFrom = headers.DataStart;
     seenTo = from;
@@ -344,7 +350,9 @@ void TAviParser::EstimateLength()
 {
     constexpr int64_t muchMore = 8;
     const int64_t seen = seenTo - seenFrom, all = context.Stream.Size() - seenFrom;
-    if (seen > 0 && all > seen)
+    if (stated > context.Duration)
+        context.Duration = stated;
+    else if (seen > 0 && all > seen)
         context.Duration = Time(double(context.Duration) * double(all) / double(seen));
     nextEstimate = muchMore * std::max<int64_t>(seen, 1);
 }

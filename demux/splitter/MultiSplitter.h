@@ -80,6 +80,7 @@ private:
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
+    bool IsBeingWritten() const override { return ::IsBeingWritten(*parts.back().File->Reader); }
     bool IsLive() const override { return isLive; }
     bool HasFailed() const override { return hasLostServer; }
     void InterruptReading(bool interrupted) override;

@@ -101,7 +101,7 @@ std::optional<TSplitterPart::TPacket> TSplitterPart::Read()
 // What is queued comes first. Then the track that is furthest behind is asked for.
 std::optional<TSplitterPart::TPacket> TSplitterPart::NextOfFile()
 {
-    for (;;) {
+    for (bool isWaiting = false;;) {
         for (const TKind kind : { Subtitles, Video, Audio }) {
             for (TPacketQueue& queue = QueueOf(kind); !queue.IsEmpty();) {
                 TPacket next { kind, queue.Take() };
@@ -112,11 +112,12 @@ std::optional<TSplitterPart::TPacket> TSplitterPart::NextOfFile()
             }
         }
         const auto goesOn = [&](TKind kind) { return QueueOf(kind).StreamId >= 0 && !progress[kind].HasEnded; };
-        if (!goesOn(Video) && !goesOn(Audio))
+        if (isWaiting || (!goesOn(Video) && !goesOn(Audio)))
             return {};
         const bool isSoundBehind = progress[Audio].Furthest < progress[Video].Furthest;
         const TKind hungry = goesOn(Video) && !(goesOn(Audio) && isSoundBehind) ? Video : Audio;
         progress[hungry].HasEnded = !context->Parser().ReadPacket(QueueOf(hungry));
+        isWaiting = context->Parser().IsWaiting();
     }
 }
 
@@ -140,6 +141,12 @@ bool TSplitterPart::IsKnown(const TPacket& packet)
 // Its headers and its index may have grown too, so it is opened anew.
 bool TSplitterPart::GoOn()
 {
+    if (context->Parser().IsWaiting()) {
+        TPacketQueue& queue = QueueOf(context->Video() ? Video : Audio);
+        while (context->Parser().IsWaiting() && context->VideoQueue.IsEmpty() && context->AudioQueue.IsEmpty())
+            context->Parser().ReadPacket(queue);
+        return true;
+    }
     if (FreshLengthOf(*Reader) <= context->Stream.Size())
         return false;
     auto fresh = OpenContext(Reader, probe, context->FollowsAnother);

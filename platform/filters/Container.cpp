@@ -2,6 +2,7 @@
 
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FlashHeader.h"
+#include "platform/filters/MatroskaLength.h"
 #include "platform/filters/ServerTrust.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
@@ -84,6 +85,13 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
     if (container->IsFlash() && !container->address) {
         if (const Time length = FlashMovieLength(*container->reader); length > 0)
             context.duration = av_rescale_q(length, graphTime, microseconds);
+    }
+    const bool isAtHand = container->atOnce == readSize && container->CanSeek();
+    if (context.duration == AV_NOPTS_VALUE && container->IsMatroskaFile() && isAtHand && context.nb_streams > 0) {
+        if (const auto last = LastMatroskaTime(*container->reader)) {
+            const Time end = av_rescale_q(*last, context.streams[0]->time_base, graphTime);
+            context.duration = av_rescale_q(end - container->StartTime(), graphTime, microseconds);
+        }
     }
     container->lastTime.resize(container->context->nb_streams, AV_NOPTS_VALUE);
     result = S_OK;
@@ -250,6 +258,10 @@ PacketPtr Container::Read()
     PacketPtr packet(av_packet_alloc());
     int error = 0;
     while ((error = av_read_frame(context, packet.get())) >= 0) {
+        if (packet->flags & AV_PKT_FLAG_CORRUPT && !address && av_match_name("mov", context->iformat->name)) {
+            av_packet_unref(packet.get()); // the file ends within it, and may grow
+            continue;
+        }
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
         furthestByte = std::max(furthestByte, packet->pos);
         auto& last = lastTime[size_t(packet->stream_index)];

@@ -44,6 +44,7 @@ public:
     // To a little before that entry of a subtitle stream's index. A Seek must follow before the film goes on.
     bool JumpToSubtitle(AVStream& stream, int entry);
 
+    int64_t ReadUpTo() const { return std::max<int64_t>(at, 1); } // in bytes
     // After the end: the file has grown. Goes on behind what was read.
     void GoOn();
 

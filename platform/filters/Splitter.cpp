@@ -158,8 +158,10 @@ bool Splitter::HasGrown(Time lastEnd)
     const int64_t length = FreshLengthOf(*reader);
     if (length <= lengthAtStart)
         return false;
-    if (durationAtStart && lengthAtStart) // until the packets say it, the bytes do
-        duration = std::max(lastEnd, av_rescale(durationAtStart, length, lengthAtStart));
+    const Time known = std::max<Time>(duration, container->Duration());
+    // Where nothing but the last time told the length, the bytes do until the packets say it.
+    const bool isMeasured = known && lastEnd + second > known;
+    duration = isMeasured ? std::max(known, av_rescale(lastEnd, length, container->ReadUpTo())) : known;
     durationAtStart = duration;
     lengthAtStart = length;
     container->GoOn();

@@ -38,6 +38,7 @@ protected:
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
+    bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }
     bool IsLive() const override { return container->IsLive(); }
     bool HasFailed() const override { return container->HasLostServer(); }
     void InterruptReading(bool interrupted) override;

@@ -1,5 +1,6 @@
 #include "platform/filters/SplitterBase.h"
 
+#include "platform/filters/PatientFile.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
@@ -24,6 +25,13 @@ constexpr double inOneGo = 1.2;
 // At the end of the file it waits until a queue is about to run dry, since the file may still grow.
 constexpr size_t nearlyDry = 3;
 
+// Then it waits for what another program is still writing: long where the film isn't all there, by the length that it
+// states; else only as long as writers usually rest.
+constexpr auto untilWhole = 50s, untilNext = 3s;
+
+// No stream pauses for so long without a reason.
+constexpr Time farAhead = second;
+
 // When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough again.
 constexpr auto longSilence = 200ms;
 constexpr size_t enoughAgain = 12;
@@ -38,6 +46,13 @@ int64_t FreshLengthOf(IAsyncReader& reader)
     if (size_t got = 0; length > 0 && reader.SyncRead(length, next, got) == S_OK)
         (void)reader.Length(length, available);
     return length;
+}
+
+bool IsBeingWritten(IAsyncReader& reader)
+{
+    const auto* const pin = dynamic_cast<Pin*>(&reader);
+    const auto file = pin ? Query<IReadsFile>(&pin->filter) : nullptr;
+    return file && file->FileKind() == PatientFile::Kind::BeingWritten;
 }
 
 std::optional<Time> SplitterBase::Packet::Start() const
@@ -128,6 +143,7 @@ void SplitterBase::RemovePins()
         retired.push_back(std::move(pin));
     }
     pins.clear();
+    hasGrown = false;
     duration = position = segment = stopAt = 0;
 }
 
@@ -181,6 +197,10 @@ void SplitterBase::Start()
     rate = nextRate;
     for (StreamPin* pin : flowing) {
         pin->hasEnded = false;
+        pin->front = segment;
+        pin->doubted.clear();
+        pin->wentBack = 0;
+        pin->isDamaged = false;
         if (Packet cover = CoverOf(pin->stream); cover.bytes) {
             queuedBytes += size_t(cover.bytes->size);
             pin->queue.push_back(std::move(cover));
@@ -271,8 +291,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
         }
         if (packet.bytes) {
             hasHadPacket = true;
-            NoteEnd(packet);
-            Queue(std::move(packet));
+            Check(std::move(packet));
             continue;
         }
         if (stop.stop_requested())
@@ -281,13 +300,18 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             Abort(E_FAIL);
             return;
         }
+        BelieveWhatIsLeft();
         {
             std::unique_lock hold(queueLock);
             SetStarved(false);
             if (!queueChanged.wait(hold, stop, [this] { return HasDryPin(nearlyDry); }))
                 return;
         }
-        if (HasGrown(lastEnd))
+        if (lastEnd && lastEnd + second < segment) {
+            GoAsFarAsPossible();
+            return;
+        }
+        if (ComesMore(stop))
             continue;
         if (stop.stop_requested())
             return;
@@ -303,10 +327,109 @@ void SplitterBase::ReadPackets(std::stop_token stop)
     }
 }
 
+// The asked-for place isn't in the file. Or not in what was known of it.
+void SplitterBase::GoAsFarAsPossible()
+{
+    const bool isNew = missed != segment && !IsBeingWritten() && HasGrown(lastEnd);
+    missed = isNew ? std::optional(segment) : std::nullopt;
+    if (FilterGraph* graph = Graph()) {
+        const Time place = isNew ? segment : std::max<Time>(lastEnd - second, 0);
+        graph->Later([place](FilterGraph& graph) { (void)graph.Seek(place); });
+    }
+}
+
+bool SplitterBase::ComesMore(std::stop_token stop)
+{
+    const auto from = std::chrono::steady_clock::now();
+    {
+        std::lock_guard hold(queueLock);
+        readingSince = from;
+    }
+    for (;;) {
+        if (HasGrown(lastEnd))
+            return hasGrown = true;
+        const bool isCutOff = lastEnd + second < duration;
+        const bool isComing = isCutOff ? hasGrown || IsBeingWritten() : hasGrown && IsBeingWritten();
+        if (!isComing || std::chrono::steady_clock::now() - from > (isCutOff ? untilWhole : untilNext))
+            return false;
+        std::unique_lock hold(queueLock);
+        if (queueChanged.wait_for(hold, stop, longSilence, [&] { return stop.stop_requested(); }))
+            return false;
+    }
+}
+
 SplitterBase::StreamPin* SplitterBase::PinOf(const Packet& packet) const
 {
     const auto found = std::ranges::find(flowing, packet.bytes->stream_index, &StreamPin::stream);
     return found == flowing.end() ? nullptr : *found;
+}
+
+// Packets far ahead of their stream wait for those behind them. After a pause all go on from there; where times are
+// damaged the stream soon goes on as before, and what has them plays between its neighbours.
+void SplitterBase::Check(Packet packet)
+{
+    StreamPin* const pin = PinOf(packet);
+    if (!pin || pin->group == subtitleGroup) {
+        Queue(std::move(packet));
+        return;
+    }
+    const bool isOpen = IsInDoubt(*pin, packet);
+    pin->doubted.push_back(std::move(packet));
+    if (!isOpen)
+        Believe(*pin);
+}
+
+bool SplitterBase::IsInDoubt(StreamPin& pin, const Packet& packet)
+{
+    constexpr int mostReordered = 16; // pictures may follow one that is shown after them
+    constexpr Time longestDamage = 10 * second;
+    const auto start = packet.Start();
+    if (pin.doubted.empty())
+        return start > pin.front + farAhead && CanSeek(); // else it may be live, and wait for long
+    const Time leap = *pin.doubted[0].Start();
+    if (start < leap - farAhead / 2) {
+        if (pin.group == pictureGroup && ++pin.wentBack <= mostReordered)
+            return true;
+        pin.ForgetTimesFrom(leap - farAhead / 2);
+        return false;
+    }
+    // All that a file stores together may have one damaged time. Else another stream fills the pause.
+    const bool isFilled = std::ranges::any_of(flowing,
+        [&](const StreamPin* other) { return other->group != subtitleGroup && other->front > leap - farAhead; });
+    return !isFilled && !pin.wentBack && start < leap + std::min(longestDamage, (leap - pin.front) / 2);
+}
+
+void SplitterBase::StreamPin::ForgetTimesFrom(Time from)
+{
+    for (Packet& packet : doubted) {
+        if (packet.Start() < from)
+            continue;
+        packet.bytes->pts = packet.bytes->dts = AV_NOPTS_VALUE; // it follows the one before it
+        isDamaged = true;
+    }
+}
+
+void SplitterBase::Believe(StreamPin& pin)
+{
+    for (Packet& packet : pin.doubted) {
+        if (pin.isDamaged && packet.bytes->pts != AV_NOPTS_VALUE)
+            packet.bytes->dts = AV_NOPTS_VALUE; // libavformat derives it from the wrong time too
+        pin.front = std::max(pin.front, packet.Start().value_or(pin.front));
+        NoteEnd(packet);
+        Queue(std::move(packet));
+    }
+    pin.doubted.clear();
+    pin.wentBack = 0;
+}
+
+// At the end only the stated length can tell.
+void SplitterBase::BelieveWhatIsLeft()
+{
+    for (StreamPin* pin : flowing) {
+        if (duration)
+            pin->ForgetTimesFrom(duration + farAhead);
+        Believe(*pin);
+    }
 }
 
 void SplitterBase::Queue(Packet packet)
@@ -324,6 +447,8 @@ void SplitterBase::Queue(Packet packet)
 void SplitterBase::QueueEnds()
 {
     std::lock_guard hold(queueLock);
+    readingSince.reset();
+    SetStarved(false);
     for (StreamPin* pin : flowing) {
         if (!std::exchange(pin->hasEnded, true))
             pin->queue.emplace_back();

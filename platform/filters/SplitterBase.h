@@ -13,6 +13,7 @@
 #include <thread>
 
 int64_t FreshLengthOf(IAsyncReader& reader); // it looks behind the end that it knows; may wait
+bool IsBeingWritten(IAsyncReader& reader);   // by another program
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,
@@ -90,6 +91,7 @@ protected:
     // The reading thread.
     virtual Packet Read() = 0;
     virtual bool HasGrown(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
+    virtual bool IsBeingWritten() const { return false; }
     virtual bool IsLive() const { return false; }
     virtual bool HasFailed() const { return false; } // so Read gave nothing, though there is more
 
@@ -118,6 +120,7 @@ private:
         Orientation PictureOrientation() const override { return splitter.OrientationOfStream(stream); }
         std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
         Result ChangeToOneOf(const std::vector<MediaType>& types);
+        void ForgetTimesFrom(Time from); // of those that are doubted
 
         const int group;
         const int ownStream;
@@ -126,6 +129,12 @@ private:
 
         // What played before, until a packet of `stream` was taken. The pin's thread has it while anything flows.
         std::optional<int> former;
+
+        // The reading thread.
+        Time front = 0;              // how far its packets have come
+        std::vector<Packet> doubted; // the first is far ahead of those before it
+        int wentBack = 0;            // how many of them then went on as before
+        bool isDamaged = false;      // since the last seek, one had a wrong time
 
         // Guarded by the splitter's queueLock.
         std::deque<Packet> queue;
@@ -140,7 +149,13 @@ private:
     void ReadPackets(std::stop_token stop);
     void Deliver(StreamPin& pin, std::stop_token stop);
     bool DeliverPacket(StreamPin& pin, Packet packet, bool isFirst);
+    void Check(Packet packet);
+    bool IsInDoubt(StreamPin& pin, const Packet& packet);
+    void Believe(StreamPin& pin);
+    void BelieveWhatIsLeft();
     void Queue(Packet packet);
+    bool ComesMore(std::stop_token stop);
+    void GoAsFarAsPossible();
     void QueueEnds();
     void GoBack(StreamPin& pin);
     void Abort(Result why);
@@ -172,7 +187,9 @@ private:
 
     // The reading thread.
     bool hasHadPacket = false;
-    Time lastEnd = 0; // of what was read, in media time
+    bool hasGrown = false;
+    std::optional<Time> missed; // the asked-for place, which wasn't there yet when the file was opened
+    Time lastEnd = 0;           // of what was read, in media time
 
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;

@@ -47,6 +47,28 @@ bool IsAVIHeaderSane(TByteReader list, int depth = 0)
     return true;
 }
 
+// Such an entry would put off all that comes after it.
+bool ReachesFarIntoNext(TByteReader& file, int64_t listEnd)
+{
+    constexpr uint32_t isList = 0x01;
+    constexpr int64_t far = 32 << 10;
+    int64_t start = 0, end = 0; // of the chunk before
+    while (file.Tell() < listEnd) {
+        file.Skip(4); // which stream
+        const uint32_t flags = file.ReadLE32();
+        const int64_t offset = file.ReadLE32(), size = file.ReadLE32();
+        if (file.HasRunOut())
+            break;
+        if (flags & isList)
+            continue;
+        if (offset > start && end > offset + far)
+            return true;
+        start = offset;
+        end = offset + size;
+    }
+    return false;
+}
+
 // None: it can't be read, or is no AVI file.
 std::optional<TAviHeaders> HeadersOf(const QString& name)
 try {
@@ -112,6 +134,8 @@ TAviIndexState CheckAVIIndex(IByteSource& source)
         if (file.HasRunOut() || (i == 0 && size == 0))
             return DamagedAvi;
         if (chunk == FourCC("idx1") && end - lostEnd <= file.Size()) {
+            if (ReachesFarIntoNext(file, end))
+                return DamagedAvi;
             file.SeekTo(end + (end & 1));
             file.Skip(4 + 4 + 4 + 4); // the next part's head, form and first chunk
             return file.ReadLE32() == 0 ? IndexedAvi : IndexedStart;

@@ -60,6 +60,7 @@ TEST(BrokenFiles, AnAviThatIsBeingWrittenPlaysToItsLastPicture)
     Choices choices;
     Played played(choices, { file.fileName() });
     EXPECT_EQ(played.Taker(), source);
+    EXPECT_NEAR(double(played.graph.Duration()) / second, 4, 0.1); // as it states
     ASSERT_TRUE(played.ToEnd());
     EXPECT_EQ(played.pictures->Count(), 100u);
 }

@@ -59,6 +59,19 @@ TEST(AviParser, AgreesWithFfprobe)
     EXPECT_EQ(WhyNotKept(BytesOfFile(amv), ProbeAviParser), "not taken");
 }
 
+// Sound is timed by its bytes, so one wrong size would put off all that follows.
+TEST(AviParser, BelievesNoSizeThatReachesIntoTheNextChunk)
+{
+    const QByteArray plain = BytesOfFile(Plain()), openDml = WithOpenDmlIndex(plain);
+    const qsizetype size = plain.indexOf("01wb", plain.lastIndexOf("idx1") + 400) + 12;
+    const qsizetype sizeInOpenDml = openDml.lastIndexOf("ix01") + 32 + 20 * 8 + 4;
+    for (auto [film, place] : { std::pair(plain, size), { openDml, sizeInOpenDml } }) {
+        const Time length = Opened(film, ProbeAviParser)->Duration;
+        film[place + 2] = '\x40'; // 4 MB more
+        EXPECT_EQ(Opened(film, ProbeAviParser)->Duration, length);
+    }
+}
+
 TEST(AviParser, HandsOverWhatWouldBeLost)
 {
     const QByteArray plain = BytesOfFile(Plain());

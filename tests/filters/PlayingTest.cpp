@@ -1,5 +1,5 @@
 // Playing through a graph of the machine's filters: seeking, rewiring, tracks, growing and broken files.
-#include "Tools.h"
+#include "Probed.h"
 
 #include "platform/filters/PictureRenderer.h"
 #include "platform/filters/SoundRenderer.h"
@@ -278,6 +278,93 @@ TEST(Playing, ATruncatedFileEndsWhereItEnds)
     EXPECT_GT(film.pictures->Count(), 40u);
     EXPECT_EQ(film.graph.Position(), film.graph.Duration());
     EXPECT_LT(film.graph.Duration(), 4 * second);
+}
+
+TEST(Playing, OneDamagedTimeChangesNothing)
+{
+    const QString flash = Media("sound.flv", "-i '" + Ramp() + "' -c copy"),
+                  matroska = Media("times.mkv", "-i '" + Ramp() + "' -c copy -cluster_time_limit 1000");
+    const struct {
+        const char* name;
+        QString film;
+        QByteArray before; // the byte, near the film's middle
+        int bytesOn;
+        char change;
+    } cases[] = {
+        { "picture", flash, QByteArray("\0\0\0\x27\x01", 5), -4, 0x20 }, // 35 minutes
+        { "sound", flash, QByteArray("\0\0\0\xAF\x01", 5), -4, 0x20 },
+        { "cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x40 }, // 16 s
+    };
+    for (const auto& one : cases) {
+        QFile from(one.film), to(Folder() + "/damaged-" + one.name);
+        ASSERT_TRUE(from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly));
+        QByteArray bytes = from.readAll();
+        qsizetype at = bytes.indexOf(one.before, bytes.size() / 2);
+        ASSERT_GT(at, 0) << one.name;
+        at = one.bytesOn ? at + one.bytesOn : bytes.indexOf('\xE7', at) + 2;
+        bytes[at] = char(bytes[at] ^ one.change);
+        to.write(bytes);
+        to.close();
+        Recording whole(one.film), damaged(to.fileName());
+        ASSERT_TRUE(whole.PlayToEnd() && damaged.PlayToEnd()) << one.name;
+        EXPECT_EQ(damaged.graph.Duration(), whole.graph.Duration()) << one.name;
+        for (const auto& [seen, expected] :
+            { std::pair(damaged.pictures, whole.pictures), { damaged.sound, whole.sound } }) {
+            const auto found = seen->Notes(), right = expected->Notes();
+            ASSERT_EQ(found.size(), right.size()) << one.name;
+            for (size_t i = 0; i < found.size(); i++)
+                ASSERT_NEAR(double(*found[i].start), double(*right[i].start), 0.01 * second) << one.name << ' ' << i;
+        }
+    }
+}
+
+// Of the picture alone, or of the whole film.
+TEST(Playing, APauseStaysAPause)
+{
+    for (const QString sound : { "", "-af aselect='lt(t\\,1)+gt(t\\,4)'" }) {
+        const QString file = Media("pause" + QString::number(sound.size()) + ".mkv",
+            "-f lavfi -i testsrc=s=64x64:r=25:d=6 -f lavfi -i sine=440:d=6 -vf select='lt(t\\,1)+gt(t\\,4)' -vsync vfr "
+            "-c:v libx264 -bf 8 -b_strategy 0 -pix_fmt yuv420p -c:a flac "
+                + sound);
+        const Probed probed = Probe(file);
+        Recording film(file);
+        ASSERT_TRUE(film.PlayToEnd());
+        ExpectAsProbed(*film.pictures, *film.sound, probed);
+    }
+}
+
+TEST(Playing, ABrowsersRecordingCanBeSoughtAhead)
+{
+    Recording film(
+        Media("browser.webm", "-i '" + Ramp() + "' -c:v libvpx -crf 4 -b:v 2M -g 50 -c:a libopus -live 1"), true);
+    EXPECT_NEAR(double(film.graph.Duration()) / second, 6, 0.1);
+    (void)film.graph.Seek(100 * frameTime + frameTime / 2);
+    (void)film.graph.Pause();
+    ASSERT_TRUE(film.graph.Settle());
+    ASSERT_FALSE(film.pictures->Notes().empty());
+    EXPECT_NEAR(film.pictures->Notes()[0].brightness, BrightnessAt(100 * frameTime), 3);
+}
+
+TEST(Playing, ASeekBeyondWhatIsCopiedGoesAsFarAsThereIsSomething)
+{
+    const QuickClock clock(4);
+    for (const char* name : { "copied.mkv", "copied.mp4" }) {
+        QFile from(Media(name, "-i '" + Ramp() + "' -c copy -movflags faststart")), to(Folder() + "/part-of-" + name);
+        ASSERT_TRUE(from.open(QFile::ReadOnly) && to.open(QFile::WriteOnly | QFile::Unbuffered));
+        to.write(from.read(from.size() / 2));
+        Recording film(to.fileName(), true);
+        const Time length = film.graph.Duration();
+        (void)film.graph.Run();
+        (void)film.graph.Seek(5 * second);
+        ASSERT_TRUE(film.graph.Settle());
+        EXPECT_NEAR(double(film.graph.Position()) / second, 2.2, 1) << name;
+        EXPECT_EQ(film.graph.Duration(), length) << name;
+        to.write(from.readAll());
+        to.close();
+        EXPECT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
+        EXPECT_NEAR(film.pictures->Notes().back().brightness, BrightnessAt(149 * frameTime), 2) << name;
+        EXPECT_EQ(film.graph.Duration(), length) << name;
+    }
 }
 
 TEST(Playing, AGrowingFilePlaysOnToWhatIsThere)

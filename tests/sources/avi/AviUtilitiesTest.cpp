@@ -23,6 +23,10 @@ TEST(AviUtilities, KnowWhichIndexIsUsable)
     longer += QByteArray("RIFF\x20\0\0\0AVIXLIST\x14\0\0\0movi", 24);
     ASSERT_TRUE(WriteFile(Folder() + "/longer.avi", longer));
     EXPECT_EQ(CheckAVIIndex(Folder() + "/longer.avi"), IndexedStart);
+    QByteArray wrong = ReadFile(whole).value();
+    wrong[wrong.indexOf("01wb", wrong.lastIndexOf("idx1") + 400) + 14] = '\x40'; // a size of 4 MB
+    ASSERT_TRUE(WriteFile(Folder() + "/wrong.avi", wrong));
+    EXPECT_EQ(CheckAVIIndex(Folder() + "/wrong.avi"), DamagedAvi);
     for (const double share : { 0.01, 0.5, 0.95 })
         EXPECT_EQ(CheckAVIIndex(Cut(whole, share)), DamagedAvi) << share;
     EXPECT_EQ(CheckAVIIndex(Media("palette.avi", "-f lavfi -i testsrc=d=1 -pix_fmt pal8 -c:v rawvideo")), DamagedAvi);
