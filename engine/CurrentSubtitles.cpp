@@ -70,6 +70,8 @@ bool TCurrentSubtitles::HasSubtitles() const
     return Set().Current().GetClassCount() > 0;
 }
 
+QStringList TCurrentSubtitles::UnreadableStreams() const { return streams ? streams->Unreadable() : QStringList(); }
+
 void TCurrentSubtitles::Change(const std::function<void(TSubtitleSet&)>& change)
 {
     {

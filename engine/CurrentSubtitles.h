@@ -32,6 +32,7 @@ public:
     const TSubtitleSet& Set() const;
     TSmiAnalysis* GetSubtitleTrack(int number = -1) const; // -1: the current one; null: there is no such track
     bool HasSubtitles() const;                             // the current track has a class
+    QStringList UnreadableStreams() const;                 // the names of those that nothing here decodes
 
     // Every change of the set or of a document. It runs under the lock, and shows at once.
     void Change(const std::function<void(TSubtitleSet&)>& change);

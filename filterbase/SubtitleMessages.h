@@ -7,7 +7,18 @@
 #include <QByteArray>
 #include <QString>
 
-enum class TSubtitleKind : uint8_t { Text, Utf8, Ssa, Ass, Ass2, Usf, Ssf, VobSub };
+enum class TSubtitleKind : uint8_t {
+    Text,
+    Utf8,
+    Ssa,
+    Ass,
+    Ass2,
+    Usf,
+    Ssf,
+    VobSub,
+    Pictures,  // of any other kind
+    Unreadable // nothing on this machine decodes it, and no sample comes
+};
 
 using TSubtitleOwner = const void*; // one for each stream: a filter, or whatever else stays put
 
@@ -31,7 +42,7 @@ struct TSubtitleTextMsg {
 
 struct TSubtitleBitmapMsg {
     TSubtitleOwner Owner = nullptr;
-    QByteArray Data = {};
+    QByteArray Data = {}; // a disc's unit, or what PackPictures makes
     int StartMs = 0;
     int StopMs = -1;
 };
@@ -43,7 +54,8 @@ struct TSubtitleFileMsg {
     QByteArray Data = {};
 };
 
-// On any thread. A stream is described before its samples; those of unknown owners are dropped.
+// On any thread. A stream is described before its samples, and again after each seek; those of unknown owners are
+// dropped.
 class ISubtitleReceiver {
 public:
     virtual ~ISubtitleReceiver() = default;

@@ -1,6 +1,8 @@
-"""Plays one film in full screen with the built program and with mpv: bare, with SubRip, and with a moving script."""
+"""Plays one film in full screen with the built program and with mpv: bare, with SubRip, with a moving script, and with
+the pictures of a Blu-ray."""
 import os, statistics, subprocess, sys, time
 
+import pgs
 from desk import Desk, end
 from play import SECONDS, Screen, film, processor_seconds
 
@@ -29,6 +31,13 @@ def script():
                             for at in range(0, SECONDS, 2) for text in events)
 
 
+def with_pictures(source, film):
+    lines = film + ".sup"
+    pgs.write(lines, [(at, at + 1.9, f"The caption of second {at}") for at in range(0, SECONDS, 2)])
+    subprocess.run(["ffmpeg", "-v", "error", "-i", source, "-i", lines, "-map", "0", "-map", "1", "-c", "copy", film], check=True)
+    os.remove(lines)
+
+
 def play(command, desk, screen, full_screen_key):
     player = desk.start(*command)
     first = screen.wait_for(lambda level: level is not None, 15)
@@ -47,10 +56,11 @@ def main(desk):
     source, screen = os.path.abspath(film(clips, "1080p30 H.264")), Screen(desk.display)
     peer = ["mpv", "--no-config", "--no-terminal", "--vo=x11", "--ao=pulse", "--hwdec=no", "--fs"]
     print(f"{'processor, s':<16}{'ours':>10}{'mpv':>10}{'ours/mpv':>10}")
-    for name, extension, text in [("bare", "", ""), ("SubRip", ".srt", subrip()), ("moving ASS", ".ass", script())]:
+    for name, extension, text in [("bare", "", ""), ("SubRip", ".srt", subrip()), ("moving ASS", ".ass", script()), ("PGS", "", "")]:
         base = os.path.join(desk.folder, name, name) # a folder each, so that nothing else is found or played next
         os.makedirs(os.path.dirname(base))
-        os.symlink(source, base + ".mkv")
+        if name == "PGS": with_pictures(source, base + ".mkv")
+        else: os.symlink(source, base + ".mkv")
         if text: open(base + extension, "w", encoding="utf-8").write(text)
         pairs = [(play([program, base + ".mkv"], desk, screen, "Return"), play(peer + [base + ".mkv"], desk, screen, None))
                  for _ in range(runs)]

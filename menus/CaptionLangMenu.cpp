@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr TMessageArray forcedOnlySays("ForcedOnlyMsg", "모든 자막을 표시합니다.", "강제 자막만 표시합니다.");
+
 void SelectClassIn(TPlayer& player, TSubtitleSet& set, int index)
 {
     set.Slots[0].Source = set.FileNumber();
@@ -31,7 +33,7 @@ public:
     bool ShowsAll() const { return !set.Current().Script && player.Options<TCaptionOptions>().PutAllLang; }
     bool ShowsFile() const { return !set.Current().IsStream; }
 
-    // The classes of the file, then the streams.
+    // The classes of the file, then the streams; in grey those that nothing on this machine decodes.
     TMenuNode::TRows Languages() const
     {
         TMenuNode::TRows rows;
@@ -43,6 +45,10 @@ public:
                 [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
         }
         TMenuNode::TRows streams = Streams();
+        for (const QString& name : player.Subtitles->UnreadableStreams()) {
+            const int position = int(streams.size());
+            streams.push_back(DataItem("_SubLang1Menu" + QString::number(position), position, Literal(name), {}));
+        }
         if (!streams.empty() && !rows.empty())
             rows.push_back(Line());
         std::ranges::move(streams, std::back_inserter(rows));
@@ -184,7 +190,7 @@ private:
 // off.
 bool ClickNext(TMenuNode::TRows rows, bool wraps = true)
 {
-    std::erase_if(rows, [](const TMenuNode& row) { return row.IsLine(); });
+    std::erase_if(rows, [](const TMenuNode& row) { return row.IsLine() || !row.IsEnabled(); });
     const auto chosen = std::ranges::find_if(rows, [](const TMenuNode& row) { return row.Checked(); });
     const size_t next = chosen == rows.end() ? 0 : size_t(chosen - rows.begin()) + 1;
     if (rows.empty() || (next == rows.size() && !wraps))
@@ -240,12 +246,16 @@ TMenuNode CaptionLangMenu(TPlayer& player)
         return !rows.ShowsAll() && rows.File().SelectedClass == -1 && rows.File().GetClassCount() != 1;
     };
     TOption<bool>& putAllLang = player.Options<TCaptionOptions>().PutAllLang;
+    TOption<bool>& forcedOnly = player.Options<TCaptionOptions>().ForcedOnly;
     return Menu("CaptionLangMenu", "자막 선택",
         {
             Item("N85", 1000, "다음 언어 선택", "Ctrl+L", [&player] { NextLanguage(player); }),
             Toggle(player, "N354", 2000, "통합 자막 보기", {}, putAllLang, Texts::CaptionPutAllLangMsg)
                 .CheckedIf([&player] { return TLanguageRows(player).ShowsAll(); })
                 .EnabledIf([&player] { return !player.Subtitles->GetSubtitleTrack()->Script; }),
+            Toggle(player, "ForcedOnly", 2001, "강제 자막만 보기", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
+                return player.Subtitles->GetSubtitleTrack()->Kind == TSmiAnalysis::Pictures;
+            }),
             Line("N215"),
             Item("N184", -1, "자동 선택", {}, automatic)
                 .ChosenIf(isAutomatic)

@@ -82,6 +82,7 @@ struct TCaptionOptions : TOptionGroup {
     // Which lines show.
     TOption<QString> DefLang2 { *this, "CaptionDefLang2", Texts::CaptionDefClassStr }; // classes, best first
     TOption<bool> PutAllLang { *this, "CaptionPutAllLang", true };
+    TOption<bool> ForcedOnly { *this, "CaptionForcedOnly", false }; // of pictures, which say it one by one
     TOption<bool> UseFixLine { *this, "CaptionUseFixLine", true };
     TOption<int> CntFixLine { *this, "CaptionCntFixLine", 2, 0, 100 };
     TOption<bool> UseAutoStop { *this, "CaptionUseAutoStop", true };

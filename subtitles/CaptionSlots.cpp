@@ -1,5 +1,6 @@
 #include "subtitles/CaptionSlots.h"
 
+#include "platform/filters/SubtitleDecoder.h"
 #include "subtitles/StyledScript.h"
 
 namespace {
@@ -8,17 +9,28 @@ constexpr size_t keptPictures = 3 * captionSlots; // for each: the one that show
 constexpr int fadeSteps = 5;
 constexpr Time fadeStep = 40 * millisecond;
 
-std::vector<TSubPicture> DecodeSubPictures(TSmiAnalysis& track, const QString& references, QSize storedSize)
+std::vector<TSubPicture> DecodeSubPictures(
+    TSmiAnalysis& track, const QString& references, QSize storedSize, bool forcedOnly)
 {
     std::vector<TSubPicture> pictures;
-    for (const QString& reference : references.split(u'\n', Qt::SkipEmptyParts)) {
-        if (!track.DecodeVobSubLine(reference))
-            continue;
-        TVobSubImage& image = track.VobSub.Image;
-        const QSize frame = track.VobSub.FrameSize.isEmpty() ? storedSize : track.VobSub.FrameSize;
+    int line = 0;
+    const auto add = [&](const QImage& image, const QRect& bounds, QSize statedFrame, bool isForced) {
+        if (forcedOnly && !isForced)
+            return;
+        const QSize frame = statedFrame.isEmpty() ? storedSize : statedFrame;
         pictures.push_back(
-            { image.Picture.Image(QImage::Format_ARGB32).convertToFormat(QImage::Format_ARGB32_Premultiplied),
-                image.Bounds, frame, frame == storedSize });
+            { image.convertToFormat(QImage::Format_ARGB32_Premultiplied), bounds, frame, frame == storedSize, line });
+    };
+    for (const QString& reference : references.split(u'\n', Qt::SkipEmptyParts)) {
+        line++;
+        if (track.Packed) {
+            const ShownSubtitle shown = UnpackPictures(track.Packed->Find(reference));
+            for (const SubtitlePicture& picture : shown.pictures)
+                add(picture.image, picture.place, shown.frame, picture.isForced);
+        } else if (track.DecodeVobSubLine(reference)) {
+            const TVobSubImage& image = track.VobSub.Image;
+            add(image.Picture.Image(QImage::Format_ARGB32), image.Bounds, track.VobSub.FrameSize, image.Forced);
+        }
     }
     return pictures;
 }
@@ -113,7 +125,8 @@ TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea&
     if (shown.Text.isEmpty())
         return {};
     TSmiAnalysis& track = *TrackOf(slot);
-    TRequest request { shown.Owner, { shown.Text, std::move(shown.Styles) }, LookOfSlot(settings, slot), area, lift };
+    TRequest request { shown.Owner, { shown.Text, std::move(shown.Styles) }, LookOfSlot(settings, slot), area, lift,
+        options.ForcedOnly };
     const QSize storedSize = StoredSize;
 
     if (const auto script = track.Script) {
@@ -132,7 +145,7 @@ TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea&
         return Remember(request, PlaceText(request.Text, request.Look, area, lift));
     }
 
-    const auto pictures = DecodeSubPictures(track, shown.Text, storedSize);
+    const auto pictures = DecodeSubPictures(track, shown.Text, storedSize, request.ForcedOnly);
     const bool isOver = ShownAt(slot, position).Text != shown.Text; // only now their durations are known
     hold.unlock();
     return isOver ? Draw(slot, position, area, lift)

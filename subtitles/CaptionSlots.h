@@ -28,6 +28,7 @@ private:
         TCaptionLook Look;
         TCaptionArea Area;
         int Lift = 0;
+        bool ForcedOnly = false;
 
         bool operator==(const TRequest&) const = default;
     };

@@ -29,6 +29,7 @@ void TSmiAnalysis::Clear()
     Changes = 0;
     Classes.clear();
     VobSub = {};
+    Packed.reset();
     Script.reset();
     TimeScale = 1;
     Kind = TextLines;

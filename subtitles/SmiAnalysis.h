@@ -9,6 +9,7 @@
 #include "platform/graph/TrackChoice.h"
 #include "subtitles/CaptionStyle.h"
 #include "subtitles/HTMLParser.h"
+#include "subtitles/PackedPictures.h"
 #include "subtitles/VobSubTrack.h"
 
 #include <QByteArray>
@@ -96,6 +97,11 @@ public:
     void AddEmbeddedSample(QByteArrayView data, int start, int stop); // ms; without data nothing is shown from then on
     bool DecodeVobSubLine(const QString& reference);                  // into VobSub.Image
 
+    // Pictures of other kinds, from PackPictures. A stop that isn't behind the start is unknown.
+    void InitPictureTrack(const QString& className);
+    void AddPictures(const QByteArray& packed, int start, int stop); // ms; empty: nothing is shown from then on
+    void EndOpenPicture();                                           // what comes next is from elsewhere
+
     // Styled scripts, from a file or from the header of a stream. False leaves the document as it is.
     bool LoadByExternalDll(const QString& name);
     bool LoadByExternalDllFromMemory(const QString& header, const QString& name);
@@ -145,7 +151,8 @@ public:
     int Changes = 0;                       // that a person has made to its lines since they were read or saved
     QString HeaderText;                    // of a stream inside the media
     uint32_t DefaultColor = 0;             // of the text, by the file's style block; 0: it names none
-    TVobSubTrack VobSub;                   // of a track of pictures
+    TVobSubTrack VobSub;                   // of a track of a disc's pictures
+    std::optional<TPackedPictures> Packed; // of a track of other pictures
     std::shared_ptr<TStyledScript> Script; // of a styled one
     THTMLParser Parser;
 

@@ -1,5 +1,7 @@
 #include "demux/matroska/MkvCodecs.h"
 
+#include "platform/filters/CodecTypes.h"
+
 #include <QtEndian>
 
 #include <zlib.h>
@@ -236,6 +238,7 @@ constexpr TSubtitleCodec subtitleCodecs[] = {
     { "S_TEXT/ASS", MEDIASUBTYPE_ASS },
     { "S_ASS", MEDIASUBTYPE_ASS },
     { "S_TEXT/USF", MEDIASUBTYPE_USF },
+    { "S_TEXT/WEBVTT", SubtypeOfCodec(AV_CODEC_ID_WEBVTT) },
     { "S_VOBSUB", MEDIASUBTYPE_VOBSUB },
 };
 

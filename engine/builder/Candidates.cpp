@@ -104,9 +104,7 @@ void OfferCaptionRenderers(const TSetUp& setUp)
             setUp.Offer(CLSID_Line21Decoder, "Line 21 Decoder", MeritTop(1), captions);
     }
     setUp.Offer(CLSID_CaptionRenderFilter, "VTL Caption Renderer", MeritTop(0),
-        { { MEDIATYPE_Text, GUID_NULL }, { MEDIATYPE_Subtitle, MEDIASUBTYPE_UTF8 },
-            { MEDIATYPE_Subtitle, MEDIASUBTYPE_SSA }, { MEDIATYPE_Subtitle, MEDIASUBTYPE_ASS },
-            { MEDIATYPE_Subtitle, MEDIASUBTYPE_USF }, { MEDIATYPE_Subtitle, MEDIASUBTYPE_VOBSUB } });
+        { { MEDIATYPE_Text, GUID_NULL }, { MEDIATYPE_Subtitle, GUID_NULL } });
     setUp.Offer(CLSID_NullTextRenderer, "VTL Null Caption Renderer", MeritLow,
         { { MEDIATYPE_Text, GUID_NULL }, { MEDIATYPE_ScriptCommand, GUID_NULL }, { MEDIATYPE_Subtitle, GUID_NULL },
             { GUID_NULL, MEDIASUBTYPE_DVD_SUBPICTURE }, { GUID_NULL, "{7B57308F-5154-4C36-B903-52FE76E184FC}"_guid },

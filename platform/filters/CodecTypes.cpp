@@ -15,7 +15,7 @@ extern "C" {
 namespace {
 
 // For codecs and layouts that no published identifier stands for: the number goes into the first field.
-constexpr Guid codecBase = "{00000000-7B1E-4C0A-9D53-2F6A8E41C07D}"_guid;
+constexpr Guid codecBase = SubtypeOfCodec(AV_CODEC_ID_NONE);
 constexpr Guid pixelBase = "{00000000-7B1E-4C0A-9D53-2F6A8E41C07E}"_guid;
 
 Guid Numbered(Guid base, uint32_t number)
@@ -63,7 +63,7 @@ uint32_t TagOfCodec(const AVCodecTag* table, AVCodecID codec)
 Guid CodecSubtype(const AVCodecTag* table, AVCodecID codec)
 {
     const uint32_t tag = TagOfCodec(table, codec);
-    return tag ? SubtypeOf(tag) : Numbered(codecBase, codec);
+    return tag ? SubtypeOf(tag) : SubtypeOfCodec(codec);
 }
 
 QByteArrayView ExtraOf(const AVCodecParameters& track)
@@ -382,30 +382,43 @@ bool FillSound(AVCodecParameters& track, const MediaType& type)
 
 // ---- subtitles ------------------------------------------------------------------------------------
 
+// Whose packets are what a published type says. Every other codec is named by its number, and has to be decoded.
+constexpr struct {
+    AVCodecID codec;
+    Guid subtype;
+} plainSubtitles[] = {
+    { AV_CODEC_ID_SUBRIP, MEDIASUBTYPE_UTF8 },
+    { AV_CODEC_ID_TEXT, MEDIASUBTYPE_UTF8 },
+    { AV_CODEC_ID_MOV_TEXT, MEDIASUBTYPE_UTF8 }, // see MakePlainText
+    { AV_CODEC_ID_SSA, MEDIASUBTYPE_ASS },
+    { AV_CODEC_ID_ASS, MEDIASUBTYPE_ASS },
+    { AV_CODEC_ID_DVD_SUBTITLE, MEDIASUBTYPE_VOBSUB },
+};
+
 MediaType SubtitleType(const AVStream& stream)
 {
     const auto& track = *stream.codecpar;
-    const struct {
-        AVCodecID codec;
-        Guid subtype;
-    } known[] = {
-        { AV_CODEC_ID_SUBRIP, MEDIASUBTYPE_UTF8 },
-        { AV_CODEC_ID_TEXT, MEDIASUBTYPE_UTF8 },
-        { AV_CODEC_ID_MOV_TEXT, MEDIASUBTYPE_UTF8 }, // see MakePlainText
-        { AV_CODEC_ID_SSA, MEDIASUBTYPE_ASS },
-        { AV_CODEC_ID_ASS, MEDIASUBTYPE_ASS },
-        { AV_CODEC_ID_DVD_SUBTITLE, MEDIASUBTYPE_VOBSUB },
-    };
-    Guid subtype = Numbered(codecBase, track.codec_id);
-    for (const auto& one : known) {
-        if (one.codec == track.codec_id)
-            subtype = one.subtype;
+    Guid subtype = SubtypeOfCodec(track.codec_id);
+    for (const auto& plain : plainSubtitles) {
+        if (plain.codec == track.codec_id)
+            subtype = plain.subtype;
     }
     const auto text = [&](const char* key) {
         const auto* entry = av_dict_get(stream.metadata, key, nullptr, 0);
         return QString::fromUtf8(entry ? entry->value : "");
     };
     return SubtitleTypeOf(subtype, { text("title"), text("language"), FlagsOf(stream) }, ExtraOf(track));
+}
+
+bool FillSubtitles(AVCodecParameters& track, const MediaType& type)
+{
+    if (!IsNumbered(type.subtype, codecBase))
+        return false;
+    track.codec_type = AVMEDIA_TYPE_SUBTITLE;
+    track.codec_id = AVCodecID(type.subtype.a);
+    if (const auto* info = type.As<SubtitleInfo>())
+        SetExtra(track, type.format.mid(info->dwOffset));
+    return track.codec_id != AV_CODEC_ID_NONE;
 }
 
 // ---- uncompressed pictures ------------------------------------------------------------------------
@@ -520,8 +533,9 @@ AVColorRange RangeOf(const Colour& colour) { return colour.fullRange ? AVCOL_RAN
 std::vector<MediaType> TypesOf(const AVStream& stream)
 {
     const auto& track = *stream.codecpar;
-    // Pictures of an unknown code get a type all the same, so that a person can be told what is missing.
-    const bool isNamed = track.codec_type == AVMEDIA_TYPE_VIDEO && track.codec_tag && track.width > 0;
+    // Pictures and subtitles of an unknown code get a type all the same: a person can be told what is missing.
+    const bool isNamed = track.codec_type == AVMEDIA_TYPE_SUBTITLE
+        || (track.codec_type == AVMEDIA_TYPE_VIDEO && track.codec_tag && track.width > 0);
     if (track.codec_id == AV_CODEC_ID_NONE && !isNamed)
         return {};
     switch (track.codec_type) {
@@ -541,6 +555,7 @@ ParametersPtr ParametersOf(const MediaType& type)
     ParametersPtr track(avcodec_parameters_alloc());
     const bool isKnown = type.major == MEDIATYPE_Video ? FillPicture(*track, type)
         : type.major == MEDIATYPE_Audio                ? FillSound(*track, type)
+        : type.major == MEDIATYPE_Subtitle             ? FillSubtitles(*track, type)
                                                        : false;
     return FillPrivate(*track, type) || isKnown ? std::move(track) : nullptr;
 }

@@ -12,6 +12,14 @@
 // Best first. Empty: a stream that nothing here can take on.
 std::vector<MediaType> TypesOf(const AVStream& stream);
 
+// For codecs that no published identifier stands for.
+constexpr Guid SubtypeOfCodec(AVCodecID codec)
+{
+    Guid subtype = "{00000000-7B1E-4C0A-9D53-2F6A8E41C07D}"_guid;
+    subtype.a = uint32_t(codec);
+    return subtype;
+}
+
 // Parts of types that every splitter makes.
 MediaType SubtitleTypeOf(const Guid& subtype, const TrackFacts& track, QByteArrayView header);
 QByteArray ParameterSetsOf(QByteArrayView record); // of H.264's configuration record, each with its 2-byte length

@@ -221,6 +221,8 @@ bool Container::CanSeek() const
 
 bool Container::IsMatroskaFile() const { return !address && av_match_name("matroska", context->iformat->name); }
 
+bool Container::IsTransportFile() const { return !address && av_match_name("mpegts", context->iformat->name); }
+
 void Container::Select(const std::vector<int>& streams)
 {
     mainStream = -1;

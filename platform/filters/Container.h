@@ -25,6 +25,8 @@ public:
     std::vector<Chapter> Chapters() const;
     bool CanSeek() const;
     bool IsMatroskaFile() const;
+    bool IsTransportFile() const;                                        // of MPEG
+    int64_t BitRate() const { return context->bit_rate; }                // 0: unknown
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
 
     void Select(const std::vector<int>& streams); // packets of others are left out

@@ -40,8 +40,7 @@ std::vector<uint8_t> ReadStyleBoxes(QByteArrayView boxes, size_t characters)
 
 bool IsShown(const AVStream* stream)
 {
-    constexpr AVCodecID shown[] = { AV_CODEC_ID_SUBRIP, AV_CODEC_ID_TEXT, AV_CODEC_ID_ASS, AV_CODEC_ID_DVD_SUBTITLE };
-    return stream->discard != AVDISCARD_ALL && std::ranges::count(shown, stream->codecpar->codec_id) > 0;
+    return stream->discard != AVDISCARD_ALL && stream->codecpar->codec_type == AVMEDIA_TYPE_SUBTITLE;
 }
 
 struct ListedLine {
@@ -106,6 +105,31 @@ bool ReadListed(Container& container, Time from, Time to, std::vector<PacketPtr>
     return true;
 }
 
+// Without an index all that lies between is read, so a film of many bytes is looked through for a shorter time. Its
+// pictures are most of them, and the sound tells the time as well.
+bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& subtitles)
+{
+    constexpr int64_t mostBits = 128 << 20;
+    if (container.IsTransportFile() && container.BitRate() > 0)
+        from = std::max(from, to - av_rescale(mostBits, second, container.BitRate()));
+    if (!container.Seek(from))
+        return false;
+    const auto isRead = [](AVMediaType kind) {
+        return [kind](AVStream* stream) {
+            return stream->discard != AVDISCARD_ALL && stream->codecpar->codec_type == kind;
+        };
+    };
+    std::vector<AVStream*> pictures;
+    if (std::ranges::any_of(container.Streams(), isRead(AVMEDIA_TYPE_AUDIO)))
+        std::ranges::copy_if(container.Streams(), std::back_inserter(pictures), isRead(AVMEDIA_TYPE_VIDEO));
+    for (AVStream* stream : pictures)
+        stream->discard = AVDISCARD_ALL;
+    const bool isWhole = ReadUntil(container, to, subtitles);
+    for (AVStream* stream : pictures)
+        stream->discard = AVDISCARD_DEFAULT;
+    return isWhole;
+}
+
 } // namespace
 
 bool IsFontFile(const QByteArray& name, const QByteArray& mediaType)
@@ -167,14 +191,16 @@ void MakePlainText(const AVStream& stream, AVPacket& packet)
 
 std::vector<PacketPtr> EarlierSubtitles::Before(Container& container, Time keyFrame)
 {
-    if (keyFrame <= 0 || !container.IsMatroskaFile() || std::ranges::none_of(container.Streams(), IsShown))
+    const bool storesThemAtTheirStart = container.IsMatroskaFile() || container.IsTransportFile();
+    if (keyFrame <= 0 || !storesThemAtTheirStart || std::ranges::none_of(container.Streams(), IsShown))
         return {};
 
     if (std::exchange(readFor, keyFrame) != keyFrame) {
         packets.clear();
         const Time from = std::max<Time>(keyFrame - lookBack, 0), to = keyFrame + disorder;
-        const bool isWhole = container.ListsSubtitles() ? ReadListed(container, from, to, packets)
-                                                        : container.Seek(from) && ReadUntil(container, to, packets);
+        const bool isListed = container.IsMatroskaFile() && container.ListsSubtitles();
+        const bool isWhole =
+            isListed ? ReadListed(container, from, to, packets) : ReadAll(container, from, to, packets);
         if (!isWhole)
             readFor = 0; // it may have been interrupted
         container.Seek(keyFrame);

@@ -17,7 +17,7 @@ std::vector<AttachedFont> FontsAmong(std::span<AVStream* const> streams);
 QByteArray TextOfTimedText(QByteArrayView sample);
 void MakePlainText(const AVStream& stream, AVPacket& packet); // leaves other kinds alone
 
-// Matroska stores a line where it begins, so a seek would miss those that began before the key frame.
+// Some containers store a line where it begins, so a seek would miss those that began before the key frame.
 class EarlierSubtitles {
 public:
     // The container has just gone to this key frame, and stands there again afterwards. The packets are those of the

@@ -24,19 +24,22 @@ int TopOfLines(int height, const TCaptionLook& look, const TCaptionArea& area, i
 }
 
 // Where the frame of a disc lies that the pictures were made for. Films often come without the black bars that the disc
-// had above and below them, and their subtitles still count from its edges.
+// had around them, and their subtitles still count from its edges.
 QRect FrameOf(const TSubPicture& picture, const TCaptionArea& area)
 {
     constexpr double wide = 16 / 9.0, narrow = 4 / 3.0;
     const QRect& video = area.Video;
+    if (picture.IsOfVideo)
+        return video;
     const QSize frame = picture.FrameSize;
     const double width = video.width() * area.VertFactor;
     const bool isStretched = frame.width() == 720 || frame.width() == 704; // to one of two shapes
     const double shape = !isStretched  ? double(frame.width()) / frame.height()
         : width / video.height() > 1.6 ? wide
                                        : narrow;
-    const int cut = picture.IsOfVideo ? 0 : std::max(0, int(width / shape) - video.height());
-    return video.adjusted(0, -cut / 2, 0, cut / 2);
+    const int cut = std::max(0, int(width / shape) - video.height());
+    const int sides = isStretched ? 0 : std::max(0, int(video.height() * shape / area.VertFactor) - video.width());
+    return video.adjusted(-sides / 2, -cut / 2, sides / 2, cut / 2);
 }
 
 TCaptionPiece Scaled(const TSubPicture& picture, const TCaptionArea& area, int lift)
@@ -46,7 +49,8 @@ TCaptionPiece Scaled(const TSubPicture& picture, const TCaptionArea& area, int l
     const double y = double(frame.height()) / picture.FrameSize.height();
     const QRect& bounds = picture.Bounds;
     const QSize size = QSize(qRound(bounds.width() * x), qRound(bounds.height() * y)).boundedTo(area.Size);
-    const int margin = frame == area.Video ? 0 : area.Size.height() / 50; // of one that has lost its place
+    const bool isCut = frame.height() != area.Video.height();
+    const int margin = isCut ? area.Size.height() / 50 : 0; // of one that has lost its place
     const QSize room = area.Size - size - QSize(0, lift + margin);
     const QPoint at = frame.topLeft() + QPoint(qRound(bounds.x() * x), qRound(bounds.y() * y));
     return { picture.Image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
@@ -118,7 +122,8 @@ TCaptionPicture PlaceSubPictures(
         if (!picture.FrameSize.isEmpty() && !area.Video.isEmpty())
             caption.Pieces.push_back(Scaled(picture, area, lift));
     }
-    if (caption.Pieces.size() <= 1 && !look.IdxSubPos) {
+    const bool isOneLine = pictures.empty() || pictures.front().Line == pictures.back().Line;
+    if (isOneLine && !look.IdxSubPos) {
         RotateCaption(caption.Pieces, area.Video, look.Rotate);
         return std::move(caption.Pieces);
     }

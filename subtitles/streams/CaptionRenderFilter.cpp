@@ -1,7 +1,10 @@
 #include "subtitles/streams/CaptionRenderFilter.h"
 
 #include "filterbase/BuiltInFilters.h"
+#include "platform/filters/CodecTypes.h"
+#include "platform/filters/SubtitleDecoder.h"
 #include "platform/graph/Formats.h"
+#include "subtitles/PackedPictures.h"
 
 #include <QStringDecoder>
 #include <QtEndian>
@@ -18,7 +21,8 @@ constexpr std::pair<Guid, TSubtitleKind> kinds[] = {
     { MEDIASUBTYPE_VOBSUB, TSubtitleKind::VobSub },
 };
 
-std::optional<TSubtitleKind> KindOf(const MediaType& type)
+// Of samples that need no decoder.
+std::optional<TSubtitleKind> PlainKindOf(const MediaType& type)
 {
     constexpr Guid withoutCode = "{00000000-0000-0010-8000-00AA00389B71}"_guid;
     if ((type.major == MEDIATYPE_Text && type.subtype == GUID_NULL) || type.subtype == withoutCode)
@@ -64,14 +68,24 @@ TCaptionRenderFilter::TCaptionRenderFilter(const TFilterContext& context)
 {
 }
 
+TCaptionRenderFilter::~TCaptionRenderFilter() = default;
+
 Guid TCaptionRenderFilter::ClassId() const { return CLSID_CaptionRenderFilter; }
 
-bool TCaptionRenderFilter::AcceptsInput(const MediaType& type) const { return KindOf(type).has_value(); }
+bool TCaptionRenderFilter::AcceptsInput(const MediaType& type) const
+{
+    return type.major == MEDIATYPE_Subtitle || PlainKindOf(type);
+}
 
 Result TCaptionRenderFilter::SetInputType(const MediaType& type)
 {
-    info = { this, KindOf(type).value_or(TSubtitleKind::Text), "English" };
+    info = { this, PlainKindOf(type).value_or(TSubtitleKind::Unreadable), "English" };
     resendInfo = true;
+    decoder.reset();
+    if (info.Kind == TSubtitleKind::Unreadable && HasDecoder(type)) {
+        decoder = std::make_unique<SubtitleDecoder>(type);
+        info.Kind = decoder->GivesPictures() ? TSubtitleKind::Pictures : TSubtitleKind::Utf8;
+    }
     const auto* format = type.As<SubtitleInfo>();
     if (!format)
         return S_OK;
@@ -86,7 +100,7 @@ Result TCaptionRenderFilter::SetInputType(const MediaType& type)
     const QString title = WideUpToZero(block.sliced(offsetof(SubtitleInfo, TrackName), sizeof format->TrackName));
     if (!title.isEmpty())
         info.TrackName += u'(' + title + u')';
-    if (format->dwOffset >= sizeof(SubtitleInfo) && format->dwOffset < block.size())
+    if (!decoder && format->dwOffset >= sizeof(SubtitleInfo) && format->dwOffset < block.size())
         info.Header = UpToZero(block.sliced(format->dwOffset));
     return S_OK;
 }
@@ -97,11 +111,25 @@ void TCaptionRenderFilter::PostStreamInfo()
         receiver->Receive(info);
 }
 
+void TCaptionRenderFilter::NewSegment(Time, Time, double)
+{
+    if (decoder)
+        decoder->Reset();
+    resendInfo = true;
+    PostStreamInfo();
+}
+
 Result TCaptionRenderFilter::Receive(SampleRef sample)
 {
     if (!receiver)
         return S_OK;
     PostStreamInfo();
+    if (info.Kind == TSubtitleKind::Unreadable)
+        return S_FALSE;
+    if (decoder) {
+        ReceiveDecoded(std::move(sample));
+        return S_OK;
+    }
     const auto inMedia = [&](Time time) { return Ms(double(Input().SegmentStart()) + double(time) * Input().Rate()); };
     const int start = inMedia(sample->start.value_or(0)), stop = sample->stop ? inMedia(*sample->stop) : -1;
     const QByteArrayView bytes(sample->Data().data(), qsizetype(sample->Length()));
@@ -118,6 +146,18 @@ Result TCaptionRenderFilter::Receive(SampleRef sample)
     else if (info.Kind == TSubtitleKind::Text)
         receiver->Receive(TSubtitleTextMsg { this, {}, UpToZero(bytes), start, stop });
     return S_OK;
+}
+
+void TCaptionRenderFilter::ReceiveDecoded(SampleRef sample)
+{
+    const auto shown = decoder->Decode(std::move(sample), Input().SegmentStart(), Input().Rate());
+    if (!shown)
+        return;
+    const int start = Ms(double(shown->start)), stop = shown->stop ? Ms(double(*shown->stop)) : -1;
+    if (info.Kind == TSubtitleKind::Pictures)
+        receiver->Receive(TSubtitleBitmapMsg { this, PackPictures(*shown), start, stop });
+    else
+        receiver->Receive(TSubtitleTextMsg { this, shown->text.isEmpty() ? " " : shown->text, {}, start, stop });
 }
 
 void TCaptionRenderFilter::ReadGab1(QByteArrayView records)

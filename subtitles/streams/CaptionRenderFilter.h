@@ -6,9 +6,12 @@
 #include "filterbase/SubtitleMessages.h"
 #include "platform/graph/RendererFilter.h"
 
+class SubtitleDecoder;
+
 class TCaptionRenderFilter : public RendererFilter {
 public:
     explicit TCaptionRenderFilter(const TFilterContext& context);
+    ~TCaptionRenderFilter() override;
     Guid ClassId() const override;
     bool IsReady() const override { return true; }
     bool HasEnded() const override { return true; }
@@ -20,8 +23,10 @@ protected:
     bool AcceptsInput(const MediaType& type) const override;
     Result SetInputType(const MediaType& type) override;
     Result Receive(SampleRef sample) override;
+    void NewSegment(Time start, Time stop, double rate) override;
 
 private:
+    void ReceiveDecoded(SampleRef sample);
     void ReadGab1(QByteArrayView records);
     void ReadGab2(QByteArrayView records);
 
@@ -29,5 +34,6 @@ private:
 
     // While the graph is built, then on the streaming thread.
     TSubtitleStreamInfoMsg info;
+    std::unique_ptr<SubtitleDecoder> decoder; // null: samples are taken as they come
     bool resendInfo = true;
 };

@@ -74,8 +74,15 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
 {
     std::lock_guard hold(SubtitleLock());
     TStream* stream = Find(info.Owner);
-    if (stream && stream->Info == info)
+    if (stream && stream->Info == info) { // after a seek
+        stream->Document->EndOpenPicture();
         return;
+    }
+    if (info.Kind == TSubtitleKind::Unreadable) {
+        if (std::ranges::count(unreadable, info) == 0)
+            unreadable.push_back(info);
+        return;
+    }
     if (!stream)
         stream = &streams.emplace_back(info, NewSubtitleDocument(settings));
     stream->Info = info;
@@ -88,6 +95,8 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
         && settings.Options().Get<TCaptionOptions>().IsScriptName(EmbeddedSubtitleDummyName(info.Kind));
     if (info.Kind == TSubtitleKind::VobSub) {
         document.InitEmbeddedBitmapTrack(name, document.HeaderText);
+    } else if (info.Kind == TSubtitleKind::Pictures) {
+        document.InitPictureTrack(name);
     } else if (!isScript || !document.LoadByExternalDllFromMemory(document.HeaderText, name)) {
         document.Clear();
         document.EnsureClass();
@@ -127,10 +136,16 @@ void TEmbeddedTracks::Receive(const TSubtitleTextMsg& sample)
 void TEmbeddedTracks::Receive(const TSubtitleBitmapMsg& sample)
 {
     std::lock_guard hold(SubtitleLock());
-    if (TStream* stream = FindForNew(sample.Owner, sample.StartMs, qHash(sample.Data))) {
-        TSmiAnalysis& document = *stream->Document;
-        document.AddEmbeddedSample(
-            sample.Data, ScaledTime(sample.StartMs, document.TimeScale), ScaledTime(sample.StopMs, document.TimeScale));
+    TStream* stream = Find(sample.Owner);
+    if (!stream)
+        return;
+    TSmiAnalysis& document = *stream->Document;
+    const int start = ScaledTime(sample.StartMs, document.TimeScale),
+              stop = ScaledTime(sample.StopMs, document.TimeScale);
+    if (stream->Info.Kind == TSubtitleKind::Pictures) {
+        document.AddPictures(sample.Data, start, stop);
+    } else if (FindForNew(sample.Owner, sample.StartMs, qHash(sample.Data))) {
+        document.AddEmbeddedSample(sample.Data, start, stop);
         document.SortLines();
     }
 }
@@ -145,6 +160,15 @@ void TEmbeddedTracks::Receive(const TSubtitleFileMsg& file)
             DecodeSubtitleText(file.Data, document.CodePage), {}, { .BreakAtLineEnd = breakAtLineEnd });
         document.FileName = file.TrackName.isEmpty() ? stream->Info.TrackName : file.TrackName;
     }
+}
+
+QStringList TEmbeddedTracks::Unreadable() const
+{
+    std::lock_guard hold(SubtitleLock());
+    QStringList names;
+    for (const TSubtitleStreamInfoMsg& stream : unreadable)
+        names << stream.TrackName;
+    return names;
 }
 
 TSubtitleDocuments TEmbeddedTracks::TakeNew()

@@ -17,7 +17,8 @@ public:
     void Receive(const TSubtitleBitmapMsg& sample) override;
     void Receive(const TSubtitleFileMsg& file) override;
 
-    TSubtitleDocuments TakeNew(); // of the streams that were described since the last call
+    TSubtitleDocuments TakeNew();   // of the streams that were described since the last call
+    QStringList Unreadable() const; // the names of those that nothing here decodes
 
 private:
     struct TStream {
@@ -33,4 +34,5 @@ private:
     // Guarded by SubtitleLock.
     std::vector<TStream> streams;
     size_t taken = 0;
+    std::vector<TSubtitleStreamInfoMsg> unreadable;
 };

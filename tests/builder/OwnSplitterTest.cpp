@@ -1,6 +1,7 @@
 // Who takes which file apart, and that it makes no difference to what is seen and heard.
 #include "demux/splitter/MultiSplitter.h"
 #include "platform/text/Files.h"
+#include "tests/PictureSubtitles.h"
 #include "tests/builder/Played.h"
 #include "tests/filters/Probed.h"
 
@@ -30,25 +31,10 @@ struct Case {
 
 void PrintTo(const Case& one, std::ostream* to) { *to << one.file; }
 
-// ffmpeg can't write Blu-ray subtitles: a white square of two pixels from 0.5 s to 1.5 s.
-QString PictureSubtitles()
-{
-    const QString name = Folder() + "/square.sup";
-    const QByteArray segments = QByteArray::fromHex( // mark, two times, kind, length, content
-        "5047 0000AFC8 00000000 16 0013 00A0 0078 10 0000 80 00 00 01 0000 00 00 0010 0010"
-        "5047 0000AFC8 00000000 14 0007 00 00 01 EB 80 80 FF"
-        "5047 0000AFC8 00000000 15 0013 0000 00 C0 00000C 0002 0002 01010000 01010000"
-        "5047 0000AFC8 00000000 80 0000"
-        "5047 00020F58 00000000 16 000B 00A0 0078 10 0001 00 00 00 00"
-        "5047 00020F58 00000000 80 0000");
-    EXPECT_TRUE(WriteFile(name, segments));
-    return name;
-}
-
 QString Made(Case one)
 {
     if (one.made.contains("SUP"))
-        one.made.replace("SUP", PictureSubtitles());
+        one.made.replace("SUP", PictureSubtitles("box.sup", { { 500, 1500 } }));
     if (one.remade.isEmpty())
         return Media(QString("table/") + one.file, one.made);
     const QString name = Folder() + "/table/" + one.file;

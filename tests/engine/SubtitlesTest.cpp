@@ -1,6 +1,7 @@
 #include "engine/renderers/TransformSetup.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "subtitles/CaptionOptions.h"
+#include "tests/PictureSubtitles.h"
 #include "tests/RarFile.h"
 #include "tests/engine/Bench.h"
 
@@ -130,7 +131,8 @@ TEST(Subtitles, ASeekIntoALineOfAStreamShowsItOnce)
     Film("streams/folder.mkv", 1);
     const QString input = "-i '" + Text("streams/lines.srt", subRip) + "' -map 0 -map 1 -map 1 ";
     const QString languages = " -metadata:s:s:0 language=eng -metadata:s:s:1 language=kor";
-    for (const auto& [name, codec] : { std::pair("a.mkv", "srt"), { "b.mkv", "ass" }, { "c.mp4", "mov_text" } }) {
+    for (const auto& [name, codec] :
+        { std::pair("a.mkv", "srt"), { "b.mkv", "ass" }, { "c.mp4", "mov_text" }, { "d.mkv", "webvtt" } }) {
         SCOPED_TRACE(codec);
         const QString film = DarkFilm(QString("streams/") + name, input + "-c:s " + codec + languages);
         Bench bench([](TSettingsKey area) { area.WriteBool("CaptionUseExternalExt", true); });
@@ -146,6 +148,37 @@ TEST(Subtitles, ASeekIntoALineOfAStreamShowsItOnce)
             EXPECT_TRUE(bench.Until(
                 [&] { return bench.Subtitles->GetSubtitleTrack(number)->GetCaptionsAt(7 * second).Text == "long"; }));
     }
+}
+
+TEST(Subtitles, PicturesOfAStreamShowFromTheirStartToTheNextOne)
+{
+    const QString input = // ffmpeg lets them begin at 0
+        "-fix_sub_duration -i '" + PictureSubtitles("boxes.sup", { { 1000, 2000 }, { 3000, 11000 } }) + "' -c:s ";
+    for (const auto& [name, codec] : { std::pair("pictures/a.mkv", "copy"), { "pictures/b.m2ts", "copy" },
+             { "pictures/c.ts", "dvbsub" }, { "pictures/d.mkv", "dvdsub" } }) {
+        SCOPED_TRACE(name);
+        const QString film = DarkFilm(name, input + codec);
+        Bench bench;
+        bench.Opening->PlayEntry(film, 9 * second);
+        ASSERT_TRUE(bench.Plays(film));
+        EXPECT_TRUE(PauseAt(bench, 9 * second, true));
+        EXPECT_TRUE(PauseAt(bench, 12 * second, false));
+        EXPECT_TRUE(PauseAt(bench, 500 * millisecond, true));
+        EXPECT_TRUE(PauseAt(bench, 13 * second, false));
+        EXPECT_TRUE(PauseAt(bench, 1500 * millisecond, false));
+    }
+}
+
+TEST(Subtitles, AStreamThatNothingDecodesIsOnlyNamed)
+{
+    const QString film =
+        DarkFilm("unreadable.mkv", "-i '" + Text("unreadable.srt", subRip) + "' -c:s srt -metadata:s:s:0 language=fre");
+    Shell("sed -i s,S_TEXT/UTF8,S_TEXT/NEWS, '" + film + "'");
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    EXPECT_EQ(bench.Subtitles->UnreadableStreams(), QStringList("fre"));
+    EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 1u);
 }
 
 TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)

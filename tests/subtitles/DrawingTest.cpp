@@ -212,3 +212,17 @@ TEST(Drawing, ADiscsPicturesKeepTheirShapeOnACroppedFilm)
         EXPECT_EQ(placed[0].Rect(), place);
     }
 }
+
+TEST(Drawing, PicturesOfOneLineKeepTheirPlacesOnAFilmWithoutItsSides)
+{
+    const TCaptionArea area { { 1280, 720 }, { 160, 0, 960, 720 } };
+    const auto made = [](const QRect& bounds) {
+        return TSubPicture { QImage(bounds.size(), QImage::Format_ARGB32_Premultiplied), bounds, { 1920, 1080 },
+            false };
+    };
+    const TCaptionPicture placed =
+        PlaceSubPictures({ made({ 0, 30, 300, 60 }), made({ 480, 900, 960, 90 }) }, {}, area);
+    ASSERT_EQ(placed.size(), 2u);
+    EXPECT_EQ(placed[0].Rect(), QRect(0, 20, 200, 40));
+    EXPECT_EQ(placed[1].Rect(), QRect(320, 600, 640, 60));
+}

@@ -8,6 +8,7 @@ namespace Rows {
 inline constexpr TPageRow finding[] = {
     Text("CaptionDefLang2", "좋아하는 언어 순서").WhenReopened(),
     Check("CaptionPutAllLang", "파일의 모든 언어를 함께 표시"),
+    Check("CaptionForcedOnly", "그림 자막은 강제 자막만 표시"),
     Check("CaptionMultiMode", "언어별 파일을 하나의 자막으로 합침").WhenReopened(),
     Check("CaptionSecAutoSelect", "두 번째 자막도 자동으로 표시").WhenReopened(),
     Check("AutoLoadingCaption", "이름이 맞는 자막이 없으면 목록의 순서로 찾음").WhenReopened(),

@@ -145,7 +145,7 @@ static const TActions actions("CaptionControlMenu", [] {
         { "CaptionPosition1 CaptionPosition2 CaptionPosition3 CaptionPosition4 CaptionPosition5 CaptionPosition6 "
           "CaptionPosition7 CaptionPosition9 CaptionRotate2 CaptionRotate3 CaptionRotate4",
             Film, PictureChanges(), Subtitled() },
-        { "IdxSub1", Film, PictureChanges(), Pictures },
+        { "IdxSub1 ForcedOnly", Film, PictureChanges(), Pictures },
 
         { "N376 N512 N1510 N1511 N2010 N251 N302", Film, PictureChanges(), Subtitled() },
         { "N218", Film, PictureChanges(), Subtitled("N302") },
