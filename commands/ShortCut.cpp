@@ -107,26 +107,41 @@ TShortCut NumberOf(int qtKey, bool isOnKeypad)
     return isOnKeypad ? NumberOf(qtKey, false) : 0;
 }
 
-// In whichever window: the first of the two may still have been for a dialog.
-class TReleases : public QObject {
+// In whichever window: the first of two events may still have been for a dialog.
+class TKeyWatch : public QObject {
 public:
-    static inline quint64 Last = 0; // by the window system's clock, in ms
+    static inline bool IsHeld = false;
 
-    explicit TReleases(QObject* application)
+    explicit TKeyWatch(QObject* application)
         : QObject(application)
     {
         application->installEventFilter(this);
     }
+
+    // A key that is held is released and pressed again at one time. Qt knows that for a repetition, but not where the
+    // second event comes a little later than the first.
+    static bool IsRepetition(const QKeyEvent& event)
+    {
+        return event.isAutoRepeat() || (event.timestamp() != 0 && event.timestamp() == lastRelease);
+    }
+
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() == QEvent::KeyRelease)
-            Last = static_cast<QKeyEvent*>(event)->timestamp();
+        if (event->type() == QEvent::KeyPress) {
+            IsHeld = IsRepetition(*static_cast<QKeyEvent*>(event));
+        } else if (event->type() == QEvent::KeyRelease) {
+            lastRelease = static_cast<QKeyEvent*>(event)->timestamp();
+            IsHeld = IsHeld && static_cast<QKeyEvent*>(event)->isAutoRepeat();
+        }
         return false;
     }
+
+private:
+    static inline quint64 lastRelease = 0; // by the window system's clock, in ms
 };
 
-void NoteReleases() { new TReleases(qApp); }
-Q_COREAPP_STARTUP_FUNCTION(NoteReleases)
+void WatchKeys() { new TKeyWatch(qApp); }
+Q_COREAPP_STARTUP_FUNCTION(WatchKeys)
 
 } // namespace
 
@@ -173,19 +188,14 @@ std::optional<QKeyCombination> CombinationOf(TShortCut shortCut)
     return QKeyCombination(held, Qt::Key(key->QtKey));
 }
 
-// A key that is held is released and pressed again at one time. Qt knows that for a repetition, but not where the
-// second event comes a little later than the first.
-static bool IsRepetition(const QKeyEvent& event)
-{
-    return event.isAutoRepeat() || (event.timestamp() != 0 && event.timestamp() == TReleases::Last);
-}
+bool IsKeyHeld() { return TKeyWatch::IsHeld; }
 
 TShortCut ShortCutOf(const QKeyEvent& event)
 {
     TShortCut shortCut = NumberOf(PlainKeyOf(event).key(), event.modifiers().testFlag(Qt::KeypadModifier));
     if (!shortCut || event.modifiers().testFlag(Qt::MetaModifier))
         return 0;
-    if ((shortCut == EscKey || shortCut == EnterKey) && IsRepetition(event))
+    if ((shortCut == EscKey || shortCut == EnterKey) && TKeyWatch::IsRepetition(event))
         return 0; // who closes a dialog and holds the key a moment too long doesn't mean the window behind
     for (const TModifier& modifier : modifiers) {
         if (event.modifiers().testFlag(modifier.Held))

@@ -30,3 +30,5 @@ QString ShortCutToText(TShortCut shortCut);
 // and Enter that repeat themselves.
 TShortCut ShortCutOf(const QKeyEvent& event);
 std::optional<QKeyCombination> CombinationOf(TShortCut shortCut);
+
+bool IsKeyHeld(); // the latest press was a repetition, and the key is still down

@@ -49,6 +49,9 @@ TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     endTimer.setSingleShot(true);
     endTimer.setTimerType(Qt::PreciseTimer);
     QObject::connect(&endTimer, &QTimer::timeout, [this] { CheckSkippedEnd(); });
+    frameTimer.setSingleShot(true);
+    frameTimer.setTimerType(Qt::PreciseTimer);
+    QObject::connect(&frameTimer, &QTimer::timeout, [this] { MakeSteps(); });
 }
 
 TPlayback::~TPlayback() { FilterGraph::LetGo(Detach()); }
@@ -107,6 +110,8 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     rangeStart = rangeEnd = 0;
     keyFrames.clear();
     lastSeekTarget.reset();
+    frameTimer.stop();
+    framesLeft = 0;
     starvedBeats = downloadBeats = 0;
     endWaits = false;
     player.Now.Downloaded.reset();

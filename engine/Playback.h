@@ -43,7 +43,7 @@ public:
     void SeekBy(Time by, TSeeking how);
     enum TPlace { AtStart, InMiddle, NearEnd };
     void SeekMedia(TPlace place);
-    void StepFrames(int frames);      // and pause; negative: back
+    void StepFrames(int frames);      // and pause; negative: back. Each waits until the one before it is seen
     int AcceleratedStep(int seconds); // grows while the same key is held
 
     // In thousandths, 10 to 3000; stored. A change of 0 goes back to 1000.
@@ -119,7 +119,7 @@ private:
     void ReadKeyFramesOf(const QString& cache);
     Time PlayedEnd() const;
     bool IsAmongKeyFrames(Time position) const;
-    Time BesideKeyFrame(size_t index) const;
+    void MakeSteps();
     void FollowSoundOptions();
 
     static constexpr int normalRate = 1000;
@@ -146,6 +146,8 @@ private:
 
     int acceleratedStep = 0;
     QElapsedTimer sinceStep;
+    int framesLeft = 0; // of those to be stepped
+    QTimer frameTimer;
     unsigned loadedEqualizer = 0; // its revision, as it was read
     QObject soundListener;
     std::shared_ptr<int> alive = std::make_shared<int>();

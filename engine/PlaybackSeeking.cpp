@@ -13,6 +13,7 @@ namespace {
 
 constexpr size_t fewKeyFrames = 3; // with no more than these a seek would hardly move
 constexpr int stepPause = 400;     // ms, after which steps are small again
+constexpr int mostFrames = 3;      // that wait to be stepped while a key is held
 
 } // namespace
 
@@ -36,6 +37,7 @@ void TPlayback::SeekTo(Time position, TSeeking how)
         (void)graph->Pause();
 
     // A key frame is shown at once; what lies between them has to be decoded first.
+    const Time from = transport->Position();
     const bool toKeyFrames =
         how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) && IsAmongKeyFrames(position) && !player.Now.IsRepeating;
     auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
@@ -46,10 +48,24 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     }
     if (how.SnapBack && frame != keyFrames.begin())
         --frame;
-    if (*frame != 0 && lastSeekTarget == *frame)
-        return;
     const Time target = *frame;
-    MoveTo(BesideKeyFrame(size_t(frame - keyFrames.begin())), FilterGraph::SeekTo::KeyFrame);
+    if (target != 0 && lastSeekTarget == target)
+        return;
+    // One that doesn't lie on the way would lead against the direction of the seek.
+    const bool isForward = position > from;
+    if (isForward ? target <= from : target >= from || position == from) {
+        MoveTo(position);
+        return;
+    }
+    // The list may be off by the delay of decoding, so the graph looks for it from a place beside it.
+    constexpr Time mostDelay = second / 5;
+    if (isForward) {
+        const Time before = frame == keyFrames.begin() ? target : *std::prev(frame);
+        MoveTo(target - std::min((target - before) / 2, mostDelay), FilterGraph::SeekTo::NextKeyFrame);
+    } else {
+        const Time behind = std::next(frame) == keyFrames.end() ? target : *std::next(frame);
+        MoveTo(target + std::min((behind - target) / 2, millisecond), FilterGraph::SeekTo::KeyFrame);
+    }
     lastSeekTarget = target;
 }
 
@@ -62,17 +78,6 @@ bool TPlayback::IsAmongKeyFrames(Time position) const
     for (size_t i = 1; i < keyFrames.size() && position > keyFrames.back(); i++)
         longestGap = std::max(longestGap, keyFrames[i] - keyFrames[i - 1]);
     return position <= keyFrames.back() + longestGap;
-}
-
-// The graph goes to the next key frame in the direction of a seek. The list may be off by the delay of decoding, so it
-// is sent to a place just before the wanted one.
-Time TPlayback::BesideKeyFrame(size_t index) const
-{
-    constexpr Time mostDelay = second / 5;
-    const Time frame = keyFrames[index];
-    if (frame > transport->Position())
-        return index > 0 ? frame - std::min((frame - keyFrames[index - 1]) / 2, mostDelay) : frame;
-    return index + 1 < keyFrames.size() ? frame + std::min((keyFrames[index + 1] - frame) / 2, millisecond) : frame;
 }
 
 void TPlayback::SeekBy(Time by, TSeeking how)
@@ -97,13 +102,36 @@ void TPlayback::StepFrames(int frames)
         return;
     if (player.Now.IsRunning)
         PausePlayback();
-    const IVideoFrameStep* step = GetVideoTransform(player);
-    if (const auto place = step ? step->PlaceAfterSteps(graph->Position(), frames) : std::nullopt)
-        return SeekTo(*place - rangeStart, { true, false });
-    // A little into the frame, so that no rounding leads to the one before.
-    const double length = double(second) / player.Now.FrameRate;
-    const double current = std::floor(double(GetMediaPosition()) / length + 0.05);
-    SeekTo(Time((current + frames + 0.1) * length), { true, false });
+    framesLeft = std::clamp(framesLeft + frames, -mostFrames, mostFrames);
+    MakeSteps();
+}
+
+void TPlayback::MakeSteps()
+{
+    constexpr int soon = 5, whenAtRest = 250; // ms
+    if (!graph || !player.Now.IsPaused) {
+        framesLeft = 0;
+        return;
+    }
+    const int step = std::clamp(framesLeft, -1, 1);
+    std::optional<Time> by;
+    if (graph->Settle(0)) {
+        IVideoFrameStep* pictures = graph->GetState() == State::Stopped ? nullptr : GetVideoTransform(player);
+        if (!pictures)
+            by = Time(step * double(second) / player.Now.FrameRate);
+        else if (const auto place = pictures->PlaceAfter(IVideoFrameStep::TStep(step)))
+            by = *place - graph->Position();
+    }
+    if (!by) {
+        frameTimer.start(soon);
+        return;
+    }
+    framesLeft -= step;
+    if (std::abs(*by) > millisecond / 10)
+        SeekBy(*by, { true, false });
+    // Only the seek back finds out where the picture begins, and that is where it shall stand.
+    if (step)
+        frameTimer.start(framesLeft ? soon : whenAtRest);
 }
 
 int TPlayback::AcceleratedStep(int seconds)

@@ -1,5 +1,6 @@
 #include "audio/AudioOptions.h"
 #include "commands/Dispatcher.h"
+#include "commands/ShortCut.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
@@ -31,7 +32,8 @@ TMenuNode SeekStep(TPlayer& player, const char* name, int tag, const char* keys,
     const auto seek = [&player, &seconds, isBack] {
         TPlayback& playback = *player.Playback;
         const int step = playback.AcceleratedStep(isBack ? -seconds : seconds);
-        playback.SeekBy(step * second, { isBack, bool(playback.Options.UseDirKeyFrame) });
+        // While a key is held, pictures follow each other only where they needn't be waited for.
+        playback.SeekBy(step * second, { isBack, playback.Options.UseDirKeyFrame || IsKeyHeld() });
         player.Host->ShowMessage(
             FormatMinSecText(std::abs(step)) + Texts::PlaySeekMsg[!isBack].Text() + playback.PositionTitleText());
         if (playback.Options.UseIncSeeking) { // the steps outrun the heartbeat

@@ -4,6 +4,7 @@
 #include "subtitles/VobSubTrack.h"
 
 #include <QDataStream>
+#include <QIODevice>
 
 constexpr qsizetype mostBytes = 4 << 20;
 

@@ -254,11 +254,12 @@ Result PictureDecoder::Deliver(FramePtr frame)
     const Time start = stamp == AV_NOPTS_VALUE ? nextStart : times.ToStream(times.OnSegment(stamp));
     if (start < 0) {
         candidate = std::move(frame);
+        candidateStart = start;
         nextStart = start + length;
         return S_OK;
     }
     if (FramePtr earlier = std::move(candidate); earlier && start > 0) {
-        const Result result = DeliverNow(std::move(earlier), 0, start);
+        const Result result = DeliverNow(std::move(earlier), candidateStart, start);
         if (result != S_OK)
             return result;
     }
@@ -271,7 +272,7 @@ void PictureDecoder::EndOfStream()
     if (!codec || DecodePiece(nullptr) != S_OK || Decode(nullptr) != S_OK)
         return;
     if (candidate) // the film ends before the asked-for time: its last picture is shown
-        (void)DeliverNow(std::move(candidate), 0, 0);
+        (void)DeliverNow(std::move(candidate), candidateStart, 0);
     codec->Flush();
 }
 
@@ -288,8 +289,9 @@ void PictureDecoder::Reset()
 
 void PictureDecoder::Lateness(Time by) { isLate = by > tooLate; }
 
-Result PictureDecoder::DeliverNow(FramePtr frame, Time start, std::optional<Time> stop)
+Result PictureDecoder::DeliverNow(FramePtr frame, Time began, std::optional<Time> stop)
 {
+    const Time start = std::max<Time>(began, 0);
     (void)FollowPicture(*frame);
     NoteDelivery(*frame, start, stop);
     DrawOver(*frame, start);
@@ -298,6 +300,7 @@ Result PictureDecoder::DeliverNow(FramePtr frame, Time start, std::optional<Time
         return S_FALSE;
     sample->start = start;
     sample->stop = stop;
+    sample->into = start - began;
     sample->syncPoint = true;
     const MediaType type = Output().Type();
     const QSize size = PictureSizeOf(type);

@@ -43,7 +43,7 @@ protected:
     virtual void NoteDelivery(const AVFrame&, Time, std::optional<Time>) { } // each picture, just before it goes on
     virtual void DrawOver(AVFrame&, Time) { }                                // then; who draws makes it writable first
 
-    Result DeliverNow(FramePtr frame, Time start, std::optional<Time> stop);
+    Result DeliverNow(FramePtr frame, Time began, std::optional<Time> stop); // negative: it is shown from 0 on
 
 private:
     Result Decode(const AVPacket* packet); // null: what is left, as the next
@@ -70,6 +70,7 @@ private:
 
     // Of the pictures before the asked-for time only the last is shown, and only when none is due just then.
     FramePtr candidate;
+    Time candidateStart = 0;
     Time nextStart = 0; // of a picture without a time of its own
 
     static constexpr Time never = std::numeric_limits<Time>::min();

@@ -627,9 +627,8 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
         Halt();
     }
     Choose();
-    // Key after key in one direction: the next one must not be the one that is seen already.
     const bool toKeyFrame = currentFlags & AM_SEEKING_SeekToKeyFrame;
-    const bool isForward = toKeyFrame && Graph() && target > Graph()->Position();
+    const bool isForward = toKeyFrame && currentFlags & AM_SEEKING_NextKeyFrame;
     filled = 0;
     SetStarved(true); // a server may take its time
     std::vector<Packet> earlier;

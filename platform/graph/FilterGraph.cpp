@@ -13,7 +13,7 @@ constexpr Time startLead = 60 * millisecond;
 // A renderer that gets nothing for so long doesn't hold up the others.
 constexpr auto patience = 3s;
 
-// While a key is held, each key frame is seen before the next one is looked for, if it comes in time.
+// While a key is held, each key frame is seen before another place is looked for, if it comes in time.
 constexpr auto keyFramePatience = 250ms;
 
 std::mutex partingLock;
@@ -71,7 +71,7 @@ FilterGraph::Order FilterGraph::NextOrder(std::unique_lock<std::mutex>& hold)
         const auto waited = std::chrono::steady_clock::now() - activeSince;
         std::optional<std::chrono::nanoseconds> left;
         if (!orders.empty()) {
-            if (!orders.front().isKeyFrameSeek || isReady || waited >= keyFramePatience) {
+            if (!orders.front().isSeek || !isAtKeyFrame || isReady || waited >= keyFramePatience) {
                 Order order = std::move(orders.front());
                 orders.pop_front();
                 return order;
@@ -275,7 +275,6 @@ Result FilterGraph::Seek(Time position, SeekTo how)
     }
     Order order;
     order.isSeek = true;
-    order.isKeyFrameSeek = how == SeekTo::KeyFrame;
     order.work = [this, position, how] { DoSeek(position, how); };
     Give(std::move(order));
     return S_OK;
@@ -289,7 +288,9 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
         activeSince = std::chrono::steady_clock::now();
     }
     std::optional<Time> reached;
-    const uint32_t flags = AM_SEEKING_AbsolutePositioning | (how == SeekTo::KeyFrame ? AM_SEEKING_SeekToKeyFrame : 0);
+    isAtKeyFrame = how != SeekTo::Exactly;
+    const uint32_t flags = AM_SEEKING_AbsolutePositioning | (isAtKeyFrame ? AM_SEEKING_SeekToKeyFrame : 0)
+        | (how == SeekTo::NextKeyFrame ? AM_SEEKING_NextKeyFrame : 0);
     for (const auto& seeker : Seekers()) {
         Time current = reached.value_or(position); // the key frame that one has found holds for the others
         if (seeker->SetPositions(

@@ -62,8 +62,8 @@ public:
     State GetState() const { return wantedState; } // what it was last told
     // A seek under way counts as done, but for the filters that carry it out. At the natural end: the duration.
     Time Position() const;
-    Time Duration() const; // 0: unknown
-    enum class SeekTo { Exactly, KeyFrame };
+    Time Duration() const;                                    // 0: unknown
+    enum class SeekTo { Exactly, KeyFrame, NextKeyFrame };    // at or before the position; from there on
     Result Seek(Time position, SeekTo how = SeekTo::Exactly); // a newer one overtakes those that wait
     Result SetRate(double rate);
     double Rate() const;
@@ -94,7 +94,6 @@ private:
     struct Order {
         std::function<void()> work;
         bool isSeek = false;
-        bool isKeyFrameSeek = false;
     };
     void Give(Order order);
     void Work();
@@ -155,7 +154,8 @@ private:
     // The graph's thread only.
     State state = State::Stopped;
     bool clockRuns = false;
-    bool hasPlayed = false; // a stopped graph goes on where it was
+    bool hasPlayed = false;    // a stopped graph goes on where it was
+    bool isAtKeyFrame = false; // by the last seek
 
     std::thread worker;
 };

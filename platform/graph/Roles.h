@@ -41,6 +41,7 @@ constexpr uint32_t AM_SEEKING_IncrementalPositioning = 3;
 constexpr uint32_t AM_SEEKING_PositioningBitsMask = 3;
 constexpr uint32_t AM_SEEKING_SeekToKeyFrame = 4;
 constexpr uint32_t AM_SEEKING_ReturnTime = 8;
+constexpr uint32_t AM_SEEKING_NextKeyFrame = 0x100; // with SeekToKeyFrame: the first from there on
 
 constexpr uint32_t AM_SEEKING_CanSeekAbsolute = 0x01;
 constexpr uint32_t AM_SEEKING_CanSeekForwards = 0x02;

@@ -17,6 +17,7 @@
 struct SampleProperties {
     std::optional<Time> start; // stream time; absent: show at once
     std::optional<Time> stop;
+    Time into = 0; // a seek may lead into the middle of a picture: how long before `start` it began
     bool syncPoint = false;
     bool discontinuity = false;
     bool preroll = false; // decode it, don't show it

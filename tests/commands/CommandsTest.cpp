@@ -89,6 +89,25 @@ TEST_F(Commands, AHeldKeyThatClosedADialogIsNotForTheWindowBehind)
     }
 }
 
+TEST_F(Commands, AKeyCountsAsHeldFromItsFirstRepetitionUntilItIsLetGo)
+{
+    QObject window;
+    const struct {
+        QEvent::Type Type;
+        int Time;
+        bool IsRepeated, IsHeld;
+    } events[] = { { QEvent::KeyPress, 7000, false, false }, { QEvent::KeyRelease, 7600, true, false },
+        { QEvent::KeyPress, 7600, true, true }, { QEvent::KeyRelease, 7640, false, false },
+        { QEvent::KeyPress, 7640, false, true }, { QEvent::KeyRelease, 7700, false, false },
+        { QEvent::KeyPress, 7750, false, false } };
+    for (const auto& each : events) {
+        QKeyEvent event(each.Type, Qt::Key_Right, {}, {}, each.IsRepeated);
+        event.setTimestamp(quint64(each.Time));
+        QCoreApplication::sendEvent(&window, &event);
+        EXPECT_EQ(IsKeyHeld(), each.IsHeld) << each.Time;
+    }
+}
+
 TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
 {
     Ship("VTLKey.ini", "[*Mine]\nstop=shift+ctrl+Num +\nRatio=\n_Album1=PgUp\n[MineVTLRemoteKey]\nStop=1\n");

@@ -154,10 +154,104 @@ TEST(Playing, SeeksSnapToKeyFramesAndStepsDoNot)
         playback.SeekTo(2 * second, { true, false });
         playback.SeekTo(22 * second, { false, true });
         EXPECT_TRUE(playback.PositionTitleText().contains("00:00:25")) << name;
+        const auto comesTo = [&](double place) { // or half a picture beside it, where the sound begins first
+            return bench.Until(
+                [&] { return std::abs(double(playback.GetMediaPosition()) / second - place) < 0.025; }, 20000);
+        };
         playback.SeekTo(22 * second, { true, false });
         playback.StepFrames(1);
-        EXPECT_NEAR(double(playback.GetMediaPosition()) / second, 22.04, 0.01) << name;
+        EXPECT_TRUE(comesTo(22.04)) << name;
         playback.StepFrames(-2);
-        EXPECT_NEAR(double(playback.GetMediaPosition()) / second, 21.96, 0.01) << name;
+        EXPECT_TRUE(comesTo(21.96)) << name;
+    }
+}
+
+TEST(Playing, NothingMovesAgainstTheDirectionOfASeek)
+{
+    Bench bench;
+    const QString film = Film("long.mkv", 60);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.HasKeyFrames; }));
+    TPlayback& playback = *bench.Playback;
+    playback.PausePlayback();
+    const auto rests = [&] {
+        EXPECT_TRUE(playback.Graph()->Settle());
+        playback.CheckPosition();
+        return double(playback.GetMediaPosition()) / second;
+    };
+    const auto steps = [&](int seconds) { playback.SeekBy(seconds * second, { seconds < 0, true }); };
+    for (int i = 0; i < 2; i++) {
+        playback.SeekMedia(TPlayback::AtStart);
+        EXPECT_NEAR(rests(), 0, 0.05);
+    }
+    steps(-5);
+    EXPECT_NEAR(rests(), 0, 0.05);
+
+    // Clicks on the bar. Where no key frame lies on the way, they lead to the place itself.
+    for (const auto& [click, place] : { std::pair(22, 20), { 23, 23 }, { 24, 24 }, { 21, 20 }, { 31, 30 } }) {
+        playback.SeekTo(click * second, { true, true });
+        EXPECT_NEAR(rests(), place, 0.05) << click;
+    }
+
+    // Faster than the film follows.
+    playback.SeekMedia(TPlayback::AtStart);
+    (void)rests();
+    for (const int seconds : { 7, 7, 7, -7 })
+        steps(seconds);
+    EXPECT_NEAR(rests(), 20, 0.05);
+}
+
+// Their times begin a little behind the film's start, and may lie unevenly apart.
+TEST(Playing, FrameStepsGoFromPictureToPictureAndBack)
+{
+    const QString pictures = "-f lavfi -i \"color=s=64x48:r=30:d=3,geq=lum='16+2*N':cb=128:cr=128%1\" "
+                             "-f lavfi -i sine=d=3 -fps_mode vfr %2";
+    const QString few = ",select='lt(mod(n\\,20)\\,8)+not(mod(n\\,5))'";
+    const QString coding = "-c:v libx264 -qp 1 -bf 2 -c:a aac";
+    const struct {
+        const char* Name;
+        QString What;
+        bool IsEven;
+    } films[] = {
+        { "steps.mkv", pictures.arg("", coding), true },
+        { "steps.ts", pictures.arg("", coding), true },
+        { "steps.webm", pictures.arg("", "-c:v libvpx -b:v 4M -deadline realtime -cpu-used 8 -c:a libopus"), true },
+        { "uneven.mkv", pictures.arg(few, coding), false },
+    };
+    Bench bench;
+    TPlayback& playback = *bench.Playback;
+    const auto number = [&] {
+        const Frame shown = bench.Renderers->PictureScreen->Shown();
+        return shown.plane[0] ? qRound((shown.plane[0][0] - 16) / 2.0) : -1;
+    };
+    for (const auto& film : films) {
+        const QString file = Media(film.Name, film.What);
+        bench.Opening->PlayEntry(file);
+        ASSERT_TRUE(bench.Plays(file));
+        playback.PausePlayback();
+        playback.SeekTo(1450 * millisecond, { true, false });
+        ASSERT_TRUE(playback.Graph()->Settle());
+        int at = number();
+        const auto step = [&](int by, int wanted) {
+            playback.StepFrames(by);
+            EXPECT_TRUE(bench.Until([&] { return number() == wanted; }, 5000))
+                << film.Name << ": " << by << " from " << at << " to " << number() << ", not " << wanted;
+            at = number();
+        };
+        const auto neighbour = [&](int by) {
+            int next = at + by;
+            while (!film.IsEven && next % 20 >= 8 && next % 5)
+                next += by;
+            return next;
+        };
+        for (const int by : { 1, 1, -1, -1, -1, 1, -1, -1, 1, 1 })
+            step(by, neighbour(by));
+        // Where it has gone back to, it stands at the picture's beginning.
+        const int before = neighbour(-1), next = neighbour(1);
+        step(-1, before);
+        EXPECT_TRUE(bench.Until([&] { return playback.Graph()->Position() < (before + 1) * second / 30; }, 5000));
+        step(1, neighbour(1));
+        step(1, next);
     }
 }

@@ -104,10 +104,9 @@ TEST(Playing, KeyFrameSeeksFollowQuicklyAndDropOvertakenOnes)
     ASSERT_TRUE(film.graph.Settle());
     film.pictures->Forget();
     for (int i = 0; i < 200; i++)
-        (void)film.graph.Seek(Time(i) * second / 50 + frameTime, FilterGraph::SeekTo::KeyFrame);
+        (void)film.graph.Seek(Time(i) * second / 50 + frameTime, FilterGraph::SeekTo::NextKeyFrame);
     ASSERT_TRUE(film.graph.Settle());
     EXPECT_LT(film.pictures->Count(), 100u); // each one that was sought shows at least one
-    // Forwards the next key frame, backwards the one before: so one comes on from either side.
     EXPECT_GE(film.graph.Position(), 5 * second);
     film.pictures->Forget();
     (void)film.graph.Pause();

@@ -44,6 +44,7 @@ int FewestBuffers(InputPin& pictures)
 struct TVideoTransform::TPassed {
     SampleRef Input;
     Time Position = 0; // in the media
+    Time Began = 0;    // earlier, where a seek led into the middle of it
     std::weak_ptr<Sample> Output;
     std::shared_ptr<IShownPicture> Renderer;
 
@@ -173,14 +174,19 @@ std::optional<Time> TVideoTransform::ShownPosition()
     return picture ? std::optional(picture->Position) : std::nullopt;
 }
 
-std::optional<Time> TVideoTransform::PlaceAfterSteps(Time position, int steps) const
+std::optional<Time> TVideoTransform::PlaceAfter(TStep step)
 {
-    constexpr Time intoIt = millisecond / 2; // so that no rounding leads to the one before
+    constexpr Time margin = millisecond / 2; // so that no rounding leads to a neighbour
+    (void)OnScreen();
     std::lock_guard hold(lock);
-    const auto next = std::ranges::find_if(passed, [&](const auto& picture) { return picture->Position > position; });
-    if (steps < 1 || next == passed.begin() || passed.end() - next < steps)
+    if (passed.empty())
         return {};
-    return next[steps - 1]->Position + intoIt;
+    const TPassed& shown = *passed.front();
+    if (step == Back)
+        return std::max<Time>(shown.Began - margin, 0);
+    if (step == Stay || (passed.size() < 2 && hasStreamEnded))
+        return shown.Began + margin;
+    return passed.size() < 2 ? std::nullopt : std::optional(passed[1]->Began + margin);
 }
 
 // ---- types ----------------------------------------------------------------------------------------
@@ -327,6 +333,7 @@ Result TVideoTransform::Receive(SampleRef sample)
     const auto picture = std::make_shared<TPassed>();
     picture->Input = std::move(sample);
     picture->Position = Input().SegmentStart() + Time(double(picture->Input->start.value_or(0)) * Input().Rate());
+    picture->Began = picture->Position - Time(double(picture->Input->into) * Input().Rate());
     picture->Renderer = ScreenBehind(Output());
     picture->Plan = PlanFor(picture->Input->type);
     overlays->SetSize(picture->Plan->Geometry.Output, picture->Plan->Geometry.PixelShape());

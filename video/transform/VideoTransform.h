@@ -33,8 +33,9 @@ class IVideoFrameStep {
 public:
     virtual ~IVideoFrameStep() = default;
 
-    // Where to seek to for the picture so many behind the one at `position`. Nothing: it hasn't come by yet.
-    virtual std::optional<Time> PlaceAfterSteps(Time position, int frames) const = 0;
+    // Where to seek to for the picture on the screen or the one beside it. Nothing: the next one hasn't come by yet.
+    enum TStep { Back = -1, Stay, On };
+    virtual std::optional<Time> PlaceAfter(TStep step) = 0;
 };
 
 // For pictures that the player makes itself.
@@ -96,7 +97,7 @@ public:
     bool GrabShown(bool isDrawn, const TWatch& watch);
     std::optional<Time> ShownPosition(); // of that picture, in the media; it never waits
 
-    std::optional<Time> PlaceAfterSteps(Time position, int frames) const override;
+    std::optional<Time> PlaceAfter(TStep step) override;
 
     Result Pause() override;
 

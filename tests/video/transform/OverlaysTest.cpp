@@ -159,7 +159,7 @@ TEST(VideoTransform, AStepLeadsToTheNextPictureHoweverFarOffItIs)
     rig.Open(Counting());
     for (int number = 1; number < 7; number++) {
         std::optional<Time> place;
-        ASSERT_TRUE(Rig::Until([&] { return (place = rig.Transform->PlaceAfterSteps(rig.Graph.Position(), 1)); }));
+        ASSERT_TRUE(Rig::Until([&] { return (place = rig.Transform->PlaceAfter(IVideoFrameStep::On)); }));
         (void)rig.Graph.Seek(*place);
         ASSERT_TRUE(rig.Graph.Settle() && Rig::Until([&] { return NumberOf(rig.Shown()) != number - 1; }));
         EXPECT_EQ(NumberOf(rig.Shown()), number);
