@@ -55,7 +55,7 @@ const Case cases[] = {
     { "h264.ts",      transport, usual },
     { "h264.m2ts",    transport, film + h264 + "-c:a ac3 -mpegts_m2ts_mode 1" },
     { "wraps.ts",     transport, usual + "-output_ts_offset 95441.5" },
-    { "film.vob",     "VTL MPEG1 Splitter",     film + "-c:v mpeg2video -bf 2 -c:a ac3" },
+    { "film.vob",     "VTL MPEG2(PS) Splitter", film + "-c:v mpeg2video -bf 2 -c:a ac3" },
     { "film.wmv",     "VTL ASF",                film + "-c:v wmv2 -c:a wmav2" },
     { "sorenson.flv", "VTL FLV Source",         film + "-c:v flv -c:a libmp3lame" },
     { "theora.ogv",   "VTL OGG/OGM Reader",     film + "-c:v libtheora -c:a libvorbis" },
