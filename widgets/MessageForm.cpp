@@ -184,6 +184,14 @@ void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::fu
     Open(*new TTntMessageForm(text, kind, buttons, std::move(then)));
 }
 
+void WideAskBeside(QWidget* window, const QString& text, int buttons, std::function<void(TMessageButton)> then)
+{
+    auto* box = new TTntMessageForm(text, ConfirmMessage, buttons, std::move(then));
+    box->setParent(window, box->windowFlags()); // not the tool's that may be closed before the answer
+    box->setAttribute(Qt::WA_ShowWithoutActivating);
+    box->show();
+}
+
 void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }
 
 static QPointer<QDialog> problemBox;

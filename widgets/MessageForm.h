@@ -6,6 +6,8 @@
 
 #include <functional>
 
+class QWidget;
+
 enum TMessageKind { WarningMessage, ErrorMessage, InformationMessage, ConfirmMessage, CustomMessage };
 
 enum TMessageButton { // as bits, in the order in which they stand
@@ -26,6 +28,9 @@ void WideMessageDlg(
     const QString& text, TMessageKind kind, int buttons = OkButton, std::function<void(TMessageButton)> then = {});
 
 void WideShowMessage(const QString& text);
+
+// For a question that comes by itself: the player beneath it takes the mouse, and keeps the keys.
+void WideAskBeside(QWidget* window, const QString& text, int buttons, std::function<void(TMessageButton)> then);
 
 // Of these there is one at a time: the next takes its place.
 void ShowProblemBox(const QString& text);

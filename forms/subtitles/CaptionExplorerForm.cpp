@@ -120,6 +120,12 @@ private:
     }
 };
 
+// The player saves, reads and closes the track that it shows, and a person means the one that is listed.
+void ShowTrack(TPlayer& player, int number)
+{
+    player.Subtitles->Change([number](TSubtitleSet& set) { set.Slots[0].Source = number; });
+}
+
 } // namespace
 
 TCaptionExplorerForm::TCaptionExplorerForm(TPlayer& player)
@@ -306,9 +312,8 @@ void TCaptionExplorerForm::MakePopupMenu()
     item("RepeatItem", "선택 영역 구간 반복", [this] { RepeatSelection(); });
     item("CopyItem", "선택 영역 자막 내용 복사", [this] { CopySelection(); });
     item("", "", {});
-    // The player saves the track that it shows, and a person means the one that is listed.
     const auto save = [this](int tag) {
-        player.Subtitles->Change([this](TSubtitleSet& set) { set.Slots[0].Source = trackTabs->currentIndex(); });
+        ShowTrack(player, trackTabs->currentIndex());
         player.Menus->ClickMenuItemByTag("CaptionSaveMenu", tag);
     };
     item("SaveItem", "자막을 다른이름으로 저장...", [save] { save(701); });
@@ -327,6 +332,14 @@ void TCaptionExplorerForm::PopUp(const QStringList& menus, QWidget& button)
             all.Items.push_back(Line());
         if (const TMenuTree::TRow menu = player.Menus->FindFixed(name))
             std::ranges::copy(menu->Items, std::back_inserter(all.Items));
+    }
+    for (TMenuNode& row : all.Items) {
+        if (row.Click && menus.contains("CaptionSaveMenu")) {
+            row.Click = [&player = player, listed = trackTabs->currentIndex(), click = row.Click] {
+                ShowTrack(player, listed);
+                click();
+            };
+        }
     }
     player.Menus->PopupSubMenuAt(all, &button);
 }

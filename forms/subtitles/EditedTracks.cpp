@@ -29,6 +29,11 @@ QString IdOf(const QString& film, const QString& file)
     return QCryptographicHash::hash(NativeName(film) + '\n' + NativeName(file), QCryptographicHash::Sha1).toHex();
 }
 
+QByteArray SumOf(const QString& text)
+{
+    return text.isEmpty() ? QByteArray() : QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha1);
+}
+
 QString DraftOf(const QString& id) { return UserFolder() + "EditedSubtitles/" + id + ".smi"; }
 
 } // namespace
@@ -118,7 +123,7 @@ void TEditedTracks::Keep(TEdited& edited)
     key.WriteString("Film", edited.Film);
     key.WriteString("File", copy->FileName);
     key.WriteBinaryData("Encoding", copy->Encoding);
-    key.WriteBool("IsOneFile", !copy->Source.isEmpty());
+    key.WriteBinaryData("Source", SumOf(copy->Source));
     key.WriteBool("Asked", edited.Asked == edited.Kept);
     InOrder(edited.Id, [copy, name = DraftOf(edited.Id), shift = edited.Shift] {
         MakeFolders(FolderOfFile(name));
@@ -140,17 +145,20 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
 {
     const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(id);
     const auto track = NewSubtitleDocument(*player.Settings);
-    const auto read = [track, name = DraftOf(id)] {
+    const auto read = [track, name = DraftOf(id), file = key.ReadString("File"),
+                          source = key.ReadBinaryData("Source")] {
         if (const auto bytes = ReadFile(name))
             track->LoadFromText(DecodeSubtitleText(*bytes, {}), name);
+        const auto bytes = source.isEmpty() ? std::nullopt : ReadFile(file);
+        const QString text = bytes ? DecodeSubtitleText(*bytes, track->CodePage) : QString();
+        if (source.isEmpty() || SumOf(text) == source) // else another program has changed it
+            track->Source = text;
     };
     player.PlayList->InBackground(read, [=, this] {
         if (track->Classes.empty() || AddressWithoutPassword(player.Now.FileName) != film)
             return;
         track->FileName = key.ReadString("File");
         track->Encoding = key.ReadBinaryData("Encoding");
-        if (!key.ReadBool("IsOneFile"))
-            track->Source.clear();
         track->Changes = 1;
         PutBack({ .Track = track, .Film = film, .Id = id, .Asked = key.ReadBool("Asked"), .Kept = 1 });
     });
@@ -220,7 +228,7 @@ void TEditedTracks::Ask()
     }
     if (tracks.empty())
         return;
-    WideMessageDlg(saveQuestion.With(names.join(u'\n')), ConfirmMessage, YesButton | NoButton | CancelButton,
+    WideAskBeside(player.Window, saveQuestion.With(names.join(u'\n')), YesButton | NoButton | CancelButton,
         [this, tracks, alive = std::weak_ptr(keeper)](TMessageButton answer) {
             for (const auto& track : alive.expired() ? decltype(tracks)() : tracks) {
                 const TEdited* edited = Find(track);

@@ -13,15 +13,24 @@
 
 #include <QFileDialog>
 
+#include <unistd.h>
+
 namespace {
 
 constexpr TMessage replaceQuestion { "CaptionReplaceQuestion", "%s\n파일이 이미 있습니다. 덮어쓸까요?" };
+constexpr TMessage changedQuestion { "CaptionChangedQuestion",
+    "%s\n다른 프로그램이 이 파일을 바꾸었습니다. 덮어쓸까요?" };
+constexpr TMessage partQuestion { "CaptionPartQuestion",
+    "%s\n지금까지 재생한 부분의 자막만 저장되며, 다음부터 영상 안의 자막 대신 이 파일이 나옵니다. 저장할까요?" };
+constexpr TMessage isPart { "CaptionIsPart", "지금까지 재생한 부분의 자막만 들어 있습니다." };
 constexpr TMessage isThereAlready { "CaptionHasThatName", "자막이 이미 동영상 이름으로 되어 있습니다." };
 
 QString LocalName(const QString& name) { return name.startsWith(u'/') ? name : QString(); }
 
 QString WriteBytes(const QString& name, QByteArrayView bytes)
 {
+    if (access(NativeName(name).constData(), W_OK) != 0 && errno != ENOENT) // its folder may let it be replaced
+        return qt_error_string();
     return WriteFile(name, bytes) ? QString() : qt_error_string();
 }
 
@@ -100,22 +109,34 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> savedT
 
 void TTrackSaving::IntoItsFile() const
 {
-    if (HoldsAll(FormatOfName(file), *content) && !content->Source.isEmpty())
-        Write(file, TSubtitleText::AsRead);
-    else
-        AskForName(TSubtitleText::AsRead);
+    if (!HoldsAll(FormatOfName(file), *content) || content->Source.isEmpty())
+        return AskForName(TSubtitleText::AsRead);
+    const auto found = std::make_shared<std::optional<QString>>();
+    const auto read = [found, name = file, codePage = content->CodePage] {
+        if (const auto bytes = ReadFile(name))
+            *found = DecodeSubtitleText(*bytes, codePage);
+    };
+    player.PlayList->InBackground(read, [saving = *this, found] {
+        if (!*found || *found == saving.content->Source || *found == saving.track->Source)
+            return saving.Write(saving.file, TSubtitleText::AsRead);
+        WideMessageDlg(
+            changedQuestion.With(saving.file), ConfirmMessage, YesButton | NoButton, [saving](TMessageButton answer) {
+                if (answer == YesButton)
+                    saving.Write(saving.file, TSubtitleText::AsRead);
+            });
+    });
 }
 
 // The name keeps what a person has written, and its extension says what is in the file.
 void TTrackSaving::AskForName(TSubtitleText text) const
 {
-    const bool isCopy = text == TSubtitleText::Rebuilt && !file.isEmpty();
-    const QString base = isCopy || film.isEmpty() ? file : film, own = ExtensionOfFile(file);
+    const bool isOfFile = text == TSubtitleText::Rebuilt && !file.isEmpty();
+    const QString base = isOfFile || film.isEmpty() ? file : film, own = ExtensionOfFile(file);
     const QString extension = HoldsAll(FormatOfName(file), *content) ? own
         : content->GetClassCount() > 1                               ? ".smi"
                                                                      : ".srt";
     QString proposed = base.isEmpty() ? base : WithExtension(base, extension);
-    if (isCopy)
+    if (isOfFile || (content->IsStream && !base.isEmpty())) // a part must not show in place of the whole stream
         proposed = FolderOfFile(proposed) + "Copy of " + NameInFolder(proposed);
 
     const auto filter = std::make_shared<QString>();
@@ -143,8 +164,17 @@ void TTrackSaving::AskForName(TSubtitleText text) const
 
 void TTrackSaving::UnderFilmsName(TSubtitleText text) const
 {
-    UnlessItDestroys(player, WithExtension(film, u".smi"),
-        [saving = *this, text](const QString& free) { saving.Write(free, text); });
+    const QString name = WithExtension(film, u".smi");
+    const auto save = [saving = *this, text, name] {
+        UnlessItDestroys(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
+    };
+    if (!content->IsStream)
+        return save();
+    WideMessageDlg(
+        partQuestion.With(NameInFolder(name)), ConfirmMessage, YesButton | NoButton, [save](TMessageButton answer) {
+            if (answer == YesButton)
+                save();
+        });
 }
 
 void TTrackSaving::CopyUnderFilmsName() const
@@ -178,6 +208,8 @@ void TTrackSaving::Write(const QString& name, TSubtitleText text) const
 // Other tracks stay where they are seen.
 void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) const
 {
+    if (content->IsStream)
+        player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
     if (!HoldsAll(FormatOfName(name), *content))
         return;
     const bool isOther = name != file;

@@ -1,6 +1,7 @@
 #include "forms/subtitles/EditedTracks.h"
 
 #include "core/texts/MessageTable.h"
+#include "forms/subtitles/TrackSaving.h"
 #include "subtitles/LineEditing.h"
 #include "tests/FreshMachine.h"
 #include "tests/engine/Bench.h"
@@ -64,4 +65,24 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     ASSERT_TRUE(opens(film) && says("new"));
     ASSERT_TRUE(opens(other));
     EXPECT_FALSE(ButtonOfQuestion(Texts::MsgDlgYesStr));
+}
+
+TEST_F(EditedTracks, ReplaceWhatAnotherProgramWroteOnlyWhenAPersonWantsIt)
+{
+    const QString film = Film("edited/film.mkv", 30),
+                  file = Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    const QByteArray others = "1\n00:00:01,000 --> 00:00:05,000\nby another\n";
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Subtitles->Change([](TSubtitleSet& set) { set.SyncOffset = 500; });
+    ASSERT_TRUE(WriteFile(file, others));
+    for (const auto& [button, written] : { std::pair(Texts::MsgDlgNoStr, others),
+             std::pair(Texts::MsgDlgYesStr, QByteArray("1\n00:00:01,500 --> 00:00:05,500\nold\n")) }) {
+        TTrackSaving(bench.Player).IntoItsFile();
+        ASSERT_TRUE(bench.Until([&] { return ButtonOfQuestion(button); }));
+        EXPECT_EQ(ReadFile(file), others);
+        ButtonOfQuestion(button)->click();
+        EXPECT_TRUE(bench.Until([&] { return ReadFile(file) == written; }));
+    }
 }
