@@ -21,11 +21,15 @@ link_libraries(Qt6::Core Qt6::Gui PkgConfig::FFMPEG PkgConfig::ZLIB LibArchive::
 # The fuzzer's counters would keep every function of these.
 add_library(ground STATIC
     filterbase/CodecModule.cpp
+    filterbase/streams/ASyncReaderStream.cpp
     filterbase/streams/FileSource.cpp
     platform/filters/PatientFile.cpp
     platform/filters/SubtitlePackets.cpp
+    platform/graph/Filter.cpp
     platform/graph/Formats.cpp
     platform/graph/Guid.cpp
+    platform/graph/Sample.cpp
+    platform/graph/TrackChoice.cpp
     platform/text/CodePage.cpp
     platform/text/FileName.cpp
     platform/text/Files.cpp

@@ -35,8 +35,9 @@ public:
 
     // Seeking.
     struct TSeeking {
-        bool SnapBack = true;            // to the key frame before, else to the one behind
-        std::optional<bool> ToKeyFrames; // none: as "UseAVIKeyFrame" says
+        bool SnapBack = true;               // to the key frame before, else to the one behind
+        std::optional<bool> ToKeyFrames {}; // none: as "UseAVIKeyFrame" says
+        bool IsDragged = false;             // by a bar, whose release brings another seek
     };
     void SeekTo(Time position) { SeekTo(position, {}); }
     void SeekTo(Time position, TSeeking how);

@@ -54,7 +54,9 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     // One that doesn't lie on the way would lead against the direction of the seek.
     const bool isForward = position > from;
     if (isForward ? target <= from : target >= from || position == from) {
-        MoveTo(position);
+        // While a bar is dragged the film would run on from there, and the next seek lead back to the key frame.
+        if (!how.IsDragged || player.Now.IsPaused)
+            MoveTo(position);
         return;
     }
     // The list may be off by the delay of decoding, so the graph looks for it from a place beside it.

@@ -19,7 +19,10 @@ std::optional<int> TSkinPlayer::Level(int kind) const { return player.Commands->
 
 void TSkinPlayer::SetLevel(int kind, int value) { player.Commands->SetLevel(kind, value); }
 
-void TSkinPlayer::SeekTo(Time position) { player.Playback->SeekTo(position); }
+void TSkinPlayer::SeekTo(Time position, bool isDragged)
+{
+    player.Playback->SeekTo(position, { .IsDragged = isDragged });
+}
 
 bool TSkinPlayer::SeeksQuickly() const { return player.Playback->Options.UseAVIKeyFrame && player.Now.HasKeyFrames; }
 

@@ -181,7 +181,7 @@ void TPictureMouse::Move(TOverlays& overlays, const THit& hit)
     if (pressed && pressed->Panel == volumeBar && hit.Volume != player.Playback->Options.VolumeLevel)
         player.Playback->SetVolume(hit.Volume);
     if (pressed && pressed->Panel == seekBar && follows && player.Now.Duration > 0 && soughtTo != hit.Position)
-        player.Playback->SeekTo(*(soughtTo = hit.Position));
+        player.Playback->SeekTo(*(soughtTo = hit.Position), { .IsDragged = true });
 
     const auto& options = player.Options<TMessageOptions>();
     overlays.SetHoverText(options.VisibleMessage ? TipFor(hit) : QString(), ColorOfSetting(options.ControlMsgColor));
@@ -191,7 +191,7 @@ void TPictureMouse::Release(const THit& hit)
 {
     const THit began = *std::exchange(pressed, {});
     if (began.Panel == seekBar) {
-        if (!soughtTo && player.Now.Duration > 0)
+        if (player.Now.Duration > 0)
             player.Playback->SeekTo(hit.Position);
     } else if (began.Strip == hit.Strip && ButtonOfStrip(hit.Strip) > 0) {
         player.Frame->ExecuteWindowButton(ButtonOfStrip(hit.Strip));

@@ -79,7 +79,7 @@ public:
         Say("level", value);
         levels[kind] = value;
     }
-    void SeekTo(Time position) override
+    void SeekTo(Time position, bool) override
     {
         Say("seek", int(position / second));
         Item.Position = position;

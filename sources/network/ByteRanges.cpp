@@ -20,6 +20,19 @@ void TByteRanges::Add(int64_t from, int64_t to)
     count += to - from;
 }
 
+void TByteRanges::Remove(int64_t from, int64_t to)
+{
+    if (from >= to)
+        return;
+    Add(from, to); // one piece around it all
+    const auto piece = std::prev(pieces.upper_bound(from));
+    const auto [first, last] = *piece;
+    pieces.erase(piece);
+    count -= last - first;
+    Add(first, from);
+    Add(to, last);
+}
+
 int64_t TByteRanges::EndOf(int64_t position) const
 {
     const auto behind = pieces.upper_bound(position);

@@ -8,6 +8,7 @@
 class TByteRanges {
 public:
     void Add(int64_t from, int64_t to);
+    void Remove(int64_t from, int64_t to);
     int64_t EndOf(int64_t position) const; // of the piece that holds it; `position` itself: it isn't there
     bool Has(int64_t from, int64_t to) const { return from >= to || EndOf(from) >= to; }
     int64_t Count() const { return count; }

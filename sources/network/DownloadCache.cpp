@@ -16,18 +16,6 @@ namespace {
 
 QString CacheFolder() { return (IsPortable() ? UserFolder() : CacheHome() + "vantorel/") + "Temp/"; }
 
-// Beside what others need meanwhile. A server may announce any size.
-bool HasRoom(int file, int64_t size)
-{
-    constexpr int64_t mostLeft = 1 << 30;
-    struct statvfs disk { };
-    if (fstatvfs(file, &disk) < 0)
-        return false;
-    const auto block = int64_t(disk.f_frsize);
-    const int64_t left = std::min(int64_t(disk.f_blocks) * block / 10, mostLeft);
-    return size <= int64_t(disk.f_bavail) * block - left;
-}
-
 // Older players kept their files under a name, also when they were killed. A lock says that one still plays.
 void RemoveOldFiles(const QString& folder)
 {
@@ -58,7 +46,7 @@ std::unique_ptr<TDownloadCache> TDownloadCache::Create(int64_t size)
         return nullptr;
     unlink(name.constData()); // its room is free again when the player ends, however that happens
     std::unique_ptr<TDownloadCache> cache(new TDownloadCache(file));
-    return HasRoom(file, size) ? std::move(cache) : nullptr;
+    return cache->HasRoom(size) ? std::move(cache) : nullptr; // a server may announce any size
 }
 
 TDownloadCache::~TDownloadCache() { close(file); }
@@ -89,4 +77,20 @@ bool TDownloadCache::Read(int64_t position, std::span<std::byte> to) const
         position += got;
     }
     return true;
+}
+
+bool TDownloadCache::HasRoom(int64_t size) const
+{
+    constexpr int64_t mostLeft = 1 << 30;
+    struct statvfs disk { };
+    if (fstatvfs(file, &disk) < 0)
+        return false;
+    const auto block = int64_t(disk.f_frsize);
+    const int64_t left = std::min(int64_t(disk.f_blocks) * block / 10, mostLeft);
+    return size <= int64_t(disk.f_bavail) * block - left;
+}
+
+void TDownloadCache::Drop(int64_t from, int64_t to)
+{
+    fallocate(file, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, from, to - from);
 }

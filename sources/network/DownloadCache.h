@@ -19,6 +19,8 @@ public:
 
     bool Write(int64_t position, std::span<const char> bytes);
     bool Read(int64_t position, std::span<std::byte> to) const;
+    bool HasRoom(int64_t size) const; // beside what others need meanwhile
+    void Drop(int64_t from, int64_t to);
 
 private:
     explicit TDownloadCache(int file)

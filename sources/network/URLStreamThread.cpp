@@ -72,6 +72,12 @@ void TURLStreamThread::Prefetch(int64_t position)
     cursor = position;
 }
 
+bool TURLStreamThread::Has(int64_t from, int64_t to) const
+{
+    std::lock_guard hold(lock);
+    return present.Has(from, to);
+}
+
 int64_t TURLStreamThread::BytesArrived() const
 {
     std::lock_guard hold(lock);
@@ -88,10 +94,32 @@ int64_t TURLStreamThread::NextToFetch() const
 {
     if (!download->HasParts)
         return present.EndOf(0);
-    int64_t next = present.EndOf(waits.empty() ? cursor : waits.front());
+    int64_t next = present.EndOf(!waits.empty() ? waits.front() : isDiskFull ? lastRead : cursor);
     if (next >= size)
         next = present.EndOf(0);
     return connectionAt >= 0 && connectionAt <= next && next - connectionAt <= nearby ? connectionAt : next;
+}
+
+// Says whether more may come now.
+bool TURLStreamThread::FindRoom()
+{
+    const auto hasRoom = [this] { return cache.HasRoom(int64_t(blockSize)); };
+    const bool isFull = !hasRoom();
+    isDiskFull |= isFull;
+    if (!isDiskFull || !download->HasParts) // what has gone wouldn't come back
+        return true;
+    const int64_t reader = waits.empty() ? lastRead : waits.front();
+    if (isFull)
+        Drop(0, reader);
+    if (!waits.empty() && !hasRoom())
+        Drop(present.EndOf(reader), size);
+    return !waits.empty() || (present.EndOf(reader) < size && hasRoom());
+}
+
+void TURLStreamThread::Drop(int64_t from, int64_t to)
+{
+    present.Remove(from, to);
+    cache.Drop(from, to);
 }
 
 bool TURLStreamThread::Fetch(int64_t from)
@@ -116,6 +144,10 @@ void TURLStreamThread::Work(std::stop_token stop)
     for (size_t failures = 0; !stop.stop_requested() && !IsAllThere();) {
         if (std::exchange(isCalledAway, false) && !isEnding)
             download->Interrupt(false);
+        if (!FindRoom()) {
+            changed.wait_for(hold, stop, 1s, [this] { return !waits.empty(); });
+            continue;
+        }
         const int64_t next = fetchingAt = NextToFetch();
         hold.unlock();
         const bool isFetched = Fetch(next);

@@ -1,5 +1,6 @@
 // sources/network/URLStreamThread.h
-// Downloads a file into its cache: first what a reader waits for and what follows it, in the end all of it.
+// Downloads a file into its cache: first what a reader waits for and what follows it, in the end all of it. Where the
+// disk gets full meanwhile, what is ahead of the reader takes the place of what was read.
 #pragma once
 
 #include "sources/network/ByteRanges.h"
@@ -20,8 +21,9 @@ public:
     // Any thread.
     enum TOutcome { Arrived, CalledOff, ServerLost };
     TOutcome WaitFor(int64_t from, int64_t to);
-    void Interrupt(bool interrupted); // until it is taken back, nobody waits
-    void Prefetch(int64_t position);  // goes on from there
+    bool Has(int64_t from, int64_t to) const; // still
+    void Interrupt(bool interrupted);         // until it is taken back, nobody waits
+    void Prefetch(int64_t position);          // goes on from there
     int64_t BytesArrived() const;
     int64_t ReadyAhead() const; // of what was read last
 
@@ -29,6 +31,8 @@ private:
     void Work(std::stop_token stop);
     bool IsAllThere() const { return present.Has(0, size); }
     int64_t NextToFetch() const;
+    bool FindRoom();
+    void Drop(int64_t from, int64_t to);
     void CallAway(int64_t to);
     bool Fetch(int64_t from);
 
@@ -44,7 +48,8 @@ private:
     int64_t lastRead = 0;
     int64_t cursor = 0; // from where the rest comes
     bool isInterrupted = false;
-    bool isLost = false; // the server, and nobody has waited since
+    bool isDiskFull = false; // or was
+    bool isLost = false;     // the server, and nobody has waited since
     int64_t fetchingAt = 0;
     bool isCalledAway = false; // to where somebody waits
     bool isEnding = false;

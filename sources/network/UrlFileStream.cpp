@@ -34,16 +34,19 @@ size_t TUrlFileStream::ReadAt(int64_t position, std::span<std::byte> to)
     to = to.first(size_t(std::clamp<int64_t>(size - position, 0, int64_t(to.size()))));
     if (to.empty() || !thread)
         return 0;
-    switch (thread->WaitFor(position, position + int64_t(to.size()))) {
-    case TURLStreamThread::CalledOff:
-        throw EReadFailed("the wait for a server was called off");
-    case TURLStreamThread::ServerLost:
-        throw EServerLost();
-    case TURLStreamThread::Arrived:
-        break;
-    }
-    if (!cache->Read(position, to))
-        throw EReadFailed("the cache can't be read");
+    const int64_t end = position + int64_t(to.size());
+    do {
+        switch (thread->WaitFor(position, end)) {
+        case TURLStreamThread::CalledOff:
+            throw EReadFailed("the wait for a server was called off");
+        case TURLStreamThread::ServerLost:
+            throw EServerLost();
+        case TURLStreamThread::Arrived:
+            break;
+        }
+        if (!cache->Read(position, to))
+            throw EReadFailed("the cache can't be read");
+    } while (!thread->Has(position, end)); // another reader's bytes may have taken the place meanwhile
     return to.size();
 }
 

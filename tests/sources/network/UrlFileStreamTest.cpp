@@ -13,7 +13,10 @@
 
 #include <gtest/gtest.h>
 
+#include <fcntl.h>
 #include <random>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 
@@ -185,6 +188,40 @@ TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
     });
     EXPECT_FALSE(opening.Open(mute.Address("http", "film")));
     EXPECT_LT(timer.elapsed(), 30'000);
+}
+
+// Another player's film, for instance.
+TEST(UrlFileStream, GoesOnWhereOthersFillTheDisk)
+{
+    const QString folder = Folder() + "/vantorel/Temp";
+    ASSERT_TRUE(MakeFolders(folder));
+    bool hasDisk = false;
+    std::jthread([&] { // which alone sees that disk
+        hasDisk = unshare(CLONE_NEWNS) == 0 && mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0
+            && mount("none", NativeName(folder).constData(), "tmpfs", 0, "size=8m") == 0;
+        if (!hasDisk)
+            return;
+        const QByteArray film = Noise(5'000'000), taken(4'500'000, 'x');
+        const int other = open(NativeName(folder + "/other").constData(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+        const SmallServer::Answer answers = WebServer(film, 300'000);
+        std::atomic<int> visits { 0 };
+        SmallServer server([&](const SmallConnection& client) {
+            if (visits++ == 1) {
+                EXPECT_EQ(pwrite(other, taken.constData(), size_t(taken.size()), 0), taken.size());
+            }
+            answers(client);
+        });
+        TUrlFileStream file;
+        ASSERT_TRUE(file.Open(server.Address("http", "film")));
+        for (const int start : { 0, 3'000'000, 1'000'000 }) {
+            for (int at = start; at < film.size(); at += 100'000)
+                ASSERT_EQ(ReadAt(file, at, 100'000), film.mid(at, 100'000)) << at;
+        }
+        close(other);
+    })
+        .join();
+    if (!hasDisk)
+        GTEST_SKIP() << "only root may make a small disk";
 }
 
 TEST(DownloadCache, TakesNoMoreRoomThanWhatArrivedAndLeavesNothing)
