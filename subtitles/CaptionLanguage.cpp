@@ -1,36 +1,14 @@
 #include "subtitles/CaptionLanguage.h"
 
-#include <QHash>
+#include "platform/text/LanguageName.h"
+
 #include <QRegularExpression>
 
 #include <algorithm>
 
-namespace {
-
-// "en", "eng", "English", and the classes of SAMI: "ENCC", "ENUSCC".
-QLocale::Language LanguageOf(QString word)
-{
-    static const QHash<QString, QLocale::Language> byCountry { { "KR", QLocale::Korean }, { "JP", QLocale::Japanese },
-        { "CN", QLocale::Chinese }, { "CHS", QLocale::Chinese }, { "CHT", QLocale::Chinese },
-        { "US", QLocale::English } };
-    if (word.size() >= 4 && word.endsWith("CC"))
-        word.truncate(2);
-    if (byCountry.contains(word))
-        return byCountry[word];
-    if (word.size() <= 3)
-        return QLocale::codeToLanguage(word);
-    for (int language = QLocale::C + 1; language <= QLocale::LastLanguage; language++) {
-        if (QLocale::languageToString(QLocale::Language(language)).compare(word, Qt::CaseInsensitive) == 0)
-            return QLocale::Language(language);
-    }
-    return QLocale::AnyLanguage;
-}
-
-} // namespace
-
 TCaptionLanguage::TCaptionLanguage(const QString& name)
 {
-    static const QRegularExpression separators("[\\s.()\\[\\]]+"), country("[-_].*");
+    static const QRegularExpression separators("[\\s.()\\[\\]]+");
     const QStringList words = name.toUpper().split(separators, Qt::SkipEmptyParts);
     for (auto word = words.rbegin(); word != words.rend(); ++word) { // what stands before may be the film's title
         if (*word == "FORCED")
@@ -38,7 +16,7 @@ TCaptionLanguage::TCaptionLanguage(const QString& name)
         else if (*word == "SDH" || *word == "CC" || *word == "HI")
             TellsNoises = true;
         else if (Language == QLocale::AnyLanguage)
-            Language = LanguageOf(QString(*word).remove(country));
+            Language = LanguageOf(*word);
     }
     if (Language == QLocale::AnyLanguage && words.contains("HI")) {
         Language = QLocale::Hindi;

@@ -366,14 +366,28 @@ bool Container::JumpToSubtitle(AVStream& stream, int entry)
     return av_seek_frame(context, stream.index, time, AVSEEK_FLAG_BACKWARD | AVSEEK_FLAG_ANY) >= 0;
 }
 
-bool Container::Reopen()
+std::unique_ptr<Container> Container::Twin() const
 {
     Result result = S_OK;
-    const auto fresh = Open(reader, {}, result);
-    if (!fresh || fresh->Streams().size() != Streams().size())
+    auto twin = Open(reader, {}, result);
+    return twin && twin->Streams().size() == Streams().size() ? std::move(twin) : nullptr;
+}
+
+void Container::Follow(const Container& other)
+{
+    for (size_t i = 0; i < std::min(Streams().size(), other.Streams().size()); i++)
+        Streams()[i]->discard = other.Streams()[i]->discard;
+    mainStream = other.mainStream;
+    timeLine = other.timeLine;
+    marks = other.marks;
+}
+
+bool Container::Reopen()
+{
+    const auto fresh = Twin();
+    if (!fresh)
         return false;
-    for (size_t i = 0; i < Streams().size(); i++)
-        fresh->Streams()[i]->discard = Streams()[i]->discard;
+    fresh->Follow(*this);
     std::swap(context, fresh->context);
     std::swap(bytes, fresh->bytes);
     std::swap(at, fresh->at);

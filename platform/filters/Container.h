@@ -46,6 +46,10 @@ public:
     // To a little before that entry of a subtitle stream's index. A Seek must follow before the film goes on.
     bool JumpToSubtitle(AVStream& stream, int entry);
 
+    // A second reader of the same file, for a look elsewhere while this one goes on. Null: it can't be opened.
+    std::unique_ptr<Container> Twin() const;
+    void Follow(const Container& other); // reads the same streams, and knows where their times jump
+
     int64_t ReadUpTo() const { return std::max<int64_t>(at, 1); } // in bytes
     // After the end: the file has grown. Goes on behind what was read.
     void GoOn();

@@ -138,9 +138,19 @@ Splitter::Packet Splitter::CoverOf(int index) const
 std::optional<Time> Splitter::Seek(Time target, bool forward, std::vector<Packet>& earlier)
 {
     const auto reached = container->Seek(target, forward ? Container::KeyFrame::After : Container::KeyFrame::Before);
-    for (PacketPtr& packet : earlierSubtitles.Before(*container, reached.value_or(0)))
-        earlier.push_back(Stamped(std::move(packet)));
+    keyFrame = reached.value_or(0);
+    readsEarlier = keyFrame > 0 && EarlierSubtitles::AreFarToSeek(*container);
+    if (!readsEarlier)
+        earlier = ReadEarlier();
     return reached;
+}
+
+std::vector<Splitter::Packet> Splitter::ReadEarlier()
+{
+    std::vector<Packet> earlier;
+    for (PacketPtr& packet : earlierSubtitles.Before(*container, keyFrame))
+        earlier.push_back(Stamped(std::move(packet)));
+    return earlier;
 }
 
 Splitter::Packet Splitter::Read()

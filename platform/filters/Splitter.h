@@ -36,6 +36,7 @@ protected:
     Packet CoverOf(int stream) const override;
     void Select(const std::vector<int>& streams) override { container->Select(streams); }
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
+    std::vector<Packet> ReadEarlier() override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }
@@ -51,6 +52,7 @@ protected:
     std::shared_ptr<IAsyncReader> reader;
     std::unique_ptr<Container> container;
     EarlierSubtitles earlierSubtitles;
+    Time keyFrame = 0; // of the last seek
 
     // The reading thread.
     int64_t lengthAtStart = 0; // in bytes, when the duration was worked out

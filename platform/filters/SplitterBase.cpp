@@ -194,6 +194,7 @@ void SplitterBase::Choose()
 void SplitterBase::Start()
 {
     lastEnd = 0;
+    laterSubtitles.clear();
     rate = nextRate;
     for (StreamPin* pin : flowing) {
         pin->hasEnded = false;
@@ -280,6 +281,12 @@ void SplitterBase::ReadPackets(std::stop_token stop)
                 SetStarved(false);
             if (!HasHungryPin())
                 SetStarved(false);
+            if (readsEarlier && !HasHungryPin()) {
+                readingSince = std::chrono::steady_clock::now();
+                hold.unlock();
+                QueueEarlier();
+                continue;
+            }
             if (!HasHungryPin(inOneGo) && !queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
                 return;
             readingSince = std::chrono::steady_clock::now();
@@ -301,6 +308,8 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             return;
         }
         BelieveWhatIsLeft();
+        if (readsEarlier)
+            QueueEarlier();
         {
             std::unique_lock hold(queueLock);
             SetStarved(false);
@@ -370,7 +379,10 @@ void SplitterBase::Check(Packet packet)
 {
     StreamPin* const pin = PinOf(packet);
     if (!pin || pin->group == subtitleGroup) {
-        Queue(std::move(packet));
+        if (readsEarlier)
+            laterSubtitles.push_back(std::move(packet));
+        else
+            Queue(std::move(packet));
         return;
     }
     const bool isOpen = IsInDoubt(*pin, packet);
@@ -442,6 +454,18 @@ void SplitterBase::Queue(Packet packet)
     pin->queue.push_back(std::move(packet));
     if (pin->queue.size() == 1)
         (pin->group == subtitleGroup ? subtitlesCame : queueChanged).notify_all();
+}
+
+void SplitterBase::QueueEarlier()
+{
+    std::vector<Packet> subtitles = ReadEarlier();
+    readsEarlier = false;
+    std::ranges::move(laterSubtitles, std::back_inserter(subtitles));
+    laterSubtitles.clear();
+    for (Packet& packet : subtitles)
+        Queue(std::move(packet));
+    std::lock_guard hold(queueLock);
+    readingSince.reset();
 }
 
 void SplitterBase::QueueEnds()

@@ -88,6 +88,11 @@ protected:
     // be running there. Answers the key frame's time, if it is known.
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
 
+    // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them once there is enough
+    // of the film.
+    bool readsEarlier = false;
+    virtual std::vector<Packet> ReadEarlier() { return {}; }
+
     // The reading thread.
     virtual Packet Read() = 0;
     virtual bool HasGrown(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
@@ -154,6 +159,7 @@ private:
     void Believe(StreamPin& pin);
     void BelieveWhatIsLeft();
     void Queue(Packet packet);
+    void QueueEarlier();
     bool ComesMore(std::stop_token stop);
     void GoAsFarAsPossible();
     void QueueEnds();
@@ -186,6 +192,7 @@ private:
     std::atomic<double> nextRate { 1 };
 
     // The reading thread.
+    std::vector<Packet> laterSubtitles; // wait for the earlier ones
     bool hasHadPacket = false;
     bool hasGrown = false;
     std::optional<Time> missed; // the asked-for place, which wasn't there yet when the file was opened

@@ -189,21 +189,36 @@ void MakePlainText(const AVStream& stream, AVPacket& packet)
         std::ranges::copy(text, packet.data);
 }
 
+EarlierSubtitles::EarlierSubtitles() = default;
+EarlierSubtitles& EarlierSubtitles::operator=(EarlierSubtitles&&) noexcept = default;
+EarlierSubtitles::~EarlierSubtitles() = default;
+
+bool EarlierSubtitles::AreFarToSeek(const Container& container)
+{
+    return container.IsTransportFile() && std::ranges::any_of(container.Streams(), IsShown);
+}
+
 std::vector<PacketPtr> EarlierSubtitles::Before(Container& container, Time keyFrame)
 {
-    const bool storesThemAtTheirStart = container.IsMatroskaFile() || container.IsTransportFile();
-    if (keyFrame <= 0 || !storesThemAtTheirStart || std::ranges::none_of(container.Streams(), IsShown))
+    const bool isFar = AreFarToSeek(container);
+    const bool isNear = container.IsMatroskaFile() && std::ranges::any_of(container.Streams(), IsShown);
+    if (keyFrame <= 0 || (!isFar && !isNear))
         return {};
 
     if (std::exchange(readFor, keyFrame) != keyFrame) {
         packets.clear();
         const Time from = std::max<Time>(keyFrame - lookBack, 0), to = keyFrame + disorder;
-        const bool isListed = container.IsMatroskaFile() && container.ListsSubtitles();
-        const bool isWhole =
-            isListed ? ReadListed(container, from, to, packets) : ReadAll(container, from, to, packets);
+        if (isFar && !scout)
+            scout = container.Twin();
+        if (isFar && scout)
+            scout->Follow(container);
+        const bool isWhole = isFar       ? scout && ReadAll(*scout, from, to, packets)
+            : container.ListsSubtitles() ? ReadListed(container, from, to, packets)
+                                         : ReadAll(container, from, to, packets);
         if (!isWhole)
             readFor = 0; // it may have been interrupted
-        container.Seek(keyFrame);
+        if (!isFar)
+            container.Seek(keyFrame);
     }
     std::vector<PacketPtr> copies;
     for (const PacketPtr& packet : packets) {

@@ -6,6 +6,7 @@
 #include "platform/graph/AttachedFonts.h"
 #include "platform/graph/Time.h"
 
+#include <memory>
 #include <span>
 
 class Container;
@@ -20,11 +21,19 @@ void MakePlainText(const AVStream& stream, AVPacket& packet); // leaves other ki
 // Some containers store a line where it begins, so a seek would miss those that began before the key frame.
 class EarlierSubtitles {
 public:
-    // The container has just gone to this key frame, and stands there again afterwards. The packets are those of the
+    EarlierSubtitles();
+    EarlierSubtitles& operator=(EarlierSubtitles&&) noexcept;
+    ~EarlierSubtitles();
+
+    // The container has gone to this key frame, and stands there again afterwards. The packets are those of the
     // selected streams from the seconds before it. A server isn't asked for them: that would hold up every seek.
     std::vector<PacketPtr> Before(Container& container, Time keyFrame);
 
+    // Nothing lists them, so finding them takes long. The container stays where it is, and may go on before.
+    static bool AreFarToSeek(const Container& container);
+
 private:
-    std::vector<PacketPtr> packets; // of the last time: steps of single pictures read nothing
+    std::unique_ptr<Container> scout; // looks for them then
+    std::vector<PacketPtr> packets;   // of the last time: steps of single pictures read nothing
     Time readFor = 0;
 };

@@ -1,6 +1,7 @@
 #include "platform/graph/TrackChoice.h"
 
-#include <QLocale>
+#include "platform/text/LanguageName.h"
+
 #include <QRegularExpression>
 
 #include <algorithm>
@@ -8,8 +9,6 @@
 #include <vector>
 
 namespace {
-
-QLocale::Language LanguageOf(const QString& code) { return QLocale::codeToLanguage(code.section(u'-', 0, 0)); }
 
 enum Fit { Exactly, InPart, Not };
 

@@ -1,7 +1,7 @@
 #include "platform/filters/SubtitlePackets.h"
 
 #include "platform/filters/Container.h"
-#include "tests/Media.h"
+#include "tests/PictureSubtitles.h"
 #include "tests/filters/CountingReader.h"
 
 TEST(EarlierSubtitles, AreFoundWithoutReadingTheFilmBetweenThem)
@@ -41,4 +41,27 @@ TEST(EarlierSubtitles, AreFoundWithoutReadingTheFilmBetweenThem)
             }
         }
     }
+}
+
+// A seek doesn't wait for them there: they are looked for while the film goes on.
+TEST(EarlierSubtitles, LeaveABroadcastWhereItIs)
+{
+    const QString film = Media("earlier.m2ts",
+        "-f lavfi -i color=s=320x180:r=5:d=20 -i '" + PictureSubtitles("earlier.sup", { { 0, 500 }, { 7000, 12000 } })
+            + "' -map 0 -map 1 -c:v mpeg2video -g 5 -c:s copy -mpegts_m2ts_mode 1");
+    QFile file(film);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    Result result = S_OK;
+    const auto container = Container::Open(std::make_shared<CountingReader>(file.readAll()), film, result);
+    ASSERT_TRUE(container);
+    container->Select({ 0, 1 });
+    const auto keyFrame = container->Seek(10 * second);
+    ASSERT_TRUE(keyFrame);
+    const auto next = [&] { return container->TimeOf(*container->Read()); };
+    const Time first = next();
+    EarlierSubtitles earlier;
+    const auto lines = earlier.Before(*container, *keyFrame);
+    ASSERT_FALSE(lines.empty());
+    EXPECT_NEAR(double(container->TimeOf(*lines.back())), 7.0 * second, 0.1 * second);
+    EXPECT_EQ(next(), first + second / 5);
 }

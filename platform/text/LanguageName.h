@@ -1,0 +1,9 @@
+// platform/text/LanguageName.h
+// What people, films and subtitles call a language.
+#pragma once
+
+#include <QLocale>
+
+// Of "en", "eng", "en-US", "English", a country that stands for it ("KR"), or a class of SAMI ("ENCC", "ENUSCC").
+// AnyLanguage: it is none of them.
+QLocale::Language LanguageOf(const QString& name);
