@@ -169,9 +169,11 @@ bool Splitter::HasGrown(Time lastEnd)
     if (length <= lengthAtStart)
         return false;
     const Time known = std::max<Time>(duration, container->Duration());
-    // Where nothing but the last time told the length, the bytes do until the packets say it.
+    // Where nothing but the last time told the length, the bytes do until the packets say it. They are no exact
+    // measure.
     const bool isMeasured = known && lastEnd + second > known;
-    duration = isMeasured ? std::max(known, av_rescale(lastEnd, length, container->ReadUpTo())) : known;
+    const Time byBytes = isMeasured ? av_rescale(lastEnd, length, container->ReadUpTo()) : 0;
+    duration = byBytes > known + second / 2 ? byBytes : known;
     durationAtStart = duration;
     lengthAtStart = length;
     container->GoOn();

@@ -143,7 +143,7 @@ void SplitterBase::RemovePins()
         retired.push_back(std::move(pin));
     }
     pins.clear();
-    hasGrown = false;
+    hasGrown = isMeasured = false;
     duration = position = segment = stopAt = 0;
 }
 
@@ -200,7 +200,7 @@ void SplitterBase::Start()
         pin->hasEnded = false;
         pin->front = segment;
         pin->doubted.clear();
-        pin->wentBack = 0;
+        pin->wentBack = pin->inARow = 0;
         pin->isDamaged = false;
         if (Packet cover = CoverOf(pin->stream); cover.bytes) {
             queuedBytes += size_t(cover.bytes->size);
@@ -397,7 +397,7 @@ bool SplitterBase::IsInDoubt(StreamPin& pin, const Packet& packet)
     constexpr Time longestDamage = 10 * second;
     const auto start = packet.Start();
     if (pin.doubted.empty())
-        return start > pin.front + farAhead && CanSeek(); // else it may be live, and wait for long
+        return start > pin.front + farAhead && pin.inARow > 1 && CanSeek(); // else it may be live, and wait for long
     const Time leap = *pin.doubted[0].Start();
     if (start < leap - farAhead / 2) {
         if (pin.group == pictureGroup && ++pin.wentBack <= mostReordered)
@@ -426,6 +426,7 @@ void SplitterBase::Believe(StreamPin& pin)
     for (Packet& packet : pin.doubted) {
         if (pin.isDamaged && packet.bytes->pts != AV_NOPTS_VALUE)
             packet.bytes->dts = AV_NOPTS_VALUE; // libavformat derives it from the wrong time too
+        pin.inARow = packet.Start() > pin.front + farAhead ? 0 : pin.inARow + 1;
         pin.front = std::max(pin.front, packet.Start().value_or(pin.front));
         NoteEnd(packet);
         Queue(std::move(packet));
@@ -438,7 +439,7 @@ void SplitterBase::Believe(StreamPin& pin)
 void SplitterBase::BelieveWhatIsLeft()
 {
     for (StreamPin* pin : flowing) {
-        if (duration)
+        if (duration && !isMeasured)
             pin->ForgetTimesFrom(duration + farAhead);
         Believe(*pin);
     }
@@ -488,8 +489,10 @@ void SplitterBase::NoteEnd(const Packet& packet)
     if (!pin || pin->group == subtitleGroup || !start)
         return;
     lastEnd = std::max(lastEnd, *start + av_rescale_q(packet.bytes->duration, packet.bytes->time_base, graphTime));
-    if (!IsLive() && lastEnd > duration + second / 2) // a growing file, or a container that doesn't know
+    if (!IsLive() && lastEnd > duration + second / 2) { // a growing file, or a container that doesn't know
+        isMeasured = true;
         ChangeDuration(lastEnd);
+    }
 }
 
 void SplitterBase::ChangeDuration(Time length)

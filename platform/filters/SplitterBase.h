@@ -139,6 +139,7 @@ private:
         Time front = 0;              // how far its packets have come
         std::vector<Packet> doubted; // the first is far ahead of those before it
         int wentBack = 0;            // how many of them then went on as before
+        int inARow = 0;              // packets without a leap; slides have none
         bool isDamaged = false;      // since the last seek, one had a wrong time
 
         // Guarded by the splitter's queueLock.
@@ -194,9 +195,9 @@ private:
     // The reading thread.
     std::vector<Packet> laterSubtitles; // wait for the earlier ones
     bool hasHadPacket = false;
-    bool hasGrown = false;
-    std::optional<Time> missed; // the asked-for place, which wasn't there yet when the file was opened
-    Time lastEnd = 0;           // of what was read, in media time
+    bool hasGrown = false, isMeasured = false; // the length: by what was read
+    std::optional<Time> missed;                // the asked-for place, which wasn't there yet when the file was opened
+    Time lastEnd = 0;                          // of what was read, in media time
 
     mutable std::mutex queueLock;
     std::condition_variable_any queueChanged;

@@ -332,6 +332,25 @@ TEST(Playing, APauseStaysAPause)
     }
 }
 
+TEST(Playing, SlidesKeepTheirTimesThoughTheFilmStatesLess)
+{
+    const QString file = Media("slides.mkv",
+        "-f lavfi -i testsrc=s=64x64:r=25:d=13 -vf select='not(mod(n\\,75))' -vsync vfr -c:v libx264 -pix_fmt yuv420p");
+    QFile film(file);
+    ASSERT_TRUE(film.open(QFile::ReadWrite));
+    const QByteArray length("\x44\x89\x88", 3), oneSecond = QByteArray::fromHex("408f400000000000"); // 1000.0 ms
+    const qsizetype at = film.readAll().indexOf(length);
+    ASSERT_GT(at, 0);
+    ASSERT_TRUE(film.seek(at + length.size()) && film.write(oneSecond) == oneSecond.size());
+    film.close();
+    Recording slides(file);
+    ASSERT_TRUE(slides.PlayToEnd());
+    std::vector<Time> starts;
+    for (const auto& note : slides.pictures->Notes())
+        starts.push_back(note.start.value_or(-1));
+    EXPECT_EQ(starts, (std::vector<Time> { 0, 3 * second, 6 * second, 9 * second, 12 * second }));
+}
+
 TEST(Playing, ABrowsersRecordingCanBeSoughtAhead)
 {
     Recording film(
