@@ -16,7 +16,7 @@ constexpr TMessage notFound { "GraphErrorNotFound", "파일을 찾을 수 없습
 constexpr TMessage noAnswer { "GraphErrorNoAnswer", "서버가 응답하지 않거나 그 주소에 아무것도 없습니다." };
 constexpr TMessage noAccess { "GraphErrorNoAccess", "파일을 읽을 권한이 없습니다." };
 constexpr TMessage noFormat { "GraphErrorNoFormat", "알려진 동영상이나 음악 형식이 아닙니다." };
-constexpr TMessage noFilter { "GraphErrorNoFilter", "영상이나 소리를 풀 수 있는 필터가 없습니다." };
+constexpr TMessage noFilter { "GraphErrorNoFilter", "영상이나 소리를 디코딩할 필터가 없습니다." };
 constexpr TMessage inPart { "GraphErrorInPart", "일부 스트림은 재생할 수 없습니다." };
 constexpr TMessage untrusted { "GraphErrorUntrusted", "서버의 인증서를 믿을 수 없어 연결하지 않았습니다." };
 constexpr TMessage locked { "GraphErrorLocked", "압축 파일에 암호가 걸려 있어 열 수 없습니다." };
@@ -24,7 +24,7 @@ constexpr TMessage packing { "GraphErrorPacking", "이 방식으로 압축한 �
 constexpr TMessage damaged { "GraphErrorDamaged", "압축 파일이 손상되었습니다." };
 constexpr TMessage noRoom { "GraphErrorNoRoom", "압축을 풀 공간이 디스크에 부족합니다." };
 constexpr TMessage noCache { "GraphErrorNoCache", "압축을 풀 임시 폴더에 쓸 수 없습니다." };
-constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 났습니다." };
+constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 발생했습니다." };
 
 constexpr TMessage encrypted { "GraphErrorEncrypted",
     "암호화된 디스크입니다. 이 컴퓨터에는 암호를 풀 수 있는 라이브러리가 없습니다." };

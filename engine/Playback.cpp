@@ -20,7 +20,7 @@
 
 namespace {
 
-constexpr TMessage leftBuffer { "LeftBufferMsg", "남은 버퍼: %d초" };
+constexpr TMessage leftBuffer { "LeftBufferMsg", "버퍼: %d초" };
 
 constexpr int longWait = 1; // heartbeats; a seek or a quick opening needs no notice
 

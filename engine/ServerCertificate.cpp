@@ -18,7 +18,7 @@
 namespace {
 
 constexpr TMessage question { "ServerCertificateMsg",
-    "서버 %s의 인증서는 아무도 보증하지 않습니다. 다른 서버가 그 이름을 쓰고 있을 수도 있습니다.\n그래도 재생할까요?" };
+    "서버 %s의 인증서를 신뢰할 수 없습니다. 다른 서버가 이 이름을 쓰고 있을 수도 있습니다.\n그래도 재생할까요?" };
 
 constexpr int mostOpen = 3; // questions that nobody has answered yet
 

@@ -14,7 +14,7 @@ namespace {
 
 constexpr TMessage missingExport { "PlugInNoExportMsg", "\"%s\" 함수가 없습니다." };
 
-constexpr TMessage hasCrashed { "PlugInCrashedMsg", "프로그램이 여기서 멈추어 이제 불러오지 않습니다." };
+constexpr TMessage hasCrashed { "PlugInCrashedMsg", "여기서 프로그램이 비정상 종료되어 더는 불러오지 않습니다." };
 
 constexpr QLatin1StringView noteBeginning("PlugInOnTrial.");
 

@@ -60,9 +60,9 @@ TMenuNode::TRows TrackRows(TPlayer& player)
 TMenuNode AudioSelectMenu(TPlayer& player)
 {
     const auto hasSeveral = [&player] { return player.Playback->SoundTracks().size() > 1; };
-    TMenuNode menu = Menu("AudioSelectMenu", "소리 선택",
+    TMenuNode menu = Menu("AudioSelectMenu", "오디오 트랙",
         {
-            Item("N374", 800, "다음 소리로", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),
+            Item("N374", 800, "다음 오디오 트랙", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),
             Listed([&player] { return TrackRows(player); }).OnlyShown(),
             Line(),
         });

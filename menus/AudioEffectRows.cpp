@@ -144,7 +144,7 @@ TMenuNode UselessAFilterMenu(TPlayer& player)
                 { { options.AudioLowPassCutoff, 10000, 3000 }, { options.AudioHighPassCutoff, 1, 250 } }),
             Toggle(player, "N149", 10, "목소리 없애기", {}, options.AudioRemoveVoice, Texts::AudioRemoveVoiceMsg),
             Toggle(player, "N279", 11, "목소리 강조", {}, options.AudioAmpVoice, Texts::AudioAmpVoiceMsg),
-            Toggle(player, "N150", 12, "다이내믹 압축", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
+            Toggle(player, "N150", 12, "컴프레서", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
             Toggle(player, "N431", 506, "잡음 제거", {}, options.AudioUseDeNoise, Texts::AudioUseDenoiseMsg),
             Toggle(player, "Freeverb1", 507, "잔향", {}, options.AudioFreeverbUse, Texts::AudioFreeverbUseMsg),
             Line(),

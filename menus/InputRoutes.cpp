@@ -121,7 +121,7 @@ TMenuNode RemoSimulMenu()
     const auto key = [](const char* name, int tag, const char* caption, Qt::Key which) {
         return Item(name, tag, caption, {}, [which] { SimulateKey(which); });
     };
-    return Menu("RemoSimulMenu", "리모콘 입력",
+    return Menu("RemoSimulMenu", "리모컨 입력",
         {
             move("SimulMouseLeftMenu", 0, "마우스 왼쪽으로", { -1, 0 }),
             move("SimulMouseRightMenu", 1, "마우스 오른쪽으로", { 1, 0 }),

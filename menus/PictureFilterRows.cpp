@@ -46,8 +46,8 @@ TMenuNode::TRows SimpleFilterRows(TPlayer& player)
             {
                 Toggle(player, "N108", 100, "고역 통과", {}, filters.HighPassFilter, Texts::HPFMsg),
                 Toggle(player, "N109", 101, "라플라스", {}, filters.LaplaceFilter, Texts::LaplaceMsg),
-                Toggle(player, "N110", 102, "경계 찾기", {}, filters.EdgeFindFilter, Texts::EdgeFindMsg),
-                Toggle(player, "N111", 103, "경계 강조", {}, filters.EdgeEnhanceFilter, Texts::EdgeAmpMsg),
+                Toggle(player, "N110", 102, "윤곽 찾기", {}, filters.EdgeFindFilter, Texts::EdgeFindMsg),
+                Toggle(player, "N111", 103, "윤곽 강조", {}, filters.EdgeEnhanceFilter, Texts::EdgeAmpMsg),
                 Toggle(player, "N112", 104, "엠보싱", {}, filters.ColorEmbossFilter, Texts::EmbossMsg),
                 Toggle(player, "N194", 105, "색 반전", {}, filters.InverseFilter, Texts::InverseMsg),
                 Toggle(player, "N203", 106, "히스토그램", {}, filters.HistogramFilter, Texts::HistogramMsg),
@@ -72,9 +72,9 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
             .EnabledIf(
                 [&filters] { return filters.PostProcessMode != 0 || !TPostProcessPass::IsDeblockerMissing(filters); }),
         RememberedToggle(
-            player, "N205", 6, "샤픈", "Alt+S", filters.SharpenMode, filters.OldSharpenMode, Texts::SharpenModeMsg),
+            player, "N205", 6, "선명하게 (고급)", "Alt+S", filters.SharpenMode, filters.OldSharpenMode, Texts::SharpenModeMsg),
         Toggle(player, "Warsharpen1", 60, "워프 샤픈", "Alt+W", filters.UseWarSharpen, Texts::WarSharpenModeMsg),
-        Toggle(player, "N204", 7, "블러", "Alt+B", filters.Soften, Texts::SoftenMsg),
+        Toggle(player, "N204", 7, "흐리게", "Alt+B", filters.Soften, Texts::SoftenMsg),
         Toggle(player, "N163", 8, "시간축 잡음 제거", "Alt+N", filters.Denoise, Texts::DenoiseMsg),
         Toggle(player, "N3D4", 100, "3D 잡음 제거", "Alt+U", filters.Denoise3DUse, Texts::Denoise3DMsg),
         Toggle(player, "N207", 9, "레벨 조절", "Alt+Z", filters.LevelControl, Texts::LevelControlMsg),

@@ -192,7 +192,7 @@ TMenuNode PlayControlMenu(TPlayer& player)
             Toggle(player, "N311", 221, "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch, Texts::AudioUsePitchMsg),
             SoundSyncMenu(player),
             Line(),
-            Toggle(player, "N295", 400, "파일마다 재생 위치 기억", {}, options.SaveFilePosition,
+            Toggle(player, "N295", 400, "멈췄던 곳에서 영상을 이어서 재생", {}, options.SaveFilePosition,
                 Texts::SaveFilePositionMsg),
             Toggle(player, "AVI2", 401, "마우스로 이동할 때 키프레임에 맞춤", {}, options.UseAVIKeyFrame,
                 Texts::UseAVIKeyFrameMsg),

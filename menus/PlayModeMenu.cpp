@@ -114,7 +114,7 @@ TMenuNode PlayModeMenu(TPlayer& player)
     AddModeCommands(player);
     return Menu("PlayModeMenu", "재생 순서",
         {
-            Item("N418", 1100, "파일이 끝나면 (차례로 바꾸기)", {},
+            Item("N418", 1100, "파일이 끝나면: 다음 선택", {},
                 [&player] { ChooseDirMode(player, (player.Playback->GetDirPlayMode() + 1) % modeCount); }),
             next("UpPlayMenu", "아래로 차례대로", TPlayback::PlayDown),
             next("DownPlayMenu", "위로 차례대로", TPlayback::PlayUp),
@@ -123,7 +123,7 @@ TMenuNode PlayModeMenu(TPlayer& player)
             next("N474", "프로그램 종료", TPlayback::ExitAfterItem),
             next("N476", "시스템 종료", TPlayback::PowerOffAfterItem),
             Line(),
-            Item("N419", 1200, "목록이 끝나면 (차례로 바꾸기)", {},
+            Item("N419", 1200, "목록이 끝나면: 다음 선택", {},
                 [&player] { ChooseAlbumMode(player, (player.Playback->GetAlbumPlayMode() + 1) % modeCount); }),
             atEnd("N6", "다음 앨범", TPlayback::NextAlbum),
             atEnd("N7", "처음부터 반복", TPlayback::RepeatAlbum),

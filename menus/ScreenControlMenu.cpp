@@ -220,7 +220,7 @@ TRows RatioRows(TPlayer& player)
     };
     return Joined({
         { Item("N65", 650, "다음 비율", "Num /", next) },
-        Choices({ { "N428", "비율을 유지하지 않음" }, { "N466", "원본 비율(SAR) 유지" },
+        Choices({ { "N428", "비율 고정하지 않음" }, { "N466", "원본 비율(SAR) 유지" },
                     { "N54", "출력 비율(DAR) 유지" }, { "N43TV1", "4:3 (TV)" }, { "N169WideTV1", "16:9 (와이드 TV)" },
                     { "N18511", "1.85:1" }, { "N23511", "2.35:1" }, { "N255", "사용자 비율..." } },
             999, options.PersistScreen, [&](int mode, const QString&) { ChooseRatio(player, mode); }),
@@ -295,7 +295,7 @@ TMenuNode ScreenEtcMenu(TPlayer& player)
     };
     return Menu("ScreenEtcMenu", "창 설정",
         {
-            Item("N307", 119, "위에 두기 전환", "Ctrl+T", [&onTop, take] { take((uint(onTop.Mode()) + 1) % 3); }),
+            Item("N307", 119, "위에 두는 방법 바꾸기", "Ctrl+T", [&onTop, take] { take((uint(onTop.Mode()) + 1) % 3); }),
             choice("N66", 19, "항상 위에 둠", TWindowOptions::Always),
             choice("N67", 20, "재생 중에만 위에 둠", TWindowOptions::WhilePlaying),
             choice("N68", 120, "위에 두지 않음", TWindowOptions::Never),

@@ -61,7 +61,7 @@ TMenuNode VideoControlMenu(TPlayer& player)
             Line(),
             Toggle(player, "N116", 14, "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
                 Texts::IgnoreVideoMsg),
-            Toggle(player, "N12", 15, "영상 플러그인 사용", {}, player.Options<TVideoOptions>().UseVideoPlugIn,
+            Toggle(player, "N12", 15, "비디오 플러그인 사용", {}, player.Options<TVideoOptions>().UseVideoPlugIn,
                 Texts::UseVideoPlugInMsg),
         });
     return WithRows(menu, u"N113", SimpleFilterRows(player));

@@ -209,7 +209,7 @@ TMenuNode WDMCtlMenu(TPlayer& player)
     };
     return Menu("WDMCtlMenu", "TV",
         {
-            opens("WDMTunerSetMenu", 0, "튜너 설정...", AskForDevice),
+            opens("WDMTunerSetMenu", 0, "장치 설정...", AskForDevice),
             opens("WDMTunerMagMenu", 300, "채널 관리자...", ShowManager),
             Line("N24"),
             ListMenu("RegChannelMenu", "등록한 채널", [&player] { return ChannelRows(player); }),

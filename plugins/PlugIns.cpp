@@ -22,7 +22,7 @@
 
 static void TellOfCrashes()
 {
-    constexpr TMessage crashed { "PlugInsCrashedMsg", "프로그램이 멈추어 빼놓은 플러그인: %s" };
+    constexpr TMessage crashed { "PlugInsCrashedMsg", "프로그램이 비정상 종료되어 사용하지 않는 플러그인: %s" };
     QStringList names;
     for (const QString& fileName : TakeNewCrashes())
         names += NameInFolder(fileName);

@@ -35,7 +35,7 @@ namespace {
 constexpr Time longestFarewell = second;
 constexpr std::chrono::milliseconds startIsOverAfter(1500);
 constexpr TMessage needsXServer { "NeedsXServer",
-    "The Vantorel을 실행하려면 X11 또는 XWayland 화면이 필요하지만 찾을 수 없습니다." };
+    "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
 
 QString CurrentFolder()
 {

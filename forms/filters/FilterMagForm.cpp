@@ -79,7 +79,7 @@ TFilterMagForm::TFilterMagForm(TPlayer& player)
     , classId(Named("StatusBar1", new QLabel(this)))
     , fileName(Named("StatusBar2", new QLabel(this)))
 {
-    Label("TntLabel2", "잘못하면 파일이 재생되지 않을 수 있습니다. 주의해서 사용하세요!");
+    Label("TntLabel2", "잘못 바꾸면 파일이 재생되지 않을 수 있습니다.");
     Label("TntLabel1", "필터 목록:");
     Rows().addLayout(MakeList(), 1);
     Rows().addLayout(MakeMeritRow());

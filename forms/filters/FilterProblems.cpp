@@ -13,7 +13,7 @@ namespace {
 
 constexpr TMessage noSettings { "FilterHasNoSettingsMsg", "이 필터에는 설정이 없습니다." };
 constexpr TMessage hasCrashed { "FilterModuleCrashedMsg",
-    "이 모듈을 시험하다가 프로그램이 종료된 적이 있어 쓰지 않습니다." };
+    "이 모듈을 시험하다가 프로그램이 비정상 종료된 적이 있어 사용하지 않습니다." };
 constexpr TMessage tryAgain { "FilterModuleAgainMsg", "그래도 다시 시험할까요?" };
 
 std::optional<TPlugInProblem> ProblemOf(const QString& fileName)

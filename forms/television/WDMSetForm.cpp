@@ -19,7 +19,7 @@ namespace {
 
 constexpr TMessage looking { "WDMLookingMsg", "장치를 찾는 중입니다..." };
 constexpr TMessage asItIs { "WDMStandardAsItIs", "장치가 정한 대로" };
-constexpr TMessage asForFilms { "WDMDecoderAsForFilms", "영화와 같은 것" };
+constexpr TMessage asForFilms { "WDMDecoderAsForFilms", "다른 영상과 같게" };
 constexpr int networkCount = 4;
 constexpr int codesPerTuner = 1000;
 constexpr int countries[] = { 1, 49 }; // one that stands for each plan of channels

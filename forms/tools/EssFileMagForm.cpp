@@ -38,7 +38,7 @@ constexpr int stateColumn = 3;
 TEssFileMagForm::TEssFileMagForm(QWidget* owner)
     : TDialog("EssFileMagForm", "필수 파일 관리", owner)
 {
-    Label("Prompt", "없는 라이브러리는 패키지 관리자로 설치할 수 있습니다. 없어도 그 라이브러리의 기능만 빠집니다.");
+    Label("Prompt", "없는 라이브러리는 패키지 관리자로 설치할 수 있습니다. 나머지 기능은 그대로 쓸 수 있습니다.");
     auto* list = new QTreeWidget(this);
     list->setObjectName("List");
     list->setHeaderLabels({ "형식", "라이브러리", "패키지", "상태" });

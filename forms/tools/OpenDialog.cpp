@@ -26,7 +26,7 @@
 #include <QStandardPaths>
 #include <QTreeView>
 
-static constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 코드로 된 이름:" };
+static constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 인코딩의 이름:" };
 
 TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen)
 {

@@ -19,7 +19,7 @@ TPanScanPresetForm::TPanScanPresetForm(QWidget* owner, TTntRegistry& settings)
 
     constexpr int most = 1000, leastSide = -90;
     name = &Edit("Name", "이름", {});
-    numbers = { &Number("X", "가로 위치", 0, -most, most, "%"), &Number("Y", "세로 위치", 0, -most, most, "%"),
+    numbers = { &Number("X", "오른쪽으로 이동", 0, -most, most, "%"), &Number("Y", "아래로 이동", 0, -most, most, "%"),
         &Number("Width", "가로 확대", 0, leastSide, most, "%"),
         &Number("Height", "세로 확대", 0, leastSide, most, "%") };
     Buttons({ { "OkButton", "확인", Accept, [this, &settings] { WritePanScanPresets(settings, presets); } },

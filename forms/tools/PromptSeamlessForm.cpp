@@ -9,7 +9,7 @@
 #include <QSpinBox>
 
 TPromptSeamlessForm::TPromptSeamlessForm(TSeamlessOptions& options, QWidget* owner)
-    : TDialog("PromptSeamlessForm", "끊김 없이 이어 재생", owner)
+    : TDialog("PromptSeamlessForm", "나뉜 파일 이어 재생", owner)
 {
     Label("Question", "이 파일에 이어지는 파일이 있습니다. 하나의 영상으로 이어서 재생할까요?");
     QSpinBox& most = Number("Most", "이어 재생할 최대 개수", options.SeamlessNum, 2, 999, {});

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr TMessage notRead { "ShaderNotRead", "%s 파일을 읽을 수 없습니다." };
-constexpr TMessage needsName { "ShaderNeedsName", "파일 이름을 폴더 없이 입력하십시오." };
+constexpr TMessage needsName { "ShaderNeedsName", "파일 이름을 폴더 없이 입력하세요." };
 constexpr TMessage saved { "ShaderSaved", "%s 파일로 저장했습니다." };
 
 constexpr auto formName = "ShaderEditorForm";

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr TMessage tooManyFrames { "PlugInTooManyFramesMsg", "너무 많은 소리를 돌려주어 그 결과를 쓰지 않습니다." };
+constexpr TMessage tooManyFrames { "PlugInTooManyFramesMsg", "너무 긴 소리를 돌려주어 결과를 사용하지 않습니다." };
 
 constexpr size_t mostFrames = 1024; // in one call
 constexpr size_t mostGrowth = 4;    // of what comes back

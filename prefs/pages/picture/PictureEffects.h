@@ -20,7 +20,7 @@ inline constexpr TPageRow pictureEffects[] = {
     Check("AutoLevelFilter", "자동 밝기"),
     Check("MotionBlur", "모션 블러"),
     Check("LowPassFilter", "부드럽게"),
-    Check("SharpenFilter", "날카롭게"),
+    Check("SharpenFilter", "선명하게"),
     Check("MedianBlockFilter", "세로 중간값"),
     Check("MedianCrossFilter", "가로 중간값"),
     Check("HighPassFilter", "고역 통과"),

@@ -7,7 +7,7 @@ namespace Rows {
 
 inline constexpr TPageRow picturePlugIns[] = {
     Needs(PictureWork),
-    Check("UseVideoPlugIn", "영상 플러그인 사용"),
+    Check("UseVideoPlugIn", "비디오 플러그인 사용"),
     Folder("VideoPluginFolder", "폴더"),
 };
 

@@ -23,10 +23,10 @@ inline constexpr TPageRow playing[] = {
     Check("SaveFilePosition", "멈췄던 곳에서 영상을 이어서 재생"),
     Check("SaveFilePositionWithAudio", "음악도").If("SaveFilePosition"),
     Check("KeepLastFile", "최근 파일의 목록을 보관").Then(StoreHistory),
-    Check("AutoDelLastFile", "없어진 파일은 목록에서 뺌").If("KeepLastFile"),
+    Check("AutoDelLastFile", "없는 파일을 목록에서 뺌").If("KeepLastFile"),
     Check("KeepLastCaption", "최근 자막의 목록을 보관"),
-    Check("AutoDelLastCaption", "없어진 자막은 목록에서 뺌").If("KeepLastCaption"),
-    Check("BookMarkAutoDel", "한 번 사용한 책갈피는 지움"),
+    Check("AutoDelLastCaption", "없는 자막을 목록에서 뺌").If("KeepLastCaption"),
+    Check("BookMarkAutoDel", "사용한 책갈피를 지움"),
 };
 
 } // namespace Rows

@@ -16,7 +16,7 @@ inline constexpr TPageRow loudness[] = {
     Slider("AudioAGSmooth", "느리게", 1, 15).If("AudioUseAutoGain_2").If("AudioAutoGainType", 0),
     Check("AudioAGUseBoost", "작은 소리를 키움").If("AudioUseAutoGain_2").If("AudioAutoGainType", 0),
     Check("AudioAGUseHQMix", "더 정확하게 계산").If("AudioUseAutoGain_2").If("AudioAutoGainType", 0),
-    Heading("CompressorHeading", "압축기"),
+    Heading("CompressorHeading", "컴프레서"),
     Slider("AudioDynThreshold2", "이보다 큰 소리를 줄임", -6000, 0).In("dB", 100).SwitchedBy("AudioUseDynCompress"),
     Slider("AudioDynRatio2", "비율", 10, 200).In(":1", 10, 1).If("AudioUseDynCompress"),
     Slider("AudioDynAttack2", "시작 시간", 1, 1000).In("ms").If("AudioUseDynCompress"),

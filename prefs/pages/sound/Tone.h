@@ -11,7 +11,7 @@ inline constexpr TPageRow tone[] = {
     Slider("AudioTrebleEnhance", "고음 강화", 0, 1000).In("%", 4).SwitchedBy("AudioUseTrebleEnhance"),
     Slider("Audio3DVolume", "스테레오 폭", 0, 10000).In("%", 15.26).SwitchedBy("Audio3DEffect"),
     Slider("AudioDeNoiseVal", "잡음 제거", 0, 40).SwitchedBy("AudioUseDeNoise").Clamped(),
-    Check("AudioUseBandPass", "일부 대역만 통과 (재생할 수 있는 가장 높은 음이 100 %)"),
+    Check("AudioUseBandPass", "대역 통과 필터 (파일의 가장 높은 음이 100 %)"),
     Slider("AudioHighPassCutoff", "아래 끝", 1, 10000).In("%", 100, 1).If("AudioUseBandPass"),
     Slider("AudioLowPassCutoff", "위 끝", 1, 10000).In("%", 100, 1).If("AudioUseBandPass"),
     Heading("ChannelsHeading", "채널").InColumns(2),
