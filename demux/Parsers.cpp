@@ -15,27 +15,33 @@
 
 namespace {
 
+using enum TContainerKind;
+
+// A line is all that a parser needs. Where `engine/builder/Sources.cpp` names no turn for it, it is tried after the
+// others.
 const TParserKind parsers[] = {
     // Boxes within boxes, and an index.
-    { CLSID_Mp4Parser, "mp4", ProbeMovParser },
-    { CLSID_MatroskaParser, "matroska", ProbeMkvParser },
-    { CLSID_AviParser, "avi", ProbeAviParser },
-    { CLSID_AVIMediaSource, "brokenavi", ProbeAviInAnyState, true },
-    { CLSID_AmvParser, "amv", ProbeAmvParser },
+    { CLSID_Mp4Parser, "mp4", ProbeMovParser, Mp4 },
+    { CLSID_MatroskaParser, "matroska", ProbeMkvParser, Matroska },
+    { CLSID_AviParser, "avi", ProbeAviParser, Avi },
+    { CLSID_AVIMediaSource, "brokenavi", ProbeAviInAnyState, Unknown,
+        { .ReadsGrowingFiles = true, .AddressReader = CLSID_URLFileReader } },
+    { CLSID_AmvParser, "amv", ProbeAmvParser, Amv },
 
     // Streams that can be entered anywhere.
-    { CLSID_ProgramStreamParser, "program", ProbeMpegPSParser },
-    { CLSID_TransportStreamParser, "transport", ProbeMpegTSParser },
-    { CLSID_MpegAudioParser, "mpegaudio", InstallMP3Parser },
-    { CLSID_AacParser, "adts", InstallAACParser },
-    { CLSID_AsfParser, "asf", ProbeAsfParser },
+    { CLSID_ProgramStreamParser, "program", ProbeMpegPSParser, Mpeg, { .NeedsReader = true } },
+    { CLSID_TransportStreamParser, "transport", ProbeMpegTSParser, Unknown, { .NeedsReader = true } },
+    { CLSID_MpegAudioParser, "mpegaudio", InstallMP3Parser, Unknown,
+        { .StationTypes = "audio/mpeg audio/mp3", .OnlyInput = MEDIASUBTYPE_MPEG1Audio } },
+    { CLSID_AacParser, "adts", InstallAACParser, Unknown, { .StationTypes = "audio/aac audio/aacp" } },
+    { CLSID_AsfParser, "asf", ProbeAsfParser, Asf, { .AddressReader = CLSID_NetworkReader } },
 
     // Chains of pages, tags and frames.
-    { CLSID_OggParser, "ogg", ProbeOggParser },
-    { CLSID_RealMediaParser, "realmedia", ProbeRealMediaParser },
+    { CLSID_OggParser, "ogg", ProbeOggParser, Ogg },
+    { CLSID_RealMediaParser, "realmedia", ProbeRealMediaParser, RealMedia },
     { CLSID_RealAudioParser, "realaudio", ProbeRealAudioParser },
     { CLSID_FlvParser, "flv", ProbeFlvParser },
-    { CLSID_NsvParser, "nsv", ProbeNsvParser },
+    { CLSID_NsvParser, "nsv", ProbeNsvParser, Unknown, { .StationTypes = "video/nsv", .StationMark = "NSV" } },
     { CLSID_AmrParser, "amr", InstallAmrParser },
 };
 
@@ -51,7 +57,8 @@ const TParserKind* FindParser(const Guid& classId)
 
 Guid ParserOfContainer(TContainerCode container)
 {
-    constexpr Guid ofKinds[] = { GUID_NULL, CLSID_AsfParser, CLSID_MatroskaParser, CLSID_RealMediaParser,
-        CLSID_Mp4Parser, CLSID_OggParser, CLSID_AviParser, CLSID_ProgramStreamParser, CLSID_AmvParser };
-    return container == TContainerCode::TransportStream ? CLSID_TransportStreamParser : ofKinds[int(KindOf(container))];
+    if (container == TContainerCode::TransportStream)
+        return CLSID_TransportStreamParser;
+    const auto found = std::ranges::find(parsers, KindOf(container), &TParserKind::Container);
+    return container == TContainerCode::Unknown || found == std::end(parsers) ? GUID_NULL : found->ClassId;
 }

@@ -76,26 +76,20 @@ QByteArray Renumbered(const QByteArray& event, size_t part)
 }
 
 // The reader that brings a parser the bytes of an address. Others get them at their input.
-Guid ReaderForAddress(const Guid& parser, const TServerAnswer* server)
+Guid ReaderForAddress(const TParserTraits& parser, const TServerAnswer* server)
 {
-    if (parser == CLSID_AVIMediaSource)
-        return CLSID_URLFileReader;
-    if (parser == CLSID_AsfParser)
-        return CLSID_NetworkReader;
-    if (!server || server->Length > 0)
-        return GUID_NULL;
-    const QByteArray& type = server->Type;
-    const bool isOfParser = parser == CLSID_NsvParser ? type == "video/nsv" || server->Start.contains("NSV")
-        : parser == CLSID_AacParser                   ? type == "audio/aac" || type == "audio/aacp"
-        : parser == CLSID_MpegAudioParser             ? type == "audio/mpeg" || type == "audio/mp3"
-                                                      : false;
-    return isOfParser ? CLSID_StreammingReader : GUID_NULL;
+    if (parser.AddressReader != GUID_NULL || !server || server->Length > 0)
+        return parser.AddressReader;
+    const bool isItsStation = QByteArray(parser.StationTypes).split(' ').contains(server->Type)
+        || (*parser.StationMark && server->Start.contains(parser.StationMark));
+    return isItsStation ? CLSID_StreammingReader : GUID_NULL;
 }
 
 } // namespace
 
 TMultiSplitter::TMultiSplitter(const Guid& classId, TFilterContext context)
     : classId(classId)
+    , parserKind(FindParser(classId))
     , context(std::move(context))
 {
 }
@@ -121,7 +115,7 @@ std::shared_ptr<FileReader> TMultiSplitter::OpenFile(const QString& name)
 
 std::shared_ptr<IAsyncReader> TMultiSplitter::OpenAddress(const QString& address)
 {
-    const Guid reader = ReaderForAddress(classId, context.Server.get());
+    const Guid reader = parserKind ? ReaderForAddress(parserKind->Traits, context.Server.get()) : GUID_NULL;
     server = IsWebAddress(address) && reader != GUID_NULL ? CreateBuiltInFilter({ reader, context }) : nullptr;
     const bool isOpen =
         server && MayWaitFor(Query<IInterruptible>(server)) && Query<IFileSourceFilter>(server)->Load(address) == S_OK;
@@ -156,7 +150,7 @@ std::unique_ptr<TSplitterPart> TMultiSplitter::OpenPart(
     try {
         if (file && file->FileKind() == PatientFile::Kind::PipeOrDevice)
             return nullptr;
-        if (file && file->FileKind() == PatientFile::Kind::BeingWritten && !kind->ReadsGrowingFiles)
+        if (file && file->FileKind() == PatientFile::Kind::BeingWritten && !kind->Traits.ReadsGrowingFiles)
             throw EHandOver("another program is writing it");
         return TSplitterPart::Open(std::move(reader), kind->Probe, !parts.empty());
     } catch (const EHandOver& reason) {
@@ -208,7 +202,7 @@ Result TMultiSplitter::Load(const QString& name, const MediaType*)
 bool TMultiSplitter::AcceptsInput(const MediaType& type) const
 {
     return fileName.isEmpty() && type.major == MEDIATYPE_Stream
-        && (classId != CLSID_MpegAudioParser || type.subtype == MEDIASUBTYPE_MPEG1Audio);
+        && (!parserKind || parserKind->Traits.OnlyInput == GUID_NULL || type.subtype == parserKind->Traits.OnlyInput);
 }
 
 Result TMultiSplitter::Open(std::shared_ptr<IAsyncReader> reader)
@@ -241,7 +235,7 @@ int TMultiSplitter::LoadFileList(const QStringList& files, bool forceTry, bool& 
         changed |= differs;
         if (differs && !forceTry)
             break;
-        if (classId == CLSID_AVIMediaSource)
+        if (parserKind->Traits.ReadsGrowingFiles)
             (void)parts.back().File->Context().Parser().KeyFrames(); // its length is certain only now
         parts.push_back({ std::move(part), name, parts.back().Start + parts.back().File->Context().Duration });
     }
@@ -440,7 +434,7 @@ TMultiSplitter::Packet TMultiSplitter::Read()
 void TMultiSplitter::LookAtReader()
 {
     const Time length = parts.back().Start + parts.back().File->Context().Duration;
-    if (length != duration && FindParser(classId)->ReadsGrowingFiles)
+    if (length != duration && parserKind->Traits.ReadsGrowingFiles)
         ChangeDuration(length);
     const auto titles = server ? Query<IStreamTitle>(server) : nullptr;
     if (const QString now = titles ? titles->StreamTitle() : QString(); !now.isEmpty() && now != StreamTitle())
@@ -457,10 +451,10 @@ double TMultiSplitter::QueryProgress() const
     return 1;
 }
 
-// In an AVI file the bytes lie in the order of time. How many a second takes changes on the way.
+// What can grow has its bytes in the order of time. How many a second takes changes on the way.
 std::optional<Time> TMultiSplitter::PresentLength() const
 {
-    const auto progress = server && classId == CLSID_AVIMediaSource ? Query<IAMOpenProgress>(server) : nullptr;
+    const auto progress = server && parserKind->Traits.ReadsGrowingFiles ? Query<IAMOpenProgress>(server) : nullptr;
     return progress
         ? std::optional(std::min<Time>(readUpTo + Time(progress->ReadyAhead() * double(duration)), duration))
         : std::nullopt;

@@ -12,6 +12,7 @@
 #include "platform/filters/SplitterEvents.h"
 
 class FileReader;
+struct TParserKind;
 
 class TMultiSplitter : public SplitterBase,
                        public IFileSourceFilter,
@@ -98,6 +99,7 @@ private:
     Packet PacketOf(const TSplitterPart::TPacket& read);
 
     const Guid classId;
+    const TParserKind* const parserKind; // null: it refuses every file
     const TFilterContext context;
 
     // Fixed once the files are open.

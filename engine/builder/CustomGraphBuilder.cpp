@@ -385,7 +385,7 @@ Result TCustomGraphBuilder::RenderFreeOutputs(FilterGraph& graph, Filter& filter
 bool TCustomGraphBuilder::MayTry(const Guid& classId) const
 {
     const TParserKind* parser = FindParser(classId);
-    return !isHandedOver || !parser || parser->ReadsGrowingFiles;
+    return !isHandedOver || !parser || parser->Traits.ReadsGrowingFiles;
 }
 
 void TCustomGraphBuilder::NoteOpened(Filter& source, bool hasTaken)

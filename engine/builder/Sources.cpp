@@ -1,6 +1,7 @@
 #include "engine/builder/Sources.h"
 
 #include "core/archives/ArchiveEntry.h"
+#include "demux/Parsers.h"
 #include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/PlugInSources.h"
 #include "engine/builder/SeamlessReader.h"
@@ -435,6 +436,12 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
         if (source.Reader)
             break;
         source = attempt(step);
+    }
+    for (const TParserKind& parser : AllParsers()) {
+        if (source.Reader)
+            break;
+        if (!parser.Traits.NeedsReader && !std::ranges::count(steps, parser.ClassId, &TStep::ClassID))
+            source = attempt({ parser.Name, Own, parser.ClassId, Always });
     }
     // A server that has kept several readers waiting isn't asked once more.
     if (!source.Reader && IsWebAddress(facts.Name) && std::chrono::steady_clock::now() - began > patience)

@@ -94,8 +94,10 @@ TEST(Order, FollowsContainerAndChoices)
         Choices choices(one.choices);
         LeaveFilesToTheMachine(); // so that the whole order is seen
         FilterGraph graph;
-        const auto built = BuildGraph(graph, { one.file }, { &choices.registry });
+        auto built = BuildGraph(graph, { one.file }, { &choices.registry });
         EXPECT_EQ(built.Outcome, S_OK);
+        for (const TParserKind& parser : AllParsers()) // those without a turn of their own
+            built.Tried.removeAll(parser.Name);
         const qsizetype reader = built.Tried.indexOf(one.file.section('/', -1));
         const qsizetype splitter = built.Tried.indexOf("FFmpeg Splitter");
         ASSERT_TRUE(reader > 0 && splitter > reader) << built.Tried.join(", ").toStdString();
