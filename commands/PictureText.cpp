@@ -2,6 +2,7 @@
 
 #include "commands/MessageOptions.h"
 #include "commands/ScreenMessages.h"
+#include "core/Colors.h"
 #include "engine/renderers/TransformSetup.h"
 #include "subtitles/CaptionOptions.h"
 
@@ -26,8 +27,6 @@ private:
 };
 
 } // namespace
-
-QColor ColorOfSetting(int color) { return { color & 255, color >> 8 & 255, color >> 16 & 255 }; }
 
 TOsdLook OsdLook(const TPlayer& player)
 {

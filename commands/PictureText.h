@@ -8,7 +8,6 @@ class IMessageWay;
 struct TPlayer;
 
 TOsdLook OsdLook(const TPlayer& player);
-QColor ColorOfSetting(int color); // blue in the highest byte
 
 // It fades in and out by itself, and takes the place of those before it. Without a transform nothing is drawn.
 void DrawPictureText(const TPlayer& player, QPoint at, const QString& text, QColor color);

@@ -2,6 +2,7 @@
 
 #include "commands/MessageOptions.h"
 #include "commands/PictureText.h"
+#include "core/Colors.h"
 #include "platform/text/FileName.h"
 
 constexpr int messageStays = 2000; // ms

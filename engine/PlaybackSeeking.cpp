@@ -33,7 +33,7 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
 
-    if (player.Now.IsPaused && graph->GetState() == State::Stopped) // it rests after its end, and shows nothing so
+    if (player.Now.IsPaused && RestsAfterEnd(*graph)) // it would show nothing so
         (void)graph->Pause();
 
     // A key frame is shown at once; what lies between them has to be decoded first.
@@ -118,7 +118,7 @@ void TPlayback::MakeSteps()
     const int step = std::clamp(framesLeft, -1, 1);
     std::optional<Time> by;
     if (graph->Settle(0)) {
-        IVideoFrameStep* pictures = graph->GetState() == State::Stopped ? nullptr : GetVideoTransform(player);
+        IVideoFrameStep* pictures = RestsAfterEnd(*graph) ? nullptr : GetVideoTransform(player);
         if (!pictures)
             by = Time(step * double(second) / player.Now.FrameRate);
         else if (const auto place = pictures->PlaceAfter(IVideoFrameStep::TStep(step)))

@@ -15,4 +15,7 @@ public:
     virtual void Seek(Time position, FilterGraph::SeekTo how) = 0;
 };
 
+// After its end, while its last picture is still there.
+inline bool RestsAfterEnd(const FilterGraph& graph) { return graph.GetState() == State::Stopped; }
+
 std::unique_ptr<ITransport> TransportOfGraph(FilterGraph& graph); // the graph is complete, and outlives it

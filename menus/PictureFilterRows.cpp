@@ -6,7 +6,7 @@
 #include "forms/tools/ShaderEditorForm.h"
 #include "video/VideoOptions.h"
 #include "video/filters/PostProcessPass.h"
-#include "video/transform/VideoFilterSettings.h"
+#include "video/filters/SimpleFilters.h"
 
 namespace {
 
@@ -30,31 +30,19 @@ TMenuNode RememberedToggle(TPlayer& player, const QString& name, int tag, const 
 TMenuNode::TRows SimpleFilterRows(TPlayer& player)
 {
     auto& filters = player.Options<TVideoFilterSettings>();
-    return {
-        Toggle(player, "N193", 2, "모션 블러", "Ctrl+F1", filters.MotionBlur, Texts::MotionBlurMsg),
-        Toggle(player, "N107", 3, "부드럽게 (저역 통과)", "Ctrl+F2", filters.LowPassFilter, Texts::LPFMsg),
-        Toggle(player, "N117", 4, "선명하게", "Ctrl+F3", filters.SharpenFilter, Texts::SharpenMsg),
-        Toggle(
-            player, "N195", 5, "세로 중간값 필터", "Ctrl+F4", filters.MedianBlockFilter, Texts::MedianBlockFilterMsg),
-        Toggle(
-            player, "N196", 6, "가로 중간값 필터", "Ctrl+F5", filters.MedianCrossFilter, Texts::MedianCrossFilterMsg),
-        Toggle(player, "N197", 7, "밝기 평균 필터", "Ctrl+F6", filters.MeanFilterY, Texts::MeanFilterYMsg),
-        Toggle(player, "N198", 8, "색상 평균 필터", "Ctrl+F7", filters.MeanFilterUV, Texts::MeanFilterUVMsg),
-        Toggle(player, "N119", 9, "흑백으로", "Ctrl+F8", filters.GrayScaleFilter, Texts::GreyScaleMsg),
-        Toggle(player, "N128", 10, "자동 밝기 조절", "Ctrl+F9", filters.AutoLevelFilter, Texts::AutoLevelMsg),
-        Menu("UselessVFilterMenu", "특수 효과",
-            {
-                Toggle(player, "N108", 100, "고역 통과", {}, filters.HighPassFilter, Texts::HPFMsg),
-                Toggle(player, "N109", 101, "라플라스", {}, filters.LaplaceFilter, Texts::LaplaceMsg),
-                Toggle(player, "N110", 102, "윤곽 찾기", {}, filters.EdgeFindFilter, Texts::EdgeFindMsg),
-                Toggle(player, "N111", 103, "윤곽 강조", {}, filters.EdgeEnhanceFilter, Texts::EdgeAmpMsg),
-                Toggle(player, "N112", 104, "엠보싱", {}, filters.ColorEmbossFilter, Texts::EmbossMsg),
-                Toggle(player, "N194", 105, "색 반전", {}, filters.InverseFilter, Texts::InverseMsg),
-                Toggle(player, "N203", 106, "히스토그램", {}, filters.HistogramFilter, Texts::HistogramMsg),
-            }),
-        Line(),
-        Toggle(player, "N114", 11, "좌우 바꾸기", "Ctrl+F10", filters.ChangeLRFilter, Texts::LRChangeMsg),
+    const auto rowsOf = [&](std::span<const TSimpleFilter> some) {
+        TMenuNode::TRows rows;
+        for (const TSimpleFilter& one : some)
+            rows.push_back(Toggle(player, one.Row, one.Tag, one.Caption, one.Keys, filters.*one.IsOn, one.Says));
+        return rows;
     };
+    TMenuNode::TRows special = rowsOf(SimpleFilters::special);
+    special.push_back(Toggle(player, "N203", 106, "히스토그램", {}, filters.HistogramFilter, Texts::HistogramMsg));
+    TMenuNode::TRows rows = rowsOf(SimpleFilters::plain);
+    rows.push_back(Menu("UselessVFilterMenu", "특수 효과", special));
+    rows.push_back(Line());
+    rows.push_back(Toggle(player, "N114", 11, "좌우 바꾸기", "Ctrl+F10", filters.ChangeLRFilter, Texts::LRChangeMsg));
+    return rows;
 }
 
 TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
@@ -71,8 +59,8 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
             filters.OldPostProcessMode, Texts::PostProcessMsg)
             .EnabledIf(
                 [&filters] { return filters.PostProcessMode != 0 || !TPostProcessPass::IsDeblockerMissing(filters); }),
-        RememberedToggle(
-            player, "N205", 6, "선명하게 (고급)", "Alt+S", filters.SharpenMode, filters.OldSharpenMode, Texts::SharpenModeMsg),
+        RememberedToggle(player, "N205", 6, "선명하게 (고급)", "Alt+S", filters.SharpenMode, filters.OldSharpenMode,
+            Texts::SharpenModeMsg),
         Toggle(player, "Warsharpen1", 60, "워프 샤픈", "Alt+W", filters.UseWarSharpen, Texts::WarSharpenModeMsg),
         Toggle(player, "N204", 7, "흐리게", "Alt+B", filters.Soften, Texts::SoftenMsg),
         Toggle(player, "N163", 8, "시간축 잡음 제거", "Alt+N", filters.Denoise, Texts::DenoiseMsg),

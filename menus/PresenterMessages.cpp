@@ -1,5 +1,6 @@
 #include "menus/PresenterMessages.h"
 
+#include "core/Colors.h"
 #include "engine/renderers/RendererSetup.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/draw/CaptionComposer.h"
@@ -11,7 +12,7 @@ static TCaptionLook LookOf(const TScreenMessage& message, TTntRegistry& settings
 {
     TCaptionLook look = LookOfSlot(settings, messageSlot);
     look.Align = TCaptionLook::Left;
-    look.PrimColor = uint32_t(message.Color.red() | message.Color.green() << 8 | message.Color.blue() << 16);
+    look.PrimColor = uint32_t(SettingOfColor(message.Color));
     look.PrimTrans = 0;
     look.ParaAlign = look.AutoParaAlign = look.OneTwoLine = look.Vertical = look.TagIgnore = false;
     look.LineNum = message.LineCount;

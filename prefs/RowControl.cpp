@@ -1,6 +1,7 @@
 #include "prefs/RowControl.h"
 
 #include "core/AppPaths.h"
+#include "core/Colors.h"
 #include "core/texts/FontFamily.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/threads/Background.h"
@@ -270,7 +271,7 @@ public:
     {
         const int stored = value.toInt();
         const bool isOfLook = stored >> 24 != 0; // it names no colour: letters keep their own
-        color = isOfLook ? Look::Text : QColor(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
+        color = isOfLook ? Look::Text : ColorOfSetting(stored);
         QPixmap patch(button->iconSize());
         patch.fill(color);
         button->setIcon(patch);
@@ -282,8 +283,8 @@ private:
     {
         auto* dialog = new QColorDialog(color, button);
         dialog->setAttribute(Qt::WA_DeleteOnClose);
-        QObject::connect(dialog, &QColorDialog::colorSelected, button,
-            [this](QColor chosen) { Changed(chosen.red() | chosen.green() << 8 | chosen.blue() << 16); });
+        QObject::connect(
+            dialog, &QColorDialog::colorSelected, button, [this](QColor chosen) { Changed(SettingOfColor(chosen)); });
         dialog->open();
     }
 

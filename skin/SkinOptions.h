@@ -24,7 +24,8 @@ struct TSkinOptions : TOptionGroup {
 
     TOption<bool> UseMouseDirMove { *this, "UseMouseDirMove", false };
     TOption<bool> SeekTooltipDisplay { *this, "SeekTooltipDisplay", false };
-    TOption<int> TimeDisplay { *this, "TimeDisplay", 2 };
+    TOption<int> TimeDisplay { *this, "TimeDisplay", 2 }; // TPlayTimeMode, but the whole length
+    static constexpr int NoTime = 3;
     TOption<bool> DisplayPercent { *this, "DisplayPercent", true };
 
     TRemembered<QString> LogoImageName { *this, "LogoImageName", {} };

@@ -1,5 +1,7 @@
 #include "subtitles/CaptionStyle.h"
 
+#include "core/Colors.h"
+
 #include <QColor>
 #include <QHash>
 #include <QPainter>
@@ -71,7 +73,7 @@ bool DrawColoredRuns(QPainter& painter, QRect rect, QStringView text, const TCap
         if (color == DefaultCaptionColor)
             painter.setPen(ownPen);
         else
-            painter.setPen(QColor(color & 255, color >> 8 & 255, color >> 16 & 255));
+            painter.setPen(ColorOfSetting(int(color)));
         painter.drawText(
             rect, Qt::AlignVCenter | Qt::TextSingleLine, metrics.elidedText(run, Qt::ElideRight, rect.width()));
         rect.setLeft(rect.left() + metrics.horizontalAdvance(run));

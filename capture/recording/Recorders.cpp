@@ -55,7 +55,7 @@ TRecorder::~TRecorder()
         recording->WaitUntilOver();
 }
 
-bool TRecorder::HasPictures() const
+bool TRecorder::HasPicturesOrSaysNo() const
 {
     if (!GetVideoTransform(player))
         player.Host->ShowProblem(Texts::CaptureErrorMessage);
@@ -208,7 +208,7 @@ QString TSoundRecorder::EndText(const TRecordingProgress&) const { return Texts:
 
 bool TClipRecorder::Start(const QString& fileName)
 {
-    if (!HasPictures())
+    if (!HasPicturesOrSaysNo())
         return false;
     TClipWishes wishes { fileName, TClipContainer(int(options.ClipContainer)), options.ClipEncoder,
         options.ClipQuality };
@@ -266,7 +266,7 @@ QString TClipRecorder::EndText(const TRecordingProgress& result) const { return 
 
 bool TSeriesRecorder::Start(const QString& folder)
 {
-    if (!HasPictures())
+    if (!HasPicturesOrSaysNo())
         return false;
     const auto recording = Begin(MakeSeriesWriter({ folder + NameOfItem(player) + '_', options.SeriesFormat,
         options.SeriesHasSize ? QSize(options.SeriesWidth, options.SeriesHeight) : QSize(),

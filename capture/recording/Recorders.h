@@ -23,7 +23,7 @@ protected:
     explicit TRecorder(TPlayer& player);
 
     // In this order, for Start.
-    bool HasPictures() const;
+    bool HasPicturesOrSaysNo() const;
     std::optional<TSoundFormat> SoundFormat() const;
     std::shared_ptr<TRecording> Begin(std::unique_ptr<IRecordingWriter> writer);
     void TapSound(bool afterProcessing, bool rewinds);

@@ -39,7 +39,7 @@ QSize SizeOnScreen(const TPlayer& player)
 qlonglong NumberOfShownPicture(const TPlayer& player, const TVideoTransform& transform)
 {
     const auto graph = player.Playback->Graph();
-    const bool restsAfterEnd = graph && graph->GetState() == State::Stopped; // the last picture is still there
+    const bool restsAfterEnd = graph && RestsAfterEnd(*graph);
     const double seconds = double(restsAfterEnd ? player.Now.Duration : PositionOnScreen(player)) / second;
     return player.Now.FrameRate > 0 ? std::max(qlonglong(seconds * player.Now.FrameRate) - restsAfterEnd, 0LL)
                                     : transform.Facts().Frames;
@@ -60,7 +60,7 @@ TSnapshots::TSnapshots(TPlayer& player)
 {
 }
 
-bool TSnapshots::CanCapture() const
+bool TSnapshots::HasPictureOrSaysNo() const
 {
     if (GetVideoTransform(player) || player.Renderers->Presentation.GetAllocator())
         return true;
@@ -134,7 +134,7 @@ void TSnapshots::RestoreWallpaper()
 // presenter has one, with the messages over it.
 void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use)
 {
-    if (!CanCapture())
+    if (!HasPictureOrSaysNo())
         return;
     Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
              presenter = player.Renderers->Presentation.GetAllocator(), captions = player.Subtitles->CaptionSource(),

@@ -16,7 +16,7 @@ class TSnapshots : QObject {
 public:
     explicit TSnapshots(TPlayer& player);
 
-    bool CanCapture() const;   // where there is no picture, that is said
+    bool HasPictureOrSaysNo() const;
     QString Extension() const; // of the chosen format: "JPG"
     QString MakeSnapshotFileName(const QString& extension, bool withTime) const;
 

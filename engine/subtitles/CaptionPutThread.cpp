@@ -1,6 +1,6 @@
 #include "engine/subtitles/CaptionPutThread.h"
 
-#include "platform/graph/FilterGraph.h"
+#include "engine/Transport.h"
 #include "platform/threads/Background.h"
 #include "video/presenters/BaseAllocator.h"
 
@@ -107,7 +107,7 @@ private:
         if (runs && lastDue + pictureGap > now)
             return {};
         // After its end a film stands at its start, but its last picture stays.
-        const bool restsAfterEnd = graph->GetState() == State::Stopped && !recent.empty();
+        const bool restsAfterEnd = RestsAfterEnd(*graph) && !recent.empty();
         const Time position = restsAfterEnd ? recent.back() : PictureAt(graph->Position());
         return TMoment { position, Screen::atOnce, !std::exchange(goesByClock, true) };
     }

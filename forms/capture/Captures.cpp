@@ -81,7 +81,7 @@ TSnapshots& TCaptures::Snapshots()
 
 void TCaptures::SaveSnapshotAs(bool scaleToWindow)
 {
-    if (!Snapshots().CanCapture())
+    if (!Snapshots().HasPictureOrSaysNo())
         return;
     const QString proposed = Snapshots().MakeSnapshotFileName(Snapshots().Extension(), true);
     AskInCaptureFolder(player, { TFileQuestion::NewFile, {}, Texts::CaptureFileFilter, proposed },

@@ -21,8 +21,8 @@
 #include "subtitles/CaptionOptions.h"
 #include "video/VideoOptions.h"
 #include "video/filters/PostProcessPass.h"
+#include "video/filters/SimpleFilters.h"
 #include "video/transform/TransformOptions.h"
-#include "video/transform/VideoFilterSettings.h"
 #include "video/transform/VideoTransform.h"
 
 namespace {
@@ -160,36 +160,22 @@ void AddChains(TLines& lines, const TPlayer& player, const TPlayInfo& info)
 
 void AddBasicVideoEffects(TLines& lines, const TVideoFilterSettings& on)
 {
-    using S = TVideoFilterSettings;
-    static constexpr std::pair<TOption<bool> S::*, const char*> effects[] = {
-        { &S::MotionBlur, "+MotionBlur" },
-        { &S::LowPassFilter, "+Low Pass Filter" },
-        { &S::SharpenFilter, "+Sharpen Filter" },
-        { &S::MedianBlockFilter, "+Median Vert Filter" },
-        { &S::MedianCrossFilter, "+Median Hori Filter" },
-        { &S::MeanFilterY, "+Mean Y Filter" },
-        { &S::MeanFilterUV, "+Mean UV Filter" },
-        { &S::GrayScaleFilter, "+Gray Scale Filter" },
-        { &S::AutoLevelFilter, "+Auto Level Filter" },
-        { &S::ChangeLRFilter, "+Mirror Filter" },
-        { &S::ChangeTBFilter, "+Input Inverse" },
-        { &S::ScreenReverse, "+Output Inverse" },
-        { &S::HighPassFilter, "+High Pass Filter" },
-        { &S::LaplaceFilter, "+Laplace Filter" },
-        { &S::EdgeFindFilter, "+Edge Find Filter" },
-        { &S::EdgeEnhanceFilter, "+Edge Enhance Filter" },
-        { &S::ColorEmbossFilter, "+Color Emboss Filter" },
-        { &S::InverseFilter, "+Color Inverse Filter" },
-        { &S::HistogramFilter, "+Histogram Filter" },
+    const auto add = [&](std::span<const TSimpleFilter> filters) {
+        for (const TSimpleFilter& filter : filters) {
+            if (on.*filter.IsOn)
+                lines << filter.Fact;
+        }
     };
     lines.Section(Texts::APIBasicVideoDSPStr);
     if (on.IgnoreVideoFilter)
         lines << allVideoOff;
     lines.Add(u"Internal brightness: %d%%", on.BrightnessAmp * 100 / 64);
-    for (const auto& [option, line] : effects) {
-        if (on.*option)
-            lines << line;
-    }
+    add(SimpleFilters::plain);
+    lines.AddIf(on.ChangeLRFilter, u"+Mirror Filter");
+    lines.AddIf(on.ChangeTBFilter, u"+Input Inverse");
+    lines.AddIf(on.ScreenReverse, u"+Output Inverse");
+    add(SimpleFilters::special);
+    lines.AddIf(on.HistogramFilter, u"+Histogram Filter");
 }
 
 template <class Module> void AddModules(TLines& lines, const char16_t* title, const TDspPlugInList<Module>& modules)

@@ -3,6 +3,7 @@
 
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
+#include "core/Colors.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "forms/subtitles/CaptionEditor.h"
@@ -98,8 +99,7 @@ constexpr struct TColorSetting {
 
 QColor ColorOf(const TSettingsKey& settings, const TColorSetting& setting)
 {
-    const int stored = settings.ReadOptionInteger(setting.Key, setting.Standard);
-    return QColor(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
+    return ColorOfSetting(settings.ReadOptionInteger(setting.Key, setting.Standard));
 }
 
 // Listing the fonts takes longer than all the rest of the window, so it waits until somebody turns to the box.
@@ -224,7 +224,7 @@ QLayout* TCaptionExplorerForm::MakeLookBar()
             dialog->setAttribute(Qt::WA_DeleteOnClose);
             dialog->setWindowTitle(setting.Hint);
             connect(dialog, &QColorDialog::colorSelected, this, [this, &setting](QColor color) {
-                settings.WriteInteger(setting.Key, color.red() | color.green() << 8 | color.blue() << 16);
+                settings.WriteInteger(setting.Key, SettingOfColor(color));
                 ApplyLook();
             });
             dialog->open();

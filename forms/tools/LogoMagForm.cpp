@@ -1,5 +1,6 @@
 #include "forms/tools/LogoMagForm.h"
 
+#include "core/Colors.h"
 #include "core/texts/MessageTable.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
@@ -67,12 +68,10 @@ void TLogoMagForm::AddOptions(TSkinOptions& options)
     EnableField(*button, !automatic.isChecked());
     connect(&automatic, &QCheckBox::toggled, button, [this, button](bool isOn) { EnableField(*button, !isOn); });
     connect(button, &QPushButton::clicked, this, [this, &options] {
-        const int stored = options.LogoBkColor; // blue first
-        auto* dialog = new QColorDialog(QColor(stored & 255, stored >> 8 & 255, stored >> 16 & 255), this);
+        auto* dialog = new QColorDialog(ColorOfSetting(options.LogoBkColor), this);
         dialog->setAttribute(Qt::WA_DeleteOnClose);
-        connect(dialog, &QColorDialog::colorSelected, this, [&options](QColor color) {
-            options.LogoBkColor.Set(color.blue() << 16 | color.green() << 8 | color.red());
-        });
+        connect(dialog, &QColorDialog::colorSelected, this,
+            [&options](QColor color) { options.LogoBkColor.Set(SettingOfColor(color)); });
         dialog->open();
     });
     check("Random", "시작할 때 무작위로 고름", options.LogoRandomSelect);

@@ -1,5 +1,6 @@
 #include "skin/layout/SkinLayoutBuilder.h"
 
+#include "core/Colors.h"
 #include "core/CommandNames.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinActions.h"
@@ -49,10 +50,7 @@ int TSkinLayoutBuilder::Pixels(const char* key, int standard) const
 
 QColor TSkinLayoutBuilder::Color(const char* key, QColor standard) const
 {
-    if (!Has(key))
-        return standard;
-    const int value = Integer(key);
-    return { value & 255, value >> 8 & 255, value >> 16 & 255 };
+    return Has(key) ? ColorOfSetting(Integer(key)) : standard;
 }
 
 void TSkinLayoutBuilder::Picture(const char* key, TFastDIB& picture, bool isOptional)

@@ -2,6 +2,7 @@
 
 #include "commands/MessageOptions.h"
 #include "commands/PictureText.h"
+#include "core/Colors.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
@@ -83,7 +84,7 @@ QStringList TPictureInfo::Times() const
     const auto& skin = player.Options<TSkinOptions>();
     const TNowPlaying& now = player.Now;
     QStringList times;
-    if (skin.TimeDisplay != TotalTime) {
+    if (skin.TimeDisplay != TSkinOptions::NoTime) {
         times += now.IsRepeating && now.RepeatEnd > now.RepeatStart ? RepeatText(*player.Playback, now)
             : now.Duration > 0
             ? FormatPlayTimeText(skin.TimeDisplay, skin.DisplayPercent, false, now.Duration, now.Position)

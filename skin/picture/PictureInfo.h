@@ -19,6 +19,7 @@ struct TPlayInfoSwitch : TOptionGroup {
 class TPictureInfo : QObject, TPlayerListener {
 public:
     explicit TPictureInfo(TPlayer& player);
+    TPlaybackInfo Gather(); // what stands there now
 
 private:
     void ItemOpened() override;
@@ -28,7 +29,6 @@ private:
     void ShowStartMessage();
     void Refresh();
     void ShowVideoInfo(const TCaptionPicture& pieces); // as a layer
-    TPlaybackInfo Gather();
     bool TimeOnScreen() const;
     QStringList Times() const;
 

@@ -2,6 +2,7 @@
 
 #include "commands/MessageOptions.h"
 #include "commands/PictureText.h"
+#include "core/Colors.h"
 #include "core/CommandNames.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"

@@ -1,5 +1,6 @@
 #include "skin/window/IdleScreen.h"
 
+#include "core/Colors.h"
 #include "skin/SkinOptions.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
@@ -85,10 +86,8 @@ void TIdleScreen::PaintLogo(TFastDIB& target, const QRect& clip)
     enum { Centre, Tile, Stretch, StretchInRatio };
     const QRect stage(0, 0, target.Width(), target.Height());
     const QSize size(logo.Width(), logo.Height());
-    const int windowsColor = options.LogoBkColor; // blue first
-    const QColor ground = options.LogoBkColorAutoDetect
-        ? QColor(logo.GetPixel(0, 0) & 0xFFFFFF)
-        : QColor(windowsColor & 255, windowsColor >> 8 & 255, windowsColor >> 16 & 255);
+    const QColor ground =
+        options.LogoBkColorAutoDetect ? QColor(logo.GetPixel(0, 0) & 0xFFFFFF) : ColorOfSetting(options.LogoBkColor);
     switch (options.LogoDrawMode) {
     case Tile:
         for (int y = 0; y < target.Height(); y += size.height())

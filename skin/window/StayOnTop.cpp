@@ -1,5 +1,6 @@
 #include "skin/window/StayOnTop.h"
 
+#include "core/Colors.h"
 #include "engine/Player.h"
 #include "platform/threads/Post.h"
 #include "platform/window/WindowManager.h"
@@ -70,9 +71,9 @@ bool TStayOnTop::eventFilter(QObject* watched, QEvent* event)
 
 void PrepareDialogForm(QWidget& form, const TWindowOptions& options)
 {
-    // Blue stands in the highest byte. Above it, a mark names a colour of the desktop: that is the look's own here.
+    // Above blue, a mark names a colour of the desktop: that is the look's own here.
     if (const int stored = options.FormDefFontColorVal; options.FormDefFontColorUse && stored >> 24 == 0) {
-        const QColor color(stored & 255, stored >> 8 & 255, stored >> 16 & 255);
+        const QColor color = ColorOfSetting(stored);
         QPalette palette = form.palette();
         for (const auto group : { QPalette::Active, QPalette::Inactive }) {
             for (const auto role : { QPalette::WindowText, QPalette::Text, QPalette::ButtonText })

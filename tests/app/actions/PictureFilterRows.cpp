@@ -5,7 +5,7 @@
 #include "tests/app/actions/Actions.h"
 #include "tests/plugins/Modules.h"
 #include "video/VideoOptions.h"
-#include "video/transform/VideoFilterSettings.h"
+#include "video/filters/SimpleFilters.h"
 
 #include <QComboBox>
 #include <QPlainTextEdit>
@@ -71,8 +71,16 @@ static const TActions actions("PictureFilterRows", [] {
         Filters(t).SharpenMode.Set(2);
         t.Fire("N205");
     };
+    // Motion blur and the automatic brightness need pictures in a row, or dark ones, as others below.
+    QString simple = "N114 N203";
+    for (const auto filters : { std::span<const TSimpleFilter>(SimpleFilters::plain), { SimpleFilters::special } }) {
+        for (const TSimpleFilter& filter : filters) {
+            if (filter.Row != QStringLiteral("N193") && filter.Row != QStringLiteral("N128"))
+                simple += u' ' + QString(filter.Row);
+        }
+    }
     return TActions::TTable {
-        { "N107 N117 N195 N196 N197 N198 N119 N114 N108 N109 N110 N111 N112 N194 N203", Film, PictureChanges() },
+        { simple, Film, PictureChanges() },
         { "N180 N170", Film, PictureChanges(), ChooseOwnFiltersWithoutALibrary },
         { "Warsharpen1 N204 N207 AddNoise1", Film, PictureChanges() },
         { "N205", Film, Becomes([](TTrial& t) { return Filters(t).SharpenMode == 2; }), oneMode },
