@@ -11,13 +11,10 @@
 #include "skin/layout/SkinLayout.h"
 #include "widgets/MessageForm.h"
 
-#include <QApplication>
-
 void TWindowHost::ShowTitle(const QString& name)
 {
     const QString title = ReadableNames(name);
     player.Skin->SetTitleText(title.isEmpty() ? player.Skin->Layout().Info.Title : title);
-    window.setWindowTitle(title.isEmpty() ? QApplication::applicationDisplayName() : title);
     if (Titled)
         Titled(window.windowTitle());
 }

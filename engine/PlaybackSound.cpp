@@ -166,7 +166,8 @@ void TPlayback::ChangePlaybackRate(int change)
     Options.AudioPitch.Set(rate);
     Options.AudioPitch.Hold();
     ApplyRate();
-    host.ShowMessage(Texts::ZogSuttleMsg.With(Options.AudioPitch / 10));
+    const int percent = Options.AudioPitch / 10;
+    host.ShowMessage(MovesOnlyPitch(player) ? Texts::OSDPitchStr.With(percent) : Texts::ZogSuttleMsg.With(percent));
 }
 
 void TPlayback::ApplyRate()

@@ -8,6 +8,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "menus/AudioEffectRows.h"
 #include "menus/DvdCtlMenu.h"
+#include "menus/SoundSyncMenu.h"
 #include "platform/sound/SoundDevices.h"
 #include "skin/LevelKinds.h"
 #include "widgets/Captions.h"
@@ -136,6 +137,8 @@ TMenuNode AudioControlMenu(TPlayer& player)
     TMenuNode::TRows rows {
         AudioSelectMenu(player),
         Menu("AudioRenSelMenu", "소리 출력 장치", { Listed([&player] { return DeviceRows(player); }).OnlyShown() }),
+        // It stands among those of playing, with its keys, and is sought here as well.
+        Listed([&player] { return TMenuNode::TRows { SoundSyncMenu(player) }; }).OnlyShown(),
         Line(),
         Item("N135", 0, "소리 작게", "Down", [&player] { ChangeVolume(player, -volumeStep); }),
         Item("N136", 1, "소리 크게", "Up", [&player] { ChangeVolume(player, volumeStep); }),

@@ -7,6 +7,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "forms/tools/EqulizerPresetForm.h"
+#include "prefs/Preferences.h"
 #include "skin/StatusDisplay.h"
 
 #include <cmath>
@@ -91,8 +92,11 @@ TMenuNode EqulizerListMenu(TPlayer& player)
         };
         return Item(name, 200 + mode, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
     };
+    const auto showSliders = [&player] { player.Preferences->Show("ConfigEqualizerForm"); };
     return Menu("EqulizerListMenu", "이퀄라이저 설정",
         {
+            Item("EqualizerSliders", 300, "이퀄라이저 조절...", {}, showSliders),
+            Line(),
             engine("Freq1", 0, "주파수 영역에서 처리"),
             engine("imeDomain1", 1, "시간 영역에서 처리"),
             engine("DirectXDMO1", 2, "파라메트릭 필터로 처리"),

@@ -21,8 +21,10 @@ TMenuNode LanguageSelectMenu(TPlayer& player)
     const auto files = std::make_shared<QStringList>();
     const auto fileRows = [&player, files] {
         TMenuNode::TRows rows;
-        for (const QString& name : *files)
-            rows.push_back(Choice(player, DataItem({}, 2 + int(rows.size()), Literal(name), {}), name));
+        for (const QString& name : *files) {
+            const QString language = name.left(name.lastIndexOf(u'.'));
+            rows.push_back(Choice(player, DataItem({}, 2 + int(rows.size()), Literal(language), {}), name));
+        }
         return rows;
     };
     const auto reload = [&player] {

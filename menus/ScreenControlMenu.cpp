@@ -47,9 +47,11 @@ TRows Joined(std::initializer_list<TRows> parts)
     return rows;
 }
 
-void AskForSides(TPlayer& player, QSize sides, std::function<void(QSize)> then)
+void AskForSides(TPlayer& player, QSize sides, const QString& unit, std::function<void(QSize)> then)
 {
-    (new TScreenUDAForm(player.Window, sides.isEmpty() ? player.Layout->StageSize() : sides, std::move(then)))->Show();
+    if (sides.isEmpty())
+        sides = player.Layout->StageSize();
+    (new TScreenUDAForm(player.Window, sides, unit, std::move(then)))->Show();
 }
 
 // ---- sizes ----------------------------------------------------------------------------------------
@@ -174,7 +176,7 @@ void ChooseRatio(TPlayer& player, int mode)
         TakeRatio(player, mode);
         return;
     }
-    AskForSides(player, { options.CustomWidth, options.CustomHeight }, [&](QSize sides) {
+    AskForSides(player, { options.CustomWidth, options.CustomHeight }, {}, [&](QSize sides) {
         options.CustomWidth.Set(sides.width());
         options.CustomHeight.Set(sides.height());
         TakeRatio(player, UserRatio);
@@ -195,7 +197,7 @@ void ChooseMonitorShape(TPlayer& player, int mode)
     QSize millimetres(options.CustomARDifWidth, options.CustomARDifHeight);
     if (mode == measured || (mode == given && millimetres.isEmpty()))
         millimetres = player.Window->screen()->physicalSize().toSize();
-    mode == given ? AskForSides(player, millimetres, take) : take(millimetres);
+    mode == given ? AskForSides(player, millimetres, "mm", take) : take(millimetres);
 }
 
 // The window's frame may have to follow.

@@ -10,6 +10,7 @@
 #include "platform/text/Files.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
+#include "skin/package/SkinPackage.h"
 #include "widgets/Captions.h"
 
 namespace {
@@ -23,7 +24,8 @@ TMenuNode::TRows Skins(TSkinHost& skin)
     const qsizetype known = names.indexOf(skin.SkinName());
     const qsizetype worn = known >= 0 ? known : std::max<qsizetype>(names.indexOf(Texts::DefaultSkin.Text()), 0);
     for (qsizetype i = 0; i < names.size(); i++) {
-        rows.push_back(DataItem("_SkinListMenu" + QString::number(i), 0, Literal(names[i]), [&skin, name = names[i]] {
+        const QString caption = Literal(TSkinPackage::CaptionOf(names[i]));
+        rows.push_back(DataItem("_SkinListMenu" + QString::number(i), 0, caption, [&skin, name = names[i]] {
             skin.SelectSkin(name);
         }).ChosenIf([isWorn = i == worn] { return isWorn; }));
     }
@@ -72,7 +74,7 @@ void ReloadThemes(TPlayer& player)
 {
     const auto file = std::make_shared<TMemWideIniFile>();
     player.PlayList->InBackground([file] { *file = TMemWideIniFile(FindShipped(themeFile), true); },
-        [file, &player] { player.Skin->Theme().TakeList(*file); });
+        [file, &player] { player.Skin->Theme().TakeOwnList(*file); });
 }
 
 } // namespace

@@ -14,7 +14,6 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
-#include <QScreen>
 #include <QScrollArea>
 #include <QStackedWidget>
 #include <QTreeWidget>
@@ -57,9 +56,7 @@ TConfigForm::TConfigForm(TPlayer& player)
     Rows().setContentsMargins({});
     Rows().addLayout(sides);
 
-    constexpr int frameHeight = 48; // of the window manager
-    resize((QSize(windowWidth, windowHeight) * fontMetrics().height())
-               .boundedTo(screen()->availableSize() - QSize(0, frameHeight)));
+    resize(QSize(windowWidth, windowHeight) * fontMetrics().height());
 
     refreshing.setSingleShot(true);
     connect(&refreshing, &QTimer::timeout, this, [this] {

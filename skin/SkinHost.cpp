@@ -96,7 +96,7 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     constexpr int fineScreen = 144; // dots to the inch, halfway between the two
     const bool isChosen = settings.OpenArea().ValueExists("SkinFolder");
     const bool wantsLarger = !isChosen && window.screen()->logicalDotsPerInch() >= fineScreen;
-    LoadSkin(wantsLarger ? QStringLiteral("Default200.vsf") : QString(options->SkinFolder));
+    LoadSkin(wantsLarger ? QString(TSkinPackage::ForFineScreens) : QString(options->SkinFolder));
 }
 
 void TSkinHost::LoadOptions()
@@ -238,10 +238,16 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
 void TSkinHost::WearLayout(const TMemWideIniFile& file, TSkinMode mode)
 {
     window.setUpdatesEnabled(false);
-    if (!theme->TakeList(file))
-        if (const auto list = package->LoadLayout("ColorTheme.ini"); !list || !theme->TakeList(*list))
-            theme->TakeList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
-    theme->Choose(theme->Name());
+    if (!theme->TakeList(file)) {
+        if (const auto list = package->LoadLayout("ColorTheme.ini"))
+            theme->TakeList(*list);
+    }
+    theme->TakeOwnList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
+    const QString skinBefore = std::exchange(wornSkin, SkinName());
+    const bool isOtherSkin = !skinBefore.isNull() && skinBefore != wornSkin;
+    theme->Choose(isOtherSkin && !theme->IsListed() ? QString() : theme->Name());
+    if (isOtherSkin)
+        StoreTheme();
     layout->Build(file, mode == TSkinMode::Sound, [this] { idle->LoadBackground(*layout, *package); });
     LoadCursors();
     layout->SetWindowActive(window.isActiveWindow() || !window.isVisible());
@@ -437,17 +443,23 @@ void TSkinHost::ChooseNextTheme()
     ApplyColorTheme();
 }
 
-void TSkinHost::ApplyColorTheme()
+// With its values, for it may stand in no list of the next start.
+void TSkinHost::StoreTheme()
 {
     options->ColorThemeName.Set(theme->Name());
-    if (theme->Name() == TColorTheme::OfUser) {
-        options->ColorThemeMode.Set(theme->Values.UsesHue);
-        options->ColorThemeHue.Set(theme->Values.Hue);
-        options->ColorThemeSat.Set(theme->Values.Saturation);
-        options->ColorThemeRR.Set(theme->Values.Red);
-        options->ColorThemeGG.Set(theme->Values.Green);
-        options->ColorThemeBB.Set(theme->Values.Blue);
-    }
+    if (theme->Name() == TColorTheme::Random)
+        return;
+    options->ColorThemeMode.Set(theme->Values.UsesHue);
+    options->ColorThemeHue.Set(theme->Values.Hue);
+    options->ColorThemeSat.Set(theme->Values.Saturation);
+    options->ColorThemeRR.Set(theme->Values.Red);
+    options->ColorThemeGG.Set(theme->Values.Green);
+    options->ColorThemeBB.Set(theme->Values.Blue);
+}
+
+void TSkinHost::ApplyColorTheme()
+{
+    StoreTheme();
     idle->LoadBackground(*layout, *package);
     ForEachLayout([](TSkinLayout& each) { each.Recolour(); });
     idle->TakeBackground();

@@ -164,6 +164,7 @@ private:
     void LoadSkin(const QString& name);
     bool LoadLayout(bool adjustWindow, const QString& named); // false: the old one suits
     void WearLayout(const TMemWideIniFile& file, TSkinMode mode);
+    void StoreTheme();
     void LoadCursors();
     void FitWindow(QSize oldExtent, bool wasMinimum);
     void Place(const QRect& place, bool isAlone);
@@ -197,6 +198,7 @@ private:
     std::unique_ptr<TModePositions> positions;
 
     QStringList skinList;
+    QString wornSkin; // of the layout that stands
     QString title;
     std::map<int, QString> toolTips;
     std::map<Qt::CursorShape, QCursor> cursors;

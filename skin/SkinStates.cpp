@@ -16,6 +16,7 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/IdleScreen.h"
 #include "skin/window/PanelFrame.h"
+#include "widgets/ProgramIcon.h"
 
 #include <cmath>
 
@@ -50,7 +51,8 @@ void TSkinHost::SetTitleText(const QString& text)
 {
     title = text;
     ForEachLayout([this](TSkinLayout& each) { status->SetTitle(each, title); });
-    window.setWindowTitle(title);
+    const bool isNamed = title.isEmpty() || title == ProgramName;
+    window.setWindowTitle(isNamed ? ProgramName : title + " — " + ProgramName); // for task bars
 }
 
 // ---------------------------------------------------------------- buttons

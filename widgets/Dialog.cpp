@@ -12,6 +12,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QSlider>
 #include <QSpinBox>
 #include <QVBoxLayout>
@@ -204,6 +205,10 @@ void TDialog::showEvent(QShowEvent* event)
         grid->setColumnMinimumWidth(0, widest);
     if (!grids.empty())
         layout()->activate(); // it may grow, and is placed on the screen by its size
+    if (!event->spontaneous()) {
+        constexpr int frameHeight = 48; // of the window manager
+        resize(size().boundedTo(screen()->availableSize() - QSize(0, frameHeight)));
+    }
     QDialog::showEvent(event);
     if (!event->spontaneous())
         SelectFirstField(*this);

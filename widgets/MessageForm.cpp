@@ -4,6 +4,7 @@
 #include "platform/window/WindowManager.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
+#include "widgets/ProgramIcon.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -92,7 +93,7 @@ TTntMessageForm::TTntMessageForm(
 {
     WearLook();
     setAttribute(Qt::WA_DeleteOnClose);
-    setWindowTitle(kind == CustomMessage ? QApplication::applicationDisplayName() : kindRows[kind].Title.Text());
+    setWindowTitle(kind == CustomMessage ? ProgramName : kindRows[kind].Title.Text());
     auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins(Look::Margin, Look::Margin, Look::Margin, Look::Margin);
     rows->setSpacing(Look::Margin);

@@ -1,12 +1,12 @@
 #include "app/desktop/ScreenSaver.h"
 
 #include "core/texts/MessageTable.h"
+#include "widgets/ProgramIcon.h"
 
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
-#include <QGuiApplication>
 
 #include <X11/Xlib.h>
 
@@ -51,7 +51,7 @@ void TScreenSaver::AskDesktop(bool on)
     if (qEnvironmentVariableIsEmpty("DBUS_SESSION_BUS_ADDRESS")) // else the library would start a bus
         return;
     QDBusMessage call = DesktopCall("Inhibit");
-    call << QGuiApplication::applicationDisplayName() << reason.Text();
+    call << ProgramName << reason.Text();
     auto* watcher = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(call), qApp);
     cookie = std::make_shared<std::optional<uint>>();
     QObject::connect(watcher, &QDBusPendingCallWatcher::finished, [watcher, wanted = std::weak_ptr(cookie)] {

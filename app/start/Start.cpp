@@ -114,7 +114,6 @@ int RunApplication(int argc, char** argv, const TProfile& profile, TTntRegistry&
         argc += 2;
     }
     QApplication application(argc, arguments.data());
-    QApplication::setApplicationDisplayName("The Vantorel");
     QApplication::setWindowIcon(ProgramIcon());
     QApplication::setQuitOnLastWindowClosed(false);
     profile.WriteOptions(settings);

@@ -7,6 +7,7 @@
 #include "platform/filters/PictureRenderer.h"
 #include "platform/filters/SoundDecoder.h"
 #include "platform/filters/SoundRenderer.h"
+#include "platform/filters/Splitter.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/Files.h"
 
@@ -147,6 +148,14 @@ void OfferOwnDecoders(const TSetUp& setUp)
         setUp.Offer(CLSID_AC3Compressor, "VTL AC3 Compressor", MeritTop(1), playableSound);
 }
 
+// Most files have no other that plays them whole. Without it they would count as damaged.
+void OfferSplitterThatIsOff(const TSetUp& setUp)
+{
+    const RegisteredFilter* splitter = FilterTable::Machine().Find(CLSID_MachineSplitter);
+    if (splitter && splitter->merit <= MERIT_DO_NOT_USE)
+        setUp.OfferRegistered(CLSID_MachineSplitter, MeritLow);
+}
+
 // ---- several sound tracks -------------------------------------------------------------------------
 
 void OfferStreamSwitchers(const TSetUp& setUp)
@@ -192,6 +201,7 @@ void OfferCandidates(TCustomGraphBuilder& builder, const TGraphItem& item, const
 {
     const TSetUp setUp { builder, item, options };
     builder.ContainerCode = item.Container;
+    OfferSplitterThatIsOff(setUp); // of equals the first is the last to be tried
     OfferSoundRenderers(setUp);
     OfferPictureRenderers(setUp);
     if (options.RemoveCaptionFilter) {

@@ -13,8 +13,7 @@
 #include "skin/package/SkinFont.h"
 #include "skin/package/SkinPackage.h"
 #include "widgets/Look.h"
-
-#include <QGuiApplication>
+#include "widgets/ProgramIcon.h"
 
 namespace {
 
@@ -34,7 +33,7 @@ TControlBoxForm::TControlBoxForm(TPlayer& player)
     , CB_MenuButton(AddButton(Area, "CB_MenuButton", u"ControlBoxMenuButtonCmd", {}))
     , CB_CloseButton(AddButton(Area, "CB_CloseButton", u"ControlBoxCloseButtonCmd", {}))
 {
-    setWindowTitle(QGuiApplication::applicationDisplayName());
+    setWindowTitle(ProgramName);
     Area.OnPaint = [this](TFastDIB& target, const QRect& clip) {
         target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), Look::House);
         DrawFastDIB(clip, target, 0, 0, Background.Width(), Background.Height(), Background, 0, 0, TDrawMode::Opaque);

@@ -36,6 +36,7 @@ constexpr TNamedMerit merits[] = {
     { "NORMAL + 1", 0x00600001 },
     { "NORMAL", MERIT_NORMAL },
     { "UNLIKELY", MERIT_UNLIKELY },
+    { "DO_NOT_USE + 1", MERIT_DO_NOT_USE + 1 }, // what the program's own filters have
     { "DO_NOT_USE", MERIT_DO_NOT_USE },
     { "SW_COMPRESSOR", 0x00100000 },
     { "HW_COMPRESSOR", 0x00100050 },
@@ -122,8 +123,7 @@ QLayout* TFilterMagForm::MakeList()
             this, { .Filter = moduleFiles }, [this](const QStringList& names) { RegisterFile(names.value(0)); });
     });
     addFor("BUnregister", "필터 해제", [this](const TFilterItem& filter) { Unregister(filter); });
-    addFor("ReRegister", "재등록",
-        [this](const TFilterItem& filter) { RegisterFile(filter.FilePath, GuidText(filter.CLSID)); });
+    addFor("ReRegister", "재등록", [this](const TFilterItem& filter) { RegisterAgain(filter); });
     addFor("BPropertyPage", "등록 정보...", [this](const TFilterItem& filter) {
         if (const auto made = FilterTable::Machine().Create(filter.CLSID))
             ShowSettingsOfNew(made, filter.FriendlyName, this);
@@ -224,11 +224,10 @@ std::optional<TFilterItem> TFilterMagForm::Selected() const
 void TFilterMagForm::ShowSelected()
 {
     const std::optional<TFilterItem> filter = Selected();
-    for (const char* name :
-        { "BNavigate", "BCopyGUID", "BCopyDispName", "BSetValue", "EMerit", "CBMerit", "BPropertyPage", "TntButton2" })
+    for (const char* name : { "BNavigate", "BCopyGUID", "BCopyDispName", "ReRegister", "BSetValue", "EMerit", "CBMerit",
+             "BPropertyPage", "TntButton2" })
         findChild<QWidget*>(name)->setEnabled(filter.has_value());
-    for (const char* name : { "BUnregister", "ReRegister" })
-        findChild<QWidget*>(name)->setEnabled(filter && !filter->IsBuiltIn);
+    findChild<QWidget*>("BUnregister")->setEnabled(filter && !filter->IsBuiltIn);
     if (filter) {
         merit->setText(Hex(filter->Merit));
         const auto named = std::ranges::find(merits, filter->Merit, &TNamedMerit::Merit);
@@ -250,6 +249,19 @@ void TFilterMagForm::RegisterFile(const QString& path, const QString& selected)
         form->SelectText(selected.isEmpty() ? FirstClassIn(path) : selected);
         return isDone;
     });
+}
+
+// Also the way back to its first merit.
+void TFilterMagForm::RegisterAgain(const TFilterItem& filter)
+{
+    const QString classId = GuidText(filter.CLSID);
+    if (!filter.IsBuiltIn) {
+        RegisterFile(filter.FilePath, classId);
+        return;
+    }
+    ResetFilterMerit(settings, filter.CLSID);
+    FillTree();
+    SelectText(classId);
 }
 
 void TFilterMagForm::Unregister(const TFilterItem& filter)

@@ -26,6 +26,7 @@ private:
     void ShowSelected();
 
     void RegisterFile(const QString& path, const QString& selected = {}); // a class; else the module's first
+    void RegisterAgain(const TFilterItem& filter);
     void Unregister(const TFilterItem& filter);
     void ApplyMerit(const TFilterItem& filter);
     void Check(const TFilterItem& filter);

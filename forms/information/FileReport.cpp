@@ -166,28 +166,13 @@ QString CodePageLine()
     return FillPlaceholders(u"CodePage: %s, Charset:%d", { page, LanguageFonts().DefaultCharSet });
 }
 
-// Names only: arguments may hold secrets.
-QStringList ProcessNames()
-{
-    std::map<int, QString> names;
-    for (const FileEntry& entry : ListFolder("/proc")) {
-        const int process = NameInFolder(entry.Name).toInt();
-        if (const QString name = process > 0 ? KernelText(entry.Name + "/comm").trimmed() : QString(); !name.isEmpty())
-            names[process] = name;
-    }
-    QStringList lines;
-    for (const auto& [process, name] : names)
-        lines << name;
-    return lines;
-}
-
 QStringList SystemSection()
 {
     static const QStringList graphics = GraphicsLines(); // starting OpenGL takes its time
     const QString system = FillPlaceholders(u"OS: %s(Version %s %s)",
         { QSysInfo::prettyProductName(), QSysInfo::kernelVersion(), QSysInfo::currentCpuArchitecture() });
     return ProcessorLines() << system << graphics << MemoryLine() << CodePageLine()
-                            << "Instruction: " + DetectCPUFeatures().Text() << QString() << ProcessNames();
+                            << "Instruction: " + DetectCPUFeatures().Text();
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "forms/information/GraphResultForm.h"
 
+#include "core/AppPaths.h"
 #include "core/Browser.h"
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/MessageTable.h"
@@ -18,6 +19,8 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
+#include <QVBoxLayout>
 
 namespace {
 
@@ -68,62 +71,92 @@ std::optional<QByteArray> FirstBytesOf(const QString& name)
 TErrorInfoForm::TErrorInfoForm(const TGraphReport& why, QWidget* parent)
     : QWidget(parent)
 {
-    auto* rows = new QFormLayout(this);
+    auto* rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
-    rows->setHorizontalSpacing(Look::Margin);
-    rows->setVerticalSpacing(Look::RowGap);
-
+    rows->setSpacing(Look::RowGap);
+    rows->addWidget(DataLabel("FileLabel", DisplayNameOfPath(why.FileName), this));
     QLabel* sentence = DataLabel("Label8", why.Sentence, this);
     QFont bold = sentence->font();
     bold.setBold(true);
     sentence->setFont(bold);
-    rows->addRow(sentence);
-    rows->addRow(DataLabel("Label1", why.ErrorText, this));
-
-    const auto field = [&](const char* name, const char* labelName, const QString& label, const QString& text) {
-        auto* edit = Named(name, new QLineEdit(ReadableNames(text), this));
-        edit->setReadOnly(true);
-        rows->addRow(Named(labelName, new QLabel(label, this)), edit);
-    };
-    field("Edit1", "Edit1Label", "파일 or URL:", why.FileName);
-    field("Edit2", "Edit2Label",
-        "자체판단 파일 형식:", why.Container.isEmpty() ? Texts::FileInfoUnknownStr.Text() : why.Container);
+    rows->addWidget(sentence);
+    rows->addWidget(DataLabel("Label1", why.ErrorText.section('\n', 0, 0), this)); // its number is the report's
 }
 
 TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playback, QWidget* owner)
     : TDialog("GraphResultForm", "알림!!", owner)
     , why(report)
     , playbackLines(std::move(playback))
+    , details(new QWidget(this))
 {
+    constexpr int narrow = 440;
     Rows().addWidget(new TErrorInfoForm(why, this));
-    Rows().addSpacing(Look::RowGap);
-    QLabel& prompt = Label("Label2", "아래는 렌더링시 연결가능한 필터를 찾지 못한 핀정보와 미디어 타입 입니다.");
-    Rows().addWidget(pins = NameChoice("ComboBox1", this));
-    Rows().addWidget(memo = new TReportMemo("Memo1", this), 1);
+    Rows().addWidget(details, 1);
+    AddDetails();
     Buttons({
         { "Button1", "닫기", Cancel },
+        { "ReportButton", "보고서 보기", Stay, [this] { ShowDetails(); } },
         { "Button2", "문제 해결(코덱 찾기)", Stay, [this] { OpenUrlInBrowser(CodecSearchAddress()); } },
         { "TntButton1", "코덱 업데이트...", Stay, [this] { (new TEssFileMagForm(this))->Show(); } },
     });
-    MoveButtonsLeft(*this, { "Button2", "TntButton1" });
-    Button("Button2").setEnabled(IsRealAddress(CodecSearchAddress()));
+    MoveButtonsLeft(*this, { "ReportButton", "Button2", "TntButton1" });
+    Button("Button2").setVisible(IsRealAddress(CodecSearchAddress()));
     Button("Button1").setFocus();
-    resize(680, 600);
+    details->hide();
+    setMinimumWidth(narrow);
 
-    for (const TUnrenderedPin& pin : why.Unrendered)
-        pins->addItem(ReadableNames(pin.FilterName + "::" + pin.PinName));
-    prompt.setVisible(!why.Unrendered.empty());
-    pins->setVisible(!why.Unrendered.empty());
-    memo->SetLines(ReportLines());
-    connect(pins, &QComboBox::currentIndexChanged, this, [this] {
-        memo->Clear();
-        memo->SetLines(ReportLines());
-    });
     inquiry.Ask([name = why.FileName] { return Examine(name); },
         [this](const TFindings& found) {
             findings = found;
             memo->SetLines(ReportLines());
         });
+}
+
+void TGraphResultForm::AddDetails()
+{
+    auto* rows = new QVBoxLayout(details);
+    rows->setContentsMargins(0, Look::RowGap, 0, 0);
+    rows->setSpacing(Look::RowGap);
+    auto* fields = new QFormLayout;
+    fields->setHorizontalSpacing(Look::Margin);
+    const auto field = [&](const char* name, const char* labelName, const QString& label, const QString& text) {
+        auto* edit = Named(name, new QLineEdit(ReadableNames(text), details));
+        edit->setReadOnly(true);
+        fields->addRow(Named(labelName, new QLabel(label, details)), edit);
+    };
+    field("Edit1", "Edit1Label", "파일 or URL:", why.FileName);
+    field("Edit2", "Edit2Label",
+        "자체판단 파일 형식:", why.Container.isEmpty() ? Texts::FileInfoUnknownStr.Text() : why.Container);
+    rows->addLayout(fields);
+
+    if (!why.Unrendered.empty()) {
+        rows->addWidget(Named(
+            "Label2", new QLabel("아래는 렌더링시 연결가능한 필터를 찾지 못한 핀정보와 미디어 타입 입니다.", details)));
+        rows->addWidget(pins = NameChoice("ComboBox1", details));
+        for (const TUnrenderedPin& pin : why.Unrendered)
+            pins->addItem(ReadableNames(pin.FilterName + "::" + pin.PinName));
+        connect(pins, &QComboBox::currentIndexChanged, this, [this] {
+            memo->Clear();
+            memo->SetLines(ReportLines());
+        });
+    }
+    rows->addWidget(memo = new TReportMemo("Memo1", details), 1);
+    memo->SetLines(ReportLines());
+}
+
+void TGraphResultForm::ShowDetails()
+{
+    constexpr QSize standard(680, 600);
+    Button("ReportButton").hide();
+    details->show();
+    Button("Button1").setFocus();
+    const QRect work = screen()->availableGeometry(), before = frameGeometry();
+    const QSize border = before.size() - size();
+    const QSize whole = (standard + border).boundedTo(work.size());
+    resize(whole - border);
+    const QPoint wanted = before.center() - QPoint(whole.width(), whole.height()) / 2;
+    const QPoint last = work.bottomRight() + QPoint(1 - whole.width(), 1 - whole.height());
+    move(std::clamp(wanted.x(), work.x(), last.x()), std::clamp(wanted.y(), work.y(), last.y()));
 }
 
 TGraphResultForm::TFindings TGraphResultForm::Examine(const QString& fileName)
@@ -136,8 +169,8 @@ TGraphResultForm::TFindings TGraphResultForm::Examine(const QString& fileName)
 
 QStringList TGraphResultForm::ReportLines() const
 {
-    QStringList lines;
-    if (why.Unrendered.empty()) {
+    QStringList lines = why.ErrorText.split('\n', Qt::SkipEmptyParts);
+    if (!pins) {
         lines << ReportHeading("BINARY INFO") << "FileName : " + NameInFolder(ReadableNames(why.FileName));
         if (findings && findings->IsMissing)
             return lines << "File does not exist!";
@@ -157,8 +190,8 @@ QStringList TGraphResultForm::ReportLines() const
 QString TGraphResultForm::CodecSearchAddress() const
 {
     MediaType type;
-    if (!why.Unrendered.empty()) {
-        if (const auto& types = why.Unrendered[size_t(std::max(pins->currentIndex(), 0))].Types; !types.empty())
+    if (pins) {
+        if (const auto& types = why.Unrendered[size_t(pins->currentIndex())].Types; !types.empty())
             type = types.front();
     }
     const bool isVgm2 = findings && findings->FirstBytes && findings->FirstBytes->startsWith("VGM2");

@@ -1,11 +1,10 @@
 // forms/information/GraphResultForm.h
-// Why an item doesn't play: a plain sentence first, then a report to pass on.
+// Why an item doesn't play, in two sentences. Behind a button stands a report to pass on.
 #pragma once
 
 #include "engine/GraphReport.h"
 #include "forms/information/ReportParts.h"
 
-// The head of the report: what is wrong, with which file, and what that file seems to be.
 class TErrorInfoForm : public QWidget {
 public:
     TErrorInfoForm(const TGraphReport& why, QWidget* parent);
@@ -24,12 +23,15 @@ private:
         QStringList FileLines, ProgramLines;
     };
     static TFindings Examine(const QString& fileName);
+    void AddDetails();
+    void ShowDetails();
     QStringList ReportLines() const;
 
     const TGraphReport why;
     const QStringList playbackLines;
     std::optional<TFindings> findings;
-    QComboBox* pins;
+    QWidget* details;
+    QComboBox* pins = nullptr; // none: every stream found its filters
     TReportMemo* memo;
     TInquiry inquiry;
 };

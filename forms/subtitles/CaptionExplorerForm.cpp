@@ -94,7 +94,7 @@ constexpr struct TColorSetting {
 } colorSettings[] = {
     { "CaptionExpColor1", 0, Texts::CapExpBkgndColor },
     { "CaptionExpColor2", 0xFFFFFF, Texts::CapExpTextColor },
-    { "CaptionExpColor3", 255, Texts::CapExpSelectColor },
+    { "CaptionExpColor3", 0x40B3F2, Texts::CapExpSelectColor },
 };
 
 QColor ColorOf(const TSettingsKey& settings, const TColorSetting& setting)

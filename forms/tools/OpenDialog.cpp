@@ -53,8 +53,6 @@ TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidge
     setObjectName("OpenDialog");
     PrepareFileDialog(*this, { .Kind = TFileQuestion::Files, .Filter = player.Opening->FileTypes.OpenDialogFilter() });
     connect(this, &QDialog::finished, this, [this] { setObjectName({}); }); // another may open before it is gone
-    if (!player.Now.FileName.isEmpty())
-        setWindowTitle(ReadableNames(NameInFolder(player.Now.FileName)));
     AddForeignNames();
     AddButtons();
     TTranslator::ApplyLanguage(*this);

@@ -6,5 +6,5 @@
 
 class TScreenUDAForm : public TDialog {
 public:
-    TScreenUDAForm(QWidget* owner, QSize sides, std::function<void(QSize)> accepted);
+    TScreenUDAForm(QWidget* owner, QSize sides, const QString& unit, std::function<void(QSize)> accepted);
 };

@@ -59,6 +59,7 @@ void TSpeechConnection::TClose::operator()(SPDConnection* open) const { TSpeechL
 TSpeechConnection::TSpeechConnection(const char* name, QString& error)
 {
     constexpr TMessage noLibrary { "SpeechNoLibraryMsg", "음성 서버(speech-dispatcher)가 설치되어 있지 않습니다." };
+    constexpr TMessage noServer { "SpeechNoServerMsg", "음성 서버(speech-dispatcher)를 시작할 수 없습니다." };
     constexpr int startsServer = 1;
     constexpr timeval longestAnswer { 15, 0 };
 
@@ -74,7 +75,7 @@ TSpeechConnection::TSpeechConnection(const char* name, QString& error)
     if (connection) // a server that never answers counts as gone
         setsockopt(connection->socket, SOL_SOCKET, SO_RCVTIMEO, &longestAnswer, sizeof longestAnswer);
     else
-        error = QString::fromLocal8Bit(why ? why : "speech-dispatcher");
+        error = noServer; // the library speaks of its socket
     std::free(why);
 }
 

@@ -1,8 +1,8 @@
 #include "prefs/own/ConfigSkinForm.h"
 
 #include "core/texts/MessageTable.h"
-#include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
+#include "skin/package/SkinPackage.h"
 
 #include <QHBoxLayout>
 #include <QListWidget>
@@ -34,10 +34,8 @@ void TConfigSkinForm::Refresh()
         listed += skins->item(row)->data(Qt::UserRole).toString();
     if (listed != names) {
         skins->clear();
-        for (const QString& name : names) {
-            const QString readable = ReadableNames(name.startsWith(u'*') ? name.sliced(1) : name);
-            (new QListWidgetItem(readable, skins))->setData(Qt::UserRole, name);
-        }
+        for (const QString& name : names)
+            (new QListWidgetItem(TSkinPackage::CaptionOf(name), skins))->setData(Qt::UserRole, name);
     }
     skins->setCurrentRow(int(worn >= 0 ? worn : std::max<qsizetype>(names.indexOf(Texts::DefaultSkin.Text()), 0)));
     TBaseConfigForm::Refresh();

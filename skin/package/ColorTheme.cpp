@@ -34,32 +34,58 @@ TColorTheme::TValues ParseTheme(const QString& text)
 
 } // namespace
 
+TColorTheme::TList TColorTheme::ListIn(const TMemWideIniFile& file)
+{
+    TList list;
+    for (const QString& theme : file.ReadSection(u"ColorTheme")) {
+        if (!theme.isEmpty())
+            list.emplace_back(theme, file.ReadString(u"ColorTheme", theme));
+    }
+    return list;
+}
+
 bool TColorTheme::TakeList(const TMemWideIniFile& file)
 {
-    const QStringList names = file.ReadSection(u"ColorTheme");
-    if (names.isEmpty())
-        return false;
-    themes.clear();
-    for (const QString& theme : names)
-        if (!theme.isEmpty())
-            themes.emplace_back(theme, file.ReadString(u"ColorTheme", theme));
-    return true;
+    themes = ListIn(file);
+    return !themes.empty();
 }
+
+void TColorTheme::TakeOwnList(const TMemWideIniFile& file) { own = ListIn(file); }
 
 QStringList TColorTheme::Names() const
 {
     QStringList names;
-    for (const auto& [theme, text] : themes)
-        names.append(theme);
+    for (const TList* list : { &themes, &own }) {
+        for (const auto& [theme, text] : *list) {
+            if (!names.contains(theme, Qt::CaseInsensitive))
+                names.append(theme);
+        }
+    }
     return names;
+}
+
+QString TColorTheme::TextOf(const QString& theme) const
+{
+    for (const TList* list : { &own, &themes }) {
+        for (const auto& [listed, text] : *list) {
+            if (listed.compare(theme, Qt::CaseInsensitive) == 0 && !text.isEmpty())
+                return text;
+        }
+    }
+    return {};
 }
 
 QString TColorTheme::ListText() const
 {
     QString file = "[ColorTheme]\n; Name=hue,saturation\n; Name=red,green,blue\n";
     for (const auto& [theme, text] : themes)
-        file += theme + '=' + text + '\n';
+        file += "; " + theme + '=' + text + '\n';
     return file;
+}
+
+bool TColorTheme::IsListed() const
+{
+    return name.isEmpty() || name == Random || name == OfUser || !TextOf(name).isEmpty();
 }
 
 void TColorTheme::Choose(const QString& newName)
@@ -74,10 +100,8 @@ void TColorTheme::Choose(const QString& newName)
         QRandomGenerator& random = *QRandomGenerator::global();
         const auto offset = [&] { return random.bounded(-32, 32); };
         Values = { usesHue, random.bounded(-180, 180), random.bounded(120), offset(), offset(), offset() };
-    } else {
-        for (const auto& [theme, text] : themes)
-            if (theme.compare(name, Qt::CaseInsensitive) == 0 && !text.isEmpty())
-                Values = ParseTheme(text);
+    } else if (const QString text = TextOf(name); !text.isEmpty()) {
+        Values = ParseTheme(text);
     }
 }
 

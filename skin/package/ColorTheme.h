@@ -28,17 +28,23 @@ public:
 
     // The themes that the skin brings, from a section "ColorTheme". False: it has none.
     bool TakeList(const TMemWideIniFile& file);
+    void TakeOwnList(const TMemWideIniFile& file); // a person's, whatever the skin: of one name, this one counts
     QStringList Names() const;
-    QString ListText() const; // as such a section
+    QString ListText() const; // a file to begin with: such a section, with the skin's themes as comments
 
-    // An empty name is no theme. A name that isn't in the list keeps the colours. Nothing is recoloured by this.
+    // An empty name is no theme. A name that isn't in the lists keeps the colours. Nothing is recoloured by this.
     void Choose(const QString& name);
-    void ChooseNext(); // of the list; a random one when it is empty
+    bool IsListed() const; // or one that needs no list
+    void ChooseNext();     // of the list; a random one when it is empty
     const QString& Name() const { return name; }
 
     void Apply(TFastDIB& picture) const; // also puts its transparency in force
 
 private:
-    std::vector<std::pair<QString, QString>> themes;
+    using TList = std::vector<std::pair<QString, QString>>;
+    static TList ListIn(const TMemWideIniFile& file);
+    QString TextOf(const QString& theme) const;
+
+    TList themes, own;
     QString name;
 };

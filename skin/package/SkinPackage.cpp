@@ -96,6 +96,16 @@ QStringList TSkinPackage::List() const
     return names;
 }
 
+QString TSkinPackage::CaptionOf(const QString& name)
+{
+    if (name == ForFineScreens)
+        return Texts::DefaultSkin.Text() + " 200%";
+    QString caption = ReadableNames(IsFolderSkin(name) ? name.sliced(1) : name);
+    if (!IsFolderSkin(name) && caption.endsWith(u".vsf", Qt::CaseInsensitive))
+        caption.chop(4);
+    return caption;
+}
+
 void TSkinPackage::Select(const QString& newName)
 {
     name = newName;

@@ -23,6 +23,8 @@ public:
 
     // Every skin that can be chosen, sorted.
     QStringList List() const;
+    static QString CaptionOf(const QString& name); // for a person
+    static constexpr auto ForFineScreens = "Default200.vsf";
 
     // Makes a skin the current one. A name that matches nothing keeps the files that were there before; at the start
     // those are the built-in ones.

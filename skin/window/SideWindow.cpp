@@ -9,6 +9,7 @@
 #include "skin/controls/SkinButton.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
+#include "skin/window/FreePlace.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"
@@ -176,6 +177,18 @@ void TSideWindow::MakeSticky()
     sticky->Follow(layout->Mover);
 }
 
+QPoint TSideWindow::PlaceBesideMain(QSize size) const
+{
+    QList<QRect> others, workAreas;
+    for (const QWidget* other : QApplication::topLevelWidgets()) {
+        if (other != this && other->isVisible() && dynamic_cast<const TSideWindow*>(other))
+            others += other->frameGeometry();
+    }
+    for (const QScreen* monitor : player.Window->screen()->virtualSiblings())
+        workAreas += monitor->availableGeometry();
+    return FreePlace(size, player.Window->frameGeometry(), others, workAreas);
+}
+
 void TSideWindow::RestorePlace(QSize standardSize)
 {
     const TSettingsKey area = player.Settings->OpenArea();
@@ -183,14 +196,12 @@ void TSideWindow::RestorePlace(QSize standardSize)
         constexpr int farthest = 32'000;
         return std::clamp(area.ReadOptionInteger(QString(kind.Prefix) + name, standard), -farthest, farthest);
     };
-    const QScreen& monitor = *player.Window->screen();
-    QRect place(QPoint(), standardSize);
+    QSize size = standardSize;
     if (kind.IsSizable)
-        place.setSize({ read("WidthLen", place.width()), read("HeightLen", place.height()) });
-    place.setSize(place.size().boundedTo(monitor.virtualSize()).expandedTo(minimumSize()));
-    place.moveCenter(monitor.geometry().center());
-    place.moveTopLeft({ read("LeftPos", place.x()), read("TopPos", place.y()) });
-    setGeometry(place);
+        size = { read("WidthLen", size.width()), read("HeightLen", size.height()) };
+    size = size.boundedTo(player.Window->screen()->virtualSize()).expandedTo(minimumSize());
+    const QPoint free = PlaceBesideMain(size);
+    setGeometry({ { read("LeftPos", free.x()), read("TopPos", free.y()) }, size });
     KeepOnScreen();
     isPlaced = true;
 }

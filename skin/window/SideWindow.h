@@ -75,6 +75,7 @@ private:
     void MakeSticky();
     void UpdateRegion();
     void SetActive(bool active);
+    QPoint PlaceBesideMain(QSize size) const;
     void StorePlace();
 
     const TKind kind;

@@ -130,6 +130,14 @@ void ForEachRow(const TMenuNode& menu, bool withListed, const std::function<void
     }
 }
 
+bool ListsActions(const TMenuNode& row) // and not only sub-menus, which have another place
+{
+    if (!row.List)
+        return false;
+    const TMenuNode::TRows rows = row.List();
+    return rows.empty() || !std::ranges::all_of(rows, &TMenuNode::IsMenu);
+}
+
 bool HasKorean(const QString& text)
 {
     return std::ranges::any_of(text, [](QChar each) { return each.script() == QChar::Script_Hangul; });
@@ -162,8 +170,7 @@ TEST(EveryAction, IsTried)
     ForEachRow(player.Menus->Root(), false, [&](const TMenuNode& row) {
         if (!row.IsMenu() && !tried.contains(row.Name))
             untried += row.Name.isEmpty() ? row.Caption : row.Name;
-        if (std::ranges::any_of(row.Items, [](auto& each) { return bool(each.List); })
-            && !tried.contains(row.Name + '/'))
+        if (std::ranges::any_of(row.Items, ListsActions) && !tried.contains(row.Name + '/'))
             untried += row.Name + '/';
         if (!row.Name.isEmpty() && seen.contains(row.Name.toLower()))
             twice += row.Name;
@@ -231,7 +238,8 @@ TEST(EveryAction, HasItsKeyAlone)
             const TShortCut keys = TextToShortCut(row.Keys);
             EXPECT_TRUE(keys || row.Keys.isEmpty())
                 << row.Name.toStdString() << ": no key is " << row.Keys.toStdString();
-            if (keys && row.IsEnabled() && !owners.emplace(keys, row.Name).second)
+            // The same row may have two places.
+            if (keys && row.IsEnabled() && owners.emplace(keys, row.Name).first->second != row.Name)
                 ADD_FAILURE() << Joined({ row.Keys + ":", owners[keys], "and", row.Name });
         });
     }

@@ -245,7 +245,7 @@ TEST_F(MainForm, OneProblemIsShownAtATimeWithoutPasswordsUntilSomethingPlays)
     };
     IEngineHost& host = *window->Player().Host;
     host.ShowTitle("[1/2] http://me:secret@host/a@b");
-    EXPECT_EQ(window->windowTitle(), "[1/2] http://me@host/a@b");
+    EXPECT_EQ(window->windowTitle(), "[1/2] http://me@host/a@b — The Vantorel");
     host.ShowProblem("first");
     host.ShowProblem("http://me:sec@ret@host/\nfails");
     EXPECT_EQ(boxes(), QStringList("http://me@host/\nfails"));

@@ -67,7 +67,7 @@ TEST_F(Outside, QueriesAndMessages)
     Answer(TOutsideDoor::Command, "PlayPlayCmd");
     EXPECT_EQ(Ask(GraphStateQuery), 3);
     Answer(1250, "News\r\n");
-    EXPECT_EQ(Trial.Window.windowTitle(), "[2/3] News");
+    EXPECT_EQ(Trial.Window.windowTitle(), "[2/3] News — The Vantorel");
     Answer(2);
     EXPECT_TRUE(Until([&] { return Player.Now.FileName.endsWith("c.mkv"); }));
 }

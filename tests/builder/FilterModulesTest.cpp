@@ -97,7 +97,14 @@ TEST_F(FilterModules, ThoseOfTheProgramAreRankedButStay)
     EXPECT_EQ(FilterTable::Machine().Find(CLSID_MachineSplitter)->merit, MERIT_PREFERRED);
     EXPECT_FALSE(RemoveFilterInstanceKeys(*settings, CLSID_MachineSplitter));
     EXPECT_NE(FilterTable::Machine().Create(CLSID_MachineSplitter), nullptr);
-    EXPECT_TRUE(ChangeFilterMerit(*settings, CLSID_MachineSplitter, merit));
+
+    // What nobody else splits goes there all the same.
+    EXPECT_TRUE(ChangeFilterMerit(*settings, CLSID_MachineSplitter, MERIT_DO_NOT_USE));
+    film = Film("film.webm", "-c:v libvpx-vp9 -deadline realtime -c:a libopus");
+    EXPECT_TRUE(Play().contains("FFmpeg Splitter"));
+
+    EXPECT_TRUE(ResetFilterMerit(*settings, CLSID_MachineSplitter));
+    EXPECT_EQ(FilterTable::Machine().Find(CLSID_MachineSplitter)->merit, merit);
 }
 
 TEST_F(FilterModules, ServeAsThePersonWantsIt)

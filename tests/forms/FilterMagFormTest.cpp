@@ -116,8 +116,10 @@ TEST_F(FilterManager, RanksWhatTheProgramBringsButKeepsIt)
     EXPECT_EQ(FilterTable::Machine().Find(CLSID_MachineSplitter)->merit, 0x800001u);
     EXPECT_TRUE(Select("Merit : 0x00800001"));
     EXPECT_EQ(The<QLineEdit>("EMerit").text(), "00800001");
-    The<QLineEdit>("EMerit").setText("200001");
-    Press("BSetValue");
+    Press("ReRegister");
+    EXPECT_EQ(FilterTable::Machine().Find(CLSID_MachineSplitter)->merit, merit);
+    EXPECT_EQ(The<QLineEdit>("EMerit").text(), "00200001");
+    EXPECT_EQ(The<QComboBox>("CBMerit").currentText(), "DO_NOT_USE + 1");
 
     ASSERT_TRUE(Select("필터"));
     EXPECT_FALSE(The<QWidget>("EMerit").isEnabled());

@@ -95,7 +95,12 @@ TEST(GraphResultForm, DumpsAnUnknownFileAsOdDoes)
     ASSERT_TRUE(WriteFile(why.FileName, bytes));
 
     const TGraphResultForm form(why, {}, nullptr);
+    const auto& memo = *form.findChild<QWidget*>("Memo1");
+    EXPECT_FALSE(memo.isVisibleTo(&form));
+    form.Button("ReportButton").click();
+    EXPECT_TRUE(memo.isVisibleTo(&form));
     ASSERT_TRUE(Until([&] { return MemoOf(form).contains("PLAYBACK INFO"); }, patience));
+    EXPECT_FALSE(MemoOf(form).split(u'\n').contains("test_forms")); // what else runs is nobody's business
     QString hex;
     for (const QString& line : MemoOf(form).split(u'\n').mid(5, 64))
         hex += line.left(48) + '\n';

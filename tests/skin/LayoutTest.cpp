@@ -277,4 +277,29 @@ TEST_F(LayoutTest, ThemeRecoloursEverything)
     }
 }
 
+TEST_F(LayoutTest, AThemeOfOnesOwnStaysUntilASkinIsChosen)
+{
+    const QString file = Folder.path() + "/user/ColorTheme.ini";
+    MakeFolders(Folder.path() + "/user");
+    ASSERT_TRUE(WriteFile(file, "[ColorTheme]\nMine=12,34\nSky=1,2,3\n"));
+    WriteSkinFile("Plain", "Skin.ini", "[Top]\nType=PANEL\nAlign=TOP\nHeight=40\n");
+    const auto isMine = [&] { return Host->Theme().Values == TColorTheme::TValues { true, 12, 34 }; };
+    Host->Start(false);
+    Host->ChooseTheme("Sky");
+    EXPECT_EQ(Host->Theme().Values.Blue, 3);
+    Host->ChooseTheme("Mine");
+
+    Player.Open("film.avi", true);
+    Host->UpdateLayout(true);
+    EXPECT_TRUE(isMine() && Host->Theme().Names().contains("Mine"));
+
+    QFile::remove(file);
+    Host.emplace(Window, Player, *Settings);
+    Host->Start(false);
+    EXPECT_TRUE(isMine());
+    Host->SelectSkin("*Plain");
+    EXPECT_TRUE(Host->Theme().Name().isEmpty());
+    EXPECT_EQ(Host->Theme().Values, TColorTheme::TValues());
+}
+
 } // namespace

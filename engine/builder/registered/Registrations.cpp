@@ -5,6 +5,8 @@
 #include "filterbase/modules/FilterModule.h"
 
 #include <algorithm>
+#include <map>
+#include <mutex>
 
 namespace {
 
@@ -14,6 +16,15 @@ constexpr TMessage takenClass { "FilterClassTakenMsg", "%s: 이 프로그램의 
 TSettingsKey Instances(TTntRegistry& settings) { return settings.OpenIdentity().Open("FilterInstances"); }
 
 bool IsBuiltIn(const RegisteredFilter* filter) { return filter && filter->fileName.isEmpty(); }
+
+// What the program gives one of its own filters. To be asked before somebody changes it.
+uint32_t FirstMerit(const RegisteredFilter& builtIn)
+{
+    static std::mutex lock;
+    static std::map<Guid, uint32_t> merits;
+    const std::lock_guard hold(lock);
+    return merits.try_emplace(builtIn.classId, builtIn.merit).first->second;
+}
 
 RegisteredFilter ReadInstance(const TSettingsKey& key)
 {
@@ -56,6 +67,8 @@ void LoadRegistrations(TTntRegistry& settings)
         const RegisteredFilter* known = classId ? table.Find(*classId) : nullptr;
         const TSettingsKey key = instances.Open(name);
         RegisteredFilter filter = IsBuiltIn(known) ? *known : ReadInstance(key);
+        if (IsBuiltIn(known))
+            FirstMerit(*known);
         filter.merit = uint32_t(key.ReadInteger("Merit"));
         const bool isWhole = classId && filter.classId == *classId && (IsBuiltIn(known) || !filter.fileName.isEmpty());
         if (isWhole && !(known && AreAlike(*known, filter)))
@@ -110,9 +123,17 @@ bool ChangeFilterMerit(TTntRegistry& settings, const Guid& classId, uint32_t mer
     const RegisteredFilter* known = FilterTable::Machine().Find(classId);
     if (!known)
         return false;
+    if (IsBuiltIn(known))
+        FirstMerit(*known);
     RegisteredFilter filter = *known;
     filter.merit = merit;
     Instances(settings).Open(GuidText(known->classId)).WriteInteger("Merit", int(merit));
     FilterTable::Machine().Register(std::move(filter));
     return true;
+}
+
+bool ResetFilterMerit(TTntRegistry& settings, const Guid& classId)
+{
+    const RegisteredFilter* known = FilterTable::Machine().Find(classId);
+    return IsBuiltIn(known) && ChangeFilterMerit(settings, classId, FirstMerit(*known));
 }

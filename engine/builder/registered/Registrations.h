@@ -16,3 +16,4 @@ Result UnregisterDllFile(TTntRegistry& settings, const QString& path);
 bool RemoveFilterInstanceKeys(TTntRegistry& settings, const Guid& classId); // one, without asking its module
 
 bool ChangeFilterMerit(TTntRegistry& settings, const Guid& classId, uint32_t merit); // false: there is no such filter
+bool ResetFilterMerit(TTntRegistry& settings, const Guid& classId); // to what the program gives its own filter

@@ -79,6 +79,7 @@ static const TActions effects("AudioEffectRows", [] {
         { "N13", Music, SoundChanges(), AddPlugin },
         { "N142", Music, SoundChanges(), WithPresets("EqulizerListMenu/Rock") },
         { "EqulizerListMenu/Techno", Music, SoundChanges(), WithPresets("N142") },
+        { "EqualizerSliders", Idle, OpensWindow("ConfigForm") },
         { "Freq1 imeDomain1", Music, SoundChanges(), WithPresets("EqulizerListMenu/Rock N142") },
         { "DirectXDMO1", Music, SoundChanges(), WithPresets("EqulizerListMenu/Rock N142 Freq1") },
         { "AudioEqPresetSaveCmd", Idle, Then(Names("R & B"), Becomes(IsSaved)), WithPresets("EqulizerListMenu/Rock") },

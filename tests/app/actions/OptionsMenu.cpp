@@ -83,7 +83,7 @@ static const TActions skins("SkinSelectMenu", [] {
     return TActions::TTable {
         { "N287 OSC1", Film, stageChanges },
         { "N20 N21", Film, stageChanges, After("OSC1") },
-        { "SkinSelectMenu/Default200", Idle, looksDifferent },
+        { "SkinSelectMenu/200%", Idle, looksDifferent },
         { "N257", Idle, Changes([](TTrial& t) { return t.Player.Skin->Theme().Names(); }), HasTheme("90,0,0") },
         { "N285", Idle, CallsOutside("user/Skins") },
         { "N318", Idle, CallsOutside("/skins/"), Served },
@@ -92,7 +92,7 @@ static const TActions skins("SkinSelectMenu", [] {
         { "RGB1", Idle, looksDifferent, HasTheme("90,128") },
         { "N332", Idle, Then(turnsHue, Both(looksDifferent, Stores("ColorThemeSat"))), After("N328") },
         { "N330", Idle, CallsOutside("user/ColorTheme.ini") },
-        { "N331", Idle, Becomes([](TTrial& t) { return t.Player.Skin->Theme().Names() == QStringList("Mine"); }),
+        { "N331", Idle, Becomes([](TTrial& t) { return t.Player.Skin->Theme().Names().contains("Mine"); }),
             [](TTrial&) { WriteOwn("ColorTheme.ini", "[ColorTheme]\nMine=1,2\n"); } },
     };
 });
