@@ -77,6 +77,20 @@ TShownCaptions TCaptionSlots::ShownAt(int slot, Time position) const
     return track->GetCaptionsAt(time, Set.Slots[size_t(slot)].AllClasses);
 }
 
+// A line that asks for the place of another track's lines would cover them, so it stays with its own.
+void TCaptionSlots::LeavePlacesToOthers(int slot, TCaptionStyleList& styles) const
+{
+    for (int other = 0; other < captionSlots; other++) {
+        if (other == slot || !TrackOf(other))
+            continue;
+        const int taken = GetSubtitleSlotPosition(settings, other);
+        for (TCaptionStyle& style : styles) {
+            if (style.Place() > 3 && taken == (style.Place() > 6 ? TCaptionLook::Top : TCaptionLook::Middle))
+                style.Flags %= TCaptionStyle::PlaceUnit;
+        }
+    }
+}
+
 TCaptionPicture TCaptionSlots::CaptionsAt(Time position, const TCaptionArea& area)
 {
     TCaptionPicture all;
@@ -125,6 +139,7 @@ TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea&
     if (shown.Text.isEmpty())
         return {};
     TSmiAnalysis& track = *TrackOf(slot);
+    LeavePlacesToOthers(slot, shown.Styles);
     TRequest request { shown.Owner, { shown.Text, std::move(shown.Styles) }, LookOfSlot(settings, slot), area, lift,
         options.ForcedOnly };
     const QSize storedSize = StoredSize;

@@ -38,6 +38,7 @@ private:
     };
 
     TSmiAnalysis* TrackOf(int slot) const;
+    void LeavePlacesToOthers(int slot, TCaptionStyleList& styles) const;
     TCaptionPicture Draw(int slot, Time position, const TCaptionArea& area, int lift);
     TCaptionPicture DrawScript(TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize);
     TCaptionPicture Fade(int slot, Time position, const TCaptionArea& area, int lift);

@@ -321,6 +321,7 @@ void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArr
                 line.Start = ScaledTime(std::max<int64_t>(line.Start + by, document.FileOffset), 1);
         }
     }
+    document.IsPart = false;
     document.TimeScale = 1;
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);
     document.Source = DecodeSubtitleText(bytes, document.CodePage);

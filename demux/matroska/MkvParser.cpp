@@ -430,8 +430,10 @@ MatroskaNames NamesOfMkv(std::shared_ptr<IAsyncReader> reader)
     TByteReader stream(bytes);
     const TMkvSegment segment = ReadMkvNames(stream);
     MatroskaNames names;
-    for (const TMkvTrack& track : segment.Tracks)
+    for (const TMkvTrack& track : segment.Tracks) {
         names.languages += QString::fromLatin1(track.Language == "und" ? QByteArray() : track.Language);
+        names.codecs += track.CodecId;
+    }
     for (const TDemuxChapter& chapter : segment.Chapters)
         names.chapters.push_back({ chapter.Start, chapter.Name });
     std::ranges::stable_sort(names.chapters, {}, &Chapter::start);

@@ -355,6 +355,9 @@ void TMovParser::QueueSubtitlesUntil(Time end)
             packet.Data = ReadAside(sample, sample.Size > pauseSize ? largest : 0);
             if (track.Subtype == MEDIASUBTYPE_UTF8)
                 packet.Data = TextOfTimedText(packet.Data);
+            const bool isFollowed = index.Next < index.Samples.size() && index.Samples[index.Next].Size > pauseSize;
+            if (track.Subtype == MEDIASUBTYPE_VOBSUB && isFollowed) // it may be over before; the picture tells
+                packet.Duration = 0;
             if (!packet.Data.isEmpty())
                 context.SubtitleQueue.Push(std::move(packet));
         }

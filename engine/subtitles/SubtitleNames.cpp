@@ -19,7 +19,7 @@ QString TrackName(const TSmiAnalysis& track)
 {
     if (track.FileName.isEmpty())
         return Texts::CaptionDefaultName;
-    return track.IsStream ? track.FileName : DisplayNameOfPath(track.FileName);
+    return track.IsPart ? track.FileName : DisplayNameOfPath(track.FileName);
 }
 
 QString SubtitleOpenFilter(const TPlayer& player)

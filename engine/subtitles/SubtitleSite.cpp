@@ -124,11 +124,12 @@ TOutcome<std::vector<TSubtitleLink>> TSubtitleSite::Search(const QString& word, 
 std::vector<TSubtitleLink> TSubtitleSite::ReadResultPage(const QByteArray& page) const
 {
     constexpr QByteArrayView linkStart = "<a href=\"";
+    const bool isUtf8 = IsUtf8(page); // single words of Korean may look like it
     std::vector<TSubtitleLink> links;
     QString title;
     int number = 0;
     for (const QByteArray& bytes : page.split('\n')) {
-        const QString line = TextOfSite(bytes).trimmed();
+        const QString line = (isUtf8 ? QString::fromUtf8(bytes) : TextFromCodePage(bytes, siteCodePage)).trimmed();
         const qsizetype start = bytes.indexOf(linkStart), from = start + linkStart.size();
         const qsizetype end = start < 0 ? -1 : bytes.indexOf("\">", from);
         if (line == u"<br />") {

@@ -124,6 +124,7 @@ void TEditedTracks::Keep(TEdited& edited)
     key.WriteString("File", copy->FileName);
     key.WriteBinaryData("Encoding", copy->Encoding);
     key.WriteBinaryData("Source", SumOf(copy->Source));
+    key.WriteBool("IsPart", copy->IsPart);
     key.WriteBool("Asked", edited.Asked == edited.Kept);
     InOrder(edited.Id, [copy, name = DraftOf(edited.Id), shift = edited.Shift] {
         MakeFolders(FolderOfFile(name));
@@ -159,6 +160,7 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
             return;
         track->FileName = key.ReadString("File");
         track->Encoding = key.ReadBinaryData("Encoding");
+        track->IsPart = key.ReadBool("IsPart");
         track->Changes = 1;
         PutBack({ .Track = track, .Film = film, .Id = id, .Asked = key.ReadBool("Asked"), .Kept = 1 });
     });
@@ -244,7 +246,11 @@ void TEditedTracks::Ask()
 void TEditedTracks::Drop(const std::shared_ptr<TSmiAnalysis>& track)
 {
     const bool isShown = Find(track)->IsShown;
-    player.Subtitles->Change([&](TSubtitleSet&) { track->Changes = 0; });
+    player.Subtitles->Change([&](TSubtitleSet& set) {
+        track->Changes = 0;
+        if (track->IsPart && !track->IsStream) // the stream is there as well
+            set.Close(int(std::ranges::find(set.Tracks, track) - set.Tracks.begin()));
+    });
     if (const QString file = FileOfTrack(*track); isShown && !file.isEmpty())
         player.Subtitles->LoadSubtitleFile(file, TCurrentSubtitles::Reload);
 }

@@ -86,7 +86,7 @@ QString ExtensionOfFilter(const QString& filter) { return filter.section(u'*', 1
 
 } // namespace
 
-QString FileOfTrack(const TSmiAnalysis& track) { return track.IsStream ? QString() : LocalName(track.FileName); }
+QString FileOfTrack(const TSmiAnalysis& track) { return track.IsPart ? QString() : LocalName(track.FileName); }
 QString FileOfFilm(const TPlayer& player) { return LocalName(player.Now.FileName); }
 
 TTrackSaving::TTrackSaving(TPlayer& player)
@@ -136,7 +136,7 @@ void TTrackSaving::AskForName(TSubtitleText text) const
         : content->GetClassCount() > 1                               ? ".smi"
                                                                      : ".srt";
     QString proposed = base.isEmpty() ? base : WithExtension(base, extension);
-    if (isOfFile || (content->IsStream && !base.isEmpty())) // a part must not show in place of the whole stream
+    if (isOfFile || (content->IsPart && !base.isEmpty())) // a part must not show in place of the whole stream
         proposed = FolderOfFile(proposed) + "Copy of " + NameInFolder(proposed);
 
     const auto filter = std::make_shared<QString>();
@@ -168,7 +168,7 @@ void TTrackSaving::UnderFilmsName(TSubtitleText text) const
     const auto save = [saving = *this, text, name] {
         UnlessItDestroys(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
     };
-    if (!content->IsStream)
+    if (!content->IsPart)
         return save();
     WideMessageDlg(
         partQuestion.With(NameInFolder(name)), ConfirmMessage, YesButton | NoButton, [save](TMessageButton answer) {
@@ -208,7 +208,7 @@ void TTrackSaving::Write(const QString& name, TSubtitleText text) const
 // Other tracks stay where they are seen.
 void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) const
 {
-    if (content->IsStream)
+    if (content->IsPart)
         player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
     if (!HoldsAll(FormatOfName(name), *content))
         return;

@@ -55,7 +55,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
     return isItem ? S_OK : VFW_E_INVALID_FILE_FORMAT;
 }
 
-// Those of the tracks' languages go to the streams.
+// Those of the tracks go to the streams.
 std::vector<Chapter> Splitter::ReadNames()
 {
     const MatroskaNamesReader read = readMatroskaNames;
@@ -69,6 +69,9 @@ std::vector<Chapter> Splitter::ReadNames()
     for (qsizetype i = 0; tracks == names.languages.size() && i < tracks; i++) {
         if (const QByteArray language = names.languages[i].toUtf8(); !language.isEmpty())
             av_dict_set(&streams[size_t(i)]->metadata, "language", language.constData(), 0);
+        AVCodecParameters& track = *streams[size_t(i)]->codecpar;
+        if (track.codec_id == AV_CODEC_ID_NONE && names.codecs[i] == "S_TEXT/WEBVTT") // FFmpeg 5.1 knows it by another
+            track.codec_id = AV_CODEC_ID_TEXT;
     }
     for (Chapter& chapter : names.chapters)
         chapter.start = std::max<Time>(chapter.start - container->StartTime(), 0);

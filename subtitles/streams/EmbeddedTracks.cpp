@@ -103,7 +103,7 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
         document.DefaultClass = 0;
     }
     document.FileName = name;
-    document.IsStream = true;
+    document.IsStream = document.IsPart = true;
     document.StreamFlags = info.Flags;
 }
 

@@ -47,14 +47,14 @@ TEST_F(SubtitleSite, TakesItsWordFromTheFilm)
 TEST_F(SubtitleSite, ReadsOnlyWebLinksOfAPage)
 {
     const QString page =
-        "<a href=\"v?a&sn=off&b\"><b>괴물</b></a>\r\n<a href=\"http://mirror/가 b.smi\">파일1</a>\r\n"
+        "<a href=\"v?a&sn=off&b\"><b>첫째</b></a>\r\n<a href=\"http://mirror/가 b.smi\">파일1</a>\r\n"
         "<a href=\"file:///etc/passwd\">x</a>\n<a href=\"/etc/a.smi\">x</a>\n"
         "<a href=\"https://other/b%20100%.zip\">파일2</a>\n<br />\n<a href=\"http://site/c.smi\">x</a>";
     const auto links = TSubtitleSite("site", "mirror").ReadResultPage(BytesInCodePage(page, "CP949"));
     ASSERT_EQ(links.size(), 3u);
-    EXPECT_EQ(links[0].Title + links[0].Url, "괴물 [File 1]http://site/%B0%A1%20b.smi");
+    EXPECT_EQ(links[0].Title + links[0].Url, "첫째 [File 1]http://site/%B0%A1%20b.smi");
     EXPECT_EQ(FileNameOfUrl(links[0].Url), "가 b.smi");
-    EXPECT_EQ(links[1].Title + links[1].Url, "괴물 [File 2]https://other/b%20100%25.zip");
+    EXPECT_EQ(links[1].Title + links[1].Url, "첫째 [File 2]https://other/b%20100%25.zip");
     EXPECT_TRUE(links[0].IsFirstFile && !links[1].IsFirstFile && links[2].Title.isEmpty());
 }
 

@@ -155,7 +155,7 @@ TEST(Subtitles, PicturesOfAStreamShowFromTheirStartToTheNextOne)
     const QString input = // ffmpeg lets them begin at 0
         "-fix_sub_duration -i '" + PictureSubtitles("boxes.sup", { { 1000, 2000 }, { 3000, 11000 } }) + "' -c:s ";
     for (const auto& [name, codec] : { std::pair("pictures/a.mkv", "copy"), { "pictures/b.m2ts", "copy" },
-             { "pictures/c.ts", "dvbsub" }, { "pictures/d.mkv", "dvdsub" } }) {
+             { "pictures/c.ts", "dvbsub" }, { "pictures/d.mkv", "dvdsub" }, { "pictures/e.mp4", "dvdsub" } }) {
         SCOPED_TRACE(name);
         const QString film = DarkFilm(name, input + codec);
         Bench bench;
@@ -171,14 +171,17 @@ TEST(Subtitles, PicturesOfAStreamShowFromTheirStartToTheNextOne)
 
 TEST(Subtitles, AStreamThatNothingDecodesIsOnlyNamed)
 {
-    const QString film =
-        DarkFilm("unreadable.mkv", "-i '" + Text("unreadable.srt", subRip) + "' -c:s srt -metadata:s:s:0 language=fre");
-    Shell("sed -i s,S_TEXT/UTF8,S_TEXT/NEWS, '" + film + "'");
+    const QString film = DarkFilm("unreadable.mkv",
+        "-i '" + Text("unreadable.srt", subRip)
+            + "' -map 0 -map 1 -map 1 -c:s:0 srt -c:s:1 webvtt -metadata:s:s:0 language=fre");
+    Shell(
+        "sed -i 's,S_TEXT/UTF8,S_TEXT/NEWS,; s,D_WEBVTT/SUBTITLES,S_TEXT/WEBVTT\\x0\\x0\\x0\\x0\\x0,' '" + film + "'");
     Bench bench;
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_EQ(bench.Subtitles->UnreadableStreams(), QStringList("fre"));
-    EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 1u);
+    EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
+    EXPECT_TRUE(PauseAt(bench, 7 * second, true)) << "what merging programs call WebVTT";
 }
 
 TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)

@@ -67,6 +67,36 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     EXPECT_FALSE(ButtonOfQuestion(Texts::MsgDlgYesStr));
 }
 
+TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
+{
+    const QString lines = Text("lines.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n"),
+                  other = Film("edited/other.mkv", 30),
+                  film = Media("stream/film.mkv", "-i '" + other + "' -i '" + lines + "' -c copy");
+    Bench bench;
+    std::optional<TEditedTracks> edited { bench.Player };
+    const auto opens = [&](const QString& name) {
+        bench.Opening->PlayEntry(name);
+        return bench.Plays(name);
+    };
+    const auto isBack = [&] { return bench.Subtitles->Set().Tracks.size() == 3; };
+    ASSERT_TRUE(opens(film));
+    ASSERT_TRUE(bench.Until([&] { return !bench.Subtitles->GetSubtitleTrack()->Classes[0].Lines.empty(); }));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+
+    bench.Opening->CloseMedia();
+    ASSERT_TRUE(TOpening::AllGone(60 * second));
+    edited.reset();
+    edited.emplace(bench.Player);
+    ASSERT_TRUE(opens(film) && bench.Until(isBack));
+    const TSmiAnalysis& track = *bench.Subtitles->Set().Tracks.back();
+    EXPECT_TRUE(track.IsPart && !track.IsStream && FileOfTrack(track).isEmpty());
+
+    ASSERT_TRUE(opens(other) && ButtonOfQuestion(Texts::MsgDlgNoStr));
+    ASSERT_TRUE(opens(film) && isBack());
+    ButtonOfQuestion(Texts::MsgDlgNoStr)->click();
+    EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
+}
+
 TEST_F(EditedTracks, ReplaceWhatAnotherProgramWroteOnlyWhenAPersonWantsIt)
 {
     const QString film = Film("edited/film.mkv", 30),

@@ -80,6 +80,12 @@ TEST_F(Slots, ALineThatNamesItsPlaceStandsThere)
     EXPECT_LT(middle.right(), 300);
     EXPECT_GT(lowest.top(), 800);
     EXPECT_GT(lowest.height(), 3 * top.height() / 2); // two lines
+
+    Captions.Set.Slots[1].Source = Captions.Set.Add(NewSubtitleDocument(Settings));
+    ASSERT_TRUE(Captions.Set.Tracks[1]->LoadFromText("1\n00:00:01,000 --> 00:00:09,000\n{\\an8}theirs", "b.srt"));
+    EXPECT_LT(Covered(At(4500, 1)).bottom(), 120);
+    for (const TCaptionPiece& piece : At(4500))
+        EXPECT_FALSE(piece.Rect().intersects(Covered(At(4500, 1)))) << "the other track has this place";
 }
 
 TEST_F(Slots, EachOptionOfASlotsOwnSetChangesItsPicture)
