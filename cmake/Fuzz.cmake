@@ -34,6 +34,7 @@ add_library(ground STATIC
     platform/text/FileName.cpp
     platform/text/Files.cpp
     platform/text/Folders.cpp
+    platform/text/LanguageName.cpp
     platform/threads/Background.cpp)
 target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE_DIR}/cmake/Common.h)
 

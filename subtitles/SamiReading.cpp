@@ -254,7 +254,10 @@ void TSamiReader::ReadParagraph(const THTMLToken& tag)
 
 void TSamiReader::SelectClass(const QString& name)
 {
+    constexpr int mostClasses = 200; // far more than a film has languages; each line is looked up among them
     const int known = document.FindClass(name);
+    if (known < 0 && document.GetClassCount() >= mostClasses)
+        return;
     if (known != int(classIndex)) {
         if (classNamed && start && !line.Text.isEmpty())
             AddLine(); // it is blank, and so ends a caption of its class
@@ -306,6 +309,8 @@ void TSamiReader::ReadText(QStringView text)
 
 void TSamiReader::AddCharacters(QStringView text, bool inOtherFace)
 {
+    constexpr qsizetype longest = 1 << 16; // it is drawn anew with every picture
+    text = text.first(std::min(text.size(), longest - std::min(longest, line.Text.size())));
     TCaptionStyle style;
     style.Face = inOtherFace ? TCaptionFace::ForOtherCharacters() : font.Face;
     style.Color = font.Color;

@@ -5,8 +5,13 @@
 
 #include <QString>
 
+#include <cstdint>
+
 QString ConfigHome();
 QString DataHome();
 QString CacheHome(); // what may be lost
+
+// Whether the disk on which an open file lies can take so much more, beside what others need meanwhile.
+bool HasRoomFor(int64_t bytes, int file);
 
 QString ProgramFile(); // by which the desktop starts the player

@@ -161,6 +161,7 @@ QString FindIgnoringCase(const QString& name)
     return best.isEmpty() ? QString() : WithSlash(folder) + best;
 }
 
+// Anybody may have put a pipe beside a film. One that nobody writes into is empty.
 static bool OpenFileOrPipe(QFile& file, const QString& name, QIODevice::OpenMode mode)
 {
     const bool reads = mode & QIODevice::ReadOnly;
@@ -177,9 +178,10 @@ static bool OpenFileOrPipe(QFile& file, const QString& name, QIODevice::OpenMode
         || (writes && !reads && !(mode & (QIODevice::Append | QIODevice::NewOnly | QIODevice::ExistingOnly))))
         flags |= O_TRUNC;
 
-    Descriptor opened(open(SystemName(name).constData(), flags, 0666));
     struct stat found;
-    if (opened < 0 || fstat(opened, &found) != 0)
+    const bool isPipe = reads && stat(SystemName(name).constData(), &found) == 0 && S_ISFIFO(found.st_mode);
+    Descriptor opened(open(SystemName(name).constData(), isPipe ? flags | O_NONBLOCK : flags, 0666));
+    if (opened < 0 || fstat(opened, &found) != 0 || (isPipe && fcntl(opened, F_SETFL, flags) != 0))
         return false;
     if (S_ISDIR(found.st_mode)) {
         errno = EISDIR;

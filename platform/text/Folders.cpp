@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <climits>
 #include <mutex>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 namespace {
@@ -33,6 +34,17 @@ QString ConfigHome() { return HomeFolder("XDG_CONFIG_HOME", "/.config"); }
 QString DataHome() { return HomeFolder("XDG_DATA_HOME", "/.local/share"); }
 
 QString CacheHome() { return HomeFolder("XDG_CACHE_HOME", "/.cache"); }
+
+bool HasRoomFor(int64_t bytes, int file)
+{
+    constexpr int64_t mostLeft = 1 << 30;
+    struct statvfs disk { };
+    if (fstatvfs(file, &disk) < 0)
+        return false;
+    const auto block = int64_t(disk.f_frsize);
+    const int64_t left = std::min(int64_t(disk.f_blocks) * block / 10, mostLeft);
+    return bytes <= int64_t(disk.f_bavail) * block - left;
+}
 
 QString ProgramFile()
 {

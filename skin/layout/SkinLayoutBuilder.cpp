@@ -20,7 +20,6 @@
 #include "skin/controls/SkinWebControl.h"
 #include "skin/package/SkinCursor.h"
 #include "skin/package/SkinFont.h"
-#include "skin/package/SkinPackage.h"
 
 // ---------------------------------------------------------------- keys
 
@@ -57,8 +56,16 @@ void TSkinLayoutBuilder::Picture(const char* key, TFastDIB& picture, bool isOpti
 {
     const QString fileName = Text(key);
     layout.host.Package().LoadDIB(fileName, picture, isOptional ? TSkinPackage::Optional : TSkinPackage::Wanted);
+    CountPixels(picture);
     if (!picture.IsEmpty())
         layout.pictures.emplace_back(fileName, &picture);
+}
+
+void TSkinLayoutBuilder::CountPixels(TFastDIB& picture)
+{
+    pixelsLeft -= int64_t(picture.Width()) * picture.Height();
+    if (pixelsLeft < 0)
+        picture.Clear();
 }
 
 TSkinPlace TSkinLayoutBuilder::Place() const
@@ -130,6 +137,8 @@ void TSkinLayoutBuilder::ReadCursor(QWidget& control)
 
 void TSkinLayoutBuilder::Build(const QString& sectionName)
 {
+    if (pixelsLeft < 0)
+        return;
     section = sectionName;
     static const QHash<QString, void (TSkinLayoutBuilder::*)()> builders {
         { "INFO", &TSkinLayoutBuilder::BuildInfo },
@@ -152,6 +161,8 @@ void TSkinLayoutBuilder::Build(const QString& sectionName)
     else if (!Has("Type"))
         if (auto* widget = OwnControl(section))
             widget->setVisible(Boolean("Visible", true));
+    if (pixelsLeft < 0)
+        layout.host.Package().CallDamaged();
 }
 
 void TSkinLayoutBuilder::BuildInfo()
@@ -186,6 +197,7 @@ void TSkinLayoutBuilder::BuildPanel()
     Picture("InactiveImage", panel->InactiveImage, true);
     panel->Align = ParseSkinAlign(Text("Align"));
     panel->Place = Place();
+    pixelsLeft -= int64_t(std::max(panel->Place.Width, 0)) * std::max(panel->Place.Height, 0);
     if (&parent == &layout.Form && panel->Align != TAlign::None) {
         // The window grows with what is docked to it, so this can't follow the window's size in turn.
         const QSize now = panel->Place.In(parent.size()).size().expandedTo({ 1, 1 });
@@ -450,6 +462,7 @@ void TSkinLayoutBuilder::BuildLogo()
 {
     TSkinLogo logo;
     layout.host.Package().LoadDIB(Text("Image"), logo.Picture, TSkinPackage::Wanted, false);
+    CountPixels(logo.Picture);
     const QSize whole(logo.Picture.Width(), logo.Picture.Height());
     logo.Place = { Pixels("Left"), Pixels("Top"), Pixels("Width"), Pixels("Height") };
     logo.Mode = TSkinLogo::TMode(Integer("Mode"));

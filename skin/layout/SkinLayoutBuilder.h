@@ -3,6 +3,7 @@
 #pragma once
 
 #include "skin/layout/SkinLayout.h"
+#include "skin/package/SkinPackage.h"
 
 class TBaseSkinControl;
 
@@ -26,6 +27,7 @@ private:
     QColor Color(const char* key, QColor standard) const; // blue first
     TDrawMode DrawMode(TDrawMode standard) const { return TDrawMode(Integer("Transparent", int(standard))); }
     void Picture(const char* key, TFastDIB& picture, bool isOptional = false);
+    void CountPixels(TFastDIB& picture);
     TSkinPlace Place() const;
 
     void BuildInfo();
@@ -56,4 +58,5 @@ private:
     TSkinLayout& layout;
     const bool isForSound;
     QString section;
+    int64_t pixelsLeft = TSkinPackage::MostPixels; // for panels too
 };

@@ -9,6 +9,7 @@
 #include "skin/package/ColorTheme.h"
 
 #include <QBuffer>
+#include <QtEndian>
 
 namespace {
 
@@ -26,6 +27,20 @@ QString InsideSkin(QString fileName)
 {
     fileName.replace('\\', '/');
     return fileName.startsWith('/') || fileName.split('/').contains(QStringLiteral("..")) ? QString() : fileName;
+}
+
+// As a BMP or PNG file says; nothing of others, which Qt limits.
+int64_t AnnouncedPixels(const QByteArray& file)
+{
+    constexpr uint32_t oldHeader = 12; // its numbers have 16 bits
+    const char* const bytes = file.constData();
+    if (file.size() < 26)
+        return 0;
+    if (file.startsWith("\x89PNG"))
+        return int64_t(qFromBigEndian<int32_t>(bytes + 16)) * qFromBigEndian<int32_t>(bytes + 20);
+    if (!file.startsWith("BM") || qFromLittleEndian<uint32_t>(bytes + 14) == oldHeader)
+        return 0;
+    return std::abs(int64_t(qFromLittleEndian<int32_t>(bytes + 18)) * qFromLittleEndian<int32_t>(bytes + 22));
 }
 
 } // namespace
@@ -186,7 +201,7 @@ void TSkinPackage::LoadDIB(const QString& fileName, TFastDIB& picture, TPictureU
     if (fileName.isEmpty())
         return;
     const auto load = [&](std::optional<QByteArray> bytes) {
-        if (!bytes)
+        if (!bytes || AnnouncedPixels(*bytes) > MostPixels)
             return;
         QBuffer stream(&*bytes);
         stream.open(QIODevice::ReadOnly);

@@ -39,10 +39,13 @@ public:
     std::optional<TMemWideIniFile> LoadLayout(const QString& fileName, bool isOptional = false) const;
     std::optional<TMemWideIniFile> LoadBuiltInLayout(const QString& fileName) const;
 
+    static constexpr int64_t MostPixels = 64 << 20; // of a layout's pictures: a few bytes may stand for any number
+
     // In the colours of the theme. Empty when it is missing or damaged; one that is wanted is then remembered below.
     enum TPictureUse { Wanted, Optional };
     void LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use = Wanted, bool isRecoloured = true);
 
+    void CallDamaged() { missing.append(name); }
     QStringList TakeMissing(); // or damaged, since the last call
 
 private:

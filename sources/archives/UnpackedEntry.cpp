@@ -1,12 +1,9 @@
 #include "sources/archives/UnpackedEntry.h"
 
 #include "platform/text/DesktopFolders.h"
-#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <unistd.h>
-
-#include <filesystem>
 
 namespace {
 
@@ -19,9 +16,7 @@ std::unique_ptr<QTemporaryFile> MakeFileFor(int64_t bytes)
     auto file = std::make_unique<QTemporaryFile>(CacheHome() + "unpacked-XXXXXX");
     if (!file->open())
         throw ENotStored(false);
-    std::error_code unknown;
-    const auto disk = std::filesystem::space(NativeName(CacheHome()).toStdString(), unknown);
-    if (!unknown && uintmax_t(bytes) > disk.available)
+    if (!HasRoomFor(bytes, file->handle()))
         throw ENotStored(true);
     return file;
 }
@@ -172,7 +167,8 @@ bool TUnpackedEntry::Append(QByteArrayView bytes)
         if (!rest) // an archive may have announced less
             rest = MakeFileFor(bytes.size());
         hold.unlock();
-        if (rest->write(bytes.data(), bytes.size()) != bytes.size() || !rest->flush())
+        if (!HasRoomFor(bytes.size(), rest->handle()) || rest->write(bytes.data(), bytes.size()) != bytes.size()
+            || !rest->flush())
             throw ENotStored(true);
         hold.lock();
         end += bytes.size();

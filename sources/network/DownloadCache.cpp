@@ -6,7 +6,6 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
-#include <sys/statvfs.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -79,16 +78,7 @@ bool TDownloadCache::Read(int64_t position, std::span<std::byte> to) const
     return true;
 }
 
-bool TDownloadCache::HasRoom(int64_t size) const
-{
-    constexpr int64_t mostLeft = 1 << 30;
-    struct statvfs disk { };
-    if (fstatvfs(file, &disk) < 0)
-        return false;
-    const auto block = int64_t(disk.f_frsize);
-    const int64_t left = std::min(int64_t(disk.f_blocks) * block / 10, mostLeft);
-    return size <= int64_t(disk.f_bavail) * block - left;
-}
+bool TDownloadCache::HasRoom(int64_t size) const { return HasRoomFor(size, file); }
 
 void TDownloadCache::Drop(int64_t from, int64_t to)
 {

@@ -231,4 +231,19 @@ TEST_F(PackageTest, SaysWhatIsMissingAndStillGivesAWindow)
     EXPECT_EQ(Host->MainPanel().height(), Window.height() - 32);
 }
 
+TEST_F(PackageTest, AFewBytesNeverStandForMorePixelsThanAWindowNeeds)
+{
+    QString sections = "[Top]\nType=PANEL\nAlign=TOP\nHeight=32\nImage=Large.png\n";
+    for (int i = 0; i < 20; i++)
+        sections += QString("[Panel%1]\nType=PANEL\nWidth=4096\nHeight=4096\n").arg(i);
+    WriteSkinFile("Large", "Skin.ini", sections.toLatin1());
+    ASSERT_TRUE(QImage(20'000, 4'000, QImage::Format_Mono).save(Folder.path() + "/user/Skins/Large/Large.png"));
+    Host->Start(false);
+    Host->SelectSkin("*Large");
+    ASSERT_EQ(Reports.size(), 1);
+    for (const char* name : { "Large.png", "*Large\n" })
+        EXPECT_TRUE(Reports[0].contains(name)) << name;
+    EXPECT_LT(Host->Layout().Panels.size(), 10u);
+}
+
 } // namespace

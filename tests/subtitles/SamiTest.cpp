@@ -108,6 +108,17 @@ TEST(Sami, SortsLanguagesByTheFilter)
     EXPECT_EQ(TDocument(text, { .ClassName = "ONE" }).Names(), "ONE");
 }
 
+TEST(Sami, FilesWithoutMeasureKeepNoFilmWaiting)
+{
+    QString classes = "<SAMI>";
+    for (int i = 0; i < 5000; i++)
+        classes += QString("<SYNC Start=%1><P Class=C%1>a").arg(i + 1);
+    EXPECT_LE(TDocument(classes).Track.GetClassCount(), 200);
+    const TDocument one("<SAMI><SYNC Start=1><P Class=KRCC>" + QString(1'000'000, 'a') + "<SYNC Start=2>b");
+    EXPECT_LT(one.Lines().size(), 100'000);
+    EXPECT_TRUE(one.Lines().endsWith("|2 b"));
+}
+
 TEST(Sami, GivesEachCharacterItsStyle)
 {
     const TDocument document("<SAMI><SYNC Start=1>a<font color=red "

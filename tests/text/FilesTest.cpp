@@ -5,6 +5,8 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <fcntl.h>
+#include <future>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -119,6 +121,22 @@ TEST_F(Files, ModesMeanWhatTheyMeanForQFile)
     EXPECT_FALSE(write(QIODevice::WriteOnly | QIODevice::NewOnly, "x"));
     EXPECT_TRUE(write(QIODevice::WriteOnly, "z"));
     EXPECT_EQ(ReadFile(name), "z");
+}
+
+TEST_F(Files, NobodyWaitsForTheWriterOfAPipe)
+{
+    const QByteArray pipe = NativeName(folder + "film.srt");
+    ASSERT_EQ(mkfifo(pipe.constData(), 0600), 0);
+    auto reading = std::async(std::launch::async, [&] { return ReadFile(folder + "film.srt"); });
+    const bool waits = reading.wait_for(std::chrono::seconds(5)) == std::future_status::timeout;
+    const int writer = open(pipe.constData(), O_RDWR | O_CLOEXEC); // frees who waits
+    EXPECT_FALSE(waits);
+
+    ASSERT_EQ(write(writer, "text", 4), 4);
+    reading = std::async(std::launch::async, [&] { return ReadFile(folder + "film.srt"); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    close(writer);
+    EXPECT_EQ(reading.get(), "text");
 }
 
 TEST_F(Files, TheUsersFolderComesBeforeTheShippedOne)

@@ -1,7 +1,10 @@
 #include "sources/archives/UnpackedEntry.h"
+#include "platform/text/DesktopFolders.h"
+#include "platform/text/FileName.h"
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <random>
 
 TEST(UnpackedEntry, GivesEveryByteBeforeAndAfterAllHaveCome)
@@ -57,6 +60,8 @@ TEST(UnpackedEntry, SaysBeforehandThatTheDiskHasNoPlaceForIt)
         }
     };
     EXPECT_EQ(isDiskFull(int64_t(1) << 50), true);
+    const auto disk = std::filesystem::space(NativeName(CacheHome()).toStdString());
+    EXPECT_EQ(isDiskFull(int64_t(disk.available) - (100 << 20)), true) << "others need some too";
 
     const QByteArray cache = qgetenv("XDG_CACHE_HOME");
     qputenv("XDG_CACHE_HOME", "/proc"); // where nobody makes a file
