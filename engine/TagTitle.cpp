@@ -57,14 +57,28 @@ QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMe
         format, [&](const QString& name) { return fields.value(name); }, first);
 }
 
-QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
+static QString PlainTitle(const TMediaTags& tags)
 {
-    if (const QString format = player.Options<TOpeningOptions>().AdvTitleFormat; !format.isEmpty())
-        return FormatTagTitle(player, fileName, tags, format);
     QString text = tags.Title;
     if (!tags.Album.isEmpty())
         text += '(' + tags.Album + ')';
     return tags.Artist.isEmpty() ? text : tags.Artist + " - " + text;
+}
+
+QString FormatTagTitle(const TPlayer& player, const QString& fileName, const TMediaTags& tags)
+{
+    const QString format = player.Options<TOpeningOptions>().AdvTitleFormat;
+    const auto titleOf = [&](const TMediaTags& some) {
+        return format.isEmpty() ? PlainTitle(some) : FormatTagTitle(player, fileName, some, format);
+    };
+    const QString title = titleOf(tags);
+    if (!tags.Title.isEmpty())
+        return title;
+    const QChar mark(0xE000); // shows whether the missing title leaves a hole
+    TMediaTags named = tags;
+    named.Title = mark;
+    QString whole = titleOf(named);
+    return whole.contains(mark) && whole.remove(mark) == title ? QString() : title;
 }
 
 QString WithoutNumber(const QString& title)

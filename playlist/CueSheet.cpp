@@ -1,6 +1,7 @@
 // Each track of a sheet becomes an entry for a range of its file: "<240,481.52>" and the name, in seconds.
 #include "playlist/ListBuilder.h"
 
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 namespace {
@@ -50,17 +51,39 @@ double Seconds(QStringView time)
 
 QString Written(double seconds) { return QString::number(std::round(seconds * 1000) / 1000, 'g', 15); }
 
+// By its true name, so that the next track finds it open. A sheet is mostly written before the sound is packed, and on
+// another machine: another extension will do, and a place beside the sheet; for the only file also the sheet's own
+// name.
+QString FindSound(const QString& file, const QString& sheet, bool isOnly)
+{
+    const QString beside = FolderOfFile(sheet) + NameInFolder(file);
+    QStringList names { file, beside };
+    for (const QString& name : { file, beside, isOnly ? sheet : beside }) {
+        for (const char16_t* extension : { u".flac", u".ape", u".wv", u".tta", u".tak", u".m4a", u".mp3", u".ogg",
+                 u".opus", u".mpc", u".wma", u".wav", u".aiff" })
+            names += WithExtension(name, extension);
+    }
+    names.removeDuplicates();
+    for (const QString& name : names) {
+        if (const QString found = FindIgnoringCase(name); !found.isEmpty())
+            return found;
+    }
+    return file;
+}
+
 std::vector<TCueTrack> ReadTracks(const std::vector<QStringView>& lines, const TListBuilder& list)
 {
     std::vector<TCueTrack> tracks;
+    const auto namesFile = [](QStringView line) { return TakeWord(line).compare(u"FILE", Qt::CaseInsensitive) == 0; };
+    const bool isOnly = std::ranges::count_if(lines, namesFile) == 1;
     QString file, albumPerformer;
     for (QStringView line : lines) {
         const QString word = TakeWord(line).toString().toUpper();
         if (word == u"FILE") {
             if (const QString name = FileIn(line); !name.isEmpty()) {
                 file = list.Resolve(name);
-                if (const QString found = file.startsWith(u'/') ? FindIgnoringCase(file) : QString(); !found.isEmpty())
-                    file = found; // by its true name the next track finds it open
+                if (file.startsWith(u'/'))
+                    file = FindSound(file, list.Name, isOnly);
             }
         } else if (word == u"TRACK") {
             tracks.push_back({ {}, albumPerformer, {} });
@@ -77,18 +100,23 @@ std::vector<TCueTrack> ReadTracks(const std::vector<QStringView>& lines, const T
     return tracks;
 }
 
+const TCueIndex& StartOf(const TCueTrack& track)
+{
+    const auto first = std::ranges::find(track.Indexes, 1, &TCueIndex::Number);
+    return first == track.Indexes.end() ? track.Indexes.front() : *first;
+}
+
 } // namespace
 
-// A track starts at its index 1; index 0 before it is the pause, where the track before it ends.
+// A track starts at its index 1; index 0 before it is the pause, where the track before it ends. Where each track has a
+// file, the pause stands at the end of the one before, and is heard.
 void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list)
 {
     const std::vector<TCueTrack> tracks = ReadTracks(lines, list);
     for (size_t i = 0; i < tracks.size(); i++) {
-        const std::vector<TCueIndex>& indexes = tracks[i].Indexes;
-        const auto first = std::find_if(indexes.begin(), indexes.end(), [](const auto& x) { return x.Number == 1; });
-        const TCueIndex& start = first == indexes.end() ? indexes.front() : *first;
+        const TCueIndex& start = StartOf(tracks[i]);
         double end = 0; // the file's own
-        if (i + 1 < tracks.size() && tracks[i + 1].Indexes.front().File == start.File)
+        if (i + 1 < tracks.size() && StartOf(tracks[i + 1]).File == start.File)
             end = tracks[i + 1].Indexes.front().Seconds;
         QStringList title { tracks[i].Performer, tracks[i].Title };
         title.removeAll(QString());

@@ -127,7 +127,7 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     for (TPlayListEntry& entry : added) {
         const QString key = KeyOf(entry.FileName);
         if (TRow* listed = unique ? find(key) : nullptr) {
-            listed->Entry.Played = entry.Played;
+            listed->Entry.Played = listed->Entry.HadTurn = entry.Played;
             if (entry.LengthMs > 0)
                 listed->Entry.LengthMs = entry.LengthMs;
             where.push_back(listed);
@@ -160,7 +160,18 @@ template <class Value> void TEntryList::Set(int index, Value TPlayListEntry::*fi
 
 void TEntryList::SetTitle(int index, const QString& title) { Set(index, &TPlayListEntry::Title, title); }
 
-void TEntryList::SetPlayed(int index, bool played) { Set(index, &TPlayListEntry::Played, played); }
+void TEntryList::SetPlayed(int index, bool played)
+{
+    Set(index, &TPlayListEntry::Played, played);
+    if (Has(index))
+        rows[size_t(index)]->Entry.HadTurn = played;
+}
+
+void TEntryList::SetHadTurn(int index)
+{
+    if (Has(index))
+        rows[size_t(index)]->Entry.HadTurn = true;
+}
 
 void TEntryList::SetLength(int index, int ms) { Set(index, &TPlayListEntry::LengthMs, ms); }
 

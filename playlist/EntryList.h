@@ -18,6 +18,7 @@ struct TPlayListEntry {
     bool Played = false;
     int LengthMs = 0;        // 0: not read yet
     bool WasFocused = false; // when the list that it comes from was saved
+    bool HadTurn = false;    // in random order: heard, if only in part, since the marks were cleared
 
     QString ShownTitle() const;
 };
@@ -41,7 +42,8 @@ public:
 
     void SetFileName(int index, const QString& fileName);
     void SetTitle(int index, const QString& title);
-    void SetPlayed(int index, bool played);
+    void SetPlayed(int index, bool played); // and whether it had its turn
+    void SetHadTurn(int index);
     void SetLength(int index, int ms);
 
     void Remove(const std::vector<int>& indexes);

@@ -14,6 +14,7 @@ public:
     QString Resolve(const QString& written) const;
     TPlayListEntry* Add(const QString& written, const QString& title = {}); // null: nothing was added
 
+    const QString Name; // of the list
     std::vector<TPlayListEntry> Entries;
 
 private:

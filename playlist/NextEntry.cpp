@@ -2,28 +2,38 @@
 #include "playlist/FolderFiles.h"
 #include "playlist/PlayList.h"
 
+// ---- an entry begins ------------------------------------------------------------------------------
+
+void TPlayList::Begin(const TPlayListEntry entry, TWay way) // a copy: playing may change the list
+{
+    if (const int place = PlaceInList(); way == Queued && place >= 0)
+        beforePlayed = entries.At(place).FileName; // the list goes on from there
+    lastWay = { entry.FileName, way };
+    if (Play)
+        Play(entry);
+}
+
+void TPlayList::BeginFocused(TWay way)
+{
+    const int index = Focused();
+    if (index < 0)
+        return;
+    if (!IsPlayQueueShown())
+        searchStart = index;
+    Begin(At(index), IsPlayQueueShown() ? Queued : way);
+}
+
 void TPlayList::Start(int index, TWay way)
 {
     SelectRow(index);
-    lastWay = { GetEntryFileName(index), way };
-    PlaySelected();
+    BeginFocused(way);
 }
 
 void TPlayList::PlaySelected()
 {
-    constexpr int remembered = 5120;
     if (Focused() < 0)
         SelectRow(std::min(playPosition, Count() - 1));
-    const int index = Focused();
-    if (index < 0)
-        return;
-    const TPlayListEntry entry = At(index); // playing may change the list
-    randomHistory += entry.FileName;
-    if (randomHistory.size() > remembered)
-        randomHistory.removeFirst();
-    searchStart = index;
-    if (Play)
-        Play(entry);
+    BeginFocused(ByModes);
 }
 
 bool TPlayList::PlayNext(bool force)
@@ -45,38 +55,13 @@ bool TPlayList::PlayQueued()
     else
         queue.Remove({ 0 });
     SayChanged();
-    if (Play)
-        Play(entry);
+    Begin(entry, Queued);
     return true;
 }
 
 bool TPlayList::PlayOther(bool force)
 {
-    const bool isBackward =
-        AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Backward;
-    return isBackward ? PlayNextBackward(force, false) : PlayNextForward(force, false);
-}
-
-// The album's own mode goes before the player's.
-bool TPlayList::IsRandom() const
-{
-    return AlbumPlayMode == AlbumRandom
-        || (AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Random);
-}
-
-// Nothing comes twice before everything came once; then whoever asked clears the marks.
-bool TPlayList::PlayRandom()
-{
-    const int current = Count() > 1 ? GetCurrentIndex() : -1; // a person has had enough of it
-    std::vector<int> unplayed;
-    for (int i = 0; i < Count(); i++) {
-        if (!At(i).Played && i != current)
-            unplayed.push_back(i);
-    }
-    if (unplayed.empty())
-        return false;
-    Start(unplayed[std::uniform_int_distribution<size_t>(0, unplayed.size() - 1)(random)]);
-    return true;
+    return IsBackward() ? PlayNextBackward(force, false) : PlayNextForward(force, false);
 }
 
 // The parts of a joined item have all been played with it.
@@ -90,6 +75,92 @@ bool TPlayList::MarkJoinedParts()
     return true;
 }
 
+bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
+{
+    if (PlayQueued())
+        return true;
+    if (Focused() < 0)
+        SelectRow(RowBehindPlayed() - 1);
+    if (MarkJoinedParts())
+        force = false;
+    const bool isAtEnd = Count() > 0 && !IsRandom() && RowBehindPlayed() >= Count();
+    if (isAtEnd && folderAtEnds && CurrentSettings().FindPrevNextFile) {
+        AddFolderNeighbour(CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : lastPlayedFile, false);
+        return true;
+    }
+    if (IsRandom() && Count() > 1)
+        entries.SetHadTurn(GetCurrentIndex()); // also where a new round begins with it, or it doesn't play
+    const int next = IsRandom() ? FindRandom() : FindForward(force);
+    if (next < 0)
+        return false;
+    Start(next, folderAtEnds ? Next : ByModes);
+    return true;
+}
+
+bool TPlayList::PlayNextBackward(bool force, bool folderAtEnds)
+{
+    if (IsRandom()) {
+        if (randomHistory.endsWith(lastPlayedFile))
+            randomHistory.removeLast();
+        while (!randomHistory.isEmpty()) {
+            if (const int index = IndexOfFile(randomHistory.takeLast()); index >= 0) {
+                Start(index, Previous);
+                return true;
+            }
+        }
+        return PlayNext(true);
+    }
+    if (Focused() < 0)
+        SelectRow(std::max(PlaceInList(), 0));
+    if (PlaceInList() == 0 && CurrentSettings().FindPrevNextFile && folderAtEnds) {
+        AddFolderNeighbour(lastPlayedFile, true);
+        return true;
+    }
+    if (const int next = FindBackward(force); next >= 0)
+        Start(next, folderAtEnds ? Previous : ByModes);
+    return true;
+}
+
+// ---- which is next: asking changes nothing --------------------------------------------------------
+
+TPlayListEntry TPlayList::NextEntry() const
+{
+    const TPlayListSettings settings = CurrentSettings();
+    if (queue.Count() > 0)
+        return queue.At(0);
+    const bool repeats = settings.DirPlayMode == TPlayListSettings::RepeatItem && IsOpen && IsOpen();
+    if (repeats || (JoinedParts && JoinedParts().size() > 1)) // which may still grow
+        return {};
+    if (!IsRandom())
+        return At(IsBackward() ? FindBackward(true) : FindForward(true));
+    const int next = FindRandom();
+    return At(next < 0 && settings.RepeatAlbum ? FindRandom(true) : next);
+}
+
+// The album's own mode goes before the player's.
+bool TPlayList::IsRandom() const
+{
+    return AlbumPlayMode == AlbumRandom
+        || (AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Random);
+}
+
+bool TPlayList::IsBackward() const
+{
+    return AlbumPlayMode == ByFolderMode && CurrentSettings().DirPlayMode == TPlayListSettings::Backward;
+}
+
+// Nothing comes twice before everything had its turn; then whoever asked clears the marks, and all may come `anew`.
+int TPlayList::FindRandom(bool anew) const
+{
+    const int current = Count() > 1 ? GetCurrentIndex() : -1; // a person has had enough of it
+    std::vector<int> left;
+    for (int i = 0; i < Count(); i++) {
+        if ((anew || !(At(i).Played || At(i).HadTurn)) && i != current)
+            left.push_back(i);
+    }
+    return left.empty() ? -1 : left[drawn % left.size()];
+}
+
 // From `from` towards `to`, both included; -1: none.
 int TPlayList::FindPlayable(int from, int to, bool force) const
 {
@@ -101,76 +172,40 @@ int TPlayList::FindPlayable(int from, int to, bool force) const
     return -1;
 }
 
-// The row behind what plays, also when that was removed.
+// Of what plays; -1: it isn't listed, or the queue has come between.
+int TPlayList::PlaceInList() const
+{
+    return IsOpen && IsOpen() && !CameFromQueue() ? entries.Find(lastPlayedFile, searchStart) : -1;
+}
+
+// Where the list goes on.
 int TPlayList::RowBehindPlayed() const
 {
-    const int current = GetCurrentIndex();
-    return (current >= 0 ? current : IndexOfFile(beforePlayed)) + 1;
+    const int place = PlaceInList();
+    return (place >= 0 ? place : entries.Find(beforePlayed, searchStart)) + 1;
 }
 
-bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
+int TPlayList::FindForward(bool force) const
 {
-    const TPlayListSettings settings = CurrentSettings();
-    if (PlayQueued())
-        return true;
-    if (IsRandom())
-        return PlayRandom();
-    if (Focused() < 0)
-        SelectRow(RowBehindPlayed() - 1);
-    if (MarkJoinedParts())
-        force = false;
-    if (Count() == 0)
-        return false;
-
     const int last = Count() - 1;
     int behind = RowBehindPlayed();
-    if (Focused() < 0) { // nothing is open: begin with what wasn't played yet
-        SelectRow(0);
+    if (last < 0)
+        return -1;
+    if (behind == 0 && Focused() < 0) // nothing is open: begin with what wasn't played yet
         behind = std::max(FindPlayable(0, last, false), 0);
-    } else if (behind > last && settings.FindPrevNextFile && folderAtEnds) {
-        AddFolderNeighbour(lastPlayedFile, false);
-        return true;
-    }
     int next = behind <= last ? FindPlayable(behind, last, force) : -1;
-    if (next < 0 && behind > 0 && settings.RepeatAlbum)
+    if (next < 0 && behind > 0 && CurrentSettings().RepeatAlbum)
         next = FindPlayable(0, behind - 1, force);
-    if (next < 0)
-        return false;
-    Start(next, folderAtEnds ? Next : ByModes);
-    return true;
+    return next;
 }
 
-bool TPlayList::PlayNextBackward(bool force, bool folderAtEnds)
+int TPlayList::FindBackward(bool force) const
 {
-    const TPlayListSettings settings = CurrentSettings();
-    if (IsRandom()) {
-        if (randomHistory.endsWith(lastPlayedFile)) // else it came from the queue
-            randomHistory.removeLast();
-        while (!randomHistory.isEmpty()) {
-            if (const int index = IndexOfFile(randomHistory.takeLast()); index >= 0) {
-                Start(index, Previous);
-                return true;
-            }
-        }
-        return PlayNext(true);
-    }
     if (Count() == 0)
-        return true;
-
-    const int current = GetCurrentIndex();
-    if (Focused() < 0)
-        SelectRow(std::max(current, 0));
-    if (current == 0 && settings.FindPrevNextFile && folderAtEnds) {
-        AddFolderNeighbour(lastPlayedFile, true);
-        return true;
-    }
-    const int before = (current >= 0 ? current : RowBehindPlayed()) - 1;
-    int next = before >= 0 ? FindPlayable(before, 0, force) : -1;
-    if (next < 0)
-        next = FindPlayable(Count() - 1, std::max(current, 0), force);
-    if (next >= 0)
-        Start(next, folderAtEnds ? Previous : ByModes);
-    return true;
+        return -1;
+    const int place = PlaceInList(), before = (place >= 0 ? place : RowBehindPlayed()) - 1;
+    const int next = before >= 0 ? FindPlayable(before, 0, force) : -1;
+    return next >= 0 ? next : FindPlayable(Count() - 1, std::max(place, 0), force);
 }
 
 // ---- past what doesn't play -----------------------------------------------------------------------
@@ -179,6 +214,8 @@ TPlayList::TWay TPlayList::WayToPlayed() const
 {
     return lastWay.first == lastPlayedFile ? lastWay.second : ByModes; // else it wasn't started from here
 }
+
+bool TPlayList::CameFromQueue() const { return WayToPlayed() == Queued; }
 
 bool TPlayList::IsGoingBack() const { return WayToPlayed() == Previous; }
 

@@ -119,7 +119,7 @@ void TPlayList::SetEntryTitle(const QString& fileName, const QString& title)
 
 void TPlayList::SetEntryState(const QString& fileName, bool played)
 {
-    shown->SetPlayed(IndexOfFile(fileName), played);
+    entries.SetPlayed(entries.Find(fileName, searchStart), played);
     SayChanged();
 }
 
@@ -149,8 +149,10 @@ void TPlayList::FileWasRenamed(const QString& from, const QString& to)
     }
     for (QStringList* names : { &LastViewFiles, &randomHistory })
         std::ranges::replace(*names, from, to);
-    if (lastPlayedFile == from)
-        lastPlayedFile = to;
+    for (QString* name : { &lastPlayedFile, &beforePlayed, &lastWay.first }) {
+        if (*name == from)
+            *name = to;
+    }
     SayChanged();
 }
 
@@ -291,14 +293,21 @@ void TPlayList::SetPlayPosition(int index)
 
 void TPlayList::RememberPlayedFile(const QString& fileName)
 {
-    constexpr int kept = 30;
+    constexpr int kept = 30, keptInHistory = 5120;
     if (!fileName.isEmpty()) {
         LastViewFiles.removeAll(fileName);
         LastViewFiles += fileName;
         while (LastViewFiles.size() > kept)
             LastViewFiles.removeFirst();
+        if (!randomHistory.endsWith(fileName)) // else it is opened anew
+            randomHistory += fileName;
+        if (randomHistory.size() > keptInHistory)
+            randomHistory.removeFirst();
     }
     lastPlayedFile = fileName;
-    beforePlayed.clear();
+    if (!CameFromQueue())
+        beforePlayed.clear();
+    entries.SetHadTurn(entries.Find(fileName, searchStart));
+    drawn = random();
     SayChanged();
 }

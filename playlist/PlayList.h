@@ -72,7 +72,11 @@ public:
     void ShowPlayQueue(bool show);
     bool IsPlayQueueShown() const { return shown == &queue; }
 
-    // Which comes next. False: nothing was started.
+    // What begins by itself when the open item ends; an empty one: nothing does, or that item again, or it isn't
+    // certain. Asking changes nothing, and the answer stays the same until something else does.
+    TPlayListEntry NextEntry() const;
+
+    // Begins the one that comes next. False: nothing was started.
     void PlaySelected();                                 // the focused entry
     bool PlayNext(bool force);                           // at the end of an item; without `force` only unplayed ones
     bool PlayNextForward(bool force, bool folderAtEnds); // the next command: (true, true)
@@ -120,32 +124,40 @@ public:
     };
 
 private:
-    enum TWay { ByModes, Next, Previous }; // to an entry; the latter two are a person's commands
+    enum TWay { ByModes, Queued, Next, Previous }; // to an entry; the latter two are a person's commands
 
     TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
     void SayChanged();
+    void Begin(TPlayListEntry entry, TWay way);
+    void BeginFocused(TWay way);
     void Start(int index, TWay way = ByModes);
     TWay WayToPlayed() const;
+    bool CameFromQueue() const;
     bool IsRandom() const;
+    bool IsBackward() const;
     bool PlayQueued();
     bool PlayOther(bool force); // as the modes say
-    bool PlayRandom();
     bool MarkJoinedParts();
-    int FindPlayable(int from, int to, bool force) const;
+    int PlaceInList() const;
     int RowBehindPlayed() const;
+    int FindPlayable(int from, int to, bool force) const;
+    int FindForward(bool force) const; // these say which row, -1: none
+    int FindBackward(bool force) const;
+    int FindRandom(bool anew = false) const;
     void KeepPlace(const std::vector<int>& removed);
 
     TEntryList entries;
     TEntryList queue;
     TEntryList* shown = &entries;
 
-    QStringList randomHistory; // started entries, the oldest first
+    QStringList randomHistory; // what was started, the oldest first
     QString lastPlayedFile;
-    QString beforePlayed;             // the entry that stood before it when it was removed
+    QString beforePlayed; // where the list goes on when that was removed, or came from the queue: behind this entry
     std::pair<QString, TWay> lastWay; // and the file to which it led
     int searchStart = 0;
     int playPosition = 0;
     int updates = 0;
     bool changedMeanwhile = false;
     std::mt19937 random;
+    size_t drawn = random(); // decides what comes next in random order; another one is drawn when it begins
 };

@@ -118,7 +118,8 @@ int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
 } // namespace
 
 TListBuilder::TListBuilder(const QString& listName)
-    : folder(IsWebAddress(listName) ? listName : FolderOfFile(listName))
+    : Name(listName)
+    , folder(IsWebAddress(listName) ? listName : FolderOfFile(listName))
     , isFromWeb(IsWebAddress(listName))
 {
 }

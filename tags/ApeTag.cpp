@@ -50,7 +50,8 @@ void TAPEtag::ReadFromFile(QIODevice& file)
         const QByteArray key = bytes.View(keyLength).toByteArray().trimmed().toLower();
         bytes.Skip(1);
         const QByteArrayView value = bytes.View(std::min<int64_t>(length, longestText));
-        const QString text = Version <= 1000 ? TagText(value) : TagTextUtf8(value);
+        QString text = Version <= 1000 ? TagText(value) : TagTextUtf8(value);
+        text.replace(QChar(0), QStringLiteral(", ")); // between several artists
         for (const auto& [name, field] : fields) {
             if (key == name)
                 this->*field = text;

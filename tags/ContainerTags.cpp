@@ -51,14 +51,20 @@ TMediaTags TagsOf(const AVFormatContext& context)
             entry = av_dict_get(context.streams[0]->metadata, key, nullptr, 0);
         return entry ? TagText(entry->value) : QString();
     };
+    const auto list = [&](const char* key) { // several stand there as "One;Another"
+        QString all;
+        for (const QString& each : text(key).split(u';'))
+            AddToTag(all, each.trimmed());
+        return all;
+    };
     TMediaTags tags;
     tags.Title = text("title");
-    tags.Artist = text("artist");
+    tags.Artist = list("artist");
     tags.Album = text("album");
     tags.TrackText = text("track");
     tags.TrackNumber = tags.TrackText.section(u'/', 0, 0);
     tags.Year = text("date");
-    tags.Genre = text("genre");
+    tags.Genre = list("genre");
     tags.Comment = text("comment");
     return tags;
 }

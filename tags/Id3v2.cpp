@@ -74,6 +74,8 @@ public:
     {
     }
 
+    int Version() const { return version; }
+
     std::optional<TFrame> Next()
     {
         position = next;
@@ -177,8 +179,20 @@ QString Decoded(int encoding, QByteArrayView bytes)
     }
 }
 
+// From version 2.4 on a text may be several: artists, for instance.
+QString AllDecoded(int encoding, QByteArrayView bytes)
+{
+    QString all;
+    while (!bytes.isEmpty()) {
+        const qsizetype length = TextLength(encoding, bytes);
+        AddToTag(all, Decoded(encoding, bytes.first(length)));
+        bytes = bytes.sliced(std::min<qsizetype>(length + (IsWide(encoding) ? 2 : 1), bytes.size()));
+    }
+    return all;
+}
+
 // A comment, a link and lyrics have a description before the text, and mostly a language before that.
-QString FrameText(const QByteArray& id, QByteArrayView data, QString* description)
+QString FrameText(const QByteArray& id, QByteArrayView data, bool isList, QString* description)
 {
     TByteReader bytes(data);
     const int encoding = bytes.ReadByte();
@@ -192,7 +206,8 @@ QString FrameText(const QByteArray& id, QByteArrayView data, QString* descriptio
         rest = rest.sliced(std::min<qsizetype>(length + (IsWide(encoding) ? 2 : 1), rest.size()));
         return Decoded(id == "WXXX" ? int(Latin) : encoding, rest); // an address never has the encoding's
     }
-    return Decoded(encoding, bytes.View(bytes.Left()));
+    const QByteArrayView text = bytes.View(bytes.Left());
+    return isList ? AllDecoded(encoding, text) : Decoded(encoding, text);
 }
 
 QHash<QByteArray, QString> ReadFrames(TFrameWalk walk, bool isUnsynchronised)
@@ -203,7 +218,7 @@ QHash<QByteArray, QString> ReadFrames(TFrameWalk walk, bool isUnsynchronised)
         if (std::find(shortNames.begin(), shortNames.end(), id) == shortNames.end())
             continue;
         QString description;
-        const QString text = FrameText(id, walk.Data(*frame, isUnsynchronised), &description);
+        const QString text = FrameText(id, walk.Data(*frame, isUnsynchronised), walk.Version() == 4, &description);
         // Programs keep their own notes in comments with a description.
         if (id != "COMM" || description.isEmpty() || texts.value(id).isEmpty())
             texts[id] = text;

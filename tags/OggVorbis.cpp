@@ -121,8 +121,12 @@ void TOggVorbis::ReadComments(QByteArrayView packet)
     for (uint64_t left = bytes.ReadLE(4); left > 0 && bytes.Left() > 0; left--) {
         const QByteArrayView comment = text();
         const qsizetype equals = comment.indexOf('=');
-        if (equals >= 0)
-            values[comment.first(equals).toByteArray().trimmed().toUpper()] = TagTextUtf8(comment.sliced(equals + 1));
+        if (equals < 0)
+            continue;
+        const QByteArray key = comment.first(equals).toByteArray().trimmed().toUpper();
+        if (key != "ARTIST" && key != "PERFORMER" && key != "GENRE") // of which there may be several
+            values[key].clear();
+        AddToTag(values[key], TagTextUtf8(comment.sliced(equals + 1)));
     }
     const auto either = [&](const char* first, const char* second) {
         return values.value(first).isEmpty() ? values.value(second) : values.value(first);

@@ -46,6 +46,13 @@ QString TagTextUtf16(QByteArrayView bytes, bool bigEndian)
     return TrimmedTag(text);
 }
 
+void AddToTag(QString& text, const QString& another)
+{
+    if (!text.isEmpty() && !another.isEmpty())
+        text += QStringLiteral(", ");
+    text += another;
+}
+
 int TagNumber(const QString& text, int otherwise)
 {
     bool isNumber = false;

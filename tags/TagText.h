@@ -9,4 +9,6 @@ QString TagTextUtf8(QByteArrayView bytes);
 QString TagTextUtf16(QByteArrayView bytes, bool bigEndian = false); // a mark at the start decides instead
 QString TrimmedTag(const QString& text);
 
+void AddToTag(QString& text, const QString& another); // "One, Another"
+
 int TagNumber(const QString& text, int otherwise); // "5/12" is 5

@@ -2,6 +2,7 @@
 
 #include <QStringConverter>
 
+#include <algorithm>
 #include <cerrno>
 #include <iconv.h>
 #include <mutex>
@@ -106,9 +107,19 @@ bool IsMostlyUtf8(QByteArrayView bytes)
     return strays == 0 || others > strays;
 }
 
+// Western text in another country's code page gives letters by chance, but also bytes that fit nowhere. Text that is
+// merely damaged has few of those.
 QString TextFromBytes(QByteArrayView bytes)
 {
-    return IsUtf8(bytes) ? QString::fromUtf8(bytes) : TextFromCodePage(bytes, ProcessCodePage());
+    if (IsUtf8(bytes))
+        return QString::fromUtf8(bytes);
+    const QString text = TextFromCodePage(bytes, ProcessCodePage());
+    const auto isStray = [](QChar c) {
+        return c == QChar::ReplacementCharacter || c.category() == QChar::Other_PrivateUse;
+    };
+    const auto strays = std::ranges::count_if(text, isStray);
+    const auto others = std::ranges::count_if(text, [](QChar c) { return c.unicode() > 0x7F; }) - strays;
+    return strays > 0 && strays >= others ? TextFromCodePage(bytes, "CP1252") : text;
 }
 
 QString TextFromFile(QByteArrayView bytes)

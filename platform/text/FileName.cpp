@@ -66,6 +66,28 @@ std::pair<qsizetype, qsizetype> FindExtension(QStringView name)
     return dot > start ? std::pair(dot, end) : std::pair(end, end);
 }
 
+// "%20" and the like become the bytes that they mean; any other "%" is one.
+QString WithoutCodes(QString name)
+{
+    static const QRegularExpression plain(
+        QStringLiteral("%(?![0-9A-F]{2})|%(?=00)"), QRegularExpression::CaseInsensitiveOption);
+    return NameFromNative(QByteArray::fromPercentEncoding(NativeName(name.replace(plain, QStringLiteral("%25")))));
+}
+
+// Of a path as another system writes it.
+QString NativePath(QString path, const QString& folder)
+{
+    if (path.startsWith(u'/'))
+        return QDir::cleanPath(path);
+    if (path.contains(u'\\') && !FileExists(QDir::cleanPath(folder + u'/' + path)))
+        path.replace(u'\\', u'/');
+    if (StartsWithDrive(path))
+        path = u'/' + path.sliced(2);
+    if (path == u"~" || path.startsWith(u"~/"))
+        path = NameFromNative(qgetenv("HOME")) + path.sliced(1);
+    return QDir::cleanPath(path.startsWith(u'/') ? path : folder + u'/' + path);
+}
+
 } // namespace
 
 QByteArray NativeName(QStringView name)
@@ -125,8 +147,9 @@ QString NameFromElsewhere(const QString& name, const QString& folder)
         return name;
 
     QString path = name;
-    if (path.startsWith(u"file:", Qt::CaseInsensitive)) {
-        path = NameFromNative(QByteArray::fromPercentEncoding(NativeName(path.sliced(5))));
+    const bool isAddress = path.startsWith(u"file:", Qt::CaseInsensitive);
+    if (isAddress) {
+        path = WithoutCodes(path.sliced(5));
         if (path.startsWith(u"//")) // a host, mostly an empty one
             path = path.sliced(std::max<qsizetype>(path.indexOf(u'/', 2), 2));
         if (path.startsWith(u'/') && StartsWithDrive(QStringView(path).sliced(1)))
@@ -135,16 +158,13 @@ QString NameFromElsewhere(const QString& name, const QString& folder)
         path.replace(u'\\', u'/');
         return QUrl(folder).resolved(QUrl(path.startsWith(u'/') ? path : "./" + path)).toString(QUrl::FullyEncoded);
     }
-    if (path.startsWith(u'/'))
-        return QDir::cleanPath(path);
 
-    if (path.contains(u'\\') && !FileExists(QDir::cleanPath(folder + u'/' + path)))
-        path.replace(u'\\', u'/');
-    if (StartsWithDrive(path))
-        path = u'/' + path.sliced(2);
-    if (path == u"~" || path.startsWith(u"~/"))
-        path = NameFromNative(qgetenv("HOME")) + path.sliced(1);
-    return QDir::cleanPath(path.startsWith(u'/') ? path : folder + u'/' + path);
+    const QString native = NativePath(path, folder);
+    if (isAddress || !path.contains(u'%') || LookAt(native))
+        return native;
+    // Many players write plain names as in an address, too: "a%20b.mp3".
+    const QString decoded = NativePath(WithoutCodes(path), folder);
+    return LookAt(decoded) ? decoded : native;
 }
 
 bool IsWebAddress(QStringView name)

@@ -1,4 +1,6 @@
 #include "engine/TitleFormat.h"
+#include "engine/TagTitle.h"
+#include "tags/MediaTags.h"
 #include "tests/engine/Bench.h"
 
 TEST(TitleFormat, Language)
@@ -43,4 +45,26 @@ TEST(TitleFormat, TagsGiveTheExactTitle)
     bench.Opening->PlayEntry(song);
     ASSERT_TRUE(bench.Plays(song));
     EXPECT_EQ(bench.Title.toStdString(), "Ke$ha & Co, (live: [a] $cut(b,0) mono");
+}
+
+// Nobody wants a list of "Artist - ".
+TEST(TitleFormat, WithoutATitleTheFileHasItsName)
+{
+    const struct {
+        const char *Format, *WithTitle, *Without;
+    } cases[] = {
+        { "", "A - T(B)", "" },
+        { "%track%. %artist% - %title%", ". A - T", "" },
+        { "%artist%[ - %title%]", "A - T", "A" },
+        { "$if2(%title%,$filepart(%filename%))", "T", "song" },
+        { "%album%", "B", "B" },
+    };
+    for (const auto& [format, withTitle, without] : cases) {
+        const Bench bench([&](TSettingsKey area) { area.WriteString("AdvTitleFormat", format); });
+        TMediaTags tags;
+        std::tie(tags.Title, tags.Artist, tags.Album) = std::tuple("T", "A", "B");
+        EXPECT_EQ(FormatTagTitle(bench.Player, "/m/song.mp3", tags), withTitle) << format;
+        tags.Title.clear();
+        EXPECT_EQ(FormatTagTitle(bench.Player, "/m/song.mp3", tags), without) << format;
+    }
 }

@@ -48,6 +48,10 @@ TEST(ListReader, EveryFormat)
             "FILE my a.wav WAVE\nTRACK 01 AUDIO\nTITLE One more\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 "
             "00:07:74\n",
             { "<0,7.987>/m/my a.wav|One more", "<7.987,0>/m/my a.wav" } },
+        { "/m/a.cue", // the pause stands at the end of the file before, and is heard
+            "FILE \"1.wav\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 00 00:14:00\n"
+            "FILE \"2.wav\" WAVE\nINDEX 01 00:00:00\nTRACK 03 AUDIO\nINDEX 00 00:09:00\nINDEX 01 00:10:00\n",
+            { "<0,0>/m/1.wav", "<0,9>/m/2.wav", "<10,0>/m/2.wav" } },
         { "/m/a.asx",
             "<ASX version=\"3.0\"><Title>Station</Title>\n<Entry><title>\"A &amp; B\"</title>\n<ref href = "
             "\"\nhttp://h/a?x=1&amp;y=2\"/>"
@@ -103,6 +107,56 @@ TEST(ListReader, TellsEncodingsApart)
     EXPECT_EQ(Shown(ReadList(BytesInCodePage(name, "CP949"), "/m/a.m3u", ".M3U")), QStringList("/m/" + name));
     EXPECT_EQ(Shown(ReadList(stray + name.toUtf8(), "/m/a.m3u", ".M3U")),
         (QStringList { QString("/m/") + QChar(0xDCC7) + QChar(0xDCD1) + ".mp3", "/m/" + name }));
+}
+
+// Many players write names as addresses have them. Some files are called so, too.
+TEST(ListReader, FindsFilesByEncodedNames)
+{
+    const QTemporaryDir folder;
+    const QString here = folder.path() + '/';
+    ASSERT_TRUE(MakeFolders(here + "sub dir"));
+    for (const char* name : { "sub dir/100% 가.mp3", "a%20b.mp3", "a b.mp3", "50%.mp3" })
+        ASSERT_TRUE(WriteFile(here + name, "x"));
+    const QString other = "sub%20dir/100%25%20%ea%b0%80.mp3";
+    const QStringList found { here + "sub dir/100% 가.mp3", here + "a%20b.mp3", here + "50%.mp3", here + "no%20.mp3" };
+    const QString names[] = { other, "a%20b.mp3", "file://" + here + "50%.mp3", "no%20.mp3" };
+    const struct {
+        const char *Extension, *Entry;
+    } formats[] = { { ".M3U", "%2\n" }, { ".PLS", "File%1=%2\n" }, { ".ASX", "<ref href=\"%2\"/>" },
+        { ".RAM", "%2\n" } };
+    for (const auto& [extension, entry] : formats) {
+        QString text;
+        int number = 0;
+        for (const QString& name : names)
+            text += QString(entry).replace("%1", QString::number(++number)).replace("%2", name);
+        EXPECT_EQ(Shown(ReadList(text.toUtf8(), here + "list", extension)), found) << extension;
+    }
+    EXPECT_EQ(
+        Shown(ReadList(QString(here + other).replace('/', '\\').toUtf8(), "/elsewhere/list", ".M3U")), found.first(1));
+}
+
+// Programs write a sheet before they pack the sound, and people rename and move both.
+TEST(ListReader, SheetsFindTheirSound)
+{
+    const QTemporaryDir folder;
+    const QString here = folder.path() + '/';
+    ASSERT_TRUE(MakeFolders(here + "CD1"));
+    for (const char* name : { "disc.flac", "disc.txt", "CD1/Two.ape", "sheet.mp3", "x y.wav", "x y.flac" })
+        ASSERT_TRUE(WriteFile(here + name, "x"));
+    const struct {
+        const char *Named, *Found;
+    } cases[] = {
+        { "disc.wav", "disc.flac" },
+        { "C:\\EAC\\Disc.flac", "disc.flac" },
+        { "D:\\rips\\disc.wav", "disc.flac" },
+        { "CD1\\two.wav", "CD1/Two.ape" },
+        { "x y.wav", "x y.wav" },
+        { "CDImage.wav", "sheet.mp3" },
+    };
+    for (const auto& [named, found] : cases) {
+        const QByteArray sheet = QByteArray("FILE \"") + named + "\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\n";
+        EXPECT_EQ(Shown(ReadList(sheet, here + "sheet.cue", ".CUE")), QStringList("<0,0>" + here + found)) << named;
+    }
 }
 
 TEST(ListWriter, WhatIsWrittenReadsBackTheSame)

@@ -45,6 +45,13 @@ struct TPlaying {
         List.SetEntryState(List.LastPlayedFile(), true);
         return List.PlayNext(true);
     }
+    void Next() // as the engine does when a person asks for it
+    {
+        if (List.PlayNextForward(true, true))
+            return;
+        List.ClearEntryStates();
+        List.PlayNextForward(true, false);
+    }
 };
 
 QStringList Names(const TPlayList& list)
@@ -211,6 +218,87 @@ TEST(NextEntry, RandomPlaysEachOnceAndRemembersTheWayBack)
             player.List.PlayNextForward(true, true);
             EXPECT_NE(player.Started.last(), player.Started[player.Started.size() - 2]);
         }
+    }
+}
+
+// However people leave a song, the others come before it returns.
+TEST(NextEntry, RandomGivesEachATurn)
+{
+    const QStringList songs { "/0", "/1", "/2", "/3", "/4", "/5", "/6", "/7" };
+    for (int seed = 0; seed < 30; seed++) {
+        TPlaying player(songs);
+        player.Settings.DirPlayMode = TPlayListSettings::Random;
+        player.Settings.RepeatAlbum = true;
+        player.Start(seed % 8);
+        for (int i = 1; i < 24; i++) {
+            if (i % 3 != seed % 3)
+                player.Next();
+            else if (!player.End())
+                player.Next();
+            if (i % 8 == 4) // back to what was heard, and on: that is no turn
+                player.List.PlayNextBackward(true, true);
+        }
+        QStringList heard;
+        for (qsizetype i = 0; i < player.Started.size() && heard.size() < 8; i++) {
+            if (!heard.contains(player.Started[i]))
+                heard += player.Started[i];
+            else // only the command to go back repeats one
+                EXPECT_EQ(player.Started[i], player.Started[i - 2]) << player.Started.join(' ').toStdString();
+        }
+    }
+}
+
+// The next song may be opened ahead of time.
+TEST(NextEntry, AskingAheadTellsWhatComes)
+{
+    using S = TPlayListSettings;
+    for (const S::TDirPlayMode mode : { S::Forward, S::Backward, S::Random, S::RepeatItem }) {
+        TPlaying player({ "/a", "/b", "/c", "/d", "/e" });
+        player.Settings.DirPlayMode = mode;
+        player.Settings.RepeatAlbum = true;
+        player.List.Restart = [&] { return mode == S::RepeatItem; };
+        player.Start(1);
+        for (int i = 0; i < 12; i++) {
+            if (i == 3)
+                player.List.QueueEntry(0);
+            const QString next = player.List.NextEntry().FileName;
+            EXPECT_EQ(player.List.NextEntry().FileName, next);
+            const qsizetype before = player.Started.size();
+            if (!player.End())
+                player.Next(); // as a repeated list does
+            EXPECT_EQ(player.Started.size() > before ? player.Started.last() : QString(), next) << mode << ' ' << i;
+        }
+    }
+}
+
+TEST(NextEntry, TheListGoesOnWhereTheQueueCameBetween)
+{
+    struct TCase {
+        const char* Name;
+        bool Chosen; // by a double click in the queue
+        bool Back;
+        QStringList Started;
+    } const cases[] = {
+        { "ends", false, false, { "/1", "/4", "/0", "/2", "/3", "/4" } },
+        { "a person chooses from the queue", true, false, { "/1", "/0", "/4", "/0", "/2", "/3" } },
+        { "back to what was left", false, true, { "/1", "/4", "/1", "/0", "/2", "/3" } },
+    };
+    for (const TCase& tried : cases) {
+        TPlaying player({ "/0", "/1", "/2", "/3", "/4" });
+        player.Start(1);
+        player.List.QueueEntry(4);
+        player.List.QueueEntry(0);
+        if (tried.Chosen) {
+            player.List.ShowPlayQueue(true);
+            player.Start(1);
+        }
+        while (player.Started.size() < tried.Started.size()) {
+            if (tried.Back && player.Started.size() == 2)
+                player.List.PlayNextBackward(true, true);
+            else
+                ASSERT_TRUE(player.End());
+        }
+        EXPECT_EQ(player.Started, tried.Started) << tried.Name;
     }
 }
 

@@ -2,6 +2,7 @@
 #include "tags/ApeTag.h"
 #include "tags/Id3v1.h"
 #include "tags/Id3v2.h"
+#include "tags/OggVorbis.h"
 
 #include <QBuffer>
 #include <gtest/gtest.h>
@@ -103,6 +104,27 @@ TEST(Id3v2, FieldsAreTakenApart)
     EXPECT_EQ(tag.Comment, "Nice");
     EXPECT_EQ(tag.Year, "2024");
     EXPECT_EQ(tag.Lyrics, "하나\n둘");
+}
+
+// Each kind of tag has its own way to list them.
+TEST(Tags, ShowEveryArtist)
+{
+    const QByteArray none(1, '\0'), both = "누구" + none + "Other";
+    EXPECT_EQ(Read<TID3v2>(Tag(4, Frame("TPE1", '\3' + both + none, true))).Artist, "누구, Other");
+    const QByteArray wide = Utf16("누구") + QByteArray(2, '\0') + Utf16("Other");
+    EXPECT_EQ(Read<TID3v2>(Tag(4, Frame("TPE1", '\1' + wide, true))).Artist, "누구, Other");
+
+    const QByteArray item = Little(uint32_t(both.size())) + Little(0) + "Artist" + none + both;
+    const QByteArray footer = "APETAGEX" + Little(2000) + Little(uint32_t(item.size() + 32)) + Little(1);
+    EXPECT_EQ(Read<TAPEtag>(item + footer + QByteArray(12, '\0')).Artist, "누구, Other");
+
+    const QByteArray start = "\1vorbis" + Little(0) + '\2' + Little(44100) + QByteArray(14, '\0');
+    QByteArray comments = "\3vorbis" + Little(0) + Little(3);
+    for (const QByteArray text : { "ARTIST=누구", "TITLE=Song", "artist=Other" })
+        comments += Little(uint32_t(text.size())) + text;
+    const QByteArray page =
+        "OggS" + QByteArray(22, '\0') + '\2' + char(start.size()) + char(comments.size()) + start + comments;
+    EXPECT_EQ(Read<TOggVorbis>(page).Artist, "누구, Other");
 }
 
 TEST(Id3v2, TagLongerThanItsFileIsNoneToRead)

@@ -38,6 +38,28 @@ TEST(CodePage, WhatCannotBeConvertedIsReplacedAndTheRestSurvives)
     EXPECT_EQ(TextFromCodePage(QByteArray(100000, '\xFF'), "CP949").size(), 100000);
 }
 
+TEST(CodePage, WesternTextIsReadableEverywhere)
+{
+    const struct {
+        const char* Page;
+        QByteArray Bytes;
+        QString Text;
+    } cases[] = {
+        { "CP949", "Caf\xE9", "Café" },
+        { "CP949", "\xC1ngel Jos\xE9", "Ángel José" }, // the first two bytes alone would be a Korean letter
+        { "CP949", "It\x92s Mot\xF6rhead", "It’s Motörhead" },
+        { "CP949", "\xB0\xA1\xB3\xAA \xB0", "가나 \uFFFD" }, // cut inside a letter
+        { "CP932", "Bj\xF6rk", "Björk" },
+        { "CP932", "\x89\xCC \x82\xA0", "歌 あ" },
+    };
+    const QByteArray usual = ProcessCodePage();
+    for (const auto& [page, bytes, text] : cases) {
+        SetProcessCodePage(page);
+        EXPECT_EQ(TextFromBytes(bytes), text) << page;
+    }
+    SetProcessCodePage(usual);
+}
+
 TEST(CodePage, LanguageFilesNumberThem)
 {
     EXPECT_EQ(CodePageByNumber(949), "CP949");
