@@ -19,6 +19,7 @@
 #include "engine/SubtitleFileOptions.h"
 #include "engine/builder/GraphOptions.h"
 #include "engine/builder/SeamlessOptions.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOptions.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/subtitles/SubtitleSite.h"
@@ -61,6 +62,7 @@ void ListAllOptions(TTntRegistry& settings)
     groups.Get<TVideoFilterSettings>();
     groups.Get<TPlayListOptions>();
     groups.Get<TGraphOptions>();
+    groups.Get<TSoundDeviceOptions>();
     groups.Get<TSeamlessOptions>();
     groups.Get<TNetworkOptions>();
     groups.Get<TAviSourceOptions>();

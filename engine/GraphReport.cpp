@@ -7,6 +7,7 @@
 #include "platform/disc/DvdEncryption.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
+#include "sources/midi/MIDISource.h"
 
 #include <QTextStream>
 
@@ -24,6 +25,8 @@ constexpr TMessage packing { "GraphErrorPacking", "이 방식으로 압축한 �
 constexpr TMessage damaged { "GraphErrorDamaged", "압축 파일이 손상되었습니다." };
 constexpr TMessage noRoom { "GraphErrorNoRoom", "압축을 풀 공간이 디스크에 부족합니다." };
 constexpr TMessage noCache { "GraphErrorNoCache", "압축을 풀 임시 폴더에 쓸 수 없습니다." };
+constexpr TMessage noInstruments { "GraphErrorNoInstruments",
+    "MIDI에는 libfluidsynth3, timgm6mb-soundfont 패키지가 필요합니다." };
 constexpr TMessage otherError { "GraphErrorOther", "파일을 여는 중에 오류가 발생했습니다." };
 
 constexpr TMessage encrypted { "GraphErrorEncrypted",
@@ -31,7 +34,7 @@ constexpr TMessage encrypted { "GraphErrorEncrypted",
 
 // Neither a codec nor the format is to blame.
 constexpr Result withOwnReason[] = { E_ACCESSDENIED, CERT_E_UNTRUSTEDROOT, VFW_E_COPYPROT_FAILED, E_ARCHIVE_LOCKED,
-    E_ARCHIVE_UNSUPPORTED, E_ARCHIVE_DAMAGED, E_DISK_FULL, E_CANNOT_MAKE };
+    E_ARCHIVE_UNSUPPORTED, E_ARCHIVE_DAMAGED, E_DISK_FULL, E_CANNOT_MAKE, E_NO_INSTRUMENTS };
 
 TMessage MessageFor(Result result)
 {
@@ -67,6 +70,8 @@ TMessage MessageFor(Result result)
         return noRoom;
     case E_CANNOT_MAKE:
         return noCache;
+    case E_NO_INSTRUMENTS:
+        return noInstruments;
     default:
         return otherError;
     }

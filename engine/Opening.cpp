@@ -17,6 +17,7 @@
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 #include "sources/engines/RealMediaSource.h"
+#include "sources/midi/MIDISource.h"
 
 #include <QScopeGuard>
 
@@ -436,7 +437,9 @@ void TOpening::Fail(const TOpenJob& done)
 {
     const QString entry = entryName;
     const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();
-    const bool triesNext = TriesNextEntry() && !isExplained;
+    // All of an album's MIDI files lack the same, so it goes on without a window for each.
+    const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
+    const bool triesNext = (TriesNextEntry() || lacksInstruments) && !isExplained;
     const auto asker = std::exchange(answer, {});
     EnterIdleState();
     hasFailed = true;
@@ -448,6 +451,8 @@ void TOpening::Fail(const TOpenJob& done)
         return; // whoever did it knows why nothing plays
     if (isExplained) {
         host.ShowProblem(done.Fault);
+    } else if (lacksInstruments) {
+        host.ShowMessage(ReportOf(done).ErrorText.section('\n', 0, 0));
     } else if (done.IsMissing && !triesNext) {
         host.ShowProblem(done.Request.FileName + '\n' + ReportOf(done).Sentence);
     } else if (!Options.AutoPlayNextFile) {

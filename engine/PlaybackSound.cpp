@@ -6,8 +6,9 @@
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererSetup.h"
-#include "platform/sound/SoundDevices.h"
+#include "platform/threads/Background.h"
 
 #include <QTimer>
 
@@ -29,6 +30,42 @@ int BalanceInDecibels(int balance)
     return int(std::lround((side(balance / 100.0) - side(1 - balance / 100.0)) * 100));
 }
 
+QString SoundDeviceOf(const TPlayer& player)
+{
+    auto& devices = player.Options<TSoundDeviceOptions>();
+    return devices.IdOf(devices.NumberFor(player.Now.IsDisc));
+}
+
+// "UseSysVolume": an item begins as loud as the machine is.
+class TMachineVolume : public QObject, TPlayerListener {
+public:
+    TMachineVolume(TPlayer& player, QObject* owner)
+        : QObject(owner)
+        , TPlayerListener(player.Listeners)
+        , player(player)
+    {
+    }
+
+    void Take()
+    {
+        if (!player.Options<TAudioOptions>().UseSysVolume || !player.Playback->Graph())
+            return;
+        const auto level = std::make_shared<std::optional<int>>();
+        RunInBackground([level, device = SoundDeviceOf(player)] { *level = AskSpeakerVolume(device); },
+            [itself = QPointer(this), level] {
+                if (!itself || !*level)
+                    return;
+                itself->player.Playback->Options.VolumeLevel.Set(**level);
+                itself->player.Listeners.Tell(&TPlayerListener::StatesChanged);
+            });
+    }
+
+private:
+    void ItemOpened() override { Take(); }
+
+    TPlayer& player;
+};
+
 bool HasTransform(const TPlayer& player) { return player.Renderers && !player.Renderers->Transforms().Audio.empty(); }
 
 } // namespace
@@ -37,11 +74,14 @@ bool HasTransform(const TPlayer& player) { return player.Renderers && !player.Re
 void TPlayback::FollowSoundOptions()
 {
     TAudioOptions& audio = player.Options<TAudioOptions>();
-    audio.OnChange(&soundListener, [this, &audio](const TOptionRow& row) {
-        if (&row == &audio.UseSysVolume)
+    auto* const machine = new TMachineVolume(player, &soundListener);
+    audio.OnChange(&soundListener, [this, &audio, machine](const TOptionRow& row) {
+        if (&row == &audio.UseSysVolume) {
             ApplySound();
-        else if (&row == &audio.FAudioUsePitch || &row == &audio.IgnoreAudioFilter)
+            machine->Take();
+        } else if (&row == &audio.FAudioUsePitch || &row == &audio.IgnoreAudioFilter) {
             ApplyRate();
+        }
     });
     Options.OnChange(&soundListener, [this](const TOptionRow& row) {
         if (&row == &Options.AudioRmLeft || &row == &Options.AudioRmRight)
@@ -54,6 +94,8 @@ void TPlayback::FollowSoundOptions()
 void TPlayback::SetVolume(int level)
 {
     Options.VolumeLevel.Set(level);
+    if (player.Options<TAudioOptions>().UseSysVolume && graph)
+        SetLineVolume(SoundLine::Speakers, Options.VolumeLevel, SoundDeviceOf(player));
     ApplySound();
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
@@ -90,10 +132,8 @@ void TPlayback::ApplySound()
     const auto branches = SoundBranches(*graph);
     int volume = DecibelsOf(Options.VolumeLevel);
     int balance = BalanceInDecibels(Options.AudioBalance);
-    if (player.Options<TAudioOptions>().UseSysVolume && !branches.empty()) {
-        SetLineVolume(SoundLine::Speakers, Options.VolumeLevel);
+    if (player.Options<TAudioOptions>().UseSysVolume)
         volume = 0;
-    }
     if (Options.AudioRmLeft && !HasTransform(player)) { // the right one stays as loud as it was
         volume += std::min(balance, 0);
         balance = -silence;

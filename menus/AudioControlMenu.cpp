@@ -5,11 +5,11 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/AudioEffectRows.h"
 #include "menus/DvdCtlMenu.h"
 #include "menus/SoundSyncMenu.h"
-#include "platform/sound/SoundDevices.h"
 #include "skin/LevelKinds.h"
 #include "widgets/Captions.h"
 
@@ -73,36 +73,17 @@ TMenuNode AudioSelectMenu(TPlayer& player)
 
 // ---- devices --------------------------------------------------------------------------------------
 
-// The two that play nothing stand behind the machine's. They are other filters, and so need another graph.
-void AudioRendererMenuClick(TPlayer& player, int number, int realOnes, const QString& caption)
-{
-    TOption<int>& device = player.Renderers->Options.AudioOutDevice;
-    if (number < realOnes && device < realOnes) {
-        player.Renderers->ChooseDevice(number);
-    } else {
-        device.Set(number);
-        player.Opening->ReopenMedia();
-    }
-    player.Host->ShowMessage(caption);
-}
-
 TMenuNode::TRows DeviceRows(TPlayer& player)
 {
-    QStringList names;
-    for (const SoundDevice& device : KnownSoundDevices())
-        names += names.isEmpty() ? QString(Texts::CfgDefSndRenMsg) : device.name;
-    const auto realOnes = int(names.size());
-    if (realOnes > 0)
-        names << Texts::UncompNullRenderer << Texts::CompNullRenderer;
-
     TMenuNode::TRows rows;
-    for (int number = 0; number < names.size(); number++) {
-        const QString name = names[number];
-        const auto click = [&player, number, realOnes, name] {
-            AudioRendererMenuClick(player, number, realOnes, name);
+    const auto& options = player.Options<TSoundDeviceOptions>();
+    for (const auto& [number, device] : options.Numbered(KnownSoundDevices())) {
+        const auto click = [&player, number, name = device.Text()] {
+            player.Renderers->ChooseDevice(number);
+            player.Host->ShowMessage(name);
         };
-        rows.push_back(Item({}, number, Literal(name), {}, click).ChosenIf([&player, number] {
-            return player.Renderers->Options.AudioOutDevice == number;
+        rows.push_back(Item({}, number, Literal(device.Text()), {}, click).ChosenIf([&options, number] {
+            return options.AudioOutDevice == number;
         }));
     }
     return rows;

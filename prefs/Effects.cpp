@@ -8,11 +8,11 @@
 #include "engine/MediaLibraries.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/builder/UserFilters.h"
 #include "engine/builder/registered/Registrations.h"
 #include "engine/renderers/RendererSetup.h"
 #include "forms/tools/ImageOffsetForm.h"
-#include "platform/sound/SoundDevices.h"
 #include "platform/window/DisplayMode.h"
 #include "plugins/speech/SpeechLibrary.h"
 #include "skin/SkinHost.h"
@@ -76,15 +76,6 @@ TChoiceJob Known(const QStringList& texts)
     return [texts] { return Counted(texts); };
 }
 
-// The first is the machine's default one, and has no name.
-QStringList DeviceNames(const QString& first)
-{
-    QStringList names;
-    for (const SoundDevice& device : SoundDevices())
-        names += names.isEmpty() ? first : device.name;
-    return names.isEmpty() ? QStringList(first) : names;
-}
-
 } // namespace
 
 namespace Rows {
@@ -95,6 +86,18 @@ void Reopen(TPlayer& player)
 {
     if (player.Playback->Graph())
         player.Opening->ReopenMedia();
+}
+
+void ChangeSoundDevice(TPlayer& player)
+{
+    player.Options<TSoundDeviceOptions>().Keep(SoundDevices());
+    Reopen(player);
+}
+
+void ChangeSecondDevice(TPlayer& player)
+{
+    player.Options<TSoundDeviceOptions>().Keep(SoundDevices());
+    Rewire(player);
 }
 
 void TellParts(TPlayer& player) { player.Listeners.Tell(&TPlayerListener::SettingsReplaced); }
@@ -270,15 +273,26 @@ TChoiceJob VideoRenderers(TPlayer&)
     return Known(names);
 }
 
-TChoiceJob SoundOutputs(TPlayer&)
+TChoiceJob SoundOutputs(TPlayer& player)
 {
-    const QStringList silent { Texts::UncompNullRenderer, Texts::CompNullRenderer };
-    return [first = Texts::CfgDefSndRenMsg.Text(), silent] { return Counted(DeviceNames(first) + silent); };
+    return [&options = player.Options<TSoundDeviceOptions>()] {
+        TChoices choices;
+        for (const auto& [number, device] : options.Numbered(SoundDevices()))
+            choices.push_back({ number, device.Text() });
+        return choices;
+    };
 }
 
-TChoiceJob SecondOutputs(TPlayer&)
+TChoiceJob SecondOutputs(TPlayer& player)
 {
-    return [first = none.Text()] { return Counted(DeviceNames(first)); };
+    return [&options = player.Options<TSoundDeviceOptions>(), first = none.Text()] {
+        TChoices choices;
+        for (const auto& [number, device] : options.Numbered(SoundDevices())) {
+            if (!TSoundDeviceOptions::IsSilence(device.id))
+                choices.push_back({ number, number ? device.Text() : first });
+        }
+        return choices;
+    };
 }
 
 TChoiceJob SpeechVoices(TPlayer&)

@@ -8,8 +8,10 @@
 
 namespace Rows {
 
-void Rewire(TPlayer& player);     // renderers and transforms
-void Reopen(TPlayer& player);     // the item, where it stands
+void Rewire(TPlayer& player); // renderers and transforms
+void Reopen(TPlayer& player); // the item, where it stands
+void ChangeSoundDevice(TPlayer& player);
+void ChangeSecondDevice(TPlayer& player);
 void TellParts(TPlayer& player);  // those that read their options only when all were replaced
 void Redress(TPlayer& player);    // the skin
 void Rearrange(TPlayer& player);  // its panels

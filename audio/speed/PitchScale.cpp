@@ -41,15 +41,31 @@ void TDCPitchScale::Synthesise(TChannel& channel, double pitch)
     const std::span<TComplex> values = transform.Complex();
     transform.Flush();
     TPartial partial;
-    for (size_t k = 0; k < bins; k++) {
-        const size_t source = size_t(std::lrint(double(k) / pitch));
+    size_t count = 0;
+    for (; count < bins; count++) {
+        const size_t source = size_t(std::lrint(double(count) / pitch));
         if (source >= bins)
             break;
         if (partials[source].Magnitude > 0) // a bin without energy repeats the one below
             partial = { partials[source].Magnitude, float(partials[source].Frequency * pitch) };
-        float& phase = channel.SumPhase[k];
-        phase = WithinHalfATurn(phase + partial.Frequency / oversampling);
-        values[k] = { partial.Magnitude * std::cos(phase * turn), -partial.Magnitude * std::sin(phase * turn) };
+        moved[count] = partial;
+    }
+
+    // The bins of one tone turn together, each half a turn from the next, as the window has them. Else they would put
+    // each other out, for as long as the tone is held.
+    for (size_t first = 0, end = 0; first < count; first = end) {
+        size_t peak = first;
+        while (peak + 1 < count && moved[peak + 1].Magnitude >= moved[peak].Magnitude)
+            peak++;
+        for (end = peak + 1; end < count && moved[end].Magnitude <= moved[end - 1].Magnitude;)
+            end++;
+        const float phase = channel.SumPhase[peak] + moved[peak].Frequency / oversampling;
+        for (size_t k = first; k < end; k++)
+            channel.SumPhase[k] = WithinHalfATurn(phase + float(peak - first + k - first) / 2);
+    }
+    for (size_t k = 0; k < count; k++) {
+        const float phase = channel.SumPhase[k] * turn;
+        values[k] = { moved[k].Magnitude * std::cos(phase), -moved[k].Magnitude * std::sin(phase) };
     }
     transform.IFFT();
 

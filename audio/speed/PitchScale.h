@@ -31,6 +31,6 @@ private:
 
     TDCFFT transform { fts1024 };
     std::array<float, size> window;
-    std::array<TPartial, bins> partials;
+    std::array<TPartial, bins> partials, moved;
     std::vector<TChannel> channels;
 };

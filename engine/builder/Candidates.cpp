@@ -2,6 +2,7 @@
 
 #include "codecs/captions/CCRendererFilter.h"
 #include "codecs/filters/AudioCodecOptions.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/PictureDecoder.h"
 #include "platform/filters/PictureRenderer.h"
@@ -61,19 +62,15 @@ void OfferSoundRenderers(const TSetUp& setUp)
     if (options.AudioUseSelfRender && (!options.AudioUseFileExist || FileExists(setUp.Item.FileName)))
         setUp.Offer(CLSID_CrossfadingRenderer, "VTL DirectSound Renderer", merit, playableSound);
 
-    int device = setUp.Item.IsDVD ? int(options.DVDAudioDevice) : 0;
-    if (!device)
-        device = options.AudioOutDevice;
-    if (device) {
-        // Behind the devices of the machine stand two that play nothing.
-        const int last = int(SoundDevices().size()) - 1;
-        if (device == last + 1)
-            setUp.Offer(CLSID_NullUAudioRenderer, "VTL Null Audio Renderer(Uncomp)", MeritTop(110), anySound);
-        else if (device == last + 2)
-            setUp.Offer(CLSID_NullAudioRenderer, "VTL Null Audio Renderer", MeritTop(110), anySound);
-    } else {
+    auto& devices = setUp.Builder.Context.Options<TSoundDeviceOptions>();
+    const int number = devices.NumberFor(setUp.Item.IsDVD);
+    const QString device = devices.IdOf(number);
+    if (device == TSoundDeviceOptions::DecodedSilence)
+        setUp.Offer(CLSID_NullUAudioRenderer, "VTL Null Audio Renderer(Uncomp)", MeritTop(110), anySound);
+    else if (device == TSoundDeviceOptions::RawSilence)
+        setUp.Offer(CLSID_NullAudioRenderer, "VTL Null Audio Renderer", MeritTop(110), anySound);
+    else if (!number)
         setUp.Builder.UseWaveOutSPDIF = options.UseWaveOutSPDIF;
-    }
     if (options.UseSmartConnect)
         setUp.OfferRegistered(CLSID_DSoundRender, merit - 1, playableSound);
 }

@@ -115,8 +115,6 @@ struct TGraphOptions : TOptionGroup {
     // The ends of the graph.
     TOption<bool> AudioUseSelfRender { *this, "AudioUseSelfRender", false };
     TOption<bool> AudioUseFileExist { *this, "AudioUseFileExist", false }; // but only for files
-    TOption<int> AudioOutDevice { *this, "AudioOutDevice_1", 0 };
-    TOption<int> DVDAudioDevice { *this, "DVDAudioDevice", 0 };
     TOption<bool> UseWaveOutSPDIF { *this, "UseWaveOutSPDIF", true };
     TOption<int> VideoRenderDevice { *this, "VideoRenderDevice", 3 };
     TOption<int> DVDVideoDevice { *this, "DVDVideoDevice", 0 };

@@ -15,6 +15,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "sources/avi/AviUtilities.h"
+#include "sources/midi/MIDISource.h"
 #include "tags/Asf.h"
 
 #include <sys/statfs.h>
@@ -207,6 +208,7 @@ const TStep steps[] = {
     { "Morvin DSM Source",    Module, noClass,               If<&O::UseDSMSource> },
 
     { "VTL Module Audio Source Filter", Own, CLSID_MODSource,      [](const TFacts& f) { return f.Options.UseMODSource && f.Ends({ ".MO3", ".IT", ".XM", ".S3M", ".MTM", ".MOD", ".UMX", ".ZIP", ".RAR" }); } },
+    { "VTL MIDI Source",                Own, CLSID_MIDISource,     [](const TFacts& f) { return f.IsFile && f.Ends({ ".MID", ".MIDI", ".KAR", ".RMI" }); } },
     { "VTL FLAC Source(BASS)",          Own, CLSID_FlacSource,     [](const TFacts& f) { return f.Options.UseFLACSource && f.Ends({ ".FLAC", ".FLA" }); } },
     { "VTL MPC Source(BASS)",           Own, CLSID_MusepackSource, [](const TFacts& f) { return f.Options.UseMPCSource && f.Ends({ ".MPC", ".MP+", ".MPP" }); } },
     { "VTL APE Source(BASS)",           Own, CLSID_MonkeySource,   [](const TFacts& f) { return f.Options.UseMonkeySource && f.Ends({ ".APE", ".APL" }); } },
@@ -433,7 +435,7 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
     if (!source.Reader)
         source = TryServedFile(graph, builder, facts.Name);
     for (const TStep& step : steps) {
-        if (source.Reader)
+        if (source.Reader || source.Outcome == E_NO_INSTRUMENTS)
             break;
         source = attempt(step);
     }
@@ -446,6 +448,8 @@ TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGr
     // A server that has kept several readers waiting isn't asked once more.
     if (!source.Reader && IsWebAddress(facts.Name) && std::chrono::steady_clock::now() - began > patience)
         return { nullptr, VFW_E_TIMEOUT, true };
+    if (source.Outcome == E_NO_INSTRUMENTS)
+        return { nullptr, E_NO_INSTRUMENTS, true };
     OfferSplitters(builder, facts);
     return source.Reader ? source : FileSource(graph, builder, facts, file);
 }

@@ -23,8 +23,6 @@ struct TRendererOptions : TOptionGroup {
     TOption<int> VideoNotUseOp { *this, "VideoNotUseOp", 0, 0, 1 };        // 0: either of them, 1: both
     TOption<bool> UseVideoNotUseCap { *this, "UseVideoNotUseCap", false }; // unless there are subtitles
 
-    TOption<int> AudioOutDevice { *this, "AudioOutDevice_1", 0 };
-    TOption<int> AltAudioOutDevice { *this, "AltAudioOutDevice", 0 };         // plays along; 0: none
     TOption<bool> AudioUseSRAudioOnly { *this, "AudioUseSRAudioOnly", true }; // films don't cross-fade
     enum TAudioTransform {
         Copying,

@@ -1,6 +1,8 @@
 #include "engine/renderers/RendererSetup.h"
 
+#include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/Wiring.h"
 
 TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& context) const
@@ -25,8 +27,17 @@ void TRendererSetup::ChooseKind(int kind)
 
 void TRendererSetup::ChooseDevice(int number)
 {
-    Options.AudioOutDevice.Set(number);
-    SetUpAgain();
+    auto& devices = player.Options<TSoundDeviceOptions>();
+    const auto isSilence = [&devices] {
+        return devices.IsSilence(devices.Numbered(KnownSoundDevices())[devices.AudioOutDevice].id);
+    };
+    const bool wasSilence = isSilence();
+    devices.AudioOutDevice.Set(number);
+    devices.Keep(KnownSoundDevices());
+    if (wasSilence || isSilence())
+        player.Opening->ReopenMedia();
+    else
+        SetUpAgain();
 }
 
 TRendererChoice TRendererSetup::Choose() const

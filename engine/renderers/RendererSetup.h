@@ -32,7 +32,7 @@ public:
 
     // The choices. They hold at once, also for what plays.
     void ChooseKind(int kind);     // of TPicturePath::Kinds
-    void ChooseDevice(int number); // of SoundDevices
+    void ChooseDevice(int number); // of TSoundDeviceOptions
     void SetUpAgain();             // after another option of these was changed
 
     // Other people's modules that change pictures.

@@ -3,6 +3,7 @@
 #include "audio/switchers/SoundSwitcher.h"
 #include "engine/Player.h"
 #include "engine/builder/GraphOptions.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/BuiltInFilters.h"
@@ -21,12 +22,6 @@ std::vector<std::shared_ptr<Filter>> SoundRenderers(const FilterGraph& graph)
     auto filters = graph.Filters();
     std::erase_if(filters, [](const auto& filter) { return !Query<IBasicAudio>(filter); });
     return filters;
-}
-
-std::optional<QString> DeviceId(int number)
-{
-    const auto devices = number > 0 ? SoundDevices() : std::vector<SoundDevice>();
-    return size_t(number) < devices.size() ? std::optional(devices[size_t(number)].id) : std::nullopt;
 }
 
 void RemoveNeedlessSwitchers(FilterGraph& graph)
@@ -91,10 +86,10 @@ TSoundPath TSoundPath::Choose(const TPlayer& player, TMakeTransform make)
     const bool isLeftOut = player.Now.IsDisc && player.Options<TDvdOptions>().DVDNotuseAudTrans;
     const bool transforms = !options.FastestMode && !isLeftOut && options.AudioTransType < TRendererOptions::None;
     const TGraphOptions& building = player.Options<TGraphOptions>();
-    const int device = player.Now.IsDisc && building.DVDAudioDevice ? building.DVDAudioDevice : options.AudioOutDevice;
-    return { device, options.AltAudioOutDevice, transforms ? std::move(make) : nullptr,
-        options.AudioTransType == TRendererOptions::InPlace, !(options.AudioUseSRAudioOnly && player.Now.IsFilm),
-        building.UseWaveOutSPDIF };
+    auto& devices = player.Options<TSoundDeviceOptions>();
+    return { &devices, devices.NumberFor(player.Now.IsDisc), devices.AltAudioOutDevice,
+        transforms ? std::move(make) : nullptr, options.AudioTransType == TRendererOptions::InPlace,
+        !(options.AudioUseSRAudioOnly && player.Now.IsFilm), building.UseWaveOutSPDIF };
 }
 
 std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& graph, const TFilterContext& context) const
@@ -106,6 +101,7 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
     if (!MayCrossFade)
         RemoveCrossFading(graph);
     const auto renderers = SoundRenderers(graph);
+    const QString device = Devices->IdOf(Device), second = Devices->IdOf(SecondDevice);
     for (size_t i = 0; i < renderers.size(); i++) {
         Filter& renderer = *renderers[i];
         Bypass(graph, renderer, teeName);
@@ -117,15 +113,15 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
             name += ' ' + QString::number(i);
         name += IsInPlace ? "(Inpalce)" : "(Copy)";                  // spelt so where graphs are stored
         if (const auto target = Query<ISoundTarget>(renderers[i])) { // the device says what it takes
-            target->SetDevice(DeviceId(Device).value_or(QString()));
+            target->SetDevice(device);
             target->LetCompressedGoElsewhere(MayUseDigitalDevice);
         }
         const auto transform = MakeTransform ? MakeTransform(context) : nullptr;
         if (ConnectThrough(graph, *from, transform, name, renderer))
             transforms.push_back(transform);
     }
-    if (const auto second = DeviceId(SecondDevice); second && !renderers.empty())
-        AddSecondDevice(graph, renderers.back(), *second);
+    if (!second.isEmpty() && !renderers.empty())
+        AddSecondDevice(graph, renderers.back(), second);
     return transforms;
 }
 

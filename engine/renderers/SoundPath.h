@@ -5,6 +5,7 @@
 #include "engine/renderers/Wiring.h"
 
 struct TPlayer;
+struct TSoundDeviceOptions;
 
 // What was chosen for one graph, so that it can be wired on another thread.
 struct TSoundPath {
@@ -17,7 +18,8 @@ struct TSoundPath {
     // was.
     static bool ReplaceSource(FilterGraph& graph, OutputPin& old, OutputPin& fresh);
 
-    int Device = 0, SecondDevice = 0; // in the list of devices; 0: the machine's choice, and none
+    TSoundDeviceOptions* Devices = nullptr;
+    int Device = 0, SecondDevice = 0; // their numbers there; 0: the machine's choice, and none
     TMakeTransform MakeTransform;     // unset: none
     bool IsInPlace = false;           // the transform
     bool MayCrossFade = false;        // else a plain renderer takes the place of the cross-fading one

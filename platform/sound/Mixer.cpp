@@ -10,8 +10,9 @@ namespace {
 
 using RealClock = std::chrono::steady_clock;
 
-constexpr QStringView filePrefix = u"file:";
-constexpr auto linger = std::chrono::seconds(2); // the next item takes over a device that is still open
+constexpr QStringView filePrefix = u"file:", pulse = u"pulse:", alsa = u"alsa:";
+constexpr auto patience = std::chrono::seconds(1); // before a device that isn't there is tried again
+constexpr auto linger = std::chrono::seconds(2);   // the next item takes over a device that is still open
 
 // For those who draw it. What is on neither side is on both.
 std::vector<float> AsStereo(std::span<const float> samples, const OutputFormat& format)
@@ -121,17 +122,28 @@ bool Mixer::MayStop()
     return true;
 }
 
-// The sound server, then the card itself, then a pause before the server's next turn.
+// The sound server or the chosen card, then the usual card, then a pause before the next turn.
 std::unique_ptr<SoundOutput> Mixer::OpenNext()
 {
-    constexpr QStringView pulse = u"pulse:", alsa = u"alsa:";
-    constexpr auto patience = std::chrono::seconds(1);
-    const bool server = attempt++ % 2 == 0;
-    if (!server)
+    const bool isFirst = attempt++ % 2 == 0, isCard = device.startsWith(alsa);
+    standsIn = isCard && !isFirst;
+    if (!isFirst)
         nextTry = RealClock::now() + patience;
-    if (server && !device.startsWith(alsa))
+    if (isFirst && !isCard)
         return PulseOutput(device.startsWith(pulse) ? device.mid(pulse.size()) : QString(), wanted);
-    return AlsaOutput(device.startsWith(alsa) ? device.mid(alsa.size()) : QString(), wanted);
+    return AlsaOutput(isFirst ? device.mid(alsa.size()) : QString(), wanted);
+}
+
+// The chosen card takes over from the usual one when it comes back.
+void Mixer::LookForCard()
+{
+    nextTry = RealClock::now() + patience;
+    auto card = AlsaOutput(device.mid(alsa.size()), wanted);
+    if (card->GetState() != SoundOutput::State::Ready)
+        return;
+    output = std::move(card);
+    standsIn = false;
+    recent.clear();
 }
 
 SoundOutput& Mixer::Output()
@@ -142,6 +154,8 @@ SoundOutput& Mixer::Output()
         output.reset();
     if (!output && RealClock::now() >= nextTry)
         output = OpenNext();
+    else if (output && standsIn && RealClock::now() >= nextTry)
+        LookForCard();
     if (output && output->GetState() == SoundOutput::State::Opening)
         output->WaitForSpace(5 * millisecond);
     if (output && output->GetState() == SoundOutput::State::Ready) {

@@ -21,6 +21,7 @@ public:
 private:
     void Run();
     std::unique_ptr<SoundOutput> OpenNext();
+    void LookForCard();
     SoundOutput& Output();
     bool FollowFormat();
     void OpenClocked(Time from);
@@ -44,6 +45,7 @@ private:
     // The thread's own.
     std::unique_ptr<SoundOutput> output;  // of the device; none: it isn't there
     std::unique_ptr<SoundOutput> silence; // meanwhile
+    bool standsIn = false;                // the usual card, for one that isn't there
     std::chrono::steady_clock::time_point nextTry;
     int attempt = 0;
     OutputFormat wanted;

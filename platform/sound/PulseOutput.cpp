@@ -44,7 +44,8 @@ pa_stream* NewBurstStream(pa_context* context, const OutputFormat& format)
 class PulseStream : public SoundOutput {
 public:
     PulseStream(const QString& sink, const OutputFormat& wanted)
-        : sink(sink.toUtf8())
+        : chosen(sink.toUtf8())
+        , sink(chosen)
         , format(wanted)
     {
         loop = pa_mainloop_new();
@@ -136,6 +137,7 @@ private:
         if (!PA_CONTEXT_IS_GOOD(state)) {
             gone = true;
         } else if (state == PA_CONTEXT_READY && !std::exchange(hasAsked, true)) {
+            AwaitChosenSink();
             AskForSpeakers();
         } else if (sinkSpeakers && !stream) {
             Connect();
@@ -151,6 +153,35 @@ private:
             clock.emplace(format.rate);
             readyAt = MachineTime();
         }
+    }
+
+    // Another sink plays while it is missing. When it comes, the server hands the sound over.
+    void AwaitChosenSink()
+    {
+        const auto look = [](pa_context* context, pa_subscription_event_type_t event, uint32_t number, void* itself) {
+            if ((event & PA_SUBSCRIPTION_EVENT_TYPE_MASK) == PA_SUBSCRIPTION_EVENT_NEW)
+                Forget(pa_context_get_sink_info_by_index(context, number, MoveIfChosen, itself));
+        };
+        if (chosen.isEmpty() || format.coding != SoundCoding::Floats)
+            return;
+        pa_context_set_subscribe_callback(context, look, this);
+        Forget(pa_context_subscribe(context, PA_SUBSCRIPTION_MASK_SINK, nullptr, nullptr));
+    }
+
+    static void MoveIfChosen(pa_context* context, const pa_sink_info* about, int, void* itself)
+    {
+        auto& its = *static_cast<PulseStream*>(itself);
+        if (!about || its.chosen != about->name || !its.clock)
+            return;
+        its.sinkSpeakers = SpeakersOf(about->channel_map);
+        const uint32_t number = pa_stream_get_index(its.stream);
+        Forget(pa_context_move_sink_input_by_index(context, number, about->index, nullptr, nullptr));
+    }
+
+    static void Forget(pa_operation* running)
+    {
+        if (running)
+            pa_operation_unref(running);
     }
 
     void AskForSpeakers()
@@ -200,7 +231,8 @@ private:
         stream = nullptr;
     }
 
-    QByteArray sink;
+    const QByteArray chosen;
+    QByteArray sink;     // where the stream is opened
     OutputFormat format; // until the stream is there, the one that is wanted
     bool hasAsked = false;
     std::optional<uint32_t> sinkSpeakers;

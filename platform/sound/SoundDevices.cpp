@@ -39,10 +39,10 @@ public:
         return lines[line].volume;
     }
 
-    void SetVolume(SoundLine line, int percent)
+    void SetVolume(SoundLine line, int percent, const QString& device)
     {
         std::lock_guard hold(lock);
-        errands.toSet[line] = percent;
+        errands.toSet[line] = { percent, device };
         lines[line].volume = percent;
         changed.notify_all();
     }
@@ -50,7 +50,7 @@ public:
 private:
     struct Errands {
         bool listsDevices = false;
-        std::map<SoundLine, int> toSet;
+        std::map<SoundLine, std::pair<int, QString>> toSet; // percent and device
         std::set<SoundLine> toRead;
         bool operator==(const Errands&) const = default;
     };
@@ -81,8 +81,8 @@ private:
     void Run(const Errands& now, std::stop_token stop)
     {
         SoundServer server(std::move(stop));
-        for (const auto& [line, percent] : now.toSet)
-            server.SetVolume(line, percent);
+        for (const auto& [line, wanted] : now.toSet)
+            server.SetVolume(line, wanted.first, wanted.second);
         for (const SoundLine line : now.toRead) {
             const auto volume = server.Volume(line);
             std::lock_guard hold(lock);
@@ -145,5 +145,11 @@ std::vector<SoundDevice> SoundCards(SoundDirection direction)
 
 std::vector<SoundDevice> SoundDevices() { return Machine().Devices(true); }
 std::vector<SoundDevice> KnownSoundDevices() { return Machine().Devices(false); }
-void SetLineVolume(SoundLine line, int percent) { Machine().SetVolume(line, percent); }
 std::optional<int> LineVolume(SoundLine line) { return Machine().Volume(line); }
+
+void SetLineVolume(SoundLine line, int percent, const QString& device) { Machine().SetVolume(line, percent, device); }
+
+std::optional<int> AskSpeakerVolume(const QString& device)
+{
+    return SoundServer(std::stop_token()).Volume(SoundLine::Speakers, device);
+}

@@ -20,7 +20,9 @@ std::vector<SoundDevice> KnownSoundDevices(); // never waits; empty until then
 enum class SoundDirection { Output, Input };
 std::vector<SoundDevice> SoundCards(SoundDirection direction);
 
-// In percent; neither waits. A line that the machine doesn't have stands for the speakers.
+// In percent. A line that the machine doesn't have stands for the speakers: those of `device`, or of the one that plays
+// in its place. Setting them unmutes them too.
 enum class SoundLine { Speakers, Wave, Cd, Aux, LineIn, Microphone, Analog };
-void SetLineVolume(SoundLine line, int percent); // and unmutes the speakers, if it is theirs
-std::optional<int> LineVolume(SoundLine line);   // nothing: not known yet, or there is no sound server
+void SetLineVolume(SoundLine line, int percent, const QString& device = {}); // never waits
+std::optional<int> LineVolume(SoundLine line); // the same; nothing: not known yet, or there is no sound server
+std::optional<int> AskSpeakerVolume(const QString& device); // waits for the server, a second at most

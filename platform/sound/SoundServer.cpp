@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -144,7 +145,32 @@ bool SoundServer::IsShared(const QString& sink)
     return isShared;
 }
 
-std::optional<SoundServer::Control> SoundServer::Find(SoundLine line)
+// Of a chosen device that is there; else of the one to which the server has led the player's sound.
+std::optional<SoundServer::Control> SoundServer::FindSpeakers(const QString& device)
+{
+    constexpr QStringView pulse = u"pulse:";
+    std::optional<Control> found;
+    auto speakers = [&](const pa_sink_info& sink) {
+        found = { pa_context_set_sink_volume_by_index, sink.index, sink.volume };
+    };
+    const auto look = Each<pa_sink_info, decltype(speakers)>;
+    if (device.startsWith(pulse))
+        Await(pa_context_get_sink_info_by_name(context, NameOf(device.mid(pulse.size())), look, &speakers));
+    if (found)
+        return found;
+    std::set<uint32_t> sounding;
+    auto ownStream = [&](const pa_sink_input_info& stream) {
+        if (IsOurs(stream))
+            sounding.insert(stream.sink);
+    };
+    Await(pa_context_get_sink_input_info_list(context, Each<pa_sink_input_info, decltype(ownStream)>, &ownStream));
+    Await(pa_context_get_sink_info_by_name(context, NameOf({}), look, &speakers));
+    if (found && !sounding.empty() && !sounding.contains(found->index))
+        Await(pa_context_get_sink_info_by_index(context, *sounding.begin(), look, &speakers));
+    return found;
+}
+
+std::optional<SoundServer::Control> SoundServer::Find(SoundLine line, const QString& device)
 {
     std::optional<Control> found;
     auto ownStream = [&](const pa_sink_input_info& stream) {
@@ -156,30 +182,24 @@ std::optional<SoundServer::Control> SoundServer::Find(SoundLine line)
         if (!found && source.active_port && QByteArray(source.active_port->name).endsWith(ending))
             found = { pa_context_set_source_volume_by_index, source.index, source.volume };
     };
-    auto speakers = [&](const pa_sink_info& sink) {
-        found = { pa_context_set_sink_volume_by_index, sink.index, sink.volume };
-    };
     if (line == SoundLine::Wave)
         Await(pa_context_get_sink_input_info_list(context, Each<pa_sink_input_info, decltype(ownStream)>, &ownStream));
     else if (line != SoundLine::Speakers)
         Await(pa_context_get_source_info_list(context, Each<pa_source_info, decltype(input)>, &input));
-    if (!found)
-        Await(pa_context_get_sink_info_by_name(
-            context, "@DEFAULT_SINK@", Each<pa_sink_info, decltype(speakers)>, &speakers));
-    return found;
+    return found ? found : FindSpeakers(device);
 }
 
-std::optional<int> SoundServer::Volume(SoundLine line)
+std::optional<int> SoundServer::Volume(SoundLine line, const QString& device)
 {
-    const auto control = Find(line);
+    const auto control = Find(line, device);
     if (!control)
         return {};
     return int((uint64_t(pa_cvolume_max(&control->volume)) * 100 + PA_VOLUME_NORM / 2) / PA_VOLUME_NORM);
 }
 
-void SoundServer::SetVolume(SoundLine line, int percent)
+void SoundServer::SetVolume(SoundLine line, int percent, const QString& device)
 {
-    auto control = Find(line);
+    auto control = Find(line, device);
     if (!control)
         return;
     const pa_volume_t volume = pa_volume_t(std::clamp(percent, 0, 100)) * PA_VOLUME_NORM / 100;

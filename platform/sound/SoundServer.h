@@ -24,12 +24,13 @@ public:
     std::vector<SoundDevice> Sources();                          // microphones, lines, and what each sink plays
     bool Takes(const QString& sink, const OutputFormat& bursts); // without a name: the default one
     bool IsShared(const QString& sink); // another program has a stream there, if only a silent one
-    std::optional<int> Volume(SoundLine line);
-    void SetVolume(SoundLine line, int percent);
+    std::optional<int> Volume(SoundLine line, const QString& device = {});
+    void SetVolume(SoundLine line, int percent, const QString& device = {});
 
 private:
     struct Control;
-    std::optional<Control> Find(SoundLine line);
+    std::optional<Control> Find(SoundLine line, const QString& device);
+    std::optional<Control> FindSpeakers(const QString& device);
     bool Turn();
     void Await(pa_operation* operation);
 

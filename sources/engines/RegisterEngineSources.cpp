@@ -6,6 +6,7 @@
 #include "sources/engines/MPlayerSplitter.h"
 #include "sources/engines/QTMediaSource.h"
 #include "sources/engines/RealMediaSource.h"
+#include "sources/midi/MIDISource.h"
 
 void RegisterEngineSources()
 {
@@ -15,6 +16,7 @@ void RegisterEngineSources()
             classId, [](const TBuiltInRequest& request) { return std::make_shared<TMP3Source>(request.ClassId); });
     }
     RegisterBuiltInFilter<TMODSource>(CLSID_MODSource);
+    RegisterBuiltInFilter<TMIDISource>(CLSID_MIDISource);
     RegisterBuiltInFilter<TASFSplitter>(CLSID_ASFSplitter);
     RegisterBuiltInFilter<TMPlayerSplitter>(CLSID_MPlayerSplitter);
     RegisterBuiltInFilter<TQTMediaSource>(CLSID_QTMediaSource);

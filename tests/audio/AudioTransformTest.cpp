@@ -317,6 +317,13 @@ TEST(AudioTransform, ThePitchMovesAlone)
     EXPECT_NEAR(Frequency(bench.Channel(0, 1), 44100), 660, 4);
     EXPECT_NEAR(Decibels(bench.Level(660)), 0, 6);
     EXPECT_NEAR(double(bench.Pieces().back().Stop) / second, 1.5, 0.03);
+    for (const int hertz : { 220, 1000, 3000 }) { // a held note stays as loud
+        for (const int pitch : { 1100, 1200, 1250, 1500 }) {
+            bench.Pitch.Use(pitch);
+            bench.Play(Tone(hertz), 0.7);
+            EXPECT_NEAR(Decibels(bench.Level(hertz * pitch / 1000.0)), 2, 3) << hertz << " " << pitch;
+        }
+    }
 }
 
 TEST(AudioTransform, SyncStepsMoveTheSoundByWhatTheySay)

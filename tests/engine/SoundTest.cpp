@@ -7,6 +7,8 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
 
+#include <QProcess>
+#include <QScopeGuard>
 #include <QtEndian>
 
 #include <random>
@@ -413,4 +415,31 @@ TEST(Sound, TheChosenTrackSoundsAfterAnyRunOfChanges)
             ExpectTrack(bench, ear, tones[track]);
         }
     }
+}
+
+TEST(Sound, AnItemTakesOverTheMachinesVolumeAndThenWorksIt)
+{
+    const QString song = Song("song.mp3", 60);
+    QTemporaryDir folder;
+    const QString socket = folder.filePath("socket");
+    const QByteArray before = qgetenv("PULSE_SERVER");
+    qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+    const auto leave =
+        qScopeGuard([&] { before.isNull() ? qunsetenv("PULSE_SERVER") : qputenv("PULSE_SERVER", before); });
+    QProcess server;
+    server.start("env",
+        { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "pulseaudio", "-n", "--exit-idle-time=60", "-L",
+            "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L", "module-null-sink sink_name=card" });
+
+    Bench bench([](const TSettingsKey& area) { area.WriteInteger("UseSysVolume", 1); });
+    const auto isAt = [](const char* percent) { return Shell("pactl get-sink-volume card 2>&1").contains(percent); };
+    ASSERT_TRUE(bench.Until([&] { return Shell("pactl set-sink-volume card 30% 2>&1 || true").isEmpty(); }));
+    bench.Opening->PlayEntry(song);
+    EXPECT_TRUE(bench.Until([&] { return bench.Playback->Options.VolumeLevel == 30; }, 10000));
+    EXPECT_TRUE(isAt(" 30%"));
+    bench.Playback->SetVolume(40);
+    EXPECT_TRUE(bench.Until([&] { return isAt(" 40%"); }, 10000));
+    bench.Opening->EnterIdleState();
+    server.kill();
+    server.waitForFinished();
 }

@@ -111,6 +111,30 @@ TEST_F(SoundServerTest, LinesAreItsVolumes)
     EXPECT_TRUE(Shell("pactl get-sink-volume two").contains("40%"));
     SetLineVolume(SoundLine::Microphone, 70); // there is none
     EXPECT_TRUE(Soon([] { return LineVolume(SoundLine::Speakers) == 70; }));
+
+    SetLineVolume(SoundLine::Speakers, 30, "pulse:six");
+    EXPECT_TRUE(Soon([] { return AskSpeakerVolume("pulse:six") == 30; }));
+    EXPECT_EQ(AskSpeakerVolume(""), 70);
+    EXPECT_EQ(AskSpeakerVolume("pulse:gone"), 70); // the default one plays in its place
+}
+
+TEST_F(SoundServerTest, ASinkThatComesBackGetsItsStreamBack)
+{
+    const auto sinkOfStream = [] {
+        return Shell("pactl list short sinks | grep \"^$(pactl list short sink-inputs | cut -f2)\\b\" | cut -f2")
+            .trimmed();
+    };
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open("pulse:late", {}, result);
+    EXPECT_TRUE(Soon([&] { return sinkOfStream() == "two"; }));
+    for (int time = 0; time < 2; time++) {
+        const QByteArray module = Shell("pactl load-module module-null-sink sink_name=late").trimmed();
+        EXPECT_TRUE(Soon([&] { return sinkOfStream() == "late"; })) << time;
+        Shell("pactl load-module module-null-sink sink_name=other");
+        Shell("pactl unload-module " + module);
+        EXPECT_TRUE(Soon([&] { return sinkOfStream() == "two"; })) << time;
+    }
+    CloseSoundDevice("pulse:late");
 }
 
 TEST_F(SoundServerTest, NobodyWaitsForOneThatHasStopped)

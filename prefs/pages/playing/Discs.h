@@ -35,7 +35,7 @@ inline constexpr TPageRow discs[] = {
         "다른 항목과 같이|Overlay Mixer|VMR7 Windowed Mode|VMR9 Windowed Mode|VMR7 Renderless Mode|VMR9 Renderless "
         "Mode|Quorel's Video Renderer|Enhanced Video Renderer|Enhanced Video Renderer(C/A)")
         .Then(Rewire),
-    Choice("DVDAudioDevice", "소리 장치", DiscSoundOutputs).Then(Reopen),
+    Choice("DVDAudioDevice", "소리 장치", DiscSoundOutputs).Then(ChangeSoundDevice),
     Check("DVDNotuseVidTrans", "영상 처리를 하지 않음").Then(Rewire),
     Check("DVDNotuseAudTrans", "소리 처리를 하지 않음").Then(Rewire),
     Heading("DiscDecoders", "DVD의 디코더"),

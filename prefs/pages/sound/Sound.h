@@ -6,9 +6,9 @@
 namespace Rows {
 
 inline constexpr TPageRow sound[] = {
-    Choice("AudioOutDevice_1", "장치", SoundOutputs).Then(Reopen),
+    Choice("AudioOutDevice_1", "장치", SoundOutputs).Then(ChangeSoundDevice),
     Check("UseWaveOutSPDIF", "압축된 소리는 그것을 받는 다른 장치로 보냄").If("AudioOutDevice_1", 0).Then(Reopen),
-    Choice("AltAudioOutDevice", "함께 쓸 장치", SecondOutputs).Then(Rewire),
+    Choice("AltAudioOutDevice", "함께 쓸 장치", SecondOutputs).Then(ChangeSecondDevice),
     Check("UseSysVolume", "음량 조절이 시스템의 음량을 바꿈"),
     Slider("AudioBalance", "균형, 왼쪽에서 오른쪽으로", 0, 100).In("%").Then(ApplySound),
     Heading("ProcessingHeading", "소리 처리"),
