@@ -129,6 +129,7 @@ void TMainForm::JoinCommands()
         menus.Fill(*menu, menus.Root());
         return menu;
     };
+    tray.FillMenu = [this](QMenu& menu) { menus.FillAhead(menu); };
     menus.PopsUp = [this](QMenu& menu, QWidget* control) {
         popups.Watch(menu, control);
         if (menu.objectName() == menus.Root().Name)
@@ -218,7 +219,7 @@ void TMainForm::RunInitOperation()
         ShowOpenDialog(player);
         break;
     case TWindowOptions::GoOnWithSound:
-        if (skin.Mode() == TSkinMode::Sound)
+        if (opening.FileTypes.IsMusicFileName(settings.OpenIdentity().ReadString("LastFileName")))
             PlayLastFile(player);
         break;
     case TWindowOptions::GoOn:
@@ -288,7 +289,7 @@ void TMainForm::Fulfil(const TCommandLine& line)
         if (!line.SubtitleFile.isEmpty())
             queue.Open({ { line.SubtitleFile } });
     } else if (line.Source != TCommandLine::Files) {
-        OpenSource(line.Source, line.Names.value(0));
+        OpenSource(line);
     } else if (onlyAdds) {
         queue.Add(line.Names);
     } else {
@@ -298,16 +299,24 @@ void TMainForm::Fulfil(const TCommandLine& line)
         hasItem && !onlyAdds ? frame.Desktop().EnterWithNextFilm() : frame.Desktop().EnterDesktopMode();
 }
 
-void TMainForm::OpenSource(TCommandLine::TSource source, const QString& name)
+void TMainForm::OpenSource(const TCommandLine& line)
 {
-    constexpr const char* devices[] = { "", "//VTL-DVD", "", "//VTL-WDM", "//VTL-BaseWDM", "//VTL-AnalogWDM",
-        "//VTL-HDTVWDM" };
-    if (!name.isEmpty())
-        queue.Open({ { name } });
-    else if (source == TCommandLine::Disc)
-        OpenVideoCD(player);
-    else
-        opening.PlayEntry(devices[source]);
+    constexpr const char* devices[] = { "//VTL-WDM", "//VTL-BaseWDM", "//VTL-AnalogWDM", "//VTL-HDTVWDM" };
+    TListRequest request { .Names = line.Names.first(std::min(line.Names.size(), qsizetype(1))),
+        .Start = line.Start,
+        .SubtitleFile = line.SubtitleFile };
+    if (!request.Names.isEmpty()) {
+        queue.Open(std::move(request));
+    } else if (line.Source == TCommandLine::Dvd) {
+        OpenDvdDrive(player, std::move(request));
+    } else if (line.Source == TCommandLine::Disc) {
+        OpenVideoCD(player, std::move(request));
+    } else {
+        TOpenRequest device; // it is live: there is nothing to start from
+        device.FileName = devices[line.Source - TCommandLine::Device];
+        device.SubtitleFile = line.SubtitleFile;
+        opening.Open(std::move(device));
+    }
 }
 
 // A channel is removed where the other one isn't named.

@@ -79,7 +79,7 @@ private:
     void RunInitOperation();
     bool AskForNextDisc();
     void Fulfil(const TCommandLine& line);
-    void OpenSource(TCommandLine::TSource source, const QString& name);
+    void OpenSource(const TCommandLine& line);
     void ChooseChannels(int channels);
     void ForgetUpdate();
 

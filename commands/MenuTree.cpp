@@ -150,50 +150,99 @@ bool TMenuTree::ClickMenuItemByTag(const QString& menuName, int tag)
 
 // ---- showing --------------------------------------------------------------------------------------
 
-void TMenuTree::AddRows(QMenu& popup, const TMenuNode::TRows& rows, const TRow& owner)
+// With the rows of its lists in their places.
+static void CollectShown(const TMenuNode::TRows& rows, const TRow& owner, std::vector<TRow>& shown)
 {
     for (const TMenuNode& each : rows) {
         if (!each.IsVisible())
             continue;
         if (each.List) {
             const TRow list = MakeList(each);
-            AddRows(popup, list->Items, list);
-            continue;
-        }
-        if (each.IsLine()) {
-            popup.addSeparator();
-            continue;
-        }
-        const TRow row(owner, &each);
-        const QString keys = player.Shortcuts->KeysOf(each);
-        const QString text = keys.isEmpty() ? CaptionOf(each) : CaptionOf(each) + u'\t' + keys;
-        QAction* action = nullptr;
-        if (each.Items.empty()) {
-            action = popup.addAction(text, &popup, [this, row] { Click(*row); });
+            CollectShown(list->Items, list, shown);
         } else {
-            QMenu* subMenu = popup.addMenu(text);
-            FillOnOpening(*subMenu, row);
-            action = subMenu->menuAction();
+            shown.emplace_back(owner, &each);
         }
-        action->setObjectName(each.Name);
-        action->setEnabled(each.IsEnabled());
-        action->setCheckable(bool(each.Checked));
-        action->setChecked(each.Checked && each.Checked());
-        if (each.IsRadio) // only a group makes the mark round; the rows know which of them is chosen
-            (new QActionGroup(action))->addAction(action);
     }
+}
+
+QString TMenuTree::TextOf(const TMenuNode& row) const
+{
+    const QString keys = player.Shortcuts->KeysOf(row);
+    return keys.isEmpty() ? CaptionOf(row) : CaptionOf(row) + u'\t' + keys;
+}
+
+void TMenuTree::AddRow(QMenu& popup, const TRow& row)
+{
+    if (row->IsLine()) {
+        popup.addSeparator();
+        return;
+    }
+    QAction* action = nullptr;
+    if (row->IsMenu()) {
+        QMenu* subMenu = popup.addMenu(QString());
+        FillOnOpening(*subMenu, row);
+        action = subMenu->menuAction();
+    } else {
+        action = popup.addAction(QString());
+    }
+    action->setData(quintptr(row.get()));
+    action->setObjectName(row->Name);
+    action->setCheckable(bool(row->Checked));
+    if (row->IsRadio) // only a group makes the mark round; the rows know which of them is chosen
+        (new QActionGroup(action))->addAction(action);
+}
+
+// Listed rows are new ones each time.
+void TMenuTree::Refresh(QAction& action, const TRow& row)
+{
+    if (row->IsLine())
+        return;
+    action.setText(TextOf(*row));
+    action.setEnabled(row->IsEnabled());
+    action.setChecked(row->Checked && row->Checked());
+    if (row->IsMenu())
+        return;
+    QObject::disconnect(&action, &QAction::triggered, &action, nullptr);
+    QObject::connect(&action, &QAction::triggered, &action, [this, row] { Click(*row); });
+}
+
+// Rows that stay keep their actions, since a desktop may show the menu meanwhile. A sub-menu stays while it has the
+// same rows to ask.
+void TMenuTree::Refill(QMenu& popup, const TRow& menu)
+{
+    std::vector<TRow> rows;
+    CollectShown(menu->Items, menu, rows);
+    const auto fits = [](const QAction* action, const TRow& row) {
+        if (action->isSeparator() || action->menu() || row->IsLine() || row->IsMenu())
+            return row->IsLine() ? action->isSeparator() : action->data() == quintptr(row.get());
+        return action->objectName() == row->Name && action->isCheckable() == bool(row->Checked);
+    };
+    if (!std::ranges::equal(popup.actions(), rows, fits)) {
+        for (QMenu* old : popup.findChildren<QMenu*>(Qt::FindDirectChildrenOnly))
+            old->deleteLater();
+        popup.clear();
+        for (const TRow& row : rows)
+            AddRow(popup, row);
+    }
+    const QList<QAction*> actions = popup.actions();
+    for (size_t i = 0; i < rows.size(); i++)
+        Refresh(*actions[qsizetype(i)], rows[i]);
 }
 
 void TMenuTree::FillOnOpening(QMenu& popup, const TRow& menu)
 {
     popup.setObjectName(menu->Name);
     popup.addAction("..."); // a desktop that shows the tray's menu by itself never opens an empty one
-    QObject::connect(&popup, &QMenu::aboutToShow, &popup, [this, &popup, menu] {
-        for (QMenu* old : popup.findChildren<QMenu*>(Qt::FindDirectChildrenOnly))
-            old->deleteLater();
-        popup.clear();
-        AddRows(popup, menu->Items, menu);
-    });
+    QObject::connect(&popup, &QMenu::aboutToShow, &popup, [this, &popup, menu] { Refill(popup, menu); });
+}
+
+void TMenuTree::FillAhead(QMenu& popup, int levels)
+{
+    Q_EMIT popup.aboutToShow();
+    for (QAction* row : popup.actions()) {
+        if (row->menu() && levels > 1)
+            FillAhead(*row->menu(), levels - 1);
+    }
 }
 
 void TMenuTree::Fill(QMenu& popup, const TMenuNode& menu)

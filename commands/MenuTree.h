@@ -10,6 +10,7 @@
 
 #include <memory>
 
+class QAction;
 class QMenu;
 
 class TMenuTree {
@@ -39,11 +40,16 @@ public:
     // Below a control. The window's own menus, and any without a control: at the mouse. None is shown without rows.
     void PopupSubMenuAt(const TMenuNode& menu, QWidget* control = nullptr);
     void Fill(QMenu& popup, const TMenuNode& menu); // anew whenever it opens
+
+    void FillAhead(QMenu& popup, int levels = 3); // for a desktop that shows it by itself, and as it finds it
     bool IsMenuOpen() const;
 
 private:
     void Index(const TMenuNode& menu);
-    void AddRows(QMenu& popup, const TMenuNode::TRows& rows, const TRow& owner);
+    QString TextOf(const TMenuNode& row) const; // with its keys
+    void AddRow(QMenu& popup, const TRow& row);
+    void Refresh(QAction& action, const TRow& row);
+    void Refill(QMenu& popup, const TRow& menu);
     void FillOnOpening(QMenu& popup, const TRow& menu);
 
     TPlayer& player;

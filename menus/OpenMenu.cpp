@@ -182,7 +182,7 @@ TMenuNode OpenMenu(TPlayer& player)
             Line(),
             dvd[0],
             dvd[1],
-            Item("VCDOpenMenu", 0, "비디오 CD 열기", "Ctrl+K", with(OpenVideoCD)),
+            Item("VCDOpenMenu", 0, "비디오 CD 열기", "Ctrl+K", [&player] { OpenVideoCD(player); }),
             television[0],
             television[1],
             television[2],

@@ -85,7 +85,7 @@ TMenuNode RepeatPlayMenu(TPlayer& player)
             row("N420", 114, "시작점(A)으로 이동", "", GoToPointA),
             Line(),
             Item("N378", 212, "종료점을 정하면 바로 반복", {},
-                [&options] { options.AutoRepeatStart.Use(!options.AutoRepeatStart); })
+                [&options] { options.AutoRepeatStart.Set(!options.AutoRepeatStart); })
                 .CheckedIf([&options] { return bool(options.AutoRepeatStart); }),
             Item("N19", 200, "구간 반복 설정...", {}, [&player] { ShowToolWindow<TRepeatMagForm>(player); }),
         });

@@ -82,6 +82,8 @@ public:
     {
         if (hint == SH_DialogButtonBox_ButtonsHaveIcons || hint == SH_EtchDisabledText)
             return false;
+        if (hint == SH_Menu_Scrollable) // rather than a second column with the last row
+            return true;
         return QProxyStyle::styleHint(hint, option, widget, more);
     }
 

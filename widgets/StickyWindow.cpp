@@ -34,6 +34,7 @@ void TStickyWindow::Follow(SizeMove& ownMover)
         rested = window.frameGeometry();
         glued.reset();
     };
+    mover->Snaps = [] { return IsEnabled; };
     mover->OnSnap = [this](QRect& place, Qt::Edges dragged) { SnapStep(place, dragged); };
     mover->OnEnd = [this] {
         neighbours.clear();

@@ -8,18 +8,23 @@
 #include <QIcon>
 #include <QMenu>
 #include <QSystemTrayIcon>
-#include <QTimer>
 #include <QWidget>
 
 // A window that is hidden while the window manager still minimises it comes back minimised. And one that comes back is
 // said to be minimised for a moment.
 constexpr int settlesAfter = 250; // ms
+constexpr int filmHasBegunAfter = 2000;
 
 TTray::TTray(QWidget& window, const TWindowOptions& options)
     : window(window)
     , options(options)
 {
     window.installEventFilter(this);
+    filling.setSingleShot(true);
+    connect(&filling, &QTimer::timeout, this, [this] {
+        if (icon->isVisible())
+            FillMenu(*menu);
+    });
 }
 
 void TTray::ApplyState() { ShowIcon(options.ForceUseTrayIcon || isInTray || isOnDesktop); }
@@ -45,12 +50,16 @@ void TTray::ShowIcon(bool on)
     }
     if (icon)
         icon->setVisible(on);
+    if (on && icon)
+        filling.start(settlesAfter);
 }
 
 void TTray::SetTitle(const QString& title)
 {
-    if (icon)
-        icon->setToolTip(title);
+    if (!icon)
+        return;
+    icon->setToolTip(title);
+    filling.start(filmHasBegunAfter);
 }
 
 bool TTray::eventFilter(QObject* watched, QEvent* event)

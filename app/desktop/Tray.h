@@ -5,6 +5,7 @@
 #include "commands/MenuNode.h"
 
 #include <QObject>
+#include <QTimer>
 
 #include <functional>
 
@@ -24,6 +25,7 @@ public:
     TMenuNode RestoreRow(); // is seen while the icon stands for the window
 
     std::function<std::unique_ptr<QMenu>()> MakeMenu;
+    std::function<void(QMenu&)> FillMenu; // before a desktop shows it, which may not wait for its rows
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -34,6 +36,7 @@ private:
     const TWindowOptions& options;
     QSystemTrayIcon* icon = nullptr; // made when it is first needed
     std::shared_ptr<QMenu> menu;
+    QTimer filling; // its rows may have changed
     bool isInTray = false;
     bool isOnDesktop = false;
 };

@@ -4,6 +4,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <algorithm>
 #include <functional>
 
 namespace {
@@ -73,12 +74,36 @@ const TSwitch* FindSwitch(const QString& argument)
     return nullptr;
 }
 
+// Words that the toolkit takes out of the line when it starts, with one dash or two. A session that is restored starts
+// the player with "-session".
+constexpr QByteArrayView toolkitWords[] = { "-dograb", "-nograb", "-qdebug", "-qdevel", "-reverse", "-testability",
+    "-widgetcount" };
+constexpr QByteArrayView toolkitValues[] = { "-display", "-geometry", "-icon", "-name", "-platform",
+    "-platformpluginpath", "-platformtheme", "-plugin", "-qmljsdebugger", "-qwindowgeometry", "-qwindowicon",
+    "-qwindowtitle", "-session", "-style", "-stylesheet", "-title", "-visual" };
+
+// How many arguments, from this one on, are the toolkit's.
+qsizetype ToolkitTakes(QByteArrayView argument)
+{
+    if (argument.startsWith("--"))
+        argument = argument.sliced(1);
+    for (const QByteArrayView word : { "-style=", "-stylesheet=", "-qmljsdebugger=" }) {
+        if (argument.startsWith(word))
+            return 1;
+    }
+    return std::ranges::count(toolkitWords, argument) + 2 * std::ranges::count(toolkitValues, argument);
+}
+
 } // namespace
 
 TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QString& folder)
 {
     TCommandLine line;
     for (qsizetype i = 0; i < arguments.size(); i++) {
+        if (const qsizetype taken = ToolkitTakes(arguments[i])) {
+            i += taken - 1;
+            continue;
+        }
         const QString argument = NameFromNative(arguments[i]);
         if (argument.trimmed().isEmpty())
             continue;

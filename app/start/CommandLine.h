@@ -11,7 +11,7 @@
 
 struct TCommandLine {
     // A relative name starts at `folder`. Only the listed words are switches, in any case of letters, and none of them
-    // is one where a file of that name exists.
+    // is one where a file of that name exists. Words of the toolkit ("-style X") are passed over.
     static TCommandLine Parse(const QList<QByteArray>& arguments, const QString& folder);
     QList<QByteArray> Arguments() const; // which mean the same in every folder
 

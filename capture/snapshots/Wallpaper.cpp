@@ -2,11 +2,10 @@
 
 #include "capture/CaptureFiles.h"
 #include "capture/CapturedPicture.h"
+#include "capture/snapshots/WallpaperSettings.h"
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
-
-#include <QProcess>
 
 namespace {
 
@@ -19,45 +18,18 @@ QString OldRootFile() { return UserFolder() + "VTLOldBitmap.png"; }
 
 std::mutex oneAtATime;
 
-// ---- desktops that read their settings ------------------------------------------------------------
-
-bool DesktopReadsSettings()
-{
-    return std::ranges::any_of(qEnvironmentVariable("XDG_CURRENT_DESKTOP").split(u':'),
-        [](const QString& name) { return MatchesMask(name, u"GNOME*;Unity;Budgie;Pantheon"); });
-}
-
-// What it prints; nothing: it has failed.
-std::optional<QString> Gsettings(const QString& verb, const QStringList& arguments)
-{
-    QProcess program;
-    program.start("gsettings", QStringList { verb, "org.gnome.desktop.background" } + arguments);
-    if (!program.waitForFinished(10'000) || program.exitStatus() != QProcess::NormalExit || program.exitCode() != 0)
-        return {};
-    return QString::fromUtf8(program.readAllStandardOutput()).trimmed();
-}
-
-// Older desktops have no dark picture.
-bool WriteSettings(const QString& picture, const QString& darkPicture, const QString& style)
-{
-    if (!darkPicture.isEmpty())
-        Gsettings("set", { "picture-uri-dark", darkPicture });
-    return Gsettings("set", { "picture-options", style }) && Gsettings("set", { "picture-uri", picture });
-}
-
 bool SetInSettings(const QString& fileName, BackgroundStyle style, TCaptureOptions& kept)
 {
-    const auto old = Gsettings("get", { "picture-uri" }), oldStyle = Gsettings("get", { "picture-options" });
-    if (!old || !oldStyle)
+    const TWallpaperSettings* settings = TWallpaperSettings::OfDesktop();
+    const auto old = settings ? settings->Read() : std::nullopt;
+    if (!old)
         return false;
-    if (!old->contains(ownName)) {
-        kept.OldWallpaper.Set(*old);
-        kept.OldWallpaperStyle.Set(*oldStyle);
-        kept.OldDarkWallpaper.Set(Gsettings("get", { "picture-uri-dark" }).value_or(QString()));
+    if (!old->Picture.contains(ownName)) {
+        kept.OldWallpaper.Set(old->Picture);
+        kept.OldWallpaperStyle.Set(old->Style);
+        kept.OldDarkWallpaper.Set(old->DarkPicture);
     }
-    constexpr const char* styles[] = { "centered", "wallpaper", "stretched" };
-    const QString address = "'file://" + QString::fromLatin1(NativeName(fileName).toPercentEncoding("/")) + '\'';
-    return WriteSettings(address, address, styles[int(style)]);
+    return settings->Write(settings->With(fileName, style, *old));
 }
 
 // ---- the root window ------------------------------------------------------------------------------
@@ -95,7 +67,7 @@ void SetWallpaper(const TFastDIB& picture, BackgroundStyle style, const QList<QR
     std::lock_guard hold(oneAtATime);
     const QString fileName = UserFolder() + ownName;
     SaveSnapshotPicture(picture, fileName);
-    if (!(DesktopReadsSettings() && SetInSettings(fileName, style, kept)) && !SetOnRoot(picture, style, monitors, kept))
+    if (!SetInSettings(fileName, style, kept) && !SetOnRoot(picture, style, monitors, kept))
         throw ECaptureFailure(notTaken.Text() + '\n' + fileName);
 }
 
@@ -103,7 +75,8 @@ void RestoreWallpaper(TCaptureOptions& kept)
 {
     std::lock_guard hold(oneAtATime);
     if (const QString old = kept.OldWallpaper; !old.isEmpty()) {
-        if (!WriteSettings(old, kept.OldDarkWallpaper, kept.OldWallpaperStyle))
+        const TWallpaperSettings* settings = TWallpaperSettings::OfDesktop();
+        if (!settings || !settings->Write({ old, kept.OldDarkWallpaper, kept.OldWallpaperStyle }))
             throw ECaptureFailure(notRestored);
         kept.OldWallpaper.Set({});
     }

@@ -72,7 +72,7 @@ void OpenDisc(TPlayer& player, QChar letter)
 }
 
 // What plays goes on where there is none.
-void OpenDvdDrive(TPlayer& player)
+void OpenDvdDrive(TPlayer& player, TListRequest how)
 {
     const TDvdOptions& options = player.Options<TDvdOptions>();
     const auto isThere = std::make_shared<bool>(options.DVDUsingPath == 1 && !QString(options.DVDPathName).isEmpty());
@@ -81,15 +81,20 @@ void OpenDvdDrive(TPlayer& player)
             const auto holdsDvd = [](const QString& drive) { return bool(ReadDvdContents(drive)); };
             *isThere = *isThere || std::ranges::any_of(DiscDrives(), holdsDvd);
         },
-        [isThere, &player] {
-            if (*isThere)
-                player.Opening->PlayEntry("//VTL-DVD");
-            else
+        [isThere, &player, how = std::move(how)] {
+            if (!*isThere) {
                 player.Host->ShowProblem(noDvd);
+                return;
+            }
+            TOpenRequest request;
+            request.FileName = "//VTL-DVD";
+            request.Start = how.Start;
+            request.SubtitleFile = how.SubtitleFile;
+            player.Opening->Open(std::move(request));
         });
 }
 
-void OpenVideoCD(TPlayer& player)
+void OpenVideoCD(TPlayer& player, TListRequest how)
 {
     const auto names = std::make_shared<QStringList>();
     player.PlayList->InBackground(
@@ -101,10 +106,13 @@ void OpenVideoCD(TPlayer& player)
             for (qsizetype i = 0; i < places.size() && names->isEmpty(); i++)
                 *names = VideoCDAt(places[i]);
         },
-        [names, &player] {
-            if (names->isEmpty())
+        [names, &player, how = std::move(how)]() mutable {
+            if (names->isEmpty()) {
                 player.Host->ShowProblem(Texts::NotFoundVideoCD);
-            else
-                player.Queue->Open({ .Names = *names, .FirstToPlay = names->first() });
+                return;
+            }
+            how.Names = *names;
+            how.FirstToPlay = names->first();
+            player.Queue->Open(std::move(how));
         });
 }

@@ -13,5 +13,8 @@
 extern std::function<QStringList()> DiscPlaces;
 
 void OpenDisc(TPlayer& player, QChar letter); // as other systems name drives: D is the first
-void OpenDvdDrive(TPlayer& player);           // the first drive that has one, or the place that a person has chosen
-void OpenVideoCD(TPlayer& player);            // the first one that is found
+
+// The first that is found; a DVD also where a person has chosen a place for it. `how`: from where, and with which
+// subtitles.
+void OpenDvdDrive(TPlayer& player, TListRequest how = {});
+void OpenVideoCD(TPlayer& player, TListRequest how = {});

@@ -1,9 +1,16 @@
 #include "platform/window/SizeMove.h"
 
+#include "platform/window/WindowManager.h"
+
 #include <QApplication>
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWidget>
+#include <QWindow>
+
+#include <algorithm>
+
+static bool managerPlacesWindows = false; // as a drag has found
 
 SizeMove::SizeMove(QWidget& window)
     : QObject(&window)
@@ -38,6 +45,9 @@ void SizeMove::Begin(Qt::Edges edges, QPoint globalPosition)
     dragged = edges;
     pressed = pointed = globalPosition;
     start = window.geometry();
+    found = PlaceOnServer(window);
+    asked.clear();
+    isObeyed = isHandedOver = false;
     qApp->installEventFilter(this);
     if (OnBegin)
         OnBegin();
@@ -93,8 +103,36 @@ bool SizeMove::eventFilter(QObject* watched, QEvent* event)
     }
 }
 
+// The toolkit believes that a window is where it was sent, so the server is asked.
+bool SizeMove::IsPutBack()
+{
+    constexpr int answersWithin = 200; // ms
+    const auto given = PlaceOnServer(window);
+    if (!given || asked.empty())
+        return false;
+    const bool hasMoved = given != found;
+    if (dragged)
+        return hasMoved && !std::ranges::count(asked, *given);
+    isObeyed = hasMoved;
+    return !hasMoved && sinceAsked.hasExpired(answersWithin);
+}
+
+// False: it can't.
+bool SizeMove::HandOver()
+{
+    QWindow* handle = window.windowHandle();
+    return handle && (dragged ? handle->startSystemResize(dragged) : handle->startSystemMove());
+}
+
 void SizeMove::Follow(QPoint globalPosition)
 {
+    if (!byKeys && !isHandedOver) {
+        const bool isPutBack = !isObeyed && IsPutBack(), snaps = dragged || (Snaps && Snaps());
+        managerPlacesWindows |= isPutBack && !dragged;
+        isHandedOver = (managerPlacesWindows || isPutBack || !snaps) && HandOver();
+    }
+    if (isHandedOver)
+        return;
     pointed = globalPosition;
     const QPoint by = globalPosition - pressed;
     QRect place = start;
@@ -118,8 +156,12 @@ void SizeMove::Follow(QPoint globalPosition)
         place = QRect(fromLeft ? start.right() + 1 - size.width() : start.left(),
             fromTop ? start.bottom() + 1 - size.height() : start.top(), size.width(), size.height());
     }
-    if (place != window.geometry())
+    if (place != window.geometry()) {
         window.setGeometry(place);
+        if (asked.empty())
+            sinceAsked.start();
+        asked.push_back(place.topLeft());
+    }
 }
 
 void SizeMove::End()

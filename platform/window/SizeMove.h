@@ -1,11 +1,15 @@
 // platform/window/SizeMove.h
-// Moves and sizes a frameless window with the mouse, as its frame would.
+// Moves and sizes a frameless window with the mouse, as its frame would. The window manager moves one that needn't
+// snap, and goes on with one that it puts back, since some place all windows themselves.
 #pragma once
 
+#include <QElapsedTimer>
 #include <QObject>
 #include <QRect>
 
 #include <functional>
+#include <optional>
+#include <vector>
 
 class QWidget;
 
@@ -28,6 +32,7 @@ public:
     // May change the place that the window is about to get: first to snap, then to keep a ratio. When sizing, the
     // edges that aren't dragged stay where they were, whatever size comes back.
     std::function<void(QRect&place, Qt::Edges edges)> OnSnap, OnPlace;
+    std::function<bool()> Snaps; // unset: no
     std::function<void()> OnBegin;
     std::function<void()> OnEnd;
 
@@ -35,6 +40,8 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool Press(int key);
     void Follow(QPoint globalPosition);
+    bool IsPutBack();
+    bool HandOver();
     void End();
 
     QWidget& window;
@@ -43,4 +50,8 @@ private:
     bool byKeys = false;
     QPoint pressed, pointed;
     QRect start;
+    std::optional<QPoint> found; // where the server had the window's corner
+    std::vector<QPoint> asked;   // where it was sent since then
+    QElapsedTimer sinceAsked;
+    bool isObeyed = false, isHandedOver = false; // by the window manager, to it
 };

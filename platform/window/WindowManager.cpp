@@ -131,6 +131,16 @@ QList<QRect> WindowsOfOthers()
     return places;
 }
 
+std::optional<QPoint> PlaceOnServer(const QWidget& window)
+{
+    Display* display = ServerConnection();
+    int x = 0, y = 0;
+    Window child = 0;
+    if (!display || !XTranslateCoordinates(display, window.winId(), DefaultRootWindow(display), 0, 0, &x, &y, &child))
+        return {};
+    return QPoint(x, y);
+}
+
 bool IsMouseButtonDown()
 {
     Display* display = ServerConnection();

@@ -5,6 +5,8 @@
 #include <QList>
 #include <QRect>
 
+#include <optional>
+
 class QWidget;
 
 void KeepAbove(QWidget& window, bool on); // other windows
@@ -18,5 +20,7 @@ void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboar
 
 // The windows of other programs that are seen on this workspace and don't fill it, with their frames.
 QList<QRect> WindowsOfOthers();
+
+std::optional<QPoint> PlaceOnServer(const QWidget& window); // of its corner; nothing: there is no server
 
 bool IsMouseButtonDown(); // also while the window manager holds the mouse

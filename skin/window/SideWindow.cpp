@@ -224,8 +224,10 @@ void TSideWindow::StorePlace()
 void TSideWindow::Appear()
 {
     KeepOnScreen();
+    const bool takesKeys = QApplication::activeWindow();
+    setAttribute(Qt::WA_ShowWithoutActivating, !takesKeys); // window managers give them to whatever appears
     show();
-    if (QApplication::activeWindow())
+    if (takesKeys)
         activateWindow();
 }
 

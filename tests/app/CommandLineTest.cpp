@@ -43,6 +43,14 @@ TEST(CommandLine, AFileIsNoSwitch)
     EXPECT_EQ(Parsed({ "/START", "soon" }).Start, 0);
 }
 
+// A session that is restored brings the first.
+TEST(CommandLine, WordsOfTheToolkitAreNoFiles)
+{
+    EXPECT_TRUE(Parsed({ "-session", "10ab_17_0" }).IsEmpty());
+    const TCommandLine line = Parsed({ "-style=Fusion", "--geometry", "300x200", "-name=a.mkv", "-reverse", "b.mkv" });
+    EXPECT_EQ(line.Names, QStringList({ "/films/-name=a.mkv", "/films/b.mkv" }));
+}
+
 // What one start hands over to another, which runs in another folder.
 TEST(CommandLine, ItsArgumentsMeanTheSameEverywhere)
 {

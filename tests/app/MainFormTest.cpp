@@ -161,6 +161,22 @@ TEST_F(MainForm, APositionHoldsForItsOwnFilmOnly)
     EXPECT_LT(player.Playback->GetMediaPosition(), 30 * second);
 }
 
+TEST_F(MainForm, ADiscThatIsNamedStartsWhereAskedAndOneThatIsMissingEndsNothing)
+{
+    const QString subtitle = Folder() + "/words.srt";
+    ASSERT_TRUE(WriteFile(subtitle, "1\n00:00:01,000 --> 00:00:02,000\nHello\n"));
+    const auto window = Started(Line({ "/DVD", Film(), "/START", "90000", "/SUB", subtitle }));
+    const TPlayer& player = window->Player();
+    ASSERT_TRUE(Plays(*window, Film()));
+    EXPECT_GE(player.Playback->GetMediaPosition(), 90 * second);
+    EXPECT_EQ(player.Subtitles->GetSubtitleTrack()->FileName, subtitle);
+
+    window->Obey(Line({ "/DVD" }));
+    ASSERT_TRUE(Until([] { return QApplication::activeModalWidget() != nullptr; })); // there is no drive
+    QApplication::activeModalWidget()->close();
+    EXPECT_TRUE(player.Now.IsRunning && player.Now.FileName == Film());
+}
+
 TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
 {
     Settings.OpenIdentity().WriteString("LastFileName", Film());
@@ -170,6 +186,13 @@ TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
         const auto window = Started();
         ASSERT_TRUE(Plays(*window, Film()));
         EXPECT_GE(window->Player().Playback->GetMediaPosition(), 60 * second);
+    }
+    Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::GoOnWithSound);
+    const QString song = Media("song.wav", "-f lavfi -i sine=d=1");
+    for (const QString& last : { song, Film() }) {
+        Settings.OpenIdentity().WriteString("LastFileName", last);
+        const auto window = Started();
+        EXPECT_EQ(Until([&] { return !window->Player().Now.FileName.isEmpty(); }, 3000), last == song);
     }
     Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::AskWithLastFile);
     const auto window = Started();

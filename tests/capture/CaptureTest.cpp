@@ -13,6 +13,8 @@
 #include "tests/capture/Probes.h"
 #include "tests/engine/Bench.h"
 
+#include <QProcess>
+
 namespace {
 
 struct CaptureBench : Bench {
@@ -389,23 +391,51 @@ TEST(SourceCopy, GivesAnEqualFileOrLeavesAllAsItWas)
     EXPECT_EQ(FilesIn(bench.Out), QStringList({ "copy.mkv", "link.mkv" }));
 }
 
-TEST(Wallpaper, TheDesktopsOwnComesBackAfterSeveralOfOurs)
+TEST(Wallpaper, EachDesktopsOwnComesBackAfterSeveralOfOurs)
 {
-    CaptureBench bench;
-    qputenv("XDG_CURRENT_DESKTOP", "ubuntu:GNOME");
+    const QTemporaryDir config;
+    qputenv("XDG_CONFIG_HOME", config.path().toUtf8());
     qputenv("GSETTINGS_BACKEND", "keyfile");
-    qputenv("XDG_CONFIG_HOME", bench.Out.toUtf8());
-    const auto settings = [] { return Shell("gsettings list-recursively org.gnome.desktop.background"); };
-    Shell("gsettings set org.gnome.desktop.background picture-uri \"file:///it's mine.png\"");
-    const QByteArray before = settings();
-    RestoreWallpaper(bench.Options);
-    EXPECT_EQ(settings(), before);
+    QProcess bus;
+    bus.start("dbus-daemon", { "--session", "--nofork", "--print-address" });
+    ASSERT_TRUE(bus.waitForReadyRead());
+    qputenv("DBUS_SESSION_BUS_ADDRESS", bus.readLine().trimmed());
 
-    SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Tiled, {}, bench.Options);
-    SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Stretched, {}, bench.Options);
-    EXPECT_EQ(settings().count("VTLBitmap.bmp"), 2);
-    EXPECT_TRUE(settings().contains("'stretched'"));
-    RestoreWallpaper(bench.Options);
-    EXPECT_EQ(settings(), before);
-    qunsetenv("XDG_CURRENT_DESKTOP");
+    const struct {
+        const char *Desktop, *SetOwn, *Show, *Stretched;
+    } desktops[] = {
+        { "ubuntu:GNOME", "gsettings set org.gnome.desktop.background picture-uri \"file:///it's mine.png\"",
+            "gsettings list-recursively org.gnome.desktop.background", "'stretched'" },
+        { "X-Cinnamon", "gsettings set org.cinnamon.desktop.background picture-uri \"file:///it's mine.png\"",
+            "gsettings list-recursively org.cinnamon.desktop.background", "'stretched'" },
+        { "MATE", "gsettings set org.mate.background picture-filename \"/it's mine.png\"",
+            "gsettings list-recursively org.mate.background", "'stretched'" },
+        { "XFCE",
+            "xfconf-query -c xfce4-desktop -p /backdrop/screen0/monitor0/workspace0/last-image -n -t string"
+            " -s \"/it's mine.png\"",
+            "xfconf-query -c xfce4-desktop -lv", "image-style  3" },
+    };
+    for (const auto& each : desktops) {
+        SCOPED_TRACE(each.Desktop);
+        CaptureBench bench;
+        qputenv("XDG_CURRENT_DESKTOP", each.Desktop);
+        const auto settings = [&] { return Shell(each.Show); };
+        Shell(each.SetOwn);
+        const QByteArray before = settings();
+        EXPECT_TRUE(before.contains("mine.png"));
+        RestoreWallpaper(bench.Options);
+        EXPECT_EQ(settings(), before);
+
+        SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Tiled, {}, bench.Options);
+        SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Stretched, {}, bench.Options);
+        const QByteArray ours = settings();
+        EXPECT_TRUE(ours.contains("VTLBitmap.bmp") && ours.contains(each.Stretched)) << ours.toStdString();
+        EXPECT_FALSE(ours.contains("mine.png"));
+        RestoreWallpaper(bench.Options);
+        EXPECT_EQ(settings(), before);
+    }
+    for (const char* name : { "XDG_CURRENT_DESKTOP", "XDG_CONFIG_HOME", "DBUS_SESSION_BUS_ADDRESS" })
+        qunsetenv(name);
+    bus.kill();
+    bus.waitForFinished();
 }

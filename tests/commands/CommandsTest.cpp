@@ -108,6 +108,32 @@ TEST_F(Commands, AKeyCountsAsHeldFromItsFirstRepetitionUntilItIsLetGo)
     }
 }
 
+// Such a desktop asks for the rows once, and may have them on the screen while they change.
+TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
+{
+    const auto row = [this](const QString& name) { return Item(name, 0, name, {}, [this, name] { Clicked = name; }); };
+    QStringList listed { "One" };
+    QMenu tray;
+    Menus.Fill(tray,
+        Menu("Tray", {},
+            { row("Play").EnabledIf([this] { return IsOpen; }),
+                Menu("Inner", "Inner", { Listed([&] { return TMenuNode::TRows { row(listed.last()) }; }) }) }));
+    Menus.FillAhead(tray);
+    const QList<QAction*> rows = tray.actions();
+    ASSERT_EQ(rows.size(), 2);
+    ASSERT_EQ(rows[1]->menu()->actions().size(), 1);
+    rows[1]->menu()->actions()[0]->trigger();
+    EXPECT_EQ(Clicked, "One");
+
+    IsOpen = false;
+    listed += "Two";
+    Menus.FillAhead(tray);
+    EXPECT_EQ(tray.actions(), rows);
+    EXPECT_FALSE(rows[0]->isEnabled());
+    rows[1]->menu()->actions()[0]->trigger();
+    EXPECT_EQ(Clicked, "Two");
+}
+
 TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
 {
     Ship("VTLKey.ini", "[*Mine]\nstop=shift+ctrl+Num +\nRatio=\n_Album1=PgUp\n[MineVTLRemoteKey]\nStop=1\n");
