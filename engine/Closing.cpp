@@ -2,6 +2,7 @@
 #include "core/settings/TntRegistry.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
+#include "engine/NextSong.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -31,6 +32,7 @@ void TOpening::CloseMedia()
 {
     Abandon();
     itemEnds.request_stop();
+    nextSong->Drop();
     if (player.Playback->Graph()) {
         player.Listeners.Tell(&TPlayerListener::ItemCloses);
         StorePosition();

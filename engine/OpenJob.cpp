@@ -71,6 +71,9 @@ void TOpenJob::Interrupt()
 
 void TOpenJob::Run()
 {
+    const std::lock_guard hold(running);
+    if (std::exchange(Renderers ? isWired : isBuilt, true))
+        return;
     try {
         if (Renderers) {
             Transforms = Renderers->Wire(*Graph, Context);

@@ -28,7 +28,7 @@ struct TJob {
 struct TOpenJob : TJob {
     TOpenJob();
     ~TOpenJob() override; // waits for nobody
-    void Run() final;
+    void Run() final;     // what was done ahead of its turn isn't done again
     void Interrupt() override;
 
     // Given.
@@ -54,6 +54,10 @@ struct TOpenJob : TJob {
     std::unique_ptr<ITransport> Transport; // null: the graph's
     TTransforms Transforms;
     bool IsDisc = false, IsTelevision = false;
+
+private:
+    std::mutex running;
+    bool isBuilt = false, isWired = false; // guarded by running
 
 protected:
     virtual void Build() = 0; // fills `Graph` down to renderers, and says in `Built` how it went

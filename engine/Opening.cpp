@@ -6,6 +6,7 @@
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
 #include "engine/ListTags.h"
+#include "engine/NextSong.h"
 #include "engine/OpenJob.h"
 #include "engine/OpenRoutes.h"
 #include "engine/OptionPresets.h"
@@ -64,6 +65,14 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     retryTimer.setSingleShot(true);
     retryTimer.setInterval(retryAfter);
     QObject::connect(&retryTimer, &QTimer::timeout, [this] { PlayNextEntry(); });
+    nextSong = std::make_unique<TNextSong>(player, [this](TOpenRequest request, std::stop_token stop) {
+        const bool isUsual = ExternalAudioFiles.isEmpty() && profileBefore.isEmpty() && !JobOfOpeners(request.FileName)
+            && PresetBeforeOpen(this->settings, request.FileName).isEmpty();
+        const auto made = isUsual ? std::make_shared<TFileJob>() : nullptr;
+        if (const QString name = request.FileName; made)
+            FillIn(*made, std::move(request), name, std::move(stop));
+        return made;
+    });
 }
 
 TOpening::~TOpening()
@@ -313,32 +322,44 @@ void TOpening::FinishLook(const std::shared_ptr<TLookJob>& looked)
 
 void TOpening::Replace(TOpenRequest request, const QString& name, int listDepth)
 {
+    auto [started, ends] = nextSong->Take(request);
     CloseMedia();
     if (const QString preset = PresetBeforeOpen(settings, request.FileName); !preset.isEmpty())
         SelectPresetOfItem(preset);
     BeginItem(request, name);
 
     answer = std::exchange(request.Then, {});
-    std::shared_ptr<TOpenJob> started = JobOfOpeners(request.FileName);
+    const bool isOpenedAhead = started != nullptr;
+    if (isOpenedAhead)
+        itemEnds = ends;
+    else
+        started = JobOfOpeners(request.FileName);
     if (!started)
         started = std::make_shared<TFileJob>();
     if (!ExternalAudioFiles.isEmpty())
         player.Playback->RememberedSoundTrack = -1; // the person has just chosen another
     if (!request.IsReopened || !ExternalAudioFiles.isEmpty())
         soundFiles = std::exchange(ExternalAudioFiles, {});
-    started->Context = { .Settings = &settings, .JoinedParts = request.JoinedParts, .Stop = itemEnds.get_token() };
-    started->Request = std::move(request);
-    started->EntryName = name;
-    started->SoundFiles = soundFiles;
-    started->ListDepth = listDepth;
-    started->Lists = ListSettings();
-    started->PlayListIndex = player.PlayList->GetCurrentIndex();
-    const int mostParts = player.Options<TSeamlessOptions>().SeamlessNum; // one more tells that they are too many
-    for (int row = started->PlayListIndex + 1;
-         row > 0 && row < player.PlayList->Count() && started->LaterEntries.size() < mostParts; row++)
-        started->LaterEntries += player.PlayList->GetEntryFileName(row);
+    if (!isOpenedAhead) {
+        started->SoundFiles = soundFiles;
+        started->ListDepth = listDepth;
+        FillIn(*started, std::move(request), name, itemEnds.get_token());
+    }
     player.Playback->Expect(started);
     Start(started, &TOpening::FinishItem);
+}
+
+void TOpening::FillIn(TOpenJob& made, TOpenRequest request, const QString& name, std::stop_token stop) const
+{
+    const TPlayList& list = *player.PlayList;
+    made.Context = { .Settings = &settings, .JoinedParts = request.JoinedParts, .Stop = std::move(stop) };
+    made.Request = std::move(request);
+    made.EntryName = name;
+    made.Lists = ListSettings();
+    made.PlayListIndex = list.IndexOfFile(name);
+    const int mostParts = player.Options<TSeamlessOptions>().SeamlessNum; // one more tells that they are too many
+    for (int row = made.PlayListIndex + 1; row > 0 && row < list.Count() && made.LaterEntries.size() < mostParts; row++)
+        made.LaterEntries += list.GetEntryFileName(row);
 }
 
 std::shared_ptr<TOpenJob> TOpening::JobOfOpeners(const QString& name) const

@@ -16,6 +16,7 @@
 
 class IEngineHost;
 class FilterGraph;
+class TNextSong;
 class TTntRegistry;
 struct TJob;
 struct TListJob;
@@ -62,6 +63,7 @@ public:
 
     bool IsUnderWay() const { return job != nullptr; }
     bool IsRetrying() const { return retryTimer.isActive(); }
+    TNextSong& NextSong() { return *nextSong; }
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
 
@@ -82,6 +84,7 @@ public:
 
 private:
     std::shared_ptr<TOpenJob> JobOfOpeners(const QString& name) const;
+    void FillIn(TOpenJob& made, TOpenRequest request, const QString& name, std::stop_token stop) const;
     void ConnectPlayList(bool connect);
     TPlayListSettings ListSettings() const;
     template <class Job>
@@ -131,6 +134,7 @@ private:
     std::shared_ptr<TJob> job;        // the one under way; nobody else keeps one that has ended
     std::function<void(bool)> answer; // to whoever asked for it
     std::stop_source itemEnds;        // what was begun for an item stops with it
+    std::unique_ptr<TNextSong> nextSong;
     std::shared_ptr<int> alive = std::make_shared<int>();
 
     QString entryName;             // of the open item, as the playlist has it

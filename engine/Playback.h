@@ -97,7 +97,8 @@ public:
     void PlaybackEnded();                                // goes on as the play modes say
     void OpeningEnded();                                 // for which the end of the item before may have waited
     bool HasEnded() const { return hasEnded; }
-    bool IsSound() const; // music, also with a cover: its own modes hold
+    bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
+    bool IsSound() const;       // music, also with a cover: its own modes hold
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
     void ApplyRate();

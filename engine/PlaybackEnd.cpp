@@ -1,12 +1,14 @@
 // What the graph says while it plays, and what follows the end of an item.
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
+#include "engine/NextSong.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/devices/DeviceRoles.h"
+#include "platform/filters/SoundRenderer.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
@@ -27,6 +29,9 @@ void TPlayback::GraphNotify()
         case EC_COMPLETE:
             if (!player.Now.IsTelevision) // a device has no end, only no signal
                 ItemComplete();
+            break;
+        case EC_SOUND_ENDING:
+            player.Opening->NextSong().LookAhead();
             break;
         case EC_LENGTH_CHANGED:
             player.Now.Duration = GetMediaDuration();
@@ -69,6 +74,7 @@ void TPlayback::ItemComplete()
         return;
     if (!HasRepeatEnd() || !RepeatPart())
         PlaybackEnded();
+    player.Opening->NextSong().Drop(); // unless its turn has come
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 

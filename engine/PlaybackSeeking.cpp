@@ -2,6 +2,7 @@
 #include "core/texts/MessageTable.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/NextSong.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/renderers/TransformSetup.h"
@@ -195,6 +196,7 @@ void TPlayback::CheckPosition()
     now.Position = GetMediaPosition();
     now.Duration = GetMediaDuration();
     now.CanSeek = transport->CanSeek() && now.Duration > 0;
+    player.Opening->NextSong().LookAhead();
 }
 
 // ---- ends that aren't played ----------------------------------------------------------------------
@@ -218,6 +220,11 @@ Time TPlayback::PlayedEnd() const
     if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0)
         end = (end > 0 ? end : GetMediaDuration()) - Options.SkipEndPos * second;
     return end;
+}
+
+bool TPlayback::PlaysToItsEnd() const
+{
+    return !HasRepeatEnd() && !IgnoresEnds && PlayedEnd() <= 0 && GetDirPlayMode() < RepeatItem;
 }
 
 void TPlayback::CheckSkippedEnd()

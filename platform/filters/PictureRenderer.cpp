@@ -185,14 +185,15 @@ Result PictureRenderer::Receive(SampleRef sample)
 
     const Time position = Input().SegmentStart() + Time(double(start.value_or(0)) * Input().Rate());
     const bool isFirst = !std::exchange(hasShown, true);
-    if (isFirst && GetState() != State::Running) {
+    const bool isPaused = GetState() != State::Running;
+    if (isFirst && isPaused && CurrentScreen()) {
         // A paused graph shows where it stands.
         PictureComes(position, Screen::atOnce);
         Show(frame, Screen::atOnce);
         SetReady();
         return S_OK;
     }
-    SetReady();
+    SetReady(); // a screen may be given before it runs
     if (!start) {
         if (!WaitForRun())
             return S_FALSE;

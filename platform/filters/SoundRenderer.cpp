@@ -80,6 +80,21 @@ OutputFormat ForReceiver(const SoundFormat& format)
 
 } // namespace
 
+// Where the sound of one item goes over into that of the next.
+struct SoundRenderer::TJoint {
+    // Fixed.
+    const std::shared_ptr<SoundStream> Sound;
+    const SoundFormat Format;
+    const double Speed;
+    const int Volume, Balance;
+
+    std::atomic<Time> Behind { 0 };       // so much was written by the next one
+    std::atomic<bool> HasEnded { false }; // the first one, and all of it was heard
+    std::atomic<bool> IsBroken { false }; // nothing more can follow in that stream
+
+    Time Place() const { return Sound->End() - Behind; } // when it is heard
+};
+
 SoundRenderer::SoundRenderer()
     : RendererFilter("Audio Input pin (rendered)")
 {
@@ -92,8 +107,8 @@ SoundRenderer::~SoundRenderer() { Close(shortFade); }
 Result SoundRenderer::SetVolume(int newVolume)
 {
     std::lock_guard hold(soundLock);
-    volume = std::clamp(newVolume, -10000, 0);
-    if (sound)
+    newVolume = std::clamp(newVolume, -10000, 0);
+    if (std::exchange(volume, newVolume) != newVolume && sound)
         sound->SetVolume(volume);
     return S_OK;
 }
@@ -107,8 +122,8 @@ int SoundRenderer::Volume() const
 Result SoundRenderer::SetBalance(int newBalance)
 {
     std::lock_guard hold(soundLock);
-    balance = std::clamp(newBalance, -10000, 10000);
-    if (sound)
+    newBalance = std::clamp(newBalance, -10000, 10000);
+    if (std::exchange(balance, newBalance) != newBalance && sound)
         sound->SetBalance(balance);
     return S_OK;
 }
@@ -145,6 +160,11 @@ Result SoundRenderer::Pause()
 Result SoundRenderer::Run(Time start)
 {
     const Result result = RendererFilter::Run(start);
+    {
+        std::lock_guard hold(soundLock);
+        if (std::exchange(toPrevious, nullptr) && isHeard && Graph()) // it sounds already, and the clock follows
+            Graph()->ShiftClock(sound->End() - MachineTimeOf(writtenTo));
+    }
     StartHearing();
     return result;
 }
@@ -154,7 +174,7 @@ void SoundRenderer::StartHearing()
     std::lock_guard hold(soundLock);
     if (!sound || isHeard || GetState() != State::Running)
         return;
-    const Time notHeardYet = sound->End() - MachineTime();
+    const Time notHeardYet = (toNext ? toNext->Place() : sound->End()) - MachineTime();
     sound->Start(MachineTimeOf(writtenTo - notHeardYet), FadeFor(Turn::Start));
     isHeard = true;
 }
@@ -204,6 +224,8 @@ void SoundRenderer::LetPlayOut()
     if (sound)
         sound->Finish(0, sound->End());
     sound.reset();
+    if (toPrevious)
+        toPrevious->IsBroken = true;
 }
 
 Time SoundRenderer::TimeOfBytes(size_t bytes) const
@@ -218,9 +240,53 @@ size_t SoundRenderer::BytesOfTime(Time time) const
     return size_t(std::max(frames + 0.5, 0.0)) * format.FrameBytes();
 }
 
+// ---- two items without a gap ----------------------------------------------------------------------
+
+bool SoundRenderer::GoOnWith(SoundRenderer& next)
+{
+    std::shared_ptr<TJoint> joint;
+    {
+        std::lock_guard hold(soundLock);
+        if (!isEnding || !isHeard || toNext || format.IsCompressed() || next.format.IsCompressed())
+            return false;
+        joint = toNext = std::shared_ptr<TJoint>(new TJoint { sound, format, speed, volume, balance });
+    }
+    std::lock_guard hold(next.soundLock);
+    next.toPrevious = std::move(joint);
+    return true;
+}
+
+bool SoundRenderer::IsBound() const
+{
+    std::lock_guard hold(soundLock);
+    return toPrevious && !toPrevious->HasEnded;
+}
+
+// False: the sound is of another kind, or too late.
+bool SoundRenderer::TakeOver(Time firstHeard)
+{
+    constexpr Time least = 50 * millisecond;
+    std::lock_guard hold(soundLock);
+    const auto joint = std::exchange(toPrevious, nullptr);
+    if (!joint || joint->IsBroken || joint->Format != format || joint->Speed != speed
+        || joint->Place() < MachineTime() + least)
+        return false;
+    toPrevious = joint;
+    sound = joint->Sound;
+    volume = joint->Volume;
+    balance = joint->Balance;
+    writtenTo = firstHeard;
+    isHeard = true;
+    return true;
+}
+
 void SoundRenderer::Open(Time firstHeard)
 {
     MakeThreadUrgent(); // it has little more in hand than the mixer
+    drift = 0;
+    isBehind = false;
+    if (TakeOver(firstHeard))
+        return;
     const QString target = DeviceFor(format).value_or(QStringLiteral("null")); // silence is better than noise
     Result result = S_OK;
     auto opened = SoundStream::Open(target, format, result);
@@ -228,8 +294,6 @@ void SoundRenderer::Open(Time firstHeard)
     sound = std::move(opened);
     isHeard = false;
     writtenTo = firstHeard;
-    drift = 0;
-    isBehind = false;
     if (!sound)
         return;
     sound->SetLead(mostAhead + LongestFade() * millisecond);
@@ -316,6 +380,8 @@ bool SoundRenderer::Write(std::span<const std::byte> bytes)
         const size_t written = stream->Write(bytes);
         bytes = bytes.subspan(written);
         writtenTo += TimeOfBytes(written);
+        if (toPrevious)
+            toPrevious->Behind += TimeOfBytes(written);
         const bool isEnough = isHeard || !bytes.empty() || stream->End() - MachineTime() >= enoughAhead;
         hold.unlock();
         if (isEnough)
@@ -335,8 +401,18 @@ void SoundRenderer::EndOfStream()
     {
         std::lock_guard hold(soundLock);
         end = writtenTo;
+        isEnding = true;
     }
-    (void)WaitForStreamTime(end);
+    if (Graph())
+        Graph()->Notify({ EC_SOUND_ENDING });
+    if (!WaitForStreamTime(end))
+        return;
+    std::lock_guard hold(soundLock);
+    isEnding = false;
+    if (toNext) {
+        toNext->HasEnded = true;
+        sound.reset(); // it is the next one's now
+    }
 }
 
 bool SoundRenderer::FadeOverEnd(int fadeMs)
@@ -374,10 +450,16 @@ void SoundRenderer::Interrupted()
 void SoundRenderer::Close(int fadeMs)
 {
     std::lock_guard hold(soundLock);
-    if (sound)
+    if (toNext && !toNext->HasEnded)
+        toNext->IsBroken = true;
+    if (sound && (!toPrevious || toPrevious->HasEnded))
         sound->Finish(fadeMs);
+    else if (sound && !toPrevious->IsBroken) // the one before still plays to its end
+        sound->Finish(0, toPrevious->Place());
     sound.reset();
-    isHeard = false;
+    toNext.reset();
+    toPrevious.reset();
+    isHeard = isEnding = false;
     writtenTo = 0;
     interrupt = {};
 }

@@ -10,6 +10,8 @@
 
 inline constexpr Guid CLSID_DSoundRender = "{79376820-07D0-11CF-A24D-0020AFD79767}"_guid;
 
+constexpr int EC_SOUND_ENDING = 0x8001; // all of the item's sound was given to the device, which still plays it
+
 // The device on which a filter plays; to be set before the graph leaves the stopped state.
 class ISoundTarget {
 public:
@@ -35,6 +37,12 @@ public:
     void SetDevice(const QString& id) override;
     void LetCompressedGoElsewhere(bool isAllowed) override;
 
+    // For two items without a gap, once this one's sound is ending: the samples of `next` follow in the same stream.
+    // Its graph is still stopped. It may pause then, so that the samples come, and runs when this one has ended. False:
+    // it has to begin by itself.
+    bool GoOnWith(SoundRenderer& next);
+    bool IsBound() const; // to an item before it, which hasn't played to its end
+
 protected:
     bool AcceptsInput(const MediaType& type) const override;
     Result SetInputType(const MediaType& type) override;
@@ -54,7 +62,9 @@ protected:
     bool FadeOverEnd(int fadeMs);
 
 private:
+    struct TJoint;
     void Open(Time firstHeard);
+    bool TakeOver(Time firstHeard);
     void Close(int fadeMs);
     void LetPlayOut();
     void StartHearing();
@@ -74,8 +84,10 @@ private:
 
     mutable std::mutex soundLock; // held for moments only
     std::shared_ptr<SoundStream> sound;
-    bool isHeard = false; // started, and not held since
-    Time writtenTo = 0;   // stream time of the end of what was written
+    bool isHeard = false;  // started, and not held since
+    Time writtenTo = 0;    // stream time of the end of what was written
+    bool isEnding = false; // that is all
+    std::shared_ptr<TJoint> toNext, toPrevious;
     std::stop_source interrupt;
     QString device;
     bool mayGoElsewhere = false;

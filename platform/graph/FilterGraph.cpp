@@ -168,6 +168,8 @@ Result FilterGraph::Pause()
     (void)Duration();
     wantedState = State::Paused;
     Give({ [this] {
+        for (Filter* filter : state == State::Paused ? FromRenderersUp() : std::vector<Filter*>())
+            (void)filter->Pause(); // it was about to run, and one may sound already
         HoldClock();
         DoPause();
     } });
@@ -354,8 +356,12 @@ void FilterGraph::Notify(GraphEvent event)
 
 void FilterGraph::OnEvent(std::function<void()> newWake)
 {
-    std::lock_guard hold(eventLock);
-    wake = std::move(newWake);
+    std::unique_lock hold(eventLock);
+    wake = newWake;
+    const bool isWaiting = !events.empty();
+    hold.unlock();
+    if (isWaiting && newWake)
+        newWake();
 }
 
 std::optional<GraphEvent> FilterGraph::NextEvent()

@@ -6,6 +6,7 @@
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
+#include "platform/threads/Background.h"
 
 #include <QProcess>
 #include <QScopeGuard>
@@ -42,7 +43,8 @@ public:
     {
         for (const Time end = now + Time(seconds * second); now < end;) {
             ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsOpening; }));
-            ASSERT_TRUE(bench.Playback->Graph()->Settle());
+            const auto graph = bench.Playback->Graph();
+            ASSERT_TRUE(!graph || graph->Settle());
             SetTestTime(now += 10 * millisecond);
             SettleSound();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -442,4 +444,122 @@ TEST(Sound, AnItemTakesOverTheMachinesVolumeAndThenWorksIt)
     bench.Opening->EnterIdleState();
     server.kill();
     server.waitForFinished();
+}
+
+namespace {
+
+// With the heartbeat, and time enough for what is opened meanwhile.
+void PlayAlbum(Bench& bench, Listening& ear, double seconds)
+{
+    for (double played = 0; played < seconds; played += 0.05) {
+        bench.Playback->CheckPosition();
+        for (int step = 0; step < 3; step++) {
+            ASSERT_TRUE(BackgroundEnded(std::chrono::seconds(60)));
+            QCoreApplication::processEvents();
+        }
+        ear.Play(0.05);
+    }
+}
+
+// A period is a hundred samples long.
+QString EvenTone(int rate) { return QStringLiteral("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*n/100):s=%1:d=2' ").arg(rate); }
+
+} // namespace
+
+TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
+{
+    const struct {
+        QString Type;
+        int Rate;
+        double MostApart; // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
+    } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 } };
+    for (const auto& [type, rate, mostApart] : kinds) {
+        SCOPED_TRACE(type.toStdString());
+        const QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
+            Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
+        Bench bench;
+        UseTransform(bench);
+        Listening ear(bench);
+        bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
+        bench.List.AddFiles(halves, true);
+        bench.Opening->PlayEntry(halves[0]);
+        ASSERT_TRUE(bench.Plays(halves[0]));
+        PlayAlbum(bench, ear, 2.3);
+        EXPECT_EQ(bench.Opened, QStringList({ "1." + type, "2." + type }));
+
+        const auto heard = ear.Heard().Left;
+        const auto isLoud = [](float sample) { return std::abs(sample) > 0.05; };
+        const auto first = std::ranges::find_if(heard, isLoud);
+        const auto last = std::find_if(heard.rbegin(), heard.rend(), isLoud).base();
+        EXPECT_NEAR(double(last - first), 2 * rate, 0.01 * rate);
+        double apart = 0;
+        for (auto i = first + rate / 10; i < last - rate / 10; i++)
+            apart = std::max(apart, double(std::abs(*i - *(i - 100))));
+        EXPECT_LT(apart, mostApart);
+    }
+}
+
+TEST(Sound, WhatComesBetweenTwoSongsDropsTheSecond)
+{
+    const QString songs = "abc";
+    QStringList names;
+    for (int i = 0; i < songs.size(); i++)
+        names += Media(QString("album/%1.flac").arg(songs[i]),
+            QString("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*n/%1):s=44100:d=1'").arg(100 >> i));
+    const struct {
+        const char* What;
+        std::function<void(Bench&, Listening&)> Do; // a fifth of a second before the end of the first
+        const char* Heard;                          // tenths of seconds of each song; the fades take a little
+    } cases[] = {
+        { "nothing", [](Bench&, Listening&) {}, "a10 b10 c10" },
+        { "another song is chosen", [&](Bench& bench, Listening&) { bench.Opening->PlayEntry(names[2]); }, "a8 c10" },
+        { "the next one is chosen", [&](Bench& bench, Listening&) { bench.Opening->PlayEntry(names[1]); },
+            "a8 b10 c10" },
+        { "the list is edited", [](Bench& bench, Listening&) { bench.List.RemoveEntry(1); }, "a10 c10" },
+        { "a song is queued", [](Bench& bench, Listening&) { bench.List.QueueEntry(2); }, "a10 c10" },
+        { "a seek back", [](Bench& bench, Listening&) { bench.Playback->SeekTo(second / 2); }, "a13 b10 c10" },
+        { "a pause",
+            [](Bench& bench, Listening& ear) {
+                bench.Playback->PausePlayback();
+                PlayAlbum(bench, ear, 0.5);
+                bench.Playback->ResumePlayback();
+            },
+            "a10 b10 c10" },
+        { "only one is to be heard",
+            [](Bench& bench, Listening&) { bench.Playback->SetDirPlayMode(TPlayback::ExitAfterItem); }, "a10" },
+        { "an effect is switched on",
+            [](Bench& bench, Listening&) { bench.Player.Options<TAudioOptions>().AudioSwapRL.Set(true); },
+            "a10 b10 c10" },
+    };
+    for (const auto& [what, act, expected] : cases) {
+        SCOPED_TRACE(what);
+        Bench bench;
+        UseTransform(bench);
+        Listening ear(bench);
+        bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
+        bench.List.AddFiles(names, true);
+        bench.Opening->PlayEntry(names[0]);
+        ASSERT_TRUE(bench.Plays(names[0]));
+        while (bench.Playback->GetMediaPosition() < second * 8 / 10)
+            PlayAlbum(bench, ear, 0.02);
+        act(bench, ear);
+        PlayAlbum(bench, ear, 3);
+
+        const auto heard = ear.Heard().Left;
+        constexpr size_t block = 441;
+        std::map<QChar, int> blocks;
+        for (size_t at = 0; at + block < heard.size(); at += block) {
+            int crossings = 0;
+            for (size_t i = at; i < at + block; i++)
+                crossings += (heard[i] < 0) != (heard[i + 1] < 0);
+            if (crossings >= 6)
+                blocks[songs[crossings < 13 ? 0 : crossings < 26 ? 1 : 2]]++;
+        }
+        QStringList all;
+        for (const auto& [song, count] : blocks) {
+            if (count > 3)
+                all += song + QString::number((count + 4) / 10);
+        }
+        EXPECT_EQ(all.join(' ').toStdString(), expected);
+    }
 }

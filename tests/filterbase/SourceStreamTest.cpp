@@ -166,7 +166,7 @@ TYPED_TEST(SourceInGraph, PlaysSeeksStopsAndEnds)
     EXPECT_FALSE(this->graph->NextEvent());
     this->PlayUntil(4);
     std::optional<GraphEvent> event;
-    for (int i = 0; i < 1000 && !event; i++) {
+    for (int i = 0; i < 1000 && (!event || event->code == EC_SOUND_ENDING); i++) {
         std::this_thread::sleep_for(std::chrono::milliseconds(2));
         event = this->graph->NextEvent();
     }

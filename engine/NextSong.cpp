@@ -1,0 +1,149 @@
+#include "engine/NextSong.h"
+
+#include "audio/SoundOutlets.h"
+#include "engine/FileTypes.h"
+#include "engine/OpenJob.h"
+#include "engine/Opening.h"
+#include "engine/Playback.h"
+#include "engine/StreamFacts.h"
+#include "engine/builder/PlugInSources.h"
+#include "engine/builder/SeamlessOptions.h"
+#include "engine/renderers/RendererSetup.h"
+#include "filterbase/graph/GraphTools.h"
+#include "platform/disc/DiscTrack.h"
+#include "platform/filters/SoundRenderer.h"
+#include "platform/threads/Background.h"
+#include "playlist/PlayList.h"
+
+TNextSong::TNextSong(TPlayer& player, TMakeJob make)
+    : TPlayerListener(player.Listeners)
+    , player(player)
+    , makeJob(std::move(make))
+{
+}
+
+QString TNextSong::Following() const
+{
+    constexpr Time lead = 8 * second; // a disk may have to wake up
+    const TNowPlaying& now = player.Now;
+    const TPlayback& playback = *player.Playback;
+    const Time left = now.Duration - playback.GetMediaPosition();
+    if (!playback.IsSound() || now.Duration <= 0 || left * 1000 / now.Rate > lead || !playback.PlaysToItsEnd()
+        || player.Opening->IsUnderWay()
+        || player.Options<TSeamlessOptions>().SeamlessCondition != TSeamlessOptions::Never)
+        return {};
+    const QString next = player.PlayList->NextEntry().FileName;
+    const bool isLocal = next.startsWith(u'/') && !next.startsWith(u"//") && !IsDiscTrack(next);
+    return isLocal && player.Opening->FileTypes.IsMusicFileName(next) ? next : QString();
+}
+
+// Volume and rate are given to it when it plays.
+unsigned TNextSong::OptionsRevision() const
+{
+    unsigned sum = 0;
+    for (const TOptionGroup* group : player.Settings->Options().All())
+        sum += group != &player.Playback->Options ? group->Revision() : 0;
+    return sum;
+}
+
+void TNextSong::LookAhead()
+{
+    const QString next = Following();
+    if (!entry.isEmpty() && (next != entry || options != OptionsRevision()))
+        Drop();
+    if (isReady && !isJoined)
+        Join();
+    if (next.isEmpty() || !entry.isEmpty() || !player.Now.IsRunning)
+        return;
+    entry = next;
+    options = OptionsRevision();
+    TOpenRequest request;
+    request.FileName = next;
+    job = makeJob(std::move(request), ends.get_token());
+    if (job)
+        Run(&TNextSong::ChooseRenderers);
+}
+
+void TNextSong::Run(void (TNextSong::*then)())
+{
+    RunInBackground([job = job] { job->Run(); },
+        [this, then, started = std::weak_ptr(job), stop = ends.get_token()] {
+            if (!stop.stop_requested() && job && started.lock() == job)
+                (this->*then)();
+        });
+}
+
+void TNextSong::ChooseRenderers()
+{
+    TNowPlaying facts;
+    facts.FileName = job->Request.FileName;
+    const bool isThere = job->Listed.empty() && !job->IsMissing && Succeeded(job->Built.Outcome);
+    if (isThere)
+        ReadStreamFacts(*job->Graph, facts);
+    if (!isThere || (facts.IsFilm && !facts.ShowsCover) || FindFilterByInterface<IPlugInPlayer>(*job->Graph)) {
+        job.reset(); // whatever is wrong with it is said in its turn
+        return;
+    }
+    std::swap(player.Now, facts); // the choice depends on the item
+    job->Renderers = player.Renderers->Choose();
+    std::swap(player.Now, facts);
+    Run(&TNextSong::BecomeReady);
+}
+
+void TNextSong::BecomeReady()
+{
+    isReady = Succeeded(job->Built.Outcome);
+    LookAhead();
+}
+
+// Else a seek comes first.
+bool TNextSong::BeginsAtItsStart() const
+{
+    const TPlaybackOptions& playing = player.Playback->Options;
+    const bool isRemembered = playing.SaveFilePosition && playing.SaveFilePositionWithAudio;
+    const bool isSkipped = playing.SkipStarModet == TPlaybackOptions::SkipStart && !playing.UseSkipOnlyVideo;
+    return !isRemembered && !isSkipped && player.Now.Rate == 1000;
+}
+
+void TNextSong::Join()
+{
+    const TSoundOutlets& outlets = player.Renderers->Effects.Outlets();
+    const bool isRecorded = outlets.IsTapped(TSoundTap::BeforeProcess) || outlets.IsTapped(TSoundTap::AfterProcess);
+    if (isRecorded || !BeginsAtItsStart()) // a recording ends with its item
+        return;
+    const auto ending = ListFiltersByInterface<SoundRenderer>(*player.Playback->Graph());
+    const auto beginning = ListFiltersByInterface<SoundRenderer>(*job->Graph);
+    isJoined = ending.size() == 1 && beginning.size() == 1 && ending[0]->GoOnWith(*beginning[0]);
+    if (isJoined)
+        (void)job->Graph->Pause();
+}
+
+void TNextSong::Seeks(Time)
+{
+    if (isJoined)
+        Drop();
+}
+
+void TNextSong::Drop()
+{
+    if (job)
+        job->Interrupt();
+    ends.request_stop();
+    ends = {};
+    job.reset();
+    entry.clear();
+    isReady = isJoined = false;
+}
+
+TNextSong::TOpened TNextSong::Take(const TOpenRequest& request)
+{
+    const bool isPlain = request.Start == 0 && request.RangeStart == 0 && request.RangeEnd == 0 && !request.IsReopened
+        && request.JoinedParts.isEmpty() && request.SubtitleFile.isEmpty() && request.SearchSubtitles;
+    TOpened opened;
+    if (job && isPlain && player.Opening->ExternalAudioFiles.isEmpty() && request.FileName == entry
+        && options == OptionsRevision()
+        && std::ranges::none_of(ListFiltersByInterface<SoundRenderer>(*job->Graph), &SoundRenderer::IsBound))
+        opened = { std::exchange(job, nullptr), std::exchange(ends, {}) };
+    Drop();
+    return opened;
+}
