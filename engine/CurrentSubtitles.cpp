@@ -257,14 +257,23 @@ void TCurrentSubtitles::LoadFromServer()
     const auto& types = settings.Options().Get<TFileTypeOptions>();
     const bool isOnServer = film.startsWith(u"http", Qt::CaseInsensitive) && IsWebAddress(film)
         && IsOfTypes(film, types.Video.Extensions + u';' + types.Other.Extensions);
-    QString name = LastSubtitleOf(settings, film);
-    if (!IsWebAddress(name))
-        name = isOnServer ? WithExtension(film, u".smi") : QString();
-    if (name.isEmpty() || !Set().Tracks[0]->FileName.isEmpty())
+    QStringList names(LastSubtitleOf(settings, film));
+    if (!IsWebAddress(names[0])) {
+        names.clear();
+        for (const QStringView extension : { u".smi", u".srt", u".ass", u".vtt" }) {
+            if (isOnServer)
+                names += WithExtension(film, extension);
+        }
+    }
+    if (names.isEmpty() || !Set().Tracks[0]->FileName.isEmpty())
         return;
     const auto document = NewSubtitleDocument(settings);
     const auto isLoaded = std::make_shared<bool>();
-    InBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name); },
+    InBackground(
+        [=, &settings = settings] {
+            *isLoaded = std::ranges::any_of(
+                names, [&](const QString& name) { return LoadSubtitleInto(*document, settings, name); });
+        },
         [=, this] {
             if (*isLoaded && Set().Tracks[0]->FileName.isEmpty())
                 Join(document, {}, ReplaceMain);

@@ -12,6 +12,7 @@
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DiscTrack.h"
+#include "platform/filters/SplitterEvents.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -141,21 +142,46 @@ bool TFileJob::FindListed()
     return !Listed.empty();
 }
 
+// Of a song on the web whose file isn't at hand.
+static std::optional<TMediaTags> TagsOfContainer(const FilterGraph& graph)
+{
+    const auto source = FindFilterByInterface<IContainerTags>(graph);
+    if (!source || (source->Tag("title") + source->Tag("artist")).isEmpty())
+        return {};
+    TMediaTags tags;
+    tags.Title = source->Tag("title");
+    tags.Artist = source->Tag("artist");
+    tags.Album = source->Tag("album");
+    tags.TrackText = source->Tag("track");
+    tags.TrackNumber = tags.TrackText.section('/', 0, 0);
+    tags.Year = source->Tag("date").left(4);
+    tags.Genre = source->Tag("genre");
+    tags.Comment = source->Tag("comment");
+    return tags;
+}
+
 void TFileJob::ReadCompanions()
 {
     const QString& name = Request.FileName;
+    QString file = name;
+    if (IsWebAddress(name)) { // what has arrived of it
+        const auto download = FindFilterByInterface<IAMOpenProgress>(*Graph);
+        file = download ? download->CacheName() : QString();
+    }
     if (const auto source = FindFilterByInterface<ISourceStreamAccess>(*Graph); source && source->SourceStream())
         Tags = ReadMediaTags(*source->SourceStream());
-    else if (!IsWebAddress(name))
-        Tags = ReadMediaTags(name);
+    else if (!file.isEmpty())
+        Tags = ReadMediaTags(file);
     TNowPlaying facts;
     ReadStreamFacts(*Graph, facts);
     if (const auto plugIn = FindFilterByInterface<IPlugInPlayer>(*Graph)) {
         if (!Tags || Tags->Title.isEmpty())
             Tags.emplace(Tags.value_or(TMediaTags())).Title = plugIn->Title();
     } else if (!Tags && (!facts.IsFilm || Context.Options<TFileTypeOptions>().IsMusicFileName(name))) {
-        if (QFile song; OpenFile(song, name, QIODevice::ReadOnly))
+        if (QFile song; !file.isEmpty() && OpenFile(song, file, QIODevice::ReadOnly))
             Tags = ReadContainerTags(song); // it might have been a film; what it shows is a cover
+        if (!Tags && IsWebAddress(name))
+            Tags = TagsOfContainer(*Graph);
     }
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures

@@ -81,6 +81,19 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
 
 bool IsText(const QByteArray& body) { return !body.contains('\0') && !HasNonTextBytes(body.left(firstLook)); }
 
+// By which some servers name a list, and by nothing else.
+constexpr struct {
+    const char* Type;
+    const char* Extension;
+} listTypes[] = {
+    { "audio/x-mpegurl", ".M3U" },
+    { "audio/mpegurl", ".M3U" },
+    { "application/x-mpegurl", ".M3U" },
+    { "audio/x-scpls", ".PLS" },
+    { "audio/scpls", ".PLS" },
+    { "application/pls+xml", ".PLS" },
+};
+
 bool IsWindowsMediaType(const QByteArray& type)
 {
     constexpr const char* types[] = { "audio/x-ms-wax", "audio/x-ms-wma", "video/x-ms-asf", "video/x-ms-afs",
@@ -125,8 +138,10 @@ void NoteAnswer(const TWebAnswer& answer, TUrlKind& kind)
     if (IsWindowsMediaType(answer.ContentType)) {
         kind.Extension = ".ASX";
         kind.UrlWindowsMediaType = true;
-    } else if (answer.ContentType == "audio/x-mpegurl") {
-        kind.Extension = ".M3U";
+    }
+    for (const auto& [type, extension] : listTypes) {
+        if (answer.ContentType == type)
+            kind.Extension = extension;
     }
 }
 

@@ -184,6 +184,7 @@ const TStep steps[] = {
 
     { "VTL HTTP Reader",           Own, CLSID_URLFileReader,  [](const TFacts& f) { return f.IsOnWeb() && !f.Item.IsAviStream; }, true },
     { "VTL AVI Source Filter",     Own, CLSID_AVIMediaSource, [](const TFacts& f) { return f.Item.IsAviStream; } },
+    { "VTL HTTP Reader",           Own, CLSID_URLFileReader,  [](const TFacts& f) { return f.Item.IsAviStream && f.IsOnWeb(); }, true },
     { "VTL AMV Reader",            Own, CLSID_AmvParser,      [](const TFacts& f) { return f.Is(Amv); } },
     { "VTL AVI Source Filter",     Own, CLSID_AVIMediaSource, [](const TFacts& f) { return f.AviSplitter == 2; } },
     { "VTL AVI Reader",            Own, CLSID_AviParser,      [](const TFacts& f) { return f.AviSplitter == 3; } },

@@ -3,12 +3,14 @@
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FlashHeader.h"
 #include "platform/filters/MatroskaLength.h"
+#include "platform/filters/PieceReader.h"
 #include "platform/filters/ServerTrust.h"
 #include "platform/filters/SplitterEvents.h"
+#include "platform/filters/StreamTitle.h"
+#include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
-#include <limits>
 
 extern "C" {
 #include <libavutil/avstring.h>
@@ -27,17 +29,23 @@ constexpr auto toAnswer = std::chrono::seconds(20);
 constexpr auto toGoOn = std::chrono::seconds(60);
 constexpr auto toPart = std::chrono::seconds(1);
 
+QByteArray OptionOf(AVIOContext* bytes, const char* name)
+{
+    uint8_t* value = nullptr;
+    av_opt_get(bytes, name, AV_OPT_SEARCH_CHILDREN, &value);
+    const QByteArray text(reinterpret_cast<const char*>(value));
+    av_free(value);
+    return text;
+}
+
 // A station or a camera that breaks off goes on when the server is asked again. Any other item that can't be sought
 // would begin anew, even after its end, which nobody can tell from a fault where the server gives no length.
 bool GoesOnAnew(const AVFormatContext& context)
 {
     if (!context.pb)
         return true;
-    uint8_t* station = nullptr;
-    av_opt_get(context.pb, "icy_metadata_headers", AV_OPT_SEARCH_CHILDREN, &station);
-    const bool isStation = station && *station;
-    av_free(station);
-    return isStation || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
+    return !OptionOf(context.pb, "icy_metadata_headers").isEmpty()
+        || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
 }
 
 // Who may get a login has to prove who it is: the film's own server, and any that is named with one. Other parts may
@@ -142,7 +150,9 @@ int Container::OpenBytes(const QString& name)
     const auto read = [](void* opaque, uint8_t* to, int count) {
         auto& self = *static_cast<Container*>(opaque);
         size_t actual = 0;
-        const size_t wanted = size_t(std::min(count, self.atOnce));
+        const size_t wanted = size_t(std::clamp<int64_t>(self.visible - self.at, 0, std::min(count, self.atOnce)));
+        if (wanted == 0)
+            return int(AVERROR_EOF);
         const Result result = self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), wanted }, actual);
         self.at += int64_t(actual);
         if (actual)
@@ -165,11 +175,26 @@ int Container::OpenBytes(const QString& name)
     atOnce = pin && Query<IAMOpenProgress>(&pin->filter) ? smallRead : readSize;
     bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, read, nullptr, seek);
     bytes->seekable = reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
+    int64_t total = 0, arrived = 0;
+    comesInOrder = !reader->CanSeek() && reader->Length(total, arrived) == S_OK && total > 0;
     context->pb = bytes;
     context->flags |= AVFMT_FLAG_CUSTOM_IO;
     // The name helps where the bytes alone leave two formats open.
     const int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr);
     return error < 0 ? error : avformat_find_stream_info(context, nullptr);
+}
+
+// What comes in order is opened and read like a stream without an end, so that nobody waits for what stands far ahead.
+// For a seek it is a file that ends where it has come to.
+void Container::LookAround(bool looks)
+{
+    int64_t total = 0;
+    visible = std::numeric_limits<int64_t>::max();
+    bytes->seekable = looks ? AVIO_SEEKABLE_NORMAL : 0;
+    if (looks)
+        (void)reader->Length(total, visible);
+    else
+        ForgetEnd();
 }
 
 void Container::WaitFor(std::chrono::seconds atMost) { patienceEnds = std::chrono::steady_clock::now() + atMost; }
@@ -178,6 +203,7 @@ Container::~Container()
 {
     ready.clear();
     WaitFor(toPart);
+    pieces.reset();
     avformat_close_input(&context);
     if (bytes)
         av_freep(&bytes->buffer);
@@ -210,18 +236,67 @@ std::vector<Chapter> Container::Chapters() const
     return chapters;
 }
 
+bool Container::IsStation() const
+{
+    return IsLive() && std::ranges::none_of(Streams(), [](const AVStream* stream) {
+        return stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO
+            && !(stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
+    });
+}
+
+QString Container::Tag(const char* name) const
+{
+    const AVDictionaryEntry* entry = nullptr;
+    for (const AVStream* stream : Streams())
+        entry = entry ? entry : av_dict_get(stream->metadata, name, nullptr, 0);
+    entry = entry ? entry : av_dict_get(context->metadata, name, nullptr, 0);
+    return entry ? TextFromBytes(entry->value).trimmed() : QString();
+}
+
+const QString& Container::StreamTitle()
+{
+    QString now = StreamTitleIn(OptionOf(context->pb, "icy_metadata_packet"));
+    if (const QString title = Tag("title"); now.isEmpty() && !title.isEmpty()) {
+        const QString artist = Tag("artist");
+        now = artist.isEmpty() ? title : artist + " - " + title;
+        for (const char* name : { "title", "artist" }) { // or those of the next song would be added to them
+            for (AVStream* stream : Streams())
+                av_dict_set(&stream->metadata, name, nullptr, 0);
+            av_dict_set(&context->metadata, name, nullptr, 0);
+        }
+    }
+    if (now.isEmpty() && streamTitle.isEmpty()) {
+        QByteArray name, description;
+        for (const QByteArray& header : OptionOf(context->pb, "icy_metadata_headers").split('\n')) {
+            if (header.toLower().startsWith("icy-name:"))
+                name = header.sliced(9).trimmed();
+            else if (header.toLower().startsWith("icy-description:"))
+                description = header.sliced(16).trimmed();
+        }
+        now = StationName(name, description);
+    }
+    return streamTitle = now.isEmpty() ? streamTitle : now;
+}
+
 bool Container::IsFlash() const { return av_match_name(context->iformat->name, "swf"); }
 
 bool Container::CanSeek() const
 {
     // A film in parts has bytes that can't be sought, those of its list, and seeks all the same.
     const bool isInParts = address && av_match_name(context->iformat->name, "hls,dash");
-    return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE) && (!context->pb || context->pb->seekable || isInParts);
+    return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE)
+        && (!context->pb || context->pb->seekable || comesInOrder || isInParts);
 }
 
-bool Container::IsMatroskaFile() const { return !address && av_match_name("matroska", context->iformat->name); }
+bool Container::IsMatroskaFile() const
+{
+    return !address && !comesInOrder && av_match_name("matroska", context->iformat->name);
+}
 
-bool Container::IsTransportFile() const { return !address && av_match_name("mpegts", context->iformat->name); }
+bool Container::IsTransportFile() const
+{
+    return !address && !comesInOrder && av_match_name("mpegts", context->iformat->name);
+}
 
 void Container::Select(const std::vector<int>& streams)
 {
@@ -256,10 +331,12 @@ PacketPtr Container::Read()
         ready.pop_front();
         return packet;
     }
+    if (comesInOrder && bytes->seekable)
+        LookAround(false);
     WaitFor(toGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
-    while ((error = av_read_frame(context, packet.get())) >= 0) {
+    while ((error = pieces ? pieces->Read(*packet) : av_read_frame(context, packet.get())) >= 0) {
         if (packet->flags & AV_PKT_FLAG_CORRUPT && !address && av_match_name("mov", context->iformat->name)) {
             av_packet_unref(packet.get()); // the file ends within it, and may grow
             continue;
@@ -272,6 +349,8 @@ PacketPtr Container::Read()
             if (packet->dts != AV_NOPTS_VALUE)
                 last = packet->dts;
             MendTimes(*packet);
+            if (comesInOrder)
+                GuessDuration(TimeOf(*packet));
             return packet;
         }
         av_packet_unref(packet.get());
@@ -329,6 +408,8 @@ void Container::ForgetRead()
     ready.clear();
     skipsKnown = false;
     ForgetEnd();
+    if (comesInOrder)
+        LookAround(true);
     WaitFor(toGoOn);
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
 }
@@ -337,6 +418,13 @@ bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();
     const AVStream& stream = *context->streams[mainStream];
+    if (PieceReader::IsFor(*context, stream)) {
+        if (!pieces)
+            pieces = std::make_unique<PieceReader>(*context);
+        const auto early = pieces->GoTo(double(position) / second, stream);
+        timeLine.Restart(position, Time(early.value_or(0) * second));
+        return early.has_value();
+    }
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
     const bool isThere =
         av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
@@ -401,7 +489,8 @@ bool Container::MoveTo(Time position, KeyFrame which)
 {
     constexpr Time nearEnough = 15 * second; // to be read from there
     const auto behind = marks.upper_bound(position);
-    if (!timeLine.HasJumped() || behind == marks.begin()) {
+    if (!timeLine.HasJumped() || behind == marks.begin()
+        || PieceReader::IsFor(*context, *context->streams[mainStream])) {
         timeLine.Restart(position, 0);
         return Jump(position, which);
     }
@@ -421,7 +510,7 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
     if (IsFlash() && !address) // it has no key frames, and is decoded from its start
         return Reopen() ? std::optional(position) : std::nullopt;
     if (which == KeyFrame::After && MoveTo(position, which)) {
-        if (const auto found = ReadToKeyFrame())
+        if (const auto found = ReadToKeyFrame(pieces ? position : noTime))
             return found;
     }
     // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
@@ -434,8 +523,43 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
         if (isStart && found > position && GoToFirstByte())
             return ReadToKeyFrame().value_or(position);
         if (isStart || (found && *found <= position))
-            return found.value_or(position);
+            return found && comesInOrder ? SkimTo(*found, position) : found.value_or(position);
     }
+}
+
+// Nobody can look at its end, so what some formats don't state is told by the share of the bytes.
+void Container::GuessDuration(Time at)
+{
+    const auto method = context->duration_estimation_method;
+    if (at < nextGuess || furthestByte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= at))
+        return;
+    nextGuess = at * 10;
+    context->duration = av_rescale_q(av_rescale(at, avio_size(bytes), furthestByte), graphTime, microseconds);
+    context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
+}
+
+// Where only what was read is listed, the last key frame may lie far ahead. What is passed over here needs no decoder.
+Time Container::SkimTo(Time from, Time position)
+{
+    int64_t total = 0, arrived = 0;
+    (void)reader->Length(total, arrived);
+    std::deque<PacketPtr> packets = std::move(ready);
+    ready.clear();
+    for (bool isThere = false; !isThere && at + readSize < arrived;) {
+        PacketPtr packet = Read();
+        if (!packet)
+            break;
+        const bool isMain = packet->stream_index == mainStream;
+        const Time time = TimeOf(*packet);
+        isThere = isMain && time > position;
+        if (isMain && !isThere && packet->flags & AV_PKT_FLAG_KEY) {
+            packets.clear();
+            from = time;
+        }
+        packets.push_back(std::move(packet));
+    }
+    ready = std::move(packets);
+    return from;
 }
 
 // Where times are only sampled here and there, the search for the earliest one passes the first picture.
@@ -449,7 +573,7 @@ bool Container::GoToFirstByte()
 }
 
 // Keeps what it reads for Read.
-std::optional<Time> Container::ReadToKeyFrame()
+std::optional<Time> Container::ReadToKeyFrame(Time from)
 {
     std::deque<PacketPtr> packets;
     std::optional<Time> found;
@@ -457,8 +581,11 @@ std::optional<Time> Container::ReadToKeyFrame()
         PacketPtr packet = Read();
         if (!packet)
             break;
+        const Time time = TimeOf(*packet);
+        if (time < from)
+            continue;
         if (packet->stream_index == mainStream && packet->flags & AV_PKT_FLAG_KEY)
-            found = TimeOf(*packet);
+            found = time;
         packets.push_back(std::move(packet));
     }
     ready = std::move(packets);

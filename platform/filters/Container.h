@@ -9,8 +9,10 @@
 
 #include <chrono>
 #include <deque>
+#include <limits>
 
 class IAddress;
+class PieceReader;
 
 class Container {
 public:
@@ -28,6 +30,11 @@ public:
     bool IsTransportFile() const;                                        // of MPEG
     int64_t BitRate() const { return context->bit_rate; }                // 0: unknown
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
+
+    QString Tag(const char* name) const; // "title", "artist"
+    const QString& StreamTitle();        // of a station: what it plays, or its own name
+
+    bool IsStation() const;
 
     void Select(const std::vector<int>& streams); // packets of others are left out
 
@@ -60,6 +67,9 @@ private:
     int OpenAddress();
     bool IsFlash() const;
     bool Reopen();
+    void LookAround(bool looks);
+    void GuessDuration(Time at);
+    Time SkimTo(Time from, Time position);
     void WaitFor(std::chrono::seconds atMost); // for the server, from now on
     void ForgetEnd();
     void ForgetRead();
@@ -68,11 +78,14 @@ private:
     bool MoveTo(Time position, KeyFrame which);
     bool GoToFirstByte();
     void MendTimes(AVPacket& packet);
-    std::optional<Time> ReadToKeyFrame();
+    std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
 
     std::shared_ptr<IAsyncReader> reader;
-    int atOnce = 0; // bytes that are asked of it
-    int64_t at = 0; // where it is read next
+    int atOnce = 0;                                        // bytes that are asked of it
+    bool comesInOrder = false;                             // from its start on; what has come can be read again
+    Time nextGuess = 3 * second;                           // at its length
+    int64_t visible = std::numeric_limits<int64_t>::max(); // it seems to end there
+    int64_t at = 0;                                        // where it is read next
     AVFormatContext* context = nullptr;
     AVIOContext* bytes = nullptr; // of the reader
 
@@ -80,8 +93,10 @@ private:
     std::shared_ptr<IAddress> address;
     std::chrono::steady_clock::time_point patienceEnds;
     decltype(AVFormatContext::io_open) openPart = nullptr;
+    std::unique_ptr<PieceReader> pieces; // once a film in MP4 pieces was sought in
 
     bool isLost = false; // the server
+    QString streamTitle;
 
     int mainStream = -1;           // the one that seeking goes by: of the selected ones, the film
     std::deque<PacketPtr> ready;   // read while seeking, given out first

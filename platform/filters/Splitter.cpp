@@ -1,6 +1,7 @@
 #include "platform/filters/Splitter.h"
 
 #include "platform/filters/CodecTypes.h"
+#include "platform/graph/FilterGraph.h"
 
 static std::atomic<MatroskaNamesReader> readMatroskaNames { nullptr };
 
@@ -124,6 +125,30 @@ std::vector<AttachedFont> Splitter::Fonts() const
     return container ? FontsAmong(container->Streams()) : std::vector<AttachedFont>();
 }
 
+QString Splitter::Tag(const char* name) const
+{
+    std::lock_guard hold(stateLock);
+    return container ? container->Tag(name) : QString();
+}
+
+QString Splitter::StreamTitle() const
+{
+    std::lock_guard hold(titleLock);
+    return title;
+}
+
+void Splitter::NoteTitle()
+{
+    const QString now = container->StreamTitle();
+    {
+        std::lock_guard hold(titleLock);
+        if (std::exchange(title, now) == now)
+            return;
+    }
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_TITLE_CHANGED });
+}
+
 Splitter::Packet Splitter::Stamped(PacketPtr packet) const
 {
     if (packet)
@@ -159,6 +184,8 @@ std::vector<Splitter::Packet> Splitter::ReadEarlier()
 Splitter::Packet Splitter::Read()
 {
     PacketPtr packet = container->Read();
+    if (container->IsStation())
+        NoteTitle();
     if (const Time length = container->Duration(); length != statedDuration)
         ChangeDuration(durationAtStart += length - std::exchange(statedDuration, length));
     if (packet)

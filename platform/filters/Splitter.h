@@ -4,6 +4,7 @@
 
 #include "platform/filters/Container.h"
 #include "platform/filters/SplitterBase.h"
+#include "platform/filters/SplitterEvents.h"
 #include "platform/filters/SubtitlePackets.h"
 
 inline constexpr Guid CLSID_MachineSplitter = "{7C4E4F5B-52A0-4D3B-8A34-0C2B1F6D9E10}"_guid;
@@ -18,11 +19,13 @@ struct MatroskaNames {
 using MatroskaNamesReader = MatroskaNames (*)(std::shared_ptr<IAsyncReader> reader);
 void ReadMatroskaNamesWith(MatroskaNamesReader read);
 
-class Splitter : public SplitterBase, public IAttachedFonts {
+class Splitter : public SplitterBase, public IAttachedFonts, public IStreamTitle, public IContainerTags {
 public:
     ~Splitter() override;
     Guid ClassId() const override { return CLSID_MachineSplitter; }
     std::vector<AttachedFont> Fonts() const override;
+    QString StreamTitle() const override;
+    QString Tag(const char* name) const override;
 
 protected:
     // `name` helps where the bytes alone leave two formats open. For a source that opens a file by itself.
@@ -48,12 +51,16 @@ protected:
     std::vector<Chapter> ReadNames();
     void AddPins(const std::vector<Track>& tracks, int group);
     Packet Stamped(PacketPtr packet) const;
+    void NoteTitle();
 
     // Fixed while anything flows.
     std::shared_ptr<IAsyncReader> reader;
     std::unique_ptr<Container> container;
     EarlierSubtitles earlierSubtitles;
     Time keyFrame = 0; // of the last seek
+
+    mutable std::mutex titleLock;
+    QString title; // guarded by titleLock
 
     // The reading thread.
     int64_t lengthAtStart = 0; // in bytes, when the duration was worked out

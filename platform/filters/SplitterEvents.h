@@ -17,6 +17,13 @@ public:
     virtual QString StreamTitle() const = 0; // empty: it has found none
 };
 
+// A source that reads the container's own tags. Asked before it runs.
+class IContainerTags {
+public:
+    virtual ~IContainerTags() = default;
+    virtual QString Tag(const char* name) const = 0; // "title", "artist"; empty: it has none
+};
+
 // A source whose item is still on its way. Any thread.
 class IAMOpenProgress {
 public:

@@ -1,6 +1,6 @@
 #include "sources/network/ShoutcastThread.h"
 
-#include "platform/text/CodePage.h"
+#include "platform/filters/StreamTitle.h"
 
 namespace {
 
@@ -22,7 +22,7 @@ bool TShoutcastThread::Connect(const QString& address)
     stream.OnTitle = [this](const QString& text) { title = text; };
     if (!stream.Open(address))
         return false;
-    title = TextFromBytes(stream.Answer().Header("icy-description"));
+    title = StationName(stream.Answer().Header("icy-name"), stream.Answer().Header("icy-description"));
     for (int64_t searched = 0; queue.empty(); searched += 4096) {
         const QByteArray bytes = stream.read(4096);
         if (bytes.isEmpty() || searched > longestSearch)

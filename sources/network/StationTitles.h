@@ -29,6 +29,3 @@ private:
     int64_t left; // of the sound, up to the next title
     const std::function<void(const QString&)> onTitle;
 };
-
-// "StreamTitle='Don't Stop';StreamUrl='';" Empty: it names none.
-QString StreamTitleIn(const QByteArray& text);

@@ -62,9 +62,10 @@ TBlockServerLogin LoginFor(const TFilterContext& context)
 
 class TURLFileReader::TStream : public TAsyncStream {
 public:
-    TStream(std::shared_ptr<TUrlFileStream> file, int64_t base)
+    TStream(std::shared_ptr<TUrlFileStream> file, int64_t base, bool isReadOn)
         : file(std::move(file))
         , base(base)
+        , isReadOn(isReadOn)
     {
     }
 
@@ -78,13 +79,20 @@ public:
         return E_ABORT;
     }
 
-    // All of it can be read: who asks for what is missing waits, and the download goes there.
-    int64_t Size(int64_t& available) override { return available = file->Size() - base; }
+    // All of it can be read: who asks for what is missing waits, and the download goes there if it can.
+    int64_t Size(int64_t& available) override
+    {
+        const int64_t size = file->Size() - base;
+        available = isReadOn ? file->BytesArrived() - base : size;
+        return size;
+    }
+    bool CanSeek() const override { return !isReadOn; }
     void Interrupt(bool interrupted) override { file->Interrupt(interrupted); }
 
 private:
     const std::shared_ptr<TUrlFileStream> file;
-    const int64_t base; // what stands before the container is left out
+    const int64_t base;  // what stands before the container is left out
+    const bool isReadOn; // from its start, since nothing else comes soon
 };
 
 TURLFileReader::TURLFileReader(TFilterContext context)
@@ -99,15 +107,15 @@ Result TURLFileReader::Load(const QString& name, const MediaType* given)
 try {
     address = name;
     const TServerAnswer* server = context.Server.get();
-    if ((server && !IsFilm(*server))
-        || !file->Open(PlaceOf(name, server), LoginFor(context), server && HasOneTable(server->Start)))
+    if ((server && !IsFilm(*server)) || !file->Open(PlaceOf(name, server), LoginFor(context), server != nullptr))
         return E_FAIL;
+    const bool isReadOn = !file->HasParts() && !HasOneTable(server->Start);
     QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);
     file->ReadAt(0, std::as_writable_bytes(std::span(start.data(), size_t(start.size()))));
     TMemorySource bytes(start);
     const TSniffedFormat found = given ? TSniffedFormat {} : SniffFormat(bytes);
     MediaType type = given ? *given : MediaType { MEDIATYPE_Stream, found.Subtype, GUID_NULL, true, 1, true, {} };
-    SetStream(std::make_unique<TStream>(file, found.Base), type);
+    SetStream(std::make_unique<TStream>(file, found.Base, isReadOn), type);
     isLoaded = true;
     return S_OK;
 } catch (const EReadFailed&) {

@@ -25,6 +25,7 @@ bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login
     if (!cache)
         return false;
     size = download->Size;
+    hasParts = download->HasParts;
     thread = std::make_unique<TURLStreamThread>(std::move(download), *cache);
     return true;
 }

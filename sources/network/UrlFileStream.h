@@ -22,6 +22,7 @@ public:
     bool Open(const QString& address, const TBlockServerLogin& login = {}, bool orWhole = false);
 
     int64_t Size() override { return size; }
+    bool HasParts() const { return hasParts; }
     size_t ReadAt(int64_t position, std::span<std::byte> to) override; // waits; throws EServerLost too
     TSupply Supply() override { return TSupply::Arriving; }
     void Prefetch(int64_t position); // what will be read next
@@ -36,6 +37,7 @@ public:
 
 private:
     int64_t size = 0;
+    bool hasParts = true;
     std::unique_ptr<TDownloadCache> cache;
     std::unique_ptr<TURLStreamThread> thread;
 

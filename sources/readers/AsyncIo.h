@@ -19,6 +19,7 @@ public:
 
     // Any thread.
     virtual int64_t Size(int64_t& available) = 0;    // less is available of one that is still arriving
+    virtual bool CanSeek() const { return true; }    // false: it comes from its start on, and can be read again
     virtual int Alignment() const { return 1; }      // of the places, lengths and buffers of queued reads
     virtual void Interrupt(bool /*interrupted*/) { } // until it is taken back, a read fails instead of waiting
 };

@@ -20,6 +20,7 @@ public:
 
     Result SyncRead(int64_t position, std::span<std::byte> to, size_t& actual) override;
     Result Length(int64_t& total, int64_t& available) override;
+    bool CanSeek() override { return !Io() || Io()->Stream().CanSeek(); }
     void BeginFlush() override;
     void EndFlush() override;
 

@@ -23,18 +23,21 @@ class Answer(http.server.SimpleHTTPRequestHandler):
         elif self.path == '/radio':
             self.wfile.write(b'ICY 200 OK\r\nicy-br:128\r\n\r\n' + bytes([255, 251, 0, 0]) * 1000)
             self.close_connection = True
-        elif self.path == '/asf':
+        elif self.path in ('/asf', '/list'):
             self.send_response(200)
-            self.send_header('Content-Type', 'video/x-ms-asf')
+            self.send_header('Content-Type', 'video/x-ms-asf' if self.path == '/asf' else 'audio/x-scpls')
             self.end_headers()
             self.wfile.write(b'<ref href="http://host/film.wmv"/>')
-        elif self.path.startswith('/endless/'): # nobody knows how long it is
+        elif self.path.startswith(('/endless/', '/station/')): # nobody knows how long it is
             self.send_response(200)
+            if self.path.startswith('/station/'):
+                self.send_header('icy-name', 'Radio')
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
         elif self.path.startswith(('/film/', '/stall/')):
-            data = open(os.path.basename(self.path), 'rb').read()
+            name = os.path.basename(self.path).split('?')[0]
+            data = open(name, 'rb').read() if os.path.exists(name) else b''
             start = int((re.findall('bytes=([0-9]+)', self.headers.get('Range', '')) or [0])[0])
             self.send_response(206)
             self.send_header('Content-Range', 'bytes %d-%d/%d' % (start, len(data) - 1, len(data)))
@@ -117,6 +120,7 @@ TEST_F(Address, IsKnownByItsFirstBytes)
     for (const char* name : { "/two-lines.pls", "/local.pls" })
         EXPECT_EQ(ExamineAddress(host + name, ".PLS").Url, host + name);
     EXPECT_EQ(ExamineAddress(host + "/asf", "").Extension, ".ASX");
+    EXPECT_EQ(ExamineAddress(host + "/list", "").Extension, ".PLS");
 
     Text("texas.m3u", "asx-radio.mp3\n");
     EXPECT_EQ(ExamineAddress(host + "/texas.m3u", ".M3U").Extension, ".M3U");
@@ -173,6 +177,28 @@ TEST_F(Address, OfASongWithoutALengthEndsWithIt)
     EXPECT_EQ(bench.Problems.join(' '), "");
 }
 
+// From servers with and without parts of files, and from stations.
+TEST_F(Address, OfASongIsCalledByItsTags)
+{
+    const QString song = "-f lavfi -i sine=d=9 -metadata title=Song -metadata artist=Band ";
+    Media("tagged.mp3", song);
+    Media("tagged.ogg", song + "-c:a libvorbis");
+    Media("tagged.flac", song);
+    Media("bare.ogg", "-f lavfi -i sine=d=9 -c:a libvorbis");
+    Bench bench;
+    for (const auto& [address, title] : {
+             std::pair("/film/tagged.mp3", "Band - Song"),
+             std::pair("/film/tagged.ogg", "Band - Song"),
+             std::pair("/tagged.flac", "Band - Song"),
+             std::pair("/station/tagged.ogg", "Band - Song"),
+             std::pair("/station/bare.ogg", "Radio"),
+         }) {
+        bench.Opening->PlayEntry(host + address);
+        ASSERT_TRUE(bench.Plays(host + address)) << address;
+        EXPECT_TRUE(bench.Until([&] { return bench.Title.endsWith(title); })) << address << bench.Title.toStdString();
+    }
+}
+
 TEST_F(Address, ThatStallsHoldsUpNobody)
 {
     const QString local = Film("web.mkv", 60), film = host + "/stall/web.mkv";
@@ -202,8 +228,17 @@ TEST_F(Address, HasItsSubtitlesBesideIt)
             && bench.Until([&] { return bench.Subtitles->GetSubtitleTrack()->FileName == subtitle; });
     };
     EXPECT_TRUE(shows(host + "/film/subtitled.mkv", host + "/film/subtitled.smi"));
-    bench.Settings.OpenRoot().Open("LastCaptionKey").WriteString(chosen, host + "/film/bare.mkv");
-    EXPECT_TRUE(shows(host + "/film/bare.mkv", chosen));
+    EXPECT_TRUE(shows(host + "/film/subtitled.mkv?key=1", host + "/film/subtitled.smi"));
+    Film("other.mkv", 9);
+    Text("other.srt", "1\n00:00:01,000 --> 00:00:02,000\na\n");
+    EXPECT_TRUE(shows(host + "/film/other.mkv", host + "/film/other.srt"));
+
+    // What a person has chosen once.
+    Shell("cd '" + Folder() + "' && zip -q films.zip bare.mkv");
+    for (const QString& film : { host + "/film/bare.mkv", "zip://" + Folder() + "/films.zip,0" }) {
+        bench.Settings.OpenRoot().Open("LastCaptionKey").WriteString(chosen, film);
+        EXPECT_TRUE(shows(film, chosen)) << film.toStdString();
+    }
 }
 
 TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)

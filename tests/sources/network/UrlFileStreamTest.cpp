@@ -1,5 +1,6 @@
 #include "sources/network/UrlFileStream.h"
 #include "filterbase/ServerAnswer.h"
+#include "platform/filters/Container.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "sources/network/BlockDownload.h"
@@ -135,23 +136,38 @@ TEST(UrlFileStream, ComesWholeWhereAServerGivesNoParts)
     EXPECT_EQ(server.Connections(), 2);
 }
 
-// Otherwise the machine's reader begins sooner.
-TEST(URLFileReader, TakesAWholeFileOnlyForItsOneTable)
+// The rest never comes, and the server gives no parts.
+TEST(URLFileReader, LetsWhatHasComeBeSought)
 {
-    const char* const film = "-f lavfi -i testsrc=d=2:s=64x64 -c:v mpeg4 ";
-    const std::pair<QString, bool> files[] = {
-        { Media("late.mp4", film), true },
-        { Media("first.mp4", film + QString("-movflags +faststart")), true },
-        { Media("pieces.mp4", film + QString("-movflags +frag_keyframe+empty_moov")), false },
-        { Media("other.mkv", film), false },
-    };
-    for (const auto& [name, isTaken] : files) {
-        const QByteArray bytes = ReadFile(name).value_or("");
-        SmallServer server(WebServer(bytes, bytes.size() + 1000, false));
-        const QString address = server.Address("http", "film");
+    const QString film = "-f lavfi -i testsrc=d=12:s=64x64:r=25 -f lavfi -i anoisesrc=d=12 -g 25 -c:v mpeg4 ";
+    for (const char* name : { "a.mkv", "a.avi", "a.ts", "a.mp3", "a.flac", "a.ogg", "a.mp4" }) {
+        SCOPED_TRACE(name);
+        const bool isSong = QByteArrayList { "a.mp3", "a.flac", "a.ogg" }.contains(name);
+        const bool isMP4 = name == QByteArrayView("a.mp4");
+        const QByteArray bytes =
+            ReadFile(Media(name, film + (isSong ? "-vn" : "") + (isMP4 ? "-movflags +frag_keyframe+empty_moov" : "")))
+                .value_or("");
+        SmallServer server([&](const SmallConnection& client) {
+            client.ReadHead();
+            client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(bytes.size()) + "\r\n\r\n"
+                + bytes.first(bytes.size() * 3 / 4));
+            client.Read(1);
+        });
+        const QString address = server.Address("http", name);
         const TServerAnswer answer { address, "", bytes.size(), 0, false, bytes.left(1024) };
-        TURLFileReader reader({ .Server = std::make_shared<TServerAnswer>(answer) });
-        EXPECT_EQ(reader.Load(address) == S_OK, isTaken) << name.toStdString();
+        const auto reader =
+            std::make_shared<TURLFileReader>(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
+        ASSERT_EQ(reader->Load(address), S_OK);
+        Result result = S_OK;
+        const auto container = Container::Open({ reader, &reader->Output() }, name, result);
+        ASSERT_TRUE(container);
+        container->Select({ 0 });
+        for (Time at = 0; at < 4 * second; at = container->TimeOf(*container->Read())) { }
+        EXPECT_NEAR(double(container->Duration()) / second, 12, 5); // some only let one guess
+        for (const int place : { 7, 2, 5 }) {                       // to a key frame that isn't far before
+            const double reached = double(container->Seek(place * second).value_or(-1)) / second;
+            EXPECT_TRUE(reached > place - 3 && reached < place + 0.1) << place << ": " << reached;
+        }
     }
 }
 

@@ -1,0 +1,273 @@
+#include "platform/filters/PieceReader.h"
+
+#include <QUrl>
+
+#include <algorithm>
+#include <set>
+
+extern "C" {
+#include <libavutil/avstring.h>
+#include <libavutil/opt.h>
+}
+
+namespace {
+
+constexpr qsizetype longestList = 16 << 20;
+
+constexpr QByteArrayView pieceTag = "#EXTINF:", rangeTag = "#EXT-X-BYTERANGE:", numberTag = "#EXT-X-MEDIA-SEQUENCE:";
+
+// NAME="value" or NAME=value
+QByteArray Attribute(const QByteArray& tag, const QByteArray& name)
+{
+    const qsizetype at = std::max(tag.indexOf(':' + name + '='), tag.indexOf(',' + name + '='));
+    if (at < 0)
+        return {};
+    const QByteArray value = tag.sliced(at + name.size() + 2);
+    return value.startsWith('"') ? value.sliced(1).split('"').first() : value.split(',').first();
+}
+
+QByteArrayList LinesOf(const QByteArray& list)
+{
+    QByteArrayList lines = list.split('\n');
+    std::ranges::for_each(lines, [](QByteArray& line) { line = line.trimmed(); });
+    lines.removeAll({});
+    return lines;
+}
+
+bool IsWhole(const QByteArray& list) { return list.contains("#EXT-X-ENDLIST"); }
+
+size_t PieceAt(const std::vector<double>& starts, double position)
+{
+    return size_t(std::max<std::ptrdiff_t>(std::ranges::upper_bound(starts, position) - starts.begin(), 1) - 1);
+}
+
+} // namespace
+
+// https://www.rfc-editor.org/rfc/rfc8216 section 4.3
+std::vector<double> PiecesIn(const QByteArray& list)
+{
+    std::vector<double> starts;
+    double at = 0;
+    for (const QByteArray& line : LinesOf(list)) {
+        if (!line.startsWith(pieceTag))
+            continue;
+        starts.push_back(at);
+        at += line.sliced(pieceTag.size()).split(',').first().toDouble();
+    }
+    return starts;
+}
+
+QByteArray ListFrom(const QByteArray& list, size_t piece)
+{
+    QByteArray from;
+    size_t number = 0;
+    uint64_t first = 0, end = 0; // the first piece's number; where the range of the last one ends
+    for (QByteArray line : LinesOf(list)) {
+        const bool isName = !line.startsWith('#');
+        if (line.startsWith(numberTag)) {
+            first = line.sliced(numberTag.size()).toULongLong();
+        } else if (line.startsWith(rangeTag)) {
+            const QByteArrayList range = line.sliced(rangeTag.size()).split('@');
+            const uint64_t start = range.size() > 1 ? range[1].toULongLong() : end;
+            end = start + range[0].toULongLong();
+            line = rangeTag.toByteArray() + range[0] + '@' + QByteArray::number(qulonglong(start));
+        } else if (line.startsWith(pieceTag) && number == piece) { // some are encrypted by their number
+            from += numberTag.toByteArray() + QByteArray::number(qulonglong(first + piece)) + '\n';
+        }
+        const bool isOfPiece = isName || line.startsWith(pieceTag) || line.startsWith(rangeTag);
+        if (!isOfPiece || number >= piece)
+            from += line + '\n';
+        number += isName;
+    }
+    return from;
+}
+
+QByteArrayList ListsIn(const QByteArray& list)
+{
+    QByteArrayList found;
+    bool isQuality = false;
+    for (const QByteArray& line : LinesOf(list)) {
+        const QByteArray address = line.startsWith("#EXT-X-MEDIA:") ? Attribute(line, "URI") : QByteArray();
+        const QByteArray type = address.isEmpty() ? QByteArray() : Attribute(line, "TYPE");
+        if (type == "AUDIO" || type == "VIDEO")
+            found += address;
+        if (isQuality && !line.startsWith('#')) {
+            found += line;
+            isQuality = false;
+        }
+        isQuality |= line.startsWith("#EXT-X-STREAM-INF:");
+    }
+    return found;
+}
+
+struct PieceReader::List {
+    QByteArray Address;
+    QByteArray Text = {}; // empty: to be fetched
+};
+
+// One list that plays.
+struct PieceReader::Part {
+    ~Part()
+    {
+        avformat_close_input(&Context);
+        if (Bytes)
+            av_freep(&Bytes->buffer);
+        avio_context_free(&Bytes);
+    }
+
+    QByteArray Text;
+    AVIOContext* Bytes = nullptr; // of Text
+    AVFormatContext* Context = nullptr;
+    std::vector<const AVStream*> Streams; // of the film, as Context counts them
+    PacketPtr Next;
+};
+
+PieceReader::PieceReader(AVFormatContext& film)
+    : film(film)
+{
+}
+
+PieceReader::~PieceReader() = default;
+
+// Only MP4 has names for its codecs, in letters.
+bool PieceReader::IsFor(const AVFormatContext& film, const AVStream& stream)
+{
+    return av_match_name("hls", film.iformat->name) && stream.codecpar->codec_tag > 0xFFFFFF;
+}
+
+QByteArray PieceReader::Fetch(const QByteArray& address) const
+{
+    AVIOContext* from = nullptr;
+    QByteArray text;
+    if (film.io_open(&film, &from, address.constData(), AVIO_FLAG_READ, nullptr) < 0)
+        return text;
+    char bytes[4096];
+    for (int got = 0;
+         text.size() < longestList && (got = avio_read(from, reinterpret_cast<uint8_t*>(bytes), sizeof bytes)) > 0;)
+        text.append(bytes, got);
+    avio_close(from);
+    return text.replace('\r', "");
+}
+
+// What still grows is fetched each time.
+const PieceReader::List* PieceReader::Find(size_t number)
+{
+    if (lists.empty()) {
+        const QByteArray address = film.url, text = Fetch(address);
+        for (const QByteArray& one : ListsIn(text))
+            lists.push_back({ QUrl::fromEncoded(address).resolved(QUrl::fromEncoded(one)).toEncoded() });
+        if (lists.empty())
+            lists.push_back({ address, text });
+    }
+    if (number >= lists.size())
+        return nullptr;
+    List& list = lists[number];
+    if (!IsWhole(list.Text))
+        list.Text = Fetch(list.Address);
+    return &list;
+}
+
+std::optional<double> PieceReader::GoTo(double position, const AVStream& stream)
+{
+    wantedPosition = position;
+    wantedStream = &stream;
+    parts.clear();
+    const List* const list = Find(size_t(stream.id));
+    const auto pieces = list ? PiecesIn(list->Text) : std::vector<double>();
+    if (pieces.empty())
+        return {};
+    const double start = pieces[PieceAt(pieces, begin + position)];
+    std::set<int> others;
+    for (const AVStream* other : std::span(film.streams, film.nb_streams)) {
+        if (other->discard < AVDISCARD_ALL && other->id != stream.id)
+            others.insert(other->id);
+    }
+    if (!Open(size_t(stream.id), start) || ReadNext(*parts[0]) < 0
+        || !std::ranges::all_of(others, [&](int number) { return Open(size_t(number), start); })) {
+        parts.clear();
+        return {};
+    }
+
+    const AVPacket& first = *parts[0]->Next;
+    const double time = double(first.dts) * av_q2d(parts[0]->Context->streams[first.stream_index]->time_base)
+        - double(std::max<int64_t>(film.start_time, 0)) / AV_TIME_BASE;
+    const double early = start - begin - time;
+    if (std::abs(early) < 1 || first.dts == AV_NOPTS_VALUE)
+        return 0;
+    if (!IsWhole(list->Text) && begin == 0) {
+        begin = early;
+        return GoTo(position, stream);
+    }
+    return list->Text.contains("#EXT-X-DISCONTINUITY\n") ? early : 0;
+}
+
+bool PieceReader::Open(size_t number, double position)
+{
+    const List* const list = Find(number);
+    const auto pieces = list ? PiecesIn(list->Text) : std::vector<double>();
+    if (pieces.empty())
+        return false;
+    const QByteArray text = ListFrom(list->Text, PieceAt(pieces, position));
+
+    auto part = std::make_unique<Part>();
+    auto* const buffer = static_cast<uint8_t*>(av_memdup(text.constData(), size_t(text.size())));
+    part->Bytes = avio_alloc_context(buffer, int(text.size()), 0, nullptr, nullptr, nullptr, nullptr);
+    part->Bytes->buf_end = buffer + text.size();
+
+    part->Context = avformat_alloc_context();
+    part->Context->pb = part->Bytes;
+    part->Context->opaque = film.opaque;
+    part->Context->interrupt_callback = film.interrupt_callback;
+    part->Context->io_open = film.io_open;
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "protocol_whitelist", film.protocol_whitelist, 0);
+    av_dict_set(&options, "live_start_index", "0", 0);
+    const int error = avformat_open_input(&part->Context, list->Address.constData(), film.iformat, &options);
+    av_dict_free(&options);
+    if (error < 0)
+        return false;
+    for (const AVStream* stream : std::span(film.streams, film.nb_streams)) {
+        const size_t at = part->Streams.size();
+        if (size_t(stream->id) == number && at < part->Context->nb_streams) {
+            part->Context->streams[at]->discard = stream->discard;
+            part->Streams.push_back(stream);
+        }
+    }
+    parts.push_back(std::move(part));
+    return true;
+}
+
+int PieceReader::ReadNext(Part& part) const
+{
+    part.Next.reset(av_packet_alloc());
+    const int error = av_read_frame(part.Context, part.Next.get());
+    if (error < 0)
+        part.Next.reset();
+    return error;
+}
+
+int PieceReader::Read(AVPacket& packet)
+{
+    const auto timeOf = [](const Part& part) {
+        return av_rescale_q(part.Next->dts, part.Context->streams[part.Next->stream_index]->time_base, graphTime);
+    };
+    if (parts.empty() && !GoTo(wantedPosition, *wantedStream))
+        return AVERROR(EIO);
+    Part* first = nullptr;
+    for (const auto& part : parts) {
+        if (const int error = part->Next ? 0 : ReadNext(*part); error < 0 && error != AVERROR_EOF)
+            return error;
+        if (part->Next && (!first || timeOf(*part) < timeOf(*first)))
+            first = part.get();
+    }
+    if (!first)
+        return AVERROR_EOF;
+    const PacketPtr next = std::move(first->Next);
+    if (size_t(next->stream_index) >= first->Streams.size())
+        return Read(packet); // of a stream that began on the way
+    const AVStream& stream = *first->Streams[size_t(next->stream_index)];
+    av_packet_rescale_ts(next.get(), first->Context->streams[next->stream_index]->time_base, stream.time_base);
+    next->stream_index = stream.index;
+    av_packet_move_ref(&packet, next.get());
+    return 0;
+}

@@ -1,0 +1,46 @@
+// platform/filters/PieceReader.h
+// A film in MP4 pieces, as an HLS list names them, read on from any of its pieces. libavformat can't lead such a
+// film elsewhere: its MP4 reader goes on looking for what came next before. So it gets lists that begin at the piece.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+
+class PieceReader {
+public:
+    explicit PieceReader(AVFormatContext& film); // opened from its list
+    ~PieceReader();
+
+    static bool IsFor(const AVFormatContext& film, const AVStream& stream);
+
+    // To the piece of `stream` that plays at `position`, in seconds from the film's start, with the other streams that
+    // aren't discarded. Answers by how much the times of its packets are too early, where another film was put in
+    // between. Nothing: a list or a piece can't be read.
+    std::optional<double> GoTo(double position, const AVStream& stream);
+
+    int Read(AVPacket& packet); // as av_read_frame from the film
+
+private:
+    struct List;
+    struct Part;
+
+    QByteArray Fetch(const QByteArray& address) const;
+    const List* Find(size_t number);
+    bool Open(size_t number, double position);
+    int ReadNext(Part& part) const;
+
+    AVFormatContext& film;
+    double begin = 0;                         // of the film, in a list that had grown before
+    std::vector<List> lists;                  // of qualities and sound tracks, as libavformat counts them
+    std::vector<std::unique_ptr<Part>> parts; // empty: the last jump has failed
+    double wantedPosition = 0;
+    const AVStream* wantedStream = nullptr;
+};
+
+// When each piece of a list begins, in seconds.
+std::vector<double> PiecesIn(const QByteArray& list);
+
+// The list as if it began with that piece.
+QByteArray ListFrom(const QByteArray& list, size_t piece);
+
+// What a list of qualities and sound tracks leads to, in its order.
+QByteArrayList ListsIn(const QByteArray& list);

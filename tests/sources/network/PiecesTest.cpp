@@ -1,0 +1,76 @@
+#include "platform/filters/AddressReader.h"
+#include "platform/filters/Container.h"
+#include "platform/filters/PieceReader.h"
+#include "tests/Media.h"
+#include "tests/sources/network/SmallServer.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+SmallServer::Answer FolderServer(const QString& folder)
+{
+    return [=](const SmallConnection& client) {
+        static const QRegularExpression request("^GET /(\\S+) .*?(?:Range: bytes=(\\d+)-(\\d*)|$)",
+            QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
+        const auto asked = request.match(QString::fromLatin1(client.ReadHead()));
+        QFile file(folder + '/' + asked.captured(1));
+        const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        const qsizetype from = asked.captured(2).toLongLong();
+        const QByteArray size = QByteArray::number(bytes.size());
+        client.Send("HTTP/1.0 206 Partial Content\r\nContent-Range: bytes " + QByteArray::number(from) + '-'
+            + QByteArray::number(bytes.size() - 1) + '/' + size
+            + "\r\nContent-Length: " + QByteArray::number(bytes.size() - from) + "\r\n\r\n" + bytes.sliced(from));
+    };
+}
+
+} // namespace
+
+// Twelve seconds with a key frame and a piece every two.
+TEST(Pieces, OfMP4AreSoughtInWhateverListNamesThem)
+{
+    const QString film = " -f lavfi -i testsrc2=s=64x48:r=25:d=12 -f lavfi -i sine=d=12 -map 0:v -map 1:a -g 50 -c:v "
+                         "libx264 -bf 0 -c:a aac -f hls -hls_time 2 -hls_playlist_type vod -hls_segment_type fmp4 ";
+    Media("apart/list.m3u8", film);
+    Media("ranges/list.m3u8", film + "-hls_flags single_file");
+    Shell("sed -i 's/@[0-9]*$//; 0,/BYTERANGE:[0-9]*$/s//&@'$(sed -n 's/.*MAP.*\"\\([0-9]*\\)@0\"/\\1/p' '" + Folder()
+        + "/ranges/list.m3u8')'/' '" + Folder() + "/ranges/list.m3u8'"); // each range begins where the last one ended
+    Media("sound/list%v.m3u8", film + "-var_stream_map 'v:0,agroup:a a:0,agroup:a' -master_pl_name list.m3u8");
+
+    const SmallServer server(FolderServer(Folder()));
+    for (const char* list : { "apart/list.m3u8", "ranges/list.m3u8", "sound/list.m3u8" }) {
+        SCOPED_TRACE(list);
+        const auto address = std::make_shared<AddressReader>();
+        ASSERT_EQ(address->Load(server.Address("http", list)), S_OK);
+        Result result = S_OK;
+        const auto container =
+            Container::Open({ address, dynamic_cast<IAsyncReader*>(address->Pins()[0]) }, {}, result);
+        ASSERT_TRUE(container);
+        std::map<AVMediaType, int> streams;
+        for (const AVStream* stream : container->Streams())
+            streams.emplace(stream->codecpar->codec_type, stream->index);
+        container->Select({ streams[AVMEDIA_TYPE_VIDEO], streams[AVMEDIA_TYPE_AUDIO] });
+        for (const auto& [wanted, reached] : { std::pair(9, 8), std::pair(3, 2) }) {
+            const auto at = container->Seek(wanted * second);
+            ASSERT_TRUE(at);
+            EXPECT_NEAR(double(*at) / second, reached, 0.1);
+            std::map<int, int> packets;
+            while (const PacketPtr packet = container->Read())
+                packets[packet->stream_index] += container->TimeOf(*packet) >= *at;
+            EXPECT_EQ(packets[streams[AVMEDIA_TYPE_VIDEO]], (12 - reached) * 25);
+            EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], (12 - reached) * 44100 / 1024, 3);
+        }
+    }
+}
+
+// Pieces may be encrypted by their numbers.
+TEST(Pieces, KeepTheirNumbersAndKeys)
+{
+    const QByteArray list =
+        "#EXTM3U\n#EXT-X-MEDIA-SEQUENCE:7\n#EXT-X-MAP:URI=\"i\"\n#EXT-X-KEY:METHOD=AES-128,URI=\"k\"\n"
+        "#EXTINF:4,\na\n#EXTINF:4,\nb\n#EXT-X-ENDLIST\n";
+    EXPECT_EQ(ListFrom(list, 1),
+        "#EXTM3U\n#EXT-X-MEDIA-SEQUENCE:7\n#EXT-X-MAP:URI=\"i\"\n#EXT-X-KEY:METHOD=AES-128,URI=\"k\"\n#EXT-X-MEDIA-"
+        "SEQUENCE:8\n#EXTINF:4,\nb\n"
+        "#EXT-X-ENDLIST\n");
+}
