@@ -20,7 +20,8 @@ extern "C" {
 namespace {
 
 constexpr int readSize = 64 * 1024;
-constexpr int smallRead = 4 * 1024; // of what is still arriving: nobody waits for more than is needed
+constexpr int smallRead = 4 * 1024;     // of what is still arriving: nobody waits for more than is needed
+constexpr Time nearItsEnd = 5 * second; // of a file that isn't whole yet
 constexpr Time noTime = std::numeric_limits<Time>::min();
 constexpr AVRational microseconds { 1, AV_TIME_BASE };
 
@@ -515,15 +516,21 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
     }
     // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
     // late; then it is looked for further back.
+    Time missing = 0; // from there on the file has nothing yet, whatever its index lists
     for (Time back = 0;; back = back ? back * 3 : second) {
         const bool isStart = back >= position;
-        if (!MoveTo(std::max<Time>(position - back, 0), KeyFrame::Before))
+        const Time from = std::max<Time>(position - back, 0);
+        if (!MoveTo(from, KeyFrame::Before))
             return {};
         const auto found = ReadToKeyFrame();
         if (isStart && found > position && GoToFirstByte())
             return ReadToKeyFrame().value_or(position);
+        if (found && *found <= position && missing - from > nearItsEnd && !comesInOrder)
+            return SeekLast(from, missing);
         if (isStart || (found && *found <= position))
             return found && comesInOrder ? SkimTo(*found, position) : found.value_or(position);
+        if (!found)
+            missing = from;
     }
 }
 
@@ -560,6 +567,16 @@ Time Container::SkimTo(Time from, Time position)
     }
     ready = std::move(packets);
     return from;
+}
+
+// The last key frame that can be read, about: it lies between these places.
+std::optional<Time> Container::SeekLast(Time there, Time missing)
+{
+    while (missing - there > nearItsEnd) {
+        const Time middle = there + (missing - there) / 2;
+        (MoveTo(middle, KeyFrame::Before) && ReadToKeyFrame() ? there : missing) = middle;
+    }
+    return MoveTo(there, KeyFrame::Before) ? ReadToKeyFrame() : std::nullopt;
 }
 
 // Where times are only sampled here and there, the search for the earliest one passes the first picture.

@@ -79,6 +79,7 @@ private:
     bool GoToFirstByte();
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
+    std::optional<Time> SeekLast(Time there, Time missing);
 
     std::shared_ptr<IAsyncReader> reader;
     int atOnce = 0;                                        // bytes that are asked of it

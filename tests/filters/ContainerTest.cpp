@@ -21,3 +21,20 @@ TEST(Container, TakesOffTheLengthWhatTheTimesLeaveOut)
     while (container->Read()) { }
     EXPECT_NEAR(double(container->Duration()) / second, 16, 0.5);
 }
+
+// Its index lists what hasn't come yet.
+TEST(Container, ASeekBeyondAHalfCopiedFilmLeadsNearTheLastPicturesThere)
+{
+    QFile file(Media(
+        "half-copied.mp4", "-f lavfi -i testsrc=s=160x120:r=5:d=180 -g 25 -c:v mpeg4 -qscale 5 -movflags faststart"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    Result result = S_OK;
+    const auto container =
+        Container::Open(std::make_shared<CountingReader>(file.read(file.size() / 2)), "half-copied.mp4", result);
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    for (const int place : { 100, 130, 170 }) {
+        const auto reached = container->Seek(place * second, Container::KeyFrame::Before);
+        EXPECT_NEAR(double(reached.value_or(0)) / second, 85, 10) << place;
+    }
+}
