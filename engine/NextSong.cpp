@@ -32,7 +32,9 @@ QString TNextSong::Following() const
         || player.Opening->IsUnderWay()
         || player.Options<TSeamlessOptions>().SeamlessCondition != TSeamlessOptions::Never)
         return {};
-    const QString next = player.PlayList->NextEntry().FileName;
+    QString next = player.PlayList->NextEntry().FileName;
+    if (constexpr QStringView whole = u"<0,0>"; next.startsWith(whole)) // from a CUE sheet with a file for each song
+        next.remove(0, whole.size());
     const bool isLocal = next.startsWith(u'/') && !next.startsWith(u"//") && !IsDiscTrack(next);
     return isLocal && player.Opening->FileTypes.IsMusicFileName(next) ? next : QString();
 }
@@ -102,7 +104,7 @@ bool TNextSong::BeginsAtItsStart() const
     const TPlaybackOptions& playing = player.Playback->Options;
     const bool isRemembered = playing.SaveFilePosition && playing.SaveFilePositionWithAudio;
     const bool isSkipped = playing.SkipStarModet == TPlaybackOptions::SkipStart && !playing.UseSkipOnlyVideo;
-    return !isRemembered && !isSkipped && player.Now.Rate == 1000;
+    return !isRemembered && !isSkipped && player.Playback->Graph()->Rate() == 1; // the pitch may be another
 }
 
 void TNextSong::Join()

@@ -52,7 +52,8 @@ void TDCPitchScale::Synthesise(TChannel& channel, double pitch)
     }
 
     // The bins of one tone turn together, each half a turn from the next, as the window has them. Else they would put
-    // each other out, for as long as the tone is held.
+    // each other out, for as long as the tone is held. What lies between two close tones belongs to neither.
+    constexpr float sameTone = 0.3f; // bins
     for (size_t first = 0, end = 0; first < count; first = end) {
         size_t peak = first;
         while (peak + 1 < count && moved[peak + 1].Magnitude >= moved[peak].Magnitude)
@@ -60,8 +61,11 @@ void TDCPitchScale::Synthesise(TChannel& channel, double pitch)
         for (end = peak + 1; end < count && moved[end].Magnitude <= moved[end - 1].Magnitude;)
             end++;
         const float phase = channel.SumPhase[peak] + moved[peak].Frequency / oversampling;
-        for (size_t k = first; k < end; k++)
-            channel.SumPhase[k] = WithinHalfATurn(phase + float(peak - first + k - first) / 2);
+        for (size_t k = first; k < end; k++) {
+            const bool isOfPeak = std::abs(moved[k].Frequency - moved[peak].Frequency) < sameTone;
+            channel.SumPhase[k] = WithinHalfATurn(isOfPeak ? phase + float(peak - first + k - first) / 2
+                                                           : channel.SumPhase[k] + moved[k].Frequency / oversampling);
+        }
     }
     for (size_t k = 0; k < count; k++) {
         const float phase = channel.SumPhase[k] * turn;

@@ -13,7 +13,7 @@ public:
     void Process(TSoundBlock& block, double pitch);
 
 private:
-    static constexpr size_t size = 1024, bins = size / 2 + 1;
+    static constexpr size_t size = 2048, bins = size / 2 + 1; // shorter ones mix up the notes of a chord
     static constexpr size_t oversampling = 16, hop = size / oversampling, latency = size - hop;
 
     struct TChannel {
@@ -29,7 +29,7 @@ private:
     void Analyse(TChannel& channel);
     void Synthesise(TChannel& channel, double pitch);
 
-    TDCFFT transform { fts1024 };
+    TDCFFT transform { fts2048 };
     std::array<float, size> window;
     std::array<TPartial, bins> partials, moved;
     std::vector<TChannel> channels;

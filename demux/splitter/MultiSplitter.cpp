@@ -80,7 +80,8 @@ Guid ReaderForAddress(const TParserTraits& parser, const TServerAnswer* server)
 {
     if (parser.AddressReader != GUID_NULL || !server || server->Length > 0)
         return parser.AddressReader;
-    const bool isItsStation = QByteArray(parser.StationTypes).split(' ').contains(server->Type)
+    const QByteArray& type = server->Type;
+    const bool isItsStation = (!type.isEmpty() && QByteArray(parser.StationTypes).split(' ').contains(type))
         || (*parser.StationMark && server->Start.contains(parser.StationMark));
     return isItsStation ? CLSID_StreammingReader : GUID_NULL;
 }

@@ -214,10 +214,12 @@ TEST(EveryAction, SubMenusPopUpByTheirCommands)
 TEST(EveryAction, HasEnglish)
 {
     QSet<QString> keys;
-    for (QDirIterator files(sources + "/menus", { "*.ini" }, QDir::Files, QDirIterator::Subdirectories);
-         files.hasNext();) {
-        for (const QString& key : TMemWideIniFile(files.next()).ReadSection(u"MainForm"))
-            keys += key;
+    for (const char* room : { "/menus", "/video" }) {
+        for (QDirIterator files(sources + room, { "*.ini" }, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();) {
+            for (const QString& key : TMemWideIniFile(files.next()).ReadSection(u"MainForm"))
+                keys += key;
+        }
     }
     TMachine machine;
     QStringList korean;

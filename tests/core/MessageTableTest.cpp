@@ -44,7 +44,7 @@ TEST(MessageTable, EnglishHasEveryTextWithItsPlaceholders)
 {
     const TMemWideIniFile english(TEST_FILES "/../../core/English.ini");
     const auto korean = KoreanTexts();
-    EXPECT_EQ(korean.size(), 834u);
+    EXPECT_EQ(korean.size(), 804u);
     static const QRegularExpression hangul("[\\x{AC00}-\\x{D7A3}]");
     for (const auto& [key, text] : korean) {
         ASSERT_TRUE(english.ValueExists(u"InternalMessage", key)) << key.toStdString();

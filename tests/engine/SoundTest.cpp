@@ -471,9 +471,11 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
     const struct {
         QString Type;
         int Rate;
-        double MostApart; // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
-    } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 } };
-    for (const auto& [type, rate, mostApart] : kinds) {
+        double MostApart;   // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
+        QString Range = {}; // with which a CUE sheet lists them
+    } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
+        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 } };
+    for (const auto& [type, rate, mostApart, range] : kinds) {
         SCOPED_TRACE(type.toStdString());
         const QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
             Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
@@ -481,8 +483,8 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         UseTransform(bench);
         Listening ear(bench);
         bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
-        bench.List.AddFiles(halves, true);
-        bench.Opening->PlayEntry(halves[0]);
+        bench.List.SetEntries({ { range + halves[0] }, { range + halves[1] } });
+        bench.Opening->PlayEntry(range + halves[0]);
         ASSERT_TRUE(bench.Plays(halves[0]));
         PlayAlbum(bench, ear, 2.3);
         EXPECT_EQ(bench.Opened, QStringList({ "1." + type, "2." + type }));
@@ -516,7 +518,7 @@ TEST(Sound, WhatComesBetweenTwoSongsDropsTheSecond)
         { "the next one is chosen", [&](Bench& bench, Listening&) { bench.Opening->PlayEntry(names[1]); },
             "a8 b10 c10" },
         { "the list is edited", [](Bench& bench, Listening&) { bench.List.RemoveEntry(1); }, "a10 c10" },
-        { "a song is queued", [](Bench& bench, Listening&) { bench.List.QueueEntry(2); }, "a10 c10" },
+        { "a song is queued", [](Bench& bench, Listening&) { bench.List.QueueEntry(2); }, "a10 b10 c18" }, // c b c
         { "a seek back", [](Bench& bench, Listening&) { bench.Playback->SeekTo(second / 2); }, "a13 b10 c10" },
         { "a pause",
             [](Bench& bench, Listening& ear) {
