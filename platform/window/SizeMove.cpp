@@ -6,7 +6,6 @@
 #include <QKeyEvent>
 #include <QMouseEvent>
 #include <QWidget>
-#include <QWindow>
 
 #include <algorithm>
 
@@ -117,19 +116,12 @@ bool SizeMove::IsPutBack()
     return !hasMoved && sinceAsked.hasExpired(answersWithin);
 }
 
-// False: it can't.
-bool SizeMove::HandOver()
-{
-    QWindow* handle = window.windowHandle();
-    return handle && (dragged ? handle->startSystemResize(dragged) : handle->startSystemMove());
-}
-
 void SizeMove::Follow(QPoint globalPosition)
 {
     if (!byKeys && !isHandedOver) {
         const bool isPutBack = !isObeyed && IsPutBack(), snaps = dragged || (Snaps && Snaps());
         managerPlacesWindows |= isPutBack && !dragged;
-        isHandedOver = (managerPlacesWindows || isPutBack || !snaps) && HandOver();
+        isHandedOver = (managerPlacesWindows || isPutBack || !snaps) && LetManagerDrag(window, dragged, pressed);
     }
     if (isHandedOver)
         return;

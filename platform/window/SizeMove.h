@@ -41,7 +41,6 @@ private:
     bool Press(int key);
     void Follow(QPoint globalPosition);
     bool IsPutBack();
-    bool HandOver();
     void End();
 
     QWidget& window;

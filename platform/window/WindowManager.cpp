@@ -141,6 +141,35 @@ std::optional<QPoint> PlaceOnServer(const QWidget& window)
     return QPoint(x, y);
 }
 
+// The toolkit's own request names the pointer's last place in the window itself, which has none where native children
+// cover it. Some window managers take that at its word, and the window jumps.
+bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)
+{
+    Display* display = ServerConnection();
+    if (!display) {
+        QWindow* handle = window.windowHandle();
+        return handle && (edges ? handle->startSystemResize(edges) : handle->startSystemMove());
+    }
+    const Window root = DefaultRootWindow(display);
+    const Atom request = XInternAtom(display, "_NET_WM_MOVERESIZE", False);
+    if (!std::ranges::count(WindowProperty(display, root, "_NET_SUPPORTED"), request))
+        return false;
+    constexpr long move = 8, directions[3][3] = { { 0, 1, 2 }, { 7, move, 3 }, { 6, 5, 4 } }; // from the top left
+    const int row = 1 - edges.testFlag(Qt::TopEdge) + edges.testFlag(Qt::BottomEdge);
+    const int column = 1 - edges.testFlag(Qt::LeftEdge) + edges.testFlag(Qt::RightEdge);
+    XEvent event {};
+    event.xclient.type = ClientMessage;
+    event.xclient.window = window.winId();
+    event.xclient.message_type = request;
+    event.xclient.format = 32;
+    const long data[] = { globalPosition.x(), globalPosition.y(), directions[row][column], Button1, 1 };
+    std::ranges::copy(data, event.xclient.data.l);
+    XUngrabPointer(display, CurrentTime);
+    XSendEvent(display, root, False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    XFlush(display);
+    return true;
+}
+
 bool IsMouseButtonDown()
 {
     Display* display = ServerConnection();

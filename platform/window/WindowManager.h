@@ -23,4 +23,7 @@ QList<QRect> WindowsOfOthers();
 
 std::optional<QPoint> PlaceOnServer(const QWidget& window); // of its corner; nothing: there is no server
 
+// Goes on with a drag that began in the window. Without edges it moves. False: the manager doesn't do that.
+bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition);
+
 bool IsMouseButtonDown(); // also while the window manager holds the mouse
