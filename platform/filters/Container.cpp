@@ -30,15 +30,6 @@ constexpr auto toAnswer = std::chrono::seconds(20);
 constexpr auto toGoOn = std::chrono::seconds(60);
 constexpr auto toPart = std::chrono::seconds(1);
 
-QByteArray OptionOf(AVIOContext* bytes, const char* name)
-{
-    uint8_t* value = nullptr;
-    av_opt_get(bytes, name, AV_OPT_SEARCH_CHILDREN, &value);
-    const QByteArray text(reinterpret_cast<const char*>(value));
-    av_free(value);
-    return text;
-}
-
 // A station or a camera that breaks off goes on when the server is asked again. Any other item that can't be sought
 // would begin anew, even after its end, which nobody can tell from a fault where the server gives no length.
 bool GoesOnAnew(const AVFormatContext& context)
@@ -431,10 +422,20 @@ bool Container::Jump(Time position, KeyFrame which)
         av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
         || avformat_seek_file(
                context, mainStream, std::numeric_limits<int64_t>::min(), time, std::numeric_limits<int64_t>::max(), 0)
-            >= 0;
+            >= 0
+        || (position < second && GoToFirstPiece());
     if (isThere && !listsSubtitles) // the first jump has read the index, and what is read later is added to it
         listsSubtitles = ListsUnreadSubtitles();
     return isThere;
+}
+
+// An HLS list refuses all that lies before the first packet that was read, though another stream begins earlier.
+bool Container::GoToFirstPiece()
+{
+    const AVRational base = context->streams[mainStream]->time_base;
+    return av_match_name("hls", context->iformat->name)
+        && av_seek_frame(context, mainStream, av_rescale_q(StartTime() + second, graphTime, base), AVSEEK_FLAG_BACKWARD)
+        >= 0;
 }
 
 bool Container::ListsUnreadSubtitles() const

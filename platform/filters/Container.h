@@ -77,6 +77,7 @@ private:
     bool ListsUnreadSubtitles() const;
     bool MoveTo(Time position, KeyFrame which);
     bool GoToFirstByte();
+    bool GoToFirstPiece();
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
     std::optional<Time> SeekLast(Time there, Time missing);

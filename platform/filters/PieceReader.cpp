@@ -43,6 +43,15 @@ size_t PieceAt(const std::vector<double>& starts, double position)
 
 } // namespace
 
+QByteArray OptionOf(AVIOContext* bytes, const char* name)
+{
+    uint8_t* value = nullptr;
+    av_opt_get(bytes, name, AV_OPT_SEARCH_CHILDREN, &value);
+    const QByteArray text(reinterpret_cast<const char*>(value));
+    av_free(value);
+    return text;
+}
+
 // https://www.rfc-editor.org/rfc/rfc8216 section 4.3
 std::vector<double> PiecesIn(const QByteArray& list)
 {
@@ -102,7 +111,8 @@ QByteArrayList ListsIn(const QByteArray& list)
 
 struct PieceReader::List {
     QByteArray Address;
-    QByteArray Text = {}; // empty: to be fetched
+    QByteArray Text = {};  // empty: to be fetched
+    QByteArray Place = {}; // behind all redirects; the pieces' names count from there
 };
 
 // One list that plays.
@@ -135,35 +145,39 @@ bool PieceReader::IsFor(const AVFormatContext& film, const AVStream& stream)
     return av_match_name("hls", film.iformat->name) && stream.codecpar->codec_tag > 0xFFFFFF;
 }
 
-QByteArray PieceReader::Fetch(const QByteArray& address) const
+void PieceReader::Fetch(List& list) const
 {
     AVIOContext* from = nullptr;
     QByteArray text;
-    if (film.io_open(&film, &from, address.constData(), AVIO_FLAG_READ, nullptr) < 0)
-        return text;
+    list.Text.clear();
+    if (film.io_open(&film, &from, list.Address.constData(), AVIO_FLAG_READ, nullptr) < 0)
+        return;
+    const QByteArray place = OptionOf(from, "location");
+    list.Place = place.isEmpty() ? list.Address : place;
     char bytes[4096];
     for (int got = 0;
          text.size() < longestList && (got = avio_read(from, reinterpret_cast<uint8_t*>(bytes), sizeof bytes)) > 0;)
         text.append(bytes, got);
     avio_close(from);
-    return text.replace('\r', "");
+    list.Text = text.replace('\r', "");
 }
 
 // What still grows is fetched each time.
 const PieceReader::List* PieceReader::Find(size_t number)
 {
     if (lists.empty()) {
-        const QByteArray address = film.url, text = Fetch(address);
-        for (const QByteArray& one : ListsIn(text))
-            lists.push_back({ QUrl::fromEncoded(address).resolved(QUrl::fromEncoded(one)).toEncoded() });
-        if (lists.empty())
-            lists.push_back({ address, text });
+        List first { film.url };
+        Fetch(first);
+        for (const QByteArray& one : ListsIn(first.Text))
+            lists.push_back({ QUrl::fromEncoded(first.Place).resolved(QUrl::fromEncoded(one)).toEncoded() });
+        if (lists.empty() && !first.Text.isEmpty())
+            lists.push_back(std::move(first));
     }
     if (number >= lists.size())
         return nullptr;
     List& list = lists[number];
     if (!IsWhole(list.Text))
-        list.Text = Fetch(list.Address);
+        Fetch(list);
     return &list;
 }
 
@@ -222,7 +236,7 @@ bool PieceReader::Open(size_t number, double position)
     AVDictionary* options = nullptr;
     av_dict_set(&options, "protocol_whitelist", film.protocol_whitelist, 0);
     av_dict_set(&options, "live_start_index", "0", 0);
-    const int error = avformat_open_input(&part->Context, list->Address.constData(), film.iformat, &options);
+    const int error = avformat_open_input(&part->Context, list->Place.constData(), film.iformat, &options);
     av_dict_free(&options);
     if (error < 0)
         return false;

@@ -23,7 +23,7 @@ private:
     struct List;
     struct Part;
 
-    QByteArray Fetch(const QByteArray& address) const;
+    void Fetch(List& list) const;
     const List* Find(size_t number);
     bool Open(size_t number, double position);
     int ReadNext(Part& part) const;
@@ -35,6 +35,9 @@ private:
     double wantedPosition = 0;
     const AVStream* wantedStream = nullptr;
 };
+
+// What the server of those bytes has answered: "location".
+QByteArray OptionOf(AVIOContext* bytes, const char* name);
 
 // When each piece of a list begins, in seconds.
 std::vector<double> PiecesIn(const QByteArray& list);

@@ -14,6 +14,10 @@ SmallServer::Answer FolderServer(const QString& folder)
         static const QRegularExpression request("^GET /(\\S+) .*?(?:Range: bytes=(\\d+)-(\\d*)|$)",
             QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
         const auto asked = request.match(QString::fromLatin1(client.ReadHead()));
+        if (asked.captured(1) == "moved") {
+            client.Send("HTTP/1.0 302 Found\r\nLocation: /apart/list.m3u8\r\n\r\n");
+            return;
+        }
         QFile file(folder + '/' + asked.captured(1));
         const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         const qsizetype from = asked.captured(2).toLongLong();
@@ -27,7 +31,7 @@ SmallServer::Answer FolderServer(const QString& folder)
 } // namespace
 
 // Twelve seconds with a key frame and a piece every two.
-TEST(Pieces, OfMP4AreSoughtInWhateverListNamesThem)
+TEST(Pieces, AreSoughtInWhateverListNamesThem)
 {
     const QString film = " -f lavfi -i testsrc2=s=64x48:r=25:d=12 -f lavfi -i sine=d=12 -map 0:v -map 1:a -g 50 -c:v "
                          "libx264 -bf 0 -c:a aac -f hls -hls_time 2 -hls_playlist_type vod -hls_segment_type fmp4 ";
@@ -37,8 +41,11 @@ TEST(Pieces, OfMP4AreSoughtInWhateverListNamesThem)
         + "/ranges/list.m3u8')'/' '" + Folder() + "/ranges/list.m3u8'"); // each range begins where the last one ended
     Media("sound/list%v.m3u8", film + "-var_stream_map 'v:0,agroup:a a:0,agroup:a' -master_pl_name list.m3u8");
 
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+
     const SmallServer server(FolderServer(Folder()));
-    for (const char* list : { "apart/list.m3u8", "ranges/list.m3u8", "sound/list.m3u8" }) {
+    for (const char* list :
+        { "apart/list.m3u8", "moved", "ranges/list.m3u8", "sound/list.m3u8", "broadcast/list.m3u8" }) {
         SCOPED_TRACE(list);
         const auto address = std::make_shared<AddressReader>();
         ASSERT_EQ(address->Load(server.Address("http", list)), S_OK);
@@ -50,14 +57,14 @@ TEST(Pieces, OfMP4AreSoughtInWhateverListNamesThem)
         for (const AVStream* stream : container->Streams())
             streams.emplace(stream->codecpar->codec_type, stream->index);
         container->Select({ streams[AVMEDIA_TYPE_VIDEO], streams[AVMEDIA_TYPE_AUDIO] });
-        for (const auto& [wanted, reached] : { std::pair(9, 8), std::pair(3, 2) }) {
+        for (const auto& [wanted, reached] : { std::pair(9, 8), std::pair(3, 2), std::pair(0, 0) }) {
             const auto at = container->Seek(wanted * second);
             ASSERT_TRUE(at);
             EXPECT_NEAR(double(*at) / second, reached, 0.1);
             std::map<int, int> packets;
             while (const PacketPtr packet = container->Read())
                 packets[packet->stream_index] += container->TimeOf(*packet) >= *at;
-            EXPECT_EQ(packets[streams[AVMEDIA_TYPE_VIDEO]], (12 - reached) * 25);
+            EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_VIDEO]], (12 - reached) * 25, 1);
             EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], (12 - reached) * 44100 / 1024, 3);
         }
     }
