@@ -32,31 +32,36 @@ TMenuNode TMenuNode::Titled(std::function<QString()> text) &&
     return std::move(*this);
 }
 
+TMenuNode TMenuNode::Numbered(int number) &&
+{
+    Number = number;
+    return std::move(*this);
+}
+
 TMenuNode TMenuNode::OnlyShown() &&
 {
     IsSearched = false;
     return std::move(*this);
 }
 
-TMenuNode Item(const QString& name, int tag, const QString& caption, const QString& keys, TMenuNode::TAction click)
+TMenuNode Item(const QString& name, const QString& caption, const QString& keys, TMenuNode::TAction click)
 {
     TMenuNode row;
     row.Name = name;
     row.Caption = caption;
     row.Keys = keys;
-    row.Tag = tag;
     row.Click = std::move(click);
     return row;
 }
 
 TMenuNode Menu(const QString& name, const QString& caption, TMenuNode::TRows items)
 {
-    TMenuNode row = Item(name, 0, caption, {}, {});
+    TMenuNode row = Item(name, caption, {}, {});
     row.Items = std::move(items);
     return row;
 }
 
-TMenuNode Line(const QString& name) { return Item(name, 0, "-", {}, {}); }
+TMenuNode Line(const QString& name) { return Item(name, "-", {}, {}); }
 
 TMenuNode Listed(std::function<TMenuNode::TRows()> list)
 {
@@ -65,12 +70,12 @@ TMenuNode Listed(std::function<TMenuNode::TRows()> list)
     return row;
 }
 
-TMenuNode Toggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
+TMenuNode Toggle(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
     TOption<bool>& option, const TMessageArray<2>& says)
 {
     const auto flip = [&player, &option, says] {
         option.Set(!option);
         player.Host->ShowMessage(says[option]);
     };
-    return Item(name, tag, caption, keys, flip).CheckedIf([&option] { return bool(option); });
+    return Item(name, caption, keys, flip).CheckedIf([&option] { return bool(option); });
 }

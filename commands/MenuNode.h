@@ -3,9 +3,9 @@
 // at the moment when it needs it, so nothing can be out of date.
 //
 //     Menu("PlayMoveMenu", "이동", {
-//         Item("N47", 7, "처음으로", "Home", [&] { playback.SeekMedia(TPlayback::AtStart); }).EnabledIf(canSeek),
+//         Item("N47", "처음으로", "Home", [&] { playback.SeekMedia(TPlayback::AtStart); }).EnabledIf(canSeek),
 //         Line(),
-//         Toggle(player, "N93", 10, "자막을 굵게 함", "Alt+F5", options.Bold, Texts::CaptionBoldMsg),
+//         Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", options.Bold, Texts::CaptionBoldMsg),
 //     })
 #pragma once
 
@@ -17,10 +17,12 @@ struct TMenuNode {
     using TQuestion = std::function<bool()>;
     using TRows = std::vector<TMenuNode>;
 
-    QString Name;    // language files, key maps and skins know it by this
-    QString Caption; // built in; the language file's "Name.Caption" takes its place. "-": a line
-    QString Keys;    // unless the key map says otherwise: "Ctrl+Num 4"
-    int Tag = 0;
+    // Language files, key maps, skins and buttons of other programs know the row by it, so it is unique and never
+    // changes. A new one says what the row does: "NextFrameSizeMenu".
+    QString Name;
+    QString Caption;           // built in; the language file's "Name.Caption" takes its place. "-": a line
+    QString Keys;              // unless the key map says otherwise: "Ctrl+Num 4"
+    std::optional<int> Number; // only where other programs click it by one: message 1207 in docs/plug-ins.md
     TAction Click;
     TQuestion Checked, Enabled, Visible; // unset: no mark, enabled, visible
     bool IsRadio = false;
@@ -34,6 +36,7 @@ struct TMenuNode {
     TMenuNode EnabledIf(TQuestion question) &&;
     TMenuNode VisibleIf(TQuestion question) &&;
     TMenuNode Titled(std::function<QString()> text) &&;
+    TMenuNode Numbered(int number) &&;
     TMenuNode OnlyShown() &&; // a list that costs time, and whose rows take no keys
 
     bool IsLine() const { return Caption == u"-"; }
@@ -42,11 +45,11 @@ struct TMenuNode {
     bool IsVisible() const { return !Visible || Visible(); }
 };
 
-TMenuNode Item(const QString& name, int tag, const QString& caption, const QString& keys, TMenuNode::TAction click);
+TMenuNode Item(const QString& name, const QString& caption, const QString& keys, TMenuNode::TAction click);
 TMenuNode Menu(const QString& name, const QString& caption, TMenuNode::TRows items);
 TMenuNode Line(const QString& name = {});
 TMenuNode Listed(std::function<TMenuNode::TRows()> list);
 
 // Flips the option, stores it and says the new state on the screen; check mark and skin button follow it.
-TMenuNode Toggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
+TMenuNode Toggle(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
     TOption<bool>& option, const TMessageArray<2>& says);

@@ -128,26 +128,6 @@ bool TMenuTree::Click(const TMenuNode& row, QWidget* control)
     return true;
 }
 
-static const TMenuNode* FindByTag(const TMenuNode& menu, int tag)
-{
-    for (const TMenuNode& row : menu.Items) {
-        if (row.Click && row.Tag == tag)
-            return &row;
-    }
-    for (const TMenuNode& row : menu.Items) {
-        if (const TMenuNode* found = FindByTag(row, tag))
-            return found;
-    }
-    return nullptr;
-}
-
-bool TMenuTree::ClickMenuItemByTag(const QString& menuName, int tag)
-{
-    const TRow menu = FindFixed(menuName);
-    const TMenuNode* row = menu ? FindByTag(*menu, tag) : nullptr;
-    return row && Click(*row);
-}
-
 // ---- showing --------------------------------------------------------------------------------------
 
 // With the rows of its lists in their places.

@@ -33,7 +33,6 @@ public:
     // Does what a row does, hidden or not; a sub-menu pops up. False: it isn't there, or is disabled.
     bool Click(const QString& name, QWidget* control = nullptr);
     bool Click(const TMenuNode& row, QWidget* control = nullptr);
-    bool ClickMenuItemByTag(const QString& menu, int tag); // the nearest of its fixed rows
 
     QString Caption(const QString& name); // for a message: in the person's language, without its access mark
 

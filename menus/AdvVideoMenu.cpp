@@ -22,7 +22,7 @@ TMenuNode ValueRow(TPlayer& player, const QString& name, const QString& caption,
         choose(value);
         player.Host->ShowMessage(CaptionOf(name, caption));
     };
-    return Item(name, value, caption, keys, click).ChosenIf([&option, value] { return option == value; });
+    return Item(name, caption, keys, click).ChosenIf([&option, value] { return option == value; });
 }
 
 TMenuNode VideoRenSelMenu(TPlayer& player)
@@ -64,7 +64,7 @@ TMenuNode::TRows ShaderRows(TPlayer& player)
             chosen.Set(name);
         };
         const int index = int(rows.size());
-        rows.push_back(DataItem("_ShaderListMenu" + QString::number(index), index, Literal(caption), shaderMenuClick)
+        rows.push_back(DataItem("_ShaderListMenu" + QString::number(index), Literal(caption), shaderMenuClick)
                            .ChosenIf([&chosen, name] { return QString(chosen) == name; }));
     };
     add(Texts::PixelShaderOff, {});
@@ -191,17 +191,16 @@ TMenuNode AdvVideoMenu(TPlayer& player)
             AdvVideoSWMenu(player),
             VideoReSizeMenu(player),
             Line(),
-            Item("N421", 110, "고속 모드", "Ctrl+Alt+F", [&player] { ToggleFastMode(player); }).CheckedIf([&options] {
+            Item("N421", "고속 모드", "Ctrl+Alt+F", [&player] { ToggleFastMode(player); }).CheckedIf([&options] {
                 return options.VideoTransType == TRendererOptions::Never;
             }),
-            Item("N76", 10, "초고속 모드", "Alt+F", [&player] { ToggleFastestMode(player); }).CheckedIf([&options] {
+            Item("N76", "초고속 모드", "Alt+F", [&player] { ToggleFastestMode(player); }).CheckedIf([&options] {
                 return bool(options.FastestMode);
             }),
             Line(),
-            Item("N169", 11, "느린 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, SlowMachine); }),
-            Item("N178", 12, "보통 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, UsualMachine); }),
-            Item(
-                "N208", 13, "빠른 컴퓨터에 맞게 고화질로 설정", {}, [&player] { UseSpeedPreset(player, FastMachine); }),
+            Item("N169", "느린 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, SlowMachine); }),
+            Item("N178", "보통 컴퓨터에 맞게 설정", {}, [&player] { UseSpeedPreset(player, UsualMachine); }),
+            Item("N208", "빠른 컴퓨터에 맞게 고화질로 설정", {}, [&player] { UseSpeedPreset(player, FastMachine); }),
         });
     return WithRows(menu, u"N421", AdvancedFilterRows(player));
 }

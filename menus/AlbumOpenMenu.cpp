@@ -33,7 +33,7 @@ TMenuNode::TRows BuildAlbumMenu(TPlayer& player, bool listMode)
             }
         };
         const QString rowName = listMode ? QString() : "_AlbumMenu" + QString::number(i);
-        rows.push_back(DataItem(rowName, listMode, Numbered(i, TAlbums::Caption(names[i])), click)
+        rows.push_back(DataItem(rowName, Numbered(i, TAlbums::Caption(names[i])), click)
                            .ChosenIf([isShown = names[i] == albums.AlbumName()] { return isShown; }));
         if (!listMode && i < withKeys)
             rows.back().Keys = "Shift+" + QString::number((i + 1) % withKeys);
@@ -57,8 +57,8 @@ TMenuNode AlbumOpenMenu(TPlayer& player)
     } });
     return Menu("AlbumOpenMenu", "앨범 열기",
         {
-            Item("N252", 0, "이전 앨범", "Ctrl+Up", [&player] { PlayNeighbourAlbum(player, -1); }),
-            Item("N253", 1, "다음 앨범", "Ctrl+Down", [&player] { PlayNeighbourAlbum(player, 1); }),
+            Item("N252", "이전 앨범", "Ctrl+Up", [&player] { PlayNeighbourAlbum(player, -1); }),
+            Item("N253", "다음 앨범", "Ctrl+Down", [&player] { PlayNeighbourAlbum(player, 1); }),
             Line("N254"),
             Listed([&player] { return BuildAlbumMenu(player, false); }),
         })

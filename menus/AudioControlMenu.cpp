@@ -52,7 +52,8 @@ TMenuNode::TRows TrackRows(TPlayer& player)
     for (int index = 0; const TSoundTrack& track : tracks) {
         const QString caption = NameOf(track, index);
         const auto click = [&player, index, caption] { SourceStreamClick(player, index, caption); };
-        rows.push_back(Item({}, index++, Literal(caption), {}, click).ChosenIf([is = track.IsChosen] { return is; }));
+        rows.push_back(Item({}, Literal(caption), {}, click).ChosenIf([is = track.IsChosen] { return is; }));
+        index++;
     }
     rows.push_back(Line());
     return rows;
@@ -63,7 +64,7 @@ TMenuNode AudioSelectMenu(TPlayer& player)
     const auto hasSeveral = [&player] { return player.Playback->SoundTracks().size() > 1; };
     TMenuNode menu = Menu("AudioSelectMenu", "오디오 트랙",
         {
-            Item("N374", 800, "다음 오디오 트랙", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),
+            Item("N374", "다음 오디오 트랙", "Ctrl+X", [&player] { NextTrack(player); }).VisibleIf(hasSeveral),
             Listed([&player] { return TrackRows(player); }).OnlyShown(),
             Line(),
         });
@@ -82,7 +83,7 @@ TMenuNode::TRows DeviceRows(TPlayer& player)
             player.Renderers->ChooseDevice(number);
             player.Host->ShowMessage(name);
         };
-        rows.push_back(Item({}, number, Literal(device.Text()), {}, click).ChosenIf([&options, number] {
+        rows.push_back(Item({}, Literal(device.Text()), {}, click).ChosenIf([&options, number] {
             return options.AudioOutDevice == number;
         }));
     }
@@ -121,9 +122,9 @@ TMenuNode AudioControlMenu(TPlayer& player)
         // It stands among those of playing, with its keys, and is sought here as well.
         Listed([&player] { return TMenuNode::TRows { SoundSyncMenu(player) }; }).OnlyShown(),
         Line(),
-        Item("N135", 0, "소리 작게", "Down", [&player] { ChangeVolume(player, -volumeStep); }),
-        Item("N136", 1, "소리 크게", "Up", [&player] { ChangeVolume(player, volumeStep); }),
-        Item("N137", 2, "소리 끄기", "M", [&player] { player.Playback->ToggleMute(); }).CheckedIf([&player] {
+        Item("N135", "소리 작게", "Down", [&player] { ChangeVolume(player, -volumeStep); }),
+        Item("N136", "소리 크게", "Up", [&player] { ChangeVolume(player, volumeStep); }),
+        Item("N137", "소리 끄기", "M", [&player] { player.Playback->ToggleMute(); }).CheckedIf([&player] {
             return player.Playback->Options.VolumeLevel == 0;
         }),
     };

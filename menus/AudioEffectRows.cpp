@@ -16,7 +16,7 @@ namespace {
 
 constexpr int normalAmp = 1000, normalWidth = 5000;
 
-TMenuNode AmpStep(TPlayer& player, const char* name, int tag, const char* caption, const char* keys, int step)
+TMenuNode AmpStep(TPlayer& player, const char* name, const char* caption, const char* keys, int step)
 {
     TOption<int>& amp = player.Options<TAudioOptions>().AudioAmp;
     const auto change = [&player, &amp, step] {
@@ -24,19 +24,19 @@ TMenuNode AmpStep(TPlayer& player, const char* name, int tag, const char* captio
         amp.Set(wanted >= 996 && wanted <= 1049 ? normalAmp : wanted);
         player.Host->ShowMessage(Texts::AudioAmpMsg.With(amp / 10));
     };
-    return Item(name, tag, caption, keys, change).CheckedIf([&amp, step] {
+    return Item(name, caption, keys, change).CheckedIf([&amp, step] {
         return step < 0 ? amp < normalAmp : amp > normalAmp;
     });
 }
 
-TMenuNode WidthStep(TPlayer& player, const char* name, int tag, const char* caption, int step)
+TMenuNode WidthStep(TPlayer& player, const char* name, const char* caption, int step)
 {
     TOption<int>& width = player.Options<TAudioOptions>().Audio3DVolume;
     const auto change = [&player, &width, step] {
         width.Set(std::clamp(width + step, 0, 10000));
         player.Host->ShowMessage(Texts::Audio3DMsg.With(int(width)));
     };
-    return Item(name, tag, caption, {}, change).CheckedIf([&width, step] {
+    return Item(name, caption, {}, change).CheckedIf([&width, step] {
         return step < 0 ? width < normalWidth : width > normalWidth;
     });
 }
@@ -77,7 +77,7 @@ TMenuNode::TRows PresetRows(TPlayer& player)
         const auto isChosen = [&player, name] {
             return QString(player.Options<TAudioOptions>().LastEqulizerName) == name;
         };
-        rows.push_back(Item("_EqulizerMenu" + QString::number(rows.size()), 0, name, {}, choose).ChosenIf(isChosen));
+        rows.push_back(Item("_EqulizerMenu" + QString::number(rows.size()), name, {}, choose).ChosenIf(isChosen));
     }
     return rows;
 }
@@ -90,12 +90,12 @@ TMenuNode EqulizerListMenu(TPlayer& player)
             option.Set(mode);
             player.Host->ShowMessage(Texts::AudioEqulizerModeMsg[mode]);
         };
-        return Item(name, 200 + mode, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
+        return Item(name, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
     };
     const auto showSliders = [&player] { player.Preferences->Show("ConfigEqualizerForm"); };
     return Menu("EqulizerListMenu", "이퀄라이저 설정",
         {
-            Item("EqualizerSliders", 300, "이퀄라이저 조절...", {}, showSliders),
+            Item("EqualizerSliders", "이퀄라이저 조절...", {}, showSliders),
             Line(),
             engine("Freq1", 0, "주파수 영역에서 처리"),
             engine("imeDomain1", 1, "시간 영역에서 처리"),
@@ -144,17 +144,17 @@ TMenuNode UselessAFilterMenu(TPlayer& player)
     return Menu("UselessAFilterMenu", "기타 효과",
         {
             WithAmounts(
-                Toggle(player, "N309", 503, "대역 통과 필터", {}, options.AudioUseBandPass, Texts::AudioUseBandPassMsg),
+                Toggle(player, "N309", "대역 통과 필터", {}, options.AudioUseBandPass, Texts::AudioUseBandPassMsg),
                 { { options.AudioLowPassCutoff, 10000, 3000 }, { options.AudioHighPassCutoff, 1, 250 } }),
-            Toggle(player, "N149", 10, "목소리 없애기", {}, options.AudioRemoveVoice, Texts::AudioRemoveVoiceMsg),
-            Toggle(player, "N279", 11, "목소리 강조", {}, options.AudioAmpVoice, Texts::AudioAmpVoiceMsg),
-            Toggle(player, "N150", 12, "컴프레서", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
-            Toggle(player, "N431", 506, "잡음 제거", {}, options.AudioUseDeNoise, Texts::AudioUseDenoiseMsg),
-            Toggle(player, "Freeverb1", 507, "잔향", {}, options.AudioFreeverbUse, Texts::AudioFreeverbUseMsg),
+            Toggle(player, "N149", "목소리 없애기", {}, options.AudioRemoveVoice, Texts::AudioRemoveVoiceMsg),
+            Toggle(player, "N279", "목소리 강조", {}, options.AudioAmpVoice, Texts::AudioAmpVoiceMsg),
+            Toggle(player, "N150", "컴프레서", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
+            Toggle(player, "N431", "잡음 제거", {}, options.AudioUseDeNoise, Texts::AudioUseDenoiseMsg),
+            Toggle(player, "Freeverb1", "잔향", {}, options.AudioFreeverbUse, Texts::AudioFreeverbUseMsg),
             Line(),
-            Toggle(player, "N3D3", 16, "3D 음향", "Shift+F10", options.Audio3DEffect, Texts::Audio3DEffectMsg),
-            WidthStep(player, "N3D1", 17, "3D 음향 약하게", -500),
-            WidthStep(player, "N3D2", 18, "3D 음향 강하게", 500),
+            Toggle(player, "N3D3", "3D 음향", "Shift+F10", options.Audio3DEffect, Texts::Audio3DEffectMsg),
+            WidthStep(player, "N3D1", "3D 음향 약하게", -500),
+            WidthStep(player, "N3D2", "3D 음향 강하게", 500),
         });
 }
 
@@ -166,29 +166,29 @@ TMenuNode::TRows AudioEffectRows(TPlayer& player)
     TAudioOptions& options = player.Options<TAudioOptions>();
     TPlaybackOptions& playback = player.Options<TPlaybackOptions>();
     return {
-        AmpStep(player, "N139", 3, "증폭 줄이기", "Shift+PgDn", -100),
-        AmpStep(player, "N140", 4, "증폭 키우기", "Shift+PgUp", 100),
+        AmpStep(player, "N139", "증폭 줄이기", "Shift+PgDn", -100),
+        AmpStep(player, "N140", "증폭 키우기", "Shift+PgUp", 100),
         Line(),
-        Toggle(player, "N142", 5, "이퀄라이저 사용", "Shift+F1", options.UseEqulizer, Texts::UseEqulizerMsg),
+        Toggle(player, "N142", "이퀄라이저 사용", "Shift+F1", options.UseEqulizer, Texts::UseEqulizerMsg),
         EqulizerListMenu(player),
         Line(),
-        Toggle(player, "N155", 13, "음량 고르게", "Shift+F2", options.AudioUseAutoGain_2, Texts::AudioUseAutoGainMsg),
-        WithAmounts(Toggle(player, "rueBass1", 504, "저음 강화", "Shift+F3", options.AudioUseTrueBass,
-                        Texts::AudioUseTrueBassMsg),
+        Toggle(player, "N155", "음량 고르게", "Shift+F2", options.AudioUseAutoGain_2, Texts::AudioUseAutoGainMsg),
+        WithAmounts(
+            Toggle(player, "rueBass1", "저음 강화", "Shift+F3", options.AudioUseTrueBass, Texts::AudioUseTrueBassMsg),
             { { options.AudioTrueBass, 0, 200 } }),
-        WithAmounts(Toggle(player, "rebleEhancer1", 505, "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
+        WithAmounts(Toggle(player, "rebleEhancer1", "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
                         Texts::AudioUseTrebleEnhancerMsg),
             { { options.AudioTrebleEnhance, 0, 200 } }),
-        Toggle(player, "N145", 6, "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft, Texts::AudioRmLeftMsg),
-        Toggle(player, "N146", 7, "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight, Texts::AudioRmRightMsg),
-        Toggle(player, "N147", 8, "좌우 바꾸기", "Shift+F7", options.AudioSwapRL, Texts::AudioSwapRLMsg),
-        Toggle(player, "N148", 9, "좌우 섞기", "Shift+F8", playback.AudioMergeRL, Texts::AudioMergeRLMsg),
-        Toggle(player, "Crystality1", 750, "맑은 소리", "Shift+F9", options.AudioXtalUse, Texts::AudioUseCrystalityMsg),
+        Toggle(player, "N145", "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft, Texts::AudioRmLeftMsg),
+        Toggle(player, "N146", "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight, Texts::AudioRmRightMsg),
+        Toggle(player, "N147", "좌우 바꾸기", "Shift+F7", options.AudioSwapRL, Texts::AudioSwapRLMsg),
+        Toggle(player, "N148", "좌우 섞기", "Shift+F8", playback.AudioMergeRL, Texts::AudioMergeRLMsg),
+        Toggle(player, "Crystality1", "맑은 소리", "Shift+F9", options.AudioXtalUse, Texts::AudioUseCrystalityMsg),
         UselessAFilterMenu(player),
         Line(),
-        Toggle(player, "N157", 19, "소리 설정 모두 무시", "Shift+BkSp", options.IgnoreAudioFilter,
+        Toggle(player, "N157", "소리 설정 모두 무시", "Shift+BkSp", options.IgnoreAudioFilter,
             Texts::IgnoreAudioFilterMsg),
-        Toggle(player, "N13", 20, "오디오 플러그인 사용", {}, options.UseAudioPlugIn, Texts::UseAudioPlugInMsg),
+        Toggle(player, "N13", "오디오 플러그인 사용", {}, options.UseAudioPlugIn, Texts::UseAudioPlugInMsg),
     };
 }
 
@@ -203,7 +203,7 @@ TMenuNode::TRows AudioChannelRows(TPlayer& player)
             options.AudioMergeRL.Set(choice != both);
             player.Host->ShowMessage(Texts::AudioChannelSelectMsg[choice]);
         };
-        return Item(name, 7000 + choice, caption, {}, choose).ChosenIf(std::move(isChosen));
+        return Item(name, caption, {}, choose).ChosenIf(std::move(isChosen));
     };
     return {
         row("N437", both, "양쪽 채널", [&] { return !options.AudioRmLeft && !options.AudioRmRight; }),

@@ -77,10 +77,9 @@ TMenuNode::TRows MarkRows(TPlayer& player, const TMarks& marks, TKind kind, int 
     TMenuNode::TRows rows { Line() };
     for (int i = 0; i < int(marks.size()); i++) {
         const TBookmark& mark = marks[size_t(i)];
-        rows.push_back(DataItem({}, int(mark.Position / second), Numbered(i < digits ? i : i + digits, TextOf(mark)),
-            [&player, mark, kind] {
-                BookmarkItemClick(player, mark, kind);
-            }).ChosenIf([isChecked = i == checked] { return isChecked; }));
+        rows.push_back(DataItem({}, Numbered(i < digits ? i : i + digits, TextOf(mark)), [&player, mark, kind] {
+            BookmarkItemClick(player, mark, kind);
+        }).ChosenIf([isChecked = i == checked] { return isChecked; }));
     }
     return rows;
 }
@@ -100,7 +99,7 @@ TMenuNode::TRows OtherFiles(TPlayer& player)
             continue;
         rows.push_back(DataMenu({}, Literal(DisplayNameOfPath(file)),
             {
-                TextItem({}, 0, Texts::BookMarkDelCmd, {}, [&player, file] { DeleteFileBookmarks(player, file); }),
+                TextItem({}, Texts::BookMarkDelCmd, {}, [&player, file] { DeleteFileBookmarks(player, file); }),
                 Listed([&player, file] { return MarkRows(player, player.Bookmarks->MarksOf(file), Marks, -1); }),
             }));
     }
@@ -145,22 +144,21 @@ TMenuNode BookmarkMenu(TPlayer& player)
     player.Commands->AddRow(u"BookmarkAddCmd", "_BookmarkAddMenu");
     return Menu("BookmarkMenu", "책갈피",
         {
-            only(isIdle, TextItem("_BookmarkAllDelMenu", 0, Texts::BookMarkDelAllCmd, {}, removeAll)),
-            only(isIdle, TextItem("_BookmarkCheckMenu", 1, Texts::BookMarkCheckFileCmd, {}, removeMissing)),
-            Toggle(player, "_BookmarkAutoDelMenu", 2, {}, {}, player.Playback->Options.BookMarkAutoDel,
+            only(isIdle, TextItem("_BookmarkAllDelMenu", Texts::BookMarkDelAllCmd, {}, removeAll)),
+            only(isIdle, TextItem("_BookmarkCheckMenu", Texts::BookMarkCheckFileCmd, {}, removeMissing)),
+            Toggle(player, "_BookmarkAutoDelMenu", {}, {}, player.Playback->Options.BookMarkAutoDel,
                 Texts::BookMarkAutoDelMsg)
                 .Titled([] { return Texts::BookMarkAutoDelCmd.Text(); }),
-            only(
-                canMark, TextItem("_BookmarkAddMenu", 0, Texts::BookMarkAddCmd, "P", [&] { bookmarks.AddBookmark(); })),
-            only(canMark, TextItem("_BookmarkDelMenu", 0, Texts::BookMarkDelCmd, {}, removeOwn)),
+            only(canMark, TextItem("_BookmarkAddMenu", Texts::BookMarkAddCmd, "P", [&] { bookmarks.AddBookmark(); })),
+            only(canMark, TextItem("_BookmarkDelMenu", Texts::BookMarkDelCmd, {}, removeOwn)),
             Line(),
-            only(canMark, TextItem("_BookmarkPrevChapter", 0, Texts::PrevChapter, "Alt+PgUp", step(false))),
-            only(canMark, TextItem("_BookmarkNextChapter", 1, Texts::NextChapter, "Alt+PgDn", step(true))),
+            only(canMark, TextItem("_BookmarkPrevChapter", Texts::PrevChapter, "Alt+PgUp", step(false))),
+            only(canMark, TextItem("_BookmarkNextChapter", Texts::NextChapter, "Alt+PgDn", step(true))),
             listOf(Marks),
             listOf(Chapters),
             Listed([&player] { return OtherFiles(player); }).OnlyShown(),
             Line(),
-            TextItem("_BookmarkEditMenu", 0, Texts::BookMarkEditCmd, {}, [&player] { ToggleBookmarkEditor(player); }),
+            TextItem("_BookmarkEditMenu", Texts::BookMarkEditCmd, {}, [&player] { ToggleBookmarkEditor(player); }),
         })
         .VisibleIf([&bookmarks, isIdle, canMark] { return isIdle() ? !bookmarks.Files().isEmpty() : canMark(); });
 }

@@ -14,21 +14,21 @@
 namespace {
 
 template <class Value>
-TMenuNode Choice(TPlayer& player, const char* name, int tag, const char* caption, const char* keys,
-    TOption<Value>& option, std::type_identity_t<Value> value, TMessage says)
+TMenuNode Choice(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<Value>& option,
+    std::type_identity_t<Value> value, TMessage says)
 {
     const auto choose = [&player, &option, value, says] {
         option.Set(value);
         player.Host->ShowMessage(says);
     };
-    return Item(name, tag, caption, keys, choose).ChosenIf([&option, value] { return option == value; });
+    return Item(name, caption, keys, choose).ChosenIf([&option, value] { return option == value; });
 }
 
 // A number goes up or down, as far as it may.
-TMenuNode Step(TPlayer& player, const char* name, int tag, const char* caption, const char* keys, TOption<int>& option,
+TMenuNode Step(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<int>& option,
     std::function<int(int)> next, TMessage says)
 {
-    return Item(name, tag, caption, keys, [&player, &option, next, says] {
+    return Item(name, caption, keys, [&player, &option, next, says] {
         option.Set(next(option));
         player.Host->ShowMessage(says.With(int(option)));
     });
@@ -41,7 +41,7 @@ std::function<int(int)> By(int step)
 
 // ---- time -----------------------------------------------------------------------------------------
 
-TMenuNode SyncRow(TPlayer& player, const char* name, int tag, const char* keys, const TOption<int>& step, int sign)
+TMenuNode SyncRow(TPlayer& player, const char* name, const char* keys, const TOption<int>& step, int sign)
 {
     const auto shift = [&player, &step, sign] {
         if (player.SubtitleTools->ShiftSelection(sign * step))
@@ -52,7 +52,7 @@ TMenuNode SyncRow(TPlayer& player, const char* name, int tag, const char* keys, 
         });
         player.Host->ShowMessage(Texts::CaptionSyncMsg.With(player.Subtitles->Set().SyncOffset / 1000.0));
     };
-    return Item(name, tag, {}, keys, shift).Titled([&step, sign] {
+    return Item(name, {}, keys, shift).Titled([&step, sign] {
         return (sign < 0 ? Texts::CaptionPrevSyncMsg : Texts::CaptionNextSyncMsg).With(step / 1000.0);
     });
 }
@@ -62,24 +62,24 @@ TMenuNode CaptionSyncAdjMenu(TPlayer& player)
     const TSubtitleFileOptions& options = player.Subtitles->Options;
     return Menu("CaptionSyncAdjMenu", "자막 싱크",
         {
-            Item("N80", 2, "싱크(자막과 영상의 위치) 조절...", "Alt+Y",
+            Item("N80", "싱크(자막과 영상의 위치) 조절...", "Alt+Y",
                 [&player] { player.SubtitleTools->ShowSyncDialog(); }),
             Line(),
-            SyncRow(player, "N051", 3, "[", options.CaptionSyncFirst, -1),
-            SyncRow(player, "N052", 4, "]", options.CaptionSyncFirst, 1),
-            SyncRow(player, "N514", 3333, "Shift+[", options.CaptionSyncSecond, -1),
-            SyncRow(player, "N515", 4444, "Shift+]", options.CaptionSyncSecond, 1),
+            SyncRow(player, "N051", "[", options.CaptionSyncFirst, -1),
+            SyncRow(player, "N052", "]", options.CaptionSyncFirst, 1),
+            SyncRow(player, "N514", "Shift+[", options.CaptionSyncSecond, -1),
+            SyncRow(player, "N515", "Shift+]", options.CaptionSyncSecond, 1),
         });
 }
 
 TMenuNode::TRows FrameRateRows(TPlayer& player)
 {
-    const auto row = [&player](const QString& name, int tag, const QString& caption, double madeFor, double filmHas) {
+    const auto row = [&player](const QString& name, const QString& caption, double madeFor, double filmHas) {
         const auto convert = [&player, caption, factor = madeFor / filmHas] {
             player.Subtitles->Change([&](TSubtitleSet& set) { set.Current().ScaleTimes(factor); });
             player.Host->ShowMessage(caption);
         };
-        return DataItem(name, tag, Literal(caption), convert).EnabledIf([&player, madeFor, filmHas] {
+        return DataItem(name, Literal(caption), convert).EnabledIf([&player, madeFor, filmHas] {
             return madeFor > 0 && filmHas > 0 && std::isfinite(madeFor / filmHas) && player.Subtitles->HasSubtitles();
         });
     };
@@ -88,14 +88,13 @@ TMenuNode::TRows FrameRateRows(TPlayer& player)
     for (const QString& name : list.GetKeyNames()) {
         const TSettingsKey own = list.Open(name);
         const int number = int(rows.size());
-        rows.push_back(row("_CaptionUserFPSAdjMenu" + QString::number(number), 6000 + number,
-            own.ReadOptionString("name", "New name"), own.ReadString("DstFPS").toDouble(),
-            own.ReadString("SrcFPS").toDouble()));
+        rows.push_back(row("_CaptionUserFPSAdjMenu" + QString::number(number), own.ReadOptionString("name", "New name"),
+            own.ReadString("DstFPS").toDouble(), own.ReadString("SrcFPS").toDouble()));
     }
     if (!rows.empty())
         rows.push_back(Line());
     for (int number = 0; const double rate : { 12.0, 15.0, 23.976, 24.0, 25.0, 29.97, 30.0 }) {
-        rows.push_back(row("_CaptionCustomFPSAdjMenu" + QString::number(number), 5000 + number,
+        rows.push_back(row("_CaptionCustomFPSAdjMenu" + QString::number(number),
             Texts::CaptionFPSChangeMsg.With(rate, double(SubtitleFrameRate)), rate, SubtitleFrameRate));
         number++;
     }
@@ -106,7 +105,7 @@ TMenuNode FPSConvMenu(TPlayer& player)
 {
     return Menu("FPSConvMenu", "자막 FPS 변환",
         {
-            Item("FPSConvEditMenu", 2222, "변환 편집...", "Ctrl+Y",
+            Item("FPSConvEditMenu", "변환 편집...", "Ctrl+Y",
                 [&player] { player.SubtitleTools->ShowFrameRateDialog(); }),
             Line(),
             Listed([&player] { return FrameRateRows(player); }),
@@ -117,57 +116,56 @@ TMenuNode FPSConvMenu(TPlayer& player)
 
 TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotOptions& first)
 {
-    const auto size = [&](const char* name, int tag, const char* caption, const char* keys,
-                          std::function<int(int)> next) {
-        return Step(player, name, tag, caption, keys, first.LineNum, next, Texts::CaptionLineMsg);
+    const auto size = [&](const char* name, const char* caption, const char* keys, std::function<int(int)> next) {
+        return Step(player, name, caption, keys, first.LineNum, next, Texts::CaptionLineMsg);
     };
     return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
         {
-            size("N101", 7, "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }),
-            size("N102", 8, "자막 글꼴을 줄임", "Alt+F2", [](int count) { return std::clamp(count + 2, 10, 100); }),
-            size("N92", 9, "기본 크기로 설정", "Alt+F3",
+            size("N101", "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }),
+            size("N102", "자막 글꼴을 줄임", "Alt+F2", [](int count) { return std::clamp(count + 2, 10, 100); }),
+            size("N92", "기본 크기로 설정", "Alt+F3",
                 [&player, &first](int) {
                     return player.Preferences->FreshValues()
                         .value(first.LineNum.Name, first.LineNum.Standard())
                         .toInt();
                 }),
             Line(),
-            Toggle(player, "N93", 10, "자막을 굵게 함", "Alt+F5", first.Bold, Texts::CaptionBoldMsg),
-            Toggle(player, "N94", 11, "자막을 기울임", "Alt+F6", first.Italian, Texts::CaptionItalianMsg),
-            Toggle(player, "N96", 12, "자막을 반투명하게", "Alt+F7", all.Trans, Texts::CaptionTransMsg),
-            Toggle(player, "Fade1", 14, "등장(Fade In)효과", "Alt+F8", all.Fade, Texts::CaptionFadeMsg),
-            Toggle(player, "N416", 114, "자막에 배경 표시", "Alt+F9", first.Bkgnd, Texts::CaptionBkgndMsg),
-            Toggle(player, "N97", 15, "자막에 그림자 표시", "Alt+F10", first.Shadow, Texts::CaptionShadowMsg),
-            Toggle(player, "N98", 16, "자막에 외곽선 표시", "Alt+F11", first.Outline, Texts::CaptionOutlineMsg),
-            Toggle(player, "N99", 17, "자막을 세로로 표시", "Alt+F12", first.Vert, Texts::CaptionVertMsg),
-            Toggle(player, "N95", 13, "자막에 밑줄", {}, first.Underline, Texts::CaptionUnderlineMsg),
-            Toggle(player, "N91", 18, "자막을 부드럽게 처리", {}, all.Blur, Texts::CaptionBlurMsg),
-            Toggle(player, "N216", 19, "HTML 태그(색상) 지원", {}, first.HTML, Texts::CaptionHTMLMsg),
+            Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", first.Bold, Texts::CaptionBoldMsg),
+            Toggle(player, "N94", "자막을 기울임", "Alt+F6", first.Italian, Texts::CaptionItalianMsg),
+            Toggle(player, "N96", "자막을 반투명하게", "Alt+F7", all.Trans, Texts::CaptionTransMsg),
+            Toggle(player, "Fade1", "등장(Fade In)효과", "Alt+F8", all.Fade, Texts::CaptionFadeMsg),
+            Toggle(player, "N416", "자막에 배경 표시", "Alt+F9", first.Bkgnd, Texts::CaptionBkgndMsg),
+            Toggle(player, "N97", "자막에 그림자 표시", "Alt+F10", first.Shadow, Texts::CaptionShadowMsg),
+            Toggle(player, "N98", "자막에 외곽선 표시", "Alt+F11", first.Outline, Texts::CaptionOutlineMsg),
+            Toggle(player, "N99", "자막을 세로로 표시", "Alt+F12", first.Vert, Texts::CaptionVertMsg),
+            Toggle(player, "N95", "자막에 밑줄", {}, first.Underline, Texts::CaptionUnderlineMsg),
+            Toggle(player, "N91", "자막을 부드럽게 처리", {}, all.Blur, Texts::CaptionBlurMsg),
+            Toggle(player, "N216", "HTML 태그(색상) 지원", {}, first.HTML, Texts::CaptionHTMLMsg),
         });
 }
 
 TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
 {
-    const auto among = [&](TOption<int>& option, int firstTag, const TMessageArray<3>& says) {
-        return [&, firstTag](const char* name, int value, const char* caption) {
-            return Choice(player, name, firstTag + value, caption, "", option, value, says[value]);
+    const auto among = [&](TOption<int>& option, const TMessageArray<3>& says) {
+        return [&](const char* name, int value, const char* caption) {
+            return Choice(player, name, caption, "", option, value, says[value]);
         };
     };
-    const auto align = among(first.Align, 100, Texts::CaptionAlignMsg);
-    const auto position = among(first.Pos, 103, Texts::CaptionPosMsg);
-    const auto edge = among(first.ScreenPos, 360, Texts::CaptionScreenPosMsg);
+    const auto align = among(first.Align, Texts::CaptionAlignMsg);
+    const auto position = among(first.Pos, Texts::CaptionPosMsg);
+    const auto edge = among(first.ScreenPos, Texts::CaptionScreenPosMsg);
     const auto nextAlignment = [&player, &first] {
         first.Align.Set((first.Align + 1) % 3);
         player.Host->ShowMessage(Texts::CaptionAlignMsg[first.Align]);
     };
     return Menu("CaptionAlignMenu", "자막 위치",
         {
-            Step(player, "N103", 20, "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), Texts::CaptionTBSpaceMsg),
-            Step(player, "N104", 21, "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), Texts::CaptionTBSpaceMsg),
-            Step(player, "N213", 22, "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), Texts::CaptionLRSpaceMsg),
-            Step(player, "N214", 23, "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), Texts::CaptionLRSpaceMsg),
+            Step(player, "N103", "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), Texts::CaptionTBSpaceMsg),
+            Step(player, "N104", "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), Texts::CaptionTBSpaceMsg),
+            Step(player, "N213", "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), Texts::CaptionLRSpaceMsg),
+            Step(player, "N214", "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), Texts::CaptionLRSpaceMsg),
             Line(),
-            Item("N417", 1100, "다음 자막 정렬로 전환", "F11", nextAlignment),
+            Item("N417", "다음 자막 정렬로 전환", "F11", nextAlignment),
             align("N82", 0, "왼(위)쪽 정렬"),
             align("N84", 1, "가운데 정렬"),
             align("N83", 2, "오른(아래)쪽 정렬"),
@@ -180,8 +178,8 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
             edge("N525", 1, "영상 위에 출력"),
             edge("N526", 2, "영상 하단(상단)에 출력"),
             Line(),
-            Toggle(player, "N397", 350, "좌우 문단으로 정렬", "F12", first.ParaAlign, Texts::CaptionParaAlignMsg),
-            Toggle(player, "IdxSub1", 352, "Idx/Sub자막의 위치를 설정에 따름 ", {}, first.IdxSubPos,
+            Toggle(player, "N397", "좌우 문단으로 정렬", "F12", first.ParaAlign, Texts::CaptionParaAlignMsg),
+            Toggle(player, "IdxSub1", "Idx/Sub자막의 위치를 설정에 따름 ", {}, first.IdxSubPos,
                 Texts::CaptionIdxSubPosMsg),
         });
 }
@@ -189,7 +187,7 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
 TMenuNode CaptionRotateMenu(TPlayer& player, TCaptionSlotOptions& first)
 {
     const auto row = [&](const char* name, int value, const char* caption) {
-        return Choice(player, name, 600 + value, caption, "", first.Rotate, value, Texts::CaptionRotateMsg[value]);
+        return Choice(player, name, caption, "", first.Rotate, value, Texts::CaptionRotateMsg[value]);
     };
     return Menu("CaptionRotateMenu", "자막 뒤집기",
         {
@@ -211,17 +209,17 @@ TMenuNode BottomSpaceMenu(TPlayer& player)
         const int old = options.BottomSpace;
         apply(old < 0 || old > 29 ? 0 : old / 5 * 5 + 5);
     };
-    TMenuNode::TRows rows { Item("N376", 250, "여백 순차적 선택", "F3", next), Line() };
+    TMenuNode::TRows rows { Item("N376", "여백 순차적 선택", "F3", next), Line() };
     for (int percent = 0; const char* name : { "N218", "N512", "N1510", "N1511", "N2010", "N251", "N302" }) {
         const QString caption = percent == 0 ? "여백 없음" : QString("%1% 여백").arg(percent);
-        rows.push_back(Item(name, 200 + percent, caption, {}, [apply, percent] {
-            apply(percent);
-        }).ChosenIf([&options, percent] { return options.BottomSpace == percent; }));
+        rows.push_back(Item(name, caption, {}, [apply, percent] { apply(percent); }).ChosenIf([&options, percent] {
+            return options.BottomSpace == percent;
+        }));
         percent += 5;
     }
     rows.push_back(Line());
     rows.push_back(
-        Toggle(player, "N306", 300, "자막이 있을 때만 사용", {}, options.NoMarginCaption, Texts::CaptionMarginMsg));
+        Toggle(player, "N306", "자막이 있을 때만 사용", {}, options.NoMarginCaption, Texts::CaptionMarginMsg));
     return Menu("BottomSpaceMenu", "자막 여백", std::move(rows));
 }
 
@@ -252,27 +250,25 @@ TMenuNode CaptionControlMenu(TPlayer& player)
     return Menu("CaptionControlMenu", "자막",
         {
             OpenCaptionRow(player, "N78", "Alt+O"),
-            Item("N154", 1234, "온라인 자막 검색...", "Ctrl+Alt+Q", [&player] { player.SubtitleTools->ShowSearch(); }),
-            Toggle(player, "N79", 1, "자막 보이기/감추기", "Alt+X", all.Visible, Texts::CaptionVisibleMsg),
+            Item("N154", "온라인 자막 검색...", "Ctrl+Alt+Q", [&player] { player.SubtitleTools->ShowSearch(); }),
+            Toggle(player, "N79", "자막 보이기/감추기", "Alt+X", all.Visible, Texts::CaptionVisibleMsg),
             CaptionLangMenu(player),
             Line(),
             CaptionSyncAdjMenu(player),
             FPSConvMenu(player),
-            Item("N22", 400, "자막 탐색/편집...", "Alt+Q", [&player] { player.SubtitleTools->ToggleExplorer(); })
+            Item("N22", "자막 탐색/편집...", "Alt+Q", [&player] { player.SubtitleTools->ToggleExplorer(); })
                 .CheckedIf([&player] { return player.SubtitleTools->Explorer() != nullptr; }),
-            Item("N465", 2500, "수동 자막 입력...", {}, [&player] { player.SubtitleTools->ToggleDirectInput(); })
+            Item("N465", "수동 자막 입력...", {}, [&player] { player.SubtitleTools->ToggleDirectInput(); })
                 .CheckedIf([&player] { return player.SubtitleTools->HasDirectInput(); }),
             Line(),
             CaptionEffectMenu(player, all, first),
             CaptionAlignMenu(player, first),
             CaptionRotateMenu(player, first),
             BottomSpaceMenu(player),
-            Choice(player, "N210", 5, "오버레이 화면에 표시", "Alt+R", all.DrawMode, all.OnOverlay,
-                Texts::CaptionOverlayMsg),
             Choice(
-                player, "N211", 6, "이미지 자체에 표시", "Alt+M", all.DrawMode, all.InPicture, Texts::CaptionImageMsg),
-            Choice(player, "VMR1", 50, "VMR/Direct 3D에 표시", "Alt+V", all.DrawMode, all.ByRenderer,
-                Texts::CaptionVMRMsg),
+                player, "N210", "오버레이 화면에 표시", "Alt+R", all.DrawMode, all.OnOverlay, Texts::CaptionOverlayMsg),
+            Choice(player, "N211", "이미지 자체에 표시", "Alt+M", all.DrawMode, all.InPicture, Texts::CaptionImageMsg),
+            Choice(player, "VMR1", "VMR/Direct 3D에 표시", "Alt+V", all.DrawMode, all.ByRenderer, Texts::CaptionVMRMsg),
             Line(),
             CaptionReadMenu(player),
             CaptionSaveMenu(player),

@@ -63,7 +63,7 @@ void AskForSubtitles(TPlayer& player, TCurrentSubtitles::TLoadMode mode)
 static TMenuNode ReadRow(TPlayer& player, const QString& name, TCurrentSubtitles::TLoadMode mode, const char* caption,
     const QString& keys = {})
 {
-    return Item(name, mode, caption, keys, [&player, mode] { AskForSubtitles(player, mode); }).EnabledIf([&player] {
+    return Item(name, caption, keys, [&player, mode] { AskForSubtitles(player, mode); }).EnabledIf([&player] {
         return player.Playback->Graph() != nullptr;
     });
 }
@@ -77,7 +77,7 @@ TMenuNode CaptionReadMenu(TPlayer& player)
 {
     return Menu("CaptionReadMenu", "자막 읽기",
         {
-            Item("N100", 80, "자막 다시 읽기", {}, [&player] { Reload(player); }).EnabledIf([&player] {
+            Item("N100", "자막 다시 읽기", {}, [&player] { Reload(player); }).EnabledIf([&player] {
                 return !TrackFile(player).isEmpty();
             }),
             ReadRow(player, "N385", TCurrentSubtitles::Append, "자막 이어서 읽기..."),
@@ -85,7 +85,7 @@ TMenuNode CaptionReadMenu(TPlayer& player)
             ReadRow(player, "N398", TCurrentSubtitles::OverlayOneClass, "자막 켭쳐서 읽기(클래스 단일)..."),
             ReadRow(player, "N472", TCurrentSubtitles::AddTrack, "다중 자막 추가..."),
             Line(),
-            Item("N473", 86, "자막 닫기", {}, [&player] { CloseTrack(player); }).EnabledIf([&player] {
+            Item("N473", "자막 닫기", {}, [&player] { CloseTrack(player); }).EnabledIf([&player] {
                 return player.Subtitles->HasSubtitles();
             }),
         });
@@ -94,10 +94,8 @@ TMenuNode CaptionReadMenu(TPlayer& player)
 TMenuNode CaptionSaveMenu(TPlayer& player)
 {
     enum TNeeds { Words = 1, Film = 2 };
-    const auto row = [&player](const char* name, int tag, const char* caption, int needs, auto save) {
-        return Item(name, tag, caption, {}, [&player, save] {
-            save(TTrackSaving(player));
-        }).EnabledIf([&player, needs] {
+    const auto row = [&player](const char* name, const char* caption, int needs, auto save) {
+        return Item(name, caption, {}, [&player, save] { save(TTrackSaving(player)); }).EnabledIf([&player, needs] {
             std::lock_guard hold(SubtitleLock());
             const bool hasWords = player.Subtitles->GetSubtitleTrack()->Kind != TSmiAnalysis::Pictures;
             return player.Subtitles->HasSubtitles() && (hasWords || !(needs & Words))
@@ -107,14 +105,14 @@ TMenuNode CaptionSaveMenu(TPlayer& player)
     using TSaving = const TTrackSaving&;
     return Menu("CaptionSaveMenu", "자막 저장",
         {
-            row("N124", 700, "자막 싱크를 원본 파일에 반영", Words, [](TSaving track) { track.IntoItsFile(); }),
-            row("N370", 701, "원본 자막을 다른 이름으로 저장...", Words,
+            row("N124", "자막 싱크를 원본 파일에 반영", Words, [](TSaving track) { track.IntoItsFile(); }),
+            row("N370", "원본 자막을 다른 이름으로 저장...", Words,
                 [](TSaving track) { track.AskForName(TSubtitleText::AsRead); }),
-            row("N379", 702, "자막을 재구성해서(모든 싱크 반영) 저장...", Words,
+            row("N379", "자막을 재구성해서(모든 싱크 반영) 저장...", Words,
                 [](TSaving track) { track.AskForName(TSubtitleText::Rebuilt); }),
-            row("N457", 703, "원본 자막을 동영상 이름으로 맟추어서 저장", Film,
+            row("N457", "원본 자막을 동영상 이름으로 맟추어서 저장", Film,
                 [](TSaving track) { track.CopyUnderFilmsName(); }),
-            row("N463", 704, "자막을 재구성해서 동영상 이름으로 맞추어서 저장", Words | Film,
+            row("N463", "자막을 재구성해서 동영상 이름으로 맞추어서 저장", Words | Film,
                 [](TSaving track) { track.UnderFilmsName(TSubtitleText::Rebuilt); }),
         });
 }

@@ -41,13 +41,13 @@ public:
             const QString name = AppendClassLanguageName(File().GetClassName(index));
             const bool isChosen =
                 ShowsFile() && (File().GetClassCount() == 1 || (!ShowsAll() && File().SelectedClass == index));
-            rows.push_back(Row("_SubLang2Menu", index, index, name, isChosen, name + Texts::SelectCaptionLanguage,
+            rows.push_back(Row("_SubLang2Menu", index, name, isChosen, name + Texts::SelectCaptionLanguage,
                 [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
         }
         TMenuNode::TRows streams = Streams();
         for (const QString& name : player.Subtitles->UnreadableStreams()) {
             const int position = int(streams.size());
-            streams.push_back(DataItem("_SubLang1Menu" + QString::number(position), position, Literal(name), {}));
+            streams.push_back(DataItem("_SubLang1Menu" + QString::number(position), Literal(name), {}));
         }
         if (!streams.empty() && !rows.empty())
             rows.push_back(Line());
@@ -62,7 +62,7 @@ public:
             if (!track->IsStream)
                 continue;
             const int position = int(rows.size());
-            rows.push_back(Row("_SubLang1Menu", position, position, track->FileName, number == set.CurrentNumber(),
+            rows.push_back(Row("_SubLang1Menu", position, track->FileName, number == set.CurrentNumber(),
                 track->FileName + Texts::SelectCaptionLanguage, Shows(0, number)));
         }
         return rows;
@@ -73,7 +73,7 @@ public:
         TMenuNode::TRows rows;
         for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
             if (!track->IsStream && IsListed(number)) {
-                rows.push_back(Row("_SubLang4Menu", number, number, TrackName(*track), number == set.CurrentNumber(),
+                rows.push_back(Row("_SubLang4Menu", number, TrackName(*track), number == set.CurrentNumber(),
                     TrackName(*track), Shows(0, number)));
             }
         }
@@ -102,28 +102,26 @@ private:
     // An empty primary track is no choice where there are others.
     bool IsListed(int number) const { return !set.Track(number)->FileName.isEmpty() || set.Tracks.size() == 1; }
 
-    TMenuNode Action(
-        const char* name, int number, int tag, const QString& caption, const QString& says, TChange change) const
+    TMenuNode Action(const char* name, int number, const QString& caption, const QString& says, TChange change) const
     {
-        return DataItem(name + QString::number(number), tag, Literal(caption), [&player = player, says, change] {
+        return DataItem(name + QString::number(number), Literal(caption), [&player = player, says, change] {
             player.Subtitles->Change(change);
             player.Host->ShowMessage(says);
         });
     }
 
-    TMenuNode Row(const char* name, int number, int tag, const QString& caption, bool isChosen, const QString& says,
-        TChange change) const
+    TMenuNode Row(
+        const char* name, int number, const QString& caption, bool isChosen, const QString& says, TChange change) const
     {
-        return Action(name, number, tag, caption, says, std::move(change)).ChosenIf([isChosen] { return isChosen; });
+        return Action(name, number, caption, says, std::move(change)).ChosenIf([isChosen] { return isChosen; });
     }
 
     TMenuNode::TRows SlotRows(int slot) const
     {
-        const int tags = (slot - 1) * 65536;
         const TSubtitleSet::TSlot shown = set.Slots[size_t(slot)];
         const auto mode = slot == 1 ? TCurrentSubtitles::SecondSlot : TCurrentSubtitles::ThirdSlot;
-        TMenuNode::TRows rows { DataItem("_SubLang10Menu1" + QString::number(slot), tags + 1000,
-            player.Menus->Caption("N78"), [&player = player, mode] { AskForSubtitles(player, mode); }) };
+        TMenuNode::TRows rows { DataItem("_SubLang10Menu1" + QString::number(slot), player.Menus->Caption("N78"),
+            [&player = player, mode] { AskForSubtitles(player, mode); }) };
         if (const TSmiAnalysis* track = set.Track(shown.Source))
             AddTrackRows(rows, slot, *track);
 
@@ -135,15 +133,14 @@ private:
         for (int number = TSubtitleSet::noTrack; number <= last; number++) {
             const QString name = number < 0 ? Texts::CaptionInVisible : TrackName(*set.Track(number));
             if (number < 0 || IsListed(number)) {
-                rows.push_back(Row("_SubLang5Menu", (slot - 1) * 2000 + number + 2, tags + 2000 + number, name,
-                    shown.Source == number, name, Shows(slot, number)));
+                rows.push_back(Row("_SubLang5Menu", (slot - 1) * 2000 + number + 2, name, shown.Source == number, name,
+                    Shows(slot, number)));
             }
         }
         for (int index = 0; hasClasses && index < set.Current().GetClassCount(); index++) {
             const QString name = "* " + AppendClassLanguageName(set.Current().GetClassName(index));
             const int source = TSubtitleSet::firstClass + index;
-            rows.push_back(
-                Row("_SubLang6Menu", index + 2, 3000 + index, name, shown.Source == source, name, Shows(slot, source)));
+            rows.push_back(Row("_SubLang6Menu", index + 2, name, shown.Source == source, name, Shows(slot, source)));
         }
         return rows;
     }
@@ -151,7 +148,6 @@ private:
     // About the track that a further slot shows.
     void AddTrackRows(TMenuNode::TRows& rows, int slot, const TSmiAnalysis& track) const
     {
-        const int tags = (slot - 1) * 65536;
         const bool isScript = bool(track.Script), showsAll = set.Slots[size_t(slot)].AllClasses && !isScript;
         const auto close = [slot](TSubtitleSet& set) {
             const int number = std::exchange(set.Slots[size_t(slot)].Source, TSubtitleSet::noTrack);
@@ -162,9 +158,9 @@ private:
         };
         const auto toggleAll = [slot](TSubtitleSet& set) { set.Slots[size_t(slot)].AllClasses ^= true; };
         const QString closes = player.Menus->Caption("N473"), all = player.Menus->Caption("N354");
-        rows.push_back(Action("_SubLang10Menu2", slot, tags + 1001, closes, closes, close));
+        rows.push_back(Action("_SubLang10Menu2", slot, closes, closes, close));
         rows.push_back(Line());
-        rows.push_back(Action("_SubLang10Menu3", slot, tags + 1002, all, all, toggleAll)
+        rows.push_back(Action("_SubLang10Menu3", slot, all, all, toggleAll)
                            .CheckedIf([showsAll] { return showsAll; })
                            .EnabledIf([isScript] { return !isScript; }));
         rows.push_back(Line());
@@ -176,7 +172,7 @@ private:
                     shown->SetClassIndex(index);
                 set.Slots[size_t(slot)].AllClasses = false;
             };
-            rows.push_back(Row("_SubLang10Menu5", (slot - 1) * 1000 + index + 2, tags + 1004 + index, name,
+            rows.push_back(Row("_SubLang10Menu5", (slot - 1) * 1000 + index + 2, name,
                 !showsAll && track.SelectedClass == index, name, choose));
         }
     }
@@ -249,21 +245,21 @@ TMenuNode CaptionLangMenu(TPlayer& player)
     TOption<bool>& forcedOnly = player.Options<TCaptionOptions>().ForcedOnly;
     return Menu("CaptionLangMenu", "자막 선택",
         {
-            Item("N85", 1000, "다음 언어 선택", "Ctrl+L", [&player] { NextLanguage(player); }),
-            Toggle(player, "N354", 2000, "통합 자막 보기", {}, putAllLang, Texts::CaptionPutAllLangMsg)
+            Item("N85", "다음 언어 선택", "Ctrl+L", [&player] { NextLanguage(player); }),
+            Toggle(player, "N354", "통합 자막 보기", {}, putAllLang, Texts::CaptionPutAllLangMsg)
                 .CheckedIf([&player] { return TLanguageRows(player).ShowsAll(); })
                 .EnabledIf([&player] { return !player.Subtitles->GetSubtitleTrack()->Script; }),
-            Toggle(player, "ForcedOnly", 2001, "강제 자막만 보기", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
+            Toggle(player, "ForcedOnly", "강제 자막만 보기", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
                 return player.Subtitles->GetSubtitleTrack()->Kind == TSmiAnalysis::Pictures;
             }),
             Line("N215"),
-            Item("N184", -1, "자동 선택", {}, automatic)
+            Item("N184", "자동 선택", {}, automatic)
                 .ChosenIf(isAutomatic)
                 .VisibleIf(isPlainFile)
                 .EnabledIf(isPlainFile),
             listed(&TLanguageRows::Languages),
             Line(),
-            TextItem("_SubLang9Menu", -200, Texts::SelectNextCaption, "Shift+L", [&player] { NextFile(player); }),
+            TextItem("_SubLang9Menu", Texts::SelectNextCaption, "Shift+L", [&player] { NextFile(player); }),
             listed(&TLanguageRows::Files),
             Line(),
             listed(&TLanguageRows::FurtherSlots),

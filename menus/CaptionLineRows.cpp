@@ -46,14 +46,14 @@ void ToggleLineRepeat(TPlayer& player)
 TMenuNode CaptionJumpRow(TPlayer& player, int step)
 {
     const auto jump = [&player, step] { Jump(player, step); };
-    TMenuNode row = step < 0 ? Item("N125", 13, "이전 자막 위치로", "Alt+Left", jump)
-                             : Item("N126", 14, "다음 자막 위치로", "Alt+Right", jump);
+    TMenuNode row = step < 0 ? Item("N125", "이전 자막 위치로", "Alt+Left", jump)
+                             : Item("N126", "다음 자막 위치로", "Alt+Right", jump);
     return std::move(row).EnabledIf([&player] { return player.Now.CanSeek && player.Subtitles->HasSubtitles(); });
 }
 
 TMenuNode RepeatCaptionRow(TPlayer& player)
 {
-    return Item("N355", 280, "현재 자막 반복", {}, [&player] { ToggleLineRepeat(player); }).EnabledIf([&player] {
+    return Item("N355", "현재 자막 반복", {}, [&player] { ToggleLineRepeat(player); }).EnabledIf([&player] {
         return player.Playback->GetMediaDuration() > 0;
     });
 }

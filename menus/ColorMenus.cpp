@@ -26,7 +26,7 @@ struct TColorControl {
 void Restore(TOption<int>& option) { option.Set(option.Standard().toInt()); }
 
 // Whatever sets a value switches the control on.
-void AddColorControl(TPlayer& player, TMenuNode& menu, TOption<bool>& isOn, const TColorControl& control, int tag)
+void AddColorControl(TPlayer& player, TMenuNode& menu, TOption<bool>& isOn, const TColorControl& control)
 {
     const auto set = [&isOn, control](int value) {
         control.Value.Set(std::clamp(value, control.Least, control.Most));
@@ -39,7 +39,7 @@ void AddColorControl(TPlayer& player, TMenuNode& menu, TOption<bool>& isOn, cons
             set(value);
             player.Host->ShowMessage(says.With((value - control.Zero) * 100 / control.Whole));
         };
-        menu.Items.push_back(Item(row.Name, tag++, QString(control.Caption) + ' ' + what, row.Keys, click));
+        menu.Items.push_back(Item(row.Name, QString(control.Caption) + ' ' + what, row.Keys, click));
     };
     menu.Items.push_back(Line());
     add(control.Up, "증가", control.Step);
@@ -50,8 +50,8 @@ void AddColorControl(TPlayer& player, TMenuNode& menu, TOption<bool>& isOn, cons
 
 TMenuNode ColorMenu(TPlayer& player, TMenuNode menu, TOption<bool>& isOn, std::span<const TColorControl> controls)
 {
-    for (size_t i = 0; i < controls.size(); i++)
-        AddColorControl(player, menu, isOn, controls[i], int(3 * i));
+    for (const TColorControl& control : controls)
+        AddColorControl(player, menu, isOn, control);
     return menu;
 }
 
@@ -90,11 +90,11 @@ TMenuNode AdvVideoHWMenu(TPlayer& player)
           { "N482", "", OverlayGammaInc }, { "N483", "", OverlayGammaBase }, { "N484", "", OverlayGammaDec } },
     };
     // clang-format on
-    const TMenuNode use = Toggle(player, "N441", 200, "사용", {}, options.OverlayControlUse, HWColorControlUseMsg);
+    const TMenuNode use = Toggle(player, "N441", "사용", {}, options.OverlayControlUse, HWColorControlUseMsg);
     TMenuNode menu =
         ColorMenu(player, Menu("AdvVideoHWMenu", "하드웨어 컬러 컨트롤", { use }), options.OverlayControlUse, controls);
     menu.Items.push_back(Line());
-    menu.Items.push_back(Item("N304", 100, "초기화", "R", [&player] { ResetAllColors(player); }));
+    menu.Items.push_back(Item("N304", "초기화", "R", [&player] { ResetAllColors(player); }));
     return menu;
 }
 
@@ -116,7 +116,7 @@ TMenuNode AdvVideoSWMenu(TPlayer& player)
           { "N490", "", SoftwareGammaInc }, { "N491", "", SoftwareGammaBase }, { "N492", "", SoftwareGammaDec } },
     };
     // clang-format on
-    const TMenuNode use = Toggle(player, "N443", 200, "사용", "Alt+P", options.PictureProperty, SWColorControlUseMsg);
+    const TMenuNode use = Toggle(player, "N443", "사용", "Alt+P", options.PictureProperty, SWColorControlUseMsg);
     return ColorMenu(
         player, Menu("AdvVideoSWMenu", "소프트웨어 컬러 컨트롤", { use }), options.PictureProperty, controls);
 }

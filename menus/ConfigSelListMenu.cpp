@@ -19,8 +19,7 @@ static TMenuNode::TRows Presets(TPlayer& player)
                 isSelected ? Texts::RestoreConfigMsg.With(title) : Texts::ErrorLoadConfigInfoMsg.Text());
         };
         const bool isCurrent = name.compare(current, Qt::CaseInsensitive) == 0;
-        rows.push_back(
-            DataItem({}, rows.empty() ? -1 : 0, Literal(title), select).ChosenIf([isCurrent] { return isCurrent; }));
+        rows.push_back(DataItem({}, Literal(title), select).ChosenIf([isCurrent] { return isCurrent; }));
         if (rows.size() <= keyCount)
             rows.back().Keys = "Ctrl+Alt+" + QString::number(rows.size() % keyCount);
     }

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr int openTag = 10;
 constexpr size_t mostListed = 100; // a menu with more can't be surveyed; the dialog shows them all
 constexpr TMessage moreFiles { "FolderMenuMore", "나머지 %d개..." };
 
@@ -26,10 +25,10 @@ TMenuNode::TRows FillFolderMenu(TPlayer& player, const QString& folder, const st
         const QString caption = Literal(NameInFolder(entry.Name));
         rows.push_back(entry.IsFolder
                 ? FolderMenu(player, "_FolderMenu" + entry.Name, caption, entry.Name)
-                : DataItem({}, openTag, caption, [&player, name = entry.Name] { player.Queue->Open({ { name } }); }));
+                : DataItem({}, caption, [&player, name = entry.Name] { player.Queue->Open({ { name } }); }));
     }
     if (entries.size() > mostListed)
-        rows.push_back(DataItem({}, openTag, moreFiles.With(int(entries.size() - mostListed)),
+        rows.push_back(DataItem({}, moreFiles.With(int(entries.size() - mostListed)),
             [&player, folder] { ShowOpenDialog(player, folder); }));
     return rows;
 }
@@ -45,11 +44,11 @@ TMenuNode FolderMenu(TPlayer& player, const QString& name, const QString& captio
     };
     return DataMenu(name, caption,
         {
-            TextItem({}, 0, Texts::OpenDlgAllFileMsg, {}, open(false, TFolderUse::PlayFirst)),
-            TextItem({}, 1, Texts::OpenDlgAllFileWithFolderMsg, {}, open(true, TFolderUse::PlayFirst)),
-            TextItem({}, 20, Texts::EnqueueAllFile, {}, open(false, TFolderUse::Enqueue)),
-            TextItem({}, 21, Texts::EnqueueAllFileWithDir, {}, open(true, TFolderUse::Enqueue)),
-            TextItem({}, openTag, Texts::OpenByFileOpenDlg, {}, [&player, folder] { ShowOpenDialog(player, folder); }),
+            TextItem({}, Texts::OpenDlgAllFileMsg, {}, open(false, TFolderUse::PlayFirst)),
+            TextItem({}, Texts::OpenDlgAllFileWithFolderMsg, {}, open(true, TFolderUse::PlayFirst)),
+            TextItem({}, Texts::EnqueueAllFile, {}, open(false, TFolderUse::Enqueue)),
+            TextItem({}, Texts::EnqueueAllFileWithDir, {}, open(true, TFolderUse::Enqueue)),
+            TextItem({}, Texts::OpenByFileOpenDlg, {}, [&player, folder] { ShowOpenDialog(player, folder); }),
             Line(),
             Sought(player, name, entries, listing),
             Listed([&player, folder, entries] { return FillFolderMenu(player, folder, *entries); }).OnlyShown(),
@@ -78,9 +77,9 @@ TMenuNode::TRows StoredRows(TPlayer& player, const QStringList& folders)
         const QString name = "_Direct1GoMenu" + QString::number(i), text = DirectGoCaption(stored, paths[i]);
         if (text.isEmpty())
             continue;
-        rows.push_back(folders.contains(paths[i]) ? FolderMenu(player, name, Numbered(i, text), paths[i])
-                                                  : DataItem(name, openTag, Numbered(i, text),
-                                                      [&player, path = paths[i]] { DirectGoMenuClick(player, path); }));
+        rows.push_back(folders.contains(paths[i])
+                ? FolderMenu(player, name, Numbered(i, text), paths[i])
+                : DataItem(name, Numbered(i, text), [&player, path = paths[i]] { DirectGoMenuClick(player, path); }));
     }
     return rows;
 }
@@ -100,13 +99,12 @@ TMenuNode DirectGoMenu(TPlayer& player)
     };
     return Menu("DirectGoMenu", "바로 가기",
         {
-            Item("N267", 0, "현재 파일/URL 추가", {},
+            Item("N267", "현재 파일/URL 추가", {},
                 [&] { StoreDirectGo(Stored(player), AddressWithoutPassword(playing)); })
                 .EnabledIf([&] { return !playing.isEmpty(); }),
-            Item("N313", 1, "현재 폴더 추가", {}, [&] { StoreDirectGo(Stored(player), FolderOfFile(playing)); })
+            Item("N313", "현재 폴더 추가", {}, [&] { StoreDirectGo(Stored(player), FolderOfFile(playing)); })
                 .EnabledIf([&] { return playing.startsWith(u'/') && !playing.startsWith(u"//"); }),
-            Item("N314", 2, "바로 가기 설정...", {},
-                [&] { (new TDirectGoForm(Stored(player), player.Window))->Show(); }),
+            Item("N314", "바로 가기 설정...", {}, [&] { (new TDirectGoForm(Stored(player), player.Window))->Show(); }),
             Line("N315"),
             Sought(player, "DirectGoMenu", folders, whichAreFolders),
             Listed([&player, folders] { return StoredRows(player, *folders); }),

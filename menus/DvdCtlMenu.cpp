@@ -113,8 +113,7 @@ TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Strea
             }
         };
         const bool isChosen = (disc.get()->*current)() == i;
-        rows.push_back(
-            DataItem(name + QString::number(i), i, caption, click).ChosenIf([isChosen] { return isChosen; }));
+        rows.push_back(DataItem(name + QString::number(i), caption, click).ChosenIf([isChosen] { return isChosen; }));
     }
     return rows;
 }
@@ -147,7 +146,7 @@ TMenuNode::TRows AngleRows(TPlayer& player)
         const QString caption = "Angle " + QString::number(angle);
         const auto choose = [angle](DvdNavigator& playing) { playing.ChooseAngle(angle); };
         const bool isChosen = disc->Place().Angle == angle;
-        rows.push_back(DataItem("_DVDAngleMenu" + QString::number(angle), angle, caption, [=, &player] {
+        rows.push_back(DataItem("_DVDAngleMenu" + QString::number(angle), caption, [=, &player] {
             if (const auto playing = FindDvd(player)) {
                 choose(*playing);
                 player.Host->ShowMessage(Texts::DVDAngleSelectMsg.With(caption));
@@ -167,8 +166,8 @@ TMenuNode ChapterRow(TPlayer& player, int title, int chapter, bool isCurrent)
             player.Host->ShowMessage(Texts::DVDTitleMoveMsg.With(title, chapter));
         }
     };
-    return DataItem(QStringLiteral("_DVDChapterMenu%1_%2").arg(title).arg(chapter), title | chapter << 16,
-        "Chapter " + QString::number(chapter), play)
+    return DataItem(
+        QStringLiteral("_DVDChapterMenu%1_%2").arg(title).arg(chapter), "Chapter " + QString::number(chapter), play)
         .CheckedIf([isCurrent] { return isCurrent; });
 }
 
@@ -206,7 +205,7 @@ TMenuNode ClosedCaptionRow(TPlayer& player)
         }
     };
     const auto hasCaptions = [&player] { return FindCaptions(player) != nullptr; };
-    return Item("CC1", 9, "자막(&Closed Caption)", {}, click)
+    return Item("CC1", "자막(&Closed Caption)", {}, click)
         .CheckedIf([&player] {
             const auto captions = FindCaptions(player);
             return captions && captions->ServiceState();
@@ -237,9 +236,9 @@ void DVDPlaySpeedStep(TPlayer& player, int by)
     ScanAt(player, next < 0 ? -speeds[-next - 1] : speeds[next]);
 }
 
-TMenuNode SpeedRow(TPlayer& player, const char* name, int tag, const char* caption, int speed)
+TMenuNode SpeedRow(TPlayer& player, const char* name, const char* caption, int speed)
 {
-    return Item(name, tag, caption, {}, [&player, speed] { ScanAt(player, speed); });
+    return Item(name, caption, {}, [&player, speed] { ScanAt(player, speed); });
 }
 
 void SwitchSubpictures(TPlayer& player)
@@ -274,12 +273,12 @@ bool NextSubpictureOfDisc(TPlayer& player)
 TMenuNode DVDCtlMenu(TPlayer& player)
 {
     const auto isDisc = [&player] { return player.Now.IsDisc; };
-    const auto item = [&](const char* name, int tag, const char* caption, const char* keys, TAct act, TMessage says) {
-        return Item(name, tag, caption, keys, OnDisc(player, std::move(act), says)).EnabledIf(isDisc);
+    const auto item = [&](const char* name, const char* caption, const char* keys, TAct act, TMessage says) {
+        return Item(name, caption, keys, OnDisc(player, std::move(act), says)).EnabledIf(isDisc);
     };
-    const auto menu = [&](const char* name, int tag, const char* caption, IDvdControl::Menu which, TMessage says) {
+    const auto menu = [&](const char* name, const char* caption, IDvdControl::Menu which, TMessage says) {
         return item(
-            name, tag, caption, "", [which](DvdNavigator& disc) { disc.ShowMenu(which); }, says)
+            name, caption, "", [which](DvdNavigator& disc) { disc.ShowMenu(which); }, says)
             .EnabledIf([&player, which] {
                 const auto disc = FindDvd(player);
                 return disc && HasMenu(*disc, which);
@@ -291,7 +290,7 @@ TMenuNode DVDCtlMenu(TPlayer& player)
         {
             Menu("N261", "서브픽처(자막)",
                 {
-                    Item("N1", 0, "보이기", {}, [&player] { SwitchSubpictures(player); }).CheckedIf([&player] {
+                    Item("N1", "보이기", {}, [&player] { SwitchSubpictures(player); }).CheckedIf([&player] {
                         const auto disc = FindDvd(player);
                         return disc && disc->ShowsSubpictures();
                     }),
@@ -304,33 +303,33 @@ TMenuNode DVDCtlMenu(TPlayer& player)
             ListMenu("N263", "타이틀과 챕터", [&player] { return TitleRows(player); }),
             Line(),
             item(
-                "ChapterP1", 0, "이전 챕터", "PgUp", [](DvdNavigator& disc) { disc.StepChapter(-1); },
+                "ChapterP1", "이전 챕터", "PgUp", [](DvdNavigator& disc) { disc.StepChapter(-1); },
                 Texts::DVDPrevChapterMsg),
             item(
-                "ChapterN1", 1, "다음 챕터", "PgDn", [](DvdNavigator& disc) { disc.StepChapter(1); },
+                "ChapterN1", "다음 챕터", "PgDn", [](DvdNavigator& disc) { disc.StepChapter(1); },
                 Texts::DVDNextChapterMsg),
             Line(),
-            menu("R1", 2, "루트 메뉴", IDvdControl::RootMenu, Texts::DVDRootMenuMsg),
-            menu("R2", 3, "타이틀 메뉴", IDvdControl::TitleMenu, Texts::DVDTitleMenuMsg),
-            menu("N35", 4, "자막 메뉴", IDvdControl::SubpictureMenu, Texts::DVDSubpictureMenuMsg),
-            menu("N199", 5, "오디오 메뉴", IDvdControl::AudioMenu, Texts::DVDAudioMenuMsg),
-            menu("N200", 6, "앵글 메뉴", IDvdControl::AngleMenu, Texts::DVDAngleMenuMsg),
-            menu("N201", 7, "챕터 메뉴", IDvdControl::ChapterMenu, Texts::DVDChapterMenuMsg),
+            menu("R1", "루트 메뉴", IDvdControl::RootMenu, Texts::DVDRootMenuMsg),
+            menu("R2", "타이틀 메뉴", IDvdControl::TitleMenu, Texts::DVDTitleMenuMsg),
+            menu("N35", "자막 메뉴", IDvdControl::SubpictureMenu, Texts::DVDSubpictureMenuMsg),
+            menu("N199", "오디오 메뉴", IDvdControl::AudioMenu, Texts::DVDAudioMenuMsg),
+            menu("N200", "앵글 메뉴", IDvdControl::AngleMenu, Texts::DVDAngleMenuMsg),
+            menu("N201", "챕터 메뉴", IDvdControl::ChapterMenu, Texts::DVDChapterMenuMsg),
             item(
-                "N202", 8, "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); }, Texts::DVDMenuReturnMsg)
+                "N202", "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); }, Texts::DVDMenuReturnMsg)
                 .EnabledIf([&player] {
                     const auto disc = FindDvd(player);
                     return disc && disc->Place().Domain == DvdPlace::Menu;
                 }),
             Line(),
-            SpeedRow(player, "N1x1", 10, "뒤로 1X", -1),
-            SpeedRow(player, "N1x2", 11, "뒤로 2X", -2),
-            SpeedRow(player, "N1x3", 12, "뒤로 4X", -4),
-            SpeedRow(player, "N1x4", 13, "뒤로 8X", -8),
-            SpeedRow(player, "N1xF1", 14, "앞으로 1X", 1),
-            SpeedRow(player, "N1xF2", 15, "앞으로 2X", 2),
-            SpeedRow(player, "N1xF3", 16, "앞으로 4X", 4),
-            SpeedRow(player, "N1xF4", 17, "앞으로 8X", 8),
+            SpeedRow(player, "N1x1", "뒤로 1X", -1),
+            SpeedRow(player, "N1x2", "뒤로 2X", -2),
+            SpeedRow(player, "N1x3", "뒤로 4X", -4),
+            SpeedRow(player, "N1x4", "뒤로 8X", -8),
+            SpeedRow(player, "N1xF1", "앞으로 1X", 1),
+            SpeedRow(player, "N1xF2", "앞으로 2X", 2),
+            SpeedRow(player, "N1xF3", "앞으로 4X", 4),
+            SpeedRow(player, "N1xF4", "앞으로 8X", 8),
         })
         .EnabledIf(isDisc)
         .VisibleIf(isDisc);
@@ -344,7 +343,7 @@ std::vector<TMenuNode> DvdOpenRows(TPlayer& player)
             [&player](const QStringList& names) { player.Opening->OpenFileList({ names.value(0) }); });
     };
     return {
-        Item("DVDDeviceMenu", 0, "DVD 열기", {}, [&player] { OpenDvdDrive(player); }),
-        Item("DVDFileMenu", 0, "DVD 파일 열기...", {}, choose),
+        Item("DVDDeviceMenu", "DVD 열기", {}, [&player] { OpenDvdDrive(player); }),
+        Item("DVDFileMenu", "DVD 파일 열기...", {}, choose),
     };
 }

@@ -60,7 +60,7 @@ TMenuNode::TRows StreamRows(TPlayer& player, const std::shared_ptr<IAMStreamSele
         if (std::exchange(group, stream.group) != stream.group && !rows.empty())
             rows.push_back(Line());
         const QString name = NameOf(stream, i);
-        rows.push_back(DataItem({}, i, Literal(name), [&player, chooser = std::weak_ptr(streams), i, name] {
+        rows.push_back(DataItem({}, Literal(name), [&player, chooser = std::weak_ptr(streams), i, name] {
             FilterStreamClick(player, chooser, i, name);
         }).ChosenIf([isOn = stream.isEnabled] { return isOn; }));
     }
@@ -78,8 +78,8 @@ TMenuNode FilterRow(TPlayer& player, const std::shared_ptr<Filter>& filter)
             player.Information->ShowFilterSettings(own.lock());
         };
         if (rows.empty())
-            return DataItem({}, 0, caption, show);
-        rows.insert(rows.begin(), { TextItem({}, 0, Texts::StreamFilterSetName, {}, show), Line() });
+            return DataItem({}, caption, show);
+        rows.insert(rows.begin(), { TextItem({}, Texts::StreamFilterSetName, {}, show), Line() });
     }
     return DataMenu({}, caption, std::move(rows));
 }
@@ -109,7 +109,7 @@ TMenuNode PlayInfoMenu(TPlayer& player)
         else
             player.Information->TogglePlayInfo();
     };
-    return Item("PlayInfoMenu", 0, "재생 정보(In Osc)", "Tab", flip).CheckedIf([&isOn] { return bool(isOn); });
+    return Item("PlayInfoMenu", "재생 정보(In Osc)", "Tab", flip).CheckedIf([&isOn] { return bool(isOn); });
 }
 
 } // namespace
@@ -120,17 +120,17 @@ TMenuNode FilterSetMenu(TPlayer& player)
     return Menu("FilterSetMenu", "필터",
         {
             PlayInfoMenu(player).EnabledIf(hasItem),
-            Item("AdvPlayInfoMenu", 0, "고급 재생 정보...", {}, [&player] { player.Information->TogglePlayInfo(); })
+            Item("AdvPlayInfoMenu", "고급 재생 정보...", {}, [&player] { player.Information->TogglePlayInfo(); })
                 .EnabledIf(hasItem),
-            Item("SimplePlayInfoMenu", 0, "간단 재생 정보", {},
+            Item("SimplePlayInfoMenu", "간단 재생 정보", {},
                 [&player] { player.Messages->ShowOsdMessage(BuildSimplePlayInfoText(player), true); })
                 .EnabledIf(hasItem),
-            Item("SimplePlayInfoTTSMenu", 0, "제목 읽어 주기", {}, [&player] { player.PlugIns->Speech->SpeakTitle(); })
+            Item("SimplePlayInfoTTSMenu", "제목 읽어 주기", {}, [&player] { player.PlugIns->Speech->SpeakTitle(); })
                 .EnabledIf(hasItem),
             Line("N319"),
             Listed([&player] { return FilterRows(player); }).OnlyShown(),
             Line("N320"),
-            Item("N321", 0, "고급 필터 정보...", {}, [&player] { player.Information->ToggleFilterInfo(); })
+            Item("N321", "고급 필터 정보...", {}, [&player] { player.Information->ToggleFilterInfo(); })
                 .EnabledIf(hasItem),
         })
         .VisibleIf([&player] { return player.Playback->Graph() != nullptr; });

@@ -112,36 +112,36 @@ void AddSpecialKeys(TPlayer& player)
 TMenuNode RemoSimulMenu()
 {
     constexpr int step = 12;
-    const auto move = [](const char* name, int tag, const char* caption, QPoint by) {
-        return Item(name, tag, caption, {}, [by] { SimulateMove(by * step); });
+    const auto move = [](const char* name, const char* caption, QPoint by) {
+        return Item(name, caption, {}, [by] { SimulateMove(by * step); });
     };
-    const auto click = [](const char* name, int tag, const char* caption, Qt::MouseButton button) {
-        return Item(name, tag, caption, {}, [button, count = 1 + tag % 2] { SimulateClicks(button, count); });
+    const auto click = [](const char* name, const char* caption, Qt::MouseButton button, int count) {
+        return Item(name, caption, {}, [button, count] { SimulateClicks(button, count); });
     };
-    const auto key = [](const char* name, int tag, const char* caption, Qt::Key which) {
-        return Item(name, tag, caption, {}, [which] { SimulateKey(which); });
+    const auto key = [](const char* name, const char* caption, Qt::Key which) {
+        return Item(name, caption, {}, [which] { SimulateKey(which); });
     };
     return Menu("RemoSimulMenu", "리모컨 입력",
         {
-            move("SimulMouseLeftMenu", 0, "마우스 왼쪽으로", { -1, 0 }),
-            move("SimulMouseRightMenu", 1, "마우스 오른쪽으로", { 1, 0 }),
-            move("SimulMouseUpMenu", 2, "마우스 위로", { 0, -1 }),
-            move("SimulMouseDownMenu", 3, "마우스 아래로", { 0, 1 }),
-            click("SimulLeftClickMenu", 4, "왼쪽 클릭", Qt::LeftButton),
-            click("SimulLeftDoubleMenu", 5, "왼쪽 더블 클릭", Qt::LeftButton),
-            click("SimulMiddleClickMenu", 6, "가운데 클릭", Qt::MiddleButton),
-            click("SimulMiddleDoubleMenu", 7, "가운데 더블 클릭", Qt::MiddleButton),
-            click("SimulRightClickMenu", 8, "오른쪽 클릭", Qt::RightButton),
-            click("SimulRightDoubleMenu", 9, "오른쪽 더블 클릭", Qt::RightButton),
+            move("SimulMouseLeftMenu", "마우스 왼쪽으로", { -1, 0 }),
+            move("SimulMouseRightMenu", "마우스 오른쪽으로", { 1, 0 }),
+            move("SimulMouseUpMenu", "마우스 위로", { 0, -1 }),
+            move("SimulMouseDownMenu", "마우스 아래로", { 0, 1 }),
+            click("SimulLeftClickMenu", "왼쪽 클릭", Qt::LeftButton, 1),
+            click("SimulLeftDoubleMenu", "왼쪽 더블 클릭", Qt::LeftButton, 2),
+            click("SimulMiddleClickMenu", "가운데 클릭", Qt::MiddleButton, 1),
+            click("SimulMiddleDoubleMenu", "가운데 더블 클릭", Qt::MiddleButton, 2),
+            click("SimulRightClickMenu", "오른쪽 클릭", Qt::RightButton, 1),
+            click("SimulRightDoubleMenu", "오른쪽 더블 클릭", Qt::RightButton, 2),
             Line(),
-            key("SimulEnterMenu", -20000, "Enter", Qt::Key_Return),
-            key("SimulEscMenu", -20001, "Esc", Qt::Key_Escape),
-            key("SimulKeyLeftMenu", 0, "왼쪽 키", Qt::Key_Left),
-            key("SimulKeyRightMenu", 0, "오른쪽 키", Qt::Key_Right),
-            key("SimulKeyUpMenu", 0, "위쪽 키", Qt::Key_Up),
-            key("SimulKeyDownMenu", 0, "아래쪽 키", Qt::Key_Down),
-            key("SimulTabMenu", 0, "Tab", Qt::Key_Tab),
-            key("SimulSpaceMenu", 0, "Space", Qt::Key_Space),
+            key("SimulEnterMenu", "Enter", Qt::Key_Return),
+            key("SimulEscMenu", "Esc", Qt::Key_Escape),
+            key("SimulKeyLeftMenu", "왼쪽 키", Qt::Key_Left),
+            key("SimulKeyRightMenu", "오른쪽 키", Qt::Key_Right),
+            key("SimulKeyUpMenu", "위쪽 키", Qt::Key_Up),
+            key("SimulKeyDownMenu", "아래쪽 키", Qt::Key_Down),
+            key("SimulTabMenu", "Tab", Qt::Key_Tab),
+            key("SimulSpaceMenu", "Space", Qt::Key_Space),
         })
         .VisibleIf([] { return false; });
 }

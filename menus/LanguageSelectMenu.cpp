@@ -23,7 +23,7 @@ TMenuNode LanguageSelectMenu(TPlayer& player)
         TMenuNode::TRows rows;
         for (const QString& name : *files) {
             const QString language = name.left(name.lastIndexOf(u'.'));
-            rows.push_back(Choice(player, DataItem({}, 2 + int(rows.size()), Literal(language), {}), name));
+            rows.push_back(Choice(player, DataItem({}, Literal(language), {}), name));
         }
         return rows;
     };
@@ -33,12 +33,12 @@ TMenuNode LanguageSelectMenu(TPlayer& player)
     };
     return Menu("LanguageSelectMenu", "언어 (Language)",
         {
-            Choice(player, Item("LanguageAutoMenu", 0, "자동 설정", {}, {}), TTranslator::Automatic),
-            Choice(player, Item("LanguageBuiltInMenu", 1, "내장(한국)어", {}, {}), TTranslator::BuiltIn),
+            Choice(player, Item("LanguageAutoMenu", "자동 설정", {}, {}), TTranslator::Automatic),
+            Choice(player, Item("LanguageBuiltInMenu", "내장(한국)어", {}, {}), TTranslator::BuiltIn),
             Sought(player, "LanguageSelectMenu", files, [] { return TTranslator::LanguageList; }),
             Listed(fileRows).OnlyShown(),
             Line(),
-            Item("LanguageReloadMenu", 1000, "언어 다시 읽기", {}, reload),
-            WebItem("N494", 0, "언어 파일 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "languages/"; }),
+            Item("LanguageReloadMenu", "언어 다시 읽기", {}, reload),
+            WebItem("N494", "언어 파일 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "languages/"; }),
         });
 }

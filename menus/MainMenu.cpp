@@ -46,7 +46,7 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
     add(restoreRow);
     add(Line("N106").VisibleIf(restoreRow.Visible));
     add(RemoSimulMenu());
-    add(Item("N233", 0, "파일 열기...", {}, runs(u"OpenFileCmd")));
+    add(Item("N233", "파일 열기...", {}, runs(u"OpenFileCmd")));
 
     add(OpenMenu(player));
 
@@ -109,9 +109,9 @@ TMenuNode MainMenu(TPlayer& player, TMenuNode restoreRow)
 
     add(ControlBoxMenu(player));
 
-    add(Item("FileInfoMenu", 0, "파일 정보...", "Alt+J", [&player] { player.Information->ToggleFileInfo(); }));
+    add(Item("FileInfoMenu", "파일 정보...", "Alt+J", [&player] { player.Information->ToggleFileInfo(); }));
 
     add(Line("N356"));
-    add(Item("N23", 0, "끝내기", "Ctrl+Q", [&player] { player.Window->close(); }));
+    add(Item("N23", "끝내기", "Ctrl+Q", [&player] { player.Window->close(); }));
     return root;
 }

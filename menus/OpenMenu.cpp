@@ -73,7 +73,7 @@ void ExternalAudioMenuClick(TPlayer& player)
 
 TMenuNode HistoryRow(TPlayer& player, const char* name, const char* caption, QString (THistory::*command)())
 {
-    return Item(name, 0, caption, {}, [&player, command] { player.Host->ShowMessage((player.History->*command)()); });
+    return Item(name, caption, {}, [&player, command] { player.Host->ShowMessage((player.History->*command)()); });
 }
 
 TMenuNode HistoryMenu(TPlayer& player, const char* name, const char* caption, TMenuNode::TRows rows)
@@ -88,7 +88,7 @@ TMenuNode::TRows RecentFiles(TPlayer& player)
     const QStringList names = player.History->Files();
     for (qsizetype i = names.size(); i-- > 0;) {
         rows.push_back(
-            DataItem("_LastFileMenu" + QString::number(i), 10, Numbered(int(rows.size()), DisplayNameOfPath(names[i])),
+            DataItem("_LastFileMenu" + QString::number(i), Numbered(int(rows.size()), DisplayNameOfPath(names[i])),
                 [&player, name = names[i]] { player.Queue->Open({ { name } }); }));
     }
     return rows;
@@ -100,7 +100,7 @@ TMenuNode::TRows RecentSubtitles(TPlayer& player)
     const auto pairs = player.History->Subtitles();
     for (size_t i = pairs.size(); i-- > 0;) {
         const QString& subtitle = pairs[i].first;
-        rows.push_back(DataItem("_LastCaptionMenu" + QString::number(i), 0,
+        rows.push_back(DataItem("_LastCaptionMenu" + QString::number(i),
             Numbered(int(rows.size()), DisplayNameOfPath(pairs[i].second) + " / " + DisplayNameOfPath(subtitle)),
             [&player, subtitle] { player.History->RecentSubtitleClick(subtitle); }));
     }
@@ -147,9 +147,9 @@ TMenuNode::TRows Discs(TPlayer& player)
     TMenuNode::TRows rows;
     for (const QString& place : DiscPlaces()) {
         const int letter = 'C' + int(rows.size());
-        rows.push_back(DataItem("_OpenCDMenu" + QString::number(letter), letter,
-            Texts::OpenCDStr.Text() + Literal(NameInFolder(place)),
-            [&player, place] { player.Queue->Open({ { place } }); }));
+        rows.push_back(
+            DataItem("_OpenCDMenu" + QString::number(letter), Texts::OpenCDStr.Text() + Literal(NameInFolder(place)),
+                [&player, place] { player.Queue->Open({ { place } }); }));
     }
     return rows;
 }
@@ -164,25 +164,24 @@ TMenuNode OpenMenu(TPlayer& player)
     const auto isOpen = [&player] { return player.Playback->Graph() != nullptr; };
     return Menu("OpenMenu", "열기",
         {
-            Item("FileOpenMenu", 0, "파일 열기...", "Ctrl+O", [&player] { ShowOpenDialog(player); }),
-            Item("URLOpenMenu", 0, "주소 열기...", "Ctrl+U", with(URLOpenMenuClick)),
-            Item("FolderOpenMenu", 0, "폴더 열기(&L)...", "Ctrl+F", with(FolderOpenMenuClick)),
-            Item("TVOutOpenMenu", 0, "화면에서 폴더 탐색", "Ctrl+B", with(TVOutOpenMenuClick)),
-            Item("IEOpenMenu", 0, "복사한 주소 열기...", {}, with(IEOpenMenuClick)),
+            Item("FileOpenMenu", "파일 열기...", "Ctrl+O", [&player] { ShowOpenDialog(player); }),
+            Item("URLOpenMenu", "주소 열기...", "Ctrl+U", with(URLOpenMenuClick)),
+            Item("FolderOpenMenu", "폴더 열기(&L)...", "Ctrl+F", with(FolderOpenMenuClick)),
+            Item("TVOutOpenMenu", "화면에서 폴더 탐색", "Ctrl+B", with(TVOutOpenMenuClick)),
+            Item("IEOpenMenu", "복사한 주소 열기...", {}, with(IEOpenMenuClick)),
             Line(),
-            Item("RecentOpenMenu", 0, "최근에 재생한 파일 열기", "Ctrl+R", with(RelayPlayClick)),
-            Item("ReOpenMenu", 0, "다시 열기", "Ctrl+P", [&player] { player.Opening->ReopenMedia(); })
-                .EnabledIf(isOpen),
+            Item("RecentOpenMenu", "최근에 재생한 파일 열기", "Ctrl+R", with(RelayPlayClick)),
+            Item("ReOpenMenu", "다시 열기", "Ctrl+P", [&player] { player.Opening->ReopenMedia(); }).EnabledIf(isOpen),
             HistroyOpenMenu(player),
             Line(),
             OpenCaptionRow(player, "N366"),
             HistoryCaptionMenu(player),
-            Item("ExternalAudioMenu", 0, "외부 오디오 읽기(새로 시작함)...", {}, with(ExternalAudioMenuClick))
+            Item("ExternalAudioMenu", "외부 오디오 읽기(새로 시작함)...", {}, with(ExternalAudioMenuClick))
                 .EnabledIf(isOpen),
             Line(),
             dvd[0],
             dvd[1],
-            Item("VCDOpenMenu", 0, "비디오 CD 열기", "Ctrl+K", [&player] { OpenVideoCD(player); }),
+            Item("VCDOpenMenu", "비디오 CD 열기", "Ctrl+K", [&player] { OpenVideoCD(player); }),
             television[0],
             television[1],
             television[2],
@@ -198,5 +197,5 @@ TMenuNode CloseMenu(TPlayer& player)
         player.Opening->StopRetrying();
         player.Opening->EnterIdleState();
     };
-    return Item("CloseMenu", 0, "닫기", "Ctrl+W", close);
+    return Item("CloseMenu", "닫기", "Ctrl+W", close);
 }

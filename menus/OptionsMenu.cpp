@@ -21,18 +21,18 @@ namespace {
 TMenuNode::TRows KeyMapRows(TPlayer& player)
 {
     TMenuNode::TRows rows;
-    const auto add = [&](const QString& name, int tag, const QString& title, const QString& map) {
+    const auto add = [&](const QString& name, const QString& title, const QString& map) {
         const auto select = [&player, title, map] {
             player.Shortcuts->SelectKeyMap(map);
             player.Host->ShowMessage(Texts::SelectKeyMsg.With(title));
         };
-        rows.push_back(DataItem(name, tag, Literal(title), select).ChosenIf([&player, map] {
+        rows.push_back(DataItem(name, Literal(title), select).ChosenIf([&player, map] {
             return player.Shortcuts->KeyMap() == map;
         }));
     };
-    add({}, -1, Texts::KeyDefaultName, {});
+    add({}, Texts::KeyDefaultName, {});
     for (const QString& map : player.Shortcuts->KeyMaps())
-        add("_KeyListMenu" + QString::number(rows.size()), 0, map, map);
+        add("_KeyListMenu" + QString::number(rows.size()), map, map);
     return rows;
 }
 
@@ -46,20 +46,16 @@ TMenuNode MsgShowMenu(TPlayer& player)
         player.Host->ShowMessage(Texts::VisibleMessageMsg[wanted]);
         isShown.Set(wanted);
     };
-    return Item("MsgShowMenu", 0, "상태 메시지 보이기/감추기", {}, flip).CheckedIf([&isShown] {
-        return bool(isShown);
-    });
+    return Item("MsgShowMenu", "상태 메시지 보이기/감추기", {}, flip).CheckedIf([&isShown] { return bool(isShown); });
 }
 
 TMenuNode::TRows SpeechRows(TPlayer& player)
 {
     TMessageOptions& options = player.Options<TMessageOptions>();
     return {
-        Toggle(
-            player, "Caption2TTSMenu", 0, "자막을 읽어 줌", {}, options.TTSUsingSubtitle, Texts::TTSUsingSubtitleMsg),
-        Toggle(
-            player, "Message2TTSMenu", 0, "메시지를 읽어 줌", {}, options.TTSUsingMessage, Texts::TTSUsingMessageMsg),
-        Toggle(player, "Title2TTSMenu", 0, "제목을 읽어 줌", {}, options.TTSUsingTitle, Texts::TTSUsingTitleMsg),
+        Toggle(player, "Caption2TTSMenu", "자막을 읽어 줌", {}, options.TTSUsingSubtitle, Texts::TTSUsingSubtitleMsg),
+        Toggle(player, "Message2TTSMenu", "메시지를 읽어 줌", {}, options.TTSUsingMessage, Texts::TTSUsingMessageMsg),
+        Toggle(player, "Title2TTSMenu", "제목을 읽어 줌", {}, options.TTSUsingTitle, Texts::TTSUsingTitleMsg),
     };
 }
 
@@ -67,7 +63,7 @@ TMenuNode ShowMainWindowMenu(TPlayer& player)
 {
     const auto isShown = [&player] { return player.Window->isVisible() && !player.Window->isMinimized(); };
     const auto flip = [&player, isShown] { isShown() ? player.Frame->Minimise() : player.Frame->ActivateByClick(); };
-    return Item("ShowMainWindowMenu", 0, "메인화면 보이기/감추기", {}, flip).CheckedIf(isShown);
+    return Item("ShowMainWindowMenu", "메인화면 보이기/감추기", {}, flip).CheckedIf(isShown);
 }
 
 } // namespace
@@ -76,26 +72,26 @@ TMenuNode OptionsMenu(TPlayer& player)
 {
     return Menu("N358", "옵션과 도구",
         {
-            Item("ConfigMenu", 0, "환경 설정...", "F2", [&player] { player.Preferences->Show(); }).CheckedIf([&player] {
+            Item("ConfigMenu", "환경 설정...", "F2", [&player] { player.Preferences->Show(); }).CheckedIf([&player] {
                 return player.Preferences->IsShown();
             }),
             Line(),
             Menu("ShortCutSelectMenu", "단축키 선택", { Listed([&player] { return KeyMapRows(player); }) })
                 .VisibleIf([&player] { return !player.Shortcuts->KeyMaps().isEmpty(); }),
-            Toggle(player, "AdvancedMenu", 0, "고급 메뉴 사용", {}, player.Options<TCommandOptions>().AdvancedMenu,
+            Toggle(player, "AdvancedMenu", "고급 메뉴 사용", {}, player.Options<TCommandOptions>().AdvancedMenu,
                 Texts::AdvancedMenuMsg),
             MsgShowMenu(player),
             ShowMainWindowMenu(player),
             Menu("SpeechMenu", "소리 내어 읽기", SpeechRows(player)),
             WinampWindowMenu(player),
             Line(),
-            Item("ESSFileMagMenu", 0, "필수 파일 관리...", {},
-                [&player] { (new TEssFileMagForm(player.Window))->Show(); }),
-            Item("N432", 0, "시스템 필터 관리자...", {}, [&player] { (new TFilterMagForm(player))->Show(); }),
+            Item(
+                "ESSFileMagMenu", "필수 파일 관리...", {}, [&player] { (new TEssFileMagForm(player.Window))->Show(); }),
+            Item("N432", "시스템 필터 관리자...", {}, [&player] { (new TFilterMagForm(player))->Show(); }),
             Line(),
-            Item("UpdateCheckMenu", 0, "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
+            Item("UpdateCheckMenu", "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
                 .EnabledIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),
-            Item("HelpMenu", 0, "도움말", "F1", OpenHelpPage),
-            Item("AboutMenu", 0, "이 프로그램은...", {}, [&player] { player.Information->ShowAbout(); }),
+            Item("HelpMenu", "도움말", "F1", OpenHelpPage),
+            Item("AboutMenu", "이 프로그램은...", {}, [&player] { player.Information->ShowAbout(); }),
         });
 }

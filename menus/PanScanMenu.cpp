@@ -29,15 +29,15 @@ TMenuNode PanScanPresetMenu(TPlayer& player)
         TMenuNode::TRows rows;
         for (const TPanScanPreset& preset : ReadPanScanPresets(*player.Settings)) {
             const int index = int(rows.size());
-            rows.push_back(DataItem(
-                "_PanScanMenu" + QString::number(index), index, Literal(preset.Name), [=] { apply(index, preset); }));
+            rows.push_back(
+                DataItem("_PanScanMenu" + QString::number(index), Literal(preset.Name), [=] { apply(index, preset); }));
         }
         return rows;
     };
     return Menu("PanScanPresetMenu", "프리셋",
         {
-            Item("N31", 0, "편집...", {}, [&] { (new TPanScanPresetForm(player.Window, *player.Settings))->Show(); }),
-            Item("N467", 0, "다음 프리셋", {}, next),
+            Item("N31", "편집...", {}, [&] { (new TPanScanPresetForm(player.Window, *player.Settings))->Show(); }),
+            Item("N467", "다음 프리셋", {}, next),
             Line("N429"),
             Listed(list),
         });
@@ -45,22 +45,22 @@ TMenuNode PanScanPresetMenu(TPlayer& player)
 
 TMenuNode ScreenSizeMoveMenu(TPlayer& player)
 {
-    const auto step = [&](const char* name, int tag, const char* caption, const char* keys, TPanScan by) {
-        return Item(name, tag, caption, keys, [&player, by] { player.Layout->AdjustVideoMargins(by, false); });
+    const auto step = [&](const char* name, const char* caption, const char* keys, TPanScan by) {
+        return Item(name, caption, keys, [&player, by] { player.Layout->AdjustVideoMargins(by, false); });
     };
     return Menu("ScreenSizeMoveMenu", "영상 크기/이동",
         {
-            Item("N259", 1, "축소", "Num -", [&] { player.Frame->StepWindowSize(false, false); }),
-            Item("N260", 2, "확대", "Num +", [&] { player.Frame->StepWindowSize(true, false); }),
-            step("N271", 3, "가로로 줄이기", "Ctrl+Num 4", { 1, 0, -2, 0 }),
-            step("N272", 4, "가로로 늘리기", "Ctrl+Num 6", { -1, 0, 2, 0 }),
-            step("N273", 6, "세로로 줄이기", "Ctrl+Num 2", { 0, 1, 0, -2 }),
-            step("N274", 5, "세로로 늘리기", "Ctrl+Num 8", { 0, -1, 0, 2 }),
+            Item("N259", "축소", "Num -", [&] { player.Frame->StepWindowSize(false, false); }),
+            Item("N260", "확대", "Num +", [&] { player.Frame->StepWindowSize(true, false); }),
+            step("N271", "가로로 줄이기", "Ctrl+Num 4", { 1, 0, -2, 0 }),
+            step("N272", "가로로 늘리기", "Ctrl+Num 6", { -1, 0, 2, 0 }),
+            step("N273", "세로로 줄이기", "Ctrl+Num 2", { 0, 1, 0, -2 }),
+            step("N274", "세로로 늘리기", "Ctrl+Num 8", { 0, -1, 0, 2 }),
             Line(),
-            step("N275", 7, "왼쪽으로", "Num 4", { -1, 0, 0, 0 }),
-            step("N276", 8, "오른쪽으로", "Num 6", { 1, 0, 0, 0 }),
-            step("N277", 9, "위로", "Num 8", { 0, -1, 0, 0 }),
-            step("N278", 10, "아래로", "Num 2", { 0, 1, 0, 0 }),
+            step("N275", "왼쪽으로", "Num 4", { -1, 0, 0, 0 }),
+            step("N276", "오른쪽으로", "Num 6", { 1, 0, 0, 0 }),
+            step("N277", "위로", "Num 8", { 0, -1, 0, 0 }),
+            step("N278", "아래로", "Num 2", { 0, 1, 0, 0 }),
         });
 }
 
@@ -73,7 +73,7 @@ TMenuNode ExtendRow(TPlayer& player, const QString& name, int mode, const QStrin
         option.Set(mode);
         player.Host->ShowMessage(player.Menus->Caption(name));
     };
-    return Item(name, 100 + mode, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
+    return Item(name, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
 }
 
 TMenuNode::TRows ShapeRows(TPlayer& player)
@@ -107,18 +107,16 @@ TMenuNode PanScanMenu(TPlayer& player)
         {
             PanScanPresetMenu(player),
             ScreenSizeMoveMenu(player),
-            Item("N269", 0, "기본 크기로", "Num 5", reset),
-            Item("N500", 1200, "자동 팬 && 스캔", {}, [&] { automatic.Set(!automatic); }).CheckedIf([&] {
+            Item("N269", "기본 크기로", "Num 5", reset),
+            Item("N500", "자동 팬 && 스캔", {}, [&] { automatic.Set(!automatic); }).CheckedIf([&] {
                 return bool(automatic);
             }),
-            Item("SmallerWindowMenu", 140, "창을 작게", {}, [&] { frame.StepWindowSize(false, true); })
-                .EnabledIf(isNormal),
-            Item("LargerWindowMenu", 141, "창을 크게", {}, [&] { frame.StepWindowSize(true, true); })
-                .EnabledIf(isNormal),
+            Item("SmallerWindowMenu", "창을 작게", {}, [&] { frame.StepWindowSize(false, true); }).EnabledIf(isNormal),
+            Item("LargerWindowMenu", "창을 크게", {}, [&] { frame.StepWindowSize(true, true); }).EnabledIf(isNormal),
             Line(),
             ExtendRow(player, "N333", 0, "늘리거나 자르지 않음"),
             Listed([&] { return ShapeRows(player); }),
             Line("N334"),
-            Item("AdvVideoOffsetMenu", 0, "영상 여백...", {}, askForMargins),
+            Item("AdvVideoOffsetMenu", "영상 여백...", {}, askForMargins),
         });
 }

@@ -13,7 +13,7 @@ namespace {
 int ModeToBringBack(const TOption<int>& old) { return old >= 1 ? int(old) : old.Standard().toInt(); }
 
 // Switches a mode off, or on again as it was.
-TMenuNode RememberedToggle(TPlayer& player, const QString& name, int tag, const QString& caption, const QString& keys,
+TMenuNode RememberedToggle(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
     TOption<int>& mode, TOption<int>& old, const TMessageArray<2>& says)
 {
     const auto click = [&player, &mode, &old, says] {
@@ -22,7 +22,7 @@ TMenuNode RememberedToggle(TPlayer& player, const QString& name, int tag, const 
         mode.Set(mode != 0 ? 0 : ModeToBringBack(old));
         player.Host->ShowMessage(says[mode != 0]);
     };
-    return Item(name, tag, caption, keys, click).CheckedIf([&mode] { return mode != 0; });
+    return Item(name, caption, keys, click).CheckedIf([&mode] { return mode != 0; });
 }
 
 } // namespace
@@ -33,15 +33,15 @@ TMenuNode::TRows SimpleFilterRows(TPlayer& player)
     const auto rowsOf = [&](std::span<const TSimpleFilter> some) {
         TMenuNode::TRows rows;
         for (const TSimpleFilter& one : some)
-            rows.push_back(Toggle(player, one.Row, one.Tag, one.Caption, one.Keys, filters.*one.IsOn, one.Says));
+            rows.push_back(Toggle(player, one.Row, one.Caption, one.Keys, filters.*one.IsOn, one.Says));
         return rows;
     };
     TMenuNode::TRows special = rowsOf(SimpleFilters::special);
-    special.push_back(Toggle(player, "N203", 106, "히스토그램", {}, filters.HistogramFilter, Texts::HistogramMsg));
+    special.push_back(Toggle(player, "N203", "히스토그램", {}, filters.HistogramFilter, Texts::HistogramMsg));
     TMenuNode::TRows rows = rowsOf(SimpleFilters::plain);
     rows.push_back(Menu("UselessVFilterMenu", "특수 효과", special));
     rows.push_back(Line());
-    rows.push_back(Toggle(player, "N114", 11, "좌우 바꾸기", "Ctrl+F10", filters.ChangeLRFilter, Texts::LRChangeMsg));
+    rows.push_back(Toggle(player, "N114", "좌우 바꾸기", "Ctrl+F10", filters.ChangeLRFilter, Texts::LRChangeMsg));
     return rows;
 }
 
@@ -49,27 +49,27 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
 {
     auto& filters = player.Options<TVideoFilterSettings>();
     return {
-        RememberedToggle(player, "N180", 3, "디인터레이스", "Alt+I", filters.DeInterlace, filters.OldDeinterlace,
-            Texts::DeinterlaceMsg)
+        RememberedToggle(
+            player, "N180", "디인터레이스", "Alt+I", filters.DeInterlace, filters.OldDeinterlace, Texts::DeinterlaceMsg)
             .EnabledIf([&filters] {
                 return filters.DeInterlace != 0
                     || !TPostProcessPass::IsDeinterlacerMissing(ModeToBringBack(filters.OldDeinterlace));
             }),
-        RememberedToggle(player, "N170", 4, "후처리 (블록 제거)", "Alt+H", filters.PostProcessMode,
+        RememberedToggle(player, "N170", "후처리 (블록 제거)", "Alt+H", filters.PostProcessMode,
             filters.OldPostProcessMode, Texts::PostProcessMsg)
             .EnabledIf(
                 [&filters] { return filters.PostProcessMode != 0 || !TPostProcessPass::IsDeblockerMissing(filters); }),
-        RememberedToggle(player, "N205", 6, "선명하게 (고급)", "Alt+S", filters.SharpenMode, filters.OldSharpenMode,
+        RememberedToggle(player, "N205", "선명하게 (고급)", "Alt+S", filters.SharpenMode, filters.OldSharpenMode,
             Texts::SharpenModeMsg),
-        Toggle(player, "Warsharpen1", 60, "워프 샤픈", "Alt+W", filters.UseWarSharpen, Texts::WarSharpenModeMsg),
-        Toggle(player, "N204", 7, "흐리게", "Alt+B", filters.Soften, Texts::SoftenMsg),
-        Toggle(player, "N163", 8, "시간축 잡음 제거", "Alt+N", filters.Denoise, Texts::DenoiseMsg),
-        Toggle(player, "N3D4", 100, "3D 잡음 제거", "Alt+U", filters.Denoise3DUse, Texts::Denoise3DMsg),
-        Toggle(player, "N207", 9, "레벨 조절", "Alt+Z", filters.LevelControl, Texts::LevelControlMsg),
-        Toggle(player, "DScaler1", 50, "외부 영상 필터", "Alt+D", player.Options<TVideoOptions>().UseDScalerFilter,
+        Toggle(player, "Warsharpen1", "워프 샤픈", "Alt+W", filters.UseWarSharpen, Texts::WarSharpenModeMsg),
+        Toggle(player, "N204", "흐리게", "Alt+B", filters.Soften, Texts::SoftenMsg),
+        Toggle(player, "N163", "시간축 잡음 제거", "Alt+N", filters.Denoise, Texts::DenoiseMsg),
+        Toggle(player, "N3D4", "3D 잡음 제거", "Alt+U", filters.Denoise3DUse, Texts::Denoise3DMsg),
+        Toggle(player, "N207", "레벨 조절", "Alt+Z", filters.LevelControl, Texts::LevelControlMsg),
+        Toggle(player, "DScaler1", "외부 영상 필터", "Alt+D", player.Options<TVideoOptions>().UseDScalerFilter,
             Texts::UseDScalerMsg),
-        Toggle(player, "N357", 70, "영상 위치 보정", {}, filters.ImageOffset, Texts::ImageOffsetMsg),
-        Toggle(player, "AddNoise1", 80, "잡음 추가", {}, filters.AddNoise, Texts::AddNoiseMsg),
+        Toggle(player, "N357", "영상 위치 보정", {}, filters.ImageOffset, Texts::ImageOffsetMsg),
+        Toggle(player, "AddNoise1", "잡음 추가", {}, filters.AddNoise, Texts::AddNoiseMsg),
         Line(),
     };
 }
@@ -77,8 +77,8 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
 TMenuNode::TRows ShaderToolRows(TPlayer& player)
 {
     return {
-        Item("VMR92D3DOnly1", 0, "픽셀 세이더 편집기...", {}, [&player] { TShaderEditorForm::ShowFor(player); }),
-        Item("N15", 0, "픽셀 세이더 조합 편집...", {}, [&player] { (new TShaderCombineForm(player))->Show(); }),
+        Item("VMR92D3DOnly1", "픽셀 세이더 편집기...", {}, [&player] { TShaderEditorForm::ShowFor(player); }),
+        Item("N15", "픽셀 세이더 조합 편집...", {}, [&player] { (new TShaderCombineForm(player))->Show(); }),
         Line(),
     };
 }

@@ -25,10 +25,9 @@ TMenuNode::TQuestion CanSeek(const TPlayer& player)
 
 // ---- moving ---------------------------------------------------------------------------------------
 
-// Odd tags lead back.
-TMenuNode SeekStep(TPlayer& player, const char* name, int tag, const char* keys, const TOption<int>& seconds)
+TMenuNode SeekStep(TPlayer& player, const char* name, const char* keys, const TOption<int>& seconds, int sign)
 {
-    const bool isBack = tag % 2 == 1;
+    const bool isBack = sign < 0;
     const auto seek = [&player, &seconds, isBack] {
         TPlayback& playback = *player.Playback;
         const int step = playback.AcceleratedStep(isBack ? -seconds : seconds);
@@ -41,7 +40,7 @@ TMenuNode SeekStep(TPlayer& player, const char* name, int tag, const char* keys,
             player.Skin->Heartbeat();
         }
     };
-    return Item(name, tag, {}, keys, seek).EnabledIf(CanSeek(player)).Titled([&seconds, isBack] {
+    return Item(name, {}, keys, seek).EnabledIf(CanSeek(player)).Titled([&seconds, isBack] {
         return FormatMinSecText(seconds) + Texts::PlaySeekMsg[!isBack].Text();
     });
 }
@@ -54,25 +53,25 @@ TMenuNode PlayMoveMenu(TPlayer& player)
             player.Host->ShowMessage(Texts::PlaySeekMsg[2 + where]);
             player.Playback->SeekMedia(where);
         };
-        return Item(name, 15 + where, caption, keys, seek).EnabledIf(CanSeek(player));
+        return Item(name, caption, keys, seek).EnabledIf(CanSeek(player));
     };
     return Menu("PlayMoveMenu", "이동",
         {
-            SeekStep(player, "N510", 5, "Left", options.Play1stSec),
-            SeekStep(player, "N511", 6, "Right", options.Play1stSec),
-            SeekStep(player, "N42", 7, "Ctrl+Left", options.Play2ndSec),
-            SeekStep(player, "N43", 8, "Ctrl+Right", options.Play2ndSec),
-            SeekStep(player, "N44", 9, "Shift+Left", options.Play3rdSec),
-            SeekStep(player, "N45", 10, "Shift+Right", options.Play3rdSec),
-            SeekStep(player, "N1010", 11, "Ctrl+Shift+Left", options.Play4thSec),
-            SeekStep(player, "N1011", 12, "Ctrl+Shift+Right", options.Play4thSec),
+            SeekStep(player, "N510", "Left", options.Play1stSec, -1),
+            SeekStep(player, "N511", "Right", options.Play1stSec, 1),
+            SeekStep(player, "N42", "Ctrl+Left", options.Play2ndSec, -1),
+            SeekStep(player, "N43", "Ctrl+Right", options.Play2ndSec, 1),
+            SeekStep(player, "N44", "Shift+Left", options.Play3rdSec, -1),
+            SeekStep(player, "N45", "Shift+Right", options.Play3rdSec, 1),
+            SeekStep(player, "N1010", "Ctrl+Shift+Left", options.Play4thSec, -1),
+            SeekStep(player, "N1011", "Ctrl+Shift+Right", options.Play4thSec, 1),
             CaptionJumpRow(player, -1),
             CaptionJumpRow(player, 1),
             Line(),
             place("N47", "처음으로", "Home", TPlayback::AtStart),
             place("N48", "중간으로", "", TPlayback::InMiddle),
             place("N301", "끝부분으로", "End", TPlayback::NearEnd),
-            Item("N375", 450, "시간으로 이동...", "Ctrl+J", [&player] { ShowToolWindow<TPlayPositionForm>(player); }),
+            Item("N375", "시간으로 이동...", "Ctrl+J", [&player] { ShowToolWindow<TPlayPositionForm>(player); }),
         });
 }
 
@@ -81,23 +80,21 @@ TMenuNode PlayMoveMenu(TPlayer& player)
 TMenuNode PlaySkipMenu(TPlayer& player)
 {
     TPlaybackOptions& options = player.Playback->Options;
-    const auto start = [&](const char* name, int tag, const char* caption, TPlaybackOptions::TSkipStart mode) {
+    const auto start = [&](const char* name, const char* caption, TPlaybackOptions::TSkipStart mode) {
         const auto choose = [&player, &options, mode] {
             options.SkipStarModet.Set(
                 options.SkipStarModet == TPlaybackOptions::PlayAll ? mode : TPlaybackOptions::PlayAll);
             player.Host->ShowMessage(Texts::StartSkipModeMsg[options.SkipStarModet]);
         };
-        return Item(name, tag, caption, {}, choose).CheckedIf([&options, mode] {
-            return options.SkipStarModet == mode;
-        });
+        return Item(name, caption, {}, choose).CheckedIf([&options, mode] { return options.SkipStarModet == mode; });
     };
     return Menu("PlaySkipMenu", "건너뛰기",
         {
-            start("N105", 300, "시작 부분 건너뛰기", TPlaybackOptions::SkipStart),
-            start("N232", 301, "앞부분만 재생", TPlaybackOptions::PlayStartOnly),
-            Toggle(player, "N168", 302, "끝부분 건너뛰기", {}, options.UseSkipEnd, Texts::UseEndSkipMsg),
+            start("N105", "시작 부분 건너뛰기", TPlaybackOptions::SkipStart),
+            start("N232", "앞부분만 재생", TPlaybackOptions::PlayStartOnly),
+            Toggle(player, "N168", "끝부분 건너뛰기", {}, options.UseSkipEnd, Texts::UseEndSkipMsg),
             Line(),
-            Item("N217", 303, "건너뛰기 설정...", {}, [&] { (new TAutoSkipForm(options, player.Window))->Show(); }),
+            Item("N217", "건너뛰기 설정...", {}, [&] { (new TAutoSkipForm(options, player.Window))->Show(); }),
         });
 }
 
@@ -109,9 +106,7 @@ TMenuNode OpenSameFileMenu(TPlayer& player)
             options.OpenWithFileMode.Set(mode);
             player.Host->ShowMessage(Texts::OpenWithFileModeMsg[mode]);
         };
-        return Item(name, 4000 + mode, caption, {}, choose).ChosenIf([&options, mode] {
-            return options.OpenWithFileMode == mode;
-        });
+        return Item(name, caption, {}, choose).ChosenIf([&options, mode] { return options.OpenWithFileMode == mode; });
     };
     return Menu("OpenSameFileMenu", "함께 열 파일",
         {
@@ -119,7 +114,7 @@ TMenuNode OpenSameFileMenu(TPlayer& player)
             with("N322", "이름이 비슷한 파일", TOpeningOptions::Series),
             with("N507", "폴더의 모든 파일", TOpeningOptions::WholeFolder),
             Line(),
-            Toggle(player, "N506", 4003, "이전/다음 파일을 폴더에서도 찾기", {}, options.FindPrevNextFile,
+            Toggle(player, "N506", "이전/다음 파일을 폴더에서도 찾기", {}, options.FindPrevNextFile,
                 Texts::FindPrevNextFileMsg),
         });
 }
@@ -136,7 +131,7 @@ TMenuNode SystemShutdownMenu(TPlayer& player)
         if (options.UseOffTimer)
             player.Host->ShowMessage(caption());
     };
-    return Item("SystemShutdownMenu", 404, {}, {}, flip).Titled(caption).CheckedIf([&options] {
+    return Item("SystemShutdownMenu", {}, {}, flip).Titled(caption).CheckedIf([&options] {
         return bool(options.UseOffTimer);
     });
 }
@@ -161,19 +156,17 @@ TMenuNode PlayControlMenu(TPlayer& player)
     player.Commands->Add(u"AudioTempoResetCmd", { rate(0) });
     return Menu("PlayControlMenu", "재생",
         {
-            Item("N36", 0, "재생/일시 정지", "Space", control(TPlayback::PlayPauseControl)),
-            Item("N37", 1, "정지", "Ctrl+S", control(TPlayback::StopControl)).EnabledIf([&now, &player] {
+            Item("N36", "재생/일시 정지", "Space", control(TPlayback::PlayPauseControl)),
+            Item("N37", "정지", "Ctrl+S", control(TPlayback::StopControl)).EnabledIf([&now, &player] {
                 return !now.FileName.isEmpty() || player.Opening->IsUnderWay() || player.Opening->IsRetrying();
             }),
-            Item("N1106", 2222, "한 프레임 뒤로", ",", [&] { playback.StepFrames(-1); }).EnabledIf(hasFrames),
-            Item("N250", 2, "한 프레임 앞으로", ".", [&] { playback.StepFrames(1); }).EnabledIf(hasFrames),
+            Item("N1106", "한 프레임 뒤로", ",", [&] { playback.StepFrames(-1); }).EnabledIf(hasFrames),
+            Item("N250", "한 프레임 앞으로", ".", [&] { playback.StepFrames(1); }).EnabledIf(hasFrames),
             Line(),
-            Item("N39", 3, "이전 파일", "PgUp", control(TPlayback::PreviousControl))
+            Item("N39", "이전 파일", "PgUp", control(TPlayback::PreviousControl))
                 .EnabledIf(hasFiles)
                 .VisibleIf(playsFiles),
-            Item("N40", 4, "다음 파일", "PgDn", control(TPlayback::NextControl))
-                .EnabledIf(hasFiles)
-                .VisibleIf(playsFiles),
+            Item("N40", "다음 파일", "PgDn", control(TPlayback::NextControl)).EnabledIf(hasFiles).VisibleIf(playsFiles),
             Line(),
             PlayMoveMenu(player),
             RepeatPlayMenu(player),
@@ -181,22 +174,22 @@ TMenuNode PlayControlMenu(TPlayer& player)
             PlaySkipMenu(player),
             OpenSameFileMenu(player),
             Line(),
-            Item("N50", 18, "느리게", "-", rate(-rateStep)),
-            Item("N51", 19, "보통 속도", "BkSp", rate(0)),
-            Item("N52", 20, "빠르게", "=", rate(rateStep)),
-            Item("N281", 21, "낮은 음으로", {}, rate(-rateStep)).VisibleIf(never),
-            Item("N282", 22, "보통 음으로", {}, rate(0)).VisibleIf(never),
-            Item("N283", 23, "높은 음으로", {}, rate(rateStep)).VisibleIf(never),
-            Toggle(player, "N2833", 220, "속도가 바뀌어도 음 높이 유지", {}, sound.AudioUseDSPTempo,
-                Texts::AudioUseTempoMsg),
-            Toggle(player, "N311", 221, "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch, Texts::AudioUsePitchMsg),
+            Item("N50", "느리게", "-", rate(-rateStep)),
+            Item("N51", "보통 속도", "BkSp", rate(0)),
+            Item("N52", "빠르게", "=", rate(rateStep)),
+            Item("N281", "낮은 음으로", {}, rate(-rateStep)).VisibleIf(never),
+            Item("N282", "보통 음으로", {}, rate(0)).VisibleIf(never),
+            Item("N283", "높은 음으로", {}, rate(rateStep)).VisibleIf(never),
+            Toggle(
+                player, "N2833", "속도가 바뀌어도 음 높이 유지", {}, sound.AudioUseDSPTempo, Texts::AudioUseTempoMsg),
+            Toggle(player, "N311", "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch, Texts::AudioUsePitchMsg),
             SoundSyncMenu(player),
             Line(),
-            Toggle(player, "N295", 400, "멈췄던 곳에서 영상을 이어서 재생", {}, options.SaveFilePosition,
+            Toggle(player, "N295", "멈췄던 곳에서 영상을 이어서 재생", {}, options.SaveFilePosition,
                 Texts::SaveFilePositionMsg),
-            Toggle(player, "AVI2", 401, "마우스로 이동할 때 키프레임에 맞춤", {}, options.UseAVIKeyFrame,
+            Toggle(player, "AVI2", "마우스로 이동할 때 키프레임에 맞춤", {}, options.UseAVIKeyFrame,
                 Texts::UseAVIKeyFrameMsg),
-            Toggle(player, "AVI3", 403, "방향키로 이동할 때 키프레임에 맞춤", {}, options.UseDirKeyFrame,
+            Toggle(player, "AVI3", "방향키로 이동할 때 키프레임에 맞춤", {}, options.UseDirKeyFrame,
                 Texts::UseAVIKeyFrameKeyMsg),
             SystemShutdownMenu(player),
         });

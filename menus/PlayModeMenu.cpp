@@ -90,17 +90,16 @@ TMenuNode OneOfSeveral(TMenuNode row)
 
 TMenuNode DirPlayModeRow(TPlayer& player, const QString& name, const QString& caption, int mode)
 {
-    const int tag = mode + (mode < TPlayback::ExitAfterItem ? 100 : 1100);
-    return Item(name, tag, caption, {}, [&player, mode] { ChooseDirMode(player, mode); }).CheckedIf([&player, mode] {
+    return Item(name, caption, {}, [&player, mode] { ChooseDirMode(player, mode); }).CheckedIf([&player, mode] {
         return player.Playback->GetDirPlayMode() == mode;
     });
 }
 
 TMenuNode AlbumPlayModeRow(TPlayer& player, const QString& name, const QString& caption, int mode)
 {
-    return Item(name, 104 + mode, caption, {}, [&player, mode] {
-        ChooseAlbumMode(player, mode);
-    }).CheckedIf([&player, mode] { return player.Playback->GetAlbumPlayMode() == mode; });
+    return Item(name, caption, {}, [&player, mode] { ChooseAlbumMode(player, mode); }).CheckedIf([&player, mode] {
+        return player.Playback->GetAlbumPlayMode() == mode;
+    });
 }
 
 TMenuNode PlayModeMenu(TPlayer& player)
@@ -114,7 +113,7 @@ TMenuNode PlayModeMenu(TPlayer& player)
     AddModeCommands(player);
     return Menu("PlayModeMenu", "재생 순서",
         {
-            Item("N418", 1100, "파일이 끝나면: 다음 선택", {},
+            Item("N418", "파일이 끝나면: 다음 선택", {},
                 [&player] { ChooseDirMode(player, (player.Playback->GetDirPlayMode() + 1) % modeCount); }),
             next("UpPlayMenu", "아래로 차례대로", TPlayback::PlayDown),
             next("DownPlayMenu", "위로 차례대로", TPlayback::PlayUp),
@@ -123,7 +122,7 @@ TMenuNode PlayModeMenu(TPlayer& player)
             next("N474", "프로그램 종료", TPlayback::ExitAfterItem),
             next("N476", "시스템 종료", TPlayback::PowerOffAfterItem),
             Line(),
-            Item("N419", 1200, "목록이 끝나면: 다음 선택", {},
+            Item("N419", "목록이 끝나면: 다음 선택", {},
                 [&player] { ChooseAlbumMode(player, (player.Playback->GetAlbumPlayMode() + 1) % modeCount); }),
             atEnd("N6", "다음 앨범", TPlayback::NextAlbum),
             atEnd("N7", "처음부터 반복", TPlayback::RepeatAlbum),

@@ -28,7 +28,7 @@ TMenuNode::TRows Entries(TPlayList& list)
             list.SelectRow(row);
             list.PlaySelected();
         };
-        rows.push_back(DataItem("_PlayListMenu" + QString::number(i), i, Literal(list.GetEntryTitle(i)), play)
+        rows.push_back(DataItem("_PlayListMenu" + QString::number(i), Literal(list.GetEntryTitle(i)), play)
                            .ChosenIf([isPlaying = i == current] { return isPlaying; }));
     }
     return rows;
@@ -37,7 +37,7 @@ TMenuNode::TRows Entries(TPlayList& list)
 TMenuNode SortMenu(TPlayList& list)
 {
     const auto by = [&list](const char* name, const char* caption, TMyWideStrings::TSortMode mode) {
-        return Item(name, mode, caption, {}, [&list, mode] { list.Sort(mode); });
+        return Item(name, caption, {}, [&list, mode] { list.Sort(mode); });
     };
     return Menu("PlaylistSortMenu", "정렬",
         {
@@ -81,7 +81,7 @@ TMenuNode PlayListMenu(TPlayer& player)
 {
     AddWindowCommands(player);
     TPlayListSide& side = *player.PlayListSide;
-    return Item("PlayListMenu", 0, "재생 목록 창", "Alt+E", [&side] {
+    return Item("PlayListMenu", "재생 목록 창", "Alt+E", [&side] {
         side.SetShown(!side.IsShown());
     }).CheckedIf([&side] { return side.IsShown(); });
 }
@@ -99,18 +99,18 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
     player.Commands->AddRow(u"PlayListSortCmd", "PlaylistSortMenu");
     return Menu("PlaylistPopupMenu", "재생 목록",
         {
-            Item("PlaylistAddFileMenu", 0, "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
-            Item("PlaylistAddFolderMenu", 0, "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
-            Item("PlaylistClearMenu", 0, "목록 비우기", {}, [&list] { list.Clear(); }).EnabledIf(hasEntries),
+            Item("PlaylistAddFileMenu", "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
+            Item("PlaylistAddFolderMenu", "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
+            Item("PlaylistClearMenu", "목록 비우기", {}, [&list] { list.Clear(); }).EnabledIf(hasEntries),
             SortMenu(list).EnabledIf(hasEntries),
             Line(),
             AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
             DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),
             Line(),
-            Item("N297", 10, "재생중인 파일 삭제...", "Shift+Del",
+            Item("N297", "재생중인 파일 삭제...", "Shift+Del",
                 [&player] { AskToDelete(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
-            Item("N399", 11, "재생중인 파일 바로 삭제", "Ctrl+Shift+Del",
+            Item("N399", "재생중인 파일 바로 삭제", "Ctrl+Shift+Del",
                 [&player] { DeleteListedFiles(player, { player.Now.FileName }); })
                 .EnabledIf(playsFile),
             Listed([&list] { return Entries(list); }),

@@ -63,30 +63,28 @@ void GoToPointA(TPlayback& playback, TNowPlaying& now)
 TMenuNode RepeatPlayMenu(TPlayer& player)
 {
     TPlaybackOptions& options = player.Playback->Options;
-    const auto row = [&player](const char* name, int tag, const char* caption, const char* keys,
+    const auto row = [&player](const char* name, const char* caption, const char* keys,
                          void (*action)(TPlayback&, TNowPlaying&)) {
-        return Item(name, tag, caption, keys, [&player, action] {
+        return Item(name, caption, keys, [&player, action] {
             action(*player.Playback, player.Now);
         }).EnabledIf([&player] { return player.Playback->GetMediaDuration() > 0; });
     };
     return Menu("RepeatPlayMenu", "구간 반복",
         {
-            row("N221", 201, "시작점(A) 설정", "I", SetPointA),
-            row("N222", 202, "종료점(B) 설정", "O", SetPointB),
-            row("N223", 203, "구간 반복 사용", "L", ToggleRepeat).CheckedIf([&player] {
-                return player.Now.IsRepeating;
-            }),
+            row("N221", "시작점(A) 설정", "I", SetPointA),
+            row("N222", "종료점(B) 설정", "O", SetPointB),
+            row("N223", "구간 반복 사용", "L", ToggleRepeat).CheckedIf([&player] { return player.Now.IsRepeating; }),
             Line(),
-            row("N1014", 210, "", "", RepeatLastSeconds).Titled([&options] {
+            row("N1014", "", "", RepeatLastSeconds).Titled([&options] {
                 return Texts::FastRepeatStr.With(int(options.FastRepeatTime));
             }),
             RepeatCaptionRow(player),
-            row("N377", 211, "이전 종료점부터 여기까지", "", RepeatFromOldEnd),
-            row("N420", 114, "시작점(A)으로 이동", "", GoToPointA),
+            row("N377", "이전 종료점부터 여기까지", "", RepeatFromOldEnd),
+            row("N420", "시작점(A)으로 이동", "", GoToPointA),
             Line(),
-            Item("N378", 212, "종료점을 정하면 바로 반복", {},
+            Item("N378", "종료점을 정하면 바로 반복", {},
                 [&options] { options.AutoRepeatStart.Set(!options.AutoRepeatStart); })
                 .CheckedIf([&options] { return bool(options.AutoRepeatStart); }),
-            Item("N19", 200, "구간 반복 설정...", {}, [&player] { ShowToolWindow<TRepeatMagForm>(player); }),
+            Item("N19", "구간 반복 설정...", {}, [&player] { ShowToolWindow<TRepeatMagForm>(player); }),
         });
 }

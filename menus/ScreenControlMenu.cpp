@@ -26,15 +26,15 @@ struct TChoice {
 
 // One row for each value of an option, from 0 on. `choose` stores it.
 template <class T>
-TRows Choices(std::initializer_list<TChoice> choices, int firstTag, const TOption<T>& option,
+TRows Choices(std::initializer_list<TChoice> choices, int firstNumber, const TOption<T>& option,
     const std::function<void(int value, const QString& name)>& choose)
 {
     TRows rows;
     for (const TChoice& each : choices) {
         const int value = int(rows.size());
-        rows.push_back(Item(each.Name, firstTag + value, each.Caption, each.Keys, [=] {
-            choose(value, each.Name);
-        }).ChosenIf([&option, value] { return T(option) == value; }));
+        rows.push_back(Item(each.Name, each.Caption, each.Keys, [=] { choose(value, each.Name); })
+                           .Numbered(firstNumber + value)
+                           .ChosenIf([&option, value] { return T(option) == value; }));
     }
     return rows;
 }
@@ -81,6 +81,7 @@ void ToggleFullScreen(TPlayer& player, TFullScreen kind)
 
 struct TTwin {
     const char *Name, *Keys;
+    std::optional<int> Number = {};
 };
 
 // Each of the nine stands twice, under two names and keys.
@@ -88,26 +89,27 @@ TRows SizeRows(TPlayer& player, const std::array<TTwin, 9>& twins)
 {
     TWindowFrame& frame = *player.Frame;
     TDesktopMode& desktop = frame.Desktop();
-    const auto row = [&](size_t index, int tag, const char* caption, TMenuNode::TAction click) {
-        return Item(twins[index].Name, tag, caption, twins[index].Keys, std::move(click));
+    const auto row = [&](size_t index, const char* caption, TMenuNode::TAction click) {
+        TMenuNode made = Item(twins[index].Name, caption, twins[index].Keys, std::move(click));
+        made.Number = twins[index].Number;
+        return made;
     };
-    const auto full = [&](size_t index, int tag, const char* caption, TFullScreen kind) {
-        return row(index, tag, caption, [&player, kind] { ToggleFullScreen(player, kind); }).CheckedIf([&player, kind] {
+    const auto full = [&](size_t index, const char* caption, TFullScreen kind) {
+        return row(index, caption, [&player, kind] { ToggleFullScreen(player, kind); }).CheckedIf([&player, kind] {
             return IsFullScreen(player, kind);
         });
     };
     return {
-        row(0, 4, "0.5배 크기", [&] { Zoom(player, 0.5, Texts::ScreenSizeMsg[0]); }),
-        row(1, 5, "원래 크기", [&] { Zoom(player, 1, Texts::ScreenSizeMsg[1]); }),
-        row(2, 55, "1.5배 크기", [&] { Zoom(player, 1.5, Texts::ScreenSize1_5Msg); }),
-        row(3, 6, "2배 크기", [&] { Zoom(player, 2, Texts::ScreenSizeMsg[2]); }),
-        full(4, 7, "전체 화면", TFullScreen::Fitting),
-        full(5, 8, "꽉 찬 화면", TFullScreen::Stretched),
-        full(6, 600, "비율을 유지하며 꽉 찬 화면", TFullScreen::Cut),
-        row(7, 77, "최대화/일반화면", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); })
+        row(0, "0.5배 크기", [&] { Zoom(player, 0.5, Texts::ScreenSizeMsg[0]); }),
+        row(1, "원래 크기", [&] { Zoom(player, 1, Texts::ScreenSizeMsg[1]); }),
+        row(2, "1.5배 크기", [&] { Zoom(player, 1.5, Texts::ScreenSize1_5Msg); }),
+        row(3, "2배 크기", [&] { Zoom(player, 2, Texts::ScreenSizeMsg[2]); }),
+        full(4, "전체 화면", TFullScreen::Fitting),
+        full(5, "꽉 찬 화면", TFullScreen::Stretched),
+        full(6, "비율을 유지하며 꽉 찬 화면", TFullScreen::Cut),
+        row(7, "최대화/일반화면", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); })
             .CheckedIf([&] { return player.Window->isMaximized(); }),
-        row(8, 9, "바탕 화면에서 재생",
-            [&] { desktop.IsOn() ? desktop.LeaveDesktopMode() : desktop.EnterDesktopMode(); })
+        row(8, "바탕 화면에서 재생", [&] { desktop.IsOn() ? desktop.LeaveDesktopMode() : desktop.EnterDesktopMode(); })
             .CheckedIf([&] { return desktop.IsOn(); })
             .EnabledIf([&] { return desktop.IsOn() || player.Now.HasPicture; }),
     };
@@ -134,7 +136,7 @@ TMenuNode ScreenSizeMenu(TPlayer& player)
                         { "PlayStretchedScreenMenu", "꽉 찬 화면" },
                         { "PlayCutScreenMenu", "비율을 유지하며 꽉 찬 화면" }, { "N152", "최대화" } },
                 3000, size, choose),
-            { Line(), Item("N411", 3100, "바탕 화면에서 재생 시작", {}, toggleDesktop).CheckedIf([&] {
+            { Line(), Item("N411", "바탕 화면에서 재생 시작", {}, toggleDesktop).Numbered(3100).CheckedIf([&] {
                  return bool(onDesktop);
              }) },
         }));
@@ -147,15 +149,14 @@ TMenuNode VideoFrameSizeMenu(TPlayer& player)
         size.Set(frameSize);
         player.Host->ShowMessage(player.Menus->Caption(name));
     };
-    const auto next = [&] { player.Menus->ClickMenuItemByTag("VideoFrameSizeMenu", (size + 1) % (DoubleFrame + 1)); };
+    TRows sizes = Choices({ { "FitFrameSizeMenu", "창에 맞춤" }, { "HalfFrameSizeMenu", "0.5배 크기" },
+                              { "SingleFrameSizeMenu", "원래 크기" }, { "OneAndHalfFrameSizeMenu", "1.5배 크기" },
+                              { "N2X1", "2배 크기" } },
+        0, size, choose);
+    sizes.back().Number.reset(); // 4 is "N71"
+    const auto next = [&player, &size, sizes] { player.Menus->Click(sizes[size_t(size + 1) % sizes.size()]); };
     return Menu("VideoFrameSizeMenu", "창 안의 영상 크기",
-        Joined({
-            { Item("NextFrameSizeMenu", -1, "다음 크기", {}, next) },
-            Choices({ { "FitFrameSizeMenu", "창에 맞춤" }, { "HalfFrameSizeMenu", "0.5배 크기" },
-                        { "SingleFrameSizeMenu", "원래 크기" }, { "OneAndHalfFrameSizeMenu", "1.5배 크기" },
-                        { "N2X1", "2배 크기" } },
-                0, size, choose),
-        }));
+        Joined({ { Item("NextFrameSizeMenu", "다음 크기", {}, next).Numbered(-1) }, sizes }));
 }
 
 // ---- ratios ---------------------------------------------------------------------------------------
@@ -221,20 +222,22 @@ TRows RatioRows(TPlayer& player)
         player.Host->ShowMessage(Texts::AutoCalPersistMsg[options.AutoCalPersist]);
     };
     return Joined({
-        { Item("N65", 650, "다음 비율", "Num /", next) },
+        { Item("N65", "다음 비율", "Num /", next).Numbered(650) },
         Choices({ { "N428", "비율 고정하지 않음" }, { "N466", "원본 비율(SAR) 유지" },
                     { "N54", "출력 비율(DAR) 유지" }, { "N43TV1", "4:3 (TV)" }, { "N169WideTV1", "16:9 (와이드 TV)" },
                     { "N18511", "1.85:1" }, { "N23511", "2.35:1" }, { "N255", "사용자 비율..." } },
             999, options.PersistScreen, [&](int mode, const QString&) { ChooseRatio(player, mode); }),
         {
-            Reconstraining(player, Item("N324", 2000, "비율을 자동으로 선택", {}, toggleAutomatic).CheckedIf([&] {
-                return bool(options.AutoCalPersist);
-            })),
+            Reconstraining(
+                player, Item("N324", "비율을 자동으로 선택", {}, toggleAutomatic).Numbered(2000).CheckedIf([&] {
+                    return bool(options.AutoCalPersist);
+                })),
             Reconstraining(player,
-                Toggle(player, "N361", 2001, "창의 비율을 영상에 맞춤", {}, options.UseFrameForPersist,
-                    Texts::UseFrameForPersistMsg)),
-            Toggle(
-                player, "N430", 2002, "남는 부분 없이 채움", {}, options.LargeScreenRatio, Texts::LargeScreenRatioMsg),
+                Toggle(player, "N361", "창의 비율을 영상에 맞춤", {}, options.UseFrameForPersist,
+                    Texts::UseFrameForPersistMsg)
+                    .Numbered(2001)),
+            Toggle(player, "N430", "남는 부분 없이 채움", {}, options.LargeScreenRatio, Texts::LargeScreenRatioMsg)
+                .Numbered(2002),
             Menu("MonDeskARDiffMenu", "모니터 비율 보정",
                 Choices({ { "N325", "보정하지 않음" }, { "N433", "4:3 모니터" }, { "N1691", "16:9 모니터" },
                             { "N18512", "1.85:1 모니터" }, { "N23512", "2.35:1 모니터" },
@@ -250,12 +253,14 @@ TMenuNode ScreenMoveMenu(TPlayer& player)
 {
     TWindowFrame& frame = *player.Frame;
     const auto isNormal = [&frame] { return frame.IsNormal(); };
-    const auto step = [&](const char* name, int tag, const char* caption, const char* keys, QPoint by) {
+    const auto step = [&](const char* name, int number, const char* caption, const char* keys, QPoint by) {
         const auto move = [&, by] { frame.SetPlace(player.Window->geometry().translated(by)); };
-        return Item(name, tag, caption, keys, move).EnabledIf(isNormal);
+        return Item(name, caption, keys, move).EnabledIf(isNormal).Numbered(number);
     };
-    const auto place = [&](const char* name, int tag, const char* caption, const char* keys, Qt::Alignment where) {
-        return Item(name, tag, caption, keys, [&, where] { frame.AlignOnWorkArea(where); }).EnabledIf(isNormal);
+    const auto place = [&](const char* name, int number, const char* caption, const char* keys, Qt::Alignment where) {
+        return Item(name, caption, keys, [&, where] { frame.AlignOnWorkArea(where); })
+            .EnabledIf(isNormal)
+            .Numbered(number);
     };
     TRows rows = {
         step("N496", 1200, "왼쪽으로", "Ctrl+Alt+Num 4", { -5, 0 }),
@@ -275,8 +280,9 @@ TMenuNode ScreenMoveMenu(TPlayer& player)
         Line(),
     };
     for (int i = 0; i < 5; i++) {
-        rows.push_back(Item("N110" + QString::number(i + 1), 3500 + i, "사용자 위치 " + QString::number(i + 1), {},
-            [&frame, i] { frame.UseUserPlace(i); }));
+        rows.push_back(Item("N110" + QString::number(i + 1), "사용자 위치 " + QString::number(i + 1), {}, [&frame, i] {
+            frame.UseUserPlace(i);
+        }).Numbered(3500 + i));
     }
     return Menu("ScreenMoveMenu", "창 위치", std::move(rows));
 }
@@ -289,22 +295,32 @@ TMenuNode ScreenEtcMenu(TPlayer& player)
         onTop.Mode().Set(TWindowOptions::TTopMost(mode));
         player.Host->ShowMessage(Texts::TopMostMsg[mode]);
     };
-    const auto choice = [&](const char* name, int tag, const char* caption, TWindowOptions::TTopMost mode) {
+    const auto choice = [&](const char* name, int number, const char* caption, TWindowOptions::TTopMost mode) {
         const auto isChosen = [&onTop, mode] { return onTop.Mode() == mode; };
-        return Item(name, tag, caption, {}, [=] {
-            take(isChosen() ? TWindowOptions::Never : mode);
-        }).ChosenIf(isChosen);
+        return Item(name, caption, {}, [=] { take(isChosen() ? TWindowOptions::Never : mode); })
+            .ChosenIf(isChosen)
+            .Numbered(number);
     };
     return Menu("ScreenEtcMenu", "창 설정",
         {
-            Item("N307", 119, "위에 두는 방법 바꾸기", "Ctrl+T", [&onTop, take] { take((uint(onTop.Mode()) + 1) % 3); }),
+            Item("N307", "위에 두는 방법 바꾸기", "Ctrl+T", [&onTop, take] { take((uint(onTop.Mode()) + 1) % 3); })
+                .Numbered(119),
             choice("N66", 19, "항상 위에 둠", TWindowOptions::Always),
             choice("N67", 20, "재생 중에만 위에 둠", TWindowOptions::WhilePlaying),
             choice("N68", 120, "위에 두지 않음", TWindowOptions::Never),
             Line(),
-            Toggle(player, "N69", 21, "화면 보호기 막기", {}, options.PreventScrSave, Texts::ScreenSaveMsg),
-            Toggle(player, "N70", 22, "마우스 커서 감추기", {}, options.HideMouse, Texts::MouseCursorMsg),
+            Toggle(player, "N69", "화면 보호기 막기", {}, options.PreventScrSave, Texts::ScreenSaveMsg).Numbered(21),
+            Toggle(player, "N70", "마우스 커서 감추기", {}, options.HideMouse, Texts::MouseCursorMsg).Numbered(22),
         });
+}
+
+// Numbered by their levels.
+TMenuNode WindowAlphaMenu(TPlayer& player)
+{
+    TMenuNode menu = AlphaLevels("N422", "메인 창", "_Alpha1Menu_", player.Options<TWindowOptions>().MWAlphaValue);
+    for (int tenths = 10; auto& row : menu.Items)
+        row.Number = 255 * tenths-- / 10;
+    return menu;
 }
 
 } // namespace
@@ -314,13 +330,14 @@ TMenuNode ScreenControlMenu(TPlayer& player)
     return Menu("ScreenControlMenu", "화면",
         Joined({
             SizeRows(player,
-                { { { "N71", "Alt+1" }, { "N72", "Alt+2" }, { "N15X2", "Alt+3" }, { "N73", "Alt+4" }, { "N74", "F" },
-                    { "N75", "Alt+6" }, { "N316", "Alt+7" }, { "N426", "Alt+8" }, { "DesktopMenu", "Shift+Enter" } } }),
+                { { { "N71", "Alt+1", 4 }, { "N72", "Alt+2", 5 }, { "N15X2", "Alt+3", 55 }, { "N73", "Alt+4", 6 },
+                    { "N74", "F", 7 }, { "N75", "Alt+6", 8 }, { "N316", "Alt+7", 600 }, { "N426", "Alt+8", 77 },
+                    { "DesktopMenu", "Shift+Enter", 9 } } }),
             { Line() },
             RatioRows(player),
             { Line(), ScreenSizeMenu(player), VideoFrameSizeMenu(player), ScreenMoveMenu(player), ScreenEtcMenu(player),
                 Menu("AlphaBlendMenu", "투명도",
-                    { AlphaLevels("N422", "메인 창", "_Alpha1Menu_", player.Options<TWindowOptions>().MWAlphaValue),
+                    { WindowAlphaMenu(player),
                         AlphaLevels(
                             "N424", "재생 목록 창", "_Alpha2Menu_", player.Options<TPlayListOptions>().PLAlphaValue),
                         ControlBoxAlphaMenu(player) }) },
@@ -331,7 +348,7 @@ TMenuNode::TRows QuickSizeRows(TPlayer& player)
 {
     TWindowFrame& frame = *player.Frame;
     TRows rows = Joined({
-        { Item("ScreenMinSizeMenu", 700, "최소 크기", "0", [&] { frame.ToggleMiniSize(); }).CheckedIf([&] {
+        { Item("ScreenMinSizeMenu", "최소 크기", "0", [&] { frame.ToggleMiniSize(); }).CheckedIf([&] {
             return frame.IsMinimumSize();
         }) },
         SizeRows(player,

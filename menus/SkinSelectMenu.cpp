@@ -25,7 +25,7 @@ TMenuNode::TRows Skins(TSkinHost& skin)
     const qsizetype worn = known >= 0 ? known : std::max<qsizetype>(names.indexOf(Texts::DefaultSkin.Text()), 0);
     for (qsizetype i = 0; i < names.size(); i++) {
         const QString caption = Literal(TSkinPackage::CaptionOf(names[i]));
-        rows.push_back(DataItem("_SkinListMenu" + QString::number(i), 0, caption, [&skin, name = names[i]] {
+        rows.push_back(DataItem("_SkinListMenu" + QString::number(i), caption, [&skin, name = names[i]] {
             skin.SelectSkin(name);
         }).ChosenIf([isWorn = i == worn] { return isWorn; }));
     }
@@ -53,7 +53,7 @@ TMenuNode::TRows Themes(TSkinHost& skin)
     for (const QString& name : skin.Theme().Names()) {
         const int index = int(rows.size());
         rows.push_back(
-            ThemeRow(skin, DataItem("_ColorThemeListMenu" + QString::number(index), index, Literal(name), {}), name));
+            ThemeRow(skin, DataItem("_ColorThemeListMenu" + QString::number(index), Literal(name), {}), name));
     }
     return rows;
 }
@@ -89,7 +89,7 @@ TMenuNode ColorThemeMenu(TPlayer& player)
             player.Host->ShowMessage(Texts::ColorThemeModeMsg[usesHue]);
             skin.ApplyColorTheme();
         };
-        return Item(name, usesHue, caption, {}, choose).ChosenIf([&skin, usesHue] {
+        return Item(name, caption, {}, choose).ChosenIf([&skin, usesHue] {
             return skin.Theme().Values.UsesHue == usesHue;
         });
     };
@@ -97,16 +97,16 @@ TMenuNode ColorThemeMenu(TPlayer& player)
     player.Commands->Add(u"ColorThemeCycleCmd", { [&skin] { skin.ChooseNextTheme(); } });
     return Menu("ColorThemeMenu", "컬러 테마",
         {
-            ThemeRow(skin, Item("N328", -1, "사용 안 함", {}, {}), {}),
-            ThemeRow(skin, Item("N329", -2, "무작위 테마", {}, {}), TColorTheme::Random),
-            ThemeRow(skin, Item("N332", -3, "사용자 테마...", {}, adjust), TColorTheme::OfUser),
+            ThemeRow(skin, Item("N328", "사용 안 함", {}, {}), {}),
+            ThemeRow(skin, Item("N329", "무작위 테마", {}, {}), TColorTheme::Random),
+            ThemeRow(skin, Item("N332", "사용자 테마...", {}, adjust), TColorTheme::OfUser),
             Listed([&skin] { return Themes(skin); }),
             Line("N327"),
             kind("RGB1", "RGB컬러 테마", false),
             kind("YUV1", "YUV컬러 테마", true),
             Line("N444"),
-            Item("N330", 0, "테마 파일 편집...", {}, [&player] { EditThemes(player); }),
-            Item("N331", 0, "테마 파일 다시 읽기", {}, [&player] { ReloadThemes(player); }),
+            Item("N330", "테마 파일 편집...", {}, [&player] { EditThemes(player); }),
+            Item("N331", "테마 파일 다시 읽기", {}, [&player] { ReloadThemes(player); }),
         });
 }
 
@@ -114,7 +114,7 @@ TMenuNode SkinSelectMenu(TPlayer& player)
 {
     TSkinHost& skin = *player.Skin;
     const auto controls = [&skin](const char* name, int type, const char* caption) {
-        return Item(name, type, caption, {}, [&skin, type] { skin.SetControlMenuType(type); }).ChosenIf([&skin, type] {
+        return Item(name, caption, {}, [&skin, type] { skin.SetControlMenuType(type); }).ChosenIf([&skin, type] {
             return skin.Options().ControlMenuType == type;
         });
     };
@@ -134,8 +134,8 @@ TMenuNode SkinSelectMenu(TPlayer& player)
             Line(),
             Listed([&skin] { return Skins(skin); }),
             Line(),
-            Item("N257", 70, "스킨 다시 읽기", {}, reload),
-            Item("N285", 4, "스킨 폴더 열기", {}, [&player] { OpenSkinFolder(player); }),
-            WebItem("N318", 5, "스킨 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "skins/"; }),
+            Item("N257", "스킨 다시 읽기", {}, reload),
+            Item("N285", "스킨 폴더 열기", {}, [&player] { OpenSkinFolder(player); }),
+            WebItem("N318", "스킨 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "skins/"; }),
         });
 }

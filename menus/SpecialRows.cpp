@@ -28,14 +28,14 @@ void Refill(QMenu& menu)
 
 } // namespace
 
-TMenuNode TextItem(const QString& name, int tag, TMessage text, const QString& keys, TMenuNode::TAction click)
+TMenuNode TextItem(const QString& name, TMessage text, const QString& keys, TMenuNode::TAction click)
 {
-    return Item(name, tag, {}, keys, std::move(click)).Titled([text] { return text.Text(); });
+    return Item(name, {}, keys, std::move(click)).Titled([text] { return text.Text(); });
 }
 
-TMenuNode DataItem(const QString& name, int tag, const QString& caption, TMenuNode::TAction click)
+TMenuNode DataItem(const QString& name, const QString& caption, TMenuNode::TAction click)
 {
-    return Item(name, tag, {}, {}, std::move(click)).Titled([caption] { return caption; });
+    return Item(name, {}, {}, std::move(click)).Titled([caption] { return caption; });
 }
 
 TMenuNode DataMenu(const QString& name, const QString& caption, TMenuNode::TRows items)
@@ -48,10 +48,9 @@ TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TM
     return Menu(name, caption, { Listed(list) }).VisibleIf([list] { return !list().empty(); });
 }
 
-TMenuNode WebItem(
-    const QString& name, int tag, const QString& caption, const QString& keys, std::function<QString()> address)
+TMenuNode WebItem(const QString& name, const QString& caption, const QString& keys, std::function<QString()> address)
 {
-    return Item(name, tag, caption, keys, [address] { OpenUrlInBrowser(address()); }).EnabledIf([address] {
+    return Item(name, caption, keys, [address] { OpenUrlInBrowser(address()); }).EnabledIf([address] {
         return IsRealAddress(address());
     });
 }

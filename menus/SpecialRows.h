@@ -7,18 +7,17 @@
 #include "widgets/Dialog.h"
 
 // With a text of the message table.
-TMenuNode TextItem(const QString& name, int tag, TMessage text, const QString& keys, TMenuNode::TAction click);
+TMenuNode TextItem(const QString& name, TMessage text, const QString& keys, TMenuNode::TAction click);
 
 // With a caption that no language file replaces: see widgets/Captions.h.
-TMenuNode DataItem(const QString& name, int tag, const QString& caption, TMenuNode::TAction click);
+TMenuNode DataItem(const QString& name, const QString& caption, TMenuNode::TAction click);
 TMenuNode DataMenu(const QString& name, const QString& caption, TMenuNode::TRows items);
 
 // A menu that isn't there while its list is empty.
 TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TMenuNode::TRows()> list);
 
 // Opens a page of the maker's in the browser. It is grey while the address only stands in for one.
-TMenuNode WebItem(
-    const QString& name, int tag, const QString& caption, const QString& keys, std::function<QString()> address);
+TMenuNode WebItem(const QString& name, const QString& caption, const QString& keys, std::function<QString()> address);
 
 // Opens a tool window, or brings the one that is open to the front.
 template <class Form> void ShowToolWindow(TPlayer& player)

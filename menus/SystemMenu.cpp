@@ -21,15 +21,15 @@ TMenuNode SystemMenu(TPlayer& player)
 
     return Menu("SystemMenu", "창",
         {
-            Item("MenuItem1", 0, "복원", {}, [&] { frame.LeaveFullScreen(); }).EnabledIf([&] {
+            Item("MenuItem1", "복원", {}, [&] { frame.LeaveFullScreen(); }).EnabledIf([&] {
                 return !frame.IsNormal();
             }),
-            Item("MenuItem2", 0, "이동", {}, [&] { frame.BeginSizeMove(false); }).EnabledIf(isNormal),
-            Item("MenuItem3", 0, "크기 조절", {}, [&] { frame.BeginSizeMove(true); }).EnabledIf(isNormal),
-            Item("MenuItem4", 0, "최소화", {}, button(TWindowFrame::MinimiseButton)),
-            Item("N8", 0, "최대화", {}, [&] { frame.EnterFullScreen(); }).EnabledIf(isNormal),
+            Item("MenuItem2", "이동", {}, [&] { frame.BeginSizeMove(false); }).EnabledIf(isNormal),
+            Item("MenuItem3", "크기 조절", {}, [&] { frame.BeginSizeMove(true); }).EnabledIf(isNormal),
+            Item("MenuItem4", "최소화", {}, button(TWindowFrame::MinimiseButton)),
+            Item("N8", "최대화", {}, [&] { frame.EnterFullScreen(); }).EnabledIf(isNormal),
             Line("N9"),
-            Item("N10", 0, "닫기", "Alt+F4", button(TWindowFrame::CloseButton)),
+            Item("N10", "닫기", "Alt+F4", button(TWindowFrame::CloseButton)),
         })
         .VisibleIf([] { return false; });
 }

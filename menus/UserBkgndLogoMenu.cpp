@@ -12,8 +12,8 @@ TMenuNode UserBkgndLogoMenu(TPlayer& player)
     TLogos& logos = *player.Logos;
     const auto files = [&logos] {
         TMenuNode::TRows rows;
-        for (int tag = 5; const QString& name : logos.List()) {
-            rows.push_back(DataItem({}, tag++, Literal(NameInFolder(name)), [&logos, name] {
+        for (const QString& name : logos.List()) {
+            rows.push_back(DataItem({}, Literal(NameInFolder(name)), [&logos, name] {
                 logos.LoadLogo(name);
             }).ChosenIf([&logos, name] { return logos.Current() == name; }));
         }
@@ -25,11 +25,11 @@ TMenuNode UserBkgndLogoMenu(TPlayer& player)
     };
     return Menu("UserBkgndLogoMenu", "사용자 배경",
         {
-            Item("LogoManageMenu", 0, "배경 관리...", {}, [&player] { (new TLogoMagForm(player))->Show(); }),
-            Item("LogoFolderMenu", 1, "배경 폴더 열기", {}, [] { OpenOnDesktop(TLogos::OwnFolder()); }),
-            Item("LogoReloadMenu", 2, "배경 다시 읽기", {}, reload),
+            Item("LogoManageMenu", "배경 관리...", {}, [&player] { (new TLogoMagForm(player))->Show(); }),
+            Item("LogoFolderMenu", "배경 폴더 열기", {}, [] { OpenOnDesktop(TLogos::OwnFolder()); }),
+            Item("LogoReloadMenu", "배경 다시 읽기", {}, reload),
             Line(),
-            Item("LogoOfSkinMenu", 4, "스킨에 정의된 배경", {}, [&logos] { logos.LoadLogo({}); }).ChosenIf([&logos] {
+            Item("LogoOfSkinMenu", "스킨에 정의된 배경", {}, [&logos] { logos.LoadLogo({}); }).ChosenIf([&logos] {
                 return !logos.List().contains(logos.Current());
             }),
             Listed(files),

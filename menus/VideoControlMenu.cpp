@@ -10,7 +10,7 @@ namespace {
 
 constexpr int plainBrightness = 64;
 
-TMenuNode BrightnessRow(TPlayer& player, const char* name, int tag, const char* caption, const char* keys, int step)
+TMenuNode BrightnessRow(TPlayer& player, const char* name, const char* caption, const char* keys, int step)
 {
     auto& brightness = player.Options<TVideoFilterSettings>().BrightnessAmp;
     const auto click = [&player, &brightness, step] {
@@ -18,7 +18,7 @@ TMenuNode BrightnessRow(TPlayer& player, const char* name, int tag, const char* 
         brightness.Set(std::abs(value - plainBrightness) < std::abs(step) ? plainBrightness : value);
         player.Host->ShowMessage(Texts::BightnessSettingMsg.With(brightness * 100 / plainBrightness));
     };
-    return Item(name, tag, caption, keys, click).CheckedIf([&brightness, step] {
+    return Item(name, caption, keys, click).CheckedIf([&brightness, step] {
         return (brightness - plainBrightness) * step > 0;
     });
 }
@@ -32,7 +32,7 @@ TMenuNode RotateImageMenu(TPlayer& player)
                 player.Frame->FitWindowToVideoAspect();
             rotation.Set(mode);
         };
-        return Item(name, 200 + mode, caption, {}, click).ChosenIf([&rotation, mode] { return rotation == mode; });
+        return Item(name, caption, {}, click).ChosenIf([&rotation, mode] { return rotation == mode; });
     };
     return Menu("RotateImageMenu", "영상 회전",
         {
@@ -51,17 +51,16 @@ TMenuNode VideoControlMenu(TPlayer& player)
     auto& filters = player.Options<TVideoFilterSettings>();
     const TMenuNode menu = Menu("VideoControlMenu", "영상 효과",
         {
-            BrightnessRow(player, "N121", 0, "어둡게", "Ctrl+PgDn", -5),
-            BrightnessRow(player, "N120", 1, "밝게", "Ctrl+PgUp", 5),
+            BrightnessRow(player, "N121", "어둡게", "Ctrl+PgDn", -5),
+            BrightnessRow(player, "N120", "밝게", "Ctrl+PgUp", 5),
             Line(),
-            Toggle(player, "N113", 12, "입력 영상 상하 뒤집기", "Ctrl+F11", filters.ChangeTBFilter, Texts::TBChangeMsg),
-            Toggle(
-                player, "N118", 13, "출력 영상 상하 뒤집기", "Ctrl+F12", filters.ScreenReverse, Texts::ScreenChangeMsg),
+            Toggle(player, "N113", "입력 영상 상하 뒤집기", "Ctrl+F11", filters.ChangeTBFilter, Texts::TBChangeMsg),
+            Toggle(player, "N118", "출력 영상 상하 뒤집기", "Ctrl+F12", filters.ScreenReverse, Texts::ScreenChangeMsg),
             RotateImageMenu(player),
             Line(),
-            Toggle(player, "N116", 14, "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
+            Toggle(player, "N116", "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
                 Texts::IgnoreVideoMsg),
-            Toggle(player, "N12", 15, "비디오 플러그인 사용", {}, player.Options<TVideoOptions>().UseVideoPlugIn,
+            Toggle(player, "N12", "비디오 플러그인 사용", {}, player.Options<TVideoOptions>().UseVideoPlugIn,
                 Texts::UseVideoPlugInMsg),
         });
     return WithRows(menu, u"N113", SimpleFilterRows(player));

@@ -21,7 +21,7 @@ TMenuNode::TRows BuildEffectMenu(TPlayer& player)
         TMenuNode::TRows rows;
         for (const auto& [number, title] : effect.Presets) {
             const TVisualChoice choice { effect.Number, number };
-            rows.push_back(Item({}, number, Literal(title), {}, [&effects, choice] {
+            rows.push_back(Item({}, Literal(title), {}, [&effects, choice] {
                 effects.Select(choice);
             }).ChosenIf([&effects, choice] { return effects.Current() == choice; }));
         }
@@ -42,13 +42,13 @@ static TMenuNode::TRows PlugInRows(TPlayer& player)
     for (const auto& item : visuals.Plugins()) {
         const auto isRunning = [item](int module) { return item->GetCurrentIndex() == module; };
         const auto stop = [&visuals, item] { visuals.StopModule(*item); };
-        TMenuNode::TRows rows { DataItem({}, -1, stopVisual, stop), Line() };
+        TMenuNode::TRows rows { DataItem({}, stopVisual, stop), Line() };
         for (int module = 0; module < int(item->Modules().size()); module++) {
             const auto flip = [&visuals, item, isRunning, module] {
                 isRunning(module) ? visuals.StopModule(*item) : visuals.StartModule(*item, module);
             };
             rows.push_back(
-                DataItem({}, module, Literal(item->Modules()[size_t(module)].Name), flip).ChosenIf([isRunning, module] {
+                DataItem({}, Literal(item->Modules()[size_t(module)].Name), flip).ChosenIf([isRunning, module] {
                     return isRunning(module);
                 }));
         }
@@ -83,23 +83,23 @@ TMenuNode VisualizationMenu(TPlayer& player)
             options.AudioVisScreen.Set(screen);
             player.Host->ShowMessage(Texts::AudioVisScreenMsg[screen]);
         };
-        return Item(name, screen, caption, {}, choose)
+        return Item(name, caption, {}, choose)
             .ChosenIf([&options, screen] { return options.AudioVisScreen == screen; })
             .VisibleIf(isMusic);
     };
-    const auto stepRow = [&](const char* name, int tag, const char* caption, const char* keys, bool forward) {
+    const auto stepRow = [&](const char* name, const char* caption, const char* keys, bool forward) {
         const auto step = [&player, &visuals, forward] {
             visuals.Step(forward);
             if (!visuals.ShowsPictures())
                 player.Host->ShowMessage(Texts::PrevNextEffectMsg[!forward]);
         };
-        return Item(name, tag, caption, keys, step).VisibleIf(canStep).EnabledIf(canStep);
+        return Item(name, caption, keys, step).VisibleIf(canStep).EnabledIf(canStep);
     };
     return Menu("VisualizationMenu", "시각화",
         {
             Listed([&player] { return PlugInRows(player); }).OnlyShown(),
-            Item("N129", 10, "시각화 열기/닫기", {}, [&player] { ToggleVisualization(player); }).VisibleIf(isMusic),
-            Item("N206", 11, "시각화 일시 정지/재생", {}, [&visuals] { visuals.TogglePause(); })
+            Item("N129", "시각화 열기/닫기", {}, [&player] { ToggleVisualization(player); }).VisibleIf(isMusic),
+            Item("N206", "시각화 일시 정지/재생", {}, [&visuals] { visuals.TogglePause(); })
                 .CheckedIf([&visuals] { return visuals.IsPaused(); })
                 .EnabledIf(hasSource),
             Line().VisibleIf(isMusic),
@@ -108,16 +108,16 @@ TMenuNode VisualizationMenu(TPlayer& player)
             screenRow("N90", TVideoSource::Black, "화면 없음(검은 화면)"),
             screenRow("N464", TVideoSource::Album, "시각화 앨범"),
             Line("N143").VisibleIf(canStep),
-            stepRow("N171", 7, "이전 시각화/그림", "Shift+Up", false),
-            stepRow("N172", 8, "다음 시각화/그림", "Shift+Down", true),
+            stepRow("N171", "이전 시각화/그림", "Shift+Up", false),
+            stepRow("N172", "다음 시각화/그림", "Shift+Down", true),
             Line().VisibleIf([=] { return showsEffects() || showsAlbum(); }),
             Listed([&player, showsEffects] { return showsEffects() ? BuildEffectMenu(player) : TMenuNode::TRows(); }),
             Line().VisibleIf(showsEffects),
-            Item("VisualAutoSelect", 0, {}, "Shift+V", [&player] { (new TAutoVisForm(player))->Show(); })
+            Item("VisualAutoSelect", {}, "Shift+V", [&player] { (new TAutoVisForm(player))->Show(); })
                 .Titled([] { return Texts::VisAutoSelCmd.Text(); })
                 .VisibleIf(showsEffects)
                 .EnabledIf(showsEffects),
-            Toggle(player, "VisualOnOffText", 0, {}, {}, options.AudioVisText, Texts::VisualShowTagTextMsg)
+            Toggle(player, "VisualOnOffText", {}, {}, options.AudioVisText, Texts::VisualShowTagTextMsg)
                 .Titled([] { return Texts::VisualShowTagText.Text(); })
                 .VisibleIf(showsAlbum),
         })

@@ -31,8 +31,7 @@ template <class Role> TMenuNode::TQuestion Has(const TPlayer& player)
 }
 
 // One of several that the device has. Its caption is said when it is chosen.
-template <class Role, class Act>
-TMenuNode ChoiceRow(TPlayer& player, int tag, const QString& caption, bool isChosen, Act act)
+template <class Role, class Act> TMenuNode ChoiceRow(TPlayer& player, const QString& caption, bool isChosen, Act act)
 {
     const auto choose = [&player, caption, act] {
         if (const auto device = Find<Role>(player)) {
@@ -40,7 +39,7 @@ TMenuNode ChoiceRow(TPlayer& player, int tag, const QString& caption, bool isCho
             act(*device);
         }
     };
-    return DataItem({}, tag, caption, choose).ChosenIf([isChosen] { return isChosen; });
+    return DataItem({}, caption, choose).ChosenIf([isChosen] { return isChosen; });
 }
 
 // ---- what the device has --------------------------------------------------------------------------
@@ -55,7 +54,7 @@ TMenuNode::TRows ChannelRows(TPlayer& player)
     for (const TChannel& channel : player.Television->Channels()) {
         const int number = channel.Number, row = int(rows.size());
         const QString caption = QString::number(number) + (channel.Name.isEmpty() ? "" : " - " + channel.Name);
-        rows.push_back(DataItem("_WDMChannelMenu" + QString::number(row), number, caption, [&player, number] {
+        rows.push_back(DataItem("_WDMChannelMenu" + QString::number(row), caption, [&player, number] {
             player.Television->TuneChannel(number);
         }).ChosenIf([isCurrent = number == current] { return isCurrent; }));
     }
@@ -75,9 +74,8 @@ TMenuNode::TRows SocketRows(TPlayer& player)
         const int routed = crossbar->IsRoutedTo(output);
         for (int input = 0; input < int(inputs.size()); input++) {
             if (crossbar->CanRoute(output, input))
-                rows.push_back(
-                    ChoiceRow<IAMCrossbar>(player, output << 16 | input, PhysicalConnectorName(inputs[size_t(input)]),
-                        input == routed, [output, input](IAMCrossbar& device) { device.Route(output, input); }));
+                rows.push_back(ChoiceRow<IAMCrossbar>(player, PhysicalConnectorName(inputs[size_t(input)]),
+                    input == routed, [output, input](IAMCrossbar& device) { device.Route(output, input); }));
         }
     }
     return rows;
@@ -90,7 +88,7 @@ TMenuNode::TRows ModeRows(TPlayer& player)
     for (int bit = 0; tuner && bit < Texts::WDMTVModeStr.GetCount(); bit++) {
         const int mode = 1 << bit;
         if (tuner->AvailableModes() & mode)
-            rows.push_back(ChoiceRow<IAMTuner>(player, mode, Texts::WDMTVModeStr[bit], tuner->Mode() == mode,
+            rows.push_back(ChoiceRow<IAMTuner>(player, Texts::WDMTVModeStr[bit], tuner->Mode() == mode,
                 [mode](IAMTuner& device) { device.PutMode(mode); }));
     }
     return rows;
@@ -102,7 +100,7 @@ TMenuNode::TRows InputRows(TPlayer& player)
     const auto tuner = Find<IAMTVTuner>(player);
     const int count = tuner ? tuner->NumInputConnections() : 0;
     for (int input = 0; count > 1 && input < count; input++)
-        rows.push_back(ChoiceRow<IAMTVTuner>(player, input, "Input #" + QString::number(input + 1),
+        rows.push_back(ChoiceRow<IAMTVTuner>(player, "Input #" + QString::number(input + 1),
             tuner->ConnectInput() == input, [input](IAMTVTuner& device) { device.PutConnectInput(input); }));
     return rows;
 }
@@ -114,7 +112,7 @@ TMenuNode::TRows StandardRows(TPlayer& player)
     for (int bit = 0; decoder && bit < int(AnalogStandardNames().size()); bit++) {
         const int format = 1 << bit;
         if (decoder->AvailableTVFormats() & format)
-            rows.push_back(ChoiceRow<IAMAnalogVideoDecoder>(player, format, AnalogStandardNames()[size_t(bit)],
+            rows.push_back(ChoiceRow<IAMAnalogVideoDecoder>(player, AnalogStandardNames()[size_t(bit)],
                 decoder->TVFormat() == format,
                 [format](IAMAnalogVideoDecoder& device) { device.PutTVFormat(format); }));
     }
@@ -193,14 +191,14 @@ TMenuNode WDMCtlMenu(TPlayer& player)
     AddWdmCommands(player);
     const auto hasTuner = Has<IAMTuner>(player);
     const auto isThere = [&player] { return Find<IAMTuner>(player) || Find<IAMCrossbar>(player); };
-    const auto onTuner = [&](const char* name, int tag, const char* caption, const char* keys, auto act) {
-        return Item(name, tag, caption, keys, [&player, act] { act(*player.Television); }).EnabledIf(hasTuner);
+    const auto onTuner = [&](const char* name, const char* caption, const char* keys, auto act) {
+        return Item(name, caption, keys, [&player, act] { act(*player.Television); }).EnabledIf(hasTuner);
     };
-    const auto opens = [&](const char* name, int tag, const char* caption, void (*show)(TPlayer&)) {
-        return Item(name, tag, caption, {}, [&player, show] { show(player); }).EnabledIf(hasTuner);
+    const auto opens = [&](const char* name, const char* caption, void (*show)(TPlayer&)) {
+        return Item(name, caption, {}, [&player, show] { show(player); }).EnabledIf(hasTuner);
     };
     const auto input = [&](const char* name, const char* caption, IAMTVTuner::TInputType type) {
-        return onTuner(name, 0, caption, "", [type](TTelevision& television) { television.ChooseInput(type); })
+        return onTuner(name, caption, "", [type](TTelevision& television) { television.ChooseInput(type); })
             .EnabledIf(Has<IAMTVTuner>(player))
             .ChosenIf([&player, type] {
                 const auto tuner = Find<IAMTVTuner>(player);
@@ -209,25 +207,25 @@ TMenuNode WDMCtlMenu(TPlayer& player)
     };
     return Menu("WDMCtlMenu", "TV",
         {
-            opens("WDMTunerSetMenu", 0, "장치 설정...", AskForDevice),
-            opens("WDMTunerMagMenu", 300, "채널 관리자...", ShowManager),
+            opens("WDMTunerSetMenu", "장치 설정...", AskForDevice),
+            opens("WDMTunerMagMenu", "채널 관리자...", ShowManager),
             Line("N24"),
             ListMenu("RegChannelMenu", "등록한 채널", [&player] { return ChannelRows(player); }),
-            onTuner("N25", 0, "첫 채널", "",
+            onTuner("N25", "첫 채널", "",
                 [](TTelevision& t) { t.TuneChannel(t.Find<IAMTuner>()->ChannelMinMax().Lowest); }),
-            onTuner("N26", 1, "이전 채널", "", [](TTelevision& t) { t.StepChannel(-1); }),
-            onTuner("N27", 2, "다음 채널", "", [](TTelevision& t) { t.StepChannel(1); }),
-            onTuner("N28", 3, "마지막 채널", "",
+            onTuner("N26", "이전 채널", "", [](TTelevision& t) { t.StepChannel(-1); }),
+            onTuner("N27", "다음 채널", "", [](TTelevision& t) { t.StepChannel(1); }),
+            onTuner("N28", "마지막 채널", "",
                 [](TTelevision& t) { t.TuneChannel(t.Find<IAMTuner>()->ChannelMinMax().Highest); }),
-            onTuner("N219", 4, "이전 등록 채널", "PgDn", [](TTelevision& t) { t.StepInList(-1); }),
-            onTuner("N220", 5, "다음 등록 채널", "PgUp", [](TTelevision& t) { t.StepInList(1); }),
-            onTuner("WDMRecentChannelMenu", 55, "최근 채널", "", [](TTelevision& t) { t.TuneRecentChannel(); }),
-            opens("WDMChannelDirectMenu", 0, "채널 직접 입력...", WDMChannelDirectMenuClick),
-            opens("N153", 0, "채널 자동 스캔...", ScanAfterQuestion),
-            opens("PPS1", 0, "TP/PS 스트림 저장...", ShowRecording)
+            onTuner("N219", "이전 등록 채널", "PgDn", [](TTelevision& t) { t.StepInList(-1); }),
+            onTuner("N220", "다음 등록 채널", "PgUp", [](TTelevision& t) { t.StepInList(1); }),
+            onTuner("WDMRecentChannelMenu", "최근 채널", "", [](TTelevision& t) { t.TuneRecentChannel(); }),
+            opens("WDMChannelDirectMenu", "채널 직접 입력...", WDMChannelDirectMenuClick),
+            opens("N153", "채널 자동 스캔...", ScanAfterQuestion),
+            opens("PPS1", "TP/PS 스트림 저장...", ShowRecording)
                 .EnabledIf(Has<IStreamTap>(player))
                 .VisibleIf(Has<IStreamTap>(player)),
-            opens("WDMClosedCaptionMenu", 0, "자막(&Closed Caption)", SwitchCaptions)
+            opens("WDMClosedCaptionMenu", "자막(&Closed Caption)", SwitchCaptions)
                 .CheckedIf([&player] {
                     const auto captions = Find<ICaptionSwitch>(player);
                     return captions && captions->AreShown();
@@ -250,13 +248,13 @@ TMenuNode WDMCtlMenu(TPlayer& player)
 
 std::vector<TMenuNode> WdmOpenRows(TPlayer& player)
 {
-    const auto plays = [&](const char* name, int tag, const char* caption, QLatin1StringView device) {
-        return Item(name, tag, caption, {}, [&player, device] { player.Opening->PlayEntry(device); });
+    const auto plays = [&](const char* name, const char* caption, QLatin1StringView device) {
+        return Item(name, caption, {}, [&player, device] { player.Opening->PlayEntry(device); });
     };
     return {
-        plays("WDMOpenMenu", 0, "TV와 캡처 장치 열기...", Devices::Chosen),
-        plays("WDMBaseOpenMenu", 1, "최근에 쓴 장치 열기", Devices::Last),
-        plays("WDMAnalogOpenMenu", 2, "아날로그 장치 열기", Devices::Analog),
-        plays("WDMHDTVOpenMenu", 3, "디지털 TV 열기", Devices::Digital),
+        plays("WDMOpenMenu", "TV와 캡처 장치 열기...", Devices::Chosen),
+        plays("WDMBaseOpenMenu", "최근에 쓴 장치 열기", Devices::Last),
+        plays("WDMAnalogOpenMenu", "아날로그 장치 열기", Devices::Analog),
+        plays("WDMHDTVOpenMenu", "디지털 TV 열기", Devices::Digital),
     };
 }

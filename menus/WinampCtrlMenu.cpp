@@ -11,8 +11,8 @@ TMenuNode WinampCtrlMenu(TPlayer& player)
 {
     using TEntry = void (*In_Module::*)(VTLWindow);
     const auto playing = [&player] { return player.PlugIns ? player.PlugIns->Input->Playing() : nullptr; };
-    const auto opens = [playing](const char* name, int tag, const char* caption, TEntry entry) {
-        return Item(name, tag, caption, {}, [playing, entry] {
+    const auto opens = [playing](const char* name, const char* caption, TEntry entry) {
+        return Item(name, caption, {}, [playing, entry] {
             if (const auto plugIn = playing())
                 plugIn->ShowWindow(entry, WinampMainWindow);
         }).EnabledIf([playing, entry] {
@@ -22,9 +22,9 @@ TMenuNode WinampCtrlMenu(TPlayer& player)
     };
     return Menu("WinampCtrlMenu", "입력 플러그인",
         {
-            opens("N174", 0, "설정...", &In_Module::Config),
-            opens("N175", 1, "플러그인 정보...", &In_Module::About),
-            Item("N176", 2, "파일 정보...", {},
+            opens("N174", "설정...", &In_Module::Config),
+            opens("N175", "플러그인 정보...", &In_Module::About),
+            Item("N176", "파일 정보...", {},
                 [&player, playing] {
                     if (const auto plugIn = playing())
                         plugIn->ShowInfoBox(player.Now.FileName, WinampMainWindow);

@@ -12,7 +12,7 @@ TMenuNode WinampWindowMenu(TPlayer& player)
     const auto rows = [&player] { return player.PlugIns->Messages->MenuRows(); };
     return Menu("WinampWindowMenu", "플러그인",
         {
-            Item("WinampOptionMenu", 0, "플러그인 설정...", {},
+            Item("WinampOptionMenu", "플러그인 설정...", {},
                 [&player] { player.PlugIns->Windows->Preferences().Open(); })
                 .VisibleIf(hasPages),
             Line().VisibleIf(hasPages),

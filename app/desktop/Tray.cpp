@@ -80,7 +80,7 @@ void TTray::Minimise()
 
 TMenuNode TTray::RestoreRow()
 {
-    return Item("RestoreMenu", 0, "창 복원", {}, [this] { Restore(); }).VisibleIf([this] {
+    return Item("RestoreMenu", "창 복원", {}, [this] { Restore(); }).VisibleIf([this] {
         return icon && icon->isVisible() && (window.isMinimized() || window.isHidden());
     });
 }

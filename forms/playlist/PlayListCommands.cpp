@@ -123,19 +123,20 @@ TMenuNode AlbumRows(TPlayer& player)
 {
     TAlbums& albums = *player.Albums;
     const auto showsAlbum = [&player] { return !player.PlayList->IsPlayQueueShown(); };
-    const auto mode = [&](const char* name, int tag, const char* caption) {
-        return Item(name, tag, caption, {}, [&albums, tag] { albums.SetPlayMode(tag); }).ChosenIf([&player, tag] {
-            return player.PlayList->AlbumPlayMode == tag;
+    const auto mode = [&](const char* name, int value, const char* caption) {
+        return Item(name, caption, {}, [&albums, value] { albums.SetPlayMode(value); }).ChosenIf([&player, value] {
+            return player.PlayList->AlbumPlayMode == value;
         });
     };
     return Menu("N14", "앨범관리",
         {
-            Item("N15", 0, "새 앨범 만들기...", {}, [&player] { AskForNewAlbum(player); }),
-            Item("N16", 1, "앨범 이름 바꾸기...", {}, [&player] { AskToRenameAlbum(player); }).EnabledIf(showsAlbum),
-            Item("N18", 2, "새 앨범으로 복사 하기...", {}, [&player] { AskToCopyAlbum(player, false); })
+            Item("N15", "새 앨범 만들기...", {}, [&player] { AskForNewAlbum(player); }),
+            Item("N16", "앨범 이름 바꾸기...", {}, [&player] { AskToRenameAlbum(player); }).EnabledIf(showsAlbum),
+            Item("N18", "새 앨범으로 복사 하기...", {}, [&player] { AskToCopyAlbum(player, false); })
                 .EnabledIf(showsAlbum),
-            Item("N24", 3, "앨범 지우기...", {}, [&player] { AskToDeleteAlbum(player); })
-                .EnabledIf([showsAlbum, &albums] { return showsAlbum() && !albums.Album().IsDefault(); }),
+            Item("N24", "앨범 지우기...", {}, [&player] { AskToDeleteAlbum(player); }).EnabledIf([showsAlbum, &albums] {
+                return showsAlbum() && !albums.Album().IsDefault();
+            }),
             Line(),
             mode("N61", 0, "기본 재생"),
             mode("N62", 1, "랜덤 재생"),
@@ -148,15 +149,15 @@ TMenuNode ImportRows(TPlayer& player)
     TAlbums& albums = *player.Albums;
     return Menu("N10", "가져오기",
         {
-            Item("AddFileMenu", 0, "앨범에 파일 추가(&F)...", "A", [&player] { AskForFilesToAdd(player); }),
-            Item("AddFolderMenu", 0, "앨범에 폴더 추가(&L)...", "F", [&player] { AskForFolderToAdd(player); }),
-            Item("PL_URLAddMenu", 0, "파일명(URL)으로 추가(&N)...", "U", [&player] { AskForNameToAdd(player); }),
+            Item("AddFileMenu", "앨범에 파일 추가(&F)...", "A", [&player] { AskForFilesToAdd(player); }),
+            Item("AddFolderMenu", "앨범에 폴더 추가(&L)...", "F", [&player] { AskForFolderToAdd(player); }),
+            Item("PL_URLAddMenu", "파일명(URL)으로 추가(&N)...", "U", [&player] { AskForNameToAdd(player); }),
             Line(),
-            Item("MLPlaylist1", 0, "ML의 Playlist와 동기화 맞추기", {}, [&albums] { albums.RefreshAlbumList(); }),
-            Item("N47", 0, "외부 재생목록 수동 등록", {},
+            Item("MLPlaylist1", "ML의 Playlist와 동기화 맞추기", {}, [&albums] { albums.RefreshAlbumList(); }),
+            Item("N47", "외부 재생목록 수동 등록", {},
                 [&albums] { albums.RefreshAlbumList([&albums] { albums.ReloadAlbum(); }); }),
             Line(),
-            Item("N53", 0, "클립 보드에서 붙여 넣기", "Ctrl+V", [&player] { Paste(player); }),
+            Item("N53", "클립 보드에서 붙여 넣기", "Ctrl+V", [&player] { Paste(player); }),
         });
 }
 
@@ -170,18 +171,18 @@ TMenuNode ExportRows(TPlayer& player)
     };
     return Menu("N12", "내보내기",
         {
-            Item("SavePlayListMenu", 0, "전체 리스트를 외부 파일로 저장(&S)...", "Ctrl+S",
+            Item("SavePlayListMenu", "전체 리스트를 외부 파일로 저장(&S)...", "Ctrl+S",
                 [&player] { SavePlayList(player, false); })
                 .EnabledIf(hasRows),
-            Item("N25", 1, "선택된 리스트를 외부 파일로 저장(&A)...", "Ctrl+E", ofChosen(SavePlayList))
+            Item("N25", "선택된 리스트를 외부 파일로 저장(&A)...", "Ctrl+E", ofChosen(SavePlayList))
                 .EnabledIf(hasChoice),
             Line(),
-            Item("N29", 2, "전체 리스트로 새 앨범 만들기...", "Ctrl+N", [&player] { AskToCopyAlbum(player, false); })
+            Item("N29", "전체 리스트로 새 앨범 만들기...", "Ctrl+N", [&player] { AskToCopyAlbum(player, false); })
                 .EnabledIf([&list] { return !list.IsPlayQueueShown(); }),
-            Item("N30", 20, "선택된 리스트로 새 앨범 만들기...", {}, ofChosen(AskToCopyAlbum))
+            Item("N30", "선택된 리스트로 새 앨범 만들기...", {}, ofChosen(AskToCopyAlbum))
                 .EnabledIf([&list, hasChoice] { return !list.IsPlayQueueShown() && hasChoice(); }),
             Line(),
-            Item("N51", 0, "클립 보드로 복사", "Ctrl+C",
+            Item("N51", "클립 보드로 복사", "Ctrl+C",
                 [&list] { QGuiApplication::clipboard()->setText(ClipboardText(list.Entries())); })
                 .EnabledIf(hasChoice),
         });
@@ -206,25 +207,25 @@ TMenuNode ChangeRows(TPlayer& player)
     };
     return Menu("ag1", "바꾸기/Tag 정보 읽기/삭제",
         {
-            Item("ModifyFileMenu", 0, "파일 바꾸기(&R)...", "Ctrl+R", [&player] { AskForOtherFile(player); })
+            Item("ModifyFileMenu", "파일 바꾸기(&R)...", "Ctrl+R", [&player] { AskForOtherFile(player); })
                 .EnabledIf(hasFocus),
-            Item("N19", 0, "파일명(URL)으로 바꾸기(&M)...", "Ctrl+M", [&player] { AskForOtherName(player); })
+            Item("N19", "파일명(URL)으로 바꾸기(&M)...", "Ctrl+M", [&player] { AskForOtherName(player); })
                 .EnabledIf(hasFocus),
             Line(),
-            Item("N9", 0, "현재 파일 Tag정보 읽기(&T)", "Alt+T", [&list] { list.ReadEntryTag(list.Focused()); })
+            Item("N9", "현재 파일 Tag정보 읽기(&T)", "Alt+T", [&list] { list.ReadEntryTag(list.Focused()); })
                 .EnabledIf(hasFocus),
-            Item("N8", 0, "전체 파일 Tag정보 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
+            Item("N8", "전체 파일 Tag정보 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
             Line(),
-            Item("N17", 0, "목록에서 모두 삭제(&E)", "Alt+Del", [&list] { list.Clear(); }).EnabledIf(hasRows),
-            Item("N31", 1, "선택된 것만 남겨놓고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
-            Item("P2", 2, "재생한 파일 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
+            Item("N17", "목록에서 모두 삭제(&E)", "Alt+Del", [&list] { list.Clear(); }).EnabledIf(hasRows),
+            Item("N31", "선택된 것만 남겨놓고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
+            Item("P2", "재생한 파일 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
             Line(),
-            Item("N35", 0, "물리적인 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
+            Item("N35", "물리적인 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
                 .EnabledIf(hasChoice),
-            Item("N46", 1, "물리적인 파일 바로 삭제", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
+            Item("N46", "물리적인 파일 바로 삭제", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
                 .EnabledIf(hasChoice),
             Line(),
-            Item("N56", 0, "파일 이름 바꾸기...", "Alt+R", [&player] { AskToRenameFile(player); }).EnabledIf([&list] {
+            Item("N56", "파일 이름 바꾸기...", "Alt+R", [&player] { AskToRenameFile(player); }).EnabledIf([&list] {
                 return list.GetEntryFileName(list.Focused()).startsWith(u'/');
             }),
         });
@@ -233,7 +234,7 @@ TMenuNode ChangeRows(TPlayer& player)
 TMenuNode SortRows(TPlayList& list)
 {
     const auto by = [&list](const char* name, TMyWideStrings::TSortMode mode, const char* caption) {
-        return Item(name, mode, caption, {}, [&list, mode] { list.Sort(mode); });
+        return Item(name, caption, {}, [&list, mode] { list.Sort(mode); });
     };
     return Menu("PlayListSortMenu", "재생 목록 정렬",
         {
@@ -268,47 +269,49 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
     };
     const auto focused = [&list] { return FileOfEntry(list.GetEntryFileName(list.Focused())); };
     return {
-        Item("N13", 0, "메인화면 보이기/감추기", {}, [this] { player.Commands->Run(u"MainWindowVisible"); })
+        Item("N13", "메인화면 보이기/감추기", {}, [this] { player.Commands->Run(u"MainWindowVisible"); })
             .EnabledIf([this] { return !player.PlayListSide->IsDocked(); }),
         Line(),
-        Item("P1", 0, "재생(&P)", "P", [&list] { list.PlaySelected(); }).EnabledIf(hasRows),
+        Item("P1", "재생(&P)", "P", [&list] { list.PlaySelected(); }).EnabledIf(hasRows),
         Line(),
         AlbumRows(player),
         ImportRows(player),
         ExportRows(player),
         ::Menu("N57", "임시 재생큐",
             {
-                Item("N58", 0, "재생큐에 등록", "Q", [&list] { list.QueueEntry(list.Focused()); }).EnabledIf(hasFocus),
-                Item("N59", 0, "재생큐 초기화", {}, [&list] { list.ClearPlayQueue(); }).EnabledIf([&list] {
+                Item("N58", "재생큐에 등록", "Q", [&list] { list.QueueEntry(list.Focused()); }).EnabledIf(hasFocus),
+                Item("N59", "재생큐 초기화", {}, [&list] { list.ClearPlayQueue(); }).EnabledIf([&list] {
                     return list.PlayQueue().Count() > 0;
                 }),
             }),
         Line(),
-        Item("N4", 0, "모두 선택(&A)", "Ctrl+A", [&list] { list.Select(RowsWhere(list, [](int) { return true; })); })
+        Item("N4", "모두 선택(&A)", "Ctrl+A", [&list] { list.Select(RowsWhere(list, [](int) { return true; })); })
             .EnabledIf(hasRows),
-        Item("N6", 0, "선택 반전(&I)", "Ctrl+I", [&list] { list.Select(UnselectedRows(list)); }).EnabledIf(hasRows),
-        Item("N32", 0, "선택 해제(E)", "Ctrl+U", [&list] { list.Select({}); }).EnabledIf(hasRows),
+        Item("N6", "선택 반전(&I)", "Ctrl+I", [&list] { list.Select(UnselectedRows(list)); }).EnabledIf(hasRows),
+        Item("N32", "선택 해제(E)", "Ctrl+U", [&list] { list.Select({}); }).EnabledIf(hasRows),
         Line(),
-        Item("N21", 0, "위로(&U)", "Ctrl+Up", move(-1)).EnabledIf(hasRows),
-        Item("N23", 0, "아래로(&W)", "Ctrl+Down", move(1)).EnabledIf(hasRows),
-        Item("N38", 0, "재생중인 파일 다음 위치로 이동(&G)", {}, [&list] { MoveBehindPlaying(list); })
-            .EnabledIf([&list] { return list.Focused() >= 0 && list.GetCurrentIndex() >= 0; }),
-        Item("N48", 0, "목록에서 찾기(&F)...", "Ctrl+F", [this] { Find(false); }).EnabledIf(hasRows),
-        Item("N49", 1, "다음 찾기", "F3", [this] { Find(true); }).EnabledIf(hasRows),
+        Item("N21", "위로(&U)", "Ctrl+Up", move(-1)).EnabledIf(hasRows),
+        Item("N23", "아래로(&W)", "Ctrl+Down", move(1)).EnabledIf(hasRows),
+        Item("N38", "재생중인 파일 다음 위치로 이동(&G)", {}, [&list] { MoveBehindPlaying(list); }).EnabledIf([&list] {
+            return list.Focused() >= 0 && list.GetCurrentIndex() >= 0;
+        }),
+        Item("N48", "목록에서 찾기(&F)...", "Ctrl+F", [this] { Find(false); }).EnabledIf(hasRows),
+        Item("N49", "다음 찾기", "F3", [this] { Find(true); }).EnabledIf(hasRows),
         Line(),
         ChangeRows(player),
         SortRows(list).EnabledIf(hasRows),
-        Item("N7", 0, "제목 바꾸기(&T)...", "Ctrl+T", [this] { EditTitle(player); }).EnabledIf(hasFocus),
-        Item("MenuItem5", 0, "목록에서 삭제(&D)", "Del", [&list] { RemoveRows(list, ChosenRows(list)); })
+        Item("N7", "제목 바꾸기(&T)...", "Ctrl+T", [this] { EditTitle(player); }).EnabledIf(hasFocus),
+        Item("MenuItem5", "목록에서 삭제(&D)", "Del", [&list] { RemoveRows(list, ChosenRows(list)); })
             .EnabledIf(hasRows),
-        Item("N37", 0, "존재 하지 않는 목록 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
+        Item("N37", "존재 하지 않는 목록 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
         Line(),
-        Item("O2", 0, "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
+        Item("O2", "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
             return focused().startsWith(u'/');
         }),
-        Item("N36", 0, "윈엠프 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); })
-            .EnabledIf([this, focused] { return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused()); }),
-        Item("N34", 0, "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),
+        Item("N36", "윈엠프 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); }).EnabledIf([this, focused] {
+            return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused());
+        }),
+        Item("N34", "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),
     };
 }
 

@@ -69,12 +69,12 @@ void TCaptionExplorerForm::ShiftSelectedLines(int ms)
     player.Host->ShowMessage(Texts::CaptionSyncMsg.With(ms / 1000.0));
 }
 
-void TCaptionExplorerForm::StepSync(int tag, int ms)
+void TCaptionExplorerForm::StepSync(const QString& row, int ms)
 {
     if (HasSeveralSelected())
         ShiftSelectedLines(ms);
     else
-        player.Menus->ClickMenuItemByTag("CaptionSyncAdjMenu", tag);
+        player.Menus->Click(row);
 }
 
 void TCaptionExplorerForm::AskForShift(bool ofSelection)

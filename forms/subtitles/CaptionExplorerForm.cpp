@@ -196,8 +196,8 @@ QLayout* TCaptionExplorerForm::MakeButtonBar()
     bar->addSpacing(GroupGap);
     button("R", Texts::CapExpResetSync, [this] { SetDelay(0); });
     button("S", Texts::CapExpSetSyncPos, [this] { SetSyncFromSelection(); });
-    button("[", Texts::CapExp500PrevSync, [this] { StepSync(3, -500); });
-    button("]", Texts::CapExp500NextSync, [this] { StepSync(4, 500); });
+    button("[", Texts::CapExp500PrevSync, [this] { StepSync("N051", -500); });
+    button("]", Texts::CapExp500NextSync, [this] { StepSync("N052", 500); });
     button("TS", Texts::CapExpAllSyncAdj, [this] { AskForShift(false); });
     button("SS", Texts::CapExpSelSyncAdj, [this] { AskForShift(true); });
     bar->addSpacing(GroupGap);
@@ -312,12 +312,12 @@ void TCaptionExplorerForm::MakePopupMenu()
     item("RepeatItem", "선택 영역 구간 반복", [this] { RepeatSelection(); });
     item("CopyItem", "선택 영역 자막 내용 복사", [this] { CopySelection(); });
     item("", "", {});
-    const auto save = [this](int tag) {
+    const auto save = [this](const char* row) {
         ShowTrack(player, trackTabs->currentIndex());
-        player.Menus->ClickMenuItemByTag("CaptionSaveMenu", tag);
+        player.Menus->Click(row);
     };
-    item("SaveItem", "자막을 다른이름으로 저장...", [save] { save(701); });
-    item("RebuildItem", "자막을 재구성해서 저장...", [save] { save(702); });
+    item("SaveItem", "자막을 다른이름으로 저장...", [save] { save("N370"); });
+    item("RebuildItem", "자막을 재구성해서 저장...", [save] { save("N379"); });
     item("", "", {});
     item("FirstItem", "선택 영역의 처음으로 이동", [this] { GoToEndOfSelection(false); });
     item("LastItem", "선택 영역의 끝으로 이동", [this] { GoToEndOfSelection(true); });

@@ -60,7 +60,7 @@ private:
     void SeekToRow(int row);
     void SetDelay(int64_t ms);
     void SetSyncFromSelection();
-    void StepSync(int tag, int ms);
+    void StepSync(const QString& row, int ms);
     void AskForShift(bool ofSelection);
     void SetRepeatStart();
     void SetRepeatEnd();

@@ -149,7 +149,7 @@ void TAutoVisForm::PopupVisuals()
     for (const TEffectEntry& effect : player.Visuals->VisualizerManager().FillEffectList()) {
         TMenuNode::TRows presets;
         for (const auto& [number, title] : effect.Presets) {
-            presets.push_back(Item({}, number, plain(title), {}, [this, choice = TVisualChoice(effect.Number, number)] {
+            presets.push_back(Item({}, plain(title), {}, [this, choice = TVisualChoice(effect.Number, number)] {
                 AddEntry(choice);
                 XPListView1->setCurrentItem(XPListView1->topLevelItem(XPListView1->topLevelItemCount() - 1));
             }));

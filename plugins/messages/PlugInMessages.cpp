@@ -235,7 +235,7 @@ TMenuNode::TRows TPlugInMessages::MenuRows() const
             if (current)
                 current->ClickMenuRow(number);
         };
-        rows.push_back(Item({}, row.Number, row.Text, {}, row.Clicked ? TMenuNode::TAction(click) : nullptr));
+        rows.push_back(Item({}, row.Text, {}, row.Clicked ? TMenuNode::TAction(click) : nullptr));
     }
     return rows;
 }

@@ -15,32 +15,28 @@
 
 #include <QWidget>
 
-#include <optional>
-
 namespace {
 
-// Buttons that click a row: by its name or, with a Tag, in the menu of that name.
 constexpr struct {
     int Number;
-    const char* Row;
-    std::optional<int> Tag = {};
+    const char* Row; // that it clicks
 } rowButtons[] = {
     { 40012, "ConfigMenu" },
-    { 40019, "ScreenControlMenu", 20 },
+    { 40019, "N67" },
     { 40029, "FileOpenMenu" },
     { 40036, "ControlBoxMenu" },
     { 40040, "PlayListMenu" },
     { 40041, "AboutMenu" },
-    { 40044, "PlayControlMenu", 3 },
-    { 40046, "PlayControlMenu", 0 },
-    { 40047, "PlayControlMenu", 1 },
-    { 40048, "PlayControlMenu", 4 },
-    { 40058, "AudioControlMenu", 1 },
-    { 40059, "AudioControlMenu", 0 },
-    { 40060, "PlayControlMenu", 6 },
-    { 40061, "PlayControlMenu", 5 },
-    { 40144, "PlayControlMenu", 5 },
-    { 40148, "PlayControlMenu", 6 },
+    { 40044, "N39" },
+    { 40046, "N36" },
+    { 40047, "N37" },
+    { 40048, "N40" },
+    { 40058, "N136" },
+    { 40059, "N135" },
+    { 40060, "N511" },
+    { 40061, "N510" },
+    { 40144, "N510" },
+    { 40148, "N511" },
     { 40155, "URLOpenMenu" },
     { 40187, "FolderOpenMenu" },
     { 40258, "ShowMainWindowMenu" },
@@ -50,7 +46,7 @@ void AddButtons(TPlugInMessages& messages, TPlayer& player)
 {
     for (const auto& button : rowButtons) {
         messages.Add(TPlugInMessages::Button + button.Number, [&player, &button](intptr_t) {
-            button.Tag ? player.Menus->ClickMenuItemByTag(button.Row, *button.Tag) : player.Menus->Click(button.Row);
+            player.Menus->Click(button.Row);
             return 0;
         });
     }
@@ -112,8 +108,10 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
             player.Playback->PlaybackEnded();
         return 0;
     });
-    messages.Add(window + 1207, [&player](intptr_t tag) {
-        player.Menus->ClickMenuItemByTag("ScreenControlMenu", int(tag));
+    messages.Add(window + 1207, [&player](intptr_t number) {
+        if (const auto row =
+                player.Menus->FindIf([number](const TMenuNode& each) { return each.Number == int(number); }))
+            player.Menus->Click(*row);
         return 0;
     });
     messages.AddText(window + 1250, 0, [&player](const QString& title) {

@@ -338,7 +338,7 @@ TMenuNode TSideWindow::SystemMenu()
     const auto closeIt = [this] { OnClose ? OnClose() : hide(); };
     return OwnRow(kind.Name,
         Menu("SysPopupMenu", {},
-            { Item("N2", 0, "닫기", "Alt+F4", closeIt), Line(), AlphaLevels("AlphaMenu", "투명도", "Alpha", alpha) }));
+            { Item("N2", "닫기", "Alt+F4", closeIt), Line(), AlphaLevels("AlphaMenu", "투명도", "Alpha", alpha) }));
 }
 
 void TSideWindow::PopupSystemMenu(QWidget* control) { player.Menus->PopupSubMenuAt(SystemMenu(), control); }
@@ -367,7 +367,7 @@ TMenuNode AlphaLevels(const QString& name, const QString& caption, const QString
     TMenuNode::TRows rows;
     for (int tenths = 10; tenths > 0; tenths--) {
         const int level = tenths * 2550 / 100;
-        rows.push_back(Item(prefix + QString::number(tenths), level, {}, {}, [&alpha, level] {
+        rows.push_back(Item(prefix + QString::number(tenths), {}, {}, [&alpha, level] {
             alpha.Set(level);
         }).Titled([tenths] {
               return QString::number(tenths * 10) + '%';

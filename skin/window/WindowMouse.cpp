@@ -45,6 +45,9 @@ constexpr QStringView wheelActions[][2] = {
 };
 constexpr int zoomAction = 2, entryAction = 11, ratioAction = 12, windowSizeAction = 13;
 
+// In the order of TScreenRatio.
+constexpr const char* ratioRows[] = { "N428", "N466", "N54", "N43TV1", "N169WideTV1", "N18511", "N23511" };
+
 // What a turn of the wheel does, by the keys that are held. The first row that fits applies.
 struct TWheelRow {
     Qt::KeyboardModifiers Held;
@@ -169,14 +172,13 @@ void TWindowMouse::Turn(const QWheelEvent& wheel)
 
 void TWindowMouse::RunWheelAction(int code, bool isDown)
 {
-    constexpr int firstRatioTag = 999;
     if (code <= 0 || code >= int(std::size(wheelActions)) || (code == entryAction && player.Now.IsOpening))
         return;
     if (code == zoomAction || code == windowSizeAction) {
         player.Frame->StepWindowSize(isDown, code == windowSizeAction);
     } else if (code == ratioAction && !isDown) {
         const int mode = player.Layout->Options.PersistScreen;
-        player.Menus->ClickMenuItemByTag("ScreenControlMenu", firstRatioTag + (mode == NoRatio ? Ratio235 : mode - 1));
+        player.Menus->Click(ratioRows[mode == NoRatio ? Ratio235 : mode - 1]);
     } else {
         player.Commands->Run(wheelActions[code][isDown ? 0 : 1]);
     }

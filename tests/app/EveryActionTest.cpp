@@ -167,6 +167,7 @@ TEST(EveryAction, IsTried)
 
     QStringList untried, missing, twice;
     QSet<QString> seen;
+    std::set<int> numbers;
     ForEachRow(player.Menus->Root(), false, [&](const TMenuNode& row) {
         if (!row.IsMenu() && !tried.contains(row.Name))
             untried += row.Name.isEmpty() ? row.Caption : row.Name;
@@ -175,6 +176,8 @@ TEST(EveryAction, IsTried)
         if (!row.Name.isEmpty() && seen.contains(row.Name.toLower()))
             twice += row.Name;
         seen += row.Name.toLower();
+        if (row.Number && !numbers.insert(*row.Number).second)
+            twice += QString::number(*row.Number);
     });
     QSet<int> triedCommands;
     for (const QString& name : tried)
@@ -190,7 +193,7 @@ TEST(EveryAction, IsTried)
     }
     EXPECT_EQ(Joined(untried), "") << "these need a case in actions/";
     EXPECT_EQ(Joined(missing), "") << "these commands do nothing";
-    EXPECT_EQ(Joined(twice), "") << "two rows have this name";
+    EXPECT_EQ(Joined(twice), "") << "two rows have this name or number";
 }
 
 TEST(EveryAction, SubMenusPopUpByTheirCommands)

@@ -97,6 +97,12 @@ TEST_F(Outside, RequestsAndButtons)
     EXPECT_EQ(Player.Playback->Options.VolumeLevel, 50);
     EXPECT_EQ(Player.Playback->GetDirPlayMode(), TPlayback::PlayDown);
 
+    const auto& onTop = Player.Options<TWindowOptions>().TopMost;
+    Answer(1207, "20");
+    EXPECT_EQ(onTop, TWindowOptions::Never);
+    Answer(40019); // the same row
+    EXPECT_EQ(onTop, TWindowOptions::WhilePlaying);
+
     Answer(40046);
     EXPECT_EQ(Answer(104), "1");
     EXPECT_EQ(VTLSendMessage(VTL_COMMAND, 40046 | 1 << 16, 0), 0) << "it is no button";

@@ -23,7 +23,7 @@ protected:
         Player.Shortcuts = &Shortcuts;
         Menus.MakeRoot = [this] {
             const auto row = [this](const char* name, const char* keys) {
-                return Item(name, 0, name, keys, [this, name] { Clicked = name; });
+                return Item(name, name, keys, [this, name] { Clicked = name; });
             };
             const auto slow = [this] {
                 SlowLists++;
@@ -111,7 +111,7 @@ TEST_F(Commands, AKeyCountsAsHeldFromItsFirstRepetitionUntilItIsLetGo)
 // Such a desktop asks for the rows once, and may have them on the screen while they change.
 TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
 {
-    const auto row = [this](const QString& name) { return Item(name, 0, name, {}, [this, name] { Clicked = name; }); };
+    const auto row = [this](const QString& name) { return Item(name, name, {}, [this, name] { Clicked = name; }); };
     QStringList listed { "One" };
     QMenu tray;
     Menus.Fill(tray,
@@ -159,7 +159,7 @@ TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
 TEST_F(Commands, ASubmenuIsNeverEmpty)
 {
     QMenu popup;
-    Menus.Fill(popup, Menu("Outer", {}, { Menu("Inner", "Inner", { Item("Save", 0, "Save", {}, [] {}) }) }));
+    Menus.Fill(popup, Menu("Outer", {}, { Menu("Inner", "Inner", { Item("Save", "Save", {}, [] {}) }) }));
     emit popup.aboutToShow();
     QMenu* inner = popup.actions().first()->menu();
     ASSERT_TRUE(inner);

@@ -18,7 +18,7 @@ TEST_F(GlobalHotkeys, WorkWithAnyLockAndLayoutUntilTheyAreSwitchedOff)
     player.Settings = &Settings;
     player.Menus = &menus;
     int clicks = 0;
-    menus.MakeRoot = [&] { return Menu("MainMenu", {}, { Item("Mute", 0, "Mute", {}, [&] { clicks++; }) }); };
+    menus.MakeRoot = [&] { return Menu("MainMenu", {}, { Item("Mute", "Mute", {}, [&] { clicks++; }) }); };
     const TSettingsKey list = Settings.OpenArea().Open("GlobalHotkeyList");
     list.WriteInteger("Gone", TextToShortCut(u"F5"));
     list.WriteInteger("Mute", TextToShortCut(u"Ctrl+Alt+M"));

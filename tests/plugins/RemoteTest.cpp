@@ -47,7 +47,7 @@ protected:
         Player.Shortcuts = &Shortcuts;
         Menus.MakeRoot = [this] {
             const auto row = [this](const char* name) {
-                return Item(name, 0, name, {}, [this, name] { Clicked += QString(name) + ' '; });
+                return Item(name, name, {}, [this, name] { Clicked += QString(name) + ' '; });
             };
             return Menu("MainMenu", {}, { row("Play"), row("Louder") });
         };

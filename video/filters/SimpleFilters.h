@@ -11,7 +11,6 @@ struct TSimpleFilter {
     TOption<bool> TVideoFilterSettings::*IsOn;
     const char* Option; // as it is stored
     const char* Row;    // in the menu
-    int Tag;
     const char* Caption;
     const char* Keys;
     TMessageArray<2> Says;
@@ -22,41 +21,41 @@ namespace SimpleFilters {
 using S = TVideoFilterSettings;
 
 inline constexpr TSimpleFilter plain[] = {
-    { &S::MotionBlur, "MotionBlur", "N193", 2, "모션 블러", "Ctrl+F1",
+    { &S::MotionBlur, "MotionBlur", "N193", "모션 블러", "Ctrl+F1",
         { "MotionBlurMsg", "모션 블러를 사용하지 않습니다.", "모션 블러를 사용합니다." }, "+MotionBlur" },
-    { &S::LowPassFilter, "LowPassFilter", "N107", 3, "부드럽게 (저역 통과)", "Ctrl+F2",
+    { &S::LowPassFilter, "LowPassFilter", "N107", "부드럽게 (저역 통과)", "Ctrl+F2",
         { "LPFMsg", "저역 통과 필터를 사용하지 않습니다.", "저역 통과 필터를 사용합니다." }, "+Low Pass Filter" },
-    { &S::SharpenFilter, "SharpenFilter", "N117", 4, "선명하게", "Ctrl+F3",
+    { &S::SharpenFilter, "SharpenFilter", "N117", "선명하게", "Ctrl+F3",
         { "SharpenMsg", "샤프닝 필터를 사용하지 않습니다.", "샤프닝 필터를 사용합니다." }, "+Sharpen Filter" },
-    { &S::MedianBlockFilter, "MedianBlockFilter", "N195", 5, "세로 중간값 필터", "Ctrl+F4",
+    { &S::MedianBlockFilter, "MedianBlockFilter", "N195", "세로 중간값 필터", "Ctrl+F4",
         { "MedianBlockFilterMsg", "세로 중간값 필터를 사용하지 않습니다.", "세로 중간값 필터를 사용합니다." },
         "+Median Vert Filter" },
-    { &S::MedianCrossFilter, "MedianCrossFilter", "N196", 6, "가로 중간값 필터", "Ctrl+F5",
+    { &S::MedianCrossFilter, "MedianCrossFilter", "N196", "가로 중간값 필터", "Ctrl+F5",
         { "MedianCrossFilterMsg", "가로 중간값 필터를 사용하지 않습니다.", "가로 중간값 필터를 사용합니다." },
         "+Median Hori Filter" },
-    { &S::MeanFilterY, "MeanFilterY", "N197", 7, "밝기 평균 필터", "Ctrl+F6",
+    { &S::MeanFilterY, "MeanFilterY", "N197", "밝기 평균 필터", "Ctrl+F6",
         { "MeanFilterYMsg", "밝기 평균 필터를 사용하지 않습니다.", "밝기 평균 필터를 사용합니다." }, "+Mean Y Filter" },
-    { &S::MeanFilterUV, "MeanFilterUV", "N198", 8, "색상 선명하게", "Ctrl+F7",
+    { &S::MeanFilterUV, "MeanFilterUV", "N198", "색상 선명하게", "Ctrl+F7",
         { "MeanFilterUVMsg", "색상을 선명하게 하지 않습니다.", "색상을 선명하게 합니다." }, "+Mean UV Filter" },
-    { &S::GrayScaleFilter, "GrayScaleFilter", "N119", 9, "흑백으로", "Ctrl+F8",
+    { &S::GrayScaleFilter, "GrayScaleFilter", "N119", "흑백으로", "Ctrl+F8",
         { "GreyScaleMsg", "컬러로 보여줍니다.", "흑백으로 보여줍니다." }, "+Gray Scale Filter" },
-    { &S::AutoLevelFilter, "AutoLevelFilter", "N128", 10, "자동 밝기 조절", "Ctrl+F9",
+    { &S::AutoLevelFilter, "AutoLevelFilter", "N128", "자동 밝기 조절", "Ctrl+F9",
         { "AutoLevelMsg", "자동 밝기 조절을 사용하지 않습니다.", "자동 밝기 조절을 사용합니다." },
         "+Auto Level Filter" },
 };
 
 inline constexpr TSimpleFilter special[] = {
-    { &S::HighPassFilter, "HighPassFilter", "N108", 100, "고역 통과", "",
+    { &S::HighPassFilter, "HighPassFilter", "N108", "고역 통과", "",
         { "HPFMsg", "고역 통과 필터를 사용하지 않습니다.", "고역 통과 필터를 사용합니다." }, "+High Pass Filter" },
-    { &S::LaplaceFilter, "LaplaceFilter", "N109", 101, "라플라스", "",
+    { &S::LaplaceFilter, "LaplaceFilter", "N109", "라플라스", "",
         { "LaplaceMsg", "라플라스 필터를 사용하지 않습니다.", "라플라스 필터를 사용합니다." }, "+Laplace Filter" },
-    { &S::EdgeFindFilter, "EdgeFindFilter", "N110", 102, "윤곽 찾기", "",
+    { &S::EdgeFindFilter, "EdgeFindFilter", "N110", "윤곽 찾기", "",
         { "EdgeFindMsg", "윤곽선 추출을 사용하지 않습니다.", "윤곽선만 추출해서 보여줍니다." }, "+Edge Find Filter" },
-    { &S::EdgeEnhanceFilter, "EdgeEnhanceFilter", "N111", 103, "윤곽 강조", "",
+    { &S::EdgeEnhanceFilter, "EdgeEnhanceFilter", "N111", "윤곽 강조", "",
         { "EdgeAmpMsg", "윤곽선을 강조하지 않습니다.", "윤곽선을 강조합니다." }, "+Edge Enhance Filter" },
-    { &S::ColorEmbossFilter, "ColorEmbossFilter", "N112", 104, "엠보싱", "",
+    { &S::ColorEmbossFilter, "ColorEmbossFilter", "N112", "엠보싱", "",
         { "EmbossMsg", "엠보싱 효과를 사용하지 않습니다.", "엠보싱 효과를 사용합니다." }, "+Color Emboss Filter" },
-    { &S::InverseFilter, "InverseFilter", "N194", 105, "색 반전", "",
+    { &S::InverseFilter, "InverseFilter", "N194", "색 반전", "",
         { "InverseMsg", "색상을 반전하지 않습니다.", "색상을 반전합니다." }, "+Color Inverse Filter" },
 };
 } // namespace SimpleFilters
