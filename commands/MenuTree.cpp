@@ -128,6 +128,12 @@ bool TMenuTree::Click(const TMenuNode& row, QWidget* control)
     return true;
 }
 
+bool TMenuTree::ClickMenuItemByTag(int number)
+{
+    const TRow row = FindIf([number](const TMenuNode& each) { return each.Number == number; });
+    return row && Click(*row);
+}
+
 // ---- showing --------------------------------------------------------------------------------------
 
 // With the rows of its lists in their places.

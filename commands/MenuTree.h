@@ -33,6 +33,7 @@ public:
     // Does what a row does, hidden or not; a sub-menu pops up. False: it isn't there, or is disabled.
     bool Click(const QString& name, QWidget* control = nullptr);
     bool Click(const TMenuNode& row, QWidget* control = nullptr);
+    bool ClickMenuItemByTag(int number); // for other programs
 
     QString Caption(const QString& name); // for a message: in the person's language, without its access mark
 

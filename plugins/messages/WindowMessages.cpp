@@ -109,9 +109,7 @@ void AddWindowMessages(TPlugInMessages& messages, TPlayer& player)
         return 0;
     });
     messages.Add(window + 1207, [&player](intptr_t number) {
-        if (const auto row =
-                player.Menus->FindIf([number](const TMenuNode& each) { return each.Number == int(number); }))
-            player.Menus->Click(*row);
+        player.Menus->ClickMenuItemByTag(int(number));
         return 0;
     });
     messages.AddText(window + 1250, 0, [&player](const QString& title) {
