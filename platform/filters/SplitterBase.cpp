@@ -373,8 +373,8 @@ SplitterBase::StreamPin* SplitterBase::PinOf(const Packet& packet) const
     return found == flowing.end() ? nullptr : *found;
 }
 
-// Packets far ahead of their stream, or far behind it, wait for those that follow. After a pause all go on from there;
-// where times are damaged the stream soon goes on as before, and what has them plays between its neighbours.
+// Packets far ahead of their stream wait for those behind them. After a pause all go on from there; where times are
+// damaged the stream soon goes on as before, and what has them plays between its neighbours.
 void SplitterBase::Check(Packet packet)
 {
     StreamPin* const pin = PinOf(packet);
@@ -396,23 +396,9 @@ bool SplitterBase::IsInDoubt(StreamPin& pin, const Packet& packet)
     constexpr int mostReordered = 16; // pictures may follow one that is shown after them
     constexpr Time longestDamage = 10 * second;
     const auto start = packet.Start();
-    if (pin.doubted.empty()) {
-        const bool isAhead = start > pin.front + farAhead && pin.inARow > 1;
-        const bool isBehind = start && *start < pin.front - farAhead && pin.inARow > mostReordered;
-        return (isAhead || isBehind) && CanSeek(); // else it may be live, and wait for long
-    }
+    if (pin.doubted.empty())
+        return start > pin.front + farAhead && pin.inARow > 1 && CanSeek(); // else it may be live, and wait for long
     const Time leap = *pin.doubted[0].Start();
-    if (leap < pin.front) {
-        const Time last = pin.doubted.back().Start().value_or(leap);
-        if (start > last + farAhead && start > pin.front - farAhead) {
-            pin.ForgetTimesFrom(0);
-            return false;
-        }
-        const bool staysThere = start > leap + longestDamage || pin.doubted.size() > mostSoundPackets;
-        if (staysThere)
-            pin.front = leap;
-        return !staysThere;
-    }
     if (start < leap - farAhead / 2) {
         if (pin.group == pictureGroup && ++pin.wentBack <= mostReordered)
             return true;
@@ -453,9 +439,7 @@ void SplitterBase::Believe(StreamPin& pin)
 void SplitterBase::BelieveWhatIsLeft()
 {
     for (StreamPin* pin : flowing) {
-        if (!pin->doubted.empty() && pin->doubted[0].Start() < pin->front)
-            pin->ForgetTimesFrom(0);
-        else if (duration && !isMeasured)
+        if (duration && !isMeasured)
             pin->ForgetTimesFrom(duration + farAhead);
         Believe(*pin);
     }

@@ -137,7 +137,7 @@ private:
 
         // The reading thread.
         Time front = 0;              // how far its packets have come
-        std::vector<Packet> doubted; // the first is far from those before it
+        std::vector<Packet> doubted; // the first is far ahead of those before it
         int wentBack = 0;            // how many of them then went on as before
         int inARow = 0;              // packets without a leap; slides have none
         bool isDamaged = false;      // since the last seek, one had a wrong time

@@ -292,8 +292,7 @@ TEST(Playing, OneDamagedTimeChangesNothing)
     } cases[] = {
         { "picture", flash, QByteArray("\0\0\0\x27\x01", 5), -4, 0x20 }, // 35 minutes
         { "sound", flash, QByteArray("\0\0\0\xAF\x01", 5), -4, 0x20 },
-        { "cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x40 },         // 16 s
-        { "earlier cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x08 }, // 2 s back
+        { "cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x40 }, // 16 s
     };
     for (const auto& one : cases) {
         QFile from(one.film), to(Folder() + "/damaged-" + one.name);
