@@ -14,7 +14,7 @@ SmallServer::Answer FolderServer(const QString& folder)
         static const QRegularExpression request("^GET /(\\S+) .*?(?:Range: bytes=(\\d+)-(\\d*)|$)",
             QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
         const auto asked = request.match(QString::fromLatin1(client.ReadHead()));
-        if (asked.captured(1) == "moved") {
+        if (asked.captured(1) == "moved.m3u8") {
             client.Send("HTTP/1.0 302 Found\r\nLocation: /apart/list.m3u8\r\n\r\n");
             return;
         }
@@ -45,7 +45,7 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
 
     const SmallServer server(FolderServer(Folder()));
     for (const char* list :
-        { "apart/list.m3u8", "moved", "ranges/list.m3u8", "sound/list.m3u8", "broadcast/list.m3u8" }) {
+        { "apart/list.m3u8", "moved.m3u8", "ranges/list.m3u8", "sound/list.m3u8", "broadcast/list.m3u8" }) {
         SCOPED_TRACE(list);
         const auto address = std::make_shared<AddressReader>();
         ASSERT_EQ(address->Load(server.Address("http", list)), S_OK);
