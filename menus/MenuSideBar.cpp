@@ -2,33 +2,29 @@
 
 #include "filterbase/pictures/FastDIB.h"
 #include "skin/package/SkinPackage.h"
+#include "widgets/controls/CustomPaintControl.h"
 
 #include <QMenu>
-#include <QPainter>
 
 namespace {
 
 // The picture stands at the bottom; above it its first pixel goes on.
-class TSideBar : public QWidget {
+class TSideBar : public TCustomPaintControl {
 public:
     TSideBar(QMenu& menu, const QImage& picture)
-        : QWidget(&menu)
-        , picture(picture)
+        : TCustomPaintControl(&menu)
     {
+        OnPaint = [this, picture](QPainter& painter) {
+            painter.fillRect(rect(), picture.pixelColor(0, 0));
+            painter.drawImage(0, height() - picture.height(), picture);
+        };
+        resize(picture.size());
         setAttribute(Qt::WA_TransparentForMouseEvents);
         menu.setContentsMargins(picture.width(), 0, 0, 0);
     }
 
 private:
-    void showEvent(QShowEvent*) override { setGeometry(0, 0, picture.width(), parentWidget()->height()); }
-    void paintEvent(QPaintEvent*) override
-    {
-        QPainter painter(this);
-        painter.fillRect(rect(), picture.pixelColor(0, 0));
-        painter.drawImage(0, height() - picture.height(), picture);
-    }
-
-    const QImage picture;
+    void showEvent(QShowEvent*) override { resize(width(), parentWidget()->height()); }
 };
 
 } // namespace

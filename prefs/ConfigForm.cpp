@@ -9,13 +9,13 @@
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 #include "widgets/Translator.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QScrollArea>
-#include <QStackedWidget>
 #include <QTreeWidget>
 
 namespace {
@@ -40,7 +40,7 @@ TConfigForm::TConfigForm(TPlayer& player)
     : TDialog("ConfigForm", "환경 설정", player.Window)
     , TPlayerListener(player.Listeners)
     , player(player)
-    , stack(new QStackedWidget(this))
+    , stack(new TPageControlEx(this))
 {
     auto* sides = new QHBoxLayout;
     auto* right = new QVBoxLayout;

@@ -26,7 +26,7 @@ struct TChoice {
 
 enum TOrigin {
     Own,
-    Module,
+    Module,    // of another platform: nobody has it here, but settings from there may name it
     System,    // a certain filter of the machine
     AnySystem, // its best one for the stream
     Listed,    // an entry of the person's own list: the first for this number, the second for the next ...

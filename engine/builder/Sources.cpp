@@ -115,7 +115,7 @@ TAsfReader TFacts::ChooseAsfReader() const
 
 enum TOrigin {
     Own,
-    Module, // of another platform: it isn't there, and keeps its place
+    Module, // of another platform: nobody has it here, but settings from there may name it, and the report then does
     System,
     Seamless, // the player's own splitter over several files
 };

@@ -8,12 +8,12 @@
 #include "forms/information/ReportParts.h"
 #include "forms/tools/VerCheckForm.h"
 #include "widgets/Look.h"
+#include "widgets/controls/PageControls.h"
 #include "widgets/controls/StatwarsControl.h"
 
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
-#include <QTabWidget>
 
 namespace {
 
@@ -146,7 +146,7 @@ TAboutForm::TAboutForm(TPlayer& player)
     : TDialog("AboutForm", "The Vantorel : " + GetFileVersionText(), player.Window)
     , animation(Named("Panel2", new TLampAnimation(this)))
 {
-    auto* tabs = Named("PageControl1", new QTabWidget(this));
+    auto* tabs = Named("PageControl1", new TXPPageControl(this));
     tabs->addTab(FirstSheet(this), "Vantorel는...");
     tabs->addTab(SheetOf("TabSheet1", animation), "멋진 화면");
     tabs->addTab(SheetOf("TabSheet2", Scroller("StatwarsControl1", licence, this)), "저작권");

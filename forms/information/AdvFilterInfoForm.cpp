@@ -8,13 +8,12 @@
 #include "platform/text/FileName.h"
 #include "widgets/PropertyPage.h"
 #include "widgets/controls/CaptionBar.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QBoxLayout>
 #include <QComboBox>
 #include <QPushButton>
 #include <QSplitter>
-#include <QStackedWidget>
-#include <QTabWidget>
 #include <QTreeWidget>
 
 namespace {
@@ -64,7 +63,7 @@ TAdvFilterInfoForm::TAdvFilterInfoForm(QWidget* owner)
 
 QWidget* TAdvFilterInfoForm::MakeTabs()
 {
-    auto* tabs = Named("PageControl1", new QTabWidget(this));
+    auto* tabs = Named("PageControl1", new TXPPageControl(this));
     const auto addTab = [&](const char* name, const QString& caption, QWidget* head, QWidget* body) {
         auto* sheet = Named(name, new QWidget(tabs));
         sheet->setAutoFillBackground(true);
@@ -74,7 +73,7 @@ QWidget* TAdvFilterInfoForm::MakeTabs()
         tabs->addTab(sheet, caption);
     };
     captionBar = Named("CaptionBar1", new TCaptionBar(this, "미디어 설정"));
-    pages = Named("Panel4", new QStackedWidget(this));
+    pages = Named("Panel4", new TPageControlEx(this));
     pages->addWidget(moduleMemo = new TReportMemo("Memo1", this));
     pins = NameChoice("TntComboBox1", this);
     pinMemo = new TReportMemo("TntMemo1", this);

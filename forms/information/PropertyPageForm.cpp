@@ -5,10 +5,10 @@
 #include "platform/graph/Filter.h"
 #include "platform/text/FileName.h"
 #include "widgets/PropertyPage.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QBoxLayout>
 #include <QPushButton>
-#include <QTabWidget>
 
 void TPropertyPageSite::AddPageButtons(std::vector<TButton> others)
 {
@@ -60,7 +60,7 @@ TPropertyPageForm::TPropertyPageForm(Filter& filter, QWidget* owner)
     : TPropertyPageSite(
         "PropertyPageForm", filter.Name().isEmpty() ? "Filter Info" : ReadableNames(filter.Name()), owner)
 {
-    auto* tabs = Named("PageControl1", new QTabWidget(this));
+    auto* tabs = Named("PageControl1", new TXPPageControl(this));
     Rows().addWidget(tabs, 1);
     AddPageButtons();
     for (TPropertyPage* page : TakePages(filter, *tabs))

@@ -10,8 +10,6 @@
 #include <QPainter>
 #include <QToolTip>
 
-#include <numeric>
-
 static QColor MixColors(QColor one, QColor other)
 {
     return { (one.red() + other.red()) / 2, (one.green() + other.green()) / 2, (one.blue() + other.blue()) / 2 };
@@ -22,16 +20,14 @@ QColor TListColors::PlayingBack() const { return MixColors(SelBack, Back); }
 QColor TListColors::PlayedText() const { return MixColors(SelText, Text); }
 
 TPlayListBox::TPlayListBox(QWidget* parent, TPlayList& list, const TPlayListOptions& options)
-    : QWidget(parent)
+    : TNoScrollListBox(parent)
     , list(list)
     , options(options)
-    , focused(list.Focused())
 {
     setObjectName("OldPlayList");
     setAttribute(Qt::WA_OpaquePaintEvent);
-    setFocusPolicy(Qt::ClickFocus);
-    setMouseTracking(true);
     Align = TAlign::Client;
+    ListChanged();
 }
 
 void TPlayListBox::SetColors(const TListColors& newColors)
@@ -40,33 +36,24 @@ void TPlayListBox::SetColors(const TListColors& newColors)
     update();
 }
 
-// ---- which rows are seen --------------------------------------------------------------------------
+// ---- the rows are the playlist's ------------------------------------------------------------------
 
-int TPlayListBox::ItemHeight() const { return fontMetrics().height() + 4; }
+void TPlayListBox::ListChanged() { RowsChanged(list.Focused()); }
 
-int TPlayListBox::VisibleRows() const { return std::max(height() / ItemHeight(), 1); }
+int TPlayListBox::Count() const { return list.Count(); }
 
-int TPlayListBox::RowAt(QPoint point) const
+std::vector<int> TPlayListBox::Selected() const { return list.Selected(); }
+
+bool TPlayListBox::IsSelected(int row) const { return list.Entries().IsSelected(row); }
+
+void TPlayListBox::Select(const std::vector<int>& rows, int focusedRow)
 {
-    const int row = top + point.y() / ItemHeight();
-    return rect().contains(point) && row < std::min(top + VisibleRows(), list.Count()) ? row : -1;
+    const TPlayList::TUpdate update(list);
+    list.Select(rows);
+    list.Focus(focusedRow);
 }
 
-void TPlayListBox::SetTopIndex(int index)
-{
-    top = std::clamp(index, 0, std::max(list.Count() - VisibleRows(), 0));
-    update();
-    if (OnScroll)
-        OnScroll();
-}
-
-void TPlayListBox::Reveal(int row) { SetTopIndex(row < 0 ? top : std::clamp(top, row - VisibleRows() + 1, row)); }
-
-void TPlayListBox::ListChanged()
-{
-    const bool hasMoved = std::exchange(focused, list.Focused()) != list.Focused();
-    Reveal(hasMoved && isVisible() && dragIndex < 0 ? focused : -1);
-}
+bool TPlayListBox::MoveSelection(int delta) { return list.MoveSelection(delta); }
 
 // ---- drawing --------------------------------------------------------------------------------------
 
@@ -75,6 +62,7 @@ void TPlayListBox::paintEvent(QPaintEvent*)
     QPainter painter(this);
     painter.fillRect(rect(), colors.Back);
     TTextLayer texts(painter, *this);
+    const int top = TopIndex(), focused = Focused();
     const int step = ItemHeight(), end = std::min(top + VisibleRows(), list.Count());
     const bool showsFocus =
         focused >= top && focused < end && !list.Entries().IsSelected(focused) && list.Selected().empty();
@@ -114,7 +102,7 @@ void TPlayListBox::DrawItem(QPainter& ground, QPainter& painter, int row, QRect 
     painter.drawText(left, baseLine, metrics.elidedText(title, Qt::ElideRight, right - left));
 }
 
-void TPlayListBox::ShowHint(const QMouseEvent& mouse)
+void TPlayListBox::Hover(const QMouseEvent& mouse)
 {
     const TPlayListEntry& entry = list.At(RowAt(mouse.position().toPoint()));
     const QString title = ReadableNames(entry.ShownTitle()), name = ReadableNames(NameInFolder(entry.FileName));
@@ -127,95 +115,6 @@ void TPlayListBox::ShowHint(const QMouseEvent& mouse)
     // Without a tip of its own, the tabs that hold the list would be asked a moment later, and take this one away.
     setToolTip(text);
     QToolTip::showText(mouse.globalPosition().toPoint(), toolTip(), this);
-}
-
-// ---- keys and mouse -------------------------------------------------------------------------------
-
-void TPlayListBox::Choose(int row, bool extends)
-{
-    if (!extends || !list.Entries().IsSelected(anchor))
-        anchor = extends && focused >= 0 ? focused : row;
-    std::vector<int> range(size_t(std::abs(row - anchor) + 1));
-    std::iota(range.begin(), range.end(), std::min(row, anchor));
-    const TPlayList::TUpdate update(list);
-    list.Select(range);
-    list.Focus(row);
-}
-
-void TPlayListBox::keyPressEvent(QKeyEvent* event)
-{
-    const int page = std::max(VisibleRows() - 1, 1);
-    const std::pair<int, int> targets[] = { { Qt::Key_Up, focused - 1 }, { Qt::Key_Down, focused + 1 },
-        { Qt::Key_PageUp, focused - page }, { Qt::Key_PageDown, focused + page }, { Qt::Key_Home, 0 },
-        { Qt::Key_End, list.Count() - 1 } };
-    const auto target = std::ranges::find(targets, event->key(), &std::pair<int, int>::first);
-    event->setAccepted(target != std::end(targets) && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier)));
-    if (event->isAccepted() && list.Count() > 0) {
-        Choose(std::clamp(target->second, 0, list.Count() - 1), event->modifiers() & Qt::ShiftModifier);
-        Reveal(list.Focused());
-    }
-}
-
-void TPlayListBox::wheelEvent(QWheelEvent* event)
-{
-    constexpr int perRow = 60; // two for a notch
-    turned -= event->angleDelta().y();
-    SetTopIndex(top + turned / perRow);
-    turned %= perRow;
-}
-
-void TPlayListBox::mousePressEvent(QMouseEvent* event)
-{
-    if (OnPress)
-        OnPress();
-    const int row = RowAt(event->position().toPoint());
-    const bool isLeft = event->button() == Qt::LeftButton;
-    if (row < 0 || (!isLeft && event->button() != Qt::RightButton))
-        return;
-    const bool wasSelected = list.Entries().IsSelected(row);
-    const TPlayList::TUpdate update(list);
-    if (isLeft && event->modifiers() & Qt::ControlModifier) {
-        std::vector<int> rows = list.Selected();
-        if (std::erase(rows, row) == 0)
-            rows.push_back(row);
-        list.Select(rows);
-        list.Focus(anchor = row);
-    } else if (isLeft && event->modifiers() & Qt::ShiftModifier) {
-        Choose(row, true);
-    } else {
-        wasSelected ? list.Focus(row) : Choose(row, false);
-        isHeld = isLeft && wasSelected;
-        dragIndex = isLeft ? row : -1;
-    }
-}
-
-void TPlayListBox::DragTo(int y)
-{
-    if (y < 0 || y >= height())
-        SetTopIndex(top + (y < 0 ? -1 : 1));
-    const int row = top + std::clamp(y / ItemHeight(), 0, VisibleRows() - 1);
-    const std::vector<int> selected = row == dragIndex ? std::vector<int>() : list.Selected();
-    if (selected.empty())
-        return;
-    isHeld = false;
-    const int delta = std::clamp(row - dragIndex, -selected.front(), list.Count() - 1 - selected.back());
-    if (delta != 0 && list.MoveSelection(delta))
-        dragIndex += delta;
-}
-
-void TPlayListBox::mouseMoveEvent(QMouseEvent* event)
-{
-    if (dragIndex >= 0 && event->buttons() & Qt::LeftButton)
-        DragTo(event->position().toPoint().y());
-    else
-        ShowHint(*event);
-}
-
-void TPlayListBox::mouseReleaseEvent(QMouseEvent*)
-{
-    const int row = std::exchange(dragIndex, -1);
-    if (std::exchange(isHeld, false) && row >= 0 && row < list.Count())
-        Choose(row, false);
 }
 
 void TPlayListBox::mouseDoubleClickEvent(QMouseEvent* event)

@@ -14,6 +14,7 @@
 #include "subtitles/CaptionOptions.h"
 #include "widgets/Captions.h"
 #include "widgets/Look.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QAction>
 #include <QBoxLayout>
@@ -24,11 +25,10 @@
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QSplitter>
-#include <QTabBar>
 #include <QToolButton>
 
 // Tabs below a list, of which one can be dropped on another.
-class TDraggedTabs : public QTabBar {
+class TDraggedTabs : public TXPTabControl {
 public:
     TDraggedTabs()
     {
@@ -58,17 +58,17 @@ private:
     void mousePressEvent(QMouseEvent* event) override
     {
         dragged = event->button() == Qt::LeftButton ? tabAt(event->position().toPoint()) : -1;
-        QTabBar::mousePressEvent(event);
+        TXPTabControl::mousePressEvent(event);
     }
     void mouseMoveEvent(QMouseEvent* event) override
     {
         setCursor(TargetOf(*event) >= 0 ? Qt::DragMoveCursor : Qt::ArrowCursor);
-        QTabBar::mouseMoveEvent(event);
+        TXPTabControl::mouseMoveEvent(event);
     }
     void mouseReleaseEvent(QMouseEvent* event) override
     {
         unsetCursor();
-        QTabBar::mouseReleaseEvent(event);
+        TXPTabControl::mouseReleaseEvent(event);
         if (const int target = TargetOf(*event); target >= 0)
             Dropped(dragged, target);
         dragged = -1;
@@ -272,7 +272,7 @@ QWidget* TCaptionExplorerForm::MakeListPanel()
     });
 
     classTabs = Named(new TDraggedTabs, "CaptionClassTab");
-    connect(classTabs, &QTabBar::currentChanged, this, [this](int tab) { ShowClass(tab - hasCombinedTab); });
+    connect(classTabs, &TXPTabControl::currentChanged, this, [this](int tab) { ShowClass(tab - hasCombinedTab); });
     classTabs->Dropped = [this](int from, int to) {
         if (!track->Script && std::min(from, to) >= hasCombinedTab) {
             player.Subtitles->Change(
@@ -282,7 +282,7 @@ QWidget* TCaptionExplorerForm::MakeListPanel()
     };
 
     trackTabs = Named(new TDraggedTabs, "CaptionListTab");
-    connect(trackTabs, &QTabBar::currentChanged, this, [this](int tab) {
+    connect(trackTabs, &TXPTabControl::currentChanged, this, [this](int tab) {
         track = player.Subtitles->Set().Tracks.at(size_t(tab));
         RefreshLines();
     });

@@ -14,13 +14,13 @@
 #include "subtitles/SubtitleArchive.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
-#include <QTabWidget>
 #include <QTreeWidget>
 
 namespace {
@@ -63,7 +63,7 @@ void Browse(const QString& url)
 TCaptionSearchForm::TCaptionSearchForm(TPlayer& player)
     : TDialog("CaptionSearchForm", "온라인 자막 검색", player.Window)
     , player(player)
-    , pages(new QTabWidget(this))
+    , pages(new TXPPageControl(this))
 {
     pages->setDocumentMode(true);
     pages->addTab(Named(MakeSitePage(), "TntTabSheet1"), "자막 사이트 검색");
@@ -74,7 +74,7 @@ TCaptionSearchForm::TCaptionSearchForm(TPlayer& player)
     Button("CancelButton").setAutoDefault(false); // Enter in a field searches, or does nothing
     Button("CancelButton").setDefault(false);
     const auto chooseDefault = [this] { Button("SearchButton").setDefault(pages->currentIndex() == 0); };
-    connect(pages, &QTabWidget::currentChanged, this, chooseDefault);
+    connect(pages, &TXPPageControl::currentChanged, this, chooseDefault);
     chooseDefault();
 
     (Site().IsSet() ? word : address)->setFocus();

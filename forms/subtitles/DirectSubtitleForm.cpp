@@ -8,13 +8,13 @@
 #include "platform/threads/Background.h"
 #include "subtitles/LineEditing.h"
 #include "widgets/Memo.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QTabWidget>
 #include <QTextBlock>
 
 namespace {
@@ -68,9 +68,9 @@ TDirectSubtitleForm::TDirectSubtitleForm(TPlayer& player)
     (new QVBoxLayout(typedPage))->addWidget(typed);
     typedPage->layout()->setContentsMargins(0, 0, 0, 0);
 
-    auto* pages = Named(new QTabWidget(this), "XPPageControl1");
+    auto* pages = Named(new TXPPageControl(this), "XPPageControl1");
     pages->setDocumentMode(true);
-    pages->setTabPosition(QTabWidget::South);
+    pages->setTabPosition(TXPPageControl::South);
     pages->addTab(typedPage, "단문 입력");
     pages->addTab(Named(MakeLinePage(), "TntTabSheet2"), "라인 입력");
     Rows().addWidget(pages);

@@ -13,6 +13,7 @@ struct TBrowseFolderDialog {
     void Execute(QWidget* owner, std::function<void(const QString& folder)> then) const;
 };
 
+// Nobody asks for an icon yet: it is for entries and links whose icon a person may choose.
 struct TIconDialog {
     QString FileName; // of the picture that is proposed
 

@@ -2,15 +2,13 @@
 
 #include "core/texts/MessageTable.h"
 #include "widgets/Look.h"
+#include "widgets/controls/StatusTrackBar.h"
 
 #include <QCheckBox>
 #include <QComboBox>
 #include <QGridLayout>
-#include <QLabel>
 #include <QLineEdit>
-#include <QLocale>
 #include <QPushButton>
-#include <QSlider>
 
 namespace {
 
@@ -97,24 +95,17 @@ TDScalerChangeClass::TControl TDScalerChangeClass::MakeControl(size_t index, QLa
             [choice, first](const VTLFilterSetting& setting) { choice->setCurrentIndex(NumberOf(setting) - first); } };
     }
     case Slider: {
-        auto* slider = new QSlider(Qt::Horizontal, this);
+        const QString name = QString::fromUtf8(about.displayName).replace('%', "%%");
+        auto* slider = new TStatusTrackBar(this, &label, name + " : %.0n");
         slider->setRange(about.minimum, about.maximum);
         slider->setSingleStep(std::max(about.step, 1));
         slider->setPageStep(std::max(about.step, 1) * 10);
-        const auto show = [&label, name = QString::fromUtf8(about.displayName)](
-                              int value) { label.setText(name + " : " + QLocale().toString(value)); };
         for (const int end : { about.minimum, about.maximum }) { // the slider stays where it is
-            show(end);
+            slider->setValue(end);
             label.setMinimumWidth(std::max(label.minimumWidth(), label.sizeHint().width()));
         }
-        connect(slider, &QSlider::valueChanged, this, [change, show](int value) {
-            show(value);
-            change(value);
-        });
-        return { slider, [slider, show](const VTLFilterSetting& setting) {
-                    slider->setValue(NumberOf(setting));
-                    show(slider->value());
-                } };
+        connect(slider, &QSlider::valueChanged, this, change);
+        return { slider, [slider](const VTLFilterSetting& setting) { slider->setValue(NumberOf(setting)); } };
     }
     default: {
         auto* edit = new QLineEdit(this);

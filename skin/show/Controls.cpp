@@ -5,7 +5,6 @@
 #include "widgets/MSNPopUp.h"
 #include "widgets/controls/CaptionBar.h"
 #include "widgets/controls/CustomPaintControl.h"
-#include "widgets/controls/NoScrollListBox.h"
 #include "widgets/controls/PageControls.h"
 #include "widgets/controls/Slider.h"
 #include "widgets/controls/StatusTrackBar.h"
@@ -13,7 +12,6 @@
 
 #include <QGridLayout>
 #include <QPushButton>
-#include <QStringListModel>
 #include <QTimer>
 
 namespace {
@@ -50,16 +48,10 @@ private:
     {
         auto* credits = new TStatwarsControl(this);
         credits->SetLines({ "A long time ago", "somebody dropped a film", "on a window" });
-        auto* list = new TNoScrollListBox(this);
-        list->setModel(new QStringListModel({ "one", "two", "three", "four", "five" }, list));
-        list->setSelectionMode(QListView::ExtendedSelection);
-        auto* bare = new TPageControlEx(this);
-        bare->addTab(list, {});
         auto* pages = new TXPPageControl(this);
         pages->addTab(credits, "Credits");
         pages->addTab(new QLabel("Another page"), "Other");
-        grid.addWidget(pages, 3, 0);
-        grid.addWidget(bare, 3, 1);
+        grid.addWidget(pages, 3, 0, 1, 2);
         grid.setRowStretch(3, 1);
     }
 

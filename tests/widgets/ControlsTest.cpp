@@ -5,7 +5,6 @@
 #include "widgets/controls/Slider.h"
 
 #include <QScreen>
-#include <QStringListModel>
 
 static void Mouse(QWidget& control, QEvent::Type type, QPointF at, Qt::MouseButton button = Qt::LeftButton)
 {
@@ -43,19 +42,35 @@ TEST(Slider, FollowsKeysAndThumbsBothWays)
     EXPECT_EQ(slider.Value2(), 0);
 }
 
+namespace {
+
+class TThreeRows : public TNoScrollListBox {
+public:
+    TThreeRows()
+        : TNoScrollListBox(nullptr)
+    {
+        resize(100, 3 * ItemHeight());
+    }
+    std::vector<int> Chosen { 0, 1, 2 };
+
+protected:
+    int Count() const override { return 3; }
+    std::vector<int> Selected() const override { return Chosen; }
+    bool IsSelected(int row) const override { return std::ranges::count(Chosen, row) > 0; }
+    void Select(const std::vector<int>& rows, int) override { Chosen = rows; }
+    bool MoveSelection(int) override { return false; }
+};
+
+} // namespace
+
 TEST(NoScrollListBox, KeepsItsSelectionUntilThePressEndsWhereItBegan)
 {
-    QStringListModel rows({ "a", "b", "c" });
-    TNoScrollListBox list(nullptr);
-    list.setModel(&rows);
-    list.setSelectionMode(QListView::ExtendedSelection);
-    list.show();
-    list.selectAll();
-    const auto at = [&](int row) { return list.visualRect(rows.index(row)).center(); };
-    Drag(*list.viewport(), at(0), at(2));
-    EXPECT_EQ(list.selectionModel()->selectedRows().size(), 3);
-    Drag(*list.viewport(), at(1), at(1));
-    EXPECT_EQ(list.selectionModel()->selectedRows(), QModelIndexList { rows.index(1) });
+    TThreeRows list;
+    const auto at = [&](int row) { return QPointF(50, (row + 0.5) * list.ItemHeight()); };
+    Drag(list, at(0), at(2));
+    EXPECT_EQ(list.Chosen.size(), 3u);
+    Drag(list, at(1), at(1));
+    EXPECT_EQ(list.Chosen, std::vector<int> { 1 });
 }
 
 TEST(Notices, StackUntilTheColumnIsFullAndGoOnWhenOneHasClosed)

@@ -98,6 +98,7 @@ void TOverlays::SetHoverText(const QString& text, QColor color)
     Change([&] { hoverPicture = picture; });
 }
 
+// Nobody shows one yet: it is for a folder browser inside the picture. Today's is a window over it.
 void TOverlays::SetPanelImage(const QImage& picture, int opacity, std::optional<QRgb> transparent)
 {
     const QImage shown = transparent ? KeyedPicture(picture, transparent) : picture;
