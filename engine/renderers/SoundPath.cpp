@@ -59,6 +59,8 @@ bool IsDecoder(Filter& filter)
 void AddSecondDevice(FilterGraph& graph, const std::shared_ptr<Filter>& renderer, const QString& device)
 {
     OutputPin* from = Above(*renderer);
+    if (!from) // the usual device takes nothing of it either
+        return;
     const auto tee = std::make_shared<Tee>();
     const auto second = std::make_shared<SoundRenderer>();
     second->SetDevice(device);
