@@ -104,18 +104,37 @@ bool TNextSong::BeginsAtItsStart() const
     const TPlaybackOptions& playing = player.Playback->Options;
     const bool isRemembered = playing.SaveFilePosition && playing.SaveFilePositionWithAudio;
     const bool isSkipped = playing.SkipStarModet == TPlaybackOptions::SkipStart && !playing.UseSkipOnlyVideo;
-    return !isRemembered && !isSkipped && player.Playback->Graph()->Rate() == 1; // the pitch may be another
+    return !isRemembered && !isSkipped;
+}
+
+std::shared_ptr<SoundRenderer> TNextSong::Ending() const
+{
+    const TSoundOutlets& outlets = player.Renderers->Effects.Outlets();
+    const bool isRecorded = outlets.IsTapped(TSoundTap::BeforeProcess) || outlets.IsTapped(TSoundTap::AfterProcess);
+    const auto renderers = ListFiltersByInterface<SoundRenderer>(*player.Playback->Graph());
+    return renderers.size() == 1 && !isRecorded ? renderers[0] : nullptr; // a recording ends with its item
+}
+
+bool TNextSong::GoesRound()
+{
+    const TPlayback& playback = *player.Playback;
+    const bool isRepeated = playback.IsSound() && playback.GetDirPlayMode() == TPlayback::RepeatItem
+        && player.PlayList->PlayQueue().Count() == 0;
+    if (!isRepeated || !playback.PlaysToItsEnd() || !playback.ComesBack() || player.Opening->IsUnderWay())
+        return false;
+    const auto ending = Ending();
+    return ending && ending->GoOnWith(*ending);
 }
 
 void TNextSong::Join()
 {
-    const TSoundOutlets& outlets = player.Renderers->Effects.Outlets();
-    const bool isRecorded = outlets.IsTapped(TSoundTap::BeforeProcess) || outlets.IsTapped(TSoundTap::AfterProcess);
-    if (isRecorded || !BeginsAtItsStart()) // a recording ends with its item
+    if (const double rate = player.Playback->Graph()->Rate(); job->Graph->Rate() != rate) {
+        (void)job->Graph->SetRate(rate); // until the next heartbeat
         return;
-    const auto ending = ListFiltersByInterface<SoundRenderer>(*player.Playback->Graph());
+    }
+    const auto ending = BeginsAtItsStart() ? Ending() : nullptr;
     const auto beginning = ListFiltersByInterface<SoundRenderer>(*job->Graph);
-    isJoined = ending.size() == 1 && beginning.size() == 1 && ending[0]->GoOnWith(*beginning[0]);
+    isJoined = ending && beginning.size() == 1 && ending->GoOnWith(*beginning[0]);
     if (isJoined)
         (void)job->Graph->Pause();
 }

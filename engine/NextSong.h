@@ -10,6 +10,7 @@
 #include <memory>
 #include <stop_token>
 
+class SoundRenderer;
 struct TOpenJob;
 
 class TNextSong : TPlayerListener {
@@ -21,6 +22,7 @@ public:
     ~TNextSong() override { Drop(); }
 
     void LookAhead(); // with every heartbeat, and when the sound of what plays is ending
+    bool GoesRound(); // the same moment: what plays is repeated, and after a seek its start follows its end at once
     void Drop();
 
     // For an entry whose turn has come. Null: it isn't the one, or it is still bound to what plays.
@@ -32,8 +34,9 @@ public:
 
 private:
     void Seeks(Time) override;
-    QString Following() const;        // empty: that isn't certain, or still far off
-    unsigned OptionsRevision() const; // of all that may change how an item is opened
+    QString Following() const;                     // empty: that isn't certain, or still far off
+    unsigned OptionsRevision() const;              // of all that may change how an item is opened
+    std::shared_ptr<SoundRenderer> Ending() const; // null: nothing may follow it at once
     bool BeginsAtItsStart() const;
     void Run(void (TNextSong::*then)());
     void ChooseRenderers();

@@ -374,8 +374,8 @@ std::shared_ptr<TOpenJob> TOpening::JobOfOpeners(const QString& name) const
 // Another part of the file that is open, such as the next track of a CUE sheet, needs no new graph.
 bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEntry)
 {
-    const bool isPart = newEntry.startsWith(u'<') && request.FileName == player.Now.FileName;
-    if (!isPart || !player.Playback->Graph() || job)
+    const bool isPart = request.RangeStart > 0 || request.RangeEnd > 0;
+    if (!isPart || request.FileName != player.Now.FileName || !player.Playback->Graph() || job)
         return false;
     entryName = newEntry;
     player.PlayList->RememberPlayedFile(newEntry);

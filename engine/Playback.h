@@ -102,7 +102,8 @@ public:
     void SetKeyFrames(std::vector<Time> times);
     void ApplySound(); // volume and balance, on new renderers
     void ApplyRate();
-    void StoreLevels(); // what isn't stored as it changes
+    void StoreLevels();     // what isn't stored as it changes
+    bool ComesBack() const; // by a seek, after its end
     bool RestartItem();
 
 private:
@@ -114,7 +115,6 @@ private:
     void CheckOpening();
     void ItemComplete();
     void ListEnded();
-    bool ComesBack() const;
     void RestAtStart();
     bool HasRepeatEnd() const;
     bool RepeatPart();

@@ -31,7 +31,10 @@ void TPlayback::GraphNotify()
                 ItemComplete();
             break;
         case EC_SOUND_ENDING:
-            player.Opening->NextSong().LookAhead();
+            if (player.Opening->NextSong().GoesRound())
+                PlaybackEnded(); // the rest of it is heard meanwhile
+            else
+                player.Opening->NextSong().LookAhead();
             break;
         case EC_LENGTH_CHANGED:
             player.Now.Duration = GetMediaDuration();
@@ -114,7 +117,7 @@ void TPlayback::ListEnded()
             RestAtStart();
         break;
     case RepeatAlbum:
-        if (player.PlayList->Count() <= 1 || !player.PlayList->PlayNext(true))
+        if (!player.PlayList->PlayNext(true))
             RestartItem();
         break;
     case StopAtEnd:
@@ -131,7 +134,6 @@ void TPlayback::ListEnded()
     }
 }
 
-// By a seek, after its end.
 bool TPlayback::ComesBack() const { return player.Now.CanSeek && !IsPlayedByPlugIn(*graph); }
 
 bool TPlayback::RestartItem()

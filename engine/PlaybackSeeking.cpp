@@ -224,7 +224,7 @@ Time TPlayback::PlayedEnd() const
 
 bool TPlayback::PlaysToItsEnd() const
 {
-    return !HasRepeatEnd() && !IgnoresEnds && PlayedEnd() <= 0 && GetDirPlayMode() < RepeatItem;
+    return !HasRepeatEnd() && !IgnoresEnds && PlayedEnd() <= 0 && GetDirPlayMode() <= RepeatItem;
 }
 
 void TPlayback::CheckSkippedEnd()

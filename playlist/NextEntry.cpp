@@ -88,8 +88,6 @@ bool TPlayList::PlayNextForward(bool force, bool folderAtEnds)
         AddFolderNeighbour(CameFromQueue() && !beforePlayed.isEmpty() ? beforePlayed : lastPlayedFile, false);
         return true;
     }
-    if (IsRandom() && Count() > 1)
-        entries.SetHadTurn(GetCurrentIndex()); // also where a new round begins with it, or it doesn't play
     const int next = IsRandom() ? FindRandom() : FindForward(force);
     if (next < 0)
         return false;

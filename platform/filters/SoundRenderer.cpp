@@ -88,7 +88,7 @@ struct SoundRenderer::TJoint {
     const double Speed;
     const int Volume, Balance;
 
-    std::atomic<Time> Behind { 0 };       // so much was written by the next one
+    std::atomic<Time> Behind { 0 };       // so much was written by the next one into the same stream
     std::atomic<bool> HasEnded { false }; // the first one, and all of it was heard
     std::atomic<bool> IsBroken { false }; // nothing more can follow in that stream
 
@@ -221,8 +221,9 @@ void SoundRenderer::NewSegment(Time, Time, double rate)
 void SoundRenderer::LetPlayOut()
 {
     std::lock_guard hold(soundLock);
-    if (sound)
-        sound->Finish(0, sound->End());
+    if (!sound)
+        return;
+    sound->Finish(0, sound->End());
     sound.reset();
     if (toPrevious)
         toPrevious->IsBroken = true;
@@ -253,6 +254,12 @@ bool SoundRenderer::GoOnWith(SoundRenderer& next)
     }
     std::lock_guard hold(next.soundLock);
     next.toPrevious = std::move(joint);
+    if (&next == this) { // neither a pause nor a seek ends what was written
+        toNext.reset();
+        sound.reset();
+        isHeard = false;
+        outlastsSeek = true;
+    }
     return true;
 }
 
@@ -262,22 +269,13 @@ bool SoundRenderer::IsBound() const
     return toPrevious && !toPrevious->HasEnded;
 }
 
-// False: the sound is of another kind, or too late.
-bool SoundRenderer::TakeOver(Time firstHeard)
+// Null: the item begins by itself.
+std::shared_ptr<SoundRenderer::TJoint> SoundRenderer::TakeJoint()
 {
     constexpr Time least = 50 * millisecond;
     std::lock_guard hold(soundLock);
-    const auto joint = std::exchange(toPrevious, nullptr);
-    if (!joint || joint->IsBroken || joint->Format != format || joint->Speed != speed
-        || joint->Place() < MachineTime() + least)
-        return false;
-    toPrevious = joint;
-    sound = joint->Sound;
-    volume = joint->Volume;
-    balance = joint->Balance;
-    writtenTo = firstHeard;
-    isHeard = true;
-    return true;
+    auto joint = std::exchange(toPrevious, nullptr);
+    return joint && !joint->IsBroken && joint->Place() >= MachineTime() + least ? joint : nullptr;
 }
 
 void SoundRenderer::Open(Time firstHeard)
@@ -285,21 +283,31 @@ void SoundRenderer::Open(Time firstHeard)
     MakeThreadUrgent(); // it has little more in hand than the mixer
     drift = 0;
     isBehind = false;
-    if (TakeOver(firstHeard))
-        return;
-    const QString target = DeviceFor(format).value_or(QStringLiteral("null")); // silence is better than noise
+    auto joint = TakeJoint();
+    const bool goesOn = joint && joint->Format == format && joint->Speed == speed; // in the same stream
+    const QString target = DeviceFor(format).value_or(QStringLiteral("null"));     // silence is better than noise
     Result result = S_OK;
-    auto opened = SoundStream::Open(target, format, result);
+    auto opened = goesOn ? joint->Sound : SoundStream::Open(target, format, result);
     std::lock_guard hold(soundLock);
     sound = std::move(opened);
     isHeard = false;
     writtenTo = firstHeard;
     if (!sound)
         return;
-    sound->SetLead(mostAhead + LongestFade() * millisecond);
-    sound->SetVolume(volume);
-    sound->SetBalance(balance);
-    sound->SetSpeed(speed);
+    if (joint) {
+        volume = joint->Volume;
+        balance = joint->Balance;
+    }
+    if (!goesOn) {
+        sound->SetLead(mostAhead + LongestFade() * millisecond);
+        sound->SetVolume(volume);
+        sound->SetBalance(balance);
+        sound->SetSpeed(speed);
+    }
+    if (goesOn || (joint && joint->Sound->GoOnWith(sound))) {
+        toPrevious = std::move(joint);
+        isHeard = true;
+    }
 }
 
 Result SoundRenderer::Receive(SampleRef sample)
@@ -380,7 +388,7 @@ bool SoundRenderer::Write(std::span<const std::byte> bytes)
         const size_t written = stream->Write(bytes);
         bytes = bytes.subspan(written);
         writtenTo += TimeOfBytes(written);
-        if (toPrevious)
+        if (toPrevious && toPrevious->Sound == stream)
             toPrevious->Behind += TimeOfBytes(written);
         const bool isEnough = isHeard || !bytes.empty() || stream->End() - MachineTime() >= enoughAhead;
         hold.unlock();
@@ -458,7 +466,8 @@ void SoundRenderer::Close(int fadeMs)
         sound->Finish(0, toPrevious->Place());
     sound.reset();
     toNext.reset();
-    toPrevious.reset();
+    if (!std::exchange(outlastsSeek, false))
+        toPrevious.reset();
     isHeard = isEnding = false;
     writtenTo = 0;
     interrupt = {};

@@ -37,9 +37,9 @@ public:
     void SetDevice(const QString& id) override;
     void LetCompressedGoElsewhere(bool isAllowed) override;
 
-    // For two items without a gap, once this one's sound is ending: the samples of `next` follow in the same stream.
-    // Its graph is still stopped. It may pause then, so that the samples come, and runs when this one has ended. False:
-    // it has to begin by itself.
+    // For two items without a gap, once this one's sound is ending: the samples of `next` follow at once. Its graph is
+    // still stopped. It may pause then, so that the samples come, and runs when this one has ended. With itself: what
+    // comes after the next seek follows. False: it has to begin by itself.
     bool GoOnWith(SoundRenderer& next);
     bool IsBound() const; // to an item before it, which hasn't played to its end
 
@@ -64,7 +64,7 @@ protected:
 private:
     struct TJoint;
     void Open(Time firstHeard);
-    bool TakeOver(Time firstHeard);
+    std::shared_ptr<TJoint> TakeJoint();
     void Close(int fadeMs);
     void LetPlayOut();
     void StartHearing();
@@ -84,9 +84,10 @@ private:
 
     mutable std::mutex soundLock; // held for moments only
     std::shared_ptr<SoundStream> sound;
-    bool isHeard = false;  // started, and not held since
-    Time writtenTo = 0;    // stream time of the end of what was written
-    bool isEnding = false; // that is all
+    bool isHeard = false;      // started, and not held since
+    Time writtenTo = 0;        // stream time of the end of what was written
+    bool isEnding = false;     // that is all
+    bool outlastsSeek = false; // toPrevious, for it goes on with itself
     std::shared_ptr<TJoint> toNext, toPrevious;
     std::stop_source interrupt;
     QString device;

@@ -225,6 +225,8 @@ Time MixedStream::TimeOf(double frame) const
 void MixedStream::Start(Time heardAt, int fadeMs)
 {
     std::lock_guard hold(lock);
+    if (const auto after = next.lock())
+        after->Start(heardAt + EndOfWritten() - MachineTime(), 0);
     const Entry entry { heardAt, fadeMs * millisecond };
     if (playing && holding) { // still fading out: that is cut short first
         constexpr Time quick = 10 * millisecond;
@@ -250,9 +252,16 @@ void MixedStream::Begin(Entry entry)
 void MixedStream::Hold(int fadeMs)
 {
     std::lock_guard hold(lock);
+    if (const auto after = next.lock())
+        after->Hold(0);
     startAfterHold.reset();
     if (!playing || holding)
         return;
+    if (MachineTime() < startAt) { // nothing of it was heard
+        playing = false;
+        changed = adrift = true;
+        return;
+    }
     const double now = std::clamp(FrameAt(MachineTime()), double(kept), double(written));
     holding = Holding { {}, fadeMs * millisecond, int64_t(now) };
     changed = true;
@@ -261,13 +270,14 @@ void MixedStream::Hold(int fadeMs)
 void MixedStream::Finish(int fadeMs, Time from)
 {
     std::lock_guard hold(lock);
+    const bool wasHeard = playing && FrameAt(MachineTime()) >= double(written - 1);
     finishing = Finishing { {}, fadeMs * millisecond };
     if (from)
         finishing->from =
             playing ? FrameAt(from) : startFrame + double(from - MachineTime()) / second * format.rate * speed;
-    else if (!playing || MachineTime() < startAt || FrameAt(MachineTime()) >= double(written - 1)) // nothing to fade
+    else if (wasHeard || !playing || MachineTime() < startAt) // nothing to fade
         silentFrom = MachineTime();
-    changed |= !from;
+    changed |= from ? *finishing->from < double(read) : !wasHeard;
     moved.notify_all();
 }
 
@@ -287,15 +297,40 @@ void MixedStream::Abandon()
 Time MixedStream::End() const
 {
     std::lock_guard hold(lock);
+    return EndOfWritten();
+}
+
+Time MixedStream::EndOfWritten() const
+{
     if (playing && !holding)
         return TimeOf(double(written));
     const double next = holding ? double(holding->returnTo) : startFrame;
     return MachineTime() + Time(std::llround((double(written) - next) / (format.rate * speed) * second));
 }
 
+bool MixedStream::GoOnWith(const std::shared_ptr<SoundStream>& other)
+{
+    constexpr int goodRate = 44100; // above it nobody misses anything
+    const auto after = std::dynamic_pointer_cast<MixedStream>(other);
+    std::lock_guard hold(lock);
+    const OutputFormat wanted = after ? after->Wanted() : OutputFormat();
+    if (!after || (wanted.speakers & ~output.speakers) || output.rate < std::min(wanted.rate, goodRate))
+        return false;
+    next = after;
+    {
+        std::lock_guard holdNext(after->lock);
+        after->follows = true;
+    }
+    if (playing && !holding)
+        after->Start(EndOfWritten(), 0);
+    return true;
+}
+
 void MixedStream::SetVolume(int hundredthsOfDecibel)
 {
     std::lock_guard hold(lock);
+    if (const auto after = next.lock())
+        after->SetVolume(hundredthsOfDecibel);
     volume = std::clamp(hundredthsOfDecibel, -10000, 0);
     fadeIn = 0;
     SetLoudness();
@@ -385,7 +420,7 @@ int MixedStream::Resample(float* to, int frames)
     while (got < frames) {
         const int64_t at = read % capacity;
         const int64_t give = std::min({ piece, written - read, capacity - at });
-        if (give == 0 && !finishing)
+        if (give == 0 && !IsWhole())
             break;
         const auto* in = reinterpret_cast<const uint8_t*>(&store[size_t(at * storedBytes)]);
         auto* out = reinterpret_cast<uint8_t*>(to + size_t(got) * output.Channels());
@@ -416,7 +451,8 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
     const Time until = heardAt + Time(into.size() / channels) * second / to.rate;
     if (holding && holding->from && MachineTime() >= *holding->from + holding->fade)
         Pause();
-    if (!playing || until <= startAt || (silentFrom && heardAt >= *silentFrom))
+    if (!playing || until <= startAt || (silentFrom && heardAt >= *silentFrom)
+        || (!next.expired() && heardAt >= TimeOf(double(written))))
         return;
     if (heardAt < startAt) {
         into = into.subspan(size_t((startAt - heardAt) * to.rate / second) * channels);
@@ -492,7 +528,7 @@ void MixedStream::WaitForData(Time until, std::chrono::milliseconds atMost)
 {
     std::unique_lock hold(lock);
     const auto enough = [&] {
-        return !playing || silentFrom || finishing || until <= startAt || double(written) >= FrameAt(until) + 64;
+        return !playing || silentFrom || IsWhole() || until <= startAt || double(written) >= FrameAt(until) + 64;
     };
     if (!adrift) // else it was waited for already
         moved.wait_for(hold, atMost, enough);
@@ -502,7 +538,7 @@ bool MixedStream::IsUnderWay() const
 {
     constexpr Time fresh = 150 * millisecond;
     std::lock_guard hold(lock);
-    return playing && MachineTime() > startAt + fresh;
+    return playing && (follows || MachineTime() > startAt + fresh);
 }
 
 bool MixedStream::HasEnded() const

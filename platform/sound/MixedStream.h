@@ -26,6 +26,7 @@ public:
     void Hold(int fadeMs) override;
     void Finish(int fadeMs, Time from = 0) override;
     Time End() const override;
+    bool GoOnWith(const std::shared_ptr<SoundStream>& next) override;
     void SetVolume(int hundredthsOfDecibel) override;
     void SetBalance(int hundredthsOfDecibel) override;
     void SetSpeed(double rate) override;
@@ -55,6 +56,8 @@ private:
     void Store(const std::byte* samples, int64_t frames);
     void StoreRearranged(const std::byte* samples, int64_t frames);
     double FrameAt(Time time) const;
+    Time EndOfWritten() const;
+    bool IsWhole() const { return finishing || !next.expired(); } // nothing more will be written
     Time TimeOf(double frame) const;
     double Position() const;
     void Begin(Entry entry);
@@ -100,6 +103,8 @@ private:
     };
     std::optional<Holding> holding;
     std::optional<Entry> startAfterHold;
+    std::weak_ptr<MixedStream> next; // begins when this one is at its end
+    bool follows = false;            // another one without a gap
 
     struct Finishing {
         std::optional<double> from; // frame; none: with the next piece

@@ -1,6 +1,6 @@
 // platform/sound/Mixer.h
 // Mixes the streams of one device on a thread of its own. The device is opened with the first stream and closed soon
-// after the last one. Streams of another format open it anew, once they are alone.
+// after the last one. Streams of another format open it anew, once they are alone, unless a break would be heard.
 #pragma once
 
 #include "platform/sound/MixedStream.h"

@@ -53,6 +53,10 @@ public:
     virtual void Finish(int fadeMs, Time from = 0) = 0;
     virtual Time End() const = 0; // when the last byte written is heard; while held, as if it started now
 
+    // All was written. `next`, of another format, begins at this one's end, and until then is held with it. False: the
+    // device is open for less than that format needs.
+    virtual bool GoOnWith(const std::shared_ptr<SoundStream>& /*next*/) { return false; }
+
     virtual void SetVolume(int hundredthsOfDecibel) = 0;  // -10000 to 0; ends a fade-in
     virtual void SetBalance(int hundredthsOfDecibel) = 0; // -10000 (left) to 10000 (right)
     virtual void SetSpeed(double rate) = 0;               // pitch follows

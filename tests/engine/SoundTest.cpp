@@ -3,6 +3,7 @@
 
 #include "audio/transform/AudioTransform.h"
 #include "engine/SoundTracks.h"
+#include "engine/builder/SoundDeviceOptions.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
@@ -17,26 +18,22 @@
 namespace {
 
 // Plays into files on the turned clock.
-class Listening : public TPlayerListener {
+class Listening {
 public:
     explicit Listening(Bench& bench)
-        : TPlayerListener(bench.Player.Listeners)
-        , bench(bench)
+        : bench(bench)
     {
+        auto& devices = bench.Player.Options<TSoundDeviceOptions>();
+        devices.SoundDeviceIds.Set("1\t" + device);
+        devices.AudioOutDevice.Set(1);
         SetTestTime(now);
     }
-    ~Listening() override
+    ~Listening()
     {
         bench.Opening->EnterIdleState();
         EXPECT_TRUE(FilterGraph::AllGone(60 * second));
         CloseSoundDevice(device);
         EndTestTime();
-    }
-
-    void ItemOpened() override
-    {
-        for (const auto& target : ListFiltersByInterface<ISoundTarget>(*bench.Playback->Graph()))
-            target->SetDevice(device);
     }
 
     void Play(double seconds)
@@ -464,6 +461,23 @@ void PlayAlbum(Bench& bench, Listening& ear, double seconds)
 // A period is a hundred samples long.
 QString EvenTone(int rate) { return QStringLiteral("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*n/100):s=%1:d=2' ").arg(rate); }
 
+// Hundredths of a second with sound, and silent ones between them.
+std::pair<int, int> SoundAndSilence(const Listening::THeard& heard)
+{
+    int sound = 0, silence = 0, quiet = 0;
+    const auto length = size_t(heard.Rate / 100);
+    for (size_t at = 0; at + length <= heard.Left.size(); at += length) {
+        if (std::ranges::max(std::span(heard.Left).subspan(at, length)) < 0.2f) {
+            quiet++;
+            continue;
+        }
+        silence += sound > 0 ? quiet : 0;
+        quiet = 0;
+        sound++;
+    }
+    return { sound, silence };
+}
+
 } // namespace
 
 TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
@@ -501,13 +515,74 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
     }
 }
 
+TEST(Sound, SongsOfOtherFormatsFollowAtOnce)
+{
+    QStringList songs;
+    for (const char* format : { "44100 -ac 2 1.wav", "48000 2.flac", "96000 -ac 2 -c:a pcm_s24le 3.wav" }) {
+        const QString name = QString(format).section(' ', -1);
+        songs += Media("formats/" + name,
+            "-f lavfi -i 'aevalsrc=0.3*sin(2*PI*441*t):s=44100:d=1' -ar " + QString(format).chopped(name.size()));
+    }
+    for (const auto& [pauses, rate] : { std::pair(false, 1000), std::pair(true, 1000), std::pair(false, 1500) }) {
+        SCOPED_TRACE(rate);
+        Bench bench;
+        UseTransform(bench);
+        bench.Playback->Options.AudioPitch.Set(rate);
+        bench.Playback->ApplyRate();
+        Listening ear(bench);
+        bench.List.AddFiles(songs, true);
+        bench.Opening->PlayEntry(songs[0]);
+        ASSERT_TRUE(bench.Plays(songs[0]));
+        while (bench.Playback->GetMediaPosition() < second * 85 / 100)
+            PlayAlbum(bench, ear, 0.02);
+        if (pauses) {
+            bench.Playback->PausePlayback();
+            PlayAlbum(bench, ear, 0.5);
+            bench.Playback->ResumePlayback();
+        }
+        PlayAlbum(bench, ear, 2.5);
+        const auto [sound, silence] = SoundAndSilence(ear.Heard());
+        EXPECT_NEAR(sound, 300'000 / rate, 5); // the change of speed takes a little from each end
+        EXPECT_NEAR(silence, pauses ? 60 : 0, 8);
+    }
+}
+
+TEST(Sound, ARepeatedSongGoesRoundSampleBySample)
+{
+    const QString song = Media("round.wav", EvenTone(44100) + "-t 1");
+    const struct {
+        QString Entry;
+        TPlayback::TDirPlayMode Mode;
+        qsizetype Opened; // a list of one song opens it each time
+    } cases[] = { { song, TPlayback::RepeatItem, 1 }, { song, TPlayback::PlayDown, 4 },
+        { song, TPlayback::PlayRandom, 4 }, { "<0,0>" + song, TPlayback::PlayDown, 4 } };
+    for (const auto& [entry, mode, opened] : cases) {
+        SCOPED_TRACE(entry.toStdString() + " " + std::to_string(mode));
+        Bench bench;
+        Listening ear(bench);
+        bench.List.SetEntries({ { entry } });
+        bench.Opening->PlayEntry(entry);
+        ASSERT_TRUE(bench.Plays(song));
+        bench.Playback->SetDirPlayMode(mode);
+        bench.Playback->SetAlbumPlayMode(TPlayback::RepeatAlbum);
+        PlayAlbum(bench, ear, 3.5);
+        EXPECT_EQ(bench.Opened.size(), opened);
+        EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 0.4, 0.1);
+        const auto heard = ear.Heard().Left;
+        double apart = 0;
+        for (size_t i = 44100 / 4; i < heard.size(); i++)
+            apart = std::max(apart, double(std::abs(heard[i] - heard[i - 100])));
+        EXPECT_LT(apart, 0.002);
+    }
+}
+
 TEST(Sound, WhatComesBetweenTwoSongsDropsTheSecond)
 {
     const QString songs = "abc";
     QStringList names;
     for (int i = 0; i < songs.size(); i++)
         names += Media(QString("album/%1.flac").arg(songs[i]),
-            QString("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*n/%1):s=44100:d=1'").arg(100 >> i));
+            QString("-f lavfi -i 'aevalsrc=0.3*sin(2*PI*n/%1):s=44100:d=1' -ac %2").arg(100 >> i).arg(1 + i % 2));
     const struct {
         const char* What;
         std::function<void(Bench&, Listening&)> Do; // a fifth of a second before the end of the first

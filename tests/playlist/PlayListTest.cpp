@@ -248,6 +248,27 @@ TEST(NextEntry, RandomGivesEachATurn)
     }
 }
 
+// And none begins with the song that has just been heard.
+TEST(NextEntry, EveryRandomRoundHasAllSongs)
+{
+    QStringList songs { "/0", "/1", "/2", "/3" };
+    for (int seed = 0; seed < 30; seed++) {
+        TPlaying player(songs);
+        player.Settings.DirPlayMode = TPlayListSettings::Random;
+        player.Start(seed % 4);
+        while (player.Started.size() < 16) {
+            if (!player.End())
+                player.Next(); // as a repeated list does
+        }
+        for (qsizetype i = 4; i < 16; i += 4) {
+            EXPECT_NE(player.Started[i], player.Started[i - 1]);
+            QStringList round = player.Started.sliced(i, 4);
+            round.sort();
+            EXPECT_EQ(round, songs);
+        }
+    }
+}
+
 // The next song may be opened ahead of time.
 TEST(NextEntry, AskingAheadTellsWhatComes)
 {
