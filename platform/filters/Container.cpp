@@ -94,6 +94,7 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
         }
     }
     container->lastTime.resize(container->context->nb_streams, AV_NOPTS_VALUE);
+    container->timeLine = TimeLine(!av_match_name("hls", context.iformat->name)); // its pieces follow each other
     result = S_OK;
     return container;
 }
@@ -167,7 +168,7 @@ int Container::OpenBytes(const QString& name)
     atOnce = pin && Query<IAMOpenProgress>(&pin->filter) ? smallRead : readSize;
     bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, read, nullptr, seek);
     bytes->seekable = reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
-    int64_t total = 0, arrived = 0;
+    int64_t arrived = 0;
     comesInOrder = !reader->CanSeek() && reader->Length(total, arrived) == S_OK && total > 0;
     context->pb = bytes;
     context->flags |= AVFMT_FLAG_CUSTOM_IO;
@@ -180,7 +181,6 @@ int Container::OpenBytes(const QString& name)
 // For a seek it is a file that ends where it has come to.
 void Container::LookAround(bool looks)
 {
-    int64_t total = 0;
     visible = std::numeric_limits<int64_t>::max();
     bytes->seekable = looks ? AVIO_SEEKABLE_NORMAL : 0;
     if (looks)
@@ -318,17 +318,24 @@ Time Container::TimeOf(const AVPacket& packet) const
 
 PacketPtr Container::Read()
 {
+    if (ready.empty() && comesInOrder && bytes->seekable)
+        LookAround(false);
+    return ReadNext();
+}
+
+PacketPtr Container::ReadNext()
+{
     if (!ready.empty()) {
         PacketPtr packet = std::move(ready.front());
         ready.pop_front();
         return packet;
     }
-    if (comesInOrder && bytes->seekable)
-        LookAround(false);
     WaitFor(toGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
     while ((error = pieces ? pieces->Read(*packet) : av_read_frame(context, packet.get())) >= 0) {
+        if (visible < total && bytes->eof_reached) // so it isn't whole
+            return nullptr;
         if (packet->flags & AV_PKT_FLAG_CORRUPT && !address && av_match_name("mov", context->iformat->name)) {
             av_packet_unref(packet.get()); // the file ends within it, and may grow
             continue;
@@ -342,7 +349,7 @@ PacketPtr Container::Read()
                 last = packet->dts;
             MendTimes(*packet);
             if (comesInOrder)
-                GuessDuration(TimeOf(*packet));
+                GuessDuration(TimeOf(*packet), packet->pos);
             return packet;
         }
         av_packet_unref(packet.get());
@@ -413,9 +420,7 @@ bool Container::Jump(Time position, KeyFrame which)
     if (PieceReader::IsFor(*context, stream)) {
         if (!pieces)
             pieces = std::make_unique<PieceReader>(*context);
-        const auto early = pieces->GoTo(double(position) / second, stream);
-        timeLine.Restart(position, Time(early.value_or(0) * second));
-        return early.has_value();
+        return pieces->GoTo(double(position) / second, stream);
     }
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
     const bool isThere =
@@ -493,7 +498,7 @@ bool Container::MoveTo(Time position, KeyFrame which)
     const auto behind = marks.upper_bound(position);
     if (!timeLine.HasJumped() || behind == marks.begin()
         || PieceReader::IsFor(*context, *context->streams[mainStream])) {
-        timeLine.Restart(position, 0);
+        timeLine.Restart(comesInOrder ? std::nullopt : std::optional(position), 0);
         return Jump(position, which);
     }
     const bool takesNext = which == KeyFrame::After && behind != marks.end() && behind->first - position <= nearEnough;
@@ -507,6 +512,7 @@ bool Container::MoveTo(Time position, KeyFrame which)
 
 std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
+    hasCome = true;
     if (!CanSeek() || mainStream < 0)
         return {};
     if (IsFlash() && !address) // it has no key frames, and is decoded from its start
@@ -523,12 +529,13 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
         const Time from = std::max<Time>(position - back, 0);
         if (!MoveTo(from, KeyFrame::Before))
             return {};
-        const auto found = ReadToKeyFrame();
+        auto found = ReadToKeyFrame();
         if (isStart && found > position && GoToFirstByte())
             return ReadToKeyFrame().value_or(position);
-        if (found && *found <= position && missing - from > nearItsEnd && !comesInOrder)
-            return SeekLast(from, missing);
-        if (isStart || (found && *found <= position))
+        const bool isBefore = found && *found <= position;
+        if (isBefore && missing - from > nearItsEnd)
+            found = SeekLast(from, missing);
+        if (isStart || isBefore)
             return found && comesInOrder ? SkimTo(*found, position) : found.value_or(position);
         if (!found)
             missing = from;
@@ -536,36 +543,38 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
 }
 
 // Nobody can look at its end, so what some formats don't state is told by the share of the bytes.
-void Container::GuessDuration(Time at)
+void Container::GuessDuration(Time time, int64_t byte)
 {
     const auto method = context->duration_estimation_method;
-    if (at < nextGuess || furthestByte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= at))
+    if (time < nextGuess || byte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= time))
         return;
-    nextGuess = at * 10;
-    context->duration = av_rescale_q(av_rescale(at, avio_size(bytes), furthestByte), graphTime, microseconds);
+    nextGuess = time * 2;
+    context->duration = av_rescale_q(av_rescale(time, total, byte), graphTime, microseconds);
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
 }
 
 // Where only what was read is listed, the last key frame may lie far ahead. What is passed over here needs no decoder.
 Time Container::SkimTo(Time from, Time position)
 {
-    int64_t total = 0, arrived = 0;
-    (void)reader->Length(total, arrived);
-    std::deque<PacketPtr> packets = std::move(ready);
-    ready.clear();
-    for (bool isThere = false; !isThere && at + readSize < arrived;) {
-        PacketPtr packet = Read();
+    const int64_t arrived = visible;
+    LookAround(false);
+    std::deque<PacketPtr> packets = std::exchange(ready, {});
+    Time front = from;
+    while (front <= position && avio_tell(bytes) + readSize < arrived) {
+        PacketPtr packet = ReadNext();
         if (!packet)
             break;
         const bool isMain = packet->stream_index == mainStream;
         const Time time = TimeOf(*packet);
-        isThere = isMain && time > position;
-        if (isMain && !isThere && packet->flags & AV_PKT_FLAG_KEY) {
+        if (isMain && time <= position && packet->flags & AV_PKT_FLAG_KEY) {
             packets.clear();
             from = time;
         }
+        if (isMain)
+            front = std::max(front, time);
         packets.push_back(std::move(packet));
     }
+    hasCome = front + second > position;
     ready = std::move(packets);
     return from;
 }
@@ -596,7 +605,7 @@ std::optional<Time> Container::ReadToKeyFrame(Time from)
     std::deque<PacketPtr> packets;
     std::optional<Time> found;
     while (!found) {
-        PacketPtr packet = Read();
+        PacketPtr packet = ReadNext();
         if (!packet)
             break;
         const Time time = TimeOf(*packet);

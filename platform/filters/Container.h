@@ -47,6 +47,7 @@ public:
     // Answers its time, or nothing when the container can't.
     enum class KeyFrame { Before, After };
     std::optional<Time> Seek(Time position, KeyFrame which = KeyFrame::Before);
+    bool HasCome() const { return hasCome; } // what was sought last. Else that was the last key frame that has arrived.
 
     // Of Matroska, after a seek: the index names every subtitle. That of old files only has those that were read.
     bool ListsSubtitles() const { return listsSubtitles.value_or(false); }
@@ -68,7 +69,7 @@ private:
     bool IsFlash() const;
     bool Reopen();
     void LookAround(bool looks);
-    void GuessDuration(Time at);
+    void GuessDuration(Time time, int64_t byte);
     Time SkimTo(Time from, Time position);
     void WaitFor(std::chrono::seconds atMost); // for the server, from now on
     void ForgetEnd();
@@ -78,6 +79,7 @@ private:
     bool MoveTo(Time position, KeyFrame which);
     bool GoToFirstByte();
     bool GoToFirstPiece();
+    PacketPtr ReadNext(); // in a seek: nobody waits for what hasn't come
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
     std::optional<Time> SeekLast(Time there, Time missing);
@@ -85,7 +87,9 @@ private:
     std::shared_ptr<IAsyncReader> reader;
     int atOnce = 0;                                        // bytes that are asked of it
     bool comesInOrder = false;                             // from its start on; what has come can be read again
+    bool hasCome = true;                                   // what was sought last
     Time nextGuess = 3 * second;                           // at its length
+    int64_t total = 0;                                     // bytes
     int64_t visible = std::numeric_limits<int64_t>::max(); // it seems to end there
     int64_t at = 0;                                        // where it is read next
     AVFormatContext* context = nullptr;

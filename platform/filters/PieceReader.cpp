@@ -1,5 +1,7 @@
 #include "platform/filters/PieceReader.h"
 
+#include "platform/filters/TimeLine.h"
+
 #include <QUrl>
 
 #include <algorithm>
@@ -125,11 +127,12 @@ struct PieceReader::Part {
         avio_context_free(&Bytes);
     }
 
-    QByteArray Text;
-    AVIOContext* Bytes = nullptr; // of Text
+    AVIOContext* Bytes = nullptr; // of the list
     AVFormatContext* Context = nullptr;
     std::vector<const AVStream*> Streams; // of the film, as Context counts them
     PacketPtr Next;
+    double Early = 0; // so many seconds its first packet was, by its own time
+    TimeLine Times { false };
 };
 
 PieceReader::PieceReader(AVFormatContext& film)
@@ -181,7 +184,7 @@ const PieceReader::List* PieceReader::Find(size_t number)
     return &list;
 }
 
-std::optional<double> PieceReader::GoTo(double position, const AVStream& stream)
+bool PieceReader::GoTo(double position, const AVStream& stream)
 {
     wantedPosition = position;
     wantedStream = &stream;
@@ -189,30 +192,22 @@ std::optional<double> PieceReader::GoTo(double position, const AVStream& stream)
     const List* const list = Find(size_t(stream.id));
     const auto pieces = list ? PiecesIn(list->Text) : std::vector<double>();
     if (pieces.empty())
-        return {};
+        return false;
     const double start = pieces[PieceAt(pieces, begin + position)];
     std::set<int> others;
     for (const AVStream* other : std::span(film.streams, film.nb_streams)) {
         if (other->discard < AVDISCARD_ALL && other->id != stream.id)
             others.insert(other->id);
     }
-    if (!Open(size_t(stream.id), start) || ReadNext(*parts[0]) < 0
+    if (!Open(size_t(stream.id), start) || !parts[0]->Next
         || !std::ranges::all_of(others, [&](int number) { return Open(size_t(number), start); })) {
         parts.clear();
-        return {};
+        return false;
     }
-
-    const AVPacket& first = *parts[0]->Next;
-    const double time = double(first.dts) * av_q2d(parts[0]->Context->streams[first.stream_index]->time_base)
-        - double(std::max<int64_t>(film.start_time, 0)) / AV_TIME_BASE;
-    const double early = start - begin - time;
-    if (std::abs(early) < 1 || first.dts == AV_NOPTS_VALUE)
-        return 0;
-    if (!IsWhole(list->Text) && begin == 0) {
-        begin = early;
-        return GoTo(position, stream);
-    }
-    return list->Text.contains("#EXT-X-DISCONTINUITY\n") ? early : 0;
+    if (IsWhole(list->Text) || begin != 0 || parts[0]->Early == 0)
+        return true;
+    begin = parts[0]->Early;
+    return GoTo(position, stream);
 }
 
 bool PieceReader::Open(size_t number, double position)
@@ -221,7 +216,8 @@ bool PieceReader::Open(size_t number, double position)
     const auto pieces = list ? PiecesIn(list->Text) : std::vector<double>();
     if (pieces.empty())
         return false;
-    const QByteArray text = ListFrom(list->Text, PieceAt(pieces, position));
+    const size_t piece = PieceAt(pieces, position);
+    const QByteArray text = ListFrom(list->Text, piece);
 
     auto part = std::make_unique<Part>();
     auto* const buffer = static_cast<uint8_t*>(av_memdup(text.constData(), size_t(text.size())));
@@ -247,6 +243,15 @@ bool PieceReader::Open(size_t number, double position)
             part->Streams.push_back(stream);
         }
     }
+    if (const int failure = ReadNext(*part); failure < 0 && failure != AVERROR_EOF)
+        return false;
+    if (part->Next && part->Next->dts != AV_NOPTS_VALUE) {
+        const double early = pieces[piece] - begin - double(TimeOfNext(*part)) / second;
+        const bool mayBeEarly = (!IsWhole(list->Text) && begin == 0) || list->Text.contains("#EXT-X-DISCONTINUITY\n");
+        part->Early = mayBeEarly && std::abs(early) >= 1 ? early : 0;
+        part->Times.Restart({}, Time(part->Early * second));
+        MendTimes(*part);
+    }
     parts.push_back(std::move(part));
     return true;
 }
@@ -260,18 +265,41 @@ int PieceReader::ReadNext(Part& part) const
     return error;
 }
 
+Time PieceReader::TimeOfNext(const Part& part) const
+{
+    const AVRational base = part.Context->streams[part.Next->stream_index]->time_base;
+    return av_rescale_q(part.Next->dts, base, graphTime)
+        - av_rescale_q(std::max<int64_t>(film.start_time, 0), { 1, AV_TIME_BASE }, graphTime);
+}
+
+// Where another film was put in between, its times are others. Each list gets there by itself.
+void PieceReader::MendTimes(Part& part) const
+{
+    AVPacket& next = *part.Next;
+    if (next.dts == AV_NOPTS_VALUE)
+        return;
+    const AVRational base = part.Context->streams[next.stream_index]->time_base;
+    const Time shift =
+        part.Times.ShiftOf(next.stream_index, TimeOfNext(part), av_rescale_q(next.duration, base, graphTime));
+    for (int64_t* time : { &next.pts, &next.dts }) {
+        if (*time != AV_NOPTS_VALUE)
+            *time += av_rescale_q(shift, graphTime, base);
+    }
+}
+
 int PieceReader::Read(AVPacket& packet)
 {
-    const auto timeOf = [](const Part& part) {
-        return av_rescale_q(part.Next->dts, part.Context->streams[part.Next->stream_index]->time_base, graphTime);
-    };
     if (parts.empty() && !GoTo(wantedPosition, *wantedStream))
         return AVERROR(EIO);
     Part* first = nullptr;
     for (const auto& part : parts) {
-        if (const int error = part->Next ? 0 : ReadNext(*part); error < 0 && error != AVERROR_EOF)
-            return error;
-        if (part->Next && (!first || timeOf(*part) < timeOf(*first)))
+        if (!part->Next) {
+            if (const int error = ReadNext(*part); error < 0 && error != AVERROR_EOF)
+                return error;
+            if (part->Next)
+                MendTimes(*part);
+        }
+        if (part->Next && (!first || TimeOfNext(*part) < TimeOfNext(*first)))
             first = part.get();
     }
     if (!first)

@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
+#include "platform/graph/Time.h"
 
 class PieceReader {
 public:
@@ -13,9 +14,8 @@ public:
     static bool IsFor(const AVFormatContext& film, const AVStream& stream);
 
     // To the piece of `stream` that plays at `position`, in seconds from the film's start, with the other streams that
-    // aren't discarded. Answers by how much the times of its packets are too early, where another film was put in
-    // between. Nothing: a list or a piece can't be read.
-    std::optional<double> GoTo(double position, const AVStream& stream);
+    // aren't discarded. False: a list or a piece can't be read.
+    bool GoTo(double position, const AVStream& stream);
 
     int Read(AVPacket& packet); // as av_read_frame from the film
 
@@ -27,6 +27,8 @@ private:
     const List* Find(size_t number);
     bool Open(size_t number, double position);
     int ReadNext(Part& part) const;
+    Time TimeOfNext(const Part& part) const;
+    void MendTimes(Part& part) const;
 
     AVFormatContext& film;
     double begin = 0;                         // of the film, in a list that had grown before

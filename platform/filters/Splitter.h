@@ -40,6 +40,7 @@ protected:
     Packet CoverOf(int stream) const override;
     void Select(const std::vector<int>& streams) override { container->Select(streams); }
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
+    bool HasCome() const override { return container->HasCome(); }
     std::vector<Packet> ReadEarlier() override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;

@@ -32,6 +32,8 @@ constexpr auto untilWhole = 50s, untilNext = 3s;
 // No stream pauses for so long without a reason.
 constexpr Time farAhead = second;
 
+bool IsFarAhead(std::optional<Time> time, std::optional<Time> of) { return time && of && *time > *of + farAhead; }
+
 // When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough again.
 constexpr auto longSilence = 200ms;
 constexpr size_t enoughAgain = 12;
@@ -198,7 +200,7 @@ void SplitterBase::Start()
     rate = nextRate;
     for (StreamPin* pin : flowing) {
         pin->hasEnded = false;
-        pin->front = segment;
+        pin->front.reset();
         pin->doubted.clear();
         pin->wentBack = pin->inARow = 0;
         pin->isDamaged = false;
@@ -277,11 +279,10 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             std::unique_lock hold(queueLock);
             if (isStarved)
                 NoteFilled();
-            if (isStarved && filled == 100)
+            const bool isHungry = HasHungryPin();
+            if (!isHungry || filled == 100)
                 SetStarved(false);
-            if (!HasHungryPin())
-                SetStarved(false);
-            if (readsEarlier && !HasHungryPin()) {
+            if (readsEarlier && !isHungry) {
                 readingSince = std::chrono::steady_clock::now();
                 hold.unlock();
                 QueueEarlier();
@@ -373,7 +374,7 @@ SplitterBase::StreamPin* SplitterBase::PinOf(const Packet& packet) const
     return found == flowing.end() ? nullptr : *found;
 }
 
-// Packets far ahead of their stream wait for those behind them. After a pause all go on from there; where times are
+// Packets far from those before them wait for those that follow. After a pause all go on from there; where times are
 // damaged the stream soon goes on as before, and what has them plays between its neighbours.
 void SplitterBase::Check(Packet packet)
 {
@@ -396,9 +397,21 @@ bool SplitterBase::IsInDoubt(StreamPin& pin, const Packet& packet)
     constexpr int mostReordered = 16; // pictures may follow one that is shown after them
     constexpr Time longestDamage = 10 * second;
     const auto start = packet.Start();
-    if (pin.doubted.empty())
-        return start > pin.front + farAhead && pin.inARow > 1 && CanSeek(); // else it may be live, and wait for long
+    if (pin.doubted.empty()) {
+        const bool isAhead = IsFarAhead(start, pin.front) && pin.inARow > 1;
+        const bool isBehind = IsFarAhead(pin.front, start) && pin.inARow > mostReordered;
+        return (isAhead || isBehind) && CanSeek(); // else it may be live, and wait for long
+    }
     const Time leap = *pin.doubted[0].Start();
+    if (leap < pin.front) {
+        const bool goesOn = IsFarAhead(start, pin.doubted.back().Start()) && !IsFarAhead(pin.front, start);
+        const bool staysThere = start > leap + longestDamage || pin.doubted.size() > mostSoundPackets;
+        if (goesOn)
+            pin.ForgetTimesFrom(leap - farAhead);
+        else if (staysThere)
+            pin.front = leap;
+        return !goesOn && !staysThere;
+    }
     if (start < leap - farAhead / 2) {
         if (pin.group == pictureGroup && ++pin.wentBack <= mostReordered)
             return true;
@@ -408,7 +421,7 @@ bool SplitterBase::IsInDoubt(StreamPin& pin, const Packet& packet)
     // All that a file stores together may have one damaged time. Else another stream fills the pause.
     const bool isFilled = std::ranges::any_of(flowing,
         [&](const StreamPin* other) { return other->group != subtitleGroup && other->front > leap - farAhead; });
-    return !isFilled && !pin.wentBack && start < leap + std::min(longestDamage, (leap - pin.front) / 2);
+    return !isFilled && !pin.wentBack && start < leap + std::min(longestDamage, (leap - *pin.front) / 2);
 }
 
 void SplitterBase::StreamPin::ForgetTimesFrom(Time from)
@@ -426,8 +439,8 @@ void SplitterBase::Believe(StreamPin& pin)
     for (Packet& packet : pin.doubted) {
         if (pin.isDamaged && packet.bytes->pts != AV_NOPTS_VALUE)
             packet.bytes->dts = AV_NOPTS_VALUE; // libavformat derives it from the wrong time too
-        pin.inARow = packet.Start() > pin.front + farAhead ? 0 : pin.inARow + 1;
-        pin.front = std::max(pin.front, packet.Start().value_or(pin.front));
+        pin.inARow = IsFarAhead(packet.Start(), pin.front) ? 0 : pin.inARow + 1;
+        pin.front = std::max(pin.front, packet.Start());
         NoteEnd(packet);
         Queue(std::move(packet));
     }
@@ -439,7 +452,9 @@ void SplitterBase::Believe(StreamPin& pin)
 void SplitterBase::BelieveWhatIsLeft()
 {
     for (StreamPin* pin : flowing) {
-        if (duration && !isMeasured)
+        if (!pin->doubted.empty() && pin->doubted[0].Start() < pin->front)
+            pin->ForgetTimesFrom(0);
+        else if (duration && !isMeasured)
             pin->ForgetTimesFrom(duration + farAhead);
         Believe(*pin);
     }
@@ -664,7 +679,7 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
         pin->hasEnded = false; // or it would take none of these
     for (Packet& packet : earlier)
         Queue(std::move(packet));
-    segment = reached && toKeyFrame ? std::max<Time>(*reached, 0) : target;
+    segment = reached && (toKeyFrame || !HasCome()) ? std::max<Time>(*reached, 0) : target;
     position = segment;
     *current = segment;
     SetStarved(false);

@@ -87,6 +87,7 @@ protected:
     // To the last key frame at or before the target, or forward to the next. `earlier`: the subtitles that may still
     // be running there. Answers the key frame's time, if it is known.
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
+    virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them once there is enough
     // of the film.
@@ -136,8 +137,8 @@ private:
         std::optional<int> former;
 
         // The reading thread.
-        Time front = 0;              // how far its packets have come
-        std::vector<Packet> doubted; // the first is far ahead of those before it
+        std::optional<Time> front;   // how far its packets have come since the last seek
+        std::vector<Packet> doubted; // the first is far from those before it
         int wentBack = 0;            // how many of them then went on as before
         int inARow = 0;              // packets without a leap; slides have none
         bool isDamaged = false;      // since the last seek, one had a wrong time

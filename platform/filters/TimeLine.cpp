@@ -11,7 +11,7 @@ constexpr Time longestStill = 60 * second;   // of a stream that is alone; also 
 
 } // namespace
 
-void TimeLine::Restart(Time about, Time shift)
+void TimeLine::Restart(std::optional<Time> about, Time shift)
 {
     streams.clear();
     start = about;
@@ -24,7 +24,7 @@ Time TimeLine::Front() const
     std::optional<Time> front;
     for (const auto& [index, stream] : streams)
         front = std::max(front, stream.end);
-    return front.value_or(start);
+    return front ? *front : *start;
 }
 
 bool TimeLine::Follows(const Stream& stream, Time shifted, Time length) const
@@ -32,7 +32,10 @@ bool TimeLine::Follows(const Stream& stream, Time shifted, Time length) const
     if (!stream.end)
         return std::abs(shifted - Front()) <= longestStill;
     return shifted >= *stream.end - std::max(mostOverlap, 4 * length) // pictures may come out of their order
-        && shifted <= Front() + (streams.size() > 1 ? longestSilence : longestStill);
+        && shifted <= Front()
+            + (!mayRest                  ? mostApart
+                    : streams.size() > 1 ? longestSilence
+                                         : longestStill);
 }
 
 // Some of its times were a few seconds too early. Their end would pass for a pause, and part it from the others.
@@ -58,6 +61,7 @@ Time TimeLine::ShiftAfterJump(const Stream& stream, Time time, Time length) cons
 
 Time TimeLine::ShiftOf(int index, Time time, Time length)
 {
+    start = start.value_or(time + firstShift);
     Stream& stream = streams.try_emplace(index, Stream { latestShift, firstShift, {} }).first->second;
     if (IsRightAgain(stream, time)) {
         latestShift = stream.shift = stream.shiftBefore;

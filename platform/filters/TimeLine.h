@@ -10,8 +10,13 @@
 
 class TimeLine {
 public:
-    // At the start and after a seek: what comes next lies about there, once `shift` is added.
-    void Restart(Time about, Time shift);
+    explicit TimeLine(bool mayRest = true) // all streams together
+        : mayRest(mayRest)
+    {
+    }
+
+    // At the start and after a seek: what comes next lies about there, once `shift` is added. Nothing: it says where.
+    void Restart(std::optional<Time> about, Time shift);
 
     // Of every picture and sound packet, in the order of the file: what is to be added to its times.
     Time ShiftOf(int stream, Time time, Time length);
@@ -30,8 +35,9 @@ private:
     Time ShiftAfterJump(const Stream& stream, Time time, Time length) const;
     Time Front() const;
 
+    bool mayRest;
     std::map<int, Stream> streams;
-    Time start = 0;
+    std::optional<Time> start = 0;
     Time firstShift = 0;
     Time latestShift = 0;
     bool hasJumped = false;

@@ -30,3 +30,22 @@ TEST(DvdNavigator, DamagedDiscsEndWithoutAFault)
         (void)graph.Stop();
     }
 }
+
+// Two menus without pictures lead to each other.
+TEST(DvdNavigator, MenusInACircleEndTheDisc)
+{
+    (void)SmallDvd();
+    const QString disc = Folder() + "/circle";
+    Shell("export VIDEO_FORMAT=PAL; cd '" + Folder() + "'; cat >circle.xml; dvdauthor -o circle -x circle.xml",
+        "<dvdauthor><vmgm><fpc>jump vmgm menu 1;</fpc><menus><pgc entry=\"title\"><pre>jump menu "
+        "2;</pre></pgc><pgc><pre>jump menu 1;</pre></pgc>"
+        "</menus></vmgm><titleset><titles><pgc><vob file=\"two.mpg\"/></pgc></titles></titleset></dvdauthor>");
+    const auto navigator = std::make_shared<DvdNavigator>();
+    FilterGraph graph;
+    (void)graph.Add(std::make_shared<Recorder>(MEDIATYPE_Video, true), "Pictures");
+    (void)graph.Add(navigator, "Disc");
+    ASSERT_EQ(navigator->Load(disc), S_OK);
+    (void)graph.RenderOutputs(*navigator);
+    (void)graph.Run();
+    EXPECT_TRUE(WaitForEvent(graph, EC_ERRORABORT));
+}

@@ -46,26 +46,30 @@ protected:
 
 TEST(Playing, AnExactSeekShowsTheAskedForPicture)
 {
-    Recording film(Ramp(), true);
-    ASSERT_EQ(film.result, S_OK);
-    (void)film.graph.Pause();
-    ASSERT_TRUE(film.graph.Settle());
-    std::mt19937 random(5);
-    for (int i = 0; i < 30; i++) {
-        film.pictures->Forget();
-        film.sound->Forget();
-        // Also between two pictures: then the earlier one is the one that is seen at that time.
-        const Time target = Time(random() % 150) * frameTime + Time(random() % 2) * frameTime / 2;
-        (void)film.graph.Seek(target);
-        EXPECT_EQ(film.graph.Position(), target);
+    const QString distant = Media("distant.mp4",
+        "-i '" + Ramp() + "' -c:v libx264 -preset ultrafast -bf 2 -g 999 -sc_threshold 0 -qp 4 -c:a copy");
+    for (const QString& file : { Ramp(), distant }) {
+        Recording film(file, true);
+        ASSERT_EQ(film.result, S_OK);
+        (void)film.graph.Pause();
         ASSERT_TRUE(film.graph.Settle());
-        EXPECT_EQ(film.graph.Position(), target);
-        const auto pictures = film.pictures->Notes();
-        ASSERT_FALSE(pictures.empty()) << target;
-        EXPECT_NEAR(pictures[0].brightness, BrightnessAt(target), 2) << target;
-        EXPECT_EQ(pictures[0].start, 0);
-        for (const auto& note : film.sound->Notes())
-            EXPECT_GE(note.start.value_or(-1), 0);
+        std::mt19937 random(5);
+        for (int i = 0; i < 30; i++) {
+            film.pictures->Forget();
+            film.sound->Forget();
+            // Also between two pictures: then the earlier one is the one that is seen at that time.
+            const Time target = Time(random() % 150) * frameTime + Time(random() % 2) * frameTime / 2;
+            (void)film.graph.Seek(target);
+            EXPECT_EQ(film.graph.Position(), target);
+            ASSERT_TRUE(film.graph.Settle());
+            EXPECT_EQ(film.graph.Position(), target);
+            const auto pictures = film.pictures->Notes();
+            ASSERT_FALSE(pictures.empty()) << target;
+            EXPECT_NEAR(pictures[0].brightness, BrightnessAt(target), 2) << target;
+            EXPECT_EQ(pictures[0].start, 0);
+            for (const auto& note : film.sound->Notes())
+                EXPECT_GE(note.start.value_or(-1), 0);
+        }
     }
 }
 
@@ -292,7 +296,8 @@ TEST(Playing, OneDamagedTimeChangesNothing)
     } cases[] = {
         { "picture", flash, QByteArray("\0\0\0\x27\x01", 5), -4, 0x20 }, // 35 minutes
         { "sound", flash, QByteArray("\0\0\0\xAF\x01", 5), -4, 0x20 },
-        { "cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x40 }, // 16 s
+        { "cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x40 },         // 16 s
+        { "earlier cluster", matroska, QByteArray("\x1F\x43\xB6\x75", 4), 0, 0x08 }, // 2 s back
     };
     for (const auto& one : cases) {
         QFile from(one.film), to(Folder() + "/damaged-" + one.name);
@@ -522,4 +527,19 @@ TEST(Playing, RandomControlDoesNoHarm)
     (void)graph.Seek(5 * second);
     EXPECT_TRUE(PlayToEnd(graph));
     EXPECT_EQ(graph.Position(), graph.Duration());
+}
+
+TEST(Tmp, Edit)
+{
+    Recording film("/tmp/a-edit/short.mp4");
+    ASSERT_TRUE(film.PlayToEnd());
+    Time last = 0;
+    int n = 0;
+    for (const auto& note : film.pictures->Notes()) {
+        if (std::abs(*note.start - last) > second / 20)
+            printf("%d: %.3f after %.3f\n", n, double(*note.start) / second, double(last) / second);
+        last = *note.start;
+        n++;
+    }
+    printf("%d pictures, %.3f\n", n, double(last) / second);
 }

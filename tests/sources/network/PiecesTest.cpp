@@ -1,6 +1,7 @@
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/Container.h"
 #include "platform/filters/PieceReader.h"
+#include "platform/text/Files.h"
 #include "tests/Media.h"
 #include "tests/sources/network/SmallServer.h"
 
@@ -28,18 +29,36 @@ SmallServer::Answer FolderServer(const QString& folder)
     };
 }
 
+const QString film = " -f lavfi -i testsrc2=s=64x48:r=25:d=12 -f lavfi -i sine=d=12 -map 0:v -map 1:a -g 50 -c:v "
+                     "libx264 -bf 0 -c:a aac -f hls -hls_time 2 -hls_playlist_type vod -hls_segment_type fmp4 ";
+
+const QString asideSound = "-var_stream_map 'v:0,agroup:a a:0,agroup:a' -master_pl_name list.m3u8";
+
+struct Film {
+    Film(const SmallServer& server, const char* list)
+    {
+        const auto address = std::make_shared<AddressReader>();
+        Result result = address->Load(server.Address("http", list));
+        container = Container::Open({ address, dynamic_cast<IAsyncReader*>(address->Pins()[0]) }, {}, result);
+        for (const AVStream* stream : container ? container->Streams() : std::span<AVStream* const>())
+            streams.emplace(stream->codecpar->codec_type, stream->index);
+        if (container)
+            container->Select({ streams[AVMEDIA_TYPE_VIDEO], streams[AVMEDIA_TYPE_AUDIO] });
+    }
+    std::unique_ptr<Container> container;
+    std::map<AVMediaType, int> streams;
+};
+
 } // namespace
 
 // Twelve seconds with a key frame and a piece every two.
 TEST(Pieces, AreSoughtInWhateverListNamesThem)
 {
-    const QString film = " -f lavfi -i testsrc2=s=64x48:r=25:d=12 -f lavfi -i sine=d=12 -map 0:v -map 1:a -g 50 -c:v "
-                         "libx264 -bf 0 -c:a aac -f hls -hls_time 2 -hls_playlist_type vod -hls_segment_type fmp4 ";
     Media("apart/list.m3u8", film);
     Media("ranges/list.m3u8", film + "-hls_flags single_file");
     Shell("sed -i 's/@[0-9]*$//; 0,/BYTERANGE:[0-9]*$/s//&@'$(sed -n 's/.*MAP.*\"\\([0-9]*\\)@0\"/\\1/p' '" + Folder()
         + "/ranges/list.m3u8')'/' '" + Folder() + "/ranges/list.m3u8'"); // each range begins where the last one ended
-    Media("sound/list%v.m3u8", film + "-var_stream_map 'v:0,agroup:a a:0,agroup:a' -master_pl_name list.m3u8");
+    Media("sound/list%v.m3u8", film + asideSound);
 
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
 
@@ -47,16 +66,8 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
     for (const char* list :
         { "apart/list.m3u8", "moved.m3u8", "ranges/list.m3u8", "sound/list.m3u8", "broadcast/list.m3u8" }) {
         SCOPED_TRACE(list);
-        const auto address = std::make_shared<AddressReader>();
-        ASSERT_EQ(address->Load(server.Address("http", list)), S_OK);
-        Result result = S_OK;
-        const auto container =
-            Container::Open({ address, dynamic_cast<IAsyncReader*>(address->Pins()[0]) }, {}, result);
+        auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
-        std::map<AVMediaType, int> streams;
-        for (const AVStream* stream : container->Streams())
-            streams.emplace(stream->codecpar->codec_type, stream->index);
-        container->Select({ streams[AVMEDIA_TYPE_VIDEO], streams[AVMEDIA_TYPE_AUDIO] });
         for (const auto& [wanted, reached] : { std::pair(9, 8), std::pair(3, 2), std::pair(0, 0) }) {
             const auto at = container->Seek(wanted * second);
             ASSERT_TRUE(at);
@@ -66,6 +77,45 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
                 packets[packet->stream_index] += container->TimeOf(*packet) >= *at;
             EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_VIDEO]], (12 - reached) * 25, 1);
             EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], (12 - reached) * 44100 / 1024, 3);
+        }
+    }
+}
+
+// Its first piece comes once more before the fourth. Then the film's own times lead ahead.
+TEST(Pieces, GoOnWithoutAPauseBehindAnAdvertisement)
+{
+    Media("between/list.m3u8", film);
+    Media("betweens/list%v.m3u8", film + asideSound);
+    for (const char* name : { "between/list", "betweens/list0", "betweens/list1" }) {
+        QByteArray list = ReadFile(Folder() + '/' + name + ".m3u8").value_or("");
+        const auto piece = [&](int number) {
+            qsizetype at = 0;
+            for (int i = 0; i <= number; i++)
+                at = list.indexOf("#EXTINF", at + 1);
+            return at;
+        };
+        const QByteArray cut = "#EXT-X-DISCONTINUITY\n";
+        list.insert(piece(3), cut + list.sliced(piece(0), piece(1) - piece(0)) + cut);
+        ASSERT_TRUE(WriteFile(Folder() + '/' + name + ".m3u8", list));
+    }
+    const SmallServer server(FolderServer(Folder()));
+    for (const char* list : { "between/list.m3u8", "betweens/list.m3u8" }) {
+        SCOPED_TRACE(list);
+        auto [container, streams] = Film(server, list);
+        ASSERT_TRUE(container);
+        for (const int from : { 0, 6, 10 }) {
+            SCOPED_TRACE(from);
+            const auto at = from ? container->Seek(from * second) : 0;
+            EXPECT_NEAR(double(at.value_or(0)) / second, from, 0.1);
+            std::map<int, Time> last;
+            while (const PacketPtr packet = container->Read()) {
+                const Time time = container->TimeOf(*packet);
+                const Time before = last.try_emplace(packet->stream_index, time).first->second;
+                EXPECT_NEAR(double(time - before) / second, 0, 0.1) << packet->stream_index << ' ' << time;
+                last[packet->stream_index] = time;
+            }
+            for (const AVMediaType kind : { AVMEDIA_TYPE_VIDEO, AVMEDIA_TYPE_AUDIO })
+                EXPECT_NEAR(double(last[streams[kind]]) / second, 14, 0.1) << kind;
         }
     }
 }

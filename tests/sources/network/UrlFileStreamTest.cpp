@@ -140,10 +140,11 @@ TEST(UrlFileStream, ComesWholeWhereAServerGivesNoParts)
 TEST(URLFileReader, LetsWhatHasComeBeSought)
 {
     const QString film = "-f lavfi -i testsrc=d=12:s=64x64:r=25 -f lavfi -i anoisesrc=d=12 -g 25 -c:v mpeg4 ";
-    for (const char* name : { "a.mkv", "a.avi", "a.ts", "a.mp3", "a.flac", "a.ogg", "a.mp4" }) {
+    for (const char* name : { "arriving.mkv", "arriving.avi", "arriving.ts", "arriving.mp3", "arriving.flac",
+             "arriving.ogg", "arriving.mp4" }) {
         SCOPED_TRACE(name);
-        const bool isSong = QByteArrayList { "a.mp3", "a.flac", "a.ogg" }.contains(name);
-        const bool isMP4 = name == QByteArrayView("a.mp4");
+        const bool isSong = QByteArrayList { "arriving.mp3", "arriving.flac", "arriving.ogg" }.contains(name);
+        const bool isMP4 = name == QByteArrayView("arriving.mp4");
         const QByteArray bytes =
             ReadFile(Media(name, film + (isSong ? "-vn" : "") + (isMP4 ? "-movflags +frag_keyframe+empty_moov" : "")))
                 .value_or("");
@@ -162,12 +163,21 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
         const auto container = Container::Open({ reader, &reader->Output() }, name, result);
         ASSERT_TRUE(container);
         container->Select({ 0 });
+        while (reader->QueryProgress() < 0.74)
+            std::this_thread::sleep_for(10ms);
         for (Time at = 0; at < 4 * second; at = container->TimeOf(*container->Read())) { }
-        EXPECT_NEAR(double(container->Duration()) / second, 12, 5); // some only let one guess
-        for (const int place : { 7, 2, 5 }) {                       // to a key frame that isn't far before
+        for (const int place : { 7, 5, 2 }) { // to a key frame that isn't far before
             const double reached = double(container->Seek(place * second).value_or(-1)) / second;
             EXPECT_TRUE(reached > place - 3 && reached < place + 0.1) << place << ": " << reached;
         }
+        EXPECT_TRUE(container->HasCome());
+        for (const int place : { 11, 100 }) {
+            const Time last = container->Seek(place * second).value_or(-1);
+            EXPECT_NEAR(double(last) / second, 6.5, 2) << place;
+            EXPECT_FALSE(container->HasCome()) << place;
+            EXPECT_LE(container->TimeOf(*container->Read()), last) << place;
+        }
+        EXPECT_NEAR(double(container->Duration()) / second, 12, 5); // some only let one guess
     }
 }
 
