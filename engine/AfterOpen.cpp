@@ -49,6 +49,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     if (isSoundOnly && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before
     player.Now.IsOpening = false;
+    wasReopened = done.Request.IsReopened;
     playback.Take(graph, std::move(done.Transport), done.Request.RangeStart, done.Request.RangeEnd);
     ChooseStreams(playback, StreamWishes());
 
@@ -75,6 +76,8 @@ void TOpening::TakeSubtitles(TOpenJob& done)
 {
     TCurrentSubtitles& subtitles = *player.Subtitles;
     const QString& chosen = done.Request.SubtitleFile;
+    // Discs and devices look for none, and of an archive a person says which.
+    const bool isLeft = !chosen.isEmpty() && (!done.Subtitles.Files || IsSubtitleExtension(".ZIP .RAR", chosen));
     if (done.Subtitles.Files && !chosen.isEmpty() && done.Subtitles.Files->Current().FileName == chosen)
         player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, chosen);
     if (done.Request.SearchSubtitles)
@@ -82,7 +85,7 @@ void TOpening::TakeSubtitles(TOpenJob& done)
     else
         done.Subtitles.Files = std::exchange(keptSubtitles, {});
     subtitles.Take(std::move(done.Subtitles));
-    if (IsSubtitleExtension(".ZIP .RAR", chosen)) // a person says which of them
+    if (isLeft)
         subtitles.LoadSubtitleFile(chosen);
     const bool isSearching = !done.Request.IsReopened && subtitles.SearchOnline && subtitles.SearchOnline();
     if (!isSearching && done.Tags && !done.Tags->Lyrics.isEmpty())

@@ -27,6 +27,8 @@ struct TArchiveNames {
 std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is no archive
 {
     const QString extension = ExtensionOfFile(fileName).toUpper();
+    if (IsPipe(fileName)) // nobody can seek there
+        return {};
     if (extension == u".ZIP") {
         TUnZipManager zip;
         zip.Open(fileName);
@@ -87,7 +89,8 @@ std::vector<TPlayListEntry> EntriesOfListOrArchive(const QString& fileName, cons
     }
     if (const auto archive = ListArchive(fileName))
         return MediaIn(archive->Kind, archive->Archive, archive->Names, mediaFileMask);
-    return MayBeDiscImage(fileName) ? EntriesOfImage(fileName, mediaFileMask) : EntriesOfListFile(fileName);
+    return MayBeDiscImage(fileName) && !IsPipe(fileName) ? EntriesOfImage(fileName, mediaFileMask)
+                                                         : EntriesOfListFile(fileName);
 }
 
 bool IsSubtitleArchive(const QString& fileName, const QString& mediaFileMask, const QString& subtitleExtensions)

@@ -4,11 +4,13 @@
 #include "engine/FileTypes.h"
 #include "engine/Playback.h"
 #include "engine/builder/SeamlessOptions.h"
+#include "engine/discs/DvdOpening.h"
 #include "engine/renderers/RendererSetup.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/subtitles/CaptionPutThread.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "engine/subtitles/SubtitleSite.h"
+#include "platform/disc/DvdNavigator.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -134,7 +136,10 @@ void TCurrentSubtitles::TakeLyrics(const QString& text)
     });
 }
 
-Time TCurrentSubtitles::Position() const { return isActive ? player.Playback->Graph()->Position() : 0; }
+Time TCurrentSubtitles::Position() const
+{
+    return isActive ? player.Playback->GetMediaPosition() + player.Playback->RangeStart() : 0;
+}
 
 std::optional<Time> TCurrentSubtitles::LineStart(int step) const
 {
@@ -309,6 +314,11 @@ void TCurrentSubtitles::Join(std::shared_ptr<TSmiAnalysis> loaded, const QString
 
 void TCurrentSubtitles::ItemOpened()
 {
+    if (const auto disc = FindDvd(player))
+        captions->PositionOf = [disc = std::weak_ptr(disc)](Time inGraph) {
+            const auto playing = disc.lock();
+            return playing ? playing->PositionInTitle(inGraph) : inGraph;
+        };
     isActive = true;
     RequestCaptionRedraw();
     LoadFromServer();

@@ -425,6 +425,7 @@ void TOpening::PlayListed(TOpenJob& done)
     const int focused = RowThatWasFocused(done.Listed);
     TOpenRequest request;
     request.FileName = done.Listed[first].FileName;
+    request.Start = done.Request.Start;
     request.SubtitleFile = done.Request.SubtitleFile;
     request.Then = std::exchange(answer, {});
 

@@ -63,6 +63,7 @@ public:
 
     bool IsUnderWay() const { return job != nullptr; }
     bool IsRetrying() const { return retryTimer.isActive(); }
+    bool WasReopened() const { return wasReopened; } // the open item, so it goes on where it was
     TNextSong& NextSong() { return *nextSong; }
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
@@ -144,7 +145,8 @@ private:
     std::optional<TSubtitleSet> keptSubtitles; // of an item that is built afresh
     QVariantList discoveryOptions;             // by which the open item's subtitles were found
     bool isSoundOnly = false;                  // the item before this one was
-    QString profileBefore;                     // to which the options return; empty: they are as a person chose them
+    bool wasReopened = false;
+    QString profileBefore; // to which the options return; empty: they are as a person chose them
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
 };

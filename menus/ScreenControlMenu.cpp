@@ -47,11 +47,12 @@ TRows Joined(std::initializer_list<TRows> parts)
     return rows;
 }
 
-void AskForSides(TPlayer& player, QSize sides, const QString& unit, std::function<void(QSize)> then)
+void AskForSides(TPlayer& player, const QString& row, QSize sides, const QString& unit, std::function<void(QSize)> then)
 {
     if (sides.isEmpty())
         sides = player.Layout->StageSize();
-    (new TScreenUDAForm(player.Window, sides, unit, std::move(then)))->Show();
+    const QString title = player.Menus->Caption(row).remove("...");
+    (new TScreenUDAForm(player.Window, title, sides, unit, std::move(then)))->Show();
 }
 
 // ---- sizes ----------------------------------------------------------------------------------------
@@ -170,21 +171,21 @@ void TakeRatio(TPlayer& player, int mode)
     player.Host->ShowMessage(Texts::PersistMsg[mode]);
 }
 
-void ChooseRatio(TPlayer& player, int mode)
+void ChooseRatio(TPlayer& player, int mode, const QString& row)
 {
     TGeometryOptions& options = player.Layout->Options;
     if (mode != UserRatio) {
         TakeRatio(player, mode);
         return;
     }
-    AskForSides(player, { options.CustomWidth, options.CustomHeight }, {}, [&](QSize sides) {
+    AskForSides(player, row, { options.CustomWidth, options.CustomHeight }, {}, [&](QSize sides) {
         options.CustomWidth.Set(sides.width());
         options.CustomHeight.Set(sides.height());
         TakeRatio(player, UserRatio);
     });
 }
 
-void ChooseMonitorShape(TPlayer& player, int mode)
+void ChooseMonitorShape(TPlayer& player, int mode, const QString& row)
 {
     constexpr int measured = 5, given = 6;
     TGeometryOptions& options = player.Layout->Options;
@@ -198,7 +199,7 @@ void ChooseMonitorShape(TPlayer& player, int mode)
     QSize millimetres(options.CustomARDifWidth, options.CustomARDifHeight);
     if (mode == measured || (mode == given && millimetres.isEmpty()))
         millimetres = player.Window->screen()->physicalSize().toSize();
-    mode == given ? AskForSides(player, millimetres, "mm", take) : take(millimetres);
+    mode == given ? AskForSides(player, row, millimetres, "mm", take) : take(millimetres);
 }
 
 // The window's frame may have to follow.
@@ -223,10 +224,10 @@ TRows RatioRows(TPlayer& player)
     };
     return Joined({
         { Item("N65", "다음 비율", "Num /", next).Numbered(650) },
-        Choices({ { "N428", "비율 고정하지 않음" }, { "N466", "원본 비율(SAR) 유지" },
-                    { "N54", "출력 비율(DAR) 유지" }, { "N43TV1", "4:3 (TV)" }, { "N169WideTV1", "16:9 (와이드 TV)" },
-                    { "N18511", "1.85:1" }, { "N23511", "2.35:1" }, { "N255", "사용자 비율..." } },
-            999, options.PersistScreen, [&](int mode, const QString&) { ChooseRatio(player, mode); }),
+        Choices({ { "N428", "비율 고정하지 않음" }, { "N466", "원본 비율(SAR) 유지" }, { "N54", "출력 비율(DAR) 유지" },
+                    { "N43TV1", "4:3 (TV)" }, { "N169WideTV1", "16:9 (와이드 TV)" }, { "N18511", "1.85:1" },
+                    { "N23511", "2.35:1" }, { "N255", "사용자 비율..." } },
+            999, options.PersistScreen, [&](int mode, const QString& row) { ChooseRatio(player, mode, row); }),
         {
             Reconstraining(
                 player, Item("N324", "비율을 자동으로 선택", {}, toggleAutomatic).Numbered(2000).CheckedIf([&] {
@@ -242,7 +243,8 @@ TRows RatioRows(TPlayer& player)
                 Choices({ { "N325", "보정하지 않음" }, { "N433", "4:3 모니터" }, { "N1691", "16:9 모니터" },
                             { "N18512", "1.85:1 모니터" }, { "N23512", "2.35:1 모니터" },
                             { "N434", "모니터 크기로 자동 보정" }, { "N435", "사용자 모니터 크기..." } },
-                    2500, options.MonDeskARDiff, [&](int mode, const QString&) { ChooseMonitorShape(player, mode); })),
+                    2500, options.MonDeskARDiff,
+                    [&](int mode, const QString& row) { ChooseMonitorShape(player, mode, row); })),
         },
     });
 }

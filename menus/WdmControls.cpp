@@ -1,12 +1,16 @@
 #include "menus/WdmControls.h"
 
 #include "capture/television/Connectors.h"
+#include "capture/television/DeviceChoice.h"
 #include "capture/television/Television.h"
 #include "capture/television/TelevisionJob.h"
 #include "commands/Dispatcher.h"
 #include "commands/Shortcuts.h"
+#include "core/texts/MessageTable.h"
+#include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "forms/television/WDMSetForm.h"
+#include "playlist/PlayList.h"
 #include "skin/StatusDisplay.h"
 
 TWdmControls::TWdmControls(TPlayer& player)
@@ -33,17 +37,23 @@ bool TWdmControls::TakeKey(TShortCut keys)
     return true;
 }
 
-// What plays goes on until the answer.
+// What plays goes on until the answer, and where there is no device.
 bool TWdmControls::AskForDevice(const TOpenRequest& request)
 {
-    if (request.FileName != Devices::Chosen || request.IsReopened || std::exchange(isAnswered, false))
+    if (!Devices::IsDevice(request.FileName) || request.IsReopened || std::exchange(isAnswered, false))
         return false;
     const auto open = [this, request] {
         isAnswered = true;
         player.Opening->Open(request);
     };
-    if (!OpenForm<TWDMSetForm>(*player.Window))
+    if (request.FileName != Devices::Chosen) {
+        const auto isThere = std::make_shared<bool>(!QString(player.Options<TDeviceChoice>().AudioDevice).isEmpty());
+        player.PlayList->InBackground(
+            [isThere] { *isThere = *isThere || !VideoDevices().empty() || !DigitalTuners().empty(); },
+            [this, isThere, open] { *isThere ? open() : player.Host->ShowProblem(Texts::DontFindWDMVideo); });
+    } else if (!OpenForm<TWDMSetForm>(*player.Window)) {
         (new TWDMSetForm(player, open))->Show();
+    }
     return true;
 }
 

@@ -91,18 +91,19 @@ void TCaptionSlots::LeavePlacesToOthers(int slot, TCaptionStyleList& styles) con
     }
 }
 
-TCaptionPicture TCaptionSlots::CaptionsAt(Time position, const TCaptionArea& area)
+TCaptionPicture TCaptionSlots::CaptionsAt(Time inGraph, const TCaptionArea& area)
 {
     TCaptionPicture all;
     for (int slot = 0; slot < captionSlots; slot++)
-        std::ranges::move(ComposeSubtitle(slot, position, area), std::back_inserter(all));
+        std::ranges::move(ComposeSubtitle(slot, inGraph, area), std::back_inserter(all));
     return all;
 }
 
-TCaptionPicture TCaptionSlots::ComposeSubtitle(int slot, Time position, const TCaptionArea& area, int lift)
+TCaptionPicture TCaptionSlots::ComposeSubtitle(int slot, Time inGraph, const TCaptionArea& area, int lift)
 {
     if (!options.Visible)
         return {};
+    const Time position = PositionOf ? PositionOf(inGraph) : inGraph;
     TCaptionPicture picture = options.Fade ? Fade(slot, position, area, lift) : Draw(slot, position, area, lift);
     if (options.Trans)
         Weaken(picture, options.BlendVal);

@@ -15,11 +15,14 @@ public:
     TSubtitleSet Set;
     QSize StoredSize; // of the video's frames
 
+    // Of a picture in the film, where the graph's time isn't the film's. Set before anything is drawn.
+    std::function<Time(Time inGraph)> PositionOf;
+
     TShownCaptions ShownAt(int slot, Time position) const;
 
     // While nothing changes, the same pieces come back and nothing is drawn. See PlaceCaption for `lift`.
-    TCaptionPicture ComposeSubtitle(int slot, Time position, const TCaptionArea& area, int lift = 0);
-    TCaptionPicture CaptionsAt(Time position, const TCaptionArea& area) override;
+    TCaptionPicture ComposeSubtitle(int slot, Time inGraph, const TCaptionArea& area, int lift = 0);
+    TCaptionPicture CaptionsAt(Time inGraph, const TCaptionArea& area) override;
 
 private:
     struct TRequest {

@@ -59,9 +59,7 @@ struct TClientJob : TOpenJob {
 
 std::shared_ptr<TOpenJob> MakeTelevisionJob(const QString& name)
 {
-    const bool isDevice =
-        name == Devices::Chosen || name == Devices::Last || name == Devices::Analog || name == Devices::Digital;
-    return isDevice ? std::make_shared<TTelevisionJob>() : nullptr;
+    return Devices::IsDevice(name) ? std::make_shared<TTelevisionJob>() : nullptr;
 }
 
 std::shared_ptr<TOpenJob> MakeClientJob(std::shared_ptr<FilterGraph> graph, const std::vector<OutputPin*>& pins)

@@ -15,6 +15,11 @@ constexpr QLatin1StringView Chosen("//VTL-WDM"); // in the set-up form, just bef
 constexpr QLatin1StringView Last("//VTL-BaseWDM");
 constexpr QLatin1StringView Analog("//VTL-AnalogWDM");
 constexpr QLatin1StringView Digital("//VTL-HDTVWDM");
+
+inline bool IsDevice(const QString& name)
+{
+    return name == Chosen || name == Last || name == Analog || name == Digital;
+}
 } // namespace Devices
 
 std::shared_ptr<TOpenJob> MakeTelevisionJob(const QString& name); // null: it names no device

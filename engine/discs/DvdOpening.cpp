@@ -92,6 +92,8 @@ void BuildDvd(TOpenJob& job, const QString& place, int onlyTitle = 0)
     if (const auto disc = builder->FindExtraInterface<DvdNavigator>()) {
         if (onlyTitle > 0 && !disc->PlayAlone(onlyTitle))
             job.Built.Outcome = E_INVALIDARG;
+        else if (onlyTitle == 0 && job.Request.Start > 0 && !job.Request.IsReopened)
+            disc->BeginWithFilm();
         disc->ShowSubpictures(options.DVDShowCaption);
         if (const auto captions = builder->FindExtraInterface<IAMLine21Decoder>())
             captions->SetServiceState(options.DVDShowCaption);

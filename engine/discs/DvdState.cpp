@@ -1,6 +1,7 @@
 #include "engine/discs/DvdState.h"
 
 #include "core/texts/MessageTable.h"
+#include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdOptions.h"
@@ -42,7 +43,10 @@ void TDvdState::ItemCloses()
 
 void TDvdState::ItemOpened()
 {
-    if (const int mode = player.Options<TDvdOptions>().DVDContinuePlay; mode > 0 && PlaysWithMenus())
+    const bool hasPlace = player.Playback->GetMediaDuration() > 0; // the person has named one
+    const int mode = player.Opening->WasReopened() ? TDvdOptions::AlwaysContinue
+                                                   : int(player.Options<TDvdOptions>().DVDContinuePlay);
+    if (mode > 0 && !hasPlace && PlaysWithMenus())
         LoadDvdState(StateFile(), mode);
 }
 

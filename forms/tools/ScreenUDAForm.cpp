@@ -2,8 +2,9 @@
 
 #include <QSpinBox>
 
-TScreenUDAForm::TScreenUDAForm(QWidget* owner, QSize sides, const QString& unit, std::function<void(QSize)> accepted)
-    : TDialog("ScreenUDAForm", "사용자 비율", owner)
+TScreenUDAForm::TScreenUDAForm(
+    QWidget* owner, const QString& title, QSize sides, const QString& unit, std::function<void(QSize)> accepted)
+    : TDialog("ScreenUDAForm", title, owner)
 {
     constexpr int most = 99'999;
     QSpinBox& width = Number("SpinEdit1", "가로", sides.width(), 1, most, unit);

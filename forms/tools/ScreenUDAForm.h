@@ -6,5 +6,6 @@
 
 class TScreenUDAForm : public TDialog {
 public:
-    TScreenUDAForm(QWidget* owner, QSize sides, const QString& unit, std::function<void(QSize)> accepted);
+    TScreenUDAForm(
+        QWidget* owner, const QString& title, QSize sides, const QString& unit, std::function<void(QSize)> accepted);
 };

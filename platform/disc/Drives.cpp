@@ -25,6 +25,12 @@ bool IsDrive(const QString& name)
     return name.startsWith(u"/dev/") && ::stat(NativeName(name), &about) == 0 && S_ISBLK(about.st_mode);
 }
 
+bool IsPipe(const QString& name)
+{
+    struct stat about { };
+    return ::stat(NativeName(name), &about) == 0 && S_ISFIFO(about.st_mode);
+}
+
 std::vector<MountedDisc> MountedDiscs()
 {
     std::vector<MountedDisc> discs;

@@ -11,6 +11,7 @@ QStringList DiscDrives(); // their devices, "/dev/sr0"
 
 // These look at the machine's own tables alone.
 bool IsDrive(const QString& name); // a device that may hold a disc, whatever is in it
+bool IsPipe(const QString& name);  // who looks for a disc or an archive there waits for its writer, maybe for ever
 struct MountedDisc {
     QString Device, Folder;
 };

@@ -45,11 +45,25 @@ DvdNavigator::Mark DvdNavigator::Shown() const
         return {};
     Mark shown = marks.front();
     if (shown.Place.Domain == DvdPlace::Title && scanSpeed == 1)
-        shown.Place.Position += std::clamp<Time>(now - shown.Start, 0, second);
+        shown.Place.Position = PositionAt(shown, now);
     return shown;
 }
 
+Time DvdNavigator::PositionAt(const Mark& mark, Time inGraph)
+{
+    return mark.Place.Position + std::clamp<Time>(inGraph - mark.Start, 0, second);
+}
+
 DvdPlace DvdNavigator::Place() const { return Shown().Place; }
+
+Time DvdNavigator::PositionInTitle(Time inGraph) const
+{
+    std::lock_guard hold(placeLock);
+    const Mark* of = marks.empty() ? nullptr : &marks.front();
+    for (const Mark& mark : marks)
+        of = mark.Start <= inGraph ? &mark : of;
+    return of && of->Place.Domain == DvdPlace::Title ? PositionAt(*of, inGraph) : -second;
+}
 
 const DvdTitle* DvdNavigator::TitleOf(const DvdPlace& at) const
 {

@@ -1,8 +1,10 @@
 #include "platform/disc/DvdContents.h"
 
+#include "platform/disc/Drives.h"
 #include "platform/disc/DvdEncryption.h"
 #include "platform/disc/DvdTables.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Files.h"
 
 #include <dvdread/ifo_read.h>
 
@@ -148,6 +150,16 @@ DvdMenuStreams MenuOf(
         KindsOf(tables.pgci_ut) };
 }
 
+bool HoldsPipe(const QString& place)
+{
+    const bool isTable = ExtensionOfFile(place).compare(u".ifo", Qt::CaseInsensitive) == 0;
+    for (const QString& folder : { isTable ? FolderOfFile(place) : place, FindIgnoringCase(place + "/VIDEO_TS") }) {
+        if (std::ranges::any_of(ListFolder(folder), [](const FileEntry& file) { return IsPipe(file.Name); }))
+            return true;
+    }
+    return IsPipe(place);
+}
+
 void BeSilent(void*, dvd_logger_level_t, const char*, va_list) { }
 
 } // namespace
@@ -155,7 +167,8 @@ void BeSilent(void*, dvd_logger_level_t, const char*, va_list) { }
 std::shared_ptr<const DvdContents> ReadDvdContents(const QString& place)
 {
     const dvd_logger_cb silent { BeSilent };
-    const std::unique_ptr<dvd_reader_t, Close> disc(DVDOpen2(nullptr, &silent, NativeName(place).constData()));
+    const std::unique_ptr<dvd_reader_t, Close> disc(
+        HoldsPipe(place) ? nullptr : DVDOpen2(nullptr, &silent, NativeName(place).constData()));
     const Tables manager(disc && AreTablesWhole(disc.get()) ? ifoOpen(disc.get(), 0) : nullptr);
     if (!manager || !manager->tt_srpt || !manager->vmgi_mat)
         return nullptr;

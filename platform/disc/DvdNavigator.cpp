@@ -55,13 +55,28 @@ Result DvdNavigator::Load(const QString& name, const MediaType*)
     return S_OK;
 }
 
-bool DvdNavigator::PlayAlone(int title)
+bool DvdNavigator::BeginWith(int title)
 {
     std::lock_guard hold(diskLock);
     bool plays = false;
     Try([&] { plays = disc && PlayPart(title, 1); });
-    onlyTitle = plays ? title : 0;
+    if (plays) { // so that a place in it can be sought at once
+        std::lock_guard holdPlace(placeLock);
+        marks = { { 0, { .Domain = DvdPlace::Title, .TitleNumber = title, .Chapter = 1 }, nullptr } };
+    }
     return plays;
+}
+
+void DvdNavigator::BeginWithFilm()
+{
+    const auto& titles = contents->Titles;
+    BeginWith(int(std::ranges::max_element(titles, {}, &DvdTitle::Length) - titles.begin()) + 1);
+}
+
+bool DvdNavigator::PlayAlone(int title)
+{
+    onlyTitle = BeginWith(title) ? title : 0;
+    return onlyTitle > 0;
 }
 
 void DvdNavigator::Interrupt()

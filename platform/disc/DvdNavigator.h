@@ -26,12 +26,14 @@ public:
 
     // A device, an image, or a folder that has VIDEO_TS or is it.
     Result Load(const QString& place, const MediaType* type = nullptr) override;
+    void BeginWithFilm();      // the longest title, in place of a menu. Before it plays, like the next
+    bool PlayAlone(int title); // and then end, without the disc's menus. False: it has no such title
     bool PlaysAlone() const { return onlyTitle > 0; }
-    bool PlayAlone(int title); // and then end, without the disc's menus. Before it plays; false: it has no such title
     QString FileName() const override { return fileName; }
     void Interrupt() override;
 
     DvdPlace Place() const override;
+    Time PositionInTitle(Time inGraph) const; // of a picture that is seen now or soon; below 0: in a menu
     const DvdContents& Contents() const override { return *contents; }
     int CurrentSound() const override;
     int CurrentSubpicture() const override;
@@ -109,6 +111,8 @@ private:
         return std::make_shared<const std::vector<MediaType>>(std::move(types));
     }
 
+    bool BeginWith(int title); // false: the disc has no such one
+
     // With diskLock held, as what follows. Whoever makes libdvdnav run the disc's program does it here.
     bool Try(const std::function<void()>& work);
     Packet ReadOn(Hold& hold);
@@ -148,6 +152,7 @@ private:
     int SoundIn(const DvdTitle& title, int number) const; // -1: none of them
     int SubpictureIn(const DvdTitle& title, int ofDisc) const;
     Mark Shown() const;
+    static Time PositionAt(const Mark& mark, Time inGraph);
     Time Now() const;
 
     QString fileName;

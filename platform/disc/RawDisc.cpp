@@ -1,5 +1,6 @@
 #include "platform/disc/RawDisc.h"
 
+#include "platform/disc/Drives.h"
 #include "platform/disc/IsoFolder.h"
 #include "platform/disc/SplitImage.h"
 #include "platform/text/CodePage.h"
@@ -49,12 +50,9 @@ QString ImageOfSheet(const QString& sheet)
 }
 
 // libcdio looks for the image under the sheet's own name, so where it has another, links stand for both.
-std::unique_ptr<QTemporaryDir> LinksFor(const QString& sheet)
+std::unique_ptr<QTemporaryDir> LinksFor(const QString& sheet, const QString& image)
 {
-    if (ExtensionOfFile(sheet).compare(u".cue", Qt::CaseInsensitive) != 0)
-        return nullptr;
-    const QString image = ImageOfSheet(sheet);
-    if (image.isEmpty() || image == WithExtension(sheet, u".bin"))
+    if (image.isEmpty() || image == sheet || image == WithExtension(sheet, u".bin"))
         return nullptr;
     auto folder = std::make_unique<QTemporaryDir>();
     const QByteArray place = folder->path().toLocal8Bit();
@@ -76,7 +74,11 @@ std::unique_ptr<RawDisc> RawDisc::Open(const QString& place)
         handle->Split = std::move(split);
         return std::unique_ptr<RawDisc>(new RawDisc(std::move(handle)));
     }
-    auto links = LinksFor(place);
+    const bool isSheet = ExtensionOfFile(place).compare(u".cue", Qt::CaseInsensitive) == 0;
+    const QString image = isSheet ? ImageOfSheet(place) : place;
+    if (IsPipe(image))
+        return nullptr;
+    auto links = LinksFor(place, image);
     const QByteArray name = links ? links->path().toLocal8Bit() + "/disc.cue" : NativeName(place);
     auto handle = std::make_unique<Handle>(std::move(links),
         decltype(Handle::Disc)(

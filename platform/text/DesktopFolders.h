@@ -9,7 +9,8 @@
 
 QString ConfigHome();
 QString DataHome();
-QString CacheHome(); // what may be lost
+QString CacheHome();                  // what may be lost
+bool IsOfHome(const QString& folder); // it is one of these, lies in one or leads to one
 
 // Whether the disk on which an open file lies can take so much more, beside what others need meanwhile.
 bool HasRoomFor(int64_t bytes, int file);

@@ -1,6 +1,7 @@
 #include "platform/text/Files.h"
 
 #include "platform/text/Compare.h"
+#include "platform/text/DesktopFolders.h"
 #include "platform/text/FileName.h"
 
 #include <algorithm>
@@ -273,5 +274,6 @@ bool MakeFolders(const QString& folder)
     const QString parent = FolderOfFile(path);
     if (parent == path || path.isEmpty() || (!parent.isEmpty() && !MakeFolders(parent)))
         return false;
-    return mkdir(SystemName(path).constData(), 0777) == 0 || (errno == EEXIST && FolderExists(path));
+    const mode_t mode = IsOfHome(path) ? 0700 : 0777;
+    return mkdir(SystemName(path).constData(), mode) == 0 || (errno == EEXIST && FolderExists(path));
 }

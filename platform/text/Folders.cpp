@@ -6,6 +6,7 @@
 #include <QHash>
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <mutex>
 #include <sys/statvfs.h>
@@ -34,6 +35,13 @@ QString ConfigHome() { return HomeFolder("XDG_CONFIG_HOME", "/.config"); }
 QString DataHome() { return HomeFolder("XDG_DATA_HOME", "/.local/share"); }
 
 QString CacheHome() { return HomeFolder("XDG_CACHE_HOME", "/.cache"); }
+
+bool IsOfHome(const QString& folder)
+{
+    const QString whole = folder.endsWith(u'/') ? folder : folder + u'/';
+    return std::ranges::any_of(std::array { ConfigHome(), DataHome(), CacheHome() },
+        [&](const QString& home) { return whole.startsWith(home) || home.startsWith(whole); });
+}
 
 bool HasRoomFor(int64_t bytes, int file)
 {

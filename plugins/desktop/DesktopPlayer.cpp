@@ -197,7 +197,7 @@ bool TDesktopPlayer::Run(const QString& method)
         { "Play", PlayPause, now.IsRunning },
         { "Pause", PlayPause, !now.IsRunning },
         { "PlayPause", PlayPause, false },
-        { "Stop", Stop, !now.IsRunning && !now.IsPaused },
+        { "Stop", Stop, false }, // an opening ends too
         { "Next", Next, false },
         { "Previous", Previous, false },
         { "Raise", {}, true }, // it says that it can't, so this is no error

@@ -36,8 +36,11 @@ TSpeech::TSpeech(TPlayer& player)
     server->ProblemChanged = [self = QPointer(this)] {
         if (QObject* interface = QCoreApplication::instance()) {
             Post(interface, [self] {
-                if (self)
-                    self->player.Listeners.Tell(&TPlayerListener::StatesChanged);
+                if (!self)
+                    return;
+                if (const QString problem = self->Problem(); !problem.isEmpty())
+                    self->player.Messages->ShowOsdMessage(problem);
+                self->player.Listeners.Tell(&TPlayerListener::StatesChanged);
             });
         }
     };

@@ -3,6 +3,8 @@
 #include "core/texts/MessageTable.h"
 #include "filterbase/CodecModule.h"
 
+#include <QStandardPaths>
+
 #include <csignal>
 #include <mutex>
 #include <sys/socket.h>
@@ -58,14 +60,15 @@ void TSpeechConnection::TClose::operator()(SPDConnection* open) const { TSpeechL
 
 TSpeechConnection::TSpeechConnection(const char* name, QString& error)
 {
-    constexpr TMessage noLibrary { "SpeechNoLibraryMsg", "음성 서버(speech-dispatcher)가 설치되어 있지 않습니다." };
+    constexpr TMessage notInstalled { "SpeechNoLibraryMsg",
+        "소리 내어 읽으려면 speech-dispatcher 패키지가 필요합니다." };
     constexpr TMessage noServer { "SpeechNoServerMsg", "음성 서버(speech-dispatcher)를 시작할 수 없습니다." };
     constexpr int startsServer = 1;
     constexpr timeval longestAnswer { 15, 0 };
 
     const TSpeechLibrary& library = TSpeechLibrary::Get();
     if (!library.IsComplete) {
-        error = noLibrary;
+        error = notInstalled;
         return;
     }
     static std::mutex starting; // of two servers that start at once, one ends, and with it who asked for it
@@ -75,7 +78,7 @@ TSpeechConnection::TSpeechConnection(const char* name, QString& error)
     if (connection) // a server that never answers counts as gone
         setsockopt(connection->socket, SOL_SOCKET, SO_RCVTIMEO, &longestAnswer, sizeof longestAnswer);
     else
-        error = noServer; // the library speaks of its socket
+        error = QStandardPaths::findExecutable("speech-dispatcher").isEmpty() ? notInstalled : noServer;
     std::free(why);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "menus/OpenLink.h"
+#include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
@@ -17,6 +18,8 @@
 
 #include <QProcess>
 #include <QtEndian>
+
+#include <sys/stat.h>
 
 class Outside : public FreshMachine {
 protected:
@@ -247,6 +250,13 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     run({ "next" });
     EXPECT_TRUE(follows(Player.PlayList->GetEntryTitle(2).toUtf8()));
     EXPECT_EQ(run({ "volume" }), "") << "nobody has allowed that";
+
+    const QString pipe = Folder() + "/waits.mkv"; // nobody writes into it
+    ASSERT_EQ(mkfifo(NativeName(pipe).constData(), 0600), 0);
+    Player.Opening->PlayEntry(pipe);
+    ASSERT_TRUE(Until([&] { return Player.Now.IsOpening; }));
+    run({ "stop" });
+    EXPECT_FALSE(Player.Opening->IsUnderWay());
 
     Player.Options<TCommandOptions>().UseMultimediaKeyBoard.Set(false);
     Player.Options<TMessageOptions>().ShowMsnNowPlaying.Set(false);

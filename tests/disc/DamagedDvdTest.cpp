@@ -1,7 +1,10 @@
 #include "Discs.h"
 
 #include "platform/disc/DvdNavigator.h"
+#include "platform/disc/RawDisc.h"
 #include "tests/filters/Tools.h"
+
+#include <sys/stat.h>
 
 // Lengths and commands that make no sense reach the libraries that read discs.
 TEST(DvdNavigator, DamagedDiscsEndWithoutAFault)
@@ -48,4 +51,17 @@ TEST(DvdNavigator, MenusInACircleEndTheDisc)
     (void)graph.RenderOutputs(*navigator);
     (void)graph.Run();
     EXPECT_TRUE(WaitForEvent(graph, EC_ERRORABORT));
+}
+
+// Nobody will ever write into them.
+TEST(Discs, PipesAmongTheirFilesKeepNobodyWaiting)
+{
+    const QString disc = Folder() + "/pipes", table = disc + "/VIDEO_TS/VIDEO_TS.IFO", sheet = disc + "/songs.cue";
+    Shell("mkdir -p '" + disc + "/VIDEO_TS'; cat >'" + sheet + "'",
+        "FILE \"songs.bin\" BINARY\nTRACK 01 AUDIO\nINDEX 01 00:00:00\n");
+    for (const QString& pipe : { table, disc + "/songs.bin", disc + "/film.iso" })
+        ASSERT_EQ(mkfifo(pipe.toUtf8().constData(), 0600), 0);
+    for (const QString& place : { disc, table, disc + "/film.iso" })
+        EXPECT_EQ(ReadDvdContents(place), nullptr);
+    EXPECT_EQ(RawDisc::Open(sheet), nullptr);
 }

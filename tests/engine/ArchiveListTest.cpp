@@ -56,3 +56,13 @@ TEST(ArchiveList, HoldsWhatIsInADiscImage)
     EXPECT_TRUE(list("film.avi").isEmpty()) << "it plays as the image itself";
     EXPECT_TRUE(list("a.mp3 && mkdir VIDEO_TS && touch VIDEO_TS/VTS_01_1.VOB").isEmpty()) << "it is a DVD";
 }
+
+TEST(ArchiveList, NobodyWaitsForAPipe)
+{
+    for (const char* extension : { "zip", "rar", "iso", "cue" }) {
+        const QString pipe = Folder() + "/pipe." + extension;
+        Shell("mkfifo '" + pipe + "'");
+        EXPECT_TRUE(EntriesOfListOrArchive(pipe, "*").empty()) << extension;
+        EXPECT_FALSE(IsSubtitleArchive(pipe, "*", "SRT")) << extension;
+    }
+}

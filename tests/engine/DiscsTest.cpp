@@ -118,6 +118,32 @@ TEST(Discs, EachTitleOfADvdHasItsLength)
     EXPECT_TRUE(is(12 * second));
     FindDvd(bench.Player)->PlayTitle(2, 1);
     EXPECT_TRUE(is(8 * second));
+    bench.Opening->ReopenMedia(); // as some options need it
+    EXPECT_TRUE(is(8 * second));
+}
+
+// Its menu isn't shown first, and the place where the disc was left last time doesn't count.
+TEST(Discs, ADvdBeginsWhereItIsToldWithSubtitlesOfAFile)
+{
+    DiscBench bench;
+    const TDvdState state(bench.Player);
+    TOpenRequest request;
+    request.FileName = SmallDvd() + "/VIDEO_TS/VIDEO_TS.IFO";
+    request.Start = 9 * second;
+    request.SubtitleFile = Text("disc.srt", "1\n00:00:08,000 --> 00:00:12,000\nnow\n");
+    bench.Opening->Open(request);
+    ASSERT_TRUE(bench.IsAtLeast(9 * second));
+    bench.Playback->PausePlayback();
+    EXPECT_EQ(FindDvd(bench.Player)->Place().TitleNumber, 1);
+
+    const auto showsLine = [&] {
+        constexpr QSize size(720, 576);
+        const Time now = bench.Playback->Graph()->Position(); // runs on from the disc's start
+        return !bench.Subtitles->CaptionSource()->CaptionsAt(now, { size, QRect({}, size) }).empty();
+    };
+    EXPECT_TRUE(bench.Until(showsLine, 5000));
+    bench.Playback->SeekTo(second, { true, false });
+    EXPECT_TRUE(bench.Until([&] { return !showsLine(); }, 5000));
 }
 
 TEST(Discs, AnEncryptedDvdSaysSo)

@@ -1,6 +1,7 @@
 #include "platform/text/Files.h"
 #include "platform/text/FileName.h"
 
+#include <QScopeGuard>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -53,6 +54,19 @@ TEST_F(Files, AFolderIsListedInTheOrderOfNames)
     EXPECT_TRUE(FolderExists(folder + "a/b/c"));
     EXPECT_FALSE(MakeFolders(folder + "b9/c"));
     EXPECT_TRUE(ListFolder(folder + "missing").empty());
+}
+
+TEST_F(Files, NobodyElseLooksIntoFoldersOfSettings)
+{
+    const auto restore = qScopeGuard([before = qgetenv("XDG_DATA_HOME")] { qputenv("XDG_DATA_HOME", before); });
+    qputenv("XDG_DATA_HOME", (folder + "local/share").toUtf8());
+    ASSERT_TRUE(MakeFolders(folder + "local/share/applications") && MakeFolders(folder + "localized"));
+    const auto othersMay = [&](const char* name) {
+        return bool(QFile::permissions(folder + name) & (QFile::ReadOther | QFile::ExeOther));
+    };
+    for (const char* name : { "local", "local/share", "local/share/applications" })
+        EXPECT_FALSE(othersMay(name)) << name;
+    EXPECT_TRUE(othersMay("localized"));
 }
 
 TEST_F(Files, CaseIsIgnoredOnlyWhereNothingIsExact)

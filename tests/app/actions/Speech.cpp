@@ -7,9 +7,12 @@ static TCheck IsRead(TTrial&)
     return [server] { return !server->Heard().isEmpty(); };
 }
 
+static void WithoutServer(TTrial&) { qputenv("SPEECHD_ADDRESS", "unix_socket:/nowhere/speech"); }
+
 static const TActions actions("Speech", [] {
     return TActions::TTable {
         { "SimplePlayInfoTTSMenu", Film, IsRead },
+        { "SimplePlayInfoTTSMenu", Film, Says("speech-dispatcher"), WithoutServer },
         { "Caption2TTSMenu", Film, Stores("TTSUsingSubtitle") },
         { "Message2TTSMenu", Film, Both(IsRead, Stores("TTSUsingMessage")) }, // that they are from now on
         { "Title2TTSMenu", Film, Stores("TTSUsingTitle") },

@@ -22,6 +22,13 @@ void Devices(TTrial&)
     qputenv("STANDIN_DEVICES", folder.toLocal8Bit());
 }
 
+void NoDevices(TTrial&) { qputenv("STANDIN_DEVICES", "/nowhere"); }
+
+TDemand StaysBehindAMessage()
+{
+    return Becomes([](TTrial& t) { return t.Shown({}) && t.Player.Now.IsFilm; });
+}
+
 int Channel(TTrial& t)
 {
     const auto tuner = Find<IAMTuner>(t);
@@ -129,6 +136,7 @@ const TActions actions("WDMCtlMenu", [] {
     return TActions::TTable {
         { "WDMBaseOpenMenu WDMAnalogOpenMenu WDMOpenToggleDeviceCmd", Idle, Watches(false), Devices },
         { "WDMHDTVOpenMenu", Idle, Watches(true), ChooseTuner },
+        { "WDMBaseOpenMenu", Film, StaysBehindAMessage(), NoDevices },
         { "WDMOpenMenu", Idle, Then(ChoosesFirstDevice, Watches(false)), Devices },
 
         { "WDMTunerSetMenu", Idle, OpensWindow("WDMSetForm"), Card },
