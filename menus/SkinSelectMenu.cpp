@@ -74,7 +74,11 @@ void ReloadThemes(TPlayer& player)
 {
     const auto file = std::make_shared<TMemWideIniFile>();
     player.PlayList->InBackground([file] { *file = TMemWideIniFile(FindShipped(themeFile), true); },
-        [file, &player] { player.Skin->Theme().TakeOwnList(*file); });
+        [file, &skin = *player.Skin] {
+            skin.Theme().TakeOwnList(*file);
+            if (skin.Theme().Name() != TColorTheme::Random)
+                skin.ChooseTheme(skin.Theme().Name());
+        });
 }
 
 } // namespace

@@ -133,4 +133,7 @@ std::optional<Time> TSkinActions::PointedTime() const
     return sincePointed.isValid() && sincePointed.elapsed() <= shownFor ? std::optional(pointedTime) : std::nullopt;
 }
 
-void TSkinActions::SeekTo(const TSkinSlider& slider) { host.Player().SeekTo(slider.Position() * seekStep, slider.IsDragged()); }
+void TSkinActions::SeekTo(const TSkinSlider& slider)
+{
+    host.Player().SeekTo(slider.Position() * seekStep, slider.IsDragged());
+}

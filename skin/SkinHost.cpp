@@ -22,6 +22,7 @@
 #include "skin/window/IdleScreen.h"
 #include "skin/window/ModePositions.h"
 #include "skin/window/PanelFrame.h"
+#include "skin/window/SideWindow.h"
 
 #include <QApplication>
 #include <QEvent>
@@ -201,9 +202,16 @@ void TSkinHost::ChangeLayout(const QString& fileName)
     ReportMissing();
 }
 
+static TModePositions::TKind PositionKind(const TLayoutChoice& worn)
+{
+    const bool isSound = worn.Current == TSkinMode::Sound || worn.Explicit.contains(u"AUDIO", Qt::CaseInsensitive);
+    return isSound ? TModePositions::Sound : TModePositions::Picture;
+}
+
 bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
 {
     SaveModePosition(false);
+    const auto kindBefore = PositionKind(*choice);
     const QSize oldExtent = frame->Extent(true);
     const bool wasMinimum = IsMinimumSize();
     const TSkinMode playing = SkinModeFor(player.Now());
@@ -218,7 +226,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
             if (auto file = package->LoadLayout(name))
                 answer.File = std::move(file);
         }
-        if (!adjustWindow && options->RestoreAudioPos)
+        if (!adjustWindow && kind != kindBefore && options->RestoreAudioPos)
             restored = positions->Read(kind);
     }
 
@@ -296,18 +304,21 @@ static void SetState(QWidget& window, const std::function<void(Qt::WindowStates)
 
 void TSkinHost::SaveModePosition(bool withLayoutName)
 {
-    const bool isSound = Mode() == TSkinMode::Sound || choice->Explicit.contains(u"AUDIO", Qt::CaseInsensitive);
-    if ((!isSound && Mode() == TSkinMode::Unknown) || !window.isVisible())
+    const auto kind = PositionKind(*choice);
+    if ((kind == TModePositions::Picture && Mode() == TSkinMode::Unknown) || !window.isVisible())
         return;
+    for (QWidget* each : { &window, PlayListWindow.data(), ControlBoxWindow.data() }) {
+        if (each)
+            CorrectPlace(*each);
+    }
     TModePosition position;
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen();
     position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : window.geometry();
-    if (PlayListWindow && PlayListWindow->isWindow())
+    if (PlayListWindow && PlayListWindow->isWindow() && PlayListWindow->isVisible())
         position.PlayList = PlayListWindow->geometry();
-    if (ControlBoxWindow)
+    if (ControlBoxWindow && ControlBoxWindow->isVisible())
         position.ControlBox = ControlBoxWindow->pos();
-    const auto kind = isSound ? TModePositions::Sound : TModePositions::Picture;
     positions->Write(kind, position);
     if (withLayoutName) {
         positions->WriteLayoutName(kind, choice->Explicit);
@@ -326,10 +337,10 @@ void TSkinHost::RestorePosition(const TModePosition& position)
         SetState(window, SetWindowState, Qt::WindowFullScreen);
     else if (position.IsMaximised)
         SetState(window, SetWindowState, Qt::WindowMaximized);
-    if (PlayListWindow && PlayListWindow->isWindow() && position.PlayList)
-        PlayListWindow->setGeometry(IntoWorkArea(*position.PlayList));
-    if (ControlBoxWindow && position.ControlBox)
-        ControlBoxWindow->move(IntoWorkArea({ *position.ControlBox, ControlBoxWindow->size() }).topLeft());
+    if (auto* list = dynamic_cast<TSideWindow*>(PlayListWindow.data()))
+        list->GoTo(position.PlayList);
+    if (auto* box = dynamic_cast<TSideWindow*>(ControlBoxWindow.data()))
+        box->GoTo(position.ControlBox ? std::optional(QRect(*position.ControlBox, box->size())) : std::nullopt);
 }
 
 QSize TSkinHost::PanelsExtent(bool visibleOnly) const { return frame->Extent(visibleOnly); }

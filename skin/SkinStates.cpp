@@ -51,8 +51,8 @@ void TSkinHost::SetTitleText(const QString& text)
 {
     title = text;
     ForEachLayout([this](TSkinLayout& each) { status->SetTitle(each, title); });
-    const bool isNamed = title.isEmpty() || title == ProgramName;
-    window.setWindowTitle(isNamed ? ProgramName : title + " — " + ProgramName); // for task bars
+    const bool namesNothing = title.isEmpty() || title == ProgramName;
+    window.setWindowTitle(namesNothing ? ProgramName : title + " — " + ProgramName); // for task bars
 }
 
 // ---------------------------------------------------------------- buttons

@@ -46,7 +46,7 @@ void TStickyWindow::Alone(const std::function<void()>& move)
 {
     glued.emplace();
     move();
-    resting.start();
+    TakeStock();
 }
 
 // The size of a full screen may be known before the state is.
@@ -57,24 +57,51 @@ bool TStickyWindow::IsFree() const
         && place != window.screen()->availableGeometry();
 }
 
-void TStickyWindow::CollectGlued()
+std::vector<TStickyWindow::TGlued> TStickyWindow::GluedTo(const QRect& docker) const
 {
-    if (glued)
-        return;
-    glued.emplace();
-    const auto collectAround = [this](QRect place, std::optional<QRect> leader) {
+    std::vector<TGlued> found;
+    const auto collectAround = [&](QRect place, std::optional<Qt::Corner> corner) {
         for (TStickyWindow* other : StickyWindowList) {
             const QRect there = other->window.frameGeometry();
             const auto isIt = [other](const TGlued& each) { return each.Window == other; };
-            const bool isKnown = other == this || std::ranges::any_of(*glued, isIt);
+            const bool isKnown = other == this || std::ranges::any_of(found, isIt);
             if (!isKnown && other->IsFree() && IsGlued(there, place))
-                glued->push_back({ other, there, leader.value_or(there) });
+                found.push_back({ other, there, corner.value_or(::HeldCorner(there, docker)) });
         }
     };
-    if (IsDocker && IsEnabled && rested.isValid())
-        collectAround(rested, {});
-    for (size_t i = 0; i < glued->size(); i++) // it grows meanwhile
-        collectAround((*glued)[i].Place, (*glued)[i].Leader);
+    if (IsDocker && IsEnabled && docker.isValid())
+        collectAround(docker, {});
+    for (size_t i = 0; i < found.size(); i++) // it grows meanwhile
+        collectAround(found[i].Place, found[i].Corner);
+    return found;
+}
+
+void TStickyWindow::CollectGlued()
+{
+    if (!glued)
+        glued = GluedTo(rested);
+}
+
+std::optional<Qt::Corner> TStickyWindow::HeldCorner() const
+{
+    for (const TStickyWindow* docker : StickyWindowList) {
+        if (!docker->IsDocker || !docker->IsFree())
+            continue;
+        for (const TGlued& each : docker->GluedTo(docker->window.frameGeometry())) {
+            if (each.Window == this)
+                return each.Corner;
+        }
+    }
+    return {};
+}
+
+// What changes from here on begins with the windows as they stand now.
+void TStickyWindow::TakeStock()
+{
+    if (IsFree())
+        rested = window.frameGeometry();
+    glued.reset();
+    neighbours.clear();
 }
 
 QList<QRect> TStickyWindow::Neighbours() const
@@ -126,7 +153,8 @@ void TStickyWindow::Moved()
         if (!each.Window)
             continue;
         each.Window->isPlaced = true;
-        each.Window->window.move(each.Place.topLeft() + GluedShift(each.Leader, rested, window.frameGeometry()));
+        const QPoint shift = PointAt(window.frameGeometry(), each.Corner) - PointAt(rested, each.Corner);
+        each.Window->window.move(each.Place.topLeft() + shift);
     }
 }
 
@@ -138,6 +166,7 @@ void TStickyWindow::Rests()
         resting.start();
         return;
     }
+    CorrectPlace(window);
     const QRect place = window.frameGeometry();
     const bool wasDragged =
         !mover && !std::exchange(isPlaced, false) && place.size() == rested.size() && place != rested;
@@ -147,17 +176,19 @@ void TStickyWindow::Rests()
         if (const QPoint offset = SnapOffset({ place }, TargetsAt(place)); !offset.isNull())
             window.move(place.topLeft() + offset);
     }
-    if (IsFree())
-        rested = window.frameGeometry();
-    glued.reset();
-    neighbours.clear();
+    TakeStock();
 }
 
 bool TStickyWindow::eventFilter(QObject*, QEvent* event)
 {
-    if (event->type() == QEvent::Move || event->type() == QEvent::Resize)
+    if (event->type() == QEvent::Move || event->type() == QEvent::Resize) {
         Moved();
-    else if (event->type() == QEvent::Show)
+    } else if (event->type() == QEvent::Show) {
         resting.start();
+        for (TStickyWindow* each : StickyWindowList) { // it may be glued to it
+            if (each->IsDocker)
+                each->TakeStock();
+        }
+    }
     return false;
 }

@@ -34,20 +34,25 @@ public:
 
     void Alone(const std::function<void()>& move); // the glued windows stay behind
 
+    // Of the docker that it is glued to, perhaps by others between them: it goes with this corner.
+    std::optional<Qt::Corner> HeldCorner() const;
+
 private:
     // A window, and where it stood when its docker began to change. Places are worked out from there, so that late
     // news of the window manager can't add up.
     struct TGlued {
         QPointer<TStickyWindow> Window;
         QRect Place;
-        QRect Leader; // the window of its chain that touches the docker
+        Qt::Corner Corner; // of the docker
     };
 
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool IsFree() const; // seen, and neither minimised nor filling the screen
     void Moved();
     void Rests();
+    std::vector<TGlued> GluedTo(const QRect& docker) const;
     void CollectGlued();
+    void TakeStock();
     QList<QRect> Neighbours() const;
     SnapTargets TargetsAt(const QRect& place) const;
     void SnapStep(QRect& place, Qt::Edges dragged);

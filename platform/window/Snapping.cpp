@@ -41,11 +41,10 @@ int NearestEdge(const QList<QRect>& places, Qt::Orientation axis, bool byStart, 
     return best > targets.slack ? 0 : best;
 }
 
-int ShiftAlong(Qt::Orientation axis, const QRect& window, const QRect& dockerBefore, const QRect& dockerAfter)
+bool HangsOnEnd(const QRect& window, const QRect& docker, Qt::Orientation axis)
 {
-    const Span own = Along(window, axis), before = Along(dockerBefore, axis), after = Along(dockerAfter, axis);
-    const bool hangsOnEnd = own.start >= before.end - 1 || own.end == before.end;
-    return hangsOnEnd ? after.end - before.end : after.start - before.start;
+    const Span own = Along(window, axis), other = Along(docker, axis);
+    return own.start >= other.end - 1 || own.end == other.end;
 }
 
 } // namespace
@@ -73,8 +72,17 @@ bool IsGlued(const QRect& window, const QRect& to)
         || window.bottom() == to.bottom();
 }
 
-QPoint GluedShift(const QRect& window, const QRect& dockerBefore, const QRect& dockerAfter)
+Qt::Corner HeldCorner(const QRect& window, const QRect& docker)
 {
-    return { ShiftAlong(Qt::Horizontal, window, dockerBefore, dockerAfter),
-        ShiftAlong(Qt::Vertical, window, dockerBefore, dockerAfter) };
+    const bool atRight = HangsOnEnd(window, docker, Qt::Horizontal),
+               atBottom = HangsOnEnd(window, docker, Qt::Vertical);
+    return atBottom ? atRight ? Qt::BottomRightCorner : Qt::BottomLeftCorner
+        : atRight   ? Qt::TopRightCorner
+                    : Qt::TopLeftCorner;
+}
+
+QPoint PointAt(const QRect& place, Qt::Corner corner)
+{
+    return { corner == Qt::TopRightCorner || corner == Qt::BottomRightCorner ? place.right() : place.left(),
+        corner == Qt::BottomLeftCorner || corner == Qt::BottomRightCorner ? place.bottom() : place.top() };
 }

@@ -20,5 +20,6 @@ QRect SnapEdges(const QRect& place, Qt::Edges dragged, const SnapTargets& target
 // They touch, or overlap with one edge in common.
 bool IsGlued(const QRect& window, const QRect& to);
 
-// How far a glued window goes when its docker changes: with the edge that it hangs on.
-QPoint GluedShift(const QRect& window, const QRect& dockerBefore, const QRect& dockerAfter);
+// A glued window goes with the edges of its docker that it hangs on, and so with one of the corners.
+Qt::Corner HeldCorner(const QRect& window, const QRect& docker);
+QPoint PointAt(const QRect& place, Qt::Corner corner);

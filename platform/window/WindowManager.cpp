@@ -141,6 +141,16 @@ std::optional<QPoint> PlaceOnServer(const QWidget& window)
     return QPoint(x, y);
 }
 
+void CorrectPlace(QWidget& window)
+{
+    const auto place = window.isWindow() && window.isVisible() ? PlaceOnServer(window) : std::nullopt;
+    const QPoint known = window.geometry().topLeft();
+    XWindowAttributes inFrame {};
+    if (place && *place != known && XGetWindowAttributes(ServerConnection(), window.winId(), &inFrame)
+        && known == QPoint(inFrame.x, inFrame.y))
+        window.move(window.pos() + *place - known);
+}
+
 // The toolkit's own request names the pointer's last place in the window itself, which has none where native children
 // cover it. Some window managers take that at its word, and the window jumps.
 bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition)

@@ -23,6 +23,10 @@ QList<QRect> WindowsOfOthers();
 
 std::optional<QPoint> PlaceOnServer(const QWidget& window); // of its corner; nothing: there is no server
 
+// While a window appears, the toolkit may take its place within the window manager's frame for that on the screen, and
+// nobody tells it better.
+void CorrectPlace(QWidget& window);
+
 // Goes on with a drag that began in the window. Without edges it moves. False: the manager doesn't do that.
 bool LetManagerDrag(QWidget& window, Qt::Edges edges, QPoint globalPosition);
 

@@ -6,18 +6,22 @@ static qint64 Covered(const QRect& place, const QRect& other)
     return qint64(common.width()) * common.height();
 }
 
-QPoint FreePlace(QSize size, const QRect& main, const QList<QRect>& others, const QList<QRect>& workAreas)
+QPoint FreePlace(
+    QSize size, const QRect& main, const QRect& stage, const QList<QRect>& others, const QList<QRect>& workAreas)
 {
     struct TCost {
-        qint64 OfOthers, OfMain;
-        int Distance; // between the middles, doubled; where it hides something, the farther the better
+        qint64 OfOthers, OfButtons, OfMain;
+        bool IsUneven; // with no edge of the main window in line
+        int Distance;  // between the middles, doubled; where it hides something, the farther the better
         auto operator<=>(const TCost&) const = default;
     };
     std::optional<TCost> least;
     QPoint best = main.topLeft();
     const auto tryAt = [&](QPoint corner) {
         const QRect place(corner, size);
-        TCost cost { 0, Covered(place, main), 0 };
+        const bool isInLine = place.top() == main.top() || place.bottom() == main.bottom()
+            || place.left() == main.left() || place.right() == main.right();
+        TCost cost { 0, Covered(place, main) - Covered(place, stage), Covered(place, main), !isInLine, 0 };
         for (const QRect& other : others)
             cost.OfOthers += Covered(place, other);
         const QPoint apart = place.topLeft() + place.bottomRight() - main.topLeft() - main.bottomRight();
@@ -31,7 +35,7 @@ QPoint FreePlace(QSize size, const QRect& main, const QList<QRect>& others, cons
     // It touches an edge of another window or of the monitor, from either side.
     for (const QRect& area : workAreas) {
         QList<int> columns, rows;
-        for (const QRect& edge : QList { main, area } + others) {
+        for (const QRect& edge : QList { main, stage, area } + others) {
             columns += { edge.right() + 1, edge.left(), edge.right() + 1 - size.width(), edge.left() - size.width() };
             rows += { edge.top(), edge.bottom() + 1 - size.height(), edge.bottom() + 1, edge.top() - size.height() };
         }

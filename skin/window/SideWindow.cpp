@@ -4,12 +4,16 @@
 #include "commands/Shortcuts.h"
 #include "core/CommandNames.h"
 #include "platform/window/BlackGround.h"
+#include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
+#include "platform/window/Snapping.h"
+#include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
 #include "skin/window/FreePlace.h"
+#include "skin/window/ModePositions.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"
@@ -49,7 +53,11 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
 
     resting.setSingleShot(true);
     resting.setInterval(restsAfter);
-    connect(&resting, &QTimer::timeout, this, &TSideWindow::StorePlace);
+    connect(&resting, &QTimer::timeout, this, &TSideWindow::Rests);
+    WatchMonitors(this, [this] {
+        isAside = isToSettle = true; // what a window manager does now is nobody's choice
+        resting.start();
+    });
 
     setWindowOpacity(alpha / 255.0);
     for (TOptionGroup* group : player.Settings->Options().All()) {
@@ -177,16 +185,55 @@ void TSideWindow::MakeSticky()
     sticky->Follow(layout->Mover);
 }
 
-QPoint TSideWindow::PlaceBesideMain(QSize size) const
+static bool FillsScreen(const QWidget& window) { return window.isMaximized() || window.isFullScreen(); }
+
+// A glued window stands beside the main one, wherever that has gone and whatever its size is now.
+QRect TSideWindow::PlaceAtHome() const
+{
+    const QWidget& main = *player.Window;
+    QPoint place = home->Place;
+    if (home->Corner && !FillsScreen(main))
+        place += PointAt(main.frameGeometry(), *home->Corner) - home->CornerPlace;
+    return { place, size() };
+}
+
+QPoint TSideWindow::PlaceBesideMain() const
 {
     QList<QRect> others, workAreas;
     for (const QWidget* other : QApplication::topLevelWidgets()) {
         if (other != this && other->isVisible() && dynamic_cast<const TSideWindow*>(other))
             others += other->frameGeometry();
     }
-    for (const QScreen* monitor : player.Window->screen()->virtualSiblings())
+    for (const QScreen* monitor : QGuiApplication::screens())
         workAreas += monitor->availableGeometry();
-    return FreePlace(size, player.Window->frameGeometry(), others, workAreas);
+    const QWidget& stage = player.Skin->MainPanel();
+    return FreePlace(
+        size(), player.Window->frameGeometry(), { stage.mapToGlobal(QPoint()), stage.size() }, others, workAreas);
+}
+
+static int VisiblePixels(const QRect& place)
+{
+    int pixels = 0;
+    for (const QScreen* monitor : QGuiApplication::screens()) {
+        const QRect shown = monitor->availableGeometry() & place;
+        pixels += shown.width() * shown.height();
+    }
+    return pixels;
+}
+
+// It stands at home, if as much of it can be seen there as a person has left in sight. Else it steps aside until there
+// is room again.
+void TSideWindow::Settle()
+{
+    if (!isWindow())
+        return;
+    QRect place = home ? PlaceAtHome() : QRect();
+    const bool isSeen =
+        home && IntoWorkArea(place) == place && VisiblePixels(place) >= VisiblePixels({ home->Place, size() });
+    if (!isSeen)
+        place = { PlaceBesideMain(), size() };
+    isAside = !isSeen && (home || place.intersects(player.Window->frameGeometry())); // else it is at home there now
+    move(place.topLeft());
 }
 
 void TSideWindow::RestorePlace(QSize standardSize)
@@ -199,47 +246,66 @@ void TSideWindow::RestorePlace(QSize standardSize)
     QSize size = standardSize;
     if (kind.IsSizable)
         size = { read("WidthLen", size.width()), read("HeightLen", size.height()) };
-    size = size.boundedTo(player.Window->screen()->virtualSize()).expandedTo(minimumSize());
-    const QPoint free = PlaceBesideMain(size);
-    setGeometry({ { read("LeftPos", free.x()), read("TopPos", free.y()) }, size });
-    KeepOnScreen();
+    resize(size.boundedTo(player.Window->screen()->virtualSize()).expandedTo(minimumSize()));
+    if (area.ValueExists(kind.Prefix + QStringLiteral("LeftPos"))) {
+        home = THome { { read("LeftPos", 0), read("TopPos", 0) }, {}, { read("CornerLeft", 0), read("CornerTop", 0) } };
+        if (const int corner = read("Corner", -1); corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
+            home->Corner = Qt::Corner(corner);
+    }
+    Settle();
     isPlaced = true;
 }
 
 void TSideWindow::StorePlace()
 {
     resting.stop();
-    if (!isWindow())
+    CorrectPlace(*this);
+    if (!isWindow() || isAside || (home && home->Place == pos() && FillsScreen(*player.Window)))
         return;
+    home = THome { pos(), sticky->HeldCorner(), {} };
+    if (home->Corner)
+        home->CornerPlace = PointAt(player.Window->frameGeometry(), *home->Corner);
     const TSettingsKey area = player.Settings->OpenArea();
-    const QString prefix = kind.Prefix;
-    area.WriteInteger(prefix + "LeftPos", x());
-    area.WriteInteger(prefix + "TopPos", y());
+    const auto write = [&](const char* name, int value) { area.WriteInteger(QString(kind.Prefix) + name, value); };
+    write("LeftPos", x());
+    write("TopPos", y());
+    write("Corner", home->Corner ? int(*home->Corner) : -1);
+    write("CornerLeft", home->CornerPlace.x());
+    write("CornerTop", home->CornerPlace.y());
     if (kind.IsSizable) {
-        area.WriteInteger(prefix + "WidthLen", width());
-        area.WriteInteger(prefix + "HeightLen", height());
+        write("WidthLen", width());
+        write("HeightLen", height());
     }
+}
+
+void TSideWindow::Rests()
+{
+    const bool staysOverFilm = FillsScreen(*player.Window) && IntoWorkArea(geometry()) == geometry();
+    if (std::exchange(isToSettle, false) && !staysOverFilm)
+        Settle();
+    StorePlace();
+}
+
+void TSideWindow::GoTo(const std::optional<QRect>& place)
+{
+    if (!isWindow() || !isVisible())
+        return;
+    if (place) {
+        setGeometry(*place);
+        isAside = false;
+        StorePlace();
+    }
+    Settle();
 }
 
 void TSideWindow::Appear()
 {
-    KeepOnScreen();
+    Settle();
     const bool takesKeys = QApplication::activeWindow();
     setAttribute(Qt::WA_ShowWithoutActivating, !takesKeys); // window managers give them to whatever appears
     show();
     if (takesKeys)
         activateWindow();
-}
-
-void TSideWindow::KeepOnScreen()
-{
-    constexpr int reachable = 60;
-    if (!isWindow())
-        return;
-    const QScreen* monitor = QGuiApplication::screenAt(geometry().center());
-    const QRect work = (monitor ? monitor : screen())->availableGeometry();
-    move(std::min(std::max(x(), work.x() - width() + reachable), work.x() + work.width() - reachable),
-        std::min(std::max(y(), work.y() - height() + reachable), work.y() + work.height() - reachable));
 }
 
 void TSideWindow::DockIn(QWidget* panel)
@@ -273,9 +339,32 @@ bool TSideWindow::eventFilter(QObject* watched, QEvent* event)
 {
     if (event->type() == QEvent::Resize && !isWindow() && watched == parent())
         setGeometry(parentWidget()->rect());
-    if (watched == player.Window && (event->type() == QEvent::Close || event->type() == QEvent::Show))
-        isMainClosed = event->type() == QEvent::Close;
+    if (watched == player.Window)
+        MainChanges(event->type());
     return false;
+}
+
+void TSideWindow::MainChanges(QEvent::Type how)
+{
+    switch (how) {
+    case QEvent::Resize:
+        isToSettle |= !player.Skin->Layout().Mover.IsActive();
+        [[fallthrough]];
+    case QEvent::Move:
+        if (isWindow() && isVisible())
+            resting.start();
+        break;
+    case QEvent::Show:
+        isMainClosed = false;
+        break;
+    case QEvent::Close:
+        isMainClosed = true;
+        if (isVisible())
+            StorePlace();
+        break;
+    default:
+        break;
+    }
 }
 
 bool TSideWindow::event(QEvent* event)
@@ -290,8 +379,17 @@ bool TSideWindow::event(QEvent* event)
         UpdateRegion();
         [[fallthrough]];
     case QEvent::Move:
-        if (isPlaced && isWindow() && isVisible())
+        if (isPlaced && isWindow() && isVisible()) {
+            isAside &= !layout->Mover.IsActive(); // else a person has placed it
             resting.start();
+        }
+        break;
+    case QEvent::Show:
+        resting.start();
+        break;
+    case QEvent::Hide:
+        if (resting.isActive())
+            StorePlace();
         break;
     case QEvent::WindowActivate:
     case QEvent::WindowDeactivate:

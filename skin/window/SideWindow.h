@@ -13,6 +13,7 @@
 #include <QWidget>
 
 #include <memory>
+#include <optional>
 
 class TMemWideIniFile;
 class TSkinButton;
@@ -39,9 +40,9 @@ public:
     void LoadSkin(const QString& layoutName = {});
     TSkinLayout& Layout() const { return *layout; }
 
-    void Appear(); // with the keys, if the player has them
-    void KeepOnScreen();
-    void DockIn(QWidget* panel); // which it fills; null: it is a window again
+    void Appear();                                // with the keys, if the player has them
+    void GoTo(const std::optional<QRect>& place); // of the mode that begins; none: it goes with the main window
+    void DockIn(QWidget* panel);                  // which it fills; null: it is a window again
 
     void PopupSystemMenu(QWidget* control);
     std::function<void()> OnClose; // a person has closed it
@@ -75,8 +76,19 @@ private:
     void MakeSticky();
     void UpdateRegion();
     void SetActive(bool active);
-    QPoint PlaceBesideMain(QSize size) const;
+    void MainChanges(QEvent::Type how);
+    void Rests();
     void StorePlace();
+    void Settle();
+    QRect PlaceAtHome() const;
+    QPoint PlaceBesideMain() const;
+
+    // Where a person left it.
+    struct THome {
+        QPoint Place;
+        std::optional<Qt::Corner> Corner; // of the main window, while it is glued to that
+        QPoint CornerPlace;               // where that corner was
+    };
 
     const TKind kind;
     TOption<int>& alpha;
@@ -84,6 +96,9 @@ private:
     std::vector<TSkinButton*> buttons;
     TStickyWindow* sticky = nullptr; // while it is a window
     QString asked, built;            // names of layouts
+    std::optional<THome> home;
+    bool isAside = false;    // it can't be seen at home
+    bool isToSettle = false; // as soon as it and the main window rest
     QTimer resting;
     bool isActive = true;
     bool isPlaced = false;

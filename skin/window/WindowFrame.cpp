@@ -134,15 +134,16 @@ void TWindowFrame::EnterFullScreen(TFullScreen kind)
     layout.SetFullScreenKind(kind);
     if (IsFullScreen())
         return;
-    // A window manager fills the monitor on which the window stands.
-    if (const QScreen& monitor = FullScreenMonitor(); &monitor != window.screen()) {
-        BecomeNormal();
-        restoredPlace = restoredPlace.value_or(window.geometry());
-        isRestoreDue = true;
-        const QRect there = CentredIn(window.size().boundedTo(monitor.size()), monitor.geometry());
-        sticky->Alone([&] { window.setGeometry(there); });
-    }
-    SetState(window.windowState() | Qt::WindowFullScreen);
+    sticky->Alone([this] {
+        // A window manager fills the monitor on which the window stands.
+        if (const QScreen& monitor = FullScreenMonitor(); &monitor != window.screen()) {
+            BecomeNormal();
+            restoredPlace = restoredPlace.value_or(window.geometry());
+            isRestoreDue = true;
+            window.setGeometry(CentredIn(window.size().boundedTo(monitor.size()), monitor.geometry()));
+        }
+        SetState(window.windowState() | Qt::WindowFullScreen);
+    });
 }
 
 void TWindowFrame::LeaveFullScreen()

@@ -1,5 +1,7 @@
 #include "skin/window/WindowPlace.h"
 
+#include "platform/window/Monitors.h"
+#include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/window/ModePositions.h"
@@ -22,7 +24,11 @@ TWindowPlace::TWindowPlace(
 {
     rest.setSingleShot(true);
     rest.setInterval(restsAfter);
-    connect(&rest, &QTimer::timeout, this, &TWindowPlace::Store);
+    connect(&rest, &QTimer::timeout, this, &TWindowPlace::Rests);
+    WatchMonitors(this, [this] {
+        hasOtherMonitors = true;
+        rest.start();
+    });
 }
 
 void TWindowPlace::Restore()
@@ -46,7 +52,8 @@ void TWindowPlace::Restore()
     else if (options.RestorePos)
         place.moveTopLeft(
             { area.ReadOptionInteger("LeftPos", place.x()), area.ReadOptionInteger("TopPos", place.y()) });
-    frame.SetPlace(IntoWorkArea(place));
+    home = place.topLeft();
+    GoHome();
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         frame.UseUserPlace(0);
     if (options.StartCenterSize && !isSound)
@@ -68,6 +75,20 @@ QSize TWindowPlace::StoredStage() const
         area.ReadOptionInteger("HeightLen", standardStage.height()) };
 }
 
+void TWindowPlace::GoHome()
+{
+    const QRect place = IntoWorkArea({ home, window.size() });
+    standIn = place.topLeft() == home ? std::nullopt : std::optional(place.topLeft());
+    frame.SetPlace(place);
+}
+
+void TWindowPlace::Rests()
+{
+    if (std::exchange(hasOtherMonitors, false) && frame.IsNormal())
+        GoHome();
+    Store();
+}
+
 // A window that will start with another size, and touches the far edge of the screen, will touch it again.
 QPoint TWindowPlace::StoredCorner() const
 {
@@ -87,6 +108,7 @@ QPoint TWindowPlace::StoredCorner() const
 void TWindowPlace::Store()
 {
     rest.stop();
+    CorrectPlace(window);
     const TSettingsKey area = settings.OpenArea();
     area.WriteBool("FulledWindow", window.isFullScreen());
     area.WriteBool("ZoomedWindow", window.isMaximized());
@@ -94,8 +116,11 @@ void TWindowPlace::Store()
         return;
     const QPoint corner = StoredCorner();
     const QSize stage = window.size() - skin.PanelsExtent();
-    area.WriteInteger("LeftPos", corner.x());
-    area.WriteInteger("TopPos", corner.y());
+    if (window.pos() != standIn) {
+        home = window.pos();
+        area.WriteInteger("LeftPos", corner.x());
+        area.WriteInteger("TopPos", corner.y());
+    }
     area.WriteInteger("WidthLen", stage.width());
     if (skin.Mode() != TSkinMode::Sound || !frame.IsMinimumSize()) // else the next start would have no stage
         area.WriteInteger("HeightLen", stage.height());

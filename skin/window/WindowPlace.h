@@ -1,11 +1,14 @@
 // skin/window/WindowPlace.h
 // Remembers where the main window stands, and puts it back there. The place is stored as soon as the window rests.
+// While its monitor is away the window stands on another one.
 #pragma once
 
 #include "skin/window/WindowOptions.h"
 
 #include <QObject>
 #include <QTimer>
+
+#include <optional>
 
 class QWidget;
 class TSkinHost;
@@ -23,6 +26,8 @@ public:
 
 private:
     bool eventFilter(QObject* watched, QEvent* event) override;
+    void Rests();
+    void GoHome();
     QSize StoredStage() const;
     QPoint StoredCorner() const;
 
@@ -32,4 +37,7 @@ private:
     TTntRegistry& settings;
     const TWindowOptions& options;
     QTimer rest;
+    bool hasOtherMonitors = false; // since the last rest
+    QPoint home;                   // the corner where a person left it
+    std::optional<QPoint> standIn; // where it stands because it can't be seen at home
 };

@@ -71,6 +71,46 @@ TEST_F(MainForm, ComesBackWhereItWas)
     EXPECT_EQ(window->size(), place.size());
 }
 
+TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
+{
+    const TSettingsKey area = Settings.OpenArea();
+    area.WriteBool("RestoreSize", true);
+    area.WriteBool("ViewPlayList", true);
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    const QRect place(screen.topLeft(), QSize(460, 200));
+    const auto list = [](const TMainForm& window) { return window.Player().Skin->PlayListWindow->geometry(); };
+    const auto isBelow = [&](const TMainForm& window) {
+        return list(window).topLeft() == window.geometry().bottomLeft() + QPoint(0, 1);
+    };
+    {
+        const auto window = Started();
+        window->Player().Frame->SetPlace(place);
+        window->Player().Skin->PlayListWindow->move(place.bottomLeft() + QPoint(0, 1));
+        ASSERT_TRUE(Until([&] { return area.ReadInteger("PLTopPos") == place.bottom() + 1; }));
+        const auto grow = [&](int by) { window->Player().Frame->SetPlace(place.adjusted(0, 0, 0, by)); };
+        grow(50);
+        EXPECT_TRUE(isBelow(*window));
+        grow(400);
+        EXPECT_TRUE(Until([&] { return screen.contains(list(*window)); })) << "there is no room below";
+        grow(100);
+        EXPECT_TRUE(Until([&] { return isBelow(*window); })) << "there is again";
+    }
+    area.WriteInteger("HeightLen", 60);
+    {
+        const auto window = Started();
+        EXPECT_LT(window->height(), place.height());
+        EXPECT_TRUE(isBelow(*window));
+    }
+
+    // It stood alone, on a monitor that is gone.
+    area.WriteInteger("PLCorner", -1);
+    area.WriteInteger("PLLeftPos", 9000);
+    const auto window = Started();
+    EXPECT_TRUE(screen.contains(list(*window)) && !list(*window).intersects(window->geometry()));
+    Until([] { return false; }, 500);
+    EXPECT_EQ(area.ReadInteger("PLLeftPos"), 9000) << "it may come back";
+}
+
 TEST_F(MainForm, AFilmOpensInTheChosenSize)
 {
     TCommandLine line;

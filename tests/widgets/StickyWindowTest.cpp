@@ -42,6 +42,10 @@ TEST(StickyWindow, GluedWindowsFollowTheEdgeThatTheyHangOn)
     Rest();
     docker.Sticky->Alone([&] { docker.move(400, 400); });
     EXPECT_EQ(below.pos(), QPoint(130, 360));
+
+    below.move(400, 620); // each has its new place, and they go on together at once
+    docker.resize(260, 240);
+    EXPECT_EQ(below.pos(), QPoint(400, 640));
 }
 
 TEST(StickyWindow, AWindowThatOthersMoveSnapsWhenItRests)

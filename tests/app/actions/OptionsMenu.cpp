@@ -92,8 +92,11 @@ static const TActions skins("SkinSelectMenu", [] {
         { "RGB1", Idle, looksDifferent, HasTheme("90,128") },
         { "N332", Idle, Then(turnsHue, Both(looksDifferent, Stores("ColorThemeSat"))), After("N328") },
         { "N330", Idle, CallsOutside("user/ColorTheme.ini") },
-        { "N331", Idle, Becomes([](TTrial& t) { return t.Player.Skin->Theme().Names().contains("Mine"); }),
-            [](TTrial&) { WriteOwn("ColorTheme.ini", "[ColorTheme]\nMine=1,2\n"); } },
+        { "N331", Idle, looksDifferent,
+            [](TTrial& t) {
+                HasTheme("90,0,0")(t);
+                WriteOwn("ColorTheme.ini", "[ColorTheme]\nLoud=0,90,0\n");
+            } },
     };
 });
 
