@@ -9,6 +9,11 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+// The file's name stands between them.
+constexpr TMessage captureHeadMsg { "CaptureHeadMsg", "현재 화면을 " };
+constexpr TMessage captureTailMsg { "CaptureTailMsg", "로 저장합니다." };
+constexpr TMessage dontFileSaveMsg { "DontFileSaveMsg", "위 파일을 저장할 수 없습니다." };
+
 ECaptureFailure::ECaptureFailure(const QString& text)
     : std::runtime_error(text.toStdString())
     , Text(text)
@@ -17,7 +22,7 @@ ECaptureFailure::ECaptureFailure(const QString& text)
 
 ECaptureFailure ECaptureFailure::OfFile(const QString& name, const QString& why)
 {
-    return ECaptureFailure(name + '\n' + Texts::DontFileSaveMsg.Text() + '\n' + why);
+    return ECaptureFailure(name + '\n' + dontFileSaveMsg.Text() + '\n' + why);
 }
 
 ECaptureFailure ECaptureFailure::OfRest(const QString& name, const QString& why)
@@ -86,7 +91,7 @@ QString CreateNewFile(QFile& file, const QString& wanted)
 
 QString PictureSavedText(const QString& fileName)
 {
-    return Texts::CaptureHeadMsg.Text() + ReadableNames(DisplayNameOfPath(fileName)) + Texts::CaptureTailMsg.Text();
+    return captureHeadMsg.Text() + ReadableNames(DisplayNameOfPath(fileName)) + captureTailMsg.Text();
 }
 
 QString FileSavedText(const QString& fileName)

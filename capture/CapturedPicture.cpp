@@ -2,7 +2,7 @@
 
 #include "capture/CaptureFiles.h"
 #include "codecs/encoders/PictureConverter.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Playback.h"
 #include "engine/renderers/TransformSetup.h"
 #include "filterbase/pictures/JpegEncoder.h"

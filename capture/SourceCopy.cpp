@@ -19,6 +19,7 @@
 
 namespace {
 
+constexpr TMessage cannotSaveAsFileMsg { "CannotSaveAsFileMsg", "이 항목은 파일로 저장할 수 없습니다." };
 constexpr TMessage isItself { "SaveAsItselfMsg", "재생 중인 파일 자신에는 저장할 수 없습니다." };
 constexpr TMessage cannotRead { "SaveAsReadErrorMsg", "원본을 끝까지 읽지 못했습니다." };
 
@@ -68,7 +69,7 @@ bool CopySource(const QString& source, const QString& target, const TFilterConte
     if (context.Stop.stop_requested())
         return false;
     if (!reader)
-        throw ECaptureFailure(AddressWithoutPassword(source) + '\n' + Texts::CannotSaveAsFileMsg.Text());
+        throw ECaptureFailure(AddressWithoutPassword(source) + '\n' + cannotSaveAsFileMsg.Text());
     if (int64_t total = -1, available = 0; Succeeded(reader->Length(total, available)))
         progress.Total = total;
 

@@ -5,7 +5,8 @@
 //     Menu("PlayMoveMenu", "이동", {
 //         Item("N47", "처음으로", "Home", [&] { playback.SeekMedia(TPlayback::AtStart); }).EnabledIf(canSeek),
 //         Line(),
-//         Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", options.Bold, Texts::CaptionBoldMsg),
+//         Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", options.Bold,
+//             TMessageArray("CaptionBoldMsg", "자막을 굵게 하지 않습니다.", "자막을 굵게 합니다.")),
 //     })
 #pragma once
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "core/settings/Option.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 
 struct TMessageOptions : TOptionGroup {
     // Messages.

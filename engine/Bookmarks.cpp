@@ -14,6 +14,7 @@
 namespace {
 
 constexpr auto fileName = "BookMark.ini";
+constexpr TMessage bookmarkAddMsg { "BookmarkAddMsg", "%s의 위치를 책갈피에 넣었습니다." };
 constexpr TMessage cannotSave { "CannotSaveBookmarks", "책갈피를 저장할 수 없습니다." };
 
 // The oldest files make room. A list that has grown too long elsewhere shrinks a little with each new mark.
@@ -121,7 +122,7 @@ void TBookmarks::AddBookmark()
         return;
     const int seconds = int(player.Playback->GetMediaPosition() / second);
     const QString key = FormatSecondsText(seconds);
-    player.Host->ShowMessage(Texts::BookmarkAddMsg.With(key));
+    player.Host->ShowMessage(bookmarkAddMsg.With(key));
     Change(
         [name, key, seconds](TBookmarkFile& marks) {
             Trim(marks, name);

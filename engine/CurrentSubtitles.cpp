@@ -1,5 +1,6 @@
 #include "engine/CurrentSubtitles.h"
 
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
 #include "engine/Playback.h"

@@ -1,11 +1,15 @@
 #include "engine/FileTypes.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "platform/text/FileName.h"
 
 #include <QRegularExpression>
 
 namespace {
+
+constexpr TMessage imageExtFilterMsg { "ImageExtFilterMsg", "이미지 파일" };
+constexpr TMessage imgExtFilterMsg { "ImgExtFilterMsg", "CD이미지 파일" };
+constexpr TMessage otherExtFilterMsg { "OtherExtFilterMsg", "기타 파일" };
 
 // Formats that came later stand behind the first twenty.
 constexpr const char* videoTypes = "AVI;ASF;WMV;AVS;FLV;MKV;MOV;3GP;MP4;MPG;MPEG;DAT;OGM;VOB;RM;RMVB;TS;TP;IFO;NSV;"
@@ -59,8 +63,8 @@ QString TFileTypeOptions::GetMediaFileMask() const
 
 QString TFileTypeOptions::OpenDialogFilter() const
 {
-    const QString labels[] = { Texts::VideoExtFilterMsg, Texts::AudioExtFilterMsg, Texts::ImageExtFilterMsg,
-        Texts::PlayListExtFilterMsg, Texts::SubtitleExtFilterMsg, Texts::ImgExtFilterMsg, Texts::OtherExtFilterMsg };
+    const QString labels[] = { Texts::VideoExtFilterMsg, Texts::AudioExtFilterMsg, imageExtFilterMsg,
+        Texts::PlayListExtFilterMsg, Texts::SubtitleExtFilterMsg, imgExtFilterMsg, otherExtFilterMsg };
     QStringList parts { Texts::AbleOpenFile, GetMediaFileMask() };
     for (size_t i = 0; i < Groups().size(); i++) {
         if (Groups()[i]->IsUsed)

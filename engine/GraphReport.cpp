@@ -1,7 +1,7 @@
 #include "engine/GraphReport.h"
 
 #include "core/archives/ArchiveEntry.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/OpenJob.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/disc/DvdEncryption.h"
@@ -13,6 +13,11 @@
 
 namespace {
 
+constexpr TMessage unknownFormatMsg { "ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다." };
+constexpr TMessage missingCodecMsg { "ErrorMessage3", "이 파일을 재생할 코덱이 없거나 파일이 손상되었습니다." };
+constexpr TMessage noDvdDecoderMsg { "DontExistDecode", "DVD를 재생할 디코더가 없습니다." };
+constexpr TMessage notADvdMsg { "InvalidCommand", "올바른 DVD 폴더나 장치가 아닙니다." };
+constexpr TMessage dvdNotPlayedMsg { "DVDRenderFail", "DVD를 재생할 수 없습니다." };
 constexpr TMessage notFound { "GraphErrorNotFound", "파일을 찾을 수 없습니다." };
 constexpr TMessage noAnswer { "GraphErrorNoAnswer", "서버가 응답하지 않거나 그 주소에 아무것도 없습니다." };
 constexpr TMessage noAccess { "GraphErrorNoAccess", "파일을 읽을 권한이 없습니다." };
@@ -53,13 +58,13 @@ TMessage MessageFor(Result result)
     case CERT_E_UNTRUSTEDROOT:
         return untrusted;
     case VFW_E_DVD_RENDERFAIL:
-        return Texts::DVDRenderFail;
+        return dvdNotPlayedMsg;
     case VFW_E_COPYPROT_FAILED:
         return encrypted;
     case VFW_E_DVD_DECNOTENOUGH:
-        return Texts::DontExistDecode;
+        return noDvdDecoderMsg;
     case E_INVALIDARG:
-        return Texts::InvalidCommand;
+        return notADvdMsg;
     case E_ARCHIVE_LOCKED:
         return locked;
     case E_ARCHIVE_UNSUPPORTED:
@@ -99,9 +104,9 @@ TGraphReport ReportOf(const TOpenJob& job)
         IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);
     report.Sentence = isMissing && isOnWeb                     ? noAnswer
         : isMissing                                            ? Texts::ErrorMessage2
-        : job.Built.Outcome == VFW_E_INVALID_FILE_FORMAT       ? Texts::ErrorMessage1
+        : job.Built.Outcome == VFW_E_INVALID_FILE_FORMAT       ? unknownFormatMsg
         : std::ranges::count(withOwnReason, job.Built.Outcome) ? Texts::DontOpenFile
-                                                               : Texts::ErrorMessage3;
+                                                               : missingCodecMsg;
     report.ErrorText = MessageFor(job.Built.Outcome).Text() + '\n'
         + QStringLiteral("Error Num:%1").arg(uint32_t(job.Built.Outcome), 0, 16);
     if (!job.Fault.isEmpty())

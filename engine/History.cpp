@@ -9,6 +9,12 @@
 
 namespace {
 
+constexpr TMessage clearHistoryListMsg { "ClearHistoryListMsg", "최근 목록을 지웠습니다." };
+constexpr TMessageArray keepHistoryListMsg { "KeepHistoryListMsg", "최근 목록을 남기지 않습니다.",
+    "최근 목록을 남깁니다." };
+constexpr TMessageArray missingFilesMsg { "CheckLastFileMsg", "목록에 존재하지 않는 파일 이름을 남겨 둡니다.",
+    "목록에 존재하지 않는 파일 이름을 삭제 합니다." };
+
 constexpr auto filesKey = "LastViewFile";
 constexpr auto subtitlesKey = "LastCaptionKey";
 constexpr int mostSubtitles = 30;
@@ -44,26 +50,26 @@ void THistory::Store()
 
 QString THistory::ToggleKeepLastFile()
 {
-    const QString message = Toggle(Options.KeepLastFile, Texts::KeepHistoryListMsg);
+    const QString message = Toggle(Options.KeepLastFile, keepHistoryListMsg);
     Store();
     return message;
 }
 
-QString THistory::ToggleKeepLastCaption() { return Toggle(Options.KeepLastCaption, Texts::KeepHistoryListMsg); }
-QString THistory::ToggleAutoDelLastFile() { return Toggle(Options.AutoDelLastFile, Texts::CheckLastFileMsg); }
-QString THistory::ToggleAutoDelLastCaption() { return Toggle(Options.AutoDelLastCaption, Texts::CheckLastFileMsg); }
+QString THistory::ToggleKeepLastCaption() { return Toggle(Options.KeepLastCaption, keepHistoryListMsg); }
+QString THistory::ToggleAutoDelLastFile() { return Toggle(Options.AutoDelLastFile, missingFilesMsg); }
+QString THistory::ToggleAutoDelLastCaption() { return Toggle(Options.AutoDelLastCaption, missingFilesMsg); }
 
 QString THistory::ClearFiles()
 {
     player.PlayList->LastViewFiles.clear();
     settings.OpenRoot().DeleteKey(filesKey);
-    return Texts::ClearHistoryListMsg;
+    return clearHistoryListMsg;
 }
 
 QString THistory::ClearSubtitles()
 {
     settings.OpenRoot().DeleteKey(subtitlesKey);
-    return Texts::ClearHistoryListMsg;
+    return clearHistoryListMsg;
 }
 
 QStringList THistory::Files() const

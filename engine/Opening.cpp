@@ -1,6 +1,6 @@
 #include "engine/Opening.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TextRoutines.h"
 #include "engine/ArchiveList.h"
 #include "engine/EngineHost.h"
@@ -28,6 +28,8 @@ namespace {
 
 constexpr int retryAfter = 2000; // ms
 constexpr int deepestList = 5;   // a list may lead to another, but not to itself
+constexpr TMessage startPlay { "StartPlay", "여는 중..." };
+constexpr TMessage playFailOpenNextFileMsg { "PlayFailOpenNextFileMsg", "열 수 없어서 다음 파일을 재생합니다." };
 constexpr TMessage nothingToPlay { "NothingToPlayMsg", "이 폴더에는 재생할 파일이 없습니다." };
 
 // "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
@@ -396,7 +398,7 @@ void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
     player.PlayList->RememberPlayedFile(newEntry);
     player.Now.FileName = request.FileName;
     player.Now.IsOpening = true;
-    player.Now.Title = Texts::StartPlay;
+    player.Now.Title = startPlay;
     host.ShowTitle(player.Now.Title);
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
@@ -451,7 +453,7 @@ bool TOpening::TriesNextEntry() const
 void TOpening::RetryAfter(const QString& entry)
 {
     player.PlayList->SetEntryState(entry, true);
-    host.ShowTitle(Texts::PlayFailOpenNextFileMsg);
+    host.ShowTitle(playFailOpenNextFileMsg);
     retryTimer.start();
 }
 

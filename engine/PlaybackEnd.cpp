@@ -1,5 +1,5 @@
 // What the graph says while it plays, and what follows the end of an item.
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/NextSong.h"
 #include "engine/Opening.h"

@@ -1,5 +1,5 @@
 // Places in the item: seeking, A-B repeat, skipped ends.
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/NextSong.h"
@@ -11,6 +11,10 @@
 #include <cmath>
 
 namespace {
+
+constexpr TMessage repeatStartMsg { "RepeatStartMsg", "%s을 구간 반복 시작점으로 설정합니다." };
+constexpr TMessage repeatEndMsg { "RepeatEndMsg", "%s을 구간 반복 종료점으로 설정합니다." };
+constexpr TMessage useRepeatOffMsg { "UseRepeatOffMsg", "구간 반복을 끝냅니다." };
 
 constexpr size_t fewKeyFrames = 3; // with no more than these a seek would hardly move
 constexpr int stepPause = 400;     // ms, after which steps are small again
@@ -155,16 +159,16 @@ void TPlayback::ABRepeatCommand(TRepeatCommand command, Time position)
     switch (command) {
     case SetRepeatStart:
         now.RepeatStart = position;
-        host.ShowMessage(Texts::RepeatStartMsg.With(FormatSecondsText(position / second)));
+        host.ShowMessage(repeatStartMsg.With(FormatSecondsText(position / second)));
         break;
     case SetRepeatEnd:
         now.RepeatEnd = position;
-        host.ShowMessage(Texts::RepeatEndMsg.With(FormatSecondsText(position / second)));
+        host.ShowMessage(repeatEndMsg.With(FormatSecondsText(position / second)));
         break;
     case ToggleRepeat:
         now.IsRepeating = !now.IsRepeating;
         RepeatPasses = 0;
-        host.ShowMessage(now.IsRepeating ? Texts::UseRepeatOnMsg : Texts::UseRepeatOffMsg);
+        host.ShowMessage(now.IsRepeating ? Texts::UseRepeatOnMsg : useRepeatOffMsg);
         if (now.IsRepeating)
             SeekTo(now.RepeatStart);
         break;

@@ -1,7 +1,7 @@
 // What is heard of the open item: volume, balance, track and speed.
 #include "audio/AudioOptions.h"
 #include "audio/output/EncodedVolume.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
@@ -15,6 +15,10 @@
 #include <cmath>
 
 namespace {
+
+constexpr TMessage speedMsg { "ZogSuttleMsg", "조그셔틀 속도 : %d%%" };
+constexpr TMessage soundMuteOnMsg { "SoundMuteOnMsg", "소리를 끕니다." };
+constexpr TMessage soundMuteOffMsg { "SoundMuteOffMsg", "소리를 켭니다." };
 
 constexpr int silence = -10000; // hundredths of a decibel
 
@@ -121,7 +125,7 @@ void TPlayback::ToggleMute()
     if (level > 0)
         Options.OldVolumeLevel.Set(level);
     SetVolume(level > 0 ? 0 : int(Options.OldVolumeLevel));
-    host.ShowMessage(level > 0 ? Texts::SoundMuteOnMsg : Texts::SoundMuteOffMsg);
+    host.ShowMessage(level > 0 ? soundMuteOnMsg : soundMuteOffMsg);
 }
 
 // One stream is heard, on every device that plays it; others are silent.
@@ -196,7 +200,7 @@ static bool HasOneSpeed(const TPlayer& player) { return player.Now.IsTelevision 
 void TPlayback::ChangePlaybackRate(int change)
 {
     if (HasOneSpeed(player)) {
-        host.ShowMessage(Texts::ZogSuttleMsg.With(normalRate / 10));
+        host.ShowMessage(speedMsg.With(normalRate / 10));
         return;
     }
     constexpr int nearNormal = 50;
@@ -207,7 +211,7 @@ void TPlayback::ChangePlaybackRate(int change)
     Options.AudioPitch.Hold();
     ApplyRate();
     const int percent = Options.AudioPitch / 10;
-    host.ShowMessage(MovesOnlyPitch(player) ? Texts::OSDPitchStr.With(percent) : Texts::ZogSuttleMsg.With(percent));
+    host.ShowMessage(MovesOnlyPitch(player) ? Texts::OSDPitchStr.With(percent) : speedMsg.With(percent));
 }
 
 void TPlayback::ApplyRate()

@@ -1,6 +1,6 @@
 #include "filterbase/PlugInModule.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 

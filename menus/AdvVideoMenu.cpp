@@ -14,6 +14,10 @@
 
 namespace {
 
+constexpr TMessageArray fastestModeMsg { "FastestModeMsg", "초고속 모드를 사용하지 않습니다.",
+    "초고속 모드를 사용합니다." };
+constexpr TMessageArray fastModeMsg { "FastModeMsg", "고속 모드를 사용하지 않습니다.", "고속 모드를 사용합니다." };
+
 // One of the values of an option. `choose` sets it; then the row's caption is shown.
 TMenuNode ValueRow(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
     const TOption<int>& option, int value, std::function<void(int)> choose)
@@ -67,8 +71,8 @@ TMenuNode::TRows ShaderRows(TPlayer& player)
         rows.push_back(DataItem("_ShaderListMenu" + QString::number(index), Literal(caption), shaderMenuClick)
                            .ChosenIf([&chosen, name] { return QString(chosen) == name; }));
     };
-    add(Texts::PixelShaderOff, {});
-    add(Texts::PixelShaderCombine, QString::fromUtf16(TPresentation::shaderCombination));
+    add(TMessage("PixelShaderOff", "픽셀 셰이더 사용 안 함"), {});
+    add(TMessage("PixelShaderCombine", "픽셀 셰이더 조합"), QString::fromUtf16(TPresentation::shaderCombination));
     for (const FileEntry& file : ListShipped(QString::fromUtf16(TPresentation::shaderFolder))) {
         if (!file.IsFolder && file.Name.endsWith(u".txt", Qt::CaseInsensitive))
             add(ReadableNames(NameInFolder(file.Name)), NameInFolder(file.Name));
@@ -115,7 +119,7 @@ void ToggleFastestMode(TPlayer& player)
     options.FastestMode.Set(!options.FastestMode);
     UseVideoTransformAgain(options);
     player.Renderers->SetUpAgain();
-    player.Host->ShowMessage(Texts::FastestModeMsg[options.FastestMode]);
+    player.Host->ShowMessage(fastestModeMsg[options.FastestMode]);
 }
 
 // Without the picture's.
@@ -131,7 +135,7 @@ void ToggleFastMode(TPlayer& player)
     options.FastestMode.Set(false);
     options.AudioTransType.Set(TRendererOptions::InPlace);
     player.Renderers->SetUpAgain();
-    player.Host->ShowMessage(Texts::FastModeMsg[options.VideoTransType == TRendererOptions::Never]);
+    player.Host->ShowMessage(fastModeMsg[options.VideoTransType == TRendererOptions::Never]);
 }
 
 enum TSpeedPreset { SlowMachine, UsualMachine, FastMachine };
@@ -172,7 +176,9 @@ void UseSpeedPreset(TPlayer& player, TSpeedPreset preset)
     }
     player.Opening->ReloadSettings();
     player.Renderers->SetUpAgain();
-    constexpr TMessage says[] = { Texts::HighSpeedMsg, Texts::BaseSpeedMsg, Texts::HighDensityMsg };
+    constexpr TMessage says[] = { TMessage("HighSpeedMsg", "느린 컴퓨터에 맞게 설정했습니다."),
+        TMessage("BaseSpeedMsg", "보통 컴퓨터에 맞게 설정했습니다."),
+        TMessage("HighDensityMsg", "빠른 컴퓨터에 맞게 고화질로 설정했습니다.") };
     player.Host->ShowMessage(says[preset]);
 }
 

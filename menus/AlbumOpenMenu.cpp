@@ -10,9 +10,11 @@
 
 namespace {
 
+constexpr TMessage openAlbumMsg { "OpenAlbumMsg", "앨범을 열었습니다." };
+
 void SayOpened(TPlayer& player, const QString& name)
 {
-    player.Host->ShowMessage(TAlbums::Caption(name) + '\r' + Texts::OpenAlbumMsg);
+    player.Host->ShowMessage(TAlbums::Caption(name) + '\r' + openAlbumMsg);
 }
 
 // In list mode a row only shows its album, and has no key.

@@ -1,6 +1,7 @@
 #include "menus/AudioControlMenu.h"
 
 #include "commands/Dispatcher.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -15,6 +16,8 @@
 
 namespace {
 
+constexpr TMessage audioStreamSelectMsg { "AudioStreamSelectMsg", "%s-을(를) 선택했습니다." };
+
 // ---- tracks ---------------------------------------------------------------------------------------
 
 // "Commentary [eng]"
@@ -28,7 +31,7 @@ void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 {
     player.Playback->PlaySoundTrack(index);
     player.Playback->RememberedSoundTrack = index;
-    player.Host->ShowMessage(Texts::AudioStreamSelectMsg.With(caption));
+    player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
 }
 
 void NextTrack(TPlayer& player)

@@ -14,6 +14,14 @@
 
 namespace {
 
+constexpr TMessage audioAmpMsg { "AudioAmpMsg", "음성 증폭을 %d%%로 합니다." };
+constexpr TMessageArray audioChannelSelectMsg { "AudioChannelSelectMsg", "양쪽 채널을 모두 듣습니다.",
+    "왼쪽 채널만 듣습니다.", "오른쪽 채널만 듣습니다." };
+constexpr TMessageArray audioEqulizerModeMsg { "AudioEqulizerModeMsg", "이퀄라이저를 주파수 영역에서 처리합니다.",
+    "이퀄라이저를 시간 영역에서 처리합니다.", "이퀄라이저를 파라메트릭 필터로 처리합니다." };
+constexpr TMessage equlizerSelectMsg { "EqulizerSelectMsg", "%s로 설정합니다." };
+constexpr TMessage audio3DMsg { "Audio3DMsg", "3D 볼륨을 %d로 합니다." };
+
 constexpr int normalAmp = 1000, normalWidth = 5000;
 
 TMenuNode AmpStep(TPlayer& player, const char* name, const char* caption, const char* keys, int step)
@@ -22,7 +30,7 @@ TMenuNode AmpStep(TPlayer& player, const char* name, const char* caption, const 
     const auto change = [&player, &amp, step] {
         const int wanted = std::clamp(amp + step, 0, 4000);
         amp.Set(wanted >= 996 && wanted <= 1049 ? normalAmp : wanted);
-        player.Host->ShowMessage(Texts::AudioAmpMsg.With(amp / 10));
+        player.Host->ShowMessage(audioAmpMsg.With(amp / 10));
     };
     return Item(name, caption, keys, change).CheckedIf([&amp, step] {
         return step < 0 ? amp < normalAmp : amp > normalAmp;
@@ -34,7 +42,7 @@ TMenuNode WidthStep(TPlayer& player, const char* name, const char* caption, int 
     TOption<int>& width = player.Options<TAudioOptions>().Audio3DVolume;
     const auto change = [&player, &width, step] {
         width.Set(std::clamp(width + step, 0, 10000));
-        player.Host->ShowMessage(Texts::Audio3DMsg.With(int(width)));
+        player.Host->ShowMessage(audio3DMsg.With(int(width)));
     };
     return Item(name, caption, {}, change).CheckedIf([&width, step] {
         return step < 0 ? width < normalWidth : width > normalWidth;
@@ -65,7 +73,7 @@ void EqualizerPresetMenuClick(TPlayer& player, const QString& name)
 {
     player.Options<TAudioOptions>().LastEqulizerName.Set(name);
     TEqualizerPresets(*player.Settings).Apply(name);
-    player.Host->ShowMessage(Texts::EqulizerSelectMsg.With(TEqualizerPresets::PlainName(name)));
+    player.Host->ShowMessage(equlizerSelectMsg.With(TEqualizerPresets::PlainName(name)));
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 
@@ -88,7 +96,7 @@ TMenuNode EqulizerListMenu(TPlayer& player)
         TOption<int>& option = player.Options<TAudioOptions>().EqulizerMode;
         const auto choose = [&player, &option, mode] {
             option.Set(mode);
-            player.Host->ShowMessage(Texts::AudioEqulizerModeMsg[mode]);
+            player.Host->ShowMessage(audioEqulizerModeMsg[mode]);
         };
         return Item(name, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
     };
@@ -143,16 +151,22 @@ TMenuNode UselessAFilterMenu(TPlayer& player)
     TAudioOptions& options = player.Options<TAudioOptions>();
     return Menu("UselessAFilterMenu", "기타 효과",
         {
-            WithAmounts(
-                Toggle(player, "N309", "대역 통과 필터", {}, options.AudioUseBandPass, Texts::AudioUseBandPassMsg),
+            WithAmounts(Toggle(player, "N309", "대역 통과 필터", {}, options.AudioUseBandPass,
+                            TMessageArray("AudioUseBandPassMsg", "BandPassFilter Off", "BandPassFilter On")),
                 { { options.AudioLowPassCutoff, 10000, 3000 }, { options.AudioHighPassCutoff, 1, 250 } }),
-            Toggle(player, "N149", "목소리 없애기", {}, options.AudioRemoveVoice, Texts::AudioRemoveVoiceMsg),
-            Toggle(player, "N279", "목소리 강조", {}, options.AudioAmpVoice, Texts::AudioAmpVoiceMsg),
-            Toggle(player, "N150", "컴프레서", {}, options.AudioUseDynCompress, Texts::AudioUseDynamicAmpMsg),
-            Toggle(player, "N431", "잡음 제거", {}, options.AudioUseDeNoise, Texts::AudioUseDenoiseMsg),
-            Toggle(player, "Freeverb1", "잔향", {}, options.AudioFreeverbUse, Texts::AudioFreeverbUseMsg),
+            Toggle(player, "N149", "목소리 없애기", {}, options.AudioRemoveVoice,
+                TMessageArray("AudioRemoveVoiceMsg", "목소리를 없애지 않습니다.", "목소리를 없앱니다.")),
+            Toggle(player, "N279", "목소리 강조", {}, options.AudioAmpVoice,
+                TMessageArray("AudioAmpVoiceMsg", "목소리를 강조하지 않습니다.", "목소리를 강조합니다.")),
+            Toggle(player, "N150", "컴프레서", {}, options.AudioUseDynCompress,
+                TMessageArray("AudioUseDynamicAmpMsg", "컴프레서를 사용하지 않습니다.", "컴프레서를 사용합니다.")),
+            Toggle(player, "N431", "잡음 제거", {}, options.AudioUseDeNoise,
+                TMessageArray("AudioUseDenoiseMsg", "Denoise Off", "Denoise On")),
+            Toggle(player, "Freeverb1", "잔향", {}, options.AudioFreeverbUse,
+                TMessageArray("AudioFreeverbUseMsg", "Freeverb Off", "Freeverb On")),
             Line(),
-            Toggle(player, "N3D3", "3D 음향", "Shift+F10", options.Audio3DEffect, Texts::Audio3DEffectMsg),
+            Toggle(player, "N3D3", "3D 음향", "Shift+F10", options.Audio3DEffect,
+                TMessageArray("Audio3DEffectMsg", "3D 음향을 사용하지 않습니다.", "3D 음향을 사용합니다.")),
             WidthStep(player, "N3D1", "3D 음향 약하게", -500),
             WidthStep(player, "N3D2", "3D 음향 강하게", 500),
         });
@@ -169,26 +183,35 @@ TMenuNode::TRows AudioEffectRows(TPlayer& player)
         AmpStep(player, "N139", "증폭 줄이기", "Shift+PgDn", -100),
         AmpStep(player, "N140", "증폭 키우기", "Shift+PgUp", 100),
         Line(),
-        Toggle(player, "N142", "이퀄라이저 사용", "Shift+F1", options.UseEqulizer, Texts::UseEqulizerMsg),
+        Toggle(player, "N142", "이퀄라이저 사용", "Shift+F1", options.UseEqulizer,
+            TMessageArray("UseEqulizerMsg", "이퀄라이저를 사용하지 않습니다.", "이퀄라이저를 사용합니다.")),
         EqulizerListMenu(player),
         Line(),
-        Toggle(player, "N155", "음량 고르게", "Shift+F2", options.AudioUseAutoGain_2, Texts::AudioUseAutoGainMsg),
-        WithAmounts(
-            Toggle(player, "rueBass1", "저음 강화", "Shift+F3", options.AudioUseTrueBass, Texts::AudioUseTrueBassMsg),
+        Toggle(player, "N155", "음량 고르게", "Shift+F2", options.AudioUseAutoGain_2,
+            TMessageArray("AudioUseAutoGainMsg", "음량을 고르게 맞추지 않습니다.", "음량을 고르게 맞춥니다.")),
+        WithAmounts(Toggle(player, "rueBass1", "저음 강화", "Shift+F3", options.AudioUseTrueBass,
+                        TMessageArray("AudioUseTrueBassMsg", "TrueBass Off", "TrueBass On")),
             { { options.AudioTrueBass, 0, 200 } }),
         WithAmounts(Toggle(player, "rebleEhancer1", "고음 강화", "Shift+F4", options.AudioUseTrebleEnhance,
-                        Texts::AudioUseTrebleEnhancerMsg),
+                        TMessageArray("AudioUseTrebleEnhancerMsg", "TrebleEnhancer Off", "TrebleEnhancer On")),
             { { options.AudioTrebleEnhance, 0, 200 } }),
-        Toggle(player, "N145", "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft, Texts::AudioRmLeftMsg),
-        Toggle(player, "N146", "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight, Texts::AudioRmRightMsg),
-        Toggle(player, "N147", "좌우 바꾸기", "Shift+F7", options.AudioSwapRL, Texts::AudioSwapRLMsg),
-        Toggle(player, "N148", "좌우 섞기", "Shift+F8", playback.AudioMergeRL, Texts::AudioMergeRLMsg),
-        Toggle(player, "Crystality1", "맑은 소리", "Shift+F9", options.AudioXtalUse, Texts::AudioUseCrystalityMsg),
+        Toggle(player, "N145", "왼쪽 소리 없애기", "Shift+F5", playback.AudioRmLeft,
+            TMessageArray("AudioRmLeftMsg", "왼쪽 소리를 들려줍니다.", "왼쪽 소리를 없앱니다.")),
+        Toggle(player, "N146", "오른쪽 소리 없애기", "Shift+F6", playback.AudioRmRight,
+            TMessageArray("AudioRmRightMsg", "오른쪽 소리를 들려줍니다.", "오른쪽 소리를 없앱니다.")),
+        Toggle(player, "N147", "좌우 바꾸기", "Shift+F7", options.AudioSwapRL,
+            TMessageArray("AudioSwapRLMsg", "좌우 소리를 바꾸지 않습니다.", "좌우 소리를 바꿉니다.")),
+        Toggle(player, "N148", "좌우 섞기", "Shift+F8", playback.AudioMergeRL,
+            TMessageArray("AudioMergeRLMsg", "좌우 소리를 섞지 않습니다.", "좌우 소리를 섞습니다.")),
+        Toggle(player, "Crystality1", "맑은 소리", "Shift+F9", options.AudioXtalUse,
+            TMessageArray("AudioUseCrystalityMsg", "Crystality Off", "Crystality On")),
         UselessAFilterMenu(player),
         Line(),
         Toggle(player, "N157", "소리 설정 모두 무시", "Shift+BkSp", options.IgnoreAudioFilter,
-            Texts::IgnoreAudioFilterMsg),
-        Toggle(player, "N13", "오디오 플러그인 사용", {}, options.UseAudioPlugIn, Texts::UseAudioPlugInMsg),
+            TMessageArray("IgnoreAudioFilterMsg", "소리 설정을 적용합니다.", "모든 소리 설정을 무시합니다.")),
+        Toggle(player, "N13", "오디오 플러그인 사용", {}, options.UseAudioPlugIn,
+            TMessageArray(
+                "UseAudioPlugInMsg", "오디오 플러그인을 사용하지 않습니다.", "오디오 플러그인을 사용합니다.")),
     };
 }
 
@@ -201,7 +224,7 @@ TMenuNode::TRows AudioChannelRows(TPlayer& player)
             options.AudioRmLeft.Set(choice == rightOnly);
             options.AudioRmRight.Set(choice == leftOnly);
             options.AudioMergeRL.Set(choice != both);
-            player.Host->ShowMessage(Texts::AudioChannelSelectMsg[choice]);
+            player.Host->ShowMessage(audioChannelSelectMsg[choice]);
         };
         return Item(name, caption, {}, choose).ChosenIf(std::move(isChosen));
     };

@@ -13,6 +13,14 @@
 
 namespace {
 
+constexpr TMessage bookMarkDelMsg { "BookMarkDelMsg", "%s의 책갈피를 지웠습니다." };
+constexpr TMessage bookMarkDelKeyMsg { "BookMarkDelKeyMsg", "%s의 위치를 지웠습니다." };
+constexpr TMessage bookMarkSelMsg { "BookMarkSelMsg", "%s로 설정합니다." };
+constexpr TMessage bookMarkDelAllMsg { "BookMarkDelAllMsg", "모든 책갈피를 지웠습니다." };
+constexpr TMessage bookMarkCheckFileMsg { "BookMarkCheckFileMsg", "없는 파일의 책갈피를 지웠습니다." };
+constexpr TMessage bookMarkDelCmd { "BookMarkDelCmd", "이 파일의 책갈피 지우기" };
+constexpr TMessage bookMarkAutoDelCmd { "BookMarkAutoDelCmd", "사용한 책갈피 자동으로 지우기" };
+
 using TMarks = std::vector<TBookmark>;
 enum TKind { Marks, Chapters };
 
@@ -45,14 +53,14 @@ void Use(TPlayer& player, const TBookmark& mark, TKind kind)
     if (kind == Marks && player.Playback->Options.BookMarkAutoDel)
         player.Bookmarks->Remove(mark);
     player.Bookmarks->GoToBookmark(mark.File, mark.Position);
-    player.Host->ShowMessage(Texts::BookMarkSelMsg.With(TextOf(mark)));
+    player.Host->ShowMessage(bookMarkSelMsg.With(TextOf(mark)));
 }
 
 void BookmarkItemClick(TPlayer& player, const TBookmark& mark, TKind kind)
 {
     if (kind == Marks && QGuiApplication::keyboardModifiers() & Qt::ShiftModifier) {
         player.Bookmarks->Remove(mark);
-        player.Host->ShowMessage(Texts::BookMarkDelKeyMsg.With(TextOf(mark)));
+        player.Host->ShowMessage(bookMarkDelKeyMsg.With(TextOf(mark)));
     } else {
         Use(player, mark, kind);
     }
@@ -87,7 +95,7 @@ TMenuNode::TRows MarkRows(TPlayer& player, const TMarks& marks, TKind kind, int 
 void DeleteFileBookmarks(TPlayer& player, const QString& file)
 {
     player.Bookmarks->DeleteFileBookmarks(file);
-    player.Host->ShowMessage(Texts::BookMarkDelMsg.With(file));
+    player.Host->ShowMessage(bookMarkDelMsg.With(file));
 }
 
 TMenuNode::TRows OtherFiles(TPlayer& player)
@@ -99,7 +107,7 @@ TMenuNode::TRows OtherFiles(TPlayer& player)
             continue;
         rows.push_back(DataMenu({}, Literal(DisplayNameOfPath(file)),
             {
-                TextItem({}, Texts::BookMarkDelCmd, {}, [&player, file] { DeleteFileBookmarks(player, file); }),
+                TextItem({}, bookMarkDelCmd, {}, [&player, file] { DeleteFileBookmarks(player, file); }),
                 Listed([&player, file] { return MarkRows(player, player.Bookmarks->MarksOf(file), Marks, -1); }),
             }));
     }
@@ -133,10 +141,10 @@ TMenuNode BookmarkMenu(TPlayer& player)
     };
     const auto removeAll = [&] {
         bookmarks.RemoveAll();
-        player.Host->ShowMessage(Texts::BookMarkDelAllMsg);
+        player.Host->ShowMessage(bookMarkDelAllMsg);
     };
     const auto removeMissing = [&] {
-        bookmarks.RemoveMissing([&player] { player.Host->ShowMessage(Texts::BookMarkCheckFileMsg); });
+        bookmarks.RemoveMissing([&player] { player.Host->ShowMessage(bookMarkCheckFileMsg); });
     };
     const auto removeOwn = [&] { DeleteFileBookmarks(player, bookmarks.CurrentFile()); };
     const auto step = [&](bool isNext) { return [&player, isNext] { BookmarkStepClick(player, isNext); }; };
@@ -144,21 +152,29 @@ TMenuNode BookmarkMenu(TPlayer& player)
     player.Commands->AddRow(u"BookmarkAddCmd", "_BookmarkAddMenu");
     return Menu("BookmarkMenu", "책갈피",
         {
-            only(isIdle, TextItem("_BookmarkAllDelMenu", Texts::BookMarkDelAllCmd, {}, removeAll)),
-            only(isIdle, TextItem("_BookmarkCheckMenu", Texts::BookMarkCheckFileCmd, {}, removeMissing)),
+            only(isIdle,
+                TextItem("_BookmarkAllDelMenu", TMessage("BookMarkDelAllCmd", "모든 책갈피 지우기"), {}, removeAll)),
+            only(isIdle,
+                TextItem("_BookmarkCheckMenu", TMessage("BookMarkCheckFileCmd", "없는 파일의 책갈피 지우기"), {},
+                    removeMissing)),
             Toggle(player, "_BookmarkAutoDelMenu", {}, {}, player.Playback->Options.BookMarkAutoDel,
-                Texts::BookMarkAutoDelMsg)
-                .Titled([] { return Texts::BookMarkAutoDelCmd.Text(); }),
-            only(canMark, TextItem("_BookmarkAddMenu", Texts::BookMarkAddCmd, "P", [&] { bookmarks.AddBookmark(); })),
-            only(canMark, TextItem("_BookmarkDelMenu", Texts::BookMarkDelCmd, {}, removeOwn)),
+                TMessageArray("BookMarkAutoDelMsg", "사용한 책갈피를 남겨 둡니다.", "사용한 책갈피를 지웁니다."))
+                .Titled([] { return bookMarkAutoDelCmd.Text(); }),
+            only(canMark,
+                TextItem("_BookmarkAddMenu", TMessage("BookMarkAddCmd", "현재 위치를 책갈피에 추가"), "P",
+                    [&] { bookmarks.AddBookmark(); })),
+            only(canMark, TextItem("_BookmarkDelMenu", bookMarkDelCmd, {}, removeOwn)),
             Line(),
-            only(canMark, TextItem("_BookmarkPrevChapter", Texts::PrevChapter, "Alt+PgUp", step(false))),
-            only(canMark, TextItem("_BookmarkNextChapter", Texts::NextChapter, "Alt+PgDn", step(true))),
+            only(canMark,
+                TextItem("_BookmarkPrevChapter", TMessage("PrevChapter", "이전 책갈피"), "Alt+PgUp", step(false))),
+            only(canMark,
+                TextItem("_BookmarkNextChapter", TMessage("NextChapter", "다음 책갈피"), "Alt+PgDn", step(true))),
             listOf(Marks),
             listOf(Chapters),
             Listed([&player] { return OtherFiles(player); }).OnlyShown(),
             Line(),
-            TextItem("_BookmarkEditMenu", Texts::BookMarkEditCmd, {}, [&player] { ToggleBookmarkEditor(player); }),
+            TextItem("_BookmarkEditMenu", TMessage("BookMarkEditCmd", "책갈피 편집..."), {},
+                [&player] { ToggleBookmarkEditor(player); }),
         })
         .VisibleIf([&bookmarks, isIdle, canMark] { return isIdle() ? !bookmarks.Files().isEmpty() : canMark(); });
 }

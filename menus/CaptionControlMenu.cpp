@@ -1,6 +1,7 @@
 // How subtitles look, where they stand and when they come.
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "forms/subtitles/SubtitleTools.h"
 #include "menus/CaptionMenus.h"
@@ -12,6 +13,16 @@
 #include "widgets/Captions.h"
 
 namespace {
+
+constexpr TMessage captionPrevSyncMsg { "CaptionPrevSyncMsg", "싱크 %.5g초 당기기" };
+constexpr TMessage captionNextSyncMsg { "CaptionNextSyncMsg", "싱크 %.5g초 밀기" };
+constexpr TMessageArray captionAlignMsg { "CaptionAlignMsg", "자막을 왼쪽(위)에 맞춥니다.", "자막을 가운데에 맞춥니다.",
+    "자막을 오른쪽(아래)에 맞춥니다." };
+constexpr TMessageArray captionRotateMsg { "CaptionRotateMsg", "자막을 그대로 출력합니다.", "자막의 좌우를 바꿉니다.",
+    "자막의 상하를 바꿉니다.", "자막의 상하와 좌우를 바꿉니다." };
+constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만큼 상하 여백을 설정합니다." };
+constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
+constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%% 만큼 여백을 넣습니다." };
 
 template <class Value>
 TMenuNode Choice(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<Value>& option,
@@ -53,7 +64,7 @@ TMenuNode SyncRow(TPlayer& player, const char* name, const char* keys, const TOp
         player.Host->ShowMessage(Texts::CaptionSyncMsg.With(player.Subtitles->Set().SyncOffset / 1000.0));
     };
     return Item(name, {}, keys, shift).Titled([&step, sign] {
-        return (sign < 0 ? Texts::CaptionPrevSyncMsg : Texts::CaptionNextSyncMsg).With(step / 1000.0);
+        return (sign < 0 ? captionPrevSyncMsg : captionNextSyncMsg).With(step / 1000.0);
     });
 }
 
@@ -117,7 +128,8 @@ TMenuNode FPSConvMenu(TPlayer& player)
 TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotOptions& first)
 {
     const auto size = [&](const char* name, const char* caption, const char* keys, std::function<int(int)> next) {
-        return Step(player, name, caption, keys, first.LineNum, next, Texts::CaptionLineMsg);
+        return Step(player, name, caption, keys, first.LineNum, next,
+            TMessage("CaptionLineMsg", "자막을 한 줄당 %d만큼 처리합니다."));
     };
     return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
         {
@@ -130,17 +142,30 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
                         .toInt();
                 }),
             Line(),
-            Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", first.Bold, Texts::CaptionBoldMsg),
-            Toggle(player, "N94", "자막을 기울임", "Alt+F6", first.Italian, Texts::CaptionItalianMsg),
-            Toggle(player, "N96", "자막을 반투명하게", "Alt+F7", all.Trans, Texts::CaptionTransMsg),
-            Toggle(player, "Fade1", "등장(Fade In)효과", "Alt+F8", all.Fade, Texts::CaptionFadeMsg),
-            Toggle(player, "N416", "자막에 배경 표시", "Alt+F9", first.Bkgnd, Texts::CaptionBkgndMsg),
-            Toggle(player, "N97", "자막에 그림자 표시", "Alt+F10", first.Shadow, Texts::CaptionShadowMsg),
-            Toggle(player, "N98", "자막에 외곽선 표시", "Alt+F11", first.Outline, Texts::CaptionOutlineMsg),
-            Toggle(player, "N99", "자막을 세로로 표시", "Alt+F12", first.Vert, Texts::CaptionVertMsg),
-            Toggle(player, "N95", "자막에 밑줄", {}, first.Underline, Texts::CaptionUnderlineMsg),
-            Toggle(player, "N91", "자막을 부드럽게 처리", {}, all.Blur, Texts::CaptionBlurMsg),
-            Toggle(player, "N216", "HTML 태그(색상) 지원", {}, first.HTML, Texts::CaptionHTMLMsg),
+            Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", first.Bold,
+                TMessageArray("CaptionBoldMsg", "자막을 굵게 하지 않습니다.", "자막을 굵게 합니다.")),
+            Toggle(player, "N94", "자막을 기울임", "Alt+F6", first.Italian,
+                TMessageArray("CaptionItalianMsg", "자막을 기울이지 않습니다.", "자막을 기울입니다.")),
+            Toggle(player, "N96", "자막을 반투명하게", "Alt+F7", all.Trans,
+                TMessageArray("CaptionTransMsg", "자막을 불투명하게 합니다.", "자막을 반투명하게 합니다.")),
+            Toggle(player, "Fade1", "등장(Fade In)효과", "Alt+F8", all.Fade,
+                TMessageArray("CaptionFadeMsg", "자막이 바로 나타납니다.", "자막이 서서히 나타납니다.")),
+            Toggle(player, "N416", "자막에 배경 표시", "Alt+F9", first.Bkgnd,
+                TMessageArray("CaptionBkgndMsg", "자막에 배경을 표시하지 않습니다.", "자막에 배경을 표시합니다.")),
+            Toggle(player, "N97", "자막에 그림자 표시", "Alt+F10", first.Shadow,
+                TMessageArray("CaptionShadowMsg", "자막에 그림자를 표시하지 않습니다.", "자막에 그림자를 표시합니다.")),
+            Toggle(player, "N98", "자막에 외곽선 표시", "Alt+F11", first.Outline,
+                TMessageArray(
+                    "CaptionOutlineMsg", "자막에 외곽선을 표시하지 않습니다.", "자막에 외곽선을 표시합니다.")),
+            Toggle(player, "N99", "자막을 세로로 표시", "Alt+F12", first.Vert,
+                TMessageArray("CaptionVertMsg", "자막을 가로로 표시합니다.", "자막을 세로로 표시합니다.")),
+            Toggle(player, "N95", "자막에 밑줄", {}, first.Underline,
+                TMessageArray("CaptionUnderlineMsg", "자막에 밑줄을 긋지 않습니다.", "자막에 밑줄을 긋습니다.")),
+            Toggle(player, "N91", "자막을 부드럽게 처리", {}, all.Blur,
+                TMessageArray("CaptionBlurMsg", "자막을 부드럽게 처리하지 않습니다.", "자막을 부드럽게 처리합니다.")),
+            Toggle(player, "N216", "HTML 태그(색상) 지원", {}, first.HTML,
+                TMessageArray(
+                    "CaptionHTMLMsg", "자막의 HTML 태그(색상)를 무시합니다.", "자막의 HTML 태그(색상)를 적용합니다.")),
         });
 }
 
@@ -151,19 +176,23 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
             return Choice(player, name, caption, "", option, value, says[value]);
         };
     };
-    const auto align = among(first.Align, Texts::CaptionAlignMsg);
-    const auto position = among(first.Pos, Texts::CaptionPosMsg);
-    const auto edge = among(first.ScreenPos, Texts::CaptionScreenPosMsg);
+    const auto align = among(first.Align, captionAlignMsg);
+    const auto position = among(first.Pos,
+        TMessageArray("CaptionPosMsg", "자막을 위(오른)쪽에 표시합니다.", "자막을 중앙에 표시합니다.",
+            "자막을 아래(왼)쪽에 표시합니다."));
+    const auto edge = among(first.ScreenPos,
+        TMessageArray("CaptionScreenPosMsg", "자막을 화면 끝에 맞춥니다.", "자막을 영상 위에 표시합니다.",
+            "자막을 영상 바깥에 표시합니다."));
     const auto nextAlignment = [&player, &first] {
         first.Align.Set((first.Align + 1) % 3);
-        player.Host->ShowMessage(Texts::CaptionAlignMsg[first.Align]);
+        player.Host->ShowMessage(captionAlignMsg[first.Align]);
     };
     return Menu("CaptionAlignMenu", "자막 위치",
         {
-            Step(player, "N103", "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), Texts::CaptionTBSpaceMsg),
-            Step(player, "N104", "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), Texts::CaptionTBSpaceMsg),
-            Step(player, "N213", "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), Texts::CaptionLRSpaceMsg),
-            Step(player, "N214", "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), Texts::CaptionLRSpaceMsg),
+            Step(player, "N103", "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), captionTBSpaceMsg),
+            Step(player, "N104", "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), captionTBSpaceMsg),
+            Step(player, "N213", "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), captionLRSpaceMsg),
+            Step(player, "N214", "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), captionLRSpaceMsg),
             Line(),
             Item("N417", "다음 자막 정렬로 전환", "F11", nextAlignment),
             align("N82", 0, "왼(위)쪽 정렬"),
@@ -178,16 +207,18 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
             edge("N525", 1, "영상 위에 출력"),
             edge("N526", 2, "영상 하단(상단)에 출력"),
             Line(),
-            Toggle(player, "N397", "좌우 문단으로 정렬", "F12", first.ParaAlign, Texts::CaptionParaAlignMsg),
+            Toggle(player, "N397", "좌우 문단으로 정렬", "F12", first.ParaAlign,
+                TMessageArray("CaptionParaAlignMsg", "좌우 문단으로 정렬하지 않습니다.", "좌우 문단으로 정렬합니다.")),
             Toggle(player, "IdxSub1", "Idx/Sub자막의 위치를 설정에 따름 ", {}, first.IdxSubPos,
-                Texts::CaptionIdxSubPosMsg),
+                TMessageArray("CaptionIdxSubPosMsg", "Idx/Sub 자막을 원래 위치에 표시합니다.",
+                    "Idx/Sub 자막의 위치를 설정에 따릅니다.")),
         });
 }
 
 TMenuNode CaptionRotateMenu(TPlayer& player, TCaptionSlotOptions& first)
 {
     const auto row = [&](const char* name, int value, const char* caption) {
-        return Choice(player, name, caption, "", first.Rotate, value, Texts::CaptionRotateMsg[value]);
+        return Choice(player, name, caption, "", first.Rotate, value, captionRotateMsg[value]);
     };
     return Menu("CaptionRotateMenu", "자막 뒤집기",
         {
@@ -203,7 +234,7 @@ TMenuNode BottomSpaceMenu(TPlayer& player)
     TTransformOptions& options = player.Options<TTransformOptions>();
     const auto apply = [&player](int percent) {
         player.Frame->ApplyCaptionBottomSpace(percent);
-        player.Host->ShowMessage(Texts::CaptionMarginSettingMsg.With(QString::number(percent)));
+        player.Host->ShowMessage(captionMarginSettingMsg.With(QString::number(percent)));
     };
     const auto next = [&options, apply] {
         const int old = options.BottomSpace;
@@ -218,8 +249,8 @@ TMenuNode BottomSpaceMenu(TPlayer& player)
         percent += 5;
     }
     rows.push_back(Line());
-    rows.push_back(
-        Toggle(player, "N306", "자막이 있을 때만 사용", {}, options.NoMarginCaption, Texts::CaptionMarginMsg));
+    rows.push_back(Toggle(player, "N306", "자막이 있을 때만 사용", {}, options.NoMarginCaption,
+        TMessageArray("CaptionMarginMsg", "자막 여백을 항상 넣습니다.", "자막이 있을 때만 여백을 넣습니다.")));
     return Menu("BottomSpaceMenu", "자막 여백", std::move(rows));
 }
 
@@ -251,7 +282,8 @@ TMenuNode CaptionControlMenu(TPlayer& player)
         {
             OpenCaptionRow(player, "N78", "Alt+O"),
             Item("N154", "온라인 자막 검색...", "Ctrl+Alt+Q", [&player] { player.SubtitleTools->ShowSearch(); }),
-            Toggle(player, "N79", "자막 보이기/감추기", "Alt+X", all.Visible, Texts::CaptionVisibleMsg),
+            Toggle(player, "N79", "자막 보이기/감추기", "Alt+X", all.Visible,
+                TMessageArray("CaptionVisibleMsg", "자막을 표시하지 않습니다.", "자막을 표시합니다.")),
             CaptionLangMenu(player),
             Line(),
             CaptionSyncAdjMenu(player),
@@ -265,10 +297,12 @@ TMenuNode CaptionControlMenu(TPlayer& player)
             CaptionAlignMenu(player, first),
             CaptionRotateMenu(player, first),
             BottomSpaceMenu(player),
-            Choice(
-                player, "N210", "오버레이 화면에 표시", "Alt+R", all.DrawMode, all.OnOverlay, Texts::CaptionOverlayMsg),
-            Choice(player, "N211", "이미지 자체에 표시", "Alt+M", all.DrawMode, all.InPicture, Texts::CaptionImageMsg),
-            Choice(player, "VMR1", "VMR/Direct 3D에 표시", "Alt+V", all.DrawMode, all.ByRenderer, Texts::CaptionVMRMsg),
+            Choice(player, "N210", "오버레이 화면에 표시", "Alt+R", all.DrawMode, all.OnOverlay,
+                TMessage("CaptionOverlayMsg", "자막을 오버레이에 그립니다.")),
+            Choice(player, "N211", "이미지 자체에 표시", "Alt+M", all.DrawMode, all.InPicture,
+                TMessage("CaptionImageMsg", "자막을 영상 안에 그립니다.")),
+            Choice(player, "VMR1", "VMR/Direct 3D에 표시", "Alt+V", all.DrawMode, all.ByRenderer,
+                TMessage("CaptionVMRMsg", "자막을 영상 위에 그립니다.")),
             Line(),
             CaptionReadMenu(player),
             CaptionSaveMenu(player),

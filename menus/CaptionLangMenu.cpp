@@ -10,6 +10,12 @@
 
 namespace {
 
+constexpr TMessage captionInVisible { "CaptionInVisible", "표시 안 함" };
+// It follows a name: "영어 언어를 선택합니다."
+constexpr TMessage selectCaptionLanguage { "SelectCaptionLanguage", " 언어를 선택합니다." };
+constexpr TMessage autoSelectCaptionLanguage { "AutoSelectCaptionLanguage", "자막 언어를 자동으로 선택합니다." };
+constexpr TMessageArray captionPutAllLangMsg { "CaptionPutAllLangMsg", "선택한 언어의 자막만 보여줍니다.",
+    "모든 언어의 자막을 함께 보여줍니다." };
 constexpr TMessageArray forcedOnlySays("ForcedOnlyMsg", "모든 자막을 표시합니다.", "강제 자막만 표시합니다.");
 
 void SelectClassIn(TPlayer& player, TSubtitleSet& set, int index)
@@ -41,7 +47,7 @@ public:
             const QString name = AppendClassLanguageName(File().GetClassName(index));
             const bool isChosen =
                 ShowsFile() && (File().GetClassCount() == 1 || (!ShowsAll() && File().SelectedClass == index));
-            rows.push_back(Row("_SubLang2Menu", index, name, isChosen, name + Texts::SelectCaptionLanguage,
+            rows.push_back(Row("_SubLang2Menu", index, name, isChosen, name + selectCaptionLanguage,
                 [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
         }
         TMenuNode::TRows streams = Streams();
@@ -63,7 +69,7 @@ public:
                 continue;
             const int position = int(rows.size());
             rows.push_back(Row("_SubLang1Menu", position, track->FileName, number == set.CurrentNumber(),
-                track->FileName + Texts::SelectCaptionLanguage, Shows(0, number)));
+                track->FileName + selectCaptionLanguage, Shows(0, number)));
         }
         return rows;
     }
@@ -82,9 +88,10 @@ public:
 
     TMenuNode::TRows FurtherSlots() const
     {
-        TMenuNode::TRows menus { DataMenu("_SubLang10Menu01", Texts::SecondCaptionMenuName, SlotRows(1)) };
+        TMenuNode::TRows menus { DataMenu(
+            "_SubLang10Menu01", TMessage("2ndCaptionMenuName", "두 번째 자막"), SlotRows(1)) };
         if (set.Tracks.size() > 1)
-            menus.push_back(DataMenu("_SubLang10Menu02", Texts::ThirdCaptionMenuName, SlotRows(2)));
+            menus.push_back(DataMenu("_SubLang10Menu02", TMessage("3rdCaptionMenuName", "세 번째 자막"), SlotRows(2)));
         return menus;
     }
 
@@ -131,7 +138,7 @@ private:
         rows.push_back(Line());
         const int last = std::ssize(set.Tracks) > slot ? int(set.Tracks.size()) - 1 : TSubtitleSet::noTrack;
         for (int number = TSubtitleSet::noTrack; number <= last; number++) {
-            const QString name = number < 0 ? Texts::CaptionInVisible : TrackName(*set.Track(number));
+            const QString name = number < 0 ? captionInVisible : TrackName(*set.Track(number));
             if (number < 0 || IsListed(number)) {
                 rows.push_back(Row("_SubLang5Menu", (slot - 1) * 2000 + number + 2, name, shown.Source == number, name,
                     Shows(slot, number)));
@@ -206,7 +213,7 @@ void NextLanguage(TPlayer& player)
         return;
     player.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = set.FileNumber(); });
     player.Options<TCaptionOptions>().PutAllLang.Set(true);
-    player.Host->ShowMessage(Texts::CaptionPutAllLangMsg[1]);
+    player.Host->ShowMessage(captionPutAllLangMsg[1]);
 }
 
 void NextFile(TPlayer& player)
@@ -235,7 +242,7 @@ TMenuNode CaptionLangMenu(TPlayer& player)
     };
     const auto automatic = [&player] {
         SelectSubtitleClass(player, -1);
-        player.Host->ShowMessage(Texts::AutoSelectCaptionLanguage);
+        player.Host->ShowMessage(autoSelectCaptionLanguage);
     };
     const auto isAutomatic = [&player] {
         const TLanguageRows rows(player);
@@ -246,7 +253,7 @@ TMenuNode CaptionLangMenu(TPlayer& player)
     return Menu("CaptionLangMenu", "자막 선택",
         {
             Item("N85", "다음 언어 선택", "Ctrl+L", [&player] { NextLanguage(player); }),
-            Toggle(player, "N354", "통합 자막 보기", {}, putAllLang, Texts::CaptionPutAllLangMsg)
+            Toggle(player, "N354", "통합 자막 보기", {}, putAllLang, captionPutAllLangMsg)
                 .CheckedIf([&player] { return TLanguageRows(player).ShowsAll(); })
                 .EnabledIf([&player] { return !player.Subtitles->GetSubtitleTrack()->Script; }),
             Toggle(player, "ForcedOnly", "강제 자막만 보기", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
@@ -259,7 +266,8 @@ TMenuNode CaptionLangMenu(TPlayer& player)
                 .EnabledIf(isPlainFile),
             listed(&TLanguageRows::Languages),
             Line(),
-            TextItem("_SubLang9Menu", Texts::SelectNextCaption, "Shift+L", [&player] { NextFile(player); }),
+            TextItem("_SubLang9Menu", TMessage("SelectNextCaption", "다음 자막 파일 선택"), "Shift+L",
+                [&player] { NextFile(player); }),
             listed(&TLanguageRows::Files),
             Line(),
             listed(&TLanguageRows::FurtherSlots),

@@ -1,9 +1,12 @@
 // Moving through an item by its subtitles.
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "menus/CaptionMenus.h"
 
 namespace {
+
+constexpr TMessageArray captionGotoMsg { "CaptionGotoMsg", "이전 자막으로 이동합니다.", "다음 자막으로 이동합니다." };
 
 void RepeatBetween(TPlayer& player, Time start, Time end)
 {
@@ -24,7 +27,7 @@ void Jump(TPlayer& player, int step)
         RepeatBetween(
             player, *start, player.Subtitles->LineStart(step + 1).value_or(player.Playback->GetMediaDuration()));
     player.Playback->SeekTo(*start, { true, false });
-    player.Host->ShowMessage(Texts::CaptionGotoMsg[step > 0]);
+    player.Host->ShowMessage(captionGotoMsg[step > 0]);
 }
 
 void ToggleLineRepeat(TPlayer& player)

@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr TMessage colorsResetMsg { "DefaultHWSWSettingMsg", "H/W, S/W, 기본 밝기를 사용하지 않습니다." };
+
 // One value of the colours: three rows, and a slider.
 struct TColorControl {
     struct TRow {
@@ -67,30 +69,40 @@ void ResetAllColors(TPlayer& player)
             &filters.LumGain, &filters.Saturation, &filters.HUE, &filters.GammaCorrection, &filters.GammaCorrectionR,
             &filters.GammaCorrectionG, &filters.GammaCorrectionB, &filters.BrightnessAmp })
         Restore(*option);
-    player.Host->ShowMessage(Texts::DefaultHWSWSettingMsg);
+    player.Host->ShowMessage(colorsResetMsg);
 }
 
 } // namespace
 
 TMenuNode AdvVideoHWMenu(TPlayer& player)
 {
-    using namespace Texts;
     auto& options = player.Options<TOverlayColorOptions>();
     // clang-format off
     const TColorControl controls[] = {
         { "밝기", options.OverlayBrightness, 30, 0, 10000, 0, 750, 15,
-          { "N226", "E", OverlayBrightnessInc }, { "N240", "W", OverlayBrightnessBase }, { "N227", "Q", OverlayBrightnessDec } },
+          { "N226", "E", TMessage("OverlayBrightnessInc", "오버레이 믹서/VMR: 밝기 증가 (%d%%)") },
+          { "N240", "W", TMessage("OverlayBrightnessBase", "오버레이 믹서/VMR: 기본 밝기") },
+          { "N227", "Q", TMessage("OverlayBrightnessDec", "오버레이 믹서/VMR: 밝기 감소 (%d%%)") } },
         { "색감", options.OverlaySaturation, 200, 0, 20000, 0, 10000, 18,
-          { "N228", "D", OverlaySaturationInc }, { "N241", "S", OverlaySaturationBase }, { "N229", "A", OverlaySaturationDec } },
+          { "N228", "D", TMessage("OverlaySaturationInc", "오버레이 믹서/VMR: 색감 증가 (%d%%)") },
+          { "N241", "S", TMessage("OverlaySaturationBase", "오버레이 믹서/VMR: 기본 색감") },
+          { "N229", "A", TMessage("OverlaySaturationDec", "오버레이 믹서/VMR: 색감 감소 (%d%%)") } },
         { "명암", options.OverlayContrast, 200, 0, 20000, 0, 10000, 16,
-          { "N244", "C", OverlayContrastInc }, { "N231", "X", OverlayContrastBase }, { "N242", "Z", OverlayContrastDec } },
+          { "N244", "C", TMessage("OverlayContrastInc", "오버레이 믹서/VMR: 명암 증가 (%d%%)") },
+          { "N231", "X", TMessage("OverlayContrastBase", "오버레이 믹서/VMR: 기본 명암") },
+          { "N242", "Z", TMessage("OverlayContrastDec", "오버레이 믹서/VMR: 명암 감소 (%d%%)") } },
         { "색조", options.OverlayHUE, 2, -180, 180, 0, 180, 17,
-          { "N478", "", OverlayHUEInc }, { "N479", "", OverlayHUEBase }, { "N480", "", OverlayHUEDec } },
+          { "N478", "", TMessage("OverlayHUEInc", "오버레이 믹서/VMR: 색조 증가 (%d%%)") },
+          { "N479", "", TMessage("OverlayHUEBase", "오버레이 믹서/VMR: 기본 색조") },
+          { "N480", "", TMessage("OverlayHUEDec", "오버레이 믹서/VMR: 색조 감소 (%d%%)") } },
         { "감마", options.OverlayGamma, 50, 1, 500, 0, 100, 32,
-          { "N482", "", OverlayGammaInc }, { "N483", "", OverlayGammaBase }, { "N484", "", OverlayGammaDec } },
+          { "N482", "", TMessage("OverlayGammaInc", "오버레이 믹서/VMR: 감마 증가 (%d%%)") },
+          { "N483", "", TMessage("OverlayGammaBase", "오버레이 믹서/VMR: 기본 감마") },
+          { "N484", "", TMessage("OverlayGammaDec", "오버레이 믹서/VMR: 감마 감소 (%d%%)") } },
     };
     // clang-format on
-    const TMenuNode use = Toggle(player, "N441", "사용", {}, options.OverlayControlUse, HWColorControlUseMsg);
+    const TMenuNode use = Toggle(player, "N441", "사용", {}, options.OverlayControlUse,
+        TMessageArray("HWColorControlUseMsg", "하드웨어 컬러 컨트롤 Off", "하드웨어 컬러 컨트롤 On"));
     TMenuNode menu =
         ColorMenu(player, Menu("AdvVideoHWMenu", "하드웨어 컬러 컨트롤", { use }), options.OverlayControlUse, controls);
     menu.Items.push_back(Line());
@@ -100,23 +112,33 @@ TMenuNode AdvVideoHWMenu(TPlayer& player)
 
 TMenuNode AdvVideoSWMenu(TPlayer& player)
 {
-    using namespace Texts;
     auto& options = player.Options<TVideoFilterSettings>();
     // clang-format off
     const TColorControl controls[] = {
         { "밝기", options.LumOffset, 5, -256, 256, -256, 256, 19,
-          { "N234", "U", SoftwareBrightnessInc }, { "N245", "Y", SoftwareBrightnessBase }, { "N235", "T", SoftwareBrightnessDec } },
+          { "N234", "U", TMessage("SoftwareBrightnessInc", "VTL 비디오 필터: 밝기 증가 (%d%%)") },
+          { "N245", "Y", TMessage("SoftwareBrightnessBase", "VTL 비디오 필터: 기본 밝기") },
+          { "N235", "T", TMessage("SoftwareBrightnessDec", "VTL 비디오 필터: 밝기 감소 (%d%%)") } },
         { "색감", options.Saturation, 5, 0, 128, 0, 64, 22,
-          { "N236", "J", SoftwareSaturationInc }, { "N246", "H", SoftwareSaturationBase }, { "N237", "G", SoftwareSaturationDec } },
+          { "N236", "J", TMessage("SoftwareSaturationInc", "VTL 비디오 필터: 색감 증가 (%d%%)") },
+          { "N246", "H", TMessage("SoftwareSaturationBase", "VTL 비디오 필터: 기본 색감") },
+          { "N237", "G", TMessage("SoftwareSaturationDec", "VTL 비디오 필터: 색감 감소 (%d%%)") } },
         { "명암", options.LumGain, 5, 0, 256, 0, 128, 20,
-          { "N238", "N", SoftwareContrastInc }, { "N239", "B", SoftwareContrastBase }, { "N247", "V", SoftwareContrastDec } },
+          { "N238", "N", TMessage("SoftwareContrastInc", "VTL 비디오 필터: 명암 증가 (%d%%)") },
+          { "N239", "B", TMessage("SoftwareContrastBase", "VTL 비디오 필터: 기본 명암") },
+          { "N247", "V", TMessage("SoftwareContrastDec", "VTL 비디오 필터: 명암 감소 (%d%%)") } },
         { "색조", options.HUE, 2, -180, 180, 0, 180, 21,
-          { "N486", "", SoftwareHUEInc }, { "N488", "", SoftwareHUEBase }, { "N487", "", SoftwareHUEDec } },
+          { "N486", "", TMessage("SoftwareHUEInc", "VTL 비디오 필터: 색조 증가 (%d%%)") },
+          { "N488", "", TMessage("SoftwareHUEBase", "VTL 비디오 필터: 기본 색조") },
+          { "N487", "", TMessage("SoftwareHUEDec", "VTL 비디오 필터: 색조 감소 (%d%%)") } },
         { "감마", options.GammaCorrection, 5, 1, 400, 0, 100, 31,
-          { "N490", "", SoftwareGammaInc }, { "N491", "", SoftwareGammaBase }, { "N492", "", SoftwareGammaDec } },
+          { "N490", "", TMessage("SoftwareGammaInc", "VTL 비디오 필터: 감마 증가 (%d%%)") },
+          { "N491", "", TMessage("SoftwareGammaBase", "VTL 비디오 필터: 기본 감마") },
+          { "N492", "", TMessage("SoftwareGammaDec", "VTL 비디오 필터: 감마 감소 (%d%%)") } },
     };
     // clang-format on
-    const TMenuNode use = Toggle(player, "N443", "사용", "Alt+P", options.PictureProperty, SWColorControlUseMsg);
+    const TMenuNode use = Toggle(player, "N443", "사용", "Alt+P", options.PictureProperty,
+        TMessageArray("SWColorControlUseMsg", "소프트웨어 컬러 컨트롤 Off", "소프트웨어 컬러 컨트롤 On"));
     return ColorMenu(
         player, Menu("AdvVideoSWMenu", "소프트웨어 컬러 컨트롤", { use }), options.PictureProperty, controls);
 }

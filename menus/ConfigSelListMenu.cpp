@@ -1,10 +1,13 @@
 // Whole sets of options.
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/OptionPresets.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 #include "widgets/Captions.h"
+
+constexpr TMessage restoreConfigMsg { "RestoreConfigMsg", "%s 환경으로 복구했습니다." };
 
 static TMenuNode::TRows Presets(TPlayer& player)
 {
@@ -15,8 +18,7 @@ static TMenuNode::TRows Presets(TPlayer& player)
         const QString title = rows.empty() ? Texts::ConfigDefaultName.Text() : name;
         const auto select = [&player, name, title] {
             const bool isSelected = player.Opening->SelectOptionPreset(name, true);
-            player.Host->ShowMessage(
-                isSelected ? Texts::RestoreConfigMsg.With(title) : Texts::ErrorLoadConfigInfoMsg.Text());
+            player.Host->ShowMessage(isSelected ? restoreConfigMsg.With(title) : Texts::ErrorLoadConfigInfoMsg.Text());
         };
         const bool isCurrent = name.compare(current, Qt::CaseInsensitive) == 0;
         rows.push_back(DataItem({}, Literal(title), select).ChosenIf([isCurrent] { return isCurrent; }));

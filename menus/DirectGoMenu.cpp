@@ -1,4 +1,5 @@
 // Folders and files that a person has stored. A folder's menu lists it when it opens, and so on downwards.
+#include "core/texts/SharedTexts.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
@@ -46,9 +47,12 @@ TMenuNode FolderMenu(TPlayer& player, const QString& name, const QString& captio
         {
             TextItem({}, Texts::OpenDlgAllFileMsg, {}, open(false, TFolderUse::PlayFirst)),
             TextItem({}, Texts::OpenDlgAllFileWithFolderMsg, {}, open(true, TFolderUse::PlayFirst)),
-            TextItem({}, Texts::EnqueueAllFile, {}, open(false, TFolderUse::Enqueue)),
-            TextItem({}, Texts::EnqueueAllFileWithDir, {}, open(true, TFolderUse::Enqueue)),
-            TextItem({}, Texts::OpenByFileOpenDlg, {}, [&player, folder] { ShowOpenDialog(player, folder); }),
+            TextItem(
+                {}, TMessage("EnqueueAllFile", "폴더 전체를 재생 목록에 추가"), {}, open(false, TFolderUse::Enqueue)),
+            TextItem({}, TMessage("EnqueueAllFileWithDir", "하위 폴더까지 재생 목록에 추가"), {},
+                open(true, TFolderUse::Enqueue)),
+            TextItem({}, TMessage("OpenByFileOpenDlg", "이 폴더에서 파일 열기..."), {},
+                [&player, folder] { ShowOpenDialog(player, folder); }),
             Line(),
             Sought(player, name, entries, listing),
             Listed([&player, folder, entries] { return FillFolderMenu(player, folder, *entries); }).OnlyShown(),

@@ -3,6 +3,7 @@
 
 #include "codecs/captions/CCRendererFilter.h"
 #include "commands/Dispatcher.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -16,6 +17,14 @@
 #include <QLocale>
 
 namespace {
+
+constexpr TMessage dvdFileFilter { "DVDFileFilter", "DVD 파일(*.ifo)|*.ifo|모든 파일(*.*)|*.*" };
+constexpr TMessage dvdBackwardMsg { "DVDBackwardMsg", "%dX로 뒤로 감습니다." };
+constexpr TMessage dvdForwardMsg { "DVDForwardMsg", "%dX로 앞으로 감습니다." };
+constexpr TMessage dvdAngleSelectMsg { "DVDAngleSelectMsg", "앵글을 %s로 선택했습니다." };
+constexpr TMessage dvdTitleMoveMsg { "DVDTitleMoveMsg", "타이틀 %d, 챕터 %d(으)로 이동합니다." };
+constexpr TMessageArray dvdSubPicShowMsg { "DVDSubPicShowMsg", "서브픽처(자막)를 보여주지 않습니다.",
+    "서브픽처(자막)를 보여줍니다." };
 
 constexpr int speeds[] = { 1, 2, 4, 8 };
 
@@ -33,7 +42,7 @@ TMenuNode::TAction OnDisc(TPlayer& player, TAct act, TMessage says)
 
 // Those that discs mostly have. The toolkit knows others by their English names.
 constexpr std::pair<QLocale::Language, TMessage> languages[] = {
-    { QLocale::AnyLanguage, Texts::DefaultDVDLanguage },
+    { QLocale::AnyLanguage, TMessage("DefaultDVDLanguage", "기본 언어") },
     { QLocale::Korean, { "LanguageKorean", "한국어" } },
     { QLocale::English, { "LanguageEnglish", "영어" } },
     { QLocale::Japanese, { "LanguageJapanese", "일본어" } },
@@ -121,8 +130,8 @@ TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Strea
 TMenuNode::TRows SoundRows(TPlayer& player)
 {
     const auto choose = [](DvdNavigator& disc, int index) { disc.ChooseSound(index); };
-    return StreamRows(
-        player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound, choose, Texts::DVDAudioSelectMsg);
+    return StreamRows(player, "_DVDAudioMenu", &DvdTitle::Sounds, &DvdNavigator::CurrentSound, choose,
+        TMessage("DVDAudioSelectMsg", "오디오를 %s로 선택했습니다."));
 }
 
 // Who chooses one wants to see it.
@@ -133,7 +142,7 @@ TMenuNode::TRows SubpictureRows(TPlayer& player)
         disc.ChooseSubpicture(index);
     };
     return StreamRows(player, "_DVDSubPicMenu", &DvdTitle::Subpictures, &DvdNavigator::CurrentSubpicture, choose,
-        Texts::DVDSubPicSelectMsg);
+        TMessage("DVDSubPicSelectMsg", "서브픽처를 %s로 선택했습니다."));
 }
 
 TMenuNode::TRows AngleRows(TPlayer& player)
@@ -149,7 +158,7 @@ TMenuNode::TRows AngleRows(TPlayer& player)
         rows.push_back(DataItem("_DVDAngleMenu" + QString::number(angle), caption, [=, &player] {
             if (const auto playing = FindDvd(player)) {
                 choose(*playing);
-                player.Host->ShowMessage(Texts::DVDAngleSelectMsg.With(caption));
+                player.Host->ShowMessage(dvdAngleSelectMsg.With(caption));
             }
         }).ChosenIf([isChosen] { return isChosen; }));
     }
@@ -163,7 +172,7 @@ TMenuNode ChapterRow(TPlayer& player, int title, int chapter, bool isCurrent)
     const auto play = [&player, title, chapter] {
         if (const auto disc = FindDvd(player)) {
             disc->PlayTitle(title, chapter);
-            player.Host->ShowMessage(Texts::DVDTitleMoveMsg.With(title, chapter));
+            player.Host->ShowMessage(dvdTitleMoveMsg.With(title, chapter));
         }
     };
     return DataItem(
@@ -220,7 +229,7 @@ void ScanAt(TPlayer& player, int speed)
 {
     if (const auto disc = FindDvd(player)) {
         disc->Scan(speed);
-        player.Host->ShowMessage((speed < 0 ? Texts::DVDBackwardMsg : Texts::DVDForwardMsg).With(std::abs(speed)));
+        player.Host->ShowMessage((speed < 0 ? dvdBackwardMsg : dvdForwardMsg).With(std::abs(speed)));
     }
 }
 
@@ -245,7 +254,7 @@ void SwitchSubpictures(TPlayer& player)
 {
     if (const auto disc = FindDvd(player)) {
         disc->ShowSubpictures(!disc->ShowsSubpictures());
-        player.Host->ShowMessage(Texts::DVDSubPicShowMsg[disc->ShowsSubpictures()]);
+        player.Host->ShowMessage(dvdSubPicShowMsg[disc->ShowsSubpictures()]);
     }
 }
 
@@ -304,19 +313,21 @@ TMenuNode DVDCtlMenu(TPlayer& player)
             Line(),
             item(
                 "ChapterP1", "이전 챕터", "PgUp", [](DvdNavigator& disc) { disc.StepChapter(-1); },
-                Texts::DVDPrevChapterMsg),
+                TMessage("DVDPrevChapterMsg", "이전 챕터로 이동합니다.")),
             item(
                 "ChapterN1", "다음 챕터", "PgDn", [](DvdNavigator& disc) { disc.StepChapter(1); },
-                Texts::DVDNextChapterMsg),
+                TMessage("DVDNextChapterMsg", "다음 챕터로 이동합니다.")),
             Line(),
-            menu("R1", "루트 메뉴", IDvdControl::RootMenu, Texts::DVDRootMenuMsg),
-            menu("R2", "타이틀 메뉴", IDvdControl::TitleMenu, Texts::DVDTitleMenuMsg),
-            menu("N35", "자막 메뉴", IDvdControl::SubpictureMenu, Texts::DVDSubpictureMenuMsg),
-            menu("N199", "오디오 메뉴", IDvdControl::AudioMenu, Texts::DVDAudioMenuMsg),
-            menu("N200", "앵글 메뉴", IDvdControl::AngleMenu, Texts::DVDAngleMenuMsg),
-            menu("N201", "챕터 메뉴", IDvdControl::ChapterMenu, Texts::DVDChapterMenuMsg),
+            menu("R1", "루트 메뉴", IDvdControl::RootMenu, TMessage("DVDRootMenuMsg", "루트 메뉴를 엽니다.")),
+            menu("R2", "타이틀 메뉴", IDvdControl::TitleMenu, TMessage("DVDTitleMenuMsg", "타이틀 메뉴를 엽니다.")),
+            menu("N35", "자막 메뉴", IDvdControl::SubpictureMenu,
+                TMessage("DVDSubpictureMenuMsg", "자막 메뉴를 엽니다.")),
+            menu("N199", "오디오 메뉴", IDvdControl::AudioMenu, TMessage("DVDAudioMenuMsg", "오디오 메뉴를 엽니다.")),
+            menu("N200", "앵글 메뉴", IDvdControl::AngleMenu, TMessage("DVDAngleMenuMsg", "앵글 메뉴를 엽니다.")),
+            menu("N201", "챕터 메뉴", IDvdControl::ChapterMenu, TMessage("DVDChapterMenuMsg", "챕터 메뉴를 엽니다.")),
             item(
-                "N202", "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); }, Texts::DVDMenuReturnMsg)
+                "N202", "메뉴에서 영상으로", "", [](DvdNavigator& disc) { disc.Resume(); },
+                TMessage("DVDMenuReturnMsg", "메뉴에서 영상으로 돌아갑니다."))
                 .EnabledIf([&player] {
                     const auto disc = FindDvd(player);
                     return disc && disc->Place().Domain == DvdPlace::Menu;
@@ -338,7 +349,7 @@ TMenuNode DVDCtlMenu(TPlayer& player)
 std::vector<TMenuNode> DvdOpenRows(TPlayer& player)
 {
     const auto choose = [&player] {
-        const QString filter = Texts::DVDFileFilter;
+        const QString filter = dvdFileFilter;
         AskForFiles(player.Window, { .Filter = filter },
             [&player](const QStringList& names) { player.Opening->OpenFileList({ names.value(0) }); });
     };

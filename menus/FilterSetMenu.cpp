@@ -19,6 +19,8 @@
 
 namespace {
 
+constexpr TMessage streamSelectMsg { "StreamSelectMsg", "%s-을(를) 선택했습니다." };
+
 QString NameOf(const IAMStreamSelect::Stream& stream, int index)
 {
     const QString name = stream.name.isEmpty() ? QStringLiteral("Unknown Stream %1").arg(index + 1) : stream.name;
@@ -46,7 +48,7 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
             player.Playback->Graph()->Notify({ EC_STREAM_ERROR_STILLPLAYING });
         return;
     }
-    player.Host->ShowMessage(Texts::StreamSelectMsg.With(name));
+    player.Host->ShowMessage(streamSelectMsg.With(name));
 }
 
 TMenuNode::TRows StreamRows(TPlayer& player, const std::shared_ptr<IAMStreamSelect>& streams)
@@ -79,7 +81,7 @@ TMenuNode FilterRow(TPlayer& player, const std::shared_ptr<Filter>& filter)
         };
         if (rows.empty())
             return DataItem({}, caption, show);
-        rows.insert(rows.begin(), { TextItem({}, Texts::StreamFilterSetName, {}, show), Line() });
+        rows.insert(rows.begin(), { TextItem({}, TMessage("StreamFilterSetName", "필터 설정..."), {}, show), Line() });
     }
     return DataMenu({}, caption, std::move(rows));
 }
@@ -93,7 +95,7 @@ TMenuNode::TRows FilterRows(TPlayer& player)
         rows.push_back(FilterRow(player, filter));
     if (TMenuNode::TRows subtitles = SubtitleStreamRows(player); !subtitles.empty()) {
         std::ranges::reverse(subtitles);
-        rows.push_back(DataMenu({}, Texts::BuiltInCaption, std::move(subtitles)));
+        rows.push_back(DataMenu({}, TMessage("BuiltInCaption", "내장 자막"), std::move(subtitles)));
     }
     std::ranges::reverse(rows);
     return rows;

@@ -1,7 +1,7 @@
 #include "menus/HelpPage.h"
 
 #include "core/Browser.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "platform/text/DesktopFolders.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"

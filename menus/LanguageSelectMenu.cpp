@@ -1,4 +1,5 @@
 #include "commands/MenuTree.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"

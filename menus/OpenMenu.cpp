@@ -1,4 +1,5 @@
 #include "core/AppPaths.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/History.h"
 #include "engine/OpenQueue.h"
@@ -22,6 +23,8 @@
 #include "widgets/Captions.h"
 
 namespace {
+
+constexpr TMessage openCDStr { "OpenCDStr", "Open CD " };
 
 void URLOpenMenuClick(TPlayer& player)
 {
@@ -147,9 +150,8 @@ TMenuNode::TRows Discs(TPlayer& player)
     TMenuNode::TRows rows;
     for (const QString& place : DiscPlaces()) {
         const int letter = 'C' + int(rows.size());
-        rows.push_back(
-            DataItem("_OpenCDMenu" + QString::number(letter), Texts::OpenCDStr.Text() + Literal(NameInFolder(place)),
-                [&player, place] { player.Queue->Open({ { place } }); }));
+        rows.push_back(DataItem("_OpenCDMenu" + QString::number(letter),
+            openCDStr.Text() + Literal(NameInFolder(place)), [&player, place] { player.Queue->Open({ { place } }); }));
     }
     return rows;
 }

@@ -3,6 +3,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/Shortcuts.h"
 #include "core/Browser.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "forms/filters/FilterMagForm.h"
 #include "forms/information/Information.h"
@@ -18,13 +19,17 @@
 
 namespace {
 
+constexpr TMessage selectKeyMsg { "SelectKeyMsg", "%s단축키를 선택 했습니다." };
+constexpr TMessageArray visibleMessageMsg { "VisibleMessageMsg", "상태 메시지를 감춥니다.",
+    "상태 메시지를 보여줍니다." };
+
 TMenuNode::TRows KeyMapRows(TPlayer& player)
 {
     TMenuNode::TRows rows;
     const auto add = [&](const QString& name, const QString& title, const QString& map) {
         const auto select = [&player, title, map] {
             player.Shortcuts->SelectKeyMap(map);
-            player.Host->ShowMessage(Texts::SelectKeyMsg.With(title));
+            player.Host->ShowMessage(selectKeyMsg.With(title));
         };
         rows.push_back(DataItem(name, Literal(title), select).ChosenIf([&player, map] {
             return player.Shortcuts->KeyMap() == map;
@@ -43,7 +48,7 @@ TMenuNode MsgShowMenu(TPlayer& player)
     const auto flip = [&player, &isShown] {
         const bool wanted = !isShown;
         isShown.Use(true);
-        player.Host->ShowMessage(Texts::VisibleMessageMsg[wanted]);
+        player.Host->ShowMessage(visibleMessageMsg[wanted]);
         isShown.Set(wanted);
     };
     return Item("MsgShowMenu", "상태 메시지 보이기/감추기", {}, flip).CheckedIf([&isShown] { return bool(isShown); });
@@ -53,9 +58,12 @@ TMenuNode::TRows SpeechRows(TPlayer& player)
 {
     TMessageOptions& options = player.Options<TMessageOptions>();
     return {
-        Toggle(player, "Caption2TTSMenu", "자막을 읽어 줌", {}, options.TTSUsingSubtitle, Texts::TTSUsingSubtitleMsg),
-        Toggle(player, "Message2TTSMenu", "메시지를 읽어 줌", {}, options.TTSUsingMessage, Texts::TTSUsingMessageMsg),
-        Toggle(player, "Title2TTSMenu", "제목을 읽어 줌", {}, options.TTSUsingTitle, Texts::TTSUsingTitleMsg),
+        Toggle(player, "Caption2TTSMenu", "자막을 읽어 줌", {}, options.TTSUsingSubtitle,
+            TMessageArray("TTSUsingSubtitleMsg", "자막을 소리 내어 읽지 않습니다.", "자막을 소리 내어 읽습니다.")),
+        Toggle(player, "Message2TTSMenu", "메시지를 읽어 줌", {}, options.TTSUsingMessage,
+            TMessageArray("TTSUsingMessageMsg", "메시지를 소리 내어 읽지 않습니다.", "메시지를 소리 내어 읽습니다.")),
+        Toggle(player, "Title2TTSMenu", "제목을 읽어 줌", {}, options.TTSUsingTitle,
+            TMessageArray("TTSUsingTitleMsg", "제목을 소리 내어 읽지 않습니다.", "제목을 소리 내어 읽습니다.")),
     };
 }
 
@@ -79,7 +87,7 @@ TMenuNode OptionsMenu(TPlayer& player)
             Menu("ShortCutSelectMenu", "단축키 선택", { Listed([&player] { return KeyMapRows(player); }) })
                 .VisibleIf([&player] { return !player.Shortcuts->KeyMaps().isEmpty(); }),
             Toggle(player, "AdvancedMenu", "고급 메뉴 사용", {}, player.Options<TCommandOptions>().AdvancedMenu,
-                Texts::AdvancedMenuMsg),
+                TMessageArray("AdvancedMenuMsg", "메뉴를 간단히 보여줍니다.", "모든 메뉴를 보여줍니다.")),
             MsgShowMenu(player),
             ShowMainWindowMenu(player),
             Menu("SpeechMenu", "소리 내어 읽기", SpeechRows(player)),

@@ -16,6 +16,15 @@
 
 namespace {
 
+constexpr TMessage shutdownTimerStr { "ShutdownTimerStr", "%.2d:%.2d:%.2d에 시스템 종료" };
+// The first two follow a duration: "5초 뒤로".
+constexpr TMessageArray playSeekMsg { "PlaySeekMsg", " 뒤로", " 앞으로", "처음으로 이동합니다.", "중간으로 이동합니다.",
+    "끝부분으로 이동합니다." };
+constexpr TMessageArray startSkipModeMsg { "StartSkipModeMsg", "파일을 처음부터 재생합니다.", "시작 부분을 건너뜁니다.",
+    "앞부분만 재생합니다." };
+constexpr TMessageArray openWithFileModeMsg { "OpenWithFileModeMsg", "선택한 파일만 엽니다.",
+    "이름이 비슷한 파일을 함께 엽니다.", "폴더의 모든 파일을 함께 엽니다." };
+
 constexpr int rateStep = 50; // thousandths
 
 TMenuNode::TQuestion CanSeek(const TPlayer& player)
@@ -34,14 +43,14 @@ TMenuNode SeekStep(TPlayer& player, const char* name, const char* keys, const TO
         // While a key is held, pictures follow each other only where they needn't be waited for.
         playback.SeekBy(step * second, { isBack, playback.Options.UseDirKeyFrame || IsKeyHeld() });
         player.Host->ShowMessage(
-            FormatMinSecText(std::abs(step)) + Texts::PlaySeekMsg[!isBack].Text() + playback.PositionTitleText());
+            FormatMinSecText(std::abs(step)) + playSeekMsg[!isBack].Text() + playback.PositionTitleText());
         if (playback.Options.UseIncSeeking) { // the steps outrun the heartbeat
             playback.CheckPosition();
             player.Skin->Heartbeat();
         }
     };
     return Item(name, {}, keys, seek).EnabledIf(CanSeek(player)).Titled([&seconds, isBack] {
-        return FormatMinSecText(seconds) + Texts::PlaySeekMsg[!isBack].Text();
+        return FormatMinSecText(seconds) + playSeekMsg[!isBack].Text();
     });
 }
 
@@ -50,7 +59,7 @@ TMenuNode PlayMoveMenu(TPlayer& player)
     const TPlaybackOptions& options = player.Playback->Options;
     const auto place = [&player](const char* name, const char* caption, const char* keys, TPlayback::TPlace where) {
         const auto seek = [&player, where] {
-            player.Host->ShowMessage(Texts::PlaySeekMsg[2 + where]);
+            player.Host->ShowMessage(playSeekMsg[2 + where]);
             player.Playback->SeekMedia(where);
         };
         return Item(name, caption, keys, seek).EnabledIf(CanSeek(player));
@@ -84,7 +93,7 @@ TMenuNode PlaySkipMenu(TPlayer& player)
         const auto choose = [&player, &options, mode] {
             options.SkipStarModet.Set(
                 options.SkipStarModet == TPlaybackOptions::PlayAll ? mode : TPlaybackOptions::PlayAll);
-            player.Host->ShowMessage(Texts::StartSkipModeMsg[options.SkipStarModet]);
+            player.Host->ShowMessage(startSkipModeMsg[options.SkipStarModet]);
         };
         return Item(name, caption, {}, choose).CheckedIf([&options, mode] { return options.SkipStarModet == mode; });
     };
@@ -92,7 +101,8 @@ TMenuNode PlaySkipMenu(TPlayer& player)
         {
             start("N105", "시작 부분 건너뛰기", TPlaybackOptions::SkipStart),
             start("N232", "앞부분만 재생", TPlaybackOptions::PlayStartOnly),
-            Toggle(player, "N168", "끝부분 건너뛰기", {}, options.UseSkipEnd, Texts::UseEndSkipMsg),
+            Toggle(player, "N168", "끝부분 건너뛰기", {}, options.UseSkipEnd,
+                TMessageArray("UseEndSkipMsg", "끝부분을 건너뛰지 않습니다.", "끝부분을 건너뜁니다.")),
             Line(),
             Item("N217", "건너뛰기 설정...", {}, [&] { (new TAutoSkipForm(options, player.Window))->Show(); }),
         });
@@ -104,7 +114,7 @@ TMenuNode OpenSameFileMenu(TPlayer& player)
     const auto with = [&](const char* name, const char* caption, TOpeningOptions::TCompanions mode) {
         const auto choose = [&player, &options, mode] {
             options.OpenWithFileMode.Set(mode);
-            player.Host->ShowMessage(Texts::OpenWithFileModeMsg[mode]);
+            player.Host->ShowMessage(openWithFileModeMsg[mode]);
         };
         return Item(name, caption, {}, choose).ChosenIf([&options, mode] { return options.OpenWithFileMode == mode; });
     };
@@ -115,7 +125,8 @@ TMenuNode OpenSameFileMenu(TPlayer& player)
             with("N507", "폴더의 모든 파일", TOpeningOptions::WholeFolder),
             Line(),
             Toggle(player, "N506", "이전/다음 파일을 폴더에서도 찾기", {}, options.FindPrevNextFile,
-                Texts::FindPrevNextFileMsg),
+                TMessageArray("FindPrevNextFileMsg", "이전/다음 파일을 목록에서만 찾습니다.",
+                    "이전/다음 파일을 폴더에서도 찾습니다.")),
         });
 }
 
@@ -124,7 +135,7 @@ TMenuNode SystemShutdownMenu(TPlayer& player)
     auto& options = player.Options<TWindowOptions>();
     const auto caption = [&options] {
         const int time = options.ShutdownTimerVal;
-        return Texts::ShutdownTimerStr.With(time / 3600, time / 60 % 60, time % 60);
+        return shutdownTimerStr.With(time / 3600, time / 60 % 60, time % 60);
     };
     const auto flip = [&player, &options, caption] {
         options.UseOffTimer.Set(!options.UseOffTimer);
@@ -180,17 +191,22 @@ TMenuNode PlayControlMenu(TPlayer& player)
             Item("N281", "낮은 음으로", {}, rate(-rateStep)).VisibleIf(never),
             Item("N282", "보통 음으로", {}, rate(0)).VisibleIf(never),
             Item("N283", "높은 음으로", {}, rate(rateStep)).VisibleIf(never),
-            Toggle(
-                player, "N2833", "속도가 바뀌어도 음 높이 유지", {}, sound.AudioUseDSPTempo, Texts::AudioUseTempoMsg),
-            Toggle(player, "N311", "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch, Texts::AudioUsePitchMsg),
+            Toggle(player, "N2833", "속도가 바뀌어도 음 높이 유지", {}, sound.AudioUseDSPTempo,
+                TMessageArray("AudioUseTempoMsg", "속도를 바꾸면 음높이도 함께 바뀝니다.",
+                    "속도를 바꾸어도 음높이를 유지합니다.")),
+            Toggle(player, "N311", "속도 대신 음 높이 바꾸기", {}, sound.FAudioUsePitch,
+                TMessageArray("AudioUsePitchMsg", "음높이 조절을 사용하지 않습니다.", "음높이 조절을 사용합니다.")),
             SoundSyncMenu(player),
             Line(),
             Toggle(player, "N295", "멈췄던 곳에서 영상을 이어서 재생", {}, options.SaveFilePosition,
-                Texts::SaveFilePositionMsg),
+                TMessageArray("SaveFilePositionMsg", "파일마다 재생 위치를 기억하지 않습니다.",
+                    "파일마다 재생 위치를 기억합니다.")),
             Toggle(player, "AVI2", "마우스로 이동할 때 키프레임에 맞춤", {}, options.UseAVIKeyFrame,
-                Texts::UseAVIKeyFrameMsg),
+                TMessageArray(
+                    "UseAVIKeyFrameMsg", "키프레임에 맞추지 않고 이동합니다.", "키프레임에 맞추어 이동합니다.")),
             Toggle(player, "AVI3", "방향키로 이동할 때 키프레임에 맞춤", {}, options.UseDirKeyFrame,
-                Texts::UseAVIKeyFrameKeyMsg),
+                TMessageArray("UseAVIKeyFrameKeyMsg", "방향키는 키프레임에 맞추지 않고 이동합니다.",
+                    "방향키도 키프레임에 맞추어 이동합니다.")),
             SystemShutdownMenu(player),
         });
 }

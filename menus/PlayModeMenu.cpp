@@ -7,18 +7,25 @@
 
 namespace {
 
+constexpr TMessageArray playNextModeMsg { "PlayNextModeMsg", "목록을 아래로 차례대로 재생합니다.",
+    "목록을 위로 차례대로 재생합니다.", "무작위로 재생합니다.", "현재 파일을 반복합니다.",
+    "이 파일이 끝나면 프로그램을 종료합니다.", "이 파일이 끝나면 시스템을 종료합니다." };
+constexpr TMessageArray afterListMsg { "CompOperationMsg", "목록이 끝나면 다음 앨범을 재생합니다.",
+    "목록이 끝나면 처음부터 반복합니다.", "목록이 끝나면 멈춥니다.", "목록이 끝나면 프로그램을 종료합니다.",
+    "목록이 끝나면 시스템을 종료합니다.", "목록이 끝나면 파일을 닫습니다." };
+
 constexpr int modeCount = 6; // of either kind
 
 void SetDirMode(TPlayer& player, int mode)
 {
     player.Playback->SetDirPlayMode(TPlayback::TDirPlayMode(mode));
-    player.Host->ShowMessage(Texts::PlayNextModeMsg[mode]);
+    player.Host->ShowMessage(playNextModeMsg[mode]);
 }
 
 void SetAlbumMode(TPlayer& player, int mode)
 {
     player.Playback->SetAlbumPlayMode(TPlayback::TAlbumPlayMode(mode));
-    player.Host->ShowMessage(Texts::CompOperationMsg[mode]);
+    player.Host->ShowMessage(afterListMsg[mode]);
 }
 
 void ChooseDirMode(TPlayer& player, int mode)

@@ -7,6 +7,8 @@
 
 namespace {
 
+constexpr TMessage fastRepeatStr { "FastRepeatStr", "빠른 구간 반복(%d초)" };
+
 void SetPointA(TPlayback& playback, TNowPlaying&)
 {
     playback.RepeatCount = playback.Options.NorRepeatCnt;
@@ -76,7 +78,7 @@ TMenuNode RepeatPlayMenu(TPlayer& player)
             row("N223", "구간 반복 사용", "L", ToggleRepeat).CheckedIf([&player] { return player.Now.IsRepeating; }),
             Line(),
             row("N1014", "", "", RepeatLastSeconds).Titled([&options] {
-                return Texts::FastRepeatStr.With(int(options.FastRepeatTime));
+                return fastRepeatStr.With(int(options.FastRepeatTime));
             }),
             RepeatCaptionRow(player),
             row("N377", "이전 종료점부터 여기까지", "", RepeatFromOldEnd),

@@ -16,6 +16,20 @@
 
 namespace {
 
+constexpr TMessageArray screenSizeMsg { "ScreenSizeMsg", "0.5배 크기로 봅니다.", "원래 크기로 봅니다.",
+    "2배 크기로 봅니다.", "전체 화면으로 봅니다.", "화면에 꽉 채워 봅니다.", "비율을 유지하며 화면에 꽉 채워 봅니다." };
+constexpr TMessageArray topMostMsg { "TopMostMsg", "창을 항상 위에 둡니다.", "재생 중에만 창을 위에 둡니다.",
+    "창을 위에 두지 않습니다." };
+constexpr TMessageArray screenRatioMsg { "PersistMsg", "화면 비율을 유지하지 않습니다.", "원본 비율(SAR)을 유지합니다.",
+    "출력 비율(DAR)을 유지합니다.", "4:3 비율을 유지합니다.", "16:9 비율을 유지합니다.", "1.85:1 비율을 유지합니다.",
+    "2.35:1 비율을 유지합니다.", "사용자 비율을 유지합니다." };
+constexpr TMessageArray automaticRatioMsg { "AutoCalPersistMsg", "화면 비율을 직접 선택합니다.",
+    "화면 비율을 영상에 맞추어 자동으로 선택합니다." };
+constexpr TMessageArray monitorRatioMsg { "MonDeskARDiffMsg", "모니터 비율을 보정하지 않습니다.",
+    "4:3 모니터에 맞추어 보정합니다.", "16:9 모니터에 맞추어 보정합니다.", "1.85:1 모니터에 맞추어 보정합니다.",
+    "2.35:1 모니터에 맞추어 보정합니다.", "모니터 크기에 맞추어 자동으로 보정합니다.",
+    "사용자가 정한 모니터 크기에 맞추어 보정합니다." };
+
 using TRows = TMenuNode::TRows;
 
 struct TChoice {
@@ -77,7 +91,7 @@ void ToggleFullScreen(TPlayer& player, TFullScreen kind)
         return;
     }
     player.Frame->EnterFullScreen(kind);
-    player.Host->ShowMessage(Texts::ScreenSizeMsg[firstText + int(kind)]);
+    player.Host->ShowMessage(screenSizeMsg[firstText + int(kind)]);
 }
 
 struct TTwin {
@@ -101,10 +115,10 @@ TRows SizeRows(TPlayer& player, const std::array<TTwin, 9>& twins)
         });
     };
     return {
-        row(0, "0.5배 크기", [&] { Zoom(player, 0.5, Texts::ScreenSizeMsg[0]); }),
-        row(1, "원래 크기", [&] { Zoom(player, 1, Texts::ScreenSizeMsg[1]); }),
-        row(2, "1.5배 크기", [&] { Zoom(player, 1.5, Texts::ScreenSize1_5Msg); }),
-        row(3, "2배 크기", [&] { Zoom(player, 2, Texts::ScreenSizeMsg[2]); }),
+        row(0, "0.5배 크기", [&] { Zoom(player, 0.5, screenSizeMsg[0]); }),
+        row(1, "원래 크기", [&] { Zoom(player, 1, screenSizeMsg[1]); }),
+        row(2, "1.5배 크기", [&] { Zoom(player, 1.5, TMessage("ScreenSize1_5Msg", "1.5배 크기로 봅니다.")); }),
+        row(3, "2배 크기", [&] { Zoom(player, 2, screenSizeMsg[2]); }),
         full(4, "전체 화면", TFullScreen::Fitting),
         full(5, "꽉 찬 화면", TFullScreen::Stretched),
         full(6, "비율을 유지하며 꽉 찬 화면", TFullScreen::Cut),
@@ -168,7 +182,7 @@ void TakeRatio(TPlayer& player, int mode)
     player.Layout->Options.PersistScreen.Set(mode);
     player.Layout->StopStretching();
     player.Frame->Reconstrain();
-    player.Host->ShowMessage(Texts::PersistMsg[mode]);
+    player.Host->ShowMessage(screenRatioMsg[mode]);
 }
 
 void ChooseRatio(TPlayer& player, int mode, const QString& row)
@@ -194,7 +208,7 @@ void ChooseMonitorShape(TPlayer& player, int mode, const QString& row)
         options.CustomARDifHeight.Set(millimetres.height());
         options.MonDeskARDiff.Set(mode);
         player.Frame->Reconstrain();
-        player.Host->ShowMessage(Texts::MonDeskARDiffMsg[mode]);
+        player.Host->ShowMessage(monitorRatioMsg[mode]);
     };
     QSize millimetres(options.CustomARDifWidth, options.CustomARDifHeight);
     if (mode == measured || (mode == given && millimetres.isEmpty()))
@@ -220,7 +234,7 @@ TRows RatioRows(TPlayer& player)
         options.AutoCalPersist.Set(!options.AutoCalPersist);
         if (!options.AutoCalPersist)
             options.PersistScreen.Set(NoRatio);
-        player.Host->ShowMessage(Texts::AutoCalPersistMsg[options.AutoCalPersist]);
+        player.Host->ShowMessage(automaticRatioMsg[options.AutoCalPersist]);
     };
     return Joined({
         { Item("N65", "다음 비율", "Num /", next).Numbered(650) },
@@ -235,9 +249,11 @@ TRows RatioRows(TPlayer& player)
                 })),
             Reconstraining(player,
                 Toggle(player, "N361", "창의 비율을 영상에 맞춤", {}, options.UseFrameForPersist,
-                    Texts::UseFrameForPersistMsg)
+                    TMessageArray(
+                        "UseFrameForPersistMsg", "창의 비율을 유지하지 않습니다.", "창의 비율을 영상에 맞춥니다."))
                     .Numbered(2001)),
-            Toggle(player, "N430", "남는 부분 없이 채움", {}, options.LargeScreenRatio, Texts::LargeScreenRatioMsg)
+            Toggle(player, "N430", "남는 부분 없이 채움", {}, options.LargeScreenRatio,
+                TMessageArray("LargeScreenRatioMsg", "남는 부분을 검게 둡니다.", "남는 부분이 없게 화면을 채웁니다."))
                 .Numbered(2002),
             Menu("MonDeskARDiffMenu", "모니터 비율 보정",
                 Choices({ { "N325", "보정하지 않음" }, { "N433", "4:3 모니터" }, { "N1691", "16:9 모니터" },
@@ -295,7 +311,7 @@ TMenuNode ScreenEtcMenu(TPlayer& player)
     TStayOnTop& onTop = player.Frame->OnTop();
     const auto take = [&](int mode) {
         onTop.Mode().Set(TWindowOptions::TTopMost(mode));
-        player.Host->ShowMessage(Texts::TopMostMsg[mode]);
+        player.Host->ShowMessage(topMostMsg[mode]);
     };
     const auto choice = [&](const char* name, int number, const char* caption, TWindowOptions::TTopMost mode) {
         const auto isChosen = [&onTop, mode] { return onTop.Mode() == mode; };
@@ -311,8 +327,12 @@ TMenuNode ScreenEtcMenu(TPlayer& player)
             choice("N67", 20, "재생 중에만 위에 둠", TWindowOptions::WhilePlaying),
             choice("N68", 120, "위에 두지 않음", TWindowOptions::Never),
             Line(),
-            Toggle(player, "N69", "화면 보호기 막기", {}, options.PreventScrSave, Texts::ScreenSaveMsg).Numbered(21),
-            Toggle(player, "N70", "마우스 커서 감추기", {}, options.HideMouse, Texts::MouseCursorMsg).Numbered(22),
+            Toggle(player, "N69", "화면 보호기 막기", {}, options.PreventScrSave,
+                TMessageArray("ScreenSaveMsg", "화면 보호기를 막지 않습니다.", "화면 보호기를 막습니다."))
+                .Numbered(21),
+            Toggle(player, "N70", "마우스 커서 감추기", {}, options.HideMouse,
+                TMessageArray("MouseCursorMsg", "마우스 커서를 항상 보여줍니다.", "마우스 커서를 자동으로 감춥니다."))
+                .Numbered(22),
         });
 }
 

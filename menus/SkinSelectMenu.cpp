@@ -2,6 +2,7 @@
 #include "commands/MenuTree.h"
 #include "core/Browser.h"
 #include "core/settings/MemWideIniFile.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "forms/tools/AdjColorThemeForm.h"
 #include "menus/GeneralMenus.h"
@@ -14,6 +15,9 @@
 #include "widgets/Captions.h"
 
 namespace {
+
+constexpr TMessageArray colorThemeModeMsg { "ColorThemeModeMsg", "RGB 컬러 테마를 사용합니다.",
+    "YUV 컬러 테마를 사용합니다." };
 
 constexpr auto themeFile = "ColorTheme.ini";
 
@@ -90,7 +94,7 @@ TMenuNode ColorThemeMenu(TPlayer& player)
         const auto choose = [&player, &skin, usesHue] {
             skin.Theme().Values.UsesHue = usesHue;
             player.Options<TSkinOptions>().ColorThemeMode.Set(usesHue);
-            player.Host->ShowMessage(Texts::ColorThemeModeMsg[usesHue]);
+            player.Host->ShowMessage(colorThemeModeMsg[usesHue]);
             skin.ApplyColorTheme();
         };
         return Item(name, caption, {}, choose).ChosenIf([&skin, usesHue] {

@@ -4,6 +4,8 @@
 #include "engine/renderers/RendererSetup.h"
 #include "forms/tools/AVResyncForm.h"
 
+constexpr TMessage avSyncValueMsg { "AVSyncValueMsg", "현재 동기화 시간 : %dms" };
+
 TMenuNode SoundSyncMenu(TPlayer& player)
 {
     TSoundEffects& effects = player.Renderers->Effects;
@@ -11,7 +13,7 @@ TMenuNode SoundSyncMenu(TPlayer& player)
     const auto step = [&](const char* name, const char* caption, const char* keys, int milliseconds) {
         const auto move = [&player, &effects, milliseconds] {
             effects.SetAudioSyncOffset(effects.AudioSyncOffset() + milliseconds);
-            player.Host->ShowMessage(Texts::AVSyncValueMsg.With(effects.AudioSyncOffset()));
+            player.Host->ShowMessage(avSyncValueMsg.With(effects.AudioSyncOffset()));
         };
         return Item(name, caption, keys, move).EnabledIf(canMove);
     };

@@ -8,6 +8,8 @@
 
 namespace {
 
+constexpr TMessage brightnessMsg { "BightnessSettingMsg", "밝기를 %d%%로 합니다." };
+
 constexpr int plainBrightness = 64;
 
 TMenuNode BrightnessRow(TPlayer& player, const char* name, const char* caption, const char* keys, int step)
@@ -16,7 +18,7 @@ TMenuNode BrightnessRow(TPlayer& player, const char* name, const char* caption, 
     const auto click = [&player, &brightness, step] {
         const int value = brightness + step;
         brightness.Set(std::abs(value - plainBrightness) < std::abs(step) ? plainBrightness : value);
-        player.Host->ShowMessage(Texts::BightnessSettingMsg.With(brightness * 100 / plainBrightness));
+        player.Host->ShowMessage(brightnessMsg.With(brightness * 100 / plainBrightness));
     };
     return Item(name, caption, keys, click).CheckedIf([&brightness, step] {
         return (brightness - plainBrightness) * step > 0;
@@ -54,14 +56,17 @@ TMenuNode VideoControlMenu(TPlayer& player)
             BrightnessRow(player, "N121", "어둡게", "Ctrl+PgDn", -5),
             BrightnessRow(player, "N120", "밝게", "Ctrl+PgUp", 5),
             Line(),
-            Toggle(player, "N113", "입력 영상 상하 뒤집기", "Ctrl+F11", filters.ChangeTBFilter, Texts::TBChangeMsg),
-            Toggle(player, "N118", "출력 영상 상하 뒤집기", "Ctrl+F12", filters.ScreenReverse, Texts::ScreenChangeMsg),
+            Toggle(player, "N113", "입력 영상 상하 뒤집기", "Ctrl+F11", filters.ChangeTBFilter,
+                TMessageArray("TBChangeMsg", "입력 영상을 뒤집지 않습니다.", "입력 영상의 위아래를 뒤집습니다.")),
+            Toggle(player, "N118", "출력 영상 상하 뒤집기", "Ctrl+F12", filters.ScreenReverse,
+                TMessageArray("ScreenChangeMsg", "출력 영상을 뒤집지 않습니다.", "출력 영상의 위아래를 뒤집습니다.")),
             RotateImageMenu(player),
             Line(),
             Toggle(player, "N116", "모든 영상 설정 무시", "Ctrl+Backspace", filters.IgnoreVideoFilter,
-                Texts::IgnoreVideoMsg),
+                TMessageArray("IgnoreVideoMsg", "영상 설정을 적용합니다.", "모든 영상 설정을 무시합니다.")),
             Toggle(player, "N12", "비디오 플러그인 사용", {}, player.Options<TVideoOptions>().UseVideoPlugIn,
-                Texts::UseVideoPlugInMsg),
+                TMessageArray(
+                    "UseVideoPlugInMsg", "비디오 플러그인을 사용하지 않습니다.", "비디오 플러그인을 사용합니다.")),
         });
     return WithRows(menu, u"N113", SimpleFilterRows(player));
 }

@@ -13,6 +13,13 @@
 #include "video/source/VideoSource.h"
 #include "widgets/Captions.h"
 
+constexpr TMessageArray audioVisScreenMsg { "AudioVisScreenMsg", "시각화를 보여줍니다.", "단순한 화면을 보여줍니다.",
+    "화면을 검게 둡니다.", "앨범 그림을 보여줍니다." };
+constexpr TMessageArray prevNextEffectMsg { "PrevNextEffectMsg", "다음 시각화를 보여줍니다.",
+    "이전 시각화를 보여줍니다." };
+constexpr TMessage visAutoSelCmd { "VisAutoSelCmd", "시각화 자동 전환" };
+constexpr TMessage visualShowTagText { "VisualShowTagText", "앨범 그림에 곡 정보 표시" };
+
 TMenuNode::TRows BuildEffectMenu(TPlayer& player)
 {
     TVisualizerManager& effects = player.Visuals->VisualizerManager();
@@ -81,7 +88,7 @@ TMenuNode VisualizationMenu(TPlayer& player)
     const auto screenRow = [&](const char* name, int screen, const char* caption) {
         const auto choose = [&player, &options, screen] {
             options.AudioVisScreen.Set(screen);
-            player.Host->ShowMessage(Texts::AudioVisScreenMsg[screen]);
+            player.Host->ShowMessage(audioVisScreenMsg[screen]);
         };
         return Item(name, caption, {}, choose)
             .ChosenIf([&options, screen] { return options.AudioVisScreen == screen; })
@@ -91,7 +98,7 @@ TMenuNode VisualizationMenu(TPlayer& player)
         const auto step = [&player, &visuals, forward] {
             visuals.Step(forward);
             if (!visuals.ShowsPictures())
-                player.Host->ShowMessage(Texts::PrevNextEffectMsg[!forward]);
+                player.Host->ShowMessage(prevNextEffectMsg[!forward]);
         };
         return Item(name, caption, keys, step).VisibleIf(canStep).EnabledIf(canStep);
     };
@@ -114,11 +121,13 @@ TMenuNode VisualizationMenu(TPlayer& player)
             Listed([&player, showsEffects] { return showsEffects() ? BuildEffectMenu(player) : TMenuNode::TRows(); }),
             Line().VisibleIf(showsEffects),
             Item("VisualAutoSelect", {}, "Shift+V", [&player] { (new TAutoVisForm(player))->Show(); })
-                .Titled([] { return Texts::VisAutoSelCmd.Text(); })
+                .Titled([] { return visAutoSelCmd.Text(); })
                 .VisibleIf(showsEffects)
                 .EnabledIf(showsEffects),
-            Toggle(player, "VisualOnOffText", {}, {}, options.AudioVisText, Texts::VisualShowTagTextMsg)
-                .Titled([] { return Texts::VisualShowTagText.Text(); })
+            Toggle(player, "VisualOnOffText", {}, {}, options.AudioVisText,
+                TMessageArray("VisualShowTagTextMsg", "앨범 그림에 곡 정보를 표시하지 않습니다.",
+                    "앨범 그림에 곡 정보를 표시합니다."))
+                .Titled([] { return visualShowTagText.Text(); })
                 .VisibleIf(showsAlbum),
         })
         .VisibleIf(hasRows)

@@ -6,7 +6,7 @@
 #include "capture/television/TelevisionJob.h"
 #include "commands/Dispatcher.h"
 #include "commands/Shortcuts.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "forms/television/WDMSetForm.h"

@@ -8,6 +8,7 @@
 #include "capture/television/TelevisionJob.h"
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "forms/television/AutoTuneForm.h"
@@ -18,6 +19,9 @@
 
 namespace {
 
+constexpr TMessage wdmScanChannel { "WDMScanChannel", "자동 채널 검색시 기존 채널 정보는 없어 집니다.\n수행 할까요?" };
+constexpr TMessageArray tunerModes { "WDMTVModeStr", "TV", "FM Radio", "AM Radio", "Satellite Service (DSS)",
+    "HDTV(ATSC)" };
 constexpr TMessage inputTitle { "WDMChannelInputTitle", "Channel Input" };
 constexpr TMessage inputPrompt { "WDMChannelInputPrompt", "Channel:" };
 
@@ -85,11 +89,11 @@ TMenuNode::TRows ModeRows(TPlayer& player)
 {
     TMenuNode::TRows rows { Line() };
     const auto tuner = Find<IAMTuner>(player);
-    for (int bit = 0; tuner && bit < Texts::WDMTVModeStr.GetCount(); bit++) {
+    for (int bit = 0; tuner && bit < tunerModes.GetCount(); bit++) {
         const int mode = 1 << bit;
         if (tuner->AvailableModes() & mode)
-            rows.push_back(ChoiceRow<IAMTuner>(player, Texts::WDMTVModeStr[bit], tuner->Mode() == mode,
-                [mode](IAMTuner& device) { device.PutMode(mode); }));
+            rows.push_back(ChoiceRow<IAMTuner>(
+                player, tunerModes[bit], tuner->Mode() == mode, [mode](IAMTuner& device) { device.PutMode(mode); }));
     }
     return rows;
 }
@@ -140,7 +144,7 @@ void WDMChannelDirectMenuClick(TPlayer& player)
 
 void ScanAfterQuestion(TPlayer& player)
 {
-    WideMessageDlg(Texts::WDMScanChannel, ConfirmMessage, YesButton | NoButton, [&player](TMessageButton answer) {
+    WideMessageDlg(wdmScanChannel, ConfirmMessage, YesButton | NoButton, [&player](TMessageButton answer) {
         if (answer == YesButton && Find<IAMTuner>(player))
             (new TAutoTuneForm(player))->Show();
     });

@@ -12,6 +12,9 @@
 #include <QPointer>
 #include <QSet>
 
+constexpr TMessage baseAlbum { "BaseAlbum", "(기본 앨범)" };
+constexpr TMessage tempPlayQueue { "TempPlayQueue", "[재생큐]" };
+
 using namespace std::chrono_literals;
 
 namespace {
@@ -148,8 +151,8 @@ void TAlbums::OnFile(const QString& file, std::function<void()> work, std::funct
 
 QString TAlbums::Caption(const QString& name)
 {
-    return name == QueueName          ? Texts::TempPlayQueue.Text()
-        : name == TAlbum::DefaultName ? Texts::BaseAlbum.Text()
+    return name == QueueName          ? tempPlayQueue.Text()
+        : name == TAlbum::DefaultName ? baseAlbum.Text()
                                       : ReadableNames(name);
 }
 

@@ -1,6 +1,6 @@
 #include "prefs/ConfigForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Opening.h"
 #include "engine/OptionPresets.h"
 #include "engine/Player.h"

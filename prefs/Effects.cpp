@@ -3,7 +3,7 @@
 #include "audio/AudioOptions.h"
 #include "commands/MenuTree.h"
 #include "core/Browser.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/History.h"
 #include "engine/MediaLibraries.h"
 #include "engine/Opening.h"
@@ -30,6 +30,8 @@
 
 namespace {
 
+constexpr TMessage sameScreenMode { "CfgDefScrModeMsg", "화면 모드 바꾸지 않음" };
+constexpr TMessage currentMonitor { "CfgDefScrMonitorMsg", "현재 모니터" };
 constexpr TMessage ownVoice { "CfgOwnVoiceMsg", "음성 서버가 고름" };
 constexpr TMessage none { "CfgNoneMsg", "없음" };
 constexpr TMessage ownFilter { "CfgOwnFilterMsg", "내장 필터 우선" };
@@ -241,7 +243,7 @@ TChoiceJob WheelActions(TPlayer&) { return Known(wheelActions.Text().split(u'|')
 
 TChoiceJob Monitors(TPlayer&)
 {
-    QStringList names(Texts::CfgDefScrMonitorMsg.Text());
+    QStringList names(currentMonitor.Text());
     for (const QScreen* screen : QGuiApplication::screens())
         names +=
             QStringLiteral("%1 (%2 × %3)").arg(screen->name()).arg(screen->size().width()).arg(screen->size().height());
@@ -252,7 +254,7 @@ TChoiceJob DisplayModes(TPlayer& player)
 {
     const int chosen = player.Options<TGeometryOptions>().FullScreenMonitor;
     const QScreen* monitor = QGuiApplication::screens().value(chosen - 1, player.Window->screen());
-    return [name = monitor->name(), first = Texts::CfgDefScrModeMsg.Text()] {
+    return [name = monitor->name(), first = sameScreenMode.Text()] {
         QStringList names(first);
         for (const auto& [size, rate] : DisplayMode::ListFor(name))
             names += QStringLiteral("%1 × %2, %3 Hz").arg(size.width()).arg(size.height()).arg(rate, 0, 'g', 4);
@@ -310,9 +312,7 @@ TChoiceJob FiltersOf(TPlayer& player, int category, int own, int machine)
     LoadRegistrations(*player.Settings);
     return [=] {
         LoadMediaLibraries();
-        TChoices choices;
-        if (own != noOwnFilter)
-            choices.push_back({ own, ownFilter });
+        TChoices choices { { own, ownFilter } };
         if (const RegisteredFilter* best = ListFiltersForCodecCategory(category))
             choices.push_back({ machine, machineFilter.With(best->name) });
         for (int i = 0; i < listed.size(); i++)

@@ -48,7 +48,6 @@ TChoiceJob SoundOutputs(TPlayer& player);
 TChoiceJob SecondOutputs(TPlayer& player);
 TChoiceJob SpeechVoices(TPlayer& player);
 
-constexpr int noOwnFilter = -1;
 constexpr int anyContainer = -1; // one that has no category
 
 // The stored number `own` chooses the player's own filter, `machine` the machine's best for that category. The numbers
@@ -58,6 +57,5 @@ template <int category, int own, int machine> TChoiceJob Filters(TPlayer& player
 {
     return FiltersOf(player, category, own, machine);
 }
-template <int category, int machine> constexpr auto Decoders = Filters<category, noOwnFilter, machine>;
 
 } // namespace Rows

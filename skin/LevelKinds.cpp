@@ -4,6 +4,9 @@
 
 namespace {
 
+constexpr TMessage volumeHintStr { "VolumeHintStr", "Volume: %d%%" };
+constexpr TMessage balanceHintStr { "BalanceHintStr", "Balance: %d%%" };
+
 struct TRow {
     int First, Last; // kinds
     TLevelRange Range;
@@ -53,9 +56,9 @@ TLevelRange LevelRange(int kind)
 QString LevelHint(int kind, int value)
 {
     if (kind == VolumeLevel)
-        return Texts::VolumeHintStr.With(value);
+        return volumeHintStr.With(value);
     if (kind == BalanceLevel)
-        return Texts::BalanceHintStr.With(50 - value);
+        return balanceHintStr.With(50 - value);
     const TRow* row = FindRow(kind);
     return row ? FillPlaceholders(row->Hint, { (value + row->Add) / row->Divisor }) : QString();
 }

@@ -1,7 +1,7 @@
 #include "skin/MessageStage.h"
 
 #include "commands/PictureText.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "skin/SkinHost.h"
 #include "skin/StatusDisplay.h"
 #include "skin/controls/OutlineText.h"

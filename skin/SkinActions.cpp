@@ -18,6 +18,8 @@
 
 #include <QToolTip>
 
+constexpr TMessage seekingMsg { "SeekingMsg", "탐색: %s" };
+
 // ---------------------------------------------------------------- buttons and labels
 
 void TSkinActions::Connect(TSkinButton& button, TSkinLayout& layout)
@@ -74,7 +76,7 @@ void TSkinActions::ConnectSlider(TSkinSlider& slider)
         QString text = FormatMinSecText(int(target / second), true);
         if (duration > 0)
             text += QStringLiteral(" (%1%)").arg(target * 100 / duration);
-        host.Player().ShowMessage(Texts::SeekingMsg.With(text));
+        host.Player().ShowMessage(seekingMsg.With(text));
     };
 }
 

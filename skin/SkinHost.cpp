@@ -2,7 +2,7 @@
 
 #include "audio/visual/SoundFeed.h"
 #include "core/settings/MemWideIniFile.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"

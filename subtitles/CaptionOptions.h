@@ -6,6 +6,8 @@
 #include "core/texts/MessageTable.h"
 #include "subtitles/draw/CaptionLook.h"
 
+inline constexpr TMessage defaultCaptionFontName { "DefaultCaptionFontName", "굴림" };
+
 constexpr int captionSlots = 3;
 constexpr int messageSlot = 3;
 
@@ -26,8 +28,8 @@ struct TCaptionSlotOptions : TOptionGroup {
     TOption<int> LineNum { *this, "CaptionLineNum", 45, 0, 1000 };
     TOption<int> ChWidth { *this, "CaptionChWidth", 0, -200, 200 };
     TOption<int> ChHeight { *this, "CaptionChHeight", 5, -200, 200 };
-    TOption<QString> FontNameMain { *this, "CaptionFontNameMain", Texts::DefaultCaptionFontName };
-    TOption<QString> FontNameSub { *this, "CaptionFontNameSub", Texts::DefaultCaptionFontName };
+    TOption<QString> FontNameMain { *this, "CaptionFontNameMain", defaultCaptionFontName };
+    TOption<QString> FontNameSub { *this, "CaptionFontNameSub", defaultCaptionFontName };
     TOption<int> PrimColor { *this, "CaptionPrimColor", 0xFFFFFF };
     TOption<int> ShadowColor { *this, "CaptionShadowColor", 0 };
     TOption<int> OutlineColor { *this, "CaptionOutlineColor", 0 };
@@ -80,7 +82,8 @@ struct TCaptionOptions : TOptionGroup {
     TWithoutEffect<bool> VMRDSurface { *this, "CaptionVMRDSurface", true };
 
     // Which lines show.
-    TOption<QString> DefLang2 { *this, "CaptionDefLang2", Texts::CaptionDefClassStr }; // classes, best first
+    TOption<QString> DefLang2 { *this, "CaptionDefLang2",
+        TMessage("CaptionDefClassStr", "KRCC KOR KO KR") }; // classes, best first
     TOption<bool> PutAllLang { *this, "CaptionPutAllLang", true };
     TOption<bool> ForcedOnly { *this, "CaptionForcedOnly", false }; // of pictures, which say it one by one
     TOption<bool> UseFixLine { *this, "CaptionUseFixLine", true };

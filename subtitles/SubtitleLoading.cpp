@@ -133,7 +133,7 @@ bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how
     const QString source = isAddress ? SubtitleAddress(name) : name;
     if (!isAddress)
         bytes = ReadFile(name, largestFile).value_or(QByteArray());
-    else if (name.endsWith(".smi", Qt::CaseInsensitive) || IsSubtitleExtension(".SMI .SRT .ASS .SSA .VTT", name))
+    else if (IsSubtitleExtension(".SMI .SRT .ASS .SSA .VTT", name))
         bytes = Download(source);
 
     if (how.Clear)

@@ -29,5 +29,6 @@ struct TVideoOptions : TOptionGroup {
     TOption<int> SVHeightVis { *this, "SVHeightVis", 768, 16, 8192 };
     TOption<QString> SVFontName { *this, "SVFontName", "Tahoma" };
     TOption<int> SVFontSize { *this, "SVFontSize", 30, 1, 500 };
-    TOption<QString> SVAlbumInfo { *this, "SVAlbumInfo", Texts::DefaultAlbumText };
+    TOption<QString> SVAlbumInfo { *this, "SVAlbumInfo",
+        TMessage("DefaultAlbumText", "[앨범: %album%]\n[트랙: %track%]\n[가수: %artist%]\n[제목: %title%]") };
 };

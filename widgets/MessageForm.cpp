@@ -25,16 +25,16 @@ struct TButtonRow {
     TMessage Caption;
 };
 constexpr TButtonRow buttonRows[] = {
-    { YesButton, Texts::MsgDlgYesStr },
-    { NoButton, Texts::MsgDlgNoStr },
-    { OkButton, Texts::MsgDlgOKStr },
-    { CancelButton, Texts::MsgDlgCancelStr },
-    { AbortButton, Texts::MsgDlgAbortStr },
-    { RetryButton, Texts::MsgDlgRetryStr },
-    { IgnoreButton, Texts::MsgDlgIgnoreStr },
-    { AllButton, Texts::MsgDlgAllStr },
-    { NoToAllButton, Texts::MsgDlgNoToAllStr },
-    { YesToAllButton, Texts::MsgDlgYesToAllStr },
+    { YesButton, TMessage("MsgDlgYesStr", "&Yes") },
+    { NoButton, TMessage("MsgDlgNoStr", "&No") },
+    { OkButton, TMessage("MsgDlgOKStr", "OK") },
+    { CancelButton, TMessage("MsgDlgCancelStr", "Cancel") },
+    { AbortButton, TMessage("MsgDlgAbortStr", "&Abort") },
+    { RetryButton, TMessage("MsgDlgRetryStr", "&Retry") },
+    { IgnoreButton, TMessage("MsgDlgIgnoreStr", "&Ignore") },
+    { AllButton, TMessage("MsgDlgAllStr", "&All") },
+    { NoToAllButton, TMessage("MsgDlgNoToAllStr", "N&o to All") },
+    { YesToAllButton, TMessage("MsgDlgYesToAllStr", "Yes to &All") },
 };
 
 struct TKindRow {
@@ -42,10 +42,10 @@ struct TKindRow {
     QStyle::StandardPixmap Icon;
 };
 constexpr TKindRow kindRows[] = {
-    { Texts::MsgDlgWarningStr, QStyle::SP_MessageBoxWarning },
-    { Texts::MsgDlgErrorStr, QStyle::SP_MessageBoxCritical },
-    { Texts::MsgDlgInformationStr, QStyle::SP_MessageBoxInformation },
-    { Texts::MsgDlgConfirmStr, QStyle::SP_MessageBoxQuestion },
+    { TMessage("MsgDlgWarningStr", "Warning"), QStyle::SP_MessageBoxWarning },
+    { TMessage("MsgDlgErrorStr", "Error"), QStyle::SP_MessageBoxCritical },
+    { TMessage("MsgDlgInformationStr", "Information"), QStyle::SP_MessageBoxInformation },
+    { TMessage("MsgDlgConfirmStr", "Confirm"), QStyle::SP_MessageBoxQuestion },
 };
 
 int FirstOf(int buttons, std::initializer_list<int> order)

@@ -1,5 +1,5 @@
 // Finds what a window's controls say in a language file.
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "widgets/Dialog.h"
 #include "widgets/Hinted.h"
 #include "widgets/Translator.h"

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr TMessage languageBuiltInMsg { "LanguageBuiltInMsg", "내장 언어는 프로그램을 다시 시작하면 적용됩니다." };
+
 constexpr auto settingName = "LanguageIniName";
 constexpr auto koreanCodePage = "CP949";
 constexpr int64_t largestFile = 4 << 20; // the player's own takes a thirtieth
@@ -114,5 +116,5 @@ void TTranslator::ChooseLanguage(const QString& name)
     if (Changed)
         Changed();
     if (wasTranslated && isBuiltIn) // windows that are open no longer know their built-in texts
-        WideShowMessage(Texts::LanguageBuiltInMsg);
+        WideShowMessage(languageBuiltInMsg);
 }

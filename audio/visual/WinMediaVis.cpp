@@ -7,6 +7,11 @@
 
 namespace {
 
+constexpr TMessage builtInVis1Msg { "BuiltInVis1Msg", "내장시각화(BuiltIn Visual)" };
+constexpr TMessage builtInVis2Msg { "BuiltInVis2Msg", "주파수 분석(Frequency Analysis)" };
+constexpr TMessage builtInVis3Msg { "BuiltInVis3Msg", "파형 분석(Waveform Analysis)" };
+constexpr TMessage builtInVis4Msg { "BuiltInVis4Msg", "주파수+파형 분석" };
+
 constexpr int barWidth = 7;
 constexpr int trailFade = 2; // thirty-seconds for each picture
 constexpr QRgb barTopColour = qRgb(213, 255, 235), barBottomColour = qRgb(3, 86, 109);
@@ -149,13 +154,13 @@ Result TWinMediaVis::GetCapabilities(uint32_t& capabilities)
 
 Result TWinMediaVis::GetTitle(QString& title)
 {
-    title = Texts::BuiltInVis1Msg;
+    title = builtInVis1Msg;
     return S_OK;
 }
 
 Result TWinMediaVis::GetPresetTitle(int index, QString& title)
 {
-    title = QStringList { Texts::BuiltInVis2Msg, Texts::BuiltInVis3Msg, Texts::BuiltInVis4Msg }.value(index);
+    title = QStringList { builtInVis2Msg, builtInVis3Msg, builtInVis4Msg }.value(index);
     return S_OK;
 }
 

@@ -3,7 +3,7 @@
 #include "audio/transform/AudioTransform.h"
 #include "capture/CaptureFiles.h"
 #include "capture/recording/Writers.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
@@ -12,6 +12,11 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureDecoder.h"
 #include "platform/graph/FilterGraph.h"
+
+constexpr TMessage picturesCapturedMsg { "CaptureStopingMsg", "%d장을 캡쳐 했습니다." };
+constexpr TMessage audioCaptureStartMsg { "AudioCaptureStartMsg", "소리 녹음을 시작합니다." };
+constexpr TMessage audioCaptureStopMsg { "AudioCaptureStopMsg", "소리 녹음을 마쳤습니다." };
+constexpr TMessage soundNotRecordedMsg { "AudoCaptureInitErrorMsg", "소리 녹음을 시작할 수 없습니다." };
 
 static constexpr int normalRate = 1000;
 static constexpr Time timeRounding = 2 * millisecond; // of a file, and of the seek to a first picture
@@ -187,7 +192,7 @@ void TRecorder::Ended(const TRecording& recording)
 bool TSoundRecorder::Start(const QString& fileName)
 {
     if (!CanStart()) {
-        player.Host->ShowProblem(Texts::AudoCaptureInitErrorMsg);
+        player.Host->ShowProblem(soundNotRecordedMsg);
         return false;
     }
     const TAudioEncoderArray encoders =
@@ -198,11 +203,11 @@ bool TSoundRecorder::Start(const QString& fileName)
         Begin(MakeSoundWriter(fileName, { TSoundCodec(int(options.SoundCodec)), options.SoundBitRate }));
     TapSound(options.SoundAfterProcessing, WillRewind(player));
     RewindIfPaused();
-    player.Host->ShowMessage(Texts::AudioCaptureStartMsg);
+    player.Host->ShowMessage(audioCaptureStartMsg);
     return true;
 }
 
-QString TSoundRecorder::EndText(const TRecordingProgress&) const { return Texts::AudioCaptureStopMsg; }
+QString TSoundRecorder::EndText(const TRecordingProgress&) const { return audioCaptureStopMsg; }
 
 // ---- clips ----------------------------------------------------------------------------------------
 
@@ -216,7 +221,7 @@ bool TClipRecorder::Start(const QString& fileName)
         wishes.Sound = { TSoundCodec(int(options.ClipSoundCodec)), options.ClipBitRate };
         wishes.SoundFormat = *format;
     } else if (options.ClipSoundCodec != NoSound && player.Now.Sound.Channels > 0) {
-        player.Host->ShowProblem(Texts::AudoCaptureInitErrorMsg);
+        player.Host->ShowProblem(soundNotRecordedMsg);
         return false;
     }
     if (options.ClipWithSubtitles)
@@ -297,5 +302,5 @@ bool TSeriesRecorder::Start(const QString& folder)
 
 QString TSeriesRecorder::EndText(const TRecordingProgress& result) const
 {
-    return Texts::CaptureStopingMsg.With(qlonglong(result.Pictures));
+    return picturesCapturedMsg.With(qlonglong(result.Pictures));
 }

@@ -3,7 +3,7 @@
 #include "capture/CaptureFiles.h"
 #include "capture/CapturedPicture.h"
 #include "core/AppPaths.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"

@@ -3,7 +3,7 @@
 #include "capture/CaptureFiles.h"
 #include "capture/CapturedPicture.h"
 #include "capture/snapshots/Wallpaper.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
@@ -22,6 +22,9 @@
 #include <QWidget>
 
 namespace {
+
+constexpr TMessage captureClipboardMsg { "CaptureClipboardMsg", "현재 화면을 클립보드로 복사합니다." };
+constexpr TMessage captureDesktopMsg { "CaptureDesktopMsg", "현재 화면을 바탕 화면으로 설정합니다." };
 
 constexpr Time longestSeek = 3 * second;
 
@@ -108,7 +111,7 @@ void TSnapshots::CopyToClipboard(bool scaleToWindow)
     CaptureCurrentFrame(scaleToWindow, [this](const TFastDIB& picture) -> TThen {
         return [this, image = picture.Image().convertToFormat(QImage::Format_RGB888)] {
             QGuiApplication::clipboard()->setImage(image);
-            player.Host->ShowMessage(Texts::CaptureClipboardMsg);
+            player.Host->ShowMessage(captureClipboardMsg);
         };
     });
 }
@@ -118,7 +121,7 @@ void TSnapshots::SetWallpaper(BackgroundStyle style)
     TCaptureOptions& options = player.Options<TCaptureOptions>();
     CaptureCurrentFrame(false, [this, style, &options, monitors = Monitors()](const TFastDIB& picture) -> TThen {
         ::SetWallpaper(picture, style, monitors, options);
-        return [this] { player.Host->ShowMessage(Texts::CaptureDesktopMsg); };
+        return [this] { player.Host->ShowMessage(captureDesktopMsg); };
     });
 }
 

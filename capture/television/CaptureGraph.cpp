@@ -4,7 +4,7 @@
 #include "capture/television/DeviceChoice.h"
 #include "capture/television/filters/BDATVTuner.h"
 #include "capture/television/filters/CaptionDecoderFilter.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/OpenJob.h"
 #include "engine/builder/CustomGraphBuilder.h"
 #include "filterbase/graph/GraphTools.h"
@@ -18,6 +18,7 @@
 namespace {
 
 constexpr int codesOfTuner = 1000; // the rest is its network
+constexpr TMessage noGraphMsg { "DontMakeGraphBuilder", "재생을 준비할 수 없습니다(필터 그래프를 만들지 못함)." };
 constexpr TMessage noTuningTable { "NoTuningTableMsg", "방송 주파수 표가 없습니다: %s" };
 
 using TBuilder = std::shared_ptr<TCustomGraphBuilder>;
@@ -159,7 +160,7 @@ void BuildCaptureGraph(TOpenJob& job, const TDeviceChoice& choice)
 {
     const TBuilder builder = MakeBuilder(job);
     if (!builder) {
-        Fail(job, Texts::DontMakeGraphBuilder);
+        Fail(job, noGraphMsg);
         return;
     }
     const QString pictures = choice.VideoDevice, sound = choice.AudioDevice;

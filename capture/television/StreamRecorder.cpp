@@ -3,7 +3,7 @@
 #include "capture/CaptureFiles.h"
 #include "capture/television/StreamTap.h"
 #include "capture/television/Television.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 
 namespace {

@@ -15,6 +15,10 @@ namespace {
 constexpr int typedHoldsAfter = 2000; // ms
 constexpr QLatin1StringView clientName("//VTL-Client");
 
+constexpr TMessage wdmAntennaMsg { "WDMAntennaMsg", "안테나 입력으로 바꿉니다." };
+constexpr TMessage wdmCableMsg { "WDMCableMsg", "케이블 입력으로 바꿉니다." };
+constexpr TMessage wdmChannelDoneMsg { "WDMChannelDoneMsg", "채널 : %d" };
+constexpr TMessage wdmChannelAddMsg { "WDMChannelAddMsg", "채널 : %s" };
 constexpr TMessage quality { "WDMSignalQuality", "Quality: %.0n%%" };
 constexpr TMessage noSignal { "WDMNoSignal", "No signal" };
 
@@ -148,7 +152,7 @@ void TTelevision::ChooseInput(IAMTVTuner::TInputType input)
     choice.IsCableInput.Set(isCable);
     if (const auto channels = Find<IAMTuner>())
         NoteTuned(*channels); // the other plan and list may have another one
-    player.Host->ShowMessage(isCable ? Texts::WDMCableMsg : Texts::WDMAntennaMsg);
+    player.Host->ShowMessage(isCable ? wdmCableMsg : wdmAntennaMsg);
 }
 
 void TTelevision::TypeChannelDigit(int digit)
@@ -158,7 +162,7 @@ void TTelevision::TypeChannelDigit(int digit)
         return;
     typed += QString::number(digit);
     sinceDigit.start();
-    player.Host->ShowMessage(Texts::WDMChannelAddMsg.With(typed));
+    player.Host->ShowMessage(wdmChannelAddMsg.With(typed));
 }
 
 void TTelevision::ApplyTypedChannel()
@@ -184,7 +188,7 @@ QString TTelevision::ItemName() const
 {
     if (const auto tuner = Find<IAMTuner>()) {
         const TChannel channel = ChannelOf(*tuner);
-        return channel.Name.isEmpty() ? Texts::WDMChannelDoneMsg.With(channel.Number) : channel.Name;
+        return channel.Name.isEmpty() ? wdmChannelDoneMsg.With(channel.Number) : channel.Name;
     }
     const auto graph = player.Playback->Graph();
     const auto device = graph ? graph->Filters() : std::vector<std::shared_ptr<Filter>>();
@@ -200,7 +204,7 @@ void TTelevision::ShowTunedChannel()
     shownChannel = channel.Number;
     player.Opening->SetTitle(ItemName());
     player.Host->ShowTitle(channel.Name); // without one the window keeps its own
-    channelText = Texts::WDMChannelDoneMsg.With(channel.Number);
+    channelText = wdmChannelDoneMsg.With(channel.Number);
     if (!channel.Name.isEmpty())
         channelText += " - " + channel.Name;
     if (PutStandard(channel.Standard))

@@ -2,7 +2,7 @@
 
 #include "capture/television/CaptureGraph.h"
 #include "capture/television/DeviceChoice.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/OpenJob.h"
 #include "engine/builder/CustomGraphBuilder.h"
 

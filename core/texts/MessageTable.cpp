@@ -2,6 +2,7 @@
 
 #include "core/settings/MemWideIniFile.h"
 #include "core/texts/CharacterSets.h"
+#include "core/texts/SharedTexts.h"
 #include "platform/text/CodePage.h"
 
 #include <QHash>
@@ -68,9 +69,8 @@ void ForgetLanguageMessages()
 
 void LoadUrlOverrides(const TMemWideIniFile& file)
 {
-    for (const TMessage& address : { Texts::AutoUpdateExeUrl2, Texts::AutoUpdateVerUrl2, Texts::AutoUpdateIntroUrl2,
-             Texts::AutoUpdateHomeUrl, Texts::VTLHelpUrl, Texts::OnlineCodecSearchUrl, Texts::TevraHomeUrl,
-             Texts::TevraZipUrlListUrl, Texts::TevraWebUrlListUrl }) {
+    for (const TMessage& address :
+        { Texts::AutoUpdateVerUrl2, Texts::AutoUpdateHomeUrl, Texts::VTLHelpUrl, Texts::OnlineCodecSearchUrl }) {
         if (file.ValueExists(messages, address.Key()))
             TakeMessage(file, address.Key());
     }

@@ -1,7 +1,6 @@
 // core/texts/MessageTable.h
-// Every text that a person sees outside the forms, by name: Texts::BaseAlbum, Texts::PlaySeekMsg[2],
-// Texts::VolumeLevelMsg.With(50). Texts are Korean until a language file replaces them; a line break is "\n".
-// They stand in core/texts/, one file for each matter, and in English in core/English.ini.
+// The texts that a person sees outside the forms. Each is Korean until a language file replaces it; a line break is
+// "\n". A text stands beside its only user, or in core/texts/SharedTexts.h, and in English in the room's English.ini.
 #pragma once
 
 #include "core/texts/Placeholders.h"
@@ -12,9 +11,7 @@
 
 class TMemWideIniFile;
 
-// One text: its key in language files, and what it says without one. A room that needs a text which isn't in the
-// table defines it in its own .cpp file and translates it in its own English.ini:
-// constexpr TMessage noSuchSkin { "NoSuchSkin", "..." };
+// One text: its key in language files, and what it says without one.
 class TMessage {
 public:
     constexpr TMessage(const char* key, const char* standard, int index = -1)
@@ -61,16 +58,6 @@ private:
     std::array<const char*, count> standards;
 };
 template <class... Standards> TMessageArray(const char*, Standards...) -> TMessageArray<sizeof...(Standards)>;
-
-namespace Texts {
-#define TEXT(name, standard) inline constexpr TMessage name { #name, standard };
-#define TEXT_AS(name, key, standard) inline constexpr TMessage name { key, standard };
-#define TEXTS(name, ...) inline constexpr TMessageArray name { #name, __VA_ARGS__ };
-#include "core/texts/AllTexts.inc"
-#undef TEXT
-#undef TEXT_AS
-#undef TEXTS
-} // namespace Texts
 
 // What a language file says about the look of texts.
 struct TLanguageFonts {

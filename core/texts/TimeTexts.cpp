@@ -8,6 +8,9 @@
 
 namespace {
 
+constexpr TMessage minFmtString { "MinFmtString", "분" };
+constexpr TMessage secFmtString { "SecFmtString", "초" };
+
 QString TwoDigits(int64_t number) { return FillPlaceholders(u"%.2d", { qlonglong(number) }); }
 
 // As the locale writes it, with seconds.
@@ -37,9 +40,9 @@ QString FormatMinSecText(int seconds, bool twoDigits)
     const int rest = seconds % 60;
     QString text;
     if (twoDigits || minutes != 0)
-        text += (twoDigits ? TwoDigits(minutes) : QString::number(minutes)) + Texts::MinFmtString + u' ';
+        text += (twoDigits ? TwoDigits(minutes) : QString::number(minutes)) + minFmtString + u' ';
     if (twoDigits || rest != 0)
-        text += (twoDigits ? TwoDigits(rest) : QString::number(rest)) + Texts::SecFmtString;
+        text += (twoDigits ? TwoDigits(rest) : QString::number(rest)) + secFmtString;
     return text.trimmed();
 }
 

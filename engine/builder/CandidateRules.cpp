@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr TMessage graphWaveOutName { "GraphWaveOutName", "웨이브 출력" };
+
 using TTypes = std::vector<TypePair>;
 
 // Filters of other makers are known by their classes alone.
@@ -115,7 +117,7 @@ const RegisteredFilter* DeviceFor(const TBaseGraphFilter& candidate, const Media
         return nullptr;
     for (const auto* device : FilterTable::Machine().InCategory(CLSID_AudioRendererCategory)) {
         if (device->name.contains(u"WAVEOUT", Qt::CaseInsensitive)
-            || device->name.contains(Texts::GraphWaveOutName.Text(), Qt::CaseInsensitive))
+            || device->name.contains(graphWaveOutName.Text(), Qt::CaseInsensitive))
             return device;
     }
     return nullptr;

@@ -20,6 +20,11 @@
 
 namespace {
 
+constexpr TMessage fatalFilterError { "FatalFilterError",
+    " 필터에서 심각한 오류가 발생했습니다.\n이 필터를 앞으로 사용하지 않도록 할까요?" };
+constexpr TMessage errorConnectFilter { "ErrorConnectFilter",
+    "필터를 연결하는 중에 오류가 발생했습니다.\n이 필터를 앞으로 사용하지 않도록 할까요?" };
+
 using TFilters = std::vector<std::shared_ptr<Filter>>;
 
 template <class List, class Item> bool Has(const List& list, const Item& item)
@@ -235,11 +240,11 @@ template <class Way> bool TCustomGraphBuilder::Try(TAttempt& attempt, Way way)
         if (way())
             return true;
     } catch (...) {
-        attempt.Fault = &Texts::ErrorConnectFilter; // a filter that gives up so is one that doesn't fit
+        attempt.Fault = &errorConnectFilter; // a filter that gives up so is one that doesn't fit
     }
     const bool isCut = IsDone([&] { return attempt.Graph.Disconnect(attempt.From); });
     if (!RemoveFiltersNotIn(attempt.Graph, present) || !isCut)
-        attempt.Fault = &Texts::FatalFilterError;
+        attempt.Fault = &fatalFilterError;
     currentStream = stream;
     return false;
 }
@@ -435,9 +440,9 @@ void TCustomGraphBuilder::NoteFault(const TAttempt& attempt, const std::shared_p
     if (!TBuilderPrompts::KeepOut || !MayAsk())
         return;
     const QString name = ReadableNames(candidate->Name);
-    const QString question = attempt.Fault == &Texts::FatalFilterError
-        ? name + Texts::FatalFilterError
-        : ReadableNames(attempt.From.filter.Name()) + " -> " + name + "\n\n" + Texts::ErrorConnectFilter;
+    const QString question = attempt.Fault == &fatalFilterError
+        ? name + fatalFilterError
+        : ReadableNames(attempt.From.filter.Name()) + " -> " + name + "\n\n" + errorConnectFilter;
     // The answer counts also when it comes after another film.
     (void)Prompt<bool>(Context.Stop, [question, candidate, settings = Context.Settings](auto then) {
         TBuilderPrompts::KeepOut(question, [=](bool isKeptOut) {

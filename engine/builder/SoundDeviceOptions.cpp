@@ -6,6 +6,10 @@
 
 namespace {
 
+constexpr TMessage defaultDevice { "CfgDefSndRenMsg", "기본 소리 장치" };
+constexpr TMessage decodedSilence { "UncompNullRenderer", "소리 출력 안 함(압축 풀기)" };
+constexpr TMessage rawSilence { "CompNullRenderer", "소리 출력 안 함(압축된 그대로)" };
+
 std::map<int, SoundDevice> ReadKept(const QString& lines)
 {
     std::map<int, SoundDevice> kept;
@@ -20,15 +24,15 @@ std::map<int, SoundDevice> ReadKept(const QString& lines)
 QString TNumberedDevice::Text() const
 {
     static constexpr TMessage missing { "SoundDeviceMissingMsg", "%s (연결되지 않음)" };
-    return id.isEmpty() ? Texts::CfgDefSndRenMsg.Text() : IsMissing ? missing.With(name) : name;
+    return id.isEmpty() ? defaultDevice.Text() : IsMissing ? missing.With(name) : name;
 }
 
 std::map<int, TNumberedDevice> TSoundDeviceOptions::Numbered(std::vector<SoundDevice> present) const
 {
     if (present.empty())
         return {};
-    present.push_back({ QString::fromUtf16(DecodedSilence), Texts::UncompNullRenderer.Text() });
-    present.push_back({ QString::fromUtf16(RawSilence), Texts::CompNullRenderer.Text() });
+    present.push_back({ QString::fromUtf16(DecodedSilence), decodedSilence.Text() });
+    present.push_back({ QString::fromUtf16(RawSilence), rawSilence.Text() });
     std::map<int, TNumberedDevice> numbered;
     for (const auto& [number, device] : ReadKept(SoundDeviceIds)) {
         const auto found = std::ranges::find(present, device.id, &SoundDevice::id);

@@ -1,6 +1,6 @@
 #include "engine/discs/DiscDrives.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
@@ -17,6 +17,7 @@
 
 namespace {
 
+constexpr TMessage notFoundVideoCD { "NotFoundVideoCD", "비디오 CD를 찾을 수 없습니다." };
 constexpr TMessage noDvd { "NotFoundDVD", "드라이브에서 DVD를 찾을 수 없습니다." };
 
 // The drives, and discs that are mounted from elsewhere.
@@ -108,7 +109,7 @@ void OpenVideoCD(TPlayer& player, TListRequest how)
         },
         [names, &player, how = std::move(how)]() mutable {
             if (names->isEmpty()) {
-                player.Host->ShowProblem(Texts::NotFoundVideoCD);
+                player.Host->ShowProblem(notFoundVideoCD);
                 return;
             }
             how.Names = *names;

@@ -11,6 +11,9 @@
 
 namespace {
 
+constexpr TMessage promptDVDContinuePlay { "PromptDVDContinuePlay",
+    "이전에 본 장면이 있습니다.\n이어서 보시겠습니까?" };
+
 // A line each: "title=2".
 using TState = std::map<QByteArray, QByteArray>;
 
@@ -100,7 +103,7 @@ void TDvdState::LoadDvdState(const QString& fileName, int mode)
         disc->GoOnAt(left);
         return;
     }
-    WideMessageDlg(Texts::PromptDVDContinuePlay, ConfirmMessage, YesButton | NoButton,
+    WideMessageDlg(promptDVDContinuePlay, ConfirmMessage, YesButton | NoButton,
         [disc = std::weak_ptr(disc), left](TMessageButton answer) {
             const auto playing = disc.lock();
             if (playing && answer == YesButton)

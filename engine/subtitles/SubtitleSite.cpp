@@ -16,6 +16,7 @@ constexpr auto siteCodePage = "CP949";
 constexpr auto resultPage = "/zboard/search10.php?kw=", browserPage = "/zboard/search6.php?kw=";
 constexpr int64_t largestPage = 4 << 20, largestFile = 64 << 20;
 
+constexpr TMessage notFoundCaption { "NotFoundCaption", "\n자막 파일을 찾을 수 없습니다." };
 constexpr TMessage noAnswer { "SubwebNoAnswer", "서버가 응답하지 않습니다." };
 constexpr TMessage noSearchPage { "SubwebNoSearchPage", "이 주소에는 자막 검색 페이지가 없습니다." };
 constexpr TMessage refused { "SubwebRefused", "서버가 요청을 거절했습니다." };
@@ -205,7 +206,7 @@ TOutcome<QByteArray> DownloadSubtitle(const QString& url, std::stop_token stop)
     TDownload file = DownloadUrl(url, largestFile, std::move(stop));
     if (!file.Failure && (file.Bytes.isEmpty() || IsErrorPage(file.Bytes)))
         file = { TDownload::NotFound };
-    return { file.Bytes, ProblemOf(file.Failure, Texts::NotFoundCaption.Text().trimmed()) };
+    return { file.Bytes, ProblemOf(file.Failure, notFoundCaption.Text().trimmed()) };
 }
 
 TReadTrack ReadDownloadedTrack(TTntRegistry& settings, const QString& name, const QByteArray& bytes)

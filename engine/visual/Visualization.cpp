@@ -2,6 +2,7 @@
 
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"

@@ -5,6 +5,7 @@
 #include "capture/snapshots/Snapshots.h"
 #include "core/AppPaths.h"
 #include "core/Browser.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
 #include "forms/capture/RecordingForm.h"

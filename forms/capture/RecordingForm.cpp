@@ -4,6 +4,7 @@
 #include "capture/recording/Recorders.h"
 #include "codecs/encoders/LibavcodecEncoder.h"
 #include "core/AppPaths.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
@@ -26,6 +27,12 @@
 
 namespace {
 
+constexpr TMessage captureStartMsg { "CaptureStartMsg", "캡처 시작" };
+constexpr TMessage captureStopMsg { "CaptureStopMsg", "캡처 중지" };
+constexpr TMessage audioCaptureStopQueryMsg { "AudioCaptureStopQueryMsg",
+    "소리를 녹음하고 있습니다. 녹음을 멈출까요?" };
+constexpr TMessage videoCaptureStopQueryMsg { "VideoCaptureStopQueryMsg",
+    "영상을 캡처하고 있습니다. 캡처를 멈출까요?" };
 constexpr TMessage pictureCount { "CapturePictureCountMsg", "%d장" };
 constexpr TMessage leftOutCount { "CaptureLeftOutMsg", "건너뛴 화면 %d장" };
 
@@ -233,7 +240,7 @@ void TRecordingForm::Heartbeat(bool)
 
 void TRecordingForm::Refresh()
 {
-    startButton->setText(IsRecording() ? Texts::CaptureStopMsg : Texts::CaptureStartMsg);
+    startButton->setText(IsRecording() ? captureStopMsg : captureStartMsg);
     if (std::exchange(showsRecording, IsRecording()) != IsRecording()) {
         if (IsRecording())
             startButton->setFocus();
@@ -263,7 +270,7 @@ TAudioCodecForm::TAudioCodecForm(TPlayer& player)
     bitRate = &BitRateChoice(options.SoundBitRate);
     StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.SoundAfterProcessing);
     StoredCheck("StartsWithItem", "재생을 시작할 때마다 자동으로 캡처", options.SoundStartsWithItem);
-    AddButtons("Button3", Texts::AudioCaptureStopQueryMsg);
+    AddButtons("Button3", audioCaptureStopQueryMsg);
 }
 
 // The player's own, and behind them those that others have written.
@@ -365,7 +372,7 @@ TPicGraberForm::TPicGraberForm(TPlayer& player)
     ownWidth = &Stored(Number("Width", "가로", options.SeriesWidth, 16, 8192, "픽셀"), options.SeriesWidth);
     ownHeight = &Stored(Number("Height", "세로", options.SeriesHeight, 16, 8192, "픽셀"), options.SeriesHeight);
     StoredCheck("WithSubtitles", "자막과 함께 캡처", options.SeriesWithSubtitles);
-    AddButtons("Button1", Texts::VideoCaptureStopQueryMsg);
+    AddButtons("Button1", videoCaptureStopQueryMsg);
 }
 
 void TPicGraberForm::EnableChoices()

@@ -1,7 +1,7 @@
 #include "forms/capture/SnapShotForm.h"
 
 #include "capture/CapturedPicture.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Player.h"
 #include "forms/capture/TargetField.h"
 

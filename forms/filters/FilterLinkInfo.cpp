@@ -13,6 +13,9 @@
 #include <QLabel>
 #include <QVBoxLayout>
 
+constexpr TMessage graphLinkingFilter { "GraphLinkingFilter", "필터를 연결하는 중" };
+constexpr TMessage graphLinkedFilter { "GraphLinkedFilter", "필터를 연결했습니다" };
+
 TFilterLinkInfo::TFilterLinkInfo(
     const TFilterLink& link, std::function<void(TBuilderPrompts::TGoOn)> then, QWidget* owner)
     : TDialog("FilterLinkInfo", {}, owner)
@@ -49,7 +52,7 @@ TFilterPrompts::TFilterPrompts()
                                               std::function<void(TBuilderPrompts::TGoOn)> then) {
         auto* form = new TFilterLinkInfo(link, std::move(then), FrontWindow());
         form->Show();
-        form->setWindowTitle(link.IsConnected ? Texts::GraphLinkedFilter : Texts::GraphLinkingFilter);
+        form->setWindowTitle(link.IsConnected ? graphLinkedFilter : graphLinkingFilter);
     };
     TBuilderPrompts::HideFilterLinkInfo = [] {
         for (QWidget* each : QApplication::topLevelWidgets()) {

@@ -1,6 +1,6 @@
 #include "forms/filters/FilterMagForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/MediaLibraries.h"
 #include "engine/Player.h"
 #include "engine/builder/registered/Registrations.h"
@@ -42,6 +42,12 @@ constexpr TNamedMerit merits[] = {
     { "HW_COMPRESSOR", 0x00100050 },
 };
 
+constexpr TMessage cannotRegisterFilter { "CannotRegisterFilter", "필터를 등록할 수 없습니다." };
+constexpr TMessage cannotUnRegisterFilter { "CannotUnRegisterFilter",
+    "필터를 시스템에서 직접 해제 할 수 없습니다.\n레지스트리 정보를 지울까요?" };
+constexpr TMessage filterFileExist { "FilterFileExist", "필터 파일이 존재 합니다." };
+constexpr TMessage filterAbleCreate { "FilterAbleCreate", "필터를 수동으로 생성 할 수 있습니다." };
+constexpr TMessage filterUnable { "FilterUnable", "필터가 존재 하지 않거나 수동으로 만들 수 없습니다." };
 constexpr TMessage moduleFiles { "FilterModuleFilesMsg", "필터 모듈(*.so)|*.so|모든 파일(*.*)|*.*" };
 
 constexpr int meritLine = 3; // of the details below a filter
@@ -241,7 +247,7 @@ void TFilterMagForm::ShowSelected()
 
 void TFilterMagForm::RegisterFile(const QString& path, const QString& selected)
 {
-    UseModule(path, Texts::CannotRegisterFilter, [form = QPointer(this), path, selected] {
+    UseModule(path, cannotRegisterFilter, [form = QPointer(this), path, selected] {
         if (!form)
             return false;
         const bool isDone = Succeeded(RegisterDllFile(form->settings, path));
@@ -275,7 +281,7 @@ void TFilterMagForm::Unregister(const TFilterItem& filter)
         finish();
         return;
     }
-    WideMessageDlg(Texts::CannotUnRegisterFilter, WarningMessage, YesButton | NoButton,
+    WideMessageDlg(cannotUnRegisterFilter, WarningMessage, YesButton | NoButton,
         [form = QPointer(this), finish](TMessageButton answer) {
             if (form && answer == YesButton)
                 finish();
@@ -300,11 +306,11 @@ void TFilterMagForm::Check(const TFilterItem& filter)
 {
     QStringList found;
     if (FileExists(filter.FilePath))
-        found += Texts::FilterFileExist;
+        found += filterFileExist;
     const bool isMade = FilterTable::Machine().Create(filter.CLSID) != nullptr;
     if (isMade)
-        found += Texts::FilterAbleCreate;
+        found += filterAbleCreate;
     if (found.isEmpty())
-        found += Texts::FilterUnable;
+        found += filterUnable;
     isMade ? WideShowMessage(found.join('\n')) : ShowModuleProblem(found.join('\n'), filter.FilePath);
 }

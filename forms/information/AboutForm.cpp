@@ -1,7 +1,7 @@
 #include "forms/information/AboutForm.h"
 
 #include "core/Browser.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Player.h"
 #include "forms/information/AboutPictures.h"
 #include "forms/information/ModuleReport.h"

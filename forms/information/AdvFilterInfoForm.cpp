@@ -18,6 +18,10 @@
 
 namespace {
 
+constexpr TMessage fileInfoFileStr { "FileInfoFileStr", " File: " };
+constexpr TMessage inputPinInfo { "InputPinInfo", "[입력]" };
+constexpr TMessage outputPinInfo { "OutputPinInfo", "[출력]" };
+
 QStringList Heading(const QString& title)
 {
     const QString rule(41, u'=');
@@ -150,7 +154,7 @@ void TAdvFilterInfoForm::ShowModule(Filter& filter)
 {
     QStringList head;
     if (const auto source = Query<IFileSourceFilter>(&filter); source && !source->FileName().isEmpty())
-        head << QString() << Texts::FileInfoFileStr.Text() + source->FileName();
+        head << QString() << fileInfoFileStr.Text() + source->FileName();
     inquiry.Ask([classId = filter.ClassId()] { return BuildModuleReport(classId); },
         [this, head](const TModuleReport& report) {
             moduleFile = report.FileName;
@@ -162,7 +166,7 @@ void TAdvFilterInfoForm::ShowModule(Filter& filter)
 void TAdvFilterInfoForm::FillPinList(Filter& filter)
 {
     for (const Pin* pin : filter.Pins())
-        pins->addItem((pin->IsOutput() ? Texts::OutputPinInfo : Texts::InputPinInfo).Text() + ' ' + pin->name);
+        pins->addItem((pin->IsOutput() ? outputPinInfo : inputPinInfo).Text() + ' ' + pin->name);
 }
 
 void TAdvFilterInfoForm::ShowPin()

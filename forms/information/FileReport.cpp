@@ -19,6 +19,9 @@
 
 namespace {
 
+constexpr TMessage apiFileInfoStr { "APIFileInfoStr", "[File Info]" };
+constexpr TMessage apiSystemInfoStr { "APISystemInfoStr", "[System Info]" };
+
 // ---- the file ---------------------------------------------------------------------------------------
 
 #define ENTRY(function)                                                                                                \
@@ -223,6 +226,6 @@ QStringList BuildFileInfoReport(const QString& fileName)
     if (file.State == TFileDescription::NoLibrary)
         return lines;
     if (file.State != TFileDescription::NoFile)
-        lines << gap << ReportHeading(Texts::APIFileInfoStr) << FileSection(file);
-    return lines << gap << ReportHeading(Texts::APISystemInfoStr) << SystemSection();
+        lines << gap << ReportHeading(apiFileInfoStr) << FileSection(file);
+    return lines << gap << ReportHeading(apiSystemInfoStr) << SystemSection();
 }

@@ -3,7 +3,7 @@
 #include "core/AppPaths.h"
 #include "core/Browser.h"
 #include "core/archives/ArchiveEntry.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "forms/information/FileReport.h"
 #include "forms/information/MediaTypeDump.h"
 #include "forms/information/ModuleReport.h"
@@ -23,6 +23,8 @@
 #include <QVBoxLayout>
 
 namespace {
+
+constexpr TMessage fileInfoUnknownStr { "FileInfoUnknownStr", "Unknown" };
 
 constexpr Guid vgm2Subtype = "{8F85C35B-FFCC-4B5A-A0C8-A84D7D379D54}"_guid;
 
@@ -126,7 +128,7 @@ void TGraphResultForm::AddDetails()
     };
     field("Edit1", "Edit1Label", "파일 or URL:", why.FileName);
     field("Edit2", "Edit2Label",
-        "자체판단 파일 형식:", why.Container.isEmpty() ? Texts::FileInfoUnknownStr.Text() : why.Container);
+        "자체판단 파일 형식:", why.Container.isEmpty() ? fileInfoUnknownStr.Text() : why.Container);
     rows->addLayout(fields);
 
     if (!why.Unrendered.empty()) {

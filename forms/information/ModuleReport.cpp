@@ -21,6 +21,9 @@ extern "C" {
 
 namespace {
 
+constexpr TMessage fileInfoFileNameStr { "FileInfoFileNameStr", " FileName: " };
+constexpr TMessage buildInFilterStr { "BuildInFilterStr", "VTL Built-In Filter" };
+
 struct TLibrary {
     QString Name;
     const char* Function; // any of its own, by whose address its file is found
@@ -88,30 +91,30 @@ QString ModuleText(const QString& fileName, const std::optional<TCEVersionInfo>&
 {
     const auto file = LookAt(fileName);
     if (!file)
-        return '\n' + Texts::FileInfoFileNameStr.Text() + fileName;
+        return '\n' + fileInfoFileNameStr.Text() + fileName;
     QString text;
     const auto add = [&](const TMessage& label, const QString& value) { text += '\n' + label.Text() + value; };
-    add(Texts::FileInfoFileNameStr, NameInFolder(fileName));
-    add(Texts::FileInfoPathStr, FolderOfFile(fileName));
-    add(Texts::FileInfoSizeStr, SizeText(*file));
-    add(Texts::FileInfoDateTimeStr, DateText(*file));
+    add(fileInfoFileNameStr, NameInFolder(fileName));
+    add(TMessage("FileInfoPathStr", " Path: "), FolderOfFile(fileName));
+    add(TMessage("FileInfoSizeStr", " Size: "), SizeText(*file));
+    add(TMessage("FileInfoDateTimeStr", " Date/Time: "), DateText(*file));
     if (!info)
         return text;
     text += '\n';
-    add(Texts::FileInfoCompanyStr, info->CompanyName);
-    add(Texts::FileInfoDescStr, info->FileDescription);
-    add(Texts::FileInfoVersionStr, info->FileVersion);
-    add(Texts::FileInfoInterNameStr, info->InternalName);
-    add(Texts::FileInfoLegalCopyStr, info->LegalCopyright);
-    add(Texts::FileInfoLegalTradeStr, info->LegalTradeMarks);
-    add(Texts::FileInfoOrgNameStr, info->OriginalFilename);
-    add(Texts::FileInfoProNameStr, info->ProductName);
-    add(Texts::FileInfoProVerStr, info->ProductVersion);
-    add(Texts::FileInfoCommentStr, info->Comments);
-    add(Texts::FileInfoMajorVerStr, info->MajorVersion);
-    add(Texts::FileInfoMinorVerStr, info->MinorVersion);
-    add(Texts::FileInfoReleaseStr, info->Release);
-    add(Texts::FileInfoBuildStr, info->Build);
+    add(TMessage("FileInfoCompanyStr", " CompanyName: "), info->CompanyName);
+    add(TMessage("FileInfoDescStr", " FileDescription: "), info->FileDescription);
+    add(TMessage("FileInfoVersionStr", " FileVersion: "), info->FileVersion);
+    add(TMessage("FileInfoInterNameStr", " Internalname: "), info->InternalName);
+    add(TMessage("FileInfoLegalCopyStr", " LegalCopyright: "), info->LegalCopyright);
+    add(TMessage("FileInfoLegalTradeStr", " LegalTradeMarks: "), info->LegalTradeMarks);
+    add(TMessage("FileInfoOrgNameStr", " OriginalFilename: "), info->OriginalFilename);
+    add(TMessage("FileInfoProNameStr", " ProductName: "), info->ProductName);
+    add(TMessage("FileInfoProVerStr", " ProductVersion: "), info->ProductVersion);
+    add(TMessage("FileInfoCommentStr", " Comments: "), info->Comments);
+    add(TMessage("FileInfoMajorVerStr", " MajorVersion: "), info->MajorVersion);
+    add(TMessage("FileInfoMinorVerStr", " MinorVersion: "), info->MinorVersion);
+    add(TMessage("FileInfoReleaseStr", " Release: "), info->Release);
+    add(TMessage("FileInfoBuildStr", " Build: "), info->Build);
     return text;
 }
 
@@ -162,5 +165,5 @@ TModuleReport BuildModuleReport(const Guid& filterClass)
         return { file,
             ModuleText(file, TCEVersionInfo(file, "FFmpeg codec library", avcodec_version(), avcodec_license())) };
     }
-    return { {}, '\n' + Texts::BuildInFilterStr.Text() };
+    return { {}, '\n' + buildInFilterStr.Text() };
 }

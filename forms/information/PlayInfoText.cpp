@@ -2,7 +2,7 @@
 
 #include "audio/AudioOptions.h"
 #include "core/AppPaths.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/Playback.h"
@@ -26,6 +26,9 @@
 #include "video/transform/VideoTransform.h"
 
 namespace {
+
+constexpr TMessage apiDecoderStr { "APIDecoderStr", "Decoder - " };
+constexpr TMessage apiFormatStr { "APIFormatStr", "Format - " };
 
 // The names of modes, by their numbers.
 constexpr const char* resizers[] = { "Fast bilinear", "Bilinear", "Bicubic", "Experimental", "Point", "Area",
@@ -69,7 +72,7 @@ struct TLines : QStringList {
     void AddFormat(const QString& description)
     {
         if (!description.isEmpty())
-            append((Texts::APIFormatStr.Text() + description).split(u'\n'));
+            append((apiFormatStr.Text() + description).split(u'\n'));
     }
 };
 
@@ -144,15 +147,15 @@ void AddFilters(TLines& lines, const TMessage& title, const FilterGraph& graph)
 
 void AddChains(TLines& lines, const TPlayer& player, const TPlayInfo& info)
 {
-    lines.Section(Texts::APIVideoInfoStr);
-    lines << Texts::APIDecoderStr.Text() + info.Video.DecoderText;
+    lines.Section(TMessage("APIVideoInfoStr", "[Video Info]"));
+    lines << apiDecoderStr.Text() + info.Video.DecoderText;
     lines.AddFormat(info.Video.TypeText);
     if (TVideoTransform* transform = GetVideoTransform(player)) {
         if (const InputPin* input = FindConnectedPin<InputPin>(*transform))
             lines.AddFormat(MediaTypeDescription(input->Type()));
     }
-    lines.Section(Texts::APIAudioInfoStr);
-    lines << Texts::APIDecoderStr.Text() + info.Audio.DecoderText;
+    lines.Section(TMessage("APIAudioInfoStr", "[Audio Info]"));
+    lines << apiDecoderStr.Text() + info.Audio.DecoderText;
     lines.AddFormat(info.Audio.TypeText);
 }
 
@@ -166,7 +169,7 @@ void AddBasicVideoEffects(TLines& lines, const TVideoFilterSettings& on)
                 lines << filter.Fact;
         }
     };
-    lines.Section(Texts::APIBasicVideoDSPStr);
+    lines.Section(TMessage("APIBasicVideoDSPStr", "[Basic Video DSP]"));
     if (on.IgnoreVideoFilter)
         lines << allVideoOff;
     lines.Add(u"Internal brightness: %d%%", on.BrightnessAmp * 100 / 64);
@@ -199,7 +202,7 @@ void AddOutsideFilters(TLines& lines, TDScalerPlugIns& filters)
 
 void AddAdvancedVideoEffects(TLines& lines, const TPlayer& player, const TVideoFilterSettings& on)
 {
-    lines.Section(Texts::APIAdvVideoDSPStr);
+    lines.Section(TMessage("APIAdvVideoDSPStr", "[Advanced Video DSP]"));
     if (on.IgnoreVideoFilter)
         lines << allVideoOff;
     if (const TVideoTransform* transform = GetVideoTransform(player)) {
@@ -239,7 +242,7 @@ void AddSoundEffects(TLines& lines, const TPlayer& player, const TAudioOptions& 
 {
     const TPlaybackOptions& playback = player.Playback->Options;
     constexpr double rates[] = { 0, 44100, 48000, 96000, 22050, 24000, 11025, 12000, 8000 };
-    lines.Section(Texts::APIAudioDSPStr);
+    lines.Section(TMessage("APIAudioDSPStr", "[Audio DSP]"));
     lines.AddIf(on.IgnoreAudioFilter, u"+All Audio DSPs are disabled!");
     lines.Add(u"+Pre amplification: Main: (%s%%)", Tenths(on.AudioAmp));
     if (const int rate = on.AFResampleRate; rate > 0 && size_t(rate) < std::size(rates))
@@ -274,7 +277,7 @@ void AddSubtitleSettings(TLines& lines, const TPlayer& player)
     const bool hasLayers = player.Renderers->Presentation.GetAllocator() != nullptr;
     const bool isInPicture = GetVideoTransform(player) && (chosen == TCaptionOptions::InPicture || !hasLayers);
     const QString used = isInPicture ? "On Image" : hasLayers ? "VMR(Renderless)" : "On Overlay";
-    lines.Section(Texts::APISubSetStr);
+    lines.Section(TMessage("APISubSetStr", "[Subtitle Settings]"));
     lines.Add(u"+Draw Mode(Selected): %s", NameOf(chosenDrawModes, chosen));
     lines.Add(u"+Draw Mode(In use): %s", used);
     lines.Add(u"+Text Rendering Method: %s", NameOf(textRenderers, options.RenderMode));
@@ -300,16 +303,16 @@ TPlayInfo GetPlayInfoText(const TPlayer& player)
     if (const auto& graph = player.Playback->Graph()) {
         info.Video = CollectVideoChainInfo(player, *graph);
         info.Audio = CollectAudioChainInfo(player, *graph);
-        AddFilters(lines, Texts::APIPrimaryStr, *graph);
+        AddFilters(lines, TMessage("APIPrimaryStr", "[Primary Filtergraph]"), *graph);
     }
     if (const auto graph = player.Visuals ? player.Visuals->SecondGraph() : nullptr)
-        AddFilters(lines, Texts::APIAlterStr, *graph);
+        AddFilters(lines, TMessage("APIAlterStr", "[Alternative Filtergraph]"), *graph);
     AddChains(lines, player, info);
     AddBasicVideoEffects(lines, player.Options<TVideoFilterSettings>());
     AddAdvancedVideoEffects(lines, player, player.Options<TVideoFilterSettings>());
     AddSoundEffects(lines, player, player.Options<TAudioOptions>());
     AddSubtitleSettings(lines, player);
-    lines.Section(Texts::APIVantorelStr);
+    lines.Section(TMessage("APIVantorelStr", "[Vantorel]"));
     info.Lines = lines;
     return info;
 }

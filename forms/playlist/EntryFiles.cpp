@@ -2,7 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "core/Browser.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "forms/playlist/PlayListSide.h"
@@ -28,6 +28,13 @@
 
 namespace {
 
+constexpr TMessage playListFilter { "PlayListFilter",
+    "asx 파일(*.asx)|*.asx|m3u 파일(*.m3u)|*.m3u|pls 파일(*.pls)|*.pls|vpl 파일(*.vpl)|*.vpl" };
+constexpr TMessage errorSavePlayListMsg { "ErrorSavePlayListMsg", "위 파일을 저장할 수 없습니다." };
+constexpr TMessage addURLFileMsg { "AddURLFileMsg", "파일명 추가" };
+constexpr TMessage modifyUrlFileMsg { "ModifyUrlFileMsg", "파일명 수정" };
+constexpr TMessage renameFileTitle { "ReanmeFileTitle", "파일명 수정" };
+constexpr TMessage renameFilePrompt { "RenameFilePrompt", "파일명:" };
 constexpr TMessage missingRemoved { "RemoveMissingMsg", "목록에 존재하지 않는 파일 이름을 삭제 합니다." };
 constexpr TMessage cannotRename { "CannotRenameFile", "파일 이름을 바꿀 수 없습니다." };
 constexpr TMessage badName { "BadFileName", "파일 이름은 비어 있거나 \"/\"를 담을 수 없습니다." };
@@ -134,7 +141,7 @@ void AskForFolderToAdd(TPlayer& player)
 
 void AskForNameToAdd(TPlayer& player)
 {
-    TURLInputForm& form = AskForName(player, Texts::AddURLFileMsg, player.Opening->Addresses.List(), true);
+    TURLInputForm& form = AskForName(player, addURLFileMsg, player.Opening->Addresses.List(), true);
     form.OnChosen = [&player, &form](const QString& name) { player.PlayList->AddEntry({ name, form.Title() }); };
     form.OnBrowse = [&player] { AskForFilesToAdd(player); };
 }
@@ -161,7 +168,7 @@ void AskForOtherName(TPlayer& player)
 {
     TPlayList& list = *player.PlayList;
     const TChosenEntry entry(list);
-    TURLInputForm& form = AskForName(player, Texts::ModifyUrlFileMsg, { entry.FileName }, false);
+    TURLInputForm& form = AskForName(player, modifyUrlFileMsg, { entry.FileName }, false);
     form.OnChosen = [&list, entry](const QString& name) {
         const int row = entry.RowIn(list);
         if (row < 0)
@@ -194,7 +201,7 @@ void AskToRenameFile(TPlayer& player)
             });
     };
     const QString name = NameInFolder(from);
-    InputQueryWide(player.PlayListSide->Owner(), Texts::ReanmeFileTitle, Texts::RenameFilePrompt, name, rename,
+    InputQueryWide(player.PlayListSide->Owner(), renameFileTitle, renameFilePrompt, name, rename,
         name.size() - ExtensionOfFile(name).size());
 }
 
@@ -235,7 +242,7 @@ void ShowInFolder(const QString& fileName)
 
 // ---- saving ---------------------------------------------------------------------------------------
 
-void ShowSaveError(const QString& error) { WideShowMessage(ReadableNames(error) + '\n' + Texts::ErrorSavePlayListMsg); }
+void ShowSaveError(const QString& error) { WideShowMessage(ReadableNames(error) + '\n' + errorSavePlayListMsg); }
 
 void UnlessKept(TPlayer& player, const QString& fileName, std::function<void()> replace)
 {
@@ -263,7 +270,7 @@ void SavePlayList(TPlayer& player, bool onlySelected)
             [error] { error->isEmpty() ? void() : ShowSaveError(*error); });
     };
     QFileDialog& dialog = AskForFiles(player.PlayListSide->Owner(),
-        { TFileQuestion::NewFile, {}, Texts::PlayListFilter, PlayListFolder() }, [](const QStringList&) {});
+        { TFileQuestion::NewFile, {}, playListFilter, PlayListFolder() }, [](const QStringList&) {});
     dialog.selectNameFilter(dialog.nameFilters().value(int(TListFormat::Pls) - 1));
     QObject::connect(&dialog, &QFileDialog::fileSelected, &dialog, [&player, &dialog, write](const QString& typed) {
         if (ListFileName(TListFormat::ByExtension, typed) == typed) { // the name says which format is meant

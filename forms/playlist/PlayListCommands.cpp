@@ -3,6 +3,7 @@
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
 #include "core/AppPaths.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "forms/information/Information.h"
 #include "forms/playlist/DeleteConfirmForm.h"
@@ -24,6 +25,11 @@
 #include <QGuiApplication>
 
 namespace {
+
+constexpr TMessage modifyTitleCaption { "ModifyTitleCaption", "제목 수정" };
+constexpr TMessage findTitleCaption { "FindTitleCaption", "찾기" };
+constexpr TMessage findTitleName { "FindTitleName", "제목 or 파일명:" };
+constexpr TMessage notFoundMsg { "NotFoundMsg", "찾을 수 없습니다." };
 
 template <class Test> std::vector<int> RowsWhere(const TPlayList& list, Test test)
 {
@@ -83,7 +89,7 @@ void Paste(TPlayer& player)
 void EditTitle(TPlayer& player)
 {
     const TPlayList& list = *player.PlayList;
-    InputQueryWide(player.PlayListSide->Owner(), Texts::ModifyTitleCaption, Texts::ModifyTitleName,
+    InputQueryWide(player.PlayListSide->Owner(), modifyTitleCaption, Texts::ModifyTitleName,
         list.GetEntryTitle(list.Focused()), [&player, entry = TChosenEntry(list)](const QString& title) {
             player.PlayList->RetitleEntry(entry.RowIn(*player.PlayList), title);
         });
@@ -356,10 +362,10 @@ void TPlayListCommands::Find(bool next)
                 return;
             }
         }
-        WideShowMessage(Texts::NotFoundMsg);
+        WideShowMessage(notFoundMsg);
     };
     if (next && !findText.isEmpty())
         search(QString(findText));
     else
-        InputQueryWide(player.PlayListSide->Owner(), Texts::FindTitleCaption, Texts::FindTitleName, findText, search);
+        InputQueryWide(player.PlayListSide->Owner(), findTitleCaption, findTitleName, findText, search);
 }

@@ -20,6 +20,12 @@
 
 namespace {
 
+constexpr TMessage albumQueryTitle { "AlbumQueryTitle", "앨범명:" };
+constexpr TMessage newAlbumNameMsg { "NewAlbumNameMsg", "새로운 앨범" };
+constexpr TMessage renameAlbumNameMsg { "RenameAlbumNameMsg", "앨범명 변경" };
+constexpr TMessage queryDeleteAlbumMsg { "QueryDeleteAlbumMsg", "위 앨범을 지울까요?" };
+constexpr TMessage cannotRenameMLPlayList { "CannotRenameMLPlayList", "ML의 플레이 리스트는 이름을 바꿀 수 없습니다." };
+constexpr TMessage cannotDeleteMLPlayList { "CannotDeleteMLPlayList", "ML의 플레이 리스트는 삭제 할 수 없습니다." };
 constexpr TMessage nameTaken { "AlbumNameTaken", "이 이름은 이미 쓰이고 있거나 쓸 수 없습니다." };
 constexpr TMessage fileTaken { "AlbumFileTaken", "이 파일은 다른 앨범이 쓰고 있습니다." };
 
@@ -40,7 +46,7 @@ public:
         , albums(*player.Albums)
         , question(question)
         , isLocked(question.Renames && question.Name == TAlbum::DefaultName)
-        , nameEdit(Edit("TntEdit1", Texts::AlbumQueryTitle, isLocked ? "Default" : question.Name))
+        , nameEdit(Edit("TntEdit1", albumQueryTitle, isLocked ? "Default" : question.Name))
         , complaint(Label("Complaint", {}))
         , external(Check("TntCheckBox1", "외부 파일로 저장", !question.Renames || !question.File.isEmpty()))
         , fileEdit(*new QLineEdit(question.File, this))
@@ -142,7 +148,7 @@ std::function<void()> ForThisAlbum(TAlbums& albums, const QString& name, std::fu
 void AskForNewAlbum(TPlayer& player)
 {
     EditAlbumProperties(
-        player, { Texts::NewAlbumNameMsg }, [&albums = *player.Albums](const QString& name, const QString& file) {
+        player, { newAlbumNameMsg }, [&albums = *player.Albums](const QString& name, const QString& file) {
             albums.NewAlbum(name, file);
             albums.RefreshAlbumList();
         });
@@ -153,10 +159,10 @@ void AskToRenameAlbum(TPlayer& player)
     TAlbums& albums = *player.Albums;
     const TAlbum old = albums.Album();
     if (old.IsOfLibrary()) {
-        WideShowMessage(Texts::CannotRenameMLPlayList);
+        WideShowMessage(cannotRenameMLPlayList);
         return;
     }
-    EditAlbumProperties(player, { Texts::RenameAlbumNameMsg, old.Name, old.File, true },
+    EditAlbumProperties(player, { renameAlbumNameMsg, old.Name, old.File, true },
         [&player, &albums, old](const QString& name, const QString& file) {
             const auto rename =
                 ForThisAlbum(albums, old.Name, [&albums, name, file] { albums.RenameAlbum(name, file); });
@@ -168,7 +174,7 @@ void AskToCopyAlbum(TPlayer& player, bool onlySelected)
 {
     TAlbums& albums = *player.Albums;
     const TAlbum old = albums.Album();
-    EditAlbumProperties(player, { Texts::NewAlbumNameMsg, TAlbums::Caption(old.Name.sliced(old.IsOfLibrary())) },
+    EditAlbumProperties(player, { newAlbumNameMsg, TAlbums::Caption(old.Name.sliced(old.IsOfLibrary())) },
         [&player, &albums, old, onlySelected](const QString& name, const QString& file) {
             const auto copy =
                 ForThisAlbum(albums, old.Name, [=, &albums] { albums.CopyAlbum(name, file, onlySelected); });
@@ -181,10 +187,10 @@ void AskToDeleteAlbum(TPlayer& player)
     TAlbums& albums = *player.Albums;
     const TAlbum old = albums.Album();
     if (old.IsOfLibrary()) {
-        WideShowMessage(Texts::CannotDeleteMLPlayList);
+        WideShowMessage(cannotDeleteMLPlayList);
         return;
     }
     const auto remove = ForThisAlbum(albums, old.Name, [&albums] { albums.DeleteAlbum(); });
-    WideMessageDlg(TAlbums::Caption(old.Name) + '\n' + Texts::QueryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
+    WideMessageDlg(TAlbums::Caption(old.Name) + '\n' + queryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
         [remove](TMessageButton answer) { answer == YesButton ? remove() : void(); });
 }

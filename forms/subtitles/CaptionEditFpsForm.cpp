@@ -1,6 +1,6 @@
 #include "forms/subtitles/CaptionEditFpsForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"

@@ -18,9 +18,9 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     : QWidget(parent)
     , player(player)
     , memo(Named(new TMemo(this), "Memo1"))
-    , start(Hinted(Named(new QSpinBox(this), "StartSpin"), Texts::CapExpSyncInput))
+    , start(Hinted(Named(new QSpinBox(this), "StartSpin"), TMessage("CapExpSyncInput", "시작 시간(1/1000초)")))
     , position(new QLabel(this))
-    , classes(Hinted(Named(new QComboBox(this), "ClassBox"), Texts::CapExpClassSelect))
+    , classes(Hinted(Named(new QComboBox(this), "ClassBox"), TMessage("CapExpClassSelect", "언어 클래스")))
 {
     start->setRange(-1'000'000'000, std::numeric_limits<int>::max());
     start->setSingleStep(100);
@@ -39,22 +39,24 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     bar->addSpacing(GroupGap);
     bar->addWidget(position, 1);
     bar->addWidget(classes);
-    AddBarButton(*bar, "N", Texts::CapExpNewClass, [this] {
-        InputQueryWide(window(), Texts::CapExpNewClassTitle, Texts::CapExpNewClassQuery, {},
+    AddBarButton(*bar, "N", TMessage("CapExpNewClass", "새 클래스 추가"), [this] {
+        InputQueryWide(window(), TMessage("CapExpNewClassTitle", "새 클래스"),
+            TMessage("CapExpNewClassQuery", "클래스 이름(예: KRCC):"), {},
             [this](const QString& name) { AddClass(name.trimmed().toUpper()); });
     });
     bar->addSpacing(GroupGap);
-    AddBarButton(*bar, "A", Texts::CapExpSubAdd, [this] {
+    AddBarButton(*bar, "A", TMessage("CapExpSubAdd", "현재 위치에 자막 추가"), [this] {
         std::unique_lock hold(SubtitleLock());
         const int index = classes->currentIndex();
         const int offset = index >= 0 && index < track->GetClassCount() ? track->Classes[size_t(index)].Offset : 0;
         hold.unlock();
         AddLine(FilePositionMs(this->player) - this->player.Subtitles->Set().SyncOffset - offset);
     });
-    AddBarButton(*bar, "I", Texts::CapExpSubInsert, [this] { AddLine(int64_t(start->value()) + 1); });
-    AddBarButton(*bar, "D", Texts::CapExpSubDelete, [this] { DeleteLine(); });
+    AddBarButton(
+        *bar, "I", TMessage("CapExpSubInsert", "다음에 자막 삽입"), [this] { AddLine(int64_t(start->value()) + 1); });
+    AddBarButton(*bar, "D", TMessage("CapExpSubDelete", "자막 삭제"), [this] { DeleteLine(); });
     bar->addSpacing(GroupGap);
-    AddBarButton(*bar, "P", Texts::CapExpPauseResume,
+    AddBarButton(*bar, "P", TMessage("CapExpPauseResume", "일시 정지/다시 재생"),
         [&player] { player.Now.IsPaused ? player.Playback->ResumePlayback() : player.Playback->PausePlayback(); });
 
     auto* column = new QVBoxLayout(this);

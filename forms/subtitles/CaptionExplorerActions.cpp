@@ -1,5 +1,6 @@
 // What the explorer does with its rows: seeking, timing, repeating, copying.
 #include "commands/MenuTree.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"

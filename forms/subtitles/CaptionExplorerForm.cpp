@@ -92,9 +92,9 @@ constexpr struct TColorSetting {
     int Standard; // 0x00BBGGRR
     TMessage Hint;
 } colorSettings[] = {
-    { "CaptionExpColor1", 0, Texts::CapExpBkgndColor },
-    { "CaptionExpColor2", 0xFFFFFF, Texts::CapExpTextColor },
-    { "CaptionExpColor3", 0x40B3F2, Texts::CapExpSelectColor },
+    { "CaptionExpColor1", 0, TMessage("CapExpBkgndColor", "배경색") },
+    { "CaptionExpColor2", 0xFFFFFF, TMessage("CapExpTextColor", "글자색") },
+    { "CaptionExpColor3", 0x40B3F2, TMessage("CapExpSelectColor", "현재 자막 색") },
 };
 
 QColor ColorOf(const TSettingsKey& settings, const TColorSetting& setting)
@@ -182,35 +182,37 @@ QLayout* TCaptionExplorerForm::MakeButtonBar()
         return made;
     };
 
-    menu("M", Texts::CapExpMenuCallStr, { "CaptionControlMenu" });
-    menu("L", Texts::CapExpLanguageMenu, { "CaptionLangMenu" });
-    menu("V", Texts::CapExpAdvSaveMenu, { "CaptionReadMenu", "CaptionSaveMenu" });
+    menu("M", TMessage("CapExpMenuCallStr", "자막 메뉴"), { "CaptionControlMenu" });
+    menu("L", TMessage("CapExpLanguageMenu", "자막 언어"), { "CaptionLangMenu" });
+    menu("V", TMessage("CapExpAdvSaveMenu", "자막 열기/저장"), { "CaptionReadMenu", "CaptionSaveMenu" });
     bar->addSpacing(GroupGap);
-    follows = toggle("F", Texts::CapExpAutoFindPos, settings.ReadOptionBool("CaptionExpAuto", true), [this] {
-        if (follows->isChecked())
-            GoToCurrentLine();
-    });
-    button("G", Texts::CapExpFindPos, [this] { GoToCurrentLine(); });
-    button("<", Texts::CapPrevCaption, [this] { player.Menus->Click("N125"); });
-    button(">", Texts::CapNextCaption, [this] { player.Menus->Click("N126"); });
+    follows = toggle("F", TMessage("CapExpAutoFindPos", "현재 자막 따라가기"),
+        settings.ReadOptionBool("CaptionExpAuto", true), [this] {
+            if (follows->isChecked())
+                GoToCurrentLine();
+        });
+    button("G", TMessage("CapExpFindPos", "현재 자막으로 이동"), [this] { GoToCurrentLine(); });
+    button("<", TMessage("CapPrevCaption", "이전 자막"), [this] { player.Menus->Click("N125"); });
+    button(">", TMessage("CapNextCaption", "다음 자막"), [this] { player.Menus->Click("N126"); });
     bar->addSpacing(GroupGap);
-    button("R", Texts::CapExpResetSync, [this] { SetDelay(0); });
-    button("S", Texts::CapExpSetSyncPos, [this] { SetSyncFromSelection(); });
-    button("[", Texts::CapExp500PrevSync, [this] { StepSync("N051", -500); });
-    button("]", Texts::CapExp500NextSync, [this] { StepSync("N052", 500); });
-    button("TS", Texts::CapExpAllSyncAdj, [this] { AskForShift(false); });
-    button("SS", Texts::CapExpSelSyncAdj, [this] { AskForShift(true); });
+    button("R", TMessage("CapExpResetSync", "싱크 초기화"), [this] { SetDelay(0); });
+    button("S", TMessage("CapExpSetSyncPos", "선택한 자막을 현재 위치에 맞추기"), [this] { SetSyncFromSelection(); });
+    button("[", TMessage("CapExp500PrevSync", "싱크 0.5초 당기기"), [this] { StepSync("N051", -500); });
+    button("]", TMessage("CapExp500NextSync", "싱크 0.5초 밀기"), [this] { StepSync("N052", 500); });
+    button("TS", TMessage("CapExpAllSyncAdj", "전체 싱크 조절..."), [this] { AskForShift(false); });
+    button("SS", TMessage("CapExpSelSyncAdj", "선택한 자막 싱크 조절..."), [this] { AskForShift(true); });
     bar->addSpacing(GroupGap);
-    button("A", Texts::CapExpRepeatStart, [this] { SetRepeatStart(); });
-    button("B", Texts::CapExpRepeatEnd, [this] { SetRepeatEnd(); });
-    button("ON", Texts::CapExpRepeatToggle, [this] { RepeatSelection(); });
-    button("/", Texts::CapSubRepeat, [this] { RepeatSelection(); });
+    button("A", TMessage("CapExpRepeatStart", "구간 반복 시작점으로 설정"), [this] { SetRepeatStart(); });
+    button("B", TMessage("CapExpRepeatEnd", "구간 반복 종료점으로 설정"), [this] { SetRepeatEnd(); });
+    button("ON", TMessage("CapExpRepeatToggle", "선택 영역 구간 반복 켜기/끄기"), [this] { RepeatSelection(); });
+    button("/", TMessage("CapSubRepeat", "선택 영역 구간 반복"), [this] { RepeatSelection(); });
     bar->addSpacing(GroupGap);
     bar->addStretch();
-    showsEditor = toggle("E", Texts::CapExpSubEdit, settings.ReadBool("CaptionExpEditVisble"), [this] {
-        editor->setVisible(showsEditor->isChecked());
-        editor->ShowPosition();
-    });
+    showsEditor = toggle("E", TMessage("CapExpSubEdit", "자막 편집 창 보이기/감추기"),
+        settings.ReadBool("CaptionExpEditVisble"), [this] {
+            editor->setVisible(showsEditor->isChecked());
+            editor->ShowPosition();
+        });
     return bar;
 }
 
@@ -232,7 +234,7 @@ QLayout* TCaptionExplorerForm::MakeLookBar()
     }
     bar->addSpacing(GroupGap);
 
-    auto* fonts = Hinted(new TFontBox, Texts::CapExpSelectFont);
+    auto* fonts = Hinted(new TFontBox, TMessage("CapExpSelectFont", "글꼴"));
     fonts->addItem(settings.ReadOptionString("CaptionFontName", font().family()));
     fonts->setMinimumContentsLength(18);
     fonts->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
@@ -253,8 +255,8 @@ QLayout* TCaptionExplorerForm::MakeLookBar()
         });
         bar->addWidget(spin);
     };
-    number("CaptionFontSize", standardFontSize, 30, " pt", Texts::CapExpFontSize);
-    number("CaptionItemHeight", standardRowHeight, 50, " px", Texts::CapExpCharHight);
+    number("CaptionFontSize", standardFontSize, 30, " pt", TMessage("CapExpFontSize", "글꼴 크기"));
+    number("CaptionItemHeight", standardRowHeight, 50, " px", TMessage("CapExpCharHight", "줄 높이"));
     bar->addStretch();
     return bar;
 }
@@ -442,7 +444,7 @@ void TCaptionExplorerForm::RefreshLines()
 {
     std::unique_lock hold(SubtitleLock());
     hasCombinedTab = track->GetClassCount() > 1 && track->Kind == TSmiAnalysis::TextLines;
-    QStringList names(hasCombinedTab, Texts::CaptionTotalName);
+    QStringList names(hasCombinedTab, TMessage("CaptionTotalName", "전체"));
     for (const TCaptionClassList& each : track->Classes)
         names << AppendClassLanguageName(each.Name);
     const int tab = list->ShownClass() + hasCombinedTab;

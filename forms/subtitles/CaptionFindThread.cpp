@@ -12,6 +12,10 @@
 
 namespace {
 
+constexpr TMessage subwebOnlineCaptionUse { "SubwebOnlineCaptionUse", "온라인 자막을 찾아 적용했습니다." };
+constexpr TMessage existOnSubweb { "ExistOnSubweb", "온라인에 이 영상의 자막이 있습니다." };
+constexpr TMessage openOnlineCaptionExplorer { "OpenOnlineCaptionExplorer", "누르면 온라인 자막 검색을 엽니다." };
+
 bool LacksSubtitles(const TPlayer& player)
 {
     std::lock_guard hold(SubtitleLock());
@@ -62,7 +66,7 @@ void TCaptionFindThread::OnlineCaptionFound(const QString& url)
 {
     const int mode = url.isEmpty() ? Off : int(player.Subtitles->Options.OnlineCaptionSearchMode);
     if (mode == Tell)
-        Announce(Texts::ExistOnSubweb);
+        Announce(existOnSubweb);
     if (mode != Use)
         return;
 
@@ -85,7 +89,7 @@ void TCaptionFindThread::OnlineCaptionFound(const QString& url)
             player.Subtitles->Adopt(fetched.Track.Value);
             if (player.Subtitles->Options.OnlineCaptionAutoSave)
                 SaveBesideFilm(url, fetched.Bytes);
-            Announce(Texts::SubwebOnlineCaptionUse);
+            Announce(subwebOnlineCaptionUse);
         });
 }
 
@@ -102,7 +106,7 @@ void TCaptionFindThread::SaveBesideFilm(const QString& url, const QByteArray& by
 void TCaptionFindThread::Announce(const QString& title)
 {
     notices.Title = title;
-    notices.Text = Texts::OpenOnlineCaptionExplorer;
+    notices.Text = openOnlineCaptionExplorer;
     notices.DefaultMonitor = player.Window->screen();
     notices.ShowPopUp();
 }

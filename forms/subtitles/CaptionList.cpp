@@ -1,6 +1,6 @@
 #include "forms/subtitles/CaptionList.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 
 #include <QAbstractItemDelegate>

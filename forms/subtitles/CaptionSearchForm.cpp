@@ -1,6 +1,7 @@
 #include "forms/subtitles/CaptionSearchForm.h"
 
 #include "core/Browser.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
@@ -25,6 +26,8 @@
 
 namespace {
 
+constexpr TMessage notSupportVTLCaptionMsg { "NotSupportVTLCaptionMsg",
+    "\n바로 열 수 없는 자막입니다. 파일로 저장합니다." };
 constexpr TMessage noSite { "SubwebNoSite", "자막 사이트가 설정되어 있지 않습니다. 위에 주소를 입력하세요." };
 constexpr TMessage searching { "SubwebSearching", "검색 중..." };
 constexpr TMessage nothingFound { "SubwebNothingFound", "찾은 자막이 없습니다." };
@@ -264,7 +267,7 @@ void TCaptionSearchForm::Open()
             transfer.Start([bytes](std::stop_token) -> TArchive { return std::make_shared<TSubtitleArchive>(bytes); },
                 [this, url](const TArchive& archive) { OpenArchive(url, archive); });
         } else {
-            WideMessageDlg(url + Texts::NotSupportVTLCaptionMsg, InformationMessage, OkButton,
+            WideMessageDlg(url + notSupportVTLCaptionMsg, InformationMessage, OkButton,
                 [self = QPointer(this), url](TMessageButton) {
                     if (self)
                         self->SaveAs(url, true);

@@ -1,6 +1,6 @@
 #include "forms/subtitles/CaptionSyncForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
@@ -8,6 +8,8 @@
 #include <QComboBox>
 #include <QPushButton>
 #include <QSpinBox>
+
+constexpr TMessage totalCaptionClass { "TotalCaptionClass", "<전체 자막 시간>" };
 
 constexpr int largestShift = 1'000'000'000;
 
@@ -22,7 +24,7 @@ TCaptionSyncForm::TCaptionSyncForm(TPlayer& player, QWidget* owner)
     : TDialog("CaptionSyncForm", "자막 싱크 설정", owner ? owner : player.Window)
     , player(player)
 {
-    QStringList names { Texts::TotalCaptionClass };
+    QStringList names { totalCaptionClass };
     std::unique_lock hold(SubtitleLock());
     for (const TCaptionClassList& list : player.Subtitles->GetSubtitleTrack()->Classes)
         names << list.Name;

@@ -1,5 +1,6 @@
 #include "forms/subtitles/TrackSaving.h"
 
+#include "core/texts/SharedTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
@@ -17,6 +18,8 @@
 
 namespace {
 
+constexpr TMessage saveAsCaptionFilter { "SaveAsCaptionFilter",
+    "SubRip(*.srt)|*.srt|SAMI(*.smi)|*.smi|Text 파일(*.txt)|*.txt" };
 constexpr TMessage replaceQuestion { "CaptionReplaceQuestion", "%s\n파일이 이미 있습니다. 덮어쓸까요?" };
 constexpr TMessage changedQuestion { "CaptionChangedQuestion",
     "%s\n다른 프로그램이 이 파일을 바꾸었습니다. 덮어쓸까요?" };
@@ -140,8 +143,7 @@ void TTrackSaving::AskForName(TSubtitleText text) const
         proposed = FolderOfFile(proposed) + "Copy of " + NameInFolder(proposed);
 
     const auto filter = std::make_shared<QString>();
-    QFileDialog& dialog = AskForFiles(player.Window,
-        { TFileQuestion::NewFile, {}, Texts::SaveAsCaptionFilter, proposed },
+    QFileDialog& dialog = AskForFiles(player.Window, { TFileQuestion::NewFile, {}, saveAsCaptionFilter, proposed },
         [saving = *this, filter, text](const QStringList& names) {
             const QString chosen = names.value(0);
             const QString name = WithWritableExtension(saving.player, chosen, ExtensionOfFilter(*filter));

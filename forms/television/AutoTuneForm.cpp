@@ -7,6 +7,8 @@
 
 #include <QLabel>
 
+constexpr TMessage wdmAutoScanMsg { "WDMAutoScanMsg", "%d/%d/%d,   찾은 채널 수:%d" };
+
 TAutoTuneForm::TAutoTuneForm(TPlayer& player)
     : TDialog("AutoTuneForm", "채널 자동 스캔", player.Window)
     , TPlayerListener(player.Listeners)
@@ -42,5 +44,5 @@ void TAutoTuneForm::Heartbeat(bool)
     if (!scan)
         return;
     const auto [lowest, current, highest, found] = scan->Progress();
-    progress->setText(Texts::WDMAutoScanMsg.With(lowest, current, highest, found));
+    progress->setText(wdmAutoScanMsg.With(lowest, current, highest, found));
 }

@@ -3,6 +3,7 @@
 #include "capture/television/StreamRecorder.h"
 #include "capture/television/StreamTap.h"
 #include "capture/television/Television.h"
+#include "core/texts/SharedTexts.h"
 
 TTPWriteForm::TTPWriteForm(TPlayer& player)
     : TRecordingForm(player, "TPWriteForm", "TP/PS 스트림 저장", std::make_unique<TStreamRecorder>(player))

@@ -17,6 +17,7 @@
 
 namespace {
 
+constexpr TMessage wdmDeviceNotUseMsg { "WDMDeviceNotUseMsg", "장치를 사용하지 않음" };
 constexpr TMessage looking { "WDMLookingMsg", "장치를 찾는 중입니다..." };
 constexpr TMessage asItIs { "WDMStandardAsItIs", "장치가 정한 대로" };
 constexpr TMessage asForFilms { "WDMDecoderAsForFilms", "다른 영상과 같게" };
@@ -107,7 +108,7 @@ QComboBox* TWDMSetForm::AddDecoders(const char* name, const QString& label, int 
 void TWDMSetForm::Fill(std::shared_ptr<const TFound> devices)
 {
     found = std::move(devices);
-    sound->addItem(Texts::WDMDeviceNotUseMsg, QString());
+    sound->addItem(wdmDeviceNotUseMsg, QString());
     for (const TCaptureDevice& each : found->Sounds)
         sound->addItem(each.Name, each.Path);
     Choose(*sound, QString(choice.AudioDevice));
@@ -121,7 +122,7 @@ void TWDMSetForm::Fill(std::shared_ptr<const TFound> devices)
             device->addItem(
                 found->Tuners[tuner].Name + " (" + networks[network] + ')', int(tuner) * codesPerTuner + int(network));
     }
-    device->addItem(Texts::WDMDeviceNotUseMsg, QString());
+    device->addItem(wdmDeviceNotUseMsg, QString());
     Choose(*device, choice.IsDigital ? QVariant(int(choice.DeviceCode)) : QVariant(QString(choice.VideoDevice)));
     if (!choice.IsDigital && QString(choice.VideoDevice).isEmpty() && QString(choice.AudioDevice).isEmpty())
         device->setCurrentIndex(0); // nobody has chosen yet

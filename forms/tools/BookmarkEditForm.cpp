@@ -10,6 +10,9 @@
 #include <QTreeWidget>
 #include <QVBoxLayout>
 
+constexpr TMessage inputBookmarkTitle { "InputBookmarkTitle", "책갈피 이름" };
+constexpr TMessage queryBookmarkTitle { "QueryBookmarkTitle", "책갈피 이름을 입력하세요:" };
+
 TBookmarkEditForm::TBookmarkEditForm(TPlayer& player)
     : TDialog("BookmarkEditForm", "책갈피 편집", player.Window)
     , bookmarks(*player.Bookmarks)
@@ -89,7 +92,7 @@ void TBookmarkEditForm::Go()
 void TBookmarkEditForm::Rename()
 {
     if (const auto mark = Chosen(); mark && !mark->Key.isEmpty())
-        InputQueryWide(this, Texts::InputBookmarkTitle, Texts::QueryBookmarkTitle, mark->Label,
+        InputQueryWide(this, inputBookmarkTitle, queryBookmarkTitle, mark->Label,
             [this, mark](const QString& label) { bookmarks.SetLabel(*mark, label.trimmed()); });
 }
 

@@ -7,8 +7,13 @@
 #include <QComboBox>
 #include <QPushButton>
 
+constexpr TMessage eqSaveBtnStr { "EQSaveBtnStr", "저장" };
+constexpr TMessage eqDelBtnStr { "EQDelBtnStr", "삭제" };
+constexpr TMessage eqSaveCaptionStr { "EQSaveCaptionStr", "이퀄라이저 설정 저장" };
+constexpr TMessage eqDelCaptionStr { "EQDelCaptionStr", "이퀄라이저 설정 삭제" };
+
 TEqulizerPresetForm::TEqulizerPresetForm(TTntRegistry& settings, TTask task, QWidget* owner)
-    : TDialog("EqulizerPresetForm", task == Save ? Texts::EQSaveCaptionStr : Texts::EQDelCaptionStr, owner)
+    : TDialog("EqulizerPresetForm", task == Save ? eqSaveCaptionStr : eqDelCaptionStr, owner)
 {
     const TEqualizerPresets presets(settings);
     TOption<QString>& current = settings.Options().Get<TAudioOptions>().LastEqulizerName;
@@ -36,7 +41,7 @@ TEqulizerPresetForm::TEqulizerPresetForm(TTntRegistry& settings, TTask task, QWi
         }
     };
     Buttons({
-        { "DoButton", task == Save ? Texts::EQSaveBtnStr : Texts::EQDelBtnStr, Accept, act },
+        { "DoButton", task == Save ? eqSaveBtnStr : eqDelBtnStr, Accept, act },
         { "CancelButton", "취소", Cancel },
     });
     const auto follow = [this, chosen] { findChild<QPushButton*>("DoButton")->setEnabled(!chosen().isEmpty()); };

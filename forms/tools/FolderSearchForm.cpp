@@ -20,6 +20,10 @@
 
 namespace {
 
+constexpr TMessage folderExplorerHint { "FolterExplorerInfoMsg", "↑↓ 선택   Enter 열기   ← 상위 폴더   Esc 닫기" };
+constexpr TMessageArray folderSearchRootMenu { "FolderSearchRootMenu", "미디어 파일 찾기", "자막 파일 찾기",
+    "재생 목록", "앨범", "책갈피", "-", "DVD 재생", "비디오 CD 재생", "TV 보기", "-", "재생/일시 정지", "정지",
+    "이전 파일", "다음 파일", "-", "전체 화면", "이 메뉴 닫기", "프로그램 종료" };
 constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막/앨범" };
 constexpr int albumsHeading = 3;
 
@@ -61,7 +65,7 @@ TFolderSearchForm::TFolderSearchForm(TPlayer& player, TMode mode, const QStringL
     , list(new QListWidget(this))
 {
     setWindowFlag(Qt::FramelessWindowHint);
-    auto* keys = new QLabel(Texts::FolterExplorerInfoMsg.Text() + "   " + otherKind.Text(), this);
+    auto* keys = new QLabel(folderExplorerHint.Text() + "   " + otherKind.Text(), this);
     QPalette quiet = palette();
     quiet.setColor(QPalette::WindowText, QColor(Look::Quiet));
     for (QLabel* label : { path, keys }) {
@@ -157,7 +161,7 @@ void TFolderSearchForm::Enter(bool opensFile)
 void TFolderSearchForm::GoToAlbum(const QString& name, const QString& chosen)
 {
     album = name;
-    heading->setText(Texts::FolderSearchRootMenu[albumsHeading]);
+    heading->setText(folderSearchRootMenu[albumsHeading]);
     path->setText(TAlbums::Caption(name));
     list->clear();
     entries.clear();
@@ -201,7 +205,7 @@ void TFolderSearchForm::GoTo(const QString& folder, const QString& chosen)
     const QString mask =
         mode == Media ? types.GetMediaFileMask() : "*." + SplitNames(types.Subtitle.Extensions).join(";*.");
     folders[mode] = folder;
-    heading->setText(Texts::FolderSearchRootMenu[mode]);
+    heading->setText(folderSearchRootMenu[mode]);
     path->setText(ReadableNames(folder));
     list->clear();
     const auto found = std::make_shared<std::vector<FileEntry>>();

@@ -9,6 +9,9 @@
 #include <QSpinBox>
 #include <QtEndian>
 
+// They follow a ratio: "4 : 3 비율로 늘리기".
+constexpr TMessage imageExtStr { "ImageExtStr", " 비율로 늘리기" };
+constexpr TMessage imageCutStr { "ImageCutStr", " 비율로 자르기" };
 constexpr TMessage noExtension { "ImageOffsetNoExtension", "바꾸지 않음" };
 
 QStringList VideoExtendChoices(const TTransformOptions& options)
@@ -19,7 +22,7 @@ QStringList VideoExtendChoices(const TTransformOptions& options)
     QStringList choices;
     for (qsizetype at = 0; at + size <= std::min(widths.size(), heights.size()); at += size) {
         const QString shape = text(widths.data() + at) + " : " + text(heights.data() + at);
-        choices << shape + Texts::ImageExtStr.Text() << shape + Texts::ImageCutStr.Text();
+        choices << shape + imageExtStr.Text() << shape + imageCutStr.Text();
     }
     return choices;
 }

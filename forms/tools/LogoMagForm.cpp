@@ -18,6 +18,7 @@
 
 namespace {
 
+constexpr TMessage defaultUseLogo { "DefaultUseLogo", "(기본 로고)" };
 constexpr TMessage kinds { "LogoKindsMsg", "그림, 플래시, 웹 페이지" };
 constexpr TMessage reallyDelete { "LogoDeleteMsg", "%s 파일을 지울까요?" };
 constexpr TMessage isThere { "LogoIsThereMsg", "같은 이름의 배경이 이미 있습니다." };
@@ -86,7 +87,7 @@ void TLogoMagForm::Fill()
 {
     const QSignalBlocker quiet(list);
     list->clear();
-    list->addItem(Texts::DefaultUseLogo);
+    list->addItem(defaultUseLogo);
     for (const QString& name : logos.List())
         (new QListWidgetItem(ReadableNames(NameInFolder(name)), list))->setData(Qt::UserRole, name);
     list->setCurrentRow(int(logos.List().indexOf(logos.Current())) + 1);

@@ -1,7 +1,7 @@
 #include "forms/tools/OpenDialog.h"
 
 #include "core/settings/TntRegistry.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
@@ -25,6 +25,12 @@
 #include <QPushButton>
 #include <QStandardPaths>
 #include <QTreeView>
+
+constexpr TMessage openDlgCurFileAddMsg { "OpenDlgCurFileAddMsg", "현재 파일 추가" };
+constexpr TMessage openDlgCurDirAddMsg { "OpenDlgCurDirAddMsg", "현재 폴더 추가" };
+constexpr TMessage openDlgEditDirectGo { "OpenDlgEditDirectGo", "바로 가기 설정..." };
+constexpr TMessage openDlgDirectGoMsg { "OpenDlgDirectGoMsg", "바로 가기" };
+constexpr TMessage openDlgSeamlessPlayback { "OpenDlgSeamlessPlayback", "끊김 없이 이어 재생" };
 
 static constexpr TMessage foreignNames { "OpenDlgForeignNames", "다른 문자 인코딩의 이름:" };
 
@@ -138,11 +144,11 @@ void TWideOpenDialog::AddButtons()
         return button;
     };
     directGo = new QMenu(this);
-    add(Texts::OpenDlgDirectGoMsg)->setMenu(directGo);
+    add(openDlgDirectGoMsg)->setMenu(directGo);
     connect(directGo, &QMenu::aboutToShow, this, [this] { FillDirectGo(); });
     connect(add(Texts::OpenDlgAllFileMsg), &QPushButton::clicked, this, [this] { OpenAll(false); });
     connect(add(Texts::OpenDlgAllFileWithFolderMsg), &QPushButton::clicked, this, [this] { OpenAll(true); });
-    connect(add(Texts::OpenDlgSeamlessPlayback), &QPushButton::clicked, this, [this] { PlayJoined(); });
+    connect(add(openDlgSeamlessPlayback), &QPushButton::clicked, this, [this] { PlayJoined(); });
     row->addStretch();
     if (auto* grid = qobject_cast<QGridLayout*>(layout()))
         grid->addLayout(row, grid->rowCount(), 0, 1, -1);
@@ -155,12 +161,11 @@ void TWideOpenDialog::FillDirectGo()
     const TSettingsKey stored = settings.OpenIdentity().Open("OpenList");
     directGo->clear();
     const QString chosen = ChosenNames().value(0);
-    directGo->addAction(Texts::OpenDlgCurFileAddMsg, this, [stored, chosen] { StoreDirectGo(stored, chosen); })
+    directGo->addAction(openDlgCurFileAddMsg, this, [stored, chosen] { StoreDirectGo(stored, chosen); })
         ->setEnabled(!chosen.isEmpty());
     directGo->addAction(
-        Texts::OpenDlgCurDirAddMsg, this, [this, stored] { StoreDirectGo(stored, directory().absolutePath()); });
-    directGo->addAction(
-        Texts::OpenDlgEditDirectGo, this, [this, stored] { (new TDirectGoForm(stored, this))->Show(); });
+        openDlgCurDirAddMsg, this, [this, stored] { StoreDirectGo(stored, directory().absolutePath()); });
+    directGo->addAction(openDlgEditDirectGo, this, [this, stored] { (new TDirectGoForm(stored, this))->Show(); });
     directGo->addSeparator();
     const QStringList names = stored.GetValueNames();
     for (int i = 0; i < names.size(); i++) {

@@ -1,6 +1,6 @@
 #include "forms/tools/URLInputForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 
 #include <QComboBox>
 #include <QLineEdit>

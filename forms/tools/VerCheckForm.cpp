@@ -1,7 +1,7 @@
 #include "forms/tools/VerCheckForm.h"
 
 #include "core/Browser.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Player.h"
 #include "engine/UrlKind.h"
 

@@ -8,6 +8,9 @@
 
 namespace {
 
+constexpr TMessage currentIsNewest { "CurrentIsNewest", "최신 버전을 사용하고 있습니다." };
+constexpr TMessage cannotGetUpdateInfoMsg { "CannotGetUpdateInfoMsg", "업데이트 정보를 가져올 수 없습니다." };
+
 // What earlier downloads left. Folders may be somebody's.
 void CleanTemporaryFolder()
 {
@@ -21,7 +24,7 @@ void CleanTemporaryFolder()
 
 QString TVerChkThread::TextOf(TAnswer answer)
 {
-    return answer == IsNewest ? Texts::CurrentIsNewest : answer == Failed ? Texts::CannotGetUpdateInfoMsg : QString();
+    return answer == IsNewest ? currentIsNewest : answer == Failed ? cannotGetUpdateInfoMsg : QString();
 }
 
 void TVerChkThread::Start(

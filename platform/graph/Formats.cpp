@@ -56,12 +56,6 @@ const BitmapInfoHeader* BitmapOf(const MediaType& type)
     return header ? &header->bmiHeader : nullptr;
 }
 
-BitmapInfoHeader* EditBitmapOf(MediaType& type)
-{
-    type.format.detach();
-    return const_cast<BitmapInfoHeader*>(BitmapOf(type)); // the block is this type's own now
-}
-
 Time FrameTimeOf(const MediaType& type)
 {
     if (const auto* header = Header2Of(type))

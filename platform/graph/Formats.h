@@ -231,7 +231,6 @@ template <class Block> MediaType TypeWith(const Guid& major, const Guid& subtype
 
 // Any of the four video blocks starts with these fields; null when the block is none of them.
 const BitmapInfoHeader* BitmapOf(const MediaType& type);
-BitmapInfoHeader* EditBitmapOf(MediaType& type);
 Time FrameTimeOf(const MediaType& type);    // 0: unknown
 QSize PictureSizeOf(const MediaType& type); // the part that is picture, not the rows in memory
 QSize AspectOf(const MediaType& type);      // of the whole picture; its size when the type doesn't say

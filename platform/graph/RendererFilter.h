@@ -40,7 +40,6 @@ public:
 
 protected:
     explicit RendererFilter(const QString& inputName = "In");
-    void UsePin(std::unique_ptr<RendererInput> pin) { input = std::move(pin); }
 
     virtual bool AcceptsInput(const MediaType& type) const = 0;
     virtual Result SetInputType(const MediaType& type); // also live, before the first sample of that type

@@ -1,7 +1,7 @@
 #include "plugins/dsp/DspPlugInList.h"
 
 #include "core/AppPaths.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/Files.h"
 #include "plugins/messages/PlugInMessages.h"

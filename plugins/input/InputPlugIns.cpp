@@ -2,7 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "core/AppPaths.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"

@@ -2,7 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "core/texts/CopyText.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"

@@ -1,6 +1,6 @@
 #include "plugins/windows/WindowRequests.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "playlist/PlayListOptions.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/windows/EmbedWindows.h"

@@ -1,6 +1,6 @@
 #include "prefs/own/ConfigAssociateForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "platform/text/Files.h"

@@ -4,6 +4,7 @@
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
 #include "core/settings/MemWideIniFile.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -26,6 +27,8 @@
 
 namespace {
 
+constexpr TMessage keyInputNameMsg { "KeyInputNameMsg", "단축키 모음 이름:" };
+constexpr TMessage hotkeyTakenMsg { "GlobalHotkeyISExist", "다른 프로그램이 이미 쓰고 있는 단축키입니다." };
 constexpr TMessage pressNow { "CfgPressKeyMsg", "지금 키를 누르세요. Esc는 취소합니다." };
 constexpr TMessage takenQuestion { "CfgKeyTakenMsg", "%s 키는 \"%s\"에서 사용 중입니다. 가져올까요?" };
 constexpr TMessage takenButton { "CfgButtonTakenMsg", "이 단추는 \"%s\"에서 사용 중입니다. 가져올까요?" };
@@ -192,7 +195,7 @@ TConfigKeyForm::TConfigKeyForm(TPlayer& player, TPageRows rows)
     auto* line = new QHBoxLayout;
     line->addWidget(sets, 1);
     AddButton(*line, "NewButton", "새로...", [this] {
-        InputQueryWide(this, window()->windowTitle(), Texts::KeyInputNameMsg, {},
+        InputQueryWide(this, window()->windowTitle(), keyInputNameMsg, {},
             [this](const QString& name) { MakeSet(name.trimmed()); });
     });
     deleteButton = &AddButton(*line, "DeleteButton", "지우기", [this] {
@@ -388,7 +391,7 @@ void TConfigHotKeyForm::StoreKeys(const TKeys& keys)
     }
     Rows::TellParts(player);
     if (isTaken) // it is stored all the same, since the other program may end
-        WideMessageDlg(Texts::GlobalHotkeyISExist, WarningMessage);
+        WideMessageDlg(hotkeyTakenMsg, WarningMessage);
 }
 
 void TConfigHotKeyForm::RestoreDefaults()

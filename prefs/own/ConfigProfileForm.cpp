@@ -1,6 +1,6 @@
 #include "prefs/own/ConfigProfileForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/Opening.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
@@ -15,6 +15,9 @@
 
 namespace {
 
+constexpr TMessage namePrompt { "CfgInputConfigNameMsg", "설정 이름을 입력하세요." };
+constexpr TMessage nameTaken { "CfgConfigNameExistMsg", "같은 이름의 설정이 이미 있습니다." };
+constexpr TMessage nameTitle { "CfgConfigInfoMsg", "설정 이름" };
 constexpr TMessage deleteQuestion { "CfgDeleteProfileMsg", "\"%s\" 설정을 지울까요?" };
 constexpr TMessage badName { "CfgBadNameMsg", "이름에 \\ [ ] = 문자는 쓸 수 없습니다." };
 
@@ -49,7 +52,7 @@ bool AcceptNewName(const QString& name, const QStringList& taken)
     const bool isBad = std::ranges::any_of(name, [](QChar each) { return QStringView(u"\\[]=").contains(each); });
     const bool isTaken = taken.contains(name, Qt::CaseInsensitive);
     if (isBad || isTaken)
-        WideMessageDlg(isBad ? badName : Texts::CfgConfigNameExistMsg, WarningMessage);
+        WideMessageDlg(isBad ? badName : nameTaken, WarningMessage);
     return !name.isEmpty() && !isBad && !isTaken;
 }
 
@@ -138,7 +141,7 @@ bool TConfigProfileForm::IsInUse(const TPageRow& row) const
 void TConfigProfileForm::AskForName(const QString& proposal, std::function<void(const QString&)> then)
 {
     InputQueryWide(
-        this, Texts::CfgConfigInfoMsg, Texts::CfgInputConfigNameMsg, proposal, [this, then](const QString& typed) {
+        this, nameTitle, namePrompt, proposal, [this, then](const QString& typed) {
             if (AcceptNewName(
                     typed.trimmed(), OptionPresetNames(*player.Settings) << BasePreset << Texts::ConfigDefaultName))
                 then(typed.trimmed());

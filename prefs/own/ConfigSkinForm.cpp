@@ -1,6 +1,6 @@
 #include "prefs/own/ConfigSkinForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "skin/SkinHost.h"
 #include "skin/package/SkinPackage.h"
 

@@ -10,6 +10,8 @@
 
 namespace {
 
+constexpr TMessageArray cfgCaptionTabStr { "CfgCaptionTabStr", "기본 자막", "두 번째 자막", "세 번째 자막" };
+
 constexpr auto slotProperty = "Slot"; // of the window
 constexpr const char* likeFirstNames[] = { "", "CaptionSecDefault", "CaptionThrDefault", "" };
 
@@ -26,7 +28,7 @@ TConfigSlotForm::TConfigSlotForm(TPlayer& player, TPageRows rows)
     slotChoice->setObjectName("Slot");
     slotChoice->setProperty("IsData", true);
     for (int slot = 0; slot < captionSlots; slot++)
-        slotChoice->addItem(Texts::CfgCaptionTabStr[slot]);
+        slotChoice->addItem(cfgCaptionTabStr[slot]);
     slotChoice->addItem(messages);
     connect(slotChoice, &QComboBox::activated, this, [this](int slot) {
         window()->setProperty(slotProperty, slot);

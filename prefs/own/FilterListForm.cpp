@@ -1,6 +1,6 @@
 #include "prefs/own/FilterListForm.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/MediaLibraries.h"
 #include "engine/Player.h"
 #include "engine/builder/registered/FakeFilterMapper2.h"
@@ -22,6 +22,7 @@
 
 namespace {
 
+constexpr TMessage cfgFilterOverrideMsg { "CfgFilterOverrideMsg", "이미 목록에 있는 필터입니다. 새 것으로 바꿀까요?" };
 constexpr TMessage moduleFiles { "CfgFilterModulesMsg", "필터 모듈(*.so)|*.so|모든 파일(*.*)|*.*" };
 constexpr TMessage noneFits { "CfgNoFilterFitsMsg", "이 목록에 넣을 수 있는 필터가 없습니다." };
 
@@ -160,7 +161,7 @@ void TFilterListForm::Add(const std::vector<TFakeFilter>& fresh)
         if (entry && !Find(*entry))
             filters.push_back(*entry);
         else if (entry)
-            WideMessageDlg(ReadableNames(entry->name) + '\n' + Texts::CfgFilterOverrideMsg, ConfirmMessage,
+            WideMessageDlg(ReadableNames(entry->name) + '\n' + cfgFilterOverrideMsg, ConfirmMessage,
                 YesButton | NoButton, [form = QPointer(this), entry](TMessageButton answer) {
                     if (form && answer == YesButton)
                         form->Replace(*entry);

@@ -1,7 +1,7 @@
 #include "skin/package/SkinPackage.h"
 
 #include "core/settings/MemWideIniFile.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "filterbase/pictures/FastDIB.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"

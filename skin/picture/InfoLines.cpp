@@ -6,7 +6,7 @@
 #include "codecs/filters/FFVideoCodec.h"
 #include "core/AppPaths.h"
 #include "core/ProcessorUsage.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
 #include "engine/StreamFacts.h"
@@ -24,6 +24,32 @@
 #include <cmath>
 
 namespace {
+
+constexpr TMessage osdFileNameStr { "OSDFileNameStr", "FileName: " };
+constexpr TMessage osdTrackStr { "OSDTrackStr", "Track : " };
+constexpr TMessage osdVideoCodecStr { "OSDVideoCodecStr", "Video Codec : %s" };
+constexpr TMessage osdBitRateAvgStr { "OSDBitRateAvgStr", ", BitRate(Avg) : %.0nK" };
+constexpr TMessage osdBitRateHadStr { "OSDBitRateHadStr", "BitRate(in header) : %.0nK" };
+constexpr TMessage osdVideoInputStr { "OSDVideoInputStr", "Input : %s, %dx%d %s" };
+constexpr TMessage osdVideoBitRateStr { "OSDVideoBitRateStr", ", BitRate : %.0nK" };
+constexpr TMessage osdOpenGLStr { "OSDOpenGLStr", "Output : OpenGL(RGB24), %d(%d)x%d%s" };
+constexpr TMessage osdHQStr { "OSDHQStr", "(HQ)" };
+constexpr TMessage osdDirectDrawStr { "OSDDirectDrawStr", "Output : DirectDraw(%s), %d(%d)x%d%s" };
+constexpr TMessage osdDirect3DStr { "OSDDirect3DStr", "Output : Direct3D Ver%s(%s), %d(%d)x%d" };
+constexpr TMessage osdVideoOutStr { "OSDVideoOutStr", "Output : %s, %d(%d)x%d%s" };
+constexpr TMessage osdFrameInfoStr { "OSDFrameInfoStr", "#Frame : %d%s, FrameRate : %.2n/%.2n, CPU Usage : %d%%" };
+constexpr TMessage osdARInfoStr { "OSDARInfoStr", "AR info : S(%.2n:1), D(%.2n:1), A(%s)" };
+constexpr TMessage osdNoneStr { "OSDNoneStr", "None" };
+constexpr TMessage osdAudioCodecStr { "OSDAudioCodecStr", "Audio Codec : %s%s" };
+constexpr TMessage osdAudioNoInputStr { "OSDAudioNoInputStr", "Codec Input: Unknown" };
+constexpr TMessage osdAudioInputStr { "OSDAudioInputStr", "Codec Input: %s, Sr-%.0n, Ch-%d, %d Bits, Bitrate:%.0nK" };
+constexpr TMessage osdAudioNoOutputStr { "OSDAudioNoOutputStr", "Codec Output: Unknown" };
+constexpr TMessage osdAudioOutputStr { "OSDAudioOutputStr",
+    "Codec Output: %s, Sr-%.0n, Ch-%d, %d Bits, Bitrate:%.0nK" };
+constexpr TMessage osdNoSoundCardStr { "OSDNoSoundCardStr", "SoundCard Input: Unknown" };
+constexpr TMessage osdSoundCardStr { "OSDSoundCardStr", "SoundCard Input: %s, Sr-%.0n, Ch-%d, %d Bits, Bitrate:%.0nK" };
+constexpr TMessage osdNormalizerStr { "OSDNormalizerStr", "Normalizer : %s%%" };
+constexpr TMessage osdTempoStr { "OSDTempoStr", "Tempo : %s%%" };
 
 constexpr QRgb white = 0xFFFFFF, yellow = 0xFFFF00, cyan = 0x00FFFF, red = 0xFF0000, green = 0x00FF00,
                magenta = 0xFF00FF;
@@ -110,12 +136,12 @@ QString TInfoLines::InputLine(const MediaType& stored, const TTransformFacts& fa
         name = QStringLiteral("%1(%2)").arg(decoded.Codec, decoded.Wrapper);
         if (decoded.Frames > 0) {
             const double bitsOfFrame = double(decoded.Bytes) / double(decoded.Frames) * 8;
-            rates = Texts::OSDBitRateAvgStr.With(bitsOfFrame * std::round(player.Now.FrameRate) / 1000);
+            rates = osdBitRateAvgStr.With(bitsOfFrame * std::round(player.Now.FrameRate) / 1000);
         }
     }
     if (const auto track = ParametersOf(stored); track && track->bit_rate > 0)
-        rates += ", " + Texts::OSDBitRateHadStr.With(double(track->bit_rate) / 1000);
-    return Texts::OSDVideoInputStr.With(name, facts.InputSize.width(), facts.InputSize.height(), rates);
+        rates += ", " + osdBitRateHadStr.With(double(track->bit_rate) / 1000);
+    return osdVideoInputStr.With(name, facts.InputSize.width(), facts.InputSize.height(), rates);
 }
 
 QString TInfoLines::OutputLine(const TTransformFacts& facts) const
@@ -124,21 +150,20 @@ QString TInfoLines::OutputLine(const TTransformFacts& facts) const
     const int kind = GetVideoTransform(player) ? int(player.Renderers->Options.VideoRenderDevice) : 0;
     const auto [width, height] = std::pair(facts.OutputSize.width(), facts.OutputSize.height());
     const double rate = GetVideoTransform(player) ? measuredRate : player.Now.FrameRate;
-    const QString bits =
-        Texts::OSDVideoBitRateStr.With(double(width) * height * facts.OutputBits * std::round(rate) / 1000);
+    const QString bits = osdVideoBitRateStr.With(double(width) * height * facts.OutputBits * std::round(rate) / 1000);
     const bool isFine = facts.OutputFormat.contains("RGB") && facts.OutputBits >= 24
         && player.Options<TVideoFilterSettings>().HQYV12RGB;
-    const QString name = facts.OutputFormat + (isFine ? Texts::OSDHQStr.Text() : QString());
+    const QString name = facts.OutputFormat + (isFine ? osdHQStr.Text() : QString());
 
     if (kind == OpenGl)
-        return Texts::OSDOpenGLStr.With(width, facts.OutputStride, height, bits);
+        return osdOpenGLStr.With(width, facts.OutputStride, height, bits);
     if (kind >= FirstDirectDraw && kind < OpenGl)
-        return Texts::OSDDirectDrawStr.With(name, width, facts.OutputStride, height, bits);
+        return osdDirectDrawStr.With(name, width, facts.OutputStride, height, bits);
     if (kind >= FirstDirect3D && kind <= LastDirect3D) {
         const QString version(QChar("77998"[kind - FirstDirect3D]));
-        return Texts::OSDDirect3DStr.With(version, name, width, facts.OutputStride, height);
+        return osdDirect3DStr.With(version, name, width, facts.OutputStride, height);
     }
-    return Texts::OSDVideoOutStr.With(name, width, facts.OutputStride, height, bits);
+    return osdVideoOutStr.With(name, width, facts.OutputStride, height, bits);
 }
 
 QString TInfoLines::FrameLine(const TTransformFacts& facts, bool isCounted) const
@@ -146,9 +171,9 @@ QString TInfoLines::FrameLine(const TTransformFacts& facts, bool isCounted) cons
     const double rate = player.Now.FrameRate;
     const auto number = qlonglong(double(player.Now.Position) * rate / second);
     if (!isCounted)
-        return Texts::OSDFrameInfoStr.With(number, QString(), rate, rate, processorUsage);
+        return osdFrameInfoStr.With(number, QString(), rate, rate, processorUsage);
     const QString byTime = rate > 0 ? QStringLiteral("(%1)").arg(number) : QString();
-    return Texts::OSDFrameInfoStr.With(qlonglong(facts.Frames), byTime, measuredRate, rate, processorUsage);
+    return osdFrameInfoStr.With(qlonglong(facts.Frames), byTime, measuredRate, rate, processorUsage);
 }
 
 QString TInfoLines::ShapeLine() const
@@ -156,8 +181,8 @@ QString TInfoLines::ShapeLine() const
     const auto presenter = player.Renderers->Presentation.GetAllocator();
     const double shown = ShapeOf(presenter ? presenter->GetDestinationPosition().size() : QSize());
     const bool isChosen = player.Options<TGeometryOptions>().PersistScreen != 0;
-    return Texts::OSDARInfoStr.With(ShapeOf(player.Now.PictureSize), ShapeOf(player.Now.ShownSize),
-        isChosen ? FillPlaceholders(u"%.2n:1", { shown }) : Texts::OSDNoneStr.Text());
+    return osdARInfoStr.With(ShapeOf(player.Now.PictureSize), ShapeOf(player.Now.ShownSize),
+        isChosen ? FillPlaceholders(u"%.2n:1", { shown }) : osdNoneStr.Text());
 }
 
 void TInfoLines::AddSound(std::vector<TInfoLine>& lines) const
@@ -169,24 +194,23 @@ void TInfoLines::AddSound(std::vector<TInfoLine>& lines) const
     const auto plain = std::find_if(types.rbegin(), types.rend(), IsRawAudioType);
     const MediaType* decoded = plain == types.rend() ? stored : &*plain;
     const MediaType* played = types.empty() ? nullptr : &types.front();
-    const QString codec = stored ? CodecName(*stored) : Texts::OSDNoneStr.Text();
+    const QString codec = stored ? CodecName(*stored) : osdNoneStr.Text();
     const OutputPin* heard = renderer ? OutputOfDecoder(*renderer) : nullptr;
     const auto decoder = heard ? FindAudioDecoder(graph, heard) : nullptr;
     const QString library = decoder ? decoder->GetDecoderText() : QString();
-    lines.push_back({ Texts::OSDAudioCodecStr.With(codec, library), magenta, true });
-    lines.push_back({ SoundLine(stored, Texts::OSDAudioInputStr, Texts::OSDAudioNoInputStr) });
-    lines.push_back({ SoundLine(decoded, Texts::OSDAudioOutputStr, Texts::OSDAudioNoOutputStr) });
-    lines.push_back({ SoundLine(played, Texts::OSDSoundCardStr, Texts::OSDNoSoundCardStr) });
+    lines.push_back({ osdAudioCodecStr.With(codec, library), magenta, true });
+    lines.push_back({ SoundLine(stored, osdAudioInputStr, osdAudioNoInputStr) });
+    lines.push_back({ SoundLine(decoded, osdAudioOutputStr, osdAudioNoOutputStr) });
+    lines.push_back({ SoundLine(played, osdSoundCardStr, osdNoSoundCardStr) });
 
     const auto& transforms = player.Renderers->Transforms().Audio;
     const auto* transform = transforms.empty() ? nullptr : dynamic_cast<TAudioTransform*>(transforms.front().get());
     if (!transform)
         return;
     if (player.Options<TAudioOptions>().AudioUseAutoGain_2)
-        lines.push_back({ Texts::OSDNormalizerStr.With(QString::number(transform->GetGainPercent())), yellow });
+        lines.push_back({ osdNormalizerStr.With(QString::number(transform->GetGainPercent())), yellow });
     if (const int pitch = player.Playback->Options.AudioPitch; pitch != 1000) {
-        const TMessage& text =
-            player.Options<TAudioOptions>().AudioUseDSPTempo ? Texts::OSDTempoStr : Texts::OSDPitchStr;
+        const TMessage& text = player.Options<TAudioOptions>().AudioUseDSPTempo ? osdTempoStr : Texts::OSDPitchStr;
         lines.push_back({ text.With(QString::number(pitch / 10.0)) });
     }
 }
@@ -206,9 +230,9 @@ std::vector<TInfoLine> TInfoLines::Gather()
         : Texts::OSDNoTimeInfoStr.Text();
     const QString name = now.IsDisc ? "*" + now.Title : DisplayNameOfPath(now.FileName);
     std::vector<TInfoLine> lines {
-        { Texts::OSDFileNameStr.Text() + ReadableNames(name), yellow },
-        { Texts::OSDTrackStr.Text() + time, cyan },
-        { Texts::OSDVideoCodecStr.With(CodecName(stored)), red, true },
+        { osdFileNameStr.Text() + ReadableNames(name), yellow },
+        { osdTrackStr.Text() + time, cyan },
+        { osdVideoCodecStr.With(CodecName(stored)), red, true },
         { InputLine(stored, facts), white },
         { OutputLine(facts), white },
         { FrameLine(facts, transform), green },

@@ -3,6 +3,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/PictureText.h"
 #include "core/Colors.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"

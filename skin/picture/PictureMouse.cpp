@@ -4,6 +4,7 @@
 #include "commands/PictureText.h"
 #include "core/Colors.h"
 #include "core/CommandNames.h"
+#include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
 #include "engine/renderers/RendererSetup.h"
@@ -21,6 +22,11 @@
 #include <QMouseEvent>
 
 namespace {
+
+constexpr TMessageArray stripTips { "TopMenuString", "끌면 창 이동, 두 번 누르면 최대화", "시스템 메뉴", "최소화",
+    "전체 화면", "닫기", "창으로 보기" };
+constexpr TMessageArray panelTips { "BtmMenuString", "", "재생/일시 정지", "재생/일시 정지", "정지", "이전 파일",
+    "다음 파일", "", "재생 메뉴", "화면 메뉴", "자막 메뉴", "재생 목록", "파일 열기", "" };
 
 constexpr int nothing = TPictureControls::nothing;
 constexpr int seekBar = TPictureControls::seekBar, volumeBar = TPictureControls::volumeBar;
@@ -132,11 +138,11 @@ QString TPictureMouse::TipFor(const THit& hit) const
 {
     constexpr int leavesFullScreen = 8, itsTip = 5;
     if (hit.Strip != nothing)
-        return Texts::TopMenuString[hit.Strip == leavesFullScreen ? itsTip : ButtonOfStrip(hit.Strip)];
+        return stripTips[hit.Strip == leavesFullScreen ? itsTip : ButtonOfStrip(hit.Strip)];
     if (hit.Panel == volumeBar)
         return Texts::VolumeLevelMsg.With(int(player.Playback->Options.VolumeLevel));
     if (hit.Panel != seekBar)
-        return Texts::BtmMenuString[hit.Panel];
+        return panelTips[hit.Panel];
     const TNowPlaying& now = player.Now;
     const Time shown = QApplication::keyboardModifiers() == Qt::NoModifier ? hit.Position : now.Position;
     return now.Duration > 0 ? FormatPlayTimeText(PlayedOfTotalTime, false, false, now.Duration, shown) : QString();

@@ -13,6 +13,9 @@
 #include <QApplication>
 #include <QMouseEvent>
 
+constexpr TMessage viewDesktopOnMsg { "ViewDesktopOnMsg", "바탕 화면에서 재생합니다." };
+constexpr TMessage viewDesktopOffMsg { "ViewDesktopOffMsg", "다시 창에서 재생합니다." };
+
 TDesktopMode::TDesktopMode(TPlayer& player, TFilmView& film)
     : player(player)
     , film(film)
@@ -49,7 +52,7 @@ void TDesktopMode::EnterDesktopMode()
     BringToFront(*ground); // of the desktop's windows
     raising.start();
     isOn = true;
-    player.Host->ShowMessage(Texts::ViewDesktopOnMsg);
+    player.Host->ShowMessage(viewDesktopOnMsg);
     if (Changed)
         Changed();
 }
@@ -66,7 +69,7 @@ void TDesktopMode::TakeFilmBack()
     film.MoveTo(nullptr);
     raising.stop();
     ground->hide();
-    player.Host->ShowMessage(Texts::ViewDesktopOffMsg);
+    player.Host->ShowMessage(viewDesktopOffMsg);
     if (Changed)
         Changed();
 }

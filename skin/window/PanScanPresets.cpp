@@ -3,6 +3,10 @@
 #include "core/settings/TntRegistry.h"
 #include "core/texts/MessageTable.h"
 
+constexpr TMessageArray panScanPresetName { "PanScanPresetName", "Default", "Stretch vertically to 16:9 TV",
+    "Stretch vertically more than 16:9 TV", "Zoom less than Widescreen", "Zoom to Widescreen",
+    "Zoom to Ultra-Widescreen" };
+
 static const QString listName = QStringLiteral("PanScanList");
 
 QString NewPanScanPresetName() { return QStringLiteral("New name"); }
@@ -22,7 +26,7 @@ std::vector<TPanScanPreset> ReadPanScanPresets(TTntRegistry& settings)
     constexpr TPanScan usual[] = { { 0, 0, 0, 0 }, { 0, -17, 0, 34 }, { 0, -35, 0, 70 }, { -7, -7, 14, 14 },
         { -17, -17, 34, 34 }, { -37, -37, 74, 74 } };
     for (const TPanScan& margins : usual)
-        presets.push_back({ Texts::PanScanPresetName[int(presets.size())], margins });
+        presets.push_back({ panScanPresetName[int(presets.size())], margins });
     WritePanScanPresets(settings, presets);
     return presets;
 }

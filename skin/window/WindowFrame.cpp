@@ -30,6 +30,9 @@
 
 namespace {
 
+constexpr TMessage screenZoomIn { "ScreenZoomIn", "화면을 키웁니다." };
+constexpr TMessage screenZoomOut { "ScreenZoomOut", "화면을 줄입니다." };
+
 constexpr Qt::WindowStates largeStates = Qt::WindowFullScreen | Qt::WindowMaximized;
 constexpr int settlesAfter = 400; // ms without news from the window manager
 
@@ -296,7 +299,7 @@ void TWindowFrame::ApplyCaptionBottomSpace(int newPercent)
 void TWindowFrame::StepWindowSize(bool enlarge, bool force)
 {
     const int sign = enlarge ? 1 : -1;
-    player.Host->ShowMessage(enlarge ? Texts::ScreenZoomIn : Texts::ScreenZoomOut);
+    player.Host->ShowMessage(enlarge ? screenZoomIn : screenZoomOut);
     if (!force && player.Now.HasPicture) {
         layout.AdjustVideoMargins({ -sign, -sign, 2 * sign, 2 * sign }, false);
         return;

@@ -1,7 +1,7 @@
 #include "subtitles/draw/CaptionLayout.h"
 
 #include "core/texts/FontFamily.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 
 #include <QFontMetricsF>
 #include <QTextBoundaryFinder>

@@ -2,6 +2,7 @@
 #include "app/MainForm.h"
 #include "app/start/Profile.h"
 #include "core/settings/Unlisted.h"
+#include "core/texts/MessageTable.h"
 #include "engine/OptionPresets.h"
 #include "filterbase/PostProcessor.h"
 #include "prefs/BaseConfigForm.h"
@@ -335,7 +336,7 @@ TEST_F(Preferences, ProfilesKeepTheirOwnValues)
     EXPECT_EQ(step, 33);
 
     work("RenameButton", "copy");
-    EXPECT_TRUE(Agree().contains(Texts::CfgConfigNameExistMsg.Text()));
+    EXPECT_TRUE(Agree().contains("같은 이름의 설정이 이미 있습니다."));
     The<QListWidget>("Profiles").setCurrentRow(1);
     work("ChooseButton");
     work("RenameButton", "Mine");

@@ -1,4 +1,5 @@
 #include "tests/audio/EffectBench.h"
+#include "tests/audio/Halving.h"
 
 #include <numeric>
 #include <random>
@@ -408,14 +409,6 @@ TEST(AudioTransform, AutomaticGainComesDownBeforeALoudSoundWithoutAJump)
 
 TEST(AudioTransform, PluginsGetTheSoundAndTapsTheirCopies)
 {
-    struct THalving : IAudioDspPlugins {
-        void RunAudioDspPlugins(TSoundBlock& block) override
-        {
-            block.ConvertTo(br16BitInteger);
-            for (int16_t& sample : block.Samples<int16_t>())
-                sample /= 2;
-        }
-    };
     TEffectBench bench(floats);
     std::array<float, 2> seen {};
     std::vector<std::shared_ptr<TSoundTap>> taps;

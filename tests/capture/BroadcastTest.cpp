@@ -14,12 +14,7 @@ struct Broadcast : Bench {
         : Television(Player)
     {
         StandInDevices();
-        auto& choice = Player.Options<TDeviceChoice>();
-        for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
-            if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
-                choice.TuningSpace.Set(table);
-        }
-        choice.DigitalChannel.Set(2);
+        ChooseTuner(Player.Options<TDeviceChoice>());
         if (!device.isEmpty())
             Opening->PlayEntry(device);
     }

@@ -5,7 +5,7 @@
 #include "capture/snapshots/SnapshotSheet.h"
 #include "capture/snapshots/Snapshots.h"
 #include "capture/snapshots/Wallpaper.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "platform/text/FileName.h"
@@ -334,7 +334,7 @@ TEST(Recorders, SoundTakenBeforeProcessingEqualsTheSong)
     TSoundRecorder recorder(bench.Player);
     starter.Start = [&] { recorder.Start(bench.Out + "a.wav"); };
     bench.Open(song);
-    ASSERT_TRUE(bench.Says(Texts::AudioCaptureStopMsg));
+    ASSERT_TRUE(bench.Says("소리 녹음을 마쳤습니다."));
     EXPECT_TRUE(Decoded(bench.Out + "a.wav", "-f s16le") == Decoded(song, "-f s16le"));
 }
 
@@ -355,7 +355,7 @@ TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
         bench.Playback->ResumePlayback();
         ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning; }));
         recorder.StopCapture();
-        ASSERT_TRUE(bench.Says(Texts::CaptureStopingMsg.With(qlonglong(50 / step))));
+        ASSERT_TRUE(bench.Says(QString::number(50 / step) + "장을 캡쳐 했습니다."));
         for (int number = 150; const QString& name : FilesIn(bench.Out))
             EXPECT_EQ(NumberOf(QImage(bench.Out + name).pixel(9, 9)), std::exchange(number, number + step));
     }

@@ -2,6 +2,8 @@
 // digital tuner. See tests/standins/make.sh.
 #pragma once
 
+#include "capture/television/DeviceChoice.h"
+#include "platform/devices/Devices.h"
 #include "tests/Media.h"
 
 inline QString StandInDevices()
@@ -13,4 +15,14 @@ inline QString StandInDevices()
     }();
     qputenv("STANDIN_DEVICES", folder.toLocal8Bit());
     return folder;
+}
+
+// The digital tuner. The second row of its table brings two programmes, the third another, and the first nothing.
+inline void ChooseTuner(TDeviceChoice& choice)
+{
+    for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
+        if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
+            choice.TuningSpace.Set(table);
+    }
+    choice.DigitalChannel.Set(2);
 }

@@ -34,15 +34,10 @@ struct TelevisionBench : Bench {
     TDeviceChoice& Choice = Player.Options<TDeviceChoice>();
 };
 
-// The second row of this table brings two programmes, the third another, and the first nothing.
 void ChooseTuner(TelevisionBench& bench)
 {
     bench.Choice.IsDigital.Set(true);
-    for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
-        if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
-            bench.Choice.TuningSpace.Set(table);
-    }
-    bench.Choice.DigitalChannel.Set(2);
+    ChooseTuner(bench.Choice);
 }
 
 } // namespace
@@ -78,13 +73,13 @@ TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
     EXPECT_EQ(bench.Television.Channels(), (std::vector<TChannel> { { 7 }, { 11 } }));
     bench.Television.SetChannels({ { 7 }, { 11, "Films", 1 } });
     bench.Television.StepInList(-1);
-    EXPECT_EQ(bench.Messages.last(), Texts::WDMChannelDoneMsg.With(11) + " - Films [NTSC_M]");
+    EXPECT_EQ(bench.Messages.last(), "채널 : 11 - Films [NTSC_M]");
     EXPECT_EQ(bench.Title, "Films");
     const auto format = [&] { return bench.Television.Find<IAMAnalogVideoDecoder>()->TVFormat(); };
     EXPECT_EQ(format(), 1);
     bench.Television.TuneRecentChannel(); // it has no standard of its own
     EXPECT_EQ(format(), 1 << palB);
-    EXPECT_EQ(bench.Television.ItemName(), Texts::WDMChannelDoneMsg.With(7));
+    EXPECT_EQ(bench.Television.ItemName(), "채널 : 7");
     bench.Television.TuneRecentChannel();
 
     bench.Opening->EnterIdleState();

@@ -1,8 +1,10 @@
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 
 #include "core/settings/MemWideIniFile.h"
 #include "platform/text/CodePage.h"
+#include "platform/text/Files.h"
 
+#include <QDirIterator>
 #include <QRegularExpression>
 
 #include <gtest/gtest.h>
@@ -10,24 +12,6 @@
 #include <map>
 
 namespace {
-
-std::map<QString, QString> KoreanTexts()
-{
-    std::map<QString, QString> result;
-    const auto add = [&](const TMessage& message) { result[message.Key()] = message.Text(); };
-    const auto addAll = [&](const auto& messages) {
-        for (int i = 0; i < messages.GetCount(); i++)
-            add(messages[i]);
-    };
-#define TEXT(name, standard) add(Texts::name);
-#define TEXT_AS(name, key, standard) add(Texts::name);
-#define TEXTS(name, ...) addAll(Texts::name);
-#include "core/texts/AllTexts.inc"
-#undef TEXT
-#undef TEXT_AS
-#undef TEXTS
-    return result;
-}
 
 QStringList PlaceholdersOf(const QString& text)
 {
@@ -42,43 +26,75 @@ QStringList PlaceholdersOf(const QString& text)
 
 TEST(MessageTable, EnglishHasEveryTextWithItsPlaceholders)
 {
-    const TMemWideIniFile english(TEST_FILES "/../../core/English.ini");
-    const auto korean = KoreanTexts();
-    EXPECT_EQ(korean.size(), 804u);
-    static const QRegularExpression hangul("[\\x{AC00}-\\x{D7A3}]");
-    for (const auto& [key, text] : korean) {
-        ASSERT_TRUE(english.ValueExists(u"InternalMessage", key)) << key.toStdString();
-        const QString translation = english.ReadString(u"InternalMessage", key);
-        EXPECT_EQ(PlaceholdersOf(text), PlaceholdersOf(translation)) << key.toStdString();
+    const QDir sources(TEST_FILES "/../..");
+    QString code;
+    std::map<QString, QString> english;
+    for (const QString& room : sources.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        QDirIterator files(
+            sources.filePath(room), { "*.cpp", "*.h", "*.ini" }, QDir::Files, QDirIterator::Subdirectories);
+        while (room != "build" && room != "data" && room != "tests" && files.hasNext()) {
+            const QString name = files.next();
+            if (!name.endsWith(".ini")) {
+                code += QString::fromUtf8(ReadFile(name).value_or(QByteArray()));
+                continue;
+            }
+            const TMemWideIniFile file(name);
+            for (const QString& key : file.ReadSection(u"InternalMessage"))
+                english[key] = file.ReadString(u"InternalMessage", key);
+        }
+    }
+
+    // TMessage name { "Key", "text" }, TMessageArray("Key", "first", "second"), and { "KeyMsg", ... } in a table
+    static const QRegularExpression message(
+        R"x((?:\bTMessage(?:Array)?\b\s*\w*\s*[({]|\{(?=\s*"\w+Msg"))\s*"(\w+)",((?:\s*"(?:[^"\\]|\\.)*",?)+))x");
+    static const QRegularExpression standard(R"x("((?:[^"\\]|\\.)*)")x"), split(R"x("\s+")x");
+    static const QRegularExpression hangul("\\p{Hangul}");
+    int count = 0;
+    for (const auto& found : message.globalMatch(code)) {
+        QStringList texts;
+        for (const auto& text : standard.globalMatch(found.captured(2).remove(split)))
+            texts << text.captured(1);
+        for (int i = 0; i < texts.size(); i++, count++) {
+            const QString key = found.captured(1) + (texts.size() > 1 ? QString::number(i) : QString());
+            const auto translation = english.find(key);
+            if (translation != english.end())
+                EXPECT_EQ(PlaceholdersOf(texts[i]), PlaceholdersOf(translation->second)) << key.toStdString();
+            else
+                EXPECT_FALSE(texts[i].contains(hangul)) << key.toStdString() << " has no English";
+        }
+    }
+    EXPECT_GT(count, 800);
+    for (const auto& [key, translation] : english) {
+        static const QRegularExpression index("\\d+$");
+        EXPECT_TRUE(code.contains('"' + key + '"') || code.contains('"' + QString(key).remove(index) + '"'))
+            << key.toStdString() << " is no text";
         EXPECT_FALSE(translation.contains(hangul)) << key.toStdString();
     }
-    for (const QString& key : english.ReadSection(u"InternalMessage"))
-        EXPECT_TRUE(korean.contains(key) || key.startsWith("Default")) << key.toStdString() << " is no text";
 }
 
 TEST(MessageTable, LanguageFileReplacesWhatItHas)
 {
+    constexpr TMessage cleared { "ClearHistoryListMsg", "최근 목록을 지웠습니다." };
+    constexpr TMessageArray topMost { "TopMostMsg", "항상", "재생 중에만", "창을 위에 두지 않습니다." };
     TMemWideIniFile first;
     first.WriteString(u"Info", u"GlobalFontName", "Noto Sans");
     first.WriteString(u"InternalMessage", u"ClearHistoryListMsg", "One.#13Two.#13#13");
     first.WriteString(u"InternalMessage", u"topmostmsg1", " on top ");
     first.WriteString(u"InternalMessage", u"TopMostMsg3", "beyond");
-    first.WriteString(u"InternalMessage", u"2ndCaptionMenuName", "Second");
     LoadLanguageMessages(first);
-    EXPECT_EQ(Texts::ClearHistoryListMsg.Text(), "One.\nTwo.\n\n");
-    EXPECT_EQ(Texts::TopMostMsg[1].Text(), " on top ");
-    EXPECT_EQ(Texts::TopMostMsg[2].Text(), "창을 위에 두지 않습니다.");
-    EXPECT_EQ(Texts::TopMostMsg[3].Text(), "");
-    EXPECT_EQ(Texts::TopMostMsg[-1].Text(), "");
-    EXPECT_EQ(Texts::SecondCaptionMenuName.Text(), "Second");
+    EXPECT_EQ(cleared.Text(), "One.\nTwo.\n\n");
+    EXPECT_EQ(topMost[1].Text(), " on top ");
+    EXPECT_EQ(topMost[2].Text(), "창을 위에 두지 않습니다.");
+    EXPECT_EQ(topMost[3].Text(), "");
+    EXPECT_EQ(topMost[-1].Text(), "");
     EXPECT_EQ(LanguageFonts().GlobalFontName, "Noto Sans");
 
     // A text that the next file lacks stays, the font doesn't.
     TMemWideIniFile second;
     second.WriteString(u"InternalMessage", u"TopMostMsg1", "");
     LoadLanguageMessages(second);
-    EXPECT_EQ(Texts::ClearHistoryListMsg.Text(), "One.\nTwo.\n\n");
-    EXPECT_EQ(Texts::TopMostMsg[1].Text(), "");
+    EXPECT_EQ(cleared.Text(), "One.\nTwo.\n\n");
+    EXPECT_EQ(topMost[1].Text(), "");
     EXPECT_EQ(LanguageFonts().GlobalFontName, "");
 }
 
@@ -102,8 +118,8 @@ TEST(MessageTable, DistributorReplacesOnlyAddresses)
 {
     TMemWideIniFile autorun;
     autorun.WriteString(u"InternalMessage", u"AutoUpdateHomeUrl", "https://films.example/");
-    autorun.WriteString(u"InternalMessage", u"NotFoundMsg", "no");
+    autorun.WriteString(u"InternalMessage", u"DontOpenFile", "no");
     LoadUrlOverrides(autorun);
     EXPECT_EQ(Texts::AutoUpdateHomeUrl.Text(), "https://films.example/");
-    EXPECT_EQ(Texts::NotFoundMsg.Text(), "찾을 수 없습니다.");
+    EXPECT_EQ(Texts::DontOpenFile.Text(), "파일을 열 수 없습니다.");
 }

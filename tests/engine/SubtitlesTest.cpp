@@ -1,3 +1,4 @@
+#include "core/texts/SharedTexts.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "subtitles/CaptionOptions.h"

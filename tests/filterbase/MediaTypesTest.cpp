@@ -11,7 +11,7 @@ namespace {
 template <class Block> MediaType Picture(const Guid& subtype, uint32_t code)
 {
     MediaType type = TypeWith<Block>(MEDIATYPE_Video, subtype);
-    EditBitmapOf(type)->biCompression = code;
+    type.template Edit<Block>()->bmiHeader.biCompression = code;
     return type;
 }
 

@@ -55,16 +55,16 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes[0].Lines[0].Start, 1500);
 
     // The next film plays while the question stands there.
-    EXPECT_FALSE(ButtonOfQuestion(Texts::MsgDlgYesStr));
+    EXPECT_FALSE(ButtonOfQuestion("&Yes"));
     ASSERT_TRUE(opens(other));
-    ASSERT_TRUE(ButtonOfQuestion(Texts::MsgDlgYesStr));
-    ButtonOfQuestion(Texts::MsgDlgYesStr)->click();
+    ASSERT_TRUE(ButtonOfQuestion("&Yes"));
+    ButtonOfQuestion("&Yes")->click();
     EXPECT_TRUE(
         bench.Until([&] { return ReadFile(file) == QByteArray("1\n00:00:01,500 --> 00:00:05,500\n<i>new</i>\n\n"); }));
     EXPECT_TRUE(bench.Until([&] { return bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty(); }));
     ASSERT_TRUE(opens(film) && says("new"));
     ASSERT_TRUE(opens(other));
-    EXPECT_FALSE(ButtonOfQuestion(Texts::MsgDlgYesStr));
+    EXPECT_FALSE(ButtonOfQuestion("&Yes"));
 }
 
 TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
@@ -91,9 +91,9 @@ TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
     const TSmiAnalysis& track = *bench.Subtitles->Set().Tracks.back();
     EXPECT_TRUE(track.IsPart && !track.IsStream && FileOfTrack(track).isEmpty());
 
-    ASSERT_TRUE(opens(other) && ButtonOfQuestion(Texts::MsgDlgNoStr));
+    ASSERT_TRUE(opens(other) && ButtonOfQuestion("&No"));
     ASSERT_TRUE(opens(film) && isBack());
-    ButtonOfQuestion(Texts::MsgDlgNoStr)->click();
+    ButtonOfQuestion("&No")->click();
     EXPECT_EQ(bench.Subtitles->Set().Tracks.size(), 2u);
 }
 
@@ -107,8 +107,8 @@ TEST_F(EditedTracks, ReplaceWhatAnotherProgramWroteOnlyWhenAPersonWantsIt)
     ASSERT_TRUE(bench.Plays(film));
     bench.Subtitles->Change([](TSubtitleSet& set) { set.SyncOffset = 500; });
     ASSERT_TRUE(WriteFile(file, others));
-    for (const auto& [button, written] : { std::pair(Texts::MsgDlgNoStr, others),
-             std::pair(Texts::MsgDlgYesStr, QByteArray("1\n00:00:01,500 --> 00:00:05,500\nold\n")) }) {
+    for (const auto& [button, written] :
+        { std::pair("&No", others), std::pair("&Yes", QByteArray("1\n00:00:01,500 --> 00:00:05,500\nold\n")) }) {
         TTrackSaving(bench.Player).IntoItsFile();
         ASSERT_TRUE(bench.Until([&] { return ButtonOfQuestion(button); }));
         EXPECT_EQ(ReadFile(file), others);

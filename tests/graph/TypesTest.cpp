@@ -16,8 +16,8 @@ TEST(Guid, TextBothWays)
 TEST(Formats, ABlockThatIsTooShortIsNoBlock)
 {
     MediaType type = TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, MEDIASUBTYPE_YV12);
-    EditBitmapOf(type)->biWidth = 720;
-    EditBitmapOf(type)->biHeight = -576;
+    type.Edit<VideoInfoHeader2>()->bmiHeader.biWidth = 720;
+    type.Edit<VideoInfoHeader2>()->bmiHeader.biHeight = -576;
     EXPECT_EQ(PictureSizeOf(type), QSize(720, 576));
     EXPECT_EQ(AspectOf(type), QSize(720, 576));
     EXPECT_FALSE(type.As<VideoInfoHeader>());

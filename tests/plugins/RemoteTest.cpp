@@ -3,9 +3,7 @@
 #include "commands/Shortcuts.h"
 #include "plugins/remote/RemoteControls.h"
 #include "tests/FreshMachine.h"
-
-#include <sys/socket.h>
-#include <sys/un.h>
+#include "tests/plugins/LocalServer.h"
 
 namespace {
 
@@ -13,13 +11,8 @@ namespace {
 class TRemoteServer {
 public:
     explicit TRemoteServer(const QString& path)
+        : listener(ListenAt(path))
     {
-        sockaddr_un name {};
-        name.sun_family = AF_UNIX;
-        strncpy(name.sun_path, path.toUtf8().constData(), sizeof name.sun_path - 1);
-        listener = socket(AF_UNIX, SOCK_STREAM, 0);
-        EXPECT_EQ(bind(listener, reinterpret_cast<const sockaddr*>(&name), sizeof name), 0);
-        EXPECT_EQ(listen(listener, 1), 0);
     }
     ~TRemoteServer()
     {

@@ -1,15 +1,12 @@
 // Speaks the protocol of the speech server, and notes what it is told: "CANCEL", or a text in quotes.
 #pragma once
 
-#include <QString>
+#include "tests/plugins/LocalServer.h"
+
 #include <QStringList>
 #include <QTemporaryDir>
 
-#include <gtest/gtest.h>
-
 #include <mutex>
-#include <sys/socket.h>
-#include <sys/un.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -20,12 +17,7 @@ public:
     {
         const QString path = folder.path() + "/speech";
         qputenv("SPEECHD_ADDRESS", "unix_socket:" + path.toUtf8());
-        sockaddr_un name {};
-        name.sun_family = AF_UNIX;
-        strncpy(name.sun_path, path.toUtf8().constData(), sizeof name.sun_path - 1);
-        listener = socket(AF_UNIX, SOCK_STREAM, 0);
-        EXPECT_EQ(bind(listener, reinterpret_cast<const sockaddr*>(&name), sizeof name), 0);
-        EXPECT_EQ(listen(listener, 8), 0);
+        listener = ListenAt(path);
         acceptor = std::jthread([this] {
             for (int client = 0; (client = accept(listener, nullptr, nullptr)) >= 0;) {
                 const std::lock_guard hold(lock);

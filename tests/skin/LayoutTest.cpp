@@ -1,4 +1,4 @@
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "skin/SkinCommands.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"

@@ -1,5 +1,5 @@
 #include "widgets/Translator.h"
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "tests/FreshMachine.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"
@@ -71,7 +71,7 @@ TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
     Ship("Language/English.ini",
         "[InternalMessage]\nStartPlay=Opening\nDontOpenFile=Not opened\n[SkipForm]\nCaption=Skip\n");
     Ship("Language/Spanish.ini", "[InternalMessage]\nStartPlay=Abriendo\n[SkipForm]\nTo.Caption=Hasta\n");
-    const QString builtIn = Texts::StartPlay;
+    constexpr TMessage startPlay { "StartPlay", "여는 중..." };
     TTranslator translator(Settings);
     int changes = 0;
     translator.Changed = [&] { changes++; };
@@ -81,7 +81,7 @@ TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
     dialog->Show();
     translator.ChooseLanguage("spanish.ini");
     EXPECT_EQ(label.text(), "Hasta");
-    EXPECT_EQ(Texts::StartPlay.Text(), "Abriendo");
+    EXPECT_EQ(startPlay.Text(), "Abriendo");
     // What the file lacks is English.
     EXPECT_EQ(dialog->windowTitle(), "Skip");
     EXPECT_EQ(Texts::DontOpenFile.Text(), "Not opened");
@@ -89,11 +89,11 @@ TEST_F(Translator, AnotherLanguageChangesWhatIsOpen)
     EXPECT_EQ(TTranslator(Settings).Chosen(), "spanish.ini");
     Ship("Language/Endless.ini", "[InternalMessage]\nStartPlay=Endless\n" + QByteArray(5 << 20, '\n'));
     translator.ChooseLanguage("Endless.ini");
-    EXPECT_EQ(Texts::StartPlay.Text(), "Opening");
+    EXPECT_EQ(startPlay.Text(), "Opening");
     dialog->close();
 
     translator.ChooseLanguage("*1");
-    EXPECT_EQ(Texts::StartPlay.Text(), builtIn);
+    EXPECT_EQ(startPlay.Text(), "여는 중...");
     ASSERT_TRUE(QApplication::activeModalWidget()); // it says that some texts wait for the next start
     QApplication::activeModalWidget()->close();
 }

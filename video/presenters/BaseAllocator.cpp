@@ -1,5 +1,6 @@
 #include "video/presenters/BaseAllocator.h"
 
+#include "core/Colors.h"
 #include "platform/graph/Formats.h"
 
 namespace {
@@ -87,7 +88,7 @@ void TBaseAllocator::SetMovedCallback(std::function<void()> callback)
 void TBaseAllocator::put_BorderColor(uint32_t color)
 {
     if (const auto shown = CurrentScreen())
-        shown->SetBorder(qRgb(color & 255, color >> 8 & 255, color >> 16 & 255));
+        shown->SetBorder(ColorOfSetting(int(color)).rgb());
 }
 
 // ---- layers ---------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "video/source/SlideShow.h"
 
+#include "core/texts/SharedTexts.h"
 #include "platform/text/FileName.h"
 #include "subtitles/draw/CaptionComposer.h"
 #include "video/VideoOptions.h"

@@ -1,6 +1,6 @@
 #include "video/transform/OverlayText.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 
 #include <QFontMetrics>
 #include <QPainter>

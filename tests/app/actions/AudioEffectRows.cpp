@@ -1,7 +1,7 @@
 #include "audio/AudioOptions.h"
 #include "audio/EqualizerPresets.h"
-#include "audio/SoundOutlets.h"
 #include "tests/app/actions/Actions.h"
+#include "tests/audio/Halving.h"
 
 #include <QComboBox>
 #include <QPushButton>
@@ -24,14 +24,6 @@ TPreparation WithPresets(const QString& names)
 
 void AddPlugin(TTrial& trial)
 {
-    struct THalving : IAudioDspPlugins {
-        void RunAudioDspPlugins(TSoundBlock& block) override
-        {
-            block.ConvertTo(br16BitInteger);
-            for (int16_t& sample : block.Samples<int16_t>())
-                sample /= 2;
-        }
-    };
     static const auto plugins = std::make_shared<THalving>();
     trial.Player.Renderers->Effects.Outlets().SetPlugins(plugins);
 }

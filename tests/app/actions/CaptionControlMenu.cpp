@@ -1,3 +1,4 @@
+#include "core/texts/SharedTexts.h"
 #include "prefs/Preferences.h"
 #include "subtitles/CaptionOptions.h"
 #include "tests/app/actions/Actions.h"

@@ -1,3 +1,4 @@
+#include "core/texts/SharedTexts.h"
 #include "engine/discs/DiscDrives.h"
 #include "filterbase/graph/GraphTools.h"
 #include "tests/app/actions/Steps.h"

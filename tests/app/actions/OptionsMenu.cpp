@@ -134,7 +134,7 @@ static const TActions options("OptionsMenu", [] {
         { "ConfigMenu", Idle, Becomes([](TTrial& t) { return bool(t.Shown("ConfigForm")); }) },
         { "AdvancedMenu", Idle,
             Becomes([](TTrial& t) { return !t.Player.Menus->Find("SkinSelectMenu")->IsVisible(); }) },
-        { "MsgShowMenu", Film, Both(Says(Texts::VisibleMessageMsg[0]), Stores("VisibleMessage")) },
+        { "MsgShowMenu", Film, Both(Says("상태 메시지를 감춥니다."), Stores("VisibleMessage")) },
         { "ShowMainWindowMenu", Idle, WindowChanges() },
         { "ESSFileMagMenu", Idle, Becomes(knowsLibraries) },
         { "N432", Idle, Becomes([](TTrial& t) {

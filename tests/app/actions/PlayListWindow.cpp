@@ -1,3 +1,4 @@
+#include "core/texts/SharedTexts.h"
 #include "forms/playlist/PlayListCommands.h"
 #include "forms/playlist/PlayListForm.h"
 #include "forms/playlist/PlayListSide.h"

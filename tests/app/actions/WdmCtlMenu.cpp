@@ -2,6 +2,7 @@
 #include "capture/television/Television.h"
 #include "capture/television/TelevisionJob.h"
 #include "tests/app/actions/Steps.h"
+#include "tests/capture/StandInDevices.h"
 #include "widgets/MessageForm.h"
 
 #include <QComboBox>
@@ -11,16 +12,7 @@ namespace {
 
 template <class Role> std::shared_ptr<Role> Find(TTrial& t) { return t.Player.Television->Find<Role>(); }
 
-// A TV card with signal on 7 and 11, and a digital tuner with programmes in the second and third row of its table.
-void Devices(TTrial&)
-{
-    static const QString folder = [] {
-        const QString made = Folder() + "/devices";
-        Shell("mkdir '" + made + "'; '" TEST_FILES "/../standins/make.sh' '" + made + "'");
-        return made;
-    }();
-    qputenv("STANDIN_DEVICES", folder.toLocal8Bit());
-}
+void Devices(TTrial&) { StandInDevices(); }
 
 void NoDevices(TTrial&) { qputenv("STANDIN_DEVICES", "/nowhere"); }
 
@@ -72,12 +64,7 @@ void CaptionedCard(TTrial& t)
 void ChooseTuner(TTrial& t)
 {
     Devices(t);
-    auto& choice = t.Player.Options<TDeviceChoice>();
-    for (const QString& table : TuningSpaces(TDigitalTuner::Atsc)) {
-        if (table.endsWith("us-ATSC-center-frequencies-8VSB"))
-            choice.TuningSpace.Set(table);
-    }
-    choice.DigitalChannel.Set(2);
+    ChooseTuner(t.Player.Options<TDeviceChoice>());
 }
 void Tuner(TTrial& t)
 {
