@@ -37,6 +37,7 @@ TEST(DvdNavigator, DamagedDiscsEndWithoutAFault)
 // Two menus without pictures lead to each other.
 TEST(DvdNavigator, MenusInACircleEndTheDisc)
 {
+    RegisterMachineFilters();
     (void)SmallDvd();
     const QString disc = Folder() + "/circle";
     Shell("export VIDEO_FORMAT=PAL; cd '" + Folder() + "'; cat >circle.xml; dvdauthor -o circle -x circle.xml",

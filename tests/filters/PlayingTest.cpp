@@ -528,18 +528,3 @@ TEST(Playing, RandomControlDoesNoHarm)
     EXPECT_TRUE(PlayToEnd(graph));
     EXPECT_EQ(graph.Position(), graph.Duration());
 }
-
-TEST(Tmp, Edit)
-{
-    Recording film("/tmp/a-edit/short.mp4");
-    ASSERT_TRUE(film.PlayToEnd());
-    Time last = 0;
-    int n = 0;
-    for (const auto& note : film.pictures->Notes()) {
-        if (std::abs(*note.start - last) > second / 20)
-            printf("%d: %.3f after %.3f\n", n, double(*note.start) / second, double(last) / second);
-        last = *note.start;
-        n++;
-    }
-    printf("%d pictures, %.3f\n", n, double(last) / second);
-}
