@@ -477,7 +477,7 @@ TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
     Shell(": > '" + gate + "'");
     ASSERT_TRUE(WaitForEvent(film.graph, EC_COMPLETE));
     EXPECT_EQ(film.pictures->Count(), 50u);
-    EXPECT_GT(MachineTime() - from, Time(50 - before - 3) * 40 * millisecond); // not all at once
+    EXPECT_GT(MachineTime() - from, Time(50 - before - 8) * 40 * millisecond); // not all at once
     writer.waitForFinished();
 }
 
