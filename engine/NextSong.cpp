@@ -118,8 +118,8 @@ std::shared_ptr<SoundRenderer> TNextSong::Ending() const
 bool TNextSong::GoesRound()
 {
     const TPlayback& playback = *player.Playback;
-    const bool isRepeated = playback.IsSound() && playback.GetDirPlayMode() == TPlayback::RepeatItem
-        && player.PlayList->PlayQueue().Count() == 0;
+    const bool isRepeated = player.Now.IsRunning && playback.IsSound()
+        && playback.GetDirPlayMode() == TPlayback::RepeatItem && player.PlayList->PlayQueue().Count() == 0;
     if (!isRepeated || !playback.PlaysToItsEnd() || !playback.ComesBack() || player.Opening->IsUnderWay())
         return false;
     const auto ending = Ending();

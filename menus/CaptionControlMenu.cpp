@@ -171,8 +171,8 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
 
 TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
 {
-    const auto among = [&](TOption<int>& option, const TMessageArray<3>& says) {
-        return [&](const char* name, int value, const char* caption) {
+    const auto among = [&player](TOption<int>& option, const TMessageArray<3>& says) {
+        return [&player, &option, says](const char* name, int value, const char* caption) {
             return Choice(player, name, caption, "", option, value, says[value]);
         };
     };

@@ -51,8 +51,7 @@ void CycleRepeating(TPlayer& player)
             before.Set(TPlayback::PlayDown);
         SetDirMode(player, TPlayback::RepeatItem);
     } else {
-        if (before >= 0)
-            playback.SetDirPlayMode(TPlayback::TDirPlayMode(int(before)));
+        playback.SetDirPlayMode(before >= 0 ? TPlayback::TDirPlayMode(int(before)) : TPlayback::PlayDown);
         before.Set(-1);
         SetAlbumMode(player, TPlayback::StopAtEnd);
     }

@@ -274,8 +274,9 @@ std::shared_ptr<SoundRenderer::TJoint> SoundRenderer::TakeJoint()
 {
     constexpr Time least = 50 * millisecond;
     std::lock_guard hold(soundLock);
-    auto joint = std::exchange(toPrevious, nullptr);
-    return joint && !joint->IsBroken && joint->Place() >= MachineTime() + least ? joint : nullptr;
+    if (toPrevious && (toPrevious->IsBroken || toPrevious->Place() < MachineTime() + least))
+        toPrevious.reset();
+    return toPrevious;
 }
 
 void SoundRenderer::Open(Time firstHeard)
@@ -283,7 +284,7 @@ void SoundRenderer::Open(Time firstHeard)
     MakeThreadUrgent(); // it has little more in hand than the mixer
     drift = 0;
     isBehind = false;
-    auto joint = TakeJoint();
+    const auto joint = TakeJoint();
     const bool goesOn = joint && joint->Format == format && joint->Speed == speed; // in the same stream
     const QString target = DeviceFor(format).value_or(QStringLiteral("null"));     // silence is better than noise
     Result result = S_OK;
@@ -304,10 +305,9 @@ void SoundRenderer::Open(Time firstHeard)
         sound->SetBalance(balance);
         sound->SetSpeed(speed);
     }
-    if (goesOn || (joint && joint->Sound->GoOnWith(sound))) {
-        toPrevious = std::move(joint);
-        isHeard = true;
-    }
+    isHeard = goesOn || (joint && joint->Sound->GoOnWith(sound));
+    if (!isHeard)
+        toPrevious.reset();
 }
 
 Result SoundRenderer::Receive(SampleRef sample)

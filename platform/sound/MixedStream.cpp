@@ -310,11 +310,12 @@ Time MixedStream::EndOfWritten() const
 
 bool MixedStream::GoOnWith(const std::shared_ptr<SoundStream>& other)
 {
-    constexpr int goodRate = 44100; // above it nobody misses anything
+    constexpr int goodRate = 44100, usualRate = 48000; // nobody hears these two apart; who has more wants it
     const auto after = std::dynamic_pointer_cast<MixedStream>(other);
     std::lock_guard hold(lock);
     const OutputFormat wanted = after ? after->Wanted() : OutputFormat();
-    if (!after || (wanted.speakers & ~output.speakers) || output.rate < std::min(wanted.rate, goodRate))
+    if (!after || (wanted.speakers & ~output.speakers)
+        || output.rate < (wanted.rate <= usualRate ? std::min(wanted.rate, goodRate) : wanted.rate))
         return false;
     next = after;
     {

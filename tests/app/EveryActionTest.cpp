@@ -230,7 +230,7 @@ TEST(EveryAction, HasEnglish)
         if (!row.Text && HasKorean(row.Caption) && !keys.contains(row.Name + ".Caption"))
             korean += row.Name;
     });
-    EXPECT_EQ(Joined(korean), "");
+    EXPECT_EQ(Joined(korean), "") << "these need a NAME.Caption under [MainForm] in their English file";
 }
 
 TEST(EveryAction, HasItsKeyAlone)

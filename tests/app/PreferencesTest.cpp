@@ -228,7 +228,8 @@ TEST_F(Preferences, SpeakEnglishToTheLastWord)
     }
     for (QTreeWidgetItemIterator item(&The<QTreeWidget>("TreeView4", &Form())); *item; ++item)
         texts += (*item)->text(0);
-    EXPECT_EQ(texts.filter(QRegularExpression("\\p{Hangul}")).join('|').toStdString(), "");
+    EXPECT_EQ(texts.filter(QRegularExpression("\\p{Hangul}")).join('|').toStdString(), "")
+        << "these have no English in prefs/english/ or video/English.ini";
     EXPECT_FALSE(
         TTranslator::LanguageFile().ValueExists(u"ConfigForm", QString("TreeView4.Item%1").arg(PageTree().size())));
 }

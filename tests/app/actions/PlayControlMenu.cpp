@@ -214,6 +214,7 @@ static const TActions modes("PlayModeMenu", [] {
         { "N7 N292 PlayModeAlbumRepeat", Film, AtTheEnd(startsAgain), IsTheLast },
         { "PlayModeAlbumRepeat", Film, HasModes(2, 2),
             After("RandomPlayMenu PlayModeAlbumRepeat PlayModeAlbumRepeat") },
+        { "PlayModeAlbumRepeat", Film, HasModes(0, 2), After("N268 PlayModeAlbumRepeat") },
         { "N11 PlayModeAlbumNone", Film,
             AtTheEnd(Becomes([](TTrial& t) { return t.Player.Now.IsPaused && Position(t) == 0; })),
             InTurn({ IsTheLast, After("N286") }) },
