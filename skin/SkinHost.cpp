@@ -315,10 +315,13 @@ void TSkinHost::SaveModePosition(bool withLayoutName)
     position.IsMaximised = window.isMaximized();
     position.IsFullScreen = window.isFullScreen();
     position.Place = position.IsMaximised || position.IsFullScreen ? window.normalGeometry() : window.geometry();
-    if (PlayListWindow && PlayListWindow->isWindow() && PlayListWindow->isVisible())
-        position.PlayList = PlayListWindow->geometry();
-    if (ControlBoxWindow && ControlBoxWindow->isVisible())
-        position.ControlBox = ControlBoxWindow->pos();
+    const auto placeOf = [](QWidget* window) {
+        const auto* side = dynamic_cast<TSideWindow*>(window);
+        return side ? side->ChosenPlace() : std::nullopt;
+    };
+    position.PlayList = placeOf(PlayListWindow);
+    if (const auto place = placeOf(ControlBoxWindow))
+        position.ControlBox = place->topLeft();
     positions->Write(kind, position);
     if (withLayoutName) {
         positions->WriteLayoutName(kind, choice->Explicit);

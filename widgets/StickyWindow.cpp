@@ -33,6 +33,7 @@ void TStickyWindow::Follow(SizeMove& ownMover)
     mover->OnBegin = [this] {
         rested = window.frameGeometry();
         glued.reset();
+        LastCorner = Qt::BottomLeftCorner;
     };
     mover->Snaps = [] { return IsEnabled; };
     mover->OnSnap = [this](QRect& place, Qt::Edges dragged) { SnapStep(place, dragged); };
@@ -66,7 +67,7 @@ std::vector<TStickyWindow::TGlued> TStickyWindow::GluedTo(const QRect& docker) c
             const auto isIt = [other](const TGlued& each) { return each.Window == other; };
             const bool isKnown = other == this || std::ranges::any_of(found, isIt);
             if (!isKnown && other->IsFree() && IsGlued(there, place))
-                found.push_back({ other, there, corner.value_or(::HeldCorner(there, docker)) });
+                found.push_back({ other, there, corner.value_or(::HeldCorner(there, docker, other->LastCorner)) });
         }
     };
     if (IsDocker && IsEnabled && docker.isValid())
@@ -153,6 +154,7 @@ void TStickyWindow::Moved()
         if (!each.Window)
             continue;
         each.Window->isPlaced = true;
+        each.Window->LastCorner = each.Corner;
         const QPoint shift = PointAt(window.frameGeometry(), each.Corner) - PointAt(rested, each.Corner);
         each.Window->window.move(each.Place.topLeft() + shift);
     }

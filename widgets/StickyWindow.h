@@ -36,6 +36,7 @@ public:
 
     // Of the docker that it is glued to, perhaps by others between them: it goes with this corner.
     std::optional<Qt::Corner> HeldCorner() const;
+    Qt::Corner LastCorner = Qt::BottomLeftCorner; // with which it went since it was dragged
 
 private:
     // A window, and where it stood when its docker began to change. Places are worked out from there, so that late

@@ -41,10 +41,10 @@ int NearestEdge(const QList<QRect>& places, Qt::Orientation axis, bool byStart, 
     return best > targets.slack ? 0 : best;
 }
 
-bool HangsOnEnd(const QRect& window, const QRect& docker, Qt::Orientation axis)
+bool HangsOnEnd(const QRect& window, const QRect& docker, Qt::Orientation axis, bool before)
 {
     const Span own = Along(window, axis), other = Along(docker, axis);
-    return own.start >= other.end - 1 || own.end == other.end;
+    return own.start >= other.end - 1 || (own.end == other.end && (own.start != other.start || before));
 }
 
 } // namespace
@@ -72,10 +72,12 @@ bool IsGlued(const QRect& window, const QRect& to)
         || window.bottom() == to.bottom();
 }
 
-Qt::Corner HeldCorner(const QRect& window, const QRect& docker)
+Qt::Corner HeldCorner(const QRect& window, const QRect& docker, Qt::Corner before)
 {
-    const bool atRight = HangsOnEnd(window, docker, Qt::Horizontal),
-               atBottom = HangsOnEnd(window, docker, Qt::Vertical);
+    const bool wasRight = before == Qt::TopRightCorner || before == Qt::BottomRightCorner,
+               wasBottom = before == Qt::BottomLeftCorner || before == Qt::BottomRightCorner;
+    const bool atRight = HangsOnEnd(window, docker, Qt::Horizontal, wasRight),
+               atBottom = HangsOnEnd(window, docker, Qt::Vertical, wasBottom);
     return atBottom ? atRight ? Qt::BottomRightCorner : Qt::BottomLeftCorner
         : atRight   ? Qt::TopRightCorner
                     : Qt::TopLeftCorner;

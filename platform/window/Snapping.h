@@ -20,6 +20,7 @@ QRect SnapEdges(const QRect& place, Qt::Edges dragged, const SnapTargets& target
 // They touch, or overlap with one edge in common.
 bool IsGlued(const QRect& window, const QRect& to);
 
-// A glued window goes with the edges of its docker that it hangs on, and so with one of the corners.
-Qt::Corner HeldCorner(const QRect& window, const QRect& docker);
+// A glued window goes with the edges of its docker that it hangs on, and so with one of the corners. Where it is as
+// wide or high as the docker and hangs on both edges, it stays with that of the corner `before`.
+Qt::Corner HeldCorner(const QRect& window, const QRect& docker, Qt::Corner before);
 QPoint PointAt(const QRect& place, Qt::Corner corner);

@@ -55,7 +55,7 @@ TSideWindow::TSideWindow(TPlayer& player, const TKind& kind, TOption<int>& alpha
     resting.setInterval(restsAfter);
     connect(&resting, &QTimer::timeout, this, &TSideWindow::Rests);
     WatchMonitors(this, [this] {
-        isAside = isToSettle = true; // what a window manager does now is nobody's choice
+        isToSettle = true; // what a window manager does now is nobody's choice
         resting.start();
     });
 
@@ -197,18 +197,24 @@ QRect TSideWindow::PlaceAtHome() const
     return { place, size() };
 }
 
+static QList<QRect> SideWindowsBut(const TSideWindow* one)
+{
+    QList<QRect> places;
+    for (const QWidget* other : QApplication::topLevelWidgets()) {
+        if (other != one && other->isVisible() && dynamic_cast<const TSideWindow*>(other))
+            places += other->frameGeometry();
+    }
+    return places;
+}
+
 QPoint TSideWindow::PlaceBesideMain() const
 {
-    QList<QRect> others, workAreas;
-    for (const QWidget* other : QApplication::topLevelWidgets()) {
-        if (other != this && other->isVisible() && dynamic_cast<const TSideWindow*>(other))
-            others += other->frameGeometry();
-    }
+    QList<QRect> workAreas;
     for (const QScreen* monitor : QGuiApplication::screens())
         workAreas += monitor->availableGeometry();
     const QWidget& stage = player.Skin->MainPanel();
-    return FreePlace(
-        size(), player.Window->frameGeometry(), { stage.mapToGlobal(QPoint()), stage.size() }, others, workAreas);
+    return FreePlace(size(), player.Window->frameGeometry(), { stage.mapToGlobal(QPoint()), stage.size() },
+        SideWindowsBut(this), workAreas);
 }
 
 static int VisiblePixels(const QRect& place)
@@ -221,8 +227,22 @@ static int VisiblePixels(const QRect& place)
     return pixels;
 }
 
+// Of the monitor on which a part of it is seen.
+static QRect PushedIntoSight(QRect place, const QScreen& usual)
+{
+    const QScreen* monitor = QGuiApplication::screenAt(place.center());
+    const QRect area = (monitor ? *monitor : usual).availableGeometry();
+    if (area.intersects(place)) {
+        place.moveRight(std::min(place.right(), area.right()));
+        place.moveBottom(std::min(place.bottom(), area.bottom()));
+        place.moveLeft(std::max(place.left(), area.left()));
+        place.moveTop(std::max(place.top(), area.top()));
+    }
+    return place;
+}
+
 // It stands at home, if as much of it can be seen there as a person has left in sight. Else it steps aside until there
-// is room again.
+// is room again: along the main window's edge, if that is enough.
 void TSideWindow::Settle()
 {
     if (!isWindow())
@@ -230,9 +250,15 @@ void TSideWindow::Settle()
     QRect place = home ? PlaceAtHome() : QRect();
     const bool isSeen =
         home && IntoWorkArea(place) == place && VisiblePixels(place) >= VisiblePixels({ home->Place, size() });
-    if (!isSeen)
-        place = { PlaceBesideMain(), size() };
-    isAside = !isSeen && (home || place.intersects(player.Window->frameGeometry())); // else it is at home there now
+    if (!isSeen) {
+        const QList<QRect> neighbours = SideWindowsBut(this) + QList { player.Window->frameGeometry() };
+        const QRect pushed = PushedIntoSight(place, *player.Window->screen());
+        const bool isFree = home && IntoWorkArea(pushed) == pushed
+            && std::ranges::none_of(neighbours, [&](const QRect& each) { return each.intersects(pushed); });
+        place = isFree ? pushed : QRect(PlaceBesideMain(), size());
+    }
+    const bool isAside = !isSeen && (home || place.intersects(player.Window->frameGeometry()));
+    standIn = isAside ? std::optional(place.topLeft()) : std::nullopt; // else it is at home there now
     move(place.topLeft());
 }
 
@@ -250,7 +276,7 @@ void TSideWindow::RestorePlace(QSize standardSize)
     if (area.ValueExists(kind.Prefix + QStringLiteral("LeftPos"))) {
         home = THome { { read("LeftPos", 0), read("TopPos", 0) }, {}, { read("CornerLeft", 0), read("CornerTop", 0) } };
         if (const int corner = read("Corner", -1); corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
-            home->Corner = Qt::Corner(corner);
+            home->Corner = sticky->LastCorner = Qt::Corner(corner);
     }
     Settle();
     isPlaced = true;
@@ -260,8 +286,9 @@ void TSideWindow::StorePlace()
 {
     resting.stop();
     CorrectPlace(*this);
-    if (!isWindow() || isAside || (home && home->Place == pos() && FillsScreen(*player.Window)))
+    if (!isWindow() || !IsAtHome() || (home && home->Place == pos() && FillsScreen(*player.Window)))
         return;
+    standIn.reset();
     home = THome { pos(), sticky->HeldCorner(), {} };
     if (home->Corner)
         home->CornerPlace = PointAt(player.Window->frameGeometry(), *home->Corner);
@@ -280,19 +307,29 @@ void TSideWindow::StorePlace()
 
 void TSideWindow::Rests()
 {
-    const bool staysOverFilm = FillsScreen(*player.Window) && IntoWorkArea(geometry()) == geometry();
+    const bool staysOverFilm = standIn && FillsScreen(*player.Window) && IntoWorkArea(geometry()) == geometry();
     if (std::exchange(isToSettle, false) && !staysOverFilm)
         Settle();
     StorePlace();
+}
+
+std::optional<QRect> TSideWindow::ChosenPlace() const
+{
+    if (!isWindow() || !isVisible() || !(home || IsAtHome()))
+        return {};
+    return IsAtHome() ? geometry() : PlaceAtHome();
 }
 
 void TSideWindow::GoTo(const std::optional<QRect>& place)
 {
     if (!isWindow() || !isVisible())
         return;
-    if (place) {
-        setGeometry(*place);
-        isAside = false;
+    if (place)
+        resize(place->size());
+    if (place && !(home && PlaceAtHome() == *place)) {
+        move(place->topLeft());
+        isToSettle = false;
+        standIn.reset();
         StorePlace();
     }
     Settle();
@@ -380,11 +417,17 @@ bool TSideWindow::event(QEvent* event)
         [[fallthrough]];
     case QEvent::Move:
         if (isPlaced && isWindow() && isVisible()) {
-            isAside &= !layout->Mover.IsActive(); // else a person has placed it
+            if (layout->Mover.IsActive()) { // a person places it
+                isToSettle = false;
+                standIn.reset();
+            } else if (standIn && !event->spontaneous()) {
+                standIn = pos(); // it goes with the main window
+            }
             resting.start();
         }
         break;
     case QEvent::Show:
+        isToSettle = true; // some window managers have places of their own for whatever appears
         resting.start();
         break;
     case QEvent::Hide:

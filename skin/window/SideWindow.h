@@ -41,6 +41,7 @@ public:
     TSkinLayout& Layout() const { return *layout; }
 
     void Appear();                                // with the keys, if the player has them
+    std::optional<QRect> ChosenPlace() const;     // though it may have stepped aside; none: nobody has placed it
     void GoTo(const std::optional<QRect>& place); // of the mode that begins; none: it goes with the main window
     void DockIn(QWidget* panel);                  // which it fills; null: it is a window again
 
@@ -80,6 +81,7 @@ private:
     void Rests();
     void StorePlace();
     void Settle();
+    bool IsAtHome() const { return !isToSettle && pos() != standIn; }
     QRect PlaceAtHome() const;
     QPoint PlaceBesideMain() const;
 
@@ -97,8 +99,8 @@ private:
     TStickyWindow* sticky = nullptr; // while it is a window
     QString asked, built;            // names of layouts
     std::optional<THome> home;
-    bool isAside = false;    // it can't be seen at home
-    bool isToSettle = false; // as soon as it and the main window rest
+    std::optional<QPoint> standIn; // where it stands because it can't be seen at home
+    bool isToSettle = false;       // as soon as it and the main window rest
     QTimer resting;
     bool isActive = true;
     bool isPlaced = false;

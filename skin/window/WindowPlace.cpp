@@ -84,7 +84,7 @@ void TWindowPlace::GoHome()
 
 void TWindowPlace::Rests()
 {
-    if (std::exchange(hasOtherMonitors, false) && frame.IsNormal())
+    if (frame.IsNormal() && std::exchange(hasOtherMonitors, false))
         GoHome();
     Store();
 }
@@ -118,6 +118,7 @@ void TWindowPlace::Store()
     const QSize stage = window.size() - skin.PanelsExtent();
     if (window.pos() != standIn) {
         home = window.pos();
+        standIn.reset();
         area.WriteInteger("LeftPos", corner.x());
         area.WriteInteger("TopPos", corner.y());
     }

@@ -12,6 +12,7 @@
 #include "skin/controls/SkinLabel.h"
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/GeometryOptions.h"
+#include "skin/window/SideWindow.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 
@@ -92,6 +93,8 @@ TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
         EXPECT_TRUE(isBelow(*window));
         grow(400);
         EXPECT_TRUE(Until([&] { return screen.contains(list(*window)); })) << "there is no room below";
+        auto& side = dynamic_cast<TSideWindow&>(*window->Player().Skin->PlayListWindow);
+        side.GoTo(side.ChosenPlace()); // as songs and films do, each of which have places of their own
         grow(100);
         EXPECT_TRUE(Until([&] { return isBelow(*window); })) << "there is again";
     }

@@ -48,6 +48,23 @@ TEST(StickyWindow, GluedWindowsFollowTheEdgeThatTheyHangOn)
     EXPECT_EQ(below.pos(), QPoint(400, 640));
 }
 
+TEST(StickyWindow, AWindowAsWideAsItsDockerStaysWithItsCorner)
+{
+    TWindow docker({ 100, 100, 200, 200 }), below({ 100, 300, 200, 50 });
+    docker.Sticky->IsDocker = true;
+    Rest();
+    docker.resize(300, 200);
+    EXPECT_EQ(below.x(), 100);
+
+    below.move(200, 300);
+    Rest();
+    for (const int width : { 200, 300 }) {
+        docker.resize(width, 200);
+        Rest();
+        EXPECT_EQ(below.x() + below.width(), 100 + width) << "it was moved to the right";
+    }
+}
+
 TEST(StickyWindow, AWindowThatOthersMoveSnapsWhenItRests)
 {
     TWindow other({ 100, 100, 200, 200 }), moved({ 500, 500, 100, 100 });
