@@ -6,6 +6,7 @@
 #include "app/start/FirstSettings.h"
 #include "app/start/Profile.h"
 #include "app/start/StartOptions.h"
+#include "capture/television/TelevisionJob.h"
 #include "commands/PictureText.h"
 #include "core/Browser.h"
 #include "core/texts/MessageTable.h"
@@ -301,7 +302,7 @@ void TMainForm::Fulfil(const TCommandLine& line)
 
 void TMainForm::OpenSource(const TCommandLine& line)
 {
-    constexpr const char* devices[] = { "//VTL-WDM", "//VTL-BaseWDM", "//VTL-AnalogWDM", "//VTL-HDTVWDM" };
+    constexpr QLatin1StringView devices[] = { Devices::Chosen, Devices::Last, Devices::Analog, Devices::Digital };
     TListRequest request { .Names = line.Names.first(std::min(line.Names.size(), qsizetype(1))),
         .Start = line.Start,
         .SubtitleFile = line.SubtitleFile };

@@ -14,6 +14,11 @@ TMenuNode TMenuNode::ChosenIf(TQuestion question) &&
     return std::move(*this).CheckedIf(std::move(question));
 }
 
+TMenuNode TMenuNode::Chosen(bool isChosen) &&
+{
+    return std::move(*this).ChosenIf([isChosen] { return isChosen; });
+}
+
 TMenuNode TMenuNode::EnabledIf(TQuestion question) &&
 {
     Enabled = std::move(question);
@@ -78,4 +83,15 @@ TMenuNode Toggle(TPlayer& player, const QString& name, const QString& caption, c
         player.Host->ShowMessage(says[option]);
     };
     return Item(name, caption, keys, flip).CheckedIf([&option] { return bool(option); });
+}
+
+TMenuNode Choice(TPlayer& player, const QString& name, const QString& caption, const QString& keys, TOptionRow& option,
+    int value, const TMessage& says)
+{
+    const auto choose = [&player, &option, value, says] {
+        option.Take(value);
+        option.Save();
+        player.Host->ShowMessage(says);
+    };
+    return Item(name, caption, keys, choose).ChosenIf([&option, value] { return option.Value().toInt() == value; });
 }

@@ -34,6 +34,7 @@ struct TMenuNode {
 
     TMenuNode CheckedIf(TQuestion question) &&;
     TMenuNode ChosenIf(TQuestion question) &&; // one of several
+    TMenuNode Chosen(bool isChosen) &&;        // the same for a row that a list makes anew each time
     TMenuNode EnabledIf(TQuestion question) &&;
     TMenuNode VisibleIf(TQuestion question) &&;
     TMenuNode Titled(std::function<QString()> text) &&;
@@ -54,3 +55,7 @@ TMenuNode Listed(std::function<TMenuNode::TRows()> list);
 // Flips the option, stores it and says the new state on the screen; check mark and skin button follow it.
 TMenuNode Toggle(TPlayer& player, const QString& name, const QString& caption, const QString& keys,
     TOption<bool>& option, const TMessageArray<2>& says);
+
+// One value of an option: stores it and says so on the screen.
+TMenuNode Choice(TPlayer& player, const QString& name, const QString& caption, const QString& keys, TOptionRow& option,
+    int value, const TMessage& says);

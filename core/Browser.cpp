@@ -13,7 +13,7 @@ namespace {
 // Some desktops wait until the browser is closed again; how that ends is no longer our matter.
 constexpr std::chrono::seconds findsAProgramWithin(20);
 
-void Open(const QByteArray& address, const std::function<void()>& otherwise)
+void Open(const QString& address, const std::function<void()>& otherwise)
 {
     auto* opener = new QProcess; // left alone when the player ends first: what it opened stays open
     opener->setStandardInputFile(QProcess::nullDevice());
@@ -33,7 +33,7 @@ void Open(const QByteArray& address, const std::function<void()>& otherwise)
         opener->deleteLater();
         otherwise();
     });
-    opener->start("xdg-open", { QString::fromLatin1(address) });
+    opener->start("xdg-open", { address });
 }
 
 std::function<void()> Tell(const QString& name)
@@ -57,7 +57,7 @@ bool OpenUrlInBrowser(const QString& address)
     const QUrl url(address, QUrl::StrictMode);
     if (!url.isValid() || url.host().isEmpty() || (url.scheme() != "http" && url.scheme() != "https"))
         return false;
-    Open(url.toEncoded(), Tell(address));
+    Open(QString::fromLatin1(url.toEncoded()), Tell(address));
     return true;
 }
 
@@ -66,7 +66,7 @@ void OpenOnDesktop(const QString& path, std::function<void()> otherwise)
     if (!otherwise)
         otherwise = Tell(path);
     if (path.startsWith(u'/'))
-        Open("file://" + NativeName(path).toPercentEncoding("/"), otherwise);
+        Open(AddressOfFile(path), otherwise);
     else
         otherwise();
 }

@@ -35,8 +35,8 @@ TMenuNode::TRows BuildAlbumMenu(TPlayer& player, bool listMode)
             }
         };
         const QString rowName = listMode ? QString() : "_AlbumMenu" + QString::number(i);
-        rows.push_back(DataItem(rowName, Numbered(i, TAlbums::Caption(names[i])), click)
-                           .ChosenIf([isShown = names[i] == albums.AlbumName()] { return isShown; }));
+        rows.push_back(
+            DataItem(rowName, Numbered(i, TAlbums::Caption(names[i])), click).Chosen(names[i] == albums.AlbumName()));
         if (!listMode && i < withKeys)
             rows.back().Keys = "Shift+" + QString::number((i + 1) % withKeys);
     }

@@ -55,7 +55,7 @@ TMenuNode::TRows TrackRows(TPlayer& player)
     for (int index = 0; const TSoundTrack& track : tracks) {
         const QString caption = NameOf(track, index);
         const auto click = [&player, index, caption] { SourceStreamClick(player, index, caption); };
-        rows.push_back(Item({}, Literal(caption), {}, click).ChosenIf([is = track.IsChosen] { return is; }));
+        rows.push_back(Item({}, Literal(caption), {}, click).Chosen(track.IsChosen));
         index++;
     }
     rows.push_back(Line());

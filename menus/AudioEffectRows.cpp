@@ -93,12 +93,8 @@ TMenuNode::TRows PresetRows(TPlayer& player)
 TMenuNode EqulizerListMenu(TPlayer& player)
 {
     const auto engine = [&player](const char* name, int mode, const char* caption) {
-        TOption<int>& option = player.Options<TAudioOptions>().EqulizerMode;
-        const auto choose = [&player, &option, mode] {
-            option.Set(mode);
-            player.Host->ShowMessage(audioEqulizerModeMsg[mode]);
-        };
-        return Item(name, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
+        return Choice(
+            player, name, caption, {}, player.Options<TAudioOptions>().EqulizerMode, mode, audioEqulizerModeMsg[mode]);
     };
     const auto showSliders = [&player] { player.Preferences->Show("ConfigEqualizerForm"); };
     return Menu("EqulizerListMenu", "이퀄라이저 설정",

@@ -87,7 +87,7 @@ TMenuNode::TRows MarkRows(TPlayer& player, const TMarks& marks, TKind kind, int 
         const TBookmark& mark = marks[size_t(i)];
         rows.push_back(DataItem({}, Numbered(i < digits ? i : i + digits, TextOf(mark)), [&player, mark, kind] {
             BookmarkItemClick(player, mark, kind);
-        }).ChosenIf([isChecked = i == checked] { return isChecked; }));
+        }).Chosen(i == checked));
     }
     return rows;
 }

@@ -24,17 +24,6 @@ constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만�
 constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
 constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%% 만큼 여백을 넣습니다." };
 
-template <class Value>
-TMenuNode Choice(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<Value>& option,
-    std::type_identity_t<Value> value, TMessage says)
-{
-    const auto choose = [&player, &option, value, says] {
-        option.Set(value);
-        player.Host->ShowMessage(says);
-    };
-    return Item(name, caption, keys, choose).ChosenIf([&option, value] { return option == value; });
-}
-
 // A number goes up or down, as far as it may.
 TMenuNode Step(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<int>& option,
     std::function<int(int)> next, TMessage says)

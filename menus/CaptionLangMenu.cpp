@@ -120,7 +120,7 @@ private:
     TMenuNode Row(
         const char* name, int number, const QString& caption, bool isChosen, const QString& says, TChange change) const
     {
-        return Action(name, number, caption, says, std::move(change)).ChosenIf([isChosen] { return isChosen; });
+        return Action(name, number, caption, says, std::move(change)).Chosen(isChosen);
     }
 
     TMenuNode::TRows SlotRows(int slot) const

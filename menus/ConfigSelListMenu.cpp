@@ -21,7 +21,7 @@ static TMenuNode::TRows Presets(TPlayer& player)
             player.Host->ShowMessage(isSelected ? restoreConfigMsg.With(title) : Texts::ErrorLoadConfigInfoMsg.Text());
         };
         const bool isCurrent = name.compare(current, Qt::CaseInsensitive) == 0;
-        rows.push_back(DataItem({}, Literal(title), select).ChosenIf([isCurrent] { return isCurrent; }));
+        rows.push_back(DataItem({}, Literal(title), select).Chosen(isCurrent));
         if (rows.size() <= keyCount)
             rows.back().Keys = "Ctrl+Alt+" + QString::number(rows.size() % keyCount);
     }

@@ -30,7 +30,8 @@ constexpr int speeds[] = { 1, 2, 4, 8 };
 
 using TAct = std::function<void(DvdNavigator&)>;
 
-TMenuNode::TAction OnDisc(TPlayer& player, TAct act, TMessage says)
+// `says`: a TMessage, or a text that is complete already.
+template <class Text> TMenuNode::TAction OnDisc(TPlayer& player, TAct act, const Text& says)
 {
     return [&player, act = std::move(act), says] {
         if (const auto disc = FindDvd(player)) {
@@ -115,14 +116,9 @@ TMenuNode::TRows StreamRows(TPlayer& player, const char* name, std::vector<Strea
     const DvdTitle* title = disc ? TitleThatPlays(*disc) : nullptr;
     for (int i = 0; title && i < int((title->*streams).size()); i++) {
         const QString caption = CaptionOf((title->*streams)[size_t(i)]);
-        const auto click = [&player, i, choose, says, caption] {
-            if (const auto playing = FindDvd(player)) {
-                choose(*playing, i);
-                player.Host->ShowMessage(says.With(caption));
-            }
-        };
-        const bool isChosen = (disc.get()->*current)() == i;
-        rows.push_back(DataItem(name + QString::number(i), caption, click).ChosenIf([isChosen] { return isChosen; }));
+        const auto click = OnDisc(
+            player, [choose, i](DvdNavigator& playing) { choose(playing, i); }, says.With(caption));
+        rows.push_back(DataItem(name + QString::number(i), caption, click).Chosen((disc.get()->*current)() == i));
     }
     return rows;
 }
@@ -153,14 +149,10 @@ TMenuNode::TRows AngleRows(TPlayer& player)
     const int count = title ? title->Angles : 1;
     for (int angle = 1; count > 1 && angle <= count; angle++) {
         const QString caption = "Angle " + QString::number(angle);
-        const auto choose = [angle](DvdNavigator& playing) { playing.ChooseAngle(angle); };
-        const bool isChosen = disc->Place().Angle == angle;
-        rows.push_back(DataItem("_DVDAngleMenu" + QString::number(angle), caption, [=, &player] {
-            if (const auto playing = FindDvd(player)) {
-                choose(*playing);
-                player.Host->ShowMessage(dvdAngleSelectMsg.With(caption));
-            }
-        }).ChosenIf([isChosen] { return isChosen; }));
+        const auto click = OnDisc(
+            player, [angle](DvdNavigator& playing) { playing.ChooseAngle(angle); }, dvdAngleSelectMsg.With(caption));
+        rows.push_back(
+            DataItem("_DVDAngleMenu" + QString::number(angle), caption, click).Chosen(disc->Place().Angle == angle));
     }
     return rows;
 }

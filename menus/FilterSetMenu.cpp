@@ -64,7 +64,7 @@ TMenuNode::TRows StreamRows(TPlayer& player, const std::shared_ptr<IAMStreamSele
         const QString name = NameOf(stream, i);
         rows.push_back(DataItem({}, Literal(name), [&player, chooser = std::weak_ptr(streams), i, name] {
             FilterStreamClick(player, chooser, i, name);
-        }).ChosenIf([isOn = stream.isEnabled] { return isOn; }));
+        }).Chosen(stream.isEnabled));
     }
     return rows;
 }

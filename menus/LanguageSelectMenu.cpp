@@ -40,6 +40,6 @@ TMenuNode LanguageSelectMenu(TPlayer& player)
             Listed(fileRows).OnlyShown(),
             Line(),
             Item("LanguageReloadMenu", "언어 다시 읽기", {}, reload),
-            WebItem("N494", "언어 파일 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "languages/"; }),
+            WebItem("N494", "언어 파일 얻기", [] { return Texts::AutoUpdateHomeUrl.Text() + "languages/"; }),
         });
 }

@@ -67,11 +67,11 @@ TMenuNode ScreenSizeMoveMenu(TPlayer& player)
 TMenuNode ExtendRow(TPlayer& player, const QString& name, int mode, const QString& caption)
 {
     auto& option = player.Options<TTransformOptions>().VideoExtendMode;
-    const auto choose = [&player, &option, name, mode] {
+    const auto choose = [&player, &option, name, caption, mode] {
         if (option != mode)
             player.Frame->FitWindowToVideoAspect();
         option.Set(mode);
-        player.Host->ShowMessage(player.Menus->Caption(name));
+        player.Host->ShowMessage(CaptionOf(name, caption));
     };
     return Item(name, caption, {}, choose).ChosenIf([&option, mode] { return option == mode; });
 }

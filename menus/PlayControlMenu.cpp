@@ -112,11 +112,7 @@ TMenuNode OpenSameFileMenu(TPlayer& player)
 {
     TOpeningOptions& options = player.Opening->Options;
     const auto with = [&](const char* name, const char* caption, TOpeningOptions::TCompanions mode) {
-        const auto choose = [&player, &options, mode] {
-            options.OpenWithFileMode.Set(mode);
-            player.Host->ShowMessage(openWithFileModeMsg[mode]);
-        };
-        return Item(name, caption, {}, choose).ChosenIf([&options, mode] { return options.OpenWithFileMode == mode; });
+        return Choice(player, name, caption, {}, options.OpenWithFileMode, mode, openWithFileModeMsg[mode]);
     };
     return Menu("OpenSameFileMenu", "함께 열 파일",
         {

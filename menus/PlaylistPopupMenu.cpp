@@ -28,8 +28,8 @@ TMenuNode::TRows Entries(TPlayList& list)
             list.SelectRow(row);
             list.PlaySelected();
         };
-        rows.push_back(DataItem("_PlayListMenu" + QString::number(i), Literal(list.GetEntryTitle(i)), play)
-                           .ChosenIf([isPlaying = i == current] { return isPlaying; }));
+        rows.push_back(
+            DataItem("_PlayListMenu" + QString::number(i), Literal(list.GetEntryTitle(i)), play).Chosen(i == current));
     }
     return rows;
 }

@@ -31,7 +31,7 @@ TMenuNode::TRows Skins(TSkinHost& skin)
         const QString caption = Literal(TSkinPackage::CaptionOf(names[i]));
         rows.push_back(DataItem("_SkinListMenu" + QString::number(i), caption, [&skin, name = names[i]] {
             skin.SelectSkin(name);
-        }).ChosenIf([isWorn = i == worn] { return isWorn; }));
+        }).Chosen(i == worn));
     }
     return rows;
 }
@@ -144,6 +144,6 @@ TMenuNode SkinSelectMenu(TPlayer& player)
             Line(),
             Item("N257", "스킨 다시 읽기", {}, reload),
             Item("N285", "스킨 폴더 열기", {}, [&player] { OpenSkinFolder(player); }),
-            WebItem("N318", "스킨 얻기", {}, [] { return Texts::AutoUpdateHomeUrl.Text() + "skins/"; }),
+            WebItem("N318", "스킨 얻기", [] { return Texts::AutoUpdateHomeUrl.Text() + "skins/"; }),
         });
 }

@@ -48,9 +48,9 @@ TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TM
     return Menu(name, caption, { Listed(list) }).VisibleIf([list] { return !list().empty(); });
 }
 
-TMenuNode WebItem(const QString& name, const QString& caption, const QString& keys, std::function<QString()> address)
+TMenuNode WebItem(const QString& name, const QString& caption, std::function<QString()> address)
 {
-    return Item(name, caption, keys, [address] { OpenUrlInBrowser(address()); }).EnabledIf([address] {
+    return Item(name, caption, {}, [address] { OpenUrlInBrowser(address()); }).EnabledIf([address] {
         return IsRealAddress(address());
     });
 }

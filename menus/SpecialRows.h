@@ -17,7 +17,7 @@ TMenuNode DataMenu(const QString& name, const QString& caption, TMenuNode::TRows
 TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TMenuNode::TRows()> list);
 
 // Opens a page of the maker's in the browser. It is grey while the address only stands in for one.
-TMenuNode WebItem(const QString& name, const QString& caption, const QString& keys, std::function<QString()> address);
+TMenuNode WebItem(const QString& name, const QString& caption, std::function<QString()> address);
 
 // Opens a tool window, or brings the one that is open to the front.
 template <class Form> void ShowToolWindow(TPlayer& player)

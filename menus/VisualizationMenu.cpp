@@ -86,12 +86,7 @@ TMenuNode VisualizationMenu(TPlayer& player)
     const auto showsAlbum = [isMusic, &options] { return isMusic() && options.AudioVisScreen == TVideoSource::Album; };
 
     const auto screenRow = [&](const char* name, int screen, const char* caption) {
-        const auto choose = [&player, &options, screen] {
-            options.AudioVisScreen.Set(screen);
-            player.Host->ShowMessage(audioVisScreenMsg[screen]);
-        };
-        return Item(name, caption, {}, choose)
-            .ChosenIf([&options, screen] { return options.AudioVisScreen == screen; })
+        return Choice(player, name, caption, {}, options.AudioVisScreen, screen, audioVisScreenMsg[screen])
             .VisibleIf(isMusic);
     };
     const auto stepRow = [&](const char* name, const char* caption, const char* keys, bool forward) {

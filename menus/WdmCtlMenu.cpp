@@ -43,7 +43,7 @@ template <class Role, class Act> TMenuNode ChoiceRow(TPlayer& player, const QStr
             act(*device);
         }
     };
-    return DataItem({}, caption, choose).ChosenIf([isChosen] { return isChosen; });
+    return DataItem({}, caption, choose).Chosen(isChosen);
 }
 
 // ---- what the device has --------------------------------------------------------------------------
@@ -60,7 +60,7 @@ TMenuNode::TRows ChannelRows(TPlayer& player)
         const QString caption = QString::number(number) + (channel.Name.isEmpty() ? "" : " - " + channel.Name);
         rows.push_back(DataItem("_WDMChannelMenu" + QString::number(row), caption, [&player, number] {
             player.Television->TuneChannel(number);
-        }).ChosenIf([isCurrent = number == current] { return isCurrent; }));
+        }).Chosen(number == current));
     }
     return rows;
 }

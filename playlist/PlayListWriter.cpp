@@ -15,12 +15,6 @@ bool FitsInLine(const QString& name)
     return std::none_of(name.begin(), name.end(), [](QChar character) { return character.unicode() < ' '; });
 }
 
-// Such a name is written as an address, in which every byte can be said.
-QString AsAddress(const QString& path)
-{
-    return QStringLiteral("file://") + QString::fromLatin1(NativeName(path).toPercentEncoding("/"));
-}
-
 // A reader takes some names for something else than a file beside the list: a comment, another folder, a drive.
 bool FitsAsRelative(QStringView name)
 {
@@ -103,7 +97,10 @@ QByteArray InUtf16(const QString& text)
 
 } // namespace
 
-QString NameForLine(const QString& name) { return name.startsWith(u'/') && !FitsInLine(name) ? AsAddress(name) : name; }
+QString NameForLine(const QString& name)
+{
+    return name.startsWith(u'/') && !FitsInLine(name) ? AddressOfFile(name) : name;
+}
 
 QString ListFileName(TListFormat format, const QString& fileName)
 {

@@ -38,21 +38,6 @@ constexpr TMessage ownFilter { "CfgOwnFilterMsg", "내장 필터 우선" };
 constexpr TMessage machineFilter { "CfgMachineFilterMsg", "시스템 필터: %s" };
 constexpr TMessage listedFilter { "CfgListedFilterMsg", "외부 코덱: %s" };
 
-constexpr TMessage isFastest { "CfgIsFastestMsg", "초고속 모드가 켜져 있어 적용되지 않습니다 (영상: 영상 처리)." };
-constexpr TMessage noPictureWork { "CfgNoPictureWorkMsg",
-    "영상 처리가 꺼져 있어 적용되지 않습니다 (영상: 영상 처리)." };
-constexpr TMessage ignoresPicture { "CfgIgnoresPictureMsg", "모든 영상 효과를 무시하고 있습니다 (영상: 영상 처리)." };
-constexpr TMessage noPostProcessing { "CfgNoPostProcessingMsg",
-    "후처리가 꺼져 있어 적용되지 않습니다 (영상: 후처리)." };
-constexpr TMessage noPostprocLibrary { "CfgNoPostprocLibraryMsg", "libpostproc 라이브러리가 없어 적용되지 않습니다." };
-constexpr TMessage noResizing { "CfgNoResizingMsg", "크기 조절이 꺼져 있어 적용되지 않습니다 (영상: 크기 조절)." };
-constexpr TMessage noSoundWork { "CfgNoSoundWorkMsg", "소리 처리가 꺼져 있어 적용되지 않습니다 (소리)." };
-constexpr TMessage ignoresSound { "CfgIgnoresSoundMsg", "모든 소리 효과를 무시하고 있습니다 (소리)." };
-constexpr TMessage noConversion { "CfgNoConversionMsg", "소리 처리가 출력 형식을 바꾸지 않도록 되어 있습니다 (소리)." };
-constexpr TMessage skinsBackground { "CfgSkinsBackgroundMsg",
-    "스킨의 배경이 보입니다. 스킨 메뉴의 \"사용자 배경\"에서 고른 그림에만 적용됩니다." };
-constexpr TMessage noServer { "CfgNoVersionServerMsg", "새 버전을 확인할 주소가 없습니다." };
-
 // In the order of their numbers in skin/window/WindowMouse.cpp.
 constexpr TMessage buttonActions { "CfgButtonActionsMsg",
     "기본 동작|전체 화면|전체 화면 (늘임)|전체 화면 (자름)|재생/일시 정지|재생 목록|컨트롤 박스||최소화하고 일시 "
@@ -153,32 +138,41 @@ void ForgetDisplayMode(TPlayer& player) { player.Options<TGeometryOptions>().Ful
 
 // ---- needs ----------------------------------------------------------------------------------------
 
+// What is in the way already is said first.
+static QString Unless(const QString& before, bool isInTheWay, const TMessage& says)
+{
+    return before.isEmpty() && isInTheWay ? says.Text() : before;
+}
+
+static QString UnlessFastest(TPlayer& player)
+{
+    return Unless({}, player.Renderers->Options.FastestMode,
+        TMessage("CfgIsFastestMsg", "초고속 모드가 켜져 있어 적용되지 않습니다 (영상: 영상 처리)."));
+}
+
 QString PictureWork(TPlayer& player)
 {
-    const TRendererOptions& options = player.Renderers->Options;
-    if (options.FastestMode)
-        return isFastest;
-    const bool isUsed =
-        options.VideoTransType == TRendererOptions::Always || options.VideoTransType == TRendererOptions::ByRules;
-    return isUsed ? QString() : noPictureWork.Text();
+    const TRendererOptions::TTransformUse use = player.Renderers->Options.VideoTransType;
+    return Unless(UnlessFastest(player), use != TRendererOptions::Always && use != TRendererOptions::ByRules,
+        TMessage("CfgNoPictureWorkMsg", "영상 처리가 꺼져 있어 적용되지 않습니다 (영상: 영상 처리)."));
 }
 
 QString PictureEffects(TPlayer& player)
 {
-    const QString first = PictureWork(player);
-    return first.isEmpty() && player.Options<TVideoFilterSettings>().IgnoreVideoFilter ? ignoresPicture.Text() : first;
+    return Unless(PictureWork(player), player.Options<TVideoFilterSettings>().IgnoreVideoFilter,
+        TMessage("CfgIgnoresPictureMsg", "모든 영상 효과를 무시하고 있습니다 (영상: 영상 처리)."));
 }
 
 QString PostProcessing(TPlayer& player)
 {
-    const QString first = PictureEffects(player);
-    return first.isEmpty() && player.Options<TVideoFilterSettings>().PostProcessMode < 1 ? noPostProcessing.Text()
-                                                                                         : first;
+    return Unless(PictureEffects(player), player.Options<TVideoFilterSettings>().PostProcessMode < 1,
+        TMessage("CfgNoPostProcessingMsg", "후처리가 꺼져 있어 적용되지 않습니다 (영상: 후처리)."));
 }
 
-static QString UnlessMissing(const QString& first, bool isMissing)
+static QString UnlessMissing(const QString& before, bool isMissing)
 {
-    return first.isEmpty() && isMissing ? noPostprocLibrary.Text() : first;
+    return Unless(
+        before, isMissing, TMessage("CfgNoPostprocLibraryMsg", "libpostproc 라이브러리가 없어 적용되지 않습니다."));
 }
 
 QString ChosenDeinterlacer(TPlayer& player)
@@ -199,40 +193,42 @@ QString UsualDeblocker(TPlayer& player) { return UnlessMissing(PostProcessing(pl
 
 QString Resizing(TPlayer& player)
 {
-    const QString first = PictureWork(player);
     const int wanted = player.Options<TTransformOptions>().DoubleSampling;
-    const bool isOn = wanted == TTransformOptions::ResizeSmall || wanted == TTransformOptions::ResizeAlways;
-    return first.isEmpty() && !isOn ? noResizing.Text() : first;
+    return Unless(PictureWork(player),
+        wanted != TTransformOptions::ResizeSmall && wanted != TTransformOptions::ResizeAlways,
+        TMessage("CfgNoResizingMsg", "크기 조절이 꺼져 있어 적용되지 않습니다 (영상: 크기 조절)."));
 }
 
 static QString SoundWork(TPlayer& player)
 {
-    const TRendererOptions& options = player.Renderers->Options;
-    if (options.FastestMode)
-        return isFastest;
-    return options.AudioTransType < TRendererOptions::None ? QString() : noSoundWork.Text();
+    return Unless(UnlessFastest(player), player.Renderers->Options.AudioTransType >= TRendererOptions::None,
+        TMessage("CfgNoSoundWorkMsg", "소리 처리가 꺼져 있어 적용되지 않습니다 (소리)."));
 }
 
 QString SoundEffects(TPlayer& player)
 {
-    const QString first = SoundWork(player);
-    return first.isEmpty() && player.Options<TAudioOptions>().IgnoreAudioFilter ? ignoresSound.Text() : first;
+    return Unless(SoundWork(player), player.Options<TAudioOptions>().IgnoreAudioFilter,
+        TMessage("CfgIgnoresSoundMsg", "모든 소리 효과를 무시하고 있습니다 (소리)."));
 }
 
 QString SoundConversion(TPlayer& player)
 {
-    const QString first = SoundWork(player);
-    return first.isEmpty() && player.Renderers->Options.AudioTransType == TRendererOptions::InPlace
-        ? noConversion.Text()
-        : first;
+    return Unless(SoundWork(player), player.Renderers->Options.AudioTransType == TRendererOptions::InPlace,
+        TMessage("CfgNoConversionMsg", "소리 처리가 출력 형식을 바꾸지 않도록 되어 있습니다 (소리)."));
 }
 
-QString VersionServer(TPlayer&) { return IsRealAddress(Texts::AutoUpdateVerUrl2) ? QString() : noServer.Text(); }
+QString VersionServer(TPlayer&)
+{
+    return Unless({}, !IsRealAddress(Texts::AutoUpdateVerUrl2),
+        TMessage("CfgNoVersionServerMsg", "새 버전을 확인할 주소가 없습니다."));
+}
 
 // The skin's own one is laid out by the skin.
 QString ChosenBackground(TPlayer& player)
 {
-    return QString(player.Options<TSkinOptions>().LogoImageName).isEmpty() ? skinsBackground.Text() : QString();
+    return Unless({}, QString(player.Options<TSkinOptions>().LogoImageName).isEmpty(),
+        TMessage("CfgSkinsBackgroundMsg",
+            "스킨의 배경이 보입니다. 스킨 메뉴의 \"사용자 배경\"에서 고른 그림에만 적용됩니다."));
 }
 
 // ---- lists ----------------------------------------------------------------------------------------

@@ -3,12 +3,12 @@
 #include "core/AppPaths.h"
 #include "core/Colors.h"
 #include "core/texts/FontFamily.h"
+#include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/threads/Background.h"
 #include "widgets/Look.h"
 
 #include <QCheckBox>
-#include <QColorDialog>
 #include <QComboBox>
 #include <QDoubleSpinBox>
 #include <QFontDatabase>
@@ -265,7 +265,8 @@ public:
         button->setAutoDefault(false);
         button->setFixedWidth(FieldWidth(page));
         button->setIconSize({ button->width() - Look::Margin, page.fontMetrics().ascent() });
-        QObject::connect(button, &QPushButton::clicked, button, [this] { Ask(); });
+        QObject::connect(button, &QPushButton::clicked, button,
+            [this] { AskForColor(*button, color, [this](int chosen) { Changed(chosen); }); });
     }
     void Show(const QVariant& value) override
     {
@@ -279,15 +280,6 @@ public:
     }
 
 private:
-    void Ask()
-    {
-        auto* dialog = new QColorDialog(color, button);
-        dialog->setAttribute(Qt::WA_DeleteOnClose);
-        QObject::connect(
-            dialog, &QColorDialog::colorSelected, button, [this](QColor chosen) { Changed(SettingOfColor(chosen)); });
-        dialog->open();
-    }
-
     QPushButton* button;
     QColor color;
 };

@@ -24,11 +24,6 @@ std::optional<QString> Run(const QString& program, const QStringList& arguments)
     return QString::fromUtf8(process.readAllStandardOutput()).trimmed();
 }
 
-QString AddressOf(const QString& fileName)
-{
-    return "file://" + QString::fromLatin1(NativeName(fileName).toPercentEncoding("/"));
-}
-
 // ---- GNOME and its relatives ----------------------------------------------------------------------
 
 class TGsettings : public TWallpaperSettings {
@@ -52,7 +47,7 @@ public:
     TWallpaper With(const QString& fileName, BackgroundStyle style, TWallpaper) const override
     {
         constexpr const char* styles[] = { "centered", "wallpaper", "stretched" };
-        QString name = naming == ByAddress ? AddressOf(fileName) : fileName;
+        QString name = naming == ByAddress ? AddressOfFile(fileName) : fileName;
         name = '\'' + name.replace('\\', "\\\\").replace('\'', "\\'") + '\'';
         return { name, name, styles[int(style)] };
     }
@@ -154,7 +149,7 @@ public:
         QJsonArray all;
         for (const QJsonValue& desktop : QJsonDocument::fromJson(old.Picture.toUtf8()).array())
             all.append(QJsonObject { { "id", desktop["id"] }, { "plugin", "org.kde.image" },
-                { "image", AddressOf(fileName) }, { "mode", modes[int(style)] } });
+                { "image", AddressOfFile(fileName) }, { "mode", modes[int(style)] } });
         old.Picture = QString::fromUtf8(QJsonDocument(all).toJson(QJsonDocument::Compact));
         return old;
     }

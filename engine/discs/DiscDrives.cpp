@@ -5,6 +5,7 @@
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
 #include "engine/discs/DiscEntries.h"
+#include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdOptions.h"
 #include "platform/disc/Drives.h"
 #include "platform/disc/DvdContents.h"
@@ -88,7 +89,7 @@ void OpenDvdDrive(TPlayer& player, TListRequest how)
                 return;
             }
             TOpenRequest request;
-            request.FileName = "//VTL-DVD";
+            request.FileName = AnyDvd;
             request.Start = how.Start;
             request.SubtitleFile = how.SubtitleFile;
             player.Opening->Open(std::move(request));

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr QLatin1StringView anyDisc("//VTL-DVD");
-
 // A disc counts its time by titles, and a menu has none.
 class TDvdTransport : public ITransport {
 public:
@@ -145,7 +143,7 @@ bool OpenDvd(TOpenJob& job)
 
 std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name)
 {
-    if (name == anyDisc)
+    if (name == AnyDvd)
         return std::make_shared<TDvdJob>();
     if (IsTitleAddress(name))
         return std::make_shared<TDvdTitleJob>();
@@ -154,7 +152,7 @@ std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name)
 
 bool MayBeDvd(const QString& name)
 {
-    return name == anyDisc || IsTitleAddress(name) || name.startsWith(u"/dev/")
+    return name == AnyDvd || IsTitleAddress(name) || name.startsWith(u"/dev/")
         || (!IsWebAddress(name) && (IsDiscTable(name) || IsNamedAsImage(name)));
 }
 

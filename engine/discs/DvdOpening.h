@@ -12,8 +12,10 @@ struct TOpenJob;
 // False: the job's item is no DVD, and others may open it. It waits for files and drives.
 bool OpenDvd(TOpenJob& job);
 
-// For what is no file: "//VTL-DVD", the disc of the first drive that has one; "dvd://D:3", a title of it; and a drive's
-// own device, whatever is in it. Else null.
+constexpr QLatin1StringView AnyDvd("//VTL-DVD"); // the disc of the first drive that has one
+
+// For what is no file: the name above; "dvd://D:3", a title of it; and a drive's own device, whatever is in it. Else
+// null.
 std::shared_ptr<TOpenJob> MakeDvdJob(const QString& name);
 
 bool MayBeDvd(const QString& name); // by its name alone, at once

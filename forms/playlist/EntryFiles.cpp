@@ -234,7 +234,7 @@ void ShowInFolder(const QString& fileName)
         const QString service = "org.freedesktop.FileManager1";
         QDBusMessage call =
             QDBusMessage::createMethodCall(service, "/org/freedesktop/FileManager1", service, "ShowItems");
-        call << QStringList("file://" + QString::fromLatin1(NativeName(fileName).toPercentEncoding("/"))) << QString();
+        call << QStringList(AddressOfFile(fileName)) << QString();
         if (QDBusConnection::sessionBus().call(call, QDBus::Block, patience).type() != QDBusMessage::ReplyMessage)
             OpenOnDesktop(FolderOfFile(fileName));
     });

@@ -9,6 +9,7 @@
 #include "forms/subtitles/CaptionEditor.h"
 #include "forms/subtitles/CaptionList.h"
 #include "forms/subtitles/ToolParts.h"
+#include "forms/tools/ChoiceDialogs.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
 #include "subtitles/CaptionOptions.h"
@@ -18,7 +19,6 @@
 
 #include <QAction>
 #include <QBoxLayout>
-#include <QColorDialog>
 #include <QComboBox>
 #include <QFontDatabase>
 #include <QLabel>
@@ -222,14 +222,11 @@ QLayout* TCaptionExplorerForm::MakeLookBar()
     bar->setSpacing(BarGap);
     for (const TColorSetting& setting : colorSettings) {
         AddBarButton(*bar, {}, setting.Hint, [this, &setting] {
-            auto* dialog = new QColorDialog(ColorOf(settings, setting), this);
-            dialog->setAttribute(Qt::WA_DeleteOnClose);
-            dialog->setWindowTitle(setting.Hint);
-            connect(dialog, &QColorDialog::colorSelected, this, [this, &setting](QColor color) {
-                settings.WriteInteger(setting.Key, SettingOfColor(color));
+            const auto use = [this, &setting](int color) {
+                settings.WriteInteger(setting.Key, color);
                 ApplyLook();
-            });
-            dialog->open();
+            };
+            AskForColor(*this, ColorOf(settings, setting), use, setting.Hint);
         });
     }
     bar->addSpacing(GroupGap);

@@ -24,6 +24,8 @@ constexpr TMessage saveQuestion { "EditedSubtitlesQuestion",
     "%s\n편집한 자막이 저장되지 않았습니다. 저장할까요?\n\"아니요\"를 누르면 버립니다." };
 constexpr TMessage areBack { "EditedSubtitlesBack", "%s\n저장하지 않은 편집 내용을 불러왔습니다." };
 
+QString OpenFilm(const TPlayer& player) { return AddressWithoutPassword(player.Now.FileName); }
+
 QString IdOf(const QString& film, const QString& file)
 {
     return QCryptographicHash::hash(NativeName(film) + '\n' + NativeName(file), QCryptographicHash::Sha1).toHex();
@@ -63,7 +65,7 @@ TEditedTracks::TEdited* TEditedTracks::Find(const std::shared_ptr<TSmiAnalysis>&
 void TEditedTracks::SubtitlesChanged()
 {
     const TSubtitleSet& set = player.Subtitles->Set();
-    const QString film = AddressWithoutPassword(player.Now.FileName);
+    const QString film = OpenFilm(player);
     for (const auto& track : set.Tracks) {
         if (track->Changes > 0 && !Find(track))
             all.push_back({ .Track = track, .Film = film, .Id = IdOf(film, track->FileName) });
@@ -156,7 +158,7 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
             track->Source = text;
     };
     player.PlayList->InBackground(read, [=, this] {
-        if (track->Classes.empty() || AddressWithoutPassword(player.Now.FileName) != film)
+        if (track->Classes.empty() || OpenFilm(player) != film)
             return;
         track->FileName = key.ReadString("File");
         track->Encoding = key.ReadBinaryData("Encoding");
@@ -170,7 +172,7 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
 
 void TEditedTracks::ItemOpened()
 {
-    const QString film = AddressWithoutPassword(player.Now.FileName);
+    const QString film = OpenFilm(player);
     QStringList known;
     for (const TEdited& edited : std::vector(all)) {
         if (edited.Film != film)
@@ -219,8 +221,7 @@ void TEditedTracks::Ask()
     QStringList names;
     std::vector<std::shared_ptr<TSmiAnalysis>> tracks;
     for (TEdited& edited : all) {
-        if (edited.IsShown || edited.Asked == edited.Track->Changes
-            || edited.Film == AddressWithoutPassword(player.Now.FileName))
+        if (edited.IsShown || edited.Asked == edited.Track->Changes || edited.Film == OpenFilm(player))
             continue;
         edited.Asked = edited.Track->Changes;
         if (list.KeyExists(edited.Id))

@@ -1,8 +1,11 @@
 #include "forms/tools/ChoiceDialogs.h"
 
+#include "core/Colors.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/threads/Background.h"
 #include "skin/logos/Logos.h"
+
+#include <QColorDialog>
 
 void TBrowseFolderDialog::Execute(QWidget* owner, std::function<void(const QString&)> then) const
 {
@@ -24,4 +27,15 @@ void TIconDialog::Execute(QWidget* owner, std::function<void(const QString&, con
                         then(names.first(), QPixmap::fromImage(*picture));
                 });
         });
+}
+
+void AskForColor(QWidget& owner, QColor shown, std::function<void(int)> then, const QString& caption)
+{
+    auto* dialog = new QColorDialog(shown, &owner);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    if (!caption.isEmpty()) // it has one of its own
+        dialog->setWindowTitle(caption);
+    QObject::connect(
+        dialog, &QColorDialog::colorSelected, &owner, [then](const QColor& chosen) { then(SettingOfColor(chosen)); });
+    dialog->open();
 }

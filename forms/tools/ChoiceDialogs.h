@@ -1,5 +1,5 @@
 // forms/tools/ChoiceDialogs.h
-// Asking for a folder, and for an icon. Both return at once; `then` hears nothing of a question that was cancelled.
+// Asking for a folder, an icon or a colour. All return at once; `then` hears nothing of a question that was cancelled.
 #pragma once
 
 #include <QIcon>
@@ -19,3 +19,6 @@ struct TIconDialog {
 
     void Execute(QWidget* owner, std::function<void(const QString& fileName, const QIcon& icon)> then) const;
 };
+
+// `then` gets it as settings store it: see core/Colors.h.
+void AskForColor(QWidget& owner, QColor shown, std::function<void(int color)> then, const QString& caption = {});

@@ -21,11 +21,9 @@
 namespace {
 
 constexpr TMessage folderExplorerHint { "FolterExplorerInfoMsg", "↑↓ 선택   Enter 열기   ← 상위 폴더   Esc 닫기" };
-constexpr TMessageArray folderSearchRootMenu { "FolderSearchRootMenu", "미디어 파일 찾기", "자막 파일 찾기",
-    "재생 목록", "앨범", "책갈피", "-", "DVD 재생", "비디오 CD 재생", "TV 보기", "-", "재생/일시 정지", "정지",
-    "이전 파일", "다음 파일", "-", "전체 화면", "이 메뉴 닫기", "프로그램 종료" };
-constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막/앨범" };
+constexpr TMessageArray headings { "FolderSearchRootMenu", "미디어 파일 찾기", "자막 파일 찾기", "재생 목록", "앨범" };
 constexpr int albumsHeading = 3;
+constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막/앨범" };
 
 QString WithSlash(const QString& folder) { return folder.endsWith(u'/') ? folder : folder + '/'; }
 
@@ -161,7 +159,7 @@ void TFolderSearchForm::Enter(bool opensFile)
 void TFolderSearchForm::GoToAlbum(const QString& name, const QString& chosen)
 {
     album = name;
-    heading->setText(folderSearchRootMenu[albumsHeading]);
+    heading->setText(headings[albumsHeading]);
     path->setText(TAlbums::Caption(name));
     list->clear();
     entries.clear();
@@ -205,7 +203,7 @@ void TFolderSearchForm::GoTo(const QString& folder, const QString& chosen)
     const QString mask =
         mode == Media ? types.GetMediaFileMask() : "*." + SplitNames(types.Subtitle.Extensions).join(";*.");
     folders[mode] = folder;
-    heading->setText(folderSearchRootMenu[mode]);
+    heading->setText(headings[mode]);
     path->setText(ReadableNames(folder));
     list->clear();
     const auto found = std::make_shared<std::vector<FileEntry>>();

@@ -2,6 +2,7 @@
 
 #include "core/Colors.h"
 #include "core/texts/MessageTable.h"
+#include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
@@ -10,7 +11,6 @@
 #include "widgets/MessageForm.h"
 
 #include <QCheckBox>
-#include <QColorDialog>
 #include <QComboBox>
 #include <QListWidget>
 #include <QPushButton>
@@ -69,11 +69,8 @@ void TLogoMagForm::AddOptions(TSkinOptions& options)
     EnableField(*button, !automatic.isChecked());
     connect(&automatic, &QCheckBox::toggled, button, [this, button](bool isOn) { EnableField(*button, !isOn); });
     connect(button, &QPushButton::clicked, this, [this, &options] {
-        auto* dialog = new QColorDialog(ColorOfSetting(options.LogoBkColor), this);
-        dialog->setAttribute(Qt::WA_DeleteOnClose);
-        connect(dialog, &QColorDialog::colorSelected, this,
-            [&options](QColor color) { options.LogoBkColor.Set(SettingOfColor(color)); });
-        dialog->open();
+        AskForColor(
+            *this, ColorOfSetting(options.LogoBkColor), [&options](int color) { options.LogoBkColor.Set(color); });
     });
     check("Random", "시작할 때 무작위로 고름", options.LogoRandomSelect);
 }

@@ -167,6 +167,11 @@ QString NameFromElsewhere(const QString& name, const QString& folder)
     return LookAt(decoded) ? decoded : native;
 }
 
+QString AddressOfFile(QStringView name)
+{
+    return "file://" + QString::fromLatin1(NativeName(name).toPercentEncoding("/"));
+}
+
 bool IsWebAddress(QStringView name)
 {
     const qsizetype length = SchemeLength(name);

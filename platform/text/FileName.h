@@ -19,7 +19,8 @@ QString ReadableNames(const QString& text);
 // A backslash may belong to a name here: where such a file exists in `folder`, it is meant.
 QString NameFromElsewhere(const QString& name, const QString& folder);
 
-bool IsWebAddress(QStringView name); // "http://" and any other scheme but "file"
+QString AddressOfFile(QStringView name); // "file:///home/me/a%20b.mkv", in which every byte can be said
+bool IsWebAddress(QStringView name);     // "http://" and any other scheme but "file"
 
 QString FolderOfFile(QStringView name);    // with its "/" at the end
 QString NameInFolder(QStringView name);    // "a.b.mkv"
