@@ -161,6 +161,7 @@ bool DvdNavigator::ReadEvent(Event& event)
 
 bool DvdNavigator::NextBlock(Event& event)
 {
+    const DvdGuard guard; // a disc that rests for hours isn't one that hangs
     int32_t length = 0;
     const bool isRead = dvdnav_get_next_block(disc.get(), block.data(), &event.Kind, &length) == DVDNAV_STATUS_OK;
     std::copy_n(block.begin(), event.Bytes.size(), event.Bytes.begin());

@@ -417,11 +417,8 @@ bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();
     const AVStream& stream = *context->streams[mainStream];
-    if (PieceReader::IsFor(*context, stream)) {
-        if (!pieces)
-            pieces = std::make_unique<PieceReader>(*context);
+    if (NeedsPieces())
         return pieces->GoTo(double(position) / second, stream);
-    }
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
     const bool isThere =
         av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
@@ -432,6 +429,17 @@ bool Container::Jump(Time position, KeyFrame which)
     if (isThere && !listsSubtitles) // the first jump has read the index, and what is read later is added to it
         listsSubtitles = ListsUnreadSubtitles();
     return isThere;
+}
+
+bool Container::NeedsPieces()
+{
+    if (!needsPieces && av_match_name("hls", context->iformat->name)) {
+        pieces = std::make_unique<PieceReader>(*context);
+        needsPieces = pieces->IsNeededFor(*context->streams[mainStream]);
+        if (!*needsPieces)
+            pieces.reset();
+    }
+    return pieces != nullptr;
 }
 
 // An HLS list refuses all that lies before the first packet that was read, though another stream begins earlier.
@@ -496,8 +504,7 @@ bool Container::MoveTo(Time position, KeyFrame which)
 {
     constexpr Time nearEnough = 15 * second; // to be read from there
     const auto behind = marks.upper_bound(position);
-    if (!timeLine.HasJumped() || behind == marks.begin()
-        || PieceReader::IsFor(*context, *context->streams[mainStream])) {
+    if (!timeLine.HasJumped() || behind == marks.begin() || NeedsPieces()) {
         timeLine.Restart(comesInOrder ? std::nullopt : std::optional(position), 0);
         return Jump(position, which);
     }

@@ -79,6 +79,7 @@ private:
     bool MoveTo(Time position, KeyFrame which);
     bool GoToFirstByte();
     bool GoToFirstPiece();
+    bool NeedsPieces();
     PacketPtr ReadNext(); // in a seek: nobody waits for what hasn't come
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
@@ -99,7 +100,8 @@ private:
     std::shared_ptr<IAddress> address;
     std::chrono::steady_clock::time_point patienceEnds;
     decltype(AVFormatContext::io_open) openPart = nullptr;
-    std::unique_ptr<PieceReader> pieces; // once a film in MP4 pieces was sought in
+    std::unique_ptr<PieceReader> pieces; // reads the film since the first seek, where it is needed
+    std::optional<bool> needsPieces;
 
     bool isLost = false; // the server
     QString streamTitle;

@@ -5,6 +5,7 @@
 #include <QUrl>
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 extern "C" {
@@ -16,7 +17,8 @@ namespace {
 
 constexpr qsizetype longestList = 16 << 20;
 
-constexpr QByteArrayView pieceTag = "#EXTINF:", rangeTag = "#EXT-X-BYTERANGE:", numberTag = "#EXT-X-MEDIA-SEQUENCE:";
+constexpr QByteArrayView pieceTag = "#EXTINF:", rangeTag = "#EXT-X-BYTERANGE:", numberTag = "#EXT-X-MEDIA-SEQUENCE:",
+                         cutTag = "#EXT-X-DISCONTINUITY\n"; // then the times are others
 
 // NAME="value" or NAME=value
 QByteArray Attribute(const QByteArray& tag, const QByteArray& name)
@@ -133,6 +135,7 @@ struct PieceReader::Part {
     PacketPtr Next;
     double Early = 0; // so many seconds its first packet was, by its own time
     TimeLine Times { false };
+    std::map<int, int64_t> Ends; // of the last packets, by their own times
 };
 
 PieceReader::PieceReader(AVFormatContext& film)
@@ -142,10 +145,11 @@ PieceReader::PieceReader(AVFormatContext& film)
 
 PieceReader::~PieceReader() = default;
 
-// Only MP4 has names for its codecs, in letters.
-bool PieceReader::IsFor(const AVFormatContext& film, const AVStream& stream)
+bool PieceReader::IsNeededFor(const AVStream& stream)
 {
-    return av_match_name("hls", film.iformat->name) && stream.codecpar->codec_tag > 0xFFFFFF;
+    const bool isMp4 = stream.codecpar->codec_tag > 0xFFFFFF; // only it has names for its codecs, in letters
+    const List* const list = isMp4 ? nullptr : Find(size_t(stream.id));
+    return isMp4 || (list && IsWhole(list->Text) && list->Text.contains(cutTag));
 }
 
 void PieceReader::Fetch(List& list) const
@@ -247,7 +251,7 @@ bool PieceReader::Open(size_t number, double position)
         return false;
     if (part->Next && part->Next->dts != AV_NOPTS_VALUE) {
         const double early = pieces[piece] - begin - double(TimeOfNext(*part)) / second;
-        const bool mayBeEarly = (!IsWhole(list->Text) && begin == 0) || list->Text.contains("#EXT-X-DISCONTINUITY\n");
+        const bool mayBeEarly = (!IsWhole(list->Text) && begin == 0) || list->Text.contains(cutTag);
         part->Early = mayBeEarly && std::abs(early) >= 1 ? early : 0;
         part->Times.Restart({}, Time(part->Early * second));
         MendTimes(*part);
@@ -276,9 +280,20 @@ Time PieceReader::TimeOfNext(const Part& part) const
 void PieceReader::MendTimes(Part& part) const
 {
     AVPacket& next = *part.Next;
+    const AVRational base = part.Context->streams[next.stream_index]->time_base;
+    const size_t index = size_t(next.stream_index);
+    AVCodecParameters* const sound = index < part.Streams.size() ? part.Streams[index]->codecpar : nullptr;
+    if (sound && sound->sample_rate > 0) { // TS gives several packets one time, and only the film knows their length
+        if (next.duration <= 0)
+            next.duration =
+                av_rescale_q(av_get_audio_frame_duration2(sound, next.size), { 1, sound->sample_rate }, base);
+        if (const auto end = part.Ends.find(next.stream_index); next.dts == AV_NOPTS_VALUE && end != part.Ends.end())
+            next.pts = next.dts = end->second;
+        if (next.dts != AV_NOPTS_VALUE)
+            part.Ends[next.stream_index] = next.dts + next.duration;
+    }
     if (next.dts == AV_NOPTS_VALUE)
         return;
-    const AVRational base = part.Context->streams[next.stream_index]->time_base;
     const Time shift =
         part.Times.ShiftOf(next.stream_index, TimeOfNext(part), av_rescale_q(next.duration, base, graphTime));
     for (int64_t* time : { &next.pts, &next.dts }) {

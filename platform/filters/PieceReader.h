@@ -1,6 +1,7 @@
 // platform/filters/PieceReader.h
-// A film in MP4 pieces, as an HLS list names them, read on from any of its pieces. libavformat can't lead such a
-// film elsewhere: its MP4 reader goes on looking for what came next before. So it gets lists that begin at the piece.
+// A film in pieces, as an HLS list names them, read on from any of them. libavformat can't lead all films elsewhere:
+// its MP4 reader goes on looking for what came next before, and behind an advertisement it looks for times that the
+// pieces don't have. So it gets lists that begin at the piece.
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
@@ -11,7 +12,7 @@ public:
     explicit PieceReader(AVFormatContext& film); // opened from its list
     ~PieceReader();
 
-    static bool IsFor(const AVFormatContext& film, const AVStream& stream);
+    bool IsNeededFor(const AVStream& stream);
 
     // To the piece of `stream` that plays at `position`, in seconds from the film's start, with the other streams that
     // aren't discarded. False: a list or a piece can't be read.

@@ -86,7 +86,8 @@ TEST(Pieces, GoOnWithoutAPauseBehindAnAdvertisement)
 {
     Media("between/list.m3u8", film);
     Media("betweens/list%v.m3u8", film + asideSound);
-    for (const char* name : { "between/list", "betweens/list0", "betweens/list1" }) {
+    Media("aired/list.m3u8", film + "-hls_segment_type mpegts");
+    for (const char* name : { "between/list", "betweens/list0", "betweens/list1", "aired/list" }) {
         QByteArray list = ReadFile(Folder() + '/' + name + ".m3u8").value_or("");
         const auto piece = [&](int number) {
             qsizetype at = 0;
@@ -99,7 +100,7 @@ TEST(Pieces, GoOnWithoutAPauseBehindAnAdvertisement)
         ASSERT_TRUE(WriteFile(Folder() + '/' + name + ".m3u8", list));
     }
     const SmallServer server(FolderServer(Folder()));
-    for (const char* list : { "between/list.m3u8", "betweens/list.m3u8" }) {
+    for (const char* list : { "between/list.m3u8", "betweens/list.m3u8", "aired/list.m3u8" }) {
         SCOPED_TRACE(list);
         auto [container, streams] = Film(server, list);
         ASSERT_TRUE(container);
