@@ -15,6 +15,7 @@ struct DiscBench : Bench {
         : Bench(prepare)
     {
         Opening->AddOpener(MakeDvdJob);
+        SetFoldersForTests(ProgramFolder(), Folder()); // where a disc stood is kept for one disc at a time
     }
 
     QStringList Entries() const
