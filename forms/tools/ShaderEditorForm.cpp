@@ -49,16 +49,6 @@ QString WithProfile(QString source, const QString& profile)
     return profile == usualProfile ? source : "// profile=" + profile + '\n' + source;
 }
 
-template <class Work, class Then> void Fetch(QObject& receiver, Work work, Then then)
-{
-    const auto answer = std::make_shared<decltype(work())>();
-    RunInBackground([answer, work] { *answer = work(); },
-        [answer, then, alive = QPointer(&receiver)] {
-            if (alive)
-                then(*answer);
-        });
-}
-
 QPlainTextEdit* AddText(TDialog& dialog, const char* name, int stretch)
 {
     auto* text = new TMemo(&dialog);
@@ -81,7 +71,7 @@ void ListShaderFiles(QObject& receiver, std::function<void(const QStringList&)> 
         }
         return names;
     };
-    Fetch(receiver, list, std::move(then));
+    RunInBackground(&receiver, list, std::move(then));
 }
 
 void TShaderEditorForm::ShowFor(TPlayer& player)
@@ -134,8 +124,8 @@ void TShaderEditorForm::ListFiles()
 
 void TShaderEditorForm::Load(const QString& name)
 {
-    Fetch(
-        *this, [name] { return ReadFile(FindShipped(ShaderFolder() + name), 1 << 20); },
+    RunInBackground(
+        this, [name] { return ReadFile(FindShipped(ShaderFolder() + name), 1 << 20); },
         [this, name](const std::optional<QByteArray>& bytes) {
             output->setPlainText(bytes ? QString() : notRead.With(name));
             if (!bytes)
@@ -171,7 +161,7 @@ void TShaderEditorForm::Save()
         MakeFolders(folder);
         return WriteFile(folder + name, bytes, &error) ? std::nullopt : std::optional(error);
     };
-    Fetch(*this, write, [this, path = ReadableNames(folder + name)](const std::optional<QString>& error) {
+    RunInBackground(this, write, [this, path = ReadableNames(folder + name)](const std::optional<QString>& error) {
         output->setPlainText(error ? path + ": " + *error : saved.With(path));
         ListFiles();
         if (!error && !isOnFilm) // it may be one of the chosen files; a trial stays until the form is closed
