@@ -62,10 +62,10 @@ TMenuNode FolderMenu(TPlayer& player, const QString& name, const QString& captio
 // A key may come before the menu was ever shown, when nobody knows yet what the name stands for.
 void DirectGoMenuClick(TPlayer& player, const QString& path)
 {
-    const auto isFolder = std::make_shared<bool>();
-    player.PlayList->InBackground([isFolder, path] { *isFolder = path.startsWith(u'/') && FolderExists(path); },
-        [&player, isFolder, path] {
-            if (*isFolder)
+    RunInBackground(
+        player.Window, [path] { return path.startsWith(u'/') && FolderExists(path); },
+        [&player, path](bool isFolder) {
+            if (isFolder)
                 ShowOpenDialog(player, path);
             else
                 player.Queue->Open({ { path } });

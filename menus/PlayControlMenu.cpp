@@ -11,6 +11,7 @@
 #include "menus/GeneralMenus.h"
 #include "menus/SoundSyncMenu.h"
 #include "menus/SpecialRows.h"
+#include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/window/WindowOptions.h"
 

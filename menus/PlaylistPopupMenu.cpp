@@ -9,6 +9,7 @@
 #include "menus/GeneralMenus.h"
 #include "menus/PlayListMenus.h"
 #include "menus/SpecialRows.h"
+#include "playlist/PlayList.h"
 #include "widgets/Captions.h"
 
 namespace {
@@ -32,24 +33,6 @@ TMenuNode::TRows Entries(TPlayList& list)
             DataItem("_PlayListMenu" + QString::number(i), Literal(list.GetEntryTitle(i)), play).Chosen(i == current));
     }
     return rows;
-}
-
-TMenuNode SortMenu(TPlayList& list)
-{
-    const auto by = [&list](const char* name, const char* caption, TMyWideStrings::TSortMode mode) {
-        return Item(name, caption, {}, [&list, mode] { list.Sort(mode); });
-    };
-    return Menu("PlaylistSortMenu", "정렬",
-        {
-            by("N521", "경로 순", TMyWideStrings::ByText),
-            by("SortByPathDownMenu", "경로 역순", TMyWideStrings::ByTextDown),
-            by("SortByTitleMenu", "제목 순", TMyWideStrings::ByValue),
-            by("SortByTitleDownMenu", "제목 역순", TMyWideStrings::ByValueDown),
-            by("SortByNameMenu", "파일 이름 순", TMyWideStrings::ByFileName),
-            by("SortByNameDownMenu", "파일 이름 역순", TMyWideStrings::ByFileNameDown),
-            Line(),
-            by("ShuffleMenu", "섞기", TMyWideStrings::Shuffle),
-        });
 }
 
 void AddWindowCommands(TPlayer& player)
@@ -102,7 +85,11 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
             Item("PlaylistAddFileMenu", "파일 추가...", {}, [&player] { AskForFilesToAdd(player); }),
             Item("PlaylistAddFolderMenu", "폴더 추가...", {}, [&player] { AskForFolderToAdd(player); }),
             Item("PlaylistClearMenu", "목록 비우기", {}, [&list] { list.Clear(); }).EnabledIf(hasEntries),
-            SortMenu(list).EnabledIf(hasEntries),
+            Menu("PlaylistSortMenu", "재생 목록 정렬",
+                SortRows(list,
+                    { "N521", "SortByPathDownMenu", "SortByTitleMenu", "SortByTitleDownMenu", "SortByNameMenu",
+                        "SortByNameDownMenu", "ShuffleMenu" }))
+                .EnabledIf(hasEntries),
             Line(),
             AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
             DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),

@@ -36,10 +36,10 @@ TMenuNode::TRows Skins(TSkinHost& skin)
     return rows;
 }
 
-void OpenSkinFolder(TPlayer& player)
+void OpenSkinFolder()
 {
     const QString folder = UserFolder() + "Skins";
-    player.PlayList->InBackground([folder] { MakeFolders(folder); }, [folder] { OpenOnDesktop(folder); });
+    RunInBackground([folder] { MakeFolders(folder); }, [folder] { OpenOnDesktop(folder); });
 }
 
 // ---- colours --------------------------------------------------------------------------------------
@@ -66,7 +66,7 @@ TMenuNode::TRows Themes(TSkinHost& skin)
 void EditThemes(TPlayer& player)
 {
     const QString folder = UserFolder();
-    player.PlayList->InBackground(
+    RunInBackground(
         [folder, text = player.Skin->Theme().ListText()] {
             if (!FileExists(folder + themeFile) && MakeFolders(folder))
                 WriteFile(folder + themeFile, text.toUtf8());
@@ -76,10 +76,10 @@ void EditThemes(TPlayer& player)
 
 void ReloadThemes(TPlayer& player)
 {
-    const auto file = std::make_shared<TMemWideIniFile>();
-    player.PlayList->InBackground([file] { *file = TMemWideIniFile(FindShipped(themeFile), true); },
-        [file, &skin = *player.Skin] {
-            skin.Theme().TakeOwnList(*file);
+    RunInBackground(
+        player.Window, [] { return TMemWideIniFile(FindShipped(themeFile), true); },
+        [&skin = *player.Skin](const TMemWideIniFile& file) {
+            skin.Theme().TakeOwnList(file);
             if (skin.Theme().Name() != TColorTheme::Random)
                 skin.ChooseTheme(skin.Theme().Name());
         });
@@ -143,7 +143,7 @@ TMenuNode SkinSelectMenu(TPlayer& player)
             Listed([&skin] { return Skins(skin); }),
             Line(),
             Item("N257", "스킨 다시 읽기", {}, reload),
-            Item("N285", "스킨 폴더 열기", {}, [&player] { OpenSkinFolder(player); }),
+            Item("N285", "스킨 폴더 열기", {}, OpenSkinFolder),
             WebItem("N318", "스킨 얻기", [] { return Texts::AutoUpdateHomeUrl.Text() + "skins/"; }),
         });
 }

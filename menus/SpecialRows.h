@@ -3,10 +3,10 @@
 #pragma once
 
 #include "commands/MenuNode.h"
-#include "playlist/PlayList.h"
+#include "platform/threads/Background.h"
 #include "widgets/Dialog.h"
 
-// With a text of the message table.
+// With a text that language files have under [InternalMessage]. A new row is a plain `Item`.
 TMenuNode TextItem(const QString& name, TMessage text, const QString& keys, TMenuNode::TAction click);
 
 // With a caption that no language file replaces: see widgets/Captions.h.
@@ -36,13 +36,11 @@ template <class Found, class Question>
 TMenuNode Sought(TPlayer& player, const QString& menu, std::shared_ptr<Found> known, Question question)
 {
     return WhenShown(menu, [&player, known, question](TMenuNode::TAction refill) {
-        const auto found = std::make_shared<Found>();
-        player.PlayList->InBackground([found, find = question()] { *found = find(); },
-            [found, known, refill] {
-                if (*found == *known)
-                    return;
-                *known = std::move(*found);
-                refill();
-            });
+        RunInBackground(player.Window, question(), [known, refill](Found found) {
+            if (found == *known)
+                return;
+            *known = std::move(found);
+            refill();
+        });
     });
 }

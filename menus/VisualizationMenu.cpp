@@ -17,7 +17,6 @@ constexpr TMessageArray audioVisScreenMsg { "AudioVisScreenMsg", "시각화를 �
     "화면을 검게 둡니다.", "앨범 그림을 보여줍니다." };
 constexpr TMessageArray prevNextEffectMsg { "PrevNextEffectMsg", "다음 시각화를 보여줍니다.",
     "이전 시각화를 보여줍니다." };
-constexpr TMessage visAutoSelCmd { "VisAutoSelCmd", "시각화 자동 전환" };
 constexpr TMessage visualShowTagText { "VisualShowTagText", "앨범 그림에 곡 정보 표시" };
 
 TMenuNode::TRows BuildEffectMenu(TPlayer& player)
@@ -115,8 +114,8 @@ TMenuNode VisualizationMenu(TPlayer& player)
             Line().VisibleIf([=] { return showsEffects() || showsAlbum(); }),
             Listed([&player, showsEffects] { return showsEffects() ? BuildEffectMenu(player) : TMenuNode::TRows(); }),
             Line().VisibleIf(showsEffects),
-            Item("VisualAutoSelect", {}, "Shift+V", [&player] { (new TAutoVisForm(player))->Show(); })
-                .Titled([] { return visAutoSelCmd.Text(); })
+            TextItem("VisualAutoSelect", TMessage("VisAutoSelCmd", "시각화 자동 전환"), "Shift+V",
+                [&player] { (new TAutoVisForm(player))->Show(); })
                 .VisibleIf(showsEffects)
                 .EnabledIf(showsEffects),
             Toggle(player, "VisualOnOffText", {}, {}, options.AudioVisText,

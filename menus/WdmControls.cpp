@@ -10,7 +10,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "forms/television/WDMSetForm.h"
-#include "playlist/PlayList.h"
+#include "platform/threads/Background.h"
 #include "skin/StatusDisplay.h"
 
 TWdmControls::TWdmControls(TPlayer& player)
@@ -47,10 +47,10 @@ bool TWdmControls::AskForDevice(const TOpenRequest& request)
         player.Opening->Open(request);
     };
     if (request.FileName != Devices::Chosen) {
-        const auto isThere = std::make_shared<bool>(!QString(player.Options<TDeviceChoice>().AudioDevice).isEmpty());
-        player.PlayList->InBackground(
-            [isThere] { *isThere = *isThere || !VideoDevices().empty() || !DigitalTuners().empty(); },
-            [this, isThere, open] { *isThere ? open() : player.Host->ShowProblem(Texts::DontFindWDMVideo); });
+        const bool hasSound = !QString(player.Options<TDeviceChoice>().AudioDevice).isEmpty();
+        RunInBackground(
+            player.Window, [hasSound] { return hasSound || !VideoDevices().empty() || !DigitalTuners().empty(); },
+            [this, open](bool isThere) { isThere ? open() : player.Host->ShowProblem(Texts::DontFindWDMVideo); });
     } else if (!OpenForm<TWDMSetForm>(*player.Window)) {
         (new TWDMSetForm(player, open))->Show();
     }

@@ -237,24 +237,19 @@ TMenuNode ChangeRows(TPlayer& player)
         });
 }
 
-TMenuNode SortRows(TPlayList& list)
-{
-    const auto by = [&list](const char* name, TMyWideStrings::TSortMode mode, const char* caption) {
-        return Item(name, caption, {}, [&list, mode] { list.Sort(mode); });
-    };
-    return Menu("PlayListSortMenu", "재생 목록 정렬",
-        {
-            by("N33", TMyWideStrings::ByText, "폴더+파일명으로 순정렬"),
-            by("N40", TMyWideStrings::ByTextDown, "폴더+파일명으로 역정렬"),
-            by("N41", TMyWideStrings::ByValue, "제목으로 순정렬"),
-            by("N42", TMyWideStrings::ByValueDown, "제목으로 역정렬"),
-            by("N43", TMyWideStrings::ByFileName, "파일명으로 순정렬"),
-            by("N44", TMyWideStrings::ByFileNameDown, "파일명으로 역정렬"),
-            by("N45", TMyWideStrings::Shuffle, "랜덤 정렬"),
-        });
-}
-
 } // namespace
+
+TMenuNode::TRows SortRows(TPlayList& list, const std::array<const char*, 7>& names)
+{
+    constexpr const char* captions[] = { "폴더+파일명으로 순정렬", "폴더+파일명으로 역정렬", "제목으로 순정렬",
+        "제목으로 역정렬", "파일명으로 순정렬", "파일명으로 역정렬", "랜덤 정렬" };
+    TMenuNode::TRows rows;
+    for (size_t mode = 0; mode < names.size(); mode++) {
+        const auto sort = [&list, mode] { list.Sort(TMyWideStrings::TSortMode(mode)); };
+        rows.push_back(Item(names[mode], captions[mode], {}, sort));
+    }
+    return rows;
+}
 
 TPlayListCommands::TPlayListCommands(TPlayer& player)
     : player(player)
@@ -305,7 +300,9 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         Item("N49", "다음 찾기", "F3", [this] { Find(true); }).EnabledIf(hasRows),
         Line(),
         ChangeRows(player),
-        SortRows(list).EnabledIf(hasRows),
+        ::Menu(
+            "PlayListSortMenu", "재생 목록 정렬", SortRows(list, { "N33", "N40", "N41", "N42", "N43", "N44", "N45" }))
+            .EnabledIf(hasRows),
         Item("N7", "제목 바꾸기(&T)...", "Ctrl+T", [this] { EditTitle(player); }).EnabledIf(hasFocus),
         Item("MenuItem5", "목록에서 삭제(&D)", "Del", [&list] { RemoveRows(list, ChosenRows(list)); })
             .EnabledIf(hasRows),

@@ -227,10 +227,12 @@ TEST(EveryAction, HasEnglish)
     TMachine machine;
     QStringList korean;
     ForEachRow(machine.Trial->Player.Menus->Root(), false, [&](const TMenuNode& row) {
-        if (!row.Text && HasKorean(row.Caption) && !keys.contains(row.Name + ".Caption"))
+        const bool hasEnglish = keys.remove(row.Name + ".Caption");
+        if (!row.Text && HasKorean(row.Caption) && !hasEnglish)
             korean += row.Name;
     });
     EXPECT_EQ(Joined(korean), "") << "these need a NAME.Caption under [MainForm] in their English file";
+    EXPECT_EQ(Joined(keys.values()), "") << "no row has these names";
 }
 
 TEST(EveryAction, HasItsKeyAlone)
