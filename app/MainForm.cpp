@@ -30,6 +30,7 @@
 #include "playlist/PlayListOptions.h"
 #include "skin/MessageStage.h"
 #include "skin/window/DesktopMode.h"
+#include "skin/window/WindowOptions.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 

@@ -36,7 +36,6 @@
 #include "skin/window/FilmView.h"
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowMouse.h"
-#include "skin/window/WindowOptions.h"
 #include "skin/window/WindowPlace.h"
 #include "widgets/Translator.h"
 
@@ -45,6 +44,7 @@
 
 class TProfile;
 struct TSideParts;
+struct TWindowOptions;
 
 // Stands before the window, which listens to it.
 struct TPlayerOwner {

@@ -27,3 +27,5 @@ bool MatchesExtensionMask(QStringView maskList, QStringView extension)
     }
     return false;
 }
+
+bool IsSkinFile(QStringView name) { return ExtensionOfFile(name).compare(u".vsf", Qt::CaseInsensitive) == 0; }

@@ -7,3 +7,5 @@
 
 // Whether an extension ("mp3", ".mp3" or "*.mp3") is in the list. "?" and "*" in the list are wild, case is ignored.
 bool MatchesExtensionMask(QStringView maskList, QStringView extension);
+
+bool IsSkinFile(QStringView name); // "Name.vsf"

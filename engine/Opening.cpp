@@ -1,5 +1,6 @@
 #include "engine/Opening.h"
 
+#include "core/Extensions.h"
 #include "core/texts/SharedTexts.h"
 #include "core/texts/TextRoutines.h"
 #include "engine/ArchiveList.h"
@@ -47,8 +48,6 @@ void SplitRange(TOpenRequest& request)
     }
     name.remove(0, end + 1);
 }
-
-bool IsSkin(const QString& name) { return name.endsWith(u".vsf", Qt::CaseInsensitive); }
 
 } // namespace
 
@@ -168,7 +167,7 @@ TPlayListSettings TOpening::ListSettings() const
 // A skin is put on, and subtitles alone join what plays.
 bool TOpening::TakeWithoutListing(const QStringList& names)
 {
-    if (const auto skin = std::ranges::find_if(names, IsSkin); skin != names.end()) {
+    if (const auto skin = std::ranges::find_if(names, IsSkinFile); skin != names.end()) {
         host.InstallSkinFile(*skin);
         return true;
     }
@@ -280,7 +279,7 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     SplitRange(request);
     if (IsWebAddress(request.FileName))
         request.FileName = NormalizeNsvStreamUrl(request.FileName.trimmed());
-    if (IsSkin(request.FileName)) {
+    if (IsSkinFile(request.FileName)) {
         host.InstallSkinFile(request.FileName);
         return;
     }

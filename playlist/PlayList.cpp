@@ -4,6 +4,7 @@
 #include "playlist/PlayListWriter.h"
 
 #include "core/AppPaths.h"
+#include "core/Extensions.h"
 #include "platform/text/FileName.h"
 
 #include <set>
@@ -83,7 +84,7 @@ void TPlayList::AddFiles(const QStringList& names, bool addOnly)
             AddEntries(std::move(*several));
         } else if (addOnly) {
             AddEntry({ name });
-        } else if (!name.endsWith(u".vsf", Qt::CaseInsensitive)) { // a skin
+        } else if (!IsSkinFile(name)) {
             const int index = shown->Insert(-1, { { name } }, false).front();
             if (settings.AutoGetPlayListTitle)
                 ReadEntryTag(index);

@@ -1,5 +1,6 @@
 #include "app/start/CommandLine.h"
 
+#include "core/Extensions.h"
 #include "core/texts/TextRoutines.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -119,7 +120,7 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
         if (isPair)
             line.SubtitleFile = NameFromElsewhere(argument.sliced(mark + 1), folder);
         const QString name = NameFromElsewhere(isPair ? argument.first(mark) : argument, folder);
-        (name.endsWith(u".vsf", Qt::CaseInsensitive) ? line.Skins : line.Names) += name;
+        (IsSkinFile(name) ? line.Skins : line.Names) += name;
     }
     return line;
 }

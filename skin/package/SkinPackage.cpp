@@ -1,5 +1,6 @@
 #include "skin/package/SkinPackage.h"
 
+#include "core/Extensions.h"
 #include "core/settings/MemWideIniFile.h"
 #include "core/texts/SharedTexts.h"
 #include "filterbase/pictures/FastDIB.h"
@@ -104,7 +105,7 @@ QStringList TSkinPackage::List() const
         const QString entryName = NameInFolder(entry.Name);
         if (entry.IsFolder && !entryName.startsWith('.'))
             names.append('*' + entryName);
-        else if (!entry.IsFolder && ExtensionOfFile(entryName).compare(u".vsf", Qt::CaseInsensitive) == 0)
+        else if (!entry.IsFolder && IsSkinFile(entryName))
             names.append(entryName);
     }
     names.sort(Qt::CaseInsensitive);
@@ -116,7 +117,7 @@ QString TSkinPackage::CaptionOf(const QString& name)
     if (name == ForFineScreens)
         return Texts::DefaultSkin.Text() + " 200%";
     QString caption = ReadableNames(IsFolderSkin(name) ? name.sliced(1) : name);
-    if (!IsFolderSkin(name) && caption.endsWith(u".vsf", Qt::CaseInsensitive))
+    if (!IsFolderSkin(name) && IsSkinFile(caption))
         caption.chop(4);
     return caption;
 }

@@ -6,6 +6,7 @@
 #include "skin/SkinOptions.h"
 #include "skin/window/ModePositions.h"
 #include "skin/window/WindowFrame.h"
+#include "skin/window/WindowOptions.h"
 
 #include <QEvent>
 #include <QScreen>

@@ -3,8 +3,6 @@
 // While its monitor is away the window stands on another one.
 #pragma once
 
-#include "skin/window/WindowOptions.h"
-
 #include <QObject>
 #include <QTimer>
 
@@ -12,7 +10,9 @@
 
 class QWidget;
 class TSkinHost;
+class TTntRegistry;
 class TWindowFrame;
+struct TWindowOptions;
 
 class TWindowPlace : public QObject {
 public:

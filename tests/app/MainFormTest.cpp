@@ -13,6 +13,7 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/SideWindow.h"
+#include "skin/window/WindowOptions.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 

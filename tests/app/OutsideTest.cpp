@@ -14,6 +14,7 @@
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "plugins/messages/PlugInMessages.h"
+#include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
 
 #include <QProcess>

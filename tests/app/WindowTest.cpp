@@ -5,6 +5,7 @@
 #include "skin/window/DesktopMode.h"
 #include "skin/window/GeometryOptions.h"
 #include "skin/window/MouseOptions.h"
+#include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
 
 #include <QApplication>
