@@ -12,6 +12,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenRoutes.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/discs/DiscDrives.h"
 #include "engine/discs/DvdOpening.h"
 #include "forms/tools/FolderSearchForm.h"

@@ -4,6 +4,7 @@
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
 #include "engine/Playback.h"
+#include "engine/SubtitleFileOptions.h"
 #include "engine/builder/SeamlessOptions.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/renderers/RendererSetup.h"
@@ -175,11 +176,11 @@ int TCurrentSubtitles::TargetOf(TLoadMode mode) const
     return track && !track->IsStream && source != Set().CurrentNumber() ? source : TSubtitleSet::noTrack;
 }
 
-void TCurrentSubtitles::InBackground(std::function<void()> work, std::function<void()> then)
+template <class Work, class Then> void TCurrentSubtitles::InBackground(Work work, Then then)
 {
-    RunInBackground(std::move(work), [=, self = QPointer<QObject>(this), item = std::weak_ptr(captions), this] {
-        if (self && item.lock() == captions)
-            then();
+    RunInBackground(this, std::move(work), [=, item = std::weak_ptr(captions), this](const auto& answer) {
+        if (item.lock() == captions)
+            then(answer);
     });
 }
 
@@ -210,13 +211,12 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
     }
     if (QGuiApplication::queryKeyboardModifiers() & (Qt::AltModifier | Qt::ShiftModifier | Qt::ControlModifier))
         how.Offset = 0; // a person wants the file's own times
-    const auto isLoaded = std::make_shared<bool>();
-    InBackground([=, &settings = settings] { *isLoaded = LoadSubtitleInto(*document, settings, name, how); },
-        [=, this] {
-            if (*isLoaded)
+    InBackground([=, &settings = settings] { return LoadSubtitleInto(*document, settings, name, how); },
+        [=, this](bool isLoaded) {
+            if (isLoaded)
                 Join(document, name, mode);
-            host.ShowMessage(NameInFolder(name) + '\n' + (*isLoaded ? Texts::LoadCaptionFile : loadFailed));
-            LoadSubtitleFiles(names, *isLoaded ? AddTrack : mode);
+            host.ShowMessage(NameInFolder(name) + '\n' + (isLoaded ? Texts::LoadCaptionFile : loadFailed));
+            LoadSubtitleFiles(names, isLoaded ? AddTrack : mode);
         });
 }
 
@@ -224,24 +224,26 @@ void TCurrentSubtitles::LoadFromArchive(const QString& name, const QStringList& 
 {
     constexpr int64_t largestArchive = 512 << 20;
     const auto archive = std::make_shared<TSubtitleArchive>(QByteArray());
-    const auto track = std::make_shared<TReadTrack>();
     const auto load = [=, item = std::weak_ptr(captions), this](const QString& entry) {
         if (item.lock() != captions) // the choice took until the next film
             return;
-        InBackground([=, &settings = settings] { *track = ReadArchivedTrack(settings, *archive, entry); },
-            [=, this] {
-                const bool isLoaded = track->Problem.isEmpty();
+        InBackground([=, &settings = settings] { return ReadArchivedTrack(settings, *archive, entry); },
+            [=, this](const TReadTrack& track) {
+                const bool isLoaded = track.Problem.isEmpty();
                 if (isLoaded)
-                    Join(track->Value, {}, JoinsLines(mode) ? AddTrack : mode);
+                    Join(track.Value, {}, JoinsLines(mode) ? AddTrack : mode);
                 host.ShowMessage(
-                    NameInFolder(entry) + '\n' + (isLoaded ? Texts::LoadCaptionFile.Text() : track->Problem));
+                    NameInFolder(entry) + '\n' + (isLoaded ? Texts::LoadCaptionFile.Text() : track.Problem));
                 LoadSubtitleFiles(later, isLoaded ? AddTrack : mode);
             });
     };
-    InBackground([=] { *archive = TSubtitleArchive(ReadFile(name, largestArchive).value_or(QByteArray())); },
-        [=, this] {
+    InBackground(
+        [=] {
+            *archive = TSubtitleArchive(ReadFile(name, largestArchive).value_or(QByteArray()));
+            return archive->Names();
+        },
+        [=, this](QStringList entries) {
             const auto& types = settings.Options().Get<TFileTypeOptions>();
-            QStringList entries = archive->Names();
             entries.removeIf([&](const QString& entry) {
                 return !types.IsSubtitleFileName(entry)
                     || (IsSubtitleExtension(".IDX", entry) && archive->Has(WithExtension(entry, u".sub")));
@@ -274,14 +276,13 @@ void TCurrentSubtitles::LoadFromServer()
     if (names.isEmpty() || !Set().Tracks[0]->FileName.isEmpty())
         return;
     const auto document = NewSubtitleDocument(settings);
-    const auto isLoaded = std::make_shared<bool>();
     InBackground(
         [=, &settings = settings] {
-            *isLoaded = std::ranges::any_of(
+            return std::ranges::any_of(
                 names, [&](const QString& name) { return LoadSubtitleInto(*document, settings, name); });
         },
-        [=, this] {
-            if (*isLoaded && Set().Tracks[0]->FileName.isEmpty())
+        [=, this](bool isLoaded) {
+            if (isLoaded && Set().Tracks[0]->FileName.isEmpty())
                 Join(document, {}, ReplaceMain);
         });
 }

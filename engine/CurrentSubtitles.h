@@ -4,7 +4,6 @@
 #pragma once
 
 #include "engine/Listeners.h"
-#include "engine/SubtitleFileOptions.h"
 #include "subtitles/SubtitleSet.h"
 
 class Filter;
@@ -15,6 +14,7 @@ class TCaptionSlots;
 class TEmbeddedTracks;
 struct AttachedFont;
 struct TPlayer;
+struct TSubtitleFileOptions;
 
 // What the job that opens an item finds.
 struct TFoundSubtitles {
@@ -77,7 +77,7 @@ private:
     void ItemCloses() override;
     void Heartbeat(bool isSlow) override;
 
-    void InBackground(std::function<void()> work, std::function<void()> then); // which is dropped with the item
+    template <class Work, class Then> void InBackground(Work work, Then then); // which is dropped with the item
     void LoadFromArchive(const QString& name, const QStringList& later, TLoadMode mode);
     void LoadFromServer();
     int TargetOf(TLoadMode mode) const; // noTrack: a new one

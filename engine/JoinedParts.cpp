@@ -3,6 +3,7 @@
 #include "core/AppPaths.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/builder/SeamlessOptions.h"
 #include "platform/threads/Prompt.h"
 #include "playlist/PlayList.h"

@@ -5,6 +5,7 @@
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/StreamFacts.h"
 #include "engine/builder/PlugInSources.h"
 #include "engine/builder/SeamlessOptions.h"

@@ -10,6 +10,7 @@
 #include "engine/NextSong.h"
 #include "engine/OpenJob.h"
 #include "engine/OpenRoutes.h"
+#include "engine/OpeningOptions.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
 #include "engine/TagTitle.h"

@@ -5,7 +5,6 @@
 
 #include "engine/CurrentSubtitles.h"
 #include "engine/FileTypes.h"
-#include "engine/OpeningOptions.h"
 #include "engine/Player.h"
 #include "engine/StreamChoice.h"
 #include "engine/UrlHistory.h"
@@ -22,8 +21,10 @@ struct TJob;
 struct TListJob;
 struct TLookJob;
 struct TOpenJob;
+struct TOpeningOptions;
 struct TPlayListEntry;
 struct TPlayListSettings;
+struct TPresetOptions;
 
 class TOpening {
 public:

@@ -3,6 +3,7 @@
 #include "core/settings/TntRegistry.h"
 #include "engine/FileTypes.h"
 #include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "platform/text/FileName.h"
 

@@ -7,6 +7,7 @@
 #include "engine/KeyFrames.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
+#include "engine/PlaybackOptions.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DvdRoles.h"
 #include "platform/filters/SplitterEvents.h"

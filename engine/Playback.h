@@ -3,7 +3,6 @@
 // the interface thread and returns at once; without an item the operations do nothing.
 #pragma once
 
-#include "engine/PlaybackOptions.h"
 #include "engine/Player.h"
 #include "engine/Transport.h"
 
@@ -16,6 +15,7 @@
 class IEngineHost;
 class TTntRegistry;
 struct TOpenJob;
+struct TPlaybackOptions;
 struct TSoundTrack;
 
 class TPlayback {
@@ -110,6 +110,9 @@ private:
     enum TState { Paused, Running };
     void ShowState(TState state);
     void PlayPause();
+    using TKeyFrame = std::vector<Time>::const_iterator;
+    TKeyFrame KeyFrameFor(Time position, const TSeeking& how) const; // keyFrames.end(): the seek is exact
+    void MoveToKeyFrame(TKeyFrame frame, bool isForward);
     void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
     void GraphNotify();
     void CheckOpening();

@@ -4,6 +4,7 @@
 #include "engine/NextSong.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/StreamFacts.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/graph/GraphTools.h"

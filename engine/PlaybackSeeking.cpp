@@ -5,6 +5,7 @@
 #include "engine/NextSong.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/renderers/TransformSetup.h"
 
 #include <algorithm>
@@ -37,41 +38,47 @@ void TPlayback::SeekTo(Time position, TSeeking how)
     position = std::max<Time>(position, 0) + rangeStart;
     if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
-
     if (player.Now.IsPaused && RestsAfterEnd(*graph)) // it would show nothing so
         (void)graph->Pause();
 
-    // A key frame is shown at once; what lies between them has to be decoded first.
+    const TKeyFrame frame = KeyFrameFor(position, how);
+    if (frame == keyFrames.end())
+        return MoveTo(position);
+    if (*frame != 0 && lastSeekTarget == *frame) // it is on its way there
+        return;
+    // A key frame beside that way would lead against the direction of the seek.
     const Time from = transport->Position();
-    const bool toKeyFrames =
-        how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) && IsAmongKeyFrames(position) && !player.Now.IsRepeating;
-    auto frame = how.SnapBack ? std::lower_bound(keyFrames.begin(), keyFrames.end(), position)
-                              : std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
-    if (!toKeyFrames || (!how.SnapBack && frame == keyFrames.end())) {
+    const bool isForward = position > from && *frame > from, isBack = position < from && *frame < from;
+    if (isForward || isBack)
+        return MoveToKeyFrame(frame, isForward);
+    // While a bar is dragged the film would run on from there, and the next seek lead back to the key frame.
+    if (!how.IsDragged || player.Now.IsPaused)
         MoveTo(position);
-        return;
-    }
-    if (how.SnapBack && frame != keyFrames.begin())
-        --frame;
+}
+
+// It is shown at once; what lies between two of them has to be decoded first.
+TPlayback::TKeyFrame TPlayback::KeyFrameFor(Time position, const TSeeking& how) const
+{
+    const bool isExact = !how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) || player.Now.IsRepeating;
+    if (isExact || !IsAmongKeyFrames(position))
+        return keyFrames.end();
+    if (!how.SnapBack)
+        return std::upper_bound(keyFrames.begin(), keyFrames.end(), position);
+    const auto behind = std::lower_bound(keyFrames.begin(), keyFrames.end(), position);
+    return behind == keyFrames.begin() ? behind : std::prev(behind);
+}
+
+// The list may be off by the delay of decoding, so the graph looks for the key frame from a place beside it.
+void TPlayback::MoveToKeyFrame(TKeyFrame frame, bool isForward)
+{
+    constexpr Time mostBefore = second / 5, mostBehind = millisecond;
     const Time target = *frame;
-    if (target != 0 && lastSeekTarget == target)
-        return;
-    // One that doesn't lie on the way would lead against the direction of the seek.
-    const bool isForward = position > from;
-    if (isForward ? target <= from : target >= from || position == from) {
-        // While a bar is dragged the film would run on from there, and the next seek lead back to the key frame.
-        if (!how.IsDragged || player.Now.IsPaused)
-            MoveTo(position);
-        return;
-    }
-    // The list may be off by the delay of decoding, so the graph looks for it from a place beside it.
-    constexpr Time mostDelay = second / 5;
     if (isForward) {
-        const Time before = frame == keyFrames.begin() ? target : *std::prev(frame);
-        MoveTo(target - std::min((target - before) / 2, mostDelay), FilterGraph::SeekTo::NextKeyFrame);
+        const Time gap = frame == keyFrames.begin() ? 0 : target - *std::prev(frame);
+        MoveTo(target - std::min(gap / 2, mostBefore), FilterGraph::SeekTo::NextKeyFrame);
     } else {
-        const Time behind = std::next(frame) == keyFrames.end() ? target : *std::next(frame);
-        MoveTo(target + std::min((behind - target) / 2, millisecond), FilterGraph::SeekTo::KeyFrame);
+        const Time gap = std::next(frame) == keyFrames.end() ? 0 : *std::next(frame) - target;
+        MoveTo(target + std::min(gap / 2, mostBehind), FilterGraph::SeekTo::KeyFrame);
     }
     lastSeekTarget = target;
 }

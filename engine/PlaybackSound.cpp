@@ -4,6 +4,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
 #include "engine/builder/SoundDeviceOptions.h"
@@ -54,13 +55,13 @@ public:
     {
         if (!player.Options<TAudioOptions>().UseSysVolume || !player.Playback->Graph())
             return;
-        const auto level = std::make_shared<std::optional<int>>();
-        RunInBackground([level, device = SoundDeviceOf(player)] { *level = AskSpeakerVolume(device); },
-            [itself = QPointer(this), level] {
-                if (!itself || !*level)
+        RunInBackground(
+            this, [device = SoundDeviceOf(player)] { return AskSpeakerVolume(device); },
+            [this](std::optional<int> level) {
+                if (!level)
                     return;
-                itself->player.Playback->Options.VolumeLevel.Set(**level);
-                itself->player.Listeners.Tell(&TPlayerListener::StatesChanged);
+                player.Playback->Options.VolumeLevel.Set(*level);
+                player.Listeners.Tell(&TPlayerListener::StatesChanged);
             });
     }
 

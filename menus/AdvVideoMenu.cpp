@@ -1,6 +1,7 @@
 #include "commands/MenuTree.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/PictureFilterRows.h"
 #include "menus/PictureMenus.h"

@@ -5,6 +5,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererSetup.h"

@@ -6,6 +6,7 @@
 #include "core/EqualizerBands.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "forms/tools/EqulizerPresetForm.h"
 #include "prefs/Preferences.h"
 #include "skin/StatusDisplay.h"

@@ -4,6 +4,7 @@
 #include "core/texts/TimeTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "forms/tools/BookmarkEditForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"

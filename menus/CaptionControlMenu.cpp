@@ -3,6 +3,7 @@
 #include "commands/MenuTree.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/SubtitleFileOptions.h"
 #include "forms/subtitles/SubtitleTools.h"
 #include "menus/CaptionMenus.h"
 #include "menus/SpecialRows.h"

@@ -1,5 +1,6 @@
 // Subtitle files: reading, closing and saving. Workers touch the files.
 #include "engine/Playback.h"
+#include "engine/SubtitleFileOptions.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "forms/subtitles/TrackSaving.h"
 #include "forms/tools/FileQuestion.h"

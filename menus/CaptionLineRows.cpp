@@ -2,6 +2,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "menus/CaptionMenus.h"
 
 namespace {

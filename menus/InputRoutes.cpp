@@ -6,6 +6,7 @@
 #include "commands/Shortcuts.h"
 #include "core/Browser.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "forms/tools/PlayPositionForm.h"
 #include "platform/window/Keyboard.h"
 #include "skin/LevelKinds.h"

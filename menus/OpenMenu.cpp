@@ -5,6 +5,7 @@
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/discs/DiscDrives.h"
 #include "forms/tools/ChoiceDialogs.h"

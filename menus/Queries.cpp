@@ -8,6 +8,7 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/StreamFacts.h"
 #include "menus/CaptionMenus.h"
 #include "platform/graph/FilterGraph.h"

@@ -1,5 +1,6 @@
 // A part of the item, again and again.
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "forms/tools/RepeatMagForm.h"
 #include "menus/CaptionMenus.h"
 #include "menus/GeneralMenus.h"

@@ -4,6 +4,8 @@
 #include "commands/MenuTree.h"
 #include "commands/ScreenMessages.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/OpenLink.h"
 #include "skin/StatusDisplay.h"

@@ -202,36 +202,39 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
         QStringList Gone;   // of the albums' files
         std::vector<TAlbum> Library;
     };
-    const auto look = std::make_shared<TLook>();
+    QStringList files;
     for (const QString& name : store.Names())
-        look->Gone += store.Read(name).File;
+        files += store.Read(name).File;
     std::erase_if(turns, [](const auto& turn) { return IsOver(turn.second.Done); });
 
-    const auto work = [look, folder = PlayListFolder(), lists = ListSettings()] {
+    const auto work = [files, folder = PlayListFolder(), lists = ListSettings()] {
+        TLook look;
+        look.Gone = files;
         for (const FileEntry& file : ListFolder(folder)) {
             if (!file.IsFolder && IsPlaylistFile(file.Name, false, lists))
-                look->Listed += file.Name;
+                look.Listed += file.Name;
         }
-        look->Gone.removeIf([](const QString& file) { return file.isEmpty() || LookAt(file) || errno != ENOENT; });
-        look->Library = ReadLibraryAlbums();
+        look.Gone.removeIf([](const QString& file) { return file.isEmpty() || LookAt(file) || errno != ENOENT; });
+        look.Library = ReadLibraryAlbums();
+        return look;
     };
     // What the worker saw of a file that was being written or deleted is no longer true.
     QSet<QString> busy;
     for (const auto& [file, turn] : turns)
         busy += file;
-    const auto take = [this, look, then, busy, jobsBefore = jobs] {
+    const auto take = [this, then, busy, jobsBefore = jobs](TLook look) {
         const auto isSettled = [&](const QString& file) {
             const auto turn = turns.find(file);
             return !busy.contains(file) && (turn == turns.end() || turn->second.Number <= jobsBefore);
         };
-        library = std::move(look->Library);
-        QStringList unknown = look->Listed;
+        library = std::move(look.Library);
+        QStringList unknown = look.Listed;
         unknown.removeAll(Find(TAlbum::DefaultName).File);
         for (const QString& name : store.Names()) {
             const QString file = store.Read(name).File;
             unknown.removeAll(file);
             const bool isInUse = name == album.Name && list.AlbumEntries().Count() > 0;
-            if (look->Gone.contains(file) && isSettled(file) && !isInUse)
+            if (look.Gone.contains(file) && isSettled(file) && !isInUse)
                 store.Delete(name);
         }
         for (const QString& file : std::as_const(unknown)) {
@@ -244,7 +247,7 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
             if (isSettled(file))
                 store.Write({ name, file });
         }
-        if (!store.Has(TAlbum::DefaultName) && look->Listed.contains(Find(TAlbum::DefaultName).File))
+        if (!store.Has(TAlbum::DefaultName) && look.Listed.contains(Find(TAlbum::DefaultName).File))
             store.Write(Find(TAlbum::DefaultName));
         if (!BoxNames().contains(album.Name, Qt::CaseInsensitive))
             Show(Find(TAlbum::DefaultName), true);
@@ -253,10 +256,7 @@ void TAlbums::RefreshAlbumList(std::function<void()> then)
         if (then)
             then();
     };
-    RunInBackground(work, [alive = QPointer(this), take] {
-        if (alive)
-            take();
-    });
+    RunInBackground(this, work, take);
 }
 
 // ---- loading --------------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "app/start/Instance.h"
 #include "app/start/Profile.h"
 #include "app/start/StartOptions.h"
+#include "app/start/SuddenEnd.h"
 #include "app/start/WindowSystem.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
@@ -114,6 +115,7 @@ int RunApplication(int argc, char** argv, const TProfile& profile, TTntRegistry&
         argc += 2;
     }
     QApplication application(argc, arguments.data());
+    const TSuddenEnd suddenEnd(settings);
     QApplication::setWindowIcon(ProgramIcon());
     QApplication::setQuitOnLastWindowClosed(false);
     profile.WriteOptions(settings);

@@ -162,19 +162,17 @@ void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(con
 
 void TSnapshots::Work(std::function<TThen()> work)
 {
-    const auto then = std::make_shared<TThen>();
-    RunInBackground(
-        [this, work, then] {
-            try {
-                *then = work();
-            } catch (const ECaptureFailure& failure) {
-                *then = [this, text = failure.Text] { player.Host->ShowProblem(text); };
-            }
-        },
-        [alive = QPointer<QObject>(this), then] {
-            if (alive && *then)
-                (*then)();
-        });
+    const auto orSayWhyNot = [this, work = std::move(work)]() -> TThen {
+        try {
+            return work();
+        } catch (const ECaptureFailure& failure) {
+            return [this, text = failure.Text] { player.Host->ShowProblem(text); };
+        }
+    };
+    RunInBackground(this, orSayWhyNot, [](const TThen& then) {
+        if (then)
+            then();
+    });
 }
 
 TSnapshots::TThen TSnapshots::SaysSaved(const QString& fileName)

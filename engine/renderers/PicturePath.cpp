@@ -5,6 +5,7 @@
 #include "engine/Player.h"
 #include "engine/builder/GraphOptions.h"
 #include "engine/discs/DvdOptions.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/CodecTypes.h"

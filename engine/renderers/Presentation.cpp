@@ -136,15 +136,15 @@ void TPresentation::LoadPixelShaders(const QString& names)
         return;
     const QString lines =
         names == shaderCombination ? settings.Options().Get<TVideoOptions>().CombinePixelShader : names;
-    const auto files = std::make_shared<std::vector<TShaderFile>>();
-    RunInBackground([files, lines] { *files = ReadShaderFiles(lines.split('\n', Qt::SkipEmptyParts)); },
-        [this, alive = QPointer<QObject>(static_cast<QObject*>(this)), files, load] {
-            if (!alive || load != lastLoad)
+    RunInBackground(
+        this, [lines] { return ReadShaderFiles(lines.split('\n', Qt::SkipEmptyParts)); },
+        [this, load](const std::vector<TShaderFile>& files) {
+            if (load != lastLoad)
                 return;
-            if (files->empty())
+            if (files.empty())
                 CompilePixelShader(0, {}, {});
             int slot = 0;
-            for (const TShaderFile& file : *files) {
+            for (const TShaderFile& file : files) {
                 if (const QString answer = CompilePixelShader(slot++, file.Source, file.Profile); answer != compiled)
                     player.Host->ShowMessage(file.Name + ": " + answer);
             }

@@ -3,6 +3,7 @@
 #include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/builder/SoundDeviceOptions.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/Wiring.h"
 
 TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& context) const

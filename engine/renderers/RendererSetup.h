@@ -5,11 +5,12 @@
 
 #include "engine/renderers/PicturePath.h"
 #include "engine/renderers/Presentation.h"
-#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/SoundEffects.h"
 #include "engine/renderers/SoundPath.h"
 #include "engine/renderers/TransformSetup.h"
 #include "filterbase/FilterContext.h"
+
+struct TRendererOptions;
 
 struct TTransforms {
     std::shared_ptr<Filter> Video; // null: there is none

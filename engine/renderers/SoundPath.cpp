@@ -5,6 +5,7 @@
 #include "engine/builder/GraphOptions.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/discs/DvdOptions.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"

@@ -6,6 +6,7 @@
 #include "core/texts/TimeTexts.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/StreamFacts.h"
 #include "engine/renderers/RendererSetup.h"
 #include "engine/visual/Visualization.h"

@@ -4,6 +4,7 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "forms/subtitles/CaptionExplorerForm.h"
 #include "forms/subtitles/CaptionList.h"
 #include "forms/subtitles/CaptionSyncForm.h"

@@ -4,6 +4,7 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Player.h"
+#include "engine/SubtitleFileOptions.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "engine/subtitles/SubtitleSite.h"
 #include "platform/text/FileName.h"

@@ -6,6 +6,7 @@
 #include "engine/EngineHost.h"
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
+#include "engine/SubtitleFileOptions.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "engine/subtitles/SubtitleSite.h"
 #include "forms/subtitles/CompressedSubListForm.h"

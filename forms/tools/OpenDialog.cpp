@@ -5,6 +5,7 @@
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Player.h"
 #include "forms/tools/DirectGoForm.h"
 #include "forms/tools/FileQuestion.h"

@@ -5,6 +5,7 @@
 #include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/TagTitle.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"

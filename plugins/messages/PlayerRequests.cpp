@@ -5,6 +5,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/OpenRoutes.h"
 #include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/visual/Visualization.h"
 #include "platform/text/FileName.h"

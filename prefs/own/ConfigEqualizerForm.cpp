@@ -4,6 +4,7 @@
 #include "core/EqualizerBands.h"
 #include "core/texts/MessageTable.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "prefs/Effects.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"

@@ -7,6 +7,7 @@
 #include "core/texts/SharedTexts.h"
 #include "core/texts/TimeTexts.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/pictures/FastDIB.h"
 #include "platform/text/FileName.h"

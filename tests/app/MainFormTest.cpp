@@ -4,6 +4,7 @@
 #include "codecs/DecoderOptions.h"
 #include "commands/CommandOptions.h"
 #include "core/CommandNames.h"
+#include "engine/PlaybackOptions.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
 #include "skin/SkinOptions.h"

@@ -4,6 +4,7 @@
 #include "core/settings/Unlisted.h"
 #include "core/texts/MessageTable.h"
 #include "engine/OptionPresets.h"
+#include "engine/PlaybackOptions.h"
 #include "filterbase/PostProcessor.h"
 #include "prefs/BaseConfigForm.h"
 #include "prefs/ConfigForm.h"

@@ -6,6 +6,7 @@
 #include "capture/snapshots/Snapshots.h"
 #include "capture/snapshots/Wallpaper.h"
 #include "core/texts/SharedTexts.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "platform/text/FileName.h"

@@ -4,6 +4,7 @@
 #include "capture/television/StreamRecorder.h"
 #include "capture/television/TelevisionJob.h"
 #include "core/texts/MessageTable.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/builder/BuildGraph.h"
 #include "platform/filters/MachineFilters.h"
 #include "tests/capture/Probes.h"

@@ -1,4 +1,5 @@
 #include "engine/JoinedParts.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
 #include "filterbase/graph/GraphTools.h"

@@ -3,6 +3,8 @@
 
 #include "engine/KeyFrames.h"
 #include "engine/OpenQueue.h"
+#include "engine/OpeningOptions.h"
+#include "engine/PlaybackOptions.h"
 #include "platform/graph/TransformFilter.h"
 
 #include <QProcess>

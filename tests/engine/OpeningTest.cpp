@@ -2,6 +2,8 @@
 #include "Bench.h"
 
 #include "engine/OpenJob.h"
+#include "engine/OpeningOptions.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/builder/Sources.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/SmiAnalysis.h"

@@ -1,4 +1,5 @@
 #include "engine/OptionPresets.h"
+#include "engine/PlaybackOptions.h"
 #include "tests/engine/Bench.h"
 
 TEST(OptionPresets, TheChoiceIsStoredAndOnlySomeOpenTheItemAgain)

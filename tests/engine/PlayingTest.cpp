@@ -1,5 +1,6 @@
 // Items as a person plays them: one after the other, again from where they were left, in part.
 #include "Bench.h"
+#include "engine/PlaybackOptions.h"
 
 TEST(Playing, FilesFoldersAndListsPlayInTurnAndThenTheEndModeActs)
 {

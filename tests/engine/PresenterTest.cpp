@@ -1,6 +1,7 @@
 // What the kinds of renderers show: colours, turned films, layers and shaders.
 #include "Bench.h"
 
+#include "engine/renderers/RendererOptions.h"
 #include "platform/text/Files.h"
 #include "video/VideoOptions.h"
 #include "video/presenters/PresenterOptions.h"

@@ -1,6 +1,7 @@
 // Renderers, devices, volume and rate, changed while a film plays.
 #include "Bench.h"
 
+#include "engine/renderers/RendererOptions.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/TransformFilter.h"
 

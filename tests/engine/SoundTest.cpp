@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "audio/transform/AudioTransform.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "filterbase/BuiltInFilters.h"

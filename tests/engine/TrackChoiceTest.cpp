@@ -1,4 +1,5 @@
 // Which of a film's tracks play first, whoever takes it apart.
+#include "engine/OpeningOptions.h"
 #include "engine/SoundTracks.h"
 #include "subtitles/CaptionOptions.h"
 #include "tests/engine/Bench.h"

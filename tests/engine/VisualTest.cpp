@@ -2,6 +2,7 @@
 
 #include "audio/VisualOptions.h"
 #include "audio/visual/VisualizerManager.h"
+#include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/TransformSetup.h"
 #include "engine/visual/Visualization.h"
 #include "video/VideoOptions.h"

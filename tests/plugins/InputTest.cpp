@@ -2,6 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "commands/MenuTree.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/builder/PlugInSources.h"
 #include "filterbase/BuiltInFilters.h"
 #include "filterbase/graph/GraphTools.h"

@@ -3,6 +3,7 @@
 #include "audio/AudioOptions.h"
 #include "commands/MessageOptions.h"
 #include "core/CommandNames.h"
+#include "engine/PlaybackOptions.h"
 #include "platform/gpu/Screen.h"
 #include "platform/sound/HeardSound.h"
 

@@ -1,4 +1,5 @@
 #include "core/texts/SharedTexts.h"
+#include "engine/OpeningOptions.h"
 #include "engine/discs/DiscDrives.h"
 #include "filterbase/graph/GraphTools.h"
 #include "tests/app/actions/Steps.h"

@@ -1,3 +1,5 @@
+#include "engine/OpeningOptions.h"
+#include "engine/PlaybackOptions.h"
 #include "platform/sound/HeardSound.h"
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Steps.h"

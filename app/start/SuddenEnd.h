@@ -1,0 +1,14 @@
+// app/start/SuddenEnd.h
+// When the screen has gone, because a session has crashed or ended without a word, the toolkit calls exit() from within
+// its event handling. Songs and films play on meanwhile, so nothing that their threads use may be destroyed then.
+#pragma once
+
+class TTntRegistry;
+
+// While one lives, exit() on its thread stores the settings and does nothing else.
+class TSuddenEnd {
+public:
+    explicit TSuddenEnd(TTntRegistry& settings);
+    ~TSuddenEnd();
+    TSuddenEnd(const TSuddenEnd&) = delete;
+};
