@@ -191,8 +191,8 @@ bool TAlbums::IsNameFree(const QString& name) const
 bool TAlbums::IsFileFree(const QString& file) const
 {
     const QString path = QDir::cleanPath(file);
-    return std::ranges::none_of(
-        BoxNames(), [&](const QString& name) { return QDir::cleanPath(Find(name).File) == path; });
+    return std::ranges::none_of(BoxNames(),
+        [&](const QString& name) { return !QDir::cleanPath(Find(name).File).compare(path, Qt::CaseInsensitive); });
 }
 
 void TAlbums::RefreshAlbumList(std::function<void()> then)

@@ -15,7 +15,6 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
-#include <QScrollArea>
 #include <QTreeWidget>
 
 namespace {
@@ -173,11 +172,7 @@ void TConfigForm::TurnTo(size_t index)
         page.Form->setObjectName(about.Name);
         page.Form->Delayed = [this] { notice->setVisible(!player.Now.FileName.isEmpty()); };
         TTranslator::ApplyLanguage(*page.Form);
-        page.Frame = new QScrollArea(stack);
-        page.Frame->setFrameShape(QFrame::NoFrame);
-        page.Frame->setFocusPolicy(Qt::NoFocus);
-        page.Frame->setWidgetResizable(true);
-        page.Frame->setWidget(page.Form);
+        page.Frame = new TScrolledPage(page.Form);
         stack->addWidget(page.Frame);
         // Its controls are the last that were made, but Tab reaches them before the buttons.
         QWidget* last = previousInFocusChain();
@@ -199,11 +194,7 @@ void TConfigForm::ItemCloses() { notice->hide(); }
 
 void TConfigForm::AskToRestore()
 {
-    WideMessageDlg(restoreQuestion.With(title->text()), ConfirmMessage, YesButton | NoButton,
-        [page = QPointer(current)](TMessageButton answer) {
-            if (page && answer == YesButton)
-                page->RestoreDefaults();
-        });
+    WideAsk(current, restoreQuestion.With(title->text()), [page = current] { page->RestoreDefaults(); });
 }
 
 void TConfigForm::FillOptionProfileCombo()

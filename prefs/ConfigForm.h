@@ -9,7 +9,6 @@
 
 #include <QTimer>
 
-class QScrollArea;
 class QStackedWidget;
 class QTreeWidget;
 class QTreeWidgetItem;
@@ -35,7 +34,7 @@ private:
 
     struct TPageHere {
         QTreeWidgetItem* Item = nullptr;
-        QScrollArea* Frame = nullptr; // null, like the next one, until it is first shown
+        QWidget* Frame = nullptr; // null, like the next one, until it is first shown
         TBaseConfigForm* Form = nullptr;
     };
 

@@ -5,7 +5,7 @@
 #include "core/texts/FontFamily.h"
 #include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
-#include "platform/threads/Background.h"
+#include "platform/threads/Inquiry.h"
 #include "widgets/Look.h"
 
 #include <QCheckBox>
@@ -15,7 +15,6 @@
 #include <QHBoxLayout>
 #include <QLineEdit>
 #include <QPlainTextEdit>
-#include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
 #include <QSlider>
@@ -171,12 +170,9 @@ public:
     {
         if (*row.Choices)
             return;
-        const auto found = std::make_shared<TChoices>();
-        RunInBackground([found, job = row.Lister ? row.Lister(player) : Fonts] { *found = job(); },
-            [this, found, alive = QPointer(box), turn = ++listings] {
-                if (!alive || turn != listings)
-                    return;
-                Fill(*found);
+        inquiry.Ask([job = row.Lister ? row.Lister(player) : Fonts](std::stop_token) { return job(); },
+            [this](const TChoices& found) {
+                Fill(found);
                 Show(shown);
             });
     }
@@ -195,7 +191,7 @@ private:
     QComboBox* box;
     TChoices choices;
     QVariant shown;
-    int listings = 0;
+    Inquiry inquiry;
 };
 
 // A folder also has a button.

@@ -187,6 +187,13 @@ static void SelectFirstField(QDialog& dialog)
         line->selectAll();
 }
 
+// The toolkit would give a window two thirds of the screen at most.
+static QSize NaturalSize(const QLayout& layout)
+{
+    const QSize size = layout.totalSizeHint();
+    return layout.hasHeightForWidth() ? QSize(size.width(), layout.totalHeightForWidth(size.width())) : size;
+}
+
 // Fields that a check box or a heading keeps apart still begin in one column, in whichever language.
 void TDialog::showEvent(QShowEvent* event)
 {
@@ -206,8 +213,11 @@ void TDialog::showEvent(QShowEvent* event)
     if (!grids.empty())
         layout()->activate(); // it may grow, and is placed on the screen by its size
     if (!event->spontaneous()) {
-        constexpr int frameHeight = 48; // of the window manager
-        resize(size().boundedTo(screen()->availableSize() - QSize(0, frameHeight)));
+        constexpr int frameHeight = 48, frameButtons = 120; // of the window manager
+        const int titleWidth = fontMetrics().horizontalAdvance(windowTitle()) + frameButtons;
+        const QSize wanted =
+            (testAttribute(Qt::WA_Resized) ? size() : NaturalSize(*layout())).expandedTo({ titleWidth, 0 });
+        resize(wanted.boundedTo(screen()->availableSize() - QSize(0, frameHeight)));
     }
     QDialog::showEvent(event);
     if (!event->spontaneous())

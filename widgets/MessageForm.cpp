@@ -125,7 +125,8 @@ void TTntMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayou
     message->setWordWrap(true);
     message->setFixedWidth(
         std::min(widest, fontMetrics().boundingRect(QRect(0, 0, widest, 0), Qt::TextWordWrap, text).width() + 4));
-    row->addWidget(message, 1);
+    row->addWidget(message);
+    row->addStretch();
     rows.addLayout(row);
     rows.addSpacing(8);
 }
@@ -183,6 +184,15 @@ void Open(QDialog& box)
 void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
 {
     Open(*new TTntMessageForm(text, kind, buttons, std::move(then)));
+}
+
+void WideAsk(QObject* receiver, const QString& question, std::function<void()> then)
+{
+    WideMessageDlg(question, ConfirmMessage, YesButton | NoButton,
+        [alive = QPointer(receiver), then = std::move(then)](TMessageButton answer) {
+            if (alive && answer == YesButton)
+                then();
+        });
 }
 
 void WideAskBeside(QWidget* window, const QString& text, int buttons, std::function<void(TMessageButton)> then)

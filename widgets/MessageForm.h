@@ -6,6 +6,7 @@
 
 #include <functional>
 
+class QObject;
 class QWidget;
 
 enum TMessageKind { WarningMessage, ErrorMessage, InformationMessage, ConfirmMessage, CustomMessage };
@@ -28,6 +29,9 @@ void WideMessageDlg(
     const QString& text, TMessageKind kind, int buttons = OkButton, std::function<void(TMessageButton)> then = {});
 
 void WideShowMessage(const QString& text);
+
+// A question of yes or no: `then` follows a yes, unless `receiver` is gone by then.
+void WideAsk(QObject* receiver, const QString& question, std::function<void()> then);
 
 // For a question that comes by itself: the player beneath it takes the mouse, and keeps the keys.
 void WideAskBeside(QWidget* window, const QString& text, int buttons, std::function<void(TMessageButton)> then);

@@ -218,11 +218,9 @@ void TRecordingForm::reject()
 {
     if (!IsRecording())
         return TDialog::reject();
-    WideMessageDlg(*stopQuery, ConfirmMessage, YesButton | NoButton, [form = QPointer(this)](TMessageButton answer) {
-        if (!form || answer != YesButton)
-            return;
-        form->StopCapture();
-        form->close();
+    WideAsk(this, *stopQuery, [this] {
+        StopCapture();
+        close();
     });
 }
 

@@ -43,22 +43,21 @@ void TSaveAsForm::SaveSourceToFile(const QString& source, const QString& target)
     timer->start(100);
     ShowBeside();
 
-    const auto failure = std::make_shared<QString>();
     RunInBackground(
+        this,
         [=, context = TFilterContext { .Settings = player.Settings, .Stop = stop.get_token() }] {
             try {
                 CopySource(source, target, context, *progress);
+                return QString();
             } catch (const ECaptureFailure& error) {
-                *failure = error.Text;
+                return error.Text;
             }
         },
-        [form = QPointer(this), failure, target] {
-            if (!form)
-                return;
-            form->accept();
-            if (failure->isEmpty())
-                form->player.Host->ShowMessage(FileSavedText(target));
+        [this, target](const QString& failure) {
+            accept();
+            if (failure.isEmpty())
+                player.Host->ShowMessage(FileSavedText(target));
             else
-                form->player.Host->ShowProblem(*failure);
+                player.Host->ShowProblem(failure);
         });
 }

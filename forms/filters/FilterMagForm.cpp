@@ -52,8 +52,7 @@ constexpr TMessage moduleFiles { "FilterModuleFilesMsg", "필터 모듈(*.so)|*.
 
 constexpr int meritLine = 3; // of the details below a filter
 
-QString Hex(uint32_t merit) { return QStringLiteral("%1").arg(merit, 8, 16, QChar('0')).toUpper(); }
-QString MeritText(uint32_t merit) { return "Merit : 0x" + Hex(merit); }
+QString MeritText(uint32_t merit) { return "Merit : 0x" + MeritToHex(merit); }
 
 // What to stand on when a filter has gone: the class of the next one, else of the one before.
 QString NeighbourOf(const QTreeWidgetItem* item)
@@ -157,7 +156,7 @@ QLayout* TFilterMagForm::MakeMeritRow()
     choice->setProperty("IsData", true);
     for (const auto& each : merits)
         choice->addItem(each.Name);
-    connect(choice, &QComboBox::activated, this, [this](int row) { merit->setText(Hex(merits[row].Merit)); });
+    connect(choice, &QComboBox::activated, this, [this](int row) { merit->setText(MeritToHex(merits[row].Merit)); });
     auto* apply = Named("BSetValue", new QPushButton("값 적용", this));
     apply->setAutoDefault(false);
     const auto applyMerit = [this] {
@@ -235,7 +234,7 @@ void TFilterMagForm::ShowSelected()
         findChild<QWidget*>(name)->setEnabled(filter.has_value());
     findChild<QWidget*>("BUnregister")->setEnabled(filter && !filter->IsBuiltIn);
     if (filter) {
-        merit->setText(Hex(filter->Merit));
+        merit->setText(MeritToHex(filter->Merit));
         const auto named = std::ranges::find(merits, filter->Merit, &TNamedMerit::Merit);
         findChild<QComboBox*>("CBMerit")->setCurrentIndex(named == std::end(merits) ? -1 : int(named - merits));
     }

@@ -21,8 +21,7 @@ struct TSwitchHelp {
     const char *Name, *Switch, *Meaning;
 };
 constexpr TSwitchHelp switches[] = {
-    { "File", "\"파일(드라이브)명\"",
-        "열 파일, 폴더, 드라이브입니다.\n(와일드카드 *와 ?를 쓸 수 있습니다.)" },
+    { "File", "\"파일(드라이브)명\"", "열 파일, 폴더, 드라이브입니다.\n(와일드카드 *와 ?를 쓸 수 있습니다.)" },
     { "Sub", "/sub \"자막파일\"", "자막파일을 불러 옵니다." },
     { "Dvd", "/dvd", "DVD재생 모드로 들어 갑니다." },
     { "Wdm", "/wdm", "WDM재생 모드로 들어 갑니다." },
@@ -93,8 +92,7 @@ QLayout* SwitchTable(QWidget* sheet)
 
 QWidget* FirstSheet(QWidget* parent)
 {
-    auto* sheet = Named("TntTabSheet1", new QWidget(parent));
-    sheet->setAutoFillBackground(true);
+    auto* sheet = new QWidget(parent);
     auto* rule = new QFrame(sheet);
     rule->setFrameStyle(QFrame::HLine | QFrame::Sunken);
     auto* rows = new QVBoxLayout(sheet);
@@ -103,7 +101,7 @@ QWidget* FirstSheet(QWidget* parent)
     rows->addWidget(Text("Label2", "사용방법: vantorel \"파일(드라이브)명\" [스위치]", sheet));
     rows->addLayout(SwitchTable(sheet));
     rows->addStretch();
-    return sheet;
+    return Named("TntTabSheet1", new TScrolledPage(sheet));
 }
 
 QWidget* SheetOf(const char* name, QWidget* filling)

@@ -155,7 +155,7 @@ void TAdvFilterInfoForm::ShowModule(Filter& filter)
     QStringList head;
     if (const auto source = Query<IFileSourceFilter>(&filter); source && !source->FileName().isEmpty())
         head << QString() << fileInfoFileStr.Text() + source->FileName();
-    inquiry.Ask([classId = filter.ClassId()] { return BuildModuleReport(classId); },
+    inquiry.Ask([classId = filter.ClassId()](std::stop_token) { return BuildModuleReport(classId); },
         [this, head](const TModuleReport& report) {
             moduleFile = report.FileName;
             moduleMemo->SetLines(head + QStringList(report.Text));

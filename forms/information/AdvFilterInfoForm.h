@@ -39,5 +39,5 @@ private:
     QStackedWidget* pages; // the first is the module's text
     TReportMemo *moduleMemo, *pinMemo;
     QComboBox* pins;
-    TInquiry inquiry;
+    Inquiry inquiry;
 };

@@ -61,7 +61,8 @@ void TFileInfoForm::FillFileInfoTree(const QString& fileName)
     shown = fileName;
     const auto* plugIns = TInputPlugIns::Current();
     Button("TntButton2").setEnabled(plugIns && plugIns->HasInfoBox(fileName));
-    inquiry.Ask([fileName] { return DescribeFile(fileName); }, [this](const TFileDescription& file) { Take(file); });
+    inquiry.Ask([fileName](std::stop_token) { return DescribeFile(fileName); },
+        [this](const TFileDescription& file) { Take(file); });
 }
 
 void TFileInfoForm::Take(const TFileDescription& file)

@@ -21,5 +21,5 @@ private:
     const QStringList files; // one for each item of the list
     QString shown;
     QTreeWidget* tree;
-    TInquiry inquiry;
+    Inquiry inquiry;
 };

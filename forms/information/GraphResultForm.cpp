@@ -107,7 +107,7 @@ TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playb
     details->hide();
     setMinimumWidth(narrow);
 
-    inquiry.Ask([name = why.FileName] { return Examine(name); },
+    inquiry.Ask([name = why.FileName](std::stop_token) { return Examine(name); },
         [this](const TFindings& found) {
             findings = found;
             memo->SetLines(ReportLines());

@@ -33,5 +33,5 @@ private:
     QWidget* details;
     QComboBox* pins = nullptr; // none: every stream found its filters
     TReportMemo* memo;
-    TInquiry inquiry;
+    Inquiry inquiry;
 };

@@ -28,7 +28,8 @@ TMediaInfoForm::TMediaInfoForm(TPlayer& owner)
     resize(640, 640);
 
     FillMediaInfoForm();
-    inquiry.Ask([name = player.Now.FileName]() -> QStringList { return ProgramLines() + BuildFileInfoReport(name); },
+    inquiry.Ask([name = player.Now.FileName](
+                    std::stop_token) -> QStringList { return ProgramLines() + BuildFileInfoReport(name); },
         [this](const QStringList& lines) {
             slowLines = lines;
             FillMediaInfoForm();

@@ -24,5 +24,5 @@ private:
     QStringList slowLines; // about the program, the file and the machine
     TChainBox video, audio;
     TReportMemo* memo;
-    TInquiry inquiry;
+    Inquiry inquiry;
 };

@@ -38,7 +38,6 @@ constexpr TMessage renameFilePrompt { "RenameFilePrompt", "파일명:" };
 constexpr TMessage missingRemoved { "RemoveMissingMsg", "목록에 존재하지 않는 파일 이름을 삭제 합니다." };
 constexpr TMessage cannotRename { "CannotRenameFile", "파일 이름을 바꿀 수 없습니다." };
 constexpr TMessage badName { "BadFileName", "파일 이름은 비어 있거나 \"/\"를 담을 수 없습니다." };
-constexpr TMessage replaceFile { "QueryReplaceFile", "위 파일이 이미 있습니다. 바꿀까요?" };
 constexpr TMessage okText { "PlayListOk", "확인" };
 
 // `then` is dropped when another album has come meanwhile.
@@ -244,17 +243,15 @@ void ShowInFolder(const QString& fileName)
 
 void ShowSaveError(const QString& error) { WideShowMessage(ReadableNames(error) + '\n' + errorSavePlayListMsg); }
 
-void UnlessKept(TPlayer& player, const QString& fileName, std::function<void()> replace)
+void UnlessKept(TPlayer& player, const QString& fileName, std::function<void(const QString&)> write)
 {
-    const auto exists = std::make_shared<bool>();
-    player.PlayList->InBackground([exists, fileName] { *exists = LookAt(fileName).has_value(); },
-        [exists, fileName, replace] {
-            if (!*exists) {
-                replace();
-                return;
-            }
-            WideMessageDlg(ReadableNames(fileName) + '\n' + replaceFile, WarningMessage, YesButton | NoButton,
-                [replace](TMessageButton answer) { answer == YesButton ? replace() : void(); });
+    const auto existing = std::make_shared<QString>();
+    player.PlayList->InBackground([existing, fileName] { *existing = FindIgnoringCase(fileName); },
+        [existing, fileName, write] {
+            if (existing->isEmpty())
+                write(fileName);
+            else
+                AskToReplace(qApp, *existing, [existing, write] { write(*existing); });
         });
 }
 
@@ -279,6 +276,6 @@ void SavePlayList(TPlayer& player, bool onlySelected)
         }
         const int filter = dialog.findChild<QComboBox*>("fileTypeCombo")->currentIndex();
         const QString name = ListFileName(TListFormat(std::min(filter + 1, int(TListFormat::Own))), typed);
-        UnlessKept(player, name, [write, name] { write(name); }); // the dialog has asked about another name
+        UnlessKept(player, name, write); // the dialog has asked about another name
     });
 }

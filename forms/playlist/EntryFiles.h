@@ -40,5 +40,8 @@ void RemoveMissingEntries(TPlayer& player);
 void ShowInFolder(const QString& fileName);
 
 void SavePlayList(TPlayer& player, bool onlySelected);
-void UnlessKept(TPlayer& player, const QString& fileName, std::function<void()> replace); // asks if it exists
 void ShowSaveError(const QString& error);
+
+// Where no dialog has asked yet: it asks if that file exists, however its name is capitalised. `write` gets the name as
+// the file has it.
+void UnlessKept(TPlayer& player, const QString& fileName, std::function<void(const QString& name)> write);

@@ -29,6 +29,9 @@ constexpr TMessage cannotDeleteMLPlayList { "CannotDeleteMLPlayList", "ML의 플
 constexpr TMessage nameTaken { "AlbumNameTaken", "이 이름은 이미 쓰이고 있거나 쓸 수 없습니다." };
 constexpr TMessage fileTaken { "AlbumFileTaken", "이 파일은 다른 앨범이 쓰고 있습니다." };
 
+// Some disks ignore case.
+bool IsSameFile(const QString& one, const QString& other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
+
 struct TAlbumQuestion {
     QString Caption;
     QString Name = {};
@@ -101,7 +104,8 @@ private:
         const bool isOwn = question.Renames && Name().compare(question.Name, Qt::CaseInsensitive) == 0;
         const bool isFree = isOwn || albums.IsNameFree(Name());
         const bool lacksFile = external.isChecked() && NameInFolder(fileEdit.text()).isEmpty();
-        const bool sharesFile = external.isChecked() && File() != question.File && !albums.IsFileFree(File());
+        const bool sharesFile =
+            external.isChecked() && !IsSameFile(File(), question.File) && !albums.IsFileFree(File());
         complaint.setText(!isFree && !Name().isEmpty() ? nameTaken.Text() : sharesFile ? fileTaken.Text() : QString());
         Button("OkButton").setEnabled(isFree && !lacksFile && !sharesFile);
     }
@@ -134,13 +138,11 @@ void EditAlbumProperties(TPlayer& player, const TAlbumQuestion& question, const 
 }
 
 // An album may end while a question stands open, and the next one come. The deed is not meant for that.
-std::function<void()> ForThisAlbum(TAlbums& albums, const QString& name, std::function<void()> deed)
+void ForThisAlbum(TAlbums& albums, const QString& name, const std::function<void()>& deed)
 {
-    return [&albums, name, deed] {
-        albums.LoadAlbum(name);
-        if (albums.AlbumName() == name)
-            deed();
-    };
+    albums.LoadAlbum(name);
+    if (albums.AlbumName() == name)
+        deed();
 }
 
 } // namespace
@@ -164,9 +166,15 @@ void AskToRenameAlbum(TPlayer& player)
     }
     EditAlbumProperties(player, { renameAlbumNameMsg, old.Name, old.File, true },
         [&player, &albums, old](const QString& name, const QString& file) {
-            const auto rename =
-                ForThisAlbum(albums, old.Name, [&albums, name, file] { albums.RenameAlbum(name, file); });
-            file.isEmpty() || file == old.File ? rename() : UnlessKept(player, file, rename);
+            const auto rename = [&albums, old, name](const QString& free) {
+                ForThisAlbum(albums, old.Name, [&] { albums.RenameAlbum(name, free); });
+            };
+            if (IsSameFile(file, old.File))
+                rename(old.File);
+            else if (file.isEmpty())
+                rename(file);
+            else
+                UnlessKept(player, file, rename);
         });
 }
 
@@ -176,9 +184,10 @@ void AskToCopyAlbum(TPlayer& player, bool onlySelected)
     const TAlbum old = albums.Album();
     EditAlbumProperties(player, { newAlbumNameMsg, TAlbums::Caption(old.Name.sliced(old.IsOfLibrary())) },
         [&player, &albums, old, onlySelected](const QString& name, const QString& file) {
-            const auto copy =
-                ForThisAlbum(albums, old.Name, [=, &albums] { albums.CopyAlbum(name, file, onlySelected); });
-            file.isEmpty() ? copy() : UnlessKept(player, file, copy);
+            const auto copy = [&albums, old, name, onlySelected](const QString& free) {
+                ForThisAlbum(albums, old.Name, [&] { albums.CopyAlbum(name, free, onlySelected); });
+            };
+            file.isEmpty() ? copy(file) : UnlessKept(player, file, copy);
         });
 }
 
@@ -190,7 +199,7 @@ void AskToDeleteAlbum(TPlayer& player)
         WideShowMessage(cannotDeleteMLPlayList);
         return;
     }
-    const auto remove = ForThisAlbum(albums, old.Name, [&albums] { albums.DeleteAlbum(); });
+    const auto remove = [&albums, old] { ForThisAlbum(albums, old.Name, [&] { albums.DeleteAlbum(); }); };
     WideMessageDlg(TAlbums::Caption(old.Name) + '\n' + queryDeleteAlbumMsg, WarningMessage, YesButton | NoButton,
         [remove](TMessageButton answer) { answer == YesButton ? remove() : void(); });
 }

@@ -59,7 +59,7 @@ void TCaptionFindThread::Start()
 {
     const TSubtitleSite site(player.Options<TSubtitleSiteOptions>());
     const QString word = FindSearchWord(player.Now.FileName);
-    job.Start([site, word](std::stop_token stop) { return site.FindFirstSmiUrl(word, stop); },
+    job.Ask([site, word](std::stop_token stop) { return site.FindFirstSmiUrl(word, stop); },
         [this](const QString& url) { OnlineCaptionFound(url); });
 }
 
@@ -75,7 +75,7 @@ void TCaptionFindThread::OnlineCaptionFound(const QString& url)
         QByteArray Bytes;
         TReadTrack Track;
     };
-    job.Start(
+    job.Ask(
         [url, &settings = *player.Settings](std::stop_token stop) -> TFetched {
             const auto file = DownloadSubtitle(url, stop);
             if (!file.Problem.isEmpty() || stop.stop_requested())
@@ -97,7 +97,7 @@ void TCaptionFindThread::OnlineCaptionFound(const QString& url)
 void TCaptionFindThread::SaveBesideFilm(const QString& url, const QByteArray& bytes)
 {
     const QString name = WithExtension(player.Now.FileName, ExtensionOfFile(url));
-    job.Start([name, bytes](std::stop_token) { return WriteNewFile(name, bytes); },
+    job.Ask([name, bytes](std::stop_token) { return WriteNewFile(name, bytes); },
         [this, name](const QString& error) {
             if (!error.isEmpty())
                 player.Host->ShowMessage(CaptionSaveFailed.With(NameInFolder(name), error));

@@ -2,7 +2,7 @@
 // The search that begins by itself when a film opens without subtitles, and the notice of what it has found.
 #pragma once
 
-#include "forms/subtitles/WebJob.h"
+#include "platform/threads/Inquiry.h"
 #include "widgets/MSNPopUp.h"
 
 struct TPlayer;
@@ -15,7 +15,7 @@ public:
 
     static bool IsWanted(const TPlayer& player); // for the item that is being opened
     void Start();
-    void Stop() { job.Stop(); } // the item closes: what is still to come is not for the next one
+    void Stop() { job.Cancel(); } // the item closes: what is still to come is not for the next one
 
 private:
     void OnlineCaptionFound(const QString& url);
@@ -24,5 +24,5 @@ private:
 
     TPlayer& player;
     TMSNPopUp notices;
-    TWebJob job;
+    Inquiry job;
 };

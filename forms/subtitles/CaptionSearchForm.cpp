@@ -111,7 +111,7 @@ QWidget* TCaptionSearchForm::MakeSitePage()
     results = Named(new QTreeWidget, "TntListView1");
     results->setHeaderLabel("제목");
     results->setRootIsDecorated(false);
-    results->setMinimumSize(520, 160);
+    results->setMinimumWidth(520);
     column->addWidget(results, 1);
     connect(results, &QTreeWidget::itemSelectionChanged, this, &TCaptionSearchForm::ShowState);
     connect(results, &QTreeWidget::itemDoubleClicked, this, [this] { Button("OpenButton").click(); });
@@ -170,8 +170,8 @@ QWidget* TCaptionSearchForm::MakeTemplatePage()
 // A template that nobody has touched isn't stored, so it follows the site's address.
 void TCaptionSearchForm::done(int result)
 {
-    search.Stop();
-    transfer.Stop();
+    search.Cancel();
+    transfer.Cancel();
     player.Subtitles->Options.OnlineCaptionSearchMode.Set(modes->ItemIndex());
     player.Subtitles->Options.OnlineCaptionAutoSave.Set(autoSave->isChecked());
     const TSettingsKey key = player.Settings->OpenArea();
@@ -205,13 +205,13 @@ void TCaptionSearchForm::ShowState()
 
 void TCaptionSearchForm::Search()
 {
-    search.Stop();
+    search.Cancel();
     results->clear();
     ShowState();
     if (!Site().IsSet() || word->text().isEmpty())
         return;
     note->setText(searching);
-    search.Start([site = Site(), sought = word->text()](std::stop_token stop) { return site.Search(sought, stop); },
+    search.Ask([site = Site(), sought = word->text()](std::stop_token stop) { return site.Search(sought, stop); },
         [this](const TOutcome<std::vector<TSubtitleLink>>& found) {
             for (const TSubtitleLink& link : found.Value) {
                 if (!link.Title.isEmpty())
@@ -236,7 +236,7 @@ bool TCaptionSearchForm::Succeeded(const QString& what, const QString& problem)
 void TCaptionSearchForm::Download(const QString& url, std::function<void(const QByteArray&)> then)
 {
     note->setText(downloading);
-    transfer.Start([url](std::stop_token stop) { return DownloadSubtitle(url, stop); },
+    transfer.Ask([url](std::stop_token stop) { return DownloadSubtitle(url, stop); },
         [this, url, then](const TOutcome<QByteArray>& file) {
             if (Succeeded(url, file.Problem))
                 then(file.Value);
@@ -245,7 +245,7 @@ void TCaptionSearchForm::Download(const QString& url, std::function<void(const Q
 
 template <class Read> void TCaptionSearchForm::OpenTrack(const QString& url, bool thenClose, Read read)
 {
-    transfer.Start([read, &settings = *player.Settings](std::stop_token) { return read(settings); },
+    transfer.Ask([read, &settings = *player.Settings](std::stop_token) { return read(settings); },
         [this, url, thenClose](const TReadTrack& track) {
             if (!Succeeded(url, track.Problem) || player.Now.FileName != wantedFor)
                 return;
@@ -265,7 +265,7 @@ void TCaptionSearchForm::Open()
         if (player.Options<TFileTypeOptions>().IsSubtitleFileName(name)) {
             OpenTrack(url, false, [=](TTntRegistry& settings) { return ReadDownloadedTrack(settings, name, bytes); });
         } else if (IsSubtitleExtension(".ZIP .RAR", name)) {
-            transfer.Start([bytes](std::stop_token) -> TArchive { return std::make_shared<TSubtitleArchive>(bytes); },
+            transfer.Ask([bytes](std::stop_token) -> TArchive { return std::make_shared<TSubtitleArchive>(bytes); },
                 [this, url](const TArchive& archive) { OpenArchive(url, archive); });
         } else {
             WideMessageDlg(url + notSupportVTLCaptionMsg, InformationMessage, OkButton,
@@ -297,7 +297,7 @@ void TCaptionSearchForm::SaveAs(const QString& url, bool thenClose)
         ? WithExtension(player.Now.FileName, extension.isEmpty() ? ".smi" : extension)
         : qEnvironmentVariable("HOME") + u'/' + offered;
     const auto write = [this, thenClose](const QString& name, const QByteArray& bytes) {
-        transfer.Start([=](std::stop_token) { return WriteFile(name, bytes) ? QString() : qt_error_string(); },
+        transfer.Ask([=](std::stop_token) { return WriteFile(name, bytes) ? QString() : qt_error_string(); },
             [=, this](const QString& error) {
                 if (!error.isEmpty())
                     return WideShowMessage(CaptionSaveFailed.With(ReadableNames(name), error));

@@ -2,7 +2,7 @@
 // Searches a site for subtitles and opens or saves what it lists. A second page opens other searches in the browser.
 #pragma once
 
-#include "forms/subtitles/WebJob.h"
+#include "platform/threads/Inquiry.h"
 #include "widgets/Dialog.h"
 
 class QTabWidget;
@@ -42,5 +42,5 @@ private:
     std::vector<QLineEdit*> templates;
 
     QString wantedFor; // the item that was open when a download began
-    TWebJob search, transfer;
+    Inquiry search, transfer;
 };

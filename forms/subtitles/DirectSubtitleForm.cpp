@@ -140,13 +140,13 @@ void TDirectSubtitleForm::SendLine(QPlainTextEdit& memo)
 void TDirectSubtitleForm::ReadLines()
 {
     const QString name = fileName->text();
-    const auto bytes = std::make_shared<std::optional<QByteArray>>();
-    RunInBackground([=] { *bytes = FileExists(name) ? ReadFile(name, largestFile) : std::nullopt; },
-        [=, self = QPointer(this), this] {
-            if (!self || !*bytes || name != fileName->text())
+    RunInBackground(
+        this, [name] { return FileExists(name) ? ReadFile(name, largestFile) : std::nullopt; },
+        [this, name](const std::optional<QByteArray>& bytes) {
+            if (!bytes || name != fileName->text())
                 return;
             const int caret = lines->textCursor().position();
-            lines->setPlainText(DecodeSubtitleText(**bytes, NewSubtitleDocument(*player.Settings)->CodePage));
+            lines->setPlainText(DecodeSubtitleText(*bytes, NewSubtitleDocument(*player.Settings)->CodePage));
             QTextCursor cursor = lines->textCursor();
             cursor.setPosition(std::min(caret, lines->document()->characterCount() - 1));
             lines->setTextCursor(cursor);

@@ -6,6 +6,7 @@
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "engine/subtitles/SubtitleNames.h"
+#include "forms/playlist/EntryFiles.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -20,7 +21,6 @@ namespace {
 
 constexpr TMessage saveAsCaptionFilter { "SaveAsCaptionFilter",
     "SubRip(*.srt)|*.srt|SAMI(*.smi)|*.smi|Text 파일(*.txt)|*.txt" };
-constexpr TMessage replaceQuestion { "CaptionReplaceQuestion", "%s\n파일이 이미 있습니다. 덮어쓸까요?" };
 constexpr TMessage changedQuestion { "CaptionChangedQuestion",
     "%s\n다른 프로그램이 이 파일을 바꾸었습니다. 덮어쓸까요?" };
 constexpr TMessage partQuestion { "CaptionPartQuestion",
@@ -56,22 +56,6 @@ void WriteInBackground(
             player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg);
             if (then)
                 then();
-        });
-}
-
-// `then` gets the name as the file has it that is there.
-void UnlessItDestroys(TPlayer& player, const QString& name, std::function<void(const QString&)> then)
-{
-    const auto existing = std::make_shared<QString>();
-    player.PlayList->InBackground([existing, name] { *existing = FindIgnoringCase(name); },
-        [existing, name, then] {
-            if (existing->isEmpty())
-                return then(name);
-            WideMessageDlg(
-                replaceQuestion.With(*existing), ConfirmMessage, YesButton | NoButton, [=](TMessageButton answer) {
-                    if (answer == YesButton)
-                        then(*existing);
-                });
         });
 }
 
@@ -122,11 +106,8 @@ void TTrackSaving::IntoItsFile() const
     player.PlayList->InBackground(read, [saving = *this, found] {
         if (!*found || *found == saving.content->Source || *found == saving.track->Source)
             return saving.Write(saving.file, TSubtitleText::AsRead);
-        WideMessageDlg(
-            changedQuestion.With(saving.file), ConfirmMessage, YesButton | NoButton, [saving](TMessageButton answer) {
-                if (answer == YesButton)
-                    saving.Write(saving.file, TSubtitleText::AsRead);
-            });
+        WideAsk(
+            qApp, changedQuestion.With(saving.file), [saving] { saving.Write(saving.file, TSubtitleText::AsRead); });
     });
 }
 
@@ -149,7 +130,7 @@ void TTrackSaving::AskForName(TSubtitleText text) const
             const QString name = WithWritableExtension(saving.player, chosen, ExtensionOfFilter(*filter));
             if (name == chosen) // the dialog has asked whether it may be replaced
                 return saving.Write(name, text);
-            UnlessItDestroys(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
+            UnlessKept(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
         });
     const auto follow = [&dialog, filter](const QString& chosen) {
         *filter = chosen;
@@ -168,15 +149,11 @@ void TTrackSaving::UnderFilmsName(TSubtitleText text) const
 {
     const QString name = WithExtension(film, u".smi");
     const auto save = [saving = *this, text, name] {
-        UnlessItDestroys(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
+        UnlessKept(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
     };
     if (!content->IsPart)
         return save();
-    WideMessageDlg(
-        partQuestion.With(NameInFolder(name)), ConfirmMessage, YesButton | NoButton, [save](TMessageButton answer) {
-            if (answer == YesButton)
-                save();
-        });
+    WideAsk(qApp, partQuestion.With(NameInFolder(name)), save);
 }
 
 void TTrackSaving::CopyUnderFilmsName() const
@@ -186,7 +163,7 @@ void TTrackSaving::CopyUnderFilmsName() const
     const QString wanted = WithExtension(film, ExtensionOfFile(file));
     if (wanted == file)
         return player.Host->ShowMessage(isThereAlready);
-    UnlessItDestroys(player, wanted, [&player = player, file = file](const QString& name) {
+    UnlessKept(player, wanted, [&player = player, file = file](const QString& name) {
         WriteInBackground(player, name, [=] {
             const bool isPair = IsSubtitleExtension(".IDX", file); // an index is nothing without its pictures
             const QString error = isPair ? WriteBytes(WithExtension(name, u".sub"), ReadSubFile(file)) : QString();

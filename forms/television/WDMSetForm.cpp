@@ -70,12 +70,10 @@ TWDMSetForm::TWDMSetForm(TPlayer& player, std::function<void()> then)
     connect(sound, &QComboBox::currentIndexChanged, this, &TWDMSetForm::EnableRows);
     connect(this, &QDialog::accepted, this, std::move(then));
 
-    const auto made = std::make_shared<std::shared_ptr<const TFound>>();
-    RunInBackground([made] { *made = std::make_shared<const TFound>(); },
-        [made, form = QPointer(this)] {
-            if (form)
-                form->Fill(*made);
-        });
+    using TDevices = std::shared_ptr<const TFound>;
+    RunInBackground(
+        this, []() -> TDevices { return std::make_shared<TFound>(); },
+        [this](const TDevices& devices) { Fill(devices); });
 }
 
 QComboBox* TWDMSetForm::AddList(const char* name, const QString& label)

@@ -50,15 +50,17 @@ TEssFileMagForm::TEssFileMagForm(QWidget* owner)
 
     for (const TLibrary& each : libraries)
         new QTreeWidgetItem(list, { each.Format, CodecModuleName(each.Library), each.Package });
-    const auto found = std::make_shared<std::vector<bool>>();
     RunInBackground(
-        [found] {
+        list,
+        [] {
+            std::vector<bool> found;
             for (const TLibrary& each : libraries)
-                found->push_back(bool(LoadLibraryFromAppFolder(CodecModuleName(each.Library))));
+                found.push_back(bool(LoadLibraryFromAppFolder(CodecModuleName(each.Library))));
+            return found;
         },
-        [found, list = QPointer(list)] {
-            for (int row = 0; list && row < list->topLevelItemCount(); row++) {
-                const bool isThere = (*found)[size_t(row)];
+        [list](const std::vector<bool>& found) {
+            for (int row = 0; row < list->topLevelItemCount(); row++) {
+                const bool isThere = found[size_t(row)];
                 list->topLevelItem(row)->setText(stateColumn, presence[isThere]);
                 list->topLevelItem(row)->setForeground(stateColumn, QColor(isThere ? Look::Text : Look::Lamp));
             }

@@ -5,10 +5,12 @@
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "widgets/Look.h"
+#include "widgets/MessageForm.h"
 
 #include <QApplication>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QListView>
 #include <QMessageBox>
 #include <QPointer>
 #include <QTimer>
@@ -23,6 +25,7 @@ constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
 constexpr TMessage openText { "OpenDlgOpen", "열기" };
 constexpr TMessage saveText { "OpenDlgSave", "저장" };
 constexpr TMessage cancel { "OpenDlgCancel", "취소" };
+constexpr TMessage replaceFile { "ReplaceFileMsg", "%s\n파일이 이미 있습니다. 바꿀까요?" };
 
 // "label|*.avi;*.mkv|..." as the dialog wants it: "label (*.avi *.mkv)".
 QStringList NameFilters(const QString& filter)
@@ -81,6 +84,8 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
         list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     }
+    if (auto* places = dialog.findChild<QListView*>("sidebar"))
+        places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
 }
 
 TPlaceFinder FirstPlaceOf(const QStringList& names)
@@ -131,4 +136,9 @@ QFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::fun
     });
     ShowWhenFound(*dialog, FirstPlaceOf({ question.Start }));
     return *dialog;
+}
+
+void AskToReplace(QObject* receiver, const QString& fileName, std::function<void()> then)
+{
+    WideAsk(receiver, replaceFile.With(ReadableNames(fileName)), std::move(then));
 }

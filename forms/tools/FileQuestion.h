@@ -9,6 +9,7 @@
 #include <functional>
 
 class QFileDialog;
+class QObject;
 class QWidget;
 
 struct TFileQuestion {
@@ -22,6 +23,9 @@ struct TFileQuestion {
 
 // `then` hears nothing of a question that was cancelled.
 QFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::function<void(const QStringList&)> then);
+
+// About a file that is there, where no dialog has asked: see WideAsk.
+void AskToReplace(QObject* receiver, const QString& fileName, std::function<void()> then);
 
 // For a dialog with more in it. It begins in the home folder.
 void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question);

@@ -111,11 +111,8 @@ void TLogoMagForm::Add(const QString& fileName)
 void TLogoMagForm::Delete()
 {
     const QString name = Chosen();
-    WideMessageDlg(reallyDelete.With(ReadableNames(NameInFolder(name))), ConfirmMessage, YesButton | NoButton,
-        [form = QPointer(this), name](TMessageButton answer) {
-            if (form && answer == YesButton)
-                form->Change([name] { return RemoveFile(name) ? QString() : ErrorAbout(name); }, {});
-        });
+    WideAsk(this, reallyDelete.With(ReadableNames(NameInFolder(name))),
+        [this, name] { Change([name] { return RemoveFile(name) ? QString() : ErrorAbout(name); }, {}); });
 }
 
 void TLogoMagForm::Change(std::function<QString()> work, const QString& thenLoad)

@@ -3,6 +3,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/Player.h"
 #include "engine/renderers/RendererSetup.h"
+#include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -130,6 +131,7 @@ void TShaderEditorForm::Load(const QString& name)
             output->setPlainText(bytes ? QString() : notRead.With(name));
             if (!bytes)
                 return;
+            opened = name;
             source->selectAll(); // so that undoing brings back what was typed
             source->insertPlainText(QString::fromUtf8(*bytes));
             source->moveCursor(QTextCursor::Start);
@@ -155,14 +157,24 @@ void TShaderEditorForm::Save()
     if (!name.endsWith(u".txt", Qt::CaseInsensitive))
         name += ".txt";
     file.setEditText(name);
+    if (name != opened && file.findText(name) >= 0)
+        AskToReplace(this, name, [this, name] { Write(name); });
+    else
+        Write(name);
+}
+
+void TShaderEditorForm::Write(const QString& name)
+{
     const QString folder = UserFolder() + ShaderFolder();
     const auto write = [folder, name, bytes = WithProfile(source->toPlainText(), profile.currentText()).toUtf8()] {
         QString error;
         MakeFolders(folder);
         return WriteFile(folder + name, bytes, &error) ? std::nullopt : std::optional(error);
     };
-    RunInBackground(this, write, [this, path = ReadableNames(folder + name)](const std::optional<QString>& error) {
+    RunInBackground(this, write, [=, this](const std::optional<QString>& error) {
+        const QString path = ReadableNames(folder + name);
         output->setPlainText(error ? path + ": " + *error : saved.With(path));
+        opened = error ? opened : name;
         ListFiles();
         if (!error && !isOnFilm) // it may be one of the chosen files; a trial stays until the form is closed
             player.Renderers->Presentation.LoadPixelShaders(player.Options<TVideoOptions>().CurrentPixelShader);

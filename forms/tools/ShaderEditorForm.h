@@ -21,11 +21,13 @@ private:
     void Load(const QString& name);
     void Compile();
     void Save();
+    void Write(const QString& name);
 
     TPlayer& player;
     QComboBox& file;
     QComboBox& profile;
     QPlainTextEdit* source;
     QPlainTextEdit* output;
+    QString opened; // the file that was read or written last
     bool isOnFilm = false;
 };

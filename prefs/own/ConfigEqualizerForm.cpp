@@ -46,22 +46,16 @@ void TConfigEqualizerForm::AddPresets()
     line->addWidget(presets, 1);
     AddButton(*line, "SaveButton", "저장...", [this] { AskToSave(); });
     AddButton(*line, "DeleteButton", "지우기", [this] {
-        WideMessageDlg(deleteQuestion.With(presets->currentText()), ConfirmMessage, YesButton | NoButton,
-            [page = QPointer(this), name = presets->currentData().toString()](TMessageButton answer) {
-                if (!page || answer != YesButton)
-                    return;
-                TEqualizerPresets(*page->player.Settings).Delete(name);
-                page->BandsChanged({});
-            });
+        WideAsk(this, deleteQuestion.With(presets->currentText()), [this, name = presets->currentData().toString()] {
+            TEqualizerPresets(*player.Settings).Delete(name);
+            BandsChanged({});
+        });
     });
     AddButton(*line, "InstallButton", "기본 프리셋", [this] {
-        WideMessageDlg(
-            installQuestion, ConfirmMessage, YesButton | NoButton, [page = QPointer(this)](TMessageButton answer) {
-                if (!page || answer != YesButton)
-                    return;
-                InstallEqualizerPresets(*page->player.Settings, true);
-                page->Refresh();
-            });
+        WideAsk(this, installQuestion, [this] {
+            InstallEqualizerPresets(*player.Settings, true);
+            Refresh();
+        });
     });
     AddField("Preset", "프리셋", *line);
 }
@@ -96,16 +90,14 @@ void TConfigEqualizerForm::AskToSave()
 {
     InputQueryWide(this, window()->windowTitle(), namePrompt, presets->currentText(), [this](const QString& typed) {
         const QString name = TEqualizerPresets::NameFor(typed);
-        const auto save = [page = QPointer(this), name](TMessageButton answer) {
-            if (!page || answer != YesButton || name.isEmpty())
-                return;
-            TEqualizerPresets(*page->player.Settings).Save(name);
-            page->BandsChanged(name);
+        const auto save = [this, name] {
+            TEqualizerPresets(*player.Settings).Save(name);
+            BandsChanged(name);
         };
         if (TEqualizerPresets(*player.Settings).Names().contains(name, Qt::CaseInsensitive))
-            WideMessageDlg(replaceQuestion.With(typed), ConfirmMessage, YesButton | NoButton, save);
-        else
-            save(YesButton);
+            WideAsk(this, replaceQuestion.With(typed), save);
+        else if (!name.isEmpty())
+            save();
     });
 }
 

@@ -166,18 +166,15 @@ void TKeyListForm::Give(const TMenuNode& row, TShortCut key)
     if (nameless)
         return WideMessageDlg(fixedKey.With(ShortCutToText(key), owners.last()), InformationMessage);
 
-    const auto store = [page = QPointer(this), keys](TMessageButton answer) {
-        if (!page || answer != YesButton)
-            return;
-        page->StoreKeys(keys);
-        page->Refresh();
+    const auto store = [this, keys] {
+        StoreKeys(keys);
+        Refresh();
     };
     owners.removeDuplicates();
     if (owners.isEmpty())
-        store(YesButton);
+        store();
     else
-        WideMessageDlg(
-            takenQuestion.With(ShortCutToText(key), owners.join(", ")), ConfirmMessage, YesButton | NoButton, store);
+        WideAsk(this, takenQuestion.With(ShortCutToText(key), owners.join(", ")), store);
 }
 
 // ---- sets of keys ---------------------------------------------------------------------------------
@@ -198,13 +195,8 @@ TConfigKeyForm::TConfigKeyForm(TPlayer& player, TPageRows rows)
         InputQueryWide(this, window()->windowTitle(), keyInputNameMsg, {},
             [this](const QString& name) { MakeSet(name.trimmed()); });
     });
-    deleteButton = &AddButton(*line, "DeleteButton", "지우기", [this] {
-        WideMessageDlg(deleteQuestion.With(sets->currentText()), ConfirmMessage, YesButton | NoButton,
-            [page = QPointer(this)](TMessageButton answer) {
-                if (page && answer == YesButton)
-                    page->DeleteSet();
-            });
-    });
+    deleteButton = &AddButton(*line, "DeleteButton", "지우기",
+        [this] { WideAsk(this, deleteQuestion.With(sets->currentText()), [this] { DeleteSet(); }); });
     AddField("KeySet", "단축키 모음", *line);
     AddActions();
     AddRemote();
@@ -273,11 +265,7 @@ void TConfigKeyForm::GiveButton()
     });
     if (owners.isEmpty())
         return StoreButton(name, button);
-    WideMessageDlg(takenButton.With(owners.join(", ")), ConfirmMessage, YesButton | NoButton,
-        [page = QPointer(this), name, button](TMessageButton answer) {
-            if (page && answer == YesButton)
-                page->StoreButton(name, button);
-        });
+    WideAsk(this, takenButton.With(owners.join(", ")), [=, this] { StoreButton(name, button); });
 }
 
 void TConfigKeyForm::StoreButton(const QString& row, const QString& button)

@@ -80,11 +80,7 @@ TConfigProfileForm::TConfigProfileForm(TPlayer& player, TPageRows rows)
         AskForName(Marked(), [this, from = Marked()](const QString& name) { Rename(from, name); });
     };
     const auto remove = [this] {
-        WideMessageDlg(deleteQuestion.With(Marked()), ConfirmMessage, YesButton | NoButton,
-            [page = QPointer(this), name = Marked()](TMessageButton answer) {
-                if (page && answer == YesButton)
-                    page->Delete(name);
-            });
+        WideAsk(this, deleteQuestion.With(Marked()), [this, name = Marked()] { Delete(name); });
     };
     notForBase = { &AddButton(*second, "RenameButton", "이름 바꾸기...", rename),
         &AddButton(*second, "UpButton", "위로", [this] { MoveUp(); }),
@@ -140,12 +136,11 @@ bool TConfigProfileForm::IsInUse(const TPageRow& row) const
 
 void TConfigProfileForm::AskForName(const QString& proposal, std::function<void(const QString&)> then)
 {
-    InputQueryWide(
-        this, nameTitle, namePrompt, proposal, [this, then](const QString& typed) {
-            if (AcceptNewName(
-                    typed.trimmed(), OptionPresetNames(*player.Settings) << BasePreset << Texts::ConfigDefaultName))
-                then(typed.trimmed());
-        });
+    InputQueryWide(this, nameTitle, namePrompt, proposal, [this, then](const QString& typed) {
+        if (AcceptNewName(
+                typed.trimmed(), OptionPresetNames(*player.Settings) << BasePreset << Texts::ConfigDefaultName))
+            then(typed.trimmed());
+    });
 }
 
 void TConfigProfileForm::Choose()

@@ -15,8 +15,6 @@ namespace {
 constexpr TMessageArray uses { "CfgFilterUseMsg", "다른 필터보다 먼저", "쓰지 않음", "정한 우선순위로",
     "파일을 직접 읽음" };
 
-QString Hex(int merit) { return QStringLiteral("%1").arg(uint32_t(merit), 8, 16, QChar('0')).toUpper(); }
-
 // "mkv, avi" as the list wants it: ".MKV .AVI".
 QString WithDots(const QString& typed)
 {
@@ -85,14 +83,14 @@ void TConfigUserFilterForm::ShowSelected()
     enable(*merit, way == TFakeFilter::WithMerit);
     enable(*extensions, way == TFakeFilter::Source);
     use->setCurrentIndex(way);
-    merit->setText(filter ? Hex(filter->Merit) : QString());
+    merit->setText(filter ? MeritToHex(uint32_t(filter->Merit)) : QString());
     extensions->setText(filter ? filter->ext : QString());
 }
 
 QString TConfigUserFilterForm::About(const TFakeFilter& filter) const
 {
     const QString way = uses[filter.LoadType];
-    return filter.LoadType == TFakeFilter::WithMerit ? way + ": " + Hex(filter.Merit)
+    return filter.LoadType == TFakeFilter::WithMerit ? way + ": " + MeritToHex(uint32_t(filter.Merit))
         : filter.LoadType == TFakeFilter::Source     ? way + ": " + (filter.ext.isEmpty() ? "*" : filter.ext)
                                                      : way;
 }

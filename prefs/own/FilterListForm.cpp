@@ -161,11 +161,7 @@ void TFilterListForm::Add(const std::vector<TFakeFilter>& fresh)
         if (entry && !Find(*entry))
             filters.push_back(*entry);
         else if (entry)
-            WideMessageDlg(ReadableNames(entry->name) + '\n' + cfgFilterOverrideMsg, ConfirmMessage,
-                YesButton | NoButton, [form = QPointer(this), entry](TMessageButton answer) {
-                    if (form && answer == YesButton)
-                        form->Replace(*entry);
-                });
+            WideAsk(this, ReadableNames(entry->name) + '\n' + cfgFilterOverrideMsg, [=, this] { Replace(*entry); });
     }
     if (!hasAny)
         WideShowMessage(noneFits);

@@ -2,6 +2,7 @@
 #include "tests/FreshMachine.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QApplication>
 #include <QKeyEvent>
@@ -9,9 +10,11 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QScreen>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QToolTip>
+#include <QVBoxLayout>
 
 static void Press(QWidget& control, Qt::Key key, const QString& text = {})
 {
@@ -91,6 +94,20 @@ TEST(Dialog, EnterTakesAValueBeforeItClosesTheWindow)
         Press(number, Qt::Key_Return);
         EXPECT_FALSE(dialog->isVisible());
     }
+}
+
+TEST(Dialog, HasRoomForItsTitleAndForAllOfItsContent)
+{
+    const QString title = "A title that is longer than anything inside";
+    auto* dialog = new TDialog("Form", title, nullptr);
+    auto* content = new TScrolledPage(new QWidget);
+    const int height = dialog->screen()->availableSize().height() * 3 / 4;
+    (new QVBoxLayout(content->widget()))->addSpacing(height);
+    dialog->Rows().addWidget(content);
+    dialog->Show();
+    EXPECT_GT(dialog->width(), dialog->fontMetrics().horizontalAdvance(title));
+    EXPECT_GT(dialog->height(), height);
+    dialog->close();
 }
 
 // A title may say what it likes. Read as HTML, it would fetch pictures, even from "/dev/zero".

@@ -48,6 +48,8 @@ TFilterEnum::TFilterEnum(const TCategoryItem& category)
     }
 }
 
+QString MeritToHex(uint32_t merit) { return QStringLiteral("%1").arg(merit, 8, 16, QChar('0')).toUpper(); }
+
 uint32_t HexToInt(QStringView text)
 {
     uint32_t number = 0;

@@ -40,4 +40,5 @@ private:
     std::vector<TFilterItem> items;
 };
 
+QString MeritToHex(uint32_t merit);
 uint32_t HexToInt(QStringView text); // any other character counts as 0

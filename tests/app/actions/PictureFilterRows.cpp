@@ -1,4 +1,5 @@
 #include "filterbase/PostProcessor.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "plugins/PlugIns.h"
 #include "plugins/pictures/DScalerPlugIns.h"
@@ -31,9 +32,20 @@ static void TypeAShader(TTrial& trial)
     const QString complaint = compile("mistake");
     EXPECT_TRUE(complaint.contains("mistake") && complaint.contains('3')) << complaint.toStdString();
     EXPECT_EQ(compile("1 - tex2D(s0, at)"), "OK!");
-    Find<QComboBox>(trial, form, "ShaderFile").setEditText("typed");
-    Find<QPushButton>(trial, form, "SaveButton").click();
+    const auto save = [&](const char* name) {
+        Find<QComboBox>(trial, form, "ShaderFile").setEditText(name);
+        Find<QPushButton>(trial, form, "SaveButton").click();
+    };
+    const QString other = UserFolder() + "Shader/other.txt";
+    MakeFolders(FolderOfFile(other));
+    WriteFile(other, "of before");
+    save("typed");
     EXPECT_TRUE(Until([] { return ReadFile(UserFolder() + "Shader/typed.txt").value_or("").contains("1 - tex2D"); }));
+    EXPECT_TRUE(Until([&] { return Find<QComboBox>(trial, form, "ShaderFile").findText("other.txt") >= 0; }));
+    save("other"); // it asks first
+    QWidget* question = QApplication::activeModalWidget();
+    EXPECT_TRUE(question && question->close());
+    EXPECT_EQ(ReadFile(other), "of before");
 }
 
 static void ChooseAnEmptyCombination(TTrial& trial)
