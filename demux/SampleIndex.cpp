@@ -18,7 +18,7 @@ Time TSampleIndex::End() const
     int64_t end = INT64_MIN;
     for (const TIndexedSample& sample : Samples)
         end = std::max(end, sample.Start + sample.Duration);
-    return Samples.empty() ? 0 : Offset + Length(end);
+    return Samples.empty() ? 0 : Offset + Length(std::min(end, SoundEnd));
 }
 
 void TSampleIndex::SeekTo(Time target)
@@ -39,6 +39,7 @@ TDemuxPacket TIndexedParser::PacketOf(int track, const TIndexedSample& sample) c
     TDemuxPacket packet;
     packet.Start = index.StartOf(sample);
     packet.Duration = index.Length(sample.Duration);
+    packet.CutAtEnd = index.Length(std::max<int64_t>(sample.Start + sample.Duration - index.SoundEnd, 0));
     packet.IsKey = sample.IsKey;
     packet.Track = track;
     packet.Position = sample.Position;

@@ -19,6 +19,7 @@ struct TSampleIndex {
     std::vector<TIndexedSample> Samples; // in the order of decoding
     uint32_t Scale = 1, Rate = 1;        // a unit lasts Scale / Rate seconds
     Time Offset = 0;                     // the media time of unit 0
+    int64_t SoundEnd = INT64_MAX;        // in units; what a sample has behind it is padding
     size_t Next = 0;
 
     Time Length(int64_t units) const;

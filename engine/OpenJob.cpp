@@ -163,11 +163,8 @@ static std::optional<TMediaTags> TagsOfContainer(const FilterGraph& graph)
 void TFileJob::ReadCompanions()
 {
     const QString& name = Request.FileName;
-    QString file = name;
-    if (IsWebAddress(name)) { // what has arrived of it
-        const auto download = FindFilterByInterface<IAMOpenProgress>(*Graph);
-        file = download ? download->CacheName() : QString();
-    }
+    const auto download = IsWebAddress(name) ? FindFilterByInterface<IAMOpenProgress>(*Graph) : nullptr;
+    const QString file = download ? download->CacheName() : IsWebAddress(name) ? QString() : name;
     if (const auto source = FindFilterByInterface<ISourceStreamAccess>(*Graph); source && source->SourceStream())
         Tags = ReadMediaTags(*source->SourceStream());
     else if (!file.isEmpty())
@@ -182,6 +179,10 @@ void TFileJob::ReadCompanions()
             Tags = ReadContainerTags(song); // it might have been a film; what it shows is a cover
         if (!Tags && IsWebAddress(name))
             Tags = TagsOfContainer(*Graph);
+    }
+    if (Tags && download && download->QueryProgress() < 1 && facts.Sound.BitRate == 0) { // the cache isn't whole
+        const Time length = Graph->Duration();
+        Tags->BitRate = length > 0 ? int(download->WholeSize() * 8 * millisecond / length) : 0; // kbit/s
     }
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures

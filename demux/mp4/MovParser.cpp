@@ -1,7 +1,8 @@
 #include "demux/mp4/MovParser.h"
 
 #include "demux/mp4/MovFormats.h"
-#include "platform/filters/SubtitlePackets.h"
+#include "filterbase/streams/ASyncReaderStream.h"
+#include "platform/filters/Splitter.h"
 #include "platform/text/CodePage.h"
 
 namespace {
@@ -67,18 +68,21 @@ TAtom TagsOf(const TAtom& parent)
     return meta.From(PeekBE32(meta.Bytes) == 0 ? 4 : 0).Child(FourCC("ilst"));
 }
 
-// The samples that the encoder of a piece of music put before it: the second number of this tag.
-int EncoderDelayOf(TAtom tags)
+// This tag says how many samples the encoder put before and behind a piece of music, and how many lie between.
+TMovMusic MusicOf(TAtom tags)
 {
-    constexpr int longest = 16'384;
+    constexpr int64_t longestDelay = 16'384, longest = INT64_MAX / 4;
     while (const auto tag = tags.Next()) {
         if (tag->Type != FourCC("----") || tag->Child(FourCC("name")).From(4).Bytes != QByteArrayView("iTunSMPB"))
             continue;
-        const QByteArray numbers = tag->Child(FourCC("data")).From(8).Bytes.toByteArray().simplified();
-        const int delay = numbers.split(' ').value(1).toInt(nullptr, 16);
-        return delay > 0 && delay < longest ? delay : 0;
+        const QByteArrayList numbers = tag->Child(FourCC("data")).From(8).Bytes.toByteArray().simplified().split(' ');
+        const auto number = [&](int index) { return numbers.value(index).toLongLong(nullptr, 16); };
+        const TMovMusic music { number(1), number(2), number(3) };
+        const bool isSound = music.Delay >= 0 && music.Delay < longestDelay && music.Padding >= 0
+            && music.Padding < longestDelay && music.Length >= 0 && music.Length < longest;
+        return isSound ? music : TMovMusic();
     }
-    return 0;
+    return {};
 }
 
 std::vector<TDemuxChapter> ReadChapterList(const TAtom& list)
@@ -106,6 +110,7 @@ public:
     }
 
     bool Open() override;
+    SongEnds OpenSong(); // whatever else is with it
     std::optional<Time> Seek(Time target, bool forward) override;
     bool QueueSubtitles(Time, Time) override { return true; } // Seek goes back to the running lines
 
@@ -113,6 +118,7 @@ private:
     void ReadSample(const TIndexedSample& sample, TDemuxPacket& packet) override;
 
     QByteArray ReadMovie();
+    void ReadHeader(const TAtom& movie);
     void ReadTracks(const TAtom& movie);
     TMovSoundLayout Describe(const TMovTrack& track);
     void AddSamples(const TMovTrack& track, const TMovSoundLayout& sound);
@@ -131,7 +137,7 @@ private:
 
     // While it is opened.
     uint32_t movieTimeScale = 1;
-    int encoderDelay = 0;
+    TMovMusic music; // where nothing else is in the file
     size_t sampleCount = 0;
     std::optional<Time> beginning; // of the earliest picture or sound
 };
@@ -139,20 +145,35 @@ private:
 bool TMovParser::Open()
 {
     const QByteArray header = ReadMovie();
-    const TAtom movie { FourCC("moov"), header }, movieHeader = movie.Child(FourCC("mvhd")),
-                                                  userData = movie.Child(FourCC("udta"));
+    const TAtom movie { FourCC("moov"), header };
+    if (TagsOf(movie.Child(FourCC("udta"))).Child(FourCC("covr")) || TagsOf(movie).Child(FourCC("covr")))
+        throw EHandOver("a cover picture");
+    ReadHeader(movie);
+    return true;
+}
+
+SongEnds TMovParser::OpenSong()
+{
+    const QByteArray header = ReadMovie();
+    ReadHeader({ FourCC("moov"), header });
+    const auto& [track, index] = *indexes.begin();
+    const TDemuxPacket last = PacketOf(track, index.Samples.back());
+    return { index.StartOf(index.Samples.front()), last.Position, last.CutAtEnd };
+}
+
+void TMovParser::ReadHeader(const TAtom& movie)
+{
+    const TAtom movieHeader = movie.Child(FourCC("mvhd")), userData = movie.Child(FourCC("udta"));
     const bool isWide = movieHeader.Version() == 1;
     if (movie.Child(FourCC("mvex")))
         throw EHandOver("fragments");
     if (movie.Child(FourCC("rmra")))
         throw EHandOver("it refers to other movies");
-    if (TagsOf(userData).Child(FourCC("covr")) || TagsOf(movie).Child(FourCC("covr")))
-        throw EHandOver("a cover picture");
     if (!KeepsPictureAsItIs(movieHeader.From(isWide ? 48 : 36).Bytes))
         throw EHandOver("a matrix that turns the picture");
 
     movieTimeScale = std::max(PeekBE32(movieHeader.Bytes, isWide ? 20 : 12), 1u);
-    encoderDelay = EncoderDelayOf(TagsOf(userData));
+    music = MusicOf(TagsOf(userData));
     ReadTracks(movie);
     if (!beginning)
         throw EHandOver("no samples of picture or sound");
@@ -160,7 +181,6 @@ bool TMovParser::Open()
         context.Chapters = ReadChapterList(userData.Child(FourCC("chpl")));
     ChooseVideo();
     CountFromBeginning();
-    return true;
 }
 
 // The value of "moov", which old files compress.
@@ -218,6 +238,12 @@ TSampleIndex TMovParser::ReadSamples(const TMovTrack& track, TMovSoundBlock bloc
     return index;
 }
 
+// A decoder makes equally much of each frame, also of the last one.
+bool IsWholeInEachFrame(uint32_t codec)
+{
+    return std::ranges::count(std::initializer_list { mpegAudioCodec, mp3Codec, aacCodec, ac3Codec, dtsCodec }, codec);
+}
+
 // The average, since a phone's pictures come unevenly. The last one's length is often made up.
 Time FrameDurationOf(const TSampleIndex& index)
 {
@@ -247,7 +273,8 @@ void TMovParser::AddSamples(const TMovTrack& track, const TMovSoundLayout& sound
     constexpr int64_t headersSize = 512;
     const int number = track.Index;
     TSampleIndex& index = indexes[number] = ReadSamples(track, sound.Block);
-    Time start = track.ApplyEdits(index, movieTimeScale);
+    const bool isSong = context.VideoTracks.empty();
+    const Time start = track.ApplyEdits(index, movieTimeScale, isSong ? std::optional(music) : std::nullopt);
     if (track.Kind != TMovTrack::Text && index.Samples.empty())
         track.HandOver("no samples");
 
@@ -266,8 +293,8 @@ void TMovParser::AddSamples(const TMovTrack& track, const TMovSoundLayout& sound
             CompleteMovAudioTrack(audio, ReadAside(index.Samples.front(), headersSize));
         if (sound.Pcm)
             pcmTracks[number] = *sound.Pcm;
-        if (audio.CodecId == aacCodec && index.Offset == 0)
-            start += TimeOfUnits(encoderDelay, audio.Wave().nSamplesPerSec);
+        if (isSong && IsWholeInEachFrame(audio.CodecId) && index.Samples.size() > 1) // the last may be stated shorter
+            index.Samples.back().Duration = std::max(index.Samples.back().Duration, index.Samples.end()[-2].Duration);
         record = &audio;
     } else {
         record = &context.SubtitleTracks[number];
@@ -376,6 +403,18 @@ std::optional<Time> TMovParser::Seek(Time target, bool forward)
 }
 
 } // namespace
+
+SongEnds EndsOfMovSong(std::shared_ptr<IAsyncReader> reader)
+{
+    try {
+        TDemuxContext context(std::make_unique<TASyncReaderStream>(std::move(reader)));
+        if (const auto places = FindMovie(context.Stream))
+            return TMovParser(context, *places).OpenSong();
+    } catch (const std::exception&) {
+        // It ends as libavformat says.
+    }
+    return {};
+}
 
 std::unique_ptr<TDemuxParser> ProbeMovParser(TDemuxContext& context)
 {

@@ -313,6 +313,27 @@ std::optional<TMovEdit> ReadEditList(const TMovTrack& track, uint32_t movieTimeS
     return edit;
 }
 
+// Of HE-AAC it may count at half the track's rate.
+TMovMusic InUnitsOf(TMovMusic music, int64_t trackEnd)
+{
+    const int64_t count = music.Delay + music.Length + music.Padding;
+    const int units = music.Length > 0 && count * 3 / 2 < trackEnd ? 2 : 1;
+    return { music.Delay * units, music.Padding * units, music.Length * units };
+}
+
+// An edit list may count in milliseconds, which would be heard between two songs. So it only chooses among the exact
+// ends, unless none is near.
+int64_t SoundEndOf(const std::optional<TMovEdit>& edit, std::initializer_list<int64_t> exactEnds, int64_t nearEnough)
+{
+    if (!edit || edit->To == INT64_MAX)
+        return *exactEnds.begin();
+    for (const int64_t end : exactEnds) {
+        if (std::abs(edit->To - end) <= nearEnough)
+            return end;
+    }
+    return edit->To;
+}
+
 } // namespace
 
 bool KeepsPictureAsItIs(QByteArrayView matrix)
@@ -388,10 +409,20 @@ TSampleIndex TMovTrack::ReadSamples(TMovSoundBlock block, size_t atMost) const
     return index;
 }
 
-Time TMovTrack::ApplyEdits(TSampleIndex& index, uint32_t movieTimeScale) const
+Time TMovTrack::ApplyEdits(TSampleIndex& index, uint32_t movieTimeScale, std::optional<TMovMusic> song) const
 {
     std::vector<TIndexedSample>& samples = index.Samples;
-    const auto edit = ReadEditList(*this, movieTimeScale);
+    auto edit = ReadEditList(*this, movieTimeScale);
+    if (song && !samples.empty()) {
+        const int64_t listedEnd = samples.back().Start + samples.back().Duration;
+        const TMovMusic music = InUnitsOf(*song, listedEnd);
+        if (!edit && music.Delay > 0)
+            edit = { 0, music.Delay };
+        index.SoundEnd = SoundEndOf(edit, { music.Length > 0 ? music.Delay + music.Length : listedEnd, listedEnd },
+            TimeScale / movieTimeScale + 1);
+        if (edit)
+            edit->To = index.SoundEnd;
+    }
     if (!edit)
         return samples.empty() ? 0 : index.StartOf(samples.front());
 

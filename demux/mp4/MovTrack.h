@@ -10,6 +10,11 @@ struct TMovSoundBlock {
     uint32_t Frames = 0, Bytes = 0;
 };
 
+// Where a song says that it lies in its track, in samples. All 0: it doesn't.
+struct TMovMusic {
+    int64_t Delay = 0, Padding = 0, Length = 0;
+};
+
 struct TMovTrack {
     enum TKind { Other, Video, Audio, Text };
 
@@ -31,8 +36,9 @@ struct TMovTrack {
     // On the track's own time line. Hands over where they are more than `atMost`.
     TSampleIndex ReadSamples(TMovSoundBlock block, size_t atMost) const;
 
-    // Moves them to the movie's time line, and leaves out what isn't played. Answers when the track begins.
-    Time ApplyEdits(TSampleIndex& index, uint32_t movieTimeScale) const;
+    // Moves them to the movie's time line, and leaves out what isn't played: of a song also an encoder's padding.
+    // Answers when the track begins.
+    Time ApplyEdits(TSampleIndex& index, uint32_t movieTimeScale, std::optional<TMovMusic> song) const;
 };
 
 TMovTrack ReadMovTrack(TAtom track, int index);

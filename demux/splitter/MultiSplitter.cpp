@@ -6,12 +6,12 @@
 #include "filterbase/ServerAnswer.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
+#include "platform/filters/Packets.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
 #include <QLocale>
-#include <QtEndian>
 
 namespace {
 
@@ -55,16 +55,6 @@ bool CompareTracks(const TDemuxContext& a, const TDemuxContext& b)
         return std::array<int64_t, 4> { wave.wFormatTag, wave.nChannels, wave.nSamplesPerSec, block };
     };
     return picture(a.Video()) == picture(b.Video()) && sound(a.Audio()) == sound(b.Audio());
-}
-
-// Samples that the decoder leaves out at the start and the end of what it makes of this packet.
-void CutSound(AVPacket& packet, int64_t atStart, int64_t atEnd)
-{
-    constexpr size_t recordSize = 10;
-    if (uint8_t* record = av_packet_new_side_data(&packet, AV_PKT_DATA_SKIP_SAMPLES, recordSize)) {
-        qToLittleEndian(uint32_t(std::clamp<int64_t>(atStart, 0, INT32_MAX)), record);
-        qToLittleEndian(uint32_t(std::clamp<int64_t>(atEnd, 0, INT32_MAX)), record + 4);
-    }
 }
 
 // An event of a script begins with its number, by which it is known when it comes again. Each file counts from 0.

@@ -6,6 +6,7 @@
 #include "codecs/OwnDecoders.h"
 #include "demux/Parsers.h"
 #include "demux/matroska/MkvParser.h"
+#include "demux/mp4/MovParser.h"
 #include "demux/splitter/MultiSplitter.h"
 #include "engine/builder/NullTextRenderer.h"
 #include "filterbase/BuiltInFilters.h"
@@ -23,6 +24,7 @@ void RegisterOwnFilters()
         });
     }
     ReadMatroskaNamesWith(NamesOfMkv);
+    ReadSongEndsWith(EndsOfMovSong);
     RegisterBuiltInFilter(CLSID_AsyncFileReader,
         [](const TBuiltInRequest& request) { return std::make_shared<TAsyncFileReader>(request.CacheSize); });
     RegisterBuiltInFilter<TCaptionRenderFilter>(CLSID_CaptionRenderFilter);

@@ -216,6 +216,17 @@ Time Container::StartTime() const
     return context->start_time == AV_NOPTS_VALUE ? 0 : av_rescale_q(context->start_time, microseconds, graphTime);
 }
 
+void Container::BeginWith(Time firstPacket)
+{
+    const int song = av_find_best_stream(context, AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
+    const AVIndexEntry* first = song < 0 ? nullptr : avformat_index_get_entry(context->streams[song], 0);
+    if (!first)
+        return;
+    const Time start = av_rescale_q(first->timestamp, context->streams[song]->time_base, graphTime) - firstPacket;
+    if (std::abs(start - StartTime()) > millisecond)
+        context->start_time = av_rescale_q(start, graphTime, microseconds);
+}
+
 std::vector<Chapter> Container::Chapters() const
 {
     std::vector<Chapter> chapters;
@@ -288,6 +299,15 @@ bool Container::IsMatroskaFile() const
 bool Container::IsTransportFile() const
 {
     return !address && !comesInOrder && av_match_name("mpegts", context->iformat->name);
+}
+
+bool Container::IsMp4Song() const
+{
+    return !address && !comesInOrder && av_match_name("mov", context->iformat->name)
+        && std::ranges::all_of(Streams(), [](const AVStream* stream) {
+               return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO
+                   || (stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
+           });
 }
 
 void Container::Select(const std::vector<int>& streams)
@@ -531,9 +551,10 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
     // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
     // late; then it is looked for further back.
     Time missing = 0; // from there on the file has nothing yet, whatever its index lists
+    const Time latest = comesInOrder ? LastArrived(position) : position;
     for (Time back = 0;; back = back ? back * 3 : second) {
-        const bool isStart = back >= position;
-        const Time from = std::max<Time>(position - back, 0);
+        const bool isStart = back >= latest;
+        const Time from = std::max<Time>(latest - back, 0);
         if (!MoveTo(from, KeyFrame::Before))
             return {};
         auto found = ReadToKeyFrame();
@@ -558,6 +579,21 @@ void Container::GuessDuration(Time time, int64_t byte)
     nextGuess = time * 2;
     context->duration = av_rescale_q(av_rescale(time, total, byte), graphTime, microseconds);
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
+}
+
+// The last key frame before `position` that can be read, where an index lists what is still to come.
+Time Container::LastArrived(Time position)
+{
+    AVStream* const stream = context->streams[mainStream];
+    int64_t arrived = 0;
+    (void)reader->Length(total, arrived);
+    int last = avformat_index_get_entries_count(stream) - 1;
+    const auto entry = [&] { return avformat_index_get_entry(stream, last); };
+    if (last < 0 || entry()->pos < arrived)
+        return position;
+    while (last > 0 && (entry()->pos + entry()->size > arrived || !(entry()->flags & AVINDEX_KEYFRAME)))
+        last--;
+    return std::min(position, av_rescale_q(entry()->timestamp, stream->time_base, graphTime) - StartTime());
 }
 
 // Where only what was read is listed, the last key frame may lie far ahead. What is passed over here needs no decoder.

@@ -22,12 +22,14 @@ public:
     ~Container();
 
     std::span<AVStream* const> Streams() const { return { context->streams, context->nb_streams }; }
-    Time Duration() const;  // 0: unknown. What a recording leaves out is found, and taken off, as it is read.
-    Time StartTime() const; // on the container's time line; media time counts from here
+    Time Duration() const;            // 0: unknown. What a recording leaves out is found, and taken off, as it is read.
+    Time StartTime() const;           // on the container's time line; media time counts from here
+    void BeginWith(Time firstPacket); // of a song, in media time, where that is known better
     std::vector<Chapter> Chapters() const;
     bool CanSeek() const;
     bool IsMatroskaFile() const;
     bool IsTransportFile() const;                                        // of MPEG
+    bool IsMp4Song() const;                                              // with no more than a cover
     int64_t BitRate() const { return context->bit_rate; }                // 0: unknown
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
 
@@ -70,6 +72,7 @@ private:
     bool Reopen();
     void LookAround(bool looks);
     void GuessDuration(Time time, int64_t byte);
+    Time LastArrived(Time position);
     Time SkimTo(Time from, Time position);
     void WaitFor(std::chrono::seconds atMost); // for the server, from now on
     void ForgetEnd();

@@ -1,6 +1,17 @@
 #include "platform/filters/Packets.h"
 
+#include <QtEndian>
+
 #include <algorithm>
+
+void CutSound(AVPacket& packet, int64_t atStart, int64_t atEnd)
+{
+    constexpr size_t recordSize = 10;
+    if (uint8_t* record = av_packet_new_side_data(&packet, AV_PKT_DATA_SKIP_SAMPLES, recordSize)) {
+        qToLittleEndian(uint32_t(std::clamp<int64_t>(atStart, 0, INT32_MAX)), record);
+        qToLittleEndian(uint32_t(std::clamp<int64_t>(atEnd, 0, INT32_MAX)), record + 4);
+    }
+}
 
 PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
 {

@@ -4,6 +4,9 @@
 
 #include "platform/filters/Ffmpeg.h"
 
+// Samples that the decoder leaves out at the start and the end of what it makes of this packet.
+void CutSound(AVPacket& packet, int64_t atStart, int64_t atEnd);
+
 class PacketTimes {
 public:
     // With all that the container said about it, when the machine's splitter sent it. `rate` is the stream's.

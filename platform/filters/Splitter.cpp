@@ -1,11 +1,16 @@
 #include "platform/filters/Splitter.h"
 
 #include "platform/filters/CodecTypes.h"
+#include "platform/filters/Packets.h"
 #include "platform/graph/FilterGraph.h"
 
 static std::atomic<MatroskaNamesReader> readMatroskaNames { nullptr };
 
+static std::atomic<SongEndsReader> readSongEnds { nullptr };
+
 void ReadMatroskaNamesWith(MatroskaNamesReader read) { readMatroskaNames = read; }
+
+void ReadSongEndsWith(SongEndsReader read) { readSongEnds = read; }
 
 namespace {
 
@@ -32,6 +37,10 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
     container = Container::Open(reader, name, result);
     if (!container)
         return result;
+    const SongEndsReader readEnds = readSongEnds;
+    song = readEnds && container->IsMp4Song() ? readEnds(reader) : SongEnds();
+    if (song.lastPacket >= 0)
+        container->BeginWith(song.firstStart);
     std::vector<Chapter> chapters = ReadNames();
     std::vector<Track> found;
     bool isItem = false; // subtitles alone are none
@@ -188,8 +197,12 @@ Splitter::Packet Splitter::Read()
         NoteTitle();
     if (const Time length = container->Duration(); length != statedDuration)
         ChangeDuration(durationAtStart += length - std::exchange(statedDuration, length));
-    if (packet)
-        MakePlainText(*container->Streams()[size_t(packet->stream_index)], *packet);
+    if (packet) {
+        const AVStream& stream = *container->Streams()[size_t(packet->stream_index)];
+        MakePlainText(stream, *packet);
+        if (packet->pos == song.lastPacket && song.padding > 0)
+            CutSound(*packet, 0, av_rescale(song.padding, stream.codecpar->sample_rate, second));
+    }
     return Stamped(std::move(packet));
 }
 

@@ -19,6 +19,15 @@ struct MatroskaNames {
 using MatroskaNamesReader = MatroskaNames (*)(std::shared_ptr<IAsyncReader> reader);
 void ReadMatroskaNamesWith(MatroskaNamesReader read);
 
+// Of an MP4 song libavformat plays the padding of the last frame, and with a cover the encoder's delay too.
+struct SongEnds {
+    Time firstStart = 0;     // media time of its first packet
+    int64_t lastPacket = -1; // where it lies in the file; -1: unknown
+    Time padding = 0;        // of that one
+};
+using SongEndsReader = SongEnds (*)(std::shared_ptr<IAsyncReader> reader);
+void ReadSongEndsWith(SongEndsReader read);
+
 class Splitter : public SplitterBase, public IAttachedFonts, public IStreamTitle, public IContainerTags {
 public:
     ~Splitter() override;
@@ -59,6 +68,7 @@ protected:
     std::unique_ptr<Container> container;
     EarlierSubtitles earlierSubtitles;
     Time keyFrame = 0; // of the last seek
+    SongEnds song;
 
     mutable std::mutex titleLock;
     QString title; // guarded by titleLock

@@ -344,3 +344,54 @@ TEST(OwnSplitting, APartThatIsHandedOverPlaysAlone)
         EXPECT_EQ(played.pictures->Count(), 25u);
     }
 }
+
+namespace {
+
+// As other encoders write it: the header says nothing of the song's end, a tag does.
+QString WithTaggedEnds(const QString& song, int delay, int padding, int length)
+{
+    const auto atom = [](const QByteArray& name, const QByteArray& value) {
+        QByteArray size(4, 0);
+        qToBigEndian(uint32_t(value.size() + 8), size.data());
+        return size + name + value;
+    };
+    const QString numbers = QString(" 00000000 %1 %2 %3")
+                                .arg(delay, 8, 16, QChar('0'))
+                                .arg(padding, 8, 16, QChar('0'))
+                                .arg(length, 16, 16, QChar('0'));
+    const QByteArray tag = atom("----",
+        atom("mean", QByteArray(4, 0) + "com.apple.iTunes") + atom("name", QByteArray(4, 0) + "iTunSMPB")
+            + atom("data", QByteArray::fromHex("0000000100000000") + numbers.toLatin1()));
+    QByteArray bytes = *ReadFile(song);
+    for (const char* mark : { "moov", "udta", "meta", "ilst" }) { // each stands last in the one before
+        const qsizetype size = bytes.lastIndexOf(mark) - 4;
+        qToBigEndian(qFromBigEndian<uint32_t>(bytes.constData() + size) + uint32_t(tag.size()), bytes.data() + size);
+    }
+    const qsizetype lastLength = bytes.lastIndexOf("stts") + 20;
+    qToBigEndian(1024u, bytes.data() + lastLength);
+    bytes.replace("edts", "free");
+    const QString name = QString(song).replace(".m4a", "-tagged.m4a");
+    EXPECT_TRUE(WriteFile(name, bytes + tag));
+    return name;
+}
+
+} // namespace
+
+// What an encoder adds is silence between two songs of a concert.
+TEST(OwnSplitting, SongsHaveNoMoreSamplesThanWereEncoded)
+{
+    constexpr int length = 142'641, delay = 1024, padding = 719;
+    const QString sound = QString("-f lavfi -i sine=r=44100,atrim=end_sample=%1 ").arg(length),
+                  cover = "-f lavfi -i color=s=32x32:d=0.04 -map 0 -map 1 -c:v png -disposition:v attached_pic ";
+    const QString plain = Media("ends.m4a", sound), covered = Media("covered.m4a", sound + cover);
+    const QString songs[] = { plain, covered, WithTaggedEnds(plain, delay, padding, length),
+        WithTaggedEnds(covered, delay, padding, length), Media("ends.mov", sound + "-c:a aac"),
+        Media("lossless.m4a", sound + "-c:a alac"), Media("ends.mp3", sound), Media("covered.mp3", sound + cover) };
+    for (const QString& song : songs) {
+        Choices choices;
+        Played played(choices, { song });
+        ASSERT_TRUE(played.ToEnd());
+        EXPECT_EQ(std::llround(SecondsOf(*played.sound) * 44'100), length)
+            << song.toStdString() << " by " << played.Taker().toStdString();
+    }
+}

@@ -215,6 +215,17 @@ TEST_F(Address, ThatStallsHoldsUpNobody)
     EXPECT_LT(timer.elapsed(), 30'000);
 }
 
+// Half of it has come.
+TEST_F(Address, TellsTheRateOfTheWholeSong)
+{
+    const QString song = Media("noise.flac", "-f lavfi -i anoisesrc=d=30:r=44100:a=0.5"),
+                  address = host + "/stall/noise.flac";
+    Bench bench;
+    bench.Opening->PlayEntry(address);
+    ASSERT_TRUE(bench.Plays(address));
+    EXPECT_NEAR(bench.Player.Now.Sound.BitRate, double(QFile(song).size()) * 8 / 30'000, 2);
+}
+
 TEST_F(Address, HasItsSubtitlesBesideIt)
 {
     Film("subtitled.mkv", 9);

@@ -141,12 +141,13 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
 {
     const QString film = "-f lavfi -i testsrc=d=12:s=64x64:r=25 -f lavfi -i anoisesrc=d=12 -g 25 -c:v mpeg4 ";
     for (const char* name : { "arriving.mkv", "arriving.avi", "arriving.ts", "arriving.mp3", "arriving.flac",
-             "arriving.ogg", "arriving.mp4" }) {
+             "arriving.ogg", "arriving.mp4", "first.mp4" }) {
         SCOPED_TRACE(name);
         const bool isSong = QByteArrayList { "arriving.mp3", "arriving.flac", "arriving.ogg" }.contains(name);
-        const bool isMP4 = name == QByteArrayView("arriving.mp4");
+        const std::map<QByteArray, QString> tables { { "arriving.mp4", "-movflags +frag_keyframe+empty_moov" },
+            { "first.mp4", "-movflags +faststart" } };
         const QByteArray bytes =
-            ReadFile(Media(name, film + (isSong ? "-vn" : "") + (isMP4 ? "-movflags +frag_keyframe+empty_moov" : "")))
+            ReadFile(Media(name, film + (isSong ? "-vn" : "") + (tables.contains(name) ? tables.at(name) : "")))
                 .value_or("");
         SmallServer server([&](const SmallConnection& client) {
             client.ReadHead();
