@@ -1,6 +1,7 @@
 #include "tags/ContainerTags.h"
 
 #include "core/streams/ByteReader.h"
+#include "tags/ApeTag.h"
 #include "tags/Id3v2.h"
 #include "tags/TagText.h"
 
@@ -102,6 +103,10 @@ std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
 
     const AVStream& sound = *streams.front();
     TMediaTags tags = TagsOf(*context);
+    TAPEtag ape;
+    ape.ReadFromFile(file);
+    if (ape.Artist.startsWith(tags.Artist + ", ")) // of several, libavformat names the first
+        tags.Artist = ape.Artist;
     tags.Channels = sound.codecpar->ch_layout.nb_channels;
     const double seconds = sound.duration > 0 ? double(sound.duration) * av_q2d(sound.time_base) : 0;
     if (seconds > 0) {

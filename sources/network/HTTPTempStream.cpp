@@ -1,6 +1,6 @@
 #include "sources/network/HTTPTempStream.h"
 
-#include "platform/text/CodePage.h"
+#include "platform/filters/StreamTitle.h"
 #include "platform/text/FileName.h"
 
 using namespace std::chrono_literals;
@@ -42,7 +42,10 @@ bool THTTPTempStream::Open(const QString& address)
     place = *url;
     if (!Connect())
         return false;
-    isStation = IsStation(client.Answer());
+    const THTTPMessage& answer = client.Answer();
+    isStation = IsStation(answer);
+    if (const QString name = StationName(answer.Header("icy-name"), answer.Header("icy-description")); !name.isEmpty())
+        OnTitle(name); // until a song is named
     return open(ReadOnly | Unbuffered);
 }
 

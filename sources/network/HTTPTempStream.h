@@ -15,9 +15,8 @@ class THTTPTempStream : public QIODevice {
 public:
     // False: there is no such stream.
     bool Open(const QString& address);
-    const THTTPMessage& Answer() const { return client.Answer(); }
 
-    std::function<void(const QString& title)> OnTitle = [](const QString&) {}; // on the thread that reads
+    std::function<void(const QString& title)> OnTitle = [](const QString&) {}; // on the thread that opens or reads
 
     bool isSequential() const override { return true; }
     bool IsLost() const { return isLost; } // so it has ended: the station doesn't come back

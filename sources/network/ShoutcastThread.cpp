@@ -1,7 +1,5 @@
 #include "sources/network/ShoutcastThread.h"
 
-#include "platform/filters/StreamTitle.h"
-
 namespace {
 
 constexpr Time mostQueued = 60 * second;    // in a pause
@@ -22,7 +20,6 @@ bool TShoutcastThread::Connect(const QString& address)
     stream.OnTitle = [this](const QString& text) { title = text; };
     if (!stream.Open(address))
         return false;
-    title = StationName(stream.Answer().Header("icy-name"), stream.Answer().Header("icy-description"));
     for (int64_t searched = 0; queue.empty(); searched += 4096) {
         const QByteArray bytes = stream.read(4096);
         if (bytes.isEmpty() || searched > longestSearch)

@@ -156,6 +156,22 @@ TEST(Sound, WithoutTheAutomaticGainEveryBitOfASongComesThrough)
     }
 }
 
+TEST(Sound, TheUsualDeviceDoesntPlayForAMissingSecondOne)
+{
+    const QString song = Media("tone.flac", "-f lavfi -i sine=d=1");
+    for (const char* id : { "null", "pulse:pulled out" }) {
+        Bench bench;
+        const Listening ear(bench);
+        auto& devices = bench.Player.Options<TSoundDeviceOptions>();
+        devices.SoundDeviceIds.Set(devices.SoundDeviceIds + "\n2\t" + id);
+        devices.AltAudioOutDevice.Set(2);
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Plays(song));
+        const bool isDoubled = bench.Playback->Graph()->FindByName("Second Sound Device") != nullptr;
+        EXPECT_EQ(isDoubled, id == QByteArray("null")) << id;
+    }
+}
+
 TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
 {
     const QString film = FourTracks();

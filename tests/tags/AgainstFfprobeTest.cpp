@@ -90,3 +90,15 @@ INSTANTIATE_TEST_SUITE_P(Formats, AgainstFfprobe,
         TCase { "lossless.flac", "sine=d=30", "-c:a flac" },
         TCase { "modern.opus", "anoisesrc=d=30:a=0.3", "-c:a libopus" },
         TCase { "bought.m4a", "anoisesrc=d=30:a=0.3", "-c:a aac" }));
+
+TEST(Tags, OfWavPackNameEveryArtist)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("two.wv");
+    OutputOf("ffmpeg", { "-v", "error", "-f", "lavfi", "-i", "sine=d=1", "-metadata", "artist=누구|Other", file });
+    QByteArray bytes = ReadFile(file).value();
+    bytes.replace("|Other", QByteArray("\0Other", 6));
+    QBuffer buffer(&bytes);
+    buffer.open(QIODevice::ReadOnly);
+    EXPECT_EQ(ReadMediaTags(buffer).value_or(TMediaTags()).Artist, "누구, Other");
+}

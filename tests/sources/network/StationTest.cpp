@@ -52,6 +52,19 @@ TEST(Shoutcast, GoesOnWhereAStationDropsTheConnection)
     EXPECT_EQ(station.Connections(), 2);
 }
 
+TEST(HTTPTempStream, TellsTheStationsNameUntilASongIsNamed)
+{
+    SmallServer station([](const SmallConnection& client) {
+        client.ReadHead();
+        client.Send("HTTP/1.0 200 OK\r\nicy-name:Radio 노래\r\n\r\n12345678");
+    });
+    THTTPTempStream stream;
+    QStringList titles;
+    stream.OnTitle = [&](const QString& title) { titles += title; };
+    ASSERT_TRUE(stream.Open(station.Address("http", "radio")));
+    EXPECT_EQ(titles, QStringList("Radio 노래"));
+}
+
 TEST(Shoutcast, KeepsNoMoreThanAMinuteWhilePaused)
 {
     SmallServer station([](const SmallConnection& client) {
