@@ -12,16 +12,6 @@ play.FILMS[NAME] = ["1280x720", RATE, "-c:v libx264 -preset veryfast -crf 22"]
 LAMBDA = 400 # of quality 90
 
 
-def watch(screen, seconds):
-    """How many pictures were not seen."""
-    until, missed, last = time.monotonic() + seconds, 0, screen.level()
-    while time.monotonic() < until:
-        level = screen.level()
-        if level is not None and level != last: missed, last = missed + (level - last - 1) % play.LEVELS, level
-        time.sleep(0.001)
-    return missed
-
-
 def pictures_in(path):
     return int(subprocess.check_output(["ffprobe", "-v", "error", "-select_streams", "v", "-count_packets", "-show_entries",
                                         "stream=nb_read_packets", "-of", "default=nw=1:nk=1", path]))
@@ -45,7 +35,7 @@ def keys(desk, *names):
 def finish(desk, screen, player):
     before = play.processor_seconds(player.pid)
     subprocess.run(["xdotool", "key", "space"], env=desk.env, check=True)
-    missed = watch(screen, play.SECONDS - 0.5)
+    missed = screen.missed(time.monotonic() + play.SECONDS - 0.5)
     time.sleep(1.5)
     seconds = play.processor_seconds(player.pid) - before
     end(player)

@@ -2,10 +2,10 @@
 
 As in play.py, a patch in the middle of the film changes its brightness with every picture.
 """
-import os, statistics, subprocess, sys, time
+import os, statistics, subprocess, sys
 
-from desk import Desk, end
-from play import LEVELS, SECONDS, WINDOW, Screen, ours, processor_seconds
+from desk import Desk
+from play import LEVELS, SECONDS, WINDOW, Screen, ours, watch
 
 RATE = 25
 
@@ -27,24 +27,6 @@ def disc(folder):
     return path
 
 
-def play(command, desk, screen):
-    began = time.monotonic()
-    player = desk.start(*command)
-    found = {}
-    first = screen.wait_for(lambda level: level is not None, 15)
-    if first:
-        found["first picture, s"] = first - began
-        missed, last = 0, screen.level()
-        while time.monotonic() < first + SECONDS:
-            level = screen.level()
-            if level is not None and level != last: missed, last = missed + (level - last - 1) % LEVELS, level
-            time.sleep(0.001)
-        found["processor, s"] = processor_seconds(player.pid)
-        found["pictures not seen"] = missed
-    end(player)
-    return found
-
-
 def main(desk):
     program, runs = sys.argv[1], int(sys.argv[2]) if len(sys.argv) > 2 else 3
     clips = os.path.join(os.path.dirname(program), "..", "measure-films")
@@ -59,7 +41,7 @@ def main(desk):
     results = {player: [] for player in players}
     for _ in range(runs): # in turn, so that a busy machine is busy for all
         for player, command in players.items():
-            results[player].append(play(command, desk, screen))
+            results[player].append(watch(command, desk, screen, SECONDS))
     print(f"{'':<20}{'ours':>10}{'mpv':>10}{'ours/mpv':>10}")
     for what in ["first picture, s", "processor, s", "pictures not seen"]:
         one, other = (statistics.median([run[what] for run in results[player] if what in run] or [float("nan")]) for player in players)

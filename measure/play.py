@@ -66,6 +66,15 @@ class Screen:
             time.sleep(0.001)
         return None
 
+    def missed(self, until):
+        """How many pictures were not seen."""
+        missed, last = 0, self.level()
+        while time.monotonic() < until:
+            level = self.level()
+            if level is not None and level != last: missed, last = missed + (level - last - 1) % LEVELS, level
+            time.sleep(0.001)
+        return missed
+
 
 def processor_seconds(pid):
     fields = open(f"/proc/{pid}/stat").read().rsplit(")", 1)[1].split()
@@ -77,26 +86,27 @@ def peak_megabytes(pid):
         if line.startswith("VmHWM"): return int(line.split()[1]) / 1024
 
 
-def play(command, path, desk, screen, rate, exact=True):
-    """One run from the start to the end, and one in which somebody seeks while the film is paused."""
-    start = lambda: desk.start(*command, path)
-    found = {}
+def watch(command, desk, screen, seconds):
+    """From the start to the first picture, and what it takes to play on for so long."""
     began = time.monotonic()
-    player = start()
+    player = desk.start(*command)
+    found = {}
     first = screen.wait_for(lambda level: level is not None, 15)
     if first:
         found["first picture, s"] = first - began
-        missed, last = 0, screen.level()
-        while time.monotonic() < first + SECONDS - 0.5:
-            level = screen.level()
-            if level is not None and level != last: missed, last = missed + (level - last - 1) % LEVELS, level
-            time.sleep(0.001)
+        found["pictures not seen"] = screen.missed(first + seconds)
         found["processor, s"] = processor_seconds(player.pid)
         found["peak memory, MB"] = peak_megabytes(player.pid)
-        found["pictures not seen"] = missed
     end(player)
+    return found
 
-    player = start()
+
+def play(command, path, desk, screen, rate, exact=True):
+    """One run from the start to the end, and one in which somebody seeks while the film is paused."""
+    command = [*command, path]
+    found = watch(command, desk, screen, SECONDS - 0.5)
+
+    player = desk.start(*command)
     if screen.wait_for(lambda level: level is not None, 15):
         time.sleep(1)
         key = lambda name: subprocess.run(["xdotool", "key", name], env=desk.env, check=False)

@@ -7,6 +7,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
+#include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
 #include "platform/window/WindowManager.h"
 #include "skin/SkinActions.h"
@@ -115,6 +116,7 @@ void TSkinHost::LoadSkin(const QString& name)
 {
     skinList = package->List(); // somebody may have put one into the folder
     package->Select(name);
+    theme->TakeOwnList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
     LoadLayout(true, {});
     for (TSkinLayout* side : sideWindows)
         if (side->OnSkinChange)
@@ -250,7 +252,6 @@ void TSkinHost::WearLayout(const TMemWideIniFile& file, TSkinMode mode)
         if (const auto list = package->LoadLayout("ColorTheme.ini"))
             theme->TakeList(*list);
     }
-    theme->TakeOwnList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
     const QString skinBefore = std::exchange(wornSkin, SkinName());
     const bool isOtherSkin = !skinBefore.isNull() && skinBefore != wornSkin;
     theme->Choose(isOtherSkin && !theme->IsListed() ? QString() : theme->Name());

@@ -1,10 +1,10 @@
 #include "forms/subtitles/ToolParts.h"
 
 #include "engine/Playback.h"
+#include "platform/window/Monitors.h"
 #include "widgets/StickyWindow.h"
 
 #include <QBoxLayout>
-#include <QGuiApplication>
 #include <QScreen>
 #include <QToolButton>
 
@@ -52,22 +52,18 @@ QToolButton& AddBarButton(QBoxLayout& bar, const QString& caption, TMessage hint
 
 void RestorePlace(QWidget& window, const TSettingsKey& key, const QString& prefix, QSize standard)
 {
-    constexpr int reach = 60; // pixels that stay inside the work area
+    constexpr QSize least(120, 120);
     const auto read = [&](const char* name, int otherwise) {
         return std::clamp(key.ReadOptionInteger(prefix + name, otherwise), -100'000, 100'000);
     };
-    const QScreen* screen = window.parentWidget()->screen();
+    const QScreen& screen = *window.parentWidget()->screen();
     const QSize size = QSize(read("Width", standard.width()), read("Height", standard.height()))
-                           .expandedTo({ 2 * reach, 2 * reach })
-                           .boundedTo(screen->virtualSize());
-    const QPoint middle = screen->availableGeometry().center();
+                           .expandedTo(least)
+                           .boundedTo(screen.virtualSize());
+    const QPoint middle = screen.availableGeometry().center();
     const QPoint corner(read("Left", middle.x() - size.width() / 2), read("Top", middle.y() - size.height() / 2));
-    if (const QScreen* own = QGuiApplication::screenAt(QRect(corner, size).center()))
-        screen = own;
-    const QRect work = screen->availableGeometry();
     window.resize(size);
-    window.move(qBound(work.left() + reach - size.width(), corner.x(), work.right() - reach),
-        qBound(work.top(), corner.y(), work.bottom() - reach));
+    window.move(IntoWorkArea({ corner, size }).topLeft());
     (new TStickyWindow(window))->SetSlack(10);
 }
 

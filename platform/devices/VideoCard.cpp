@@ -19,6 +19,13 @@ namespace {
 constexpr int aMoment = 50; // ms
 constexpr uint32_t pictures = V4L2_BUF_TYPE_VIDEO_CAPTURE;
 
+// How long ago the kernel's clock showed this. It goes on while the program is stopped, as ours doesn't.
+Time AgeOf(const timeval& moment)
+{
+    const auto since = std::chrono::seconds(moment.tv_sec) + std::chrono::microseconds(moment.tv_usec);
+    return (std::chrono::steady_clock::now().time_since_epoch() - since) / std::chrono::nanoseconds(100);
+}
+
 // What we can take on, the better first among equals.
 struct KnownFormat {
     uint32_t code;
@@ -369,7 +376,7 @@ PacketPtr VideoCard::TakePicture(bool& isGone)
         if (!rows)
             std::ranges::copy(bytes, packet->data);
         const bool isMonotonic = (buffer.flags & V4L2_BUF_FLAG_TIMESTAMP_MASK) == V4L2_BUF_FLAG_TIMESTAMP_MONOTONIC;
-        packet->pts = isMonotonic ? buffer.timestamp.tv_sec * second + buffer.timestamp.tv_usec * 10 : MachineTime();
+        packet->pts = MachineTime() - (isMonotonic ? AgeOf(buffer.timestamp) : 0);
         packet->flags |= AV_PKT_FLAG_KEY;
     }
     (void)Ask(VIDIOC_QBUF, &buffer);

@@ -83,6 +83,9 @@ FilterGraph::Order FilterGraph::NextOrder(std::unique_lock<std::mutex>& hold)
             if (isReady || waited >= patience)
                 return { [this] { StartClock(); } };
             left = patience - waited;
+        } else if (clockRuns) {
+            (void)MachineTime(); // see CountPlaying
+            left = 250ms;
         }
         if (left)
             ordersChanged.wait_for(hold, *left);
@@ -228,6 +231,7 @@ void FilterGraph::StartClock()
         (void)filter->Run(base);
     state = State::Running;
     clockRuns = true;
+    CountPlaying(1);
 }
 
 void FilterGraph::HoldClock()
@@ -243,6 +247,7 @@ void FilterGraph::HoldClock()
         (void)filter->Pause();
     state = State::Paused;
     clockRuns = false;
+    CountPlaying(-1);
 }
 
 // ---- time -----------------------------------------------------------------------------------------

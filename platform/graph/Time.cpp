@@ -15,13 +15,38 @@ std::atomic<bool> testing { false };
 std::mutex handsLock;
 Hands hands; // guarded by handsLock
 
+// In milliseconds: when somebody asked last, and what was left out of the steady clock until then.
+struct Asked {
+    uint32_t at = 0, leftOut = 0;
+};
+std::atomic<Asked> asked;
+std::atomic<int> playing { 0 };
+
 Time RealTime()
 {
     using Count = std::chrono::duration<int64_t, std::ratio<1, second>>;
-    return std::chrono::duration_cast<Count>(std::chrono::steady_clock::now().time_since_epoch()).count();
+    constexpr int longest = 1000; // between two questions, on a machine that is busy
+    while (true) {
+        Asked before = asked; // read first: the program may be stopped between any two lines
+        const Time now = std::chrono::duration_cast<Count>(std::chrono::steady_clock::now().time_since_epoch()).count();
+        const auto at = uint32_t(now / millisecond);
+        const auto passed = int32_t(at - before.at);
+        Asked after { at, before.leftOut };
+        if (playing > 0 && passed > longest)
+            after.leftOut += uint32_t(passed - 1);             // less, since time never goes back
+        const bool isNoted = passed <= 0 && passed > -longest; // by a thread that was quicker
+        if (isNoted || asked.compare_exchange_weak(before, after))
+            return now - after.leftOut * millisecond;
+    }
 }
 
 } // namespace
+
+void CountPlaying(int by)
+{
+    (void)RealTime(); // nobody had to ask until now
+    playing += by;
+}
 
 Time MachineTime()
 {

@@ -12,7 +12,11 @@ using Time = int64_t; // counts of 100 ns
 constexpr Time second = 10'000'000;
 constexpr Time millisecond = 10'000;
 
-Time MachineTime(); // monotonic
+// Monotonic. It stands still while the program is stopped in the middle of playing, so that this goes on where it was.
+Time MachineTime();
+
+// For who plays: 1 at the beginning, -1 at the end. In between somebody must ask for the time, several times a second.
+void CountPlaying(int by);
 
 // Tests turn the hands themselves, or let them run `speed` times faster than life.
 void SetTestTime(Time now, double speed = 0);

@@ -103,7 +103,9 @@ public:
         // tens of milliseconds, and the pitch would waver with it.
         const Time taken = report->read_index / int64_t(FrameBytes()) * second / format.rate;
         const Time heard = taken + (Time(pa_timeval_age(&report->timestamp)) - Time(report->sink_usec)) * 10;
-        return clock->Next(MachineTime() + clock->Written() - heard);
+        const Time late = heard - clock->Written();
+        gone |= late > second; // the program was stopped: a new stream is quicker than to fill up the past
+        return clock->Next(MachineTime() - late);
     }
 
     void Write(std::span<const float> samples) override

@@ -10,7 +10,6 @@
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/windows/EmbedWindows.h"
 
-#include <QPointer>
 #include <QWidget>
 
 // "vis_bars.so,2" is the third module.
@@ -90,19 +89,18 @@ void TDCWAVisualWrapper::LookIntoDirectory()
     if (std::exchange(directory, wanted) == wanted)
         return;
     isLooking = true;
-    const auto found = std::make_shared<TFound>();
-    RunInBackground(
-        [found, wanted] {
-            found->Files = FindPlugIns(wanted, u"vis_");
-            for (const QString& file : found->Files) {
-                if (auto plugIn = TDCWAVisualPluginItem::LookInto(file))
-                    found->PlugIns.push_back(std::move(*plugIn));
-            }
-        },
-        [self = QPointer(this), found, wanted] {
-            if (self && self->directory == wanted) // else another folder was chosen meanwhile
-                self->TakeFound(*found);
-        });
+    const auto look = [wanted] {
+        TFound found { FindPlugIns(wanted, u"vis_"), {} };
+        for (const QString& file : found.Files) {
+            if (auto plugIn = TDCWAVisualPluginItem::LookInto(file))
+                found.PlugIns.push_back(std::move(*plugIn));
+        }
+        return found;
+    };
+    RunInBackground(this, look, [this, wanted](const TFound& found) {
+        if (directory == wanted) // else another folder was chosen meanwhile
+            TakeFound(found);
+    });
 }
 
 void TDCWAVisualWrapper::LookAgain()

@@ -5,6 +5,7 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
 #include "platform/window/BlackGround.h"
+#include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
 #include "widgets/StickyWindow.h"
 
@@ -91,7 +92,7 @@ void TEmbedWindow::TakeTitle(const QString& title)
 // It is always within reach. One that appears isn't cut off at the right or below either.
 void TEmbedWindow::RestorePlace(bool isShowing)
 {
-    constexpr int reachable = 60, farthest = 32'000;
+    constexpr int farthest = 32'000;
     const TMemWideIniFile file(PlacesFile());
     const auto read = [&](const char* name, int standard) {
         return std::clamp(file.ReadInteger(windowTitle(), QString(name), standard), -farthest, farthest);
@@ -100,15 +101,11 @@ void TEmbedWindow::RestorePlace(bool isShowing)
         QSize(read("Width", width()), read("Height", height())).expandedTo(minimumSize()));
     if (isFixed)
         place.setSize(size());
-    const QScreen* monitor = QGuiApplication::screenAt(place.center());
-    const QRect work = (monitor ? monitor : screen())->availableGeometry();
-    place.moveLeft(std::clamp(place.x(), work.x() - place.width() + reachable, work.x() + work.width() - reachable));
-    place.moveTop(std::clamp(place.y(), work.y() - place.height() + reachable, work.y() + work.height() - reachable));
     if (const QRect desktop = screen()->virtualGeometry(); isShowing) {
         place.moveLeft(std::min(place.x(), desktop.x() + desktop.width() - place.width()));
         place.moveTop(std::min(place.y(), desktop.y() + desktop.height() - place.height()));
     }
-    setGeometry(place);
+    setGeometry({ IntoWorkArea(place).topLeft(), place.size() });
 }
 
 void TEmbedWindow::StorePlace()

@@ -49,18 +49,20 @@ struct TLogos::TLoaded {
     TFastDIB Picture;
     QString Movie, Page;
 
-    void Read(const QString& fileName)
+    static TLoaded Read(const QString& fileName)
     {
         const auto is = [name = NameInFolder(fileName)](QStringView mask) { return MatchesMask(name, mask); };
+        TLoaded loaded;
         if (!FileExists(fileName))
-            return;
+            return loaded;
         const QString meant = is(u"*.lsf;*.lhf") ? PickFromList(fileName) : fileName;
         if (is(u"*.swf;*.lsf"))
-            Movie = meant;
+            loaded.Movie = meant;
         else if (is(u"*.htm;*.html;*.lhf"))
-            Page = IsWebAddress(meant) || FileExists(meant) ? meant : QString();
+            loaded.Page = IsWebAddress(meant) || FileExists(meant) ? meant : QString();
         else
-            Picture.LoadFromImage(ReadPictureFile(fileName));
+            loaded.Picture.LoadFromImage(ReadPictureFile(fileName));
+        return loaded;
     }
 };
 
@@ -94,22 +96,21 @@ QString TLogos::Current() const { return options.LogoImageName; }
 
 void TLogos::RefreshLogoList(std::function<void()> then)
 {
-    const auto found = std::make_shared<QStringList>();
-    RunInBackground(
-        [found, own = OwnFolder()] {
-            for (const auto& listing : { ListFolder(own), ListShipped("Logo") }) {
-                for (const FileEntry& entry : listing) {
-                    if (!entry.IsFolder && MatchesMask(NameInFolder(entry.Name), Mask) && !found->contains(entry.Name))
-                        *found += entry.Name;
-                }
+    const auto look = [own = OwnFolder()] {
+        QStringList found;
+        for (const auto& listing : { ListFolder(own), ListShipped("Logo") }) {
+            for (const FileEntry& entry : listing) {
+                if (!entry.IsFolder && MatchesMask(NameInFolder(entry.Name), Mask) && !found.contains(entry.Name))
+                    found += entry.Name;
             }
-        },
-        [self = QPointer(this), found, then] {
-            if (self)
-                self->list = *found;
-            if (self && then)
-                then();
-        });
+        }
+        return found;
+    };
+    RunInBackground(this, look, [this, then = std::move(then)](const QStringList& found) {
+        list = found;
+        if (then)
+            then();
+    });
 }
 
 void TLogos::LoadLogo(const QString& fileName)
@@ -132,11 +133,11 @@ void TLogos::Show(const QString& fileName)
         Take({});
         return;
     }
-    const auto loaded = std::make_shared<TLoaded>();
-    RunInBackground([loaded, fileName] { loaded->Read(fileName); },
-        [self = QPointer(this), loaded, number] {
-            if (self && self->asked == number)
-                self->Take(*loaded);
+    RunInBackground(
+        this, [fileName] { return TLoaded::Read(fileName); },
+        [this, number](const TLoaded& loaded) {
+            if (asked == number)
+                Take(loaded);
         });
 }
 

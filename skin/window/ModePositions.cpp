@@ -1,9 +1,5 @@
 #include "skin/window/ModePositions.h"
 
-#include <QGuiApplication>
-#include <QRegion>
-#include <QScreen>
-
 static QString Name(TModePositions::TKind kind, const char* value)
 {
     return (kind == TModePositions::Sound ? "Audio" : "Video") + QString::fromLatin1(value);
@@ -58,29 +54,4 @@ QString TModePositions::TakeLayoutName(TKind kind) const
     if (!name.isEmpty())
         WriteLayoutName(kind, {});
     return name;
-}
-
-// The far end of a title holds the button that closes the window.
-constexpr QSize titleEnd(60, 24);
-
-QRect IntoWorkArea(const QRect& place)
-{
-    QRegion visible;
-    QRect work = QGuiApplication::primaryScreen()->availableGeometry();
-    int most = 0;
-    for (const QScreen* screen : QGuiApplication::screens()) {
-        const QRect each = screen->availableGeometry(), shown = each & place;
-        visible += each;
-        if (const int shows = shown.width() * shown.height(); shows > most) {
-            most = shows;
-            work = each;
-        }
-    }
-    const QRect end(place.topRight() - QPoint(titleEnd.width() - 1, 0), titleEnd);
-    if (visible.intersected(end) == QRegion(end))
-        return place;
-    QRect moved(place.topLeft(), place.size().boundedTo(work.size()));
-    moved.moveLeft(std::clamp(moved.left(), work.left(), work.right() + 1 - moved.width()));
-    moved.moveTop(std::clamp(moved.top(), work.top(), work.bottom() + 1 - moved.height()));
-    return moved;
 }

@@ -32,6 +32,3 @@ public:
 private:
     const TSettingsKey key;
 };
-
-// A place where no hand could close the window, such as one of another screen, is moved into one that is there.
-QRect IntoWorkArea(const QRect& place);

@@ -13,7 +13,6 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinPackage.h"
 #include "skin/window/FreePlace.h"
-#include "skin/window/ModePositions.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/StickyWindow.h"
 #include "widgets/Translator.h"

@@ -11,14 +11,13 @@
 #include "platform/graph/TransformFilter.h"
 #include "platform/text/Files.h"
 #include "tests/builder/Tools.h"
+#include "tests/plugins/Modules.h"
 
 #include <QProcess>
 
 namespace {
 
 constexpr Guid inverter = "{5B0C9F3E-2A47-4E61-9C0D-7F1E83B4A6D2}"_guid;
-
-QString Example(const char* name) { return QCoreApplication::applicationDirPath() + "/../examples/" + name + ".so"; }
 
 // With a folder of its own for notes, and without what others have registered.
 struct FilterModules : ::testing::Test {
@@ -40,15 +39,6 @@ struct FilterModules : ::testing::Test {
     TTntRegistry* settings = &choices.registry;
     QString film = Film("film.mp4");
 };
-
-QString ProblemOf(const QString& fileName)
-{
-    for (const TPlugInProblem& problem : PlugInProblems()) {
-        if (problem.FileName == fileName)
-            return problem.Why;
-    }
-    return {};
-}
 
 } // namespace
 
@@ -194,7 +184,7 @@ TEST_F(FilterModules, AreRefusedWhenTheyAreNone)
         compiled("empty.so", "int nothing;") };
     for (const QString& file : files) {
         EXPECT_TRUE(Failed(RegisterDllFile(*settings, file))) << file.toStdString();
-        EXPECT_NE(ProblemOf(file), "") << file.toStdString();
+        EXPECT_NE(WhyNot(file), "") << file.toStdString();
         EXPECT_EQ(CreateFromDll(file, inverter), nullptr);
     }
     EXPECT_TRUE(settings->OpenIdentity().GetKeyNames().isEmpty());

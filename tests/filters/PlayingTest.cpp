@@ -10,6 +10,7 @@
 #include <QFile>
 
 #include <random>
+#include <unistd.h>
 
 namespace {
 
@@ -479,6 +480,20 @@ TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
     EXPECT_EQ(film.pictures->Count(), 50u);
     EXPECT_GT(MachineTime() - from, Time(50 - before - 8) * 40 * millisecond); // not all at once
     writer.waitForFinished();
+}
+
+// As one in a frozen session. A still picture, at which nobody looks, isn't taken for that.
+TEST(Playing, AStoppedProgramGoesOnWhereItWas)
+{
+    Recording film(Media("still.mkv", "-f lavfi -i color=s=64x64:r=1/8:d=16 -c:v libx264"), true);
+    (void)film.graph.Run();
+    ASSERT_TRUE(film.graph.Settle());
+    const Time before = film.graph.Position();
+    std::this_thread::sleep_for(std::chrono::milliseconds(1500));
+    const Time played = film.graph.Position();
+    EXPECT_GT(played - before, 1.4 * second);
+    Shell(QString("kill -STOP %1; sleep 3; kill -CONT %1").arg(getpid()));
+    EXPECT_LT(film.graph.Position() - played, second);
 }
 
 // PLAY_STORM=300 lets it run for five minutes.

@@ -1,6 +1,7 @@
 // Modules as others would make them.
 #pragma once
 
+#include "filterbase/PlugInModule.h"
 #include "tests/Media.h"
 
 #include <QCoreApplication>
@@ -19,4 +20,12 @@ inline QString Compiled(const QString& name, const QByteArray& source, const QSt
             + file + "'",
         source);
     return file;
+}
+
+// What is held against a module.
+inline QString WhyNot(const QString& fileName)
+{
+    const auto problems = PlugInProblems();
+    const auto found = std::ranges::find(problems, fileName, &TPlugInProblem::FileName);
+    return found == problems.end() ? QString() : found->Why;
 }

@@ -1,5 +1,4 @@
 #include "audio/AudioOptions.h"
-#include "filterbase/PlugInModule.h"
 #include "plugins/dsp/AudioDsp.h"
 #include "tests/FreshMachine.h"
 #include "tests/plugins/Modules.h"
@@ -13,14 +12,6 @@ protected:
         TSoundBlock block;
         block.Assign(format, std::vector<int16_t>(frames * size_t(format.Channels), 1000));
         return block;
-    }
-    static QString WhyNot(const QString& fileName)
-    {
-        for (const TPlugInProblem& problem : PlugInProblems()) {
-            if (problem.FileName == fileName)
-                return problem.Why;
-        }
-        return {};
     }
     static int First(TSoundBlock& block) { return block.Samples<int16_t>().front(); }
 };

@@ -1,4 +1,5 @@
 #include "core/texts/SharedTexts.h"
+#include "platform/window/Monitors.h"
 #include "skin/SkinCommands.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -6,7 +7,6 @@
 #include "skin/controls/SkinSlider.h"
 #include "skin/controls/SkinStatic.h"
 #include "skin/package/SkinPackage.h"
-#include "skin/window/ModePositions.h"
 #include "tests/skin/Tools.h"
 
 #include <QScreen>
