@@ -24,6 +24,7 @@ add_library(ground STATIC
     filterbase/streams/ASyncReaderStream.cpp
     filterbase/streams/FileSource.cpp
     platform/filters/PatientFile.cpp
+    platform/filters/StreamTitle.cpp
     platform/filters/SubtitlePackets.cpp
     platform/graph/Filter.cpp
     platform/graph/Formats.cpp

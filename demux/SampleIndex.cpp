@@ -36,10 +36,11 @@ bool TIndexedParser::IsInFile(const TIndexedSample& sample) const
 TDemuxPacket TIndexedParser::PacketOf(int track, const TIndexedSample& sample) const
 {
     const TSampleIndex& index = indexes.at(track);
+    const int64_t end = sample.Start + sample.Duration;
     TDemuxPacket packet;
     packet.Start = index.StartOf(sample);
     packet.Duration = index.Length(sample.Duration);
-    packet.CutAtEnd = index.Length(std::max<int64_t>(sample.Start + sample.Duration - index.SoundEnd, 0));
+    packet.CutAtEnd = index.Length(end - std::min(end, index.SoundEnd));
     packet.IsKey = sample.IsKey;
     packet.Track = track;
     packet.Position = sample.Position;

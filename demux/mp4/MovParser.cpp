@@ -156,7 +156,10 @@ SongEnds TMovParser::OpenSong()
 {
     const QByteArray header = ReadMovie();
     ReadHeader({ FourCC("moov"), header });
-    const auto& [track, index] = *indexes.begin();
+    if (context.AudioTracks.size() != 1)
+        throw EHandOver("not one song");
+    const int track = context.AudioTracks.begin()->first;
+    const TSampleIndex& index = indexes.at(track);
     const TDemuxPacket last = PacketOf(track, index.Samples.back());
     return { index.StartOf(index.Samples.front()), last.Position, last.CutAtEnd };
 }
@@ -241,7 +244,8 @@ TSampleIndex TMovParser::ReadSamples(const TMovTrack& track, TMovSoundBlock bloc
 // A decoder makes equally much of each frame, also of the last one.
 bool IsWholeInEachFrame(uint32_t codec)
 {
-    return std::ranges::count(std::initializer_list { mpegAudioCodec, mp3Codec, aacCodec, ac3Codec, dtsCodec }, codec);
+    constexpr uint32_t whole[] = { mpegAudioCodec, mp3Codec, aacCodec, ac3Codec, dtsCodec };
+    return std::ranges::count(whole, codec) > 0;
 }
 
 // The average, since a phone's pictures come unevenly. The last one's length is often made up.
@@ -273,7 +277,7 @@ void TMovParser::AddSamples(const TMovTrack& track, const TMovSoundLayout& sound
     constexpr int64_t headersSize = 512;
     const int number = track.Index;
     TSampleIndex& index = indexes[number] = ReadSamples(track, sound.Block);
-    const bool isSong = context.VideoTracks.empty();
+    const bool isSong = track.Kind == TMovTrack::Audio && context.VideoTracks.empty();
     const Time start = track.ApplyEdits(index, movieTimeScale, isSong ? std::optional(music) : std::nullopt);
     if (track.Kind != TMovTrack::Text && index.Samples.empty())
         track.HandOver("no samples");

@@ -313,12 +313,15 @@ std::optional<TMovEdit> ReadEditList(const TMovTrack& track, uint32_t movieTimeS
     return edit;
 }
 
-// Of HE-AAC it may count at half the track's rate.
-TMovMusic InUnitsOf(TMovMusic music, int64_t trackEnd)
+// Of HE-AAC it may count at half the track's rate. One that doesn't fill the track is another song's: some were joined.
+TMovMusic InUnitsOf(const TMovMusic& music, int64_t trackEnd, int64_t nearEnough)
 {
     const int64_t count = music.Delay + music.Length + music.Padding;
-    const int units = music.Length > 0 && count * 3 / 2 < trackEnd ? 2 : 1;
-    return { music.Delay * units, music.Padding * units, music.Length * units };
+    for (const int units : { 1, 2 }) {
+        if (music.Length == 0 || std::abs(count * units - trackEnd) <= nearEnough)
+            return { music.Delay * units, music.Padding * units, music.Length * units };
+    }
+    return {};
 }
 
 // An edit list may count in milliseconds, which would be heard between two songs. So it only chooses among the exact
@@ -415,7 +418,7 @@ Time TMovTrack::ApplyEdits(TSampleIndex& index, uint32_t movieTimeScale, std::op
     auto edit = ReadEditList(*this, movieTimeScale);
     if (song && !samples.empty()) {
         const int64_t listedEnd = samples.back().Start + samples.back().Duration;
-        const TMovMusic music = InUnitsOf(*song, listedEnd);
+        const TMovMusic music = InUnitsOf(*song, listedEnd, TimeScale / 10);
         if (!edit && music.Delay > 0)
             edit = { 0, music.Delay };
         index.SoundEnd = SoundEndOf(edit, { music.Length > 0 ? music.Delay + music.Length : listedEnd, listedEnd },

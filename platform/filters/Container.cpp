@@ -303,7 +303,8 @@ bool Container::IsTransportFile() const
 
 bool Container::IsMp4Song() const
 {
-    return !address && !comesInOrder && av_match_name("mov", context->iformat->name)
+    constexpr Time longest = 3600 * second; // the table of a book takes its time, and would be read twice
+    return !address && !comesInOrder && Duration() < longest && av_match_name("mov", context->iformat->name)
         && std::ranges::all_of(Streams(), [](const AVStream* stream) {
                return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO
                    || (stream->disposition & AV_DISPOSITION_ATTACHED_PIC);

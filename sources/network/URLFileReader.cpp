@@ -26,10 +26,10 @@ bool HasTableAtEnd(const QByteArray& start)
 {
     constexpr const char* passed[] = { "ftyp", "free", "skip", "wide", "uuid" };
     const auto sizeAt = [&](qsizetype at) { return qFromBigEndian<uint32_t>(start.constData() + at); };
-    for (qsizetype at = 0; at + 8 <= start.size() && sizeAt(at) >= 8; at += sizeAt(at)) {
+    for (qsizetype at = 0; at + 8 <= start.size(); at += sizeAt(at)) {
         const QByteArray box = start.sliced(at + 4, 4);
-        if (std::find(std::begin(passed), std::end(passed), box) == std::end(passed))
-            return box == "mdat";
+        if (sizeAt(at) < 8 || std::find(std::begin(passed), std::end(passed), box) == std::end(passed))
+            return box == "mdat"; // a large one states its size elsewhere
     }
     return false;
 }

@@ -136,6 +136,26 @@ TEST(MovParser, BringsTheRunningLineAfterASeek)
     EXPECT_EQ(lines[0].Data + lines[1].Data, "long<i>short</i>");
 }
 
+// A tag says which samples are the song. It stays when songs are joined, and has nothing to do with lyrics.
+TEST(MovParser, CutsASongOnlyAsItsOwnTagSays)
+{
+    const std::pair<const char*, Time> cases[] = { { "00023280", 3 * second },
+        { "0000BB80", 145'024 * second / 48'000 } };
+    for (const auto& [length, duration] : cases) {
+        const QByteArray tag = Atom("----",
+            Atom("name", QByteArray(4, 0) + "iTunSMPB")
+                + Atom("data", QByteArray(8, 0) + " 00000000 00000400 00000180 00000000" + length));
+        QByteArray song = BytesOfFile(Tone("lyrics.mp4", "-i " + Lines() + " -c:s mov_text"));
+        for (const char* mark : { "moov", "udta", "meta", "ilst" }) { // each stands last in the one before
+            const qsizetype size = song.lastIndexOf(mark) - 4;
+            qToBigEndian(PeekBE32(song, size) + uint32_t(tag.size()), song.data() + size);
+        }
+        const auto file = Opened(song.replace("edts", "free") + tag, ProbeMovParser);
+        EXPECT_EQ(file->Duration, duration);
+        EXPECT_EQ(ReadAllPackets(*file).Subtitles.at(0).Start, second / 2);
+    }
+}
+
 TEST(MovParser, MakesAnIndexForSubPictures)
 {
     const QByteArray picture =

@@ -182,6 +182,24 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
     }
 }
 
+// By the time that the table is there, all of it has come. A film of more than 4 GB states its size elsewhere.
+TEST(URLFileReader, ReadsAFilmWithItsTableAtTheEndLikeAFile)
+{
+    for (const char* size : { "00002000", "00000001" }) {
+        const QByteArray film =
+            QByteArray::fromHex("00000008") + "wide" + QByteArray::fromHex(size) + "mdat" + Noise(8184);
+        SmallServer server([&](const SmallConnection& client) {
+            client.ReadHead();
+            client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(film.size()) + "\r\n\r\n" + film);
+        });
+        const QString address = server.Address("http", "film.mov");
+        const TServerAnswer answer { address, "", film.size(), 0, false, film.left(1024) };
+        TURLFileReader reader(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
+        ASSERT_EQ(reader.Load(address), S_OK);
+        EXPECT_TRUE(reader.Output().CanSeek()) << size;
+    }
+}
+
 TEST(UrlFileStream, OfASilentServerHoldsUpNobody)
 {
     const QByteArray film = Noise(1'000'000);
