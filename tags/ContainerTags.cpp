@@ -39,10 +39,31 @@ struct TClose {
     void operator()(AVFormatContext* context) const { avformat_close_input(&context); }
 };
 
-bool IsFilm(const AVStream& stream)
-{
-    return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !(stream.disposition & AV_DISPOSITION_ATTACHED_PIC);
-}
+struct TContainer {
+    explicit TContainer(QIODevice& file)
+    {
+        constexpr int bufferSize = 32 << 10;
+        if (!file.seek(0))
+            return;
+        Bytes.reset(avio_alloc_context(
+            static_cast<uint8_t*>(av_malloc(bufferSize)), bufferSize, 0, &file, &Read, nullptr, &Seek));
+        AVFormatContext* opened = avformat_alloc_context();
+        opened->pb = Bytes.get();
+        if (avformat_open_input(&opened, nullptr, nullptr, nullptr) >= 0)
+            Context.reset(opened);
+    }
+    std::span<AVStream* const> Streams() const
+    {
+        return Context ? std::span(Context->streams, Context->nb_streams) : std::span<AVStream*>();
+    }
+
+    std::unique_ptr<AVIOContext, TClose> Bytes;
+    std::unique_ptr<AVFormatContext, TClose> Context; // null: libavformat doesn't know it
+};
+
+bool IsCover(const AVStream& stream) { return stream.disposition & AV_DISPOSITION_ATTACHED_PIC; }
+
+bool IsFilm(const AVStream& stream) { return stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !IsCover(stream); }
 
 TMediaTags TagsOf(const AVFormatContext& context)
 {
@@ -87,22 +108,13 @@ bool BeginsLikeSong(QIODevice& file)
 
 std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
 {
-    constexpr int bufferSize = 32 << 10;
-    if (!file.seek(0))
-        return {};
-    const std::unique_ptr<AVIOContext, TClose> bytes(
-        avio_alloc_context(static_cast<uint8_t*>(av_malloc(bufferSize)), bufferSize, 0, &file, &Read, nullptr, &Seek));
-    AVFormatContext* opened = avformat_alloc_context();
-    opened->pb = bytes.get();
-    if (avformat_open_input(&opened, nullptr, nullptr, nullptr) < 0)
-        return {};
-    const std::unique_ptr<AVFormatContext, TClose> context(opened);
-    const std::span<AVStream* const> streams(context->streams, context->nb_streams);
+    const TContainer song(file);
+    const auto streams = song.Streams();
     if (streams.empty() || std::ranges::any_of(streams, [](const AVStream* stream) { return IsFilm(*stream); }))
         return {};
 
     const AVStream& sound = *streams.front();
-    TMediaTags tags = TagsOf(*context);
+    TMediaTags tags = TagsOf(*song.Context);
     TAPEtag ape;
     ape.ReadFromFile(file);
     if (ape.Artist.startsWith(tags.Artist + ", ")) // of several, libavformat names the first
@@ -114,4 +126,14 @@ std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
         tags.BitRate = int(std::min(std::nearbyint(double(file.size()) * 8 / 1000 / seconds), 65535.));
     }
     return tags;
+}
+
+QByteArray ReadCover(QIODevice& file)
+{
+    const TContainer song(file);
+    for (const AVStream* stream : song.Streams()) {
+        if (const AVPacket& picture = stream->attached_pic; IsCover(*stream) && picture.size > 0)
+            return { reinterpret_cast<const char*>(picture.data), picture.size };
+    }
+    return {};
 }

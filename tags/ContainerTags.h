@@ -10,3 +10,5 @@
 bool BeginsLikeSong(QIODevice& file);
 
 std::optional<TMediaTags> ReadContainerTags(QIODevice& file); // none: it is a film, or no such file
+
+QByteArray ReadCover(QIODevice& file); // the album's picture, a JPEG or PNG file as a rule; empty: it has none

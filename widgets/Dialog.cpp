@@ -1,5 +1,6 @@
 #include "widgets/Dialog.h"
 
+#include "platform/window/Monitors.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/Translator.h"
@@ -260,8 +261,11 @@ void TDialog::Show()
 
 void TDialog::ShowBeside()
 {
-    if (!isVisible()) // which isn't the same as being hidden while it was never shown
+    if (!isVisible()) { // which isn't the same as being hidden while it was never shown
         TTranslator::ApplyLanguage(*this);
+        if (testAttribute(Qt::WA_WState_ExplicitShowHide)) // it was shown before
+            setGeometry(IntoWorkArea(geometry()));
+    }
     show();
     raise();
     activateWindow();
@@ -274,7 +278,7 @@ void InputQueryWide(QWidget* owner, const QString& caption, const QString& promp
     dialog->Label("TntLabel1", prompt).setProperty("IsData", true);
     auto* edit = new QLineEdit(value, dialog);
     edit->setObjectName("TntEdit1");
-    edit->setMinimumWidth(40 * edit->fontMetrics().averageCharWidth());
+    edit->setMinimumWidth(40 * edit->fontMetrics().horizontalAdvance(u'0'));
     dialog->Rows().addWidget(edit);
     dialog->Buttons({ { "Button1", "확인", TDialog::Accept }, { "Button2", "취소", TDialog::Cancel } });
     // Not by the button: what `then` shows would belong to this dialog, and close with it.

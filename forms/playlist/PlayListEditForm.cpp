@@ -57,7 +57,7 @@ public:
     {
         nameEdit.setEnabled(!isLocked);
         nameEdit.selectAll();
-        fileEdit.setMinimumWidth(56 * fontMetrics().averageCharWidth());
+        fileEdit.setMinimumWidth(56 * fontMetrics().horizontalAdvance(u'0'));
         auto* browse = new QPushButton("...", this);
         browse->setAutoDefault(false);
         AddField("FilenameEdit1", "파일:", fileEdit).addWidget(browse);

@@ -70,8 +70,8 @@ TCaptionSearchForm::TCaptionSearchForm(TPlayer& player)
     , pages(new TXPPageControl(this))
 {
     pages->setDocumentMode(true);
-    pages->addTab(Named(MakeSitePage(), "TntTabSheet1"), "자막 사이트 검색");
-    pages->addTab(Named(MakeTemplatePage(), "TntTabSheet2"), "일반적인 자막 검색");
+    pages->addTab(Named(new TScrolledPage(MakeSitePage()), "TntTabSheet1"), "자막 사이트 검색");
+    pages->addTab(Named(new TScrolledPage(MakeTemplatePage()), "TntTabSheet2"), "일반적인 자막 검색");
     pages->setCurrentIndex(player.Settings->OpenArea().ReadOptionInteger("CapSearchPageNum", 0));
     Rows().addWidget(pages);
     Buttons({ { "CancelButton", "닫기(&C)", Cancel } });

@@ -16,7 +16,7 @@ TAutoTuneForm::TAutoTuneForm(TPlayer& player)
     , progress(&Label("Label1", {}))
 {
     progress->setProperty("IsData", true);
-    progress->setMinimumWidth(40 * fontMetrics().averageCharWidth());
+    progress->setMinimumWidth(40 * fontMetrics().horizontalAdvance(u'0'));
     Buttons({ { "Button1", "취소", Cancel } });
     connect(this, &QDialog::rejected, this, [this] {
         if (std::exchange(scan, nullptr))

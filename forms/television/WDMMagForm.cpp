@@ -36,7 +36,7 @@ TWDMMagForm::TWDMMagForm(TPlayer& player)
     list->setObjectName("List");
     list->setRootIsDecorated(false);
     list->setHeaderLabels({ "채널", "이름", "방송 방식" });
-    list->setMinimumWidth(56 * fontMetrics().averageCharWidth());
+    list->setMinimumWidth(56 * fontMetrics().horizontalAdvance(u'0'));
     Rows().addWidget(list);
 
     number = &Number("Number", "채널", 0, 0, highestChannel, {});

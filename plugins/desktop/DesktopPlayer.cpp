@@ -7,16 +7,20 @@
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/TagTitle.h"
+#include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "plugins/PlugIns.h"
 #include "plugins/messages/PlugInMessages.h"
+#include "tags/ContainerTags.h"
 
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 #include <QFileInfo>
+#include <QTemporaryFile>
 #include <QTimer>
+#include <QUrl>
 
 #include <unistd.h>
 
@@ -127,6 +131,7 @@ void TDesktopPlayer::TellChanges()
 {
     if (!bus || told.isEmpty() || player.Now.IsOpening) // what is on its way has no title yet
         return;
+    FindCover();
     const QVariantMap now = Properties(playerInterface);
     QVariantMap changed;
     for (auto each = now.begin(); each != now.end(); ++each) {
@@ -136,9 +141,48 @@ void TDesktopPlayer::TellChanges()
     if (changed.isEmpty())
         return;
     told = now;
-    QDBusMessage news = QDBusMessage::createSignal(path, propertiesInterface, "PropertiesChanged");
-    news << playerInterface << changed << QStringList();
+    Tell(propertiesInterface, "PropertiesChanged", { playerInterface, changed, QStringList() });
+}
+
+void TDesktopPlayer::Tell(const QString& interface, const QString& signal, const QVariantList& arguments)
+{
+    QDBusMessage news = QDBusMessage::createSignal(path, interface, signal);
+    news.setArguments(arguments);
     bus->send(news);
+}
+
+void TDesktopPlayer::ItemOpened()
+{
+    item++;
+    soughtCover = false;
+    cover.reset();
+}
+
+void TDesktopPlayer::Seeks(Time position)
+{
+    if (bus && !told.isEmpty())
+        Tell(playerInterface, "Seeked", { qlonglong((position - player.Playback->RangeStart()) / unitsOfMicrosecond) });
+}
+
+// Programs are told where its file is. For one that nobody asks about it isn't looked for.
+void TDesktopPlayer::FindCover()
+{
+    if (!isAsked || !HasTitle() || !player.Now.ShowsCover || std::exchange(soughtCover, true))
+        return;
+    const auto unpack = [name = player.Now.FileName] {
+        QFile song;
+        const QByteArray picture = OpenFile(song, name, QIODevice::ReadOnly) ? ReadCover(song) : QByteArray();
+        const auto file = std::make_shared<QTemporaryFile>();
+        const bool isThere =
+            !picture.isEmpty() && file->open() && file->write(picture) == picture.size() && file->flush();
+        return isThere ? file : nullptr;
+    };
+    RunInBackground(this, unpack, [this, of = item](const std::shared_ptr<QTemporaryFile>& found) {
+        if (of != item)
+            return;
+        cover = found;
+        TellChanges();
+    });
 }
 
 // ---- what it shows and does -----------------------------------------------------------------------
@@ -152,6 +196,40 @@ bool TDesktopPlayer::HasVolume() const
 
 bool TDesktopPlayer::HasTitle() const { return player.Options<TMessageOptions>().ShowMsnNowPlaying; }
 
+bool TDesktopPlayer::CanSeek() const { return IsControlled() && player.Now.CanSeek; }
+
+// Another part of the same file is another item.
+QString TDesktopPlayer::ItemPath() const
+{
+    return QStringLiteral("/vantorel/item%1/%2").arg(item).arg(player.Playback->RangeStart());
+}
+
+QVariantMap TDesktopPlayer::Metadata() const
+{
+    const TNowPlaying& now = player.Now;
+    if (now.FileName.isEmpty())
+        return {};
+    QVariantMap facts { { "mpris:trackid", QVariant::fromValue(QDBusObjectPath(ItemPath())) } };
+    if (const Time length = player.Playback->GetMediaDuration(); length > 0)
+        facts.insert("mpris:length", qlonglong(length / unitsOfMicrosecond));
+    if (!HasTitle())
+        return facts;
+    const TMediaTags tags = now.Tags.value_or(TMediaTags());
+    QString title = WithoutNumber(now.Title);
+    if (title.contains(tags.Title)) { // else it was given by a station, a list or a person
+        if (!tags.Title.isEmpty())
+            title = tags.Title;
+        if (!tags.Artist.isEmpty())
+            facts.insert("xesam:artist", QStringList(tags.Artist));
+        if (!tags.Album.isEmpty())
+            facts.insert("xesam:album", tags.Album);
+    }
+    facts.insert("xesam:title", title);
+    if (cover)
+        facts.insert("mpris:artUrl", QUrl::fromLocalFile(cover->fileName()).toString(QUrl::FullyEncoded));
+    return facts;
+}
+
 QVariantMap TDesktopPlayer::Properties(const QString& interface) const
 {
     if (interface == root)
@@ -161,21 +239,19 @@ QVariantMap TDesktopPlayer::Properties(const QString& interface) const
 
     const TNowPlaying& now = player.Now;
     const bool isControlled = IsControlled();
-    QVariantMap item;
-    if (!now.FileName.isEmpty() && HasTitle())
-        item = { { "mpris:trackid", QVariant::fromValue(QDBusObjectPath("/vantorel/item")) },
-            { "xesam:title", WithoutNumber(now.Title) } };
+    const double rate = now.Rate / 1000.0;
     QVariantMap all {
         { "PlaybackStatus",
             now.IsRunning      ? "Playing"
                 : now.IsPaused ? "Paused"
                                : "Stopped" },
-        { "Rate", 1.0 },
-        { "MinimumRate", 1.0 },
-        { "MaximumRate", 1.0 },
-        { "Metadata", item },
-        { "Position", qlonglong(now.Position / unitsOfMicrosecond) },
-        { "CanSeek", false },
+        { "Rate", rate },
+        { "MinimumRate", rate },
+        { "MaximumRate", rate },
+        { "Shuffle", player.Playback->GetDirPlayMode() == TPlayback::PlayRandom },
+        { "Metadata", Metadata() },
+        { "Position", qlonglong(player.Playback->GetMediaPosition() / unitsOfMicrosecond) },
+        { "CanSeek", CanSeek() },
         { "CanControl", isControlled },
     };
     for (const char* name : { "CanGoNext", "CanGoPrevious", "CanPlay", "CanPause" })
@@ -214,12 +290,56 @@ bool TDesktopPlayer::Run(const QString& method)
     return false;
 }
 
+void TDesktopPlayer::Seek(Time by)
+{
+    if (!CanSeek())
+        return;
+    TPlayback& playback = *player.Playback;
+    const Time to = playback.GetMediaPosition() + by, length = playback.GetMediaDuration();
+    if (length > 0 && to > length)
+        Run("Next");
+    else
+        playback.SeekTo(to);
+}
+
+// One that was meant for the item before comes too late.
+void TDesktopPlayer::SetPosition(const QString& of, Time position)
+{
+    const Time length = player.Playback->GetMediaDuration();
+    if (CanSeek() && of == ItemPath() && position >= 0 && (length == 0 || position <= length))
+        player.Playback->SeekTo(position);
+}
+
+bool TDesktopPlayer::Set(const QString& property, const QVariant& value)
+{
+    if (property == u"Volume" && HasVolume())
+        player.Commands->Answer(VolumeQuery, qRound(std::clamp(value.toDouble(), 0.0, 1.0) * 100));
+    else if (property == u"Shuffle" && IsControlled())
+        player.Playback->SetDirPlayMode(value.toBool() ? TPlayback::PlayRandom : TPlayback::PlayDown);
+    else
+        return false;
+    TellChanges();
+    return true;
+}
+
+// Nothing lasts longer, and sums of such times fit.
+static Time FromMicroseconds(const QVariant& value)
+{
+    constexpr qlonglong most = std::numeric_limits<Time>::max() / unitsOfMicrosecond / 4;
+    return std::clamp(value.toLongLong(), -most, most) * unitsOfMicrosecond;
+}
+
 bool TDesktopPlayer::handleMessage(const QDBusMessage& message, const QDBusConnection& connection)
 {
     const QVariantList arguments = message.arguments();
     const QString of = arguments.value(0).toString(), name = arguments.value(1).toString(), method = message.member();
+    isAsked = true;
     if (message.interface() != propertiesInterface) {
-        if (!Run(method))
+        if (method == u"Seek")
+            Seek(FromMicroseconds(arguments.value(0)));
+        else if (method == u"SetPosition")
+            SetPosition(arguments.value(0).value<QDBusObjectPath>().path(), FromMicroseconds(arguments.value(1)));
+        else if (!Run(method))
             return false;
         connection.send(message.createReply());
     } else if (method == u"GetAll") {
@@ -229,11 +349,8 @@ bool TDesktopPlayer::handleMessage(const QDBusMessage& message, const QDBusConne
         if (!all.contains(name))
             return false;
         connection.send(message.createReply(QVariant::fromValue(QDBusVariant(all.value(name)))));
-    } else if (method == u"Set" && name == u"Volume" && HasVolume()) {
-        const double level = arguments.value(2).value<QDBusVariant>().variant().toDouble();
-        player.Commands->Answer(VolumeQuery, qRound(std::clamp(level, 0.0, 1.0) * 100));
+    } else if (method == u"Set" && Set(name, arguments.value(2).value<QDBusVariant>().variant())) {
         connection.send(message.createReply());
-        TellChanges();
     } else {
         return false;
     }
@@ -252,8 +369,12 @@ QString TDesktopPlayer::introspect(const QString&) const
 </interface>
 <interface name="org.mpris.MediaPlayer2.Player">
 <method name="Next"/><method name="Previous"/><method name="Play"/><method name="Pause"/><method name="PlayPause"/>
-<method name="Stop"/>
+<method name="Stop"/><method name="Seek"><arg name="Offset" type="x" direction="in"/></method>
+<method name="SetPosition"><arg name="TrackId" type="o" direction="in"/><arg name="Position" type="x" direction="in"/></method>
+<signal name="Seeked"><arg name="Position" type="x"/></signal>
 <property name="PlaybackStatus" type="s" access="read"/><property name="Metadata" type="a{sv}" access="read"/>
+<property name="Rate" type="d" access="read"/><property name="MinimumRate" type="d" access="read"/>
+<property name="MaximumRate" type="d" access="read"/><property name="Shuffle" type="b" access="readwrite"/>
 <property name="Volume" type="d" access="readwrite"/><property name="Position" type="x" access="read"/>
 <property name="CanControl" type="b" access="read"/><property name="CanSeek" type="b" access="read"/>
 <property name="CanPlay" type="b" access="read"/><property name="CanPause" type="b" access="read"/>

@@ -1,7 +1,7 @@
 // plugins/desktop/DesktopPlayer.h
 // The player on the user's bus, where desktops look for who plays: media keys, the lock screen and playerctl work it,
-// and see its title. "UseMultimediaKeyBoard" lets them, "UseMultimediaKeyVolume" adds the volume, "ShowMsnNowPlaying"
-// the title. With the first and the last off, or without a bus, there is nothing.
+// and see what plays. "UseMultimediaKeyBoard" lets them, "UseMultimediaKeyVolume" adds the volume, "ShowMsnNowPlaying"
+// the title, with artist, album and cover. With the first and the last off, or without a bus, there is nothing.
 // https://specifications.freedesktop.org/mpris-spec/latest/
 #pragma once
 
@@ -10,12 +10,16 @@
 #include <QDBusConnection>
 #include <QDBusVirtualObject>
 
+class QTemporaryFile;
+
 class TDesktopPlayer : public QDBusVirtualObject, TPlayerListener {
 public:
     explicit TDesktopPlayer(TPlayer& player); // joins the bus once the start is over
     ~TDesktopPlayer() override;
 
 private:
+    void ItemOpened() override;
+    void Seeks(Time position) override;
     void StatesChanged() override { TellChanges(); }
     void BecameIdle(bool) override { TellChanges(); }
     void Heartbeat(bool isSlow) override; // a station's title changes by itself
@@ -29,16 +33,29 @@ private:
     void TakeName(const QString& name);
     void Leave();
     void TellChanges();
+    void Tell(const QString& interface, const QString& signal, const QVariantList& arguments);
+    void FindCover();
 
     bool IsControlled() const;
     bool HasVolume() const;
     bool HasTitle() const;
+    bool CanSeek() const;
+    QString ItemPath() const;
+    QVariantMap Metadata() const;
     QVariantMap Properties(const QString& interface) const;
     bool Run(const QString& method);
+    void Seek(Time by);
+    void SetPosition(const QString& item, Time position);
+    bool Set(const QString& property, const QVariant& value);
 
     TPlayer& player;
     bool isStarted = false;
     std::optional<QDBusConnection> bus; // none: not joined
     QVariantMap told;                   // what the bus knows
     std::shared_ptr<int> life;          // of what was asked of the bus
+
+    int item = 0;         // counts them
+    bool isAsked = false; // somebody looks at what it says
+    bool soughtCover = false;
+    std::shared_ptr<QTemporaryFile> cover;
 };

@@ -19,7 +19,9 @@
 #include "skin/window/WindowOptions.h"
 #include "tests/app/actions/Actions.h"
 
+#include <QImage>
 #include <QProcess>
+#include <QUrl>
 #include <QtEndian>
 
 #include <sys/stat.h>
@@ -253,6 +255,19 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     run({ "next" });
     EXPECT_TRUE(follows(Player.PlayList->GetEntryTitle(2).toUtf8()));
     EXPECT_EQ(run({ "volume" }), "") << "nobody has allowed that";
+
+    const QString song = Media("panel/song.mp3",
+        "-f lavfi -i sine=d=60 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -disposition:v attached_pic"
+        " -metadata title=Song -metadata artist=Ann -metadata album=Red");
+    Player.Opening->PlayEntry(song);
+    const QStringList all { "metadata", "--format", "{{artist}}, {{album}}, {{title}}, {{duration(mpris:length)}}" };
+    EXPECT_TRUE(Until([&] { return run(all) == "Ann, Red, Song, 1:00"; })) << run(all).toStdString();
+    EXPECT_TRUE(Until([&] {
+        return !QImage(QUrl(run({ "metadata", "mpris:artUrl" })).toLocalFile(), "PNG").isNull();
+    }));
+    run({ "position", "40" });
+    run({ "position", "10-" });
+    EXPECT_NEAR(double(Player.Playback->GetMediaPosition()) / second, 30, 5);
 
     const QString pipe = Folder() + "/waits.mkv"; // nobody writes into it
     ASSERT_EQ(mkfifo(NativeName(pipe).constData(), 0600), 0);
