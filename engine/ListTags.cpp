@@ -1,5 +1,6 @@
 #include "engine/ListTags.h"
 
+#include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "engine/TagTitle.h"
 #include "playlist/PlayList.h"
@@ -7,6 +8,12 @@
 #include <deque>
 
 namespace {
+
+struct TListedFile {
+    QString Name;
+    bool IsSong = false;
+    std::optional<TMediaTags> Tags = {};
+};
 
 struct TTagReader : std::enable_shared_from_this<TTagReader> {
     TPlayer& Player;
@@ -24,18 +31,19 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
         if (IsBusy || Waiting.empty())
             return;
         IsBusy = true;
-        const auto batch = std::make_shared<std::vector<std::pair<QString, std::optional<TMediaTags>>>>();
+        const auto batch = std::make_shared<std::vector<TListedFile>>();
+        const auto& types = Player.Options<TFileTypeOptions>();
         for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front())
-            batch->emplace_back(Waiting.front(), std::nullopt);
+            batch->push_back({ Waiting.front(), types.IsMusicFileName(Waiting.front()) });
         Player.PlayList->InBackground(
             [batch] {
-                for (auto& [name, tags] : *batch)
-                    tags = ReadMediaTags(name);
+                for (auto& [name, isSong, tags] : *batch)
+                    tags = ReadMediaTags(name, isSong);
             },
             [this, self = shared_from_this(), batch] {
                 TPlayList& list = *Player.PlayList;
                 const TPlayList::TUpdate update(list);
-                for (const auto& [name, tags] : *batch) {
+                for (const auto& [name, isSong, tags] : *batch) {
                     if (tags)
                         list.TakeTags(name, FormatTagTitle(Player, name, *tags), tags->Duration.value_or(0));
                 }

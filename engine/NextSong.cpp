@@ -12,9 +12,29 @@
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DiscTrack.h"
+#include "platform/filters/ServerTrust.h"
 #include "platform/filters/SoundRenderer.h"
+#include "platform/filters/SplitterEvents.h"
+#include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
+
+namespace {
+
+bool IsOnServerOf(const QString& song, const QString& next)
+{
+    return next.startsWith(u"http", Qt::CaseInsensitive) && IsWebAddress(next)
+        && ServerTrust::ServerOf(next) == ServerTrust::ServerOf(song);
+}
+
+// On a slow line the song that plays needs all of it.
+bool HasArrived(const FilterGraph& graph)
+{
+    return std::ranges::all_of(ListFiltersByInterface<IAMOpenProgress>(graph),
+        [](const auto& download) { return download->QueryProgress() >= 1; });
+}
+
+} // namespace
 
 TNextSong::TNextSong(TPlayer& player, TMakeJob make)
     : TPlayerListener(player.Listeners)
@@ -37,7 +57,8 @@ QString TNextSong::Following() const
     if (constexpr QStringView whole = u"<0,0>"; next.startsWith(whole)) // from a CUE sheet with a file for each song
         next.remove(0, whole.size());
     const bool isLocal = next.startsWith(u'/') && !next.startsWith(u"//") && !IsDiscTrack(next);
-    return isLocal && player.Opening->FileTypes.IsMusicFileName(next) ? next : QString();
+    const bool isReachable = isLocal || (IsOnServerOf(now.FileName, next) && HasArrived(*playback.Graph()));
+    return isReachable && player.Opening->FileTypes.IsMusicFileName(next) ? next : QString();
 }
 
 // Volume and rate are given to it when it plays.
@@ -166,6 +187,8 @@ TNextSong::TOpened TNextSong::Take(const TOpenRequest& request)
         && options == OptionsRevision()
         && std::ranges::none_of(ListFiltersByInterface<SoundRenderer>(*job->Graph), &SoundRenderer::IsBound))
         opened = { std::exchange(job, nullptr), std::exchange(ends, {}) };
+    if (opened.Job)
+        opened.Job->IsAhead = false;
     Drop();
     return opened;
 }

@@ -39,6 +39,11 @@ bool StartsWithHttp(const QString& name)
     return name.startsWith(u"http://", Qt::CaseInsensitive) || name.startsWith(u"https://", Qt::CaseInsensitive);
 }
 
+bool HasEnd(const TUrlKind& address)
+{
+    return address.UrlChecked && address.UrlContentLength > 0 && !address.UrlIcyResponse && !address.UrlIcyBitRate;
+}
+
 std::vector<TPlayListEntry> ListInDoubtfulFile(const FileEntry& file)
 {
     const QString extension = ExtensionOfFile(file.Name).toUpper();
@@ -83,6 +88,7 @@ void TOpenJob::Run()
         LoadMediaLibraries(); // it may be the first item
         Context.Subtitles = Subtitles.Streams = std::make_shared<TEmbeddedTracks>(*Context.Settings);
         Build();
+        isBuilt = !IsMissing; // in its turn it may be there
         Subtitles.Fonts = CollectSubtitleStreams(*Graph);
     } catch (const std::exception& error) {
         Built.Outcome = E_FAIL;
@@ -118,11 +124,15 @@ bool TFileJob::FindListed()
         const auto look = [&] {
             return ExamineAddress(name, ExtensionOfFile(name.section('?', 0, 0)).toUpper(), Stop.get_token());
         };
+        const bool isAhead = IsAhead;
         address = look();
-        for (int i = 0; i < mostQuestions && !address.UrlUntrusted.isEmpty()
+        for (int i = 0; i < mostQuestions && !isAhead && !address.UrlUntrusted.isEmpty()
              && TServerCertificate::MayPlay(address.UrlUntrusted, Stop.get_token());
              i++)
             address = look();
+        IsMissing = isAhead && !HasEnd(address);
+        if (IsMissing)
+            return false;
         Context.Server = address.Server;
         if (auto list = ReadList(address.Text, address.Url, address.Extension); list && !address.Text.isEmpty())
             Listed = std::move(list->Entries);

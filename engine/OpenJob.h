@@ -41,6 +41,7 @@ struct TOpenJob : TJob {
     QStringList LaterEntries; // as far as they could be joined with it
     TFilterContext Context;
     std::optional<TRendererChoice> Renderers; // for the second run
+    std::atomic<bool> IsAhead { false };      // of its turn: nobody is asked anything, and a station isn't tuned in
 
     // Found.
     std::vector<TPlayListEntry> Listed; // not empty: the name stands for these, and nothing was built

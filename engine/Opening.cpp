@@ -71,8 +71,10 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
         const bool isUsual = ExternalAudioFiles.isEmpty() && profileBefore.isEmpty() && !JobOfOpeners(request.FileName)
             && PresetBeforeOpen(this->settings, request.FileName).isEmpty();
         const auto made = isUsual ? std::make_shared<TFileJob>() : nullptr;
-        if (const QString name = request.FileName; made)
+        if (const QString name = request.FileName; made) {
             FillIn(*made, std::move(request), name, std::move(stop));
+            made->IsAhead = true;
+        }
         return made;
     });
 }
@@ -446,7 +448,8 @@ void TOpening::PlayListed(TOpenJob& done)
 
 bool TOpening::TriesNextEntry() const
 {
-    const bool isAmongMusic = isSoundOnly || FileTypes.IsMusicFileName(entryName);
+    const bool mayBeStation = IsWebAddress(entryName) && !IsOfTypes(entryName, FileTypes.Video.Extensions);
+    const bool isAmongMusic = isSoundOnly || mayBeStation || FileTypes.IsMusicFileName(entryName);
     return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isAmongMusic);
 }
 
@@ -481,6 +484,8 @@ void TOpening::Fail(const TOpenJob& done)
         host.ShowProblem(done.Request.FileName + '\n' + ReportOf(done).Sentence);
     } else if (!Options.AutoPlayNextFile) {
         host.ShowReport(ReportOf(done));
+    } else if (!triesNext) {
+        host.ShowMessage(ReportOf(done).Sentence); // the list stops here
     }
 }
 

@@ -17,6 +17,7 @@ constexpr Guid FileProperties = "{8CABDCA1-A947-11CF-8EE4-00C00C205365}"_guid;
 constexpr Guid StreamProperties = "{B7DC0791-A9B7-11CF-8EE6-00C00C205365}"_guid;
 constexpr Guid ContentDescription = "{75B22633-668E-11CF-A6D9-00AA0062CE6C}"_guid;
 constexpr Guid ExtendedContentDescription = "{D2D0A440-E307-11D2-97F0-00A0C95EA850}"_guid;
+constexpr Guid MetadataLibrary = "{44231C94-9498-49D1-A141-1D134E457054}"_guid; // in the header extension
 constexpr Guid HeaderExtension = "{5FBF03B5-A92E-11CF-8EE3-00C00C205365}"_guid;
 constexpr Guid ScriptCommand = "{1EFB1A30-0B62-11D0-A39B-00A0C90348F6}"_guid;
 constexpr Guid CodecList = "{86D15240-311D-11D0-A3A4-00A0C90348F6}"_guid;

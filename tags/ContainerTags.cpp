@@ -91,6 +91,36 @@ TMediaTags TagsOf(const AVFormatContext& context)
     return tags;
 }
 
+// ISO/IEC 14496-12; a tag has a "data" for each of its values.
+QString Mp4Texts(QIODevice& file, std::span<const QByteArrayView> path, int64_t from, int64_t end)
+{
+    constexpr int64_t headSize = 8, dataHeadSize = 16, longestText = 64 << 10;
+    QString all;
+    for (int64_t size = 0; from + headSize <= end; from += size) {
+        const QByteArray head = ReadAt(file, from, dataHeadSize);
+        TByteReader fields(head);
+        size = fields.ReadBE32();
+        const bool isWanted = fields.View(4) == path.front();
+        if (size == 1)
+            size = int64_t(std::min<uint64_t>(fields.ReadBE64(), INT64_MAX));
+        if (size < headSize || size > end - from)
+            break;
+        if (isWanted && path.size() > 1) {
+            const bool hasVersion = path.front() == "meta" && PeekBE32(head, headSize) == 0;
+            return Mp4Texts(file, path.subspan(1), from + headSize + (hasVersion ? 4 : 0), from + size);
+        }
+        if (isWanted)
+            AddToTag(all, TagTextUtf8(ReadAt(file, from + dataHeadSize, std::min(size - dataHeadSize, longestText))));
+    }
+    return all;
+}
+
+QString ArtistsOfMp4(QIODevice& file)
+{
+    static constexpr QByteArrayView path[] = { "moov", "udta", "meta", "ilst", "\251ART", "data" };
+    return Mp4Texts(file, path, 0, file.size());
+}
+
 } // namespace
 
 bool BeginsLikeSong(QIODevice& file)
@@ -117,8 +147,10 @@ std::optional<TMediaTags> ReadContainerTags(QIODevice& file)
     TMediaTags tags = TagsOf(*song.Context);
     TAPEtag ape;
     ape.ReadFromFile(file);
-    if (ape.Artist.startsWith(tags.Artist + ", ")) // of several, libavformat names the first
-        tags.Artist = ape.Artist;
+    for (const QString& artists : { ape.Artist, ArtistsOfMp4(file) }) {
+        if (artists.startsWith(tags.Artist + ", ")) // of several, libavformat names the first
+            tags.Artist = artists;
+    }
     tags.Channels = sound.codecpar->ch_layout.nb_channels;
     const double seconds = sound.duration > 0 ? double(sound.duration) * av_q2d(sound.time_base) : 0;
     if (seconds > 0) {

@@ -105,10 +105,13 @@ static std::optional<TMediaTags> TagsOfDiscTrack(const QString& fileName)
     return tags;
 }
 
-std::optional<TMediaTags> ReadMediaTags(const QString& fileName)
+std::optional<TMediaTags> ReadMediaTags(const QString& fileName, bool isSong)
 {
     if (IsDiscTrack(fileName))
         return TagsOfDiscTrack(fileName);
     QFile file;
-    return OpenFile(file, fileName, QIODevice::ReadOnly) ? ReadMediaTags(file) : std::nullopt;
+    if (!OpenFile(file, fileName, QIODevice::ReadOnly))
+        return {};
+    const auto tags = ReadMediaTags(file);
+    return tags || !isSong ? tags : ReadContainerTags(file);
 }

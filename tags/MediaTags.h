@@ -20,4 +20,5 @@ struct TMediaTags {
 };
 
 std::optional<TMediaTags> ReadMediaTags(QIODevice& file);
-std::optional<TMediaTags> ReadMediaTags(const QString& fileName);
+// `isSong`: its name says so, where its first bytes don't tell it from a film.
+std::optional<TMediaTags> ReadMediaTags(const QString& fileName, bool isSong = false);

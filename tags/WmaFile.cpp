@@ -20,7 +20,8 @@ struct TWmaHeader {
     uint64_t Preroll = 0;      // ms
     uint64_t MaximumBitRate = 0;
     uint64_t Channels = 0, SampleRate = 0, BytesPerSecond = 0;
-    QHash<QString, QString> Texts; // by the upper-case name of the attribute
+    QHash<QString, QString> Texts;  // by the upper-case name of the attribute
+    QHash<QString, QString> Others; // the second and later values of one that has several
 };
 
 void ReadFileProperties(TByteReader& data, TWmaHeader& header)
@@ -67,6 +68,28 @@ void ReadExtendedDescription(TByteReader& data, TWmaHeader& header)
     }
 }
 
+void ReadMetadataLibrary(TByteReader& data, TWmaHeader& header)
+{
+    for (uint64_t left = data.ReadLE(2); left > 0 && !data.HasRunOut(); left--) {
+        data.Skip(4); // language, stream
+        const uint64_t nameSize = data.ReadLE(2), type = data.ReadLE(2), size = data.ReadLE(4);
+        QString name = Text(data.View(int64_t(nameSize))).toUpper();
+        if (name == "AUTHOR")
+            name = "WM/AUTHOR";
+        if (const QString value = Text(data.View(int64_t(size))); type == 0)
+            AddToTag(header.Others[name], value);
+    }
+}
+
+void ReadHeaderExtension(TByteReader& data, TWmaHeader& header)
+{
+    data.Skip(18); // reserved
+    for (TByteReader objects = data.Part(int64_t(data.ReadLE(4))); auto object = Asf::Next(objects);) {
+        if (object->Id == Asf::MetadataLibrary)
+            ReadMetadataLibrary(object->Data, header);
+    }
+}
+
 TWmaHeader ReadWmaHeader(QByteArrayView bytes)
 {
     TWmaHeader header;
@@ -79,6 +102,8 @@ TWmaHeader ReadWmaHeader(QByteArrayView bytes)
             ReadContentDescription(object->Data, header);
         else if (object->Id == Asf::ExtendedContentDescription)
             ReadExtendedDescription(object->Data, header);
+        else if (object->Id == Asf::HeaderExtension)
+            ReadHeaderExtension(object->Data, header);
     }
     return header;
 }
@@ -108,10 +133,12 @@ void TWMAfile::ReadFromFile(QIODevice& file)
         Duration = double(FileSize) * 8 / double(header.MaximumBitRate);
     Title = header.Texts.value("WM/TITLE");
     Artist = header.Texts.value("WM/AUTHOR");
+    AddToTag(Artist, header.Others.value("WM/AUTHOR"));
     Album = header.Texts.value("WM/ALBUMTITLE");
     Track = header.Texts.value("WM/TRACK").toInt();
     Year = header.Texts.value("WM/YEAR");
     Genre = header.Texts.value("WM/GENRE");
+    AddToTag(Genre, header.Others.value("WM/GENRE"));
     Comment = header.Texts.value("WM/DESCRIPTION");
 }
 

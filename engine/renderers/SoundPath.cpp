@@ -56,14 +56,6 @@ bool IsDecoder(Filter& filter)
         && !filter.Name().startsWith(audioTransform);
 }
 
-// Empty: there is none. The usual device would stand in for one that is missing, and play everything twice.
-QString SecondDeviceOf(TSoundDeviceOptions& devices, int number)
-{
-    const auto numbered = number > 0 ? devices.Numbered(SoundDevices()) : std::map<int, TNumberedDevice>();
-    const auto found = numbered.find(number);
-    return found != numbered.end() && found->second.IsMissing ? QString() : devices.IdOf(number);
-}
-
 // The same sound on another device too.
 void AddSecondDevice(FilterGraph& graph, const std::shared_ptr<Filter>& renderer, const QString& device)
 {
@@ -73,6 +65,7 @@ void AddSecondDevice(FilterGraph& graph, const std::shared_ptr<Filter>& renderer
     const auto tee = std::make_shared<Tee>();
     const auto second = std::make_shared<SoundRenderer>();
     second->SetDevice(device);
+    second->StayOnDevice(); // the usual one would play everything twice
     if (const auto first = Query<IBasicAudio>(renderer)) {
         (void)second->SetVolume(first->Volume());
         (void)second->SetBalance(first->Balance());
@@ -112,7 +105,7 @@ std::vector<std::shared_ptr<Filter>> TSoundPath::SetupAudioPath(FilterGraph& gra
     if (!MayCrossFade)
         RemoveCrossFading(graph);
     const auto renderers = SoundRenderers(graph);
-    const QString device = Devices->IdOf(Device), second = SecondDeviceOf(*Devices, SecondDevice);
+    const QString device = Devices->IdOf(Device), second = Devices->IdOf(SecondDevice);
     for (size_t i = 0; i < renderers.size(); i++) {
         Filter& renderer = *renderers[i];
         Bypass(graph, renderer, teeName);

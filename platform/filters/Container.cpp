@@ -258,7 +258,10 @@ QString Container::Tag(const char* name) const
 
 const QString& Container::StreamTitle()
 {
-    QString now = StreamTitleIn(OptionOf(context->pb, "icy_metadata_packet"));
+    const QByteArray news = OptionOf(context->pb, "icy_metadata_packet");
+    const auto song = StreamTitleIn(news);
+    const bool hasEnded = news != std::exchange(stationNews, news) && song && song->isEmpty();
+    QString now = song.value_or(QString());
     if (const QString title = Tag("title"); now.isEmpty() && !title.isEmpty()) {
         const QString artist = Tag("artist");
         now = artist.isEmpty() ? title : artist + " - " + title;
@@ -268,7 +271,7 @@ const QString& Container::StreamTitle()
             av_dict_set(&context->metadata, name, nullptr, 0);
         }
     }
-    if (now.isEmpty() && streamTitle.isEmpty()) {
+    if (now.isEmpty() && (streamTitle.isEmpty() || hasEnded)) {
         QByteArray name, description;
         for (const QByteArray& header : OptionOf(context->pb, "icy_metadata_headers").split('\n')) {
             if (header.toLower().startsWith("icy-name:"))

@@ -107,6 +107,7 @@ private:
     std::optional<bool> needsPieces;
 
     bool isLost = false; // the server
+    QByteArray stationNews;
     QString streamTitle;
 
     int mainStream = -1;           // the one that seeking goes by: of the selected ones, the film

@@ -140,6 +140,12 @@ void SoundRenderer::SetDevice(const QString& id)
     device = id;
 }
 
+void SoundRenderer::StayOnDevice()
+{
+    std::lock_guard hold(soundLock);
+    mayStandIn = false;
+}
+
 void SoundRenderer::LetCompressedGoElsewhere(bool isAllowed)
 {
     std::lock_guard hold(soundLock);
@@ -288,7 +294,7 @@ void SoundRenderer::Open(Time firstHeard)
     const bool goesOn = joint && joint->Format == format && joint->Speed == speed; // in the same stream
     const QString target = DeviceFor(format).value_or(QStringLiteral("null"));     // silence is better than noise
     Result result = S_OK;
-    auto opened = goesOn ? joint->Sound : SoundStream::Open(target, format, result);
+    auto opened = goesOn ? joint->Sound : SoundStream::Open(target, format, result, mayStandIn);
     std::lock_guard hold(soundLock);
     sound = std::move(opened);
     isHeard = false;

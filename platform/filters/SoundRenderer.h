@@ -35,6 +35,7 @@ public:
     Result SetBalance(int balance) override;
     int Balance() const override;
     void SetDevice(const QString& id) override;
+    void StayOnDevice(); // while it is missing nothing is heard; else the usual one stands in
     void LetCompressedGoElsewhere(bool isAllowed) override;
 
     // For two items without a gap, once this one's sound is ending: the samples of `next` follow at once. Its graph is
@@ -91,7 +92,7 @@ private:
     std::shared_ptr<TJoint> toNext, toPrevious;
     std::stop_source interrupt;
     QString device;
-    bool mayGoElsewhere = false;
+    bool mayGoElsewhere = false, mayStandIn = true;
     int volume = 0;
     int balance = 0;
 };

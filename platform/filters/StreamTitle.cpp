@@ -16,7 +16,7 @@ static QString WithPlainCharacters(QString text)
     return text;
 }
 
-QString StreamTitleIn(const QByteArray& text)
+std::optional<QString> StreamTitleIn(const QByteArray& text)
 {
     constexpr QByteArrayView opening = "StreamTitle='", closing = "';";
     const qsizetype at = text.indexOf(opening);

@@ -41,10 +41,11 @@ Mixer::Mixer(const QString& device)
 
 Mixer::~Mixer() { Close(); }
 
-void Mixer::Add(std::shared_ptr<MixedStream> stream)
+void Mixer::Add(std::shared_ptr<MixedStream> stream, bool usualMayStandIn)
 {
     std::unique_lock hold(lock);
     changed.wait(hold, [&] { return !closing; });
+    mayStandIn = usualMayStandIn;
     streams.push_back(std::move(stream));
     if (running)
         return;
@@ -122,15 +123,15 @@ bool Mixer::MayStop()
     return true;
 }
 
-// The sound server or the chosen card, then the usual card, then a pause before the next turn.
+// The sound server or the chosen card, then the usual card if it may, then a pause before the next turn.
 std::unique_ptr<SoundOutput> Mixer::OpenNext()
 {
-    const bool isFirst = attempt++ % 2 == 0, isCard = device.startsWith(alsa);
+    const bool isFirst = attempt++ % 2 == 0 || !mayStandIn, isCard = device.startsWith(alsa);
     standsIn = isCard && !isFirst;
-    if (!isFirst)
+    if (!isFirst || !mayStandIn)
         nextTry = RealClock::now() + patience;
     if (isFirst && !isCard)
-        return PulseOutput(device.startsWith(pulse) ? device.mid(pulse.size()) : QString(), wanted);
+        return PulseOutput(device.startsWith(pulse) ? device.mid(pulse.size()) : QString(), wanted, mayStandIn);
     return AlsaOutput(isFirst ? device.mid(alsa.size()) : QString(), wanted);
 }
 

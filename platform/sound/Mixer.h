@@ -14,7 +14,8 @@ public:
     explicit Mixer(const QString& device);
     ~Mixer();
 
-    void Add(std::shared_ptr<MixedStream> stream);
+    // While the device is missing the usual one plays, if it may stand in.
+    void Add(std::shared_ptr<MixedStream> stream, bool mayStandIn = true);
     void Close();  // ends what still plays, and waits until the device is free
     void Settle(); // waits until a device that the clock drives has got all up to now
 
@@ -33,6 +34,7 @@ private:
 
     const QString device;
     const bool clocked; // the clock alone drives it
+    std::atomic<bool> mayStandIn { true };
 
     std::mutex lock;
     std::condition_variable changed;

@@ -43,8 +43,9 @@ pa_stream* NewBurstStream(pa_context* context, const OutputFormat& format)
 // Speaks to the sound server from one thread.
 class PulseStream : public SoundOutput {
 public:
-    PulseStream(const QString& sink, const OutputFormat& wanted)
+    PulseStream(const QString& sink, const OutputFormat& wanted, bool mayStandIn)
         : chosen(sink.toUtf8())
+        , mayStandIn(mayStandIn)
         , sink(chosen)
         , format(wanted)
     {
@@ -143,7 +144,7 @@ private:
             AskForSpeakers();
         } else if (sinkSpeakers && !stream) {
             Connect();
-        } else if (stream && pa_stream_get_state(stream) == PA_STREAM_FAILED && !clock && !sink.isEmpty()
+        } else if (stream && pa_stream_get_state(stream) == PA_STREAM_FAILED && !clock && !sink.isEmpty() && mayStandIn
             && format.coding == SoundCoding::Floats) {
             sink.clear(); // that sink isn't there: the default one is better than silence
             CloseStream();
@@ -217,7 +218,8 @@ private:
         buffer.prebuf = 0; // plays on by itself after a gap
         buffer.minreq = uint32_t(pa_usec_to_bytes(requestMs * 1000, &spec));
         buffer.fragsize = uint32_t(-1);
-        const auto flags = pa_stream_flags_t(PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_ADJUST_LATENCY);
+        const auto flags = pa_stream_flags_t(
+            PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_ADJUST_LATENCY | (mayStandIn ? 0 : PA_STREAM_DONT_MOVE));
         if (pa_stream_connect_playback(
                 stream, sink.isEmpty() ? nullptr : sink.constData(), &buffer, flags, nullptr, nullptr)
             < 0)
@@ -234,6 +236,7 @@ private:
     }
 
     const QByteArray chosen;
+    const bool mayStandIn;
     QByteArray sink;     // where the stream is opened
     OutputFormat format; // until the stream is there, the one that is wanted
     bool hasAsked = false;
@@ -249,7 +252,7 @@ private:
 
 } // namespace
 
-std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted)
+std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted, bool mayStandIn)
 {
-    return std::make_unique<PulseStream>(sink, wanted);
+    return std::make_unique<PulseStream>(sink, wanted, mayStandIn);
 }

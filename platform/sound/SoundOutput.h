@@ -43,8 +43,8 @@ public:
     virtual bool IsPatient() const { return false; } // nobody listens: late sound is worth waiting for
 };
 
-// An empty name is the default device.
-std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted);
+// An empty name is the default device. It stands in for a sink that isn't there, unless it mustn't.
+std::unique_ptr<SoundOutput> PulseOutput(const QString& sink, const OutputFormat& wanted, bool mayStandIn = true);
 std::unique_ptr<SoundOutput> AlsaOutput(const QString& device, const OutputFormat& wanted);
 
 // Its sound begins at `from`. Without a file nothing hears it. Bursts fill the file as they are.

@@ -109,7 +109,8 @@ Mixers& TheMixers()
 
 } // namespace
 
-std::shared_ptr<SoundStream> SoundStream::Open(const QString& device, const SoundFormat& format, Result& result)
+std::shared_ptr<SoundStream> SoundStream::Open(
+    const QString& device, const SoundFormat& format, Result& result, bool mayStandIn)
 {
     TheBursts().Close(device);
     if (format.IsCompressed()) {
@@ -124,7 +125,7 @@ std::shared_ptr<SoundStream> SoundStream::Open(const QString& device, const Soun
     result = stream->IsUsable() ? S_OK : E_FAIL;
     if (!stream->IsUsable())
         return nullptr;
-    TheMixers().For(device).Add(stream);
+    TheMixers().For(device).Add(stream, mayStandIn);
     MixedStream* const itself = stream.get();
     return { itself, [stream = std::move(stream)](SoundStream*) { stream->Abandon(); } };
 }

@@ -34,7 +34,9 @@ public:
     // The device gets its rate and speakers, as far as it has them, once nothing else sounds there.
     // Fails only for a format that can't be heard. Without a device the stream runs silently, and is heard when one is
     // there; so it does when the device goes away while it plays.
-    static std::shared_ptr<SoundStream> Open(const QString& device, const SoundFormat& format, Result& result);
+    // `mayStandIn`: the usual device plays meanwhile.
+    static std::shared_ptr<SoundStream> Open(
+        const QString& device, const SoundFormat& format, Result& result, bool mayStandIn = true);
     virtual ~SoundStream() = default;
 
     // Takes sound only so far ahead of what is heard, or as the device needs; else two seconds. Before the first Write.

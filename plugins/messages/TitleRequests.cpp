@@ -1,4 +1,5 @@
 #include "core/texts/CopyText.h"
+#include "engine/FileTypes.h"
 #include "engine/OpeningOptions.h"
 #include "engine/TagTitle.h"
 #include "platform/text/FileName.h"
@@ -20,7 +21,8 @@ std::optional<TMediaTags> TagsOf(const TPlayer& player, const QString& file)
         return player.Now.Tags;
     const auto answer = std::make_shared<std::promise<std::optional<TMediaTags>>>();
     std::future<std::optional<TMediaTags>> tags = answer->get_future();
-    RunInBackground([answer, file] { answer->set_value(ReadMediaTags(file)); });
+    const bool isSong = player.Options<TFileTypeOptions>().IsMusicFileName(file);
+    RunInBackground([=] { answer->set_value(ReadMediaTags(file, isSong)); });
     return tags.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? tags.get() : std::nullopt;
 }
 

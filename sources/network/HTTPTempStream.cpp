@@ -29,8 +29,8 @@ bool THTTPTempStream::Connect()
     client.Connection.WaitFor(20s);
     if (!client.Get(place, request) || client.Answer().Status != 200)
         return false;
-    sound.emplace(
-        client, client.Answer().Header("icy-metaint").toInt(), [this](const QString& title) { OnTitle(title); });
+    sound.emplace(client, client.Answer().Header("icy-metaint").toInt(),
+        [this](const QString& title) { OnTitle(title.isEmpty() ? name : title); });
     return true;
 }
 
@@ -44,8 +44,9 @@ bool THTTPTempStream::Open(const QString& address)
         return false;
     const THTTPMessage& answer = client.Answer();
     isStation = IsStation(answer);
-    if (const QString name = StationName(answer.Header("icy-name"), answer.Header("icy-description")); !name.isEmpty())
-        OnTitle(name); // until a song is named
+    name = StationName(answer.Header("icy-name"), answer.Header("icy-description"));
+    if (!name.isEmpty())
+        OnTitle(name);
     return open(ReadOnly | Unbuffered);
 }
 

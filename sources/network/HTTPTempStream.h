@@ -34,6 +34,7 @@ private:
     THTTPClient client;
     std::optional<TStationTitles> sound;
     bool isStation = false;
+    QString name; // the station's, while it names no song
     std::atomic<bool> isLost { false };
 
     std::mutex lock;

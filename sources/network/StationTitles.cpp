@@ -8,8 +8,8 @@ bool TStationTitles::ReadTitle()
     const auto text = blocks ? from.Read(uint8_t(blocks->front()) * 16) : std::nullopt;
     if (!text)
         return false;
-    if (const QString title = StreamTitleIn(*text); !title.isEmpty())
-        onTitle(title);
+    if (const auto title = StreamTitleIn(*text))
+        onTitle(*title);
     left = interval;
     return true;
 }

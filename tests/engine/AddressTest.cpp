@@ -275,6 +275,24 @@ TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)
     TServerCertificate::Prompt = {};
 }
 
+TEST_F(Address, AsksNothingBeforeItsTurn)
+{
+    const Server stranger(Certificate("stranger.pem"));
+    Media("turn.flac", "-f lavfi -i sine=d=2");
+    const QString first = host + "/film/turn.flac", second = host + "/to/" + stranger.Host + "/film/turn.flac";
+    Bench bench;
+    QStringList playing;
+    TServerCertificate::Prompt = [&](const QString&, const std::function<void(bool)>& then) {
+        playing += bench.Player.Now.FileName;
+        then(true);
+    };
+    bench.List.SetEntries({ { first }, { second } });
+    bench.Opening->PlayEntry(first);
+    EXPECT_TRUE(bench.Plays(first) && bench.Plays(second));
+    EXPECT_EQ(playing, QStringList(second));
+    TServerCertificate::Prompt = {};
+}
+
 TEST_F(Address, OfAHomeServerGetsNoLoginWhileNobodyAnswers)
 {
     const Server stranger(Certificate("stranger.pem"));

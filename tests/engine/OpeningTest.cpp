@@ -55,10 +55,11 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
 TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)
 {
     const QString broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3", next = Song("next.mp3", 5);
+    const QString station = "http://127.0.0.1:1/radio";
     Bench bench([](TSettingsKey area) { area.WriteBool("AutoPlayNextFile", true); });
-    bench.List.AddEntries({ { broken }, { gone }, { next } });
-    bench.Opening->PlayEntry(broken);
-    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount == 2; }));
+    bench.List.AddEntries({ { station }, { broken }, { gone }, { next } });
+    bench.Opening->PlayEntry(station);
+    ASSERT_TRUE(bench.Until([&] { return bench.IdleCount == 3; }));
     QElapsedTimer timer;
     timer.start();
     ASSERT_TRUE(bench.Plays(next));
@@ -70,6 +71,19 @@ TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)
     bench.Playback->ExecutePlayControl(TPlayback::StopControl);
     EXPECT_FALSE(bench.Until([&] { return bench.Player.Now.IsOpening; }, 2500));
     EXPECT_TRUE(bench.Reports.isEmpty());
+}
+
+// Their first bytes are those of films.
+TEST(Opening, SongsAreListedByTheirTagsBeforeTheyPlay)
+{
+    const QString tagged = "-f lavfi -i sine=d=1 -metadata title=Song -metadata artist=Band ";
+    Bench bench;
+    for (const QString& song : { Media("listed.mka", tagged), Media("listed.m4a", tagged + "-f mp4") }) {
+        bench.List.SetEntries({ { song } });
+        bench.List.ReadEntryTag(0);
+        EXPECT_TRUE(bench.Until([&] { return bench.List.GetEntryTitle(0) == "Band - Song"; }, 10'000))
+            << bench.List.GetEntryTitle(0).toStdString();
+    }
 }
 
 TEST(Opening, ANewerRequestTakesThePlaceOfOneThatHangs)

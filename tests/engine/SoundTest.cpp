@@ -9,6 +9,7 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/threads/Background.h"
+#include "tests/sound/SoundServerTest.h"
 
 #include <QProcess>
 #include <QScopeGuard>
@@ -156,20 +157,40 @@ TEST(Sound, WithoutTheAutomaticGainEveryBitOfASongComesThrough)
     }
 }
 
-TEST(Sound, TheUsualDeviceDoesntPlayForAMissingSecondOne)
+TEST_F(SoundServerTest, OnlyASecondDeviceThatIsThereDoublesTheSound)
 {
-    const QString song = Media("tone.flac", "-f lavfi -i sine=d=1");
-    for (const char* id : { "null", "pulse:pulled out" }) {
-        Bench bench;
-        const Listening ear(bench);
-        auto& devices = bench.Player.Options<TSoundDeviceOptions>();
-        devices.SoundDeviceIds.Set(devices.SoundDeviceIds + "\n2\t" + id);
-        devices.AltAudioOutDevice.Set(2);
+    const QString song = Media("long.flac", "-f lavfi -i sine=d=60");
+    const auto plug = [] { return Shell("pactl load-module module-null-sink sink_name=second").trimmed(); };
+    const auto isHeardBy = [](int sinks) {
+        return Soon([&] { return Shell("pactl list short sink-inputs | cut -f2 | sort -u").count('\n') == sinks; });
+    };
+    const auto staysWithOne = [&] {
+        const QDeadlineTimer oneMoreTry(1500);
+        while (!oneMoreTry.hasExpired() && Shell("pactl list short sink-inputs").count('\n') < 2) { }
+        return oneMoreTry.hasExpired();
+    };
+    Bench bench;
+    auto& devices = bench.Player.Options<TSoundDeviceOptions>();
+    devices.SoundDeviceIds.Set("2\tpulse:second");
+    devices.AltAudioOutDevice.Set(2);
+    Shell("pactl load-module module-rescue-streams");
+    QByteArray module = plug();
+    for (int item = 0; item < 2; item++) {
+        SCOPED_TRACE(item);
         bench.Opening->PlayEntry(song);
         ASSERT_TRUE(bench.Plays(song));
-        const bool isDoubled = bench.Playback->Graph()->FindByName("Second Sound Device") != nullptr;
-        EXPECT_EQ(isDoubled, id == QByteArray("null")) << id;
+        EXPECT_TRUE(isHeardBy(2));
+        Shell("pactl unload-module " + module);
+        EXPECT_TRUE(isHeardBy(1) && staysWithOne());
+        bench.Opening->PlayEntry(song);
+        ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsOpening; }) && bench.Plays(song));
+        EXPECT_TRUE(isHeardBy(1) && staysWithOne());
+        module = plug();
+        EXPECT_TRUE(isHeardBy(2));
     }
+    bench.Opening->EnterIdleState();
+    CloseSoundDevice("pulse:second");
+    CloseSoundDevice("");
 }
 
 TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
@@ -506,12 +527,19 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         int Rate;
         double MostApart;   // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
         QString Range = {}; // with which a CUE sheet lists them
+        bool IsServed = false;
     } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
-        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 } };
-    for (const auto& [type, rate, mostApart, range] : kinds) {
+        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 }, { "flac", 44100, 0.002, {}, true } };
+    QProcess server;
+    server.start("python3", { "-um", "http.server", "0", "--bind", "127.0.0.1", "--directory", Folder() });
+    ASSERT_TRUE(server.waitForReadyRead(20000));
+    const QString host = QString(server.readLine()).section('(', 1).section("/)", 0, 0);
+    for (const auto& [type, rate, mostApart, range, isServed] : kinds) {
         SCOPED_TRACE(type.toStdString());
-        const QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
+        QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
             Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
+        if (isServed)
+            halves.replaceInStrings(Folder(), host);
         Bench bench;
         UseTransform(bench);
         Listening ear(bench);
@@ -532,6 +560,8 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
             apart = std::max(apart, double(std::abs(*i - *(i - 100))));
         EXPECT_LT(apart, mostApart);
     }
+    server.kill();
+    server.waitForFinished();
 }
 
 TEST(Sound, SongsOfOtherFormatsFollowAtOnce)

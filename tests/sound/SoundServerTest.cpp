@@ -1,50 +1,10 @@
-// Against a sound server of the test's own, with a sink of six speakers and one of two.
+// Against a sound server of the test's own.
+#include "SoundServerTest.h"
+
 #include "platform/sound/Receivers.h"
 #include "platform/sound/SoundStream.h"
-#include "tests/Media.h"
-
-#include <QDeadlineTimer>
 
 #include <csignal>
-#include <thread>
-
-namespace {
-
-template <class Ready> bool Soon(Ready ready)
-{
-    const QDeadlineTimer end(10'000);
-    while (!ready() && !end.hasExpired())
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    return !end.hasExpired();
-}
-
-class SoundServerTest : public testing::Test {
-protected:
-    void SetUp() override
-    {
-        const QString socket = folder.filePath("socket");
-        server.start("env",
-            { "HOME=" + folder.path(), "XDG_RUNTIME_DIR=" + folder.path(), "pulseaudio", "-n", "--exit-idle-time=60",
-                "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket, "-L",
-                "module-null-sink sink_name=six channel_map=surround-51 channels=6", "-L",
-                "module-null-sink sink_name=two", "-L", "module-device-restore" });
-        qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
-        ASSERT_TRUE(Soon([] { return Shell("pactl set-default-sink two 2>&1 || true").isEmpty(); }));
-    }
-
-    void TearDown() override
-    {
-        server.kill();
-        server.waitForFinished();
-        before.isNull() ? qunsetenv("PULSE_SERVER") : qputenv("PULSE_SERVER", before);
-    }
-
-    const QByteArray before = qgetenv("PULSE_SERVER");
-    QTemporaryDir folder;
-    QProcess server;
-};
-
-} // namespace
 
 TEST_F(SoundServerTest, ASinkGetsTheStreamsRateAndTheSpeakersThatItHas)
 {

@@ -91,14 +91,27 @@ INSTANTIATE_TEST_SUITE_P(Formats, AgainstFfprobe,
         TCase { "modern.opus", "anoisesrc=d=30:a=0.3", "-c:a libopus" },
         TCase { "bought.m4a", "anoisesrc=d=30:a=0.3", "-c:a aac" }));
 
-TEST(Tags, OfWavPackNameEveryArtist)
+TEST(Tags, NameEveryArtist)
 {
+    const struct {
+        const char* Name;
+        QByteArray Between; // two values
+    } files[] = { { "two.wv", QByteArray(1, '\0') },
+        { "two.m4a", QByteArray::fromHex("00000015") + "data" + QByteArray::fromHex("0000000100000000") } };
     const QTemporaryDir folder;
-    const QString file = folder.filePath("two.wv");
-    OutputOf("ffmpeg", { "-v", "error", "-f", "lavfi", "-i", "sine=d=1", "-metadata", "artist=누구|Other", file });
-    QByteArray bytes = ReadFile(file).value();
-    bytes.replace("|Other", QByteArray("\0Other", 6));
-    QBuffer buffer(&bytes);
-    buffer.open(QIODevice::ReadOnly);
-    EXPECT_EQ(ReadMediaTags(buffer).value_or(TMediaTags()).Artist, "누구, Other");
+    for (const auto& [name, between] : files) {
+        const QString file = folder.filePath(name);
+        const QByteArray one = "누구", reserved(between.size(), '|');
+        OutputOf("ffmpeg",
+            { "-v", "error", "-f", "lavfi", "-i", "sine=d=1", "-metadata", "artist=" + one + reserved + "Other",
+                file });
+        QByteArray bytes = ReadFile(file).value();
+        const qsizetype at = bytes.indexOf(one + reserved) + one.size();
+        bytes.replace(at, between.size(), between);
+        if (const qsizetype size = at - one.size() - 16; bytes.sliced(size + 4, 4) == "data") // which held both
+            bytes[size + 3] = char(16 + one.size());
+        QBuffer buffer(&bytes);
+        buffer.open(QIODevice::ReadOnly);
+        EXPECT_EQ(ReadMediaTags(buffer).value_or(TMediaTags()).Artist, "누구, Other") << name;
+    }
 }

@@ -110,6 +110,23 @@ TEST(Asf, LyricsAndCommandsBecomeLines)
     EXPECT_EQ(lines, expected);
 }
 
+TEST(Tags, OfWindowsMediaNameEveryArtist)
+{
+    const auto sized = [](const QByteArray& bytes) { return Little(uint64_t(bytes.size()), 2); };
+    const QByteArray name = Utf16("Author"), one = Utf16("누구"), other = Utf16("Other");
+    const QByteArray library =
+        Little(1, 2) + Little(0, 4) + sized(name) + Little(0, 2) + Little(uint64_t(other.size()), 4) + name + other;
+    const QByteArray extension = Object(Asf::MetadataLibrary, library);
+    const QByteArray stream =
+        QByteArray(54, '\0') + Little(0x161, 2) + Little(2, 2) + Little(44100, 4) + Little(16000, 4);
+    const QByteArray sound = Object(Asf::AudioMedia, {}).first(16) + stream.sliced(16);
+    TFile file(AsfHeader(Object(Asf::FileProperties, QByteArray(76, '\0') + Little(128'000, 4))
+        + Object(Asf::HeaderExtension, QByteArray(18, '\0') + Little(uint64_t(extension.size()), 4) + extension)
+        + Object(Asf::StreamProperties, sound)
+        + Object(Asf::ContentDescription, Little(0, 2) + sized(one) + Little(0, 6) + one)));
+    EXPECT_EQ(ReadMediaTags(file).value_or(TMediaTags()).Artist, "누구, Other");
+}
+
 TEST(Tags, FilesWithoutAnyAreUnknown)
 {
     for (const QByteArray& bytes :

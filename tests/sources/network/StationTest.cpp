@@ -52,17 +52,24 @@ TEST(Shoutcast, GoesOnWhereAStationDropsTheConnection)
     EXPECT_EQ(station.Connections(), 2);
 }
 
-TEST(HTTPTempStream, TellsTheStationsNameUntilASongIsNamed)
+TEST(HTTPTempStream, TellsTheStationsNameWhileNoSongIsNamed)
 {
     SmallServer station([](const SmallConnection& client) {
         client.ReadHead();
-        client.Send("HTTP/1.0 200 OK\r\nicy-name:Radio 노래\r\n\r\n12345678");
+        client.Send("HTTP/1.0 200 OK\r\nicy-name:Radio 노래\r\nicy-metaint:1\r\n\r\n");
+        for (const char* text : { "StreamTitle='Song';", "", "StreamUrl='';", "StreamTitle='';" }) {
+            const QByteArray block = QByteArray(text).leftJustified((qstrlen(text) + 15) / 16 * 16, '\0');
+            client.Send('1' + QByteArray(1, char(block.size() / 16)) + block);
+        }
+        client.Send("2");
+        client.Read(1);
     });
     THTTPTempStream stream;
     QStringList titles;
     stream.OnTitle = [&](const QString& title) { titles += title; };
     ASSERT_TRUE(stream.Open(station.Address("http", "radio")));
-    EXPECT_EQ(titles, QStringList("Radio 노래"));
+    while (stream.read(1) != "2") { }
+    EXPECT_EQ(titles, QStringList({ "Radio 노래", "Song", "Radio 노래" }));
 }
 
 TEST(Shoutcast, KeepsNoMoreThanAMinuteWhilePaused)
