@@ -111,6 +111,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     rangeStart = rangeEnd = 0;
     keyFrames.clear();
     lastSeekTarget.reset();
+    wantedPlace.reset();
     frameTimer.stop();
     framesLeft = 0;
     starvedBeats = downloadBeats = 0;
@@ -152,8 +153,9 @@ QString TPlayback::PositionTitleText() const
     const Time duration = GetMediaDuration();
     if (duration <= 0)
         return {};
-    // On its way to a key frame the graph still names the place beside it.
-    const Time position = lastSeekTarget ? std::max<Time>(*lastSeekTarget - rangeStart, 0) : GetMediaPosition();
+    // On its way to a key frame the graph still names the place beside it, and a disc the one before.
+    const auto target = lastSeekTarget ? lastSeekTarget : wantedPlace;
+    const Time position = target ? std::max<Time>(*target - rangeStart, 0) : GetMediaPosition();
     return QStringLiteral(" - [%1 / %2%]").arg(FormatSecondsText(position / second)).arg(position * 100 / duration);
 }
 

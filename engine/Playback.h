@@ -114,6 +114,7 @@ private:
     TKeyFrame KeyFrameFor(Time position, const TSeeking& how) const; // keyFrames.end(): the seek is exact
     void MoveToKeyFrame(TKeyFrame frame, bool isForward);
     void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
+    void CheckPlace();
     void GraphNotify();
     void CheckOpening();
     void ItemComplete();
@@ -138,6 +139,7 @@ private:
     Time rangeStart = 0, rangeEnd = 0;  // of the part that plays; both 0: all of it
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat
+    std::optional<Time> wantedPlace;    // until the graph has sought it
 
     bool hasEnded = false;
     bool endWaits = false; // for an opening that is under way

@@ -16,6 +16,7 @@ namespace {
 constexpr TMessage repeatStartMsg { "RepeatStartMsg", "%s을 구간 반복 시작점으로 설정합니다." };
 constexpr TMessage repeatEndMsg { "RepeatEndMsg", "%s을 구간 반복 종료점으로 설정합니다." };
 constexpr TMessage useRepeatOffMsg { "UseRepeatOffMsg", "구간 반복을 끝냅니다." };
+constexpr TMessage goesOnFromMsg { "GoesOnFromMsg", "%s부터 재생합니다." };
 
 constexpr size_t fewKeyFrames = 3; // with no more than these a seek would hardly move
 constexpr int stepPause = 400;     // ms, after which steps are small again
@@ -27,6 +28,7 @@ void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
 {
     hasEnded = false;
     lastSeekTarget.reset();
+    wantedPlace = how == FilterGraph::SeekTo::Exactly ? std::optional(position) : std::nullopt;
     player.Listeners.Tell(&TPlayerListener::Seeks, position);
     transport->Seek(position, how);
 }
@@ -196,12 +198,24 @@ bool TPlayback::RepeatPart()
     return player.Now.IsRepeating;
 }
 
+// What was wanted may not have come yet, or the file may end before it. The message of the seek named it all the same.
+void TPlayback::CheckPlace()
+{
+    constexpr Time farBefore = 3 * second;
+    if (!wantedPlace || !graph->Settle(0))
+        return;
+    const Time wanted = *std::exchange(wantedPlace, {});
+    if (const Time position = GetMediaPosition(); position + rangeStart < wanted - farBefore)
+        host.ShowMessage(goesOnFromMsg.With(FormatSecondsText(position / second)));
+}
+
 void TPlayback::CheckPosition()
 {
     TNowPlaying& now = player.Now;
     if (!graph || now.IsOpening)
         return;
     lastSeekTarget.reset();
+    CheckPlace();
     if (HasRepeatEnd() && !IgnoresEnds && GetMediaPosition() > now.RepeatEnd)
         RepeatPart();
     now.Position = GetMediaPosition();

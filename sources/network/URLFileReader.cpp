@@ -22,14 +22,16 @@ bool IsFilm(const TServerAnswer& server)
 
 // Of an MP4 or QuickTime file: nothing plays without the table that says where everything lies. Where it comes first,
 // or each fragment has its own, the film is better read on from the start, as other containers are.
-bool HasTableAtEnd(const QByteArray& start)
+bool HasTableAtEnd(TUrlFileStream& file)
 {
     constexpr const char* passed[] = { "ftyp", "free", "skip", "wide", "uuid" };
-    const auto sizeAt = [&](qsizetype at) { return qFromBigEndian<uint32_t>(start.constData() + at); };
-    for (qsizetype at = 0; at + 8 <= start.size(); at += sizeAt(at)) {
-        const QByteArray box = start.sliced(at + 4, 4);
-        if (sizeAt(at) < 8 || std::find(std::begin(passed), std::end(passed), box) == std::end(passed))
-            return box == "mdat"; // a large one states its size elsewhere
+    std::array<char, 8> box {};
+    for (int64_t at = 0; file.ReadAt(at, std::as_writable_bytes(std::span(box))) == box.size();) {
+        const uint32_t size = qFromBigEndian<uint32_t>(box.data());
+        const QByteArrayView name(box.data() + 4, 4);
+        if (std::ranges::count(passed, name) == 0 || size < box.size())
+            return name == "mdat";
+        at += size;
     }
     return false;
 }
@@ -100,7 +102,7 @@ try {
     const TServerAnswer* server = context.Server.get();
     if ((server && !IsFilm(*server)) || !file->Open(PlaceOf(name, server), LoginFor(context), server != nullptr))
         return E_FAIL;
-    const bool isReadOn = !file->HasParts() && !HasTableAtEnd(server->Start);
+    const bool isReadOn = !file->HasParts() && !HasTableAtEnd(*file);
     QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);
     file->ReadAt(0, std::as_writable_bytes(std::span(start.data(), size_t(start.size()))));
     TMemorySource bytes(start);

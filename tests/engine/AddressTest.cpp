@@ -6,8 +6,9 @@
 #include "platform/filters/AddressReader.h"
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
-// "/stall/..." with its start, and then it keeps whoever asks waiting. "/to/ADDRESS" leads there. With a file's name it
-// shows that certificate. It notes who logs in, and is also the proxy of "films.example".
+// "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
+// "/to/ADDRESS" leads there. With a file's name it shows that certificate. It notes who logs in, and is also the proxy
+// of "films.example".
 static const char* const server = R"(
 import http.server, os, re, ssl, sys, time
 class Answer(http.server.SimpleHTTPRequestHandler):
@@ -35,15 +36,19 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
-        elif self.path.startswith(('/film/', '/stall/')):
+        elif self.path.startswith(('/film/', '/stall/', '/plain/')):
             name = os.path.basename(self.path).split('?')[0]
             data = open(name, 'rb').read() if os.path.exists(name) else b''
             start = int((re.findall('bytes=([0-9]+)', self.headers.get('Range', '')) or [0])[0])
-            self.send_response(206)
-            self.send_header('Content-Range', 'bytes %d-%d/%d' % (start, len(data) - 1, len(data)))
+            if self.path.startswith('/plain/'):
+                start = 0
+                self.send_response(200)
+            else:
+                self.send_response(206)
+                self.send_header('Content-Range', 'bytes %d-%d/%d' % (start, len(data) - 1, len(data)))
             self.send_header('Content-Length', str(len(data) - start))
             self.end_headers()
-            stalls = self.path.startswith('/stall/')
+            stalls = not self.path.startswith('/film/')
             self.wfile.write(data[start:len(data) // 2 if stalls else None])
             time.sleep(60 if stalls else 0)
         else:
@@ -213,6 +218,24 @@ TEST_F(Address, ThatStallsHoldsUpNobody)
     bench.Opening->PlayEntry(local);
     EXPECT_TRUE(bench.Plays(local) && bench.IsAtLeast(second / 2));
     EXPECT_LT(timer.elapsed(), 30'000);
+}
+
+// Half of it has come, and the message of the seek named a place in the other half.
+TEST_F(Address, SaysWhereAnArrivingFilmGoesOn)
+{
+    Film("plain.mkv", 60);
+    const QString film = host + "/plain/plain.mkv";
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    for (const auto& [target, isThere] : { std::pair(10, true), std::pair(50, false) }) {
+        bench.Messages.clear();
+        bench.Playback->SeekTo(target * second, { true, false });
+        EXPECT_TRUE(bench.Playback->PositionTitleText().contains(QString("00:00:%1").arg(target)));
+        EXPECT_TRUE(bench.Playback->Graph()->Settle());
+        bench.Playback->CheckPosition();
+        EXPECT_EQ(bench.Messages.join(' ').contains("00:00:2"), !isThere) << bench.Messages.join(' ').toStdString();
+    }
 }
 
 // Half of it has come.
