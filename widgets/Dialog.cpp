@@ -1,6 +1,5 @@
 #include "widgets/Dialog.h"
 
-#include "platform/window/Monitors.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/Translator.h"
@@ -261,11 +260,8 @@ void TDialog::Show()
 
 void TDialog::ShowBeside()
 {
-    if (!isVisible()) { // which isn't the same as being hidden while it was never shown
+    if (!isVisible()) // which isn't the same as being hidden while it was never shown
         TTranslator::ApplyLanguage(*this);
-        if (testAttribute(Qt::WA_WState_ExplicitShowHide)) // it was shown before
-            setGeometry(IntoWorkArea(geometry()));
-    }
     show();
     raise();
     activateWindow();

@@ -1,7 +1,6 @@
 #include "platform/filters/Container.h"
 
 #include "platform/filters/AddressReader.h"
-#include "platform/filters/ArrivingMovie.h"
 #include "platform/filters/FlashHeader.h"
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/PieceReader.h"
@@ -174,17 +173,8 @@ int Container::OpenBytes(const QString& name)
     context->pb = bytes;
     context->flags |= AVFMT_FLAG_CUSTOM_IO;
     // The name helps where the bytes alone leave two formats open.
-    if (const int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr); error < 0)
-        return error;
-    const bool isArrivingMovie = comesInOrder && av_match_name("mov", context->iformat->name);
-    if (isArrivingMovie && !LiesInOrder(*context, total)) {
-        comesInOrder = false;
-        bytes->seekable = AVIO_SEEKABLE_NORMAL; // who reads ahead waits
-    }
-    const int error = avformat_find_stream_info(context, nullptr);
-    if (error >= 0 && isArrivingMovie)
-        TakeOutChapters(*context, *reader);
-    return error;
+    const int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr);
+    return error < 0 ? error : avformat_find_stream_info(context, nullptr);
 }
 
 // What comes in order is opened and read like a stream without an end, so that nobody waits for what stands far ahead.

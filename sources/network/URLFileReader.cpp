@@ -20,18 +20,25 @@ bool IsFilm(const TServerAnswer& server)
     return server.Length > 0 && !server.IsText && place && IsPlainHTTP(*place);
 }
 
-// Of an MP4 or QuickTime file: nothing plays without the table that says where everything lies. Where it comes first,
-// or each fragment has its own, the film is better read on from the start, as other containers are.
-bool HasTableAtEnd(TUrlFileStream& file)
+// Of an MP4 or QuickTime file whose one table says where everything lies. It may stand at the end, and without it
+// nothing plays. Fragments have tables of their own all over the file, so they are better read on from the start, as
+// other containers are.
+bool HasOneTable(const QByteArray& start)
 {
     constexpr const char* passed[] = { "ftyp", "free", "skip", "wide", "uuid" };
-    std::array<char, 8> box {};
-    for (int64_t at = 0; file.ReadAt(at, std::as_writable_bytes(std::span(box))) == box.size();) {
-        const uint32_t size = qFromBigEndian<uint32_t>(box.data());
-        const QByteArrayView name(box.data() + 4, 4);
-        if (std::ranges::count(passed, name) == 0 || size < box.size())
-            return name == "mdat";
-        at += size;
+    const auto number = [&](qsizetype at) {
+        return at + 4 <= start.size() ? qFromBigEndian<uint32_t>(start.constData() + at) : 0;
+    };
+    for (qsizetype at = 0; at + 8 <= start.size(); at += number(at)) {
+        const QByteArray box = start.sliced(at + 4, 4);
+        if (box == "mdat")
+            return true;
+        if (box == "moov") { // the first list of times; that of a film in fragments is empty
+            const qsizetype times = start.indexOf("stts", at);
+            return times > 0 && number(times + 8) > 0;
+        }
+        if (std::find(std::begin(passed), std::end(passed), box) == std::end(passed) || number(at) < 8)
+            break;
     }
     return false;
 }
@@ -102,7 +109,7 @@ try {
     const TServerAnswer* server = context.Server.get();
     if ((server && !IsFilm(*server)) || !file->Open(PlaceOf(name, server), LoginFor(context), server != nullptr))
         return E_FAIL;
-    const bool isReadOn = !file->HasParts() && !HasTableAtEnd(*file);
+    const bool isReadOn = !file->HasParts() && !HasOneTable(server->Start);
     QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);
     file->ReadAt(0, std::as_writable_bytes(std::span(start.data(), size_t(start.size()))));
     TMemorySource bytes(start);

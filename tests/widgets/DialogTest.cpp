@@ -110,19 +110,6 @@ TEST(Dialog, HasRoomForItsTitleAndForAllOfItsContent)
     dialog->close();
 }
 
-TEST(Dialog, AToolWindowComesBackWhereItWas)
-{
-    TDialog tool("Form", "Form", nullptr);
-    tool.setAttribute(Qt::WA_DeleteOnClose, false);
-    tool.ShowBeside();
-    const QPoint place = tool.screen()->availableGeometry().topLeft() + QPoint(40, 30);
-    tool.move(place);
-    tool.setAttribute(Qt::WA_Moved, false); // a window manager has moved it, not the program
-    tool.close();
-    tool.ShowBeside();
-    EXPECT_EQ(tool.pos(), place);
-}
-
 // A title may say what it likes. Read as HTML, it would fetch pictures, even from "/dev/zero".
 TEST(Dialog, TextFromOutsideIsNoHtml)
 {

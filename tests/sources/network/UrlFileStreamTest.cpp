@@ -64,22 +64,6 @@ SmallServer::Answer BlockServer(const QByteArray& file)
     };
 }
 
-struct TFromServer {
-    std::shared_ptr<TURLFileReader> Reader;
-    std::unique_ptr<Container> Film;
-};
-
-// As the player opens it, once it has asked the server.
-TFromServer OpenFrom(const QString& address, const QByteArray& film)
-{
-    const TServerAnswer answer { address, "", film.size(), 0, false, film.left(1024) };
-    auto reader =
-        std::make_shared<TURLFileReader>(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
-    EXPECT_EQ(reader->Load(address), S_OK);
-    Result result = S_OK;
-    return { reader, Container::Open({ reader, &reader->Output() }, address, result) };
-}
-
 } // namespace
 
 TEST(UrlFileStream, ReadsLikeTheFileAtAnyPlace)
@@ -157,13 +141,12 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
 {
     const QString film = "-f lavfi -i testsrc=d=12:s=64x64:r=25 -f lavfi -i anoisesrc=d=12 -g 25 -c:v mpeg4 ";
     for (const char* name : { "arriving.mkv", "arriving.avi", "arriving.ts", "arriving.mp3", "arriving.flac",
-             "arriving.ogg", "arriving.mp4", "first.mp4" }) {
+             "arriving.ogg", "arriving.mp4" }) {
         SCOPED_TRACE(name);
         const bool isSong = QByteArrayList { "arriving.mp3", "arriving.flac", "arriving.ogg" }.contains(name);
-        const std::map<QByteArray, QString> tables { { "arriving.mp4", "-movflags +frag_keyframe+empty_moov" },
-            { "first.mp4", "-movflags +faststart" } };
+        const bool isMP4 = name == QByteArrayView("arriving.mp4");
         const QByteArray bytes =
-            ReadFile(Media(name, film + (isSong ? "-vn" : "") + (tables.contains(name) ? tables.at(name) : "")))
+            ReadFile(Media(name, film + (isSong ? "-vn" : "") + (isMP4 ? "-movflags +frag_keyframe+empty_moov" : "")))
                 .value_or("");
         SmallServer server([&](const SmallConnection& client) {
             client.ReadHead();
@@ -171,7 +154,13 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
                 + bytes.first(bytes.size() * 3 / 4));
             client.Read(1);
         });
-        const auto [reader, container] = OpenFrom(server.Address("http", name), bytes);
+        const QString address = server.Address("http", name);
+        const TServerAnswer answer { address, "", bytes.size(), 0, false, bytes.left(1024) };
+        const auto reader =
+            std::make_shared<TURLFileReader>(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
+        ASSERT_EQ(reader->Load(address), S_OK);
+        Result result = S_OK;
+        const auto container = Container::Open({ reader, &reader->Output() }, name, result);
         ASSERT_TRUE(container);
         container->Select({ 0 });
         while (reader->QueryProgress() < 0.74)
@@ -207,36 +196,6 @@ TEST(URLFileReader, ReadsAFilmWithItsTableAtTheEndLikeAFile)
         TURLFileReader reader(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
         ASSERT_EQ(reader.Load(address), S_OK);
         EXPECT_TRUE(reader.Output().CanSeek()) << size;
-    }
-}
-
-// Its chapters are a track of text, and all sound may lie before the pictures.
-TEST(URLFileReader, PlaysMoviesOfSimpleServersAsFromADisk)
-{
-    const QString chapters = Folder() + "/chapters.txt";
-    ASSERT_TRUE(WriteFile(chapters,
-        ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=9\ntitle=One\n"
-        "[CHAPTER]\nTIMEBASE=1/1\nSTART=9\nEND=24\ntitle=Zwölf\n"));
-    const QString film = "-f lavfi -i testsrc=d=24:s=64x64:r=25 -f lavfi -i anoisesrc=d=24 -i '" + chapters
-        + "' -map_metadata 2 -c:v mpeg4 -movflags +faststart ";
-    for (const QString& file : { Media("together.mp4", film),
-             Media("apart.mov", film + "-chunk_duration 100000000 -max_interleave_delta 0") }) {
-        SCOPED_TRACE(file.toStdString());
-        const QByteArray bytes = ReadFile(file).value_or("").replace("chpl", "free"); // many have no list beside it
-        SmallServer server(WebServer(bytes, INT64_MAX, false));
-        const auto [reader, container] = OpenFrom(server.Address("http", "film"), bytes);
-        ASSERT_TRUE(container);
-        const std::vector<Chapter> found = container->Chapters();
-        ASSERT_EQ(found.size(), 2u);
-        EXPECT_EQ(found[1].name, "Zwölf");
-        EXPECT_EQ(found[1].start / second, 9);
-        for (const AVStream* stream : container->Streams())
-            EXPECT_NE(stream->codecpar->codec_type, AVMEDIA_TYPE_SUBTITLE);
-        container->Select({ 0, 1 });
-        std::set<int> streams;
-        for (int i = 0; i < 100; i++)
-            streams.insert(container->Read()->stream_index);
-        EXPECT_TRUE(streams.contains(0) && streams.contains(1));
     }
 }
 
