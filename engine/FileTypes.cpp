@@ -93,3 +93,8 @@ bool IsOfTypes(const QString& name, const QString& extensions)
 bool TFileTypeOptions::IsSubtitleFileName(const QString& name) const { return IsOfTypes(name, Subtitle.Extensions); }
 
 bool TFileTypeOptions::IsMusicFileName(const QString& name) const { return IsOfTypes(name, Audio.Extensions); }
+
+bool TFileTypeOptions::MayBeMusic(const QString& name) const
+{
+    return IsMusicFileName(name) || (IsWebAddress(name) && !IsOfTypes(name, Video.Extensions));
+}

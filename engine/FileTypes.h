@@ -27,6 +27,7 @@ struct TFileTypeOptions : TOptionGroup {
     QStringList SubtitleExtensions() const; // ".smi", in the order in which they are tried; without ".idx"
     bool IsSubtitleFileName(const QString& name) const;
     bool IsMusicFileName(const QString& name) const;
+    bool MayBeMusic(const QString& name) const; // an address needn't say what it is
 
 private:
     std::array<const TGroup*, 7> Groups() const

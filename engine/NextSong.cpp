@@ -1,6 +1,7 @@
 #include "engine/NextSong.h"
 
 #include "audio/SoundOutlets.h"
+#include "core/archives/ArchiveEntry.h"
 #include "engine/FileTypes.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
@@ -11,7 +12,6 @@
 #include "engine/builder/SeamlessOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
-#include "platform/disc/DiscTrack.h"
 #include "platform/filters/ServerTrust.h"
 #include "platform/filters/SoundRenderer.h"
 #include "platform/filters/SplitterEvents.h"
@@ -56,9 +56,10 @@ QString TNextSong::Following() const
     QString next = player.PlayList->NextEntry().FileName;
     if (constexpr QStringView whole = u"<0,0>"; next.startsWith(whole)) // from a CUE sheet with a file for each song
         next.remove(0, whole.size());
-    const bool isLocal = next.startsWith(u'/') && !next.startsWith(u"//") && !IsDiscTrack(next);
-    const bool isReachable = isLocal || (IsOnServerOf(now.FileName, next) && HasArrived(*playback.Graph()));
-    return isReachable && player.Opening->FileTypes.IsMusicFileName(next) ? next : QString();
+    const bool isLocal = next.startsWith(u'/') && !next.startsWith(u"//") && !next.startsWith(u"/dev/"); // a drive
+    const bool isPacked = IsInArchive(next) && IsInArchive(now.FileName);
+    const bool isReachable = isLocal || isPacked || (IsOnServerOf(now.FileName, next) && HasArrived(*playback.Graph()));
+    return isReachable && player.Opening->FileTypes.MayBeMusic(next) ? next : QString();
 }
 
 // Volume and rate are given to it when it plays.

@@ -448,8 +448,7 @@ void TOpening::PlayListed(TOpenJob& done)
 
 bool TOpening::TriesNextEntry() const
 {
-    const bool mayBeStation = IsWebAddress(entryName) && !IsOfTypes(entryName, FileTypes.Video.Extensions);
-    const bool isAmongMusic = isSoundOnly || mayBeStation || FileTypes.IsMusicFileName(entryName);
+    const bool isAmongMusic = isSoundOnly || FileTypes.MayBeMusic(entryName);
     return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isAmongMusic);
 }
 

@@ -43,6 +43,8 @@ QString BusAddress()
     return address.isEmpty() && QFileInfo::exists(file) ? "unix:path=" + file : address;
 }
 
+QVariant ItemIn(const QVariantMap& properties) { return properties.value("Metadata").toMap().value("mpris:trackid"); }
+
 } // namespace
 
 TDesktopPlayer::TDesktopPlayer(TPlayer& player)
@@ -140,8 +142,15 @@ void TDesktopPlayer::TellChanges()
     }
     if (changed.isEmpty())
         return;
-    told = now;
+    const bool isOther = ItemIn(now) != ItemIn(std::exchange(told, now));
     Tell(propertiesInterface, "PropertiesChanged", { playerInterface, changed, QStringList() });
+    if (isOther) // else it would be taken to play from its start
+        TellPlace(player.Playback->GetMediaPosition());
+}
+
+void TDesktopPlayer::TellPlace(Time position)
+{
+    Tell(playerInterface, "Seeked", { qlonglong(position / unitsOfMicrosecond) });
 }
 
 void TDesktopPlayer::Tell(const QString& interface, const QString& signal, const QVariantList& arguments)
@@ -161,7 +170,7 @@ void TDesktopPlayer::ItemOpened()
 void TDesktopPlayer::Seeks(Time position)
 {
     if (bus && !told.isEmpty())
-        Tell(playerInterface, "Seeked", { qlonglong((position - player.Playback->RangeStart()) / unitsOfMicrosecond) });
+        TellPlace(position - player.Playback->RangeStart());
 }
 
 // Programs are told where its file is. For one that nobody asks about it isn't looked for.

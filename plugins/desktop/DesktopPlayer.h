@@ -34,6 +34,7 @@ private:
     void Leave();
     void TellChanges();
     void Tell(const QString& interface, const QString& signal, const QVariantList& arguments);
+    void TellPlace(Time position);
     void FindCover();
 
     bool IsControlled() const;

@@ -269,6 +269,17 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     run({ "position", "10-" });
     EXPECT_NEAR(double(Player.Playback->GetMediaPosition()) / second, 30, 5);
 
+    QProcess clock;
+    clock.start("playerctl", { "--follow", "metadata", "--format", "{{duration(position)}}" });
+    QByteArray places;
+    const auto shows = [&](const QByteArray& place) {
+        return Until([&] { return (places += clock.readAllStandardOutput()).contains(place); }, 10000);
+    };
+    EXPECT_TRUE(shows("0:"));
+    Player.Opening->EnterIdleState();
+    Player.Opening->PlayEntry(song, 50 * second); // as one that was left there
+    EXPECT_TRUE(shows("0:5")) << places.data();
+
     const QString pipe = Folder() + "/waits.mkv"; // nobody writes into it
     ASSERT_EQ(mkfifo(NativeName(pipe).constData(), 0600), 0);
     Player.Opening->PlayEntry(pipe);
@@ -279,8 +290,10 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     Player.Options<TCommandOptions>().UseMultimediaKeyBoard.Set(false);
     Player.Options<TMessageOptions>().ShowMsnNowPlaying.Set(false);
     EXPECT_EQ(run({ "status" }), "") << "then it is gone";
-    follower.kill();
-    follower.waitForFinished();
+    for (QProcess* tool : { &follower, &clock }) {
+        tool->kill();
+        tool->waitForFinished();
+    }
     bus.kill();
     bus.waitForFinished();
     qunsetenv("DBUS_SESSION_BUS_ADDRESS");

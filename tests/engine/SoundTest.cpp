@@ -522,24 +522,32 @@ std::pair<int, int> SoundAndSilence(const Listening::THeard& heard)
 
 TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
 {
-    const struct {
-        QString Type;
-        int Rate;
-        double MostApart;   // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
-        QString Range = {}; // with which a CUE sheet lists them
-        bool IsServed = false;
-    } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
-        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 }, { "flac", 44100, 0.002, {}, true } };
     QProcess server;
     server.start("python3", { "-um", "http.server", "0", "--bind", "127.0.0.1", "--directory", Folder() });
     ASSERT_TRUE(server.waitForReadyRead(20000));
     const QString host = QString(server.readLine()).section('(', 1).section("/)", 0, 0);
-    for (const auto& [type, rate, mostApart, range, isServed] : kinds) {
-        SCOPED_TRACE(type.toStdString());
+    Shell("cd '" + Folder() + "' && ffmpeg -v error -y " + EvenTone(44100) + "-ac 2 -f s16le halves.bin");
+    const QString disc = Text("halves.cue",
+        "FILE \"halves.bin\" BINARY\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 00:00:68\n");
+    const struct {
+        QString Type;
+        int Rate;
+        double MostApart;    // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
+        QString Range = {};  // with which a CUE sheet lists them
+        QString Listed = {}; // under another name
+    } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
+        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 }, { "flac", 44100, 0.002, {}, host + "/halves/%1.flac" },
+        { "flac", 44100, 0.002, {}, host + "/halves/%1%2Eflac" }, // not every server names the type
+        { "flac", 44100, 0.002, {}, "zip://" + Folder() + "/halves.zip,%1" },
+        { "wav", 44100, 0.002, {}, disc + "/Track0%1.cda" } };
+    for (const auto& [type, rate, mostApart, range, listed] : kinds) {
+        SCOPED_TRACE((type + listed).toStdString());
         QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
             Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
-        if (isServed)
-            halves.replaceInStrings(Folder(), host);
+        if (listed.startsWith("zip"))
+            Shell("cd '" + Folder() + "' && zip -0 halves.zip halves/1.wav halves/1.flac halves/2.flac");
+        if (!listed.isEmpty())
+            halves = { listed.arg(1), listed.arg(2) };
         Bench bench;
         UseTransform(bench);
         Listening ear(bench);
@@ -548,7 +556,7 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         bench.Opening->PlayEntry(range + halves[0]);
         ASSERT_TRUE(bench.Plays(halves[0]));
         PlayAlbum(bench, ear, 2.3);
-        EXPECT_EQ(bench.Opened, QStringList({ "1." + type, "2." + type }));
+        EXPECT_EQ(bench.Opened, QStringList({ halves[0].section('/', -1), halves[1].section('/', -1) }));
 
         const auto heard = ear.Heard().Left;
         const auto isLoud = [](float sample) { return std::abs(sample) > 0.05; };
