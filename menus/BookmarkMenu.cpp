@@ -9,6 +9,7 @@
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 #include "widgets/Captions.h"
+#include "widgets/MessageForm.h"
 
 #include <QGuiApplication>
 
@@ -18,6 +19,7 @@ constexpr TMessage bookMarkDelMsg { "BookMarkDelMsg", "%s의 책갈피를 지웠
 constexpr TMessage bookMarkDelKeyMsg { "BookMarkDelKeyMsg", "%s의 위치를 지웠습니다." };
 constexpr TMessage bookMarkSelMsg { "BookMarkSelMsg", "%s로 설정합니다." };
 constexpr TMessage bookMarkDelAllMsg { "BookMarkDelAllMsg", "모든 책갈피를 지웠습니다." };
+constexpr TMessage bookMarkDelAllQuestion { "BookMarkDelAllQuestion", "모든 책갈피를 지울까요?" };
 constexpr TMessage bookMarkCheckFileMsg { "BookMarkCheckFileMsg", "없는 파일의 책갈피를 지웠습니다." };
 constexpr TMessage bookMarkDelCmd { "BookMarkDelCmd", "이 파일의 책갈피 지우기" };
 constexpr TMessage bookMarkAutoDelCmd { "BookMarkAutoDelCmd", "사용한 책갈피 자동으로 지우기" };
@@ -95,8 +97,8 @@ TMenuNode::TRows MarkRows(TPlayer& player, const TMarks& marks, TKind kind, int 
 
 void DeleteFileBookmarks(TPlayer& player, const QString& file)
 {
-    player.Bookmarks->DeleteFileBookmarks(file);
-    player.Host->ShowMessage(bookMarkDelMsg.With(file));
+    DeleteBookmarksOf(player.Window, *player.Bookmarks, file,
+        [&player, file] { player.Host->ShowMessage(bookMarkDelMsg.With(file)); });
 }
 
 TMenuNode::TRows OtherFiles(TPlayer& player)
@@ -140,9 +142,11 @@ TMenuNode BookmarkMenu(TPlayer& player)
         };
         return Listed(rows).OnlyShown().VisibleIf(canMark);
     };
-    const auto removeAll = [&] {
-        bookmarks.RemoveAll();
-        player.Host->ShowMessage(bookMarkDelAllMsg);
+    const auto removeAll = [&player] {
+        WideAsk(player.Window, bookMarkDelAllQuestion, [&player] {
+            player.Bookmarks->RemoveAll();
+            player.Host->ShowMessage(bookMarkDelAllMsg);
+        });
     };
     const auto removeMissing = [&] {
         bookmarks.RemoveMissing([&player] { player.Host->ShowMessage(bookMarkCheckFileMsg); });

@@ -74,6 +74,12 @@ QWidget* TConfigForm::MakeTree()
     TreeView4->setHeaderHidden(true);
     TreeView4->setFrameShape(QFrame::NoFrame);
     TreeView4->setFixedWidth(treeWidth * fontMetrics().height());
+    connect(TreeView4, &QTreeWidget::itemChanged, this, [this](const QTreeWidgetItem* item) { // into another language
+        const int indents = TreeView4->indentation() * (item->parent() ? 2 : 1);
+        const int rest = Look::RowGap + TreeView4->verticalScrollBar()->sizeHint().width();
+        const int wanted = indents + fontMetrics().horizontalAdvance(item->text(0)) + rest;
+        TreeView4->setFixedWidth(std::max(TreeView4->minimumWidth(), wanted));
+    });
     QTreeWidgetItem* branch = nullptr;
     for (const TPage& page : PageTree()) {
         auto* item = page.IsBranch ? branch = new QTreeWidgetItem(TreeView4) : new QTreeWidgetItem(branch);

@@ -1,8 +1,10 @@
 #include "widgets/Dialog.h"
 
+#include "widgets/DialogPlaces.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/Translator.h"
+#include "widgets/controls/PageControls.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -18,6 +20,7 @@
 #include <QVBoxLayout>
 
 static constexpr int sliderLength = 200;
+static constexpr const char* buttonRow = "ButtonRow";
 static constexpr const char *closesOnly = "ClosesOnly", *entered = "Entered"; // properties of buttons and fields
 
 TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
@@ -31,6 +34,7 @@ TDialog::TDialog(const char* name, const QString& caption, QWidget* owner)
     setWindowTitle(caption);
     setAttribute(Qt::WA_DeleteOnClose);
     ReturnKeysTo(*this);
+    RememberPlace(*this);
     for (const auto closes : { &QDialog::accepted, &QDialog::rejected }) // first of all that follow
         connect(this, closes, this, [this] { GoBackTo(parentWidget() ? parentWidget()->window() : nullptr); });
 }
@@ -152,6 +156,7 @@ void TDialog::Buttons(const std::vector<TButton>& buttons)
     const TButton& first = buttons.front();
     const bool onlyCloses = !first.Click && first.Role != Stay && !(has(Accept) && has(Cancel));
     auto* row = new QHBoxLayout;
+    row->setObjectName(buttonRow);
     row->addStretch();
     for (const TButton& each : buttons) {
         auto* button = new QPushButton(each.Text, this);
@@ -187,19 +192,12 @@ static void SelectFirstField(QDialog& dialog)
         line->selectAll();
 }
 
-// The toolkit would give a window two thirds of the screen at most.
-static QSize NaturalSize(const QLayout& layout)
-{
-    const QSize size = layout.totalSizeHint();
-    return layout.hasHeightForWidth() ? QSize(size.width(), layout.totalHeightForWidth(size.width())) : size;
-}
-
 // Fields that a check box or a heading keeps apart still begin in one column, in whichever language.
-void TDialog::showEvent(QShowEvent* event)
+static bool AlignFields(const QLayout& rows)
 {
     std::vector<QGridLayout*> grids;
     int widest = 0;
-    for (QLayout* row : rows->findChildren<QLayout*>(Qt::FindDirectChildrenOnly)) {
+    for (QLayout* row : rows.findChildren<QLayout*>(Qt::FindDirectChildrenOnly)) {
         auto* grid = qobject_cast<QGridLayout*>(row);
         for (int line = 0; grid && line < grid->rowCount(); line++) {
             if (const QLayoutItem* head = grid->itemAtPosition(line, 0))
@@ -210,14 +208,58 @@ void TDialog::showEvent(QShowEvent* event)
     }
     for (QGridLayout* grid : grids)
         grid->setColumnMinimumWidth(0, widest);
-    if (!grids.empty())
+    return !grids.empty();
+}
+
+// Where the screen is too low for all rows, those above the buttons scroll.
+static void ScrollIfTooHigh(QDialog& dialog, QVBoxLayout& rows)
+{
+    const int width = dialog.testAttribute(Qt::WA_Resized) ? dialog.width() : rows.totalSizeHint().width();
+    const int least = std::max(rows.totalMinimumSize().height(), rows.totalMinimumHeightForWidth(width));
+    if (least <= RoomFor(dialog).height())
+        return;
+    auto* page = new QWidget;
+    auto* scrolled = new TScrolledPage(page);
+    rows.insertWidget(0, scrolled, 1); // first, or Tab would go another way
+    auto* moved = new QVBoxLayout(page);
+    moved->setContentsMargins({});
+    moved->setSpacing(rows.spacing());
+    const auto isMoved = [](QLayoutItem* item) {
+        return item && !(item->layout() && item->layout()->objectName() == buttonRow);
+    };
+    while (isMoved(rows.itemAt(1))) {
+        const int stretch = rows.stretch(1);
+        QLayoutItem* item = rows.takeAt(1);
+        if (QWidget* widget = item->widget()) {
+            moved->addWidget(widget, stretch, item->alignment());
+            delete item;
+        } else if (QLayout* row = item->layout()) {
+            moved->addLayout(row, stretch);
+        } else {
+            moved->addItem(item);
+        }
+    }
+    AlignFields(*moved);
+    scrolled->setMinimumWidth(page->minimumSizeHint().width() + scrolled->verticalScrollBar()->sizeHint().width());
+}
+
+// The toolkit would give a window two thirds of the screen at most.
+static QSize NaturalSize(const QLayout& layout)
+{
+    const QSize size = layout.totalSizeHint();
+    return layout.hasHeightForWidth() ? QSize(size.width(), layout.totalHeightForWidth(size.width())) : size;
+}
+
+void TDialog::showEvent(QShowEvent* event)
+{
+    if (AlignFields(*rows))
         layout()->activate(); // it may grow, and is placed on the screen by its size
     if (!event->spontaneous()) {
-        constexpr int frameHeight = 48, frameButtons = 120; // of the window manager
+        constexpr int frameButtons = 120; // of the window manager
         const int titleWidth = fontMetrics().horizontalAdvance(windowTitle()) + frameButtons;
         const QSize wanted =
             (testAttribute(Qt::WA_Resized) ? size() : NaturalSize(*layout())).expandedTo({ titleWidth, 0 });
-        resize(wanted.boundedTo(screen()->availableSize() - QSize(0, frameHeight)));
+        resize(wanted.boundedTo(RoomFor(*this)));
     }
     QDialog::showEvent(event);
     if (!event->spontaneous())
@@ -255,13 +297,16 @@ void TDialog::keyPressEvent(QKeyEvent* event)
 void TDialog::Show()
 {
     TTranslator::ApplyLanguage(*this);
+    ScrollIfTooHigh(*this, *rows);
     open();
 }
 
 void TDialog::ShowBeside()
 {
-    if (!isVisible()) // which isn't the same as being hidden while it was never shown
+    if (!isVisible()) { // which isn't the same as being hidden while it was never shown
         TTranslator::ApplyLanguage(*this);
+        ScrollIfTooHigh(*this, *rows);
+    }
     show();
     raise();
     activateWindow();

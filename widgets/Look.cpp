@@ -2,10 +2,15 @@
 
 #include "widgets/ToolkitTexts.h"
 
+#include <QAbstractSpinBox>
 #include <QApplication>
+#include <QComboBox>
 #include <QLabel>
 #include <QPainter>
 #include <QProxyStyle>
+#include <QScrollArea>
+#include <QScrollBar>
+#include <QSlider>
 #include <QStyleOption>
 #include <QToolTip>
 
@@ -27,8 +32,28 @@ public:
         QProxyStyle::polish(widget);
         if (auto* label = qobject_cast<QLabel*>(widget); label && label->textFormat() == Qt::AutoText)
             label->setTextFormat(Qt::PlainText);
+        const bool hasValue = qobject_cast<QComboBox*>(widget) || qobject_cast<QAbstractSpinBox*>(widget);
+        if (hasValue || qobject_cast<QSlider*>(widget)) {
+            if (widget->focusPolicy() == Qt::WheelFocus)
+                widget->setFocusPolicy(Qt::StrongFocus);
+            widget->installEventFilter(this);
+        }
     }
     using QProxyStyle::polish;
+
+    // Who scrolls a page doesn't mean the values that pass beneath the mouse.
+    bool eventFilter(QObject* control, QEvent* event) override
+    {
+        const bool isMeant = event->type() != QEvent::Wheel || static_cast<QWidget*>(control)->hasFocus();
+        for (QObject* each = isMeant ? nullptr : control->parent(); each; each = each->parent()) {
+            const auto* page = qobject_cast<QScrollArea*>(each);
+            if (page && page->verticalScrollBar()->maximum() > 0) {
+                event->ignore();
+                return true;
+            }
+        }
+        return QProxyStyle::eventFilter(control, event);
+    }
 
     QPalette standardPalette() const override
     {

@@ -17,6 +17,7 @@
 #include "plugins/PlugIns.h"
 #include "plugins/messages/OutsideDoor.h"
 #include "prefs/own/ConfigAssociateForm.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/MessageForm.h"
 #include "widgets/ProgramIcon.h"
 #include "widgets/Translator.h"
@@ -121,6 +122,7 @@ int RunApplication(int argc, char** argv, const TProfile& profile, TTntRegistry&
     profile.WriteOptions(settings);
     InstallFirstSettings(settings);
     translator.LoadLanguage();
+    const TDialogPlaces places(settings);
     const int result =
         system.LacksXServer ? SayThatXServerLacks() : RunWindow(profile, settings, translator, instance, line);
     profile.ForgetTemporary(settings);

@@ -11,6 +11,7 @@
 #include <QLabel>
 #include <QProgressBar>
 #include <QRadioButton>
+#include <QScrollArea>
 #include <QSpinBox>
 
 namespace {
@@ -116,9 +117,11 @@ void TSnapShotForm::CheckLayout()
 void TSnapShotForm::Make()
 {
     const TSheetWishes wishes = Wishes();
-    for (QWidget* control : findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
-        control->setEnabled(control == progress || control == &Button("Button2"));
+    for (QWidget* control : findChildren<QWidget*>()) // on a low screen they stand in a page that scrolls
+        control->setEnabled(control == progress || control == &Button("Button2") || control->isAncestorOf(progress));
     progress->setRange(0, wishes.Columns * wishes.Rows);
     progress->show();
+    if (auto* page = findChild<QScrollArea*>())
+        page->ensureWidgetVisible(verdict);
     sheet.Make(wishes);
 }

@@ -4,6 +4,7 @@
 #include "forms/information/ModuleReport.h"
 #include "forms/information/ReportParts.h"
 #include "platform/text/FileName.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
@@ -43,7 +44,7 @@ TFilterLinkInfo::TFilterLinkInfo(
             : hides.isChecked()   ? TBuilderPrompts::HideInThisGraph
                                   : TBuilderPrompts::ShowNext;
     });
-    resize(520, 400);
+    resize(GrownWithText(*this, { 520, 400 }));
 }
 
 TFilterPrompts::TFilterPrompts()

@@ -9,6 +9,7 @@
 #include "forms/playlist/EntryFiles.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/text/FileName.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
@@ -96,7 +97,7 @@ TFilterMagForm::TFilterMagForm(TPlayer& player)
         Rows().addWidget(status);
     }
     Buttons({ { "TntButton3", "닫기(&C)", Cancel } });
-    resize(640, 620);
+    resize(GrownWithText(*this, { 640, 620 }));
 
     connect(tree, &QTreeWidget::currentItemChanged, this, [this] { ShowSelected(); });
     LoadMediaLibraries();

@@ -6,6 +6,7 @@
 #include "forms/information/ModuleReport.h"
 #include "forms/playlist/EntryFiles.h"
 #include "platform/text/FileName.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/PropertyPage.h"
 #include "widgets/controls/CaptionBar.h"
 #include "widgets/controls/PageControls.h"
@@ -59,7 +60,7 @@ TAdvFilterInfoForm::TAdvFilterInfoForm(QWidget* owner)
     Rows().addWidget(splitter, 1);
     AddPageButtons({ { "TntButton1", "파일 찾아 보기(&B)", Stay, [this] { ShowInFolder(moduleFile); } } });
     MoveButtonsLeft(*this, { "TntButton1" });
-    resize(890, 540);
+    resize(GrownWithText(*this, { 890, 540 }));
 
     connect(tree, &QTreeWidget::currentItemChanged, this, [this] { ShowSelected(); });
     connect(pins, &QComboBox::currentIndexChanged, this, [this] { ShowPin(); });

@@ -3,6 +3,7 @@
 #include "forms/information/FileReport.h"
 #include "platform/text/FileName.h"
 #include "plugins/input/InputPlugIns.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/URLDragDrop.h"
 
 #include <QBoxLayout>
@@ -42,7 +43,7 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
     });
     MoveButtonsLeft(*this, { "TntButton3" });
     Button("TntButton1").setDefault(true);
-    resize(661, 609);
+    resize(GrownWithText(*this, { 661, 609 }));
 
     auto* drops = new TURLDragDrop(*this);
     drops->TakesText = [] { return false; };

@@ -4,6 +4,7 @@
 #include "forms/information/FileReport.h"
 #include "forms/information/Information.h"
 #include "forms/information/ModuleReport.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/Look.h"
 
 #include <QClipboard>
@@ -25,7 +26,7 @@ TMediaInfoForm::TMediaInfoForm(TPlayer& owner)
     });
     MoveButtonsLeft(*this, { "Button2" });
     Button("Button1").setFocus();
-    resize(640, 640);
+    resize(GrownWithText(*this, { 640, 640 }));
 
     FillMediaInfoForm();
     inquiry.Ask([name = player.Now.FileName](

@@ -94,6 +94,7 @@ QWidget* TCaptionSearchForm::MakeSitePage()
     column->setSpacing(Look::RowGap);
 
     auto* grid = new QGridLayout;
+    column->addLayout(grid); // first, since Tab follows the order in which controls come to the page
     TOption<QString>& siteUrl = player.Options<TSubtitleSiteOptions>().SiteUrl;
     address = AddEdit(*grid, "SiteEdit", "사이트 주소:", siteUrl);
     word = AddEdit(*grid, "TntEdit1", "검색어:", FindSearchWord(player.Now.FileName));
@@ -102,7 +103,6 @@ QWidget* TCaptionSearchForm::MakeSitePage()
     grid->addWidget(MakeButton("SearchButton", "검색(&S)", [this] { Search(); }), 1, 2);
     grid->addWidget(
         MakeButton("BrowseButton", "직접 열기(&B)", [this] { Browse(Site().BrowserPage(word->text())); }), 1, 3);
-    column->addLayout(grid);
     connect(address, &QLineEdit::textChanged, this, [this, &siteUrl](const QString& text) {
         siteUrl.Set(text.trimmed());
         ShowState();

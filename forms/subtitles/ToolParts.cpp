@@ -2,6 +2,7 @@
 
 #include "engine/Playback.h"
 #include "platform/window/Monitors.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/StickyWindow.h"
 
 #include <QBoxLayout>
@@ -57,7 +58,8 @@ void RestorePlace(QWidget& window, const TSettingsKey& key, const QString& prefi
         return std::clamp(key.ReadOptionInteger(prefix + name, otherwise), -100'000, 100'000);
     };
     const QScreen& screen = *window.parentWidget()->screen();
-    const QSize size = QSize(read("Width", standard.width()), read("Height", standard.height()))
+    const QSize first = GrownWithText(window, standard);
+    const QSize size = QSize(read("Width", first.width()), read("Height", first.height()))
                            .expandedTo(least)
                            .boundedTo(screen.virtualSize());
     const QPoint middle = screen.availableGeometry().center();

@@ -3,6 +3,8 @@
 #include "core/AppPaths.h"
 #include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
+#include "widgets/DialogPlaces.h"
+#include "widgets/MessageForm.h"
 #include "widgets/StickyWindow.h"
 
 #include <QPushButton>
@@ -12,6 +14,21 @@
 
 constexpr TMessage inputBookmarkTitle { "InputBookmarkTitle", "책갈피 이름" };
 constexpr TMessage queryBookmarkTitle { "QueryBookmarkTitle", "책갈피 이름을 입력하세요:" };
+constexpr TMessage deleteMarks { "BookMarkDelQuestion", "%s\n책갈피 %d개를 지울까요?" };
+
+void DeleteBookmarksOf(QObject* receiver, TBookmarks& bookmarks, const QString& file, std::function<void()> then)
+{
+    const auto remove = [&bookmarks, file, then = std::move(then)] {
+        bookmarks.DeleteFileBookmarks(file);
+        if (then)
+            then();
+    };
+    const size_t count = bookmarks.MarksOf(file).size();
+    if (count > 1)
+        WideAsk(receiver, deleteMarks.With(ReadableNames(DisplayNameOfPath(file)), int(count)), remove);
+    else
+        remove();
+}
 
 TBookmarkEditForm::TBookmarkEditForm(TPlayer& player)
     : TDialog("BookmarkEditForm", "책갈피 편집", player.Window)
@@ -21,7 +38,6 @@ TBookmarkEditForm::TBookmarkEditForm(TPlayer& player)
     (new TStickyWindow(*this))->SetSlack(10);
     tree->setObjectName("Tree");
     tree->setHeaderLabels({ "파일과 위치", "이름" });
-    tree->setColumnWidth(0, 280);
     Rows().addWidget(tree);
     Buttons({
         { "GoButton", "이동", Stay, [this] { Go(); } },
@@ -45,7 +61,8 @@ TBookmarkEditForm::TBookmarkEditForm(TPlayer& player)
     for (const char* name : { "GoButton", "RenameButton", "RemoveButton" })
         Button(name).setEnabled(false);
     Refresh({});
-    resize(560, 360);
+    resize(GrownWithText(*this, { 560, 360 }));
+    tree->setColumnWidth(0, width() / 2);
 }
 
 // The chosen row stays where it is in the list, so that one mark after the other can be removed.
@@ -99,5 +116,5 @@ void TBookmarkEditForm::Rename()
 void TBookmarkEditForm::Remove()
 {
     if (const auto mark = Chosen())
-        mark->Key.isEmpty() ? bookmarks.DeleteFileBookmarks(mark->File) : bookmarks.Remove(*mark);
+        mark->Key.isEmpty() ? DeleteBookmarksOf(this, bookmarks, mark->File) : bookmarks.Remove(*mark);
 }

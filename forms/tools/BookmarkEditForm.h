@@ -7,6 +7,9 @@
 
 class QTreeWidget;
 
+// It asks first where there are several.
+void DeleteBookmarksOf(QObject* receiver, TBookmarks& bookmarks, const QString& file, std::function<void()> then = {});
+
 class TBookmarkEditForm : public TDialog {
 public:
     explicit TBookmarkEditForm(TPlayer& player);

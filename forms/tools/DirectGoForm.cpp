@@ -2,6 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "platform/text/FileName.h"
+#include "widgets/DialogPlaces.h"
 
 #include <QTreeWidget>
 #include <QVBoxLayout>
@@ -54,7 +55,7 @@ TDirectGoForm::TDirectGoForm(const TSettingsKey& stored, QWidget* owner)
         { "RemoveButton", "삭제", Stay, [this] { qDeleteAll(list->selectedItems()); } },
         { "CancelButton", "취소", Cancel },
     });
-    resize(560, 320);
+    resize(GrownWithText(*this, { 560, 320 }));
 }
 
 void TDirectGoForm::Store() const

@@ -3,6 +3,7 @@
 #include "audio/AudioOptions.h"
 #include "audio/EqualizerPresets.h"
 #include "core/texts/MessageTable.h"
+#include "widgets/MessageForm.h"
 
 #include <QComboBox>
 #include <QPushButton>
@@ -11,6 +12,21 @@ constexpr TMessage eqSaveBtnStr { "EQSaveBtnStr", "저장" };
 constexpr TMessage eqDelBtnStr { "EQDelBtnStr", "삭제" };
 constexpr TMessage eqSaveCaptionStr { "EQSaveCaptionStr", "이퀄라이저 설정 저장" };
 constexpr TMessage eqDelCaptionStr { "EQDelCaptionStr", "이퀄라이저 설정 삭제" };
+constexpr TMessage replaceQuestion { "CfgReplacePresetMsg", "\"%s\" 프리셋을 바꿀까요?" };
+
+void SaveEqualizerPreset(
+    QObject* receiver, TTntRegistry& settings, const QString& typed, std::function<void(const QString& name)> saved)
+{
+    const QString name = TEqualizerPresets::NameFor(typed);
+    const auto save = [presets = TEqualizerPresets(settings), name, saved = std::move(saved)] {
+        presets.Save(name);
+        saved(name);
+    };
+    if (TEqualizerPresets(settings).Names().contains(name, Qt::CaseInsensitive))
+        WideAsk(receiver, replaceQuestion.With(typed), save);
+    else if (!name.isEmpty())
+        save();
+}
 
 TEqulizerPresetForm::TEqulizerPresetForm(TTntRegistry& settings, TTask task, QWidget* owner)
     : TDialog("EqulizerPresetForm", task == Save ? eqSaveCaptionStr : eqDelCaptionStr, owner)
@@ -30,18 +46,21 @@ TEqulizerPresetForm::TEqulizerPresetForm(TTntRegistry& settings, TTask task, QWi
     const auto chosen = [&choice, names, task] {
         return task == Save ? TEqualizerPresets::NameFor(choice.currentText()) : names.value(choice.currentIndex());
     };
-    const auto act = [presets, &current, chosen, task] {
+    const auto act = [this, &settings, &choice, presets, &current, chosen, task] {
         if (task == Save) {
-            presets.Save(chosen());
-            current.Set(chosen());
-        } else {
-            presets.Delete(chosen());
-            if (QString(current) == chosen())
-                current.Set({});
+            SaveEqualizerPreset(this, settings, choice.currentText(), [this, &current](const QString& name) {
+                current.Set(name);
+                accept();
+            });
+            return;
         }
+        presets.Delete(chosen());
+        if (QString(current) == chosen())
+            current.Set({});
+        accept();
     };
     Buttons({
-        { "DoButton", task == Save ? eqSaveBtnStr : eqDelBtnStr, Accept, act },
+        { "DoButton", task == Save ? eqSaveBtnStr : eqDelBtnStr, Stay, act },
         { "CancelButton", "취소", Cancel },
     });
     const auto follow = [this, chosen] { findChild<QPushButton*>("DoButton")->setEnabled(!chosen().isEmpty()); };

@@ -3,6 +3,7 @@
 #include "core/texts/MessageTable.h"
 #include "filterbase/CodecModule.h"
 #include "platform/threads/Background.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/Look.h"
 
 #include <QHeaderView>
@@ -46,7 +47,7 @@ TEssFileMagForm::TEssFileMagForm(QWidget* owner)
     list->header()->setSectionResizeMode(QHeaderView::Stretch);
     Rows().addWidget(list);
     Buttons({ { "CloseButton", "닫기", Cancel } });
-    resize(560, 380);
+    resize(GrownWithText(*this, { 560, 380 }));
 
     for (const TLibrary& each : libraries)
         new QTreeWidgetItem(list, { each.Format, CodecModuleName(each.Library), each.Package });

@@ -4,6 +4,7 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
+#include "widgets/DialogPlaces.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
 
@@ -86,6 +87,8 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
     }
     if (auto* places = dialog.findChild<QListView*>("sidebar"))
         places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
+    dialog.resize(GrownWithText(dialog, { 820, 520 })); // names of films are long
+    RememberPlace(dialog);
 }
 
 TPlaceFinder FirstPlaceOf(const QStringList& names)

@@ -1,5 +1,7 @@
 #include "forms/tools/IEMediaForm.h"
 
+#include "widgets/DialogPlaces.h"
+
 #include <QApplication>
 #include <QClipboard>
 #include <QListWidget>
@@ -47,7 +49,7 @@ TIEMediaForm::TIEMediaForm(QWidget* owner)
     connect(list, &QListWidget::itemChanged, this, [this] { Button("OkButton").setEnabled(!Ticked().isEmpty()); });
     connect(QApplication::clipboard(), &QClipboard::dataChanged, this, [this] { Fill(); });
     Fill();
-    resize(560, 320);
+    resize(GrownWithText(*this, { 560, 320 }));
 }
 
 void TIEMediaForm::Fill()

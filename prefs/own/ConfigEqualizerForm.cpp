@@ -5,6 +5,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "forms/tools/EqulizerPresetForm.h"
 #include "prefs/Effects.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"
@@ -17,7 +18,6 @@
 namespace {
 
 constexpr TMessage namePrompt { "CfgPresetNameMsg", "프리셋 이름:" };
-constexpr TMessage replaceQuestion { "CfgReplacePresetMsg", "\"%s\" 프리셋을 바꿀까요?" };
 constexpr TMessage installQuestion { "CfgRestorePresetsMsg", "기본 프리셋을 처음 상태로 되돌릴까요?" };
 constexpr TMessage deleteQuestion { "CfgDeletePresetMsg", "\"%s\" 프리셋을 지울까요?" };
 constexpr auto lastPreset = "LastEqulizerName";
@@ -89,15 +89,7 @@ void TConfigEqualizerForm::AddBands()
 void TConfigEqualizerForm::AskToSave()
 {
     InputQueryWide(this, window()->windowTitle(), namePrompt, presets->currentText(), [this](const QString& typed) {
-        const QString name = TEqualizerPresets::NameFor(typed);
-        const auto save = [this, name] {
-            TEqualizerPresets(*player.Settings).Save(name);
-            BandsChanged(name);
-        };
-        if (TEqualizerPresets(*player.Settings).Names().contains(name, Qt::CaseInsensitive))
-            WideAsk(this, replaceQuestion.With(typed), save);
-        else if (!name.isEmpty())
-            save();
+        SaveEqualizerPreset(this, *player.Settings, typed, [this](const QString& name) { BandsChanged(name); });
     });
 }
 

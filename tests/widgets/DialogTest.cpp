@@ -15,6 +15,7 @@
 #include <QTemporaryDir>
 #include <QToolTip>
 #include <QVBoxLayout>
+#include <QWheelEvent>
 
 static void Press(QWidget& control, Qt::Key key, const QString& text = {})
 {
@@ -107,6 +108,38 @@ TEST(Dialog, HasRoomForItsTitleAndForAllOfItsContent)
     dialog->Show();
     EXPECT_GT(dialog->width(), dialog->fontMetrics().horizontalAdvance(title));
     EXPECT_GT(dialog->height(), height);
+    dialog->close();
+}
+
+TEST(Dialog, ScrollsWhatTheScreenIsTooLowFor)
+{
+    auto* dialog = new TDialog("Form", "Form", nullptr);
+    const QSize room = dialog->screen()->availableSize();
+    constexpr int count = 60;
+    for (int i = 0; i < count; i++)
+        dialog->Number(qPrintable(QString::number(i)), "Number", i, 0, count, "px");
+    dialog->Buttons({ { "OkButton", "OK", TDialog::Accept } });
+    dialog->Show();
+    EXPECT_LT(dialog->height(), room.height());
+    EXPECT_TRUE(dialog->rect().contains(dialog->Button("OkButton").geometry()));
+    const auto isInSight = [&](int field) {
+        const auto* number = dialog->findChild<QSpinBox*>(QString::number(field));
+        return number->visibleRegion().boundingRect() == number->rect();
+    };
+    EXPECT_TRUE(isInSight(0));
+    EXPECT_FALSE(isInSight(count - 1));
+    dialog->findChild<QSpinBox*>("0")->setFocus();
+
+    auto* passed = dialog->findChild<QSpinBox*>("3"); // by the wheel, on the way down
+    const QPointF middle = QRectF(passed->rect()).center();
+    QWheelEvent turn(middle, passed->mapToGlobal(middle), {}, { 0, -120 }, {}, {}, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(passed, &turn);
+    EXPECT_EQ(passed->value(), 3);
+    EXPECT_FALSE(turn.isAccepted()) << "it is for the page";
+    for (int i = 1; i < count; i++)
+        Press(*dialog->focusWidget(), Qt::Key_Tab);
+    EXPECT_TRUE(isInSight(count - 1));
+    EXPECT_EQ(dialog->focusWidget()->objectName(), QString::number(count - 1));
     dialog->close();
 }
 

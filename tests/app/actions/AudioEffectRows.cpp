@@ -1,6 +1,6 @@
 #include "audio/AudioOptions.h"
 #include "audio/EqualizerPresets.h"
-#include "tests/app/actions/Actions.h"
+#include "tests/app/actions/Steps.h"
 #include "tests/audio/Halving.h"
 
 #include <QComboBox>
@@ -54,6 +54,18 @@ bool IsSaved(TTrial& trial)
     return trial.Player.Settings->OpenIdentity().Open("EqulizerList").Open("R && B").ReadInteger("0") == 40;
 }
 
+bool TechnoIsRock(TTrial& trial)
+{
+    return trial.Player.Settings->OpenIdentity().Open("EqulizerList").Open("Techno").ReadInteger("0") == 40;
+}
+
+void ReplacesTechno(TTrial& trial)
+{
+    Names("techno")(trial);
+    EXPECT_FALSE(TechnoIsRock(trial)) << "without a question";
+    Agree(trial);
+}
+
 bool IsDeleted(TTrial& t) { return !TEqualizerPresets(*t.Player.Settings).Names().contains("Full Bass && Treble"); }
 
 } // namespace
@@ -75,6 +87,8 @@ static const TActions effects("AudioEffectRows", [] {
         { "Freq1 imeDomain1", Music, SoundChanges(), WithPresets("EqulizerListMenu/Rock N142") },
         { "DirectXDMO1", Music, SoundChanges(), WithPresets("EqulizerListMenu/Rock N142 Freq1") },
         { "AudioEqPresetSaveCmd", Idle, Then(Names("R & B"), Becomes(IsSaved)), WithPresets("EqulizerListMenu/Rock") },
+        { "AudioEqPresetSaveCmd", Idle, Then(ReplacesTechno, Becomes(TechnoIsRock)),
+            WithPresets("EqulizerListMenu/Rock") },
         { "AudioEqPresetDelCmd", Idle, Then(Names("Full Bass & Treble"), Becomes(IsDeleted)), WithPresets({}) },
     };
 });

@@ -70,8 +70,8 @@ static const TActions actions("BookmarkMenu", [] {
     };
     return TActions::TTable {
         { "_BookmarkAddMenu", Film, StoresFiles(1) },
-        { "_BookmarkDelMenu", Film, StoresFiles(1), HasMarks },
-        { "_BookmarkAllDelMenu", Film, StoresFiles(0), HasMarksAnd("CloseMenu") },
+        { "_BookmarkDelMenu", Film, Then(Agree, StoresFiles(1)), HasMarks },
+        { "_BookmarkAllDelMenu", Film, Then(Agree, StoresFiles(0)), HasMarksAnd("CloseMenu") },
         { "_BookmarkCheckMenu", Film, StoresFiles(1), HasMarksAnd("CloseMenu") },
         { "_BookmarkAutoDelMenu", Film, usesMark, HasMarks },
         { "_BookmarkPrevChapter BookmarkMenu/00:00:10", Film, IsAt(10), HasMarks },

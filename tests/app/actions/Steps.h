@@ -2,8 +2,11 @@
 #pragma once
 
 #include "tests/app/actions/Actions.h"
+#include "widgets/MessageForm.h"
 
 #include <QAbstractButton>
+#include <QApplication>
+#include <QDialog>
 
 template <class Control> Control& ControlOf(TTrial& trial, const char* name)
 {
@@ -15,6 +18,9 @@ template <class Control> Control& ControlOf(TTrial& trial, const char* name)
 }
 
 inline void Press(TTrial& trial, const char* button) { ControlOf<QAbstractButton>(trial, button).click(); }
+
+// To the question that is asked last.
+inline void Agree(TTrial&) { static_cast<QDialog*>(QApplication::activeModalWidget())->done(YesButton); }
 
 TPreparation ChoosesFile(std::function<QString()> name); // in the file dialog that is open
 TDemand Plays(const QString& ending);                    // of the name

@@ -115,7 +115,6 @@ TDemand HasChannels(std::vector<TChannel> channels)
 }
 
 const TActions actions("WDMCtlMenu", [] {
-    const auto agrees = [](TTrial& t) { static_cast<QDialog*>(t.Shown({}))->done(YesButton); };
     const auto isRoutedToSecond = Becomes([](TTrial& t) {
         const auto crossbar = Find<IAMCrossbar>(t);
         return crossbar && crossbar->IsRoutedTo(0) == 1;
@@ -137,7 +136,7 @@ const TActions actions("WDMCtlMenu", [] {
         { "N220", Idle, IsOn(9), ListedCard },
         { "WDMRecentChannelMenu", Idle, IsOn(7), [](TTrial& t) { Card(t), t.Player.Television->TuneChannel(9); } },
         { "WDMChannelDirectMenu", Idle, Then(Types11, IsOn(11)), Card },
-        { "N153", Idle, Then(agrees, OpensWindow("AutoTuneForm")), Card },
+        { "N153", Idle, Then(Agree, OpensWindow("AutoTuneForm")), Card },
         { "PPS1", Idle, OpensWindow("TPWriteForm"), Tuner },
         { "WDMClosedCaptionMenu", Idle, Gets(&ICaptionSwitch::AreShown), CaptionedCard },
         { "WDMAntenaMenu", Idle, Gets(&IAMTVTuner::InputType), Card },

@@ -1,0 +1,72 @@
+#include "widgets/DialogPlaces.h"
+#include "tests/FreshMachine.h"
+#include "widgets/Dialog.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QScreen>
+#include <QWindow>
+
+class DialogPlaces : public FreshMachine {
+protected:
+    // As by a person's hand: the window is told, not the dialog.
+    static void Drag(QWidget& window, const QRect& place)
+    {
+        window.windowHandle()->setGeometry(place);
+        ASSERT_TRUE(Until([&] { return window.geometry() == place; }, 5000));
+    }
+
+    const TDialogPlaces places { Settings };
+};
+
+TEST_F(DialogPlaces, AToolWindowComesBackAsItWasLeft)
+{
+    for (const bool isKept : { true, false }) { // or made anew each time
+        const QString name = isKept ? "Kept" : "New";
+        const auto make = [&] {
+            auto tool = std::make_unique<TDialog>(name.toLatin1(), name, nullptr);
+            tool->setAttribute(Qt::WA_DeleteOnClose, false);
+            tool->Edit("Name", "Name", {});
+            return tool;
+        };
+        auto tool = make();
+        tool->ShowBeside();
+        const QRect place(tool->screen()->availableGeometry().topLeft() + QPoint(40, 30), QSize(400, 300));
+        for (const int step : { 0, 10 }) {
+            Drag(*tool, place.translated(step, step));
+            tool->close();
+            if (!isKept)
+                tool = make();
+            tool->ShowBeside();
+            EXPECT_EQ(tool->geometry(), place.translated(step, step)) << name.toStdString();
+        }
+    }
+}
+
+TEST_F(DialogPlaces, ADialogKeepsOnlyTheSizeThatAPersonGaveIt)
+{
+    const auto sizeOf = [](int letters, const std::function<void(TDialog&)>& use = {}) {
+        TDialog dialog("Form", "Form", nullptr);
+        dialog.setAttribute(Qt::WA_DeleteOnClose, false);
+        dialog.Label("Text", QString(letters, 'm')).setWordWrap(false);
+        dialog.Show();
+        const QSize size = dialog.size();
+        if (use)
+            use(dialog);
+        return size;
+    };
+    const QSize natural = sizeOf(20);
+    sizeOf(20, [&](TDialog& dialog) { dialog.resize(natural * 2); }); // the program's own doing
+    EXPECT_EQ(sizeOf(20), natural);
+    const QSize byHand = natural + QSize(50, 70);
+    sizeOf(20, [&](TDialog& dialog) { Drag(dialog, { dialog.pos(), byHand }); });
+    EXPECT_EQ(sizeOf(20), byHand);
+    EXPECT_GT(sizeOf(60).width(), byHand.width()) << "its text is cut";
+
+    TDialog longer("Form", "Form", nullptr);
+    longer.setAttribute(Qt::WA_DeleteOnClose, false);
+    const QLabel& label = longer.Label("Text", QString("mmm ").repeated(200));
+    longer.Show();
+    EXPECT_EQ(longer.width(), byHand.width());
+    EXPECT_GE(label.height(), label.heightForWidth(label.width())) << "its text is cut below";
+}

@@ -1,0 +1,105 @@
+#include "widgets/DialogPlaces.h"
+
+#include "core/settings/TntRegistry.h"
+#include "platform/window/Monitors.h"
+
+#include <QDialog>
+#include <QEvent>
+#include <QLayout>
+#include <QScreen>
+
+static TTntRegistry* store = nullptr;
+
+TDialogPlaces::TDialogPlaces(TTntRegistry& settings) { store = &settings; }
+
+TDialogPlaces::~TDialogPlaces() { store = nullptr; }
+
+namespace {
+
+// The least that a window manager adds above. Places are kept without it, since it isn't known before a window shows.
+constexpr QMargins title(0, 20, 0, 0);
+
+class TDialogPlace : public QObject {
+public:
+    explicit TDialogPlace(QDialog& dialog)
+        : QObject(&dialog)
+        , dialog(dialog)
+    {
+        dialog.installEventFilter(this);
+    }
+
+private:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        if (event->type() == QEvent::Resize && !event->spontaneous())
+            own = dialog.size();
+        else if (event->type() == QEvent::Show && !event->spontaneous())
+            Restore();
+        else if (event->type() == QEvent::Hide && !event->spontaneous())
+            Store();
+        return false;
+    }
+
+    TSettingsKey Stored() const
+    {
+        const QString name = dialog.objectName();
+        return store->OpenIdentity().Open("Windows").Open(name.isEmpty() ? dialog.metaObject()->className() : name);
+    }
+
+    void Restore()
+    {
+        isRemembered = store && !dialog.testAttribute(Qt::WA_Moved);
+        isTool = !dialog.isModal(); // a question stands over whom it asks
+        if (!isRemembered)
+            return;
+        const TSettingsKey stored = Stored();
+        if (const QSize size(stored.ReadInteger("Width"), stored.ReadInteger("Height")); !size.isEmpty()) {
+            const int least = dialog.layout()->totalMinimumHeightForWidth(size.width()); // it may say more than then
+            dialog.resize(size.expandedTo({ 0, least }).boundedTo(RoomFor(dialog)));
+        }
+        own = dialog.size();
+        if (!isTool || !stored.ValueExists("Left"))
+            return;
+        const bool hasSize = dialog.testAttribute(Qt::WA_Resized);
+        const QRect place(
+            { stored.ReadInteger("Left"), stored.ReadInteger("Top") }, hasSize ? dialog.size() : dialog.sizeHint());
+        dialog.setGeometry(IntoWorkArea(place + title) - title);
+        dialog.setAttribute(Qt::WA_Resized, hasSize); // else it takes that of its content
+    }
+
+    void Store()
+    {
+        if (!isRemembered || !store || dialog.isMaximized())
+            return;
+        const TSettingsKey stored = Stored();
+        if (dialog.size() != own) {
+            stored.WriteInteger("Width", dialog.width());
+            stored.WriteInteger("Height", dialog.height());
+        }
+        if (isTool) {
+            stored.WriteInteger("Left", dialog.geometry().x());
+            stored.WriteInteger("Top", dialog.geometry().y());
+        }
+        dialog.setAttribute(Qt::WA_Moved, false); // the next time it is ours again
+    }
+
+    QDialog& dialog;
+    bool isRemembered = false, isTool = false;
+    QSize own; // by the program. Another one was made by hand.
+};
+
+} // namespace
+
+void RememberPlace(QDialog& dialog) { new TDialogPlace(dialog); }
+
+QSize RoomFor(const QWidget& window)
+{
+    constexpr QSize frame(4, 48);
+    return window.screen()->availableSize() - frame;
+}
+
+QSize GrownWithText(const QWidget& window, QSize size)
+{
+    constexpr int usualLine = 17;
+    return (size * std::max(window.fontMetrics().height(), usualLine) / usualLine).boundedTo(RoomFor(window));
+}

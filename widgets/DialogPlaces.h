@@ -1,0 +1,24 @@
+// widgets/DialogPlaces.h
+// Dialogs come back as large as a person made them, and tool windows also where they were left.
+#pragma once
+
+#include <QSize>
+
+class QDialog;
+class QWidget;
+class TTntRegistry;
+
+// One of these, for as long as there are dialogs. Without it nothing is remembered.
+class TDialogPlaces {
+public:
+    explicit TDialogPlaces(TTntRegistry& settings);
+    ~TDialogPlaces();
+};
+
+// By its object name, or else its class. One that is moved before it is shown has a place of its own.
+void RememberPlace(QDialog& dialog);
+
+// What its screen has for a window, without what a window manager adds.
+QSize RoomFor(const QWidget& window);
+// A first size that was chosen at the usual font, for the one that a person has.
+QSize GrownWithText(const QWidget& window, QSize size);
