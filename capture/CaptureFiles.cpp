@@ -89,6 +89,17 @@ QString CreateNewFile(QFile& file, const QString& wanted)
     return name;
 }
 
+bool WriteAll(QFile& file, QByteArrayView bytes)
+{
+    while (!bytes.isEmpty()) {
+        const qint64 written = file.write(bytes.data(), bytes.size());
+        if (written <= 0) // only the second try says why
+            return false;
+        bytes = bytes.sliced(written);
+    }
+    return true;
+}
+
 QString PictureSavedText(const QString& fileName)
 {
     return captureHeadMsg.Text() + ReadableNames(DisplayNameOfPath(fileName)) + captureTailMsg.Text();

@@ -32,5 +32,8 @@ QString NameOfItem(const TPlayer& player); // such a name for what plays: its fi
 // Answers with the name, or throws.
 QString CreateNewFile(QFile& file, const QString& wanted);
 
+// False: the disk is full or gone, and the file's errorString says so.
+bool WriteAll(QFile& file, QByteArrayView bytes);
+
 QString PictureSavedText(const QString& fileName);
 QString FileSavedText(const QString& fileName);

@@ -107,7 +107,7 @@ QString SaveNewPicture(const TFastDIB& picture, const QString& wanted)
     const QByteArray bytes = Encoded(picture, wanted);
     QFile file;
     const QString name = CreateNewFile(file, wanted);
-    if (file.write(bytes) != bytes.size()) {
+    if (!WriteAll(file, bytes)) {
         RemoveFile(name);
         throw ECaptureFailure::OfFile(name, file.errorString());
     }

@@ -84,7 +84,7 @@ bool CopySource(const QString& source, const QString& target, const TFilterConte
             return false;
         if (Failed(result) || (result != S_OK && progress.Done + int64_t(count) < progress.Total))
             throw ECaptureFailure::OfFile(target, cannotRead);
-        if (file.write(reinterpret_cast<const char*>(piece.data()), qint64(count)) != qint64(count))
+        if (!WriteAll(file, { piece.data(), qsizetype(count) }))
             throw ECaptureFailure::OfFile(target, file.errorString());
         progress.Done += int64_t(count);
     }

@@ -44,6 +44,8 @@ constexpr TExplained explained[] = {
     { E_NO_INSTRUMENTS,
         TMessage("GraphErrorNoInstruments", "MIDI에는 libfluidsynth3, timgm6mb-soundfont 패키지가 필요합니다."), true },
 };
+constexpr TExplained incomplete { VFW_E_INVALID_FILE_FORMAT,
+    TMessage("GraphErrorIncomplete", "파일이 손상되었거나 끝까지 저장되지 않았습니다."), true };
 constexpr TExplained unexplained { S_OK, TMessage("GraphErrorOther", "파일을 여는 중에 오류가 발생했습니다.") };
 
 const TExplained& Explain(Result outcome)
@@ -70,14 +72,15 @@ TGraphReport ReportOf(const TOpenJob& job)
     report.FileName = job.Request.FileName;
     report.Container = job.Built.Container;
     const Result outcome = job.Built.Outcome;
-    const TExplained& why = Explain(outcome);
+    const bool isKnownKind = outcome == VFW_E_INVALID_FILE_FORMAT && !report.Container.isEmpty();
+    const TExplained& why = isKnownKind ? incomplete : Explain(outcome);
     const bool isOnWeb =
         IsWebAddress(report.FileName) && !IsInArchive(report.FileName) && !IsDiscTrack(report.FileName);
     if (job.IsMissing || outcome == VFW_E_NOT_FOUND)
         report.Sentence = isOnWeb
             ? TMessage("GraphErrorNoAnswer", "서버가 응답하지 않거나 그 주소에 아무것도 없습니다.")
             : Texts::ErrorMessage2;
-    else if (outcome == VFW_E_INVALID_FILE_FORMAT)
+    else if (outcome == VFW_E_INVALID_FILE_FORMAT && !isKnownKind)
         report.Sentence = TMessage("ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다.");
     else
         report.Sentence = why.HasOwnReason

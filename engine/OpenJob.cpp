@@ -25,6 +25,7 @@
 #include <QRandomGenerator>
 
 #include <algorithm>
+#include <cerrno>
 
 namespace {
 
@@ -38,6 +39,16 @@ bool StartsWithHttp(const QString& name)
 {
     return name.startsWith(u"http://", Qt::CaseInsensitive) || name.startsWith(u"https://", Qt::CaseInsensitive);
 }
+
+// To this person: the file, the folder, or one on the way to it.
+bool IsClosed(const QString& name)
+{
+    QFile file;
+    return !OpenFile(file, name, QIODevice::ReadOnly) && errno == EACCES;
+}
+
+// Of what is closed, reading says so.
+bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty() && !IsClosed(name); }
 
 bool HasEnd(const TUrlKind& address)
 {
@@ -144,7 +155,7 @@ bool TFileJob::FindListed()
         Request.FileName = found;
     const auto file = LookAt(name);
     if (!file) {
-        IsMissing = !IsDiscTrack(name);
+        IsMissing = IsGone(name);
         return false;
     }
     Listed = EntriesOfName(name, Lists, Stop.get_token()).value_or(ListInDoubtfulFile(*file));
@@ -201,8 +212,6 @@ void TFileJob::ReadCompanions()
             DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex, facts.Parts });
 }
 
-static bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty(); }
-
 void TLookJob::Run() { IsMissing = IsGone(Request.FileName); }
 
 // ---- names that were chosen -----------------------------------------------------------------------
@@ -249,6 +258,7 @@ void TListJob::AddName(const QString& name)
         return;
     }
     HasEmptyFolder |= listed->empty() && FolderExists(name);
+    HasClosedFolder |= listed->empty() && IsClosed(name);
     if (name == First)
         First = listed->empty() ? QString() : (*listed)[FirstToPlay(*listed, Lists)].FileName;
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));

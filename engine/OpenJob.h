@@ -100,8 +100,9 @@ struct TListJob : TJob {
     QString LastFilm;     // with which that subtitle was used before
 
     std::vector<TPlayListEntry> Entries;
-    bool HasEmptyFolder = false; // one without anything that plays
-    bool IsMissing = false;      // only one was chosen, and there is no such file
+    bool HasEmptyFolder = false;  // one without anything that plays
+    bool HasClosedFolder = false; // or one that this person may not read
+    bool IsMissing = false;       // only one was chosen, and there is no such file
     bool HasOnlySubtitles = false;
 
 private:

@@ -16,6 +16,8 @@
 
 namespace {
 
+constexpr TMessage sourceIsGone { "SourceIsGoneMsg",
+    "재생이 끊겼습니다. 파일이 있는 디스크나 서버가 응답하지 않습니다." };
 constexpr TMessage cannotPlayTrack { "CannotPlayTrackMsg", "그 트랙은 재생할 수 없어 이전 트랙을 계속 재생합니다." };
 
 } // namespace
@@ -58,7 +60,8 @@ void TPlayback::GraphNotify()
             break;
         case EC_ERRORABORT: {
             const bool isSound = event->first == int32_t(VFW_E_NO_AUDIO_HARDWARE);
-            const QString problem = !player.Now.IsTelevision ? player.Now.FileName + '\n' + Texts::DontOpenFile
+            const TMessage& why = event->first == int32_t(VFW_E_TIMEOUT) ? sourceIsGone : Texts::DontOpenFile;
+            const QString problem = !player.Now.IsTelevision ? player.Now.FileName + '\n' + why
                 : isSound                                    ? Texts::DontFindWDMAudio.Text() // it was pulled out
                                                              : Texts::DontFindWDMVideo.Text();
             player.Opening->EnterIdleState();

@@ -5,6 +5,8 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QLocale>
+
 #include <algorithm>
 #include <functional>
 
@@ -61,6 +63,9 @@ constexpr TSwitch switches[] = {
     Word<&Line::Source, Line::DefaultDevice>("/DEFWDM"),
     Word<&Line::Source, Line::AnalogDevice>("/ANALWDM"),
     Word<&Line::Source, Line::HdtvDevice>("/HDTVWDM"),
+    Word<&Line::Asks, Line::Usage>("--HELP"),
+    Word<&Line::Asks, Line::Usage>("-H"),
+    Word<&Line::Asks, Line::Version>("--VERSION"),
     Word<&Line::AtEnd, Line::Exit>("/CLOSE"),
     Word<&Line::AtEnd, Line::PowerOff>("/SHUTDOWN"),
 };
@@ -123,6 +128,22 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
         (IsSkinFile(name) ? line.Skins : line.Names) += name;
     }
     return line;
+}
+
+QString TCommandLine::UsageText()
+{
+    constexpr int widestSwitch = 38;
+    const QString page = FindShipped(QLocale().language() == QLocale::Korean ? "Help/using.ko.md" : "Help/using.md");
+    const QString help = QString::fromUtf8(ReadFile(page).value_or(""));
+    QString text;
+    for (const QString& line : help.mid(help.indexOf("`vantorel [")).section("\n## ", 0, 0).remove('`').split('\n')) {
+        const QStringList cells = line.split('|');
+        if (cells.size() < 3)
+            text += line + '\n';
+        else if (!line.startsWith(u"|---") && !cells[2].trimmed().isEmpty())
+            text += "  " + cells[1].trimmed().leftJustified(widestSwitch) + cells[2].trimmed() + '\n';
+    }
+    return text.trimmed();
 }
 
 QList<QByteArray> TCommandLine::Arguments() const

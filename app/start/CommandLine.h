@@ -13,6 +13,7 @@ struct TCommandLine {
     // A relative name starts at `folder`. Only the listed words are switches, in any case of letters, and none of them
     // is one where a file of that name exists. Words of the toolkit ("-style X") are passed over.
     static TCommandLine Parse(const QList<QByteArray>& arguments, const QString& folder);
+    static QString UsageText();          // what the help says of it, for a terminal
     QList<QByteArray> Arguments() const; // which mean the same in every folder
 
     bool IsEmpty() const { return *this == TCommandLine(); }
@@ -28,6 +29,8 @@ struct TCommandLine {
     enum TChannels { AsSet = 0, Left = 1, Right = 2, All = 4 };
     int Channels = AsSet; // several may be named
     enum TEnd { AsBefore, Exit, PowerOff } AtEnd = AsBefore;
+
+    enum TQuestion { Nothing, Usage, Version } Asks = Nothing; // is answered on the terminal, without a window
 
     bool IsFullScreen = false;
     bool OnDesktop = false;

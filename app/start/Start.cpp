@@ -10,6 +10,7 @@
 #include "app/start/WindowSystem.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
+#include "forms/information/ModuleReport.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
@@ -140,6 +141,13 @@ int StartPlayer(int argc, char** argv)
 {
     const QList<QByteArray> arguments(argv + std::min(argc, 1), argv + argc);
     const TCommandLine line = TCommandLine::Parse(arguments, CurrentFolder());
+
+    if (line.Asks != TCommandLine::Nothing) {
+        const QString answer =
+            line.Asks == TCommandLine::Usage ? TCommandLine::UsageText() : "The Vantorel " + GetFileVersionText();
+        std::printf("%s\n", answer.toUtf8().constData());
+        return EXIT_SUCCESS;
+    }
 
     const TProfile profile;
     TTntRegistry settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {

@@ -96,13 +96,8 @@ int TContainerFile::WriteBytes(void* self, WrittenByte* bytes, int count)
     auto& to = *static_cast<TContainerFile*>(self);
     if (!to.failure.isEmpty() && to.file.pos() >= to.size)
         return count;
-    for (qint64 done = 0, written = 0; done < count; done += written) { // only the second try says why
-        written = to.file.write(reinterpret_cast<const char*>(bytes) + done, count - done);
-        if (written <= 0) {
-            to.failure = to.file.errorString();
-            break;
-        }
-    }
+    if (!WriteAll(to.file, { bytes, count }))
+        to.failure = to.file.errorString();
     to.size = std::max<int64_t>(to.size, to.file.pos());
     return count;
 }

@@ -113,7 +113,7 @@ private:
 
     const TPlugInEncoding::TWrite write = [this](std::span<const std::byte> bytes) {
         size += int64_t(bytes.size());
-        return file.write(reinterpret_cast<const char*>(bytes.data()), qint64(bytes.size())) == qint64(bytes.size());
+        return WriteAll(file, { bytes.data(), qsizetype(bytes.size()) });
     };
     const QString wanted;
     QString name; // once there is a file

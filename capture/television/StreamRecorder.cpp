@@ -22,10 +22,9 @@ public:
     void WriteCoded(TCodedPicture packets) override
     {
         const AVPacket& packet = *packets.Packet;
-        const qint64 written = file.write(reinterpret_cast<const char*>(packet.data), packet.size);
-        progress.Bytes += std::max<qint64>(written, 0);
-        if (written != packet.size)
-            throw ECaptureFailure::OfFile(progress.FileName);
+        if (!WriteAll(file, { packet.data, packet.size }))
+            throw ECaptureFailure::OfFile(progress.FileName, file.errorString());
+        progress.Bytes += packet.size;
         if (!clock.isValid())
             clock.start();
         progress.Length = clock.elapsed() * millisecond;

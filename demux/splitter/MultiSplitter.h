@@ -82,6 +82,7 @@ private:
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*parts.back().File->Reader); }
+    bool IsGone() const override { return ::IsGone(*parts[playing].File->Reader); }
     bool IsLive() const override { return isLive; }
     bool HasFailed() const override { return hasLostServer; }
     void InterruptReading(bool interrupted) override;

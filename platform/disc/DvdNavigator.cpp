@@ -192,10 +192,8 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
             events.push_front(event);
             EndSound();
         } else if (event.Kind == DVDNAV_WAIT) {
-            if (WaitUntil(runningEnd, hold))
+            if (WaitUntil(runningEnd, hold)) // else the disc says it again, behind what a command has read
                 dvdnav_wait_skip(disc.get());
-            else
-                events.push_front(event);
         } else {
             constexpr int endless = 0xFF;
             const int length = event.As<dvdnav_still_event_t>().length;

@@ -83,6 +83,7 @@ struct PatientFile::Shared {
 
     // The reading thread only.
     int file = -1;
+    bool hasFailed = false; // a read
 
     ~Shared()
     {
@@ -135,8 +136,10 @@ struct PatientFile::Shared {
                                          : read(file, block.bytes.data() + block.length, room - block.length);
             if (got < 0 && errno == EINTR)
                 continue;
-            if (got < 0)
+            if (got < 0) {
+                hasFailed = true;
                 return ResultOf(errno);
+            }
             if (got == 0)
                 break;
             block.length += size_t(got);
@@ -159,12 +162,16 @@ struct PatientFile::Shared {
     void Look(std::unique_lock<std::mutex>& hold)
     {
         const bool wasWritten = kind == Kind::BeingWritten;
+        const QByteArray path = name;
         hold.unlock();
+        const bool isGone = hasFailed && access(path.constData(), F_OK) < 0;
         const bool isWritten = wasWritten && IsBeingWritten(file);
         struct stat about { };
         const bool isKnown = fstat(file, &about) == 0 && S_ISREG(about.st_mode);
         hold.lock();
-        if (wasWritten && !isWritten)
+        if (isGone)
+            kind = Kind::Gone;
+        else if (wasWritten && !isWritten)
             kind = Kind::Plain;
         if (isKnown)
             size = about.st_size;

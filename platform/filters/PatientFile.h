@@ -25,8 +25,8 @@ public:
     bool CanSeek() const;
 
     // At the last look. Only its owner learns that another program has it open for writing; once that has let go, the
-    // file is a plain one, and Size has all of it.
-    enum class Kind { Plain, BeingWritten, PipeOrDevice };
+    // file is a plain one, and Size has all of it. Gone: its disk was pulled out, so reads fail and its name is gone.
+    enum class Kind { Plain, BeingWritten, PipeOrDevice, Gone };
     Kind GetKind() const;
 
     // Until it is taken back every call that waits, or would wait, answers E_ABORT.

@@ -54,6 +54,7 @@ protected:
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }
+    bool IsGone() const override { return ::IsGone(*reader); }
     bool IsLive() const override { return container->IsLive(); }
     bool HasFailed() const override { return container->HasLostServer(); }
     void InterruptReading(bool interrupted) override;

@@ -50,11 +50,24 @@ int64_t FreshLengthOf(IAsyncReader& reader)
     return length;
 }
 
-bool IsBeingWritten(IAsyncReader& reader)
+static std::shared_ptr<IReadsFile> FileOf(IAsyncReader& reader)
 {
     const auto* const pin = dynamic_cast<Pin*>(&reader);
-    const auto file = pin ? Query<IReadsFile>(&pin->filter) : nullptr;
+    return pin ? Query<IReadsFile>(&pin->filter) : nullptr;
+}
+
+bool IsBeingWritten(IAsyncReader& reader)
+{
+    const auto file = FileOf(reader);
     return file && file->FileKind() == PatientFile::Kind::BeingWritten;
+}
+
+bool IsGone(IAsyncReader& reader)
+{
+    const auto file = FileOf(reader);
+    if (file)
+        (void)FreshLengthOf(reader);
+    return file && file->FileKind() == PatientFile::Kind::Gone;
 }
 
 std::optional<Time> SplitterBase::Packet::Start() const
@@ -305,7 +318,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
         if (stop.stop_requested())
             return;
         if (HasFailed()) {
-            Abort(E_FAIL);
+            Abort(VFW_E_TIMEOUT);
             return;
         }
         BelieveWhatIsLeft();
@@ -325,6 +338,10 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             continue;
         if (stop.stop_requested())
             return;
+        if (IsGone()) {
+            Abort(VFW_E_TIMEOUT);
+            return;
+        }
         if (!hasHadPacket && segment == 0) {
             Abort(VFW_E_INVALID_FILE_FORMAT);
             return;

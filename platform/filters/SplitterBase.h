@@ -14,6 +14,7 @@
 
 int64_t FreshLengthOf(IAsyncReader& reader); // it looks behind the end that it knows; may wait
 bool IsBeingWritten(IAsyncReader& reader);   // by another program
+bool IsGone(IAsyncReader& reader);           // with its disk; may wait
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,
@@ -98,6 +99,7 @@ protected:
     virtual Packet Read() = 0;
     virtual bool HasGrown(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
     virtual bool IsBeingWritten() const { return false; }
+    virtual bool IsGone() const { return false; }
     virtual bool IsLive() const { return false; }
     virtual bool HasFailed() const { return false; } // so Read gave nothing, though there is more
 

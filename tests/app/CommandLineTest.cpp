@@ -43,6 +43,16 @@ TEST(CommandLine, AFileIsNoSwitch)
     EXPECT_EQ(Parsed({ "/START", "soon" }).Start, 0);
 }
 
+TEST(CommandLine, ATerminalIsAnswered)
+{
+    EXPECT_EQ(Parsed({ "--help" }).Asks, TCommandLine::Usage);
+    EXPECT_EQ(Parsed({ "--version" }).Asks, TCommandLine::Version);
+    const QString text = TCommandLine::UsageText();
+    EXPECT_TRUE(text.startsWith("vantorel [") && text.contains("\n  /SUB ") && text.contains("\n  /SKININI "))
+        << text.toStdString();
+    EXPECT_FALSE(text.contains('|') || text.contains('#')) << text.toStdString();
+}
+
 // A session that is restored brings the first.
 TEST(CommandLine, WordsOfTheToolkitAreNoFiles)
 {

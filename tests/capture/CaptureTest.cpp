@@ -16,6 +16,10 @@
 
 #include <QProcess>
 
+#include <csignal>
+
+#include <sys/resource.h>
+
 namespace {
 
 struct CaptureBench : Bench {
@@ -133,6 +137,22 @@ TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
     QFile first, second;
     EXPECT_EQ(CreateNewFile(first, wanted), wanted);
     EXPECT_EQ(CreateNewFile(second, wanted), wanted.chopped(4) + " (2).wav");
+}
+
+// As on a disk that is full, where a part of it still finds room.
+TEST(CaptureFiles, AFullDiskIsNamed)
+{
+    rlimit before {};
+    getrlimit(RLIMIT_FSIZE, &before);
+    std::signal(SIGXFSZ, SIG_IGN);
+    QFile file;
+    const QString name = CreateNewFile(file, Folder() + "/full.bin");
+    const rlimit most { 1000, before.rlim_max };
+    setrlimit(RLIMIT_FSIZE, &most);
+    const bool isWritten = WriteAll(file, QByteArray(2000, 'x'));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_FALSE(isWritten);
+    EXPECT_EQ(file.errorString(), qt_error_string(EFBIG));
 }
 
 TEST(SnapshotSheet, CellsShowTheirTimesWhateverIsRepeatedAndTheFilmIsAsBefore)

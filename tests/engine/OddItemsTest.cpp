@@ -7,10 +7,14 @@
 #include "engine/PlaybackOptions.h"
 #include "platform/graph/TransformFilter.h"
 
+#include <QDir>
 #include <QProcess>
 #include <QtEndian>
 
 #include <future>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 extern "C" {
 #include <libavutil/crc.h>
@@ -33,6 +37,18 @@ struct TEnds : TPlayerListener {
     std::vector<Time> At;
     int SeekCount = 0;
 };
+
+// As if its disk were pulled out: reads fail, and the name is gone.
+void PullOut(const QString& name)
+{
+    const int folder = open("/", O_RDONLY | O_DIRECTORY);
+    for (const QString& number : QDir("/proc/self/fd").entryList(QDir::Files | QDir::System)) {
+        if (QFile::symLinkTarget("/proc/self/fd/" + number) == name)
+            dup2(folder, number.toInt());
+    }
+    close(folder);
+    QFile::remove(name);
+}
 
 } // namespace
 
@@ -119,6 +135,21 @@ TEST(OddItems, WhatHoldsNothingToPlaySaysSo)
         EXPECT_TRUE(bench.Until([&] { return bench.Problems.size() + bench.Reports.size() == 1; }))
             << name.toStdString();
         EXPECT_TRUE(bench.Player.Now.FileName.isEmpty()) << name.toStdString();
+    }
+}
+
+TEST(OddItems, AFilmWhoseDiskIsPulledOutHasNotEnded)
+{
+    const QuickClock clock(4);
+    for (const char* name : { "pulled.mkv", "pulled.avi" }) { // the player's own splitter, and the machine's
+        const QString film = Media(name, "-f lavfi -i testsrc2=s=640x480:r=25:d=30 -c:v mjpeg -q:v 2");
+        Bench bench;
+        const TEnds ends(bench);
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film) && bench.IsAtLeast(second));
+        PullOut(film);
+        ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty() || !ends.At.empty(); })) << name;
+        EXPECT_TRUE(ends.At.empty() && bench.Problems.value(0).startsWith(film)) << name;
     }
 }
 

@@ -33,6 +33,13 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
         << bench.Reports[0].toStdString();
     EXPECT_TRUE(bench.Player.Now.FileName.isEmpty());
 
+    const QString cut = Folder() + "/cut.mp4"; // its index would have come last
+    Shell("head -c 3000 '" + Film("whole.mp4", 1) + "' >'" + cut + "'");
+    bench.Opening->PlayEntry(cut);
+    ASSERT_TRUE(bench.Until([&] { return bench.Reports.size() == 2; }));
+    EXPECT_TRUE(bench.Reports[1].contains("끝까지 저장되지")) << bench.Reports[1].toStdString();
+    bench.Reports.removeLast();
+
     bench.Opening->PlayEntry(Folder() + "/gone.avi");
     ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
     EXPECT_TRUE(bench.Problems[0].startsWith(Folder() + "/gone.avi\n"));
@@ -50,6 +57,22 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
     ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 3; }));
     EXPECT_EQ(bench.Problems[2], bench.Problems[0]);
     EXPECT_EQ(bench.List.IndexOfFile(broken), 0);
+}
+
+TEST(Opening, WhatAPersonMayNotReadSaysSo)
+{
+    if (geteuid() == 0)
+        GTEST_SKIP() << "Root may read everything.";
+    const QString folder = Folder() + "/closed", film = folder + "/film.avi";
+    Shell("mkdir '" + folder + "'; : >'" + film + "'; chmod 0 '" + folder + "'");
+    Bench bench;
+    bench.Opening->OpenFileList({ folder });
+    ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
+    EXPECT_TRUE(bench.Problems[0].contains("권한")) << bench.Problems[0].toStdString();
+    bench.Opening->OpenFileList({ film });
+    ASSERT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty(); }));
+    EXPECT_TRUE(bench.Reports[0].contains("권한")) << bench.Reports[0].toStdString();
+    Shell("chmod 700 '" + folder + "'");
 }
 
 TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)

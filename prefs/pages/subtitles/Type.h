@@ -8,7 +8,7 @@ namespace Rows {
 inline constexpr TPageRow type[] = {
     Font("CaptionFontNameMain", "글꼴"),
     Font("CaptionFontNameSub", "없는 글자의 글꼴"),
-    Slider("CaptionLineNum", "한 줄의 글자 수", 10, 150),
+    Slider("CaptionLineNum", "크기 (한 줄의 글자 수)", 10, 150),
     Slider("CaptionScaleX", "너비", 25, 300).In("%").If("CaptionRenderMode", 1),
     Slider("CaptionScaleY", "높이", 25, 300).In("%").If("CaptionRenderMode", 1),
     Slider("CaptionChWidth", "글자 간격", -20, 50).In("px"),
