@@ -298,7 +298,8 @@ void SoundRenderer::Open(Time firstHeard)
     std::lock_guard hold(soundLock);
     sound = std::move(opened);
     isHeard = false;
-    writtenTo = firstHeard;
+    writtenTo = writtenFrom = firstHeard;
+    bytesWritten = 0;
     if (!sound)
         return;
     if (joint) {
@@ -312,8 +313,11 @@ void SoundRenderer::Open(Time firstHeard)
         sound->SetSpeed(speed);
     }
     isHeard = goesOn || (joint && joint->Sound->GoOnWith(sound));
-    if (!isHeard)
-        toPrevious.reset();
+    if (isHeard)
+        return;
+    toPrevious.reset();
+    if (mayStandIn)
+        sound->BeginWhole();
 }
 
 Result SoundRenderer::Receive(SampleRef sample)
@@ -355,19 +359,40 @@ Result SoundRenderer::ReceiveBurst(Sample& sample)
 // It plays as fast as its own clock beats, which nobody can change: so the picture goes with it.
 void SoundRenderer::FollowReceiver()
 {
-    Time behind = 0;
-    {
-        std::lock_guard hold(soundLock);
-        if (!isHeard || GetState() != State::Running)
-            return;
-        behind = sound->End() - MachineTimeOf(writtenTo);
-    }
+    std::lock_guard hold(soundLock);
+    const Time behind = BehindClock();
     drift += (double(behind) - drift) / 16;
     if (std::abs(behind) <= jumpLimit && std::abs(drift) <= driftLimit)
         return;
     drift = 0;
     if (Graph())
         Graph()->ShiftClock(behind);
+}
+
+// Samples stay on the clock, unless the device was late for the first of them: then the clock waits, and with it the
+// picture and the sound of other devices.
+void SoundRenderer::StayTogether()
+{
+    constexpr Time unheard = 5 * millisecond;
+    std::unique_lock hold(soundLock);
+    const Time behind = BehindClock();
+    if (format.IsCompressed() || std::abs(behind) <= unheard)
+        return;
+    if (mayStandIn) {
+        if (Graph())
+            Graph()->ShiftClock(behind);
+        return;
+    }
+    isHeard = false;
+    hold.unlock();
+    StartHearing();
+}
+
+// Of what is written. With soundLock held.
+Time SoundRenderer::BehindClock() const
+{
+    const bool isOnClock = sound && isHeard && !toPrevious && GetState() == State::Running;
+    return isOnClock ? sound->End() - MachineTimeOf(writtenTo) : 0;
 }
 
 bool SoundRenderer::WriteSilence(Time length)
@@ -393,7 +418,8 @@ bool SoundRenderer::Write(std::span<const std::byte> bytes)
             return false;
         const size_t written = stream->Write(bytes);
         bytes = bytes.subspan(written);
-        writtenTo += TimeOfBytes(written);
+        bytesWritten += written;
+        writtenTo = writtenFrom + TimeOfBytes(bytesWritten); // the parts of single pieces would add up to a gap
         if (toPrevious && toPrevious->Sound == stream)
             toPrevious->Behind += TimeOfBytes(written);
         const bool isEnough = isHeard || !bytes.empty() || stream->End() - MachineTime() >= enoughAhead;
@@ -401,6 +427,7 @@ bool SoundRenderer::Write(std::span<const std::byte> bytes)
         if (isEnough)
             SetReady();
         StartHearing();
+        StayTogether();
         if (!bytes.empty() && !stream->WaitForRoom(std::min(bytes.size(), BytesOfTime(second / 50)), stop))
             return false;
         hold.lock();

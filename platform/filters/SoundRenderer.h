@@ -74,6 +74,8 @@ private:
     std::optional<QString> DeviceFor(const SoundFormat& wanted) const; // nothing: none takes it
     Result ReceiveBurst(Sample& sample);
     void FollowReceiver();
+    void StayTogether();
+    Time BehindClock() const;
     Time TimeOfBytes(size_t bytes) const; // in stream time
     size_t BytesOfTime(Time time) const;  // whole frames
 
@@ -85,8 +87,9 @@ private:
 
     mutable std::mutex soundLock; // held for moments only
     std::shared_ptr<SoundStream> sound;
-    bool isHeard = false;      // started, and not held since
-    Time writtenTo = 0;        // stream time of the end of what was written
+    bool isHeard = false;                // started, and not held since
+    Time writtenFrom = 0, writtenTo = 0; // stream times of what was written
+    size_t bytesWritten = 0;
     bool isEnding = false;     // that is all
     bool outlastsSeek = false; // toPrevious, for it goes on with itself
     std::shared_ptr<TJoint> toNext, toPrevious;

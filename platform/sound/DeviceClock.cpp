@@ -9,7 +9,7 @@ Time DeviceClock::Next(Time reported)
 
     const Time now = MachineTime(), played = written * second / rate;
     const Time distance = reported - played - origin;
-    if (origin + played < now && reported >= now) { // it stood still
+    if (!origin || (origin + played < now && reported >= now)) { // it begins, or stood still
         origin += distance;
         oddSince = 0;
     } else if (std::abs(distance) <= near) {

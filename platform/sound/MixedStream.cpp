@@ -239,6 +239,12 @@ void MixedStream::Start(Time heardAt, int fadeMs)
     Begin(entry);
 }
 
+void MixedStream::BeginWhole()
+{
+    std::lock_guard hold(lock);
+    beginsWhole = true;
+}
+
 void MixedStream::Begin(Entry entry)
 {
     begins = !playing;
@@ -406,12 +412,22 @@ void MixedStream::Synchronise(Time heardAt)
 {
     constexpr double atMost = 0.04, unheard = 0.0005, stretch = 0.005; // seconds, seconds, part of the speed
     const double behind = (FrameAt(heardAt) - Position()) / (format.rate * speed);
+    if (!adrift && std::abs(behind) > atMost && IsFresh()) {
+        startAt += Time(behind * second);
+        return;
+    }
     if (adrift || std::abs(behind) > atMost) {
         JumpTo(FrameAt(heardAt));
         return;
     }
     const double correction = std::abs(behind) > unheard ? std::clamp(behind, -stretch, stretch) : 0;
     swr_set_compensation(resampler, -int(correction * output.rate), output.rate);
+}
+
+// The device's first reports may be wrong by as much as it had in hand.
+bool MixedStream::IsFresh() const
+{
+    return beginsWhole && next.expired() && Position() < startFrame + format.rate * speed;
 }
 
 int MixedStream::Resample(float* to, int frames)
@@ -455,6 +471,8 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
     if (!playing || until <= startAt || (silentFrom && heardAt >= *silentFrom)
         || (!next.expired() && heardAt >= TimeOf(double(written))))
         return;
+    if (begins && changed && heardAt > startAt)
+        return; // so much is written ahead; the mixer takes it back first
     if (heardAt < startAt) {
         into = into.subspan(size_t((startAt - heardAt) * to.rate / second) * channels);
         heardAt = startAt;
@@ -468,7 +486,8 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
         adrift = true;
     }
     if (std::exchange(begins, false) && heardAt > startAt) { // stretched away, the delay would be heard for seconds
-        startFrame = FrameAt(heardAt);
+        if (!beginsWhole)
+            startFrame = FrameAt(heardAt);
         startAt = heardAt;
         adrift = true;
     }

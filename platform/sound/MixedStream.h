@@ -23,6 +23,7 @@ public:
     size_t Write(std::span<const std::byte> samples) override;
     bool WaitForRoom(size_t bytes, std::stop_token stop) override;
     void Start(Time heardAt, int fadeMs) override;
+    void BeginWhole() override;
     void Hold(int fadeMs) override;
     void Finish(int fadeMs, Time from = 0) override;
     Time End() const override;
@@ -62,6 +63,7 @@ private:
     double Position() const;
     void Begin(Entry entry);
     void Synchronise(Time heardAt);
+    bool IsFresh() const;
     void JumpTo(double frame);
     int Resample(float* to, int frames);
     double FadeAt(Time time) const;
@@ -89,6 +91,7 @@ private:
 
     bool playing = false;
     bool begins = false; // nothing was mixed since Start
+    bool beginsWhole = false;
     bool changed = false;
     bool adrift = false;            // data came too late, or the speed changed: the clock says which sample is next
     std::optional<Time> silentFrom; // nothing is heard from then on; it has ended when that is past

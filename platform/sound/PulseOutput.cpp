@@ -98,7 +98,11 @@ public:
     Time HeardAt() override
     {
         const pa_timing_info* const report = pa_stream_get_timing_info(stream);
-        if (!report || report->read_index_corrupt) // it plays since it is ready
+        // A sink that was idle has up to two seconds of silence in hand, and most can drop them for something to play.
+        // Until it does, its reports are wrong by as much.
+        if (!report || report->read_index == 0)
+            return MachineTime() + clock->Written();
+        if (report->read_index_corrupt) // the server has gone
             return readyAt + clock->Written();
         // The server counts on when the stream runs dry. The library's own smoothing of these reports wanders by
         // tens of milliseconds, and the pitch would waver with it.

@@ -49,6 +49,11 @@ public:
 
     // Playing. Times are MachineTimes; the mixer stretches by a hair to stay on them.
     virtual void Start(Time heardAt, int fadeMs) = 0; // the first sample not heard yet is heard then
+
+    // A device may tell only after the start that it is late. Then nothing is left out: all of it is heard later, and
+    // who called this has to follow End.
+    virtual void BeginWhole() { }
+
     virtual void Hold(int fadeMs) = 0; // fades out; Start goes on from what was heard when Hold was called
     // Fades out from `from` on (0: now) and ends by itself, even when the caller lets go of the stream.
     // Finish(0, End()) plays all that was written; Finish(ms, End() - ms) fades over the last of it.

@@ -56,3 +56,36 @@ TEST(DeviceClock, FollowsACardThatStoodStill)
     EXPECT_EQ(clock.Next(12 * second + 180 * millisecond), 12 * second + 180 * millisecond);
     EndTestTime();
 }
+
+// A device that tells late when its first sound is heard: who follows it hears all, in one piece; others stay on time.
+TEST(MixedStream, BeginsWholeOnADeviceThatWasWrongAboutItself)
+{
+    constexpr int rate = 48000, piece = 480, pieces = 60;
+    for (const bool isWhole : { true, false }) {
+        SetTestTime(second);
+        MixedStream stream({ SoundFormat::Sample::Float, false, rate, 1 });
+        std::vector<float> rising(rate);
+        for (size_t i = 0; i < rising.size(); ++i)
+            rising[i] = float(i + 1) / rate;
+        stream.Write(std::as_bytes(std::span(rising)));
+        if (isWhole)
+            stream.BeginWhole();
+        stream.Start(second, 0);
+        const Time planned = stream.End();
+        stream.TakeChange();
+        std::vector<float> heard;
+        for (int i = 0; i < pieces; ++i) {
+            const Time late = i < 10 ? 60 * millisecond : i < 30 ? 300 * millisecond : 100 * millisecond;
+            std::vector<float> mixed(piece * 2);
+            stream.Mix(mixed, { rate }, second + late + i * 10 * millisecond);
+            for (size_t frame = 0; frame < piece; ++frame)
+                heard.push_back(mixed[frame * 2]);
+        }
+        float widest = heard[0];
+        for (size_t i = 1; i < heard.size(); ++i)
+            widest = std::max(widest, std::abs(heard[i] - heard[i - 1]));
+        EXPECT_NEAR(widest, isWhole ? 0 : 0.24, 0.001);
+        EXPECT_NEAR(double(stream.End() - planned) / millisecond, isWhole ? 100 : 0, 1);
+    }
+    EndTestTime();
+}
