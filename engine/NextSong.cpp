@@ -34,6 +34,14 @@ bool HasArrived(const FilterGraph& graph)
         [](const auto& download) { return download->QueryProgress() >= 1; });
 }
 
+bool GoOn(const std::vector<std::shared_ptr<SoundRenderer>>& ending,
+    const std::vector<std::shared_ptr<SoundRenderer>>& beginning)
+{
+    return !ending.empty() && std::ranges::equal(ending, beginning, [](const auto& one, const auto& next) {
+        return one->GoOnWith(*next);
+    });
+}
+
 } // namespace
 
 TNextSong::TNextSong(TPlayer& player, TMakeJob make)
@@ -130,12 +138,14 @@ bool TNextSong::BeginsAtItsStart() const
     return !isRemembered && !isSkipped;
 }
 
-std::shared_ptr<SoundRenderer> TNextSong::Ending() const
+std::vector<std::shared_ptr<SoundRenderer>> TNextSong::Ending() const
 {
     const TSoundOutlets& outlets = player.Renderers->Effects.Outlets();
     const bool isRecorded = outlets.IsTapped(TSoundTap::BeforeProcess) || outlets.IsTapped(TSoundTap::AfterProcess);
-    const auto renderers = ListFiltersByInterface<SoundRenderer>(*player.Playback->Graph());
-    return renderers.size() == 1 && !isRecorded ? renderers[0] : nullptr; // a recording ends with its item
+    auto renderers = ListFiltersByInterface<SoundRenderer>(*player.Playback->Graph());
+    if (isRecorded || !std::ranges::all_of(renderers, &SoundRenderer::IsEnding)) // a recording ends with its item
+        renderers.clear();
+    return renderers;
 }
 
 bool TNextSong::GoesRound()
@@ -146,7 +156,7 @@ bool TNextSong::GoesRound()
     if (!isRepeated || !playback.PlaysToItsEnd() || !playback.ComesBack() || player.Opening->IsUnderWay())
         return false;
     const auto ending = Ending();
-    return ending && ending->GoOnWith(*ending);
+    return GoOn(ending, ending);
 }
 
 void TNextSong::Join()
@@ -155,9 +165,7 @@ void TNextSong::Join()
         (void)job->Graph->SetRate(rate); // until the next heartbeat
         return;
     }
-    const auto ending = BeginsAtItsStart() ? Ending() : nullptr;
-    const auto beginning = ListFiltersByInterface<SoundRenderer>(*job->Graph);
-    isJoined = ending && beginning.size() == 1 && ending->GoOnWith(*beginning[0]);
+    isJoined = BeginsAtItsStart() && GoOn(Ending(), ListFiltersByInterface<SoundRenderer>(*job->Graph));
     if (isJoined)
         (void)job->Graph->Pause();
 }

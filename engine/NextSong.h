@@ -34,9 +34,9 @@ public:
 
 private:
     void Seeks(Time) override;
-    QString Following() const;                     // empty: that isn't certain, or still far off
-    unsigned OptionsRevision() const;              // of all that may change how an item is opened
-    std::shared_ptr<SoundRenderer> Ending() const; // null: nothing may follow it at once
+    QString Following() const;                                  // empty: that isn't certain, or still far off
+    unsigned OptionsRevision() const;                           // of all that may change how an item is opened
+    std::vector<std::shared_ptr<SoundRenderer>> Ending() const; // one for each device; empty: nothing may follow yet
     bool BeginsAtItsStart() const;
     void Run(void (TNextSong::*then)());
     void ChooseRenderers();

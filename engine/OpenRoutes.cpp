@@ -46,6 +46,7 @@ void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFo
                 return;
             list.Sort(TMyWideStrings::ByText);
             if (use == TFolderUse::PlayByMode) {
+                list.RememberPlayedFile({}); // it may lie in this folder, which begins at its top
                 list.PlayNext(true);
             } else {
                 list.SelectRow(0);

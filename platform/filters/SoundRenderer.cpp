@@ -269,6 +269,12 @@ bool SoundRenderer::GoOnWith(SoundRenderer& next)
     return true;
 }
 
+bool SoundRenderer::IsEnding() const
+{
+    std::lock_guard hold(soundLock);
+    return isEnding;
+}
+
 bool SoundRenderer::IsBound() const
 {
     std::lock_guard hold(soundLock);

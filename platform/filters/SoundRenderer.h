@@ -42,6 +42,7 @@ public:
     // still stopped. It may pause then, so that the samples come, and runs when this one has ended. With itself: what
     // comes after the next seek follows. False: it has to begin by itself.
     bool GoOnWith(SoundRenderer& next);
+    bool IsEnding() const;
     bool IsBound() const; // to an item before it, which hasn't played to its end
 
 protected:

@@ -3,6 +3,8 @@
 #include "platform/graph/Roles.h"
 
 #include <algorithm>
+#include <ranges>
+#include <thread>
 
 namespace {
 
@@ -89,11 +91,14 @@ Result Tee::TeeInput::Receive(SampleRef sample)
     return takers ? S_OK : S_FALSE;
 }
 
+// It comes to all at once, since each returns only when its last sound was heard.
 Result Tee::TeeInput::EndOfStream()
 {
     std::lock_guard hold(receiveLock);
-    for (const auto& output : tee.outputs)
-        (void)output->DeliverEndOfStream();
+    std::vector<std::jthread> others;
+    for (const auto& output : tee.outputs | std::views::drop(1))
+        others.emplace_back([&output] { (void)output->DeliverEndOfStream(); });
+    (void)tee.outputs.front()->DeliverEndOfStream();
     return S_OK;
 }
 

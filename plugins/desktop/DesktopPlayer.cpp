@@ -45,6 +45,23 @@ QString BusAddress()
 
 QVariant ItemIn(const QVariantMap& properties) { return properties.value("Metadata").toMap().value("mpris:trackid"); }
 
+QString LoopStatus(const TPlayback& playback)
+{
+    return playback.GetDirPlayMode() == TPlayback::RepeatItem   ? "Track"
+        : playback.GetAlbumPlayMode() == TPlayback::RepeatAlbum ? "Playlist"
+                                                                : "None";
+}
+
+// What else follows a song or the list stays as it was.
+void SetLoopStatus(TPlayback& playback, const QString& wanted)
+{
+    const bool repeatsItem = wanted == u"Track", repeatsList = wanted == u"Playlist";
+    if (repeatsItem != (playback.GetDirPlayMode() == TPlayback::RepeatItem))
+        playback.SetDirPlayMode(repeatsItem ? TPlayback::RepeatItem : TPlayback::PlayDown);
+    if (!repeatsItem && repeatsList != (playback.GetAlbumPlayMode() == TPlayback::RepeatAlbum))
+        playback.SetAlbumPlayMode(repeatsList ? TPlayback::RepeatAlbum : TPlayback::StopAtEnd);
+}
+
 } // namespace
 
 TDesktopPlayer::TDesktopPlayer(TPlayer& player)
@@ -258,6 +275,7 @@ QVariantMap TDesktopPlayer::Properties(const QString& interface) const
         { "MinimumRate", rate },
         { "MaximumRate", rate },
         { "Shuffle", player.Playback->GetDirPlayMode() == TPlayback::PlayRandom },
+        { "LoopStatus", LoopStatus(*player.Playback) },
         { "Metadata", Metadata() },
         { "Position", qlonglong(player.Playback->GetMediaPosition() / unitsOfMicrosecond) },
         { "CanSeek", CanSeek() },
@@ -325,6 +343,8 @@ bool TDesktopPlayer::Set(const QString& property, const QVariant& value)
         player.Commands->Answer(VolumeQuery, qRound(std::clamp(value.toDouble(), 0.0, 1.0) * 100));
     else if (property == u"Shuffle" && IsControlled())
         player.Playback->SetDirPlayMode(value.toBool() ? TPlayback::PlayRandom : TPlayback::PlayDown);
+    else if (property == u"LoopStatus" && IsControlled())
+        SetLoopStatus(*player.Playback, value.toString());
     else
         return false;
     TellChanges();
@@ -384,6 +404,7 @@ QString TDesktopPlayer::introspect(const QString&) const
 <property name="PlaybackStatus" type="s" access="read"/><property name="Metadata" type="a{sv}" access="read"/>
 <property name="Rate" type="d" access="read"/><property name="MinimumRate" type="d" access="read"/>
 <property name="MaximumRate" type="d" access="read"/><property name="Shuffle" type="b" access="readwrite"/>
+<property name="LoopStatus" type="s" access="readwrite"/>
 <property name="Volume" type="d" access="readwrite"/><property name="Position" type="x" access="read"/>
 <property name="CanControl" type="b" access="read"/><property name="CanSeek" type="b" access="read"/>
 <property name="CanPlay" type="b" access="read"/><property name="CanPause" type="b" access="read"/>

@@ -10,7 +10,7 @@ namespace {
 constexpr auto longestSilence = 60s; // a station may pause between two programmes
 
 // Between attempts to reach a station that has gone.
-constexpr std::chrono::milliseconds pauses[] = { 0ms, 500ms, 1s, 2s, 4s, 8s, 15s };
+constexpr std::chrono::milliseconds pauses[] = { 0ms, 500ms, 1s, 2s, 3s, 3s, 3s, 3s, 3s, 3s, 3s, 3s, 3s };
 
 // Old stations answer "ICY 200 OK", the others name themselves in headers.
 bool IsStation(const THTTPMessage& answer)

@@ -255,6 +255,11 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     run({ "next" });
     EXPECT_TRUE(follows(Player.PlayList->GetEntryTitle(2).toUtf8()));
     EXPECT_EQ(run({ "volume" }), "") << "nobody has allowed that";
+    for (const char* loop : { "Track", "Playlist", "None" }) {
+        run({ "loop", loop });
+        EXPECT_EQ(run({ "loop" }), loop);
+    }
+    EXPECT_EQ(Player.Playback->GetAlbumPlayMode(), TPlayback::StopAtEnd);
 
     const QString song = Media("panel/song.mp3",
         "-f lavfi -i sine=d=60 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1 -disposition:v attached_pic"

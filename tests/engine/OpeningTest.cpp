@@ -2,6 +2,7 @@
 #include "Bench.h"
 
 #include "engine/OpenJob.h"
+#include "engine/OpenRoutes.h"
 #include "engine/OpeningOptions.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/Sources.h"
@@ -73,6 +74,21 @@ TEST(Opening, WhatAPersonMayNotReadSaysSo)
     ASSERT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty(); }));
     EXPECT_TRUE(bench.Reports[0].contains("권한")) << bench.Reports[0].toStdString();
     Shell("chmod 700 '" + folder + "'");
+}
+
+TEST(Opening, AFolderPlaysFromItsTopAlsoWhileOneOfItsSongsIsOpen)
+{
+    const QString folder = Folder() + "/album";
+    QDir().mkdir(folder);
+    const QString first = Song("album/1.mp3", 5), second = Song("album/2.mp3", 5);
+    for (const char* type : { "dsf", "mod", "tak" })
+        Text("album/3." + QString(type), "not looked at");
+    Bench bench;
+    bench.Opening->PlayEntry(second);
+    ASSERT_TRUE(bench.Plays(second));
+    OpenFolder(bench.Player, folder, false, TFolderUse::PlayByMode);
+    EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.FileName == first; }));
+    EXPECT_EQ(bench.List.Count(), 5);
 }
 
 TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)

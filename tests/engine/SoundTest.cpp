@@ -633,6 +633,25 @@ TEST(Sound, ARepeatedSongGoesRoundSampleBySample)
     }
 }
 
+TEST(Sound, WithASecondDeviceSongsFollowAtOnceToo)
+{
+    const QString song = Media("round.wav", EvenTone(44100) + "-t 1"), other = "file:" + Folder() + "/other.wav";
+    const auto closes = qScopeGuard([&] { CloseSoundDevice(other); });
+    Bench bench;
+    Listening ear(bench);
+    auto& devices = bench.Player.Options<TSoundDeviceOptions>();
+    devices.SoundDeviceIds.Set(devices.SoundDeviceIds + "\n2\t" + other);
+    devices.AltAudioOutDevice.Set(2);
+    bench.List.SetEntries({ { song } });
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song));
+    bench.Playback->SetAlbumPlayMode(TPlayback::RepeatAlbum);
+    PlayAlbum(bench, ear, 3.5);
+    const auto [sound, silence] = SoundAndSilence(ear.Heard());
+    EXPECT_NEAR(sound, 340, 10);
+    EXPECT_EQ(silence, 0);
+}
+
 TEST(Sound, WhatComesBetweenTwoSongsDropsTheSecond)
 {
     const QString songs = "abc";

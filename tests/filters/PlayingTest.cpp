@@ -10,6 +10,7 @@
 #include <QFile>
 
 #include <random>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -200,6 +201,40 @@ TEST(Playing, ATeeFeedsTwoRenderers)
     ASSERT_TRUE(film.PlayToEnd());
     EXPECT_GT(film.sound->Count(), 100u);
     EXPECT_EQ(film.sound->Count(), second->Count());
+}
+
+TEST(Playing, ATeeBringsTheEndToBothAtOnce)
+{
+    struct Ending : Recorder { // waits for the other, as if its last sound were still heard
+        explicit Ending(std::atomic<int>& ending)
+            : Recorder(MEDIATYPE_Audio)
+            , ending(ending)
+        {
+        }
+        void EndOfStream() override
+        {
+            ending++;
+            for (int i = 0; i < 1000 && ending < 2; i++)
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            isAlone = ending < 2;
+        }
+        std::atomic<int>& ending;
+        std::atomic<bool> isAlone { true };
+    };
+    std::atomic<int> ending { 0 };
+    Recording film(Ramp());
+    const auto tee = std::make_shared<Tee>();
+    OutputPin* sound = film.sound->Input().Peer();
+    (void)film.graph.Disconnect(*sound);
+    (void)film.graph.Add(tee, "Tee");
+    ASSERT_EQ(film.graph.ConnectDirect(*sound, tee->Input()), S_OK);
+    const auto first = std::make_shared<Ending>(ending), second = std::make_shared<Ending>(ending);
+    for (const auto& renderer : { first, second }) {
+        (void)film.graph.Add(renderer, "Device");
+        ASSERT_EQ(film.graph.ConnectDirect(*OutputsOf(*tee).back(), renderer->Input()), S_OK);
+    }
+    ASSERT_TRUE(film.PlayToEnd());
+    EXPECT_FALSE(first->isAlone || second->isAlone);
 }
 
 TEST(Playing, ALiveChangeOfSizePlaysOn)
