@@ -66,5 +66,6 @@ std::optional<Time> TDemuxContext::Seek(Time target, bool forward)
 {
     for (TPacketQueue* queue : { &VideoQueue, &AudioQueue, &SubtitleQueue })
         queue->Clear();
+    HasCome = true;
     return parser->Seek(std::max<Time>(target, 0), forward);
 }

@@ -116,6 +116,7 @@ public:
     bool IsFull() const { return VideoQueue.IsFull() || AudioQueue.IsFull() || SubtitleQueue.IsFull(); }
 
     std::optional<Time> Seek(Time target, bool forward = false); // empties the queues first
+    bool HasCome = true; // what was sought last. Else that was the last key frame that has arrived.
 
 private:
     std::unique_ptr<TDemuxParser> parser;

@@ -81,9 +81,29 @@ bool TIndexedParser::ReadPacket(TPacketQueue& hungry)
     return true;
 }
 
+Time TIndexedParser::LastArrived() const
+{
+    const int64_t arrived = context.Source().Arrived();
+    Time last = INT64_MAX;
+    for (const TPacketQueue* queue : { &context.VideoQueue, &context.AudioQueue }) {
+        const auto found = indexes.find(queue->StreamId);
+        if (found == indexes.end())
+            continue;
+        const auto& [track, index] = *found;
+        const auto missing = std::ranges::partition_point(
+            index.Samples, [&](const TIndexedSample& sample) { return sample.Position + sample.Size <= arrived; });
+        if (missing != index.Samples.end())
+            last = missing == index.Samples.begin() ? 0 : std::min(last, index.StartOf(*std::prev(missing)));
+    }
+    return std::max<Time>(last, 0);
+}
+
 std::optional<Time> TIndexedParser::SeekPictures(TSampleIndex& index, Time target, bool forward) const
 {
-    const auto isKey = [&](const TIndexedSample& sample) { return sample.IsKey && IsInFile(sample); };
+    const int64_t arrived = context.Source().Arrived();
+    const auto isKey = [&](const TIndexedSample& sample) {
+        return sample.IsKey && IsInFile(sample) && sample.Position < arrived;
+    };
     std::optional<Time> reached;
     for (const TIndexedSample& sample : index.Samples) {
         if (!isKey(sample))
@@ -101,6 +121,9 @@ std::optional<Time> TIndexedParser::SeekPictures(TSampleIndex& index, Time targe
 
 std::optional<Time> TIndexedParser::Seek(Time target, bool forward)
 {
+    const Time last = LastArrived();
+    context.HasCome = target <= last;
+    target = std::min(target, last);
     for (auto& [track, index] : indexes)
         index.Next = 0;
     std::optional<Time> reached = target;

@@ -53,5 +53,6 @@ protected:
 
 private:
     TSampleIndex* UnreadOf(const TPacketQueue& queue);
+    Time LastArrived() const; // what both chosen tracks have
     std::optional<Time> SeekPictures(TSampleIndex& index, Time target, bool forward) const;
 };

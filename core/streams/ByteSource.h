@@ -33,6 +33,7 @@ public:
     virtual size_t ReadAt(int64_t position, std::span<std::byte> to) = 0;
 
     virtual TSupply Supply() { return TSupply::AtHand; }
+    virtual int64_t Arrived() { return INT64_MAX; } // up to there nobody waits, where a server only sends all in order
     virtual void Interrupt([[maybe_unused]] bool interrupted) { } // until it is taken back, a read fails at once
 };
 

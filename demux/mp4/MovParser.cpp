@@ -10,7 +10,6 @@ namespace {
 constexpr int mostTopAtoms = 2048;
 constexpr size_t mostTracks = 256, mostChapters = 10'000;
 constexpr qsizetype largestInflatedMovie = 64 << 20;
-constexpr Time mostSubtitlesAhead = 10 * second;
 
 // ---- the top of the file --------------------------------------------------------------------------
 
@@ -105,6 +104,7 @@ class TMovParser : public TIndexedParser {
 public:
     TMovParser(TDemuxContext& context, TMovPlaces places)
         : TIndexedParser(context)
+        , mostSubtitlesAhead(context.Source().Supply() == TSupply::Arriving ? 0 : 10 * second)
         , places(places)
     {
     }
@@ -130,6 +130,7 @@ private:
     QByteArray ReadAside(const TIndexedSample& sample, int64_t atMost);
     void QueueSubtitlesUntil(Time end);
 
+    const Time mostSubtitlesAhead; // a server that jumps for them holds up the film
     TMovPlaces places;
     std::map<int, TStoredPcm> pcmTracks;
     std::set<int> tracksWithoutOffsets; // of pictures
@@ -313,13 +314,15 @@ void TMovParser::AddSamples(const TMovTrack& track, const TMovSoundLayout& sound
 // Each of its samples is the name of a chapter.
 void TMovParser::ReadChapterTrack(const TMovTrack& track)
 {
-    constexpr int64_t longestName = 1024;
+    constexpr int64_t longestName = 1024, near = 64 << 10;
     if (!context.Chapters.empty())
         return;
     TSampleIndex index = ReadSamples(track);
     index.Samples.resize(std::min(index.Samples.size(), mostChapters));
     for (const TIndexedSample& sample : index.Samples) {
-        const QByteArray bytes = ReadAside(sample, longestName), name = bytes.mid(2, PeekBE16(bytes));
+        const bool isFar = sample.Position - near > context.Source().Arrived(); // the film shouldn't wait for its name
+        const QByteArray bytes = isFar ? QByteArray(2, 0) : ReadAside(sample, longestName);
+        const QByteArray name = bytes.mid(2, PeekBE16(bytes));
         if (bytes.size() >= 2)
             context.Chapters.push_back({ index.StartOf(sample), TextFromFile(name) });
     }

@@ -79,6 +79,7 @@ private:
     bool CanSeek() const override { return isSeekable; }
     void Select(const std::vector<int>& chosen) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
+    bool HasCome() const override { return parts[playing].File->Context().HasCome; }
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*parts.back().File->Reader); }

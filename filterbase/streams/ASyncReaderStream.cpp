@@ -2,6 +2,7 @@
 
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/PatientFile.h"
+#include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 
 TASyncReaderStream::TASyncReaderStream(std::shared_ptr<IAsyncReader> reader)
@@ -42,6 +43,8 @@ TSupply TASyncReaderStream::Supply()
         std::dynamic_pointer_cast<IAddress>(reader) || (pin && Query<IAMOpenProgress>(&pin->filter));
     return isDownload || available < Size() ? TSupply::Arriving : TSupply::OnDisk;
 }
+
+int64_t TASyncReaderStream::Arrived() { return ArrivedInOrder(*reader); }
 
 void TASyncReaderStream::Interrupt(bool interrupted)
 {

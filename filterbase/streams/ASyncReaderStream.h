@@ -14,6 +14,7 @@ public:
     int64_t Size() override;
     size_t ReadAt(int64_t position, std::span<std::byte> to) override; // never asks for what hasn't arrived yet
     TSupply Supply() override;
+    int64_t Arrived() override;
     void Interrupt(bool interrupted) override;
 
 private:

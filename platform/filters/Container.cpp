@@ -5,10 +5,13 @@
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/PieceReader.h"
 #include "platform/filters/ServerTrust.h"
+#include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/filters/StreamTitle.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
+
+#include <QtEndian>
 
 #include <algorithm>
 
@@ -60,6 +63,24 @@ void Trust(const QByteArray& part, const QByteArray& film, AVDictionary** option
 bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
 {
     return !(context.iformat->flags & AVFMT_NOTIMESTAMPS) && stream.codecpar->codec_id != AV_CODEC_ID_DVVIDEO;
+}
+
+// In MP4 files they are a track of text, and would play as subtitles. libavformat knows them only where it can look
+// around.
+void TakeOutChapters(const AVFormatContext& film, IAsyncReader& reader, int64_t tableEnd)
+{
+    QByteArray table(tableEnd, 0);
+    size_t got = 0;
+    (void)reader.SyncRead(0, std::as_writable_bytes(std::span(table.data(), size_t(tableEnd))), got);
+    for (AVStream* stream : std::span(film.streams, film.nb_streams)) {
+        QByteArray reference = "chap....";
+        qToBigEndian(int32_t(stream->id), reference.data() + 4);
+        if (!table.contains(reference))
+            continue;
+        stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
+        stream->codecpar->codec_id = AV_CODEC_ID_BIN_DATA;
+        stream->discard = AVDISCARD_ALL;
+    }
 }
 
 } // namespace
@@ -173,8 +194,13 @@ int Container::OpenBytes(const QString& name)
     context->pb = bytes;
     context->flags |= AVFMT_FLAG_CUSTOM_IO;
     // The name helps where the bytes alone leave two formats open.
-    const int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr);
-    return error < 0 ? error : avformat_find_stream_info(context, nullptr);
+    int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr);
+    const int64_t headerEnd = error < 0 ? 0 : avio_tell(bytes);
+    if (error >= 0)
+        error = avformat_find_stream_info(context, nullptr);
+    if (error >= 0 && comesInOrder && av_match_name("mov", context->iformat->name))
+        TakeOutChapters(*context, *reader, headerEnd);
+    return error;
 }
 
 // What comes in order is opened and read like a stream without an end, so that nobody waits for what stands far ahead.
@@ -546,16 +572,16 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
     hasCome = true;
     if (!CanSeek() || mainStream < 0)
         return {};
+    const Time latest = LastArrived(position);
     if (IsFlash() && !address) // it has no key frames, and is decoded from its start
         return Reopen() ? std::optional(position) : std::nullopt;
-    if (which == KeyFrame::After && MoveTo(position, which)) {
+    if (which == KeyFrame::After && hasCome && MoveTo(position, which)) {
         if (const auto found = ReadToKeyFrame(pieces ? position : noTime))
             return found;
     }
     // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
     // late; then it is looked for further back.
     Time missing = 0; // from there on the file has nothing yet, whatever its index lists
-    const Time latest = comesInOrder ? LastArrived(position) : position;
     for (Time back = 0;; back = back ? back * 3 : second) {
         const bool isStart = back >= latest;
         const Time from = std::max<Time>(latest - back, 0);
@@ -585,19 +611,22 @@ void Container::GuessDuration(Time time, int64_t byte)
     context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
 }
 
-// The last key frame before `position` that can be read, where an index lists what is still to come.
+// `position`, or the last key frame that can be read, where an index lists what is still to come.
 Time Container::LastArrived(Time position)
 {
     AVStream* const stream = context->streams[mainStream];
-    int64_t arrived = 0;
-    (void)reader->Length(total, arrived);
+    const int64_t arrived = ArrivedInOrder(*reader);
     int last = avformat_index_get_entries_count(stream) - 1;
     const auto entry = [&] { return avformat_index_get_entry(stream, last); };
+    const auto time = [&] { return av_rescale_q(entry()->timestamp, stream->time_base, graphTime) - StartTime(); };
     if (last < 0 || entry()->pos < arrived)
         return position;
-    while (last > 0 && (entry()->pos + entry()->size > arrived || !(entry()->flags & AVINDEX_KEYFRAME)))
+    while (last > 0 && entry()->pos + entry()->size > arrived)
         last--;
-    return std::min(position, av_rescale_q(entry()->timestamp, stream->time_base, graphTime) - StartTime());
+    hasCome = position <= time();
+    while (last > 0 && !(entry()->flags & AVINDEX_KEYFRAME))
+        last--;
+    return hasCome ? position : std::max<Time>(time(), 0);
 }
 
 // Where only what was read is listed, the last key frame may lie far ahead. What is passed over here needs no decoder.

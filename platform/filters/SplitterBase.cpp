@@ -70,6 +70,14 @@ bool IsGone(IAsyncReader& reader)
     return file && file->FileKind() == PatientFile::Kind::Gone;
 }
 
+int64_t ArrivedInOrder(IAsyncReader& reader)
+{
+    constexpr int64_t blockSize = 4096; // whoever wants a byte there asks for so many
+    const auto* const pin = dynamic_cast<Pin*>(&reader);
+    const auto download = pin ? Query<IAMOpenProgress>(&pin->filter) : nullptr;
+    return download ? download->ArrivedInOrder() - blockSize : INT64_MAX;
+}
+
 std::optional<Time> SplitterBase::Packet::Start() const
 {
     const int64_t stamp = bytes->pts != AV_NOPTS_VALUE ? bytes->pts : bytes->dts;

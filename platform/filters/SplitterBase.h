@@ -12,9 +12,10 @@
 #include <stop_token>
 #include <thread>
 
-int64_t FreshLengthOf(IAsyncReader& reader); // it looks behind the end that it knows; may wait
-bool IsBeingWritten(IAsyncReader& reader);   // by another program
-bool IsGone(IAsyncReader& reader);           // with its disk; may wait
+int64_t FreshLengthOf(IAsyncReader& reader);  // it looks behind the end that it knows; may wait
+bool IsBeingWritten(IAsyncReader& reader);    // by another program
+bool IsGone(IAsyncReader& reader);            // with its disk; may wait
+int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; without a limit where all can be had
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,

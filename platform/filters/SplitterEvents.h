@@ -30,7 +30,8 @@ public:
     virtual ~IAMOpenProgress() = default;
     virtual double QueryProgress() const = 0;                        // the share that has arrived; 1: all of it
     virtual std::optional<Time> PresentLength() const { return {}; } // as far as it can be played now, where it knows
-    virtual double ReadyAhead() const { return 1; }  // the share without a gap behind what was read last
-    virtual QString CacheName() const { return {}; } // the file in which it is kept
-    virtual int64_t WholeSize() const { return 0; }  // in bytes, once it has arrived; 0: unknown
+    virtual double ReadyAhead() const { return 1; }              // the share without a gap behind what was read last
+    virtual int64_t ArrivedInOrder() const { return INT64_MAX; } // bytes, where the server gives no others before
+    virtual QString CacheName() const { return {}; }             // the file in which it is kept
+    virtual int64_t WholeSize() const { return 0; }              // in bytes, once it has arrived; 0: unknown
 };

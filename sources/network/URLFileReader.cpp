@@ -23,22 +23,22 @@ bool IsFilm(const TServerAnswer& server)
 // Of an MP4 or QuickTime file whose one table says where everything lies. It may stand at the end, and without it
 // nothing plays. Fragments have tables of their own all over the file, so they are better read on from the start, as
 // other containers are.
-bool HasOneTable(const QByteArray& start)
+bool HasOneTable(TUrlFileStream& file)
 {
     constexpr const char* passed[] = { "ftyp", "free", "skip", "wide", "uuid" };
-    const auto number = [&](qsizetype at) {
-        return at + 4 <= start.size() ? qFromBigEndian<uint32_t>(start.constData() + at) : 0;
-    };
-    for (qsizetype at = 0; at + 8 <= start.size(); at += number(at)) {
-        const QByteArray box = start.sliced(at + 4, 4);
-        if (box == "mdat")
+    std::array<char, 8> box {};
+    int64_t at = 0, tableEnd = 0;
+    while (file.ReadAt(at, std::as_writable_bytes(std::span(box))) == box.size()) {
+        const uint32_t size = qFromBigEndian<uint32_t>(box.data());
+        const QByteArrayView name(box.data() + 4, 4);
+        if (name == "mdat" || (tableEnd && at >= tableEnd))
             return true;
-        if (box == "moov") { // the first list of times; that of a film in fragments is empty
-            const qsizetype times = start.indexOf("stts", at);
-            return times > 0 && number(times + 8) > 0;
-        }
-        if (std::find(std::begin(passed), std::end(passed), box) == std::end(passed) || number(at) < 8)
-            break;
+        const bool isTable = name == "moov";
+        if (isTable)
+            tableEnd = at + size;
+        else if (size < box.size() || (tableEnd ? name == "mvex" : std::ranges::count(passed, name) == 0))
+            return false;
+        at += isTable ? box.size() : size;
     }
     return false;
 }
@@ -109,7 +109,7 @@ try {
     const TServerAnswer* server = context.Server.get();
     if ((server && !IsFilm(*server)) || !file->Open(PlaceOf(name, server), LoginFor(context), server != nullptr))
         return E_FAIL;
-    const bool isReadOn = !file->HasParts() && !HasOneTable(server->Start);
+    const bool isReadOn = !file->HasParts() && !HasOneTable(*file);
     QByteArray start(qsizetype(std::min(file->Size(), looksAt)), Qt::Uninitialized);
     file->ReadAt(0, std::as_writable_bytes(std::span(start.data(), size_t(start.size()))));
     TMemorySource bytes(start);
@@ -125,6 +125,12 @@ try {
 double TURLFileReader::QueryProgress() const
 {
     return isLoaded && file->Size() > 0 ? double(file->BytesArrived()) / double(file->Size()) : 1;
+}
+
+int64_t TURLFileReader::ArrivedInOrder() const
+{
+    const int64_t arrived = isLoaded && !file->HasParts() ? file->BytesArrived() : INT64_MAX;
+    return arrived < file->Size() ? arrived : INT64_MAX;
 }
 
 double TURLFileReader::ReadyAhead() const

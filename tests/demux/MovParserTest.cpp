@@ -127,6 +127,53 @@ TEST(MovParser, TellsShapeColoursAndChapters)
     }
 }
 
+// Half of the film has come, from a server that only sends all in order. The chapters' names stand far behind it.
+TEST(MovParser, WaitsForNothingThatIsStillToCome)
+{
+    struct TArriving : TMemorySource {
+        TArriving(const QByteArray& bytes, int64_t here)
+            : TMemorySource(bytes)
+            , Here(here)
+        {
+        }
+        int64_t Arrived() override { return Here; }
+        size_t ReadAt(int64_t position, std::span<std::byte> to) override
+        {
+            EXPECT_LT(position, Here);
+            return TMemorySource::ReadAt(position, to);
+        }
+        const int64_t Here;
+    };
+    const auto asOffset = [](qsizetype place) {
+        QByteArray bytes(4, 0);
+        qToBigEndian(uint32_t(place), bytes.data());
+        return bytes;
+    };
+    const QString chapters = "-i "
+        + FileOfBytes("two.txt",
+            ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=2\ntitle=One\n"
+            "[CHAPTER]\nTIMEBASE=1/1\nSTART=2\nEND=6\ntitle=Two\n");
+    for (const QString& name : { Copied("half.mp4", chapters, "-movflags faststart"),
+             Copied("half.m4a", chapters, "-vn -movflags faststart") }) {
+        SCOPED_TRACE(name.toStdString());
+        const QByteArray film = BytesOfFile(name).replace("chpl", "free");
+        const qsizetype names = film.lastIndexOf(QByteArray("\0\3One", 5)), far = film.size() + 100'000;
+        const QByteArray bytes =
+            QByteArray(film).replace(asOffset(names), asOffset(far)).leftJustified(far) + film.mid(names, 100);
+        TDemuxContext file(std::make_unique<TArriving>(bytes, film.size() / 2));
+        ASSERT_TRUE(file.Open(ProbeMovParser));
+        EXPECT_EQ(ChaptersOf(file), QStringList({ "0 ", "2000 " }));
+        for (const bool forward : { false, true }) {
+            file.Seek(second, forward);
+            EXPECT_TRUE(file.HasCome);
+            const auto reached = file.Seek(5 * second, forward);
+            EXPECT_FALSE(file.HasCome);
+            EXPECT_NEAR(double(reached.value_or(0)) / second, 2.5, 1);
+            EXPECT_TRUE(file.NextPacket(file.Video() ? file.VideoQueue : file.AudioQueue));
+        }
+    }
+}
+
 TEST(MovParser, BringsTheRunningLineAfterASeek)
 {
     const auto file = Opened(BytesOfFile(Copied("lines.mp4", "-i " + Lines(), "-c:s mov_text")), ProbeMovParser);

@@ -223,18 +223,20 @@ TEST_F(Address, ThatStallsHoldsUpNobody)
 // Half of it has come, and the message of the seek named a place in the other half.
 TEST_F(Address, SaysWhereAnArrivingFilmGoesOn)
 {
-    Film("plain.mkv", 60);
-    const QString film = host + "/plain/plain.mkv";
-    Bench bench;
-    bench.Opening->PlayEntry(film);
-    ASSERT_TRUE(bench.Plays(film));
-    for (const auto& [target, isThere] : { std::pair(10, true), std::pair(50, false) }) {
-        bench.Messages.clear();
-        bench.Playback->SeekTo(target * second, { true, false });
-        EXPECT_TRUE(bench.Playback->PositionTitleText().contains(QString("00:00:%1").arg(target)));
-        EXPECT_TRUE(bench.Playback->Graph()->Settle());
-        bench.Playback->CheckPosition();
-        EXPECT_EQ(bench.Messages.join(' ').contains("00:00:2"), !isThere) << bench.Messages.join(' ').toStdString();
+    Media("plain.mp4", "-i '" + Film("plain.mkv", 60) + "' -c copy -movflags faststart");
+    for (const char* name : { "plain.mkv", "plain.mp4" }) {
+        const QString film = host + "/plain/" + name;
+        Bench bench;
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        for (const auto& [target, isThere] : { std::pair(10, true), std::pair(50, false) }) {
+            bench.Messages.clear();
+            bench.Playback->SeekTo(target * second, { true, false });
+            EXPECT_TRUE(bench.Playback->PositionTitleText().contains(QString("00:00:%1").arg(target)));
+            EXPECT_TRUE(bench.Playback->Graph()->Settle()) << name;
+            bench.Playback->CheckPosition();
+            EXPECT_EQ(bench.Messages.join(' ').contains("00:00:2"), !isThere) << bench.Messages.join(' ').toStdString();
+        }
     }
 }
 

@@ -11,6 +11,7 @@
 
 #include <QElapsedTimer>
 #include <QFile>
+#include <QtEndian>
 
 #include <gtest/gtest.h>
 
@@ -139,15 +140,18 @@ TEST(UrlFileStream, ComesWholeWhereAServerGivesNoParts)
 // The rest never comes, and the server gives no parts.
 TEST(URLFileReader, LetsWhatHasComeBeSought)
 {
-    const QString film = "-f lavfi -i testsrc=d=12:s=64x64:r=25 -f lavfi -i anoisesrc=d=12 -g 25 -c:v mpeg4 ";
-    for (const char* name : { "arriving.mkv", "arriving.avi", "arriving.ts", "arriving.mp3", "arriving.flac",
-             "arriving.ogg", "arriving.mp4" }) {
+    const QString film = "-f lavfi -i testsrc=d=12:s=64x64:r=25 -f lavfi -i anoisesrc=d=12 ";
+    const QString chapters = Folder() + "/chapters.txt";
+    ASSERT_TRUE(WriteFile(chapters,
+        ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=9\ntitle=One\n"
+        "[CHAPTER]\nTIMEBASE=1/1\nSTART=9\nEND=12\ntitle=Two\n"));
+    const std::pair<const char*, QString> files[] = { { "arriving.mkv", "" }, { "arriving.avi", "" },
+        { "arriving.ts", "" }, { "arriving.mp3", "-vn" }, { "arriving.flac", "-vn" }, { "arriving.ogg", "-vn" },
+        { "arriving.mp4", "-i " + chapters + " -movflags +frag_keyframe+empty_moov" },
+        { "indexed.mp4", "-movflags +faststart" }, { "indexed.m4a", "-vn -movflags +faststart" } };
+    for (const auto& [name, how] : files) {
         SCOPED_TRACE(name);
-        const bool isSong = QByteArrayList { "arriving.mp3", "arriving.flac", "arriving.ogg" }.contains(name);
-        const bool isMP4 = name == QByteArrayView("arriving.mp4");
-        const QByteArray bytes =
-            ReadFile(Media(name, film + (isSong ? "-vn" : "") + (isMP4 ? "-movflags +frag_keyframe+empty_moov" : "")))
-                .value_or("");
+        const QByteArray bytes = ReadFile(Media(name, film + how + " -g 25 -c:v mpeg4")).value_or("");
         SmallServer server([&](const SmallConnection& client) {
             client.ReadHead();
             client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(bytes.size()) + "\r\n\r\n"
@@ -162,6 +166,8 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
         Result result = S_OK;
         const auto container = Container::Open({ reader, &reader->Output() }, name, result);
         ASSERT_TRUE(container);
+        for (const AVStream* stream : container->Streams()) // the chapters are a track of text
+            EXPECT_NE(stream->codecpar->codec_type, AVMEDIA_TYPE_SUBTITLE);
         container->Select({ 0 });
         while (reader->QueryProgress() < 0.74)
             std::this_thread::sleep_for(10ms);
@@ -181,12 +187,20 @@ TEST(URLFileReader, LetsWhatHasComeBeSought)
     }
 }
 
-// By the time that the table is there, all of it has come. A film of more than 4 GB states its size elsewhere.
-TEST(URLFileReader, ReadsAFilmWithItsTableAtTheEndLikeAFile)
+// It may stand at the end, and by the time that it is there, all has come. A film of more than 4 GB states its size
+// elsewhere. Fragments have tables of their own.
+TEST(URLFileReader, ReadsAFilmWithOneTableLikeAFile)
 {
-    for (const char* size : { "00002000", "00000001" }) {
-        const QByteArray film =
-            QByteArray::fromHex("00000008") + "wide" + QByteArray::fromHex(size) + "mdat" + Noise(8184);
+    const auto box = [](const QByteArray& name, const QByteArray& value) {
+        QByteArray size(4, 0);
+        qToBigEndian(uint32_t(value.size() + 8), size.data());
+        return size + name + value;
+    };
+    const QByteArray large = QByteArray::fromHex("00000001") + "mdat", track = box("trak", Noise(5000));
+    const std::pair<QByteArray, bool> films[] = { { box("wide", "") + box("mdat", Noise(8184)), true },
+        { box("wide", "") + large + Noise(8184), true }, { box("moov", track) + box("mdat", Noise(100)), true },
+        { box("moov", track + box("mvex", "")) + box("moof", Noise(100)), false } };
+    for (const auto& [film, hasOneTable] : films) {
         SmallServer server([&](const SmallConnection& client) {
             client.ReadHead();
             client.Send("HTTP/1.0 200 OK\r\nContent-Length: " + QByteArray::number(film.size()) + "\r\n\r\n" + film);
@@ -195,7 +209,7 @@ TEST(URLFileReader, ReadsAFilmWithItsTableAtTheEndLikeAFile)
         const TServerAnswer answer { address, "", film.size(), 0, false, film.left(1024) };
         TURLFileReader reader(TFilterContext { .Server = std::make_shared<TServerAnswer>(answer) });
         ASSERT_EQ(reader.Load(address), S_OK);
-        EXPECT_TRUE(reader.Output().CanSeek()) << size;
+        EXPECT_EQ(reader.Output().CanSeek(), hasOneTable) << film.left(12).toHex().toStdString();
     }
 }
 
