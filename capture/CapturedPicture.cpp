@@ -7,6 +7,7 @@
 #include "engine/renderers/TransformSetup.h"
 #include "filterbase/pictures/JpegEncoder.h"
 #include "platform/filters/CodecTypes.h"
+#include "platform/gpu/HdrChange.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "video/transform/Planes.h"
@@ -48,7 +49,13 @@ QSize TCapturedPicture::ShownSize() const
     return { qRound(Size().width() * std::max(wider, 1.0)), qRound(Size().height() / std::min(wider, 1.0)) };
 }
 
-Frame TCapturedPicture::View() const { return ViewOf(Image, SpaceOf({ Sample.Matrix, false })); }
+Frame TCapturedPicture::View() const
+{
+    Frame view = ViewOf(Image, SpaceOf({ Sample.Matrix, false }));
+    if (Sample.type)
+        view.transfer = TransferOf(ColourOf(*Sample.type));
+    return view;
+}
 
 void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
 {
@@ -69,6 +76,10 @@ TFastDIB TCapturedPicture::ToRgb(QSize size) const
     frame->height = size.height();
     if (av_frame_get_buffer(frame.get(), 0) < 0 || !TPictureConverter().Convert(View(), *frame))
         return {};
+    if (const HdrChange* change = HdrChange::For(View())) {
+        QImage image(frame->data[0], size.width(), size.height(), frame->linesize[0], QImage::Format_RGB32);
+        change->Apply(image, image.rect());
+    }
     TFastDIB picture(size.width(), size.height());
     av_image_copy_plane(reinterpret_cast<uint8_t*>(picture.Bits()), size.width() * 4, frame->data[0],
         frame->linesize[0], size.width() * 4, size.height());

@@ -87,15 +87,20 @@ WaveFormat TDemuxAudioTrack::Wave() const
     return wave;
 }
 
-std::optional<Colour> ColourOfCodes(int matrixCoefficients, std::optional<bool> isFullRange)
+std::optional<Colour> ColourOfCodes(
+    int matrixCoefficients, int transferCharacteristics, std::optional<bool> isFullRange)
 {
     using enum Colour::Matrix;
     constexpr Colour::Matrix matrices[] = { Unknown, Bt709, Unknown, Unknown, Unknown, Bt601, Bt601, Smpte240, Unknown,
         Bt2020, Bt2020 };
     const auto matrix = size_t(matrixCoefficients) < std::size(matrices) ? matrices[matrixCoefficients] : Unknown;
-    if (matrix == Unknown && !isFullRange)
+    constexpr int pq = 16, hlg = 18;
+    const auto light = transferCharacteristics == pq ? Colour::Light::Pq
+        : transferCharacteristics == hlg             ? Colour::Light::Hlg
+                                                     : Colour::Light::Usual;
+    if (matrix == Unknown && light == Colour::Light::Usual && !isFullRange)
         return {};
-    return Colour { matrix, isFullRange.value_or(false) };
+    return Colour { matrix, isFullRange.value_or(false), light };
 }
 
 QByteArray BuildAACAudioSpecificConfig(int profile, int sampleRate, int channels)

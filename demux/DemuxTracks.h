@@ -58,8 +58,10 @@ struct TDemuxSubtitleTrack : TDemuxTrack {
     QByteArray Header;                // of the script, or the text of the index
 };
 
-// The matrix as ITU-T H.273 numbers it, which MP4 and Matroska both do. Nothing where neither is stated.
-std::optional<Colour> ColourOfCodes(int matrixCoefficients, std::optional<bool> isFullRange);
+// The matrix and the transfer as ITU-T H.273 numbers them, which MP4 and Matroska both do. Nothing where all that
+// matters is unspecified.
+std::optional<Colour> ColourOfCodes(
+    int matrixCoefficients, int transferCharacteristics, std::optional<bool> isFullRange);
 
 // ISO/IEC 14496-3, 1.6.2.1. The profile as ADTS counts it; a negative one adds the signal for SBR at twice the rate.
 QByteArray BuildAACAudioSpecificConfig(int profile, int sampleRate, int channels);

@@ -98,8 +98,11 @@ bool TPlayback::IsAmongKeyFrames(Time position) const
 
 void TPlayback::SeekBy(Time by, TSeeking how)
 {
-    if (GetMediaDuration() > 0)
-        SeekTo(GetMediaPosition() + by, how);
+    const Time duration = GetMediaDuration();
+    if (duration <= 0)
+        return;
+    const bool leavesTheEnd = by < 0 && player.Now.IsPaused && RestsAfterEnd(*graph); // which is still on the screen
+    SeekTo((leavesTheEnd ? duration : GetMediaPosition()) + by, how);
 }
 
 void TPlayback::SeekMedia(TPlace place)

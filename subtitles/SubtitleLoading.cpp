@@ -38,6 +38,49 @@ static bool IsKorean(QByteArrayView bytes)
     return longestWord >= 2 && fitting >= 3 * others;
 }
 
+// In its own code page, much of a text are the most frequent letters of its language; in another one, few or none.
+// Empty: it is Western, or too short to tell.
+static QByteArray CodePageByLetters(QByteArrayView bytes)
+{
+    constexpr qsizetype enough = 64 << 10, fewest = 16;
+    constexpr struct {
+        const char* codePage;
+        QStringView frequent;
+        double usualShare; // of them, at least
+        bool hasWords;     // of bytes that are accented letters in Western text, where they stand alone
+    } languages[] = {
+        { "CP936", u"的一是不了我你在有这他们", 0.1, false },
+        { "CP950", u"的一是不了我你在有這他們", 0.1, false },
+        { "CP932", u"のにはをたがでてとしない", 0.1, false },
+        { "CP1251", u"оеаинтсрвл", 0.4, true },
+        { "CP1253", u"αοιετσνηυρ", 0.4, true },
+        { "CP1255", u"יוהלארמתבש", 0.4, true },
+        { "CP1256", u"ايلمونرتبه", 0.4, true },
+    };
+    bytes = bytes.first(std::min(bytes.size(), enough));
+    const auto isAccented = [](char byte) { return uchar(byte) >= 0xC0; };
+    qsizetype accented = 0, inWords = 0;
+    for (qsizetype at = 0; at < bytes.size(); at++) {
+        accented += isAccented(bytes[at]);
+        inWords += at > 0 && isAccented(bytes[at]) && isAccented(bytes[at - 1]);
+    }
+    QByteArray best;
+    double bestFit = 1;
+    for (const auto& language : languages) {
+        if (language.hasWords && 5 * inWords <= 3 * accented)
+            continue;
+        const QString text = TextFromCodePage(bytes, language.codePage).toLower();
+        const qsizetype letters = std::ranges::count_if(text, [](QChar c) { return c.unicode() >= 0x80; });
+        const auto frequent = std::ranges::count_if(text, [&](QChar c) { return language.frequent.contains(c); });
+        const double fit = double(frequent) / double(std::max(letters, fewest)) / language.usualShare;
+        if (fit > bestFit) {
+            bestFit = fit;
+            best = language.codePage;
+        }
+    }
+    return best;
+}
+
 QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage)
 {
     for (const char* mark : { "\xFF\xFE", "\xFE\xFF", "\xEF\xBB\xBF" }) {
@@ -46,8 +89,10 @@ QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage)
     }
     if (IsMostlyUtf8(bytes))
         return "UTF-8";
-    if (codePage == "CP1252" && IsKorean(bytes))
-        return "CP949";
+    if (codePage == "CP1252") {
+        if (const QByteArray found = IsKorean(bytes) ? "CP949" : CodePageByLetters(bytes); !found.isEmpty())
+            return found;
+    }
     return codePage.isEmpty() ? ProcessCodePage() : codePage;
 }
 

@@ -194,7 +194,7 @@ void TClipWriter::Open(const TCapturedPicture& first)
 
     const AVRational shape = av_d2q(ShapeOf(first), 100'000);
     file->Check(encoder.Open({ wishes.Encoder, wishes.Quality, first.Size(), { shape.num, shape.den }, stated,
-        first.View().matrix, file->WantsGlobalHeader() }));
+        first.View().matrix, first.View().transfer, file->WantsGlobalHeader() }));
 
     // AVI has a place for a picture at every tick, and leaves those empty for which there is none.
     AVRational tick;

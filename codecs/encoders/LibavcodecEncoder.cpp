@@ -170,6 +170,7 @@ bool TLibavcodecEncoder::Open(const TVideoEncoding& encoding)
     context->pix_fmt = encoder.Layout;
     context->color_range = isJpeg ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG;
     context->colorspace = isJpeg ? AVCOL_SPC_BT470BG : encoding.Matrix;
+    context->color_trc = encoding.Transfer;
 
     context->time_base = TimeBaseFor(encoder.Id, encoding.FrameDuration);
     context->framerate = av_inv_q(context->time_base);
@@ -211,6 +212,7 @@ bool TLibavcodecEncoder::EncodeFrame(Frame picture, double shape, TPackets& pack
     frame->height = context->height;
     frame->colorspace = context->colorspace;
     frame->color_range = context->color_range;
+    frame->color_trc = context->color_trc;
     frame->sample_aspect_ratio = context->sample_aspect_ratio;
     frame->quality = context->global_quality;
     frame->pts = count++;

@@ -15,6 +15,7 @@ struct TVideoEncoding {
     QSize Aspect = {}; // of the whole picture; empty: not said
     Time FrameDuration = 0;
     AVColorSpace Matrix = AVCOL_SPC_UNSPECIFIED;
+    AVColorTransferCharacteristic Transfer = AVCOL_TRC_UNSPECIFIED;
     bool HasGlobalHeader = false; // the container wants the stream's headers apart from its packets
 };
 

@@ -64,7 +64,8 @@ constexpr uint32_t trackEntryId = 0xAE, trackNumberId = 0xD7, trackTypeId = 0x83
                    defaultDurationId = 0x23E383, trackTimestampScaleId = 0x23314F;
 constexpr uint32_t videoId = 0xE0, pixelWidthId = 0xB0, pixelHeightId = 0xBA, displayWidthId = 0x54B0,
                    displayHeightId = 0x54BA, displayUnitId = 0x54B2, frameRateId = 0x2383E3, stereoModeId = 0x53B8,
-                   projectionId = 0x7670, colourId = 0x55B0, matrixCoefficientsId = 0x55B1, rangeId = 0x55B9;
+                   projectionId = 0x7670, colourId = 0x55B0, matrixCoefficientsId = 0x55B1, rangeId = 0x55B9,
+                   transferId = 0x55BA;
 constexpr uint32_t audioId = 0xE1, channelsId = 0x9F, samplingFrequencyId = 0xB5, outputSamplingFrequencyId = 0x78B5,
                    bitDepthId = 0x6264;
 constexpr uint32_t contentEncodingsId = 0x6D80, contentEncodingId = 0x6240, encodingOrderId = 0x5031,
@@ -74,15 +75,17 @@ constexpr uint32_t contentEncodingsId = 0x6D80, contentEncodingId = 0x6240, enco
 std::optional<Colour> ReadColour(TElement colour)
 {
     constexpr int unspecified = 2, broadcastRange = 1, fullRange = 2;
-    int matrix = unspecified;
+    int matrix = unspecified, transfer = unspecified;
     std::optional<bool> isFull;
     while (auto element = colour.Next()) {
         if (element->Id() == matrixCoefficientsId)
             matrix = element->Count();
+        else if (element->Id() == transferId)
+            transfer = element->Count();
         else if (element->Id() == rangeId && (element->Count() == broadcastRange || element->Count() == fullRange))
             isFull = element->Count() == fullRange;
     }
-    return ColourOfCodes(matrix, isFull);
+    return ColourOfCodes(matrix, transfer, isFull);
 }
 
 void ReadVideo(TElement video, TMkvTrack& track)

@@ -177,9 +177,10 @@ std::optional<Colour> ReadColour(const TAtom& atom)
     const uint32_t kind = fields.ReadLE32();
     if (kind != FourCC("nclc") && kind != FourCC("nclx"))
         return {};
-    fields.Skip(4); // primaries, transfer
-    const int matrix = fields.ReadBE16();
-    return ColourOfCodes(matrix, kind == FourCC("nclx") ? std::optional<bool>(fields.ReadByte() >> 7) : std::nullopt);
+    fields.Skip(2); // primaries
+    const int transfer = fields.ReadBE16(), matrix = fields.ReadBE16();
+    return ColourOfCodes(
+        matrix, transfer, kind == FourCC("nclx") ? std::optional<bool>(fields.ReadByte() >> 7) : std::nullopt);
 }
 
 // As it is stated, else as it follows from a size for showing that differs from the described one. 0: neither.

@@ -156,8 +156,10 @@ void FillHeader(VideoInfoHeader2& header, const AVStream& stream)
         aspect = ShapeForOneEye(aspect);
     header.dwPictAspectRatioX = uint32_t(aspect.num);
     header.dwPictAspectRatioY = uint32_t(aspect.den);
-    if (track.color_space != AVCOL_SPC_UNSPECIFIED || track.color_range != AVCOL_RANGE_UNSPECIFIED)
-        header.dwControlFlags = ControlFlagsFor(ColourFrom(track.color_space, track.color_range));
+    const Colour colour = ColourFrom(track.color_space, track.color_range, track.color_trc);
+    if (track.color_range != AVCOL_RANGE_UNSPECIFIED || track.color_space != AVCOL_SPC_UNSPECIFIED
+        || colour.light != Colour::Light::Usual)
+        header.dwControlFlags = ControlFlagsFor(colour);
     auto& bitmap = header.bmiHeader;
     bitmap.biSize = sizeof(BitmapInfoHeader);
     bitmap.biWidth = track.width;
@@ -289,6 +291,7 @@ bool FillPicture(AVCodecParameters& track, const MediaType& type)
     if (header && header->dwControlFlags) {
         track.color_space = SpaceOf(StatedColourOf(type)); // many films state the range alone
         track.color_range = RangeOf(StatedColourOf(type));
+        track.color_trc = TransferOf(StatedColourOf(type));
     }
     SetExtra(track, PictureExtraOf(type));
     return track.codec_id != AV_CODEC_ID_NONE;
@@ -508,10 +511,13 @@ AVRational ShapeForOneEye(AVRational aspect)
     return aspect;
 }
 
-Colour ColourFrom(AVColorSpace space, AVColorRange range)
+Colour ColourFrom(AVColorSpace space, AVColorRange range, AVColorTransferCharacteristic transfer)
 {
     Colour colour;
     colour.fullRange = range == AVCOL_RANGE_JPEG;
+    colour.light = transfer == AVCOL_TRC_SMPTE2084 ? Colour::Light::Pq
+        : transfer == AVCOL_TRC_ARIB_STD_B67       ? Colour::Light::Hlg
+                                                   : Colour::Light::Usual;
     for (const auto& one : spaces) {
         if (one.space == space)
             colour.matrix = one.matrix;
@@ -529,6 +535,18 @@ AVColorSpace SpaceOf(const Colour& colour)
 }
 
 AVColorRange RangeOf(const Colour& colour) { return colour.fullRange ? AVCOL_RANGE_JPEG : AVCOL_RANGE_MPEG; }
+
+AVColorTransferCharacteristic TransferOf(const Colour& colour)
+{
+    switch (colour.light) {
+    case Colour::Light::Pq:
+        return AVCOL_TRC_SMPTE2084;
+    case Colour::Light::Hlg:
+        return AVCOL_TRC_ARIB_STD_B67;
+    default:
+        return AVCOL_TRC_UNSPECIFIED;
+    }
+}
 
 std::vector<MediaType> TypesOf(const AVStream& stream)
 {

@@ -33,9 +33,10 @@ TrackFlags FlagsOf(const AVStream& stream);
 
 // What FFmpeg says about the colours of a track or a picture, and the way back.
 struct Colour;
-Colour ColourFrom(AVColorSpace space, AVColorRange range);
+Colour ColourFrom(AVColorSpace space, AVColorRange range, AVColorTransferCharacteristic transfer);
 AVColorSpace SpaceOf(const Colour& colour);
 AVColorRange RangeOf(const Colour& colour);
+AVColorTransferCharacteristic TransferOf(const Colour& colour); // unspecified, except for HDR
 
 // Null: no known codec, or the block is too short for what it announces.
 ParametersPtr ParametersOf(const MediaType& type);

@@ -28,7 +28,7 @@ AVPixelFormat PlainFormat(int format)
 Colour ColoursOf(const AVFrame& frame)
 {
     const bool isFull = PlainFormat(frame.format) != frame.format;
-    return ColourFrom(frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range);
+    return ColourFrom(frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range, frame.color_trc);
 }
 
 // The machine's splitter sends it with the first packet; other splitters state it in the type.

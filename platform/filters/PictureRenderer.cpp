@@ -20,6 +20,7 @@ Frame FrameOf(const SampleRef& sample)
     frame.format = PixelsOf(type);
     frame.matrix = SpaceOf(ColourOf(type));
     frame.range = RangeOf(ColourOf(type));
+    frame.transfer = TransferOf(ColourOf(type));
     frame.size = PictureSizeOf(type);
     frame.owner = sample;
     const auto* bitmap = BitmapOf(type);

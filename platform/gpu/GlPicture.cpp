@@ -1,6 +1,7 @@
 #include "platform/gpu/GlPicture.h"
 
 #include "platform/gpu/ColorChange.h"
+#include "platform/gpu/HdrChange.h"
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/glcorearb.h>
@@ -16,6 +17,10 @@ uniform int planes;
 uniform mat3 toRgb;
 uniform vec3 zero;
 uniform vec2 chromaShift;
+uniform bool isHdr;
+uniform sampler2D light;
+uniform mat3 lightMatrix;
+uniform float lightPower;
 uniform bool changesColors;
 uniform mat3 colorMatrix;
 uniform float colorOffset, colorPower;
@@ -28,9 +33,17 @@ vec3 OwnColors(vec2 at)
                               : vec2(texture(plane1, at + chromaShift).r, texture(plane2, at + chromaShift).r);
     return clamp(toRgb * (vec3(first.r, chroma) - zero), 0, 1);
 }
+float LightOf(float value)
+{
+    float steps = textureSize(light, 0).x;
+    return texture(light, vec2((value * (steps - 1) + 0.5) / steps, 0.5)).r;
+}
 vec4 ColorsOfPicture(vec2 at)
 {
     vec3 colors = OwnColors(at);
+    if (isHdr)
+        colors = pow(clamp(lightMatrix * vec3(LightOf(colors.r), LightOf(colors.g), LightOf(colors.b)), 0, 1),
+                     vec3(lightPower));
     if (changesColors)
         colors = pow(clamp(colorMatrix * colors + colorOffset, 0, 1), vec3(colorPower));
     return vec4(colors, 1);
@@ -41,12 +54,14 @@ GlPicture::GlPicture()
 {
     for (Texture& texture : textures)
         glGenTextures(1, &texture.name);
+    glGenTextures(1, &light);
 }
 
 GlPicture::~GlPicture()
 {
     for (const Texture& texture : textures)
         glDeleteTextures(1, &texture.name);
+    glDeleteTextures(1, &light);
 }
 
 void GlPicture::UploadPlane(int index, int format, QSize size, int pixelBytes, const uint8_t* data, int pitch)
@@ -73,6 +88,7 @@ bool GlPicture::Upload(const Frame& frame)
 {
     const AVPixelFormat format = ColorsOf(frame).format;
     matrix = ColorsOf(frame).matrix;
+    SetLight(HdrChange::For(frame));
     const AVPixFmtDescriptor* about = av_pix_fmt_desc_get(format);
     if (!about)
         return false;
@@ -137,6 +153,18 @@ void GlPicture::SetColors(const Frame& frame)
     chromaShift[1] = about->log2_chroma_h == 1 ? float(128 - at.y()) / 512 / float(textures[1].size.height()) : 0;
 }
 
+void GlPicture::SetLight(const HdrChange* change)
+{
+    if (change && change != hdr) {
+        glActiveTexture(GL_TEXTURE3);
+        glBindTexture(GL_TEXTURE_2D, light);
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_R32F, GLsizei(change->steps), 1, 0, GL_RED, GL_FLOAT, change->light.data());
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    }
+    hdr = change;
+}
+
 void GlPicture::Bind(uint32_t program, bool smooth, const Screen::Colors& colors) const
 {
     const auto place = [&](const char* name) { return glGetUniformLocation(program, name); };
@@ -152,6 +180,12 @@ void GlPicture::Bind(uint32_t program, bool smooth, const Screen::Colors& colors
     glUniformMatrix3fv(place("toRgb"), 1, false, toRgb);
     glUniform3fv(place("zero"), 1, zero);
     glUniform2fv(place("chromaShift"), 1, chromaShift);
+    glActiveTexture(GL_TEXTURE3);
+    glBindTexture(GL_TEXTURE_2D, light);
+    glUniform1i(place("light"), 3);
+    glUniform1i(place("isHdr"), hdr != nullptr);
+    glUniformMatrix3fv(place("lightMatrix"), 1, true, &HdrChange::matrix[0][0]);
+    glUniform1f(place("lightPower"), HdrChange::power);
     const ColorChange change(colors, matrix);
     glUniform1i(place("changesColors"), colors != Screen::Colors {});
     glUniformMatrix3fv(place("colorMatrix"), 1, true, &change.matrix[0][0]);

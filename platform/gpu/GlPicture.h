@@ -4,6 +4,8 @@
 
 #include "platform/gpu/FrameScaler.h"
 
+struct HdrChange;
+
 class GlPicture {
 public:
     GlPicture();
@@ -25,10 +27,13 @@ private:
 
     void UploadPlane(int index, int format, QSize size, int pixelBytes, const uint8_t* data, int pitch);
     void SetColors(const Frame& frame);
+    void SetLight(const HdrChange* change);
 
     Texture textures[3];
     Planes planes = Planes::Colors;
     AVColorSpace matrix = AVCOL_SPC_UNSPECIFIED;
+    const HdrChange* hdr = nullptr;
+    uint32_t light;      // a texture of its curve
     float toRgb[9] = {}; // column by column
     float zero[3] = {};  // of luma and the chromas
     float chromaShift[2] = {};

@@ -1,6 +1,7 @@
 #include "platform/gpu/PixelCanvas.h"
 
 #include "platform/gpu/ColorChange.h"
+#include "platform/gpu/HdrChange.h"
 
 #include <QPainter>
 
@@ -79,6 +80,8 @@ void PixelCanvas::Draw(const Frame* frame, const Scene& scene)
 {
     QImage& to = target->Back(scene.size);
     const bool drawn = frame && scaler.Draw(*frame, scene.place, scene.scaling, to);
+    if (const HdrChange* change = drawn ? HdrChange::For(*frame) : nullptr)
+        change->Apply(to, scene.place);
     if (drawn && scene.colors != Screen::Colors {})
         ColorChange(scene.colors, ColorsOf(*frame).matrix).Apply(to, scene.place);
     FillAround(to, drawn ? scene.place : QRect(), scene.border);

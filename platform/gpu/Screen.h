@@ -24,6 +24,7 @@ struct Frame {
     AVColorSpace matrix = AVCOL_SPC_UNSPECIFIED;        // unspecified: by the size, as players do
     AVColorRange range = AVCOL_RANGE_UNSPECIFIED;       // unspecified: limited, except in RGB and yuvj formats
     AVChromaLocation chroma = AVCHROMA_LOC_UNSPECIFIED; // unspecified: left
+    AVColorTransferCharacteristic transfer = AVCOL_TRC_UNSPECIFIED; // matters where it is one of HDR
     QSize size;
     const uint8_t* plane[4] = {};      // first row of each plane; 64 bytes after the last can be read, too
     int pitch[4] = {};                 // negative: the rows run upwards

@@ -12,6 +12,7 @@ constexpr int rangeShift = 12;
 constexpr int matrixShift = 15;
 constexpr uint32_t rangeFull = 1;
 constexpr uint32_t rangeLimited = 2;
+constexpr int lightShift = 27;
 
 struct MatrixCode {
     Colour::Matrix matrix;
@@ -22,6 +23,16 @@ constexpr MatrixCode matrixCodes[] = {
     { Colour::Matrix::Bt601, 2 },
     { Colour::Matrix::Smpte240, 3 },
     { Colour::Matrix::Bt2020, 4 },
+};
+
+// https://learn.microsoft.com/windows/win32/api/mfobjects/ne-mfobjects-mfvideotransferfunction
+struct LightCode {
+    Colour::Light light;
+    uint32_t code;
+};
+constexpr LightCode lightCodes[] = {
+    { Colour::Light::Pq, 15 },
+    { Colour::Light::Hlg, 16 },
 };
 
 template <class Block> const VideoInfoHeader2* Header2(const Block* block)
@@ -94,6 +105,10 @@ Colour StatedColourOf(const MediaType& type)
             if ((header->dwControlFlags >> matrixShift & 7) == known.code)
                 colour.matrix = known.matrix;
         }
+        for (const auto& known : lightCodes) {
+            if (header->dwControlFlags >> lightShift == known.code)
+                colour.light = known.light;
+        }
     }
     return colour;
 }
@@ -116,6 +131,10 @@ uint32_t ControlFlagsFor(const Colour& colour)
     for (const auto& known : matrixCodes) {
         if (known.matrix == colour.matrix)
             flags |= known.code << matrixShift;
+    }
+    for (const auto& known : lightCodes) {
+        if (known.light == colour.light)
+            flags |= known.code << lightShift;
     }
     return flags;
 }

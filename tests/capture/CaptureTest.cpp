@@ -111,6 +111,22 @@ TEST(Snapshots, ColoursGoByThePicturesOwnMatrixAndRange)
     }
 }
 
+TEST(Snapshots, HdrIsSavedInTheColoursOfOrdinaryScreens)
+{
+    CaptureBench bench;
+    TSnapshots snapshots(bench.Player);
+    const QString film = Media("hdr.mkv",
+        "-f lavfi -i color=0x7b563d:s=320x240:d=20 -vf format=gbrp,scale=out_color_matrix=bt2020 -pix_fmt yuv420p "
+        "-preset ultrafast -qp 1 -colorspace bt2020nc -color_trc smpte2084");
+    bench.PauseAt(film, 0);
+    snapshots.SaveAs(bench.Out + "a.png", false);
+    ASSERT_TRUE(bench.Says("a.png"));
+    const QRgb saved = QImage(bench.Out + "a.png").pixel(100, 100);
+    EXPECT_NEAR(qRed(saved), 200, 9);
+    EXPECT_NEAR(qGreen(saved), 60, 9);
+    EXPECT_NEAR(qBlue(saved), 30, 9);
+}
+
 TEST(Snapshots, PixelsThatArentSquareBecomeSo)
 {
     for (const auto& [stored, pixel, saved] : { std::tuple("720x576", "64/45", QSize(1024, 576)),

@@ -84,7 +84,7 @@ TEST(MkvParser, TellsTracksChaptersAndFonts)
         "</ChapterAtom></EditionEntry></Chapters>");
     const QString path = Merged("whole.mkv",
         "--chapters " + chapters + " --aspect-ratio 0:2/1 --color-matrix-coefficients 0:1 --color-range 0:2 "
-            + "--default-track-flag 1:0 " + Film("lossless.mkv", "-c:a flac")
+            + "--color-transfer-characteristics 0:16 --default-track-flag 1:0 " + Film("lossless.mkv", "-c:a flac")
             + " --language 0:kor --track-name 0:Dub --default-track-flag 0:1 " + Tone("dub.ac3", ""));
     // This puts the font behind the clusters.
     Shell("mkvpropedit -q " + path + " --attachment-mime-type font/otf --add-attachment "
@@ -95,7 +95,7 @@ TEST(MkvParser, TellsTracksChaptersAndFonts)
     ASSERT_EQ(file->Fonts.size(), 1u);
     EXPECT_EQ(file->Fonts[0].bytes.size(), 20'000);
     EXPECT_EQ(file->Video()->AspectX, 2 * file->Video()->AspectY);
-    EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true }));
+    EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true, Colour::Light::Pq }));
     EXPECT_EQ(file->Audio()->Name + file->Audio()->Language, "Dubkor");
     EXPECT_EQ(file->Parser().KeyFrames().size(), 6u);
 }

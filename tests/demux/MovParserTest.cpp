@@ -113,10 +113,11 @@ TEST(MovParser, TellsShapeColoursAndChapters)
         ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/10\nSTART=0\nEND=25\ntitle=One\n"
         "[CHAPTER]\nTIMEBASE=1/10\nSTART=25\nEND=60\ntitle=\xEC\x9E\xA5\n");
     const QByteArray bytes = BytesOfFile(Copied("whole.mp4", "-i " + list,
-        "-aspect 2 -colorspace bt709 -color_range pc -movflags write_colr -metadata:s:a language=kor"));
+        "-aspect 2 -colorspace bt709 -color_trc arib-std-b67 -color_range pc -movflags write_colr "
+        "-metadata:s:a language=kor"));
     const auto file = Opened(bytes, ProbeMovParser);
     EXPECT_EQ(QSize(file->Video()->AspectX, file->Video()->AspectY), QSize(2, 1));
-    EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true }));
+    EXPECT_EQ(file->Video()->Colours, (Colour { Colour::Matrix::Bt709, true, Colour::Light::Hlg }));
     EXPECT_EQ(file->Audio()->Language, "kor");
     EXPECT_TRUE(file->SubtitleTracks.empty());
 

@@ -34,6 +34,17 @@ TEST(Playing, AtTheEndOfTheListTheLastPictureStaysAndPlayStartsAgain)
     EXPECT_TRUE(bench.IsAtLeast(second));
 }
 
+TEST(Playing, BackFromTheEndLeadsToWhatWasSeenLast)
+{
+    const QuickClock clock(4);
+    Bench bench;
+    bench.Opening->PlayEntry(Film("short.mkv", 2));
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsPaused; }));
+    bench.Playback->SeekBy(-second / 2, { true, false });
+    EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 1.5, 0.1);
+    EXPECT_TRUE(bench.Player.Now.IsPaused);
+}
+
 TEST(Playing, AFilmGoesOnWhereItWasLeft)
 {
     const QString film = Media("long.mka", "-i '" + Film("long.mkv", 60) + "' -map 0 -c copy"); // named like music

@@ -281,6 +281,40 @@ TEST_P(ScreenTest, ShowsTheRightColours)
     }
 }
 
+// The values were worked out from the light that they mean: what is dim looks as it would in an ordinary film whose
+// white is as bright as paper in an HDR film, and highlights stay apart below white.
+TEST_P(ScreenTest, HdrFitsAnOrdinaryScreen)
+{
+    const auto seen = [&](QRgb values, AVColorTransferCharacteristic transfer, AVPixelFormat format) {
+        Frame frame = InFormat(values, { 160, 120 }, format, AVCOL_SPC_BT2020_NCL, AVCOL_RANGE_MPEG);
+        frame.transfer = transfer;
+        screen.Show(std::move(frame), Screen::atOnce);
+        return screen.Grab().pixel(80, 40);
+    };
+    const struct {
+        AVColorTransferCharacteristic transfer;
+        QRgb values, expected;
+    } cases[] = {
+        { AVCOL_TRC_SMPTE2084, black, black }, { AVCOL_TRC_SMPTE2084, qRgb(77, 77, 77), qRgb(66, 66, 66) }, // 10 cd/m²
+        { AVCOL_TRC_SMPTE2084, qRgb(81, 43, 26), qRgb(89, 0, 0) },         // red, within the wide primaries
+        { AVCOL_TRC_SMPTE2084, qRgb(76, 90, 68), qRgb(47, 89, 47) },       // a dull green
+        { AVCOL_TRC_SMPTE2084, qRgb(192, 192, 192), qRgb(255, 255, 255) }, // 1000 cd/m²
+        { AVCOL_TRC_ARIB_STD_B67, qRgb(165, 80, 44), qRgb(200, 60, 30) },  // only the primaries differ
+        { AVCOL_TRC_BT2020_10, qRgb(96, 96, 96), qRgb(96, 96, 96) },       // wide colours alone are no HDR
+    };
+    for (const AVPixelFormat format : { AV_PIX_FMT_YUV420P10, AV_PIX_FMT_YUV444P }) {
+        for (const auto& one : cases) {
+            const QRgb color = seen(one.values, one.transfer, format);
+            EXPECT_TRUE(Near(color, one.expected, 12)) << Name(one.values) << " is " << Name(color);
+        }
+        const int paper = qRed(seen(qRgb(148, 148, 148), AVCOL_TRC_SMPTE2084, format));
+        const int lamp = qRed(seen(qRgb(170, 170, 170), AVCOL_TRC_SMPTE2084, format));
+        EXPECT_GT(paper, 200);
+        EXPECT_GT(lamp, paper + 5);
+        EXPECT_LT(lamp, 255);
+    }
+}
+
 TEST_P(ScreenTest, RunsPixelShadersInTheirOrder)
 {
     const QString swap = "sampler s0 : register(s0);\n"

@@ -42,7 +42,7 @@ TEST(Formats, ColoursSurviveTheirFlags)
 {
     MediaType type = TypeWith<VideoInfoHeader2>(MEDIATYPE_Video, MEDIASUBTYPE_YV12);
     for (const bool isFull : { false, true }) {
-        const Colour colour { Colour::Matrix::Bt2020, isFull };
+        const Colour colour { Colour::Matrix::Bt2020, isFull, isFull ? Colour::Light::Hlg : Colour::Light::Pq };
         type.Edit<VideoInfoHeader2>()->dwControlFlags = ControlFlagsFor(colour);
         EXPECT_EQ(ColourOf(type), colour);
     }

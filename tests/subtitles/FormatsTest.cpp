@@ -170,7 +170,7 @@ TEST(SubtitleFormats, ReadsKoreanInEveryEncoding)
     EXPECT_EQ(LinesOf(document).at(0).Text, "Привет");
 }
 
-TEST(SubtitleFormats, OnAWesternMachineKoreanIsToldFromWesternText)
+TEST(SubtitleFormats, OnAWesternMachineOtherScriptsAreToldFromWesternText)
 {
     const std::pair<QString, QByteArray> cases[] = {
         { "안녕하세요 Hello", "CP949" },
@@ -179,6 +179,16 @@ TEST(SubtitleFormats, OnAWesternMachineKoreanIsToldFromWesternText)
         { "Déjà vu, Größe, mañana", "CP1252" },
         { "ATENÇÃO", "CP1252" }, // its two bytes are a syllable
         { "«¿Él?» ¡Ánimo! »Ärger«", "CP1252" },
+        { "Não, são só ilusões… três opções.", "CP1252" },
+        { "Perché è così? La città è già là, però più in giù.", "CP1252" },
+        { "你在哪里？我找不到你。\n我们得走了，他们来了。", "CP936" },
+        { "別擔心，一切都會好的。\n你說什麼？這是我的車。", "CP950" },
+        { "どこにいるの？見えないよ。\nもう行かなきゃ。彼らが来る。", "CP932" },
+        { "- Ты где был вчера вечером?\r\n- Hello! Я остался дома, на улице шёл дождь.", "CP1251" },
+        { "Це не моя справа. Ходімо звідси, поки нас ніхто не побачив.", "CP1251" },
+        { "Πού είσαι; Δεν σε βλέπω πουθενά. Πρέπει να φύγουμε τώρα.", "CP1253" },
+        { "איפה אתה? אני לא רואה אותך. אנחנו צריכים ללכת עכשיו.", "CP1255" },
+        { "أين أنت؟ لا أستطيع أن أراك. يجب أن نذهب الآن.", "CP1256" },
     };
     for (const auto& [text, codePage] : cases)
         EXPECT_EQ(DecodeSubtitleText(BytesInCodePage(text, codePage), "CP1252"), text);

@@ -60,7 +60,7 @@ TFramePlan::TFramePlan(std::shared_ptr<const MediaType> input, const TTransformS
     , Settings(settings)
     , Geometry(PlanGeometry(PictureSizeOf(*Input), AspectOf(*Input), settings.Geometry))
     , Shape { Geometry.Output, Geometry.Aspect, FFALIGN(Geometry.Output.width(), settings.RowAlignment),
-        { MatrixOf(*Input, settings.REC709), false } }
+        { MatrixOf(*Input, settings.REC709), false, ColourOf(*Input).light } }
     , layouts(layouts)
 {
 }
@@ -75,7 +75,7 @@ std::optional<MediaType> TFramePlan::UntouchedType() const
         auto* header = type.Edit<VideoInfoHeader2>();
         if (!header)
             return {};
-        header->dwControlFlags = ControlFlagsFor({ Shape.Colours.matrix, own.fullRange });
+        header->dwControlFlags = ControlFlagsFor({ Shape.Colours.matrix, own.fullRange, own.light });
     }
     return type;
 }
