@@ -329,8 +329,13 @@ void SoundRenderer::Open(Time firstHeard)
 Result SoundRenderer::Receive(SampleRef sample)
 {
     std::span<const std::byte> bytes = sample->Data();
-    if (!sound)
-        Open(sample->start.value_or(writtenTo));
+    const bool begins = !sound;
+    if (begins) { // a seek may bring what lies before its place; a burst can't be cut
+        const Time start = sample->start.value_or(writtenTo);
+        if (start + TimeOfBytes(bytes.size()) < 0)
+            return S_OK;
+        Open(format.IsCompressed() ? start : std::max<Time>(start, 0));
+    }
     if (!sound)
         return E_FAIL;
     if (format.IsCompressed())
@@ -338,7 +343,8 @@ Result SoundRenderer::Receive(SampleRef sample)
     if (sample->start) {
         const Time apart = *sample->start - writtenTo;
         drift += (double(apart) - drift) / 16;
-        if (sample->discontinuity || isBehind || std::abs(apart) > jumpLimit || std::abs(drift) > driftLimit) {
+        if (begins || sample->discontinuity || isBehind || std::abs(apart) > jumpLimit
+            || std::abs(drift) > driftLimit) {
             drift = 0;
             isBehind = BytesOfTime(-apart) > bytes.size();
             if (apart > 0 && !WriteSilence(apart))
@@ -380,18 +386,14 @@ void SoundRenderer::FollowReceiver()
 void SoundRenderer::StayTogether()
 {
     constexpr Time unheard = 5 * millisecond;
-    std::unique_lock hold(soundLock);
+    std::lock_guard hold(soundLock);
     const Time behind = BehindClock();
     if (format.IsCompressed() || std::abs(behind) <= unheard)
         return;
-    if (mayStandIn) {
-        if (Graph())
-            Graph()->ShiftClock(behind);
-        return;
-    }
-    isHeard = false;
-    hold.unlock();
-    StartHearing();
+    if (!mayStandIn)
+        sound->Start(MachineTime() - behind, FadeFor(Turn::Start));
+    else if (Graph())
+        Graph()->ShiftClock(behind);
 }
 
 // Of what is written. With soundLock held.

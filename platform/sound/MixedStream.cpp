@@ -311,7 +311,8 @@ Time MixedStream::EndOfWritten() const
     if (playing && !holding)
         return TimeOf(double(written));
     const double next = holding ? double(holding->returnTo) : startFrame;
-    return MachineTime() + Time(std::llround((double(written) - next) / (format.rate * speed) * second));
+    return (startAfterHold ? startAfterHold->at : MachineTime())
+        + Time(std::llround((double(written) - next) / (format.rate * speed) * second));
 }
 
 bool MixedStream::GoOnWith(const std::shared_ptr<SoundStream>& other)
@@ -412,8 +413,9 @@ void MixedStream::Synchronise(Time heardAt)
 {
     constexpr double atMost = 0.04, unheard = 0.0005, stretch = 0.005; // seconds, seconds, part of the speed
     const double behind = (FrameAt(heardAt) - Position()) / (format.rate * speed);
-    if (!adrift && std::abs(behind) > atMost && IsFresh()) {
-        startAt += Time(behind * second);
+    const Time late = Time(behind * second);
+    if (!adrift && std::abs(behind) > atMost && IsFresh() && MayBegin(late)) {
+        startAt += late;
         return;
     }
     if (adrift || std::abs(behind) > atMost) {
@@ -425,9 +427,13 @@ void MixedStream::Synchronise(Time heardAt)
 }
 
 // The device's first reports may be wrong by as much as it had in hand.
-bool MixedStream::IsFresh() const
+bool MixedStream::IsFresh() const { return next.expired() && Position() < startFrame + format.rate * speed; }
+
+// A device that slept for longer, or was out of order, has missed its part: the picture didn't wait for it either.
+bool MixedStream::MayBegin(Time late) const
 {
-    return beginsWhole && next.expired() && Position() < startFrame + format.rate * speed;
+    constexpr Time longest = 3 * second / 2; // less than the mixer waits for a device
+    return beginsWhole && std::abs(late) <= longest;
 }
 
 int MixedStream::Resample(float* to, int frames)
@@ -486,7 +492,7 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
         adrift = true;
     }
     if (std::exchange(begins, false) && heardAt > startAt) { // stretched away, the delay would be heard for seconds
-        if (!beginsWhole)
+        if (!MayBegin(heardAt - startAt))
             startFrame = FrameAt(heardAt);
         startAt = heardAt;
         adrift = true;

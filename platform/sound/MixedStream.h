@@ -64,6 +64,7 @@ private:
     void Begin(Entry entry);
     void Synchronise(Time heardAt);
     bool IsFresh() const;
+    bool MayBegin(Time late) const; // with its first sample
     void JumpTo(double frame);
     int Resample(float* to, int frames);
     double FadeAt(Time time) const;

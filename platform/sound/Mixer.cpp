@@ -92,6 +92,8 @@ void Mixer::Run()
     while (!MayStop()) {
         SoundOutput& now = Output();
         int space = now.WaitForSpace(output && &now != output.get() ? 0 : glance);
+        if (&now == output.get() && space > 0)
+            lastTaken = RealClock::now();
         if (FollowFormat())
             continue;
         space += TakeBackIfChanged(now);
@@ -147,6 +149,13 @@ void Mixer::LookForCard()
     recent.clear();
 }
 
+// A device may be there and yet take nothing, as one that was suspended. The film goes on, and its other devices.
+bool Mixer::IsStalled()
+{
+    constexpr auto longest = std::chrono::seconds(2); // that a device takes to wake
+    return RealClock::now() - lastTaken > longest && output->WaitForSpace(5 * millisecond) == 0;
+}
+
 SoundOutput& Mixer::Output()
 {
     if (clocked)
@@ -159,7 +168,7 @@ SoundOutput& Mixer::Output()
         LookForCard();
     if (output && output->GetState() == SoundOutput::State::Opening)
         output->WaitForSpace(5 * millisecond);
-    if (output && output->GetState() == SoundOutput::State::Ready) {
+    if (output && output->GetState() == SoundOutput::State::Ready && !IsStalled()) {
         attempt = 0;
         if (std::exchange(silence, nullptr))
             recent.clear();

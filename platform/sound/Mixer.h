@@ -23,6 +23,7 @@ private:
     void Run();
     std::unique_ptr<SoundOutput> OpenNext();
     void LookForCard();
+    bool IsStalled();
     SoundOutput& Output();
     bool FollowFormat();
     void OpenClocked(Time from);
@@ -49,6 +50,7 @@ private:
     std::unique_ptr<SoundOutput> silence; // meanwhile
     bool standsIn = false;                // the usual card, for one that isn't there
     std::chrono::steady_clock::time_point nextTry;
+    std::chrono::steady_clock::time_point lastTaken; // when the device last had room
     int attempt = 0;
     OutputFormat wanted;
     int files = 0; // that were begun in this run

@@ -230,6 +230,19 @@ TEST(Sound, EveryTrackOfAFilmComesInPlaceAndInItsFormat)
     ExpectTrack(bench, ear, 1000);
 }
 
+TEST(Sound, ASeekBetweenKeyFramesIsHeardFromItsPlace)
+{
+    const QString film = Media("seldom.mkv", picture + Tone(400, 48000) + "-c:v mpeg4 -g 200 -c:a pcm_s16le");
+    Bench bench;
+    Listening ear(bench);
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    for (const Time place : { 2 * second, second }) {
+        bench.Playback->SeekTo(place);
+        ExpectTrack(bench, ear, 400);
+    }
+}
+
 TEST(Sound, TheGainForAc3NeverReachesAnotherTrack)
 {
     const QString film = FourTracks();

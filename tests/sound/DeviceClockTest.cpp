@@ -89,3 +89,40 @@ TEST(MixedStream, BeginsWholeOnADeviceThatWasWrongAboutItself)
     }
     EndTestTime();
 }
+
+// The picture would stand still for as long.
+TEST(MixedStream, DoesNotWaitForADeviceThatSleptForLong)
+{
+    constexpr int rate = 48000, piece = 480;
+    for (const int piecesBefore : { 0, 20 }) {
+        SetTestTime(second);
+        MixedStream stream({ SoundFormat::Sample::Float, false, rate, 1 });
+        stream.Write(std::vector<std::byte>(rate * sizeof(float)));
+        stream.BeginWhole();
+        stream.Start(second, 0);
+        const Time planned = stream.End();
+        stream.TakeChange();
+        for (int i = 0; i <= piecesBefore; ++i) {
+            std::vector<float> mixed(piece * 2);
+            stream.Mix(mixed, { rate }, second + i * 10 * millisecond + (i == piecesBefore ? 5 * second : 0));
+        }
+        EXPECT_EQ(stream.End(), planned);
+    }
+    EndTestTime();
+}
+
+TEST(MixedStream, GoesOnAsToldWhileAPauseStillFades)
+{
+    constexpr int rate = 48000, piece = 480;
+    SetTestTime(second);
+    MixedStream stream({ SoundFormat::Sample::Float, false, rate, 1 });
+    stream.Write(std::vector<std::byte>(rate * sizeof(float)));
+    stream.Start(second, 0);
+    std::vector<float> mixed(piece * 2);
+    stream.Mix(mixed, { rate }, second);
+    SetTestTime(second + 10 * millisecond);
+    stream.Hold(20);
+    stream.Start(2 * second, 0);
+    EXPECT_NEAR(double(stream.End() - 2 * second) / millisecond, 990, 1);
+    EndTestTime();
+}

@@ -63,6 +63,19 @@ TEST_F(SoundServerTest, BurstsGoOnlyToASinkThatTakesThem)
     EXPECT_TRUE(Soon([] { return Shell("pactl list short sink-inputs").isEmpty(); }));
 }
 
+TEST_F(SoundServerTest, ASuspendedSinkHoldsNobodyUp)
+{
+    constexpr size_t tenth = 48000 / 10 * 4;
+    Shell("pactl suspend-sink two 1");
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open("pulse:two", {}, result);
+    stream->SetLead(400 * millisecond);
+    stream->Start(MachineTime(), 0);
+    for (int i = 0; i < 20; i++)
+        ASSERT_TRUE(Soon([&] { return stream->Write(std::vector(tenth, std::byte(1))) > 0; })) << i;
+    CloseSoundDevice("pulse:two");
+}
+
 TEST_F(SoundServerTest, LinesAreItsVolumes)
 {
     Shell("pactl set-sink-mute two 1");
