@@ -10,11 +10,13 @@ install(FILES ${CMAKE_BINARY_DIR}/link/vantorel DESTINATION bin)
 install(FILES data/desktop/vantorel.desktop DESTINATION share/applications)
 install(FILES data/desktop/vantorel.svg DESTINATION share/icons/hicolor/scalable/apps)
 install(CODE [[
-    # A menu starts it also where the prefix isn't in the PATH.
-    set(entry "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/vantorel.desktop")
-    file(READ "${entry}" text)
-    string(REPLACE "Exec=vantorel" "Exec=${CMAKE_INSTALL_PREFIX}/bin/vantorel" text "${text}")
-    file(WRITE "${entry}" "${text}")
+    # A menu starts it also where the prefix isn't in the PATH. Desktops don't undo quotes around a program's name.
+    if(CMAKE_INSTALL_PREFIX MATCHES "^[A-Za-z0-9/._+-]+$")
+        set(entry "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/vantorel.desktop")
+        file(READ "${entry}" text)
+        string(REPLACE "Exec=vantorel" "Exec=${CMAKE_INSTALL_PREFIX}/bin/vantorel" text "${text}")
+        file(WRITE "${entry}" "${text}")
+    endif()
     if(NOT DEFINED ENV{DESTDIR}) # a package does this where it is unpacked
         execute_process(COMMAND update-desktop-database -q ${CMAKE_INSTALL_PREFIX}/share/applications)
     endif()

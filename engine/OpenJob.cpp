@@ -2,6 +2,7 @@
 
 #include "core/CompanionFiles.h"
 #include "core/archives/ArchiveEntry.h"
+#include "core/texts/SharedTexts.h"
 #include "engine/ArchiveList.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenEngines.h"
@@ -34,6 +35,9 @@ constexpr const char* doubtfulTypes[] = { ".URL", ".RAM", ".RM", ".ASF", ".WMV" 
 constexpr int64_t longestDoubtful = 1 << 20;
 
 constexpr int mostQuestions = 5; // about the servers on the way to one item
+
+constexpr TMessage closedFolder { "ClosedFolderMsg", "이 폴더를 읽을 권한이 없습니다." };
+constexpr TMessage nothingToPlay { "NothingToPlayMsg", "이 폴더에는 재생할 파일이 없습니다." };
 
 bool StartsWithHttp(const QString& name)
 {
@@ -216,6 +220,11 @@ void TLookJob::Run() { IsMissing = IsGone(Request.FileName); }
 
 // ---- names that were chosen -----------------------------------------------------------------------
 
+QString WhyNothingPlaysIn(const QString& folder)
+{
+    return IsGone(folder) ? Texts::ErrorMessage2 : IsClosed(folder) ? closedFolder : nothingToPlay;
+}
+
 void TListJob::Run()
 {
     TakeSubtitleArchive();
@@ -257,8 +266,8 @@ void TListJob::AddName(const QString& name)
         Entries.push_back({ name });
         return;
     }
-    HasEmptyFolder |= listed->empty() && FolderExists(name);
-    HasClosedFolder |= listed->empty() && IsClosed(name);
+    if (listed->empty() && FolderExists(name))
+        FolderProblem = WhyNothingPlaysIn(name);
     if (name == First)
         First = listed->empty() ? QString() : (*listed)[FirstToPlay(*listed, Lists)].FileName;
     std::move(listed->begin(), listed->end(), std::back_inserter(Entries));

@@ -83,6 +83,8 @@ struct TLookJob : TJob {
     bool IsMissing = false;
 };
 
+QString WhyNothingPlaysIn(const QString& folder); // it may block
+
 // Names that a person has chosen, as entries of the playlist.
 struct TListJob : TJob {
     void Run() override;
@@ -100,9 +102,8 @@ struct TListJob : TJob {
     QString LastFilm;     // with which that subtitle was used before
 
     std::vector<TPlayListEntry> Entries;
-    bool HasEmptyFolder = false;  // one without anything that plays
-    bool HasClosedFolder = false; // or one that this person may not read
-    bool IsMissing = false;       // only one was chosen, and there is no such file
+    QString FolderProblem;  // of one without anything that plays
+    bool IsMissing = false; // only one was chosen, and there is no such file
     bool HasOnlySubtitles = false;
 
 private:

@@ -1,5 +1,7 @@
 #include "engine/OpenRoutes.h"
 
+#include "engine/EngineHost.h"
+#include "engine/OpenJob.h"
 #include "engine/OpenQueue.h"
 #include "engine/Opening.h"
 #include "platform/disc/DiscTrack.h"
@@ -32,13 +34,18 @@ void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFo
 {
     TPlayList& list = *player.PlayList;
     const auto entries = std::make_shared<std::vector<TPlayListEntry>>();
+    const auto problem = std::make_shared<QString>();
     list.InBackground(
-        [entries, folder, withSubfolders, lists = list.Settings()] {
+        [entries, problem, folder, withSubfolders, lists = list.Settings()] {
             *entries = withSubfolders ? FolderTree(folder, lists) : FolderFiles(folder, lists);
-        },
-        [entries, &player, &list, use] {
             if (entries->empty())
+                *problem = WhyNothingPlaysIn(folder);
+        },
+        [entries, problem, folder, &player, &list, use] {
+            if (entries->empty()) {
+                player.Host->ShowProblem(folder + '\n' + *problem);
                 return;
+            }
             if (use != TFolderUse::Enqueue)
                 ResetToDefaultAlbum(player);
             list.AddEntries(std::move(*entries));

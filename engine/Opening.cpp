@@ -32,8 +32,6 @@ constexpr int retryAfter = 2000; // ms
 constexpr int deepestList = 5;   // a list may lead to another, but not to itself
 constexpr TMessage startPlay { "StartPlay", "여는 중..." };
 constexpr TMessage playFailOpenNextFileMsg { "PlayFailOpenNextFileMsg", "열 수 없어서 다음 파일을 재생합니다." };
-constexpr TMessage closedFolder { "ClosedFolderMsg", "이 폴더를 읽을 권한이 없습니다." };
-constexpr TMessage nothingToPlay { "NothingToPlayMsg", "이 폴더에는 재생할 파일이 없습니다." };
 
 // "<30,95.5>film.mkv" plays from second 30 to 95.5; an end of 0 is the film's.
 void SplitRange(TOpenRequest& request)
@@ -237,10 +235,9 @@ void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
         if (!player.Playback->Graph())
             EnterIdleState();
         host.ShowProblem((done.Names + QStringList(done.SubtitleFile)).value(0) + '\n'
-            + (done.IsMissing              ? Texts::ErrorMessage2
-                    : done.HasClosedFolder ? closedFolder
-                    : done.HasEmptyFolder  ? nothingToPlay
-                                           : Texts::DontOpenFile));
+            + (done.IsMissing                       ? Texts::ErrorMessage2.Text()
+                    : !done.FolderProblem.isEmpty() ? done.FolderProblem
+                                                    : Texts::DontOpenFile.Text()));
         return;
     }
     TPlayList& list = *player.PlayList;

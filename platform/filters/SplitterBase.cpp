@@ -231,8 +231,9 @@ void SplitterBase::Start()
             pin->queue.emplace_back();
             pin->hasEnded = true;
         }
-        delivering.emplace_back([this, pin](std::stop_token stop) { Deliver(*pin, stop); });
     }
+    for (StreamPin* pin : flowing) // each looks at the others' queues
+        delivering.emplace_back([this, pin](std::stop_token stop) { Deliver(*pin, stop); });
     SetStarved(false);
     reading = std::jthread([this](std::stop_token stop) { ReadPackets(stop); });
 }

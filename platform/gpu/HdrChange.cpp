@@ -48,8 +48,10 @@ HdrChange Make(double lightOf(double))
     return change;
 }
 
-constexpr int fraction = 13; // bits of the whole numbers below
 constexpr int mostLight = 0xFFFF;
+
+// Of red, green and blue, added in one step: this is done for each pixel of a film.
+using Lights __attribute__((vector_size(16))) = int;
 
 // The value of 8 bits for each amount of light. Dark ones need it this fine.
 const std::array<uint8_t, mostLight + 1>& ValuesOfLight()
@@ -74,22 +76,23 @@ const HdrChange* HdrChange::For(const Frame& frame)
 void HdrChange::Apply(QImage& picture, QRect part) const
 {
     const auto& values = ValuesOfLight();
-    int whole[3][3], lights[256];
-    for (int i = 0; i < 9; ++i)
-        whole[i / 3][i % 3] = qRound(matrix[i / 3][i % 3] * (1 << fraction));
-    for (size_t i = 0; i < 256; ++i)
-        lights[i] = qRound(light[i * (steps - 1) / 255] * mostLight);
+    std::array<std::array<Lights, 256>, 3> given {}; // by each value of red, green and blue
+    for (size_t from = 0; from < 3; ++from) {
+        for (size_t i = 0; i < 256; ++i) {
+            for (size_t to = 0; to < 3; ++to)
+                given[from][i][to] = qRound(matrix[to][from] * light[i * (steps - 1) / 255] * mostLight);
+        }
+    }
 
     part &= picture.rect();
     for (int y = part.top(); y <= part.bottom(); ++y) {
         QRgb* const row = reinterpret_cast<QRgb*>(picture.scanLine(y)) + part.x();
         for (int x = 0; x < part.width(); ++x) {
-            const int red = lights[qRed(row[x])], green = lights[qGreen(row[x])], blue = lights[qBlue(row[x])];
-            const auto value = [&](const int(&of)[3]) {
-                return values[size_t(
-                    std::clamp((of[0] * red + of[1] * green + of[2] * blue) >> fraction, 0, mostLight))];
-            };
-            row[x] = qRgb(value(whole[0]), value(whole[1]), value(whole[2]));
+            Lights all =
+                given[0][size_t(qRed(row[x]))] + given[1][size_t(qGreen(row[x]))] + given[2][size_t(qBlue(row[x]))];
+            all = all > 0 ? all : Lights {};
+            all = all < mostLight ? all : Lights {} + mostLight;
+            row[x] = qRgb(values[size_t(all[0])], values[size_t(all[1])], values[size_t(all[2])]);
         }
     }
 }

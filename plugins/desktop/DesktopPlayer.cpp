@@ -43,6 +43,8 @@ QString BusAddress()
     return address.isEmpty() && QFileInfo::exists(file) ? "unix:path=" + file : address;
 }
 
+constexpr TPlayback::TSeeking exactly { .ToKeyFrames = false }; // as it was asked for
+
 QVariant ItemIn(const QVariantMap& properties) { return properties.value("Metadata").toMap().value("mpris:trackid"); }
 
 QString LoopStatus(const TPlayback& playback)
@@ -326,7 +328,7 @@ void TDesktopPlayer::Seek(Time by)
     if (length > 0 && to > length)
         Run("Next");
     else
-        playback.SeekTo(to);
+        playback.SeekBy(by, exactly);
 }
 
 // One that was meant for the item before comes too late.
@@ -334,7 +336,7 @@ void TDesktopPlayer::SetPosition(const QString& of, Time position)
 {
     const Time length = player.Playback->GetMediaDuration();
     if (CanSeek() && of == ItemPath() && position >= 0 && (length == 0 || position <= length))
-        player.Playback->SeekTo(position);
+        player.Playback->SeekTo(position, exactly);
 }
 
 bool TDesktopPlayer::Set(const QString& property, const QVariant& value)

@@ -274,6 +274,14 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     run({ "position", "10-" });
     EXPECT_NEAR(double(Player.Playback->GetMediaPosition()) / second, 30, 5);
 
+    Player.Opening->PlayEntry(Media("panel/film.mkv", // with ten seconds between its key frames
+        "-f lavfi -i testsrc=s=160x120:r=25:d=60 -c:v libx264 -preset ultrafast -x264-params keyint=250:scenecut=0"));
+    ASSERT_TRUE(Until([&] { return Player.Now.IsRunning && Player.Now.HasKeyFrames; }));
+    run({ "pause" });
+    run({ "position", "26" });
+    run({ "position", "10-" });
+    EXPECT_NEAR(double(Player.Playback->GetMediaPosition()) / second, 16, 0.1);
+
     QProcess clock;
     clock.start("playerctl", { "--follow", "metadata", "--format", "{{duration(position)}}" });
     QByteArray places;

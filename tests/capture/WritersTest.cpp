@@ -93,6 +93,35 @@ void TryEncoder(int encoder, TClipContainer container)
 
 } // namespace
 
+TEST(CapturedPicture, CaptionsKeepTheirColoursOnHdr)
+{
+    struct Captions : ICaptionSource {
+        TCaptionPicture CaptionsAt(Time, const TCaptionArea&) override
+        {
+            QImage brown(64, 32, QImage::Format_ARGB32_Premultiplied);
+            brown.fill(qRgb(192, 128, 64));
+            return { { brown, { 16, 16 } } };
+        }
+    } captions;
+    TCapturedPicture picture = PictureAt(0, { 160, 120 });
+    const Colour hdr { Colour::Matrix::Bt2020, false, Colour::Light::Pq };
+    auto type = std::make_shared<MediaType>(*picture.Sample.type);
+    type->Edit<VideoInfoHeader2>()->dwControlFlags = ControlFlagsFor(hdr);
+    picture.Sample.type = type;
+    picture.Sample.Matrix = hdr.matrix;
+    const QRgb before = picture.ToRgb().GetPixel(120, 90);
+
+    TOverlayBlender blender;
+    picture.DrawCaptions(captions, blender);
+    const TFastDIB drawn = picture.ToRgb();
+    for (const auto& [seen, wanted] :
+        { std::pair(drawn.GetPixel(40, 30), qRgb(192, 128, 64)), std::pair(drawn.GetPixel(120, 90), before) }) {
+        EXPECT_NEAR(qRed(seen), qRed(wanted), 6);
+        EXPECT_NEAR(qGreen(seen), qGreen(wanted), 6);
+        EXPECT_NEAR(qBlue(seen), qBlue(wanted), 6);
+    }
+}
+
 TEST(ClipWriter, EveryEncoderGivesEveryPictureInBothContainers)
 {
     ASSERT_EQ(TLibavcodecEncoder::EncoderNames().size(), 16);

@@ -62,18 +62,28 @@ TEST(Opening, WhatDoesNotPlaySaysWhy)
 
 TEST(Opening, WhatAPersonMayNotReadSaysSo)
 {
-    if (geteuid() == 0)
-        GTEST_SKIP() << "Root may read everything.";
     const QString folder = Folder() + "/closed", film = folder + "/film.avi";
     Shell("mkdir '" + folder + "'; : >'" + film + "'; chmod 0 '" + folder + "'");
     Bench bench;
+    const uid_t person = geteuid();
+    const auto opens = qScopeGuard([&] {
+        EXPECT_EQ(seteuid(person), 0);
+        Shell("chmod 700 '" + folder + "'");
+    });
+    if (person == 0) { // who may read everything
+        constexpr uid_t nobody = 65534;
+        Shell("chmod a+x '" + Folder() + "' '" + Folder() + "/..'");
+        ASSERT_EQ(seteuid(nobody), 0);
+    }
     bench.Opening->OpenFileList({ folder });
     ASSERT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty(); }));
     EXPECT_TRUE(bench.Problems[0].contains("권한")) << bench.Problems[0].toStdString();
+    OpenFolder(bench.Player, folder, true, TFolderUse::PlayByMode); // from the open dialog
+    ASSERT_TRUE(bench.Until([&] { return bench.Problems.size() == 2; }));
+    EXPECT_EQ(bench.Problems[1], bench.Problems[0]);
     bench.Opening->OpenFileList({ film });
     ASSERT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty(); }));
     EXPECT_TRUE(bench.Reports[0].contains("권한")) << bench.Reports[0].toStdString();
-    Shell("chmod 700 '" + folder + "'");
 }
 
 TEST(Opening, AFolderPlaysFromItsTopAlsoWhileOneOfItsSongsIsOpen)
