@@ -33,6 +33,11 @@ QByteArray Encoded(const TFastDIB& picture, const QString& fileName)
     return bytes;
 }
 
+Colour ColoursOf(const TWatchedSample& sample)
+{
+    return { sample.Matrix, false, sample.type ? ColourOf(*sample.type).light : Colour::Light::Usual };
+}
+
 } // namespace
 
 TCapturedPicture::TCapturedPicture(const TPlanarImage& picture, const TWatchedSample& sample)
@@ -51,71 +56,34 @@ QSize TCapturedPicture::ShownSize() const
 
 Frame TCapturedPicture::View() const
 {
-    Frame view = ViewOf(Image, SpaceOf({ Sample.Matrix, false }));
-    if (Sample.type && !isOrdinary)
-        view.transfer = TransferOf(ColourOf(*Sample.type));
+    Frame view = ViewOf(Image, SpaceOf(ColoursOf(Sample)));
+    view.transfer = TransferOf(ColoursOf(Sample));
     return view;
-}
-
-// With the colours of ordinary screens. Null: there was no memory for it.
-static FramePtr RgbOf(const Frame& picture, QSize size)
-{
-    FramePtr frame(av_frame_alloc());
-    if (!frame)
-        return {};
-    frame->format = AV_PIX_FMT_RGB32;
-    frame->width = size.width();
-    frame->height = size.height();
-    if (av_frame_get_buffer(frame.get(), 0) < 0 || !TPictureConverter().Convert(picture, *frame))
-        return {};
-    if (const HdrChange* change = HdrChange::For(picture)) {
-        QImage image(frame->data[0], size.width(), size.height(), frame->linesize[0], QImage::Format_RGB32);
-        change->Apply(image, image.rect());
-    }
-    return frame;
 }
 
 void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
 {
-    if (!std::exchange(Sample.HasCaptions, true)) {
-        if (HdrChange::For(View()))
-            LeaveHdr();
-        blender.Blend(captions.CaptionsAt(Sample.Position, Sample.Area), Image, Sample.Matrix);
-    }
+    if (!std::exchange(Sample.HasCaptions, true))
+        blender.Blend(captions.CaptionsAt(Sample.Position, Sample.Area), Image, ColoursOf(Sample));
     blender.EndFrame();
-}
-
-void TCapturedPicture::LeaveHdr()
-{
-    const FramePtr rgb = RgbOf(View(), Size()), back(av_frame_alloc());
-    if (!rgb || !back)
-        return;
-    Frame ordinary;
-    ordinary.format = AV_PIX_FMT_RGB32;
-    ordinary.range = AVCOL_RANGE_JPEG;
-    ordinary.size = Size();
-    ordinary.plane[0] = rgb->data[0];
-    ordinary.pitch[0] = rgb->linesize[0];
-    const Frame own = View();
-    back->format = own.format;
-    back->width = own.size.width();
-    back->height = own.size.height();
-    back->colorspace = own.matrix;
-    back->color_range = own.range;
-    for (int i = 0; i < 3; i++) {
-        back->data[i] = const_cast<uint8_t*>(own.plane[i]);
-        back->linesize[i] = own.pitch[i];
-    }
-    isOrdinary = TPictureConverter().Convert(ordinary, *back);
 }
 
 TFastDIB TCapturedPicture::ToRgb(QSize size) const
 {
     if (size.isEmpty())
         size = ShownSize();
-    const FramePtr frame = RgbOf(View(), size);
+    const FramePtr frame(av_frame_alloc());
     if (!frame)
         return {};
+    frame->format = AV_PIX_FMT_RGB32;
+    frame->width = size.width();
+    frame->height = size.height();
+    if (av_frame_get_buffer(frame.get(), 0) < 0 || !TPictureConverter().Convert(View(), *frame))
+        return {};
+    if (const HdrChange* change = HdrChange::For(View())) {
+        QImage image(frame->data[0], size.width(), size.height(), frame->linesize[0], QImage::Format_RGB32);
+        change->Apply(image, image.rect());
+    }
     TFastDIB picture(size.width(), size.height());
     av_image_copy_plane(reinterpret_cast<uint8_t*>(picture.Bits()), size.width() * 4, frame->data[0],
         frame->linesize[0], size.width() * 4, size.height());

@@ -24,10 +24,6 @@ struct TCapturedPicture {
 
     TPlanarImage Image;
     TWatchedSample Sample;
-
-private:
-    void LeaveHdr(); // whose numbers mean other colours than those of captions
-    bool isOrdinary = false;
 };
 
 std::optional<TCapturedPicture> GrabShownPicture(TVideoTransform& transform, bool isDrawn);

@@ -38,8 +38,8 @@ static bool IsKorean(QByteArrayView bytes)
     return longestWord >= 2 && fitting >= 3 * others;
 }
 
-// In its own code page, much of a text are the most frequent letters of its language; in another one, few or none.
-// Empty: it is Western, or too short to tell.
+// In its own code page, letters follow each other, and many of them are the most frequent ones of their language. In
+// another one they stand alone among Western letters, or few are frequent. Empty: it is Western, or too short to tell.
 static QByteArray CodePageByLetters(QByteArrayView bytes)
 {
     constexpr qsizetype enough = 64 << 10, fewest = 16;
@@ -47,33 +47,32 @@ static QByteArray CodePageByLetters(QByteArrayView bytes)
         const char* codePage;
         QStringView frequent;
         double usualShare; // of them, at least
-        bool hasWords;     // of bytes that are accented letters in Western text, where they stand alone
     } languages[] = {
-        { "CP936", u"的一是不了我你在有这他们", 0.1, false },
-        { "CP950", u"的一是不了我你在有這他們", 0.1, false },
-        { "CP932", u"のにはをたがでてとしない", 0.1, false },
-        { "CP1251", u"оеаинтсрвл", 0.4, true },
-        { "CP1253", u"αοιετσνηυρ", 0.4, true },
-        { "CP1255", u"יוהלארמתבש", 0.4, true },
-        { "CP1256", u"ايلمونرتبه", 0.4, true },
+        { "CP936", u"的一是不了我你在有这他们", 0.05 },
+        { "CP950", u"的一是不了我你在有這他們", 0.05 },
+        { "CP932", u"のにはをたがでてとしない", 0.1 },
+        { "CP1251", u"оеаинтсрвл", 0.4 },
+        { "CP1253", u"αοιετσνηυρ", 0.4 },
+        { "CP1255", u"יוהלארמתבש", 0.4 },
+        { "CP1256", u"ايلمونرتبه", 0.4 },
     };
     bytes = bytes.first(std::min(bytes.size(), enough));
-    const auto isAccented = [](char byte) { return uchar(byte) >= 0xC0; };
-    qsizetype accented = 0, inWords = 0;
-    for (qsizetype at = 0; at < bytes.size(); at++) {
-        accented += isAccented(bytes[at]);
-        inWords += at > 0 && isAccented(bytes[at]) && isAccented(bytes[at - 1]);
-    }
     QByteArray best;
     double bestFit = 1;
     for (const auto& language : languages) {
-        if (language.hasWords && 5 * inWords <= 3 * accented)
-            continue;
         const QString text = TextFromCodePage(bytes, language.codePage).toLower();
-        const qsizetype letters = std::ranges::count_if(text, [](QChar c) { return c.unicode() >= 0x80; });
-        const auto frequent = std::ranges::count_if(text, [&](QChar c) { return language.frequent.contains(c); });
-        const double fit = double(frequent) / double(std::max(letters, fewest)) / language.usualShare;
-        if (fit > bestFit) {
+        qsizetype signs = 0, letters = 0, inWords = 0, frequent = 0;
+        bool isInWord = false;
+        for (const QChar c : text) {
+            const bool isSign = c.unicode() >= 0x80, isLetter = isSign && c.isLetter();
+            signs += isSign;
+            letters += isLetter;
+            inWords += isLetter && isInWord;
+            frequent += isLetter && language.frequent.contains(c);
+            isInWord = isLetter;
+        }
+        const double fit = double(frequent) / double(std::max(signs, fewest)) / language.usualShare;
+        if (5 * inWords > 3 * letters && fit > bestFit) {
             bestFit = fit;
             best = language.codePage;
         }
@@ -89,7 +88,8 @@ QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage)
     }
     if (IsMostlyUtf8(bytes))
         return "UTF-8";
-    if (codePage == "CP1252") {
+    static const QByteArrayList latin { "CP1250", "CP1252", "CP1254", "CP1257", "CP1258" };
+    if (latin.contains(codePage)) {
         if (const QByteArray found = IsKorean(bytes) ? "CP949" : CodePageByLetters(bytes); !found.isEmpty())
             return found;
     }

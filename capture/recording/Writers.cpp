@@ -264,8 +264,6 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
 
 void TClipWriter::WritePicture(TCapturedPicture picture)
 {
-    if (wishes.Captions)
-        picture.DrawCaptions(*wishes.Captions, blender);
     const Time position = picture.Sample.start || !pictures ? picture.Sample.Position : end;
     if (!pictures)
         Open(picture);
@@ -281,6 +279,8 @@ void TClipWriter::WritePicture(TCapturedPicture picture)
     }
     ticks.push_back(lastTick = std::max(tick, lastTick + 1));
     count++;
+    if (wishes.Captions)
+        picture.DrawCaptions(*wishes.Captions, blender);
     TPackets packets;
     const bool isEncoded = encoder.EncodeFrame(picture.View(), ShapeOf(picture), packets);
     Deliver(isEncoded, std::move(packets));

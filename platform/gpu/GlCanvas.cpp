@@ -175,6 +175,7 @@ private:
         Program fromFrame { std::string(head) + colorsOfPicture + pictureMain };
         Program layer { std::string(head) + layerMain };
         Program bicubic { std::string(head) + bicubicMain };
+        std::unique_ptr<Program> fromHdrFrame; // apart: a software renderer works out all ways of a program
         GlPicture picture;
         Target screens[2];                     // one is shown, the other is drawn into
         Target working[2];                     // the picture in its own size, between the shaders
@@ -184,6 +185,7 @@ private:
     };
 
     void Quad(const Program& program, QRectF place, QSize target);
+    void DrawFrame(const Scene& scene, QRect place, QSize target);
     const Target* RunChain(const Frame& frame, const Scene& scene);
     void DrawScaled(const Target& picture, const Scene& scene);
     void DrawPiece(const LayerPiece& piece, bool smooth, QSize target);
@@ -211,15 +213,25 @@ void SetFilter(GLint whenSmaller, GLint whenLarger)
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, whenLarger);
 }
 
+void GlCanvas::DrawFrame(const Scene& scene, QRect place, QSize target)
+{
+    const bool isHdr = parts->picture.IsHdr();
+    if (isHdr && !parts->fromHdrFrame)
+        parts->fromHdrFrame =
+            std::make_unique<Program>(std::string(head) + "#define HDR\n" + colorsOfPicture + pictureMain);
+    const Program& program = isHdr ? *parts->fromHdrFrame : parts->fromFrame;
+    glUseProgram(program.name);
+    parts->picture.Bind(program.name, scene.scaling != Screen::Scaling::Nearest, scene.colors);
+    Quad(program, place, target);
+}
+
 // The picture as colours in its own size, through the person's shaders.
 const Target* GlCanvas::RunChain(const Frame& frame, const Scene& scene)
 {
     const bool smooth = scene.scaling != Screen::Scaling::Nearest;
     const QRect whole({}, frame.size);
     parts->working[0].Use(frame.size);
-    glUseProgram(parts->fromFrame.name);
-    parts->picture.Bind(parts->fromFrame.name, smooth, scene.colors);
-    Quad(parts->fromFrame, whole, frame.size);
+    DrawFrame(scene, whole, frame.size);
     int last = 0;
 
     if (scene.shaders != parts->chainSource) {
@@ -330,9 +342,7 @@ void GlCanvas::Draw(const Frame* frame, const Scene& scene)
     if (picture) {
         DrawScaled(*picture, scene);
     } else if (readable) {
-        glUseProgram(parts->fromFrame.name);
-        parts->picture.Bind(parts->fromFrame.name, scene.scaling != Screen::Scaling::Nearest, scene.colors);
-        Quad(parts->fromFrame, scene.place, scene.size);
+        DrawFrame(scene, scene.place, scene.size);
     }
     glFlush();
 }

@@ -17,10 +17,6 @@ uniform int planes;
 uniform mat3 toRgb;
 uniform vec3 zero;
 uniform vec2 chromaShift;
-uniform bool isHdr;
-uniform sampler2D light;
-uniform mat3 lightMatrix;
-uniform float lightPower;
 uniform bool changesColors;
 uniform mat3 colorMatrix;
 uniform float colorOffset, colorPower;
@@ -33,17 +29,26 @@ vec3 OwnColors(vec2 at)
                               : vec2(texture(plane1, at + chromaShift).r, texture(plane2, at + chromaShift).r);
     return clamp(toRgb * (vec3(first.r, chroma) - zero), 0, 1);
 }
+#ifdef HDR
+uniform sampler2D light;
+uniform mat3 lightMatrix;
+uniform float lightPower;
 float LightOf(float value)
 {
     float steps = textureSize(light, 0).x;
     return texture(light, vec2((value * (steps - 1) + 0.5) / steps, 0.5)).r;
 }
+vec3 Shown(vec3 colors)
+{
+    vec3 lights = vec3(LightOf(colors.r), LightOf(colors.g), LightOf(colors.b));
+    return pow(clamp(lightMatrix * lights, 0, 1), vec3(lightPower));
+}
+#else
+vec3 Shown(vec3 colors) { return colors; }
+#endif
 vec4 ColorsOfPicture(vec2 at)
 {
-    vec3 colors = OwnColors(at);
-    if (isHdr)
-        colors = pow(clamp(lightMatrix * vec3(LightOf(colors.r), LightOf(colors.g), LightOf(colors.b)), 0, 1),
-                     vec3(lightPower));
+    vec3 colors = Shown(OwnColors(at));
     if (changesColors)
         colors = pow(clamp(colorMatrix * colors + colorOffset, 0, 1), vec3(colorPower));
     return vec4(colors, 1);
@@ -180,12 +185,13 @@ void GlPicture::Bind(uint32_t program, bool smooth, const Screen::Colors& colors
     glUniformMatrix3fv(place("toRgb"), 1, false, toRgb);
     glUniform3fv(place("zero"), 1, zero);
     glUniform2fv(place("chromaShift"), 1, chromaShift);
-    glActiveTexture(GL_TEXTURE3);
-    glBindTexture(GL_TEXTURE_2D, light);
-    glUniform1i(place("light"), 3);
-    glUniform1i(place("isHdr"), hdr != nullptr);
-    glUniformMatrix3fv(place("lightMatrix"), 1, true, &HdrChange::matrix[0][0]);
-    glUniform1f(place("lightPower"), HdrChange::power);
+    if (hdr) {
+        glActiveTexture(GL_TEXTURE3);
+        glBindTexture(GL_TEXTURE_2D, light);
+        glUniform1i(place("light"), 3);
+        glUniformMatrix3fv(place("lightMatrix"), 1, true, &HdrChange::matrix[0][0]);
+        glUniform1f(place("lightPower"), HdrChange::power);
+    }
     const ColorChange change(colors, matrix);
     glUniform1i(place("changesColors"), colors != Screen::Colors {});
     glUniformMatrix3fv(place("colorMatrix"), 1, true, &change.matrix[0][0]);

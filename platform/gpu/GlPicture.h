@@ -13,6 +13,7 @@ public:
     GlPicture(const GlPicture&) = delete;
 
     bool Upload(const Frame& frame); // false: no way to read this format
+    bool IsHdr() const { return hdr; }
     void Bind(
         uint32_t program, bool smooth, const Screen::Colors& colors) const; // sets the uniforms of `colorsOfPicture`
 
@@ -41,5 +42,5 @@ private:
     QImage converted;
 };
 
-// GLSL: vec4 ColorsOfPicture(vec2 at), with the uniforms that it needs.
+// GLSL: vec4 ColorsOfPicture(vec2 at), with the uniforms that it needs. For HDR pictures "HDR" is defined before it.
 extern const char* const colorsOfPicture;

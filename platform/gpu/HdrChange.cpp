@@ -37,62 +37,103 @@ double PressTogether(double light)
 
 double ShownLightOfPq(double value) { return PressTogether(LightOfPq(value)) / white; }
 
-// Its numbers are made to look right on an ordinary screen, except for the primaries.
-double ShownLightOfHlg(double value) { return std::pow(value, 1 / HdrChange::power); }
+double LightOfOrdinary(double value) { return std::pow(value, 1 / HdrChange::power); }
 
-HdrChange Make(double lightOf(double))
+double PqOfOrdinary(double value) { return PqOfLight(white * LightOfOrdinary(value)); }
+
+HdrChange Make(double lightOf(double), double valueOf(double))
 {
     HdrChange change;
+    for (size_t i = 0; i < change.values.size(); ++i)
+        change.values[i] = uint8_t(std::lround(255 * valueOf(double(i) / 255)));
     for (size_t i = 0; i < change.steps; ++i)
         change.light[i] = float(lightOf(double(i) / (change.steps - 1)));
     return change;
 }
 
-constexpr int mostLight = 0xFFFF;
-
-// Of red, green and blue, added in one step: this is done for each pixel of a film.
-using Lights __attribute__((vector_size(16))) = int;
+// The light of red, green and blue lies side by side in one number, so that one addition adds all three.
+constexpr int bits = 17, most = (1 << bits) - 1;
+constexpr float darkest = -1, one = most / 3.f; // sums of a row of the matrix lie between -1 and 2
 
 // The value of 8 bits for each amount of light. Dark ones need it this fine.
-const std::array<uint8_t, mostLight + 1>& ValuesOfLight()
+const std::array<uint8_t, most + 1>& ValuesOfLight()
 {
     static const auto values = [] {
-        std::array<uint8_t, mostLight + 1> all;
+        std::array<uint8_t, most + 1> all;
         for (size_t i = 0; i < all.size(); ++i)
-            all[i] = uint8_t(std::lround(255 * std::pow(double(i) / mostLight, HdrChange::power)));
+            all[i] =
+                uint8_t(std::lround(255 * std::pow(std::clamp(float(i) / one + darkest, 0.f, 1.f), HdrChange::power)));
         return all;
     }();
     return values;
 }
 
+using Matrix = float[3][3];
+
+// To the wide primaries: ITU-R BT.2087.
+constexpr Matrix toWide {
+    { 0.6274f, 0.3293f, 0.0433f },
+    { 0.0691f, 0.9195f, 0.0114f },
+    { 0.0164f, 0.0880f, 0.8956f },
+};
+
+// From values of 8 bits to light, through a matrix, and to values again.
+class Mixer {
+public:
+    Mixer(const Matrix& matrix, auto lightOf)
+    {
+        for (size_t from = 0; from < 3; ++from) {
+            for (size_t i = 0; i < 256; ++i) {
+                sums[from][i] = 0;
+                for (size_t to = 0; to < 3; ++to) { // one may be below 0, their sum never is
+                    const float added = matrix[to][from] * float(lightOf(i)) - darkest / 3;
+                    sums[from][i] += uint64_t(std::lround(added * one)) << (to * bits);
+                }
+            }
+        }
+    }
+    QRgb operator()(QRgb color) const
+    {
+        const uint64_t sum = sums[0][qRed(color)] + sums[1][qGreen(color)] + sums[2][qBlue(color)];
+        return qRgb(values[sum & most], values[sum >> bits & most], values[sum >> (2 * bits) & most]);
+    }
+
+private:
+    const std::array<uint8_t, most + 1>& values = ValuesOfLight();
+    uint64_t sums[3][256]; // what each value of red, green and blue adds to the three
+};
+
 } // namespace
 
 const HdrChange* HdrChange::For(const Frame& frame)
 {
-    static const HdrChange pq = Make(ShownLightOfPq), hlg = Make(ShownLightOfHlg);
+    // The numbers of HLG are made to look right on an ordinary screen, except for the primaries.
+    static const HdrChange pq = Make(ShownLightOfPq, PqOfOrdinary),
+                           hlg = Make(LightOfOrdinary, [](double value) { return value; });
     return frame.transfer == AVCOL_TRC_SMPTE2084 ? &pq : frame.transfer == AVCOL_TRC_ARIB_STD_B67 ? &hlg : nullptr;
 }
 
 void HdrChange::Apply(QImage& picture, QRect part) const
 {
-    const auto& values = ValuesOfLight();
-    std::array<std::array<Lights, 256>, 3> given {}; // by each value of red, green and blue
-    for (size_t from = 0; from < 3; ++from) {
-        for (size_t i = 0; i < 256; ++i) {
-            for (size_t to = 0; to < 3; ++to)
-                given[from][i][to] = qRound(matrix[to][from] * light[i * (steps - 1) / 255] * mostLight);
-        }
-    }
-
+    const Mixer mixed(matrix, [&](size_t value) { return light[value * (steps - 1) / 255]; });
     part &= picture.rect();
     for (int y = part.top(); y <= part.bottom(); ++y) {
         QRgb* const row = reinterpret_cast<QRgb*>(picture.scanLine(y)) + part.x();
-        for (int x = 0; x < part.width(); ++x) {
-            Lights all =
-                given[0][size_t(qRed(row[x]))] + given[1][size_t(qGreen(row[x]))] + given[2][size_t(qBlue(row[x]))];
-            all = all > 0 ? all : Lights {};
-            all = all < mostLight ? all : Lights {} + mostLight;
-            row[x] = qRgb(values[size_t(all[0])], values[size_t(all[1])], values[size_t(all[2])]);
-        }
+        std::transform(row, row + part.width(), row, mixed);
     }
+}
+
+QImage HdrChange::Undone(const QImage& picture) const
+{
+    static const Mixer mixed(toWide, [](size_t value) { return LightOfOrdinary(double(value) / 255); });
+    QImage undone = picture.convertToFormat(QImage::Format_ARGB32);
+    for (int y = 0; y < undone.height(); ++y) {
+        QRgb* const row = reinterpret_cast<QRgb*>(undone.scanLine(y));
+        std::transform(row, row + undone.width(), row, [&](QRgb own) {
+            const QRgb wide = mixed(own);
+            return qRgba(
+                values[size_t(qRed(wide))], values[size_t(qGreen(wide))], values[size_t(qBlue(wide))], qAlpha(own));
+        });
+    }
+    return undone;
 }

@@ -9,9 +9,12 @@
 struct HdrChange {
     static const HdrChange* For(const Frame& frame); // null: it isn't HDR
     void Apply(QImage& picture, QRect part) const;
+    // The way back, for what is drawn into an HDR picture: its white is as bright there as a white page.
+    QImage Undone(const QImage& picture) const;
 
     static constexpr size_t steps = 4 * 255 + 1; // each value of 8 bits is one of them
     std::array<float, steps> light;              // for values from 0 to 1
+    std::array<uint8_t, 256> values;             // for those of an ordinary picture with the wide primaries
 
     // From the wide primaries to those of ordinary screens, row by row: ITU-R BT.2087.
     static constexpr float matrix[3][3] {

@@ -1,4 +1,5 @@
 #include "platform/gpu/Screen.h"
+#include "platform/gpu/HdrChange.h"
 
 #include <QColor>
 
@@ -312,6 +313,28 @@ TEST_P(ScreenTest, HdrFitsAnOrdinaryScreen)
         EXPECT_GT(paper, 200);
         EXPECT_GT(lamp, paper + 5);
         EXPECT_LT(lamp, 255);
+    }
+}
+
+// White is as bright as a page, which is pressed together a little.
+TEST(HdrChange, WhatIsDrawnIntoAnHdrPictureKeepsItsColours)
+{
+    constexpr QRgb white = qRgb(255, 255, 255);
+    Frame frame;
+    for (const auto& [transfer, shownWhite] :
+        { std::pair(AVCOL_TRC_SMPTE2084, 228), { AVCOL_TRC_ARIB_STD_B67, 255 } }) {
+        frame.transfer = transfer;
+        const HdrChange* const change = HdrChange::For(frame);
+        ASSERT_TRUE(change);
+        for (const QRgb color : { black, qRgb(128, 128, 128), qRgb(200, 60, 30), qRgb(30, 90, 180), white }) {
+            QImage picture(1, 1, QImage::Format_ARGB32);
+            picture.setPixel(0, 0, color & 0x80FFFFFF);
+            picture = change->Undone(picture);
+            EXPECT_EQ(qAlpha(picture.pixel(0, 0)), 0x80);
+            change->Apply(picture, picture.rect());
+            const QRgb expected = color == white ? qRgb(shownWhite, shownWhite, shownWhite) : color;
+            EXPECT_TRUE(Near(picture.pixel(0, 0), expected, 4)) << Name(color) << Name(picture.pixel(0, 0));
+        }
     }
 }
 

@@ -181,6 +181,7 @@ TEST(SubtitleFormats, OnAWesternMachineOtherScriptsAreToldFromWesternText)
         { "«¿Él?» ¡Ánimo! »Ärger«", "CP1252" },
         { "Não, são só ilusões… três opções.", "CP1252" },
         { "Perché è così? La città è già là, però più in giù.", "CP1252" },
+        { "By³o mi³o, by³o ³adnie. By³am w domu, by³o ciep³o.", "CP1252" }, // Polish; "³o" is frequent in Chinese
         { "你在哪里？我找不到你。\n我们得走了，他们来了。", "CP936" },
         { "別擔心，一切都會好的。\n你說什麼？這是我的車。", "CP950" },
         { "どこにいるの？見えないよ。\nもう行かなきゃ。彼らが来る。", "CP932" },
@@ -192,6 +193,9 @@ TEST(SubtitleFormats, OnAWesternMachineOtherScriptsAreToldFromWesternText)
     };
     for (const auto& [text, codePage] : cases)
         EXPECT_EQ(DecodeSubtitleText(BytesInCodePage(text, codePage), "CP1252"), text);
+
+    for (const QString text : { "Żółw wciąż śpi, a gęś już łyka źdźbła.", "Где ты был вчера? Я остался дома." })
+        EXPECT_EQ(DecodeSubtitleText(BytesInCodePage(text, text[0] == u'Ż' ? "CP1250" : "CP1251"), "CP1250"), text);
 }
 
 TEST(SubtitleFormats, RefusesWhatIsNoText)

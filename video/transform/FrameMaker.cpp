@@ -174,7 +174,7 @@ SampleRef TFrameMaker::Make(
             return nullptr;
         const TWatchedSample sample = Describe(*input, *plan, isStill);
         Tell(TVideoTransform::GrabPlain, *working, sample);
-        DrawOverlays(*working, scene, sample);
+        DrawOverlays(*working, scene, *plan, sample);
         output = DeliverFrame(std::move(working), *plan);
     }
     if (output) {
@@ -193,8 +193,8 @@ bool TFrameMaker::Show(const SampleRef& input, const std::shared_ptr<const TFram
         return false;
     TWatchedSample sample = Describe(*input, *plan, true);
     sample.HasCaptions = !scene.Captions.empty();
-    blender.Blend(scene.Info, *working, sample.Matrix);
-    blender.Blend(scene.Captions, *working, sample.Matrix);
+    blender.Blend(scene.Info, *working, plan->Shape.Colours);
+    blender.Blend(scene.Captions, *working, plan->Shape.Colours);
     watch(*working, sample);
     return true;
 }
@@ -254,19 +254,20 @@ bool TFrameMaker::ProcessStill(
     return true;
 }
 
-void TFrameMaker::DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, TWatchedSample sample)
+void TFrameMaker::DrawOverlays(
+    TPlanarImage& working, const TOverlayScene& scene, const TFramePlan& plan, TWatchedSample sample)
 {
-    const Colour::Matrix matrix = sample.Matrix;
-    blender.Blend(scene.Info, working, matrix);
-    blender.Blend(scene.Captions, working, matrix);
+    const Colour& colours = plan.Shape.Colours;
+    blender.Blend(scene.Info, working, colours);
+    blender.Blend(scene.Captions, working, colours);
     sample.HasCaptions = !scene.Captions.empty();
     if (!sample.IsStill)
         Tell(TVideoTransform::CaptureDrawn, working, sample);
-    blender.Blend(scene.PanelImage, working, matrix);
+    blender.Blend(scene.PanelImage, working, colours);
     Tell(TVideoTransform::GrabDrawnForWindow, working, sample);
     Tell(TVideoTransform::GrabDrawn, working, sample);
-    blender.Blend(scene.Texts, working, matrix);
-    blender.Blend(scene.Controls, working, matrix);
+    blender.Blend(scene.Texts, working, colours);
+    blender.Blend(scene.Controls, working, colours);
     blender.EndFrame();
 }
 

@@ -59,7 +59,7 @@ private:
     void Tell(TVideoTransform::TWatcher who, const TPlanarImage& picture, const TWatchedSample& sample) const;
     bool Process(const SampleRef& input, const TFramePlan& plan, TPlanarImage& working, bool isStill);
     bool ProcessStill(const SampleRef& input, const std::shared_ptr<const TFramePlan>& plan, TPlanarImage& working);
-    void DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, TWatchedSample sample);
+    void DrawOverlays(TPlanarImage& working, const TOverlayScene& scene, const TFramePlan& plan, TWatchedSample sample);
     SampleRef DeliverFrame(TWorking working, const TFramePlan& plan);
     SampleRef Converted(const Frame& picture, const TFramePlan& plan);
 

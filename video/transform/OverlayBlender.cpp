@@ -1,5 +1,8 @@
 #include "video/transform/OverlayBlender.h"
 
+#include "platform/filters/CodecTypes.h"
+#include "platform/gpu/HdrChange.h"
+
 #include <cmath>
 
 namespace {
@@ -43,10 +46,14 @@ struct TMix {
     }
 };
 
-TPlanarImage PlanarOf(const QImage& picture, Colour::Matrix matrix)
+TPlanarImage PlanarOf(const QImage& picture, const Colour& colours)
 {
-    const QImage image = picture.convertToFormat(QImage::Format_ARGB32_Premultiplied);
-    const TWeights weights(matrix);
+    Frame target;
+    target.transfer = TransferOf(colours);
+    const HdrChange* const change = HdrChange::For(target);
+    const QImage image =
+        (change ? change->Undone(picture) : picture).convertToFormat(QImage::Format_ARGB32_Premultiplied);
+    const TWeights weights(colours.matrix);
     TPlanarImage planar((image.width() + 1) & ~1, (image.height() + 1) & ~1);
     planar.LumaMask.resize(size_t(planar.Width) * size_t(planar.Height));
     planar.ChromaMask.resize(planar.LumaMask.size() / 4);
@@ -77,16 +84,16 @@ TPlanarImage PlanarOf(const QImage& picture, Colour::Matrix matrix)
 
 } // namespace
 
-void TOverlayBlender::Blend(const TCaptionPicture& pieces, TPlanarImage& target, Colour::Matrix matrix)
+void TOverlayBlender::Blend(const TCaptionPicture& pieces, TPlanarImage& target, const Colour& colours)
 {
     for (const TCaptionPiece& piece : pieces) {
         if (piece.Image.isNull())
             continue;
-        const TKey key(piece.Image.cacheKey(), matrix);
+        const TKey key(piece.Image.cacheKey(), colours.matrix, colours.light);
         drawn.insert(earlier.extract(key));
         auto found = drawn.find(key);
         if (found == drawn.end())
-            found = drawn.emplace(key, PlanarOf(piece.Image, matrix)).first;
+            found = drawn.emplace(key, PlanarOf(piece.Image, colours)).first;
         const TPlanarImage& planar = found->second;
         const QSize size(planar.Width, planar.Height);
         const QPoint at(piece.At.x() & ~1, piece.At.y() & ~1); // so that its colours lie under its letters

@@ -1,5 +1,5 @@
 // video/transform/OverlayBlender.h
-// Blends pictures into the working picture, in its own matrix. Each is converted once, for as long as it is shown.
+// Blends pictures into the working picture, in its own colours. Each is converted once, for as long as it is shown.
 #pragma once
 
 #include "filterbase/frames/PlanarImage.h"
@@ -10,10 +10,10 @@
 
 class TOverlayBlender {
 public:
-    void Blend(const TCaptionPicture& pieces, TPlanarImage& target, Colour::Matrix matrix);
+    void Blend(const TCaptionPicture& pieces, TPlanarImage& target, const Colour& colours);
     void EndFrame(); // forgets what wasn't drawn since the last call
 
 private:
-    using TKey = std::pair<qint64, Colour::Matrix>;
+    using TKey = std::tuple<qint64, Colour::Matrix, Colour::Light>;
     std::map<TKey, TPlanarImage> drawn, earlier;
 };
