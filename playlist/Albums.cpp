@@ -12,6 +12,8 @@
 #include <QPointer>
 #include <QSet>
 
+#include <cerrno>
+
 constexpr TMessage baseAlbum { "BaseAlbum", "(기본 앨범)" };
 constexpr TMessage tempPlayQueue { "TempPlayQueue", "[재생큐]" };
 
@@ -487,9 +489,10 @@ void TAlbums::Write(const TAlbum& target, std::vector<TPlayListEntry> entries, s
     if (!target.IsDefault()) // whichever window opened something last has the say there
         job->Sighting = sighting;
     const auto work = [job, folder = PlayListFolder()] {
-        if (FolderOfFile(job->Album.File) == folder)
-            MakeFolders(folder);
-        job->Run();
+        if (FolderOfFile(job->Album.File) != folder || MakeFolders(folder))
+            job->Run();
+        else
+            job->Error = job->Album.File + ": " + qt_error_string(errno);
     };
     OnFile(target.File, work, [this, job] { Finish(job); });
     job->Done = turns[target.File].Done;

@@ -64,7 +64,11 @@ std::vector<int> TPlayList::AddEntries(std::vector<TPlayListEntry> added, int po
         if (entry.Title.isEmpty())
             entry.Title = DisplayNameOfPath(entry.FileName);
     }
+    const int before = Count();
+    const bool isAboveStarted = shown == &entries && position >= 0 && position <= searchStart;
     const std::vector<int> where = shown->Insert(position, std::move(added), settings.CheckPlayListDuplicate);
+    if (isAboveStarted && !lastPlayedFile.isEmpty())
+        searchStart += Count() - before;
     if (settings.AutoGetPlayListTitle) {
         for (const int index : where) {
             if (At(index).LengthMs == 0)
@@ -205,6 +209,8 @@ void TPlayList::KeepPlace(const std::vector<int>& removed)
 void TPlayList::RemoveEntries(const std::vector<int>& indexes)
 {
     KeepPlace(indexes);
+    if (shown == &entries)
+        searchStart -= int(std::ranges::count_if(indexes, [this](int row) { return row >= 0 && row < searchStart; }));
     shown->Remove(indexes);
     SayChanged();
 }

@@ -39,6 +39,7 @@ constexpr Time longestFarewell = second;
 constexpr std::chrono::milliseconds startIsOverAfter(1500);
 constexpr TMessage needsXServer { "NeedsXServer",
     "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
+constexpr TMessage cannotSaveSettings { "CannotSaveSettings", "설정을 저장할 수 없습니다." };
 
 QString CurrentFolder()
 {
@@ -152,7 +153,7 @@ int StartPlayer(int argc, char** argv)
     const TProfile profile;
     TTntRegistry settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
         if (qApp)
-            Post(qApp, [error] { WideMessageDlg(error, WarningMessage); });
+            Post(qApp, [error] { WideMessageDlg(error + '\n' + cannotSaveSettings, WarningMessage); });
     });
     profile.SelectSettingsProfile(settings);
     TInstance instance(profile.IdentfyKey);

@@ -4,6 +4,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
@@ -106,7 +107,7 @@ bool TTntRegistry::Flush()
         return true;
 
     const QString folder = FolderOfFile(fileName);
-    MakeFolders(folder);
+    const QString noFolder = MakeFolders(folder) ? QString() : fileName + ": " + qt_error_string(errno);
     const TFolderLock amongPrograms(folder);
     if (!std::exchange(hasCleanedUp, true))
         RemoveUnfinished(fileName); // the lock says that no other window is at it
@@ -114,7 +115,7 @@ bool TTntRegistry::Flush()
     TSettingsFile fresh(fileName);
     for (const TChange& change : taken)
         change.ApplyTo(fresh);
-    QString error = fresh.Problem();
+    QString error = noFolder.isEmpty() ? fresh.Problem() : noFolder;
     const bool written = error.isEmpty() && fresh.Save(&error);
     if (!written && !std::exchange(reported, true) && onError)
         onError(error);

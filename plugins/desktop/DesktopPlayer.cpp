@@ -55,6 +55,12 @@ QString LoopStatus(const TPlayback& playback)
 }
 
 // What else follows a song or the list stays as it was.
+void SetShuffle(TPlayback& playback, bool isWanted)
+{
+    if (isWanted != (playback.GetDirPlayMode() == TPlayback::PlayRandom))
+        playback.SetDirPlayMode(isWanted ? TPlayback::PlayRandom : TPlayback::PlayDown);
+}
+
 void SetLoopStatus(TPlayback& playback, const QString& wanted)
 {
     const bool repeatsItem = wanted == u"Track", repeatsList = wanted == u"Playlist";
@@ -344,7 +350,7 @@ bool TDesktopPlayer::Set(const QString& property, const QVariant& value)
     if (property == u"Volume" && HasVolume())
         player.Commands->Answer(VolumeQuery, qRound(std::clamp(value.toDouble(), 0.0, 1.0) * 100));
     else if (property == u"Shuffle" && IsControlled())
-        player.Playback->SetDirPlayMode(value.toBool() ? TPlayback::PlayRandom : TPlayback::PlayDown);
+        SetShuffle(*player.Playback, value.toBool());
     else if (property == u"LoopStatus" && IsControlled())
         SetLoopStatus(*player.Playback, value.toString());
     else

@@ -258,6 +258,8 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     for (const char* loop : { "Track", "Playlist", "None" }) {
         run({ "loop", loop });
         EXPECT_EQ(run({ "loop" }), loop);
+        run({ "shuffle", "Off" });
+        EXPECT_EQ(run({ "loop" }), loop) << "it wasn't shuffled";
     }
     EXPECT_EQ(Player.Playback->GetAlbumPlayMode(), TPlayback::StopAtEnd);
 

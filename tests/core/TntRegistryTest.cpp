@@ -156,6 +156,16 @@ TEST_F(Settings, WhatAKilledProgramLeftIsCleanedUp)
     EXPECT_TRUE(FileExists(fileName + ".backup"));
 }
 
+TEST_F(Settings, AFailureSaysWhyThereIsNoFolder)
+{
+    QString reason;
+    TTntRegistry store("/sys/nobody/Settings.ini", [&](const QString& error) { reason = error; });
+    store.Open("\\A").WriteInteger("a", 1);
+    EXPECT_FALSE(store.Flush());
+    EXPECT_TRUE(reason.startsWith("/sys/nobody/Settings.ini: ")) << qPrintable(reason);
+    EXPECT_FALSE(reason.endsWith(qt_error_string(ENOENT))) << qPrintable(reason);
+}
+
 TEST_F(Settings, AFailureIsReportedOnceAndNothingIsLost)
 {
     std::atomic<int> reports = 0;

@@ -548,13 +548,15 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         double MostApart;    // of samples a period apart; one sample too many makes 0.019, encoders change the cut ends
         QString Range = {};  // with which a CUE sheet lists them
         QString Listed = {}; // under another name
+        double Skipped = 0;  // seconds of the first one, as of a sheet's last track
     } kinds[] = { { "wav", 44100, 0.002 }, { "flac", 44100, 0.002 }, { "flac", 44100, 0.002, "<0,0>" },
-        { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 }, { "flac", 44100, 0.002, {}, host + "/halves/%1.flac" },
+        { "flac", 44100, 0.002, "<0.25,0>", {}, 0.25 }, { "opus", 48000, 0.03 }, { "mp3", 44100, 0.05 },
+        { "flac", 44100, 0.002, {}, host + "/halves/%1.flac" },
         { "flac", 44100, 0.002, {}, host + "/halves/%1%2Eflac" }, // not every server names the type
         { "flac", 44100, 0.002, {}, "zip://" + Folder() + "/halves.zip,%1" },
         { "wav", 44100, 0.002, {}, disc + "/Track0%1.cda" } };
-    for (const auto& [type, rate, mostApart, range, listed] : kinds) {
-        SCOPED_TRACE((type + listed).toStdString());
+    for (const auto& [type, rate, mostApart, range, listed, skipped] : kinds) {
+        SCOPED_TRACE((type + range + listed).toStdString());
         QStringList halves { Media("halves/1." + type, EvenTone(rate) + "-af atrim=end_sample=40011"),
             Media("halves/2." + type, EvenTone(rate) + "-af atrim=start_sample=40011,asetpts=PTS-STARTPTS") };
         if (listed.startsWith("zip"))
@@ -565,7 +567,7 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         UseTransform(bench);
         Listening ear(bench);
         bench.Player.Options<TAudioOptions>().AudioUseAutoGain_2.Set(false);
-        bench.List.SetEntries({ { range + halves[0] }, { range + halves[1] } });
+        bench.List.SetEntries({ { range + halves[0] }, { (skipped > 0 ? QString() : range) + halves[1] } });
         bench.Opening->PlayEntry(range + halves[0]);
         ASSERT_TRUE(bench.Plays(halves[0]));
         PlayAlbum(bench, ear, 2.3);
@@ -575,7 +577,7 @@ TEST(Sound, TheSongsOfAnAlbumFollowEachOtherSampleBySample)
         const auto isLoud = [](float sample) { return std::abs(sample) > 0.05; };
         const auto first = std::ranges::find_if(heard, isLoud);
         const auto last = std::find_if(heard.rbegin(), heard.rend(), isLoud).base();
-        EXPECT_NEAR(double(last - first), 2 * rate, 0.01 * rate);
+        EXPECT_NEAR(double(last - first), (2 - skipped) * rate, 0.01 * rate);
         double apart = 0;
         for (auto i = first + rate / 10; i < last - rate / 10; i++)
             apart = std::max(apart, double(std::abs(*i - *(i - 100))));

@@ -427,6 +427,22 @@ TEST(NextEntry, TheListGoesOnWhereARemovedEntryStood)
     }
 }
 
+TEST(NextEntry, OfTwinsTheStartedOneIsMeantWhereverItMoves)
+{
+    for (const bool isAdded : { false, true }) {
+        TPlaying player;
+        player.Settings.CheckPlayListDuplicate = false;
+        player.List.AddEntries({ { "/x" }, { "/y" }, { "/a" }, { "/b" }, { "/a" }, { "/c" } });
+        player.Start(isAdded ? 4 : 2);
+        if (isAdded)
+            player.List.AddEntries({ { "/1" }, { "/2" }, { "/3" } }, 0);
+        else
+            player.List.RemoveEntries({ 0, 1 });
+        player.End();
+        EXPECT_EQ(player.Started.last(), isAdded ? "/c" : "/b");
+    }
+}
+
 TEST(NextEntry, JoinedPartsWerePlayedTogether)
 {
     TPlaying player({ "/1.avi", "/2.avi", "/3.avi", "/other.avi" });
