@@ -80,6 +80,7 @@ private:
     void Select(const std::vector<int>& chosen) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return parts[playing].File->Context().HasCome; }
+    bool ComesSoon(double share) override { return ::ComesSoon(*parts[playing].File->Reader, share); }
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*parts.back().File->Reader); }

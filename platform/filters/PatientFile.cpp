@@ -83,7 +83,7 @@ struct PatientFile::Shared {
 
     // The reading thread only.
     int file = -1;
-    bool hasFailed = false; // a read
+    bool isGone = false;
 
     ~Shared()
     {
@@ -126,6 +126,14 @@ struct PatientFile::Shared {
         return S_OK;
     }
 
+    // Behind a bad sector it is. What the system has kept of a disk that is gone doesn't count.
+    bool IsReadable(int64_t position) const
+    {
+        char byte = 0;
+        posix_fadvise(file, position, fileBlock, POSIX_FADV_DONTNEED);
+        return pread(file, &byte, 1, position) >= 0;
+    }
+
     // Without the lock: this is where a file system may hang.
     Result Fill(Block& block, bool seekable, size_t room)
     {
@@ -137,8 +145,9 @@ struct PatientFile::Shared {
             if (got < 0 && errno == EINTR)
                 continue;
             if (got < 0) {
-                hasFailed = true;
-                return ResultOf(errno);
+                const Result result = ResultOf(errno);
+                isGone = seekable && !IsReadable(block.start + int64_t(room));
+                return result;
             }
             if (got == 0)
                 break;
@@ -162,9 +171,7 @@ struct PatientFile::Shared {
     void Look(std::unique_lock<std::mutex>& hold)
     {
         const bool wasWritten = kind == Kind::BeingWritten;
-        const QByteArray path = name;
         hold.unlock();
-        const bool isGone = hasFailed && access(path.constData(), F_OK) < 0;
         const bool isWritten = wasWritten && IsBeingWritten(file);
         struct stat about { };
         const bool isKnown = fstat(file, &about) == 0 && S_ISREG(about.st_mode);

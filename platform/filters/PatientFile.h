@@ -25,7 +25,7 @@ public:
     bool CanSeek() const;
 
     // At the last look. Only its owner learns that another program has it open for writing; once that has let go, the
-    // file is a plain one, and Size has all of it. Gone: its disk was pulled out, so reads fail and its name is gone.
+    // file is a plain one, and Size has all of it. Gone: its disk was pulled out, so reads fail everywhere.
     enum class Kind { Plain, BeingWritten, PipeOrDevice, Gone };
     Kind GetKind() const;
 

@@ -50,6 +50,7 @@ protected:
     void Select(const std::vector<int>& streams) override { container->Select(streams); }
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return container->HasCome(); }
+    bool ComesSoon(double share) override { return ::ComesSoon(*reader, share); }
     std::vector<Packet> ReadEarlier() override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;

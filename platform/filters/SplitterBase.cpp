@@ -70,12 +70,23 @@ bool IsGone(IAsyncReader& reader)
     return file && file->FileKind() == PatientFile::Kind::Gone;
 }
 
+static std::shared_ptr<IAMOpenProgress> DownloadOf(IAsyncReader& reader)
+{
+    const auto* const pin = dynamic_cast<Pin*>(&reader);
+    return pin ? Query<IAMOpenProgress>(&pin->filter) : nullptr;
+}
+
 int64_t ArrivedInOrder(IAsyncReader& reader)
 {
     constexpr int64_t blockSize = 4096; // whoever wants a byte there asks for so many
-    const auto* const pin = dynamic_cast<Pin*>(&reader);
-    const auto download = pin ? Query<IAMOpenProgress>(&pin->filter) : nullptr;
+    const auto download = DownloadOf(reader);
     return download ? download->ArrivedInOrder() - blockSize : INT64_MAX;
+}
+
+bool ComesSoon(IAsyncReader& reader, double share)
+{
+    const auto download = DownloadOf(reader);
+    return download && download->ComesSoon(share);
 }
 
 std::optional<Time> SplitterBase::Packet::Start() const
@@ -700,12 +711,18 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
     filled = 0;
     SetStarved(true); // a server may take its time
     std::vector<Packet> earlier;
-    const auto reached = Seek(target, isForward, earlier);
+    auto reached = Seek(target, isForward, earlier);
+    while (!HasCome() && ComesSoon(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
+        earlier.clear();
+        reached = Seek(target, isForward, earlier);
+    }
     for (StreamPin* pin : flowing)
         pin->hasEnded = false; // or it would take none of these
     for (Packet& packet : earlier)
         Queue(std::move(packet));
-    segment = reached && (toKeyFrame || !HasCome()) ? std::max<Time>(*reached, 0) : target;
+    // Where it goes on elsewhere, a step forward mustn't lead back.
+    const Time least = HasCome() ? 0 : std::min(target, std::max<Time>(segment, position));
+    segment = reached && (toKeyFrame || !HasCome()) ? std::max(*reached, least) : target;
     position = segment;
     *current = segment;
     SetStarved(false);

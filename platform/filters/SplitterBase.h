@@ -16,6 +16,7 @@ int64_t FreshLengthOf(IAsyncReader& reader);  // it looks behind the end that it
 bool IsBeingWritten(IAsyncReader& reader);    // by another program
 bool IsGone(IAsyncReader& reader);            // with its disk; may wait
 int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; without a limit where all can be had
+bool ComesSoon(IAsyncReader& reader, double share);
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,
@@ -90,6 +91,7 @@ protected:
     // be running there. Answers the key frame's time, if it is known.
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
     virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
+    virtual bool ComesSoon(double) { return false; }
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them once there is enough
     // of the film.

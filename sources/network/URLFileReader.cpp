@@ -133,6 +133,14 @@ int64_t TURLFileReader::ArrivedInOrder() const
     return arrived < file->Size() ? arrived : INT64_MAX;
 }
 
+// The bytes of a film are only about in proportion to its time, so who asks again gets more.
+bool TURLFileReader::ComesSoon(double share)
+{
+    const int64_t arrived = ArrivedInOrder(), size = file->Size();
+    const int64_t wanted = std::min(std::max(int64_t(share * double(size)), arrived + size / 50), size);
+    return arrived < size && file->ComesSoon(wanted);
+}
+
 double TURLFileReader::ReadyAhead() const
 {
     return file->Size() > 0 ? double(file->ReadyAhead()) / double(file->Size()) : 1;

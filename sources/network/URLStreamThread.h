@@ -25,7 +25,8 @@ public:
     void Interrupt(bool interrupted);         // until it is taken back, nobody waits
     void Prefetch(int64_t position);          // goes on from there
     int64_t BytesArrived() const;
-    int64_t ReadyAhead() const; // of what was read last
+    int64_t ReadyAhead() const;    // of what was read last
+    bool ComesSoon(int64_t count); // waits for so many bytes, unless they take too long at the present speed
 
 private:
     void Work(std::stop_token stop);

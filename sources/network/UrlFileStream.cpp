@@ -61,6 +61,8 @@ int64_t TUrlFileStream::BytesArrived() const { return thread ? thread->BytesArri
 
 int64_t TUrlFileStream::ReadyAhead() const { return thread ? thread->ReadyAhead() : 0; }
 
+bool TUrlFileStream::ComesSoon(int64_t count) const { return thread && thread->ComesSoon(count); }
+
 QString TUrlFileStream::CacheName() const { return cache ? cache->FileName : QString(); }
 
 void TUrlFileStream::Interrupt(bool interrupted)

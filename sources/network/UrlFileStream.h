@@ -30,7 +30,8 @@ public:
     // Any thread, once it is open.
     int64_t BytesArrived() const;
     int64_t ReadyAhead() const; // without a gap behind what was read last
-    QString CacheName() const;  // the file that holds what has arrived
+    bool ComesSoon(int64_t count) const;
+    QString CacheName() const; // the file that holds what has arrived
 
     void Interrupt(bool interrupted) override;
     void Leave(); // for good, also while it opens

@@ -7,6 +7,7 @@
 
 // Answers "/radio" like a station of the old kind, and everything else with a file: "/film/..." from any place in it,
 // "/stall/..." with its start, and then it keeps whoever asks waiting, as "/plain/..." does, which gives no parts.
+// "/steady/..." gives none either, and takes three seconds.
 // "/to/ADDRESS" leads there. With a file's name it shows that certificate. It notes who logs in, and is also the proxy
 // of "films.example".
 static const char* const server = R"(
@@ -36,11 +37,11 @@ class Answer(http.server.SimpleHTTPRequestHandler):
             self.end_headers()
             self.wfile.write(open(os.path.basename(self.path), 'rb').read())
             self.close_connection = True
-        elif self.path.startswith(('/film/', '/stall/', '/plain/')):
+        elif self.path.startswith(('/film/', '/stall/', '/plain/', '/steady/')):
             name = os.path.basename(self.path).split('?')[0]
             data = open(name, 'rb').read() if os.path.exists(name) else b''
             start = int((re.findall('bytes=([0-9]+)', self.headers.get('Range', '')) or [0])[0])
-            if self.path.startswith('/plain/'):
+            if self.path.startswith(('/plain/', '/steady/')):
                 start = 0
                 self.send_response(200)
             else:
@@ -48,6 +49,11 @@ class Answer(http.server.SimpleHTTPRequestHandler):
                 self.send_header('Content-Range', 'bytes %d-%d/%d' % (start, len(data) - 1, len(data)))
             self.send_header('Content-Length', str(len(data) - start))
             self.end_headers()
+            if self.path.startswith('/steady/'):
+                for part in range(30):
+                    self.wfile.write(data[len(data) * part // 30:len(data) * (part + 1) // 30])
+                    time.sleep(0.1)
+                return
             stalls = not self.path.startswith('/film/')
             self.wfile.write(data[start:len(data) // 2 if stalls else None])
             time.sleep(60 if stalls else 0)
@@ -229,7 +235,7 @@ TEST_F(Address, SaysWhereAnArrivingFilmGoesOn)
         Bench bench;
         bench.Opening->PlayEntry(film);
         ASSERT_TRUE(bench.Plays(film));
-        for (const auto& [target, isThere] : { std::pair(10, true), std::pair(50, false) }) {
+        for (const auto& [target, isThere] : { std::pair(10, true), std::pair(27, true), std::pair(50, false) }) {
             bench.Messages.clear();
             bench.Playback->SeekTo(target * second, { true, false });
             EXPECT_TRUE(bench.Playback->PositionTitleText().contains(QString("00:00:%1").arg(target)));
@@ -237,6 +243,21 @@ TEST_F(Address, SaysWhereAnArrivingFilmGoesOn)
             bench.Playback->CheckPosition();
             EXPECT_EQ(bench.Messages.join(' ').contains("00:00:2"), !isThere) << bench.Messages.join(' ').toStdString();
         }
+        EXPECT_GE(bench.Playback->GetMediaPosition(), 27 * second) << name; // a step forward doesn't lead back
+    }
+}
+
+TEST_F(Address, IsSoughtWhereItComesToSoon)
+{
+    Media("steady.mp4", "-i '" + Film("steady.mkv", 60) + "' -c copy -movflags faststart");
+    for (const char* name : { "steady.mkv", "steady.mp4" }) {
+        const QString film = host + "/steady/" + name;
+        Bench bench;
+        bench.Opening->PlayEntry(film);
+        ASSERT_TRUE(bench.Plays(film));
+        bench.Playback->SeekTo(50 * second);
+        EXPECT_TRUE(bench.Playback->Graph()->Settle()) << name;
+        EXPECT_NEAR(double(bench.Playback->GetMediaPosition()) / second, 50, 1) << name;
     }
 }
 

@@ -38,7 +38,7 @@ struct TEnds : TPlayerListener {
     int SeekCount = 0;
 };
 
-// As if its disk were pulled out: reads fail, and the name is gone.
+// As if its disk were pulled out. The system may go on listing its files.
 void PullOut(const QString& name)
 {
     const int folder = open("/", O_RDONLY | O_DIRECTORY);
@@ -47,7 +47,6 @@ void PullOut(const QString& name)
             dup2(folder, number.toInt());
     }
     close(folder);
-    QFile::remove(name);
 }
 
 } // namespace
