@@ -214,6 +214,7 @@ static bool AlignFields(const QLayout& rows)
 // Where the screen is too low for all rows, those above the buttons scroll.
 static void ScrollIfTooHigh(QDialog& dialog, QVBoxLayout& rows)
 {
+    dialog.ensurePolished(); // in a person's text size
     const int width = dialog.testAttribute(Qt::WA_Resized) ? dialog.width() : rows.totalSizeHint().width();
     const int least = std::max(rows.totalMinimumSize().height(), rows.totalMinimumHeightForWidth(width));
     if (least <= RoomFor(dialog).height())

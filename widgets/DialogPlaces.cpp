@@ -31,8 +31,13 @@ public:
 private:
     bool eventFilter(QObject*, QEvent* event) override
     {
-        if (event->type() == QEvent::Resize && !event->spontaneous())
-            own = dialog.size();
+        const bool isByHand = event->spontaneous() && wasActive; // before that the window manager may shift it
+        if (event->type() == QEvent::WindowActivate)
+            wasActive = true;
+        else if (event->type() == QEvent::Resize && !isByHand)
+            own.setSize(dialog.size());
+        else if (event->type() == QEvent::Move && !isByHand)
+            own.moveTopLeft(dialog.geometry().topLeft());
         else if (event->type() == QEvent::Show && !event->spontaneous())
             Restore();
         else if (event->type() == QEvent::Hide && !event->spontaneous())
@@ -48,6 +53,7 @@ private:
 
     void Restore()
     {
+        wasActive = false;
         isRemembered = store && !dialog.testAttribute(Qt::WA_Moved);
         isTool = !dialog.isModal(); // a question stands over whom it asks
         if (!isRemembered)
@@ -57,7 +63,7 @@ private:
             const int least = dialog.layout()->totalMinimumHeightForWidth(size.width()); // it may say more than then
             dialog.resize(size.expandedTo({ 0, least }).boundedTo(RoomFor(dialog)));
         }
-        own = dialog.size();
+        own = dialog.geometry();
         if (!isTool || !stored.ValueExists("Left"))
             return;
         const bool hasSize = dialog.testAttribute(Qt::WA_Resized);
@@ -65,6 +71,7 @@ private:
             { stored.ReadInteger("Left"), stored.ReadInteger("Top") }, hasSize ? dialog.size() : dialog.sizeHint());
         dialog.setGeometry(IntoWorkArea(place + title) - title);
         dialog.setAttribute(Qt::WA_Resized, hasSize); // else it takes that of its content
+        own = dialog.geometry();
     }
 
     void Store()
@@ -72,11 +79,11 @@ private:
         if (!isRemembered || !store || dialog.isMaximized())
             return;
         const TSettingsKey stored = Stored();
-        if (dialog.size() != own) {
+        if (dialog.size() != own.size()) {
             stored.WriteInteger("Width", dialog.width());
             stored.WriteInteger("Height", dialog.height());
         }
-        if (isTool) {
+        if (isTool && dialog.geometry().topLeft() != own.topLeft()) {
             stored.WriteInteger("Left", dialog.geometry().x());
             stored.WriteInteger("Top", dialog.geometry().y());
         }
@@ -84,8 +91,8 @@ private:
     }
 
     QDialog& dialog;
-    bool isRemembered = false, isTool = false;
-    QSize own; // by the program. Another one was made by hand.
+    bool isRemembered = false, isTool = false, wasActive = false;
+    QRect own; // by the program. Another one was made by hand, and only that is stored.
 };
 
 } // namespace

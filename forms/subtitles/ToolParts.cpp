@@ -58,6 +58,7 @@ void RestorePlace(QWidget& window, const TSettingsKey& key, const QString& prefi
         return std::clamp(key.ReadOptionInteger(prefix + name, otherwise), -100'000, 100'000);
     };
     const QScreen& screen = *window.parentWidget()->screen();
+    window.ensurePolished(); // or a person's text size would enlarge what is stored, each time anew
     const QSize first = GrownWithText(window, standard);
     const QSize size = QSize(read("Width", first.width()), read("Height", first.height()))
                            .expandedTo(least)
@@ -71,6 +72,8 @@ void RestorePlace(QWidget& window, const TSettingsKey& key, const QString& prefi
 
 void StorePlace(const QWidget& window, const TSettingsKey& key, const QString& prefix)
 {
+    if (window.isMaximized())
+        return;
     key.WriteInteger(prefix + "Left", window.x());
     key.WriteInteger(prefix + "Top", window.y());
     key.WriteInteger(prefix + "Width", window.width());

@@ -190,3 +190,17 @@ TEST_F(Window, ActionsSendTheirCommands)
             101, 12364, 127, 128, 4196, 100 }));
     EXPECT_EQ(player.Layout->Options.PersistScreen, Ratio235); // the one before the first
 }
+
+TEST_F(Window, AToolKeepsItsSizeInEveryTextSize)
+{
+    player.Options<TWindowOptions>().FormScaleValue.Set(60);
+    const auto openAndClose = [&] {
+        trial.Fire("N22");
+        QWidget* tool = trial.Shown("CaptionExplorerForm");
+        const QSize size = tool->size();
+        tool->close();
+        return size;
+    };
+    const QSize size = openAndClose();
+    EXPECT_EQ(openAndClose(), size);
+}

@@ -12,6 +12,7 @@ protected:
     // As by a person's hand: the window is told, not the dialog.
     static void Drag(QWidget& window, const QRect& place)
     {
+        ASSERT_TRUE(Until([&] { return window.isActiveWindow(); }, 5000));
         window.windowHandle()->setGeometry(place);
         ASSERT_TRUE(Until([&] { return window.geometry() == place; }, 5000));
     }
@@ -41,6 +42,22 @@ TEST_F(DialogPlaces, AToolWindowComesBackAsItWasLeft)
             EXPECT_EQ(tool->geometry(), place.translated(step, step)) << name.toStdString();
         }
     }
+}
+
+TEST_F(DialogPlaces, AToolWindowGoesBackToALargerScreen)
+{
+    const TSettingsKey stored = Settings.OpenIdentity().Open("Windows").Open("Tool");
+    stored.WriteInteger("Left", 9000);
+    stored.WriteInteger("Top", 8000);
+    TDialog tool("Tool", "Tool", nullptr);
+    tool.setAttribute(Qt::WA_DeleteOnClose, false);
+    tool.Edit("Name", "Name", {});
+    tool.ShowBeside();
+    ASSERT_TRUE(Until([&] { return tool.isActiveWindow(); }, 5000));
+    EXPECT_TRUE(tool.screen()->availableGeometry().contains(tool.geometry()));
+    tool.close();
+    EXPECT_EQ(stored.ReadInteger("Left"), 9000);
+    EXPECT_EQ(stored.ReadInteger("Top"), 8000);
 }
 
 TEST_F(DialogPlaces, ADialogKeepsOnlyTheSizeThatAPersonGaveIt)
