@@ -242,7 +242,8 @@ void TPlayback::PlayRange(Time start, Time end, Time position)
 Time TPlayback::PlayedEnd() const
 {
     const bool skips = !IsSound() || !Options.UseSkipOnlyVideo;
-    Time end = rangeEnd > 0 && rangeEnd < transport->Duration() ? GetMediaDuration() : 0;
+    const Time whole = rangeEnd > 0 && graph ? transport->Duration() : 0; // 0: unknown
+    Time end = rangeEnd > 0 && (whole <= 0 || rangeEnd < whole) ? GetMediaDuration() : 0;
     if (skips && Options.SkipStarModet == TPlaybackOptions::PlayStartOnly && Options.SkipPlayLength > 0)
         end = Options.SkipPlayLength * second;
     if (skips && Options.UseSkipEnd && Options.SkipEndPos > 0)

@@ -126,12 +126,12 @@ struct PatientFile::Shared {
         return S_OK;
     }
 
-    // Behind a bad sector it is. What the system has kept of a disk that is gone doesn't count.
-    bool IsReadable(int64_t position) const
+    // It was when it was opened, and a scratch elsewhere doesn't change that. What the system has kept doesn't count.
+    bool IsStartReadable() const
     {
         char byte = 0;
-        posix_fadvise(file, position, fileBlock, POSIX_FADV_DONTNEED);
-        return pread(file, &byte, 1, position) >= 0;
+        posix_fadvise(file, 0, fileBlock, POSIX_FADV_DONTNEED);
+        return pread(file, &byte, 1, 0) >= 0;
     }
 
     // Without the lock: this is where a file system may hang.
@@ -146,7 +146,7 @@ struct PatientFile::Shared {
                 continue;
             if (got < 0) {
                 const Result result = ResultOf(errno);
-                isGone = seekable && !IsReadable(block.start + int64_t(room));
+                isGone = seekable && !IsStartReadable();
                 return result;
             }
             if (got == 0)

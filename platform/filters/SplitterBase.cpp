@@ -712,7 +712,9 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
     SetStarved(true); // a server may take its time
     std::vector<Packet> earlier;
     auto reached = Seek(target, isForward, earlier);
-    while (!HasCome() && ComesSoon(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
+    const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!HasCome() && std::chrono::steady_clock::now() < latest
+        && ComesSoon(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
         earlier.clear();
         reached = Seek(target, isForward, earlier);
     }

@@ -137,8 +137,8 @@ int64_t TURLFileReader::ArrivedInOrder() const
 bool TURLFileReader::ComesSoon(double share)
 {
     const int64_t arrived = ArrivedInOrder(), size = file->Size();
-    const int64_t wanted = std::min(std::max(int64_t(share * double(size)), arrived + size / 50), size);
-    return arrived < size && file->ComesSoon(wanted);
+    return arrived < size
+        && file->ComesSoon(std::min(std::max(int64_t(share * double(size)), arrived + size / 50), size));
 }
 
 double TURLFileReader::ReadyAhead() const

@@ -93,14 +93,14 @@ int64_t TURLStreamThread::ReadyAhead() const
 bool TURLStreamThread::ComesSoon(int64_t count)
 {
     using TSeconds = std::chrono::duration<double>;
-    constexpr TSeconds patience = 5s; // another seek waits behind it
+    constexpr TSeconds patience = 5s, measured = 1s; // another seek waits behind it; servers may send in bursts
     const auto from = std::chrono::steady_clock::now();
     std::unique_lock hold(lock);
     const int64_t before = present.Count();
     while (!changed.wait_for(hold, 250ms, [&] { return isInterrupted || present.Count() >= count; })) {
         const TSeconds past = std::chrono::steady_clock::now() - from;
         const double speed = double(present.Count() - before) / past.count();
-        if (double(count - present.Count()) > speed * (patience - past).count())
+        if (past >= measured && double(count - present.Count()) > speed * (patience - past).count())
             return false;
     }
     return !isInterrupted;

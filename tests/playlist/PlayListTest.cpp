@@ -427,7 +427,7 @@ TEST(NextEntry, TheListGoesOnWhereARemovedEntryStood)
     }
 }
 
-TEST(NextEntry, OfTwinsTheStartedOneIsMeantWhereverItMoves)
+TEST(NextEntry, OfTwinsTheStartedOneIsMeantThoughRowsAboveItComeAndGo)
 {
     for (const bool isAdded : { false, true }) {
         TPlaying player;
