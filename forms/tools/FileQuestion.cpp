@@ -9,8 +9,11 @@
 #include "widgets/MessageForm.h"
 
 #include <QApplication>
+#include <QCompleter>
 #include <QFileDialog>
+#include <QFileSystemModel>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QListView>
 #include <QMessageBox>
 #include <QPointer>
@@ -85,6 +88,12 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
         list->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
         list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     }
+    // After a folder's name the suggestions would stay, and take the next click.
+    const auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
+    const auto* folders = dialog.findChild<QFileSystemModel*>();
+    if (name && name->completer() && folders)
+        QObject::connect(folders, &QFileSystemModel::rootPathChanged, name->completer()->popup(), &QWidget::hide,
+            Qt::QueuedConnection);
     if (auto* places = dialog.findChild<QListView*>("sidebar"))
         places->setMinimumWidth(places->sizeHintForColumn(0) + 2 * places->frameWidth());
     dialog.resize(GrownWithText(dialog, { 820, 520 })); // names of films are long
