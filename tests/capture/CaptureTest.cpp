@@ -116,8 +116,9 @@ TEST(Snapshots, HdrIsSavedInTheColoursOfOrdinaryScreens)
     CaptureBench bench;
     TSnapshots snapshots(bench.Player);
     const QString film = Media("hdr.mkv",
-        "-f lavfi -i color=0x7b563d:s=320x240:d=20 -vf format=gbrp,scale=out_color_matrix=bt2020 -pix_fmt yuv420p "
-        "-preset ultrafast -qp 1 -colorspace bt2020nc -color_trc smpte2084");
+        "-f lavfi -i color=0x7b563d:s=320x240:d=20 "
+        "-vf format=gbrp,scale=out_color_matrix=bt2020,setparams=color_trc=smpte2084 "
+        "-pix_fmt yuv420p -preset ultrafast -qp 1 -colorspace bt2020nc -color_trc smpte2084");
     bench.PauseAt(film, 0);
     snapshots.SaveAs(bench.Out + "a.png", false);
     ASSERT_TRUE(bench.Says("a.png"));
