@@ -73,12 +73,16 @@ QString FindSound(const QString& file, const QString& sheet, bool isOnly)
 
 std::vector<TCueTrack> ReadTracks(const std::vector<QStringView>& lines, const TListBuilder& list)
 {
+    constexpr size_t mostTracks = 99; // as a CD has them; each may have a file, which is looked for
+    size_t files = 0;
     std::vector<TCueTrack> tracks;
     const auto namesFile = [](QStringView line) { return TakeWord(line).compare(u"FILE", Qt::CaseInsensitive) == 0; };
     const bool isOnly = std::ranges::count_if(lines, namesFile) == 1;
     QString file, albumPerformer;
     for (QStringView line : lines) {
         const QString word = TakeWord(line).toString().toUpper();
+        if ((word == u"FILE" && ++files > mostTracks) || (word == u"TRACK" && tracks.size() >= mostTracks))
+            break;
         if (word == u"FILE") {
             if (const QString name = FileIn(line); !name.isEmpty()) {
                 file = list.Resolve(name);

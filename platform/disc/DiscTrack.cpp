@@ -15,7 +15,7 @@ const QRegularExpression& SoundName()
 
 const QRegularExpression& FilmName()
 {
-    static const QRegularExpression pattern(R"(^(/dev/[^/]+|.*\.(?:cue|toc|nrg))(/(?:MPEGAV|MPEG2)/[^/]+)$)",
+    static const QRegularExpression pattern(R"(^(/dev/[^/]+|.*\.cue)(/(?:MPEGAV|MPEG2)/[^/]+)$)",
         QRegularExpression::CaseInsensitiveOption | QRegularExpression::DotMatchesEverythingOption);
     return pattern;
 }

@@ -1,6 +1,6 @@
 // platform/disc/RawDisc.h
-// A CD as its drive reads it, or as an image holds it: tracks of raw sectors. An audio CD has no file system, and of a
-// video CD's films a mounted one gives only a part.
+// A CD as its drive reads it, or as a CUE sheet describes it: tracks of raw sectors. An audio CD has no file system,
+// and of a video CD's films a mounted one gives only a part.
 #pragma once
 
 #include <QString>
@@ -39,8 +39,8 @@ public:
     static constexpr int SectorSize = 2352;
     static constexpr int SectorsOfSecond = 75;
 
-    // `to` has room for whole sectors. False: one of them can't be read. Of a film's sector the first 16 bytes, which
-    // say where it lies, are left as they were.
+    // `to` has room for whole sectors. False: one of them can't be read. Of a film's sector a drive leaves out the
+    // first 16 bytes, which say where it lies.
     bool ReadSound(int64_t sector, std::span<std::byte> to);
     bool ReadFilm(int64_t sector, std::span<std::byte> to);
 
