@@ -14,6 +14,8 @@ int StandardCaptionCharset() { return ProcessCodePage() == "CP949" ? hangulSet :
 QByteArray TCaptionSlotOptions::CodePage() const
 {
     const int chosen = Charset;
+    if (chosen == StandardCaptionCharset())
+        return {};
     return CharsetToCodePage(characterSets[chosen >= 0 && chosen < std::ssize(characterSets) ? chosen : localeSet]);
 }
 

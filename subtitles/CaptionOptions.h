@@ -62,7 +62,7 @@ struct TCaptionSlotOptions : TOptionGroup {
     TOption<int> Rotate { *this, "CaptionRotate", 0, 0, 3 };
     TOption<bool> IdxSubPos { *this, "CaptionIdxSubPos", false };
 
-    QByteArray CodePage() const; // of text that doesn't say what it is
+    QByteArray CodePage() const; // of old files; empty: none was chosen, and their letters tell
 };
 
 // For all slots.

@@ -10,6 +10,7 @@
 #include "subtitles/CaptionStyle.h"
 #include "subtitles/HTMLParser.h"
 #include "subtitles/PackedPictures.h"
+#include "subtitles/SubtitleEncoding.h"
 #include "subtitles/VobSubTrack.h"
 
 #include <QByteArray>
@@ -75,7 +76,7 @@ public:
     // Settings; they outlive Clear.
     void SetClassFilter(const QString& names); // preferred classes in order: "krcc, encc"; empty means "KRCC"
     const QStringList& ClassFilter() const { return classFilter; }
-    QByteArray CodePage;      // of text that doesn't say what it is; empty: the process's
+    QByteArray CodePage;      // that a person chose for old files; empty: the letters tell
     bool LimitLines = true;   // with several classes at once, each keeps room for
     int MaxLines = 2;         // so many lines
     bool AutoDuration = true; // a line that nothing ends, not even another, lasts
@@ -172,10 +173,6 @@ private:
     QString classFilterText;
     QStringList classFilter;
 };
-
-// By its byte-order mark, else as UTF-8 where it is that, else in the code page; an empty one is the process's.
-QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage);
-QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage); // as TSmiAnalysis::Encoding has it
 
 int ScaledTime(int64_t ms, double factor);
 

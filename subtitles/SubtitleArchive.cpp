@@ -50,7 +50,7 @@ private:
 QString RecognizedName(const QString& name)
 {
     const QByteArray bytes = BytesInCodePage(name);
-    return TextFromBytes(bytes) == name ? DecodeSubtitleText(bytes, ProcessCodePage()) : name;
+    return TextFromBytes(bytes) == name ? DecodeSubtitleText(bytes, {}) : name;
 }
 
 TSubtitleArchive::TSubtitleArchive(QByteArray downloaded)

@@ -1,10 +1,10 @@
 // From a file, an address or a text to a document.
 #include "subtitles/SmiAnalysis.h"
 
-#include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "subtitles/Converters.h"
+#include "subtitles/SubtitleEncoding.h"
 
 #include <QRegularExpression>
 
@@ -19,95 +19,6 @@ static constexpr QStringList (*converters[])(TTextLines source, const QString& c
     [](TTextLines source, const QString& className) { return ConvertSsaToSami(source, className); },
     ConvertSubViewerToSami, ConvertWebVttToSami, ConvertSubRipToSami, ConvertTimeCodeToSami, ConvertSetTimeToSami,
     ConvertMicroDvdToSami, ConvertTmPlayerToSami, ConvertLrcToSami };
-
-// In Western text, bytes above 127 stand alone. In Korean they come in pairs, most from the rows of the common
-// syllables and signs, and syllables follow each other.
-static bool IsKorean(QByteArrayView bytes)
-{
-    qsizetype fitting = 0, others = 0, longestWord = 0;
-    for (qsizetype at = 0, word = 0; at < bytes.size(); at++) {
-        const uchar first = uchar(bytes[at]), next = at + 1 < bytes.size() ? uchar(bytes[at + 1]) : 0;
-        const bool isPair = first >= 0xA1 && first <= 0xC8 && next >= 0xA1 && next != 0xFF;
-        word = isPair && first >= 0xB0 ? word + 1 : 0;
-        longestWord = std::max(longestWord, word);
-        if (first >= 0x80) {
-            (isPair ? fitting : others)++;
-            at += next >= 0x80;
-        }
-    }
-    return longestWord >= 2 && fitting >= 3 * others;
-}
-
-// In its own code page, letters follow each other, and many of them are the most frequent ones of their language. In
-// another one they stand alone among Western letters, or few are frequent. Empty: it is Western, or too short to tell.
-static QByteArray CodePageByLetters(QByteArrayView bytes)
-{
-    constexpr qsizetype enough = 64 << 10, fewest = 16;
-    constexpr struct {
-        const char* codePage;
-        QStringView frequent;
-        double usualShare; // of them, at least
-    } languages[] = {
-        { "CP936", u"的一是不了我你在有这他们", 0.05 },
-        { "CP950", u"的一是不了我你在有這他們", 0.05 },
-        { "CP932", u"のにはをたがでてとしない", 0.1 },
-        { "CP1251", u"оеаинтсрвл", 0.4 },
-        { "CP1253", u"αοιετσνηυρ", 0.4 },
-        { "CP1255", u"יוהלארמתבש", 0.4 },
-        { "CP1256", u"ايلمونرتبه", 0.4 },
-    };
-    bytes = bytes.first(std::min(bytes.size(), enough));
-    QByteArray best;
-    double bestFit = 1;
-    for (const auto& language : languages) {
-        const QString text = TextFromCodePage(bytes, language.codePage).toLower();
-        qsizetype signs = 0, letters = 0, inWords = 0, frequent = 0;
-        bool isInWord = false;
-        for (const QChar c : text) {
-            const bool isSign = c.unicode() >= 0x80, isLetter = isSign && c.isLetter();
-            signs += isSign;
-            letters += isLetter;
-            inWords += isLetter && isInWord;
-            frequent += isLetter && language.frequent.contains(c);
-            isInWord = isLetter;
-        }
-        const double fit = double(frequent) / double(std::max(signs, fewest)) / language.usualShare;
-        if (5 * inWords > 3 * letters && fit > bestFit) {
-            bestFit = fit;
-            best = language.codePage;
-        }
-    }
-    return best;
-}
-
-QByteArray EncodingOfSubtitle(QByteArrayView bytes, const QByteArray& codePage)
-{
-    for (const char* mark : { "\xFF\xFE", "\xFE\xFF", "\xEF\xBB\xBF" }) {
-        if (bytes.startsWith(mark))
-            return mark;
-    }
-    if (IsMostlyUtf8(bytes))
-        return "UTF-8";
-    static const QByteArrayList latin { "CP1250", "CP1252", "CP1254", "CP1257", "CP1258" };
-    if (latin.contains(codePage)) {
-        if (const QByteArray found = IsKorean(bytes) ? "CP949" : CodePageByLetters(bytes); !found.isEmpty())
-            return found;
-    }
-    return codePage.isEmpty() ? ProcessCodePage() : codePage;
-}
-
-static QString Decode(QByteArrayView bytes, const QByteArray& encoding)
-{
-    const bool isMark = uchar(encoding.front()) >= 0x80;
-    return isMark             ? TextFromFile(bytes)
-        : encoding == "UTF-8" ? QString::fromUtf8(bytes)
-                              : TextFromCodePage(bytes, encoding);
-}
-
-QString DecodeSubtitleText(QByteArrayView bytes, const QByteArray& codePage)
-{
-    return Decode(bytes, EncodingOfSubtitle(bytes, codePage));
-}
 
 // Pictures and films are no text. UTF-16 has zero bytes, but says what it is.
 static bool IsText(QByteArrayView bytes)
@@ -184,7 +95,7 @@ bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how
     if (how.Clear)
         Clear();
     const QByteArray encoding = EncodingOfSubtitle(bytes, CodePage);
-    if (!IsText(bytes) || !LoadFromText(Decode(bytes, encoding), source, how))
+    if (!IsText(bytes) || !LoadFromText(TextInEncoding(bytes, encoding), source, how))
         return false;
     if (how.Clear)
         Encoding = encoding;

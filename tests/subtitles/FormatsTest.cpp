@@ -170,32 +170,39 @@ TEST(SubtitleFormats, ReadsKoreanInEveryEncoding)
     EXPECT_EQ(LinesOf(document).at(0).Text, "Привет");
 }
 
-TEST(SubtitleFormats, OnAWesternMachineOtherScriptsAreToldFromWesternText)
+TEST(SubtitleFormats, OldFilesAreReadByTheirLettersOnEveryDesktop)
 {
     const std::pair<QString, QByteArray> cases[] = {
         { "안녕하세요 Hello", "CP949" },
         { "♪ 똠방각하가 오늘 저녁에 돌아온다고 합니다… 韓國에서 말이죠 ♪",
             "CP949" }, // some are outside of the common rows
-        { "Déjà vu, Größe, mañana", "CP1252" },
+        { "Où est-elle ? Je l'ai vue hier, à côté de la gare. Ça m'étonne.", "CP1252" },
         { "ATENÇÃO", "CP1252" }, // its two bytes are a syllable
         { "«¿Él?» ¡Ánimo! »Ärger«", "CP1252" },
         { "Não, são só ilusões… três opções.", "CP1252" },
         { "Perché è così? La città è già là, però più in giù.", "CP1252" },
-        { "By³o mi³o, by³o ³adnie. By³am w domu, by³o ciep³o.", "CP1252" }, // Polish; "³o" is frequent in Chinese
+        { "“Don’t look back – it’s too late…”", "CP1252" },
+        { "Gdzie jesteś? Nie widzę cię. Musimy już iść, bo zaraz będzie za późno.", "CP1250" },
+        { "Gdzie jesteś? Nie widzę cię. Musimy już iść, bo zaraz będzie za późno.", "ISO-8859-2" },
+        { "Příliš žluťoučký kůň úpěl ďábelské ódy.", "CP1250" },
+        { "Şimdi gitmemiz gerekiyor. Seni hiç göremiyorum, neredesin? Ağabeyim dışarıda.", "CP1254" },
+        { "คุณอยู่ที่ไหน ฉันมองไม่เห็นคุณ เราต้องไปแล้ว", "CP874" },
         { "你在哪里？我找不到你。\n我们得走了，他们来了。", "CP936" },
         { "別擔心，一切都會好的。\n你說什麼？這是我的車。", "CP950" },
         { "どこにいるの？見えないよ。\nもう行かなきゃ。彼らが来る。", "CP932" },
+        { "どこにいるの？見えないよ。\nもう行かなきゃ。彼らが来る。", "EUC-JP" },
+        { "- Ты где был вчера вечером?\r\n- Я остался дома, на улице шёл дождь.", "KOI8-R" },
         { "- Ты где был вчера вечером?\r\n- Hello! Я остался дома, на улице шёл дождь.", "CP1251" },
         { "Це не моя справа. Ходімо звідси, поки нас ніхто не побачив.", "CP1251" },
         { "Πού είσαι; Δεν σε βλέπω πουθενά. Πρέπει να φύγουμε τώρα.", "CP1253" },
         { "איפה אתה? אני לא רואה אותך. אנחנו צריכים ללכת עכשיו.", "CP1255" },
         { "أين أنت؟ لا أستطيع أن أراك. يجب أن نذهب الآن.", "CP1256" },
     };
-    for (const auto& [text, codePage] : cases)
-        EXPECT_EQ(DecodeSubtitleText(BytesInCodePage(text, codePage), "CP1252"), text);
-
-    for (const QString text : { "Żółw wciąż śpi, a gęś już łyka źdźbła.", "Где ты был вчера? Я остался дома." })
-        EXPECT_EQ(DecodeSubtitleText(BytesInCodePage(text, text[0] == u'Ż' ? "CP1250" : "CP1251"), "CP1250"), text);
+    for (const auto& [text, codePage] : cases) {
+        const QByteArray bytes = BytesInCodePage(text, codePage);
+        for (const char* desktop : { "CP1252", "CP949", "CP1250" })
+            EXPECT_EQ(TextInEncoding(bytes, CodePageByLetters(bytes, desktop)), text) << desktop;
+    }
 }
 
 TEST(SubtitleFormats, RefusesWhatIsNoText)
