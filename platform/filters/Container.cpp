@@ -1,10 +1,10 @@
 #include "platform/filters/Container.h"
 
 #include "platform/filters/AddressReader.h"
+#include "platform/filters/FilmServers.h"
 #include "platform/filters/FlashHeader.h"
 #include "platform/filters/MatroskaLength.h"
 #include "platform/filters/PieceReader.h"
-#include "platform/filters/ServerTrust.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/filters/StreamTitle.h"
@@ -43,22 +43,6 @@ bool GoesOnAnew(const AVFormatContext& context)
         || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
 }
 
-// Who may get a login has to prove who it is: the film's own server, and any that is named with one. Other parts may
-// lie with anybody.
-void Trust(const QByteArray& part, const QByteArray& film, AVDictionary** options)
-{
-    const QString server = ServerTrust::ServerOf(NameFromNative(part));
-    const bool getsLogin =
-        server == ServerTrust::ServerOf(NameFromNative(film)) || part.split('/').value(2).contains('@');
-    const auto accepted = ServerTrust::Of(NameFromNative(part));
-    const bool isChecked = accepted ? !accepted->Name.isEmpty() : getsLogin;
-    av_dict_set(options, "tls_verify", isChecked ? "1" : "0", 0);
-    if (accepted && isChecked) {
-        av_dict_set(options, "ca_file", accepted->File.constData(), 0);
-        av_dict_set(options, "verifyhost", accepted->Name.constData(), 0);
-    }
-}
-
 // Bare streams have no times, and the clock of DV may pass for its rate. Their pictures state it.
 bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
 {
@@ -69,17 +53,22 @@ bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
 // around.
 void TakeOutChapters(const AVFormatContext& film, IAsyncReader& reader, int64_t tableEnd)
 {
-    QByteArray table(tableEnd, 0);
-    size_t got = 0;
-    (void)reader.SyncRead(0, std::as_writable_bytes(std::span(table.data(), size_t(tableEnd))), got);
-    for (AVStream* stream : std::span(film.streams, film.nb_streams)) {
-        QByteArray reference = "chap....";
-        qToBigEndian(int32_t(stream->id), reference.data() + 4);
-        if (!table.contains(reference))
-            continue;
-        stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
-        stream->codecpar->codec_id = AV_CODEC_ID_BIN_DATA;
-        stream->discard = AVDISCARD_ALL;
+    constexpr int64_t atOnce = 1 << 20, longestReference = 8; // the table may be any size
+    QByteArray table;
+    for (int64_t at = 0; at < tableEnd; at += atOnce) {
+        table.resize(qsizetype(std::min(atOnce + longestReference - 1, tableEnd - at)));
+        size_t got = 0;
+        (void)reader.SyncRead(at, std::as_writable_bytes(std::span(table.data(), size_t(table.size()))), got);
+        table.truncate(qsizetype(got));
+        for (AVStream* stream : std::span(film.streams, film.nb_streams)) {
+            QByteArray reference = "chap....";
+            qToBigEndian(int32_t(stream->id), reference.data() + 4);
+            if (!table.contains(reference))
+                continue;
+            stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
+            stream->codecpar->codec_id = AV_CODEC_ID_BIN_DATA;
+            stream->discard = AVDISCARD_ALL;
+        }
     }
 }
 
@@ -115,45 +104,21 @@ std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader,
         }
     }
     container->lastTime.resize(container->context->nb_streams, AV_NOPTS_VALUE);
-    container->timeLine = TimeLine(!av_match_name("hls", context.iformat->name)); // its pieces follow each other
+    // Pieces follow each other, and a station has no pauses: its clock began before this did.
+    container->timeLine = TimeLine(!av_match_name("hls", context.iformat->name) && !container->IsLive());
     result = S_OK;
     return container;
 }
 
 int Container::OpenAddress()
 {
-    context->interrupt_callback.opaque = this;
-    context->interrupt_callback.callback = [](void* opaque) {
-        const auto& self = *static_cast<Container*>(opaque);
-        return int(self.address->IsInterrupted() || std::chrono::steady_clock::now() > self.patienceEnds);
-    };
-    // The parts of a film are fetched without the options of its list.
-    context->opaque = this;
-    openPart = context->io_open;
-    context->io_open = [](AVFormatContext* opened, AVIOContext** bytes, const char* url, int flags,
-                           AVDictionary** given) {
-        auto& self = *static_cast<Container*>(opened->opaque);
-        AVDictionary* options = nullptr;
-        AVDictionary** const all = given ? given : &options;
-        Trust(url, self.address->Address(), all);
-        if (const QByteArray proxy = self.address->Proxy(); !proxy.isEmpty())
-            av_dict_set(all, "http_proxy", proxy.constData(), 0);
-        const int error = self.openPart(opened, bytes, url, flags, all);
-        av_dict_free(&options);
-        return error;
-    };
-    AVDictionary* options = nullptr;
-    av_dict_set(&options, "protocol_whitelist", IAddress::allowedProtocols, 0);
-    av_dict_set(&options, "reconnect", "1", 0); // where the connection broke
-    av_dict_set(&options, "reconnect_streamed", "1", 0);
-    av_dict_set(&options, "reconnect_delay_max", "30", 0);
-    WaitFor(toAnswer);
-    int error = avformat_open_input(&context, address->Address().constData(), nullptr, &options);
-    av_dict_free(&options);
+    servers = std::make_unique<FilmServers>(address);
+    servers->WaitFor(toAnswer);
+    int error = servers->Open(context);
     if (error >= 0) {
         if (!GoesOnAnew(*context))
             av_opt_set_int(context->pb, "reconnect_streamed", 0, AV_OPT_SEARCH_CHILDREN);
-        WaitFor(toGoOn);
+        servers->WaitFor(toGoOn);
         error = avformat_find_stream_info(context, nullptr);
     }
     return error;
@@ -215,12 +180,11 @@ void Container::LookAround(bool looks)
         ForgetEnd();
 }
 
-void Container::WaitFor(std::chrono::seconds atMost) { patienceEnds = std::chrono::steady_clock::now() + atMost; }
-
 Container::~Container()
 {
     ready.clear();
-    WaitFor(toPart);
+    if (servers)
+        servers->WaitFor(toPart);
     pieces.reset();
     avformat_close_input(&context);
     if (bytes)
@@ -312,12 +276,13 @@ const QString& Container::StreamTitle()
 
 bool Container::IsFlash() const { return av_match_name(context->iformat->name, "swf"); }
 
+bool Container::IsInPieces() const { return address && av_match_name(context->iformat->name, "hls,dash"); }
+
 bool Container::CanSeek() const
 {
-    // A film in parts has bytes that can't be sought, those of its list, and seeks all the same.
-    const bool isInParts = address && av_match_name(context->iformat->name, "hls,dash");
+    // A film in pieces has bytes that can't be sought, those of its list, and seeks all the same.
     return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE)
-        && (!context->pb || context->pb->seekable || comesInOrder || isInParts);
+        && (!context->pb || context->pb->seekable || comesInOrder || IsInPieces());
 }
 
 bool Container::IsMatroskaFile() const
@@ -366,6 +331,13 @@ Time Container::TimeOf(const AVPacket& packet) const
     return av_rescale_q(time, context->streams[packet.stream_index]->time_base, graphTime) - StartTime();
 }
 
+std::optional<Time> Container::DecodingTimeOf(const AVPacket& packet) const
+{
+    if (packet.dts == AV_NOPTS_VALUE)
+        return {};
+    return av_rescale_q(packet.dts, context->streams[packet.stream_index]->time_base, graphTime) - StartTime();
+}
+
 PacketPtr Container::Read()
 {
     if (ready.empty() && comesInOrder && bytes->seekable)
@@ -380,10 +352,11 @@ PacketPtr Container::ReadNext()
         ready.pop_front();
         return packet;
     }
-    WaitFor(toGoOn);
+    if (servers)
+        servers->WaitFor(toGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
-    while ((error = pieces ? pieces->Read(*packet) : av_read_frame(context, packet.get())) >= 0) {
+    while ((error = ReadPacket(*packet)) >= 0) {
         if (visible < total && bytes->eof_reached) // so it isn't whole
             return nullptr;
         if (packet->flags & AV_PKT_FLAG_CORRUPT && !address && av_match_name("mov", context->iformat->name)) {
@@ -400,14 +373,85 @@ PacketPtr Container::ReadNext()
             MendTimes(*packet);
             if (comesInOrder)
                 GuessDuration(TimeOf(*packet), packet->pos);
-            return packet;
+            if (!IsInPieces() || !HasComeBefore(*packet))
+                return packet;
         }
         av_packet_unref(packet.get());
     }
-    if (address)
-        isLost =
-            error != AVERROR_EOF && !address->IsInterrupted() && (GoesOnAnew(*context) || avio_size(context->pb) >= 0);
+    if (address) {
+        const bool isAtEnd = error == AVERROR_EOF || !(GoesOnAnew(*context) || avio_size(context->pb) >= 0);
+        isLost = !address->IsInterrupted() && (servers->HasGivenUp() || !isAtEnd);
+    }
     return nullptr;
+}
+
+// libavformat passes over the pieces of a film that it can't get, and is led back to them.
+int Container::ReadPacket(AVPacket& packet)
+{
+    for (;;) {
+        const int error = pieces ? pieces->Read(packet) : av_read_frame(context, &packet);
+        if (!IsInPieces() || !MissesPieces(error < 0 ? nullptr : &packet))
+            return error;
+        av_packet_unref(&packet);
+        if (!GoBackToPieces())
+            return AVERROR(ETIMEDOUT);
+    }
+}
+
+// A piece that broke off is known. DASH films also leave out whole ones, which shows in their times.
+bool Container::MissesPieces(const AVPacket* next)
+{
+    constexpr Time longestGap = second / 5, longestRest = 2 * second; // between packets; before the stated end
+    constexpr int enoughReturns = 3;
+    const bool isCut = servers->HasLostPiece();
+    if (!CanSeek() || mainStream < 0 || !Duration() || servers->HasGivenUp())
+        return false;
+    if (isCut || !av_match_name("dash", context->iformat->name))
+        return isCut;
+    bool isMissing = false;
+    if (!next) {
+        Time end = soughtLast;
+        for (const auto& [stream, front] : fronts)
+            end = std::max(end, front.End);
+        isMissing = end + longestRest < Duration();
+    } else if (const auto front = fronts.find(next->stream_index); front != fronts.end() && !hasGaps) {
+        isMissing = DecodingTimeOf(*next).value_or(0) > front->second.End + longestGap;
+    }
+    if (isMissing && answeredReturns + isAnswered >= enoughReturns) {
+        hasGaps = true;
+        return false;
+    }
+    return isMissing;
+}
+
+bool Container::GoBackToPieces()
+{
+    if (returns++ && !servers->Rest())
+        return false;
+    answeredReturns += std::exchange(isAnswered, false);
+    const auto known = fronts;
+    Time from = fronts.empty() ? soughtLast : std::numeric_limits<Time>::max();
+    for (const auto& [stream, front] : fronts)
+        from = std::min(from, front.Start);
+    (void)MoveTo(from, KeyFrame::Before); // where that fails, nothing comes
+    fronts = known;
+    (void)servers->HasLostPiece(); // it closes them all
+    return true;
+}
+
+bool Container::HasComeBefore(const AVPacket& packet)
+{
+    const auto start = DecodingTimeOf(packet);
+    const auto kind = context->streams[packet.stream_index]->codecpar->codec_type;
+    if (!start || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
+        return false;
+    const auto front = fronts.find(packet.stream_index);
+    if (returns && front != fronts.end() && start <= front->second.Start)
+        return isAnswered = true;
+    const AVRational base = context->streams[packet.stream_index]->time_base;
+    fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, base, graphTime) };
+    returns = answeredReturns = 0;
+    return false;
 }
 
 void Container::MendTimes(AVPacket& packet)
@@ -455,17 +499,20 @@ void Container::ForgetEnd()
 void Container::ForgetRead()
 {
     ready.clear();
+    fronts.clear();
     skipsKnown = false;
     ForgetEnd();
     if (comesInOrder)
         LookAround(true);
-    WaitFor(toGoOn);
+    if (servers && !returns)
+        servers->WaitFor(toGoOn);
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
 }
 
 bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();
+    soughtLast = position;
     const AVStream& stream = *context->streams[mainStream];
     if (NeedsPieces())
         return pieces->GoTo(double(position) / second, stream);
@@ -570,6 +617,7 @@ bool Container::MoveTo(Time position, KeyFrame which)
 std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
     hasCome = true;
+    returns = answeredReturns = 0;
     if (!CanSeek() || mainStream < 0)
         return {};
     const Time latest = LastArrived(position);
@@ -668,7 +716,7 @@ std::optional<Time> Container::SeekLast(Time there, Time missing)
 // Where times are only sampled here and there, the search for the earliest one passes the first picture.
 bool Container::GoToFirstByte()
 {
-    if (!(context->iformat->flags & AVFMT_TS_DISCONT))
+    if (!(context->iformat->flags & AVFMT_TS_DISCONT) || IsInPieces())
         return false;
     timeLine.Restart(0, 0);
     ForgetRead();

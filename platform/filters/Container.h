@@ -4,13 +4,14 @@
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"
+#include "platform/filters/Qualities.h"
 #include "platform/filters/TimeLine.h"
 #include "platform/graph/Roles.h"
 
-#include <chrono>
 #include <deque>
 #include <limits>
 
+class FilmServers;
 class IAddress;
 class PieceReader;
 
@@ -30,6 +31,9 @@ public:
     bool IsMatroskaFile() const;
     bool IsTransportFile() const;                                        // of MPEG
     bool IsMp4Song() const;                                              // with no more than a cover
+    bool IsFromServer() const { return address != nullptr; }
+    bool IsInPieces() const; // there, as HLS and DASH have them
+    Qualities OfferedQualities() const { return IsInPieces() ? Qualities(*context) : Qualities(); }
     int64_t BitRate() const { return context->bit_rate; }                // 0: unknown
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
 
@@ -43,6 +47,7 @@ public:
     // Null at the end, or when the reader was interrupted.
     PacketPtr Read();
     Time TimeOf(const AVPacket& packet) const;    // media time; the smallest Time when it has none
+    std::optional<Time> DecodingTimeOf(const AVPacket& packet) const;
     bool HasLostServer() const { return isLost; } // so Read gave nothing, though there is more
 
     // To the last key frame at or before `position` (media time), or to the next one from there; Read goes on with it.
@@ -74,7 +79,6 @@ private:
     void GuessDuration(Time time, int64_t byte);
     Time LastArrived(Time position);
     Time SkimTo(Time from, Time position);
-    void WaitFor(std::chrono::seconds atMost); // for the server, from now on
     void ForgetEnd();
     void ForgetRead();
     bool Jump(Time position, KeyFrame which);
@@ -84,6 +88,10 @@ private:
     bool GoToFirstPiece();
     bool NeedsPieces();
     PacketPtr ReadNext(); // in a seek: nobody waits for what hasn't come
+    int ReadPacket(AVPacket& packet);
+    bool MissesPieces(const AVPacket* next);
+    bool GoBackToPieces();
+    bool HasComeBefore(const AVPacket& packet);
     void MendTimes(AVPacket& packet);
     std::optional<Time> ReadToKeyFrame(Time from = std::numeric_limits<Time>::min());
     std::optional<Time> SeekLast(Time there, Time missing);
@@ -101,10 +109,20 @@ private:
 
     // Null unless the reader only names an address.
     std::shared_ptr<IAddress> address;
-    std::chrono::steady_clock::time_point patienceEnds;
-    decltype(AVFormatContext::io_open) openPart = nullptr;
+    std::unique_ptr<FilmServers> servers;
     std::unique_ptr<PieceReader> pieces; // reads the film since the first seek, where it is needed
     std::optional<bool> needsPieces;
+
+    // Of a film in pieces.
+    struct Front {
+        Time Start = 0, End = 0; // of the last packet's decoding
+    };
+    std::map<int, Front> fronts; // of its streams, since the last seek
+    Time soughtLast = 0;
+    int returns = 0;         // to pieces that are missing, since the last new packet
+    int answeredReturns = 0; // those after which known packets came again
+    bool isAnswered = false; // the last one
+    bool hasGaps = false;    // of its own
 
     bool isLost = false; // the server
     QByteArray stationNews;

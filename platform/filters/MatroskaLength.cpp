@@ -78,7 +78,10 @@ std::optional<int64_t> LastMatroskaTime(IAsyncReader& reader)
         if (Failed(reader.SyncRead(length - tail.size(), std::as_writable_bytes(std::span(tail)), got)))
             return {};
         tail.truncate(qsizetype(got));
+        qsizetype left = 4 * tail.size(); // to be looked through: a damaged file may consist of marks
         for (qsizetype at = tail.size(); at > 0 && (at = tail.lastIndexOf(clusterMark, at - 1)) >= 0;) {
+            if ((left -= tail.size() - at) < 0)
+                break;
             if (const auto time = LatestTimeIn(QByteArrayView(tail).sliced(at)))
                 return time;
         }

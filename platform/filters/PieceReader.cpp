@@ -1,5 +1,6 @@
 #include "platform/filters/PieceReader.h"
 
+#include "platform/filters/FilmServers.h"
 #include "platform/filters/TimeLine.h"
 
 #include <QUrl>
@@ -46,15 +47,6 @@ size_t PieceAt(const std::vector<double>& starts, double position)
 }
 
 } // namespace
-
-QByteArray OptionOf(AVIOContext* bytes, const char* name)
-{
-    uint8_t* value = nullptr;
-    av_opt_get(bytes, name, AV_OPT_SEARCH_CHILDREN, &value);
-    const QByteArray text(reinterpret_cast<const char*>(value));
-    av_free(value);
-    return text;
-}
 
 // https://www.rfc-editor.org/rfc/rfc8216 section 4.3
 std::vector<double> PiecesIn(const QByteArray& list)
@@ -233,6 +225,7 @@ bool PieceReader::Open(size_t number, double position)
     part->Context->opaque = film.opaque;
     part->Context->interrupt_callback = film.interrupt_callback;
     part->Context->io_open = film.io_open;
+    part->Context->io_close2 = film.io_close2;
     AVDictionary* options = nullptr;
     av_dict_set(&options, "protocol_whitelist", film.protocol_whitelist, 0);
     av_dict_set(&options, "live_start_index", "0", 0);
@@ -306,22 +299,24 @@ int PieceReader::Read(AVPacket& packet)
 {
     if (parts.empty() && !GoTo(wantedPosition, *wantedStream))
         return AVERROR(EIO);
+    PacketPtr next;
     Part* first = nullptr;
-    for (const auto& part : parts) {
-        if (!part->Next) {
-            if (const int error = ReadNext(*part); error < 0 && error != AVERROR_EOF)
-                return error;
-            if (part->Next)
-                MendTimes(*part);
+    do {
+        first = nullptr;
+        for (const auto& part : parts) {
+            if (!part->Next) {
+                if (const int error = ReadNext(*part); error < 0 && error != AVERROR_EOF)
+                    return error;
+                if (part->Next)
+                    MendTimes(*part);
+            }
+            if (part->Next && (!first || TimeOfNext(*part) < TimeOfNext(*first)))
+                first = part.get();
         }
-        if (part->Next && (!first || TimeOfNext(*part) < TimeOfNext(*first)))
-            first = part.get();
-    }
-    if (!first)
-        return AVERROR_EOF;
-    const PacketPtr next = std::move(first->Next);
-    if (size_t(next->stream_index) >= first->Streams.size())
-        return Read(packet); // of a stream that began on the way
+        if (!first)
+            return AVERROR_EOF;
+        next = std::move(first->Next);
+    } while (size_t(next->stream_index) >= first->Streams.size()); // of a stream that began on the way
     const AVStream& stream = *first->Streams[size_t(next->stream_index)];
     av_packet_rescale_ts(next.get(), first->Context->streams[next->stream_index]->time_base, stream.time_base);
     next->stream_index = stream.index;

@@ -39,9 +39,6 @@ private:
     const AVStream* wantedStream = nullptr;
 };
 
-// What the server of those bytes has answered: "location".
-QByteArray OptionOf(AVIOContext* bytes, const char* name);
-
 // When each piece of a list begins, in seconds.
 std::vector<double> PiecesIn(const QByteArray& list);
 

@@ -42,6 +42,8 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
     if (song.lastPacket >= 0)
         container->BeginWith(song.firstStart);
     std::vector<Chapter> chapters = ReadNames();
+    qualities = container->OfferedQualities();
+    isQualityChosen = false;
     std::vector<Track> found;
     bool isItem = false; // subtitles alone are none
     for (const AVStream* stream : container->Streams()) {
@@ -53,8 +55,10 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
             : kind == AVMEDIA_TYPE_AUDIO             ? soundGroup
                                                      : subtitleGroup;
         isItem |= group != subtitleGroup;
+        if (group == soundGroup && !qualities.IsHeardWith(qualities.Best(), stream->index))
+            continue;
         found.push_back({ stream->index,
-            { types.front(), false, group, Text(*stream, "title"), Text(*stream, "language"), FlagsOf(*stream) } });
+            { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream) } });
     }
     for (const int group : { pictureGroup, soundGroup, subtitleGroup })
         AddPins(found, group);
@@ -88,6 +92,16 @@ std::vector<Chapter> Splitter::ReadNames()
     return std::move(names.chapters);
 }
 
+// Lists from the web name their tracks in a comment.
+QString Splitter::NameOf(const AVStream& stream) const
+{
+    const QString title = Text(stream, "title");
+    if (!title.isEmpty() || !container->IsInPieces())
+        return title;
+    const bool isQuality = qualities.CanChoose() && stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
+    return isQuality ? qualities.NameOf(stream.index) : Text(stream, "comment");
+}
+
 // Only the first pin of a kind is played, except of subtitles.
 void Splitter::AddPins(const std::vector<Track>& tracks, int group)
 {
@@ -99,8 +113,11 @@ void Splitter::AddPins(const std::vector<Track>& tracks, int group)
             facts.push_back({ about.name, about.language, about.flags });
         }
     }
-    if (const int first = ChooseTrack(facts); first > 0 && group != subtitleGroup)
-        std::rotate(streams.begin(), streams.begin() + first, streams.begin() + first + 1);
+    auto first = streams.begin() + std::max(ChooseTrack(facts), 0);
+    if (group == pictureGroup && qualities.CanChoose())
+        first = std::ranges::find(streams, qualities.Best());
+    if (group != subtitleGroup && !streams.empty())
+        std::rotate(streams.begin(), first, first + 1);
     for (const int stream : streams)
         AddPin(PinName(group), stream, group);
 }
@@ -109,6 +126,49 @@ QString Splitter::PinName(int group) const
 {
     static const char* const names[] = { "Video", "Audio", "Subtitle" };
     return names[group];
+}
+
+Time Splitter::ReadsAhead() const
+{
+    constexpr Time ofTheWeb = 30 * second; // most servers that fail are back by then
+    return container->IsFromServer() && container->CanSeek() ? ofTheWeb : 0;
+}
+
+void Splitter::Select(const std::vector<int>& streams)
+{
+    playedSounds.clear();
+    if (!qualities.CanChoose()) {
+        container->Select(streams);
+        return;
+    }
+    const auto isPicture = [this](int stream) { return qualities.IsPicture(stream); };
+    const auto picture = std::ranges::find_if(streams, isPicture);
+    std::vector<int> played;
+    for (const int stream : streams) {
+        const int actual = picture == streams.end() ? stream : qualities.SoundWith(*picture, stream);
+        played.push_back(actual);
+        if (container->Streams()[size_t(actual)]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+            playedSounds[actual] = { stream,
+                std::make_shared<const std::vector<MediaType>>(TypesOf(*container->Streams()[size_t(actual)])) };
+    }
+    container->Select(played);
+    carriage.Begin(picture == streams.end() ? 0 : qualities.BitRateOf(*picture), !container->Duration());
+}
+
+// What the connection didn't carry gives way to the next quality at a jump.
+Result Splitter::SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags)
+{
+    if (current && qualities.CanChoose() && !isQualityChosen)
+        ChangeTo(qualities.Best());
+    return SplitterBase::SetPositions(current, currentFlags, stop, stopFlags);
+}
+
+Result Splitter::Enable(int index)
+{
+    Stream stream;
+    if (Info(index, stream) == S_OK && stream.group == pictureGroup)
+        isQualityChosen = true;
+    return SplitterBase::Enable(index);
 }
 
 void Splitter::Close()
@@ -192,7 +252,10 @@ std::vector<Splitter::Packet> Splitter::ReadEarlier()
 
 Splitter::Packet Splitter::Read()
 {
+    const Time before = MachineTime();
     PacketPtr packet = container->Read();
+    if (packet && qualities.CanChoose())
+        carriage.Note(container->DecodingTimeOf(*packet), MachineTime() - before);
     if (container->IsStation())
         NoteTitle();
     if (const Time length = container->Duration(); length != statedDuration)
@@ -203,7 +266,14 @@ Splitter::Packet Splitter::Read()
         if (packet->pos == song.lastPacket && song.padding > 0)
             CutSound(*packet, 0, av_rescale(song.padding, stream.codecpar->sample_rate, second));
     }
-    return Stamped(std::move(packet));
+    Packet stamped = Stamped(std::move(packet));
+    if (stamped.bytes && !playedSounds.empty()) {
+        if (const auto played = playedSounds.find(stamped.bytes->stream_index); played != playedSounds.end()) {
+            stamped.bytes->stream_index = played->second.Known;
+            stamped.types = played->second.Types;
+        }
+    }
+    return stamped;
 }
 
 bool Splitter::HasGrown(Time lastEnd)

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "platform/filters/Container.h"
+#include "platform/filters/Qualities.h"
 #include "platform/filters/SplitterBase.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/filters/SubtitlePackets.h"
@@ -35,6 +36,8 @@ public:
     std::vector<AttachedFont> Fonts() const override;
     QString StreamTitle() const override;
     QString Tag(const char* name) const override;
+    Result SetPositions(Time* current, uint32_t currentFlags, Time* stop, uint32_t stopFlags) override;
+    Result Enable(int index) override;
 
 protected:
     // `name` helps where the bytes alone leave two formats open. For a source that opens a file by itself.
@@ -47,7 +50,7 @@ protected:
     Orientation OrientationOfStream(int stream) const override;
     bool CanSeek() const override { return container && container->CanSeek(); }
     Packet CoverOf(int stream) const override;
-    void Select(const std::vector<int>& streams) override { container->Select(streams); }
+    void Select(const std::vector<int>& streams) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return container->HasCome(); }
     bool ComesSoon(double share) override { return ::ComesSoon(*reader, share); }
@@ -57,10 +60,13 @@ protected:
     bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }
     bool IsGone() const override { return ::IsGone(*reader); }
     bool IsLive() const override { return container->IsLive(); }
+    Time ReadsAhead() const override;
     bool HasFailed() const override { return container->HasLostServer(); }
     void InterruptReading(bool interrupted) override;
 
     std::vector<Chapter> ReadNames();
+    QString NameOf(const AVStream& stream) const;
+    int FirstOf(const std::vector<int>& streams, int group) const;
     void AddPins(const std::vector<Track>& tracks, int group);
     Packet Stamped(PacketPtr packet) const;
     void NoteTitle();
@@ -71,11 +77,19 @@ protected:
     EarlierSubtitles earlierSubtitles;
     Time keyFrame = 0; // of the last seek
     SongEnds song;
+    Qualities qualities;
+    std::atomic<bool> isQualityChosen { false }; // by a person
+    struct PlayedSound {
+        int Known = 0; // to its pin: a stream of the quality that was shown first
+        std::shared_ptr<const std::vector<MediaType>> Types;
+    };
+    std::map<int, PlayedSound> playedSounds; // by their streams, where the qualities have sound of their own
 
     mutable std::mutex titleLock;
     QString title; // guarded by titleLock
 
     // The reading thread.
+    Carriage carriage;
     int64_t lengthAtStart = 0; // in bytes, when the duration was worked out
     Time durationAtStart = 0;
     Time statedDuration = 0; // by the container

@@ -230,6 +230,7 @@ void SplitterBase::Start()
     lastEnd = 0;
     laterSubtitles.clear();
     rate = nextRate;
+    readsAhead = ReadsAhead();
     for (StreamPin* pin : flowing) {
         pin->hasEnded = false;
         pin->front.reset();
@@ -286,15 +287,16 @@ void SplitterBase::NoteFilled()
 
 bool SplitterBase::HasHungryPin(double plenty) const
 {
-    const auto wantsSound = [&](const StreamPin* pin) {
+    const auto wantsMore = [&](const StreamPin* pin) {
         const auto& queue = pin->queue;
-        if (pin->group != soundGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
+        if (pin->group == subtitleGroup || pin->hasEnded || queue.empty() || queue.size() >= mostSoundPackets)
             return false;
+        const Time enough = std::max(readsAhead, pin->group == soundGroup ? enoughSound : 0);
         const auto first = queue.front().Start(), last = queue.back().Start();
-        return first && last && std::abs(double(*last) - double(*first)) < enoughSound * plenty;
+        return enough && first && last && std::abs(double(*last) - double(*first)) < double(enough) * plenty;
     };
     return queuedBytes < mostBytes
-        && (HasDryPin(size_t(enoughPackets * plenty)) || std::ranges::any_of(flowing, wantsSound));
+        && (HasDryPin(size_t(enoughPackets * plenty)) || std::ranges::any_of(flowing, wantsMore));
 }
 
 void SplitterBase::SetStarved(bool starved)
@@ -781,6 +783,17 @@ Result SplitterBase::Info(int index, Stream& stream)
     stream.isEnabled = std::any_of(pins.begin(), pins.end(),
         [&](const auto& pin) { return pin->IsConnected() && pin->nextStream == track.stream; });
     return S_OK;
+}
+
+void SplitterBase::ChangeTo(int stream)
+{
+    std::lock_guard hold(trackLock);
+    const auto track = std::ranges::find(tracks, stream, &Track::stream);
+    for (const auto& pin : pins) {
+        if (track != tracks.end() && pin->group == track->about.group && pin->IsConnected()
+            && pin->Peer()->Accepts(track->about.type))
+            pin->nextStream = stream;
+    }
 }
 
 Result SplitterBase::Enable(int index)

@@ -75,6 +75,9 @@ protected:
     std::atomic<Time> duration { 0 };
     void ChangeDuration(Time length); // while it plays
 
+    // From the next seek on that stream plays, if the pin of its kind can.
+    void ChangeTo(int stream);
+
     void Halt(); // ends the threads, so the destructor of who derives calls it
 
     // The file. Called while nothing flows.
@@ -105,6 +108,7 @@ protected:
     virtual bool IsGone() const { return false; }
     virtual bool IsLive() const { return false; }
     virtual bool HasFailed() const { return false; } // so Read gave nothing, though there is more
+    virtual Time ReadsAhead() const { return 0; }    // beyond what a disk needs
 
     // Any thread: until it is taken back, Read gives nothing instead of waiting.
     virtual void InterruptReading(bool interrupted) = 0;
@@ -187,6 +191,7 @@ private:
     Time segment = 0;
     Time stopAt = 0; // 0: the end
     double rate = 1;
+    Time readsAhead = 0;
     std::vector<StreamPin*> flowing;
 
     // The streams that can be chosen, for menus, which never wait for a seek.

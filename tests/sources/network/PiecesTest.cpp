@@ -9,9 +9,10 @@
 
 namespace {
 
-SmallServer::Answer FolderServer(const QString& folder)
+// `failing`: the name of a file whose first request is refused, and whose second one gets half of it.
+SmallServer::Answer FolderServer(const QString& folder, const char* failing = nullptr)
 {
-    return [=](const SmallConnection& client) {
+    return [=, requests = std::make_shared<std::atomic<int>>()](const SmallConnection& client) {
         static const QRegularExpression request("^GET /(\\S+) .*?(?:Range: bytes=(\\d+)-(\\d*)|$)",
             QRegularExpression::DotMatchesEverythingOption | QRegularExpression::CaseInsensitiveOption);
         const auto asked = request.match(QString::fromLatin1(client.ReadHead()));
@@ -23,9 +24,15 @@ SmallServer::Answer FolderServer(const QString& folder)
         const QByteArray bytes = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         const qsizetype from = asked.captured(2).toLongLong();
         const QByteArray size = QByteArray::number(bytes.size());
+        const int attempt = failing && asked.captured(1).endsWith(failing) ? ++*requests : 3;
+        if (attempt == 1) {
+            client.Send("HTTP/1.0 503 Service Unavailable\r\n\r\n");
+            return;
+        }
         client.Send("HTTP/1.0 206 Partial Content\r\nContent-Range: bytes " + QByteArray::number(from) + '-'
             + QByteArray::number(bytes.size() - 1) + '/' + size
-            + "\r\nContent-Length: " + QByteArray::number(bytes.size() - from) + "\r\n\r\n" + bytes.sliced(from));
+            + "\r\nContent-Length: " + QByteArray::number(bytes.size() - from) + "\r\n\r\n"
+            + bytes.sliced(from, (bytes.size() - from) / (attempt == 2 ? 2 : 1)));
     };
 }
 
@@ -79,6 +86,56 @@ TEST(Pieces, AreSoughtInWhateverListNamesThem)
             EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], (12 - reached) * 44100 / 1024, 3);
         }
     }
+}
+
+// Of the fourth piece the first request fails, and the second breaks off in the middle.
+TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
+{
+    Media("apart/list.m3u8", film);
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    Media("dash/list.mpd",
+        QString(film).replace(
+            "-f hls -hls_time 2 -hls_playlist_type vod -hls_segment_type fmp4", "-f dash -seg_duration 2"));
+    for (const auto& [list, piece] : { std::pair("apart/list.m3u8", "list3.m4s"),
+             std::pair("broadcast/list.m3u8", "list3.ts"), std::pair("dash/list.mpd", "chunk-stream0-00004.m4s") }) {
+        SCOPED_TRACE(list);
+        const SmallServer server(FolderServer(Folder(), piece));
+        auto [container, streams] = Film(server, list);
+        ASSERT_TRUE(container);
+        std::map<int, int> packets;
+        while (const PacketPtr packet = container->Read())
+            packets[packet->stream_index]++;
+        EXPECT_FALSE(container->HasLostServer());
+        EXPECT_EQ(packets[streams[AVMEDIA_TYPE_VIDEO]], 12 * 25);
+        EXPECT_NEAR(packets[streams[AVMEDIA_TYPE_AUDIO]], 12 * 44100 / 1024, 3);
+    }
+}
+
+TEST(Pieces, PlayInTheBestQualityThatTheConnectionCarries)
+{
+    Media("qualities/list%v.m3u8",
+        QString("-f lavfi -i testsrc2=s=64x48:d=2 -f lavfi -i testsrc2=s=128x96:d=2 -f lavfi -i sine=d=2 -map 0 -map 2 "
+                "-map 1 -map 2 -c:v libx264 -c:a aac -b:v:0 50k -b:v:1 900k -f hls -hls_playlist_type vod "
+                "-var_stream_map 'v:0,a:0 v:1,a:1' -master_pl_name list.m3u8"));
+    const SmallServer server(FolderServer(Folder()));
+    const Film film(server, "qualities/list.m3u8");
+    ASSERT_TRUE(film.container);
+    const Qualities qualities = film.container->OfferedQualities(); // of the streams 0, 1 and 2, 3
+    EXPECT_EQ(qualities.Best(), 2);
+    EXPECT_EQ(qualities.NameOf(2).toStdString(), "128 × 96");
+    EXPECT_EQ(qualities.SoundWith(2, 3), 3);
+    EXPECT_EQ(qualities.SoundWith(0, 3), 1);
+
+    const auto carry = [&](Time waitedForASecond) {
+        Carriage carriage;
+        carriage.Begin(qualities.BitRateOf(2), false);
+        for (int i = 0; i < 20; i++)
+            carriage.Note(i * second, waitedForASecond);
+    };
+    carry(2 * second);
+    EXPECT_EQ(qualities.Best(), 0);
+    carry(second / 10);
+    EXPECT_EQ(qualities.Best(), 2);
 }
 
 // Its first piece comes once more before the fourth. Then the film's own times lead ahead.

@@ -1,0 +1,142 @@
+#include "platform/filters/FilmServers.h"
+
+#include "platform/filters/AddressReader.h"
+#include "platform/filters/ServerTrust.h"
+#include "platform/text/FileName.h"
+
+#include <thread>
+
+extern "C" {
+#include <libavutil/opt.h>
+}
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// How long an open connection may be silent. A server may need its time for a piece, so it gets more at each attempt.
+constexpr std::chrono::microseconds ofFilm = 15s, ofPiece = 8s;
+
+constexpr auto betweenAttempts = 1s;
+
+// Who may get a login has to prove who it is: the film's own server, and any that is named with one; and all where the
+// film's did.
+void Trust(const QByteArray& part, const QByteArray& film, AVDictionary** options)
+{
+    const QString server = ServerTrust::ServerOf(NameFromNative(part));
+    const bool getsLogin =
+        server == ServerTrust::ServerOf(NameFromNative(film)) || part.split('/').value(2).contains('@');
+    const auto accepted = ServerTrust::Of(NameFromNative(part));
+    const bool isChecked = accepted ? !accepted->Name.isEmpty() : getsLogin || film.toLower().startsWith("https:");
+    av_dict_set(options, "tls_verify", isChecked ? "1" : "0", 0);
+    if (accepted && isChecked) {
+        av_dict_set(options, "ca_file", accepted->File.constData(), 0);
+        av_dict_set(options, "verifyhost", accepted->Name.constData(), 0);
+    }
+}
+
+// libavformat sends a cookie that names no domain to every server.
+QByteArray CookiesFrom(AVIOContext* opened, const QByteArray& url)
+{
+    const QByteArray place = OptionOf(opened, "location");
+    char server[1024] = "";
+    av_url_split(nullptr, 0, nullptr, 0, server, sizeof server, nullptr, nullptr, 0,
+        (place.isEmpty() ? url : place).constData());
+    QByteArrayList cookies = OptionOf(opened, "cookies").split('\n');
+    cookies.removeAll({});
+    for (QByteArray& cookie : cookies) {
+        if (!cookie.toLower().contains("domain="))
+            cookie += QByteArray("; domain=") + server;
+    }
+    return cookies.join('\n');
+}
+
+bool IsRefused(int error) // whoever asks again gets the same answer
+{
+    for (const int refusal : { AVERROR_HTTP_BAD_REQUEST, AVERROR_HTTP_UNAUTHORIZED, AVERROR_HTTP_FORBIDDEN,
+             AVERROR_HTTP_NOT_FOUND, AVERROR_HTTP_OTHER_4XX, AVERROR_PROTOCOL_NOT_FOUND, AVERROR_INVALIDDATA,
+             AVERROR(EINVAL), AVERROR(ENOMEM) }) {
+        if (error == refusal)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+QByteArray OptionOf(AVIOContext* bytes, const char* name)
+{
+    uint8_t* value = nullptr;
+    av_opt_get(bytes, name, AV_OPT_SEARCH_CHILDREN, &value);
+    const QByteArray text(reinterpret_cast<const char*>(value));
+    av_free(value);
+    return text;
+}
+
+FilmServers::FilmServers(std::shared_ptr<IAddress> address)
+    : address(std::move(address))
+{
+}
+
+void FilmServers::WaitFor(std::chrono::seconds atMost) { patienceEnds = std::chrono::steady_clock::now() + atMost; }
+
+bool FilmServers::HasGivenUp() const
+{
+    return address->IsInterrupted() || std::chrono::steady_clock::now() > patienceEnds;
+}
+
+bool FilmServers::Rest() const
+{
+    const auto end = std::chrono::steady_clock::now() + betweenAttempts;
+    while (!HasGivenUp() && std::chrono::steady_clock::now() < end)
+        std::this_thread::sleep_for(50ms);
+    return !HasGivenUp();
+}
+
+int FilmServers::Open(AVFormatContext*& film)
+{
+    film->interrupt_callback.opaque = this;
+    film->interrupt_callback.callback = [](void* self) { return int(static_cast<FilmServers*>(self)->HasGivenUp()); };
+    film->opaque = this;
+    openPart = film->io_open;
+    film->io_open = [](AVFormatContext* opened, AVIOContext** bytes, const char* url, int flags, AVDictionary** given) {
+        return static_cast<FilmServers*>(opened->opaque)->OpenPart(*opened, bytes, url, flags, given);
+    };
+    closePart = film->io_close2;
+    film->io_close2 = [](AVFormatContext* opened, AVIOContext* bytes) {
+        auto& self = *static_cast<FilmServers*>(opened->opaque);
+        self.hasLostPiece |= bytes->error < 0 && bytes->error != AVERROR_EOF && bytes->error != AVERROR_EXIT;
+        return self.closePart(opened, bytes);
+    };
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "protocol_whitelist", IAddress::allowedProtocols, 0);
+    av_dict_set(&options, "reconnect", "1", 0); // where the connection broke
+    av_dict_set(&options, "reconnect_streamed", "1", 0);
+    av_dict_set(&options, "reconnect_delay_max", "30", 0);
+    const int error = avformat_open_input(&film, address->Address().constData(), nullptr, &options);
+    av_dict_free(&options);
+    isOpen = error >= 0;
+    return error;
+}
+
+// The parts of a film are fetched without the options of its list.
+int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given)
+{
+    for (auto silence = isOpen ? ofPiece : ofFilm;; silence *= 2) {
+        AVDictionary* options = nullptr;
+        if (given)
+            av_dict_copy(&options, *given, 0);
+        Trust(url, address->Address(), &options);
+        if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
+            av_dict_set(&options, "http_proxy", proxy.constData(), 0);
+        av_dict_set_int(&options, "rw_timeout", silence.count(), 0);
+        if (!cookies.isEmpty())
+            av_dict_set(&options, "cookies", cookies.constData(), 0);
+        const int error = openPart(&film, bytes, url, flags, &options);
+        av_dict_free(&options);
+        if (error >= 0 && !(cookies = CookiesFrom(*bytes, url)).isEmpty())
+            av_opt_set(*bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
+        if (error >= 0 || !isOpen || IsRefused(error) || !Rest())
+            return error;
+    }
+}

@@ -1,0 +1,40 @@
+// platform/filters/FilmServers.h
+// The servers that libavformat asks for a film's list and pieces. Each proves who it is, and gets no cookie of another.
+// One that can't be reached for a while is asked again, where libavformat would pass over the piece. One thread at a
+// time.
+#pragma once
+
+#include "platform/filters/Ffmpeg.h"
+
+#include <chrono>
+
+class IAddress;
+
+class FilmServers {
+public:
+    explicit FilmServers(std::shared_ptr<IAddress> address);
+
+    int Open(AVFormatContext*& film); // as avformat_open_input
+
+    // From now on. Then whatever waits for a server gives up; so it does when the address is interrupted.
+    void WaitFor(std::chrono::seconds atMost);
+    bool HasGivenUp() const;
+    bool Rest() const; // before a server is asked again; false: nobody waits any longer
+
+    // A piece broke off since this was asked last, and libavformat has gone on with the next one.
+    bool HasLostPiece() { return std::exchange(hasLostPiece, false); }
+
+private:
+    int OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given);
+
+    const std::shared_ptr<IAddress> address;
+    std::chrono::steady_clock::time_point patienceEnds;
+    decltype(AVFormatContext::io_open) openPart = nullptr;
+    decltype(AVFormatContext::io_close2) closePart = nullptr;
+    QByteArray cookies;  // each with its domain
+    bool isOpen = false; // the film
+    bool hasLostPiece = false;
+};
+
+// What the server of those bytes has answered: "location".
+QByteArray OptionOf(AVIOContext* bytes, const char* name);
