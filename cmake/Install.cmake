@@ -4,6 +4,9 @@ set(home lib/vantorel) # it looks for its data beside itself
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/link)
 file(CREATE_LINK ../${home}/vantorel ${CMAKE_BINARY_DIR}/link/vantorel SYMBOLIC)
 install(TARGETS vantorel DESTINATION ${home})
+if(TARGET vantorel-media)
+    install(TARGETS vantorel-media DESTINATION ${home})
+endif()
 install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/data DESTINATION ${home})
 install(FILES ${CMAKE_BINARY_DIR}/link/vantorel DESTINATION bin)
 

@@ -1,8 +1,8 @@
-// Stand-ins for the functions of the listed libraries, one for each line "function NAME, LIBRARY". A stand-in jumps to the
-// place that its entry names: at first to lazyResolve, after the first call to the function itself. The layout of an
-// entry is that of LazyLibraries.cpp.
+// Stand-ins for the functions of the listed libraries, one for each line "function NAME". A stand-in jumps to the place that
+// its entry names: at first to lazyResolve, after the first call to the function itself. The layout of an entry is that of
+// LazyLibraries.cpp.
 
-.macro function name:req, library:req
+.macro function name:req
     .text
     .globl \name
     .hidden \name
@@ -11,13 +11,12 @@
     leaq entry\@(%rip), %r11
     jmp *(%r11)
 
-    .section lazyEntries, "aw"
+    .data
 entry\@:
-    .quad lazyResolve, name\@, library\@
+    .quad lazyResolve, name\@
 
     .section .rodata.str1.1, "aMS", @progbits, 1
 name\@: .string "\name"
-library\@: .string "\library"
 .endm
 
 // The entry is in %r11. Every register that may hold an argument has its value back when the function is entered.

@@ -6,8 +6,4 @@ set -e
 # Not what the libraries have from others.
 prefixes='(av|sws|swr|curl_|gnutls_|archive_|pa_|snd_|spvc_|XRR|XTest|dvdnav_|DVD|ifo)'
 
-for library in "$@"; do
-    soname=$(objdump -p "$library" | awk '$1 == "SONAME" { print $2 }')
-    nm -D --defined-only "$library" | awk '$2 ~ /[Ti]/ { sub(/@.*/, "", $3); print $3 }' | grep -E "^$prefixes" | sort -u |
-        sed "s/.*/function &, $soname/"
-done
+nm -D --defined-only "$@" | awk '$2 ~ /[Ti]/ { sub(/@.*/, "", $3); print "function " $3 }' | grep -E "^function $prefixes" | sort -u
