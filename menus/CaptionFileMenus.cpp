@@ -106,8 +106,8 @@ TMenuNode CaptionSaveMenu(TPlayer& player)
     using TSaving = const TTrackSaving&;
     return Menu("CaptionSaveMenu", "자막 저장",
         {
-            row("N124", "자막 싱크를 원본 파일에 반영", Words, [](TSaving track) { track.IntoItsFile(); }),
-            row("N370", "원본 자막을 다른 이름으로 저장...", Words,
+            row("N124", "자막을 원본 파일에 저장", Words, [](TSaving track) { track.IntoItsFile(); }),
+            row("N370", "자막을 다른 이름으로 저장...", Words,
                 [](TSaving track) { track.AskForName(TSubtitleText::AsRead); }),
             row("N379", "자막을 재구성해서(모든 싱크 반영) 저장...", Words,
                 [](TSaving track) { track.AskForName(TSubtitleText::Rebuilt); }),

@@ -10,6 +10,22 @@
 
 using TTextLines = std::span<const QStringView>;
 
+// In the order in which they are tried.
+enum class TSubtitleSyntax {
+    Ssf,
+    Ssa,
+    SubViewer,
+    WebVtt,
+    SubRip,
+    TimeCode,
+    SetTime,
+    MicroDvd,
+    TmPlayer,
+    Lrc,
+    Sami // what none of them knows
+};
+TSubtitleSyntax SyntaxOf(const QString& text);
+
 QStringList ConvertSsfToSami(TTextLines source, const QString& className);
 // Also events of a stream inside the media, "Embded:" and their times in front; those of version 2 have a field more.
 QStringList ConvertSsaToSami(TTextLines source, const QString& className, int streamVersion = 1);

@@ -77,6 +77,7 @@ void TSmiAnalysis::ReadScriptAsText()
     std::recursive_mutex own;
     TSmiAnalysis text(own);
     text.CodePage = CodePage;
+    text.SetClassFilter(classFilterText);
     if (!bytes || !text.LoadFromText(DecodeSubtitleText(*bytes, CodePage), FileName))
         return;
     text.ScaleTimes(TimeScale);

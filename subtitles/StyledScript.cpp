@@ -318,6 +318,14 @@ void TStyledScript::ScaleTimes(double factor)
     });
 }
 
+void TStyledScript::ShiftTimes(int64_t ms)
+{
+    Later([ms](TRenderer& to) {
+        for (ASS_Event& event : to.Events())
+            event.Start = std::max<long long>(0, event.Start + ms);
+    });
+}
+
 TCaptionPicture TStyledScript::Render(int64_t ms, const TScriptView& view)
 {
     std::lock_guard hold(drawLock);

@@ -30,6 +30,7 @@ public:
     TCaptionLine AddSubtitle(const QString& event, int start, int stop);
     void AddFonts(const std::vector<AttachedFont>& fonts);
     void ScaleTimes(double factor);
+    void ShiftTimes(int64_t ms);
 
     // Pieces that look as they did the last time are the same images.
     TCaptionPicture Render(int64_t ms, const TScriptView& view);

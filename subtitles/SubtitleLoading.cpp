@@ -40,6 +40,15 @@ static std::vector<QStringView> SplitLines(QStringView text)
     return lines;
 }
 
+TSubtitleSyntax SyntaxOf(const QString& text)
+{
+    const std::vector<QStringView> lines = SplitLines(text);
+    const auto knows = [&](const auto convert) { return !convert(lines, "KRCC").isEmpty(); };
+    return lines.empty() || lines[0].contains(u"<SAMI>", Qt::CaseInsensitive)
+        ? TSubtitleSyntax::Sami
+        : TSubtitleSyntax(std::ranges::find_if(converters, knows) - std::begin(converters));
+}
+
 // The address of a film may carry that of its subtitles: "http://host/film.avi?sami=http://host/film.smi".
 static QString SubtitleAddress(const QString& address)
 {

@@ -2,7 +2,9 @@
 
 #include "core/texts/TimeTexts.h"
 #include "platform/text/CodePage.h"
-#include "subtitles/SamiWriter.h"
+#include "subtitles/Converters.h"
+#include "subtitles/StyledScript.h"
+#include "subtitles/SubtitlePatching.h"
 
 #include <QRegularExpression>
 #include <QStringEncoder>
@@ -82,24 +84,6 @@ QString Escaped(QStringView rest, QChar before, QChar next)
     return character;
 }
 
-// Few programs know numbered characters, and all know the mark.
-QByteArray InCodePageOrUtf8(const QString& text, const QByteArray& codePage)
-{
-    const QByteArray bytes = BytesInCodePage(text, codePage);
-    return DecodeSubtitleText(bytes, codePage) == text ? bytes : "\xEF\xBB\xBF" + text.toUtf8();
-}
-
-QByteArray InEncoding(const QString& text, const QByteArray& encoding)
-{
-    if (encoding == "\xFF\xFE")
-        return encoding + QByteArray(QStringEncoder(QStringEncoder::Utf16LE)(text));
-    if (encoding == "\xFE\xFF")
-        return encoding + QByteArray(QStringEncoder(QStringEncoder::Utf16BE)(text));
-    if (encoding == "\xEF\xBB\xBF")
-        return encoding + text.toUtf8();
-    return encoding == "UTF-8" ? text.toUtf8() : InCodePageOrUtf8(text, encoding);
-}
-
 // Of a document that comes from no file.
 QByteArray UsualEncoding(const TSmiAnalysis& document, TSubtitleFormat format)
 {
@@ -108,99 +92,6 @@ QByteArray UsualEncoding(const TSmiAnalysis& document, TSubtitleFormat format)
     if (format == TSubtitleFormat::TextList)
         return "\xFF\xFE";
     return document.CodePage.isEmpty() ? ProcessCodePage() : document.CodePage;
-}
-
-// ---- the text that it was read from ---------------------------------------------------------------
-
-using TNewTime = std::function<int64_t(int64_t)>; // ms
-
-int64_t ClockOf(const QRegularExpressionMatch& match, int first)
-{
-    const auto field = [&](int number) { return match.capturedView(first + number).toLongLong(); };
-    return SignedClockMs(match.capturedView(first), field(0), field(1), field(2), field(3));
-}
-
-QString SubRipClock(int64_t ms)
-{
-    const auto field = [](int64_t value, int digits) { return QString::number(value).rightJustified(digits, u'0'); };
-    return field(ms / 3'600'000, 2) + u':' + field(ms / 60'000 % 60, 2) + u':' + field(ms / 1000 % 60, 2) + u','
-        + field(ms % 1000, 3);
-}
-
-QString RetimedSubRip(const QString& text, const TNewTime& at)
-{
-    static const QRegularExpression times(
-        R"((-?\d+):(\d+):(\d+)[,.](\d+)([ \t]*-->[ \t]*)(-?\d+):(\d+):(\d+)[,.](\d+))");
-    QString retimed;
-    qsizetype done = 0;
-    for (const auto& match : times.globalMatch(text)) {
-        retimed += QStringView(text).sliced(done, match.capturedStart() - done);
-        retimed += SubRipClock(at(ClockOf(match, 1))) + match.captured(5) + SubRipClock(at(ClockOf(match, 6)));
-        done = match.capturedEnd();
-    }
-    return retimed += QStringView(text).sliced(done);
-}
-
-QString RetimedSami(const QString& text, const TNewTime& at)
-{
-    constexpr auto blind = QRegularExpression::CaseInsensitiveOption;
-    static const QRegularExpression sync("<SYNC\\b[^<>]*", blind);
-    static const QRegularExpression time(R"(\b(?:START|END)\s*=(\s*["']?)(-?\d+)(?![\d:]))", blind);
-    QString retimed;
-    qsizetype done = 0;
-    for (const auto& tag : sync.globalMatch(text)) {
-        for (const auto& match : time.globalMatch(tag.captured())) {
-            const qsizetype start = tag.capturedStart() + match.capturedStart(1);
-            retimed += QStringView(text).sliced(done, start - done);
-            retimed += match.capturedView(1).trimmed();
-            retimed += QString::number(at(match.capturedView(2).toLongLong()));
-            done = tag.capturedStart() + match.capturedEnd();
-        }
-    }
-    return retimed += QStringView(text).sliced(done);
-}
-
-// Times are written in many ways, and classes may be shifted by themselves. Only the lines tell.
-bool SaysTheSame(const QString& text, const TSmiAnalysis& document, int shift)
-{
-    std::recursive_mutex own;
-    TSmiAnalysis read(own);
-    read.CodePage = document.CodePage;
-    read.SetClassFilter(document.ClassFilter().join(u' '));
-    if (!read.LoadFromText(
-            text, document.FileName, { .BreakAtLineEnd = document.SourceBreaksLines, .ClassName = document.FileClass }))
-        return false;
-    const auto words = [](const TCaptionClassList& list, int64_t by) {
-        std::vector<std::pair<int64_t, const TCaptionLine*>> lines;
-        for (const TCaptionLine& line : list.Lines) {
-            if (!IsBlank(line))
-                lines.emplace_back(InFile(line.Start + by), &line);
-        }
-        return lines;
-    };
-    const auto isSame = [](const auto& one, const auto& other) {
-        return std::abs(one.first - other.first) <= 1 && one.second->Text == other.second->Text
-            && one.second->Styles == other.second->Styles;
-    };
-    return std::ranges::all_of(document.Classes, [&](const TCaptionClassList& list) {
-        const auto shown = words(list, int64_t(list.Offset) + shift);
-        const int index = read.FindClass(list.Name);
-        return index < 0 ? shown.empty() : std::ranges::equal(words(read.Classes[size_t(index)], 0), shown, isSame);
-    });
-}
-
-// Nothing: it can't say what is seen.
-QString Retimed(const TSmiAnalysis& document, TSubtitleFormat format, int shift)
-{
-    if (document.Changes > 0 || document.Source.isEmpty() || document.Classes.empty())
-        return {};
-    const auto at = [&](int64_t ms) {
-        return InFile(ScaledTime(ms + document.FileOffset, document.TimeScale) + document.Classes[0].Offset + shift);
-    };
-    const QString text = format == TSubtitleFormat::Sami ? RetimedSami(document.Source, at)
-        : format == TSubtitleFormat::SubRip              ? RetimedSubRip(document.Source, at)
-                                                         : QString();
-    return !text.isEmpty() && SaysTheSame(text, document, shift) ? text : QString();
 }
 
 // ---- SAMI -----------------------------------------------------------------------------------------
@@ -237,48 +128,21 @@ QString SamiHead(const TSmiAnalysis& document)
     return head;
 }
 
-// ---- SubRip ---------------------------------------------------------------------------------------
-
-// A line lasts as long as it says, or until another or a blank one follows. What has an end of its own was read to the
-// ms before it.
-int64_t EndOf(const std::vector<TCaptionLine>& lines, size_t index)
-{
-    constexpr int lastOneShows = 5000;
-    const TCaptionLine& line = lines[index];
-    const TCaptionLine* next = index + 1 < lines.size() ? &lines[index + 1] : nullptr;
-    const int64_t end = int64_t(line.Start) + line.Duration;
-    if (line.Duration >= 1)
-        return end + !(next && next->Start == end && !IsBlank(*next));
-    return next ? next->Start : line.Start + lastOneShows;
-}
-
-// As most write them: in small letters, and values in quotes.
-QString SubRipTags(const TCaptionStyle& from, const TCaptionStyle& to)
-{
-    QString tags = TagsBetween(from, to, "\"");
-    bool isQuoted = false;
-    for (QChar& c : tags) {
-        isQuoted ^= c == u'"';
-        c = isQuoted ? c : c.toLower();
-    }
-    return tags;
-}
-
-QString WithTags(const QString& text, const TCaptionStyleList& styles)
-{
-    QString tagged = PlaceOf(styles) > 0 ? QString("{\\an%1}").arg(PlaceOf(styles)) : QString();
-    TCaptionStyle style;
-    for (qsizetype i = 0; i < text.size(); i++) {
-        if (const TCaptionStyle next = size_t(i) < styles.size() ? styles[size_t(i)] : TCaptionStyle();
-            next != style && !text[i].isLowSurrogate())
-            tagged += SubRipTags(std::exchange(style, next), next);
-        tagged += text[i];
-    }
-    tagged += SubRipTags(style, {});
-    return tagged.replace(u'\r', "\r\n");
-}
-
 } // namespace
+
+QByteArray TextAsFile(const QString& text, const QByteArray& encoding)
+{
+    if (encoding == "\xFF\xFE")
+        return encoding + QByteArray(QStringEncoder(QStringEncoder::Utf16LE)(text));
+    if (encoding == "\xFE\xFF")
+        return encoding + QByteArray(QStringEncoder(QStringEncoder::Utf16BE)(text));
+    if (encoding == "\xEF\xBB\xBF")
+        return encoding + text.toUtf8();
+    if (encoding == "UTF-8")
+        return text.toUtf8();
+    const QByteArray bytes = BytesInCodePage(text, encoding);
+    return TextInEncoding(bytes, encoding) == text ? bytes : "\xEF\xBB\xBF" + text.toUtf8(); // all know the mark
+}
 
 TSubtitleFormat FormatOfName(const QString& fileName)
 {
@@ -294,17 +158,26 @@ bool HoldsAll(TSubtitleFormat format, const TSmiAnalysis& document)
         && (format == TSubtitleFormat::Sami || (format == TSubtitleFormat::SubRip && document.GetClassCount() == 1));
 }
 
+static bool IsWrittenSo(const QString& text, TSubtitleFormat format)
+{
+    const TSubtitleSyntax syntax = text.isEmpty() ? TSubtitleSyntax::Ssf : SyntaxOf(text);
+    return (format == TSubtitleFormat::SubRip && syntax == TSubtitleSyntax::SubRip)
+        || (format == TSubtitleFormat::Sami && syntax == TSubtitleSyntax::Sami);
+}
+
 QByteArray SubtitleFile(const TSmiAnalysis& document, TSubtitleFormat format, int shift, TSubtitleText how)
 {
-    QString text = how == TSubtitleText::AsRead ? Retimed(document, format, shift) : QString();
-    if (text.isEmpty()) {
-        text = format == TSubtitleFormat::SubRip ? SubtitleAsSubRip(document, shift)
-            : format == TSubtitleFormat::Sami    ? SubtitleAsSami(document, shift)
-                                                 : SubtitleAsTextList(document);
+    const QByteArray encoding = document.Encoding.isEmpty() ? UsualEncoding(document, format) : document.Encoding;
+    if (how == TSubtitleText::AsRead && IsWrittenSo(document.Source, format)) {
+        if (const auto patched = PatchedSubtitles(document, TextAsFile(document.Source, encoding), shift))
+            return *patched;
     }
+    QString text = format == TSubtitleFormat::SubRip ? SubtitleAsSubRip(document, shift)
+        : format == TSubtitleFormat::Sami            ? SubtitleAsSami(document, shift)
+                                                     : SubtitleAsTextList(document);
     if (document.Source.contains(u'\n') && !document.Source.contains(u'\r'))
         text.remove(u'\r');
-    return InEncoding(text, document.Encoding.isEmpty() ? UsualEncoding(document, format) : document.Encoding);
+    return TextAsFile(text, encoding);
 }
 
 void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArray& bytes, int shift)
@@ -320,11 +193,14 @@ void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArr
             if (line.Start < LyricsSyncBase)
                 line.Start = ScaledTime(std::max<int64_t>(line.Start + by, document.FileOffset), 1);
         }
+        if (document.Script)
+            document.Script->ShiftTimes(by);
     }
     document.IsPart = false;
     document.TimeScale = 1;
     document.Encoding = EncodingOfSubtitle(bytes, document.CodePage);
-    document.Source = DecodeSubtitleText(bytes, document.CodePage);
+    if (!document.Script) // it is read from its file when it is needed
+        document.Source = DecodeSubtitleText(bytes, document.CodePage);
 }
 
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
@@ -363,6 +239,54 @@ QString SubtitleAsSami(const TSmiAnalysis& document, int shift)
     return Joined(lines);
 }
 
+// ---- SubRip ---------------------------------------------------------------------------------------
+
+QString SubRipClock(int64_t ms)
+{
+    const auto field = [](int64_t value, int digits) { return QString::number(value).rightJustified(digits, u'0'); };
+    return field(ms / 3'600'000, 2) + u':' + field(ms / 60'000 % 60, 2) + u':' + field(ms / 1000 % 60, 2) + u','
+        + field(ms % 1000, 3);
+}
+
+// A line lasts as long as it says, or until another or a blank one follows. What has an end of its own was read to the
+// ms before it.
+int64_t EndOfCaption(const std::vector<TCaptionLine>& lines, size_t index)
+{
+    constexpr int lastOneShows = 5000;
+    const TCaptionLine& line = lines[index];
+    const TCaptionLine* next = index + 1 < lines.size() ? &lines[index + 1] : nullptr;
+    const int64_t end = int64_t(line.Start) + line.Duration;
+    if (line.Duration >= 1)
+        return end + !(next && next->Start == end && !IsBlank(*next));
+    return next ? next->Start : line.Start + lastOneShows;
+}
+
+// As most write them: in small letters, and values in quotes.
+static QString SubRipTags(const TCaptionStyle& from, const TCaptionStyle& to)
+{
+    QString tags = TagsBetween(from, to, "\"");
+    bool isQuoted = false;
+    for (QChar& c : tags) {
+        isQuoted ^= c == u'"';
+        c = isQuoted ? c : c.toLower();
+    }
+    return tags;
+}
+
+QString CaptionLineToSubRip(const QString& text, const TCaptionStyleList& styles)
+{
+    QString tagged = PlaceOf(styles) > 0 ? QString("{\\an%1}").arg(PlaceOf(styles)) : QString();
+    TCaptionStyle style;
+    for (qsizetype i = 0; i < text.size(); i++) {
+        if (const TCaptionStyle next = size_t(i) < styles.size() ? styles[size_t(i)] : TCaptionStyle();
+            next != style && !text[i].isLowSurrogate())
+            tagged += SubRipTags(std::exchange(style, next), next);
+        tagged += text[i];
+    }
+    tagged += SubRipTags(style, {});
+    return tagged.replace(u'\r', "\r\n");
+}
+
 QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift)
 {
     const int current = document.CurrentClass();
@@ -374,8 +298,9 @@ QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift)
         if (IsBlank(lines[i]))
             continue;
         const auto clock = [by = int64_t(offset) + shift](int64_t ms) { return SubRipClock(InFile(ms + by)); };
-        written << QString::number(written.size() / 4 + 1) << clock(lines[i].Start) + " --> " + clock(EndOf(lines, i))
-                << WithTags(lines[i].Text, lines[i].Styles) << QString();
+        written << QString::number(written.size() / 4 + 1)
+                << clock(lines[i].Start) + " --> " + clock(EndOfCaption(lines, i))
+                << CaptionLineToSubRip(lines[i].Text, lines[i].Styles) << QString();
     }
     return Joined(written);
 }

@@ -7,8 +7,9 @@
 enum class TSubtitleFormat { ReadOnly, SubRip, Sami, TextList };
 TSubtitleFormat FormatOfName(const QString& fileName);
 
-// What is seen is what is written. The text that the document was read from stays, with other times, where these are
-// all that has changed; else it is made from the lines. It keeps its encoding, unless that lacks a character.
+// What is seen is what is written. AsRead keeps the text that the document was read from, but for what has changed,
+// where the format allows it; else the file is made from the lines. It keeps its encoding, unless that lacks a
+// character.
 enum class TSubtitleText { AsRead, Rebuilt };
 QByteArray SubtitleFile(const TSmiAnalysis& document, TSubtitleFormat format, int shift, TSubtitleText text);
 bool HoldsAll(TSubtitleFormat format, const TSmiAnalysis& document); // false: a file of that kind lacks something
@@ -16,9 +17,15 @@ bool HoldsAll(TSubtitleFormat format, const TSmiAnalysis& document); // false: a
 // After that: the file's times are the document's own.
 void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArray& bytes, int shift);
 
+// As TSmiAnalysis::Encoding names it; in UTF-8, where that lacks a letter.
+QByteArray TextAsFile(const QString& text, const QByteArray& encoding);
+
 // From the lines alone.
 QString SubtitleAsSami(const TSmiAnalysis& document, int shift);
 QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift); // the current class
 QString SubtitleAsTextList(const TSmiAnalysis& document);          // that one too: "00:01:05  The words"
 
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles);
+QString CaptionLineToSubRip(const QString& text, const TCaptionStyleList& styles);
+QString SubRipClock(int64_t ms);
+int64_t EndOfCaption(const std::vector<TCaptionLine>& lines, size_t index); // ms

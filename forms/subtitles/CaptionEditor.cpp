@@ -14,6 +14,9 @@
 #include <QPlainTextEdit>
 #include <QSpinBox>
 
+constexpr TMessage styledNote { "CapExpStyledNote", "모양이 정해진 자막은 여기서 편집할 수 없습니다." };
+constexpr TMessage pictureNote { "CapExpPictureNote", "그림 자막에는 편집할 글자가 없습니다." };
+
 TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
     : QWidget(parent)
     , player(player)
@@ -78,6 +81,9 @@ void TCaptionEditor::ShowTrack(std::shared_ptr<TSmiAnalysis> next)
     std::lock_guard hold(SubtitleLock());
     const bool isOther = std::exchange(track, next) != next;
     setEnabled(track->Kind == TSmiAnalysis::TextLines);
+    memo->setPlaceholderText(track->Kind == TSmiAnalysis::StyledScript ? styledNote.Text()
+            : track->Kind == TSmiAnalysis::Pictures                    ? pictureNote.Text()
+                                                                       : QString());
     classes->clear();
     for (const TCaptionClassList& list : track->Classes)
         classes->addItem(list.Name);

@@ -390,18 +390,21 @@ void TCaptionExplorerForm::done(int result)
     TDialog::done(result);
 }
 
-// The keys that no field has taken work the player, unless a line is being edited.
+// The keys that no field has taken work the player, unless a line is being edited. Beside an editor, letters are meant
+// for it, also where it takes none.
 void TCaptionExplorerForm::keyPressEvent(QKeyEvent* event)
 {
     const int key = event->key();
     const bool isOwn = (key >= Qt::Key_0 && key <= Qt::Key_9) || key == Qt::Key_Return || key == Qt::Key_Enter
         || key == Qt::Key_Home || key == Qt::Key_End || key == Qt::Key_Up || key == Qt::Key_Down
         || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    const bool isLetter = !event->text().isEmpty() && event->text()[0].isLetter()
+        && !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
     if (key == Qt::Key_Escape && editor->IsEditing())
         list->setFocus();
     else if (key == Qt::Key_Escape)
         close();
-    else if (isOwn || editor->IsEditing() || player.Shortcuts->Press(ShortCutOf(*event)))
+    else if (isOwn || editor->IsEditing() || (isLetter && editor->isVisible()) || player.Shortcuts->Press(ShortCutOf(*event)))
         return;
     else if (event->matches(QKeySequence::Copy))
         CopySelection();

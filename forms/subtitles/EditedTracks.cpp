@@ -22,6 +22,8 @@ constexpr int beatsUntilKept = 6;           // 3 s after the last change, should
 
 constexpr TMessage saveQuestion { "EditedSubtitlesQuestion",
     "%s\n편집한 자막이 저장되지 않았습니다. 저장할까요?\n\"아니요\"를 누르면 버립니다." };
+constexpr TMessage otherFileQuestion { "EditedSubtitlesOtherFile",
+    "%s\n이 파일이 바뀌었습니다. 저장하지 않은 이전 편집 내용을 대신 쓸까요?\n\"아니요\"를 누르면 버립니다." };
 constexpr TMessage areBack { "EditedSubtitlesBack", "%s\n저장하지 않은 편집 내용을 불러왔습니다." };
 
 QString OpenFilm(const TPlayer& player) { return AddressWithoutPassword(player.Now.FileName); }
@@ -46,6 +48,7 @@ struct TEditedTracks::TKeeper {
     // Guarded by Lock.
     std::mutex Lock;
     QHash<QString, int> Done;
+    QString Problem; // why the last one couldn't be written
 };
 
 TEditedTracks::TEditedTracks(TPlayer& player)
@@ -91,6 +94,12 @@ void TEditedTracks::Heartbeat(bool isSlow)
 {
     if (!isSlow)
         return;
+    std::unique_lock hold(keeper->Lock, std::try_to_lock); // never waits for a disk
+    const QString problem = hold ? std::exchange(keeper->Problem, {}) : QString();
+    if (hold)
+        hold.unlock();
+    if (!problem.isEmpty() && !std::exchange(hasReported, true))
+        player.Host->ShowProblem(problem);
     for (TEdited& edited : all) {
         if (std::exchange(edited.Seen, edited.Track->Changes) != edited.Track->Changes)
             edited.BeatsSince = 0;
@@ -127,11 +136,13 @@ void TEditedTracks::Keep(TEdited& edited)
     key.WriteBinaryData("Encoding", copy->Encoding);
     key.WriteBinaryData("Source", SumOf(copy->Source));
     key.WriteBool("IsPart", copy->IsPart);
+    key.WriteInteger("Shift", edited.Shift);
     key.WriteBool("Asked", edited.Asked == edited.Kept);
-    InOrder(edited.Id, [copy, name = DraftOf(edited.Id), shift = edited.Shift] {
+    InOrder(edited.Id, [copy, name = DraftOf(edited.Id), &problem = keeper->Problem] {
         MakeFolders(FolderOfFile(name));
         copy->Encoding = "UTF-8";
-        WriteFile(name, SubtitleFile(*copy, TSubtitleFormat::Sami, shift, TSubtitleText::Rebuilt));
+        if (!WriteFile(name, SubtitleFile(*copy, TSubtitleFormat::Sami, 0, TSubtitleText::Rebuilt)))
+            problem = CaptionSaveFailed.With(name, qt_error_string());
     });
 }
 
@@ -148,14 +159,15 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
 {
     const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(id);
     const auto track = NewSubtitleDocument(*player.Settings);
-    const auto read = [track, name = DraftOf(id), file = key.ReadString("File"),
+    const auto isOutdated = std::make_shared<bool>();
+    const auto read = [track, isOutdated, name = DraftOf(id), file = key.ReadString("File"),
                           source = key.ReadBinaryData("Source")] {
         if (const auto bytes = ReadFile(name))
             track->LoadFromText(DecodeSubtitleText(*bytes, {}), name);
         const auto bytes = source.isEmpty() ? std::nullopt : ReadFile(file);
         const QString text = bytes ? DecodeSubtitleText(*bytes, track->CodePage) : QString();
-        if (source.isEmpty() || SumOf(text) == source) // else another program has changed it
-            track->Source = text;
+        *isOutdated = SumOf(text) != source; // another program has changed it
+        track->Source = *isOutdated ? QString() : text;
     };
     player.PlayList->InBackground(read, [=, this] {
         if (track->Classes.empty() || OpenFilm(player) != film)
@@ -164,7 +176,14 @@ void TEditedTracks::BringBack(const QString& id, const QString& film)
         track->Encoding = key.ReadBinaryData("Encoding");
         track->IsPart = key.ReadBool("IsPart");
         track->Changes = 1;
-        PutBack({ .Track = track, .Film = film, .Id = id, .Asked = key.ReadBool("Asked"), .Kept = 1 });
+        PutBack({ .Track = track,
+            .Film = film,
+            .Id = id,
+            .IsShown = false,
+            .Shift = key.ReadInteger("Shift"),
+            .Asked = key.ReadBool("Asked"),
+            .Kept = 1,
+            .IsOutdated = *isOutdated });
     });
 }
 
@@ -190,18 +209,25 @@ void TEditedTracks::ItemOpened()
 }
 
 // In place of its file's track. What a stream has given so far stands beside the stream.
-void TEditedTracks::PutBack(const TEdited& edited)
+void TEditedTracks::PutBack(const TEdited& edited, bool isWanted)
 {
     if (!Find(edited.Track))
         all.push_back(edited);
+    const auto isItsFile = [&](const auto& other) {
+        return !other->IsStream && !FileOfTrack(*edited.Track).isEmpty() && other->FileName == edited.Track->FileName;
+    };
+    const TSubtitleSet& shown = player.Subtitles->Set();
+    const auto file = std::ranges::find_if(shown.Tracks, isItsFile);
+    if (!isWanted && file != shown.Tracks.end()
+        && (edited.IsOutdated || (!edited.Track->Source.isEmpty() && (*file)->Source != edited.Track->Source)))
+        return Offer(edited);
     player.Subtitles->Change([&](TSubtitleSet& set) {
         TSmiAnalysis& track = *edited.Track;
         const bool isOfFile = !FileOfTrack(track).isEmpty();
         track.IsStream = false;
         for (TCaptionClassList& list : track.Classes)
             list.Offset += edited.Shift - set.SyncOffset;
-        const auto place = std::ranges::find_if(set.Tracks,
-            [&](const auto& other) { return !other->IsStream && isOfFile && other->FileName == track.FileName; });
+        const auto place = std::ranges::find_if(set.Tracks, isItsFile);
         if (place != set.Tracks.end()) {
             track.FileOffset = (*place)->FileOffset;
             track.FileClass = (*place)->FileClass;
@@ -213,6 +239,21 @@ void TEditedTracks::PutBack(const TEdited& edited)
         }
     });
     player.Host->ShowMessage(areBack.With(TrackName(*edited.Track)));
+}
+
+// The file is another one by now, which may well be better.
+void TEditedTracks::Offer(const TEdited& edited)
+{
+    WideAskBeside(player.Window, otherFileQuestion.With(TrackName(*edited.Track)), YesButton | NoButton | CancelButton,
+        [this, track = edited.Track, alive = std::weak_ptr(keeper)](TMessageButton answer) {
+            const TEdited* found = alive.expired() ? nullptr : Find(track);
+            if (!found || found->IsShown)
+                return;
+            if (answer == YesButton && found->Film == OpenFilm(player))
+                PutBack(TEdited(*found), true);
+            else if (answer == NoButton)
+                Drop(track);
+        });
 }
 
 void TEditedTracks::Ask()

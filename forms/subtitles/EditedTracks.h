@@ -22,6 +22,7 @@ private:
         int Asked = 0; // the changes about which a person was asked
         int Kept = 0;  // and those that are on the disk
         int Seen = 0, BeatsSince = 0;
+        bool IsOutdated = false; // another program has changed the file since
     };
     struct TKeeper;
 
@@ -34,12 +35,14 @@ private:
     void Forget(const TEdited& edited);
     void InOrder(const QString& id, std::function<void()> work);
     void BringBack(const QString& id, const QString& film);
-    void PutBack(const TEdited& edited);
+    void PutBack(const TEdited& edited, bool isWanted = false);
+    void Offer(const TEdited& edited);
     void Ask();
     void Drop(const std::shared_ptr<TSmiAnalysis>& track);
     TEdited* Find(const std::shared_ptr<TSmiAnalysis>& track);
 
     TPlayer& player;
     std::vector<TEdited> all;
+    bool hasReported = false; // that they can't be kept
     const std::shared_ptr<TKeeper> keeper; // its jobs may outlive this
 };

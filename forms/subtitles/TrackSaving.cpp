@@ -11,6 +11,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/PlayList.h"
+#include "subtitles/SubtitlePatching.h"
 #include "widgets/MessageForm.h"
 
 #include <QFileDialog>
@@ -26,6 +27,8 @@ constexpr TMessage changedQuestion { "CaptionChangedQuestion",
 constexpr TMessage partQuestion { "CaptionPartQuestion",
     "%s\n지금까지 재생한 부분의 자막만 저장되며, 다음부터 영상 안의 자막 대신 이 파일이 나옵니다. 저장할까요?" };
 constexpr TMessage isPart { "CaptionIsPart", "지금까지 재생한 부분의 자막만 들어 있습니다." };
+constexpr TMessage noPictures { "CaptionNoPictures", "그림이 들어 있는 .sub 파일이 없습니다." };
+constexpr TMessage isLossy { "CaptionIsLossy", "이 파일에는 읽을 수 없는 글자가 있어 덮어쓰지 않습니다." };
 constexpr TMessage isThereAlready { "CaptionHasThatName", "자막이 이미 동영상 이름으로 되어 있습니다." };
 
 QString LocalName(const QString& name) { return name.startsWith(u'/') ? name : QString(); }
@@ -94,20 +97,37 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> savedT
     changes = track->Changes;
 }
 
+// Only what has changed is written. Where the file's format can't say it, nothing is.
 void TTrackSaving::IntoItsFile() const
 {
-    if (!HoldsAll(FormatOfName(file), *content) || content->Source.isEmpty())
+    if (file.isEmpty() || content->Kind == TSmiAnalysis::Pictures || (content->Source.isEmpty() && !content->Script))
         return AskForName(TSubtitleText::AsRead);
-    const auto found = std::make_shared<std::optional<QString>>();
-    const auto read = [found, name = file, codePage = content->CodePage] {
-        if (const auto bytes = ReadFile(name))
-            *found = DecodeSubtitleText(*bytes, codePage);
+    struct TFound {
+        bool IsOther = false; // another program has written it
+        std::optional<QByteArray> Changed {};
     };
-    player.PlayList->InBackground(read, [saving = *this, found] {
-        if (!*found || *found == saving.content->Source || *found == saving.track->Source)
-            return saving.Write(saving.file, TSubtitleText::AsRead);
-        WideAsk(
-            qApp, changedQuestion.With(saving.file), [saving] { saving.Write(saving.file, TSubtitleText::AsRead); });
+    const auto found = std::make_shared<TFound>();
+    const auto change = [found, name = file, content = content, shift = shift - content->FileOffset,
+                            known = track->Source] {
+        auto bytes = ReadFile(name);
+        content->ReadScriptAsText();
+        if (!content->Script) {
+            const QString text = bytes ? DecodeSubtitleText(*bytes, content->CodePage) : content->Source;
+            found->IsOther = text != content->Source && text != known;
+            if (!bytes || text != content->Source)
+                bytes = TextAsFile(content->Source, content->Encoding);
+        }
+        found->Changed = bytes ? PatchedSubtitles(*content, *bytes, shift) : std::nullopt;
+    };
+    player.PlayList->InBackground(change, [saving = *this, found] {
+        if (!found->Changed)
+            return saving.AskForName(TSubtitleText::AsRead);
+        const auto write = [saving, bytes = *found->Changed] {
+            WriteInBackground(
+                saving.player, saving.file, [=] { return WriteBytes(saving.file, bytes); },
+                [=] { saving.HasWritten(saving.file, bytes); });
+        };
+        found->IsOther ? WideAsk(qApp, changedQuestion.With(saving.file), write) : write();
     });
 }
 
@@ -163,11 +183,19 @@ void TTrackSaving::CopyUnderFilmsName() const
     const QString wanted = WithExtension(film, ExtensionOfFile(file));
     if (wanted == file)
         return player.Host->ShowMessage(isThereAlready);
-    UnlessKept(player, wanted, [&player = player, file = file](const QString& name) {
-        WriteInBackground(player, name, [=] {
-            const bool isPair = IsSubtitleExtension(".IDX", file); // an index is nothing without its pictures
-            const QString error = isPair ? WriteBytes(WithExtension(name, u".sub"), ReadSubFile(file)) : QString();
-            return error.isEmpty() ? CopyFile(file, name) : error;
+    if (!IsSubtitleExtension(".IDX", file)) {
+        return UnlessKept(player, wanted, [&player = player, file = file](const QString& name) {
+            WriteInBackground(player, name, [=] { return CopyFile(file, name); });
+        });
+    }
+    // An index is nothing without its pictures.
+    UnlessKept(player, wanted, [&player = player, file = file](const QString& index) {
+        UnlessKept(player, WithExtension(index, u".sub"), [&player, file, index](const QString& pictures) {
+            WriteInBackground(player, index, [=] {
+                const QByteArray bytes = ReadSubFile(file);
+                const QString error = bytes.isEmpty() ? noPictures.Text() : WriteBytes(pictures, bytes);
+                return error.isEmpty() ? CopyFile(file, index) : error;
+            });
         });
     });
 }
@@ -176,21 +204,24 @@ void TTrackSaving::Write(const QString& name, TSubtitleText text) const
 {
     const auto bytes = std::make_shared<QByteArray>();
     const int origin = name == file ? content->FileOffset : 0; // of a later part's own file
-    const auto write = [name, text, bytes, content = content, shift = shift - origin] {
+    const auto write = [name, text, bytes, isOwn = name == file, content = content, shift = shift - origin] {
+        if (isOwn && content->Source.contains(QChar::ReplacementCharacter))
+            return isLossy.Text();
         content->ReadScriptAsText();
         *bytes = SubtitleFile(*content, FormatOfName(name), shift, text);
         return WriteBytes(name, *bytes);
     };
-    WriteInBackground(player, name, write, [saving = *this, name, bytes] { saving.HasWritten(name, *bytes); });
+    WriteInBackground(player, name, write, [saving = *this, name, bytes] {
+        if (saving.content->IsPart)
+            saving.player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
+        if (HoldsAll(FormatOfName(name), *saving.content))
+            saving.HasWritten(name, *bytes);
+    });
 }
 
 // Other tracks stay where they are seen.
 void TTrackSaving::HasWritten(const QString& name, const QByteArray& bytes) const
 {
-    if (content->IsPart)
-        player.Host->ShowMessage(NameInFolder(name) + Texts::SaveCaptionMsg + u'\n' + isPart.Text());
-    if (!HoldsAll(FormatOfName(name), *content))
-        return;
     const bool isOther = name != file;
     bool isShown = false;
     player.Subtitles->Change([&](TSubtitleSet& set) {

@@ -52,7 +52,8 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     edited.emplace(bench.Player);
     ASSERT_TRUE(opens(film));
     EXPECT_TRUE(bench.Until([&] { return says("new"); }));
-    EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->Classes[0].Lines[0].Start, 1500);
+    const TCaptionClassList& lines = bench.Subtitles->GetSubtitleTrack()->Classes[0];
+    EXPECT_EQ(lines.Lines[0].Start + lines.Offset, 1500);
 
     // The next film plays while the question stands there.
     EXPECT_FALSE(ButtonOfQuestion("&Yes"));
@@ -60,11 +61,36 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     ASSERT_TRUE(ButtonOfQuestion("&Yes"));
     ButtonOfQuestion("&Yes")->click();
     EXPECT_TRUE(
-        bench.Until([&] { return ReadFile(file) == QByteArray("1\n00:00:01,500 --> 00:00:05,500\n<i>new</i>\n\n"); }));
+        bench.Until([&] { return ReadFile(file) == QByteArray("1\n00:00:01,500 --> 00:00:05,500\n<i>new</i>\n"); }));
     EXPECT_TRUE(bench.Until([&] { return bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty(); }));
     ASSERT_TRUE(opens(film) && says("new"));
     ASSERT_TRUE(opens(other));
     EXPECT_FALSE(ButtonOfQuestion("&Yes"));
+}
+
+TEST_F(EditedTracks, AreOfferedWhereABetterFileHasComeMeanwhile)
+{
+    const QString film = Film("edited/film.mkv", 30),
+                  file = Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    std::optional<TEditedTracks> edited { bench.Player };
+    const auto says = [&](const QString& text) {
+        return bench.Subtitles->GetSubtitleTrack()->GetCaptionsAt(4 * second).Text == text;
+    };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film) && says("old"));
+    bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+    bench.Opening->CloseMedia();
+    ASSERT_TRUE(TOpening::AllGone(60 * second));
+    edited.reset();
+    edited.emplace(bench.Player);
+    ASSERT_TRUE(WriteFile(file, "1\n00:00:01,000 --> 00:00:05,000\nbetter\n"));
+
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film) && bench.Until([&] { return ButtonOfQuestion("&Yes"); }));
+    EXPECT_TRUE(says("better"));
+    ButtonOfQuestion("&Yes")->click();
+    EXPECT_TRUE(bench.Until([&] { return says("new"); }));
 }
 
 TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)

@@ -71,7 +71,7 @@ TEST(Saving, AShiftMovesStartsAndEndsAndNothingElse)
     const TDocument sami(
         "<SAMI>\n<sync start= 1500 End=\"2000\"><P Class=KRCC ID=x>start=5<SYNC Start=3000>b\n<SYNC Start=100>c");
     EXPECT_EQ(Saved(sami.Track, TSubtitleFormat::Sami, -50),
-        "<SAMI>\n<sync start=1450 End=\"1950\"><P Class=KRCC ID=x>start=5<SYNC Start=2950>b\n<SYNC Start=50>c");
+        "<SAMI>\n<sync start= 1450 End=\"1950\"><P Class=KRCC ID=x>start=5<SYNC Start=2950>b\n<SYNC Start=50>c");
 
     const TDocument subRip("7\n00:01:05,000 --> 00:01:07,000 X1:5\n{\\b1}one\ntwo\n");
     EXPECT_EQ(

@@ -1,0 +1,406 @@
+#include "subtitles/SubtitlePatching.h"
+
+#include "platform/text/CodePage.h"
+#include "subtitles/SubtitlePlaces.h"
+#include "subtitles/SubtitleSaving.h"
+
+#include <QMultiHash>
+#include <QRegularExpression>
+
+#include <cmath>
+
+namespace {
+
+struct TReadLine {
+    TCaptionLine Line;
+    int Caption = -1;     // in the file
+    bool IsTaken = false; // by a line of the document
+    int64_t Next = -1;    // start of the blank one that ends it
+};
+using TReadLines = std::vector<TReadLine>;
+
+bool IsBlankLine(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
+
+class TPatch {
+public:
+    TPatch(const TSmiAnalysis& document, QByteArrayView file, int shift)
+        : document(document)
+        , shift(shift)
+        , encoding(EncodingOfSubtitle(file, document.CodePage))
+        , raw(RawOf(file, encoding))
+        , syntax(SyntaxOf(TextInEncoding(file, encoding)))
+        , places(FindPlaces(raw, syntax))
+        , newTimes(places.Times.size())
+    {
+        for (size_t i = 0; i < newTimes.size(); i++) {
+            const TFileTime& time = places.Times[i];
+            newTimes[i] = Seen(time.Ms, time.Caption < 0 ? QString() : places.Captions[size_t(time.Caption)].Class);
+        }
+    }
+
+    std::optional<QByteArray> Result()
+    {
+        if (places.Times.empty() || document.Classes.empty() || (document.Changes > 0 && !TakeLines()))
+            return {};
+        for (size_t i = 0; i < newTimes.size(); i++) {
+            const TFileTime& time = places.Times[i];
+            if (newTimes[i] == time.Ms)
+                continue;
+            const QStringView old = PartOf(raw, time);
+            Replace(time,
+                time.Unit > 0 ? QString::number(std::llrint(double(newTimes[i]) / time.Unit))
+                              : ClockLike(old, newTimes[i], CountsMs()));
+        }
+        std::ranges::stable_sort(changes, {}, // a new caption stands before one that goes
+            [](const auto& change) { return std::pair(change.first.At, change.first.Size > 0); });
+        QString patched;
+        patched.reserve(raw.size() + 1024);
+        qsizetype done = 0;
+        for (const auto& [spot, text] : changes) {
+            if (spot.At < done) // inside of a caption that has gone
+                continue;
+            patched += QStringView(raw).sliced(done, spot.At - done);
+            patched += text;
+            done = spot.At + spot.Size;
+        }
+        patched += QStringView(raw).sliced(done);
+        const QByteArray bytes = BytesOf(patched, encoding);
+        return SaysTheSame(bytes) ? std::optional(bytes) : std::nullopt;
+    }
+
+    // The same file in UTF-8, where its own encoding can't hold the new words. Nothing: that isn't why, or it would
+    // lose others.
+    std::optional<QByteArray> InUtf8(QByteArrayView file) const
+    {
+        const QString text = TextInEncoding(file, encoding);
+        return lacksLetters && BytesInCodePage(text, encoding) == file ? std::optional("\xEF\xBB\xBF" + text.toUtf8())
+                                                                       : std::nullopt;
+    }
+
+private:
+    bool CountsMs() const { return syntax == TSubtitleSyntax::SubRip || syntax == TSubtitleSyntax::WebVtt; }
+    void Replace(const TFileSpot& spot, const QString& text) { changes.emplace_back(spot, text); }
+
+    int64_t Shown(int64_t ms, const TCaptionClassList& list) const
+    {
+        return std::max<int64_t>(0, ms + list.Offset + shift);
+    }
+
+    int64_t Seen(int64_t ms, const QString& className) const
+    {
+        const auto found = std::ranges::find_if(
+            document.Classes, [&](const auto& list) { return list.Name.compare(className, Qt::CaseInsensitive) == 0; });
+        const TCaptionClassList& list = found == document.Classes.end() ? document.Classes.front() : *found;
+        if (document.TimeScale == 1 && document.FileOffset + list.Offset + shift == 0)
+            return ms;
+        return Shown(ScaledTime(ms + document.FileOffset, document.TimeScale), list);
+    }
+
+    void Read(TSmiAnalysis& target, QByteArrayView bytes) const
+    {
+        target.CodePage = document.CodePage;
+        target.SetClassFilter(document.ClassFilter().join(u' '));
+        target.LoadFromText(TextInEncoding(bytes, encoding), document.FileName,
+            { .BreakAtLineEnd = document.SourceBreaksLines, .ClassName = document.FileClass });
+    }
+
+    static const TCaptionClassList* ClassLike(TSmiAnalysis& read, const TCaptionClassList& list, bool isOnly)
+    {
+        const int index = isOnly && read.GetClassCount() == 1 ? 0 : read.FindClass(list.Name); // it may have a new name
+        return index < 0 ? nullptr : &read.Classes[size_t(index)];
+    }
+
+    // What the file's times can be written to.
+    int64_t Tolerance() const
+    {
+        double unit = 0;
+        for (const TFileTime& time : places.Times)
+            unit = std::max(unit, time.Unit);
+        const bool hasHundredths =
+            syntax == TSubtitleSyntax::Ssa || syntax == TSubtitleSyntax::SubViewer || syntax == TSubtitleSyntax::Lrc;
+        return 1 + std::min<int64_t>(50, hasHundredths ? 5 : std::llrint(unit / 2));
+    }
+
+    // The lines of the file, and where each stands. A mark at the end of its text tells.
+    bool ReadMarked(std::vector<TReadLines>& read)
+    {
+        static const QRegularExpression mark("~(\\d{7})~$"),
+            blank("<[^<>]*>|&nbsp;?", QRegularExpression::CaseInsensitiveOption);
+        QString marked;
+        qsizetype done = 0;
+        QHash<std::pair<QString, int64_t>, int> blanks;
+        for (size_t i = 0; i < places.Captions.size(); i++) {
+            const TFileCaption& caption = places.Captions[i];
+            if (PartOf(raw, caption.Text).toString().remove(blank).trimmed().isEmpty()) {
+                if (caption.Start >= 0)
+                    blanks[{ caption.Class, places.Times[size_t(caption.Start)].Ms }] = int(i);
+                continue;
+            }
+            const qsizetype end = caption.Text.At + caption.Text.Size;
+            marked += QStringView(raw).sliced(done, end - done);
+            marked += u'~' + QString::number(i).rightJustified(7, u'0') + u'~';
+            done = end;
+        }
+        marked += QStringView(raw).sliced(done);
+        std::recursive_mutex own;
+        TSmiAnalysis file(own);
+        Read(file, BytesOf(marked, encoding));
+        for (const TCaptionClassList& list : document.Classes) {
+            const TCaptionClassList* known = ClassLike(file, list, document.Classes.size() == 1);
+            TReadLines lines;
+            for (TCaptionLine line : known ? known->Lines : std::vector<TCaptionLine>()) {
+                int caption = -1;
+                if (const auto match = mark.match(line.Text); match.hasMatch()) {
+                    caption = match.capturedView(1).toInt();
+                    line.Text.truncate(match.capturedStart());
+                    while (line.Text.endsWith(u'\r') || line.Text.endsWith(u' '))
+                        line.Text.chop(1);
+                    line.Styles.resize(size_t(line.Text.size()));
+                } else if (!IsBlankLine(line)) {
+                    return false;
+                } else {
+                    caption = blanks.value({ list.Name.toUpper(), line.Start }, -1);
+                }
+                if (!lines.empty() && IsBlankLine(line))
+                    lines.back().Next = line.Start;
+                lines.push_back({ std::move(line), caption });
+            }
+            read.push_back(std::move(lines));
+        }
+        return true;
+    }
+
+    // Each line of the document takes its own in the file: the same one, else the one of its time, of its words, or of
+    // its place. What is left over there was removed, and here is new.
+    bool TakeLines()
+    {
+        std::vector<TReadLines> read;
+        if (!ReadMarked(read))
+            return false;
+        for (size_t i = 0; i < read.size(); i++) {
+            if (!TakeClass(document.Classes[i], read[i]))
+                return false;
+        }
+        return true;
+    }
+
+    bool TakeClass(const TCaptionClassList& list, TReadLines& read)
+    {
+        const bool hasBlanks = syntax == TSubtitleSyntax::Sami;
+        QMultiHash<int64_t, size_t> byTime;
+        for (size_t i = read.size(); i-- > 0;)
+            byTime.insert(Seen(read[i].Line.Start, list.Name), i);
+        std::vector<int> taken(list.Lines.size(), -1);
+        const auto take = [&](size_t line, size_t own) {
+            taken[line] = int(own);
+            read[own].IsTaken = true;
+        };
+        const auto isSame = [](const TCaptionLine& a, const TCaptionLine& b) {
+            return a.Text == b.Text && a.Styles == b.Styles;
+        };
+        for (const bool sameWords : { true, false }) {
+            for (size_t k = 0; k < taken.size(); k++) {
+                const TCaptionLine& line = list.Lines[k];
+                for (const int64_t near : { 0, -1, 1 }) {
+                    for (const size_t own : byTime.values(Shown(line.Start, list) + near)) {
+                        if (taken[k] < 0 && !read[own].IsTaken && IsBlankLine(line) == IsBlankLine(read[own].Line)
+                            && (!sameWords || isSame(line, read[own].Line)))
+                            take(k, own);
+                    }
+                }
+            }
+        }
+        QMultiHash<QString, size_t> byWords; // the latest that was inserted comes first
+        for (size_t i = read.size(); i-- > 0;) {
+            if (!read[i].IsTaken)
+                byWords.insert(read[i].Line.Text, i);
+        }
+        for (size_t k = 0; k < taken.size(); k++) {
+            const auto found = taken[k] < 0 ? byWords.find(list.Lines[k].Text) : byWords.end();
+            if (found == byWords.end())
+                continue;
+            take(k, *found);
+            byWords.erase(found);
+        }
+
+        int last = -1; // what has new words and another time stands between the same neighbours
+        for (size_t k = 0; k < taken.size(); k++) {
+            for (size_t i = size_t(last + 1); taken[k] < 0 && i < read.size() && !read[i].IsTaken; i++) {
+                if (IsBlankLine(list.Lines[k]) == IsBlankLine(read[i].Line))
+                    take(k, i);
+            }
+            last = std::max(last, taken[k]);
+        }
+
+        for (const TReadLine& own : read) {
+            if (!own.IsTaken && own.Caption >= 0 && (hasBlanks || !IsBlankLine(own.Line)))
+                Replace(places.Captions[size_t(own.Caption)].Whole, {});
+        }
+        std::vector<int> next(taken.size(), INT_MAX); // of those that stay, the one that follows
+        for (size_t k = taken.size(); k-- > 1;) {
+            const bool stays = taken[k] >= 0 && !IsMoved(list, list.Lines[k], read[size_t(taken[k])]);
+            next[k - 1] = stays ? taken[k] : next[k];
+        }
+        const TReadLine* before = nullptr;
+        for (size_t k = 0; k < taken.size(); k++) {
+            const TCaptionLine& line = list.Lines[k];
+            if (IsBlankLine(line) && !hasBlanks)
+                continue;
+            if (taken[k] < 0) {
+                if (!Insert(list, k, before, {}))
+                    return false;
+                continue;
+            }
+            const TReadLine& own = read[size_t(taken[k])];
+            if (own.Caption >= 0 && IsMoved(list, line, own) && (&own < before || taken[k] > next[k])) {
+                const TFileCaption& caption = places.Captions[size_t(own.Caption)]; // it has passed others
+                Replace(caption.Whole, {});
+                if (!Insert(list, k, before, isSame(line, own.Line) ? PartOf(raw, caption.Text).toString() : QString()))
+                    return false;
+                continue;
+            }
+            if (own.Caption < 0) {
+                if (Shown(line.Start, list) != Seen(own.Line.Start, list.Name))
+                    return false;
+                continue;
+            }
+            if (!TakeLine(list, k, own))
+                return false;
+            before = &own;
+        }
+        return true;
+    }
+
+    bool IsMoved(const TCaptionClassList& list, const TCaptionLine& line, const TReadLine& own) const
+    {
+        return std::abs(Shown(line.Start, list) - Seen(own.Line.Start, list.Name)) > 1;
+    }
+
+    bool TakeLine(const TCaptionClassList& list, size_t index, const TReadLine& own)
+    {
+        const TCaptionLine& line = list.Lines[index];
+        const TFileCaption& caption = places.Captions[size_t(own.Caption)];
+        const bool isMoved = IsMoved(list, line, own);
+        if (isMoved && caption.Start >= 0)
+            newTimes[size_t(caption.Start)] = Shown(line.Start, list);
+        if (caption.End >= 0) {
+            const TCaptionLine* next = index + 1 < list.Lines.size() ? &list.Lines[index + 1] : nullptr;
+            const bool isEnded = next && IsBlankLine(*next);
+            if (line.Duration >= 1 && (isMoved || line.Duration != own.Line.Duration))
+                newTimes[size_t(caption.End)] =
+                    Shown(CountsMs() ? EndOfCaption(list.Lines, index) : int64_t(line.Start) + line.Duration, list);
+            else if (line.Duration < 1 && isEnded && own.Next >= 0
+                && std::abs(Shown(next->Start, list) - Seen(own.Next, list.Name)) > 1)
+                newTimes[size_t(caption.End)] = Shown(next->Start, list) + 1;
+        }
+        if (line.Text == own.Line.Text && line.Styles == own.Line.Styles)
+            return true;
+        const auto text = Words(line);
+        if (text)
+            Replace(caption.Text, *text);
+        return text.has_value();
+    }
+
+    bool Insert(const TCaptionClassList& list, size_t index, const TReadLine* before, const QString& asWritten)
+    {
+        const TCaptionLine& line = list.Lines[index];
+        const auto words = !asWritten.isEmpty() ? std::optional(asWritten)
+            : IsBlankLine(line)                 ? std::optional(QString("&nbsp;"))
+                                                : Words(line);
+        if (!words || places.Captions.empty())
+            return false;
+        size_t neighbour = before ? size_t(before->Caption) : 0;
+        while (before && neighbour + 1 < places.Captions.size()
+            && places.Captions[neighbour + 1].Start == places.Captions[neighbour].Start)
+            neighbour++; // other languages share its time
+        const TFileSpot whole = places.Captions[neighbour].Whole, last { whole.At, before ? whole.Size : 0 };
+        const int64_t start = Shown(line.Start, list), end = Shown(EndOfCaption(list.Lines, index), list);
+        const QString lineEnd = LineEnd(), clocks = SubRipClock(start) + " --> " + SubRipClock(end);
+        const TFileSpot place { last.At + last.Size, 0 };
+        const QStringView above = QStringView(raw).first(place.At);
+        const bool endsLine = above.isEmpty() || above.endsWith(u'\n') || above.endsWith(u'\r'),
+                   endsCue = above.isEmpty() || above.endsWith(lineEnd + lineEnd);
+        const QString gap = (endsLine ? QString() : lineEnd) + (CountsMs() && !endsCue ? lineEnd : QString());
+        if (syntax == TSubtitleSyntax::SubRip)
+            Replace(place,
+                gap + QString::number(places.Captions.size() + ++inserted) + lineEnd + clocks + lineEnd + *words
+                    + lineEnd + lineEnd);
+        else if (syntax == TSubtitleSyntax::WebVtt)
+            Replace(place, gap + QString(clocks).replace(u',', u'.') + lineEnd + *words + lineEnd + lineEnd);
+        else if (syntax == TSubtitleSyntax::Sami)
+            Replace(place,
+                gap + QString("<SYNC Start=%1><P Class=%2>").arg(start).arg(list.Name) + lineEnd + *words + lineEnd);
+        else
+            return false;
+        return true;
+    }
+
+    QString LineEnd() const { return raw.contains(u"\r\n") ? "\r\n" : "\n"; }
+
+    std::optional<QString> Words(const TCaptionLine& line) const
+    {
+        QString text = syntax == TSubtitleSyntax::Sami ? CaptionLineToSami(line.Text, line.Styles)
+            : syntax == TSubtitleSyntax::MicroDvd      ? QString(line.Text).replace(u'\r', u'|')
+            : CountsMs() ? CaptionLineToSubRip(line.Text, line.Styles).replace("\r\n", LineEnd())
+                         : QString();
+        static const QRegularExpression place("^\\{\\\\an\\d\\}");
+        if (syntax == TSubtitleSyntax::WebVtt) // it stands beside the times
+            text.remove(place);
+        const auto written = text.isEmpty() ? std::nullopt : RawOfText(text, encoding);
+        lacksLetters |= !text.isEmpty() && !written;
+        return written;
+    }
+
+    // Times are written in many ways, and a format may lack a colour. Only the lines tell.
+    bool SaysTheSame(QByteArrayView bytes) const
+    {
+        lacksLetters = EncodingOfSubtitle(bytes, document.CodePage) != encoding; // the new ones mislead its reader
+        if (lacksLetters)
+            return false;
+        std::recursive_mutex own;
+        TSmiAnalysis read(own);
+        Read(read, bytes);
+        const int64_t tolerance = Tolerance();
+        const auto words = [](const std::vector<TCaptionLine>& lines, auto time) {
+            std::vector<std::pair<int64_t, const TCaptionLine*>> shown;
+            for (const TCaptionLine& line : lines) {
+                if (!IsBlankLine(line))
+                    shown.emplace_back(time(line.Start), &line);
+            }
+            return shown;
+        };
+        return std::ranges::all_of(document.Classes, [&](const TCaptionClassList& list) {
+            const auto shown = words(list.Lines, [&](int64_t ms) { return Shown(ms, list); });
+            const TCaptionClassList* known = ClassLike(read, list, document.Classes.size() == 1);
+            return !known
+                ? shown.empty()
+                : std::ranges::equal(words(known->Lines, [](int64_t ms) { return std::max<int64_t>(ms, 0); }), shown,
+                    [&](const auto& one, const auto& other) {
+                        return std::abs(one.first - other.first) <= tolerance && one.second->Text == other.second->Text
+                            && one.second->Styles == other.second->Styles;
+                    });
+        });
+    }
+
+    const TSmiAnalysis& document;
+    const int shift;
+    const QByteArray encoding;
+    const QString raw;
+    const TSubtitleSyntax syntax;
+    const TFilePlaces places;
+    std::vector<int64_t> newTimes; // ms
+    std::vector<std::pair<TFileSpot, QString>> changes;
+    size_t inserted = 0;
+    mutable bool lacksLetters = false;
+};
+
+} // namespace
+
+std::optional<QByteArray> PatchedSubtitles(const TSmiAnalysis& document, QByteArrayView file, int shift)
+{
+    TPatch patch(document, file, shift);
+    if (const auto patched = patch.Result())
+        return patched;
+    const auto inUtf8 = patch.InUtf8(file);
+    return inUtf8 ? TPatch(document, *inUtf8, shift).Result() : std::nullopt;
+}

@@ -1,0 +1,44 @@
+// subtitles/SubtitlePlaces.h
+// Where the times and texts of a subtitle file stand in it.
+#pragma once
+
+#include "subtitles/Converters.h"
+
+#include <QByteArray>
+
+#include <optional>
+#include <vector>
+
+// Each byte, or each unit of UTF-16, is one character, so that nothing is lost. No code page has the signs that times
+// and tags are made of inside of a letter.
+QString RawOf(QByteArrayView bytes, const QByteArray& encoding);
+QByteArray BytesOf(QStringView raw, const QByteArray& encoding);
+std::optional<QString> RawOfText(const QString& text, const QByteArray& encoding); // nothing: it lacks a letter
+
+struct TFileSpot {
+    qsizetype At = 0, Size = 0;
+};
+
+struct TFileTime : TFileSpot {
+    int64_t Ms = 0;
+    double Unit = 0;  // ms; 0: it is a clock
+    int Caption = -1; // whose start or end it is
+    bool IsEnd = false;
+};
+
+struct TFileCaption {
+    TFileSpot Whole {}, Text {};
+    int Start = -1, End = -1; // among the times
+    QString Class {};         // of SAMI
+};
+
+struct TFilePlaces {
+    std::vector<TFileTime> Times;
+    std::vector<TFileCaption> Captions; // of the formats whose lines can be changed
+};
+
+TFilePlaces FindPlaces(QStringView raw, TSubtitleSyntax syntax);
+QStringView PartOf(QStringView raw, const TFileSpot& spot);
+
+// Another time with as many digits and the same signs. In SubRip a fraction counts ms.
+QString ClockLike(QStringView old, int64_t ms, bool countsMs);

@@ -1,0 +1,165 @@
+#include "subtitles/SubtitlePatching.h"
+
+#include "platform/text/CodePage.h"
+#include "subtitles/LineEditing.h"
+#include "tests/subtitles/Document.h"
+
+#include <QStringEncoder>
+
+namespace {
+
+QByteArray Encoded(const QString& text, const QByteArray& encoding)
+{
+    if (encoding == "\xFF\xFE" || encoding == "\xFE\xFF") {
+        const auto kind = encoding[0] == '\xFF' ? QStringEncoder::Utf16LE : QStringEncoder::Utf16BE;
+        return encoding + QByteArray(QStringEncoder(kind)(text));
+    }
+    return encoding == "\xEF\xBB\xBF" ? encoding + text.toUtf8() : BytesInCodePage(text, encoding);
+}
+
+// Such strings are shown as text.
+std::string Shown(const QByteArray& bytes) { return bytes.toStdString(); }
+
+using TChange = std::function<void(TSmiAnalysis&)>;
+
+QByteArray Patched(const QByteArray& file, int shift, const TChange& change = {})
+{
+    std::recursive_mutex lock;
+    TSmiAnalysis track(lock);
+    EXPECT_TRUE(track.LoadFromText(DecodeSubtitleText(file, {}), "a.srt"));
+    if (change)
+        change(track);
+    return PatchedSubtitles(track, file, shift).value_or("can't be written");
+}
+
+int LineSaying(const TSmiAnalysis& track, const QString& words)
+{
+    const auto& lines = track.Classes[0].Lines;
+    const auto found = std::ranges::find_if(lines, [&](const TCaptionLine& line) { return line.Text.contains(words); });
+    return int(found - lines.begin());
+}
+
+} // namespace
+
+// Each change is a piece of the file and what stands there afterwards.
+TEST(Patching, AShiftChangesTheTimesAndNoOtherByte)
+{
+    const struct {
+        QString File;
+        int Shift;
+        QList<std::pair<QString, QString>> Changes;
+    } cases[] = {
+        { "7\r\n00:00:59,900 --> 00:01:02,000  X1:5 Y1:7\r\n<odd>{\\fad(1)}a\tb</odd>\r\n\r\n\r\n9\r\n1:02:03,004 --> "
+          "1:02:05,000\r\n - c  \r\n",
+            250,
+            { { "00:00:59,900", "00:01:00,150" }, { "00:01:02,000", "00:01:02,250" }, { "1:02:03,004", "1:02:03,254" },
+                { "1:02:05,000", "1:02:05,250" } } },
+        { "WEBVTT\n\nNOTE 00:00:01\n\nintro\n00:59.900 --> 01:02.000 line:10%\n<v Ann>a <01:00.500>b\n", -900,
+            { { "00:59.900", "00:59.000" }, { "01:02.000", "01:01.100" }, { "01:00.500", "00:59.600" } } },
+        { "[Script Info]\n; 0:00:01.00\n[Events]\nFormat: Layer, Start, End\nComment: "
+          "0,0:00:01.00,0:00:02.00,D,,0,0,0,,x\n"
+          "Dialogue: 0,0:00:03.10,0:00:04.00,D,,0,0,0,,{\\k20}a{\\pos(1,2)}\n",
+            1500,
+            { { "0,0:00:01.00,0:00:02.00", "0,0:00:02.50,0:00:03.50" },
+                { "0:00:03.10,0:00:04.00", "0:00:04.60,0:00:05.50" } } },
+        { "{1}{1}25\n{25}{50}{y:i}a|b\n{75}{100}c\n", 1000,
+            { { "{25}{50}", "{50}{75}" }, { "{75}{100}", "{100}{125}" } } },
+        { "[10][20]a\n[30][40]/b\n", 1000, { { "[10][20]", "[20][30]" }, { "[30][40]", "[40][50]" } } },
+        { "[INFORMATION]\n00:00:01.50,00:00:03.00\na[br]b\n\n", 500,
+            { { "00:00:01.50,00:00:03.00", "00:00:02.00,00:00:03.50" } } },
+        { "[ar:x]\n[00:01.50][00:09.00]a <00:02.00>b\n", 500,
+            { { "00:01.50", "00:02.00" }, { "00:09.00", "00:09.50" }, { "<00:02.00>", "<00:02.50>" } } },
+        { "0:00:01:a\n0:00:05:b\n", 2000, { { "0:00:01", "0:00:03" }, { "0:00:05", "0:00:07" } } },
+        { "<SAMI>\n<BODY>\n<SYNC  Start=1000 End='2000'><P Class=KRCC id=q>a\t&nbsp\n<P Class=ENCC>b<SYNC Start=5000>"
+          "<P Class=KRCC>&nbsp;\n</BODY>",
+            500, { { "Start=1000 End='2000'", "Start=1500 End='2500'" }, { "Start=5000", "Start=5500" } } },
+    };
+    for (const auto& [file, shift, changes] : cases) {
+        QString expected = file;
+        for (const auto& [from, to] : changes)
+            expected.replace(expected.indexOf(from), from.size(), to);
+        EXPECT_EQ(Shown(Patched(file.toUtf8(), shift)), Shown(expected.toUtf8()));
+        EXPECT_EQ(Shown(Patched(file.toUtf8(), 0)), Shown(file.toUtf8()));
+    }
+    EXPECT_EQ(Patched("0:00:01:a\n0:00:05:b\n", 300), "can't be written"); // it counts seconds
+}
+
+TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
+{
+    const std::pair<QByteArray, QString> encodings[] = {
+        { "\xEF\xBB\xBF", "서울에서 😀" },
+        { "\xFF\xFE", "서울에서 😀" },
+        { "\xFE\xFF", "서울에서 😀" },
+        { "UTF-8", "서울에서 😀" },
+        { "CP949", "똠방각하가 오늘 저녁에 돌아온다고 합니다" },
+        { "CP932", "どこにいるの？見えないよ。もう行かなきゃ。" },
+        { "CP950", "別擔心，一切都會好的。你說什麼？這是我的車。" },
+        { "CP936", "你在哪里？我找不到你。我们得走了，他们来了。" },
+        { "CP1250", "Gdzie jesteś? Nie widzę cię. Musimy już iść, bo zaraz będzie za późno." },
+        { "ISO-8859-2", "Gdzie jesteś? Nie widzę cię. Musimy już iść, bo zaraz będzie za późno." },
+        { "CP1251", "Где ты был вчера вечером? Я остался дома, на улице шёл дождь." },
+        { "KOI8-R", "Где ты был вчера вечером? Я остался дома, на улице шёл дождь." },
+        { "CP1252", "“Où est-elle ?” Je l’ai vue hier, à côté de la gare. Ça m’étonne." },
+    };
+    const struct {
+        QString File;
+        TChange Change;
+        QString From, To;
+    } cases[] = {
+        { "3\r\n00:00:01,000 --> 00:00:02,000 X1:5\r\n<odd>{\\fad(1)}%1\t-</odd>\r\n\r\n\r\n4\r\n00:00:03,000 --> "
+          "00:00:04,000\r\nold <i>words</i>\r\n\r\n5\r\n00:00:05,000 --> 00:00:06,000\r\n{x} %1",
+            {}, "old <i>words</i>", "new <b>ones</b>" },
+        { "WEBVTT\n\n00:01.000 --> 00:02.000 line:0\n<c.odd>%1</c>\n\nname\n00:03.000 --> 00:04.000\nold words\n", {},
+            "old words", "new <b>ones</b>" },
+        { "<SAMI>\r\n<BODY>\r\n<SYNC Start=1000><P Class=KRCC><odd>%1\r\n<SYNC Start=2000><P Class=KRCC>&nbsp\r\n<SYNC "
+          "Start=3000><P Class=KRCC>\r\nold<br>words\r\n<SYNC Start=4000><P Class=KRCC>&nbsp;\r\n</BODY>",
+            {}, "old<br>words", "new <B>ones</B>" },
+        { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n4\n00:00:03,000 --> 00:00:04,000\nold\n\n5\n00:00:05,000 --> "
+          "00:00:06,000\n%1\n",
+            [](TSmiAnalysis& track) {
+                RemoveLine(track, { 0, LineSaying(track, "old") });
+            },
+            "4\n00:00:03,000 --> 00:00:04,000\nold\n\n", "" },
+        { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n4\n00:00:03,000 --> 00:00:04,000\nold\n\n5\n00:00:05,000 --> "
+          "00:00:06,000\n%1\n",
+            [](TSmiAnalysis& track) {
+                ShiftLines(track, { { 0, LineSaying(track, "old") } }, 200);
+            },
+            "00:00:03,000 --> 00:00:04,000", "00:00:03,200 --> 00:00:04,200" },
+        { "4\n00:00:03,000 --> 00:00:04,000\n{x}old\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
+            [](TSmiAnalysis& track) {
+                ShiftLines(track, { { 0, LineSaying(track, "old") } }, 6000);
+            },
+            "4\n00:00:03,000 --> 00:00:04,000\n{x}old\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
+            "5\n00:00:05,000 --> 00:00:06,000\n%1\n\n3\n00:00:09,000 --> 00:00:10,000\n{x}old\n\n" },
+        { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
+            [](TSmiAnalysis& track) {
+                SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000, .Duration = 999 }), "new", true);
+            },
+            "5\n00:00:05,000", "3\n00:00:03,000 --> 00:00:04,000\nnew\n\n5\n00:00:05,000" },
+    };
+    for (const auto& [encoding, words] : encodings) {
+        SCOPED_TRACE(encoding.toHex().data());
+        for (const auto& [file, change, from, to] : cases) {
+            const QString text = file.arg(words);
+            const auto correct = [](TSmiAnalysis& track) {
+                SetLineMarkup(track, { 0, LineSaying(track, "old") }, "new <b>ones</b>", true);
+            };
+            EXPECT_EQ(Shown(Patched(Encoded(text, encoding), 0, change ? change : correct)),
+                Shown(
+                    Encoded(QString(text).replace(QString(from).replace("%1", words), QString(to).replace("%1", words)),
+                        encoding)));
+        }
+    }
+}
+
+// A letter that the file's encoding lacks takes it to UTF-8, unless the file holds bytes that would be lost.
+TEST(Patching, ANewLetterNeverCostsAnother)
+{
+    const QByteArray file = "1\n00:00:01,000 --> 00:00:02,000\nO\xF9 est-elle ? \xC7"
+                            "a m'\xE9tonne.\n\n"
+                            "2\n00:00:03,000 --> 00:00:04,000\nold\n";
+    const auto change = [](TSmiAnalysis& track) { SetLineMarkup(track, { 0, LineSaying(track, "old") }, "♪", true); };
+    EXPECT_EQ(Patched(file, 0, change), "\xEF\xBB\xBF" + TextFromCodePage(file, "CP1252").replace("old", "♪").toUtf8());
+    EXPECT_EQ(Patched(QByteArray(file).replace("est", "\x81st"), 0, change), "can't be written");
+}
