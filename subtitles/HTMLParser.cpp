@@ -218,6 +218,8 @@ void THTMLParser::ReadLine(QStringView line)
 
         take(i);
         from = i + 1;
+        if (c == '\t')
+            (inTag ? pendingTag : pendingText) += u' ';
         if (c == '<' && doubled) {
             pendingText += u'<';
             from = ++i + 1;

@@ -35,6 +35,7 @@ TEST(Sami, CutsTagsFromTexts)
         { { "<font color=red>x</font>", "y", "z<br>", "w" }, "<FONT COLOR=red|x|</FONT| y z|<BR|w" },
         { { "a <<b>> I <3 you -> <i", "class=x>c" }, "a <b> I <3 you -> |<I CLASS=x|c" },
         { { "a <broken tag", "<SYNC Start=5>b" }, "a |<SYNC START=5|b" },
+        { { "a\tb", "<SYNC\tStart=1>" }, "a b |<SYNC START=1" },
         { { "a<br/>b<br />c<a href=http://b/>" }, "a|<BR|b|<BR|c|<A HREF=http://b/" },
     };
     for (const auto& [source, tokens] : cases)
