@@ -201,6 +201,8 @@ void WideAskBeside(QWidget* window, const QString& text, int buttons, std::funct
     box->setParent(window, box->windowFlags()); // not the tool's that may be closed before the answer
     box->setAttribute(Qt::WA_ShowWithoutActivating);
     box->show();
+    // Window managers put what takes no keys beneath the active tool.
+    QTimer::singleShot(200, box, &QWidget::raise);
 }
 
 void WideShowMessage(const QString& text) { WideMessageDlg(text, CustomMessage); }
