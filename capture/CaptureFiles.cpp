@@ -9,6 +9,8 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QRegularExpression>
+
 // The file's name stands between them.
 constexpr TMessage captureHeadMsg { "CaptureHeadMsg", "현재 화면을 " };
 constexpr TMessage captureTailMsg { "CaptureTailMsg", "로 저장합니다." };
@@ -65,7 +67,8 @@ QString TitleOfMedia(const QString& fileName)
 {
     if (!IsWebAddress(fileName))
         return SafeFileName(WithExtension(NameInFolder(fileName), u""));
-    const QString title = WithExtension(AddressWithoutPassword(fileName), u"");
+    static const QRegularExpression port("^([^/]*//[^/]*):[0-9]+(?=/|$)");
+    const QString title = WithExtension(AddressWithoutPassword(fileName).replace(port, "\\1"), u"");
     return SafeFileName(title.mid(std::max(title.lastIndexOf(u':'), title.lastIndexOf(u'\\')) + 1));
 }
 

@@ -13,6 +13,7 @@
 #include "video/transform/Planes.h"
 
 #include <QBuffer>
+#include <QPainter>
 
 namespace {
 
@@ -61,11 +62,32 @@ Frame TCapturedPicture::View() const
     return view;
 }
 
+void TCapturedPicture::TurnOver()
+{
+    TPlanarImage turned(Image.Width, Image.Height);
+    turned.VisibleWidth = Image.VisibleWidth;
+    PlacePlanes(ViewOf(Image), { .Flipped = true }, turned, {});
+    Image = std::move(turned);
+}
+
 void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
 {
     if (!std::exchange(Sample.HasCaptions, true))
         blender.Blend(captions.CaptionsAt(Sample.Position, Sample.Area), Image, ColoursOf(Sample));
     blender.EndFrame();
+}
+
+void TCapturedPicture::DrawCaptions(ICaptionSource& captions, QImage& copy) const
+{
+    if (Sample.HasCaptions)
+        return;
+    QPainter painter(&copy);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.scale(double(copy.width()) / Size().width(), double(copy.height()) / Size().height());
+    for (const TCaptionPiece& piece : captions.CaptionsAt(Sample.Position, Sample.Area)) {
+        painter.setOpacity(piece.Opacity / 255.0);
+        painter.drawImage(piece.At, piece.Image);
+    }
 }
 
 TFastDIB TCapturedPicture::ToRgb(QSize size) const
@@ -109,6 +131,11 @@ Time PositionOnScreen(const TPlayer& player)
 }
 
 QString ExtensionOfFormat(int format) { return format == JpegFormat ? "JPG" : format == PngFormat ? "PNG" : "BMP"; }
+
+QString PictureFileName(const QString& typed, int format)
+{
+    return MatchesMask(typed, u"*.bmp;*.jpg;*.jpeg;*.png") ? typed : typed + '.' + ExtensionOfFormat(format);
+}
 
 void SaveSnapshotPicture(const TFastDIB& picture, const QString& fileName)
 {

@@ -18,8 +18,11 @@ struct TCapturedPicture {
     size_t Bytes() const { return size_t(Image.Width) * size_t(Image.Height) * 3 / 2; }
     Frame View() const;
 
+    void TurnOver(); // top and bottom
+
     // Those of its time, unless it has them: mostly they are laid over the screen and never get into a picture.
     void DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender);
+    void DrawCaptions(ICaptionSource& captions, QImage& copy) const; // of this picture, in any size
     TFastDIB ToRgb(QSize size = {}) const; // by its own matrix; without a size, as it is shown
 
     TPlanarImage Image;
@@ -27,6 +30,9 @@ struct TCapturedPicture {
 };
 
 std::optional<TCapturedPicture> GrabShownPicture(TVideoTransform& transform, bool isDrawn);
+
+// The name with the format's extension behind it, unless it names a format itself. "Trip 12.05" doesn't.
+QString PictureFileName(const QString& typed, int format);
 
 // A position of TPlayback inside the picture on the screen, which may be a little behind the clock. On the interface
 // thread.

@@ -3,15 +3,16 @@
 #include "capture/CaptureFiles.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
+#include "engine/Player.h"
 #include "engine/UrlHistory.h"
+#include "engine/UrlKind.h"
+#include "engine/WebRequest.h"
 #include "engine/builder/BuildGraph.h"
 #include "engine/builder/Sources.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/AddressReader.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
-
-#include <QScopeGuard>
 
 #include <unistd.h>
 
@@ -56,12 +57,103 @@ bool AreOneFile(const QString& first, const QString& second)
     return one && other && one->Device == other->Device && one->Identity == other->Identity;
 }
 
+// Grows beside its target, and takes its place only when it is complete.
+class TGrowingFile {
+public:
+    explicit TGrowingFile(const QString& target)
+        : target(target)
+        , name(CreateNewFile(file, FolderOfFile(target) + SafeFileName(NameInFolder(target)) + ".part"))
+    {
+    }
+    ~TGrowingFile()
+    {
+        if (!isComplete)
+            RemoveFile(name);
+    }
+
+    bool Write(QByteArrayView bytes) { return WriteAll(file, bytes); }
+    void CheckWritten() const
+    {
+        if (file.error() != QFile::NoError)
+            throw ECaptureFailure::OfFile(target, file.errorString());
+    }
+    void Complete()
+    {
+        if (fdatasync(file.handle()) != 0
+            || std::rename(NativeName(name).constData(), NativeName(target).constData()) != 0)
+            throw ECaptureFailure::OfFile(target);
+        isComplete = true;
+    }
+
+private:
+    const QString target;
+    QFile file;
+    const QString name;
+    bool isComplete = false;
+};
+
+[[noreturn]] void Refuse(const QString& source)
+{
+    throw ECaptureFailure(AddressWithoutPassword(source) + '\n' + cannotSaveAsFileMsg.Text());
+}
+
+bool IsOnServer(const QString& name)
+{
+    return name.startsWith(u"http://", Qt::CaseInsensitive) || name.startsWith(u"https://", Qt::CaseInsensitive);
+}
+
+// In one go, which every server offers. Where the connection breaks, the rest is asked for.
+bool CopyFromServer(const QString& source, const QString& target, std::stop_token stop, TCopyProgress& progress)
+{
+    const TUrlKind kind = ExamineAddress(source, {}, stop);
+    if (stop.stop_requested())
+        return false;
+    const TServerAnswer& server = *kind.Server;
+    if (server.IsText || kind.UrlIcyResponse || kind.UrlIcyBitRate) // a list of pieces, or a station
+        Refuse(source);
+    if (server.Length > 0)
+        progress.Total = server.Length;
+
+    TGrowingFile file(target);
+    TWebRequest request(source);
+    request.Set(CURLOPT_FAILONERROR, 1L);
+    request.OnBytes = [&](QByteArrayView bytes) {
+        progress.Done += bytes.size();
+        return file.Write(bytes);
+    };
+    request.OnProgress = [&](int64_t, int64_t) { return !stop.stop_requested(); };
+    CURLcode code = CURLE_OK;
+    for (int64_t from = -1; from < progress.Done && (from < 0 || code != CURLE_OK);) {
+        from = progress.Done;
+        request.Set(CURLOPT_RESUME_FROM_LARGE, curl_off_t(from));
+        code = request.Perform();
+        file.CheckWritten();
+        if (stop.stop_requested())
+            return false;
+    }
+    if (code != CURLE_OK)
+        throw ECaptureFailure::OfFile(target, cannotRead);
+    file.Complete();
+    return true;
+}
+
 } // namespace
+
+bool CanCopySource(const TPlayer& player)
+{
+    const TNowPlaying& now = player.Now;
+    if (now.FileName.isEmpty() || now.IsOpening || now.IsTelevision)
+        return false;
+    const QString place = now.FileName.section(u'?', 0, 0);
+    return !IsOnServer(now.FileName) || (now.Duration > 0 && !MatchesMask(place, u"*.m3u8;*.mpd"));
+}
 
 bool CopySource(const QString& source, const QString& target, const TFilterContext& context, TCopyProgress& progress)
 {
     if (AreOneFile(source, target))
         throw ECaptureFailure::OfFile(target, isItself);
+    if (IsOnServer(source))
+        return CopyFromServer(source, target, context.Stop, progress);
     LoadMediaLibraries(); // perhaps nothing has played yet
     FilterGraph graph;
     const std::stop_callback interrupt(context.Stop, [&graph] { graph.Interrupt(); });
@@ -69,13 +161,11 @@ bool CopySource(const QString& source, const QString& target, const TFilterConte
     if (context.Stop.stop_requested())
         return false;
     if (!reader)
-        throw ECaptureFailure(AddressWithoutPassword(source) + '\n' + cannotSaveAsFileMsg.Text());
+        Refuse(source);
     if (int64_t total = -1, available = 0; Succeeded(reader->Length(total, available)))
         progress.Total = total;
 
-    QFile file;
-    const QString temporary = CreateNewFile(file, FolderOfFile(target) + SafeFileName(NameInFolder(target)) + ".part");
-    auto cleanUp = qScopeGuard([&] { RemoveFile(temporary); });
+    TGrowingFile file(target);
     std::vector<std::byte> piece(1 << 20);
     for (Result result = S_OK; result == S_OK;) {
         size_t count = 0;
@@ -84,14 +174,11 @@ bool CopySource(const QString& source, const QString& target, const TFilterConte
             return false;
         if (Failed(result) || (result != S_OK && progress.Done + int64_t(count) < progress.Total))
             throw ECaptureFailure::OfFile(target, cannotRead);
-        if (!WriteAll(file, { piece.data(), qsizetype(count) }))
-            throw ECaptureFailure::OfFile(target, file.errorString());
+        file.Write({ piece.data(), qsizetype(count) });
+        file.CheckWritten();
         progress.Done += int64_t(count);
     }
-    if (fdatasync(file.handle()) != 0
-        || std::rename(NativeName(temporary).constData(), NativeName(target).constData()) != 0)
-        throw ECaptureFailure::OfFile(target);
-    cleanUp.dismiss();
+    file.Complete();
     if (graph.Filters().front()->ClassId() == CLSID_VTSReader)
         CopyTable(source, target);
     return true;

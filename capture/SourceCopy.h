@@ -1,10 +1,14 @@
 // capture/SourceCopy.h
-// Copies an item's bytes into a file, through the reader that would play it.
+// Copies an item's bytes into a file: from its server, or through the reader that would play it.
 #pragma once
 
 #include "filterbase/FilterContext.h"
 
 #include <atomic>
+
+struct TPlayer;
+
+bool CanCopySource(const TPlayer& player); // of what plays: a station or a stream in pieces is no file
 
 struct TCopyProgress {
     std::atomic<int64_t> Done = 0;

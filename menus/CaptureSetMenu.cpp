@@ -1,5 +1,6 @@
 #include "menus/CaptureSetMenu.h"
 
+#include "capture/SourceCopy.h"
 #include "capture/snapshots/Snapshots.h"
 #include "forms/capture/Captures.h"
 #include "forms/capture/RecordingForm.h"
@@ -23,7 +24,7 @@ TMenuNode CaptureSetMenu(TPlayer& player)
     const auto snaps = [&player](auto how, auto... with) {
         return [&player, how, with...] { (player.Captures->Snapshots().*how)(with...); };
     };
-    const auto hasItem = [&player] { return !player.Now.FileName.isEmpty() && !player.Now.IsOpening; };
+    const auto isFile = [&player] { return CanCopySource(player); };
 
     // clang-format off
     return Menu("CaptureSetMenu", "캡처 제어", {
@@ -50,7 +51,7 @@ TMenuNode CaptureSetMenu(TPlayer& player)
         Item("AVI4", "동영상 파일로 캡쳐 바로 시작...", {}, starts(&TCaptures::ClipCaptureForm)),
         Item("N323", "오디오 캡처...", "Alt+A", shows(&TCaptures::AudioCodecForm)),
         Item("N471", "오디오 캡쳐 바로 시작...", {}, starts(&TCaptures::AudioCodecForm)),
-        Item("N300", "다른 이름으로 저장...", {}, does(&TCaptures::SaveMediaAs)).EnabledIf(hasItem),
+        Item("N300", "다른 이름으로 저장...", {}, does(&TCaptures::SaveMediaAs)).EnabledIf(isFile),
         Line(),
         Item("N162", "캡처 폴더 선택...", {}, does(&TCaptures::ChooseFolder)),
         Item("N266", "캡처 폴더 열기", {}, does(&TCaptures::OpenFolder)),

@@ -14,6 +14,7 @@
 #include "platform/threads/Background.h"
 #include "skin/window/VideoLayout.h"
 #include "video/presenters/BaseAllocator.h"
+#include "video/transform/VideoFilterSettings.h"
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -46,6 +47,22 @@ qlonglong NumberOfShownPicture(const TPlayer& player, const TVideoTransform& tra
     const double seconds = double(restsAfterEnd ? player.Now.Duration : PositionOnScreen(player)) / second;
     return player.Now.FrameRate > 0 ? std::max(qlonglong(seconds * player.Now.FrameRate) - restsAfterEnd, 0LL)
                                     : transform.Facts().Frames;
+}
+
+// With the colours and shaders of the screen, which change the film but not the subtitles over it.
+TFastDIB AsSeen(TCapturedPicture& shown, const TBaseAllocator* presenter, ICaptionSource& captions, QSize size)
+{
+    QImage changed =
+        presenter ? presenter->DrawApart(shown.View(), size.isEmpty() ? shown.ShownSize() : size) : QImage();
+    if (changed.isNull()) {
+        TOverlayBlender blender;
+        shown.DrawCaptions(captions, blender);
+        return shown.ToRgb(size);
+    }
+    shown.DrawCaptions(captions, changed);
+    TFastDIB picture;
+    picture.LoadFromImage(changed);
+    return picture;
 }
 
 QList<QRect> Monitors()
@@ -88,13 +105,22 @@ QString TSnapshots::MakeSnapshotFileName(const QString& extension, bool withTime
     return name + '.' + extension;
 }
 
-void TSnapshots::SaveAs(const QString& fileName, bool scaleToWindow)
+void TSnapshots::SaveAs(bool scaleToWindow, std::function<void(const TSave&)> ask)
 {
-    const QString name = ExtensionOfFile(fileName).isEmpty() ? fileName + '.' + Extension() : fileName;
-    CaptureCurrentFrame(scaleToWindow, [this, name, isAgreed = name == fileName](const TFastDIB& picture) {
+    CaptureCurrentFrame(scaleToWindow, [this, ask](const TFastDIB& taken) -> TThen {
+        return [this, ask, picture = std::make_shared<const TFastDIB>(taken)] {
+            ask([this, picture](const QString& fileName) { SaveUnder(fileName, picture); });
+        };
+    });
+}
+
+void TSnapshots::SaveUnder(const QString& fileName, const std::shared_ptr<const TFastDIB>& picture)
+{
+    const QString name = PictureFileName(fileName, player.Options<TCaptureOptions>().DirectCaptureFormat);
+    Work([this, name, picture, isAgreed = name == fileName] {
         if (!isAgreed) // nobody was asked about a file of that name
-            return SaysSaved(SaveNewPicture(picture, name));
-        SaveSnapshotPicture(picture, name);
+            return SaysSaved(SaveNewPicture(*picture, name));
+        SaveSnapshotPicture(*picture, name);
         return SaysSaved(name);
     });
 }
@@ -141,15 +167,16 @@ void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(con
         return;
     Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
              presenter = player.Renderers->Presentation.GetAllocator(), captions = player.Subtitles->CaptionSource(),
-             graph = player.Playback->Graph(), size = scaleToWindow ? SizeOnScreen(player) : QSize()] {
+             graph = player.Playback->Graph(), size = scaleToWindow ? SizeOnScreen(player) : QSize(),
+             isTurnedOver = bool(player.Options<TVideoFilterSettings>().ScreenReverse)] {
         auto shown = transform ? GrabShownPicture(*transform, true) : std::nullopt;
         if (!shown && transform && graph && graph->Settle(longestSeek))
             shown = GrabShownPicture(*transform, true);
         TFastDIB picture;
         if (shown) {
-            TOverlayBlender blender;
-            shown->DrawCaptions(*captions, blender);
-            picture = shown->ToRgb(size);
+            if (isTurnedOver)
+                shown->TurnOver();
+            picture = AsSeen(*shown, presenter.get(), *captions, size);
         } else if (presenter) {
             const QImage stage = presenter->GetCurrentImage();
             picture.LoadFromImage(stage.copy(presenter->Geometry().picture & stage.rect()));

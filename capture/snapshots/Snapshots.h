@@ -20,8 +20,10 @@ public:
     QString Extension() const; // of the chosen format: "JPG"
     QString MakeSnapshotFileName(const QString& extension, bool withTime) const;
 
-    // `scaleToWindow`: in the size that it has on the screen.
-    void SaveAs(const QString& fileName, bool scaleToWindow);
+    // `scaleToWindow`: in the size that it has on the screen. The picture is taken before anybody is asked for a name,
+    // so that it is the one that was seen. `ask` calls what it gets with the name, or never.
+    using TSave = std::function<void(const QString& fileName)>;
+    void SaveAs(bool scaleToWindow, std::function<void(const TSave&)> ask);
     void SaveAtOnce(bool scaleToWindow);
     void CopyToClipboard(bool scaleToWindow);
 
@@ -33,6 +35,7 @@ private:
     using TThen = std::function<void()>;
     void CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use);
     void Work(std::function<TThen()> work);
+    void SaveUnder(const QString& fileName, const std::shared_ptr<const TFastDIB>& picture);
     TThen SaysSaved(const QString& fileName);
 
     TPlayer& player;

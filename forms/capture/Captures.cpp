@@ -82,11 +82,10 @@ TSnapshots& TCaptures::Snapshots()
 
 void TCaptures::SaveSnapshotAs(bool scaleToWindow)
 {
-    if (!Snapshots().HasPictureOrSaysNo())
-        return;
     const QString proposed = Snapshots().MakeSnapshotFileName(Snapshots().Extension(), true);
-    AskInCaptureFolder(player, { TFileQuestion::NewFile, {}, Texts::CaptureFileFilter, proposed },
-        [this, scaleToWindow](const QString& name) { Snapshots().SaveAs(name, scaleToWindow); });
+    Snapshots().SaveAs(scaleToWindow, [this, proposed](const TSnapshots::TSave& save) {
+        AskInCaptureFolder(player, { TFileQuestion::NewFile, {}, Texts::CaptureFileFilter, proposed }, save);
+    });
 }
 
 void TCaptures::MakeSnapshotSheet()

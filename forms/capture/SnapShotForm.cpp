@@ -33,7 +33,9 @@ TSnapShotForm::TSnapShotForm(TPlayer& player, const QString& proposedName)
     const int format = player.Options<TCaptureOptions>().DirectCaptureFormat;
     connect(&Choice("Format", "형식", { "BMP", "JPEG", "PNG" }, uint(format) > PngFormat ? BmpFormat : format),
         &QComboBox::currentIndexChanged, this, [this](int index) {
-            fileName->setText(WithExtension(fileName->text(), QString('.' + ExtensionOfFormat(index))));
+            const QString typed = fileName->text();
+            const bool namesFormat = PictureFileName(typed, index) == typed;
+            fileName->setText(PictureFileName(namesFormat ? WithExtension(typed, u"") : typed, index));
         });
 
     auto* bySize = new QRadioButton("크기로", this);
@@ -86,8 +88,8 @@ TSheetWishes TSnapShotForm::Wishes() const
     QString name = TypedTarget(*fileName, player);
     if (name.endsWith(u'/'))
         name.clear();
-    else if (!name.isEmpty() && ExtensionOfFile(name).isEmpty())
-        name += '.' + ExtensionOfFormat(findChild<QComboBox*>("Format")->currentIndex());
+    else if (!name.isEmpty())
+        name = PictureFileName(name, findChild<QComboBox*>("Format")->currentIndex());
     return { name, name == agreedName, sheetWidth->value(), byPercent->isChecked() ? percent->value() : 0,
         columns->value(), rowCount->value(), gap->value(), fontName->currentFont().family(), fontSize->value(),
         hasHeader->isChecked(), hasTimes->isChecked() };

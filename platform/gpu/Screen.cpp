@@ -555,4 +555,22 @@ void Screen::ClearShaders()
 }
 
 QImage Screen::Grab() { return worker->Grab(); }
+
+bool Screen::ChangesPictures() const
+{
+    const Scene scene = worker->SceneAndRatio().first;
+    return scene.colors != Colors() || !scene.shaders->empty();
+}
+
+QImage Screen::DrawApart(Frame picture, QSize size) const
+{
+    Worker apart(nullptr, size);
+    apart.SetScene([own = worker->SceneAndRatio().first](Scene& scene) {
+        scene.colors = own.colors;
+        scene.shaders = own.shaders;
+    });
+    apart.Show(std::move(picture), atOnce);
+    return apart.Grab();
+}
+
 Screen::Stats Screen::GetStats() const { return worker->GetStats(); }

@@ -110,6 +110,10 @@ public:
     void ClearShaders();
 
     QImage Grab(); // what a person sees now
+    // Colours or shaders are set, so a picture looks other than it was decoded. Who wants it that way has it drawn
+    // apart: without layers, in any size, on any thread.
+    bool ChangesPictures() const;
+    QImage DrawApart(Frame picture, QSize size) const;
     struct Stats {
         int shown = 0;
         int dropped = 0;   // overtaken by a later one before they could be shown

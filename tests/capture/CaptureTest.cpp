@@ -13,6 +13,7 @@
 #include "platform/text/Files.h"
 #include "tests/capture/Probes.h"
 #include "tests/engine/Bench.h"
+#include "tests/sources/network/SmallServer.h"
 
 #include <QProcess>
 
@@ -65,6 +66,10 @@ QString Counting()
     return Media("counting.mkv",
         "-f lavfi -i \"color=s=160x120:r=25:d=8,geq=lum='16+N':cb=128:cr=128\" -c:v libx264 -qp 1 -preset ultrafast");
 }
+auto Under(const QString& name) // what a person answers
+{
+    return [name](const TSnapshots::TSave& save) { save(name); };
+}
 int NumberOf(QRgb pixel) { return qRound(qGreen(pixel) * 219 / 255.0); }
 
 } // namespace
@@ -84,8 +89,22 @@ TEST(Snapshots, ThePausedPictureIsSavedInEachFormat)
         EXPECT_TRUE(ReadFile(bench.Out + name)->startsWith(start));
         EXPECT_EQ(NumberOf(QImage::fromData(*ReadFile(bench.Out + name)).pixel(80, 60)), 100);
     }
-    snapshots.SaveAs("/proc/none/a.png", false);
+    snapshots.SaveAs(false, Under("/proc/none/a.png"));
     EXPECT_TRUE(bench.Until([&] { return bench.Problems.join(' ').contains("/proc/none/a.png"); }));
+}
+
+TEST(Snapshots, TheOneThatWasSeenIsSavedHoweverLongItsNameTakes)
+{
+    CaptureBench bench;
+    TSnapshots snapshots(bench.Player);
+    bench.PauseAt(Counting(), 4 * second);
+    std::optional<TSnapshots::TSave> save;
+    snapshots.SaveAs(false, [&](const TSnapshots::TSave& answer) { save = answer; });
+    ASSERT_TRUE(bench.Until([&] { return save.has_value(); }));
+    bench.PauseAt(Counting(), 6 * second);
+    (*save)(bench.Out + "Trip 12.05");
+    ASSERT_TRUE(bench.Says("Trip 12.05.JPG"));
+    EXPECT_EQ(NumberOf(QImage(bench.Out + "Trip 12.05.JPG").pixel(80, 60)), 100);
 }
 
 TEST(Snapshots, ColoursGoByThePicturesOwnMatrixAndRange)
@@ -99,7 +118,7 @@ TEST(Snapshots, ColoursGoByThePicturesOwnMatrixAndRange)
         const QImage wanted =
             QImage::fromData(Decoded(film, "-frames 1 -sws_flags accurate_rnd -c:v png -f image2pipe"));
         for (const QString name : { "a.jpg.png", "b.jpeg" }) {
-            snapshots.SaveAs(bench.Out + name, false);
+            snapshots.SaveAs(false, Under(bench.Out + name));
             ASSERT_TRUE(bench.Says(name));
             const QImage saved(bench.Out + name);
             for (int x = 20; x < 320; x += 40) {
@@ -120,7 +139,7 @@ TEST(Snapshots, HdrIsSavedInTheColoursOfOrdinaryScreens)
         "-vf format=gbrp,scale=out_color_matrix=bt2020,setparams=color_trc=smpte2084 "
         "-pix_fmt yuv420p -preset ultrafast -qp 1 -colorspace bt2020nc -color_trc smpte2084");
     bench.PauseAt(film, 0);
-    snapshots.SaveAs(bench.Out + "a.png", false);
+    snapshots.SaveAs(false, Under(bench.Out + "a.png"));
     ASSERT_TRUE(bench.Says("a.png"));
     const QRgb saved = QImage(bench.Out + "a.png").pixel(100, 100);
     EXPECT_NEAR(qRed(saved), 200, 9);
@@ -137,7 +156,7 @@ TEST(Snapshots, PixelsThatArentSquareBecomeSo)
         const QString film = Media(QString("pixels%1.mkv").arg(saved.width() + saved.height()),
             QString("-f lavfi -i testsrc2=s=%1:d=20 -vf setsar=%2 -preset ultrafast").arg(stored, pixel));
         bench.PauseAt(film, 0);
-        snapshots.SaveAs(bench.Out + "a.png", false);
+        snapshots.SaveAs(false, Under(bench.Out + "a.png"));
         ASSERT_TRUE(bench.Says("a.png"));
         EXPECT_EQ(QImage(bench.Out + "a.png").size(), saved) << stored << ' ' << pixel;
     }
@@ -147,6 +166,7 @@ TEST(CaptureFiles, NamesAreSafeAndNeverOverwrite)
 {
     EXPECT_EQ(TitleOfMedia("/films/a.b.mkv"), "a.b");
     EXPECT_EQ(TitleOfMedia("http://me:secret@host/a/b.mkv").remove("me@"), "host a b");
+    EXPECT_EQ(TitleOfMedia("http://home:8096/videos/b.mkv"), "home videos b");
     EXPECT_EQ(TitleOfMedia(NameFromNative("/films/\xC3\xDF\xBE\xEF.mkv")), "추억"); // new names are UTF-8
     EXPECT_EQ(SafeFileName("../../AC/DC\n"), "AC DC");
     EXPECT_EQ(SafeFileName(".."), "Capture");
@@ -419,6 +439,12 @@ TEST(SourceCopy, GivesAnEqualFileOrLeavesAllAsItWas)
         TCopyProgress progress;
         return CopySource(source, target, { .Settings = &bench.Settings, .Stop = stop.get_token() }, progress);
     };
+    const QByteArray bytes = *ReadFile(film);
+    for (const bool takesRanges : { false, true }) { // without them, the connection must hold
+        SmallServer server(WebServer(bytes, takesRanges ? bytes.size() / 3 + 1 : bytes.size(), takesRanges));
+        EXPECT_TRUE(save(server.Address("http", "/minute.mkv"), copy));
+        EXPECT_TRUE(ReadFile(copy) == bytes) << takesRanges;
+    }
     EXPECT_TRUE(save(film, copy));
     Shell("ln -s copy.mkv " + bench.Out + "link.mkv");
     EXPECT_THROW(save(bench.Out + "link.mkv", copy), ECaptureFailure);

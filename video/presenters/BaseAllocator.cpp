@@ -257,6 +257,12 @@ void TBaseAllocator::SetColors(const Screen::Colors& colors)
         shown->SetColors(colors);
 }
 
+QImage TBaseAllocator::DrawApart(const Frame& picture, QSize size) const
+{
+    const auto shown = CurrentScreen();
+    return shown && shown->ChangesPictures() ? shown->DrawApart(picture, size) : QImage();
+}
+
 Result TBaseAllocator::CompilePixelShader(int, const QString&, QString&, const QString&) { return E_FAIL; }
 void TBaseAllocator::SetResizerMode(int) { }
 

@@ -82,6 +82,8 @@ public:
     bool HasPresented() const;      // a picture of its item
     QImage GetCurrentImage() const; // as a person sees it; waits for the screen
     void SetColors(const Screen::Colors& colors);
+    // As the screen shows it, but without layers and in that size. Null: it shows pictures as they are.
+    QImage DrawApart(const Frame& picture, QSize size) const;
 
     virtual bool HasShaders() const { return false; }
     // Index 0 starts a new chain, the others follow one by one. `message` is the compiler's complaint.
