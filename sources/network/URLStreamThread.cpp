@@ -9,6 +9,10 @@ namespace {
 constexpr size_t blockSize = 64 << 10;
 constexpr int64_t nearby = 64 << 10; // comes sooner over an open connection than over another one
 
+// Of a large file it reads only so much ahead: some minutes of a film, which may be left soon over a line that costs.
+constexpr int64_t leastAhead = 64 << 20;
+constexpr int partAhead = 12;
+
 // Between attempts to reach a server that has gone. It may be restarting. One that takes connections and says nothing
 // uses up its time with fewer of them.
 constexpr std::chrono::milliseconds pauses[] = { 0ms, 250ms, 500ms, 1s, 2s, 4s, 8s, 15s };
@@ -110,10 +114,21 @@ int64_t TURLStreamThread::NextToFetch() const
 {
     if (!download->HasParts)
         return present.EndOf(0);
-    int64_t next = present.EndOf(!waits.empty() ? waits.front() : isDiskFull ? lastRead : cursor);
+    int64_t next = present.EndOf(!waits.empty() ? waits.front() : isDiskFull || keepsPace ? lastRead : cursor);
     if (next >= size)
         next = present.EndOf(0);
     return connectionAt >= 0 && connectionAt <= next && next - connectionAt <= nearby ? connectionAt : next;
+}
+
+// It goes on when half of that has been read. What a server gives only in its order comes whole.
+bool TURLStreamThread::IsFarAhead()
+{
+    if (!download->HasParts || !waits.empty() || size <= 2 * leastAhead)
+        return false;
+    const int64_t enough = std::max(size / partAhead, leastAhead), end = present.EndOf(lastRead);
+    isResting = end == size || end - lastRead >= (isResting ? enough / 2 : enough);
+    keepsPace |= isResting;
+    return isResting;
 }
 
 // Says whether more may come now.
@@ -160,8 +175,9 @@ void TURLStreamThread::Work(std::stop_token stop)
     for (size_t failures = 0; !stop.stop_requested() && !IsAllThere();) {
         if (std::exchange(isCalledAway, false) && !isEnding)
             download->Interrupt(false);
-        if (!FindRoom()) {
-            changed.wait_for(hold, stop, 1s, [this] { return !waits.empty(); });
+        if (!FindRoom() || IsFarAhead()) {
+            changed.wait_for(hold, stop, 250ms, [this] { return !waits.empty(); });
+            heard = TClock::now();
             continue;
         }
         const int64_t next = fetchingAt = NextToFetch();

@@ -1,6 +1,6 @@
 // sources/network/URLStreamThread.h
-// Downloads a file into its cache: first what a reader waits for and what follows it, in the end all of it. Where the
-// disk gets full meanwhile, what is ahead of the reader takes the place of what was read.
+// Downloads a file into its cache: first what a reader waits for, then what follows it. Small ones come whole. Where
+// the disk gets full meanwhile, what is ahead of the reader takes the place of what was read.
 #pragma once
 
 #include "sources/network/ByteRanges.h"
@@ -33,6 +33,7 @@ private:
     bool IsAllThere() const { return present.Has(0, size); }
     int64_t NextToFetch() const;
     bool FindRoom();
+    bool IsFarAhead();
     void Drop(int64_t from, int64_t to);
     void CallAway(int64_t to);
     bool Fetch(int64_t from);
@@ -50,6 +51,8 @@ private:
     int64_t cursor = 0; // from where the rest comes
     bool isInterrupted = false;
     bool isDiskFull = false; // or was
+    bool isResting = false;  // far enough ahead
+    bool keepsPace = false;  // and was so once: it follows who reads
     bool isLost = false;     // the server, and nobody has waited since
     int64_t fetchingAt = 0;
     bool isCalledAway = false; // to where somebody waits

@@ -90,6 +90,26 @@ TEST(UrlFileStream, ReadsLikeTheFileAtAnyPlace)
     EXPECT_FALSE(stranger.Open(blocks.Address("vtl2", "dir/other.avi"), guest));
 }
 
+TEST(UrlFileStream, TakesNoMoreOfALargeFileThanIsSoonRead)
+{
+    const QByteArray film = Noise(1 << 20).repeated(130);
+    SmallServer server(WebServer(film));
+    TUrlFileStream file;
+    ASSERT_TRUE(file.Open(server.Address("http", "film")));
+    const auto comesTo = [&] {
+        int64_t before = -1;
+        while (before != file.BytesArrived()) {
+            before = file.BytesArrived();
+            std::this_thread::sleep_for(600ms);
+        }
+        return before >> 20;
+    };
+    EXPECT_EQ(ReadAt(file, 0, 10), film.first(10));
+    EXPECT_NEAR(double(comesTo()), 64, 2);
+    EXPECT_EQ(ReadAt(file, 50 << 20, 10), film.first(10));
+    EXPECT_NEAR(double(comesTo()), 114, 2);
+}
+
 // Some servers refuse other letters, though people write them.
 TEST(UrlFileStream, AsksInAscii)
 {
