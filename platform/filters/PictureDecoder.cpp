@@ -287,7 +287,11 @@ void PictureDecoder::Reset()
     isLate = false;
 }
 
-void PictureDecoder::Lateness(Time by) { isLate = by > tooLate; }
+void PictureDecoder::Lateness(Time by)
+{
+    isLate = by > tooLate;
+    TransformFilter::Lateness(by);
+}
 
 Result PictureDecoder::DeliverNow(FramePtr frame, Time began, std::optional<Time> stop)
 {

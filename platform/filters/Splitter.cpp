@@ -236,16 +236,20 @@ std::optional<Time> Splitter::Seek(Time target, bool forward, std::vector<Packet
 {
     const auto reached = container->Seek(target, forward ? Container::KeyFrame::After : Container::KeyFrame::Before);
     keyFrame = reached.value_or(0);
-    readsEarlier = keyFrame > 0 && EarlierSubtitles::AreFarToSeek(*container);
-    if (!readsEarlier)
-        earlier = ReadEarlier();
+    const bool areFar = EarlierSubtitles::AreFarToSeek(*container);
+    readsEarlier = keyFrame > 0 && areFar && !IsArriving(*reader); // else the film would wait for what lies before
+    if (!areFar)
+        earlier = ReadEarlier().value_or(std::vector<Packet>());
     return reached;
 }
 
-std::vector<Splitter::Packet> Splitter::ReadEarlier()
+std::optional<std::vector<Splitter::Packet>> Splitter::ReadEarlier()
 {
+    auto packets = earlierSubtitles.Before(*container, keyFrame, [this] { return MayReadEarlier(); });
+    if (!packets)
+        return {};
     std::vector<Packet> earlier;
-    for (PacketPtr& packet : earlierSubtitles.Before(*container, keyFrame))
+    for (PacketPtr& packet : *packets)
         earlier.push_back(Stamped(std::move(packet)));
     return earlier;
 }

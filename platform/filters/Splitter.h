@@ -54,7 +54,7 @@ protected:
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return container->HasCome(); }
     bool ComesSoon(double share) override { return ::ComesSoon(*reader, share); }
-    std::vector<Packet> ReadEarlier() override;
+    std::optional<std::vector<Packet>> ReadEarlier() override;
     Packet Read() override;
     bool HasGrown(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }

@@ -34,9 +34,15 @@ constexpr Time farAhead = second;
 
 bool IsFarAhead(std::optional<Time> time, std::optional<Time> of) { return time && of && *time > *of + farAhead; }
 
-// When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough again.
+// When the reader hasn't answered for so long and a queue is empty, the film stands until there is enough to begin.
 constexpr auto longSilence = 200ms;
-constexpr size_t enoughAgain = 12;
+constexpr size_t enoughToBegin = 12;
+
+// Data may also trickle in. Then it stands just before the renderers have nothing left, and needs a second to go on,
+// the next time two, and so forth: so it seldom waits for a server that is too slow, and never long for one that isn't.
+constexpr Time leastSound = 80 * millisecond;  // to be held before it ends
+constexpr Time usualSound = 250 * millisecond; // beyond what the device has taken already, which it can't give back
+constexpr int mostDryTimes = 5;
 
 } // namespace
 
@@ -87,6 +93,12 @@ bool ComesSoon(IAsyncReader& reader, double share)
 {
     const auto download = DownloadOf(reader);
     return download && download->ComesSoon(share);
+}
+
+bool IsArriving(IAsyncReader& reader)
+{
+    const auto download = DownloadOf(reader);
+    return download && download->QueryProgress() < 1;
 }
 
 std::optional<Time> SplitterBase::Packet::Start() const
@@ -233,6 +245,8 @@ void SplitterBase::Start()
     readsAhead = ReadsAhead();
     for (StreamPin* pin : flowing) {
         pin->hasEnded = false;
+        pin->queuedTo = segment;
+        pin->suppliedTo = pin->packetLength = pin->lastStart = 0;
         pin->front.reset();
         pin->doubted.clear();
         pin->wentBack = pin->inARow = 0;
@@ -246,6 +260,7 @@ void SplitterBase::Start()
     }
     for (StreamPin* pin : flowing) // each looks at the others' queues
         delivering.emplace_back([this, pin](std::stop_token stop) { Deliver(*pin, stop); });
+    dryTimes = 0;
     SetStarved(false);
     reading = std::jthread([this](std::stop_token stop) { ReadPackets(stop); });
 }
@@ -277,12 +292,58 @@ bool SplitterBase::HasDryPin(size_t packets) const
 
 void SplitterBase::NoteFilled()
 {
-    size_t least = enoughAgain;
+    constexpr double mostInSecond = 100; // packets, where their times don't tell
+    const double seconds = std::min(dryTimes, mostDryTimes) * rate;
+    double least = 1;
     for (const StreamPin* pin : flowing) {
-        if (pin->group != subtitleGroup && !pin->hasEnded)
-            least = std::min(least, pin->queue.size());
+        if (pin->group == subtitleGroup || pin->hasEnded || IsFarBehind(*pin))
+            continue;
+        const double packets = double(pin->queue.size());
+        const double length = double(LengthOf(*pin)) / second;
+        least =
+            std::min(least, dryTimes ? std::max(length, packets / mostInSecond) / seconds : packets / enoughToBegin);
     }
-    filled = int(least * 100 / enoughAgain);
+    filled = int(least * 100);
+}
+
+Time SplitterBase::LengthOf(const StreamPin& pin)
+{
+    const auto first = pin.queue.empty() ? std::nullopt : pin.queue.front().Start();
+    return first ? std::max<Time>(pin.queuedTo - *first, 0) : 0;
+}
+
+// Of all others: it has a pause, or has ended.
+bool SplitterBase::IsFarBehind(const StreamPin& pin) const
+{
+    constexpr Time far = 4 * second; // pictures and their sound lie closer together in any file
+    return std::ranges::any_of(flowing,
+        [&](const StreamPin* other) { return other->group != subtitleGroup && other->queuedTo > pin.queuedTo + far; });
+}
+
+Time SplitterBase::StreamTimeNow() const
+{
+    const FilterGraph* graph = Graph();
+    return graph ? graph->GetClock().Now() - RunStart() : 0;
+}
+
+// Its queue is empty, and what lies below is about to have nothing either.
+bool SplitterBase::RunsDry(const StreamPin& pin) const
+{
+    if (pin.group == subtitleGroup || !readingSince)
+        return false;
+    if (std::chrono::steady_clock::now() - *readingSince >= longSilence)
+        return true;
+    const Time end = pin.suppliedTo
+        + (pin.group == pictureGroup ? pin.packetLength
+                : pin.hasPlenty      ? -usualSound
+                                     : -leastSound);
+    return GetState() == State::Running && StreamTimeNow() > end && !IsFarBehind(pin);
+}
+
+void SplitterBase::StreamPin::Lateness(Time by)
+{
+    if (group == pictureGroup && splitter.GetState() == State::Running)
+        suppliedTo = splitter.StreamTimeNow() - by;
 }
 
 bool SplitterBase::HasHungryPin(double plenty) const
@@ -296,7 +357,8 @@ bool SplitterBase::HasHungryPin(double plenty) const
         return enough && first && last && std::abs(double(*last) - double(*first)) < double(enough) * plenty;
     };
     return queuedBytes < mostBytes
-        && (HasDryPin(size_t(enoughPackets * plenty)) || std::ranges::any_of(flowing, wantsMore));
+        && ((isStarved && filled < 100) || HasDryPin(size_t(enoughPackets * plenty))
+            || std::ranges::any_of(flowing, wantsMore));
 }
 
 void SplitterBase::SetStarved(bool starved)
@@ -321,6 +383,8 @@ void SplitterBase::ReadPackets(std::stop_token stop)
                 readingSince = std::chrono::steady_clock::now();
                 hold.unlock();
                 QueueEarlier();
+                std::lock_guard again(queueLock);
+                readingSince.reset();
                 continue;
             }
             if (!HasHungryPin(inOneGo) && !queueChanged.wait(hold, stop, [this] { return HasHungryPin(); }))
@@ -344,8 +408,10 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             return;
         }
         BelieveWhatIsLeft();
-        if (readsEarlier)
+        if (readsEarlier) {
             QueueEarlier();
+            QueueLater();
+        }
         {
             std::unique_lock hold(queueLock);
             SetStarved(false);
@@ -506,6 +572,7 @@ void SplitterBase::Queue(Packet packet)
     if (!pin || pin->hasEnded)
         return;
     queuedBytes += size_t(packet.bytes->size);
+    pin->queuedTo = std::max(pin->queuedTo, packet.Start().value_or(0));
     pin->queue.push_back(std::move(packet));
     if (pin->queue.size() == 1)
         (pin->group == subtitleGroup ? subtitlesCame : queueChanged).notify_all();
@@ -513,14 +580,34 @@ void SplitterBase::Queue(Packet packet)
 
 void SplitterBase::QueueEarlier()
 {
-    std::vector<Packet> subtitles = ReadEarlier();
+    if (auto subtitles = ReadEarlier()) {
+        for (Packet& packet : *subtitles)
+            Queue(std::move(packet));
+        QueueLater();
+    } else if (IsLaterDue()) {
+        QueueLater();
+    }
+}
+
+// From now on they pass at once.
+void SplitterBase::QueueLater()
+{
     readsEarlier = false;
-    std::ranges::move(laterSubtitles, std::back_inserter(subtitles));
-    laterSubtitles.clear();
-    for (Packet& packet : subtitles)
+    for (Packet& packet : std::exchange(laterSubtitles, {}))
         Queue(std::move(packet));
+}
+
+bool SplitterBase::IsLaterDue()
+{
+    constexpr Time notice = second / 2;
+    const Time now = segment + (GetState() == State::Running ? Time(double(StreamTimeNow()) * rate) : 0);
+    return !laterSubtitles.empty() && laterSubtitles.front().Start().value_or(0) < now + notice;
+}
+
+bool SplitterBase::MayReadEarlier()
+{
     std::lock_guard hold(queueLock);
-    readingSince.reset();
+    return !HasDryPin(enoughToBegin) && !IsLaterDue();
 }
 
 void SplitterBase::QueueEnds()
@@ -564,12 +651,17 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
         {
             std::unique_lock hold(queueLock);
             auto& came = pin.group == subtitleGroup ? subtitlesCame : queueChanged;
-            while (!came.wait_for(hold, stop, longSilence, [&] { return !pin.queue.empty(); })) {
+            while (pin.queue.empty()) {
+                if (!isStarved && RunsDry(pin)) {
+                    dryTimes += GetState() == State::Running;
+                    pin.hasPlenty = false;
+                    NoteFilled();
+                    SetStarved(true);
+                }
+                const auto glance = pin.group == subtitleGroup ? longSilence : 20ms;
+                (void)came.wait_for(hold, stop, glance, [&] { return !pin.queue.empty(); });
                 if (stop.stop_requested())
                     return;
-                const bool isSilent = readingSince && std::chrono::steady_clock::now() - *readingSince >= longSilence;
-                if (isSilent && pin.group != subtitleGroup)
-                    SetStarved(true);
             }
             packet = std::move(pin.queue.front());
             pin.queue.pop_front();
@@ -629,7 +721,14 @@ bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
     source->isFramed = queued.isFramed;
     planes.source = std::move(source);
     sample->SetPlanes(std::move(planes));
+    const Time start = sample->start.value_or(pin.lastStart + pin.packetLength);
+    const Time before = std::exchange(pin.lastStart, start);
+    pin.packetLength = std::max<Time>(sample->stop ? *sample->stop - start : start - before, 0);
     const Result result = pin.Deliver(std::move(sample));
+    if (pin.group == soundGroup) {
+        pin.suppliedTo = start + pin.packetLength;
+        pin.hasPlenty |= pin.suppliedTo - StreamTimeNow() > usualSound + usualSound / 4;
+    }
     const bool isFault =
         Failed(result) && result != VFW_E_WRONG_STATE && GetState() != State::Stopped && !pin.Peer()->IsFlushing();
     if (isFault && pin.group == subtitleGroup) // the film is worth more

@@ -17,6 +17,7 @@ bool IsBeingWritten(IAsyncReader& reader);    // by another program
 bool IsGone(IAsyncReader& reader);            // with its disk; may wait
 int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; without a limit where all can be had
 bool ComesSoon(IAsyncReader& reader, double share);
+bool IsArriving(IAsyncReader& reader); // still, from a server
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,
@@ -96,10 +97,11 @@ protected:
     virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
     virtual bool ComesSoon(double) { return false; }
 
-    // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them once there is enough
-    // of the film.
+    // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them whenever there is
+    // enough of the film. Nothing: it has given way to the film, and goes on with the next call.
     bool readsEarlier = false;
-    virtual std::vector<Packet> ReadEarlier() { return {}; }
+    virtual std::optional<std::vector<Packet>> ReadEarlier() { return {}; }
+    bool MayReadEarlier();
 
     // The reading thread.
     virtual Packet Read() = 0;
@@ -136,6 +138,7 @@ private:
         std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
         Result ChangeToOneOf(const std::vector<MediaType>& types);
         void ForgetTimesFrom(Time from); // of those that are doubted
+        void Lateness(Time by) override;
 
         const int group;
         const int ownStream;
@@ -152,8 +155,14 @@ private:
         int inARow = 0;              // packets without a leap; slides have none
         bool isDamaged = false;      // since the last seek, one had a wrong time
 
+        // In stream time. The pin's thread, but for pictures their renderer says what has come.
+        std::atomic<Time> suppliedTo { 0 }; // the end of the last sound, or when the last picture is due
+        Time lastStart = 0, packetLength = 0;
+        bool hasPlenty = false; // of sound, since the film last went on
+
         // Guarded by the splitter's queueLock.
         std::deque<Packet> queue;
+        Time queuedTo = 0; // in media time, also when it has been taken from there
         bool hasEnded = false;
 
     private:
@@ -171,6 +180,8 @@ private:
     void BelieveWhatIsLeft();
     void Queue(Packet packet);
     void QueueEarlier();
+    void QueueLater();
+    bool IsLaterDue();
     bool ComesMore(std::stop_token stop);
     void GoAsFarAsPossible();
     void QueueEnds();
@@ -178,8 +189,12 @@ private:
     void Abort(Result why);
     bool HasHungryPin(double plenty = 1) const;
     bool HasDryPin(size_t packets) const;
+    bool RunsDry(const StreamPin& pin) const;
+    bool IsFarBehind(const StreamPin& pin) const;
     void SetStarved(bool starved);
     void NoteFilled();
+    static Time LengthOf(const StreamPin& pin); // of its queue
+    Time StreamTimeNow() const;
     void NoteEnd(const Packet& packet);
     StreamPin* PinOf(const Packet& packet) const;
 
@@ -204,7 +219,7 @@ private:
     std::atomic<double> nextRate { 1 };
 
     // The reading thread.
-    std::vector<Packet> laterSubtitles; // wait for the earlier ones
+    std::vector<Packet> laterSubtitles; // wait for the earlier ones, but not beyond their time
     bool hasHadPacket = false;
     bool hasGrown = false, isMeasured = false; // the length: by what was read
     std::optional<Time> missed;                // the asked-for place, which wasn't there yet when the file was opened
@@ -215,6 +230,7 @@ private:
     std::condition_variable_any subtitlesCame; // a film may have dozens of these, which other packets don't wake
     size_t queuedBytes = 0;                    // guarded by queueLock, as the next
     std::optional<std::chrono::steady_clock::time_point> readingSince; // the reader has been asked and hasn't answered
+    int dryTimes = 0;                                                  // while it played, since the last seek
     std::atomic<bool> isStarved { false };
     std::atomic<int> filled { 0 };
 

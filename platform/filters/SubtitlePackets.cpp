@@ -70,12 +70,15 @@ std::vector<ListedLine> ListLines(const Container& container, Time from, Time to
     return lines;
 }
 
+bool Always() { return true; }
+
 // Keeps the subtitles up to that time. With a line, it stops at the first picture or sound behind that.
-bool ReadUntil(Container& container, Time end, std::vector<PacketPtr>& subtitles, const ListedLine* line = nullptr)
+bool ReadUntil(Container& container, Time end, std::vector<PacketPtr>& subtitles, const ListedLine* line = nullptr,
+    const std::function<bool()>& mayGoOn = Always)
 {
     bool isFound = false;
     for (int count = 0; count < mostPackets; count++) {
-        PacketPtr packet = container.Read();
+        PacketPtr packet = mayGoOn() ? container.Read() : nullptr;
         if (!packet)
             return false;
         const bool isSubtitle = IsShown(container.Streams()[size_t(packet->stream_index)]);
@@ -107,12 +110,13 @@ bool ReadListed(Container& container, Time from, Time to, std::vector<PacketPtr>
 
 // Without an index all that lies between is read, so a film of many bytes is looked through for a shorter time. Its
 // pictures are most of them, and the sound tells the time as well.
-bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& subtitles)
+bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& subtitles, bool isUnderWay = false,
+    const std::function<bool()>& mayGoOn = Always)
 {
     constexpr int64_t mostBits = 128 << 20;
     if (container.IsTransportFile() && container.BitRate() > 0)
         from = std::max(from, to - av_rescale(mostBits, second, container.BitRate()));
-    if (!container.Seek(from))
+    if (!isUnderWay && !container.Seek(from))
         return false;
     const auto isRead = [](AVMediaType kind) {
         return [kind](AVStream* stream) {
@@ -124,7 +128,7 @@ bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& s
         std::ranges::copy_if(container.Streams(), std::back_inserter(pictures), isRead(AVMEDIA_TYPE_VIDEO));
     for (AVStream* stream : pictures)
         stream->discard = AVDISCARD_ALL;
-    const bool isWhole = ReadUntil(container, to, subtitles);
+    const bool isWhole = ReadUntil(container, to, subtitles, nullptr, mayGoOn);
     for (AVStream* stream : pictures)
         stream->discard = AVDISCARD_DEFAULT;
     return isWhole;
@@ -198,23 +202,31 @@ bool EarlierSubtitles::AreFarToSeek(const Container& container)
     return container.IsTransportFile() && std::ranges::any_of(container.Streams(), IsShown);
 }
 
-std::vector<PacketPtr> EarlierSubtitles::Before(Container& container, Time keyFrame)
+std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
+    Container& container, Time keyFrame, const std::function<bool()>& mayGoOn)
 {
     const bool isFar = AreFarToSeek(container);
     const bool isNear = container.IsMatroskaFile() && std::ranges::any_of(container.Streams(), IsShown);
     if (keyFrame <= 0 || (!isFar && !isNear))
-        return {};
+        return std::vector<PacketPtr>();
 
-    if (std::exchange(readFor, keyFrame) != keyFrame) {
-        packets.clear();
+    const bool isNew = std::exchange(readFor, keyFrame) != keyFrame;
+    if (isNew || isUnderWay) {
+        if (isNew)
+            packets.clear();
         const Time from = std::max<Time>(keyFrame - lookBack, 0), to = keyFrame + disorder;
         if (isFar && !scout)
             scout = container.Twin();
-        if (isFar && scout)
+        if (isFar && scout && isNew)
             scout->Follow(container);
-        const bool isWhole = isFar       ? scout && ReadAll(*scout, from, to, packets)
+        bool givesWay = false;
+        const auto asks = [&] { return !(givesWay = !mayGoOn()); };
+        const bool isWhole = isFar       ? scout && ReadAll(*scout, from, to, packets, !isNew, asks)
             : container.ListsSubtitles() ? ReadListed(container, from, to, packets)
                                          : ReadAll(container, from, to, packets);
+        isUnderWay = givesWay;
+        if (givesWay)
+            return {};
         if (!isWhole)
             readFor = 0; // it may have been interrupted
         if (!isFar)

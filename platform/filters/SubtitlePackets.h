@@ -6,7 +6,9 @@
 #include "platform/graph/AttachedFonts.h"
 #include "platform/graph/Time.h"
 
+#include <functional>
 #include <memory>
+#include <optional>
 #include <span>
 
 class Container;
@@ -27,7 +29,9 @@ public:
 
     // The container has gone to this key frame, and stands there again afterwards. The packets are those of the
     // selected streams from the seconds before it. A server isn't asked for them: that would hold up every seek.
-    std::vector<PacketPtr> Before(Container& container, Time keyFrame);
+    // Where they are far, it asks now and then whether it may go on. Nothing: it mayn't, and the next call does.
+    std::optional<std::vector<PacketPtr>> Before(
+        Container& container, Time keyFrame, const std::function<bool()>& mayGoOn = [] { return true; });
 
     // Nothing lists them, so finding them takes long. The container stays where it is, and may go on before.
     static bool AreFarToSeek(const Container& container);
@@ -36,4 +40,5 @@ private:
     std::unique_ptr<Container> scout; // looks for them then
     std::vector<PacketPtr> packets;   // of the last time: steps of single pictures read nothing
     Time readFor = 0;
+    bool isUnderWay = false; // the scout, where it gave way
 };

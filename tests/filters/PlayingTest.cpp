@@ -517,6 +517,32 @@ TEST(Playing, AStallHoldsTheFilmAndLosesNothing)
     writer.waitForFinished();
 }
 
+TEST(Playing, DataThatTrickleInHoldTheFilm)
+{
+    const QString whole = Media("trickle.mkv",
+        "-f lavfi -i testsrc2=s=320x240:r=25:d=2 -f lavfi -i sine=d=2 -c:v libx264 -qp 10 -pix_fmt yuv420p -g 25");
+    const QString pipe = Folder() + "/trickle";
+    Shell("mkfifo '" + pipe + "'");
+    QProcess writer; // two seconds of film in four
+    writer.start("/bin/sh",
+        { "-c",
+            QString("exec 3>'%1' 4<'%2'; size=$(stat -c %s '%2'); head -c $((size / 5)) <&4 >&3; "
+                    "for i in $(seq 70); do head -c $((size / 80 + 1)) <&4 >&3; sleep 0.05; done")
+                .arg(pipe, whole) });
+    Recording film(pipe, true);
+    ASSERT_EQ(film.result, S_OK);
+    (void)film.graph.Run();
+    Time latest = 0;
+    while (film.pictures->Count() < 50) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        const auto notes = film.pictures->Notes();
+        if (!notes.empty() && notes.size() < 50)
+            latest = std::max(latest, film.graph.Position() - notes.back().start.value_or(0));
+        ASSERT_LT(latest, second / 2) << notes.size();
+    }
+    writer.waitForFinished();
+}
+
 // As one in a frozen session. A still picture, at which nobody looks, isn't taken for that.
 TEST(Playing, AStoppedProgramGoesOnWhereItWas)
 {

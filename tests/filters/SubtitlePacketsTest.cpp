@@ -32,7 +32,8 @@ TEST(EarlierSubtitles, AreFoundWithoutReadingTheFilmBetweenThem)
             ASSERT_EQ(container->Seek(at * second), at * second);
             reader->Count = 0;
             QByteArrayList found;
-            for (const PacketPtr& packet : earlier.Before(*container, at * second))
+            const auto lines = earlier.Before(*container, at * second).value();
+            for (const PacketPtr& packet : lines)
                 found << QByteArray(reinterpret_cast<const char*>(packet->data), packet->size);
             EXPECT_STREQ(found.join(' ').constData(), expected);
             EXPECT_EQ(container->TimeOf(*container->Read()), at * second);
@@ -60,7 +61,9 @@ TEST(EarlierSubtitles, LeaveABroadcastWhereItIs)
     const auto next = [&] { return container->TimeOf(*container->Read()); };
     const Time first = next();
     EarlierSubtitles earlier;
-    const auto lines = earlier.Before(*container, *keyFrame);
+    bool mayGoOn = false; // the film comes first
+    EXPECT_FALSE(earlier.Before(*container, *keyFrame, [&] { return std::exchange(mayGoOn, !mayGoOn); }));
+    const auto lines = earlier.Before(*container, *keyFrame).value();
     ASSERT_FALSE(lines.empty());
     EXPECT_NEAR(double(container->TimeOf(*lines.back())), 7.0 * second, 0.1 * second);
     EXPECT_EQ(next(), first + second / 5);
