@@ -21,6 +21,8 @@ void TWindowHost::ShowTitle(const QString& name)
 
 void TWindowHost::ShowMessage(const QString& text) { player.Messages->ShowOsdMessage(text); }
 
+void TWindowHost::ShowState(const QString& text) { player.Messages->ShowState(text); }
+
 void TWindowHost::ShowProblem(const QString& text) { ShowProblemBox(ReadableNames(text)); }
 
 void TWindowHost::ShowReport(const TGraphReport& why) { player.Information->ShowReport(why); }

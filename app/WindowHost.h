@@ -25,6 +25,7 @@ public:
 
     void ShowTitle(const QString& title) override;
     void ShowMessage(const QString& text) override;
+    void ShowState(const QString& text) override;
     void ShowProblem(const QString& text) override;
     void ShowReport(const TGraphReport& why) override;
     void ShowOpenDialog() override;

@@ -22,7 +22,7 @@ IMessageWay& TScreenMessages::ChooseWay(bool forceControl) const
     return *Stage;
 }
 
-TScreenMessage TScreenMessages::Dress(const IMessageWay& way, bool isTitle) const
+TScreenMessage TScreenMessages::Dress(const QString& text, const IMessageWay& way, bool isTitle) const
 {
     const bool looksLikeTitle = isTitle && &way == Presenter.get();
     const int color = looksLikeTitle ? options.TitleMsgColor : options.StateMsgColor;
@@ -46,12 +46,23 @@ void TScreenMessages::ShowOsdMessage(const QString& newText, bool isTitle, bool 
         Spoken(newText);
     text = ReadableNames(newText).replace("\r\n", "\n").replace(u'\r', u'\n');
     sinceShown.start();
-    IMessageWay* way = options.VisibleMessage && !text.isEmpty() ? &ChooseWay(forceControl) : nullptr;
+    Write(text, isTitle, forceControl);
+    Stage->ShowInLabels(text);
+}
+
+void TScreenMessages::ShowState(const QString& newState)
+{
+    if (std::exchange(state, newState) != newState && Stage && !Stage->IsSilent() && !sinceShown.isValid())
+        Write(state);
+}
+
+void TScreenMessages::Write(const QString& what, bool isTitle, bool forceControl)
+{
+    IMessageWay* way = options.VisibleMessage && !what.isEmpty() ? &ChooseWay(forceControl) : nullptr;
     if (IMessageWay* last = std::exchange(shownBy, way); last && last != way)
         last->Hide();
     if (way)
-        way->Show(shown = Dress(*way, isTitle));
-    Stage->ShowInLabels(text);
+        way->Show(shown = Dress(what, *way, isTitle));
 }
 
 // A presenter that is replaced takes its layers along, and with them the answer to the choice that replaced it.
@@ -67,7 +78,6 @@ void TScreenMessages::Heartbeat(bool)
         return;
     sinceShown.invalidate();
     text.clear();
-    if (shownBy)
-        std::exchange(shownBy, nullptr)->Hide();
+    Write(state);
     Stage->ShowInLabels({});
 }

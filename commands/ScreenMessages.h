@@ -45,7 +45,8 @@ public:
 
     // `isTitle`: in the colour of titles, and smaller. `forceControl`: not as a layer of the presenter.
     void ShowOsdMessage(const QString& text, bool isTitle = false, bool forceControl = false);
-    QString Text() const { return text; }            // empty: none is shown
+    void ShowState(const QString& text);             // until it is taken back; the others cover it for their moment
+    QString Text() const { return text; }            // of a message; empty: none is shown
     std::function<void(const QString& text)> Spoken; // hears each of them, as it was given
 
     // The ways. Which one is taken depends on what is there, and on the options.
@@ -57,10 +58,11 @@ private:
     void PictureChanged() override;
     void Heartbeat(bool isSlow) override;
     IMessageWay& ChooseWay(bool forceControl) const;
-    TScreenMessage Dress(const IMessageWay& way, bool isTitle) const;
+    TScreenMessage Dress(const QString& text, const IMessageWay& way, bool isTitle) const;
+    void Write(const QString& text, bool isTitle = false, bool forceControl = false);
 
     const TMessageOptions& options;
-    QString text;
+    QString text, state;
     TScreenMessage shown;
     IMessageWay* shownBy = nullptr;
     QElapsedTimer sinceShown;

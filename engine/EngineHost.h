@@ -14,6 +14,7 @@ public:
     // Words.
     virtual void ShowTitle(const QString& /*title*/) { }     // of the window, its labels and its tray icon
     virtual void ShowMessage(const QString& /*text*/) { }    // for a moment, over the picture
+    virtual void ShowState(const QString& /*text*/) { }      // over the picture, until it is taken back
     virtual void ShowProblem(const QString& /*text*/) { }    // until it has been read
     virtual void ShowReport(const TGraphReport& /*why*/) { } // why an item, or a part of it, doesn't play
 

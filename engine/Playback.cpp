@@ -25,8 +25,6 @@ constexpr TMessage leftBuffer { "LeftBufferMsg", "버퍼: %d초" };
 
 constexpr int longWait = 1; // heartbeats; a seek or a quick opening needs no notice
 
-QString BufferingText(int percent) { return QStringLiteral("Buffering: %1%").arg(percent); }
-
 // It waits for a button as it is, and paused it would take none.
 bool ShowsDiscMenu(const FilterGraph& graph)
 {
@@ -55,7 +53,11 @@ TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     QObject::connect(&frameTimer, &QTimer::timeout, [this] { MakeSteps(); });
 }
 
-TPlayback::~TPlayback() { FilterGraph::LetGo(Detach()); }
+TPlayback::~TPlayback()
+{
+    starvedBeats = 0; // nobody is there to show it
+    FilterGraph::LetGo(Detach());
+}
 
 void TPlayback::TakeOptions()
 {
@@ -114,7 +116,8 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     wantedPlace.reset();
     frameTimer.stop();
     framesLeft = 0;
-    starvedBeats = downloadBeats = 0;
+    downloadBeats = 0;
+    EndWaiting();
     endWaits = false;
     player.Now.Downloaded.reset();
     transport.reset();
@@ -162,7 +165,23 @@ QString TPlayback::PositionTitleText() const
 void TPlayback::Expect(const std::shared_ptr<TOpenJob>& opening)
 {
     expected = opening;
-    starvedBeats = 0;
+    EndWaiting();
+}
+
+void TPlayback::ShowWaiting(int percent)
+{
+    const QString text = QStringLiteral("Buffering: %1%").arg(percent);
+    host.ShowTitle(text);
+    host.ShowState(text);
+}
+
+// Says whether it was shown.
+bool TPlayback::EndWaiting()
+{
+    const bool wasShown = std::exchange(starvedBeats, 0) > longWait;
+    if (wasShown)
+        host.ShowState({});
+    return wasShown;
 }
 
 // A film whose table stands at its end may have to arrive whole before it opens.
@@ -173,7 +192,7 @@ void TPlayback::CheckOpening()
         return;
     for (const auto& source : ListFiltersByInterface<IAMOpenProgress>(*opening->Graph)) {
         if (const double arrived = source->QueryProgress(); arrived < 1 && ++starvedBeats > longWait)
-            host.ShowTitle(BufferingText(int(arrived * 100)));
+            ShowWaiting(int(arrived * 100));
     }
 }
 
@@ -181,6 +200,8 @@ void TPlayback::CheckBuffering()
 {
     if (player.Now.IsOpening)
         CheckOpening();
+    else if (!graph)
+        EndWaiting();
     if (!graph || player.Now.IsOpening)
         return;
     constexpr int nearlyFull = 90;
@@ -189,11 +210,12 @@ void TPlayback::CheckBuffering()
         if (source->IsStarved())
             filled = std::min(filled, source->Filled());
     }
-    const int before = std::exchange(starvedBeats, filled < nearlyFull ? starvedBeats + 1 : 0);
-    if (starvedBeats > longWait)
-        host.ShowTitle(BufferingText(filled));
-    else if (before > longWait)
+    if (filled < nearlyFull) {
+        if (++starvedBeats > longWait)
+            ShowWaiting(filled);
+    } else if (EndWaiting()) {
         host.ShowTitle(player.Now.Title);
+    }
 }
 
 void TPlayback::CheckDownload()
@@ -211,7 +233,7 @@ void TPlayback::CheckDownload()
         player.Now.Downloaded = share;
         const auto length = source->PresentLength();
         const bool hasGap = length && *length < player.Now.Duration;
-        const int64_t left = hasGap ? *length / second - transport->Position() / second : soon;
+        const int64_t left = hasGap ? std::max<Time>(*length - transport->Position(), 0) / second : soon;
         if (left < soon && downloadBeats++ % 2 == 0)
             host.ShowMessage(leftBuffer.With(left));
     }

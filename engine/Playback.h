@@ -75,7 +75,7 @@ public:
 
     // The heartbeat calls the first every 100 ms, the others every 500.
     void CheckPosition();  // and jump back at the end of a repeated part
-    void CheckBuffering(); // the title says so while a server keeps the film waiting, or its opening
+    void CheckBuffering(); // says so while a server keeps the film waiting, or its opening
     void CheckDownload();  // how much of the item has arrived
     void CheckSkippedEnd();
     bool IgnoresEnds = false; // while somebody looks through the item, neither repeating nor skipping moves it
@@ -117,6 +117,8 @@ private:
     void CheckPlace();
     void GraphNotify();
     void CheckOpening();
+    void ShowWaiting(int percent);
+    bool EndWaiting();
     void ItemComplete();
     void ListEnded();
     void RestAtStart();

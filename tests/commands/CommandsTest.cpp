@@ -250,4 +250,17 @@ TEST_F(Commands, AMessageIsShownInOneWayAndEnds)
         Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
         return !control->Label;
     }));
+
+    options.VisibleMessage.Set(true);
+    messages.ShowState("waits");
+    EXPECT_EQ(control->Shown.value().Text, "waits");
+    messages.ShowOsdMessage("louder");
+    messages.ShowState("still waits");
+    EXPECT_EQ(control->Shown.value().Text, "louder");
+    EXPECT_TRUE(Until([&] {
+        Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
+        return control->Shown.value().Text == "still waits";
+    }));
+    messages.ShowState({});
+    EXPECT_FALSE(control->Shown);
 }
