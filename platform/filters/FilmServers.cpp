@@ -14,15 +14,17 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// How long an open connection may be silent. A server may need its time for a piece, so it gets more at each attempt.
-constexpr std::chrono::microseconds ofFilm = 15s, ofPiece = 8s;
+// How long an open connection may be silent before another one is made.
+constexpr std::chrono::microseconds longestAtFirst = 15s, longestLater = 8s, longestOfAll = 16s;
 
 constexpr auto betweenAttempts = 1s;
 
 // Who may get a login has to prove who it is: the film's own server, and any that is named with one; and all where the
 // film's did.
-void Trust(const QByteArray& part, const QByteArray& film, AVDictionary** options)
+void Trust(QByteArray part, const QByteArray& film, AVDictionary** options)
 {
+    if (part.startsWith("crypto+")) // an encrypted piece
+        part.remove(0, 7);
     const QString server = ServerTrust::ServerOf(NameFromNative(part));
     const bool getsLogin =
         server == ServerTrust::ServerOf(NameFromNative(film)) || part.split('/').value(2).contains('@');
@@ -35,18 +37,16 @@ void Trust(const QByteArray& part, const QByteArray& film, AVDictionary** option
     }
 }
 
-// libavformat sends a cookie that names no domain to every server.
+// libavformat sends a cookie that names no domain to every server. It takes the port for a part of the domain.
 QByteArray CookiesFrom(AVIOContext* opened, const QByteArray& url)
 {
     const QByteArray place = OptionOf(opened, "location");
-    char server[1024] = "";
-    av_url_split(nullptr, 0, nullptr, 0, server, sizeof server, nullptr, nullptr, 0,
-        (place.isEmpty() ? url : place).constData());
+    const QByteArray server = (place.isEmpty() ? url : place).split('/').value(2).split('@').last();
     QByteArrayList cookies = OptionOf(opened, "cookies").split('\n');
     cookies.removeAll({});
     for (QByteArray& cookie : cookies) {
         if (!cookie.toLower().contains("domain="))
-            cookie += QByteArray("; domain=") + server;
+            cookie += "; domain=" + server;
     }
     return cookies.join('\n');
 }
@@ -75,6 +75,7 @@ QByteArray OptionOf(AVIOContext* bytes, const char* name)
 
 FilmServers::FilmServers(std::shared_ptr<IAddress> address)
     : address(std::move(address))
+    , silence(longestLater)
 {
 }
 
@@ -105,7 +106,12 @@ int FilmServers::Open(AVFormatContext*& film)
     closePart = film->io_close2;
     film->io_close2 = [](AVFormatContext* opened, AVIOContext* bytes) {
         auto& self = *static_cast<FilmServers*>(opened->opaque);
-        self.hasLostPiece |= bytes->error < 0 && bytes->error != AVERROR_EOF && bytes->error != AVERROR_EXIT;
+        // Without a length every piece seems to break off at its end.
+        const bool isWhole = bytes->error == AVERROR(EIO) && avio_size(bytes) < 0;
+        if (bytes->error < 0 && bytes->error != AVERROR_EOF && bytes->error != AVERROR_EXIT && !isWhole) {
+            self.hasLostPiece = true;
+            self.silence = std::min<std::chrono::microseconds>(self.silence * 2, longestOfAll); // it may need its time
+        }
         return self.closePart(opened, bytes);
     };
     AVDictionary* options = nullptr;
@@ -113,29 +119,39 @@ int FilmServers::Open(AVFormatContext*& film)
     av_dict_set(&options, "reconnect", "1", 0); // where the connection broke
     av_dict_set(&options, "reconnect_streamed", "1", 0);
     av_dict_set(&options, "reconnect_delay_max", "30", 0);
+    av_dict_set(&options, "http_multiple", "0", 0); // pieces that come at the same time delay each other
     const int error = avformat_open_input(&film, address->Address().constData(), nullptr, &options);
     av_dict_free(&options);
     isOpen = error >= 0;
+    if (isOpen && film->pb)
+        av_opt_set_int(film->pb, "reconnect", 1, AV_OPT_SEARCH_CHILDREN);
     return error;
 }
 
 // The parts of a film are fetched without the options of its list.
 int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given)
 {
-    for (auto silence = isOpen ? ofPiece : ofFilm;; silence *= 2) {
+    const bool isFilm = !film.pb; // or its list
+    for (auto patience = isFilm ? longestAtFirst : silence;; patience *= 2) {
         AVDictionary* options = nullptr;
         if (given)
             av_dict_copy(&options, *given, 0);
         Trust(url, address->Address(), &options);
         if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
             av_dict_set(&options, "http_proxy", proxy.constData(), 0);
-        av_dict_set_int(&options, "rw_timeout", silence.count(), 0);
+        av_dict_set_int(&options, "rw_timeout", patience.count(), 0);
         if (!cookies.isEmpty())
             av_dict_set(&options, "cookies", cookies.constData(), 0);
         const int error = openPart(&film, bytes, url, flags, &options);
         av_dict_free(&options);
         if (error >= 0 && !(cookies = CookiesFrom(*bytes, url)).isEmpty())
             av_opt_set(*bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
+        if (error >= 0 && isFilm) {
+            // For what it connects to later, and for all pieces of a DASH film.
+            av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);
+            if (avio_size(*bytes) < 0) // a list may end here
+                av_opt_set_int(*bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
+        }
         if (error >= 0 || !isOpen || IsRefused(error) || !Rest())
             return error;
     }

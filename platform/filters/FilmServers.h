@@ -32,7 +32,8 @@ private:
     decltype(AVFormatContext::io_open) openPart = nullptr;
     decltype(AVFormatContext::io_close2) closePart = nullptr;
     QByteArray cookies;  // each with its domain
-    bool isOpen = false; // the film
+    std::chrono::microseconds silence; // that a server may keep before it is asked for a piece again
+    bool isOpen = false;               // the film
     bool hasLostPiece = false;
 };
 

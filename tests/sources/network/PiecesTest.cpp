@@ -111,6 +111,33 @@ TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
     }
 }
 
+TEST(Pieces, OfOtherServersGetNoCookieOfTheList)
+{
+    Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
+    std::mutex lock;
+    std::map<QByteArray, bool> hadCookie; // by piece
+    std::atomic<int> port { 0 };
+    const SmallServer server([&](const SmallConnection& client) {
+        const QByteArray head = client.ReadHead(), name = head.split(' ').value(1);
+        {
+            const std::lock_guard hold(lock);
+            hadCookie[name] = head.contains("Cookie: secret=1");
+        }
+        QByteArray bytes = ReadFile(Folder() + "/broadcast" + QString::fromLatin1(name)).value_or("");
+        if (name == "/list.m3u8")
+            bytes.replace("\nlist3", "\nhttp://localhost:" + QByteArray::number(port) + "/list3");
+        client.Send("HTTP/1.0 200 OK\r\n" + QByteArray(name == "/list.m3u8" ? "Set-Cookie: secret=1; path=/\r\n" : "")
+            + "\r\n" + bytes);
+    });
+    port = server.Port;
+    const Film film(server, "list.m3u8");
+    ASSERT_TRUE(film.container);
+    while (film.container->Read()) { }
+    EXPECT_TRUE(hadCookie["/list2.ts"]);
+    EXPECT_FALSE(hadCookie["/list3.ts"]);
+    EXPECT_TRUE(hadCookie["/list4.ts"]);
+}
+
 TEST(Pieces, PlayInTheBestQualityThatTheConnectionCarries)
 {
     Media("qualities/list%v.m3u8",
