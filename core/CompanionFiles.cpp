@@ -3,6 +3,7 @@
 #include "core/Extensions.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 
 #include <algorithm>
 
@@ -34,13 +35,13 @@ void AddFolderCompanionFiles(TMyWideStrings& list, int minLength, const QString&
     if (name.size() <= minLength || (minLength > 0 && series.isEmpty()))
         return;
 
-    for (const FileEntry& entry : ListFolder(folder)) {
+    for (const FolderName& entry : NamesIn(folder)) {
         const QString extension = ExtensionOfFile(entry.Name);
         const QString other = BaseName(entry.Name);
-        if (entry.IsFolder || NameInFolder(entry.Name).startsWith(u'.') || other == name
-            || MatchesExtensionMask(u"zip;rar", extension) || !MatchesExtensionMask(mediaMask, extension))
+        if (NameInFolder(entry.Name).startsWith(u'.') || other == name || MatchesExtensionMask(u"zip;rar", extension)
+            || !MatchesExtensionMask(mediaMask, extension))
             continue;
-        if (minLength == 0 || StripSeriesChars(other) == series)
+        if ((minLength == 0 || StripSeriesChars(other) == series) && !entry.IsFolder())
             list.Add(entry.Name);
     }
     list.Sort(TMyWideStrings::ByText);

@@ -17,6 +17,7 @@
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 #include "playlist/FolderFiles.h"
 #include "sources/engines/RealMediaSource.h"
 #include "sources/readers/AsyncFileReader.h"
@@ -261,7 +262,10 @@ void TListJob::TakeSubtitleArchive()
 
 void TListJob::AddName(const QString& name)
 {
-    auto listed = EntriesOfName(name, Lists, Stop.get_token());
+    const bool isFile = !Names.contains(name); // found beside the chosen one, which doesn't wait for a look at it
+    auto listed = isFile && !IsPlaylistFile(name, true, Lists) && !MayBeDiscImage(name)
+        ? std::nullopt
+        : EntriesOfName(name, Lists, Stop.get_token());
     if (!listed) {
         Entries.push_back({ name });
         return;
@@ -278,14 +282,14 @@ void TListJob::FindFilm()
 {
     const QString subtitle = FoldedName(NameInFolder(SubtitleFile));
     std::pair<qsizetype, bool> closest(0, true);
-    for (const FileEntry& file : ListFolder(FolderOfFile(SubtitleFile))) {
+    for (const FolderName& file : NamesIn(FolderOfFile(SubtitleFile))) {
         const QString name = NameInFolder(file.Name);
         const QString base = FoldedName(WithExtension(name, u""));
-        const bool isMedia = !file.IsFolder && file.Name != SubtitleFile && MatchesMask(name, Lists.MediaFileMask);
+        const bool isMedia = file.Name != SubtitleFile && MatchesMask(name, Lists.MediaFileMask);
         const bool isFilm = !IsPlaylistFile(name, true, Lists) && !IsOfTypes(name, MusicTypes);
         const std::pair found(base.size(), isFilm);
         if (!isMedia || found <= closest || !subtitle.startsWith(base)
-            || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()))
+            || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()) || file.IsFolder())
             continue;
         closest = found;
         Names = { file.Name };

@@ -64,11 +64,14 @@ void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFo
 
 std::vector<FileEntry> ListForBrowsing(const QString& folder, const QString& mask)
 {
-    std::vector<FileEntry> entries = ListFolder(folder);
-    std::erase_if(entries, [&](const FileEntry& entry) {
+    std::vector<FileEntry> entries;
+    for (const FolderName& entry : NamesIn(folder)) {
         const QString name = NameInFolder(entry.Name);
-        return name.startsWith(u'.') || !(entry.IsFolder || MatchesMask(name, mask));
-    });
+        if (name.startsWith(u'.'))
+            continue;
+        if (const bool isFolder = entry.IsFolder(); isFolder || MatchesMask(name, mask))
+            entries.push_back({ entry.Name, isFolder });
+    }
     std::ranges::stable_sort(entries, [](const FileEntry& one, const FileEntry& other) {
         return one.IsFolder != other.IsFolder ? one.IsFolder : CompareNatural(one.Name, other.Name) < 0;
     });

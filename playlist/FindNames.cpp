@@ -3,6 +3,7 @@
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ QStringList FindMatches(const QString& pattern)
                 found += inside + name;
             continue;
         }
-        for (const FileEntry& entry : ListFolder(inside)) {
+        for (const FolderName& entry : NamesIn(inside)) {
             const QString entryName = NameInFolder(entry.Name);
             if (MatchesPattern(entryName, name) && (!entryName.startsWith(u'.') || name.startsWith(u'.')))
                 found += entry.Name;

@@ -5,6 +5,7 @@
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 #include "playlist/Shortcut.h"
 
 #include <QMimeDatabase>
@@ -16,19 +17,19 @@ namespace {
 
 const QString photoMask = QStringLiteral("*.BMP;*.GIF;*.JPEG;*.JPG;*.PNG");
 
-QStringList MediaNames(const std::vector<FileEntry>& listing, const QString& mask)
+QStringList MediaNames(const std::vector<FolderName>& listing, const QString& mask)
 {
     QStringList names;
-    for (const FileEntry& entry : listing) {
+    for (const FolderName& entry : listing) {
         const QString name = NameInFolder(entry.Name);
-        if (!entry.IsFolder && !name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && MatchesMask(name, mask))
+        if (!name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && MatchesMask(name, mask) && !entry.IsFolder())
             names += entry.Name;
     }
     return names;
 }
 
 void AddMedia(
-    const std::vector<FileEntry>& listing, const TPlayListSettings& settings, std::vector<TPlayListEntry>& entries)
+    const std::vector<FolderName>& listing, const TPlayListSettings& settings, std::vector<TPlayListEntry>& entries)
 {
     for (const QString& name : MediaNames(listing, settings.MediaFileMask)) {
         std::vector<TPlayListEntry> listed;
@@ -47,13 +48,13 @@ TPlayListSettings ForPhotos(TPlayListSettings settings)
 }
 
 // One entry for the disc, not one for each of its files. An empty one: the folder holds none.
-TPlayListEntry DvdIn(const QString& folder, const std::vector<FileEntry>& listing)
+TPlayListEntry DvdIn(const QString& folder, const std::vector<FolderName>& listing)
 {
-    for (const FileEntry& entry : listing) {
+    for (const FolderName& entry : listing) {
         const QString name = NameInFolder(entry.Name);
-        if (!entry.IsFolder && name.compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0)
+        if (name.compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0 && !entry.IsFolder())
             return { entry.Name, NameInFolder(folder.section('/', 0, -2)) };
-        if (!entry.IsFolder || name.compare(u"VIDEO_TS", Qt::CaseInsensitive) != 0)
+        if (name.compare(u"VIDEO_TS", Qt::CaseInsensitive) != 0 || !entry.IsFolder())
             continue;
         if (const QString table = FindIgnoringCase(entry.Name + "/VIDEO_TS.IFO"); !table.isEmpty())
             return { table, NameInFolder(folder) };
@@ -68,19 +69,20 @@ struct TFolderWalk {
     std::set<std::pair<uint64_t, uint64_t>> Seen;
     std::vector<TPlayListEntry> Entries;
 
-    void Walk(const FileEntry& folder)
+    void Walk(const QString& folder)
     {
-        if (!Seen.emplace(folder.Device, folder.Identity).second || Stop.stop_requested())
+        const auto found = LookAt(folder);
+        if (!found || !Seen.emplace(found->Device, found->Identity).second || Stop.stop_requested())
             return;
-        const std::vector<FileEntry> listing = ListFolder(folder.Name);
-        if (const TPlayListEntry disc = DvdIn(folder.Name, listing); !disc.FileName.isEmpty()) {
+        const std::vector<FolderName> listing = NamesIn(folder);
+        if (const TPlayListEntry disc = DvdIn(folder, listing); !disc.FileName.isEmpty()) {
             Entries.push_back(disc);
             return;
         }
         AddMedia(listing, Settings, Entries);
-        for (const FileEntry& entry : listing) {
-            if (entry.IsFolder && !NameInFolder(entry.Name).startsWith(u'.'))
-                Walk(entry);
+        for (const FolderName& entry : listing) {
+            if (!NameInFolder(entry.Name).startsWith(u'.') && entry.IsFolder())
+                Walk(entry.Name);
         }
     }
 };
@@ -103,7 +105,7 @@ bool IsPlaylistFile(const QString& fileName, bool acceptShortcut, const TPlayLis
 
 std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSettings& settings)
 {
-    const std::vector<FileEntry> listing = ListFolder(folder);
+    const std::vector<FolderName> listing = NamesIn(folder);
     std::vector<TPlayListEntry> entries;
     AddMedia(listing, settings, entries);
     if (entries.empty())
@@ -113,12 +115,11 @@ std::vector<TPlayListEntry> FolderFiles(const QString& folder, const TPlayListSe
 
 std::vector<TPlayListEntry> FolderTree(const QString& folder, const TPlayListSettings& settings, std::stop_token stop)
 {
-    const auto top = LookAt(folder);
-    if (!top || !top->IsFolder)
+    if (!FolderExists(folder))
         return {};
     for (const TPlayListSettings& each : { settings, ForPhotos(settings) }) {
         TFolderWalk walk { each, stop, {}, {} };
-        walk.Walk(*top);
+        walk.Walk(folder);
         if (!walk.Entries.empty())
             return std::move(walk.Entries);
     }
@@ -192,7 +193,7 @@ QString FolderNeighbour(const QString& fileName, bool backward, const TPlayListS
     // Photos usually don't count as media, but one that was opened has the others for neighbours.
     const QString name = NameInFolder(fileName);
     const bool isPhoto = !MatchesMask(name, settings.MediaFileMask) && MatchesMask(name, photoMask);
-    QStringList names = MediaNames(ListFolder(FolderOfFile(fileName)), isPhoto ? photoMask : settings.MediaFileMask);
+    QStringList names = MediaNames(NamesIn(FolderOfFile(fileName)), isPhoto ? photoMask : settings.MediaFileMask);
     names.removeIf([&](const QString& other) { return other != fileName && IsPlaylistFile(other, true, settings); });
     if (!LookAt(fileName)) { // it was deleted while it played
         const auto next = std::ranges::find_if(

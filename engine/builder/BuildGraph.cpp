@@ -8,6 +8,7 @@
 #include "filterbase/ServerAnswer.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 #include "sources/discs/VTSReader.h"
 
 #include <ranges>
@@ -26,9 +27,9 @@ QStringList FindCompanionFiles(const QString& fileName, const QStringList& exten
 {
     const QString base = WithExtension(NameInFolder(fileName), u"") + '.';
     QStringList found;
-    for (const FileEntry& file : ListFolder(FolderOfFile(fileName))) {
-        if (!file.IsFolder && file.Name != fileName && NameInFolder(file.Name).startsWith(base, Qt::CaseInsensitive)
-            && extensions.contains(ExtensionOfFile(file.Name), Qt::CaseInsensitive))
+    for (const FolderName& file : NamesIn(FolderOfFile(fileName))) {
+        if (file.Name != fileName && NameInFolder(file.Name).startsWith(base, Qt::CaseInsensitive)
+            && extensions.contains(ExtensionOfFile(file.Name), Qt::CaseInsensitive) && !file.IsFolder())
             found += file.Name;
     }
     return found;

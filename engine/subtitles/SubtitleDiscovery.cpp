@@ -7,6 +7,7 @@
 #include "filterbase/graph/GraphTools.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 #include "subtitles/CaptionLanguage.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/streams/CaptionRenderFilter.h"
@@ -73,8 +74,8 @@ private:
     const QStringList& SubtitlesIn(const QString& folder)
     {
         const auto [found, isNew] = listed.try_emplace(folder);
-        for (const FileEntry& file : isNew ? ListFolder(folder) : std::vector<FileEntry>()) {
-            if (!file.IsFolder && RankOfExtension(file.Name) >= 0 && file.Name != search.MediaName)
+        for (const FolderName& file : isNew ? NamesIn(folder) : std::vector<FolderName>()) {
+            if (RankOfExtension(file.Name) >= 0 && file.Name != search.MediaName && !file.IsFolder())
                 found->second << file.Name;
         }
         return found->second;

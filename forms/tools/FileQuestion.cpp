@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QCompleter>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -59,6 +60,28 @@ public:
     }
 };
 
+// The toolkit's list of files waits for its thread when it goes, and that may hang in a dead mount. So the list
+// outlives the dialog until its thread has looked into a folder that can't hang.
+void LeaveListBehind(QFileDialog& dialog)
+{
+    static auto* const icons = new QFileIconProvider; // the dialog's own go with it
+    dialog.setIconProvider(icons);
+    auto* list = dialog.findChild<QFileSystemModel*>();
+    if (!list)
+        return;
+    QObject::connect(&dialog, &QObject::destroyed, list, [list] {
+        list->setParent(nullptr);
+        Post(list, [list] {
+            const QString folder = "/proc/self/task";
+            QObject::connect(list, &QFileSystemModel::directoryLoaded, list, [list, folder](const QString& loaded) {
+                if (loaded == folder)
+                    list->deleteLater();
+            });
+            list->setRootPath(folder);
+        });
+    });
+}
+
 } // namespace
 
 void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
@@ -70,6 +93,7 @@ void PrepareFileDialog(QFileDialog& dialog, const TFileQuestion& question)
     dialog.setAttribute(Qt::WA_DeleteOnClose);
     dialog.installEventFilter(new TStaysWhileItAsks(&dialog));
     dialog.setOption(QFileDialog::DontUseNativeDialog); // it has no room for more buttons, and another language
+    LeaveListBehind(dialog);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setFileMode(modes[question.Kind]);
     dialog.setOption(QFileDialog::ShowDirsOnly, isFolder);

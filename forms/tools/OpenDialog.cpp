@@ -12,6 +12,7 @@
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 #include "playlist/PlayList.h"
 #include "widgets/Captions.h"
 #include "widgets/Look.h"
@@ -96,7 +97,7 @@ void TWideOpenDialog::AddForeignNames()
         const QString folder = directory().absolutePath();
         player.PlayList->InBackground(
             [names, folder] {
-                for (const FileEntry& entry : ListFolder(folder)) {
+                for (const FolderName& entry : NamesIn(folder)) {
                     if (!entry.Name.isValidUtf16())
                         *names += entry.Name;
                 }

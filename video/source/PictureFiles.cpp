@@ -2,6 +2,7 @@
 
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/FolderNames.h"
 
 #include <QImageReader>
 
@@ -52,8 +53,8 @@ bool IsPictureName(const QString& name)
 QStringList CollectPictures(const QString& folder)
 {
     QStringList found;
-    for (const FileEntry& entry : ListFolder(folder)) {
-        if (!entry.IsFolder && IsPictureName(entry.Name))
+    for (const FolderName& entry : NamesIn(folder)) {
+        if (IsPictureName(entry.Name) && !entry.IsFolder())
             found += entry.Name;
     }
     return found;
