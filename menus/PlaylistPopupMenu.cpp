@@ -98,7 +98,7 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
                 [&player] { AskToDelete(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
             Item("N399", "재생중인 파일 바로 삭제", "Ctrl+Shift+Del",
-                [&player] { DeleteListedFiles(player, { player.Now.FileName }); })
+                [&player] { MoveToTrash(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
             Listed([&list] { return Entries(list); }),
         });

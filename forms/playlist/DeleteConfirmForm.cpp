@@ -12,11 +12,21 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QPointer>
+#include <QPushButton>
 
 namespace {
 
 constexpr TMessage cannotDelete { "CannotDeleteFile", "파일을 지울 수 없습니다." };
 constexpr TMessage noTrash { "NoTrashThere", "그 디스크에는 휴지통이 없습니다." };
+constexpr TMessage movedToTrash { "MovedToTrashMsg", "휴지통으로 보냈습니다.\n%s" };
+
+QStringList NamesOnly(QStringList files)
+{
+    for (QString& name : files)
+        name = NameInFolder(name);
+    return files;
+}
 
 QString FirstOf(QStringList lines)
 {
@@ -28,19 +38,24 @@ QString FirstOf(QStringList lines)
 
 class TDeleteConfirmForm : public TDialog {
 public:
-    TDeleteConfirmForm(TPlayListOptions& options, QStringList fileNames, QWidget* owner)
+    TDeleteConfirmForm(TPlayListOptions& options, const QStringList& fileNames, bool hasTrash, QWidget* owner)
         : TDialog("DeleteConfirmForm", "경고", owner)
     {
-        for (QString& name : fileNames)
-            name = NameInFolder(name);
+        if (!hasTrash)
+            Label("NoTrash", noTrash).setProperty("IsData", true);
         Label("Question", "선택한 파일을 지울까요?");
-        QLabel& names = Label("FileName", ReadableNames(FirstOf(fileNames)));
+        QLabel& names = Label("FileName", ReadableNames(FirstOf(NamesOnly(fileNames))));
         names.setTextFormat(Qt::PlainText);
         names.setProperty("IsData", true);
         Switch("TntCheckBox1", "자막 파일도 같이 지움니다.", options.DeleteWithSubtitle);
-        Switch("TntCheckBox2", "삭제 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
+        if (hasTrash)
+            Switch("TntCheckBox2", "삭제 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
         Switch("TntCheckBox3", "재생중인 파일 삭제시 다음 파일 자동 재생", options.AutoPlayDeleteFile);
         Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
+        if (!hasTrash) { // what is deleted doesn't come back
+            Button("CancelButton").setDefault(true);
+            Button("CancelButton").setFocus();
+        }
     }
 
 private:
@@ -58,6 +73,7 @@ struct TDeletion {
     bool ToTrash;
 
     QStringList Gone = {};
+    QStringList Deleted = {};                         // of these, the files
     std::vector<std::pair<QString, int>> Failed = {}; // with errno
 
     void Run()
@@ -67,6 +83,8 @@ struct TDeletion {
             if (!Discard(name))
                 continue;
             Gone += name;
+            if (isFile)
+                Deleted += name;
             for (const QString& extension : isFile ? SubtitleExtensions : QStringList())
                 Discard(WithExtension(name, extension));
         }
@@ -99,31 +117,58 @@ void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
         list.PlaySelected();
 }
 
-} // namespace
-
-void AskToDelete(TPlayer& player, const QStringList& fileNames, QWidget* owner)
-{
-    auto* form = new TDeleteConfirmForm(player.Options<TPlayListOptions>(), fileNames, owner);
-    QObject::connect(form, &QDialog::accepted, form, [&player, fileNames] { DeleteListedFiles(player, fileNames); });
-    form->Show();
-}
-
-void DeleteListedFiles(TPlayer& player, const QStringList& fileNames)
+void Delete(TPlayer& player, const QStringList& fileNames, bool toTrash)
 {
     const auto& options = player.Options<TPlayListOptions>();
     const QString playing = player.Now.FileName;
     const auto deletion = std::make_shared<TDeletion>(TDeletion { fileNames,
-        options.DeleteWithSubtitle ? player.Opening->FileTypes.SubtitleExtensions() : QStringList(),
-        options.DeleteRecycleBin });
+        options.DeleteWithSubtitle ? player.Opening->FileTypes.SubtitleExtensions() : QStringList(), toTrash });
     if (deletion->Names.contains(playing))
         player.Opening->EnterIdleState();
     player.PlayList->InBackground([deletion] { deletion->Run(); },
         [&player, &options, deletion, playing] {
             ForgetEntries(player, deletion->Gone, deletion->Gone.contains(playing) && options.AutoPlayDeleteFile);
+            if (deletion->ToTrash && !deletion->Deleted.isEmpty())
+                player.Host->ShowMessage(movedToTrash.With(ReadableNames(FirstOf(NamesOnly(deletion->Deleted)))));
             QStringList reasons;
             for (const auto& [name, error] : deletion->Failed)
                 reasons += name + '\n' + (error == ENOTSUP ? noTrash.Text() : qt_error_string(error));
             if (!reasons.isEmpty())
                 player.Host->ShowProblem(cannotDelete.Text() + '\n' + FirstOf(reasons));
+        });
+}
+
+void Ask(TPlayer& player, const QStringList& fileNames, bool hasTrash, QWidget* owner)
+{
+    auto& options = player.Options<TPlayListOptions>();
+    auto* form = new TDeleteConfirmForm(options, fileNames, hasTrash, owner);
+    QObject::connect(form, &QDialog::accepted, form, [&player, &options, fileNames, hasTrash, owner] {
+        if (hasTrash && options.DeleteRecycleBin)
+            MoveToTrash(player, fileNames, owner);
+        else
+            Delete(player, fileNames, false);
+    });
+    form->Show();
+}
+
+} // namespace
+
+void AskToDelete(TPlayer& player, const QStringList& fileNames, QWidget* owner) { Ask(player, fileNames, true, owner); }
+
+void MoveToTrash(TPlayer& player, const QStringList& fileNames, QWidget* owner)
+{
+    const auto stuck = std::make_shared<QStringList>(fileNames);
+    player.PlayList->InBackground(
+        [stuck] {
+            stuck->removeIf(
+                [](const QString& name) { return !name.startsWith(u'/') || !FileExists(name) || HasRecycleBin(name); });
+        },
+        [&player, fileNames, stuck, owner = QPointer(owner)] {
+            QStringList others = fileNames;
+            others.removeIf([&](const QString& name) { return stuck->contains(name); });
+            if (!others.isEmpty())
+                Delete(player, others, true);
+            if (!stuck->isEmpty())
+                Ask(player, *stuck, false, owner ? owner.data() : player.Window);
         });
 }

@@ -7,9 +7,7 @@
 class QWidget;
 struct TPlayer;
 
-// The question is about these files, whichever are selected or play when it is answered.
+// Both are about these files, whichever are selected or play when a question is answered. The one that is open is
+// closed, and the entries leave the playlist. A file that can't be deleted is reported and stays listed.
 void AskToDelete(TPlayer& player, const QStringList& fileNames, QWidget* owner);
-
-// Closes the one that is open, deletes them as the options say, and takes their entries from the playlist. One that
-// can't be deleted is reported and stays listed.
-void DeleteListedFiles(TPlayer& player, const QStringList& fileNames);
+void MoveToTrash(TPlayer& player, const QStringList& fileNames, QWidget* owner); // asks only where there is no trash

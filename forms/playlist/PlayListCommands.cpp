@@ -110,10 +110,7 @@ void DeleteFiles(TPlayer& player, bool asks)
         names += player.PlayList->GetEntryFileName(row);
     if (names.isEmpty())
         return;
-    if (asks)
-        AskToDelete(player, names, player.PlayListSide->Owner());
-    else
-        DeleteListedFiles(player, names);
+    (asks ? AskToDelete : MoveToTrash)(player, names, player.PlayListSide->Owner());
 }
 
 const TMenuNode* FindRow(const TMenuNode& menu, const std::function<bool(const TMenuNode&)>& test)

@@ -16,7 +16,8 @@ namespace {
 
 struct Trash {
     QString folder;
-    QString top; // paths are noted from here on; empty: whole
+    QString top = {};  // paths are noted from here on; empty: whole
+    QString path = {}; // of the file that goes there
 };
 
 bool IsOn(const QString& name, dev_t device)
@@ -43,7 +44,7 @@ std::optional<Trash> FindTrash(QString folder, dev_t device)
 {
     const QString data = DataHome(), home = data + "Trash";
     if (MakeFolders(data) && (FolderExists(home) || MakeOwnFolder(home)) && IsOn(home, device))
-        return Prepare(home + "/.") ? std::optional(Trash { home, {} }) : std::nullopt; // it may be a link
+        return Prepare(home + "/.") ? std::optional(Trash { home }) : std::nullopt; // it may be a link
 
     while (folder != u"/" && IsOn(FolderOfFile(folder.chopped(1)), device))
         folder = FolderOfFile(folder.chopped(1));
@@ -69,25 +70,34 @@ QString NameInTrash(const QString& name, int attempt)
     return stem + ending;
 }
 
-} // namespace
-
-bool SendToRecycleBin(const QString& name)
+std::optional<Trash> TrashFor(const QString& name)
 {
     const std::unique_ptr<char, decltype(&std::free)> real(
         realpath(NativeName(FolderOfFile(name)).constData(), nullptr), &std::free);
     struct stat parent;
     if (!real || stat(real.get(), &parent) != 0)
-        return false;
+        return {};
     QString folder = NameFromNative(real.get());
     if (!folder.endsWith(u'/'))
         folder += u'/';
-    const std::optional<Trash> trash = FindTrash(folder, parent.st_dev);
-    if (!trash) {
+    std::optional<Trash> trash = FindTrash(folder, parent.st_dev);
+    if (trash)
+        trash->path = folder + NameInFolder(name);
+    else
         errno = ENOTSUP;
-        return false;
-    }
+    return trash;
+}
 
-    const QString path = folder + NameInFolder(name);
+} // namespace
+
+bool HasRecycleBin(const QString& name) { return TrashFor(name).has_value(); }
+
+bool SendToRecycleBin(const QString& name)
+{
+    const std::optional<Trash> trash = TrashFor(name);
+    if (!trash)
+        return false;
+    const QString& path = trash->path;
     const QByteArray note = "[Trash Info]\nPath=" + NativeName(path.sliced(trash->top.size())).toPercentEncoding("/")
         + "\nDeletionDate=" + QDateTime::currentDateTime().toString(u"yyyy-MM-ddThh:mm:ss").toLatin1() + '\n';
     for (int attempt = 1;; attempt++) { // the note comes first, and holds the name against other programs
