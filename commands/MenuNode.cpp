@@ -49,6 +49,12 @@ TMenuNode TMenuNode::OnlyShown() &&
     return std::move(*this);
 }
 
+TMenuNode TMenuNode::ForPerson(bool isOn) &&
+{
+    IsForPerson = isOn;
+    return std::move(*this);
+}
+
 TMenuNode Item(const QString& name, const QString& caption, const QString& keys, TMenuNode::TAction click)
 {
     TMenuNode row;

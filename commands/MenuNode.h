@@ -31,6 +31,7 @@ struct TMenuNode {
     TRows Items;                   // of a sub-menu
     std::function<TRows()> List;   // rows that are made when they are shown or searched; they stand in this one's place
     bool IsSearched = true;        // of a list: for keys and names
+    bool IsForPerson = false;      // of a list: only when a person opens the menu, not for a desktop that may show it
 
     TMenuNode CheckedIf(TQuestion question) &&;
     TMenuNode ChosenIf(TQuestion question) &&; // one of several
@@ -40,6 +41,7 @@ struct TMenuNode {
     TMenuNode Titled(std::function<QString()> text) &&;
     TMenuNode Numbered(int number) &&;
     TMenuNode OnlyShown() &&; // a list that costs time, and whose rows take no keys
+    TMenuNode ForPerson(bool isOn = true) &&;
 
     bool IsLine() const { return Caption == u"-"; }
     bool IsMenu() const { return !Items.empty(); }

@@ -137,14 +137,14 @@ bool TMenuTree::ClickMenuItemByTag(int number)
 // ---- showing --------------------------------------------------------------------------------------
 
 // With the rows of its lists in their places.
-static void CollectShown(const TMenuNode::TRows& rows, const TRow& owner, std::vector<TRow>& shown)
+static void CollectShown(const TMenuNode::TRows& rows, const TRow& owner, bool isAhead, std::vector<TRow>& shown)
 {
     for (const TMenuNode& each : rows) {
-        if (!each.IsVisible())
+        if (!each.IsVisible() || (isAhead && each.IsForPerson))
             continue;
         if (each.List) {
             const TRow list = MakeList(each);
-            CollectShown(list->Items, list, shown);
+            CollectShown(list->Items, list, isAhead, shown);
         } else {
             shown.emplace_back(owner, &each);
         }
@@ -197,7 +197,7 @@ void TMenuTree::Refresh(QAction& action, const TRow& row)
 void TMenuTree::Refill(QMenu& popup, const TRow& menu)
 {
     std::vector<TRow> rows;
-    CollectShown(menu->Items, menu, rows);
+    CollectShown(menu->Items, menu, isAhead, rows);
     const auto fits = [](const QAction* action, const TRow& row) {
         if (action->isSeparator() || action->menu() || row->IsLine() || row->IsMenu())
             return row->IsLine() ? action->isSeparator() : action->data() == quintptr(row.get());
@@ -224,7 +224,9 @@ void TMenuTree::FillOnOpening(QMenu& popup, const TRow& menu)
 
 void TMenuTree::FillAhead(QMenu& popup, int levels)
 {
+    isAhead = true;
     Q_EMIT popup.aboutToShow();
+    isAhead = false;
     for (QAction* row : popup.actions()) {
         if (row->menu() && levels > 1)
             FillAhead(*row->menu(), levels - 1);

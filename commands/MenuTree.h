@@ -56,6 +56,7 @@ private:
     TRow root;
     QHash<QString, const TMenuNode*> fixedRows; // by their names in small letters
     QPointer<QMenu> shown;
+    bool isAhead = false; // rows are made that no person has asked for
 };
 
 bool HasVisibleRows(const TMenuNode::TRows& rows); // other than lines

@@ -36,7 +36,7 @@ TMenuNode LanguageSelectMenu(TPlayer& player)
         {
             Choice(player, Item("LanguageAutoMenu", "자동 설정", {}, {}), TTranslator::Automatic),
             Choice(player, Item("LanguageBuiltInMenu", "내장(한국)어", {}, {}), TTranslator::BuiltIn),
-            Sought(player, "LanguageSelectMenu", files, [] { return TTranslator::LanguageList; }),
+            Sought(player, "LanguageSelectMenu", files, [] { return TTranslator::LanguageList; }).ForPerson(false),
             Listed(fileRows).OnlyShown(),
             Line(),
             Item("LanguageReloadMenu", "언어 다시 읽기", {}, reload),

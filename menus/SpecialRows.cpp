@@ -68,5 +68,5 @@ TMenuNode WhenShown(const QString& menu, std::function<void(TMenuNode::TAction r
             look(refill);
         return TMenuNode::TRows();
     };
-    return Listed(start).OnlyShown();
+    return Listed(start).OnlyShown().ForPerson();
 }

@@ -27,7 +27,7 @@ template <class Form> void ShowToolWindow(TPlayer& player)
 }
 
 // Shows nothing itself. Whenever the menu of this name opens, `look` starts something that takes its time, and calls
-// `refill` if the menu's rows are others then. A key never starts it.
+// `refill` if the menu's rows are others then. Neither a key starts it nor a desktop that only may show the menu.
 TMenuNode WhenShown(const QString& menu, std::function<void(TMenuNode::TAction refill)> look);
 
 // The same for a worker's answer. `question` runs here and returns what the worker is to call; a list of the menu

@@ -113,11 +113,17 @@ TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
 {
     const auto row = [this](const QString& name) { return Item(name, name, {}, [this, name] { Clicked = name; }); };
     QStringList listed { "One" };
+    int looks = 0; // into a person's folders
+    const auto look = [&] {
+        looks++;
+        return TMenuNode::TRows();
+    };
     QMenu tray;
     Menus.Fill(tray,
         Menu("Tray", {},
             { row("Play").EnabledIf([this] { return IsOpen; }),
-                Menu("Inner", "Inner", { Listed([&] { return TMenuNode::TRows { row(listed.last()) }; }) }) }));
+                Menu("Inner", "Inner",
+                    { Listed(look).ForPerson(), Listed([&] { return TMenuNode::TRows { row(listed.last()) }; }) }) }));
     Menus.FillAhead(tray);
     const QList<QAction*> rows = tray.actions();
     ASSERT_EQ(rows.size(), 2);
@@ -132,6 +138,9 @@ TEST_F(Commands, AMenuThatADesktopShowsIsFilledBeforeAndKeepsItsRows)
     EXPECT_FALSE(rows[0]->isEnabled());
     rows[1]->menu()->actions()[0]->trigger();
     EXPECT_EQ(Clicked, "Two");
+    EXPECT_EQ(looks, 0);
+    Q_EMIT rows[1]->menu()->aboutToShow();
+    EXPECT_EQ(looks, 1);
 }
 
 TEST_F(Commands, AKeyMapChangesKeysAndMenuTextsAtOnce)
