@@ -66,6 +66,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
         player.Visuals->StartAudioVisualization();
     player.Listeners.Tell(&TPlayerListener::ItemOpened);
     playback.ResumePlayback();
+    placeTimer.start(NotesPlaceEvery);
     CollectKeyFrames(done.Request.FileName);
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
     if (asker)

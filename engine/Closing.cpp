@@ -35,6 +35,7 @@ void TOpening::CloseMedia()
     Abandon();
     itemEnds.request_stop();
     nextSong->Drop();
+    placeTimer.stop();
     if (player.Playback->Graph()) {
         player.Listeners.Tell(&TPlayerListener::ItemCloses);
         StorePosition();
@@ -45,6 +46,13 @@ void TOpening::CloseMedia()
     ForgetItem();
     player.Subtitles->Clear();
     RestoreOptions();
+}
+
+void TOpening::NotePlace()
+{
+    const Time place = player.Playback->GetMediaPosition();
+    if (std::exchange(notedPlace, place) != place) // a paused film lets the disk sleep
+        StorePosition();
 }
 
 void TOpening::StorePosition()

@@ -66,6 +66,7 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     retryTimer.setSingleShot(true);
     retryTimer.setInterval(retryAfter);
     QObject::connect(&retryTimer, &QTimer::timeout, [this] { PlayNextEntry(); });
+    QObject::connect(&placeTimer, &QTimer::timeout, [this] { NotePlace(); });
     nextSong = std::make_unique<TNextSong>(player, [this](TOpenRequest request, std::stop_token stop) {
         const bool isUsual = ExternalAudioFiles.isEmpty() && profileBefore.isEmpty() && !JobOfOpeners(request.FileName)
             && PresetBeforeOpen(this->settings, request.FileName).isEmpty();

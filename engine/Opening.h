@@ -69,6 +69,9 @@ public:
 
     static constexpr Time StoredUnit = 10 * millisecond; // of positions in the settings
 
+    // The place in an open item outlives a crash. Tests change it.
+    static inline std::chrono::milliseconds NotesPlaceEvery { 60'000 };
+
     TOpeningOptions& Options;
     TPresetOptions& Presets;
     TFileTypeOptions& FileTypes; // what the dialog offers and folders are searched for
@@ -120,6 +123,7 @@ private:
     void NoteInList();
     void CollectKeyFrames(const QString& fileName);
 
+    void NotePlace();
     void StorePosition();
     void ForgetItem();
 
@@ -148,6 +152,8 @@ private:
     bool isSoundOnly = false;                  // the item before this one was
     bool wasReopened = false;
     QString profileBefore; // to which the options return; empty: they are as a person chose them
+    QTimer placeTimer;
+    Time notedPlace = -1;
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
 };

@@ -2,6 +2,8 @@
 #include "Bench.h"
 #include "engine/PlaybackOptions.h"
 
+#include <QScopeGuard>
+
 TEST(Playing, FilesFoldersAndListsPlayInTurnAndThenTheEndModeActs)
 {
     const QuickClock clock(4);
@@ -65,6 +67,19 @@ TEST(Playing, AFilmGoesOnWhereItWasLeft)
     bench.Opening->PlayEntry(film);
     ASSERT_TRUE(bench.Plays(film));
     EXPECT_LT(bench.Playback->GetMediaPosition(), 5 * second);
+}
+
+TEST(Playing, ThePlaceInAFilmOutlivesACrash)
+{
+    const auto restore = qScopeGuard([before = TOpening::NotesPlaceEvery] { TOpening::NotesPlaceEvery = before; });
+    TOpening::NotesPlaceEvery = std::chrono::milliseconds(50);
+    const QString film = Film("long.mkv", 60);
+    Bench bench([](TSettingsKey area) { area.WriteBool("SaveFilePosition", true); });
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    bench.Playback->SeekTo(30 * second, { true, false });
+    const TSettingsKey places = bench.Settings.OpenIdentity().Open("LastPosition");
+    EXPECT_TRUE(bench.Until([&] { return places.ReadInteger(film) >= 3000; }));
 }
 
 TEST(Playing, APartIsRepeated)
