@@ -10,7 +10,7 @@
 namespace {
 
 constexpr int64_t firstLook = 1024;
-constexpr int64_t longestList = 500'000;
+constexpr int64_t longestList = 64 << 20; // as from disk
 constexpr qsizetype longestAddress = 4096;
 constexpr int mostLists = 5;
 constexpr QByteArrayView streamedHeader = "$H"; // of Windows Media; then the server waits to be asked for more
@@ -178,7 +178,7 @@ TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_
 
 QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop)
 {
-    const auto answer = Fetch(url, atMost, false, std::move(stop));
+    const auto answer = Fetch(url, atMost, true, std::move(stop));
     return answer.Failure ? QByteArray() : answer.Body;
 }
 

@@ -30,7 +30,7 @@ struct TUrlKind {
 // it.
 TUrlKind ExamineAddress(const QString& url, const QString& extension, std::stop_token stop = {});
 
-// The first `atMost` bytes; empty when there is no answer.
+// The first `atMost` bytes of a text, or the beginning of anything else; empty when there is no answer.
 QByteArray FetchAddress(const QString& url, int64_t atMost, std::stop_token stop = {});
 
 // A whole file, or why it isn't there.
