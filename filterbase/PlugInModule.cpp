@@ -115,9 +115,11 @@ QStringList FindPlugIns(const QString& folder, QStringView beginning)
     return found;
 }
 
+bool IsLeftOut(const QString& fileName) { return Problems().IsLeftOut(fileName); }
+
 TCodecModule LoadPlugIn(const QString& fileName)
 {
-    if (Problems().IsLeftOut(fileName)) {
+    if (IsLeftOut(fileName)) {
         Problems().Add(fileName, hasCrashed, true);
         return {};
     }
@@ -170,6 +172,11 @@ TPlugInTrial::~TPlugInTrial()
 {
     if (!name.isEmpty())
         RemoveFile(name);
+}
+
+std::unique_ptr<TPlugInTrial> TFirstWork::Try(const QString& fileName)
+{
+    return callsLeft > 0 && callsLeft-- ? std::make_unique<TPlugInTrial>(fileName) : nullptr;
 }
 
 void ForgetTrials()

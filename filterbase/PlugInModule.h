@@ -8,6 +8,7 @@
 #include <QFile>
 #include <QStringList>
 
+#include <memory>
 #include <vector>
 
 // The files "dsp_*.so" of a folder, for the beginning "dsp_", in the order of their names. Case is ignored.
@@ -43,7 +44,7 @@ template <class Call> bool CallPlugIn(const QString& fileName, Call call)
     return isDone;
 }
 
-// Held while a plug-in starts, beyond its loading.
+// Held while a plug-in starts, beyond its loading, or while a skin is put on.
 class TPlugInTrial {
 public:
     explicit TPlugInTrial(const QString& fileName);
@@ -55,6 +56,17 @@ private:
     QString name;
     QFile note;
 };
+
+// So is the first work after each start, for some seconds of sound or pictures. Null: it is over.
+class TFirstWork {
+public:
+    std::unique_ptr<TPlugInTrial> Try(const QString& fileName); // held for a call
+
+private:
+    int callsLeft = 100;
+};
+
+bool IsLeftOut(const QString& fileName); // the program has died of it, and it is the same file still
 
 // Before the program ends by itself: what is still being tried then hasn't brought it down.
 void ForgetTrials();

@@ -2,7 +2,6 @@
 
 #include "core/AppPaths.h"
 #include "core/texts/SharedTexts.h"
-#include "filterbase/PlugInModule.h"
 #include "platform/text/Files.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/pictures/PluginHost.h"
@@ -142,6 +141,7 @@ template <class Module> void TDspPlugInList<Module>::EnableDspModule(const QStri
                 module->Quit(module);
         });
         file.Enabled[index] = enable && isDone;
+        file.FirstWork = {};
         NoteActive();
     }
     if (!IsInUse(file))
@@ -163,7 +163,8 @@ void TDspPlugInList<Module>::ForEachActive(const std::function<void(Module&, con
     if (!isActive)
         return;
     std::lock_guard hold(lock);
-    for (const TDspPlugInBuf<Module>& file : files) {
+    for (TDspPlugInBuf<Module>& file : files) {
+        const auto trial = IsInUse(file) ? file.FirstWork.Try(file.FileName) : nullptr;
         for (size_t i = 0; i < file.Modules.size(); i++) {
             if (file.Enabled[i]) // if it throws, the others still get their turn
                 CallPlugIn([&] { use(*file.Modules[i], file.FileName); });

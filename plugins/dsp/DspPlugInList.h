@@ -4,7 +4,7 @@
 #pragma once
 
 #include "core/settings/TntRegistry.h"
-#include "filterbase/CodecModule.h"
+#include "filterbase/PlugInModule.h"
 
 #include <vantorel/plugins.h>
 
@@ -19,7 +19,8 @@ template <class Module> struct TDspPlugInBuf {
     TCodecModule Library; // null: it couldn't be loaded
     std::vector<Module*> Modules;
     std::vector<bool> Enabled;
-    bool HasFailed = false; // as it was loaded; PlugInProblems() says why
+    bool HasFailed = false;    // as it was loaded; PlugInProblems() says why
+    TFirstWork FirstWork = {}; // of those that are on
 };
 using TAudioPlugInBuf = TDspPlugInBuf<winampDSPModule>;
 using TVideoPlugInBuf = TDspPlugInBuf<vtlDSPModule>;

@@ -1,7 +1,5 @@
 #include "plugins/pictures/DScalerFilter.h"
 
-#include "filterbase/PlugInModule.h"
-
 #include <algorithm>
 #include <cstring>
 
@@ -152,6 +150,7 @@ void TDScalerFilter::Run(const uint8_t* source, uint8_t* destination, const TPac
 
 bool TDScalerFilter::RunAlgorithm()
 {
+    const auto trial = firstWork.Try(Path);
     return CallPlugIn([this] { algorithm(&info); });
 }
 

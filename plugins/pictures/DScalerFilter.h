@@ -2,7 +2,7 @@
 // A picture filter or deinterlacer that somebody else has written. It works on pictures of YUY2.
 #pragma once
 
-#include "filterbase/CodecModule.h"
+#include "filterbase/PlugInModule.h"
 
 #include <vantorel/plugins.h>
 
@@ -50,6 +50,7 @@ private:
     void Deinterlace(const uint8_t* source, uint8_t* destination);
 
     const TCodecModule library;
+    TFirstWork firstWork;
     int (*algorithm)(VTLFilterInfo* info) = nullptr;
     void (*exit)() = nullptr;
     void (*showUI)(VTLWindow parent) = nullptr;

@@ -90,6 +90,30 @@ TEST_F(SoundModules, ThatBringTheProgramDownAreLeftOutUntilAPersonWantsThem)
     }
 }
 
+TEST_F(SoundModules, ThatDieAtWorkAreLeftOutToo)
+{
+    const QString file = Compiled("dsp_lazy", R"(#include <stdlib.h>
+#include <vantorel/plugins.h>
+static int32_t Die(winampDSPModule* m, void* s, int32_t frames, int32_t b, int32_t c, int32_t r) { abort(); }
+static winampDSPModule module = { .ModifySamples = Die };
+static winampDSPModule* Get(int32_t index) { return index ? 0 : &module; }
+static winampDSPHeader header = { 1, "Lazy", Get };
+winampDSPHeader* winampDSPGetHeader2(void) { return &header; }
+)");
+    TSoundBlock block = Block();
+    {
+        TAudioDsp modules(Settings);
+        modules.EnableDspModule(file, 0, true);
+        EXPECT_DEATH(modules.ProcessAudioDsp(block), "");
+        modules.SaveDspPluginList();
+    }
+    TAudioDsp modules(Settings);
+    modules.LoadDspPluginList();
+    modules.ProcessAudioDsp(block);
+    EXPECT_FALSE(modules.IsActive());
+    EXPECT_EQ(TakeNewCrashes(), QStringList(file));
+}
+
 TEST_F(SoundModules, ThatAreNoneAreNamed)
 {
     const QString text = Folder() + "/dsp_text.so", other = Compiled("dsp_other", "int x;");
