@@ -18,6 +18,7 @@
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "engine/visual/Visualization.h"
 #include "platform/gpu/Screen.h"
+#include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
@@ -151,7 +152,7 @@ void TOpening::TakeName(const QString& file)
 void TOpening::ShowTitle(const QString& title)
 {
     number = NumberInList();
-    player.Now.Title = *number + title;
+    player.Now.Title = *number + Shortened(title);
     host.ShowTitle(player.Now.Title);
 }
 

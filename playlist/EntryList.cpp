@@ -1,6 +1,7 @@
 #include "playlist/EntryList.h"
 
 #include "core/AppPaths.h"
+#include "platform/text/CodePage.h"
 
 #include <climits>
 #include <random>
@@ -125,6 +126,7 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     };
     Settle();
     for (TPlayListEntry& entry : added) {
+        entry.Title = Shortened(entry.Title);
         const QString key = KeyOf(entry.FileName);
         if (TRow* listed = unique ? find(key) : nullptr) {
             listed->Entry.Played = listed->Entry.HadTurn = entry.Played;
@@ -158,7 +160,7 @@ template <class Value> void TEntryList::Set(int index, Value TPlayListEntry::*fi
         revision++;
 }
 
-void TEntryList::SetTitle(int index, const QString& title) { Set(index, &TPlayListEntry::Title, title); }
+void TEntryList::SetTitle(int index, const QString& title) { Set(index, &TPlayListEntry::Title, Shortened(title)); }
 
 void TEntryList::SetPlayed(int index, bool played)
 {

@@ -3,6 +3,8 @@
 #include "core/streams/ByteReader.h"
 #include "platform/text/CodePage.h"
 
+constexpr qsizetype longestTag = 10'000; // of lyrics
+
 QString TrimmedTag(const QString& text)
 {
     qsizetype start = 0, end = text.size();
@@ -10,7 +12,7 @@ QString TrimmedTag(const QString& text)
         start++;
     while (end > start && text[end - 1].unicode() <= ' ')
         end--;
-    return text.sliced(start, end - start);
+    return Shortened(text.sliced(start, end - start), longestTag);
 }
 
 QString TagText(QByteArrayView bytes) { return TrimmedTag(TextFromBytes(bytes)); }
@@ -50,7 +52,7 @@ void AddToTag(QString& text, const QString& another)
 {
     if (!text.isEmpty() && !another.isEmpty())
         text += QStringLiteral(", ");
-    text += another;
+    text = Shortened(text + another, longestTag);
 }
 
 int TagNumber(const QString& text, int otherwise)

@@ -4,6 +4,7 @@
 #include "platform/filters/SplitterEvents.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
+#include "platform/text/CodePage.h"
 
 #include <algorithm>
 
@@ -855,6 +856,10 @@ Result SplitterBase::GetRate(double& current)
 
 void SplitterBase::SetContents(std::vector<Track> newTracks, std::vector<Chapter> newChapters)
 {
+    for (Track& track : newTracks)
+        track.about.name = Shortened(track.about.name);
+    for (Chapter& chapter : newChapters)
+        chapter.name = Shortened(chapter.name);
     std::lock_guard hold(trackLock);
     tracks = std::move(newTracks);
     chapters = std::move(newChapters);

@@ -122,6 +122,13 @@ QString TextFromBytes(QByteArrayView bytes)
     return strays > 0 && strays >= others ? TextFromCodePage(bytes, "CP1252") : text;
 }
 
+QString Shortened(const QString& text, qsizetype most)
+{
+    if (text.size() <= most)
+        return text;
+    return text.first(text[most - 1].isHighSurrogate() ? most - 1 : most);
+}
+
 QString TextFromFile(QByteArrayView bytes)
 {
     if (bytes.startsWith("\xEF\xBB\xBF"))

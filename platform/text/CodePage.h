@@ -16,6 +16,9 @@ QByteArray CodePageByNumber(int number);
 // Text of unknown origin: UTF-8 where the bytes are valid UTF-8, else the process's code page.
 QString TextFromBytes(QByteArrayView bytes);
 
+// Titles and names from outside stand in one line, which is drawn again and again. Nobody reads more of it than this.
+QString Shortened(const QString& text, qsizetype most = 2000);
+
 // A whole file's text: a byte-order mark decides (UTF-8, UTF-16 both ways), else TextFromBytes.
 QString TextFromFile(QByteArrayView bytes);
 

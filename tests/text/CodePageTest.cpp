@@ -68,3 +68,9 @@ TEST(CodePage, LanguageFilesNumberThem)
     EXPECT_EQ(TextFromCodePage("\xC7", CodePageByNumber(28595)), QStringLiteral("Ч"));
     EXPECT_TRUE(CodePageByNumber(-7).isEmpty());
 }
+
+TEST(CodePage, LongTextsAreCutBetweenCharacters)
+{
+    EXPECT_EQ(Shortened("ab😀", 4), "ab😀");
+    EXPECT_EQ(Shortened("ab😀", 3), "ab");
+}
