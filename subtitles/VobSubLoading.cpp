@@ -12,13 +12,13 @@
 
 bool TSmiAnalysis::LoadVobSub(const QString& name, int offset)
 {
+    constexpr int64_t largestIndex = 16 << 20;
     const QString idxName = FindIgnoringCase(WithExtension(name, u".idx"));
-    const auto idx = idxName.isEmpty() ? std::nullopt : ReadFile(idxName);
+    const auto idx = idxName.isEmpty() ? std::nullopt : ReadFile(idxName, largestIndex);
     const QByteArray data = idx ? ReadSubFile(idxName) : QByteArray();
     if (data.isEmpty())
         return false;
 
-    std::scoped_lock guard(lock);
     if (Kind != Pictures || offset <= 0) {
         Classes.clear();
         VobSub = {};
@@ -43,6 +43,7 @@ bool TSmiAnalysis::LoadVobSub(const QString& name, int offset)
 // timestamp: 00:00:01:234, filepos: 000001000
 void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
 {
+    constexpr int mostLanguages = 32; // of a DVD
     const int64_t partStart = VobSub.Data.size();
     int languages = 0, defaultIndex = 0;
     int current = -1;
@@ -53,11 +54,14 @@ void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
         if (line.startsWith("LANGIDX:")) {
             defaultIndex = QStringView(line).sliced(8).trimmed().toInt();
         } else if (const qsizetype comma = line.indexOf(u','); line.startsWith("ID:") && comma > 0) {
-            const QString code = line.sliced(3, comma - 3); // with the blank before it
+            constexpr qsizetype longestCode = 8;
+            const QString code = Shortened(line.sliced(3, comma - 3), longestCode); // with the blank before it
             const QString name = QString("%1%2(%3)").arg(code).arg(++languages).arg(VobSubLanguage(code)).toUpper();
             current = FindClass(name);
-            if (current < 0)
+            if (current < 0 && GetClassCount() < mostLanguages)
                 current = AddClass(name, true);
+            if (current < 0)
+                continue;
             delay = 0;
             if (offset == 0)
                 Classes[size_t(current)].Lines = { { .Text = noPictureReference } };
