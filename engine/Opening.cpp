@@ -282,10 +282,6 @@ void TOpening::Open(TOpenRequest request, int listDepth)
     SplitRange(request);
     if (IsWebAddress(request.FileName))
         request.FileName = NormalizeNsvStreamUrl(request.FileName.trimmed());
-    if (IsSkinFile(request.FileName)) {
-        host.InstallSkinFile(request.FileName);
-        return;
-    }
     if (AskFirst && AskFirst(request))
         return;
     if (!request.IsReopened) {

@@ -22,7 +22,7 @@
 
 static void TellOfCrashes()
 {
-    constexpr TMessage crashed { "PlugInsCrashedMsg", "프로그램이 비정상 종료되어 사용하지 않는 플러그인: %s" };
+    constexpr TMessage crashed { "PlugInsCrashedMsg", "프로그램이 비정상 종료되거나 멈춰서 사용하지 않는 항목: %s" };
     QStringList names;
     for (const QString& fileName : TakeNewCrashes())
         names += NameInFolder(fileName);

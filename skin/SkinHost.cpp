@@ -3,6 +3,7 @@
 #include "audio/visual/SoundFeed.h"
 #include "core/settings/MemWideIniFile.h"
 #include "core/texts/SharedTexts.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -98,7 +99,8 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     constexpr int fineScreen = 144; // dots to the inch, halfway between the two
     const bool isChosen = settings.OpenArea().ValueExists("SkinFolder");
     const bool wantsLarger = !isChosen && window.screen()->logicalDotsPerInch() >= fineScreen;
-    LoadSkin(wantsLarger ? QString(TSkinPackage::ForFineScreens) : QString(options->SkinFolder));
+    const QString name = wantsLarger ? QString(TSkinPackage::ForFineScreens) : QString(options->SkinFolder);
+    LoadSkin(IsLeftOut(TSkinPackage::PlaceOf(name)) ? Texts::DefaultSkin.Text() : name);
 }
 
 void TSkinHost::LoadOptions()
@@ -116,6 +118,9 @@ void TSkinHost::LoadSkin(const QString& name)
 {
     skinList = package->List(); // somebody may have put one into the folder
     package->Select(name);
+    constexpr int beatsOnTrial = 3; // by then its windows have been painted
+    trial = TrySkin();
+    trialEnd = tick + beatsOnTrial;
     theme->TakeOwnList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
     LoadLayout(true, {});
     for (TSkinLayout* side : sideWindows)
@@ -131,6 +136,7 @@ void TSkinHost::SelectSkin(const QString& name)
     choice->Explicit.clear();
     if (name != SkinName()) // else it is only read again
         choice->CommandLine.clear();
+    TryPlugInAgain(TSkinPackage::PlaceOf(name));
     LoadSkin(name);
 }
 
@@ -144,8 +150,15 @@ bool TSkinHost::InstallSkinFile(const QString& fileName)
         return false;
     }
     choice->Forget();
+    TryPlugInAgain(TSkinPackage::PlaceOf(*name));
     LoadSkin(*name);
     return true;
+}
+
+std::unique_ptr<TPlugInTrial> TSkinHost::TrySkin() const
+{
+    const QString place = TSkinPackage::PlaceOf(SkinName());
+    return place.startsWith(UserFolder()) ? std::make_unique<TPlugInTrial>(place) : nullptr;
 }
 
 void TSkinHost::ReportMissing()
@@ -153,6 +166,8 @@ void TSkinHost::ReportMissing()
     const QStringList missing = package->TakeMissing();
     if (missing.isEmpty())
         return;
+    if (missing.contains(SkinName())) // as a whole; what stands of it may lack any button
+        SelectSkin(Texts::DefaultSkin);
     const QString text = missing.join('\n') + '\n' + Texts::CannotLoadSkin.Text();
     if (Report) {
         Report(text);

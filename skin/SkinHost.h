@@ -25,6 +25,7 @@ class TLayoutChoice;
 class TMemWideIniFile;
 class TModePositions;
 class TPanelFrame;
+class TPlugInTrial;
 class TSkinActions;
 class TSkinLayout;
 class TSkinPackage;
@@ -151,6 +152,7 @@ public:
     void Remove(TSkinLayout& sideWindow);
     void RunCommand(int command, const TCommandSender& sender);
     void HidePopups();
+    std::unique_ptr<TPlugInTrial> TrySkin() const; // held while something of it is built; null: it is the player's own
     void PanelsChanged();
     void MouseMoved();
     void DockPlayList(TSkinPanel& panel);
@@ -198,9 +200,10 @@ private:
     std::unique_ptr<TModePositions> positions;
 
     QStringList skinList;
-    QString wornSkin; // of the layout that stands
+    QString wornSkin;                    // of the layout that stands
+    std::unique_ptr<TPlugInTrial> trial; // of a skin that was just put on
     QString title;
     std::map<int, QString> toolTips;
     std::map<Qt::CursorShape, QCursor> cursors;
-    int tick = 0;
+    int tick = 0, trialEnd = 0;
 };

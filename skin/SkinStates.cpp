@@ -2,6 +2,7 @@
 #include "audio/visual/SoundFeed.h"
 #include "core/CommandNames.h"
 #include "core/settings/MemWideIniFile.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/threads/Post.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinActions.h"
@@ -22,7 +23,8 @@
 
 void TSkinHost::Heartbeat()
 {
-    ++tick;
+    if (++tick >= trialEnd)
+        trial.reset();
     ForEachLayout([this](TSkinLayout& each) {
         status->Update(each, actions->PointedTime());
         UpdateSliders(each);

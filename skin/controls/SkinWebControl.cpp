@@ -3,6 +3,52 @@
 #include "core/Browser.h"
 #include "platform/text/CodePage.h"
 
+#include <QBuffer>
+#include <QImageReader>
+#include <QTextFrame>
+
+#include <algorithm>
+
+namespace {
+
+constexpr qsizetype longestPage = 8 << 10; // characters
+constexpr int64_t mostPixels = 16 << 20;    // of a page's pictures
+
+bool IsModest(const QVariant& property)
+{
+    constexpr double most = 4096; // pixels, columns and whatever else is counted
+    if (property.typeId() == QMetaType::QVariantList)
+        return std::ranges::all_of(property.toList(), IsModest);
+    const bool isNumber = property.typeId() == QMetaType::Int || property.typeId() == QMetaType::Double;
+    const double number = property.canConvert<QTextLength>() ? property.value<QTextLength>().rawValue()
+        : isNumber                                           ? property.toDouble()
+                                                             : 0;
+    return std::abs(number) <= most;
+}
+
+int Depth(const QTextFrame& frame)
+{
+    int deepest = 0;
+    for (const QTextFrame* child : frame.childFrames())
+        deepest = std::max(deepest, Depth(*child));
+    return deepest + 1;
+}
+
+// The toolkit believes every number, and lays out a page in a time that doubles with each table inside another.
+bool CanBeShown(const QString& page, QTextBrowser& browser)
+{
+    constexpr int mostTables = 12, deepest = 4;
+    if (page.size() > longestPage || page.count(u"<table", Qt::CaseInsensitive) > mostTables)
+        return false;
+    QTextDocument trial(&browser); // which finds its files; it is never laid out
+    trial.setHtml(page);
+    return Depth(*trial.rootFrame()) <= deepest && std::ranges::all_of(trial.allFormats(), [](const auto& format) {
+        return std::ranges::all_of(format.properties(), IsModest);
+    });
+}
+
+} // namespace
+
 TSkinWebControl::TSkinWebControl(QWidget& parent, TFind find)
     : QTextBrowser(&parent)
     , find(std::move(find))
@@ -20,17 +66,34 @@ TSkinWebControl::TSkinWebControl(QWidget& parent, TFind find)
     document()->setDefaultStyleSheet("a { color: blue }"); // links take the application's palette
 }
 
-void TSkinWebControl::Open(const QString& address)
+bool TSkinWebControl::Open(const QString& address)
 {
-    if (const auto page = find(address))
-        setHtml(TextFromFile(*page));
+    QString page;
+    if (const auto file = find(address))
+        page = TextFromFile(*file);
     else if (address.startsWith(u"http", Qt::CaseInsensitive))
-        setHtml(QStringLiteral("<a href=\"%1\">%1</a>").arg(address.toHtmlEscaped()));
+        page = QStringLiteral("<a href=\"%1\">%1</a>").arg(address.toHtmlEscaped());
+    else
+        return true;
+    const bool canBeShown = CanBeShown(page, *this);
+    pixelsLeft = mostPixels;
+    setHtml(canBeShown ? page : QString());
+    return canBeShown;
 }
 
-QVariant TSkinWebControl::loadResource(int, const QUrl& name)
+// An empty answer, for without one the toolkit would open any file of that name.
+QVariant TSkinWebControl::loadResource(int type, const QUrl& name)
 {
-    return find(name.path()).value_or(QByteArray()); // without an answer, the toolkit would open any file of that name
+    QByteArray file = find(name.path()).value_or(QByteArray());
+    if (type == QTextDocument::ImageResource) {
+        QBuffer buffer(&file);
+        const QSize size = QImageReader(&buffer).size();
+        const int64_t pixels = int64_t(size.width()) * size.height();
+        if (size.isEmpty() || pixels > pixelsLeft)
+            return QByteArray();
+        pixelsLeft -= pixels;
+    }
+    return type == QTextDocument::ImageResource || file.size() <= longestPage ? file : QByteArray();
 }
 
 void TSkinWebControl::doSetSource(const QUrl& name, QTextDocument::ResourceType)

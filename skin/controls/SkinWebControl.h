@@ -12,7 +12,7 @@ public:
     using TFind = std::function<std::optional<QByteArray>(const QString& fileName)>;
     TSkinWebControl(QWidget& parent, TFind find);
 
-    void Open(const QString& address); // a file; a web address becomes a link
+    bool Open(const QString& address); // a file; a web address becomes a link. False: the page is beyond reason
 
     std::function<void(const QString&)> OnMediaLink; // what follows "vtl:"
 
@@ -26,4 +26,5 @@ private:
     bool IsOnLink(const QMouseEvent& event) const; // elsewhere the mouse is the panel's
 
     const TFind find;
+    int64_t pixelsLeft = 0; // for pictures
 };

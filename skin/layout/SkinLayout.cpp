@@ -1,6 +1,7 @@
 #include "skin/layout/SkinLayout.h"
 
 #include "core/CommandNames.h"
+#include "filterbase/PlugInModule.h"
 #include "platform/window/SizeMove.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinHost.h"
@@ -68,6 +69,7 @@ void TSkinLayout::Clear()
 
 void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound, const std::function<void()>& knowsInfo)
 {
+    const auto trial = host.TrySkin();
     Clear();
     file = newFile;
 

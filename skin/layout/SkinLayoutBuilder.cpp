@@ -2,6 +2,7 @@
 
 #include "core/Colors.h"
 #include "core/CommandNames.h"
+#include "platform/text/CodePage.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinCommands.h"
@@ -30,7 +31,7 @@ bool TSkinLayoutBuilder::Has(const char* key) const
 
 QString TSkinLayoutBuilder::Text(const char* key, const QString& standard) const
 {
-    return layout.file.ReadString(section, QString::fromLatin1(key), standard).trimmed();
+    return Shortened(layout.file.ReadString(section, QString::fromLatin1(key), standard).trimmed());
 }
 
 int TSkinLayoutBuilder::Integer(const char* key, int standard) const
@@ -137,31 +138,37 @@ void TSkinLayoutBuilder::ReadCursor(QWidget& control)
 
 void TSkinLayoutBuilder::Build(const QString& sectionName)
 {
-    if (pixelsLeft < 0)
+    if (IsBeyondReason())
         return;
     section = sectionName;
-    static const QHash<QString, void (TSkinLayoutBuilder::*)()> builders {
-        { "INFO", &TSkinLayoutBuilder::BuildInfo },
-        { "PANEL", &TSkinLayoutBuilder::BuildPanel },
-        { "STATIC", &TSkinLayoutBuilder::BuildStatic },
-        { "BUTTON", &TSkinLayoutBuilder::BuildButton },
-        { "SLIDER", &TSkinLayoutBuilder::BuildSlider },
-        { "TRACKBAR", &TSkinLayoutBuilder::BuildTrackBar },
-        { "LABEL", &TSkinLayoutBuilder::BuildLabel },
-        { "NUMLABEL", &TSkinLayoutBuilder::BuildNumLabel },
-        { "AUDIOVISUAL", &TSkinLayoutBuilder::BuildAudioVisual },
-        { "FLASHCTRL", &TSkinLayoutBuilder::BuildFlashControl },
-        { "WEBCTRL", &TSkinLayoutBuilder::BuildWebControl },
-        { "TABCONTROL", &TSkinLayoutBuilder::BuildTabControl },
-        { "LOGO", &TSkinLayoutBuilder::BuildLogo },
-        { "USERMENU", &TSkinLayoutBuilder::BuildUserMenu },
+    struct TKind {
+        void (TSkinLayoutBuilder::*Build)() = nullptr;
+        int Work = light;
     };
-    if (const auto builder = builders.value(Text("Type").toUpper()))
-        (this->*builder)();
+    static const QHash<QString, TKind> kinds {
+        { "INFO", { &TSkinLayoutBuilder::BuildInfo, light } },
+        { "PANEL", { &TSkinLayoutBuilder::BuildPanel, heavy } },
+        { "STATIC", { &TSkinLayoutBuilder::BuildStatic, light } },
+        { "BUTTON", { &TSkinLayoutBuilder::BuildButton, light } },
+        { "SLIDER", { &TSkinLayoutBuilder::BuildSlider, light } },
+        { "TRACKBAR", { &TSkinLayoutBuilder::BuildTrackBar, light } },
+        { "LABEL", { &TSkinLayoutBuilder::BuildLabel, heavy } },
+        { "NUMLABEL", { &TSkinLayoutBuilder::BuildNumLabel, light } },
+        { "AUDIOVISUAL", { &TSkinLayoutBuilder::BuildAudioVisual, heavy } },
+        { "FLASHCTRL", { &TSkinLayoutBuilder::BuildFlashControl, veryHeavy } },
+        { "WEBCTRL", { &TSkinLayoutBuilder::BuildWebControl, veryHeavy } },
+        { "TABCONTROL", { &TSkinLayoutBuilder::BuildTabControl, heavy } },
+        { "LOGO", { &TSkinLayoutBuilder::BuildLogo, light } },
+        { "USERMENU", { &TSkinLayoutBuilder::BuildUserMenu, light } },
+    };
+    const TKind kind = kinds.value(Text("Type").toUpper());
+    workLeft -= kind.Work;
+    if (kind.Build && !IsBeyondReason())
+        (this->*kind.Build)();
     else if (!Has("Type"))
         if (auto* widget = OwnControl(section))
             widget->setVisible(Boolean("Visible", true));
-    if (pixelsLeft < 0)
+    if (IsBeyondReason())
         layout.host.Package().CallDamaged();
 }
 
@@ -356,7 +363,8 @@ void TSkinLayoutBuilder::BuildLabel()
     if (isForSound && label->Tag == LabelTitleWithMsg)
         label->Tag = LabelCaptionWithMsg;
     label->ScrollDistance = Integer("ScrollDistance", 1);
-    label->SetScroll(Boolean("Scroll", kind == LabelTitle), std::max(1, Integer("ScrollSpeed", 100)));
+    constexpr int fastest = 10; // ms
+    label->SetScroll(Boolean("Scroll", kind == LabelTitle), std::max(fastest, Integer("ScrollSpeed", 100)));
     ReadHint(*label);
     layout.host.Actions().Connect(*label);
 }
@@ -439,7 +447,9 @@ void TSkinLayoutBuilder::BuildWebControl()
     control->Place = Place();
     control->Align = ParseSkinAlign(Text("Align"));
     control->OnMediaLink = [&player = layout.host.Player()](const QString& target) { player.LinkClicked(target); };
-    control->Open(Text("Address"));
+    if (!control->Open(Text("Address")))
+        layout.host.Package().CallDamaged();
+    control->show();
 }
 
 void TSkinLayoutBuilder::BuildTabControl()

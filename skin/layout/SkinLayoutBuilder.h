@@ -28,6 +28,7 @@ private:
     TDrawMode DrawMode(TDrawMode standard) const { return TDrawMode(Integer("Transparent", int(standard))); }
     void Picture(const char* key, TFastDIB& picture, bool isOptional = false);
     void CountPixels(TFastDIB& picture);
+    bool IsBeyondReason() const { return pixelsLeft < 0 || workLeft < 0; }
     TSkinPlace Place() const;
 
     void BuildInfo();
@@ -59,4 +60,7 @@ private:
     const bool isForSound;
     QString section;
     int64_t pixelsLeft = TSkinPackage::MostPixels; // for panels too
+    // What controls cost: panels are windows of their own, labels look for fonts, and pages and films have much to do.
+    enum { light = 1, heavy = 20, veryHeavy = 1200 };
+    int workLeft = 3000; // many times that of the built-in skin's largest layout
 };

@@ -122,6 +122,12 @@ QString TSkinPackage::CaptionOf(const QString& name)
     return caption;
 }
 
+QString TSkinPackage::PlaceOf(const QString& name)
+{
+    const QString file = InsideSkin(IsFolderSkin(name) ? name.sliced(1) : name);
+    return file.isEmpty() || name == Texts::DefaultSkin.Text() ? QString() : FindShipped(skinFolder + file);
+}
+
 void TSkinPackage::Select(const QString& newName)
 {
     name = newName;
@@ -130,8 +136,7 @@ void TSkinPackage::Select(const QString& newName)
         archive.Close();
         return;
     }
-    const QString file = IsFolderSkin(name) ? QString() : InsideSkin(name);
-    const QString path = file.isEmpty() ? QString() : FindShipped(skinFolder + file);
+    const QString path = IsFolderSkin(name) ? QString() : PlaceOf(name);
     if (!path.isEmpty() && !OpenSkin(archive, archivePath = path))
         missing.append(name);
 }
@@ -221,6 +226,12 @@ void TSkinPackage::LoadDIB(const QString& fileName, TFastDIB& picture, TPictureU
         missing.append(fileName);
     if (isRecoloured && !picture.IsEmpty())
         theme.Apply(picture);
+}
+
+void TSkinPackage::CallDamaged()
+{
+    if (!missing.contains(name))
+        missing.append(name);
 }
 
 QStringList TSkinPackage::TakeMissing() { return std::exchange(missing, {}); }

@@ -24,6 +24,7 @@ public:
     // Every skin that can be chosen, sorted.
     QStringList List() const;
     static QString CaptionOf(const QString& name); // for a person
+    static QString PlaceOf(const QString& name);   // its archive or folder; empty: the built-in one, or there is none
     static constexpr auto ForFineScreens = "Default200.vsf";
 
     // Makes a skin the current one. A name that matches nothing keeps the files that were there before; at the start
@@ -45,7 +46,7 @@ public:
     enum TPictureUse { Wanted, Optional };
     void LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use = Wanted, bool isRecoloured = true);
 
-    void CallDamaged() { missing.append(name); }
+    void CallDamaged();
     QStringList TakeMissing(); // or damaged, since the last call
 
 private:

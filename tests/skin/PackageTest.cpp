@@ -109,6 +109,41 @@ TEST_F(PackageTest, ASkinThatUnpacksWithoutEndIsDamaged)
     EXPECT_FALSE(Host->Layout().Buttons.empty()) << "the built-in layout";
 }
 
+// Each would hold up the window for minutes, and at every start again.
+TEST_F(PackageTest, ASkinBeyondReasonGivesWayToTheBuiltInOne)
+{
+    const QByteArray page = "[Page]\nType=WEBCTRL\nAddress=page.htm\n";
+    const QByteArray tables = QByteArray("<table><tr><td>").repeated(40),
+                     padding = "<table cellpadding=99999999><tr><td>x";
+    QByteArray labels;
+    for (int i = 0; i < 5000; i++)
+        labels += "[Label" + QByteArray::number(i) + "]\nType=LABEL\nCaption=One\n";
+    Host->Start(false);
+    for (const auto& [layout, html] : { std::pair(page, tables), std::pair(page, padding), std::pair(labels, page) }) {
+        WriteSkinFile("Endless", "Skin.ini", layout);
+        WriteSkinFile("Endless", "page.htm", html);
+        Reports.clear();
+        Host->SelectSkin("*Endless");
+        EXPECT_EQ(Reports.size(), 1) << html.left(20).toStdString();
+        EXPECT_NE(Host->SkinName(), "*Endless");
+        EXPECT_FALSE(Host->Layout().Buttons.empty());
+    }
+}
+
+// The note of a start that didn't get through is held by nobody any more.
+TEST_F(PackageTest, ASkinThatEndedTheLastStartIsLeftOutUntilAPersonWantsIt)
+{
+    WriteSkinFile("Fatal", "Skin.ini", "[Only]\nType=PANEL\nAlign=TOP\nHeight=20\n");
+    const QString skin = Folder.path() + "/user/Skins/Fatal";
+    const auto modified = QByteArray::number(qlonglong(LookAt(skin)->Modified));
+    ASSERT_TRUE(WriteFile(Folder.path() + "/user/PlugInOnTrial.1.1", skin.toUtf8() + '\t' + modified));
+    Settings->OpenArea().WriteString("SkinFolder", "*Fatal");
+    Host->Start(false);
+    EXPECT_NE(Host->SkinName(), "*Fatal");
+    Host->SelectSkin("*Fatal");
+    EXPECT_EQ(Host->Layout().Panels.size(), 1u);
+}
+
 TEST_F(PackageTest, APageOfASkinOpensNoOtherFile)
 {
     const QString secret = Folder.path() + "/secret.txt";
