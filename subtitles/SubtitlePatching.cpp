@@ -1,5 +1,6 @@
 #include "subtitles/SubtitlePatching.h"
 
+#include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/SubtitlePlaces.h"
 #include "subtitles/SubtitleSaving.h"
@@ -131,7 +132,7 @@ private:
         QHash<std::pair<QString, int64_t>, int> blanks;
         for (size_t i = 0; i < places.Captions.size(); i++) {
             const TFileCaption& caption = places.Captions[i];
-            if (PartOf(raw, caption.Text).toString().remove(blank).trimmed().isEmpty()) {
+            if (TrimBlanks(PartOf(raw, caption.Text).toString().remove(blank)).isEmpty()) {
                 if (caption.Start >= 0)
                     blanks[{ caption.Class, places.Times[size_t(caption.Start)].Ms }] = int(i);
                 continue;
@@ -354,7 +355,8 @@ private:
     // Times are written in many ways, and a format may lack a colour. Only the lines tell.
     bool SaysTheSame(QByteArrayView bytes) const
     {
-        lacksLetters = EncodingOfSubtitle(bytes, document.CodePage) != encoding; // the new ones mislead its reader
+        const QByteArray taken = EncodingOfSubtitle(bytes, document.CodePage); // the new letters may mislead a reader
+        lacksLetters = taken != encoding && TextInEncoding(bytes, taken) != TextInEncoding(bytes, encoding);
         if (lacksLetters)
             return false;
         std::recursive_mutex own;

@@ -1,5 +1,6 @@
 #include "subtitles/SubtitlePlaces.h"
 
+#include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/SmiAnalysis.h"
 
@@ -44,9 +45,10 @@ struct TFileLine : TFileSpot {
     qsizetype Next = 0; // behind its end
 };
 
+// Only of ASCII: other bytes that look like blanks are halves of letters, or an ellipsis.
 TFileSpot Trimmed(QStringView raw, TFileSpot spot)
 {
-    const QStringView text = PartOf(raw, spot), trimmed = text.trimmed();
+    const QStringView text = PartOf(raw, spot), trimmed = TrimBlanks(text);
     return trimmed.isEmpty() ? TFileSpot { spot.At, 0 }
                              : TFileSpot { spot.At + (trimmed.data() - text.data()), trimmed.size() };
 }
@@ -72,9 +74,9 @@ void FindCues(QStringView raw, bool isWebVtt, TFilePlaces& places)
 {
     static const QRegularExpression times(arrowTimes), inner(R"(<((?:\d+:)?\d+:\d+\.\d+)>)");
     const std::vector<TFileLine> lines = LinesOf(raw);
-    const auto isBlank = [&](size_t line) { return PartOf(raw, lines[line]).trimmed().isEmpty(); };
+    const auto isBlank = [&](size_t line) { return TrimBlanks(PartOf(raw, lines[line])).isEmpty(); };
     const auto isNumber = [&](size_t line) {
-        const QStringView text = PartOf(raw, lines[line]).trimmed();
+        const QStringView text = TrimBlanks(PartOf(raw, lines[line]));
         return !text.isEmpty() && std::ranges::all_of(text, [](QChar c) { return c >= u'0' && c <= u'9'; });
     };
     std::vector<size_t> timeLines;
@@ -168,8 +170,7 @@ void FindSyncs(QStringView raw, TFilePlaces& places)
             if (const auto match = className.match(tag.captured(2)); match.hasMatch())
                 lastClass = match.captured(1).toUpper();
             if (isOpen && ofSync == 1
-                && raw.sliced(places.Captions.back().Text.At, at - places.Captions.back().Text.At)
-                       .trimmed()
+                && TrimBlanks(raw.sliced(places.Captions.back().Text.At, at - places.Captions.back().Text.At))
                        .isEmpty()) {
                 places.Captions.back().Text.At = behind;
                 places.Captions.back().Class = lastClass;

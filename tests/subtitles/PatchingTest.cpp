@@ -99,7 +99,7 @@ TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
         { "ISO-8859-2", "Gdzie jesteś? Nie widzę cię. Musimy już iść, bo zaraz będzie za późno." },
         { "CP1251", "Где ты был вчера вечером? Я остался дома, на улице шёл дождь." },
         { "KOI8-R", "Где ты был вчера вечером? Я остался дома, на улице шёл дождь." },
-        { "CP1252", "“Où est-elle ?” Je l’ai vue hier, à côté de la gare. Ça m’étonne." },
+        { "CP1252", "“Où est-elle ?” Je l’ai vue hier, à côté de la gare. Ça m’étonne…" },
     };
     const struct {
         QString File;
