@@ -7,8 +7,10 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QLocale>
 #include <QMimeDatabase>
 #include <QProcess>
+#include <QStandardPaths>
 
 #include <algorithm>
 #include <cerrno>
@@ -18,7 +20,15 @@ namespace {
 
 std::mutex filesLock; // one worker at a time changes them
 
-constexpr const char *opener = "vantorel.desktop", *adder = "vantorel-add.desktop";
+constexpr const char *installedOpener = "vantorel.desktop", *builtOpener = "vantorel-built.desktop";
+
+// An installed player ("lib/vantorel/vantorel" under some folder) came with an entry that names all its types.
+QString InstalledEntry() { return ProgramFolder() + "../../share/applications/" + installedOpener; }
+bool IsInstalled() { return FileExists(InstalledEntry()); }
+
+// One that was only built must never stand in the place of an installed one, which may come or go at any time.
+QByteArray Opener() { return IsInstalled() ? installedOpener : builtOpener; }
+QByteArray Adder() { return IsInstalled() ? "vantorel-add.desktop" : "vantorel-built-add.desktop"; }
 
 // It names no type of film or music: where a person has chosen nothing, that alone would take it from other programs.
 constexpr const char* openerText = R"([Desktop Entry]
@@ -26,6 +36,10 @@ Type=Application
 Name=The Vantorel
 GenericName=Media player
 GenericName[ko]=미디어 플레이어
+Comment=Play films, music and discs
+Comment[ko]=동영상, 음악, 디스크를 재생합니다
+Keywords=video;movie;film;audio;music;song;DVD;subtitles;TV;radio;
+Keywords[ko]=동영상;비디오;영화;음악;오디오;노래;자막;라디오;
 Icon=vantorel
 TryExec=%1
 Exec=%2 %F
@@ -113,25 +127,93 @@ void UpdateIndex(const QString& tool, const QString& folder)
 
 bool NamesOwnTypes(const QString& index) { return ReadFile(index).value_or("").contains("application/x-vantorel-"); }
 
-// An installed player ("lib/vantorel/vantorel" under some folder) came with an entry that names all its types.
-QString InstalledEntry() { return ProgramFolder() + "../../share/applications/" + opener; }
-
-// The one in a person's folder, of a player that wasn't installed, would hide it.
-bool Uncover(const QString& entry)
+// Players that were only built once wrote it under the name of the installed one, and so hid that.
+bool RemoveFormerEntry(const QString& applications)
 {
-    const auto installed = LookAt(InstalledEntry()), own = LookAt(entry);
-    return installed && own && installed->Identity != own->Identity && RemoveFile(entry);
+    const QString name = applications + installedOpener;
+    return ReadFile(name).value_or("").contains("\nActions=Open;Add;\n") && RemoveFile(name);
+}
+
+// Two of one name would stand in the menu.
+QByteArray Hidden(QByteArray entry)
+{
+    constexpr const char* mark = "\nNoDisplay=true";
+    return entry.contains(mark) ? entry : entry.replace("\nIcon=", QByteArray(mark) + "\nIcon=");
+}
+
+QString EntryOf(const QString& program) // empty: it isn't there
+{
+    return QStandardPaths::locate(QStandardPaths::ApplicationsLocation, program);
 }
 
 // ---- who opens what -------------------------------------------------------------------------------
 
 // In the order in which they count; the last one is for all desktops.
-QStringList ListFiles()
+QStringList ListFilesIn(const QString& folder)
 {
     QStringList names;
     for (const QString& desktop : qEnvironmentVariable("XDG_CURRENT_DESKTOP").toLower().split(':', Qt::SkipEmptyParts))
-        names += ConfigHome() + desktop + "-mimeapps.list";
-    return names << ConfigHome() + "mimeapps.list";
+        names += folder + desktop + "-mimeapps.list";
+    return names << folder + "mimeapps.list";
+}
+
+QStringList ListFiles() { return ListFilesIn(ConfigHome()); }
+
+// All that desktops go by: what a person has chosen, what the system prefers, and what programs say of themselves.
+class TOpeners {
+public:
+    TOpeners()
+    {
+        for (const QString& folder : QStandardPaths::standardLocations(QStandardPaths::GenericConfigLocation))
+            AddLists(folder + '/');
+        for (const QString& folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation)) {
+            AddLists(folder + '/');
+            offers.emplace_back(ReadFile(folder + "/mimeinfo.cache").value_or(""));
+        }
+    }
+
+    // The first is the one that opens it.
+    QByteArrayList Of(const QByteArray& type) const
+    {
+        QByteArrayList programs, removed;
+        const auto add = [&](const TMimeApps& list, const char* group) {
+            for (const QByteArray& program : list.Programs(group, type)) {
+                if (!programs.contains(program) && !removed.contains(program)
+                    && (program == Opener() || !EntryOf(program).isEmpty()))
+                    programs += program;
+            }
+        };
+        for (const TMimeApps& list : lists)
+            add(list, TMimeApps::Defaults);
+        for (const TMimeApps& list : lists) {
+            add(list, TMimeApps::Added);
+            removed += list.Programs(TMimeApps::Removed, type);
+        }
+        for (const TMimeApps& list : offers)
+            add(list, "[MIME Cache]");
+        programs.removeAll(Adder());
+        return programs;
+    }
+
+private:
+    void AddLists(const QString& folder)
+    {
+        for (const QString& name : ListFilesIn(folder))
+            lists.emplace_back(ReadFile(name).value_or(""));
+    }
+
+    std::vector<TMimeApps> lists, offers;
+};
+
+// In the desktop's language, where it has a name in that.
+QString NameOfProgram(const QByteArray& program)
+{
+    const TMimeApps entry(ReadFile(EntryOf(program)).value_or(""));
+    const QByteArray own = "Name[" + QLocale().name().section('_', 0, 0).toLatin1() + ']';
+    QByteArrayList name = entry.Programs("[Desktop Entry]", own);
+    if (name.isEmpty())
+        name = entry.Programs("[Desktop Entry]", "Name");
+    return QString::fromUtf8(name.join(';'));
 }
 
 bool IsMedia(const QString& type) // ".ts" is a text too, ".zip" no matter for a player
@@ -141,23 +223,14 @@ bool IsMedia(const QString& type) // ".ts" is a text too, ".zip" no matter for a
     return type.startsWith(u"video/") || type.startsWith(u"audio/") || others.contains(type);
 }
 
-bool IsOurs(const std::vector<TMimeApps>& lists, const QString& type)
-{
-    for (const TMimeApps& list : lists) {
-        if (const QByteArrayList programs = list.Programs(TMimeApps::Defaults, type.toUtf8()); !programs.isEmpty())
-            return programs.front() == opener;
-    }
-    return false;
-}
-
 // The former program stays in the line, behind the player.
 void Take(TMimeApps& list, const QByteArray& type, bool isForAllDesktops)
 {
     if (isForAllDesktops || !list.Programs(TMimeApps::Defaults, type).isEmpty())
-        list.PutFirst(TMimeApps::Defaults, type, opener);
+        list.PutFirst(TMimeApps::Defaults, type, Opener());
     if (!isForAllDesktops)
         return;
-    for (const char* program : { adder, opener }) {
+    for (const QByteArray& program : { Adder(), Opener() }) {
         list.PutFirst(TMimeApps::Added, type, program);
         list.Remove(TMimeApps::Removed, type, program);
     }
@@ -166,9 +239,20 @@ void Take(TMimeApps& list, const QByteArray& type, bool isForAllDesktops)
 void GiveUp(TMimeApps& list, const QByteArray& type)
 {
     for (const char* group : { TMimeApps::Defaults, TMimeApps::Added }) {
-        list.Remove(group, type, opener);
-        list.Remove(group, type, adder);
+        list.Remove(group, type, Opener());
+        list.Remove(group, type, Adder());
     }
+}
+
+// A system may prefer an installed player, though nobody has chosen it.
+void LeaveToNext(TMimeApps& list, const QByteArray& type, const QByteArrayList& programs)
+{
+    if (programs.value(0) != Opener())
+        return;
+    if (programs.size() > 1)
+        list.PutFirst(TMimeApps::Defaults, type, programs[1]);
+    else
+        list.PutFirst(TMimeApps::Removed, type, Opener());
 }
 
 } // namespace
@@ -186,10 +270,12 @@ QString RegisterOwnFileTypes(const QMap<int, QByteArray>& icons)
     TWriter writer;
     for (const auto [size, picture] : icons.asKeyValueRange())
         writer.Update(DataHome() + QString("icons/hicolor/%1x%1/apps/vantorel.png").arg(size), picture);
-    writer.Update(applications + adder, entry(adderText));
-    const bool isInstalled = FileExists(InstalledEntry());
-    const bool hasNewEntry = isInstalled ? Uncover(applications + opener) //
-                                         : writer.Update(applications + opener, entry(openerText));
+    writer.Update(applications + Adder(), entry(adderText));
+    const bool isUncovered = RemoveFormerEntry(applications), isInstalled = IsInstalled();
+    QByteArray built = isInstalled ? ReadFile(applications + builtOpener).value_or("") : entry(openerText);
+    if (!EntryOf(installedOpener).isEmpty())
+        built = Hidden(built);
+    const bool hasNewEntry = (!built.isEmpty() && writer.Update(applications + builtOpener, built)) || isUncovered;
     const bool hasNewTypes = writer.Update(mime + "packages/vantorel.xml", ownTypesText);
     if (!writer.Error.isEmpty())
         return writer.Error;
@@ -202,10 +288,7 @@ QString RegisterOwnFileTypes(const QMap<int, QByteArray>& icons)
 
 std::vector<TAssociation> ListAssociations(const QStringList& extensions)
 {
-    std::vector<TMimeApps> lists;
-    for (const QString& name : ListFiles())
-        lists.emplace_back(ReadFile(name).value_or(""));
-
+    const TOpeners openers;
     std::vector<TAssociation> all;
     for (const QString& name : extensions) {
         const QString extension = '.' + name.toLower();
@@ -219,7 +302,11 @@ std::vector<TAssociation> ListAssociations(const QStringList& extensions)
         }
         if (found.Types.isEmpty())
             continue;
-        found.IsOurs = std::ranges::all_of(found.Types, [&](const QString& type) { return IsOurs(lists, type); });
+        QByteArrayList programs;
+        for (const QString& type : found.Types)
+            programs += openers.Of(type.toUtf8()).value(0);
+        found.IsOurs = programs.count(Opener()) == programs.size();
+        found.Program = NameOfProgram(programs.front());
         const auto same = std::ranges::find(all, found.Types, &TAssociation::Types);
         TAssociation& row = same == all.end() ? all.emplace_back(std::move(found)) : *same;
         if (!row.Extensions.contains(extension))
@@ -246,5 +333,15 @@ QString SaveAssociations(const QMap<QString, bool>& types)
         if (list.Text() != before)
             writer.Update(name, list.Text());
     }
+
+    const TOpeners openers;
+    TMimeApps list(ReadFile(names.back()).value_or(""));
+    const QByteArray before = list.Text();
+    for (const auto [type, isOurs] : types.asKeyValueRange()) {
+        if (!isOurs)
+            LeaveToNext(list, type.toUtf8(), openers.Of(type.toUtf8()));
+    }
+    if (list.Text() != before)
+        writer.Update(names.back(), list.Text());
     return writer.Error;
 }

@@ -13,6 +13,7 @@ struct TAssociation {
     QStringList Extensions; // ".mpg", ".mpeg"; the desktop can't tell them apart
     QStringList Types;      // "video/mpeg"
     QString Description;    // in the desktop's words
+    QString Program;        // that opens them, by its name; empty: none does
     bool IsOurs = false;
 };
 

@@ -25,7 +25,7 @@ constexpr TPageRow usualNote[] = { Rows::Note("AssociateNote",
 constexpr TPageRow portableNote[] = { Rows::Note(
     "PortableNote", "휴대용으로 실행 중인 플레이어는 이 컴퓨터의 파일 연결을 바꾸지 않습니다.") };
 
-enum { ExtensionColumn, DescriptionColumn };
+enum { ExtensionColumn, DescriptionColumn, ProgramColumn, ColumnCount };
 constexpr int typesRole = Qt::UserRole;
 
 QString Save(const QMap<QString, bool>& wishes)
@@ -54,10 +54,10 @@ TConfigAssociateForm::TConfigAssociateForm(TPlayer& player, TPageRows)
 {
     tree->setObjectName("Associations");
     tree->setProperty("IsData", true);
-    tree->setColumnCount(2);
+    tree->setColumnCount(ColumnCount);
     tree->setHeaderHidden(true);
     tree->setUniformRowHeights(true);
-    tree->header()->setSectionResizeMode(ExtensionColumn, QHeaderView::ResizeToContents);
+    tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     tree->setEnabled(!IsPortable());
     connect(tree, &QTreeWidget::itemChanged, this, [this](const QTreeWidgetItem* item) {
         if (isShowing)
@@ -140,6 +140,7 @@ void TConfigAssociateForm::Show(const std::vector<TGroup>& groups)
             QTreeWidgetItem& item = *child(head, index++);
             item.setText(ExtensionColumn, row.Extensions.join(' '));
             item.setText(DescriptionColumn, row.Description);
+            item.setText(ProgramColumn, row.Program);
             item.setData(ExtensionColumn, typesRole, row.Types);
             item.setCheckState(ExtensionColumn, row.IsOurs ? Qt::Checked : Qt::Unchecked);
         }

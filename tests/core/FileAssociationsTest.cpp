@@ -35,8 +35,8 @@ TEST_F(FileAssociations, ATypeIsTakenAndGivenBackAndNothingElseChanges)
         EXPECT_EQ(SaveAssociations({ { matroska, true } }), "");
     EXPECT_TRUE(HasFilms());
     for (const QString& name : { list, ofDesktop })
-        EXPECT_TRUE(ReadFile(name)->contains(type + "=vantorel.desktop;former.desktop;\n")) << Text(name);
-    EXPECT_TRUE(ReadFile(list)->contains(type + "=vantorel.desktop;vantorel-add.desktop;\n")) << Text(list);
+        EXPECT_TRUE(ReadFile(name)->contains(type + "=vantorel-built.desktop;former.desktop;\n")) << Text(name);
+    EXPECT_TRUE(ReadFile(list)->contains(type + "=vantorel-built.desktop;vantorel-built-add.desktop;\n")) << Text(list);
     EXPECT_FALSE(FileExists(ConfigHome() + "some-mimeapps.list"));
 
     EXPECT_EQ(SaveAssociations({ { matroska, false } }), "");
@@ -59,7 +59,7 @@ TEST_F(FileAssociations, OnlyMediaIsOfferedAndEachTypeOnce)
 
 TEST_F(FileAssociations, OwnFilesAreWrittenWhenTheyDifferAndNeverByAPortablePlayer)
 {
-    const QString entry = DataHome() + "applications/vantorel.desktop";
+    const QString entry = DataHome() + "applications/vantorel-built.desktop";
     const QString icon = DataHome() + "icons/hicolor/16x16/apps/vantorel.png";
     SetPortable(true);
     RegisterOwnFileTypes({ { 16, "old" } });
@@ -77,20 +77,39 @@ TEST_F(FileAssociations, OwnFilesAreWrittenWhenTheyDifferAndNeverByAPortablePlay
     EXPECT_EQ(Text(icon), "new");
 }
 
-TEST_F(FileAssociations, TheEntryOfAnInstalledPlayerIsNotHidden)
+// Whether it lies under a prefix of the system or in the person's own folder.
+TEST_F(FileAssociations, AnInstalledPlayerIsNeverHiddenByOneThatWasBuilt)
 {
-    const QString prefix = ConfigHome() + "prefix/", entry = DataHome() + "applications/vantorel.desktop";
+    const QString applications = DataHome() + "applications/", entry = applications + "vantorel.desktop";
+    MakeFolders(applications);
+    WriteFile(entry, "Icon=vantorel\nActions=Open;Add;\n"); // as players that were built once wrote it
     RegisterOwnFileTypes({});
-    ASSERT_TRUE(FileExists(entry));
+    EXPECT_FALSE(FileExists(entry));
+    EXPECT_FALSE(ReadFile(applications + "vantorel-built.desktop")->contains("NoDisplay"));
 
+    WriteFile(entry, "installed");
+    RegisterOwnFileTypes({});
+    EXPECT_EQ(Text(entry), "installed");
+    EXPECT_TRUE(ReadFile(applications + "vantorel-built.desktop")->contains("\nNoDisplay=true\nIcon="));
+}
+
+TEST_F(FileAssociations, WhatTheSystemGivesToAnInstalledPlayerCanGoToTheNext)
+{
+    const QString prefix = ConfigHome() + "prefix/", applications = prefix + "share/applications/";
     SetFoldersForTests(prefix + "lib/vantorel", UserFolder());
     MakeFolders(prefix + "lib/vantorel");
-    MakeFolders(prefix + "share/applications");
-    WriteFile(prefix + "share/applications/vantorel.desktop", "installed");
-    EXPECT_EQ(RegisterOwnFileTypes({}), "");
-    EXPECT_FALSE(FileExists(entry));
+    MakeFolders(applications);
+    qputenv("XDG_DATA_DIRS", (prefix + "share:/usr/share").toUtf8());
+    WriteFile(applications + "vantorel.desktop", "[Desktop Entry]\nName=Ours\n");
+    WriteFile(applications + "other.desktop", "[Desktop Entry]\nName=Other\n");
+    WriteFile(applications + "mimeinfo.cache",
+        "[MIME Cache]\n" + matroska.toUtf8() + "=gone.desktop;vantorel.desktop;other.desktop;\n");
+    EXPECT_TRUE(HasFilms());
+    EXPECT_EQ(ListAssociations({ "MKV" }).at(0).Program, "Ours");
 
-    qputenv("XDG_DATA_HOME", (prefix + "share").toUtf8()); // installed into the person's own folder
-    EXPECT_EQ(RegisterOwnFileTypes({}), "");
-    EXPECT_EQ(Text(prefix + "share/applications/vantorel.desktop"), "installed");
+    EXPECT_EQ(SaveAssociations({ { matroska, false } }), "");
+    EXPECT_FALSE(HasFilms());
+    EXPECT_EQ(ListAssociations({ "MKV" }).at(0).Program, "Other");
+    EXPECT_EQ(SaveAssociations({ { matroska, true } }), "");
+    EXPECT_TRUE(HasFilms());
 }
