@@ -53,6 +53,8 @@ QStringView SortText(const TPlayListEntry& entry, TMyWideStrings::TSortMode mode
 
 QString TPlayListEntry::ShownTitle() const { return Title.isEmpty() ? DisplayNameOfPath(FileName) : Title; }
 
+bool TPlayListEntry::HasOwnTitle() const { return ShownTitle() != DisplayNameOfPath(FileName); }
+
 int RowThatWasFocused(const std::vector<TPlayListEntry>& entries)
 {
     const auto found = std::ranges::find(entries, true, &TPlayListEntry::WasFocused);

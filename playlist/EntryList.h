@@ -21,6 +21,7 @@ struct TPlayListEntry {
     bool HadTurn = false;    // in random order: heard, if only in part, since the marks were cleared
 
     QString ShownTitle() const;
+    bool HasOwnTitle() const; // from a list, a person or tags; not only its file's name
 };
 
 int RowThatWasFocused(const std::vector<TPlayListEntry>& entries); // -1: none

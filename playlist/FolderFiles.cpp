@@ -28,17 +28,26 @@ QStringList MediaNames(const std::vector<FolderName>& listing, const QString& ma
     return names;
 }
 
+// An album's sheet stands for the files that it names, so these aren't added by themselves.
 void AddMedia(
     const std::vector<FolderName>& listing, const TPlayListSettings& settings, std::vector<TPlayListEntry>& entries)
 {
+    std::vector<TPlayListEntry> found;
+    std::set<QString> inSheets;
     for (const QString& name : MediaNames(listing, settings.MediaFileMask)) {
         std::vector<TPlayListEntry> listed;
         if (IsPlaylistFile(name, false, settings))
             listed = settings.ReadList(name);
+        for (const TPlayListEntry& entry : listed) {
+            if (entry.FileName.startsWith(u'<')) // "<240,481.52>" and the file
+                inSheets.insert(entry.FileName.sliced(entry.FileName.indexOf(u'>') + 1));
+        }
         if (listed.empty())
             listed.push_back({ name });
-        std::move(listed.begin(), listed.end(), std::back_inserter(entries));
+        std::ranges::move(listed, std::back_inserter(found));
     }
+    std::erase_if(found, [&](const TPlayListEntry& entry) { return inSheets.contains(entry.FileName); });
+    std::ranges::move(found, std::back_inserter(entries));
 }
 
 TPlayListSettings ForPhotos(TPlayListSettings settings)

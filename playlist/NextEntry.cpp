@@ -13,9 +13,8 @@ void TPlayList::Begin(const TPlayListEntry entry, TWay way) // a copy: playing m
         Play(entry);
 }
 
-void TPlayList::BeginFocused(TWay way)
+void TPlayList::BeginRow(int index, TWay way)
 {
-    const int index = Focused();
     if (index < 0)
         return;
     if (!IsPlayQueueShown())
@@ -25,22 +24,33 @@ void TPlayList::BeginFocused(TWay way)
 
 void TPlayList::Start(int index, TWay way)
 {
-    SelectRow(index);
-    BeginFocused(way);
+    keepsMarks = IsInUse && IsInUse();
+    if (!keepsMarks)
+        SelectRow(index);
+    BeginRow(index, way);
+}
+
+void TPlayList::ShowPlaying()
+{
+    const int row = GetCurrentIndex();
+    if (row >= 0 && !(keepsMarks && lastWay.first == lastPlayedFile))
+        SelectRow(row);
 }
 
 void TPlayList::PlaySelected()
 {
     if (Focused() < 0)
         SelectRow(std::min(playPosition, Count() - 1));
-    BeginFocused(ByModes);
+    keepsMarks = false;
+    BeginRow(Focused(), ByModes);
 }
 
 bool TPlayList::PlayNext(bool force)
 {
     if (PlayQueued())
         return true;
-    Select({});
+    if (!IsInUse || !IsInUse())
+        Select({});
     const bool repeats = CurrentSettings().DirPlayMode == TPlayListSettings::RepeatItem;
     return (repeats && Restart && Restart()) || PlayOther(force);
 }
@@ -50,6 +60,7 @@ bool TPlayList::PlayQueued()
     if (queue.Count() == 0)
         return false;
     const TPlayListEntry entry = queue.At(0);
+    keepsMarks = IsInUse && IsInUse();
     if (queue.Count() == 1)
         ClearPlayQueue();
     else

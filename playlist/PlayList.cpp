@@ -71,7 +71,7 @@ std::vector<int> TPlayList::AddEntries(std::vector<TPlayListEntry> added, int po
         searchStart += Count() - before;
     if (settings.AutoGetPlayListTitle) {
         for (const int index : where) {
-            if (At(index).LengthMs == 0)
+            if (At(index).LengthMs == 0 && !At(index).HasOwnTitle())
                 ReadEntryTag(index);
         }
     }

@@ -81,6 +81,7 @@ public:
     bool PlayNext(bool force);                           // at the end of an item; without `force` only unplayed ones
     bool PlayNextForward(bool force, bool folderAtEnds); // the next command: (true, true)
     bool PlayNextBackward(bool force, bool folderAtEnds);
+    void ShowPlaying();       // selects what has begun, unless the list is in use
     void PlayPastFailure();   // what was started last doesn't play
     bool IsGoingBack() const; // the previous command led to it
     bool PlayLoadedAlbum();   // the focused entry, else whatever comes next
@@ -109,6 +110,7 @@ public:
     std::function<void(const QString& fileName)> ReadTags;
     // Runs `work` where it may block, then `then` here. Unless set, both run at once.
     std::function<void(std::function<void()> work, std::function<void()> then)> InBackground;
+    std::function<bool()> IsInUse; // somebody works in the list: what begins by itself leaves marks and place alone
     std::function<void()> Changed;    // entries, marks or selection
     std::function<void()> ShowNumber; // of what plays, which may stand elsewhere now
 
@@ -129,7 +131,7 @@ private:
     TPlayListSettings CurrentSettings() const { return Settings ? Settings() : TPlayListSettings(); }
     void SayChanged();
     void Begin(TPlayListEntry entry, TWay way);
-    void BeginFocused(TWay way);
+    void BeginRow(int index, TWay way);
     void Start(int index, TWay way = ByModes);
     TWay WayToPlayed() const;
     bool CameFromQueue() const;
@@ -156,6 +158,7 @@ private:
     std::pair<QString, TWay> lastWay; // and the file to which it led
     int searchStart = 0;
     int playPosition = 0;
+    bool keepsMarks = false; // while what was started last plays
     int updates = 0;
     bool changedMeanwhile = false;
     std::mt19937 random;

@@ -27,6 +27,7 @@ TPlayListBox::TPlayListBox(QWidget* parent, TPlayList& list, const TPlayListOpti
     setObjectName("OldPlayList");
     setAttribute(Qt::WA_OpaquePaintEvent);
     Align = TAlign::Client;
+    list.IsInUse = [this] { return IsInUse(); };
     ListChanged();
 }
 
@@ -37,6 +38,16 @@ void TPlayListBox::SetColors(const TListColors& newColors)
 }
 
 // ---- the rows are the playlist's ------------------------------------------------------------------
+
+TPlayListBox::~TPlayListBox() { list.IsInUse = {}; }
+
+// With the keys in it, or with what plays out of sight.
+bool TPlayListBox::IsInUse() const
+{
+    const int playing = list.GetCurrentIndex();
+    const bool isAway = playing >= 0 && (playing < TopIndex() || playing >= TopIndex() + VisibleRows());
+    return isVisible() && (hasFocus() || isAway);
+}
 
 void TPlayListBox::ListChanged() { RowsChanged(list.Focused()); }
 

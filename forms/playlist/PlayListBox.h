@@ -18,6 +18,7 @@ struct TListColors {
 class TPlayListBox : public TNoScrollListBox, public TAligned {
 public:
     TPlayListBox(QWidget* parent, TPlayList& list, const TPlayListOptions& options);
+    ~TPlayListBox() override;
 
     void SetColors(const TListColors& newColors);
     void ListChanged();
@@ -34,6 +35,7 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
+    bool IsInUse() const;
     void DrawItem(QPainter& ground, QPainter& painter, int row, QRect place, bool isSelected) const;
 
     TPlayList& list;

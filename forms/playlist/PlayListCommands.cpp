@@ -72,6 +72,13 @@ void RemoveRows(TPlayList& list, const std::vector<int>& rows)
     FocusAndSelect(list, std::min(rows.front(), list.Count() - 1));
 }
 
+void QueueChosen(TPlayList& list)
+{
+    const TPlayList::TUpdate update(list);
+    for (const int row : ChosenRows(list))
+        list.QueueEntry(row);
+}
+
 void MoveBehindPlaying(TPlayList& list)
 {
     const int playing = list.GetCurrentIndex(), row = list.Focused();
@@ -277,7 +284,9 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         ExportRows(player),
         ::Menu("N57", "임시 재생큐",
             {
-                Item("N58", "재생큐에 등록", "Q", [&list] { list.QueueEntry(list.Focused()); }).EnabledIf(hasFocus),
+                Item("N58", "재생큐에 등록", "Q", [&list] { QueueChosen(list); }).EnabledIf([&list] {
+                    return list.Focused() >= 0 || !list.Selected().empty();
+                }),
                 Item("N59", "재생큐 초기화", {}, [&list] { list.ClearPlayQueue(); }).EnabledIf([&list] {
                     return list.PlayQueue().Count() > 0;
                 }),

@@ -323,6 +323,24 @@ TEST(NextEntry, TheListGoesOnWhereTheQueueCameBetween)
     }
 }
 
+TEST(NextEntry, LeavesTheMarksToWhoeverWorksInTheList)
+{
+    for (const bool isInUse : { false, true }) {
+        TPlaying player({ "/0", "/1", "/2", "/3" });
+        player.Start(0);
+        player.List.IsInUse = [&] { return isInUse; };
+        player.List.Select({ 2, 3 });
+        player.List.Focus(3);
+        for (int i = 1; i < 3; i++) {
+            ASSERT_TRUE(player.End());
+            player.List.ShowPlaying();
+        }
+        EXPECT_EQ(player.Started, QStringList({ "/0", "/1", "/2" }));
+        EXPECT_EQ(player.List.Selected(), isInUse ? std::vector({ 2, 3 }) : std::vector({ 2 }));
+        EXPECT_EQ(player.List.Focused(), isInUse ? 3 : 2);
+    }
+}
+
 TEST(NextEntry, TheQueueGoesFirst)
 {
     TPlaying player({ "/a", "/b", "/c" });
@@ -512,6 +530,22 @@ TEST(FolderFiles, WalksEachFolderOnce)
     TPlaying player;
     player.List.AddFiles({ folder.path(), "/skin.vsf", "/plain.xyz" }, false);
     EXPECT_EQ(Names(player.List), (QStringList { "a.mp3", "b.mp3", "c.mp3", "listed.mp3", "d.mp3", "plain.xyz" }));
+}
+
+TEST(FolderFiles, ASheetStandsForItsSound)
+{
+    const QTemporaryDir folder;
+    Touch(folder, { "album.mp3", "bonus.mp3" });
+    ASSERT_TRUE(WriteFile(folder.filePath("album.cue"),
+        "FILE \"album.wav\" WAVE\nTRACK 01 AUDIO\nINDEX 01 00:00:00\nTRACK 02 AUDIO\nINDEX 01 01:00:00\n"));
+    TPlaying player;
+    player.Settings.MediaFileMask += ";*.CUE";
+    player.List.AddFiles({ folder.path() }, false);
+    const QString album = folder.filePath("album.mp3");
+    ASSERT_EQ(player.List.Count(), 3);
+    EXPECT_EQ(player.List.GetEntryFileName(0), "<0,60>" + album);
+    EXPECT_EQ(player.List.GetEntryFileName(1), "<60,0>" + album);
+    EXPECT_EQ(player.List.GetEntryFileName(2), folder.filePath("bonus.mp3"));
 }
 
 // As another system writes it: a head, a list and a block that are passed over, then texts behind their lengths.
