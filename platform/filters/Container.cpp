@@ -278,6 +278,12 @@ bool Container::IsFlash() const { return av_match_name(context->iformat->name, "
 
 bool Container::IsInPieces() const { return address && av_match_name(context->iformat->name, "hls,dash"); }
 
+// At the end of a live DASH film libavformat runs on, and passes over what is still to come.
+bool Container::CanReadAhead() const
+{
+    return address && (Duration() > 0 || av_match_name("hls", context->iformat->name));
+}
+
 bool Container::CanSeek() const
 {
     // A film in pieces has bytes that can't be sought, those of its list, and seeks all the same.

@@ -31,7 +31,7 @@ public:
     bool IsMatroskaFile() const;
     bool IsTransportFile() const;                                        // of MPEG
     bool IsMp4Song() const;                                              // with no more than a cover
-    bool IsFromServer() const { return address != nullptr; }
+    bool CanReadAhead() const;                                           // from a server
     bool IsInPieces() const; // there, as HLS and DASH have them
     Qualities OfferedQualities() const { return IsInPieces() ? Qualities(*context) : Qualities(); }
     int64_t BitRate() const { return context->bit_rate; }                // 0: unknown

@@ -131,7 +131,7 @@ QString Splitter::PinName(int group) const
 Time Splitter::ReadsAhead() const
 {
     constexpr Time ofTheWeb = 30 * second; // most servers that fail are back by then
-    return container->IsFromServer() && container->CanSeek() ? ofTheWeb : 0;
+    return container->CanReadAhead() ? ofTheWeb : 0;
 }
 
 void Splitter::Select(const std::vector<int>& streams)
