@@ -10,6 +10,8 @@ list(APPEND parsers sources/avi/AviUtilities.cpp sources/flic/FlicFile.cpp sourc
 list(APPEND parsers core/archives/RARReader.cpp core/streams/MyWideFileStream.cpp core/streams/UnZipManager.cpp
     core/streams/ZipDirectory.cpp)
 list(TRANSFORM answers PREPEND sources/network/)
+set(others filterbase/pictures/BmpFile.cpp filterbase/pictures/FastPNG.cpp platform/disc/SheetImage.cpp
+    skin/package/SkinPackage.cpp subtitles/VobSubImage.cpp subtitles/VobSubLoading.cpp subtitles/VobSubTrack.cpp)
 file(GLOB formats CONFIGURE_DEPENDS filterbase/formats/*.cpp)
 
 set(sanitizers -fsanitize=fuzzer,address,undefined -fno-sanitize=vptr,function -fno-sanitize-recover=all)
@@ -18,32 +20,54 @@ include_directories(${CMAKE_SOURCE_DIR})
 find_package(LibArchive REQUIRED)
 link_libraries(Qt6::Core Qt6::Gui PkgConfig::FFMPEG PkgConfig::ZLIB LibArchive::LibArchive)
 
+find_package(Qt6 REQUIRED COMPONENTS CoreTools)
+qt6_add_resources(resources skin/skin.qrc)
+
 # The fuzzer's counters would keep every function of these.
 add_library(ground STATIC
+    core/Extensions.cpp
+    core/settings/MemWideIniFile.cpp
+    core/texts/CharacterSets.cpp
+    core/texts/MessageTable.cpp
+    core/texts/TextRoutines.cpp
     filterbase/CodecModule.cpp
+    filterbase/frames/ColorRows.cpp
+    filterbase/pictures/FastDIB.cpp
     filterbase/streams/ASyncReaderStream.cpp
     filterbase/streams/FileSource.cpp
     platform/filters/PatientFile.cpp
+    platform/filters/SplitterBase.cpp
     platform/filters/StreamTitle.cpp
     platform/filters/SubtitlePackets.cpp
     platform/graph/Filter.cpp
+    platform/graph/FilterGraph.cpp
+    platform/graph/FilterGraphWiring.cpp
+    platform/graph/FilterTable.cpp
     platform/graph/Formats.cpp
     platform/graph/Guid.cpp
     platform/graph/Sample.cpp
+    platform/graph/Time.cpp
     platform/graph/TrackChoice.cpp
     platform/text/CodePage.cpp
+    platform/text/Compare.cpp
     platform/text/FileName.cpp
     platform/text/Files.cpp
     platform/text/Folders.cpp
     platform/text/LanguageName.cpp
-    platform/threads/Background.cpp)
-target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE_DIR}/cmake/Common.h)
+    platform/threads/Background.cpp
+    platform/threads/Post.cpp
+    skin/package/ColorTheme.cpp
+    subtitles/SmiAnalysis.cpp
+    subtitles/VobSubLanguages.cpp
+    video/filters/RgbColors.cpp)
+target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE_DIR}/cmake/CommonFuzz.h)
 
 add_executable(fuzz_parsers tools/FuzzParsers.cpp tests/demux/Exercise.cpp tests/sources/Exercises.cpp
-    tests/sources/network/ExerciseAnswers.cpp ${parsers} ${answers} ${formats}
+    tests/sources/network/ExerciseAnswers.cpp tests/subtitles/Exercises.cpp tests/skin/Exercises.cpp
+    ${parsers} ${answers} ${formats} ${others} ${resources}
     platform/filters/TimeLine.cpp tags/Asf.cpp tags/TagText.cpp core/streams/BitStream.cpp core/streams/ByteReader.cpp)
 target_precompile_headers(fuzz_parsers PRIVATE cmake/Common.h)
 target_compile_definitions(fuzz_parsers PRIVATE _GLIBCXX_ASSERTIONS)
 target_compile_options(fuzz_parsers PRIVATE -O1 ${sanitizers})
 target_link_options(fuzz_parsers PRIVATE ${sanitizers} -Wl,--gc-sections)
-target_link_libraries(fuzz_parsers PRIVATE ground)
+target_link_libraries(fuzz_parsers PRIVATE ground atomic)

@@ -1,16 +1,18 @@
 // What ./fuzz runs. FUZZ_TARGET names a row of the table of parsers, or of the exercises.
 
 #include "demux/Parsers.h"
+#include "tests/Exercise.h"
 #include "tests/demux/Exercise.h"
-#include "tests/sources/Exercises.h"
 
 namespace {
 
 std::function<void(const QByteArray&)> TargetNamed(const QByteArray& name)
 {
-    for (const TExercise& exercise : AllExercises()) {
-        if (name == exercise.Name)
-            return exercise.Feed;
+    for (const auto exercises : { SourceExercises(), SubtitleExercises(), SkinExercises() }) {
+        for (const TExercise& exercise : exercises) {
+            if (name == exercise.Name)
+                return exercise.Feed;
+        }
     }
     for (const TParserKind& parser : AllParsers()) {
         if (name == parser.Name && parser.Probe)

@@ -1,15 +1,16 @@
-#include "tests/sources/Exercises.h"
-
 #include "core/archives/RARReader.h"
 #include "core/streams/UnZipManager.h"
 #include "filterbase/formats/ContainerFormat.h"
+#include "platform/disc/SheetImage.h"
 #include "sources/avi/AviUtilities.h"
 #include "sources/flic/FlicFile.h"
 #include "sources/frames/SoundFrames.h"
 #include "sources/readers/FormatSniffer.h"
+#include "tests/Exercise.h"
 #include "tests/sources/network/ExerciseAnswers.h"
 
 #include <QBuffer>
+#include <QTemporaryDir>
 
 namespace {
 
@@ -75,6 +76,22 @@ void ListArchive(const QByteArray& bytes)
         unpack([&](int index) { rar.ExtractFileByIndex(index, atMost); });
 }
 
+void OpenSheet(const QByteArray& bytes)
+{
+    static const QTemporaryDir folder;
+    const QString sheet = folder.filePath("disc.cue");
+    static const bool hasImage = WriteQuickly(folder.filePath("disc.bin"), QByteArray(100 * RawDisc::SectorSize, 1));
+    const auto image = hasImage && WriteQuickly(sheet, bytes) ? SheetImage::Open(sheet) : nullptr;
+    if (!image)
+        return;
+    std::vector<std::byte> sector(RawDisc::SectorSize);
+    for (const CDTrack& track : image->Tracks()) {
+        image->Text(track.Number);
+        image->Read(track.Start, sector);
+        image->Read(track.End - 1, sector);
+    }
+}
+
 // clang-format off
 const TExercise exercises[] = {
     { "sniffer", Sniff },
@@ -82,6 +99,7 @@ const TExercise exercises[] = {
     { "flic", Animate },
     { "soundframes", ListFrames },
     { "archives", ListArchive },
+    { "discsheet", OpenSheet },
 
     { "http", [](const QByteArray& bytes) { ExerciseAnswer("http", bytes); } },
     { "icy", [](const QByteArray& bytes) { ExerciseAnswer("icy", bytes); } },
@@ -95,4 +113,4 @@ const TExercise exercises[] = {
 
 } // namespace
 
-std::span<const TExercise> AllExercises() { return exercises; }
+std::span<const TExercise> SourceExercises() { return exercises; }

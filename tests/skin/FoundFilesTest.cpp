@@ -1,0 +1,3 @@
+#include "tests/FoundFiles.h"
+
+TEST(FoundFiles, HarmNoSkin) { FeedFoundFiles(SkinExercises(), TEST_FILES "/found"); }
