@@ -488,7 +488,7 @@ void TSkinLayoutBuilder::BuildLogo()
 
 void TSkinLayoutBuilder::BuildUserMenu()
 {
-    QStringList items = layout.file.ReadSectionValues(section);
-    items.removeFirst(); // the type
+    constexpr qsizetype mostItems = 500;
+    const QStringList items = layout.file.ReadSectionValues(section).mid(1, mostItems); // behind the type
     layout.UserMenus[section] = items;
 }

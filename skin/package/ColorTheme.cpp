@@ -36,8 +36,9 @@ TColorTheme::TValues ParseTheme(const QString& text)
 
 TColorTheme::TList TColorTheme::ListIn(const TMemWideIniFile& file)
 {
+    constexpr qsizetype mostThemes = 500; // each is a row of a menu
     TList list;
-    for (const QString& theme : file.ReadSection(u"ColorTheme")) {
+    for (const QString& theme : file.ReadSection(u"ColorTheme").mid(0, mostThemes)) {
         if (!theme.isEmpty())
             list.emplace_back(theme, file.ReadString(u"ColorTheme", theme));
     }
