@@ -28,6 +28,8 @@ TState ReadState(const QString& fileName)
     return state;
 }
 
+constexpr Time nearEnd = 300 * millisecond;
+
 QString StateFile() { return UserFolder() + "BookMark.DVD"; }
 
 } // namespace
@@ -72,12 +74,13 @@ bool TDvdState::PlaysWithMenus() const
     return disc && !disc->PlaysAlone();
 }
 
-// In a menu there is nothing to return to.
+// In a menu, and at the end of a film, there is nothing to return to.
 bool TDvdState::SaveDvdState(const QString& fileName) const
 {
     const auto disc = FindDvd(player);
     const DvdPlace place = disc ? disc->Place() : DvdPlace();
-    if (!disc || place.Domain != DvdPlace::Title || disc->Contents().Id.isEmpty()) {
+    const bool isSeen = player.Playback->GetMediaDuration() - place.Position < nearEnd;
+    if (!disc || place.Domain != DvdPlace::Title || isSeen || disc->Contents().Id.isEmpty()) {
         (void)RemoveFile(fileName);
         return false;
     }

@@ -242,13 +242,12 @@ void DvdNavigator::Finish(const Event& event)
     }
     constexpr Time lastPicture = 100 * millisecond; // while it is seen, the film has ended already
     Mark end { runningEnd, { .Domain = DvdPlace::End, .HasBegun = true }, nullptr };
-    if (onlyTitle > 0) { // whoever asks sees that it was played to its end
-        const DvdTitle& title = contents->Titles[size_t(onlyTitle) - 1];
+    if (const DvdTitle* title = TitleOf(place)) { // whoever asks sees that it was played to its end
         end.Start -= lastPicture;
         end.Place = { .Domain = DvdPlace::Title,
-            .TitleNumber = onlyTitle,
-            .Chapter = int(title.Chapters.size()),
-            .Position = title.Length,
+            .TitleNumber = place.TitleNumber,
+            .Chapter = int(title->Chapters.size()),
+            .Position = title->Length,
             .HasBegun = true };
     }
     std::lock_guard hold(placeLock);
@@ -372,6 +371,7 @@ std::optional<Time> DvdNavigator::Seek(Time target, bool, std::vector<Packet>&)
     else
         runningEnd = target;
     segmentStart = target;
+    duration = 0; // known since the disc's end, behind which the film runs on
     return {};
 }
 
@@ -392,7 +392,8 @@ bool DvdNavigator::GoTo(int title, Time position)
 {
     constexpr Time unit = second / 2; // the search may lead to the next one
     int now = 0, part = 0;
-    const bool isThere = dvdnav_current_title_info(disc.get(), &now, &part) == DVDNAV_STATUS_OK && now == title;
+    const bool isThere =
+        !hasStopped && dvdnav_current_title_info(disc.get(), &now, &part) == DVDNAV_STATUS_OK && now == title;
     if ((!isThere && !PlayPart(title, 1))
         || dvdnav_time_search(disc.get(), uint64_t(ToDisc(std::max<Time>(position - unit, 0)))) != DVDNAV_STATUS_OK)
         return false;

@@ -87,6 +87,32 @@ TEST(Discs, ATitlePlaysAndSeeksWithoutMenus)
     EXPECT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning && bench.Playback->GetMediaPosition() == 0; }));
 }
 
+TEST(Discs, ADvdWithoutMenusEndsAndBeginsLikeAFilm)
+{
+    const QString disc = Folder() + "/plain";
+    (void)SmallDvd();
+    Shell("export VIDEO_FORMAT=PAL; cd '" + Folder() + "' && dvdauthor -o plain -t lines.mpg && dvdauthor -o plain -T");
+    DiscBench bench;
+    const TDvdState state(bench.Player);
+    const auto playToItsEnd = [&] {
+        bench.Playback->SeekTo(11 * second, { true, false });
+        return bench.Until([&] { return !bench.Player.Now.IsRunning; });
+    };
+    bench.Opening->OpenFileList({ disc });
+    ASSERT_TRUE(bench.IsAtLeast(second));
+    ASSERT_TRUE(playToItsEnd());
+    bench.Playback->SeekTo(5 * second, { true, false });
+    bench.Playback->ResumePlayback();
+    EXPECT_TRUE(bench.IsAtLeast(6 * second));
+
+    bench.Playback->SetAlbumPlayMode(TPlayback::CloseAtEnd);
+    ASSERT_TRUE(playToItsEnd());
+    EXPECT_FALSE(bench.Playback->Graph());
+    bench.Opening->OpenFileList({ disc });
+    ASSERT_TRUE(bench.IsAtLeast(millisecond));
+    EXPECT_LT(bench.Playback->GetMediaPosition(), 5 * second);
+}
+
 TEST(Discs, AFolderOfDvdsHoldsDvds)
 {
     const QString shelf = Folder() + "/shelf";
