@@ -14,6 +14,7 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/window/MouseOptions.h"
 #include "skin/window/SideWindow.h"
+#include "skin/window/WindowFrame.h"
 #include "skin/window/WindowMouse.h"
 
 // ---- skins ----------------------------------------------------------------------------------------
@@ -96,6 +97,8 @@ void AddSpecialKeys(TPlayer& player)
         const int onEscape = player.Options<TMouseOptions>().UserDefineMouseKey[TMouseOptions::EscapeKey];
         if (keys == EnterKey)
             player.Mouse->RunChosen(TMouseOptions::EnterKey, u"MaxCmd");
+        else if (key == EscKey && onEscape <= 0 && player.Frame->IsFullScreen())
+            player.Frame->LeaveFullScreen();
         else if (key == EscKey)
             player.Mouse->RunMouseAction(onEscape > 0 ? onEscape : TWindowMouse::MinimiseAndPause);
         else if (key == MenuKey)

@@ -386,7 +386,11 @@ void TSkinHost::ResizeForVideo(QSize stageSize, bool keepPosition)
     Place(frame->PlaceForStage(stageSize, window.geometry(), keepPosition), false);
 }
 
-QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before) const
+void TSkinHost::MovedAway(const QRect& from, QPoint to) { frame->MovedAway(from, to); }
+
+QPoint TSkinHost::ChosenCorner() const { return frame->ChosenPlace(window.geometry()).topLeft(); }
+
+QRect TSkinHost::PlaceForStage(QSize stageSize, const QRect& before)
 {
     return frame->PlaceForStage(stageSize, before, false);
 }
@@ -440,8 +444,12 @@ bool TSkinHost::eventFilter(QObject*, QEvent* event)
         if (frame->Border() > 0)
             QPainter(&window).fillRect(window.rect(), Qt::black);
         break;
+    case QEvent::Move:
     case QEvent::Resize:
-        frame->Arrange();
+        if (layout->Mover.IsActive())
+            frame->PersonPlaces();
+        if (event->type() == QEvent::Resize)
+            frame->Arrange();
         break;
     case QEvent::WindowStateChange:
         frame->Arrange();

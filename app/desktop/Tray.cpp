@@ -75,6 +75,7 @@ void TTray::Minimise()
         return;
     isInTray = true;
     ShowIcon(true);
+    largeState = window.windowState() & (Qt::WindowFullScreen | Qt::WindowMaximized);
     window.hide();
 }
 
@@ -97,7 +98,8 @@ static void RestoreWindowsOf(const QWidget& owner)
 
 void TTray::Restore()
 {
-    isInTray = false;
+    if (std::exchange(isInTray, false)) // window managers forget the state of what they hide
+        window.setWindowState(largeState);
     BringToFront(window);
     RestoreWindowsOf(window);
     BringToFront(window); // again, since each of them took the keys

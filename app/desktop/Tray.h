@@ -38,5 +38,6 @@ private:
     std::shared_ptr<QMenu> menu;
     QTimer filling; // its rows may have changed
     bool isInTray = false;
+    Qt::WindowStates largeState; // of the window that is in the tray
     bool isOnDesktop = false;
 };

@@ -126,10 +126,21 @@ QSize TPanelFrame::MinimumSize() const
     return (Extent(true) + ofSkin).expandedTo(leastOfAll);
 }
 
-QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition) const
+QRect TPanelFrame::ChosenPlace(const QRect& now) const
+{
+    return away && now.topLeft() == away->Place ? away->Home : now;
+}
+
+void TPanelFrame::MovedAway(const QRect& from, QPoint to)
+{
+    away = from.topLeft() == to ? std::nullopt : std::optional(TAway { from, to });
+}
+
+QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosition)
 {
     const QRect work = window.screen()->availableGeometry();
-    QRect place = before;
+    const QRect home = ChosenPlace(before);
+    QRect place = home;
     const bool isAtRight = place.right() == work.right() && place.left() != work.left();
     const bool isAtBottom = place.bottom() == work.bottom() && place.top() != work.top();
     place.setSize((size + Extent(true)).boundedTo(work.size()).expandedTo(MinimumSize()));
@@ -137,6 +148,7 @@ QRect TPanelFrame::PlaceForStage(QSize size, const QRect& before, bool keepPosit
         place.moveRight(work.right());
     if (isAtBottom || (!keepPosition && place.bottom() > work.bottom()))
         place.moveBottom(work.bottom());
+    MovedAway(home, place.topLeft());
     return place;
 }
 

@@ -300,15 +300,34 @@ void TSideWindow::StorePlace()
     write("CornerTop", home->CornerPlace.y());
     if (kind.IsSizable) {
         write("WidthLen", width());
-        write("HeightLen", height());
+        write("HeightLen", ChosenSize().height());
     }
 }
+
+// Its buttons lie at the bottom, so it is never higher than the room that the monitor has there.
+void TSideWindow::FitHeight()
+{
+    const QScreen* monitor = QGuiApplication::screenAt({ geometry().center().x(), std::max(y(), 0) });
+    if (!kind.IsSizable || !isWindow() || !monitor)
+        return;
+    const QRect area = monitor->availableGeometry();
+    const int room = area.bottom() + 1 - std::max(y(), area.top());
+    const QSize chosen = ChosenSize(), fitting(width(), std::max(std::min(chosen.height(), room), minimumHeight()));
+    if (fitting == size())
+        return;
+    uncutHeight = chosen.height();
+    cutHeight = fitting.height();
+    resize(fitting);
+}
+
+QSize TSideWindow::ChosenSize() const { return { width(), height() == cutHeight ? uncutHeight : height() }; }
 
 void TSideWindow::Rests()
 {
     const bool staysOverFilm = standIn && FillsScreen(*player.Window) && IntoWorkArea(geometry()) == geometry();
     if (std::exchange(isToSettle, false) && !staysOverFilm)
         Settle();
+    FitHeight();
     StorePlace();
 }
 
@@ -316,7 +335,7 @@ std::optional<QRect> TSideWindow::ChosenPlace() const
 {
     if (!isWindow() || !isVisible() || !(home || IsAtHome()))
         return {};
-    return IsAtHome() ? geometry() : PlaceAtHome();
+    return QRect(IsAtHome() ? pos() : PlaceAtHome().topLeft(), ChosenSize());
 }
 
 void TSideWindow::GoTo(const std::optional<QRect>& place)

@@ -81,6 +81,8 @@ private:
     void Rests();
     void StorePlace();
     void Settle();
+    void FitHeight();
+    QSize ChosenSize() const; // by a person, though there may be no room for it
     bool IsAtHome() const { return !isToSettle && pos() != standIn; }
     QRect PlaceAtHome() const;
     QPoint PlaceBesideMain() const;
@@ -100,7 +102,8 @@ private:
     QString asked, built;            // names of layouts
     std::optional<THome> home;
     std::optional<QPoint> standIn; // where it stands because it can't be seen at home
-    bool isToSettle = false;       // as soon as it and the main window rest
+    int cutHeight = -1, uncutHeight = 0; // it has this one instead of that one, since there is no room
+    bool isToSettle = false;             // as soon as it and the main window rest
     QTimer resting;
     bool isActive = true;
     bool isPlaced = false;

@@ -61,7 +61,7 @@ TWindowFrame::TWindowFrame(TPlayer& player, TFilmView& film)
     settling.setSingleShot(true);
     settling.setInterval(settlesAfter);
     connect(&settling, &QTimer::timeout, this, [this] {
-        if (IsNormal() && !window.isMinimized())
+        if (IsNormal() && !window.isMinimized() && window.isVisible()) // in the tray it seems to be normal
             restoredPlace.reset();
     });
     connect(qGuiApp, &QGuiApplication::screenRemoved, this, [this] { // perhaps the one that a full screen will leave

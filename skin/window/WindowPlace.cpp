@@ -81,6 +81,7 @@ void TWindowPlace::GoHome()
     const QRect place = IntoWorkArea({ home, window.size() });
     standIn = place.topLeft() == home ? std::nullopt : std::optional(place.topLeft());
     frame.SetPlace(place);
+    skin.MovedAway({ home, place.size() }, place.topLeft());
 }
 
 void TWindowPlace::Rests()
@@ -94,8 +95,8 @@ void TWindowPlace::Rests()
 QPoint TWindowPlace::StoredCorner() const
 {
     const QRect place = window.geometry();
-    QPoint corner = place.topLeft();
-    if (options.RestoreSize)
+    QPoint corner = skin.ChosenCorner();
+    if (options.RestoreSize || corner != place.topLeft())
         return corner;
     const QRect work = window.screen()->availableGeometry();
     const QSize atStart = skin.IdleWindowSize() + skin.PanelsExtent();
@@ -118,7 +119,7 @@ void TWindowPlace::Store()
     const QPoint corner = StoredCorner();
     const QSize stage = window.size() - skin.PanelsExtent();
     if (window.pos() != standIn) {
-        home = window.pos();
+        home = skin.ChosenCorner();
         standIn.reset();
         area.WriteInteger("LeftPos", corner.x());
         area.WriteInteger("TopPos", corner.y());

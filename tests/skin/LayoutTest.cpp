@@ -127,6 +127,17 @@ TEST_F(LayoutTest, EachModeRemembersItsPlace)
     EXPECT_EQ(Window.geometry(), QRect(90, 80, 600, 320));
 }
 
+TEST_F(LayoutTest, AfterALargeFilmTheWindowGoesBackToItsPlace)
+{
+    Host->Start(false);
+    Window.show();
+    Window.setGeometry(100, 80, 500, 400);
+    Host->ResizeForVideo(QApplication::primaryScreen()->size());
+    EXPECT_NE(Window.pos(), QPoint(100, 80));
+    Host->ResizeForVideo({ 400, 300 });
+    EXPECT_EQ(Window.pos(), QPoint(100, 80));
+}
+
 TEST_F(LayoutTest, PlaceOnALostScreenComesBackIntoSight)
 {
     const QRect work = QApplication::primaryScreen()->availableGeometry();
