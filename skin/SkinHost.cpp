@@ -95,11 +95,12 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
         options->ColorThemeGG, options->ColorThemeBB };
     theme->Choose(options->ColorThemeName);
 
-    // Pictures don't grow with the screen's fineness, so there is a skin that was drawn larger.
-    constexpr int fineScreen = 144; // dots to the inch, halfway between the two
+    // Until a person chooses one, the skin is as large as text.
+    constexpr double usualScreen = 96; // dots to the inch
     const bool isChosen = settings.OpenArea().ValueExists("SkinFolder");
-    const bool wantsLarger = !isChosen && window.screen()->logicalDotsPerInch() >= fineScreen;
-    const QString name = wantsLarger ? QString(TSkinPackage::ForFineScreens) : QString(options->SkinFolder);
+    const QString name = isChosen
+        ? QString(options->SkinFolder)
+        : TSkinPackage::DefaultFor(window.screen()->logicalDotsPerInch() / usualScreen);
     LoadSkin(IsLeftOut(TSkinPackage::PlaceOf(name)) ? Texts::DefaultSkin.Text() : name);
 }
 
@@ -126,7 +127,6 @@ void TSkinHost::LoadSkin(const QString& name)
     for (TSkinLayout* side : sideWindows)
         if (side->OnSkinChange)
             side->OnSkinChange();
-    options->SkinFolder.Set(name);
     ReportMissing();
 }
 
@@ -138,6 +138,7 @@ void TSkinHost::SelectSkin(const QString& name)
         choice->CommandLine.clear();
     TryPlugInAgain(TSkinPackage::PlaceOf(name));
     LoadSkin(name);
+    options->SkinFolder.Set(name);
 }
 
 bool TSkinHost::InstallSkinFile(const QString& fileName)
@@ -152,6 +153,7 @@ bool TSkinHost::InstallSkinFile(const QString& fileName)
     choice->Forget();
     TryPlugInAgain(TSkinPackage::PlaceOf(*name));
     LoadSkin(*name);
+    options->SkinFolder.Set(*name);
     return true;
 }
 

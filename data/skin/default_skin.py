@@ -474,10 +474,11 @@ def title_strip(title="LabelTitle"):
 
 def control_strip(*extra, back="PlayPrevFileCmd", forth="PlayNextFileCmd", has_length=True):
     """Left the times, in the middle what drives the film, right what surrounds it. `extra` are (image, command,
-    switch or not) that share one place. Below 848 pixels the right side closes ranks, below 576 it thins out.
-    Below 400 the middle does too: at 200 % a window may be that narrow, since no skin can demand more than 600 pixels."""
+    switch or not) that share one place. Below 848 pixels the right side closes ranks, below 720 the middle makes room for
+    it, and below 576 it thins out. Below 400 the middle does too: at 200 % a window may be that narrow, since no skin can demand more than 600 pixels."""
     wide, narrow = dict(LimitParentWidth=848), dict(LimitParentWidth=576, MaximumParentWidth=847)
     roomy = dict(LimitParentWidth=400)
+    extra_places = ("", -300, wide), ("Narrow", -256, narrow | dict(LimitParentWidth=640))
     return [
         panel("Bottom", Align="BOTTOM", Height=56),
         slider("Seek", "Bottom", "Seek", "SliderTrack", 0, 0, 0, 16, MarkBottom=1, Mark1Image="RangeStart.bmp",
@@ -489,12 +490,13 @@ def control_strip(*extra, back="PlayPrevFileCmd", forth="PlayNextFileCmd", has_l
         middle("Play", "PlayPlayPauseCmd", 0, 48),
         middle("Pause", "PlayPausePlayCmd", 0, 48),
         middle("Next", forth, 44),
-        middle("Open", "OpenFileCmd", 84, **roomy),
+        middle("Open", "OpenFileCmd", 84, LimitParentWidth=720),
         *[(switch if toggles else press)(image + size, "Bottom", image, command, left, **limits)
-          for size, left, limits in (("", -300, wide), ("Narrow", -168, narrow)) for image, command, toggles in extra],
+          for size, left, limits in extra_places for image, command, toggles in extra],
         switch("Sound", "Bottom", "Sound", "AudioMuteVolumeCmd", -260, **wide),
-        switch("SoundNarrow", "Bottom", "Sound", "AudioMuteVolumeCmd", -128, **narrow),
+        switch("SoundNarrow", "Bottom", "Sound", "AudioMuteVolumeCmd", -216, **narrow),
         slider("Volume", "Bottom", "Volume", "SliderVolume", -216, 12, 80, 40, **wide),
+        slider("VolumeNarrow", "Bottom", "Volume", "SliderVolume", -176, 12, 80, 40, **narrow),
         switch("Levels", "Bottom", "Levels", "ControlBoxViewCmd", -128, **wide),
         switch("List", "Bottom", "List", "PlaylistViewCmd", -88),
         press("Window", "Bottom", "Window", "ScreenRestoreSize", -48),

@@ -1,10 +1,11 @@
 #!/usr/bin/python3
-"""Draws the default skin and packs it: the one that is built into the player, and the one for screens at 200 %.
+"""Draws the default skin and packs it: the one that is built into the player, and those for finer screens.
 
 Run it after changing default_skin.py or symbols.py, and commit what it writes.
 Debian packages: python3-cairo python3-numpy
 """
 
+import math
 import pathlib
 import struct
 import zipfile
@@ -15,13 +16,19 @@ import numpy as np
 import default_skin as skin
 
 HERE = pathlib.Path(__file__).resolve().parent
-ARCHIVES = {1: HERE / "Default.vsf", 2: HERE.parent / "shipped/Skins/Default200.vsf"}
+ARCHIVES = {100: HERE / "Default.vsf"}
+ARCHIVES |= {percent: HERE.parent / ("shipped/Skins/Default%d.vsf" % percent) for percent in (125, 150, 175, 200)}
+
+
+def scaled(length, scale):
+    return int(math.floor(length * scale + 0.5))
 
 
 def picture(name, scale):
     """32 bits a pixel, straight alpha, lowest row first."""
     width, height, _, paint, _ = skin.PICTURES[name]
-    surface = cairo.ImageSurface(cairo.FORMAT_ARGB32, width * scale, height * scale)
+    width, height = scaled(width, scale), scaled(height, scale)
+    surface = cairo.ImageSurface(cairo.FORMAT_ARGB32, width, height)
     c = cairo.Context(surface)
     c.scale(scale, scale)
     paint(c)
@@ -30,7 +37,7 @@ def picture(name, scale):
     data = np.frombuffer(surface.get_data(), np.uint8).reshape(shape)[:, :surface.get_width()].astype(float)
     colour = np.clip(data[:, :, :3] * 255 / np.maximum(data[:, :, 3:], 1) + 0.5, 0, 255)
     pixels = np.concatenate([colour, data[:, :, 3:]], axis=2).astype(np.uint8)[::-1].tobytes()
-    header = struct.pack("<IiiHHIIiiII", 40, width * scale, height * scale, 1, 32, 0, len(pixels), 0, 0, 0, 0)
+    header = struct.pack("<IiiHHIIiiII", 40, width, height, 1, 32, 0, len(pixels), 0, 0, 0, 0)
     return struct.pack("<2sIHHI", b"BM", 54 + len(pixels), 0, 0, 54) + header + pixels
 
 
@@ -38,7 +45,7 @@ def layout(sections, scale):
     text = ""
     for section, keys in sections:
         text += "[%s]\n" % section
-        text += "".join("%s=%s\n" % (key, value * scale if key in skin.GEOMETRY else value) for key, value in keys.items()) + "\n"
+        text += "".join("%s=%s\n" % (key, scaled(value, scale) if key in skin.GEOMETRY else value) for key, value in keys.items()) + "\n"
     return text.encode("utf-8-sig")
 
 
@@ -56,5 +63,5 @@ def write(path, scale):
 
 
 if __name__ == "__main__":
-    for scale, path in ARCHIVES.items():
-        write(path, scale)
+    for percent, path in ARCHIVES.items():
+        write(path, percent / 100)

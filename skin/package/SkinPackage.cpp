@@ -17,6 +17,10 @@ namespace {
 const QString skinFolder = QStringLiteral("Skins/");
 const QString builtInSkin = QStringLiteral(":/skin/Default.vsf");
 
+// In percent; 100 is built in. See data/skin/draw.py.
+constexpr int defaultSizes[] = { 125, 150, 175, 200 };
+QString DefaultOf(int percent) { return QStringLiteral("Default%1.vsf").arg(percent); }
+
 // Unpacked. Layouts have some hundred lines, and the pictures of large skins take some ten megabytes.
 constexpr qsizetype largestLayout = 1 << 20;
 constexpr int64_t largestSkin = 256 << 20;
@@ -112,10 +116,19 @@ QStringList TSkinPackage::List() const
     return names;
 }
 
+QString TSkinPackage::DefaultFor(double scale)
+{
+    const int quarter = qRound(scale * 4) * 25;
+    return quarter < defaultSizes[0] ? QStringLiteral("Default.vsf")
+                                     : DefaultOf(std::min(quarter, *std::rbegin(defaultSizes)));
+}
+
 QString TSkinPackage::CaptionOf(const QString& name)
 {
-    if (name == ForFineScreens)
-        return Texts::DefaultSkin.Text() + " 200%";
+    for (const int percent : defaultSizes) {
+        if (name == DefaultOf(percent))
+            return Texts::DefaultSkin.Text() + FillPlaceholders(u" %d%%", { qlonglong(percent) });
+    }
     QString caption = ReadableNames(IsFolderSkin(name) ? name.sliced(1) : name);
     if (!IsFolderSkin(name) && IsSkinFile(caption))
         caption.chop(4);

@@ -25,7 +25,7 @@ public:
     QStringList List() const;
     static QString CaptionOf(const QString& name); // for a person
     static QString PlaceOf(const QString& name);   // its archive or folder; empty: the built-in one, or there is none
-    static constexpr auto ForFineScreens = "Default200.vsf";
+    static QString DefaultFor(double scale);       // the default skin, as it was drawn for about that size; 1 is 100 %
 
     // Makes a skin the current one. A name that matches nothing keeps the files that were there before; at the start
     // those are the built-in ones.
