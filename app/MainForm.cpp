@@ -106,6 +106,7 @@ TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslato
     opening.AddOpener(MakeDvdJob);
 
     JoinCommands();
+    host.ComesToFront = [this] { tray.Restore(); };
     host.Opens = [this] { ShowOpenDialog(player); };
     host.AsksForNextDisc = [this] { return AskForNextDisc(); };
     host.Titled = [this](const QString& title) { tray.SetTitle(title); };

@@ -19,6 +19,7 @@ public:
     {
     }
 
+    std::function<void()> ComesToFront;
     std::function<void()> Opens; // the open dialog
     std::function<bool()> AsksForNextDisc;
     std::function<void(const QString& title)> Titled;
@@ -28,6 +29,7 @@ public:
     void ShowState(const QString& text) override;
     void ShowProblem(const QString& text) override;
     void ShowReport(const TGraphReport& why) override;
+    void ShowWindow() override { ComesToFront(); }
     void ShowOpenDialog() override;
     void InstallSkinFile(const QString& fileName) override;
     bool AskForNextDisc() override { return AsksForNextDisc(); }

@@ -19,6 +19,7 @@ public:
     virtual void ShowReport(const TGraphReport& /*why*/) { } // why an item, or a part of it, doesn't play
 
     // What others do for it.
+    virtual void ShowWindow() { }                                 // a person wants to see it
     virtual void ShowOpenDialog() { }                             // play was pressed, and there is nothing to play
     virtual void InstallSkinFile(const QString& /*fileName*/) { } // a skin was opened like a film
     virtual bool AskForNextDisc() { return false; } // at the list's end; false: the player wasn't shipped on one

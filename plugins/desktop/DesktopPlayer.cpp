@@ -4,9 +4,12 @@
 #include "commands/Dispatcher.h"
 #include "commands/MessageOptions.h"
 #include "commands/QueryCodes.h"
+#include "engine/EngineHost.h"
+#include "engine/OpenQueue.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/TagTitle.h"
+#include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
@@ -42,6 +45,10 @@ QString BusAddress()
                   file = qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus";
     return address.isEmpty() && QFileInfo::exists(file) ? "unix:path=" + file : address;
 }
+
+constexpr auto commonTypes = "audio/aac audio/flac audio/mp4 audio/mpeg audio/ogg audio/x-wav application/ogg "
+                             "video/mp4 video/mpeg video/ogg video/quicktime video/webm video/x-matroska "
+                             "video/x-msvideo";
 
 constexpr TPlayback::TSeeking exactly { .ToKeyFrames = false }; // as it was asked for
 
@@ -223,11 +230,6 @@ void TDesktopPlayer::FindCover()
 
 bool TDesktopPlayer::IsControlled() const { return player.Options<TCommandOptions>().UseMultimediaKeyBoard; }
 
-bool TDesktopPlayer::HasVolume() const
-{
-    return IsControlled() && player.Options<TCommandOptions>().UseMultimediaKeyVolume;
-}
-
 bool TDesktopPlayer::HasTitle() const { return player.Options<TMessageOptions>().ShowMsnNowPlaying; }
 
 bool TDesktopPlayer::CanSeek() const { return IsControlled() && player.Now.CanSeek; }
@@ -268,8 +270,9 @@ QVariantMap TDesktopPlayer::Properties(const QString& interface) const
 {
     if (interface == root)
         return { { "Identity", "The Vantorel" }, { "DesktopEntry", "vantorel" }, { "CanQuit", false },
-            { "CanRaise", false }, { "HasTrackList", false }, { "SupportedUriSchemes", QStringList() },
-            { "SupportedMimeTypes", QStringList() } };
+            { "CanRaise", true }, { "HasTrackList", false },
+            { "SupportedUriSchemes", QStringList { "file", "http", "https", "rtsp", "mms" } },
+            { "SupportedMimeTypes", QString(commonTypes).split(u' ') } };
 
     const TNowPlaying& now = player.Now;
     const bool isControlled = IsControlled();
@@ -288,11 +291,10 @@ QVariantMap TDesktopPlayer::Properties(const QString& interface) const
         { "Position", qlonglong(player.Playback->GetMediaPosition() / unitsOfMicrosecond) },
         { "CanSeek", CanSeek() },
         { "CanControl", isControlled },
+        { "Volume", player.Playback->Options.VolumeLevel / 100.0 },
     };
     for (const char* name : { "CanGoNext", "CanGoPrevious", "CanPlay", "CanPause" })
         all.insert(name, isControlled);
-    if (HasVolume())
-        all.insert("Volume", player.Playback->Options.VolumeLevel / 100.0);
     return all;
 }
 
@@ -312,8 +314,7 @@ bool TDesktopPlayer::Run(const QString& method)
         { "Stop", Stop, false }, // an opening ends too
         { "Next", Next, false },
         { "Previous", Previous, false },
-        { "Raise", {}, true }, // it says that it can't, so this is no error
-        { "Quit", {}, true },
+        { "Quit", {}, true }, // it says that it can't, so this is no error
     };
     for (const auto& each : methods) {
         if (method != QLatin1String(each.Method))
@@ -345,9 +346,15 @@ void TDesktopPlayer::SetPosition(const QString& of, Time position)
         player.Playback->SeekTo(position, exactly);
 }
 
+void TDesktopPlayer::OpenAddress(const QString& address)
+{
+    if (IsControlled())
+        player.Queue->Open({ { NameFromElsewhere(address, "/") } });
+}
+
 bool TDesktopPlayer::Set(const QString& property, const QVariant& value)
 {
-    if (property == u"Volume" && HasVolume())
+    if (property == u"Volume" && IsControlled())
         player.Commands->Answer(VolumeQuery, qRound(std::clamp(value.toDouble(), 0.0, 1.0) * 100));
     else if (property == u"Shuffle" && IsControlled())
         SetShuffle(*player.Playback, value.toBool());
@@ -376,6 +383,10 @@ bool TDesktopPlayer::handleMessage(const QDBusMessage& message, const QDBusConne
             Seek(FromMicroseconds(arguments.value(0)));
         else if (method == u"SetPosition")
             SetPosition(arguments.value(0).value<QDBusObjectPath>().path(), FromMicroseconds(arguments.value(1)));
+        else if (method == u"Raise")
+            player.Host->ShowWindow();
+        else if (method == u"OpenUri")
+            OpenAddress(arguments.value(0).toString());
         else if (!Run(method))
             return false;
         connection.send(message.createReply());
@@ -408,6 +419,7 @@ QString TDesktopPlayer::introspect(const QString&) const
 <method name="Next"/><method name="Previous"/><method name="Play"/><method name="Pause"/><method name="PlayPause"/>
 <method name="Stop"/><method name="Seek"><arg name="Offset" type="x" direction="in"/></method>
 <method name="SetPosition"><arg name="TrackId" type="o" direction="in"/><arg name="Position" type="x" direction="in"/></method>
+<method name="OpenUri"><arg name="Uri" type="s" direction="in"/></method>
 <signal name="Seeked"><arg name="Position" type="x"/></signal>
 <property name="PlaybackStatus" type="s" access="read"/><property name="Metadata" type="a{sv}" access="read"/>
 <property name="Rate" type="d" access="read"/><property name="MinimumRate" type="d" access="read"/>

@@ -1,7 +1,7 @@
 // plugins/desktop/DesktopPlayer.h
 // The player on the user's bus, where desktops look for who plays: media keys, the lock screen and playerctl work it,
-// and see what plays. "UseMultimediaKeyBoard" lets them, "UseMultimediaKeyVolume" adds the volume, "ShowMsnNowPlaying"
-// the title, with artist, album and cover. With the first and the last off, or without a bus, there is nothing.
+// and see what plays. "UseMultimediaKeyBoard" lets them, "ShowMsnNowPlaying" adds the title, with artist, album and
+// cover. With the first and the last off, or without a bus, there is nothing.
 // https://specifications.freedesktop.org/mpris-spec/latest/
 #pragma once
 
@@ -38,7 +38,6 @@ private:
     void FindCover();
 
     bool IsControlled() const;
-    bool HasVolume() const;
     bool HasTitle() const;
     bool CanSeek() const;
     QString ItemPath() const;
@@ -47,6 +46,7 @@ private:
     bool Run(const QString& method);
     void Seek(Time by);
     void SetPosition(const QString& item, Time position);
+    void OpenAddress(const QString& address);
     bool Set(const QString& property, const QVariant& value);
 
     TPlayer& player;

@@ -254,7 +254,8 @@ TEST_F(Outside, TheDesktopSeesAndControls)
     EXPECT_TRUE(Player.Now.IsRunning);
     run({ "next" });
     EXPECT_TRUE(follows(Player.PlayList->GetEntryTitle(2).toUtf8()));
-    EXPECT_EQ(run({ "volume" }), "") << "nobody has allowed that";
+    run({ "volume", "0.4" });
+    EXPECT_EQ(Player.Playback->Options.VolumeLevel, 40);
     for (const char* loop : { "Track", "Playlist", "None" }) {
         run({ "loop", loop });
         EXPECT_EQ(run({ "loop" }), loop);
