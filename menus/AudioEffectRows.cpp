@@ -72,7 +72,9 @@ TMenuNode WithAmounts(TMenuNode toggle, std::vector<TAmount> amounts)
 
 void EqualizerPresetMenuClick(TPlayer& player, const QString& name)
 {
-    player.Options<TAudioOptions>().LastEqulizerName.Set(name);
+    TAudioOptions& options = player.Options<TAudioOptions>();
+    options.LastEqulizerName.Set(name);
+    options.UseEqulizer.Set(true);
     TEqualizerPresets(*player.Settings).Apply(name);
     player.Host->ShowMessage(equlizerSelectMsg.With(TEqualizerPresets::PlainName(name)));
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
@@ -121,7 +123,8 @@ void AddSkinControls(TPlayer& player)
     commands.AddLevel(ampSlider, { [&] { return int(options.AudioAmp); }, [&](int to) { options.AudioAmp.Set(to); } });
     for (size_t band = 0; band < TEqualizerBands().size(); band++) {
         const auto get = [band] { return int(std::lrint(CurrentEqualizer().Bands[band])); };
-        const auto set = [band](int to) {
+        const auto set = [band, &options](int to) {
+            options.UseEqulizer.Set(true);
             TEqualizerBands bands = CurrentEqualizer().Bands;
             bands[band] = float(to);
             ApplyEqualizerBands(bands);
