@@ -382,6 +382,7 @@ void TCurrentSubtitles::ChoosePath()
     const auto& options = settings.Options().Get<TCaptionOptions>();
     std::unique_lock hold(SubtitleLock());
     captions->StoredSize = player.Now.PictureSize;
+    captions->SongLength = player.Playback->IsSound() ? player.Playback->GetMediaDuration() : 0;
     const bool hasAny = std::ranges::any_of(Set().Tracks, [](const auto& track) { return !track->Classes.empty(); });
     hold.unlock();
 
@@ -412,7 +413,9 @@ bool TCurrentSubtitles::NoteShown()
     const Time position = Position();
     bool isOther = false;
     for (int slot = 0; slot < captionSlots; slot++) {
-        const TShownCaptions now = isShown ? captions->ShownAt(slot, position) : TShownCaptions();
+        TShownCaptions now = isShown ? captions->ShownAt(slot, position) : TShownCaptions();
+        if (now.Positions.empty()) // lyrics without times
+            now.Text.clear();
         const TShownCaptions before = std::exchange(shown[size_t(slot)], now);
         if (now.Text != before.Text || now.ShownPositions != before.ShownPositions) {
             isOther = true;

@@ -39,7 +39,7 @@ public:
     void RequestCaptionRedraw();
     void SetCoveredBottom(int height); // of the stage, by panels
 
-    // What a slot shows, as of the last heartbeat.
+    // What a slot shows, as of the last heartbeat. Lyrics without times are only seen in the picture.
     const TShownCaptions& Shown(int slot) const { return shown[size_t(slot)]; }
     // Of the current track's line, counted from the one that began last; as a position of TPlayback.
     std::optional<Time> LineStart(int step) const;

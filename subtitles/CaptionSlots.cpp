@@ -70,8 +70,11 @@ TShownCaptions TCaptionSlots::ShownAt(int slot, Time position) const
     // A line begins just behind its start; the picture of that very moment is to have it.
     const Time time = position + (1 - int64_t(Set.SyncOffset)) * millisecond;
     const int secondClass = std::max(-1, Set.Slots[1].Source - TSubtitleSet::firstClass);
-    if (slot == 0)
-        return track->GetCaptionsAt(time, options.PutAllLang, -1, secondClass);
+    if (slot == 0) {
+        TShownCaptions shown = track->GetCaptionsAt(time, options.PutAllLang, -1, secondClass);
+        return shown.Text.isEmpty() && SongLength > 0 ? track->GetLyricsAt(double(position) / double(SongLength))
+                                                      : shown;
+    }
     if (slot == 1 && secondClass >= 0)
         return secondClass < track->GetClassCount() ? track->GetCaptionsAt(time, false, secondClass) : TShownCaptions();
     return track->GetCaptionsAt(time, Set.Slots[size_t(slot)].AllClasses);

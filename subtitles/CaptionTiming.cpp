@@ -103,6 +103,33 @@ TShownCaptions TSmiAnalysis::GetCaptionsAt(int64_t time, bool allClasses, int cl
     return shown;
 }
 
+// They go by as if all were sung at one pace, and so many at once that the one that is sung is mostly among them.
+TShownCaptions TSmiAnalysis::GetLyricsAt(double share) const
+{
+    constexpr int mostAtOnce = 7;
+    constexpr QChar emptyLine(0xF8F7);
+    std::scoped_lock guard(lock);
+    TShownCaptions shown;
+    if (Classes.size() != 1 || Classes[0].Lines.empty() || Classes[0].Lines[0].Start < LyricsSyncBase)
+        return shown;
+    const std::vector<TCaptionLine>& lines = Classes[0].Lines;
+    const int count = int(lines.size()), sung = std::clamp(int(share * count), 0, count - 1);
+    const int first = std::clamp(sung - mostAtOnce / 2, 0, std::max(count - mostAtOnce, 0));
+    for (int i = first; i < std::min(first + mostAtOnce, count); i++) {
+        const TCaptionLine& line = lines[size_t(i)];
+        if (i > first)
+            shown.Text += u'\r';
+        shown.Styles.resize(size_t(shown.Text.size()));
+        if (line.Text == emptyLine)
+            continue;
+        shown.Text += line.Text;
+        shown.Styles.insert(shown.Styles.end(), line.Styles.begin(), line.Styles.end());
+    }
+    shown.Styles.resize(size_t(shown.Text.size()));
+    shown.ShownPositions = { first }; // and Positions stay empty, since nothing has begun
+    return shown;
+}
+
 TSmiArrayOfInt TSmiAnalysis::PositionsAt(int64_t ms) const
 {
     std::scoped_lock guard(lock);

@@ -125,6 +125,7 @@ public:
     // What is shown at a time, in units of 100 ns. The defaults mean the current class.
     TShownCaptions GetCaptionsAt(
         int64_t time, bool allClasses = false, int classIndex = -1, int excludeClass = -1) const;
+    TShownCaptions GetLyricsAt(double share) const; // of a song: the lines around that place, where they have no times
     static int FindLine(int64_t ms, const std::vector<TCaptionLine>& lines); // the last that starts by then, or -1
 
     // Where the line begins to which one may seek, in ms. The positions move along; they stay where none follows.

@@ -186,6 +186,10 @@ private:
         ReadAsfLyrics(search.MediaName, document.Parser.InputLines);
         if (document.Parser.InputLines.isEmpty())
             return;
+        for (QString& line : document.Parser.InputLines) {
+            const qsizetype text = line.indexOf(u'\r') + 1;
+            line = line.first(text) + EscapeBrackets(QStringView(line).sliced(text));
+        }
         document.FileName = "Lyric";
         document.Parser.Parse(SlotOptions(settings, 0).AutoAddBR);
         document.ParseSami();

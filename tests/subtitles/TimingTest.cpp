@@ -142,3 +142,19 @@ TEST(CaptionDocument, ReadsAddressesThroughThePlayer)
     EXPECT_EQ(asked.size(), 2);
     TSmiAnalysis::Fetch = {};
 }
+
+TEST(CaptionTiming, LyricsWithoutTimesGoByWithTheSong)
+{
+    QString sami = "<SAMI>";
+    for (int line = 0; line < 20; line++)
+        sami += QStringLiteral("<SYNC Start=%1><P Class=KRCC>%2").arg(LyricsSyncBase + line).arg(line);
+    const TDocument document(sami);
+    EXPECT_EQ(Shown(document, 5000), "");
+    const std::pair<double, const char*> cases[] = { { 0, "0\r1\r2\r3\r4\r5\r6" }, { 0.5, "7\r8\r9\r10\r11\r12\r13" },
+        { 1, "13\r14\r15\r16\r17\r18\r19" } };
+    for (const auto& [share, text] : cases) {
+        const TShownCaptions shown = document.Track.GetLyricsAt(share);
+        EXPECT_EQ(shown.Text, text);
+        EXPECT_EQ(shown.Styles.size(), size_t(shown.Text.size()));
+    }
+}
