@@ -126,7 +126,8 @@ TListBuilder::TListBuilder(const QString& listName)
 
 QString TListBuilder::Resolve(const QString& written) const
 {
-    if (written.isEmpty())
+    constexpr qsizetype longest = 8192; // no file has such a path, and servers refuse such addresses
+    if (written.isEmpty() || written.size() > longest)
         return {};
     if (written.startsWith(u"//VTL-")) // a device or a disc
         return isFromWeb ? QString() : written;

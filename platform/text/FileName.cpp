@@ -133,11 +133,12 @@ QString ReadableNames(const QString& written)
 {
     static const QRegularExpression password(QStringLiteral("(://[^/?#:\\s]*):[^/?#\\n]*@"));
     const QString text = written.contains(u'@') ? QString(written).replace(password, QStringLiteral("\\1@")) : written;
-    if (text.isValidUtf16())
+    constexpr qsizetype longest = 2000; // of a line; a message with more has no room for its buttons
+    if (text.size() <= longest && text.isValidUtf16())
         return text;
     QStringList lines = text.split('\n');
     for (QString& line : lines)
-        line = TextFromBytes(NativeName(line));
+        line = Shortened(TextFromBytes(NativeName(line)), longest);
     return lines.join('\n');
 }
 
