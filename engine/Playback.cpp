@@ -50,6 +50,8 @@ TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     QObject::connect(&endTimer, &QTimer::timeout, [this] { CheckSkippedEnd(); });
     frameTimer.setSingleShot(true);
     frameTimer.setTimerType(Qt::PreciseTimer);
+    exactTimer.setSingleShot(true);
+    QObject::connect(&exactTimer, &QTimer::timeout, [this] { GiveUpExactness(); });
     QObject::connect(&frameTimer, &QTimer::timeout, [this] { MakeSteps(); });
 }
 
@@ -100,6 +102,7 @@ void TPlayback::Take(std::shared_ptr<FilterGraph> opened, std::unique_ptr<ITrans
         });
     });
     SetRange(start, end);
+    tooLongGap = IsWebAddress(player.Now.FileName) ? 0 : std::numeric_limits<Time>::max();
     RepeatCount = Options.NorRepeatCnt;
     RepeatPasses = 0;
     heardBranch = 0;
@@ -114,6 +117,7 @@ std::shared_ptr<FilterGraph> TPlayback::Detach()
     keyFrames.clear();
     lastSeekTarget.reset();
     wantedPlace.reset();
+    exactTimer.stop();
     frameTimer.stop();
     framesLeft = 0;
     downloadBeats = 0;

@@ -39,8 +39,8 @@ public:
         std::optional<bool> ToKeyFrames {}; // none: as "UseAVIKeyFrame" says
         bool IsDragged = false;             // by a bar, whose release brings another seek
     };
-    void SeekTo(Time position) { SeekTo(position, {}); }
-    void SeekTo(Time position, TSeeking how);
+    Time SeekTo(Time position) { return SeekTo(position, {}); }
+    Time SeekTo(Time position, TSeeking how); // where it leads
     void SeekBy(Time by, TSeeking how);
     enum TPlace { AtStart, InMiddle, NearEnd };
     void SeekMedia(TPlace place);
@@ -115,6 +115,8 @@ private:
     void MoveToKeyFrame(TKeyFrame frame, bool isForward);
     void MoveTo(Time position, FilterGraph::SeekTo how = FilterGraph::SeekTo::Exactly); // every seek goes through here
     void CheckPlace();
+    void GiveUpExactness();
+    bool ShowsEnd() const;
     void GraphNotify();
     void CheckOpening();
     void ShowWaiting(int percent);
@@ -142,6 +144,8 @@ private:
     std::vector<Time> keyFrames;        // by time
     std::optional<Time> lastSeekTarget; // since the last heartbeat
     std::optional<Time> wantedPlace;    // until the graph has sought it
+    Time tooLongGap = 0;                // behind a key frame, to be decoded for a place that a person has chosen
+    QTimer exactTimer;                  // for the decoding of a shorter one
 
     bool hasEnded = false;
     bool endWaits = false; // for an opening that is under way

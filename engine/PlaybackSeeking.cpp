@@ -20,6 +20,7 @@ constexpr TMessage goesOnFromMsg { "GoesOnFromMsg", "%s부터 재생합니다." 
 
 constexpr size_t fewKeyFrames = 3; // with no more than these a seek would hardly move
 constexpr int stepPause = 400;     // ms, after which steps are small again
+constexpr int mostForExact = 500;  // ms
 constexpr int mostFrames = 3;      // that wait to be stepped while a key is held
 
 } // namespace
@@ -28,34 +29,59 @@ void TPlayback::MoveTo(Time position, FilterGraph::SeekTo how)
 {
     hasEnded = false;
     lastSeekTarget.reset();
+    exactTimer.stop();
     wantedPlace = how == FilterGraph::SeekTo::Exactly ? std::optional(position) : std::nullopt;
     player.Listeners.Tell(&TPlayerListener::Seeks, position);
     transport->Seek(position, how);
 }
 
-void TPlayback::SeekTo(Time position, TSeeking how)
+Time TPlayback::SeekTo(Time position, TSeeking how)
 {
     if (!graph || player.Now.IsOpening)
-        return;
+        return 0;
     position = std::max<Time>(position, 0) + rangeStart;
     if (const Time duration = transport->Duration(); duration > 0)
         position = std::min(position, duration);
-    if (player.Now.IsPaused && RestsAfterEnd(*graph)) // it would show nothing so
+    if (ShowsEnd()) // a seek would show nothing so
         (void)graph->Pause();
 
     const TKeyFrame frame = KeyFrameFor(position, how);
-    if (frame == keyFrames.end())
-        return MoveTo(position);
+    if (frame == keyFrames.end()) {
+        MoveTo(position);
+        return position - rangeStart;
+    }
+    const bool isChosen = !how.IsDragged && !how.ToKeyFrames; // a place that a person looks for
+    if (const Time gap = std::abs(position - *frame); isChosen && gap < tooLongGap) {
+        MoveTo(position);
+        exactTimer.start(mostForExact);
+        return position - rangeStart;
+    }
     if (*frame != 0 && lastSeekTarget == *frame) // it is on its way there
-        return;
+        return *frame - rangeStart;
     // A key frame beside that way would lead against the direction of the seek.
     const Time from = transport->Position();
     const bool isForward = position > from && *frame > from, isBack = position < from && *frame < from;
-    if (isForward || isBack)
-        return MoveToKeyFrame(frame, isForward);
+    if (isForward || isBack) {
+        MoveToKeyFrame(frame, isForward);
+        return *frame - rangeStart;
+    }
     // While a bar is dragged the film would run on from there, and the next seek lead back to the key frame.
     if (!how.IsDragged || player.Now.IsPaused)
         MoveTo(position);
+    return position - rangeStart;
+}
+
+// What lies between the key frame and the chosen place takes too long to decode.
+void TPlayback::GiveUpExactness()
+{
+    if (!graph || !wantedPlace || graph->Settle(0))
+        return;
+    const TKeyFrame frame = KeyFrameFor(*wantedPlace, {});
+    if (frame == keyFrames.end())
+        return;
+    tooLongGap = *wantedPlace - *frame;
+    MoveToKeyFrame(frame, false);
+    host.ShowMessage(goesOnFromMsg.With(FormatSecondsText((*frame - rangeStart) / second)));
 }
 
 // It is shown at once; what lies between two of them has to be decoded first.
@@ -96,13 +122,15 @@ bool TPlayback::IsAmongKeyFrames(Time position) const
     return position <= keyFrames.back() + longestGap;
 }
 
+// The last picture stays there, while the graph is ready to begin anew.
+bool TPlayback::ShowsEnd() const { return player.Now.IsPaused && RestsAfterEnd(*graph); }
+
 void TPlayback::SeekBy(Time by, TSeeking how)
 {
     const Time duration = GetMediaDuration();
     if (duration <= 0)
         return;
-    const bool leavesTheEnd = by < 0 && player.Now.IsPaused && RestsAfterEnd(*graph); // which is still on the screen
-    SeekTo((leavesTheEnd ? duration : GetMediaPosition()) + by, how);
+    SeekTo((by < 0 && ShowsEnd() ? duration : GetMediaPosition()) + by, how);
 }
 
 void TPlayback::SeekMedia(TPlace place)
@@ -221,7 +249,7 @@ void TPlayback::CheckPosition()
     CheckPlace();
     if (HasRepeatEnd() && !IgnoresEnds && GetMediaPosition() > now.RepeatEnd)
         RepeatPart();
-    now.Position = GetMediaPosition();
+    now.Position = ShowsEnd() ? GetMediaDuration() : GetMediaPosition();
     now.Duration = GetMediaDuration();
     now.CanSeek = transport->CanSeek() && now.Duration > 0;
     player.Opening->NextSong().LookAhead();

@@ -20,7 +20,7 @@ public:
     TCommandState QueryCommand(int) const override { return {}; }
     std::optional<int> Level(int) const override { return 50; }
     void SetLevel(int, int) override { }
-    void SeekTo(Time) override { }
+    Time SeekTo(Time place, bool) override { return place; }
     void ShowMessage(const QString&) override { }
     QString LabelText(int, bool) const override { return {}; }
 };

@@ -21,9 +21,9 @@ std::optional<int> TSkinPlayer::Level(int kind) const { return player.Commands->
 
 void TSkinPlayer::SetLevel(int kind, int value) { player.Commands->SetLevel(kind, value); }
 
-void TSkinPlayer::SeekTo(Time position, bool isDragged)
+Time TSkinPlayer::SeekTo(Time position, bool isDragged)
 {
-    player.Playback->SeekTo(position, { .IsDragged = isDragged });
+    return player.Playback->SeekTo(position, { .IsDragged = isDragged });
 }
 
 bool TSkinPlayer::SeeksQuickly() const { return player.Playback->Options.UseAVIKeyFrame && player.Now.HasKeyFrames; }

@@ -18,7 +18,7 @@ public:
     TCommandState QueryCommand(int command) const override;
     std::optional<int> Level(int kind) const override;
     void SetLevel(int kind, int value) override;
-    void SeekTo(Time position, bool isDragged) override;
+    Time SeekTo(Time position, bool isDragged) override;
     bool SeeksQuickly() const override;
     bool IsFastest() const override;
     void ShowMessage(const QString& text) override;

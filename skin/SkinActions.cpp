@@ -71,8 +71,7 @@ void TSkinActions::ConnectSlider(TSkinSlider& slider)
                 SetLevel(changed);
             return;
         }
-        SeekTo(changed);
-        const int64_t target = changed.Position() * seekStep, duration = host.Player().Now().Duration;
+        const Time target = SeekTo(changed), duration = host.Player().Now().Duration;
         QString text = FormatMinSecText(int(target / second), true);
         if (duration > 0)
             text += QStringLiteral(" (%1%)").arg(target * 100 / duration);
@@ -135,7 +134,7 @@ std::optional<Time> TSkinActions::PointedTime() const
     return sincePointed.isValid() && sincePointed.elapsed() <= shownFor ? std::optional(pointedTime) : std::nullopt;
 }
 
-void TSkinActions::SeekTo(const TSkinSlider& slider)
+Time TSkinActions::SeekTo(const TSkinSlider& slider)
 {
-    host.Player().SeekTo(slider.Position() * seekStep, slider.IsDragged());
+    return host.Player().SeekTo(slider.Position() * seekStep, slider.IsDragged());
 }

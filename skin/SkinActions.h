@@ -41,7 +41,7 @@ private:
     template <class TLabel> void ConnectLabel(TLabel& label);
     void SliderMoved(TSkinSlider& slider, QPoint mouse);
     void PointAt(TSkinSlider& slider, QPoint mouse);
-    void SeekTo(const TSkinSlider& slider);
+    Time SeekTo(const TSkinSlider& slider); // where it leads
     void SetLevel(TSkinSlider& slider);
 
     TSkinHost& host;

@@ -52,7 +52,7 @@ public:
     virtual std::optional<int> Level(int kind) const = 0;
     virtual void SetLevel(int kind, int value) = 0;
 
-    virtual void SeekTo(Time position, bool isDragged = false) = 0;
+    virtual Time SeekTo(Time position, bool isDragged = false) = 0; // where it leads
     virtual bool SeeksQuickly() const { return false; } // then a film follows the slider while it is dragged
     virtual bool IsFastest() const { return false; }    // a person wants speed before looks: a light layout will do
     virtual void ShowMessage(const QString& text) = 0;  // for a moment, over the picture

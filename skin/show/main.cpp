@@ -79,10 +79,10 @@ public:
         Say("level", value);
         levels[kind] = value;
     }
-    void SeekTo(Time position, bool) override
+    Time SeekTo(Time position, bool) override
     {
         Say("seek", int(position / second));
-        Item.Position = position;
+        return Item.Position = position;
     }
     void ShowMessage(const QString& text) override { std::printf("message %s\n", qPrintable(text)); }
     QString LabelText(int kind, bool) const override { return kind == LabelAlbumList ? "밤 산책" : QString(); }

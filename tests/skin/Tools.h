@@ -45,7 +45,7 @@ public:
         return found == Levels.end() ? std::nullopt : std::optional(found->second);
     }
     void SetLevel(int kind, int value) override { Levels[kind] = value; }
-    void SeekTo(Time position, bool) override { Seeks.push_back(position); }
+    Time SeekTo(Time position, bool) override { return Seeks.emplace_back(position); }
     void ShowMessage(const QString&) override { }
     QString LabelText(int, bool) const override { return {}; }
 };
