@@ -80,14 +80,16 @@ void TOpening::TakeSubtitles(TOpenJob& done)
 {
     TCurrentSubtitles& subtitles = *player.Subtitles;
     const QString& chosen = done.Request.SubtitleFile;
-    // Discs and devices look for none, and of an archive a person says which.
-    const bool isLeft = !chosen.isEmpty() && (!done.Subtitles.Files || IsSubtitleExtension(".ZIP .RAR", chosen));
-    if (done.Subtitles.Files && !chosen.isEmpty() && done.Subtitles.Files->Current().FileName == chosen)
+    const bool isLoaded = done.Subtitles.Files && done.Subtitles.Files->Current().FileName == chosen;
+    // Discs and devices look for none, of an archive a person says which, and of what nobody reads that is said.
+    const bool isLeft = !chosen.isEmpty() && !isLoaded;
+    if (isLoaded && !chosen.isEmpty())
         player.Listeners.Tell(&TPlayerListener::SubtitlesLoaded, chosen);
     if (done.Request.SearchSubtitles)
         discoveryOptions = DiscoveryOptions(settings);
     else
         done.Subtitles.Files = std::exchange(keptSubtitles, {});
+    done.Subtitles.IsFileChosen = !chosen.isEmpty();
     subtitles.Take(std::move(done.Subtitles));
     if (isLeft)
         subtitles.LoadSubtitleFile(chosen);

@@ -86,6 +86,26 @@ void TCurrentSubtitles::Change(const std::function<void(TSubtitleSet&)>& change)
     player.Listeners.Tell(&TPlayerListener::SubtitlesChanged);
 }
 
+void TCurrentSubtitles::RememberLanguage()
+{
+    std::unique_lock hold(SubtitleLock());
+    const QString language = Set().ShownLanguage();
+    const bool isOverFile = Set().HasNamelessFile();
+    hold.unlock();
+    auto& options = settings.Options().Get<TCaptionOptions>();
+    options.ChosenLang.Set(language);
+    options.ChosenTrack.Set(Set().CurrentNumber());
+    options.ChosenOverFile.Set(isOverFile);
+}
+
+void TCurrentSubtitles::ShowRememberedLanguage(TSubtitleSet& set) const
+{
+    const auto& options = settings.Options().Get<TCaptionOptions>();
+    const QString& language = options.ChosenLang;
+    if (!language.isEmpty() && (options.ChosenOverFile || !set.HasNamelessFile()))
+        set.ShowLanguage(language, options.ChosenTrack);
+}
+
 void TCurrentSubtitles::Take(TFoundSubtitles found)
 {
     const bool isKept = found.Files && found.Files->WasShown;
@@ -103,6 +123,8 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
         }
         if (std::exchange(set.WasShown, true))
             return;
+        if (!found.IsFileChosen)
+            ShowRememberedLanguage(set);
         set.Slots[1].AllClasses = set.Slots[2].AllClasses = options.PutAllLang;
         if (options.SecAutoSelect)
             set.SelectSecondSubtitle();
@@ -345,11 +367,14 @@ void TCurrentSubtitles::Heartbeat(bool)
         return;
     if (const TSubtitleDocuments late = streams ? streams->TakeNew() : TSubtitleDocuments(); !late.empty()) {
         Change([&](TSubtitleSet& set) {
+            const bool isFirst = set.Current().FileName.isEmpty();
             for (const auto& track : late) {
                 GiveFonts(*track);
                 if (const int number = set.Add(track); set.Current().FileName.isEmpty())
                     set.Slots[0].Source = number;
             }
+            if (isFirst)
+                ShowRememberedLanguage(set);
         });
     }
     ChoosePath(); // another renderer may have been chosen

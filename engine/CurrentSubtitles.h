@@ -19,6 +19,7 @@ struct TSubtitleFileOptions;
 // What the job that opens an item finds.
 struct TFoundSubtitles {
     std::optional<TSubtitleSet> Files;
+    bool IsFileChosen = false; // by a person, so it shows
     std::shared_ptr<TEmbeddedTracks> Streams;
     std::shared_ptr<const std::vector<AttachedFont>> Fonts;
 };
@@ -36,6 +37,7 @@ public:
 
     // Every change of the set or of a document. It runs under the lock, and shows at once.
     void Change(const std::function<void(TSubtitleSet&)>& change);
+    void RememberLanguage(); // a person has chosen what the first slot shows: later films follow
     void RequestCaptionRedraw();
     void SetCoveredBottom(int height); // of the stage, by panels
 
@@ -83,6 +85,7 @@ private:
     int TargetOf(TLoadMode mode) const; // noTrack: a new one
     int StartOfPart() const;            // ms
     void Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);
+    void ShowRememberedLanguage(TSubtitleSet& set) const;
     void GiveFonts(TSmiAnalysis& track) const;
     void ChoosePath();
     bool NoteShown(); // true: something else shows

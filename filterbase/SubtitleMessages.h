@@ -25,7 +25,7 @@ using TSubtitleOwner = const void*; // one for each stream: a filter, or whateve
 struct TSubtitleStreamInfoMsg {
     TSubtitleOwner Owner = nullptr;
     TSubtitleKind Kind = TSubtitleKind::Text;
-    QString TrackName = {}; // "eng(Commentary)"
+    QString TrackName = {}; // "eng(Commentary)", "eng", "(Commentary)"; empty: nothing is known of it
     QByteArray Header = {}; // of a script or of pictures
     TrackFlags Flags = {};
 

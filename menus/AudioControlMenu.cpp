@@ -1,6 +1,7 @@
 #include "menus/AudioControlMenu.h"
 
 #include "commands/Dispatcher.h"
+#include "core/texts/LanguageTexts.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
@@ -21,11 +22,12 @@ constexpr TMessage audioStreamSelectMsg { "AudioStreamSelectMsg", "%s-을(를) �
 
 // ---- tracks ---------------------------------------------------------------------------------------
 
-// "Commentary [eng]"
+// "Commentary [English]"
 QString NameOf(const TSoundTrack& track, int index)
 {
     const QString name = track.Name.isEmpty() ? QStringLiteral("Unknown Stream %1").arg(index + 1) : track.Name;
-    return track.Language.isEmpty() || track.Language == u"und" ? name : name + " [" + track.Language + ']';
+    const QString language = LanguageText(track.Language);
+    return language.isEmpty() ? name : name + " [" + language + ']';
 }
 
 void SourceStreamClick(TPlayer& player, int index, const QString& caption)

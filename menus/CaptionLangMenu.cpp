@@ -44,16 +44,16 @@ public:
     {
         TMenuNode::TRows rows;
         for (int index = 0; index < File().GetClassCount(); index++) {
-            const QString name = AppendClassLanguageName(File().GetClassName(index));
+            const QString name = ClassName(File(), index);
             const bool isChosen =
                 ShowsFile() && (File().GetClassCount() == 1 || (!ShowsAll() && File().SelectedClass == index));
-            rows.push_back(Row("_SubLang2Menu", index, name, isChosen, name + selectCaptionLanguage,
+            rows.push_back(MainRow("_SubLang2Menu", index, name, isChosen, name + selectCaptionLanguage,
                 [&player = player, index](TSubtitleSet& set) { SelectClassIn(player, set, index); }));
         }
         TMenuNode::TRows streams = Streams();
         for (const QString& name : player.Subtitles->UnreadableStreams()) {
             const int position = int(streams.size());
-            streams.push_back(DataItem("_SubLang1Menu" + QString::number(position), Literal(name), {}));
+            streams.push_back(DataItem("_SubLang1Menu" + QString::number(position), Literal(StreamName(name)), {}));
         }
         if (!streams.empty() && !rows.empty())
             rows.push_back(Line());
@@ -68,8 +68,9 @@ public:
             if (!track->IsStream)
                 continue;
             const int position = int(rows.size());
-            rows.push_back(Row("_SubLang1Menu", position, track->FileName, number == set.CurrentNumber(),
-                track->FileName + selectCaptionLanguage, Shows(0, number)));
+            const QString name = TrackName(*track);
+            rows.push_back(MainRow("_SubLang1Menu", position, name, number == set.CurrentNumber(),
+                name + selectCaptionLanguage, Shows(0, number)));
         }
         return rows;
     }
@@ -79,7 +80,7 @@ public:
         TMenuNode::TRows rows;
         for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
             if (!track->IsStream && IsListed(number)) {
-                rows.push_back(Row("_SubLang4Menu", number, TrackName(*track), number == set.CurrentNumber(),
+                rows.push_back(MainRow("_SubLang4Menu", number, TrackName(*track), number == set.CurrentNumber(),
                     TrackName(*track), Shows(0, number)));
             }
         }
@@ -123,6 +124,17 @@ private:
         return Action(name, number, caption, says, std::move(change)).Chosen(isChosen);
     }
 
+    // What the first slot shows is kept for later films.
+    TMenuNode MainRow(const char* name, int number, const QString& caption, bool isChosen, const QString& says,
+        const TChange& change) const
+    {
+        return DataItem(name + QString::number(number), Literal(caption), [&player = player, says, change] {
+            player.Subtitles->Change(change);
+            player.Subtitles->RememberLanguage();
+            player.Host->ShowMessage(says);
+        }).Chosen(isChosen);
+    }
+
     TMenuNode::TRows SlotRows(int slot) const
     {
         const TSubtitleSet::TSlot shown = set.Slots[size_t(slot)];
@@ -145,7 +157,7 @@ private:
             }
         }
         for (int index = 0; hasClasses && index < set.Current().GetClassCount(); index++) {
-            const QString name = "* " + AppendClassLanguageName(set.Current().GetClassName(index));
+            const QString name = "* " + ClassName(set.Current(), index);
             const int source = TSubtitleSet::firstClass + index;
             rows.push_back(Row("_SubLang6Menu", index + 2, name, shown.Source == source, name, Shows(slot, source)));
         }
@@ -172,8 +184,7 @@ private:
                            .EnabledIf([isScript] { return !isScript; }));
         rows.push_back(Line());
         for (int index = isScript ? 0 : -1; index < track.GetClassCount(); index++) {
-            const QString name =
-                index < 0 ? player.Menus->Caption("N184") : AppendClassLanguageName(track.GetClassName(index));
+            const QString name = index < 0 ? player.Menus->Caption("N184") : ClassName(track, index);
             const auto choose = [slot, index](TSubtitleSet& set) {
                 if (TSmiAnalysis* shown = set.Track(set.Slots[size_t(slot)].Source))
                     shown->SetClassIndex(index);
@@ -227,6 +238,10 @@ void NextFile(TPlayer& player)
 void SelectSubtitleClass(TPlayer& player, int index)
 {
     player.Subtitles->Change([&](TSubtitleSet& set) { SelectClassIn(player, set, index); });
+    if (index < 0) // as the languages are preferred
+        player.Options<TCaptionOptions>().ChosenLang.Set({});
+    else
+        player.Subtitles->RememberLanguage();
 }
 
 TMenuNode::TRows SubtitleStreamRows(TPlayer& player) { return TLanguageRows(player).Streams(); }

@@ -3,6 +3,7 @@
 
 #include "codecs/captions/CCRendererFilter.h"
 #include "commands/Dispatcher.h"
+#include "core/texts/LanguageTexts.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
@@ -14,11 +15,10 @@
 #include "menus/SpecialRows.h"
 #include "platform/disc/DvdNavigator.h"
 
-#include <QLocale>
-
 namespace {
 
 constexpr TMessage dvdFileFilter { "DVDFileFilter", "DVD 파일(*.ifo)|*.ifo|모든 파일(*.*)|*.*" };
+constexpr TMessage defaultLanguage { "DefaultDVDLanguage", "기본 언어" };
 constexpr TMessage dvdBackwardMsg { "DVDBackwardMsg", "%dX로 뒤로 감습니다." };
 constexpr TMessage dvdForwardMsg { "DVDForwardMsg", "%dX로 앞으로 감습니다." };
 constexpr TMessage dvdAngleSelectMsg { "DVDAngleSelectMsg", "앵글을 %s로 선택했습니다." };
@@ -41,27 +41,10 @@ template <class Text> TMenuNode::TAction OnDisc(TPlayer& player, TAct act, const
     };
 }
 
-// Those that discs mostly have. The toolkit knows others by their English names.
-constexpr std::pair<QLocale::Language, TMessage> languages[] = {
-    { QLocale::AnyLanguage, TMessage("DefaultDVDLanguage", "기본 언어") },
-    { QLocale::Korean, { "LanguageKorean", "한국어" } },
-    { QLocale::English, { "LanguageEnglish", "영어" } },
-    { QLocale::Japanese, { "LanguageJapanese", "일본어" } },
-    { QLocale::Chinese, { "LanguageChinese", "중국어" } },
-    { QLocale::French, { "LanguageFrench", "프랑스어" } },
-    { QLocale::German, { "LanguageGerman", "독일어" } },
-    { QLocale::Spanish, { "LanguageSpanish", "스페인어" } },
-    { QLocale::Portuguese, { "LanguagePortuguese", "포르투갈어" } },
-    { QLocale::Italian, { "LanguageItalian", "이탈리아어" } },
-    { QLocale::Russian, { "LanguageRussian", "러시아어" } },
-    { QLocale::Thai, { "LanguageThai", "태국어" } },
-};
-
 QString LanguageName(const QString& code)
 {
     const auto language = QLocale::codeToLanguage(code);
-    const auto* known = std::ranges::find(languages, language, [](const auto& each) { return each.first; });
-    return known == std::end(languages) ? QLocale::languageToString(language) : known->second.Text();
+    return language == QLocale::AnyLanguage ? defaultLanguage.Text() : LanguageText(language);
 }
 
 const DvdTitle* TitleThatPlays(const DvdNavigator& disc)

@@ -1,5 +1,6 @@
 // The filters that play the open item, the last first, and the streams between which they let one choose.
 #include "commands/ScreenMessages.h"
+#include "core/texts/LanguageTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
@@ -24,7 +25,8 @@ constexpr TMessage streamSelectMsg { "StreamSelectMsg", "%s-을(를) 선택했�
 QString NameOf(const IAMStreamSelect::Stream& stream, int index)
 {
     const QString name = stream.name.isEmpty() ? QStringLiteral("Unknown Stream %1").arg(index + 1) : stream.name;
-    return stream.language.isEmpty() ? name : name + " [" + stream.language + ']';
+    const QString language = LanguageText(stream.language);
+    return language.isEmpty() ? name : name + " [" + language + ']';
 }
 
 // The item may have ended while the menu stood open.

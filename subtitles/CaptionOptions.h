@@ -91,6 +91,11 @@ struct TCaptionOptions : TOptionGroup {
     TOption<bool> UseAutoStop { *this, "CaptionUseAutoStop", true };
     TOption<int> AutoStopTime { *this, "CaptionAutoStopTime", 1000 };
 
+    // What a person chose last, for later films: see TSubtitleSet::ShowLanguage.
+    TRemembered<QString> ChosenLang { *this, "CaptionChosenLang", {} };
+    TRemembered<int> ChosenTrack { *this, "CaptionChosenTrack", 0 };
+    TRemembered<bool> ChosenOverFile { *this, "CaptionChosenOverFile", false }; // whose language nobody knew
+
     // Styled scripts.
     TOption<bool> UseExternalExt { *this, "CaptionUseExternalExt", false };
     TOption<QString> ExternalExtStr { *this, "CaptionExternalExtStr", ".ass .ass2 .ssa .ssf" };

@@ -31,6 +31,7 @@ void TSmiAnalysis::Clear()
     VobSub = {};
     Packed.reset();
     Script.reset();
+    NamesClasses = false;
     TimeScale = 1;
     Kind = TextLines;
     Loaded = false;

@@ -147,6 +147,7 @@ public:
     double TimeScale = 1; // of lines that are still to come
     QString FileName;
     int FileOffset = 0;                    // ms by which its times were shifted on reading: the file of a later part
+    bool NamesClasses = false;             // the file does; else a class stands for all of it
     QString FileClass;                     // that took all its lines on reading; empty: the classes are the file's own
     QString Source;                        // the text of that file; empty: it has none, or the lines of several
     bool SourceBreaksLines = true;         // it was read so

@@ -135,6 +135,7 @@ bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const 
         }
     }
     const bool isSami = Parser.InputLines.isEmpty();
+    NamesClasses |= isSami;
     if (isSami) {
         for (const QStringView line : lines)
             Parser.InputLines << line.toString();

@@ -1,5 +1,6 @@
 #include "subtitles/SubtitleSet.h"
 
+#include "subtitles/CaptionLanguage.h"
 #include "subtitles/CaptionOptions.h"
 
 // Never destroyed: a worker that hangs may hold documents when the program has ended otherwise.
@@ -61,20 +62,100 @@ void TSubtitleSet::SelectSecondSubtitle()
         Slots[1].Source = firstClass + (Current().CurrentClass() == 1 ? 0 : 1);
 }
 
-static int PreferredStream(const TSubtitleDocuments& tracks)
+// ---- languages ------------------------------------------------------------------------------------
+
+namespace {
+
+struct TOffer {
+    int Track = 0, Class = -1; // -1: all of it
+    QString Name;
+    TrackFacts Facts;
+};
+
+TrackFacts FactsOfStream(const QString& name, TrackFlags flags) // "kor", "eng(Commentary)"
 {
-    std::vector<TrackFacts> streams;
-    std::vector<int> numbers;
+    return { name.section(u'(', 1), name.section(u'(', 0, 0), flags };
+}
+
+TrackFacts FactsOfFile(const QString& name) // "KRCC", "EN.FORCED"
+{
+    const TCaptionLanguage named(name);
+    return { {}, QLocale::languageToCode(named.Language), { .isForced = named.IsForced } };
+}
+
+std::vector<TOffer> OffersOf(const TSubtitleDocuments& tracks)
+{
+    std::vector<TOffer> offers;
     for (int number = 0; number < std::ssize(tracks); number++) {
         const TSmiAnalysis& track = *tracks[size_t(number)];
-        if (!track.IsStream)
-            continue;
-        const QString& name = track.FileName; // "kor", "eng(Commentary)"
-        streams.push_back({ name.section(u'(', 1), name.section(u'(', 0, 0), track.StreamFlags });
-        numbers.push_back(number);
+        const int classes = track.GetClassCount();
+        if (track.IsStream) {
+            offers.push_back({ number, -1, track.FileName, FactsOfStream(track.FileName, track.StreamFlags) });
+        } else if (classes == 1 && !track.FileClass.isEmpty()) {
+            offers.push_back({ number, -1, track.FileClass, FactsOfFile(track.FileClass) });
+        } else if (classes > 1 || track.NamesClasses) {
+            for (int index = 0; index < classes; index++)
+                offers.push_back({ number, index, track.GetClassName(index), FactsOfFile(track.GetClassName(index)) });
+        }
     }
-    const int fitting = ChooseTrack(streams, tracks[0]->ClassFilter());
-    return numbers[size_t(fitting >= 0 ? fitting : ChooseTrack(streams))];
+    return offers;
+}
+
+// -1: none fits.
+int Choose(const std::vector<TOffer>& offers, const QStringList& wishes, const QString& name = {})
+{
+    std::vector<TrackFacts> facts;
+    std::vector<int> places;
+    for (int place = 0; place < std::ssize(offers); place++) {
+        if (name.isEmpty() || offers[size_t(place)].Name == name) {
+            facts.push_back(offers[size_t(place)].Facts);
+            places.push_back(place);
+        }
+    }
+    const int best = ChooseTrack(facts, wishes);
+    return best < 0 ? -1 : places[size_t(best)];
+}
+
+} // namespace
+
+QString TSubtitleSet::ShownLanguage() const
+{
+    const TSmiAnalysis& track = Current();
+    return track.IsStream            ? track.FileName
+        : !track.FileClass.isEmpty() ? track.FileClass
+        : track.NamesClasses         ? track.GetClassName(track.CurrentClass())
+                                     : QString();
+}
+
+bool TSubtitleSet::HasNamelessFile() const
+{
+    const TSmiAnalysis& file = *Tracks[0];
+    return !file.FileName.isEmpty() && !file.NamesClasses && file.FileClass.isEmpty();
+}
+
+void TSubtitleSet::ShowLanguage(const QString& name, int number)
+{
+    const std::vector<TOffer> offers = OffersOf(Tracks);
+    const auto twin =
+        std::ranges::find_if(offers, [&](const TOffer& offer) { return offer.Name == name && offer.Track == number; });
+    int chosen = twin == offers.end() ? Choose(offers, {}, name) : int(twin - offers.begin());
+    const QString language = FactsOfFile(FactsOfStream(name, {}).language).language;
+    if (chosen < 0 && !language.isEmpty())
+        chosen = Choose(offers, { language });
+    if (chosen < 0)
+        return;
+    const TOffer& offer = offers[size_t(chosen)];
+    Slots[0].Source = offer.Track;
+    if (offer.Class >= 0)
+        Current().SetClassIndex(offer.Class);
+}
+
+static int PreferredStream(const TSubtitleDocuments& tracks)
+{
+    std::vector<TOffer> streams = OffersOf(tracks);
+    std::erase_if(streams, [&](const TOffer& offer) { return !tracks[size_t(offer.Track)]->IsStream; });
+    const int fitting = Choose(streams, tracks[0]->ClassFilter());
+    return streams[size_t(fitting >= 0 ? fitting : Choose(streams, {}))].Track;
 }
 
 void TSubtitleSet::TakeStreams(const TSubtitleDocuments& streams)

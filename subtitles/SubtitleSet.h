@@ -39,6 +39,12 @@ struct TSubtitleSet {
     void Close(int number);                       // the primary one is only emptied
     void SelectSecondSubtitle();                  // another track, or another class
 
+    // What the current track or its class says of its language: "eng(Commentary)", "KRCC"; empty: nothing.
+    QString ShownLanguage() const;
+    bool HasNamelessFile() const; // the primary track, and it says nothing of its language
+    // Shows the track or class of the same name, at best that of the same number, else one of the same language.
+    void ShowLanguage(const QString& name, int number);
+
     // Streams take the places of those that the set has from an earlier graph of the item. Without a file, one
     // of them is shown: see ChooseTrack.
     void TakeStreams(const TSubtitleDocuments& streams);

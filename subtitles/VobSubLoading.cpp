@@ -45,6 +45,7 @@ void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
 {
     constexpr int mostLanguages = 32; // of a DVD
     const int64_t partStart = VobSub.Data.size();
+    NamesClasses = true;
     int languages = 0, defaultIndex = 0;
     int current = -1;
     int64_t delay = 0; // of what follows, until the next language

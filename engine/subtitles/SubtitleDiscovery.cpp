@@ -272,8 +272,10 @@ bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QStr
 {
     how.BreakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
     const bool isScript = settings.Options().Get<TCaptionOptions>().IsScriptName(name);
-    if (isScript && how.Clear && how.Offset == 0 && document.LoadByExternalDll(name))
+    if (isScript && how.Clear && how.Offset == 0 && document.LoadByExternalDll(name)) {
+        document.FileClass = how.ClassName;
         return true;
+    }
     if (!how.Clear && document.Script) { // what joins a script makes plain lines of it
         document.Script.reset();
         document.Kind = TSmiAnalysis::TextLines;

@@ -7,8 +7,9 @@
 class TSmiAnalysis;
 struct TPlayer;
 
-QString AppendClassLanguageName(const QString& name); // "KRCC" and its language, where that is known
 QString TrackName(const TSmiAnalysis& track);
+QString StreamName(const QString& name); // of "eng(Commentary)", as tracks inside a film are called
+QString ClassName(const TSmiAnalysis& track, int index);
 QString SubtitleOpenFilter(const TPlayer& player); // of a file dialog
 
 inline constexpr TMessage CaptionSaveFailed { "CaptionSaveFailed", "%s\n자막을 저장하지 못했습니다: %s" };

@@ -445,8 +445,8 @@ void TCaptionExplorerForm::RefreshLines()
     std::unique_lock hold(SubtitleLock());
     hasCombinedTab = track->GetClassCount() > 1 && track->Kind == TSmiAnalysis::TextLines;
     QStringList names(hasCombinedTab, TMessage("CaptionTotalName", "전체"));
-    for (const TCaptionClassList& each : track->Classes)
-        names << AppendClassLanguageName(each.Name);
+    for (int index = 0; index < track->GetClassCount(); index++)
+        names << ClassName(*track, index);
     const int tab = list->ShownClass() + hasCombinedTab;
     const bool staysOnTab = std::exchange(classChoice, ClassChoice()) == ClassChoice() && tab >= 0
         && tab < std::max<int>(1, int(names.size()));

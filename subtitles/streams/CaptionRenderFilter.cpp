@@ -79,7 +79,7 @@ bool TCaptionRenderFilter::AcceptsInput(const MediaType& type) const
 
 Result TCaptionRenderFilter::SetInputType(const MediaType& type)
 {
-    info = { this, PlainKindOf(type).value_or(TSubtitleKind::Unreadable), "English" };
+    info = { this, PlainKindOf(type).value_or(TSubtitleKind::Unreadable) };
     resendInfo = true;
     decoder.reset();
     if (info.Kind == TSubtitleKind::Unreadable && HasDecoder(type)) {
@@ -90,13 +90,14 @@ Result TCaptionRenderFilter::SetInputType(const MediaType& type)
     if (!format)
         return S_OK;
     const QByteArrayView block = type.format;
-    if (const QByteArray language = UpToZero({ format->IsoLang, sizeof format->IsoLang }); !language.isEmpty())
-        info.TrackName = QString::fromLatin1(language);
+    QByteArray language = UpToZero({ format->IsoLang, sizeof format->IsoLang });
     if (const auto* more = type.As<SubtitleTrackInfo>(); more && format->dwOffset >= sizeof *more) {
         info.Flags = more->Flags;
         if (const QByteArray tag = UpToZero({ more->LanguageTag, sizeof more->LanguageTag }); !tag.isEmpty())
-            info.TrackName = QString::fromLatin1(tag);
+            language = tag;
     }
+    if (language != "und")
+        info.TrackName = QString::fromLatin1(language);
     const QString title = WideUpToZero(block.sliced(offsetof(SubtitleInfo, TrackName), sizeof format->TrackName));
     if (!title.isEmpty())
         info.TrackName += u'(' + title + u')';
@@ -176,7 +177,7 @@ void TCaptionRenderFilter::ReadGab1(QByteArrayView records)
 void TCaptionRenderFilter::ReadGab2(QByteArrayView records)
 {
     constexpr int trackName = 2, wholeFile = 4;
-    QString name = "Eng";
+    QString name;
     ForEachRecord<uint32_t>(records, [&](int type, QByteArrayView record) {
         if (type == trackName)
             name = WideUpToZero(record);

@@ -16,6 +16,8 @@ QString EmbeddedSubtitleDummyName(TSubtitleKind kind)
     return names[size_t(kind)];
 }
 
+QString NameOf(ptrdiff_t place) { return QString::number(place + 1); }
+
 bool IsSsa(TSubtitleKind kind) { return kind >= TSubtitleKind::Ssa && kind <= TSubtitleKind::Ass2; }
 
 void InsertLine(TSmiAnalysis& document, TCaptionLine line)
@@ -89,7 +91,7 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
     stream->Held.clear();
 
     TSmiAnalysis& document = *stream->Document;
-    const QString name = info.TrackName.isEmpty() ? "Eng" : info.TrackName;
+    const QString name = info.TrackName.isEmpty() ? NameOf(stream - streams.data()) : info.TrackName;
     document.HeaderText = DecodeSubtitleText(info.Header, document.CodePage);
     const bool isScript = (info.Kind == TSubtitleKind::Ssa || info.Kind == TSubtitleKind::Ass)
         && settings.Options().Get<TCaptionOptions>().IsScriptName(EmbeddedSubtitleDummyName(info.Kind));
@@ -155,10 +157,11 @@ void TEmbeddedTracks::Receive(const TSubtitleFileMsg& file)
     std::lock_guard hold(SubtitleLock());
     if (TStream* stream = FindForNew(file.Owner, -1, qHash(file.Data))) {
         TSmiAnalysis& document = *stream->Document;
+        const QString name = file.TrackName.isEmpty() ? document.FileName : file.TrackName;
         const bool breakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
         document.LoadFromText(
             DecodeSubtitleText(file.Data, document.CodePage), {}, { .BreakAtLineEnd = breakAtLineEnd });
-        document.FileName = file.TrackName.isEmpty() ? stream->Info.TrackName : file.TrackName;
+        document.FileName = name;
     }
 }
 
@@ -167,7 +170,7 @@ QStringList TEmbeddedTracks::Unreadable() const
     std::lock_guard hold(SubtitleLock());
     QStringList names;
     for (const TSubtitleStreamInfoMsg& stream : unreadable)
-        names << stream.TrackName;
+        names << (stream.TrackName.isEmpty() ? NameOf(std::ssize(streams) + names.size()) : stream.TrackName);
     return names;
 }
 

@@ -1,0 +1,11 @@
+// core/texts/LanguageTexts.h
+// Languages as the person at the machine calls them.
+#pragma once
+
+#include <QLocale>
+
+QString LanguageText(QLocale::Language language);
+
+// Of what a film or a file says: "eng" is "English", "pt-BR" is "Portuguese (BR)". What is no language stays as it is;
+// empty: unknown, such as "und".
+QString LanguageText(const QString& code);
