@@ -18,3 +18,12 @@ std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std:
         return {};
     return { opened, [](AVFormatContext* context) { avformat_close_input(&context); } };
 }
+
+bool HoldsOnlySubtitles(const QString& fileName, std::stop_token stop)
+{
+    const auto file = OpenContainerFile(fileName, stop);
+    const std::span<AVStream*> streams = file ? std::span(file->streams, file->nb_streams) : std::span<AVStream*>();
+    return !streams.empty() && std::ranges::all_of(streams, [](const AVStream* stream) {
+        return stream->codecpar->codec_type == AVMEDIA_TYPE_SUBTITLE;
+    });
+}

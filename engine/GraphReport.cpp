@@ -2,6 +2,7 @@
 
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
+#include "engine/ContainerFile.h"
 #include "engine/OpenJob.h"
 #include "platform/disc/DiscTrack.h"
 #include "platform/disc/DvdEncryption.h"
@@ -41,6 +42,7 @@ constexpr TExplained explained[] = {
     { E_ARCHIVE_DAMAGED, TMessage("GraphErrorDamaged", "압축 파일이 손상되었습니다."), true },
     { E_DISK_FULL, TMessage("GraphErrorNoRoom", "압축을 풀 공간이 디스크에 부족합니다."), true },
     { E_CANNOT_MAKE, TMessage("GraphErrorNoCache", "압축을 풀 임시 폴더에 쓸 수 없습니다."), true },
+    { E_ONLY_SUBTITLES, TMessage("GraphErrorOnlySubtitles", "이 파일에는 자막만 있습니다."), true },
     { E_NO_INSTRUMENTS,
         TMessage("GraphErrorNoInstruments", "MIDI에는 libfluidsynth3, timgm6mb-soundfont 패키지가 필요합니다."), true },
 };

@@ -4,6 +4,7 @@
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/ArchiveList.h"
+#include "engine/ContainerFile.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenEngines.h"
 #include "engine/ServerCertificate.h"
@@ -128,6 +129,9 @@ void TFileJob::Build()
     // Whatever the filters make of a server that doesn't answer, or refuses.
     if (Failed(Built.Outcome) && !isExplained && hasAskedServer && !address.UrlChecked)
         Built.Outcome = address.UrlForbidden ? E_ACCESSDENIED : VFW_E_NOT_FOUND;
+    if (Built.Outcome == VFW_E_INVALID_FILE_FORMAT && !Built.Container.isEmpty()
+        && HoldsOnlySubtitles(Request.FileName, Stop.get_token()))
+        Built.Outcome = E_ONLY_SUBTITLES;
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
         ReadCompanions();
 }

@@ -1,6 +1,7 @@
 #include "engine/Opening.h"
 
 #include "core/Extensions.h"
+#include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
 #include "core/texts/TextRoutines.h"
 #include "engine/ArchiveList.h"
@@ -222,6 +223,37 @@ void TOpening::OpenList(TListRequest request)
 }
 
 void TOpening::FinishList(const std::shared_ptr<TListJob>& listed)
+{
+    if (!IsDoubtful(*listed))
+        return PlayList(listed);
+    doubted = listed;
+    const auto trial = std::make_shared<TFileJob>();
+    TOpenRequest request;
+    request.FileName = listed->First;
+    FillIn(*trial, std::move(request), listed->First, {});
+    trial->IsAhead = true;
+    Start<TOpenJob>(trial, &TOpening::FinishTrial);
+}
+
+// What plays isn't closed for a file of an unknown kind before that has been opened.
+bool TOpening::IsDoubtful(const TListJob& listed) const
+{
+    const bool isFile = listed.First.startsWith(u'/') && !listed.First.startsWith(u"/dev/");
+    return player.Playback->Graph() && listed.Entries.size() == 1 && isFile && !listed.IsMissing
+        && !IsInArchive(listed.First) && !MatchesMask(NameInFolder(listed.First), FileTypes.GetMediaFileMask());
+}
+
+void TOpening::FinishTrial(const std::shared_ptr<TOpenJob>& tried)
+{
+    const auto listed = std::exchange(doubted, nullptr);
+    if (!tried->IsMissing && Succeeded(tried->Built.Outcome))
+        return PlayList(listed);
+    if (const auto asker = std::exchange(answer, {}))
+        asker(true);
+    host.ShowProblem(tried->Request.FileName + '\n' + ReportOf(*tried).ErrorText.section('\n', 0, 0));
+}
+
+void TOpening::PlayList(const std::shared_ptr<TListJob>& listed)
 {
     TListJob& done = *listed;
     const auto tell = qScopeGuard([asker = std::exchange(answer, {})] {

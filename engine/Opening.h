@@ -105,6 +105,9 @@ private:
     bool MoveWithinItem(const TOpenRequest& request, const QString& newEntry);
     void BeginItem(const TOpenRequest& request, const QString& newEntry);
     void FinishList(const std::shared_ptr<TListJob>& listed);
+    bool IsDoubtful(const TListJob& listed) const;
+    void FinishTrial(const std::shared_ptr<TOpenJob>& tried);
+    void PlayList(const std::shared_ptr<TListJob>& listed);
     void FinishItem(const std::shared_ptr<TOpenJob>& done);
     void PlayListed(TOpenJob& done);
     void Fail(const TOpenJob& done);
@@ -147,6 +150,7 @@ private:
     std::optional<QString> number; // "[2/12] ", before its title; none: it has no title yet
     QStringList joinedParts;
     QStringList soundFiles;                    // that a person has added to it
+    std::shared_ptr<TListJob> doubted;         // while its file is tried
     std::optional<TSubtitleSet> keptSubtitles; // of an item that is built afresh
     QVariantList discoveryOptions;             // by which the open item's subtitles were found
     bool isSoundOnly = false;                  // the item before this one was
