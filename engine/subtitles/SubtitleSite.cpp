@@ -167,6 +167,14 @@ QString TSubtitleSite::FindFirstSmiUrl(const QString& word, std::stop_token stop
     return {};
 }
 
+// "The Long Walk (2019) 1080p" is "The Long Walk".
+static QString FilmIn(QString name)
+{
+    static const QRegularExpression brackets(R"([(\[][^)\]]*[)\]])"),
+        rest(R"(\s((19|20)\d\d|\d{3,4}p|S\d+E\d+)\b.*)", QRegularExpression::CaseInsensitiveOption);
+    return name.remove(brackets).remove(rest).simplified();
+}
+
 QString FindSearchWord(const QString& fileName)
 {
     constexpr int longest = 6, shortest = 5; // so no article counts
@@ -188,6 +196,8 @@ QString FindSearchWord(const QString& fileName)
         std::ranges::find_if(pieces, [&](const QString& piece) { return piece.size() >= shortest || isHangul(piece); });
     if (word == pieces.end())
         return name;
+    if (const QString film = FilmIn(*word); film.contains(u' '))
+        return film;
     return isHangul(*word) ? word->trimmed() : word->toUpper().left(longest);
 }
 

@@ -153,8 +153,10 @@ QWidget* TCaptionSearchForm::MakeTemplatePage()
         const QString number = QString::number(firstTemplate + index), stored = key.ReadString(TemplateKey(index));
         QLineEdit* edit = AddEdit(*grid, "TntEdit" + number, QString("Url%1:").arg(index + 1),
             stored.isEmpty() ? Site().BrowserTemplate() : stored);
-        QPushButton* button = MakeButton(
-            "TemplateButton", "검색", [edit, sought] { Browse(FillSearchTemplate(edit->text(), sought->text())); });
+        QPushButton* button = MakeButton("TemplateButton", "검색", [this, edit, sought] {
+            const bool isOfSite = edit->text() == Site().BrowserTemplate();
+            Browse(isOfSite ? Site().BrowserPage(sought->text()) : FillSearchTemplate(edit->text(), sought->text()));
+        });
         grid->addWidget(button, grid->rowCount() - 1, 2);
         button->setEnabled(!edit->text().isEmpty());
         connect(edit, &QLineEdit::textChanged, button,

@@ -35,6 +35,7 @@ using SubtitleSite = FreshMachine;
 TEST_F(SubtitleSite, TakesItsWordFromTheFilm)
 {
     EXPECT_EQ(FindSearchWord("/films/The.Matrix.Reloaded.avi"), "MATRIX");
+    EXPECT_EQ(FindSearchWord("The Long Walk (2019).mkv"), "The Long Walk");
     EXPECT_EQ(FindSearchWord("La_Vie.avi"), "La_Vie");
     EXPECT_EQ(FindSearchWord("movie_2003.avi"), "MOVIE");
     EXPECT_EQ(FindSearchWord("film.mkv"), "film");
