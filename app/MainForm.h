@@ -24,6 +24,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "menus/DvdControls.h"
 #include "menus/MyPopupList.h"
+#include "menus/ShapeNotice.h"
 #include "menus/SkinPlayer.h"
 #include "menus/WdmControls.h"
 #include "playlist/PlayList.h"
@@ -123,6 +124,7 @@ private:
     TSleepWatch sleep { player };
     TDvdControls dvdControls { player };
     TWdmControls wdmControls { player };
+    TShapeNotice shapeNotice { player };
     std::unique_ptr<TSideParts> sideParts;
     THeartbeat heartbeat;
 };

@@ -82,8 +82,9 @@ TTransformSettings::TTransformSettings(const TTransformOptions& options, const T
     , HQYV12RGB(filters.HQYV12RGB)
     , CtrlMenuAlpha(options.CtrlMenuAlpha)
 {
-    Geometry.Orientation =
-        TOrientation { .Flipped = filters.ChangeTBFilter }.Then(TOrientation::OfRotateImage(filters.RotateImage));
+    if (!flags.NeverResizes)
+        Geometry.Orientation =
+            TOrientation { .Flipped = filters.ChangeTBFilter }.Then(TOrientation::OfRotateImage(filters.RotateImage));
     Geometry.VideoMarginPos = filters.VideoMarginPos;
     if (!flags.NoSpaces && (hasCaptions || !options.NoMarginCaption))
         ReadMargins(Geometry, options);

@@ -41,7 +41,7 @@ public:
 // For pictures that the player makes itself.
 struct TTransformFlags {
     bool AcceptCommonInputFormats = false; // whatever a person has switched off
-    bool NeverResizes = false;
+    bool NeverResizes = false;             // nor turns
     bool NoSpaces = false;
 };
 
