@@ -74,7 +74,10 @@ void TPlayback::GraphNotify()
 
 void TPlayback::ItemComplete()
 {
-    if (player.Now.CanSeek && transport->Position() < transport->Duration()) // a seek has overtaken the news
+    // A disc's clock may rest a little before its end.
+    const Time left = transport->Duration() - transport->Position();
+    const bool isOvertaken = player.Now.IsDisc ? wantedPlace && left > second : left > 0;
+    if (player.Now.CanSeek && isOvertaken) // by a seek
         return;
     endWaits = player.Opening->IsUnderWay();
     if (endWaits) // what a person has chosen comes next; the list goes on if it isn't there
