@@ -94,3 +94,19 @@ TEST(TrackChoice, NamesAreInThePersonsLanguageAndOfOneEdition)
     }
     QLocale::setDefault(before);
 }
+
+TEST(TrackChoice, AChosenSubtitleLanguageHoldsForLaterFilms)
+{
+    const QString film = ManyTracks("film.mkv", "srt"), next = ManyTracks("film.mp4", "mov_text");
+    Bench bench([](TSettingsKey area) { area.WriteString("CaptionDefLang2", "ENCC ENG EN"); });
+    const auto shown = [&](const QString& item) {
+        bench.Opening->PlayEntry(item);
+        return bench.Plays(item) ? bench.Subtitles->GetSubtitleTrack()->FileName.left(3) : QString();
+    };
+    ASSERT_EQ(shown(film), "eng");
+    bench.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = 3; });
+    EXPECT_EQ(shown(next), "eng") << "no person has chosen it";
+    bench.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = 3; });
+    bench.Subtitles->RememberLanguage();
+    EXPECT_EQ(shown(film), "kor");
+}
