@@ -1,10 +1,12 @@
 #include "capture/recording/ClipLead.h"
 
+#include "platform/filters/AddressReader.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/Container.h"
 #include "platform/filters/FileReader.h"
 #include "platform/filters/SoundSamples.h"
 #include "platform/graph/Formats.h"
+#include "platform/text/FileName.h"
 
 #include <QtEndian>
 
@@ -66,11 +68,14 @@ private:
 
 bool TLeadReader::Open()
 {
-    const auto file = std::make_shared<FileReader>();
-    if (wishes.FileName.isEmpty() || Failed(file->Load(wishes.FileName)))
+    const bool isOnWeb = IsWebAddress(wishes.FileName);
+    const auto reader = isOnWeb ? std::shared_ptr<Filter>(std::make_shared<AddressReader>())
+                                : std::shared_ptr<Filter>(std::make_shared<FileReader>());
+    if (wishes.FileName.isEmpty() || Failed(Query<IFileSourceFilter>(reader)->Load(wishes.FileName)))
         return false;
     Result result = S_OK;
-    container = Container::Open({ file, dynamic_cast<IAsyncReader*>(&file->Output()) }, wishes.FileName, result);
+    container =
+        Container::Open({ reader, dynamic_cast<IAsyncReader*>(OutputsOf(*reader).front()) }, wishes.FileName, result);
     pictures = container ? StreamOf(AVMEDIA_TYPE_VIDEO, 0) : nullptr;
     if (!pictures)
         return false;
@@ -132,7 +137,10 @@ void TLeadReader::Decode(const AVPacket* packet, TClipLead& lead)
         std::vector<std::byte> samples(BytesOfSound(*frame, frame->nb_samples));
         CopySound(*frame, 0, frame->nb_samples, samples.data());
         bytes += samples.size();
-        lead.Sound.emplace_back(TSoundBlock(*format, samples), start);
+        TSoundBlock block(*format, samples);
+        if (wishes.Effects)
+            wishes.Effects(block);
+        lead.Sound.emplace_back(std::move(block), start + wishes.SoundDelay);
     }
 }
 
@@ -143,11 +151,11 @@ TClipLead TLeadReader::Read()
     if (!Open())
         return {};
     TClipLead lead;
-    const Time soundEnd = std::max(wishes.From, nextTime);
+    const Time soundEnd = std::max(wishes.From, nextTime) - wishes.SoundDelay;
     for (bool isJoined = false, isWhole = false; !isWhole;) {
         PacketPtr packet = container->Read();
         const Time time = packet ? container->TimeOf(*packet) : 0;
-        if (!packet || time > soundEnd + farBehind || (bytes += size_t(packet->size)) > mostBytes) {
+        if (!packet || time > std::max(soundEnd, nextTime) + farBehind || (bytes += size_t(packet->size)) > mostBytes) {
             if (!isJoined)
                 return {};
             break;

@@ -1,15 +1,19 @@
 // capture/recording/ClipLead.h
-// A clip that isn't encoded can only begin with a key frame, which what plays has left behind. So the film's file is
-// read once more, from there to where the player was heard of first.
+// A clip that isn't encoded can only begin with a key frame, which what plays has left behind. So the film is read once
+// more, from there to where the player was heard of first.
 #pragma once
 
 #include "audio/SoundBlock.h"
 #include "capture/recording/CodedPictures.h"
 
+#include <functional>
+
 struct TLeadWishes {
-    QString FileName;    // empty, or no file: there is nothing to read
+    QString FileName;    // or its address; empty: there is nothing to read
     int SoundTrack = -1; // of the file's
     Time From = 0;       // the first position that is wanted
+    Time SoundDelay = 0; // by which it is heard later than the file says
+    std::function<void(TSoundBlock&)> Effects = {}; // null: none are recorded
 };
 
 struct TClipLead {

@@ -11,6 +11,8 @@ extern "C" {
 
 namespace {
 
+constexpr size_t mostReordered = 16; // of H.264
+
 using FilterPtr = std::unique_ptr<AVBSFContext, FfmpegFree<av_bsf_free>>;
 
 // Streams that were made for broadcasting have their set-up within the pictures, and not before them.
@@ -56,37 +58,71 @@ TCodedPicture::TCodedPicture(PacketPtr packet, std::shared_ptr<const MediaType> 
 {
 }
 
-TCodedStream::TCodedStream(TContainerFile& file, const TCodedPicture& first)
+TCodedStream::TCodedStream(TContainerFile& file, const TCodedPicture& first, Orientation orientation)
     : file(file)
+    , isMp4(orientation != Orientation())
 {
     ParametersPtr track = ParametersOf(*first.Type);
     file.Check(track && first.IsWhole);
     AddSetUp(*track, *first.Packet);
     track->codec_tag = 0;
     stream = &file.AddStream(track, { 1, 1000 });
+    if (isMp4)
+        StoreOrientation(orientation, *stream);
 }
 
 void TCodedStream::Write(PacketPtr packet)
 {
-    constexpr size_t mostReordered = 16; // of H.264
+    places.insert(packet->pts);
     held.push_back(std::move(packet));
     if (held.size() > mostReordered)
         WriteFirst();
 }
 
-void TCodedStream::Finish()
+Time TCodedStream::Finish(Time frameTime)
 {
+    const auto hasGap = [&] {
+        std::vector<Time> times = LatestTimes();
+        std::ranges::sort(times);
+        const auto last = times.end() - std::min<ptrdiff_t>(std::ssize(times), mostReordered);
+        return std::adjacent_find(last, times.end(), [&](Time one, Time next) {
+            return next - one > frameTime * 3 / 2;
+        }) != times.end();
+    };
+    // A picture comes before those that are shown ahead of it, but refer to it.
+    if (frameTime > 0 && !std::ranges::is_sorted(LatestTimes())) {
+        for (; held.size() > 1 && hasGap(); held.pop_back())
+            places.erase(places.find(held.back()->pts));
+    }
     while (!held.empty())
         WriteFirst();
+    return (written.empty() ? 0 : std::ranges::max(written)) + frameTime;
 }
 
-// It is decoded no later than anything that follows it is shown.
+std::vector<Time> TCodedStream::LatestTimes() const
+{
+    std::vector<Time> times(written.begin(), written.end());
+    for (const PacketPtr& packet : held)
+        times.push_back(packet->pts);
+    return times;
+}
+
+// It is decoded no later than anything that follows it is shown. MP4 also wants a time of its own for each: the next at
+// which any is shown, and as much earlier as their order needs.
 void TCodedStream::WriteFirst()
 {
-    const auto earliest = std::ranges::min_element(held, {}, [](const PacketPtr& each) { return each->pts; });
+    if (isMp4 && !lead) {
+        lead = 0;
+        for (auto place = places.begin(); const PacketPtr& each : held)
+            lead = std::max(*lead, *place++ - each->pts);
+    }
     PacketPtr packet = std::move(held.front());
-    packet->dts = earliest == held.begin() ? packet->pts : (*earliest)->pts;
     held.pop_front();
+    packet->dts = *places.begin() - lead.value_or(0);
+    places.erase(isMp4 ? places.begin() : places.find(packet->pts));
+    written.push_back(packet->pts);
+    if (written.size() > mostReordered)
+        written.pop_front();
     av_packet_rescale_ts(packet.get(), graphTime, stream->time_base);
     file.Write(std::move(packet), *stream);
 }

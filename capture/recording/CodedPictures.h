@@ -3,8 +3,12 @@
 #pragma once
 
 #include "capture/recording/ContainerFile.h"
+#include "platform/filters/Orientation.h"
+#include "platform/graph/Time.h"
 
 #include <deque>
+#include <optional>
+#include <set>
 
 class MediaType;
 class Sample;
@@ -22,15 +26,22 @@ struct TCodedPicture {
 // A film has its pictures in the order of decoding, and only says when each is shown. A file wants both.
 class TCodedStream {
 public:
-    TCodedStream(TContainerFile& file, const TCodedPicture& first); // adds its stream to a file that hasn't begun
+    // Adds its stream to a file that hasn't begun.
+    TCodedStream(TContainerFile& file, const TCodedPicture& first, Orientation orientation);
 
     void Write(PacketPtr packet); // the times count from the first one's
-    void Finish();
+    // Pictures after which others were still to come are left out. Answers where the last one ends.
+    Time Finish(Time frameTime);
 
 private:
     void WriteFirst();
+    std::vector<Time> LatestTimes() const; // in the order of decoding
 
     TContainerFile& file;
     AVStream* stream;
     std::deque<PacketPtr> held;
+    const bool isMp4;
+    std::multiset<Time> places; // at which pictures are shown and none is decoded yet
+    std::optional<Time> lead;   // of decoding, in MP4
+    std::deque<Time> written;   // when the latest pictures in the file are shown
 };

@@ -48,7 +48,8 @@ AVStream& TContainerFile::AddStream(const ParametersPtr& parameters, AVRational 
     CheckResult(stream ? avcodec_parameters_copy(stream->codecpar, parameters.get()) : AVERROR(ENOMEM));
     stream->time_base = timeBase;
     stream->sample_aspect_ratio = parameters->sample_aspect_ratio;
-    av_dict_set(&stream->metadata, "ENCODER", "Vantorel", 0);
+    if (parameters->codec_id != AV_CODEC_ID_MP3) // there, players skip the encoder's padding only if they know its name
+        av_dict_set(&stream->metadata, "ENCODER", "Vantorel", 0);
     return *stream;
 }
 

@@ -1,5 +1,6 @@
 #include "capture/recording/Recorders.h"
 
+#include "audio/effects/AudioFilter.h"
 #include "audio/transform/AudioTransform.h"
 #include "capture/CaptureFiles.h"
 #include "capture/recording/Writers.h"
@@ -7,10 +8,12 @@
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
+#include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/filters/PictureDecoder.h"
+#include "platform/filters/UprightFilter.h"
 #include "platform/graph/FilterGraph.h"
 
 constexpr TMessage picturesCapturedMsg { "CaptureStopingMsg", "%d장을 캡쳐 했습니다." };
@@ -33,7 +36,33 @@ static TLeadWishes LeadOf(const TPlayer& player)
     const auto tracks = graph ? SoundTracks(*graph) : std::vector<TSoundTrack>();
     const auto chosen = std::ranges::find_if(tracks, &TSoundTrack::IsChosen);
     return { player.Now.IsDisc || player.Now.IsTelevision ? QString() : player.Now.FileName,
-        int(chosen - tracks.begin()), PositionOnScreen(player) + player.Playback->RangeStart() };
+        int(chosen - tracks.begin()), PositionOnScreen(player) + player.Playback->RangeStart(),
+        player.Renderers->Effects.AudioSyncOffset() * millisecond };
+}
+
+// A second set of them, for sound that comes past twice.
+static std::function<void(TSoundBlock&)> EffectsOf(const TPlayer& player)
+{
+    const auto& options = player.Options<TAudioOptions>();
+    const auto& playback = player.Options<TPlaybackOptions>();
+    const TEffectWishes wishes { playback.AudioRmLeft, playback.AudioRmRight, playback.AudioMergeRL };
+    return [&options, wishes, effects = std::make_shared<TAudioFilter>(options)](TSoundBlock& block) {
+        if (!options.IgnoreAudioFilter && block.Format().Depth != br8BitInteger)
+            effects->Process(block, wishes);
+    };
+}
+
+static std::shared_ptr<PictureDecoder> DecoderOf(const TPlayer& player)
+{
+    const auto graph = player.Playback->Graph();
+    return graph ? FindFilterByInterface<PictureDecoder>(*graph) : nullptr;
+}
+
+static Orientation TurnOf(const TPlayer& player)
+{
+    const auto decoder = DecoderOf(player);
+    OutputPin* const above = decoder ? decoder->Input().Peer() : nullptr;
+    return above ? UprightFilter::StillNeededAt(*above) : Orientation();
 }
 
 // Music's pictures come from a graph of their own, without times.
@@ -106,8 +135,7 @@ void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWat
 
 bool TRecorder::TapCodedPictures()
 {
-    const auto graph = player.Playback->Graph();
-    const auto decoder = graph ? FindFilterByInterface<PictureDecoder>(*graph) : nullptr;
+    const auto decoder = DecoderOf(player);
     if (!decoder)
         return false;
     tapped = decoder;
@@ -230,8 +258,12 @@ bool TClipRecorder::Start(const QString& fileName)
         player.Playback->ChangePlaybackRate(0);
 
     const bool isEncoded = options.ClipEncoder != NotEncoded;
-    if (!isEncoded)
+    if (!isEncoded) {
         wishes.Lead = LeadOf(player);
+        if (options.ClipAfterProcessing)
+            wishes.Lead.Effects = EffectsOf(player);
+        wishes.Turn = TurnOf(player);
+    }
     const auto recording = Begin(MakeClipWriter(wishes));
     if (!isEncoded && !TapCodedPictures()) {
         StopCapture();

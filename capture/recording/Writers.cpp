@@ -139,7 +139,7 @@ public:
     {
     }
 
-    void Begin() override { file.emplace(wishes.FileName, wishes.Container == AviClip ? "avi" : "matroska"); }
+    void Begin() override;
     void WritePicture(TCapturedPicture picture) override;
     void WriteCoded(TCodedPicture picture) override;
     void WriteSound(TSoundBlock block, Time position) override;
@@ -180,6 +180,16 @@ private:
     std::deque<TWaitingSound> waiting;
     bool isInStep = false; // the stream's sound ends where the next block begins
 };
+
+void TClipWriter::Begin()
+{
+    if (wishes.Turn == Orientation())
+        file.emplace(wishes.FileName, wishes.Container == AviClip ? "avi" : "matroska");
+    else if (wishes.Sound.Codec == WavSound)
+        file.emplace(WithExtension(wishes.FileName, u".mov"), "mov");
+    else
+        file.emplace(WithExtension(wishes.FileName, u".mp4"), "mp4");
+}
 
 static double ShapeOf(const TCapturedPicture& picture)
 {
@@ -247,7 +257,7 @@ void TClipWriter::WriteTimed(TCodedPicture picture)
     if (!coded) {
         if (!isKey || picture.Packet->pts == AV_NOPTS_VALUE)
             return;
-        coded.emplace(*file, picture);
+        coded.emplace(*file, picture, wishes.Turn);
         frameTime = std::max<Time>(FrameTimeOf(*picture.Type), 0);
         zero = end = position;
         BeginFile();
@@ -341,7 +351,7 @@ void TClipWriter::End(bool itemEnded)
     if (!pictures && !coded)
         return file.reset();
     if (coded) {
-        coded->Finish();
+        end = zero + coded->Finish(frameTime);
     } else {
         TPackets packets;
         const bool isEncoded = encoder.Finish(packets);

@@ -19,7 +19,9 @@ struct TClipWishes {
     TSoundEncoding Sound = { NoSound };
     TSoundFormat SoundFormat = {};
     std::shared_ptr<ICaptionSource> Captions = {}; // null: none are drawn
-    TLeadWishes Lead = {};                         // of pictures that aren't encoded
+    // Of pictures that aren't encoded.
+    TLeadWishes Lead = {};
+    Orientation Turn = {}; // what has to be done to them; only MP4 and its like say so everywhere
 };
 std::unique_ptr<IRecordingWriter> MakeClipWriter(const TClipWishes& wishes);
 

@@ -50,6 +50,19 @@ inline std::span<const uint8_t> SideDataOf(const AVStream& stream, AVPacketSideD
 #endif
 }
 
+// The same, for a stream that is written.
+inline uint8_t* AddSideData(AVStream& stream, AVPacketSideDataType type, size_t size)
+{
+#if LIBAVCODEC_VERSION_INT < AV_VERSION_INT(60, 30, 100)
+    return av_stream_new_side_data(&stream, type, size);
+#else
+    AVCodecParameters& codec = *stream.codecpar;
+    AVPacketSideData* const side =
+        av_packet_side_data_new(&codec.coded_side_data, &codec.nb_coded_side_data, type, size, 0);
+    return side ? side->data : nullptr;
+#endif
+}
+
 // What avio_alloc_context hands to a function that writes.
 #if LIBAVFORMAT_VERSION_MAJOR < 61
 using WrittenByte = uint8_t;

@@ -13,6 +13,7 @@ struct Orientation {
 };
 
 Orientation OrientationOf(const AVStream& stream); // the nearest quarter turn
+void StoreOrientation(Orientation orientation, AVStream& stream); // of a file that hasn't begun
 
 // The output pin of a source or splitter that knows.
 class IOrientedPictures {

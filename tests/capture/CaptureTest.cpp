@@ -271,9 +271,10 @@ TEST(Recorders, AClipBegunWhileTheFilmRunsHasSoundFromItsFirstPicture)
 TEST(Recorders, AClipThatIsNotEncodedBeginsWithTheKeyFrameBefore)
 {
     // AVI doesn't say when pictures are shown; H.265 is decoded by the machine's decoder.
-    for (const auto& [name, encoder] : { std::pair("film.mp4", "libx264"), std::pair("film.avi", "mpeg4"),
-             std::pair("film.ts", "libx264"), std::pair("film.mkv", "libx265 -x265-params log-level=error") }) {
-        SCOPED_TRACE(name);
+    for (const auto& [name, encoder, isOnWeb] :
+        { std::tuple("film.mp4", "libx264", false), { "film.mp4", "libx264", true }, { "film.avi", "mpeg4", false },
+            { "film.ts", "libx264", false }, { "film.mkv", "libx265 -x265-params log-level=error", false } }) {
+        SCOPED_TRACE(std::string(name) + (isOnWeb ? " on the web" : ""));
         const QString film = Media(name,
             "-f lavfi -i \"testsrc2=s=160x120:r=25:d=5,drawbox=c=white:t=fill:enable='gte(t,0.6)'\" "
             "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,0.6)':d=5\" -g 75 -sc_threshold 0 -bf 2 -c:v "
@@ -281,7 +282,8 @@ TEST(Recorders, AClipThatIsNotEncodedBeginsWithTheKeyFrameBefore)
         CaptureBench bench;
         TClipRecorder recorder(bench.Player);
         bench.Options.ClipEncoder.Set(NotEncoded);
-        bench.Open(film);
+        SmallServer server(WebServer(*ReadFile(film)));
+        bench.Open(isOnWeb ? server.Address("http", "/film.mp4") : film);
         ASSERT_TRUE(bench.IsAtLeast(1200 * millisecond));
         ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
         ASSERT_TRUE(bench.Says("a.mkv"));
@@ -290,6 +292,23 @@ TEST(Recorders, AClipThatIsNotEncodedBeginsWithTheKeyFrameBefore)
         EXPECT_TRUE(Planes(film).endsWith(pictures));
         EXPECT_NEAR(FlashIn(bench.Out + "a.mkv"), BeepIn(bench.Out + "a.mkv"), 0.03);
     }
+}
+
+TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
+{
+    // As phones do, the film says that its pictures lie on their side.
+    QByteArray bytes = *ReadFile(Film("level.mp4", 4));
+    const QByteArray quarterTurn = QByteArray::fromHex("0000000000010000 00000000ffff0000 00000000");
+    bytes.replace(bytes.indexOf("tkhd") + 44, quarterTurn.size(), quarterTurn);
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Options.ClipEncoder.Set(NotEncoded);
+    bench.Open(Text("phone.mp4", bytes));
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+    ASSERT_TRUE(bench.Says("a.mp4"));
+    EXPECT_EQ(Probe(bench.Out + "a.mp4", "nb_read_frames").section(',', 0, 0), "100");
+    const QByteArray first = Decoded(bench.Out + "a.mp4", "-frames 1 -c:v png -f image2pipe");
+    EXPECT_EQ(QImage::fromData(first).size(), QSize(120, 160));
 }
 
 TEST(Recorders, MusicsPictureGoesWithTheSoundThatIsHeard)

@@ -210,6 +210,18 @@ TEST(ClipWriter, AFullDiskIsReportedAndWhatWasWrittenPlays)
     }
 }
 
+TEST(SoundWriter, PlayersSkipThePaddingOfAnMp3)
+{
+    const QString name = NewFolder() + "a.mp3";
+    const auto writer = MakeSoundWriter(name, { Mp3Sound });
+    writer->Begin();
+    WriteSound(*writer, {}, 0, second);
+    writer->End(false);
+    const QByteArray bytes = Decoded(name, "-ac 1 -f s16le");
+    const std::span samples(reinterpret_cast<const int16_t*>(bytes.data()), size_t(bytes.size() / 2));
+    EXPECT_LT(std::ranges::find_if(samples, [](int value) { return value > 4000; }) - samples.begin(), 100);
+}
+
 TEST(SoundWriter, TenSecondsStayTenSeconds)
 {
     const char* extensions[] = { "wav", "mp3", "ogg", "aac", "ac3" };
