@@ -48,8 +48,9 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
 
     player.Renderers->Take(*graph, done.Context, std::move(done.Transforms));
     ReadStreamFacts(*graph, player.Now); // the picture as the chosen renderer gets it
-    isSoundOnly = !player.Now.IsFilm;
-    if (isSoundOnly && player.Renderers->PictureScreen)
+    isMusic = !player.Now.IsFilm;
+    failures = 0;
+    if (!player.Now.HasPicture && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before
     player.Now.IsOpening = false;
     wasReopened = done.Request.IsReopened;
@@ -72,7 +73,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
     if (asker)
         asker(true);
-    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !Options.AutoPlayNextFile)
+    if (done.Built.Outcome == VFW_S_PARTIAL_RENDER && !TriesNextEntry())
         host.ShowReport(ReportOf(done));
 }
 
@@ -106,16 +107,28 @@ void TOpening::ShowTitles(const TOpenJob& done)
     if (const QString tagged = done.Tags ? FormatTagTitle(player, entryName, *done.Tags) : QString(); !tagged.isEmpty()
         && !Options.CannotGetTitleInfo && done.Request.RangeStart == 0 && done.Request.RangeEnd == 0) {
         title = tagged;
-        list.SetEntryTitle(entryName, title);
+        NameEntry(title);
     }
     ShowTitle(title.isEmpty() ? DisplayNameOfPath(done.Request.FileName) : title);
+}
+
+// A name that a list or a person gave it stays.
+void TOpening::NameEntry(const QString& title)
+{
+    TPlayList& list = *player.PlayList;
+    const int row = list.IndexOfFile(entryName);
+    if (row < 0 || (list.At(row).HasOwnTitle() && list.GetEntryTitle(row) != givenTitle))
+        return;
+    list.SetEntryTitle(entryName, title);
+    givenTitle = title;
 }
 
 void TOpening::SetTitle(const QString& title)
 {
     if (title.isEmpty() || player.Now.FileName.isEmpty())
         return;
-    player.PlayList->SetEntryTitle(entryName, title);
+    if (!IsWebAddress(entryName)) // a station's titles are those of its songs
+        NameEntry(title);
     ShowTitle(title);
 }
 
@@ -217,7 +230,7 @@ void TOpening::NoteInList()
     TPlayList& list = *player.PlayList;
     if (const int row = list.GetCurrentIndex(); row >= 0) {
         list.SetEntryLength(row, int(player.Playback->GetMediaDuration() / millisecond));
-        list.SelectRow(row); // "play" after "stop" starts it again
+        list.ShowPlaying(); // "play" after "stop" starts it again
     }
 }
 

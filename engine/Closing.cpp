@@ -100,6 +100,11 @@ void TOpening::ForgetItem()
 void TOpening::EnterIdleState()
 {
     StopRetrying();
+    BecomeIdle();
+}
+
+void TOpening::BecomeIdle()
+{
     hasFailed = false;
     CloseMedia();
     if (!entryName.isEmpty())

@@ -113,7 +113,7 @@ void TNextSong::ChooseRenderers()
     const bool isThere = job->Listed.empty() && !job->IsMissing && Succeeded(job->Built.Outcome);
     if (isThere)
         ReadStreamFacts(*job->Graph, facts);
-    if (!isThere || (facts.IsFilm && !facts.ShowsCover) || FindFilterByInterface<IPlugInPlayer>(*job->Graph)) {
+    if (!isThere || facts.IsFilm || FindFilterByInterface<IPlugInPlayer>(*job->Graph)) {
         job.reset(); // whatever is wrong with it is said in its turn
         return;
     }

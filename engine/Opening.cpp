@@ -1,5 +1,6 @@
 #include "engine/Opening.h"
 
+#include "core/AppPaths.h"
 #include "core/Extensions.h"
 #include "core/archives/ArchiveEntry.h"
 #include "core/texts/SharedTexts.h"
@@ -422,6 +423,7 @@ void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
 {
     hasFailed = false;
     entryName = newEntry;
+    givenTitle.clear();
     joinedParts.clear();
     itemEnds = {};
     Addresses.AddUrlHistory(request.FileName);
@@ -476,26 +478,34 @@ void TOpening::PlayListed(TOpenJob& done)
 
 bool TOpening::TriesNextEntry() const
 {
-    const bool isAmongMusic = isSoundOnly || FileTypes.MayBeMusic(entryName);
-    return Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isAmongMusic);
+    const bool isAmongMusic = isMusic || FileTypes.MayBeMusic(entryName);
+    const bool isWanted = Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isAmongMusic);
+    return isWanted && failures < player.PlayList->Count(); // else none of them plays, and that has to be said
 }
 
 void TOpening::RetryAfter(const QString& entry)
 {
     player.PlayList->SetEntryState(entry, true);
     host.ShowTitle(playFailOpenNextFileMsg);
+    const QString title = player.PlayList->GetTitleOfFile(entry);
+    host.ShowMessage((title.isEmpty() ? DisplayNameOfPath(entry) : title) + ": " + playFailOpenNextFileMsg);
     retryTimer.start();
 }
 
 void TOpening::Fail(const TOpenJob& done)
 {
     const QString entry = entryName;
+    failures++;
     const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();
     // All of an album's MIDI files lack the same, so it goes on without a window for each.
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
     const bool triesNext = (TriesNextEntry() || lacksInstruments) && !isExplained;
     const auto asker = std::exchange(answer, {});
-    EnterIdleState();
+    if (triesNext)
+        retryTimer.start(); // so the window stays as it is
+    else
+        failures = 0;
+    BecomeIdle();
     hasFailed = true;
     if (triesNext)
         RetryAfter(entry);
@@ -509,10 +519,8 @@ void TOpening::Fail(const TOpenJob& done)
         host.ShowMessage(ReportOf(done).ErrorText.section('\n', 0, 0));
     } else if (done.IsMissing && !triesNext) {
         host.ShowProblem(done.Request.FileName + '\n' + ReportOf(done).Sentence);
-    } else if (!Options.AutoPlayNextFile) {
-        host.ShowReport(ReportOf(done));
     } else if (!triesNext) {
-        host.ShowMessage(ReportOf(done).Sentence); // the list stops here
+        host.ShowReport(ReportOf(done));
     }
 }
 
@@ -520,6 +528,8 @@ void TOpening::PlayNextEntry()
 {
     host.ShowTitle(player.Now.Title); // there may be none
     player.PlayList->PlayPastFailure();
+    if (!job && player.Now.FileName.isEmpty()) // there is none
+        player.Listeners.Tell(&TPlayerListener::BecameIdle, Options.RestoreNormal);
 }
 
 void TOpening::StopRetrying() { retryTimer.stop(); }

@@ -117,6 +117,7 @@ private:
     void Adopt(const std::shared_ptr<TOpenJob>& wired);
     void TakeSubtitles(TOpenJob& done);
     void ShowTitles(const TOpenJob& done);
+    void NameEntry(const QString& title);
     void ShowTitle(const QString& title);
     QString NumberInList() const;
     void RefreshNumber();
@@ -127,6 +128,7 @@ private:
     void CollectKeyFrames(const QString& fileName);
 
     void NotePlace();
+    void BecomeIdle();
     void StorePosition();
     void ForgetItem();
 
@@ -147,17 +149,19 @@ private:
     std::shared_ptr<int> alive = std::make_shared<int>();
 
     QString entryName;             // of the open item, as the playlist has it
+    QString givenTitle;            // that its entry got from here
     std::optional<QString> number; // "[2/12] ", before its title; none: it has no title yet
     QStringList joinedParts;
     QStringList soundFiles;                    // that a person has added to it
     std::shared_ptr<TListJob> doubted;         // while its file is tried
     std::optional<TSubtitleSet> keptSubtitles; // of an item that is built afresh
     QVariantList discoveryOptions;             // by which the open item's subtitles were found
-    bool isSoundOnly = false;                  // the item before this one was
+    bool isMusic = false;                      // the item before this one was
     bool wasReopened = false;
     QString profileBefore; // to which the options return; empty: they are as a person chose them
     QTimer placeTimer;
     Time notedPlace = -1;
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
+    int failures = 0;       // one after the other
 };

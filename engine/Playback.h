@@ -107,6 +107,7 @@ public:
     bool RestartItem();
 
 private:
+    std::vector<TOption<int>*> ModesToSet(TOption<int>& ofMusic, TOption<int>& ofFilms) const;
     enum TState { Paused, Running };
     void ShowState(TState state);
     void PlayPause();

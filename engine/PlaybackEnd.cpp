@@ -7,6 +7,7 @@
 #include "engine/PlaybackOptions.h"
 #include "engine/StreamFacts.h"
 #include "engine/builder/PlugInSources.h"
+#include "engine/visual/Visualization.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/devices/DeviceRoles.h"
 #include "platform/filters/SoundRenderer.h"
@@ -45,7 +46,8 @@ void TPlayback::GraphNotify()
         case EC_VIDEO_SIZE_CHANGED: {
             TNowPlaying facts = player.Now;
             ReadStreamFacts(*graph, facts);
-            if (!facts.HasPicture) // the renderer is being replaced, and the next one tells its size again
+            // The renderer is being replaced, and the next one tells its size again; or it is a cover that isn't seen.
+            if (!facts.HasPicture || (player.Visuals && player.Visuals->IsRunning()))
                 break;
             player.Now = std::move(facts);
             player.Listeners.Tell(&TPlayerListener::PictureChanged);
@@ -170,11 +172,7 @@ void TPlayback::RestAtStart()
 
 // ---- the modes ------------------------------------------------------------------------------------
 
-bool TPlayback::IsSound() const
-{
-    const TNowPlaying& now = player.Now;
-    return !now.FileName.isEmpty() && (!now.IsFilm || now.ShowsCover);
-}
+bool TPlayback::IsSound() const { return !player.Now.FileName.isEmpty() && !player.Now.IsFilm; }
 
 TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const
 {
@@ -186,18 +184,28 @@ TPlayback::TAlbumPlayMode TPlayback::GetAlbumPlayMode() const
     return TAlbumPlayMode(int(IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation));
 }
 
+// What is chosen while nothing is open holds for whatever comes.
+std::vector<TOption<int>*> TPlayback::ModesToSet(TOption<int>& ofMusic, TOption<int>& ofFilms) const
+{
+    if (player.Now.FileName.isEmpty())
+        return { &ofMusic, &ofFilms };
+    return { IsSound() ? &ofMusic : &ofFilms };
+}
+
 void TPlayback::SetDirPlayMode(TDirPlayMode mode)
 {
-    TOption<int>& option = IsSound() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode;
-    option.Set(mode);
-    if (mode >= ExitAfterItem)
-        option.Hold();
+    for (TOption<int>* option : ModesToSet(Options.AudioPlayNextMode, Options.VideoPlayNextMode)) {
+        option->Set(mode);
+        if (mode >= ExitAfterItem)
+            option->Hold();
+    }
 }
 
 void TPlayback::SetAlbumPlayMode(TAlbumPlayMode mode)
 {
-    TOption<int>& option = IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation;
-    option.Set(mode);
-    if (mode == PowerOffAtEnd)
-        option.Hold();
+    for (TOption<int>* option : ModesToSet(Options.AudioCompOperation, Options.VideoCompOperation)) {
+        option->Set(mode);
+        if (mode == PowerOffAtEnd)
+            option->Hold();
+    }
 }

@@ -81,8 +81,8 @@ struct TNowPlaying {
     QString FileName; // empty: nothing
     QString Title;
     bool IsOpening = false;
-    bool IsFilm = false;       // the item has pictures of its own: film layout, film's play modes
-    bool ShowsCover = false;   // these are only the picture of an album
+    bool IsFilm = false;       // it has pictures of its own; otherwise it is music, whatever is shown with it
+    bool ShowsCover = false;   // music whose album has a picture; it shows unless a visualisation does
     bool HasPicture = false;   // something is on the stage, be it only a visualisation
     bool IsDisc = false;       // a DVD
     bool IsTelevision = false; // a tuner or another capture device

@@ -125,7 +125,7 @@ TSoundFacts FactsOf(const MediaType& stored, const MediaType& played)
 void ReadPicture(const std::vector<MediaType>& types, TNowPlaying& now)
 {
     const MediaType& played = types.front();
-    now.IsFilm = now.HasPicture = true;
+    now.HasPicture = true;
     now.VideoFourCC = FourCCText(types.back());
     now.PictureSize = now.ShownSize = PictureSizeOf(played);
     if (const QSize aspect = AspectOf(played); !aspect.isEmpty())
@@ -176,6 +176,8 @@ void ReadStreamFacts(const FilterGraph& graph, TNowPlaying& now)
         if (const auto types = TypesUpwards(*filter, MEDIATYPE_Audio); !types.empty() && !std::exchange(hasSound, true))
             now.Sound = FactsOf(types.back(), types.front());
     }
+    now.ShowsCover &= now.HasPicture;
+    now.IsFilm = now.HasPicture && !now.ShowsCover;
     if (hasSound && now.Sound.BitRate == 0 && now.Tags) // lossless streams and Opus don't say
         now.Sound.BitRate = now.Tags->BitRate;
 }

@@ -63,7 +63,7 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& setting
     stage->OnPaint = [this](TFastDIB& target, const QRect& clip) {
         const TNowPlaying& now = this->player.Now();
         const bool isBetweenFilms = now.IsOpening && Mode() == TSkinMode::Picture;
-        if (now.IsFilm || isBetweenFilms)
+        if (now.IsFilm || now.ShowsCover || isBetweenFilms)
             target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), layout->Info.BackColor.rgba());
         else
             idle->Paint(target, clip, *layout, tick);

@@ -65,6 +65,13 @@ static Orientation TurnOf(const TPlayer& player)
     return above ? UprightFilter::StillNeededAt(*above) : Orientation();
 }
 
+// A film's pictures and a song's cover; what moves to music doesn't.
+static bool ComeWithTheItem(const TPlayer& player)
+{
+    const auto& transform = player.Renderers->Transforms().Video;
+    return player.Now.IsFilm || (transform && transform->Graph() == player.Playback->Graph().get());
+}
+
 // Music's pictures come from a graph of their own, without times.
 static TVideoTransform::TWatch TimedByTheSound(std::shared_ptr<FilterGraph> graph, TVideoTransform::TWatch take)
 {
@@ -126,8 +133,9 @@ void TRecorder::TapSound(bool afterProcessing, bool rewinds)
 void TRecorder::TapPictures(TVideoTransform::TWatcher who, TVideoTransform::TWatch take)
 {
     watcher = who;
-    watch = player.Now.IsFilm ? std::move(take) : TimedByTheSound(player.Playback->Graph(), std::move(take));
-    if (WillRewind(player) && player.Now.IsFilm) // the rewinding watches, so that nothing comes before its picture
+    const bool isOfItem = ComeWithTheItem(player);
+    watch = isOfItem ? std::move(take) : TimedByTheSound(player.Playback->Graph(), std::move(take));
+    if (WillRewind(player) && isOfItem) // the rewinding watches, so that nothing comes before its picture
         watched = Query<TVideoTransform>(player.Renderers->Transforms().Video);
     else
         FollowTransform();
@@ -161,7 +169,7 @@ void TRecorder::RewindIfPaused()
         return;
     const Time position = PositionOnScreen(player);
     // A picture that is still on its way would come before the first.
-    if (const auto transform = watched.lock(); transform && player.Now.IsFilm) {
+    if (const auto transform = watched.lock(); transform && ComeWithTheItem(player)) {
         const Time stale = transform->Input().SegmentStart();
         transform->Watch(watcher,
             [watch = watch, &input = transform->Input(), stale,

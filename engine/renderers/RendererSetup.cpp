@@ -2,9 +2,11 @@
 
 #include "engine/Opening.h"
 #include "engine/Playback.h"
+#include "engine/StreamFacts.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/Wiring.h"
+#include "filterbase/graph/GraphTools.h"
 
 TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& context) const
 {
@@ -83,6 +85,17 @@ void TRendererSetup::ForgetSecondGraph()
     Presentation.Forget();
 }
 
+void TRendererSetup::ShowItemAgain()
+{
+    FilterGraph& graph = *player.Playback->Graph();
+    const auto transform = FindFilterByInterface<TVideoTransform>(graph);
+    transforms.Video = transform;
+    TPicturePath::GiveScreen(graph, PictureScreen);
+    Presentation.Take(graph);
+    ReadStreamFacts(graph, player.Now);
+    transform ? transform->ShowStillAgain() : SetUpAgain();
+}
+
 // The graph's own thread does it, between a stop and a start.
 void TRendererSetup::SetUpAgain()
 {
@@ -91,7 +104,8 @@ void TRendererSetup::SetUpAgain()
     const auto& graph = player.Playback->Graph();
     if (!graph)
         return;
-    graph->Later([this, choice = Choose(), context = context, screen = PictureScreen](FilterGraph& graph) {
+    const auto screen = SetUpSecondGraph ? nullptr : PictureScreen;
+    graph->Later([this, choice = Choose(), context = context, screen](FilterGraph& graph) {
         if (context.Stop.stop_requested())
             return;
         const State before = graph.GetState();

@@ -54,6 +54,7 @@ public:
     TPicturePath ChooseForSecondGraph() const;
     void TakeSecondGraph(FilterGraph& graph, std::shared_ptr<Filter> transform);
     void ForgetSecondGraph();
+    void ShowItemAgain();                   // its own picture, which that one has covered
     std::function<void()> SetUpSecondGraph; // again; set for as long as there is one
 
     TRendererOptions& Options;

@@ -70,9 +70,11 @@ bool TVisualization::IsWantedAtOpening()
     enum { Always, UnlessMinimised, OnlyInFront, Never }; // "NotUseVisOnTray"
     const auto& options = player.Options<TVisualOptions>();
     const TStageFacts stage = Stage();
-    if ((options.VisOnFullScreen && stage.IsLarge) || (wasRunning && !stage.IsMinimised))
+    if (isChosen)
         return true;
-    if (stage.HasOnlyPictureControls || player.Subtitles->HasSubtitles())
+    const bool needsPicture =
+        (options.VisOnFullScreen && stage.IsLarge) || stage.HasOnlyPictureControls || player.Subtitles->HasSubtitles();
+    if (needsPicture && !player.Now.ShowsCover)
         return true;
     const int rule = options.NotUseVisOnTray;
     return !stage.SkinWantsNoVisual && rule != Never && !(rule == UnlessMinimised && stage.IsMinimised)
@@ -81,15 +83,17 @@ bool TVisualization::IsWantedAtOpening()
 
 void TVisualization::StartAudioVisualization()
 {
-    if (!player.Now.IsFilm && IsWantedAtOpening())
+    if (player.Now.IsFilm)
+        isChosen = false;
+    else if (IsWantedAtOpening())
         StartMusic();
-    wasRunning = false;
 }
 
-void TVisualization::StartVisualization()
+void TVisualization::StartVisualization(bool alsoWithNextSongs)
 {
-    if (kind != Nothing || !player.Playback->Graph() || player.Now.HasPicture)
+    if (kind != Nothing || !player.Playback->Graph() || player.Now.IsFilm)
         return;
+    isChosen = alsoWithNextSongs;
     StartMusic();
     player.Listeners.Tell(&TPlayerListener::PictureChanged);
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
@@ -99,6 +103,8 @@ void TVisualization::StartMusic()
 {
     VisualizerManager();
     kind = Music;
+    if (player.Now.ShowsCover)
+        TPicturePath::GiveScreen(*player.Playback->Graph(), nullptr);
     source = std::make_shared<TVideoSource>(TFilterContext { player.Settings }, manager, player.Now.FileName);
     GiveTexts();
     BuildSecondGraph();
@@ -119,9 +125,12 @@ void TVisualization::StopPictureSource()
 {
     if (!secondGraph)
         return;
+    isChosen &= kind != Music;
     DropSecondGraph();
     player.Now.HasPicture = false;
     player.Now.PictureSize = player.Now.ShownSize = {};
+    if (player.Now.ShowsCover)
+        player.Renderers->ShowItemAgain();
     player.Listeners.Tell(&TPlayerListener::PictureChanged);
 }
 
@@ -300,7 +309,7 @@ void TVisualization::Seeks(Time)
 
 void TVisualization::ItemCloses()
 {
-    wasRunning = kind == Music && !Stage().IsMinimumSize;
+    isChosen &= !Stage().IsMinimumSize; // who folds it away has seen enough
     DropSecondGraph();
 }
 

@@ -38,9 +38,10 @@ public:
     std::function<TStageFacts()> Stage = [] { return TStageFacts(); };
     void StageChanged() { Rest(); } // what nobody can see isn't drawn
 
-    // Music's picture. It ends with the song, and comes back with the next unless it was folded away.
+    // Music's picture. It ends with the song, and comes back with the next unless it was folded away. Meanwhile the
+    // album's cover isn't seen.
     void StartAudioVisualization(); // for an item that was just opened, where the options ask for it
-    void StartVisualization();      // for a person; nothing happens without a song
+    void StartVisualization(bool alsoWithNextSongs = true); // for a person; nothing happens without a song
     bool IsRunning() const { return kind == Music; }
 
     bool IsSlideShow() const { return kind == Slides; }
@@ -84,7 +85,7 @@ private:
     TPlayer& player;
     std::shared_ptr<TVisualizerManager> manager;
     TAutoVisualChange autoChange;
-    bool wasRunning = false; // with the item before
+    bool isChosen = false; // by a person: the next songs have it too
 
     TKind kind = Nothing;
     std::shared_ptr<TVideoSource> source;

@@ -63,7 +63,7 @@ void TPictureInfo::ShowStartMessage()
     constexpr QPoint bottomLeft(0, std::numeric_limits<short>::max()); // it is moved up into the picture
     // A photo would be drawn anew, with all its pixels, for each step of the fading.
     const bool isPhoto = player.Visuals && player.Visuals->IsSlideShow();
-    if (options.ShowStartMsg && options.VisibleMessage && player.Now.IsFilm && !isPhoto)
+    if (options.ShowStartMsg && options.VisibleMessage && (player.Now.IsFilm || player.Now.ShowsCover) && !isPhoto)
         DrawPictureText(player, bottomLeft, ReadableNames(player.Now.Title), ColorOfSetting(options.ControlMsgColor));
 }
 

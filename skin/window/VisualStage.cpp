@@ -40,20 +40,14 @@ TStageFacts TVisualStage::Facts() const
     };
 }
 
-void TVisualStage::ItemOpened()
-{
-    if (visuals.IsRunning() && player.Frame->IsMinimumSize())
-        player.Frame->ToggleMiniSize();
-}
-
 bool TVisualStage::eventFilter(QObject*, QEvent* event)
 {
     if (event->type() != QEvent::WindowStateChange && event->type() != QEvent::Resize)
         return false;
     const bool entersFullScreen = event->type() == QEvent::WindowStateChange && player.Frame->IsFullScreen()
         && !(static_cast<QWindowStateChangeEvent*>(event)->oldState() & Qt::WindowFullScreen);
-    if (entersFullScreen && player.Options<TVisualOptions>().VisOnFullScreen)
-        visuals.StartVisualization();
+    if (entersFullScreen && player.Options<TVisualOptions>().VisOnFullScreen && !player.Now.HasPicture)
+        visuals.StartVisualization(false);
     visuals.StageChanged();
     return false;
 }
@@ -85,9 +79,15 @@ void TVisualStage::FollowIdlePicture()
 
 void ToggleVisualization(TPlayer& player)
 {
-    const bool wasShown = player.Now.HasPicture;
-    player.Visuals->StartVisualization();
-    const bool hasStarted = player.Now.HasPicture && !wasShown;
+    TVisualization& visuals = *player.Visuals;
+    const bool wasRunning = visuals.IsRunning(), isFolded = player.Frame->IsMinimumSize();
+    if (player.Now.ShowsCover && !isFolded) {
+        wasRunning ? visuals.StopPictureSource() : visuals.StartVisualization();
+        return;
+    }
+    if (!player.Now.ShowsCover)
+        visuals.StartVisualization();
+    const bool hasStarted = visuals.IsRunning() && !wasRunning;
     if (player.Frame->IsNormal() && (!hasStarted || player.Frame->IsMinimumSize()))
         player.Frame->ToggleMiniSize();
 }

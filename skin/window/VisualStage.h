@@ -12,7 +12,6 @@ public:
     explicit TVisualStage(TPlayer& player);
 
 private:
-    void ItemOpened() override;
     void Heartbeat(bool isSlow) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 
@@ -24,5 +23,6 @@ private:
     QImage idlePicture; // that was given last
 };
 
-// Starts it if it doesn't run, and unfolds the window; else folds or unfolds that.
+// Starts it if it doesn't run, and unfolds the window; else folds or unfolds that. In the place of a cover it comes and
+// goes, and a folded window shows the cover first.
 void ToggleVisualization(TPlayer& player);

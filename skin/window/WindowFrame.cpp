@@ -4,6 +4,7 @@
 #include "core/CommandNames.h"
 #include "core/texts/MessageTable.h"
 #include "engine/EngineHost.h"
+#include "engine/Opening.h"
 #include "engine/Playback.h"
 #include "engine/Player.h"
 #include "engine/renderers/TransformSetup.h"
@@ -241,7 +242,7 @@ QSize TWindowFrame::ConstrainWindowSize(QSize size, Qt::Edges dragged) const
     TVideoShape shape = layout.Shape();
     shape.Aspect = shape.Display();
     const bool keepsRatio = layout.Options.UseFrameForPersist && shape.Mode != NoRatio && IsNormal()
-        && player.Now.HasPicture && size.height() > panels.height();
+        && player.Now.HasPicture && !player.Now.ShowsCover && size.height() > panels.height();
     if (keepsRatio) {
         const int band = layout.GetCaptionBottomSpace();
         if (dragged == Qt::TopEdge || dragged == Qt::BottomEdge)
@@ -448,10 +449,14 @@ void TWindowFrame::ItemOpened()
 {
     atNextPicture = {};
     discShape = layout.Shape().Aspect;
-    const bool fitsAsItIs = player.Playback->IsSound() && !layout.StageSize().isEmpty(); // the cover of a song
-    if (!player.Now.HasPicture)
-        ShrinkForSound();
-    else if (player.Now.IsFilm && !fitsAsItIs && !desktop->IsOn()) {
+    // Among songs the window stays as a person has left it, whichever of them have covers.
+    const bool wasMusic = std::exchange(isMusic, !player.Now.IsFilm);
+    if (isMusic && !wasMusic) {
+        if (!player.Now.HasPicture)
+            ShrinkForSound();
+        else if (IsMinimumSize())
+            ToggleMiniSize();
+    } else if (player.Now.IsFilm && !desktop->IsOn()) {
         ApplyPlayScreenSize();
         // A transform knows only with its first picture how much it adds for subtitles.
         constexpr int comesWithin = 3000; // ms
@@ -497,6 +502,9 @@ void TWindowFrame::FollowDisc()
 
 void TWindowFrame::BecameIdle(bool restoreWindow)
 {
+    if (isMusic && player.Opening->IsRetrying())
+        return; // the next song comes soon
+    isMusic = false;
     desktop->LeaveDesktopMode();
     if (restoreWindow)
         BecomeNormal();

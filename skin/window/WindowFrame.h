@@ -90,6 +90,7 @@ private:
     bool isRestoreDue = false; // the window manager would choose another place
     QTimer settling;
     std::function<void()> atNextPicture; // whose size a transform is about to change
+    bool isMusic = false;                // what was opened last
     int heightBeforeMini = 0;            // of the stage
     QSize discShape;                     // of the picture that the window was sized for
 };

@@ -132,6 +132,31 @@ TEST_F(MainForm, AFilmOpensInTheChosenSize)
     EXPECT_EQ(sizeWith(TWindowOptions::MaximisedWindow), QGuiApplication::primaryScreen()->availableSize());
 }
 
+TEST_F(MainForm, SongsLeaveTheWindowAloneWhicheverHaveCovers)
+{
+    const QString cover = "-f lavfi -i sine=d=60 -f lavfi -i color=red:s=64x64:d=0.04 -map 0 -map 1"
+                          " -disposition:v attached_pic";
+    const QString covered = Media("covers/covered.mp3", cover),
+                  plain = Media("covers/plain.mp3", "-f lavfi -i sine=d=60");
+    for (const QStringList& songs :
+        { QStringList { covered, plain, covered }, QStringList { plain, covered, plain } }) {
+        TCommandLine line;
+        line.Names = QStringList(songs[0]);
+        const auto window = Started(line);
+        ASSERT_TRUE(Plays(*window, songs[0]));
+        const QRect place = window->geometry();
+        window->showMinimized();
+        for (const QString& song : songs.sliced(1)) {
+            window->Player().Opening->PlayEntry(song);
+            ASSERT_TRUE(Plays(*window, song));
+            EXPECT_TRUE(window->isMinimized());
+            window->showNormal();
+            EXPECT_EQ(window->geometry(), place) << song.toStdString();
+            window->showMinimized();
+        }
+    }
+}
+
 TEST_F(MainForm, StopEndsTheSearchForAnEntryThatPlays)
 {
     Settings.OpenArea().WriteBool("AutoPlayNextFile", true);

@@ -268,11 +268,40 @@ TEST(Visual, TheAlbumTakesFurtherFoldersAndTheTagsOfAnyFormat)
     }
 }
 
-TEST(Visual, MovingPicturesAndCoversStayFilms)
+// Each comes and goes without the other, and a song whose lyrics are shown leaves nothing to the next one.
+TEST(Visual, TakesThePlaceOfACoverForAsLongAsAPersonWants)
 {
-    const QString cover = "-f lavfi -i sine=d=20 -i " + Coloured("cover.png", "red") + " -map 0 -map 1 -c:v copy";
+    const QString cover = "-f lavfi -i sine=d=30 -i " + Coloured("cover.png", "red")
+        + " -map 0 -map 1 -c:v copy -disposition:v attached_pic";
+    const QString covered = Media("covered/a.mp3", cover), next = Media("covered/b.flac", cover);
+    const QString sung = Song("covered/sung.mp3", 30), plain = Song("covered/plain.mp3", 30);
+    Text("covered/sung.srt", "1\n00:00:01,000 --> 00:00:02,000\nla\n");
+    VisualBench bench;
+    bench.Stage.IsLarge = true; // where a song without a picture gets one
+    ASSERT_TRUE(bench.Open(covered));
+    EXPECT_TRUE(bench.Shows("r"));
+    EXPECT_TRUE(bench.Playback->IsSound() && !bench.Visuals.IsRunning());
+    const QSize size = bench.Player.Now.PictureSize;
+    bench.Visuals.StartVisualization();
+    EXPECT_TRUE(bench.Draws());
+    EXPECT_NE(bench.Colour(), "r");
+    ASSERT_TRUE(bench.Open(next));
+    EXPECT_TRUE(bench.Draws());
+    bench.Visuals.StopPictureSource();
+    EXPECT_TRUE(bench.Shows("r"));
+    EXPECT_EQ(bench.Player.Now.PictureSize, size);
+
+    bench.Stage.IsLarge = false;
+    ASSERT_TRUE(bench.Open(sung));
+    EXPECT_TRUE(bench.Visuals.IsRunning());
+    ASSERT_TRUE(bench.Open(plain));
+    EXPECT_FALSE(bench.Visuals.IsRunning());
+}
+
+TEST(Visual, MovingPicturesStayFilms)
+{
     for (const QString& name : { Media("moving/a.gif", "-f lavfi -i testsrc=s=64x48:d=20"),
-             Media("moving/b.png", "-f lavfi -i testsrc=s=64x48:d=20 -f apng"), Media("moving/c.mp3", cover) }) {
+             Media("moving/b.png", "-f lavfi -i testsrc=s=64x48:d=20 -f apng") }) {
         VisualBench bench;
         ASSERT_TRUE(bench.Open(name));
         EXPECT_TRUE(bench.Player.Now.IsFilm && !bench.Visuals.IsSlideShow()) << name.toStdString();

@@ -121,6 +121,16 @@ void TVideoTransform::RedrawFrame()
         AskRestingSource();
 }
 
+void TVideoTransform::ShowStillAgain()
+{
+    {
+        std::scoped_lock hold(frameLock, lock);
+        for (const auto& picture : passed)
+            picture->IsOutdated = true;
+    }
+    RedrawFrame();
+}
+
 // Nothing comes that would be drawn anew: the film is paused, or a song shows its cover.
 bool TVideoTransform::IsStill() const
 {

@@ -81,6 +81,7 @@ public:
 
     void SetCaptionSource(std::shared_ptr<ICaptionSource> source); // null: none
     void SetHasCaptions(bool has);                                 // margins may depend on it
+    void ShowStillAgain();                                         // after the screen was another's
     void RedrawFrame(); // after a setting or the captions have changed; a running film needs none
 
     // For a source that delivers a picture once and then rests: it is asked whenever that must be drawn again.
