@@ -560,6 +560,12 @@ void MixedStream::WaitForData(Time until, std::chrono::milliseconds atMost)
         moved.wait_for(hold, atMost, enough);
 }
 
+bool MixedStream::WaitsForDevice() const
+{
+    std::lock_guard hold(lock);
+    return beginsWhole && begins && MachineTime() < startAt + second;
+}
+
 bool MixedStream::IsUnderWay() const
 {
     constexpr Time fresh = 150 * millisecond;

@@ -256,7 +256,10 @@ void Mixer::MixInto(SoundOutput& to, int frames)
     const size_t channels = format.Channels();
     const Time heardAt = to.HeardAt(), until = heardAt + frames * second / format.rate;
     mixed.assign(size_t(frames) * channels, 0);
+    const bool isOpening = &to != output.get() && output && output->GetState() == SoundOutput::State::Opening;
     for (const auto& stream : Streams()) {
+        if (isOpening && stream->WaitsForDevice())
+            continue;
         if (to.IsPatient())
             stream->WaitForData(until, patience);
         stream->Mix(mixed, format, heardAt);

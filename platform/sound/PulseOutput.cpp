@@ -63,7 +63,7 @@ public:
         pa_mainloop_free(loop);
     }
 
-    State GetState() const override { return gone ? State::Gone : clock ? State::Ready : State::Opening; }
+    State GetState() const override { return gone ? State::Gone : isAwake ? State::Ready : State::Opening; }
     OutputFormat Format() const override { return format; }
 
     OutputFormat Nearest(const OutputFormat& wanted) const override
@@ -159,6 +159,11 @@ private:
         } else if (stream && !clock && pa_stream_get_state(stream) == PA_STREAM_READY) {
             clock.emplace(format.rate);
             readyAt = MachineTime();
+            if (const size_t space = pa_stream_writable_size(stream); format.coding == SoundCoding::Floats)
+                Write(std::vector<float>(space / FrameBytes() * format.Channels()));
+        } else if (clock && !isAwake) {
+            const pa_timing_info* const report = pa_stream_get_timing_info(stream);
+            isAwake = format.coding != SoundCoding::Floats || (report && report->read_index > 0);
         }
     }
 
@@ -249,6 +254,7 @@ private:
     pa_context* context;
     pa_stream* stream = nullptr;
     std::optional<DeviceClock> clock; // there when the stream is ready
+    bool isAwake = false;             // a sink that was idle takes up to a second, and loses what it was given before
     Time readyAt = 0;
     int64_t takenBack = 0; // bytes
     bool gone = false;
