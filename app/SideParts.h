@@ -24,7 +24,7 @@ struct TSideParts {
     TJoinedParts JoinedParts { Player };
     TSeamlessPrompt SeamlessPrompt { *Player.Settings };
     TLoginPrompt LoginPrompt;
-    TCertificatePrompt CertificatePrompt;
+    TCertificatePrompt CertificatePrompt { Player.Window };
     TVisualStage Visuals { Player };
     TTelevision Television { Player };
     TPlugIns PlugIns { Player };

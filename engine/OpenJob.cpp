@@ -119,6 +119,7 @@ void TFileJob::Build()
         return;
     if (!address.UrlUntrusted.isEmpty()) {
         Built.Outcome = CERT_E_UNTRUSTEDROOT;
+        Untrusted = address.UrlUntrusted;
         return;
     }
     if (OpenDvd(*this)) // with its menus

@@ -50,6 +50,7 @@ struct TOpenJob : TJob {
     TFoundSubtitles Subtitles;
     TBuiltGraph Built;
     QString Fault; // an error that nobody expected
+    QString Untrusted; // the place that was left, since nobody has accepted its server's certificate
 
     std::shared_ptr<FilterGraph> Graph;
     std::unique_ptr<ITransport> Transport; // null: the graph's

@@ -15,9 +15,11 @@
 #include "engine/OpeningOptions.h"
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
+#include "engine/ServerCertificate.h"
 #include "engine/TagTitle.h"
 #include "engine/builder/OwnFilters.h"
 #include "engine/builder/SeamlessOptions.h"
+#include "platform/filters/ServerTrust.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
@@ -65,6 +67,10 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
     RegisterOwnFilters();
     ConnectPlayList(true);
     TSmiAnalysis::Fetch = [](const QString& url, int64_t atMost) { return FetchAddress(url, atMost); };
+    TServerCertificate::AcceptedLate = [this](const QString& server) {
+        if (server == unanswered.Server && !job)
+            PlayEntry(QString(unanswered.Entry));
+    };
     retryTimer.setSingleShot(true);
     retryTimer.setInterval(retryAfter);
     QObject::connect(&retryTimer, &QTimer::timeout, [this] { PlayNextEntry(); });
@@ -83,6 +89,7 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
 
 TOpening::~TOpening()
 {
+    TServerCertificate::AcceptedLate = {};
     answer = {};
     CloseMedia();
     ConnectPlayList(false);
@@ -422,6 +429,7 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
 void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
 {
     hasFailed = false;
+    unanswered = {};
     entryName = newEntry;
     givenTitle.clear();
     joinedParts.clear();
@@ -507,12 +515,14 @@ void TOpening::Fail(const TOpenJob& done)
         failures = 0;
     BecomeIdle();
     hasFailed = true;
+    if (!done.Untrusted.isEmpty())
+        unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };
     if (triesNext)
         RetryAfter(entry);
     if (asker)
         asker(false); // it may open another item, which then stops the timer
-    if (done.Built.Outcome == E_LOGIN_CANCELLED)
-        return; // whoever did it knows why nothing plays
+    if (done.Built.Outcome == E_LOGIN_CANCELLED || TServerCertificate::IsAsked(done.Untrusted))
+        return; // whoever did it knows why nothing plays, or reads the question
     if (isExplained) {
         host.ShowProblem(done.Fault);
     } else if (lacksInstruments) {

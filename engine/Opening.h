@@ -164,4 +164,7 @@ private:
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
     int failures = 0;       // one after the other
+    struct {
+        QString Entry, Server;
+    } unanswered; // what failed since nobody spoke for its server; empty: another has been opened
 };

@@ -20,11 +20,11 @@ namespace {
 constexpr TMessage question { "ServerCertificateMsg",
     "서버 %s의 인증서를 신뢰할 수 없습니다. 다른 서버가 이 이름을 쓰고 있을 수도 있습니다.\n그래도 재생할까요?" };
 
-constexpr int mostOpen = 3; // questions that nobody has answered yet
+constexpr size_t mostOpen = 3;
 
 struct TQuestions {
     std::mutex Lock; // guards what follows
-    int Open = 0;
+    std::set<QString> Open;    // servers about which a person is being asked
     std::set<QString> Refused; // servers, with the keys that they showed
 };
 
@@ -118,24 +118,37 @@ bool TServerCertificate::MayPlay(const QString& place, std::stop_token stop)
         if (key.isEmpty() || !Prompt || questions.Refused.contains(asked))
             return false;
     }
+    const auto isOver = std::make_shared<std::atomic<bool>>();
     const auto ask = [=, &questions](std::function<void(bool)> then) {
-        const auto answer = [=, &questions](bool accepted) { // also one that comes late
+        std::unique_lock hold(questions.Lock);
+        if (questions.Open.size() >= mostOpen || !questions.Open.insert(server).second)
+            return then(false);
+        hold.unlock();
+        std::shared_ptr<void> box(nullptr, [=, &questions](void*) { // goes with it, answered or not
+            std::lock_guard hold(questions.Lock);
+            questions.Open.erase(server);
+        });
+        const auto answer = [=, &questions, box = std::move(box)](bool accepted) { // also one that comes late
             if (accepted)
                 ServerTrust::Accept(place, { key, certificate->File(), certificate->NameFor(QUrl(place).host()) });
-            {
+            if (!accepted) {
                 std::lock_guard hold(questions.Lock);
-                questions.Open--;
-                if (!accepted)
-                    questions.Refused.insert(asked);
+                questions.Refused.insert(asked);
             }
             then(accepted);
+            if (accepted && *isOver && AcceptedLate)
+                AcceptedLate(server);
         };
-        std::unique_lock hold(questions.Lock);
-        if (questions.Open >= mostOpen)
-            return then(false);
-        questions.Open++;
-        hold.unlock();
         Prompt(question.With(server.section('/', -1)), answer);
     };
-    return ::Prompt<bool>(stop, ask, Patience).value_or(false);
+    const std::optional<bool> answer = ::Prompt<bool>(stop, ask, Patience);
+    *isOver = !answer;
+    return answer.value_or(false);
+}
+
+bool TServerCertificate::IsAsked(const QString& place)
+{
+    TQuestions& questions = Questions();
+    std::lock_guard hold(questions.Lock);
+    return questions.Open.contains(ServerTrust::ServerOf(place));
 }

@@ -15,6 +15,10 @@ public:
     static inline TPrompt Prompt;
     static inline std::chrono::seconds Patience { 30 }; // a list may be playing by itself: it goes on without the item
 
+    // Hears of a Yes for which nobody waits any more. The server is as ServerTrust names it.
+    static inline std::function<void(const QString& server)> AcceptedLate;
+
     // For a worker, which waits for the answer. Each certificate is asked about once, and silence is a No.
     static bool MayPlay(const QString& place, std::stop_token stop);
+    static bool IsAsked(const QString& place); // the question still stands
 };

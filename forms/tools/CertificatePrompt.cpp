@@ -3,11 +3,11 @@
 #include "engine/ServerCertificate.h"
 #include "widgets/MessageForm.h"
 
-TCertificatePrompt::TCertificatePrompt()
+TCertificatePrompt::TCertificatePrompt(QWidget* window)
 {
-    TServerCertificate::Prompt = [](const QString& question, std::function<void(bool)> then) {
-        WideMessageDlg(question, ConfirmMessage, YesButton | NoButton,
-            [then](TMessageButton answer) { then(answer == YesButton); });
+    TServerCertificate::Prompt = [window](const QString& question, std::function<void(bool)> then) {
+        WideAskBeside(
+            window, question, YesButton | NoButton, [then](TMessageButton answer) { then(answer == YesButton); });
     };
 }
 

@@ -1,9 +1,11 @@
 // forms/tools/CertificatePrompt.h
 #pragma once
 
+class QWidget;
+
 // While it lives, the engine's question about a server's certificate is put by a message box.
 class TCertificatePrompt {
 public:
-    TCertificatePrompt();
+    explicit TCertificatePrompt(QWidget* window);
     ~TCertificatePrompt();
 };

@@ -146,7 +146,8 @@ TEST_F(Address, IsKnownByItsFirstBytes)
 
 TEST_F(Address, OfAListBringsItsEntries)
 {
-    Text("web.m3u", "#EXTINF:1,Here\nhere.mp3\nfile:///etc/passwd\nhttp://host/there.mp3\n");
+    Text("web.m3u",
+        "#EXTINF:1,Here\nhere.mp3\nfile:///etc/passwd\n" + QByteArray(600'000, '#') + "\nhttp://host/there.mp3\n");
     Bench bench;
     bench.Opening->OpenAddress(host + "/web.m3u");
     ASSERT_TRUE(bench.Until([&] { return bench.List.Count() == 2; }));
@@ -343,14 +344,17 @@ TEST_F(Address, OfAHomeServerGetsNoLoginWhileNobodyAnswers)
 {
     const Server stranger(Certificate("stranger.pem"));
     const QString film = stranger.WithLogin() + "/film/" + Film("web.mkv", 60).section('/', -1);
-    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>&) {};
+    std::function<void(bool)> answer;
+    TServerCertificate::Prompt = [&](const QString&, const std::function<void(bool)>& then) { answer = then; };
     TServerCertificate::Patience = std::chrono::seconds(1);
     Bench bench;
     for (int i = 0; i < 2; i++) {
         bench.Opening->PlayEntry(film);
-        EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == i + 1; }));
+        EXPECT_TRUE(bench.Until([&] { return bench.Player.Now.FileName.isEmpty(); }));
     }
     EXPECT_FALSE(stranger.GotLogin());
+    answer(true); // late, but nothing else has been opened since
+    EXPECT_TRUE(bench.Plays(film));
     TServerCertificate::Patience = std::chrono::seconds(30);
     TServerCertificate::Prompt = {};
 }
