@@ -2,6 +2,8 @@
 
 #include "commands/MenuTree.h"
 #include "commands/ScreenMessages.h"
+#include "core/AppPaths.h"
+#include "engine/GraphReport.h"
 #include "engine/Player.h"
 #include "forms/information/Information.h"
 #include "forms/tools/PowerOff.h"
@@ -9,7 +11,10 @@
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
+#include "skin/window/WindowFrame.h"
 #include "widgets/MessageForm.h"
+
+#include <QApplication>
 
 void TWindowHost::ShowTitle(const QString& name)
 {
@@ -23,9 +28,28 @@ void TWindowHost::ShowMessage(const QString& text) { player.Messages->ShowOsdMes
 
 void TWindowHost::ShowState(const QString& text) { player.Messages->ShowState(text); }
 
-void TWindowHost::ShowProblem(const QString& text) { ShowProblemBox(ReadableNames(text)); }
+// In full screen a window would take the keys from somebody who zaps.
+bool TWindowHost::SaysOverPicture(const QString& text) const
+{
+    if (!IsFullScreen() || QApplication::activeModalWidget())
+        return false;
+    player.Messages->ShowOsdMessage(ReadableNames(text), true); // sentences are long
+    return true;
+}
 
-void TWindowHost::ShowReport(const TGraphReport& why) { player.Information->ShowReport(why); }
+void TWindowHost::ShowProblem(const QString& text)
+{
+    if (!SaysOverPicture(text))
+        ShowProblemBox(ReadableNames(text));
+}
+
+void TWindowHost::ShowReport(const TGraphReport& why)
+{
+    if (!SaysOverPicture(DisplayNameOfPath(why.FileName) + '\n' + why.Sentence))
+        player.Information->ShowReport(why);
+}
+
+bool TWindowHost::IsFullScreen() const { return player.Frame->IsFullScreen(); }
 
 void TWindowHost::ShowOpenDialog() { Opens(); }
 

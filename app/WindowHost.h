@@ -30,6 +30,7 @@ public:
     void ShowProblem(const QString& text) override;
     void ShowReport(const TGraphReport& why) override;
     void ShowWindow() override { ComesToFront(); }
+    bool IsFullScreen() const override;
     void ShowOpenDialog() override;
     void InstallSkinFile(const QString& fileName) override;
     bool AskForNextDisc() override { return AsksForNextDisc(); }
@@ -37,6 +38,8 @@ public:
     void CloseProgram(bool powerOff) override;
 
 private:
+    bool SaysOverPicture(const QString& text) const;
+
     TPlayer& player;
     QWidget& window;
 };

@@ -97,13 +97,13 @@ void TOpening::ForgetItem()
     number.reset();
 }
 
-void TOpening::EnterIdleState()
+void TOpening::EnterIdleState(TWhy why)
 {
     StopRetrying();
-    BecomeIdle();
+    BecomeIdle(why);
 }
 
-void TOpening::BecomeIdle()
+void TOpening::BecomeIdle(TWhy why)
 {
     hasFailed = false;
     CloseMedia();
@@ -116,7 +116,8 @@ void TOpening::BecomeIdle()
     if (player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear();
     host.ShowTitle({});
-    player.Listeners.Tell(&TPlayerListener::BecameIdle, Options.RestoreNormal);
+    const bool staysFull = why == Broken && host.IsFullScreen(); // the next key goes on to another channel
+    player.Listeners.Tell(&TPlayerListener::BecameIdle, Options.RestoreNormal && !staysFull);
     player.Listeners.Tell(&TPlayerListener::StatesChanged);
 }
 

@@ -15,8 +15,10 @@ public:
     virtual void ShowTitle(const QString& /*title*/) { }     // of the window, its labels and its tray icon
     virtual void ShowMessage(const QString& /*text*/) { }    // for a moment, over the picture
     virtual void ShowState(const QString& /*text*/) { }      // over the picture, until it is taken back
-    virtual void ShowProblem(const QString& /*text*/) { }    // until it has been read
+    virtual void ShowProblem(const QString& /*text*/) { }    // until it has been read; in full screen, for a moment
     virtual void ShowReport(const TGraphReport& /*why*/) { } // why an item, or a part of it, doesn't play
+
+    virtual bool IsFullScreen() const { return false; }
 
     // What others do for it.
     virtual void ShowWindow() { }                                 // a person wants to see it

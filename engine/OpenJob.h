@@ -49,7 +49,7 @@ struct TOpenJob : TJob {
     std::optional<TMediaTags> Tags;
     TFoundSubtitles Subtitles;
     TBuiltGraph Built;
-    QString Fault; // an error that nobody expected
+    QString Fault;     // an error that nobody expected
     QString Untrusted; // the place that was left, since nobody has accepted its server's certificate
 
     std::shared_ptr<FilterGraph> Graph;

@@ -513,7 +513,7 @@ void TOpening::Fail(const TOpenJob& done)
         retryTimer.start(); // so the window stays as it is
     else
         failures = 0;
-    BecomeIdle();
+    BecomeIdle(Broken);
     hasFailed = true;
     if (!done.Untrusted.isEmpty())
         unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };

@@ -23,7 +23,7 @@ constexpr TMessage question { "ServerCertificateMsg",
 constexpr size_t mostOpen = 3;
 
 struct TQuestions {
-    std::mutex Lock; // guards what follows
+    std::mutex Lock;           // guards what follows
     std::set<QString> Open;    // servers about which a person is being asked
     std::set<QString> Refused; // servers, with the keys that they showed
 };

@@ -121,6 +121,16 @@ TEST_F(Window, AFilmThatOpensInFullScreenHasItsSizeAfterwards)
     EXPECT_TRUE(Until([&] { return player.Layout->StageSize().height() == 480; }));
 }
 
+TEST_F(Window, ADeadChannelLeavesFullScreenAndItsKeysAlone)
+{
+    player.Frame->EnterFullScreen();
+    player.Opening->PlayEntry("http://127.0.0.1:9/dead.ts");
+    ASSERT_TRUE(Until([&] { return player.Now.FileName.isEmpty(); }));
+    EXPECT_TRUE(form.isFullScreen());
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    EXPECT_TRUE(player.Messages->Text().contains("dead.ts"));
+}
+
 // The toolkit would bring it back for its new size.
 TEST_F(Window, AFilmLeavesItMinimised)
 {
