@@ -445,6 +445,14 @@ void TWindowFrame::ShrinkForSound()
         ResizeForVideo({ window.width() - skin.PanelsExtent().width(), 0 });
 }
 
+// Covers are mostly square, and as wide as the window they would be higher than the screen.
+void TWindowFrame::UnfoldForSong()
+{
+    const int width = window.width() - skin.PanelsExtent().width();
+    const QSize shape = skin.IdleWindowSize();
+    ResizeForVideo({ width, width * shape.height() / std::max(shape.width(), 1) });
+}
+
 void TWindowFrame::ItemOpened()
 {
     atNextPicture = {};
@@ -455,7 +463,7 @@ void TWindowFrame::ItemOpened()
         if (!player.Now.HasPicture)
             ShrinkForSound();
         else if (IsMinimumSize())
-            ToggleMiniSize();
+            UnfoldForSong();
     } else if (player.Now.IsFilm && !desktop->IsOn()) {
         ApplyPlayScreenSize();
         // A transform knows only with its first picture how much it adds for subtitles.

@@ -73,6 +73,7 @@ private:
     void ApplyPlayScreenSize();
     QSize StageSizeForItem() const;
     void ShrinkForSound();
+    void UnfoldForSong();
     void FollowDisc();
 
     TPlayer& player;
