@@ -106,8 +106,8 @@ int FilmServers::Open(AVFormatContext*& film)
     closePart = film->io_close2;
     film->io_close2 = [](AVFormatContext* opened, AVIOContext* bytes) {
         auto& self = *static_cast<FilmServers*>(opened->opaque);
-        // Without a length every piece seems to break off at its end.
-        const bool isWhole = bytes->error == AVERROR(EIO) && avio_size(bytes) < 0;
+        // Each of these seems to break off at its end.
+        const bool isWhole = self.withoutLength.erase(bytes) && bytes->error == AVERROR(EIO);
         if (bytes->error < 0 && bytes->error != AVERROR_EOF && bytes->error != AVERROR_EXIT && !isWhole) {
             self.hasLostPiece = true;
             self.silence = std::min<std::chrono::microseconds>(self.silence * 2, longestOfAll); // it may need its time
@@ -146,6 +146,8 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         av_dict_free(&options);
         if (error >= 0 && !(cookies = CookiesFrom(*bytes, url)).isEmpty())
             av_opt_set(*bytes, "cookies", cookies.constData(), AV_OPT_SEARCH_CHILDREN);
+        if (error >= 0 && avio_size(*bytes) < 0)
+            withoutLength.insert(*bytes);
         if (error >= 0 && isFilm) {
             // For what it connects to later, and for all pieces of a DASH film.
             av_opt_set_int(*bytes, "rw_timeout", silence.count(), AV_OPT_SEARCH_CHILDREN);

@@ -7,6 +7,7 @@
 #include "platform/filters/Ffmpeg.h"
 
 #include <chrono>
+#include <set>
 
 class IAddress;
 
@@ -31,9 +32,10 @@ private:
     std::chrono::steady_clock::time_point patienceEnds;
     decltype(AVFormatContext::io_open) openPart = nullptr;
     decltype(AVFormatContext::io_close2) closePart = nullptr;
-    QByteArray cookies;  // each with its domain
-    std::chrono::microseconds silence; // that a server may keep before it is asked for a piece again
-    bool isOpen = false;               // the film
+    QByteArray cookies;                   // each with its domain
+    std::set<AVIOContext*> withoutLength; // when they were opened; the next request makes libavformat forget it
+    std::chrono::microseconds silence;    // that a server may keep before it is asked for a piece again
+    bool isOpen = false;                  // the film
     bool hasLostPiece = false;
 };
 

@@ -29,7 +29,7 @@ SmallServer::Answer FolderServer(const QString& folder, const char* failing = nu
             client.Send("HTTP/1.0 503 Service Unavailable\r\n\r\n");
             return;
         }
-        client.Send("HTTP/1.0 206 Partial Content\r\nContent-Range: bytes " + QByteArray::number(from) + '-'
+        client.Send("HTTP/1.1 206 Partial Content\r\nContent-Range: bytes " + QByteArray::number(from) + '-'
             + QByteArray::number(bytes.size() - 1) + '/' + size
             + "\r\nContent-Length: " + QByteArray::number(bytes.size() - from) + "\r\n\r\n"
             + bytes.sliced(from, (bytes.size() - from) / (attempt == 2 ? 2 : 1)));
