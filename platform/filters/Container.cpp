@@ -441,7 +441,6 @@ bool Container::GoBackToPieces()
         from = std::min(from, front.Start);
     (void)MoveTo(from, KeyFrame::Before); // where that fails, nothing comes
     fronts = known;
-    (void)servers->HasLostPiece(); // it closes them all
     return true;
 }
 
@@ -520,16 +519,17 @@ bool Container::Jump(Time position, KeyFrame which)
     ForgetRead();
     soughtLast = position;
     const AVStream& stream = *context->streams[mainStream];
-    if (NeedsPieces())
-        return pieces->GoTo(double(position) / second, stream);
     const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
-    const bool isThere =
-        av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
-        || avformat_seek_file(
-               context, mainStream, std::numeric_limits<int64_t>::min(), time, std::numeric_limits<int64_t>::max(), 0)
-            >= 0
-        || (position < second && GoToFirstPiece());
-    if (isThere && !listsSubtitles) // the first jump has read the index, and what is read later is added to it
+    const bool isThere = NeedsPieces()
+        ? pieces->GoTo(double(position) / second, stream)
+        : av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
+            || avformat_seek_file(context, mainStream, std::numeric_limits<int64_t>::min(), time,
+                   std::numeric_limits<int64_t>::max(), 0)
+                >= 0
+            || (position < second && GoToFirstPiece());
+    if (servers)
+        (void)servers->HasLostPiece(); // it closes those that were being read
+    if (isThere && !listsSubtitles)    // the first jump has read the index, and what is read later is added to it
         listsSubtitles = ListsUnreadSubtitles();
     return isThere;
 }

@@ -157,7 +157,7 @@ void PieceReader::Fetch(List& list) const
     for (int got = 0;
          text.size() < longestList && (got = avio_read(from, reinterpret_cast<uint8_t*>(bytes), sizeof bytes)) > 0;)
         text.append(bytes, got);
-    avio_close(from);
+    (void)film.io_close2(&film, from);
     list.Text = text.replace('\r', "");
 }
 
