@@ -654,7 +654,7 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
             auto& came = pin.group == subtitleGroup ? subtitlesCame : queueChanged;
             while (pin.queue.empty()) {
                 if (!isStarved && RunsDry(pin)) {
-                    dryTimes += GetState() == State::Running;
+                    dryTimes += GetState() == State::Running && pin.suppliedTo > 0; // before, there was nothing to play
                     pin.hasPlenty = false;
                     NoteFilled();
                     SetStarved(true);
