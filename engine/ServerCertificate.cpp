@@ -66,10 +66,6 @@ public:
     // Best the one by which its server was called.
     QByteArray NameFor(const QString& host) const
     {
-        const std::time_t now = std::time(nullptr);
-        if (gnutls_x509_crt_get_activation_time(certificate) > now
-            || gnutls_x509_crt_get_expiration_time(certificate) < now)
-            return {};
         QByteArrayList names { host.toLatin1() };
         char name[256];
         size_t size = sizeof name;
@@ -87,6 +83,14 @@ public:
         return found == names.end() ? QByteArray() : *found;
     }
 
+    // 0: it is valid today.
+    std::time_t ValidDay() const
+    {
+        const std::time_t now = std::time(nullptr), first = gnutls_x509_crt_get_activation_time(certificate),
+                          last = gnutls_x509_crt_get_expiration_time(certificate);
+        return first > now ? first : last < now ? last : 0;
+    }
+
     // In memory, and there until the program ends.
     QByteArray File() const
     {
@@ -102,6 +106,13 @@ private:
     gnutls_x509_crt_t certificate = nullptr;
     bool isSound = false;
 };
+
+// For libgnutls, which checks the certificates that libavformat gets.
+std::time_t Now(std::time_t* now)
+{
+    const std::time_t seconds = ServerTrust::Day ? ServerTrust::Day : std::time(nullptr);
+    return now ? *now = seconds : seconds;
+}
 
 } // namespace
 
@@ -129,9 +140,11 @@ bool TServerCertificate::MayPlay(const QString& place, std::stop_token stop)
             questions.Open.erase(server);
         });
         const auto answer = [=, &questions, box = std::move(box)](bool accepted) { // also one that comes late
-            if (accepted)
-                ServerTrust::Accept(place, { key, certificate->File(), certificate->NameFor(QUrl(place).host()) });
-            if (!accepted) {
+            if (accepted) {
+                gnutls_global_set_time_function(Now);
+                ServerTrust::Accept(place,
+                    { key, certificate->File(), certificate->NameFor(QUrl(place).host()), certificate->ValidDay() });
+            } else {
                 std::lock_guard hold(questions.Lock);
                 questions.Refused.insert(asked);
             }

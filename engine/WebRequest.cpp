@@ -90,6 +90,7 @@ int TWebRequest::TakeProgress(void* request, curl_off_t total, curl_off_t now, c
 void TWebRequest::TrustOnly(const QString& server)
 {
     const auto accepted = ServerTrust::Of(server);
+    ServerTrust::Day = 0;
     hasAcceptedServer |= accepted.has_value();
     Set(CURLOPT_SSL_VERIFYPEER, accepted ? 0L : 1L);
     Set(CURLOPT_SSL_VERIFYHOST, accepted ? 0L : 2L);

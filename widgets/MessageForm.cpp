@@ -74,21 +74,22 @@ QString WithBreaks(const QString& text, const QFontMetrics& letters, int widest)
 
 class TTntMessageForm : public QDialog {
 public:
-    TTntMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then);
+    TTntMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then,
+        int standard = 0);
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
     void AddText(const QString& text, TMessageKind kind, QVBoxLayout& rows);
-    void AddButtons(int buttons, QVBoxLayout& rows);
+    void AddButtons(int buttons, int standard, QVBoxLayout& rows);
     QString AsText() const;
 
     QLabel* message = nullptr;
 };
 
 TTntMessageForm::TTntMessageForm(
-    const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
+    const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then, int standard)
     : QDialog(FrontWindow())
 {
     WearLook();
@@ -99,7 +100,7 @@ TTntMessageForm::TTntMessageForm(
     rows->setSpacing(Look::Margin);
     rows->setSizeConstraint(QLayout::SetFixedSize);
     AddText(text, kind, *rows);
-    AddButtons(buttons, *rows);
+    AddButtons(buttons, standard ? standard : FirstOf(buttons, { OkButton, YesButton, RetryButton }), *rows);
 
     const int whenClosed = FirstOf(buttons, { CancelButton, NoButton, OkButton });
     connect(this, &QDialog::finished, this, [then = std::move(then), whenClosed](int result) {
@@ -131,9 +132,8 @@ void TTntMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayou
     rows.addSpacing(8);
 }
 
-void TTntMessageForm::AddButtons(int buttons, QVBoxLayout& rows)
+void TTntMessageForm::AddButtons(int buttons, int standard, QVBoxLayout& rows)
 {
-    const int standard = FirstOf(buttons, { OkButton, YesButton, RetryButton });
     auto* row = new QHBoxLayout;
     row->addStretch();
     for (const TButtonRow& each : buttonRows) {
@@ -195,9 +195,10 @@ void WideAsk(QObject* receiver, const QString& question, std::function<void()> t
         });
 }
 
-void WideAskBeside(QWidget* window, const QString& text, int buttons, std::function<void(TMessageButton)> then)
+void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
+    std::function<void(TMessageButton)> then)
 {
-    auto* box = new TTntMessageForm(text, ConfirmMessage, buttons, std::move(then));
+    auto* box = new TTntMessageForm(text, ConfirmMessage, buttons, std::move(then), standard);
     box->setParent(window, box->windowFlags()); // not the tool's that may be closed before the answer
     box->setAttribute(Qt::WA_ShowWithoutActivating);
     box->show();

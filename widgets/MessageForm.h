@@ -33,8 +33,10 @@ void WideShowMessage(const QString& text);
 // A question of yes or no: `then` follows a yes, unless `receiver` is gone by then.
 void WideAsk(QObject* receiver, const QString& question, std::function<void()> then);
 
-// For a question that comes by itself: the player beneath it takes the mouse, and keeps the keys.
-void WideAskBeside(QWidget* window, const QString& text, int buttons, std::function<void(TMessageButton)> then);
+// For a question that comes by itself: the player beneath it takes the mouse, and keeps the keys. Enter means
+// `standard`.
+void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
+    std::function<void(TMessageButton)> then);
 
 // Of these there is one at a time: the next takes its place.
 void ShowProblemBox(const QString& text);

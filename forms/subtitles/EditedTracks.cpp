@@ -245,7 +245,7 @@ void TEditedTracks::PutBack(const TEdited& edited, bool isWanted)
 void TEditedTracks::Offer(const TEdited& edited)
 {
     WideAskBeside(player.Window, otherFileQuestion.With(TrackName(*edited.Track)), YesButton | NoButton | CancelButton,
-        [this, track = edited.Track, alive = std::weak_ptr(keeper)](TMessageButton answer) {
+        YesButton, [this, track = edited.Track, alive = std::weak_ptr(keeper)](TMessageButton answer) {
             const TEdited* found = alive.expired() ? nullptr : Find(track);
             if (!found || found->IsShown)
                 return;
@@ -272,7 +272,7 @@ void TEditedTracks::Ask()
     }
     if (tracks.empty())
         return;
-    WideAskBeside(player.Window, saveQuestion.With(names.join(u'\n')), YesButton | NoButton | CancelButton,
+    WideAskBeside(player.Window, saveQuestion.With(names.join(u'\n')), YesButton | NoButton | CancelButton, YesButton,
         [this, tracks, alive = std::weak_ptr(keeper)](TMessageButton answer) {
             for (const auto& track : alive.expired() ? decltype(tracks)() : tracks) {
                 const TEdited* edited = Find(track);

@@ -6,8 +6,8 @@
 TCertificatePrompt::TCertificatePrompt(QWidget* window)
 {
     TServerCertificate::Prompt = [window](const QString& question, std::function<void(bool)> then) {
-        WideAskBeside(
-            window, question, YesButton | NoButton, [then](TMessageButton answer) { then(answer == YesButton); });
+        WideAskBeside(window, question, YesButton | NoButton, NoButton,
+            [then](TMessageButton answer) { then(answer == YesButton); });
     };
 }
 

@@ -20,21 +20,23 @@ constexpr std::chrono::microseconds longestAtFirst = 15s, longestLater = 8s, lon
 constexpr auto betweenAttempts = 1s;
 
 // Who may get a login has to prove who it is: the film's own server, and any that is named with one; and all where the
-// film's did.
-void Trust(QByteArray part, const QByteArray& film, AVDictionary** options)
+// film's did. Answers with the day on which the certificate was valid.
+std::time_t Trust(QByteArray part, const QByteArray& film, AVDictionary** options)
 {
     if (part.startsWith("crypto+")) // an encrypted piece
         part.remove(0, 7);
     const QString server = ServerTrust::ServerOf(NameFromNative(part));
-    const bool getsLogin =
-        server == ServerTrust::ServerOf(NameFromNative(film)) || part.split('/').value(2).contains('@');
+    const bool hasLogin = part.split('/').value(2).contains('@');
+    const bool getsLogin = server == ServerTrust::ServerOf(NameFromNative(film)) || hasLogin;
     const auto accepted = ServerTrust::Of(NameFromNative(part));
-    const bool isChecked = accepted ? !accepted->Name.isEmpty() : getsLogin || film.toLower().startsWith("https:");
+    const bool isChecked =
+        accepted ? !accepted->Name.isEmpty() || hasLogin : getsLogin || film.toLower().startsWith("https:");
     av_dict_set(options, "tls_verify", isChecked ? "1" : "0", 0);
     if (accepted && isChecked) {
         av_dict_set(options, "ca_file", accepted->File.constData(), 0);
         av_dict_set(options, "verifyhost", accepted->Name.constData(), 0);
     }
+    return accepted ? accepted->Day : 0;
 }
 
 // libavformat sends a cookie that names no domain to every server. It takes the port for a part of the domain.
@@ -97,7 +99,11 @@ bool FilmServers::Rest() const
 int FilmServers::Open(AVFormatContext*& film)
 {
     film->interrupt_callback.opaque = this;
-    film->interrupt_callback.callback = [](void* self) { return int(static_cast<FilmServers*>(self)->HasGivenUp()); };
+    film->interrupt_callback.callback = [](void* opaque) { // also while it connects, in the thread that does
+        const auto& self = *static_cast<FilmServers*>(opaque);
+        ServerTrust::Day = self.day;
+        return int(self.HasGivenUp());
+    };
     film->opaque = this;
     openPart = film->io_open;
     film->io_open = [](AVFormatContext* opened, AVIOContext** bytes, const char* url, int flags, AVDictionary** given) {
@@ -136,7 +142,7 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
         AVDictionary* options = nullptr;
         if (given)
             av_dict_copy(&options, *given, 0);
-        Trust(url, address->Address(), &options);
+        day = Trust(url, address->Address(), &options);
         if (const QByteArray proxy = address->Proxy(); !proxy.isEmpty())
             av_dict_set(&options, "http_proxy", proxy.constData(), 0);
         av_dict_set_int(&options, "rw_timeout", patience.count(), 0);

@@ -35,6 +35,7 @@ private:
     QByteArray cookies;                   // each with its domain
     std::set<AVIOContext*> withoutLength; // when they were opened; the next request makes libavformat forget it
     std::chrono::microseconds silence;    // that a server may keep before it is asked for a piece again
+    std::time_t day = 0;                  // on which the server's certificate was valid; 0: today
     bool isOpen = false;                  // the film
     bool hasLostPiece = false;
 };

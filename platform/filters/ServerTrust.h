@@ -5,15 +5,20 @@
 
 #include <QString>
 
+#include <ctime>
 #include <optional>
 
 class ServerTrust {
 public:
     struct Certificate {
-        QByteArray Key;  // "sha256//...", of its public key, as libcurl takes it
-        QByteArray File; // where it lies, for libavformat
-        QByteArray Name; // one that it carries; empty: libavformat can't check it, since it has none or is too old
+        QByteArray Key;      // "sha256//...", of its public key, as libcurl takes it
+        QByteArray File;     // where it lies, for libavformat
+        QByteArray Name;     // one that it carries; empty: it has none, and libavformat can't check it
+        std::time_t Day = 0; // on which it was valid, if it isn't today
     };
+
+    // On which the certificates are looked at that this thread gets from libavformat's servers. 0: today.
+    static inline thread_local std::time_t Day = 0;
 
     static void Accept(const QString& address, const Certificate& certificate);
     static std::optional<Certificate> Of(const QString& address); // nothing: others must vouch for that server

@@ -110,6 +110,21 @@ protected:
         return name;
     }
 
+    // Of the year 2020.
+    static QString OldCertificate(const QString& name)
+    {
+        Text("old.cnf",
+            "[ca]\ndefault_ca=old\n[old]\ndatabase=old.txt\nnew_certs_dir=.\nrand_serial=yes\ndefault_md=sha256\n"
+            "policy=names\n[names]\ncommonName=supplied\n");
+        Text("old.txt", {});
+        Shell(QStringLiteral("cd '%1' && openssl req -new -newkey ec -pkeyopt ec_paramgen_curve:prime256v1 -nodes "
+                             "-keyout %2 -out old.csr -subj /CN=home 2>/dev/null && openssl ca -batch -selfsign "
+                             "-config old.cnf -keyfile %2 -in old.csr -startdate 20200101000000Z -enddate "
+                             "20210101000000Z -notext -out old.crt 2>/dev/null && cat old.crt >> %2")
+                  .arg(Folder(), name));
+        return name;
+    }
+
     const Server plain;
     const QString host = plain.Host;
 };
@@ -392,6 +407,25 @@ TEST_F(Address, OfAHomeServerIsTrustedForNoOther)
     QFile::remove(Folder() + "/logins");
     const Server successor(Certificate("successor.pem"), port);
     EXPECT_TRUE(isRefused(successor.WithLogin() + name));
+    EXPECT_FALSE(successor.GotLogin());
+    TServerCertificate::Prompt = {};
+}
+
+TEST_F(Address, OfAnOutdatedCertificateStillMeansNoOther)
+{
+    const QString name = "/film/" + Media("long.flac", "-f lavfi -i anoisesrc=d=60").section('/', -1);
+    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
+    std::optional<Server> liked(OldCertificate("outdated.pem"));
+    const QString port = liked->Port(), song = liked->WithLogin() + name;
+    Bench bench;
+    bench.Opening->PlayEntry(song);
+    ASSERT_TRUE(bench.Plays(song) && bench.IsAtLeast(second / 2));
+    EXPECT_TRUE(liked->GotLogin());
+    liked.reset();
+    QFile::remove(Folder() + "/logins");
+    const Server successor(Certificate("successor.pem"), port);
+    bench.Playback->SeekTo(50 * second);
+    (void)bench.Playback->Graph()->Settle();
     EXPECT_FALSE(successor.GotLogin());
     TServerCertificate::Prompt = {};
 }
