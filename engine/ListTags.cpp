@@ -5,6 +5,8 @@
 #include "engine/TagTitle.h"
 #include "playlist/PlayList.h"
 
+#include <QSet>
+
 #include <deque>
 
 namespace {
@@ -18,6 +20,7 @@ struct TListedFile {
 struct TTagReader : std::enable_shared_from_this<TTagReader> {
     TPlayer& Player;
     std::deque<QString> Waiting = {};
+    QSet<QString> AreWaiting = {}; // the same; a list may hold a file many times
     bool IsBusy = false;
 
     explicit TTagReader(TPlayer& player)
@@ -33,8 +36,10 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
         IsBusy = true;
         const auto batch = std::make_shared<std::vector<TListedFile>>();
         const auto& types = Player.Options<TFileTypeOptions>();
-        for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front())
+        for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front()) {
+            AreWaiting.remove(Waiting.front());
             batch->push_back({ Waiting.front(), types.IsMusicFileName(Waiting.front()) });
+        }
         Player.PlayList->InBackground(
             [batch] {
                 for (auto& [name, isSong, tags] : *batch)
@@ -58,6 +63,9 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
 std::function<void(const QString& fileName)> MakeTagReader(TPlayer& player)
 {
     return [reader = std::make_shared<TTagReader>(player)](const QString& fileName) {
+        if (reader->AreWaiting.contains(fileName))
+            return;
+        reader->AreWaiting.insert(fileName);
         reader->Waiting.push_back(fileName);
         reader->ReadOn();
     };

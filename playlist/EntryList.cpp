@@ -116,13 +116,13 @@ std::vector<int> TEntryList::Insert(int position, std::vector<TPlayListEntry> ad
     std::vector<TRow*> where;
     where.reserve(added.size());
     byName.reserve(byName.size() + qsizetype(added.size()));
-    QHash<QString, TRow*> firstOf; // names that stand in the list many times
+    QHash<QString, TRow*> firstOf; // an index with room for many and few in it is slow to search
     const auto find = [&](const QString& key) -> TRow* {
         if (TRow* known = firstOf.value(key))
             return known;
         const auto [first, last] = byName.equal_range(key);
         TRow* found = first == last ? nullptr : *std::min_element(first, last, stands);
-        if (found && std::next(first) != last)
+        if (found)
             firstOf.insert(key, found);
         return found;
     };
