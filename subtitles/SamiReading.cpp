@@ -415,7 +415,9 @@ void TSmiAnalysis::ChooseClasses()
         DefaultClass = int(std::ranges::max_element(Classes, {}, count) - Classes.begin());
     }
     for (TCaptionClassList& list : Classes) {
-        if (list.Name.isEmpty())
+        if (list.Name.isEmpty()) {
             list.Name = FirstClassName();
+            NamesClasses = false;
+        }
     }
 }

@@ -91,6 +91,7 @@ TEST(Sami, SortsLanguagesByTheFilter)
         "<SYNC Start=9000><P Class=ENCC>b";
     TDocument document(text);
     EXPECT_EQ(document.Names(), "KRCC ENCC");
+    EXPECT_FALSE(TDocument("<SAMI><SYNC Start=1000><P>a").Track.NamesClasses);
     EXPECT_EQ(document.Track.CurrentClass(), 0);
     EXPECT_EQ(document.Track.DefaultColor, 255u);
     EXPECT_EQ(document.Lines(0), "1000 가|3000 "); // an empty text ends its own language too
