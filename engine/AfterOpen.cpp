@@ -11,6 +11,7 @@
 #include "engine/OptionPresets.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
+#include "engine/SoundTracks.h"
 #include "engine/StreamChoice.h"
 #include "engine/StreamFacts.h"
 #include "engine/TagTitle.h"
@@ -193,6 +194,14 @@ void TOpening::RefreshNumber()
     host.ShowTitle(now.Title);
 }
 
+// The number that a person has chosen has the language that he wanted.
+static bool FitsChoice(const TPlayback& playback, const QString& language)
+{
+    const auto tracks = playback.SoundTracks();
+    const int number = playback.RememberedSoundTrack;
+    return number >= 0 && number < std::ssize(tracks) && tracks[size_t(number)].Language == language;
+}
+
 TStreamWishes TOpening::StreamWishes() const
 {
     TStreamWishes wishes;
@@ -200,6 +209,8 @@ TStreamWishes TOpening::StreamWishes() const
         wishes.AddedFiles = size_t(soundFiles.size());
     if (Options.AudioStreamUsingLang)
         wishes.AudioLangs = SplitNames(Options.AudioStreamLang);
+    else if (!Options.AudioStreamUsingIndex && !FitsChoice(*player.Playback, Options.AudioChosenLang))
+        wishes.AudioLangs = SplitNames(Options.AudioChosenLang);
     if (Options.AudioStreamUsingIndex)
         wishes.AudioIndex = Options.AudioStreamIndex - 1;
     return wishes;

@@ -1,7 +1,7 @@
 // engine/OpeningOptions.h
 #pragma once
 
-#include "core/settings/Option.h"
+#include "core/settings/Unlisted.h"
 
 struct TOpeningOptions : TOptionGroup {
     // What comes with a file that is opened alone: nothing, its series, or its folder.
@@ -26,6 +26,7 @@ struct TOpeningOptions : TOptionGroup {
     TOption<QString> AudioStreamLang { *this, "AudioStreamLang", {} }; // "KOR,ENG", best first
     TOption<bool> AudioStreamUsingIndex { *this, "AudioStreamUsingIndex", false };
     TOption<int> AudioStreamIndex { *this, "AudioStreamIndex", 1 }; // the first is 1
+    TRemembered<QString> AudioChosenLang { *this, "AudioChosenLang", {} };
 
     TOption<bool> RestoreNormal { *this, "RestoreNormal", true }; // when nothing plays any more, the window goes back
 };

@@ -5,6 +5,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/SoundTracks.h"
@@ -34,6 +35,8 @@ void SourceStreamClick(TPlayer& player, int index, const QString& caption)
 {
     player.Playback->PlaySoundTrack(index);
     player.Playback->RememberedSoundTrack = index;
+    if (const auto tracks = player.Playback->SoundTracks(); index < std::ssize(tracks))
+        player.Opening->Options.AudioChosenLang.Set(tracks[size_t(index)].Language);
     player.Host->ShowMessage(audioStreamSelectMsg.With(caption));
 }
 

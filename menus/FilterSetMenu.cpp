@@ -2,6 +2,8 @@
 #include "commands/ScreenMessages.h"
 #include "core/texts/LanguageTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/Opening.h"
+#include "engine/OpeningOptions.h"
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
@@ -43,6 +45,7 @@ void FilterStreamClick(TPlayer& player, const std::weak_ptr<IAMStreamSelect>& ch
     if (track != tracks.end()) { // it may need other decoders
         player.Playback->RememberedSoundTrack = int(track - tracks.begin());
         player.Playback->PlaySoundTrack(player.Playback->RememberedSoundTrack);
+        player.Opening->Options.AudioChosenLang.Set(track->Language);
     } else if (const Result result = streams->Enable(index); Succeeded(result)) {
         ReadStreamFacts(*player.Playback->Graph(), player.Now);
     } else {

@@ -95,7 +95,7 @@ TEST(TrackChoice, NamesAreInThePersonsLanguageAndOfOneEdition)
     QLocale::setDefault(before);
 }
 
-TEST(TrackChoice, AChosenSubtitleLanguageHoldsForLaterFilms)
+TEST(TrackChoice, AChosenLanguageHoldsForLaterFilms)
 {
     const QString film = ManyTracks("film.mkv", "srt"), next = ManyTracks("film.mp4", "mov_text");
     Bench bench([](TSettingsKey area) { area.WriteString("CaptionDefLang2", "ENCC ENG EN"); });
@@ -109,4 +109,9 @@ TEST(TrackChoice, AChosenSubtitleLanguageHoldsForLaterFilms)
     bench.Subtitles->Change([](TSubtitleSet& set) { set.Slots[0].Source = 3; });
     bench.Subtitles->RememberLanguage();
     EXPECT_EQ(shown(film), "kor");
+
+    EXPECT_EQ(ChosenSound(bench), 2);
+    bench.Opening->Options.AudioChosenLang.Set("jpn"); // in an earlier run
+    EXPECT_EQ(shown(next), "kor");
+    EXPECT_TRUE(bench.Until([&] { return ChosenSound(bench) == 0; }));
 }
