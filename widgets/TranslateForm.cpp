@@ -79,7 +79,7 @@ private:
 
 void TFormTexts::SetFont(QWidget& control, const QString& nameKey, const QString& sizeKey) const
 {
-    const TLanguageFonts& fonts = LanguageFonts();
+    const TLanguageFonts fonts = LanguageFonts();
     UseFont(control, Read(nameKey, fonts.GlobalFontName), file.ReadInteger(form, sizeKey, fonts.GlobalFontSize));
 }
 

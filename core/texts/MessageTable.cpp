@@ -10,10 +10,9 @@
 
 namespace {
 
-// What language files said so far, by folded key. Written on the interface thread, read on any.
-QHash<QString, QString> translations;
+// What language files said so far; the texts by folded key. Written on the interface thread, read on any.
 QReadWriteLock translationsLock;
-
+QHash<QString, QString> translations;
 TLanguageFonts fonts;
 
 constexpr QStringView messages = u"InternalMessage";
@@ -40,13 +39,22 @@ QString TMessage::Text() const
     return found == translations.constEnd() ? QString::fromUtf8(standard) : *found;
 }
 
-const TLanguageFonts& LanguageFonts() { return fonts; }
+TLanguageFonts LanguageFonts()
+{
+    QReadLocker locker(&translationsLock);
+    return fonts;
+}
 
 void LoadLanguageMessages(const TMemWideIniFile& file)
 {
-    fonts.GlobalFontSize = file.ReadInteger(u"Info", u"GlobalFontSize", 0);
-    fonts.GlobalFontName = file.ReadString(u"Info", u"GlobalFontName");
-    fonts.DefaultCharSet = file.ReadInteger(messages, u"DefaultCharSet", fonts.DefaultCharSet);
+    TLanguageFonts said = LanguageFonts();
+    said.GlobalFontSize = file.ReadInteger(u"Info", u"GlobalFontSize", 0);
+    said.GlobalFontName = file.ReadString(u"Info", u"GlobalFontName");
+    said.DefaultCharSet = file.ReadInteger(messages, u"DefaultCharSet", said.DefaultCharSet);
+    {
+        QWriteLocker locker(&translationsLock);
+        fonts = said;
+    }
 
     // 0 is no code page, so it stands for "not said".
     const int number = file.ReadInteger(messages, u"DefaultCodePage", 0);
@@ -62,8 +70,8 @@ void LoadLanguageMessages(const TMemWideIniFile& file)
 
 void ForgetLanguageMessages()
 {
-    fonts = {};
     QWriteLocker locker(&translationsLock);
+    fonts = {};
     translations.clear();
 }
 

@@ -65,7 +65,7 @@ struct TLanguageFonts {
     QString GlobalFontName;   // empty: each form's own
     int DefaultCharSet = 129; // see CharsetToCodePage
 };
-const TLanguageFonts& LanguageFonts();
+TLanguageFonts LanguageFonts();
 
 // Takes the texts, the fonts and the code page of a language file. What the file lacks stays as it is.
 void LoadLanguageMessages(const TMemWideIniFile& file);

@@ -14,10 +14,15 @@
 #include <stop_token>
 #include <utility>
 
-// Runs `work` later on the thread of `to`, in the order of posting; dropped when `to` is gone by then.
+// Runs `work` later on the thread of `to`, in the order of posting; dropped when `to` is gone by then. What it holds ends
+// there too: Qt's record of the call may end on the thread that posted.
 template <class Work> void Post(QObject* to, Work work)
 {
-    QMetaObject::invokeMethod(to, std::move(work), Qt::QueuedConnection);
+    auto run = [work = std::move(work)]() mutable {
+        Work own = std::move(work);
+        own();
+    };
+    QMetaObject::invokeMethod(to, std::move(run), Qt::QueuedConnection);
 }
 
 // Which keyed posts still wait, for each receiver.
