@@ -5,11 +5,23 @@ set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
-set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG") # rooms that work on pixels and samples ask for more
+if(NOT CMAKE_BUILD_TYPE)
+    set(CMAKE_BUILD_TYPE Release)
+endif()
+if(CMAKE_CXX_FLAGS_RELEASE STREQUAL "-O3 -DNDEBUG") # nobody chose it: rooms that work on pixels and samples ask for it
+    set(CMAKE_CXX_FLAGS_RELEASE "-O2 -DNDEBUG")
+endif()
+
+# Not for people who build the player with a later compiler.
+option(STRICT "Warnings are errors, as for everybody who works on the player" ${PRECOMPILE})
 add_compile_options(-Wall -Wextra $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> $<$<COMPILE_LANGUAGE:CXX>:-Woverloaded-virtual>
-    -Werror -fpch-preprocess)
-# GCC 12 warns of things inside the standard library.
-add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
+    $<$<BOOL:${STRICT}>:-Werror>)
+if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
+    # GCC 12 warns of things inside the standard library.
+    add_compile_options(-fpch-preprocess -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
+else()
+    add_compile_options(-Wno-unknown-pragmas) # "GCC ivdep", without which a loop is only slower
+endif()
 
 # For a first build: most of a file's time goes into the headers that all files read. So they are precompiled, and
 # neighbours are compiled together. Who keeps several build folders is better off without: ccache can't share a file
@@ -18,7 +30,7 @@ option(PRECOMPILE "Precompile the headers that every file reads, and compile nei
 if(PRECOMPILE)
     add_compile_definitions(_REENTRANT) # some libraries ask for it, and a shared header wants it everywhere or nowhere
     # It takes sources that are compiled together for headers.
-    add_compile_options($<$<COMPILE_LANGUAGE:CXX>:-Wno-subobject-linkage>)
+    add_compile_options($<$<COMPILE_LANG_AND_ID:CXX,GNU>:-Wno-subobject-linkage>)
 endif()
 
 if(NOT DEFINED CCACHE) # of a later one, all would be compiled again
@@ -68,8 +80,8 @@ function(room name)
         else()
             read_first(${name} Common.h)
         endif()
-        if(ROOM_OPTIMIZED)
-            target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O3>)
+        if(ROOM_OPTIMIZED AND NOT CMAKE_BUILD_TYPE STREQUAL Debug AND NOT CMAKE_CXX_FLAGS MATCHES sanitize)
+            target_compile_options(${name} PRIVATE -O3) # loops over pixels and samples
         endif()
     else()
         set(kind INTERFACE)

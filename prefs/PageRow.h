@@ -59,6 +59,15 @@ struct TPageRow {
     void (*Effect)(TPlayer&) = nullptr;       // for an option that nobody listens to
     bool WaitsForItem = false;                // a change holds from the next opening on
 
+private: // before those that use it, or compilers don't know it in constants
+    template <class T> constexpr TPageRow With(T TPageRow::*member, T value) const
+    {
+        TPageRow row = *this;
+        row.*member = value;
+        return row;
+    }
+
+public:
     constexpr TPageRow In(const char* unit, double per = 1, int decimals = 0) const
     {
         return With(&TPageRow::Unit, unit).With(&TPageRow::Per, per).With(&TPageRow::Decimals, decimals);
@@ -81,14 +90,6 @@ struct TPageRow {
     constexpr TPageRow WhenReopened() const { return With(&TPageRow::WaitsForItem, true); }
 
     bool HasOption() const { return Kind != Heading && Kind != Note && Kind != Needs; }
-
-private:
-    template <class T> constexpr TPageRow With(T TPageRow::*member, T value) const
-    {
-        TPageRow row = *this;
-        row.*member = value;
-        return row;
-    }
 };
 using TPageRows = std::span<const TPageRow>;
 

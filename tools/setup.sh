@@ -26,12 +26,13 @@ need() {
         { echo "Not all of these packages could be installed." >&2; return 1; }
 }
 
-# build PRESET TARGET...: configures once, then builds. Quiet when there is nothing to do.
+# build PRESET TARGET...: configures once, then builds. Quiet when there is nothing to do. With "strict" set, warnings are
+# errors in a new folder.
 build() {
     local folder="$top/build/$1" jobs
     # A compiler takes up to 700 MB.
     jobs=$(awk -v cores="$(nproc)" '/^MemAvailable:/ { most = int($2 / 700000); print most < 1 ? 1 : most < cores ? most : cores }' /proc/meminfo)
-    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake -S "$top" --preset "$1" || exit 1
+    [ -f "$folder/build.ninja" ] || follow "Configuring" cmake -S "$top" --preset "$1" ${strict:+-DSTRICT=ON} || exit 1
     follow "Building" cmake --build "$folder" --parallel "${JOBS:-$jobs}" --target "${@:2}" || exit 1
 }
 

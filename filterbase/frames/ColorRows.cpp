@@ -82,11 +82,11 @@ VECTORISED uint16_t AddUpCarries(uint16_t* carries, int count, uint16_t carry)
         std::memcpy(&own, carries + i, sizeof own);
         TWords16 sums = own + TWords16(TFours(own) << 16);
         sums += TWords16(TFours(sums) << 32);
-        sums += __builtin_shuffle(sums, none, fourth);
-        const TWords16 lowerHalf = __builtin_shuffle(sums, none, eighth) & carryBits;
+        sums += SHUFFLED(sums, none, fourth);
+        const TWords16 lowerHalf = SHUFFLED(sums, none, eighth) & carryBits;
         const TWords16 result = sums - own + lowerHalf + before;
         std::memcpy(carries + i, &result, sizeof result);
-        before = (before + (__builtin_shuffle(sums + lowerHalf, last) & carryBits)) & carryBits;
+        before = (before + (SHUFFLED(sums + lowerHalf, last) & carryBits)) & carryBits;
     }
     return before[0];
 }
@@ -202,7 +202,7 @@ VECTORISED void RGB24ToRGB32(const uint8_t* from, TPixel32* to, int width)
     for (; i + 6 <= width; i += 4) {
         TBytes16 pixels;
         std::memcpy(&pixels, from + i * 3, 16);
-        pixels = __builtin_shuffle(pixels, order) & colors;
+        pixels = SHUFFLED(pixels, order) & colors;
         std::memcpy(to + i, &pixels, 16);
     }
     for (; i < width; i++)
@@ -218,7 +218,7 @@ VECTORISED void RGB32ToRGB24(const TPixel32* from, uint8_t* to, int width)
     for (; i + 6 <= width; i += 4) {
         TBytes16 pixels;
         std::memcpy(&pixels, from + i, 16);
-        pixels = __builtin_shuffle(pixels, order);
+        pixels = SHUFFLED(pixels, order);
         std::memcpy(to + i * 3, &pixels, 16);
     }
     for (; i < width; i++) {

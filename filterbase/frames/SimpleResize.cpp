@@ -1,5 +1,7 @@
 #include "filterbase/frames/SimpleResize.h"
 
+#include "filterbase/Vectorised.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -158,7 +160,7 @@ VECTORISED void TSimpleResize::TColumns::Pick(const uint8_t* row, uint8_t* targe
         TWords8 weight;
         std::memcpy(&samples, row + group.first, sizeof samples);
         std::memcpy(&weight, weights.data() + x, sizeof weight);
-        const auto pairs = TWords8(__builtin_shuffle(samples, group.order));
+        const auto pairs = TWords8(SHUFFLED(samples, group.order));
         const TWords8 left = pairs & 255;
         const TWords8 sums = (left << 8) + ((pairs >> 8) - left) * weight + 128;
         const auto bytes = __builtin_convertvector(sums >> 8, TBytes8);

@@ -36,7 +36,7 @@ inline void AlphaBlendEight(const uint32_t* source, uint32_t* target)
     std::memcpy(&s, source, sizeof s);
     std::memcpy(&t, target, sizeof t);
     const TWords16 upper = s >> 8;
-    TWords16 alpha = __builtin_shuffle(upper, wordWithAlpha);
+    TWords16 alpha = SHUFFLED(upper, wordWithAlpha);
     alpha -= TWords16(alpha == 255); // a comparison that holds is −1
     const TWords16 lowerChange = ((s & 255) - (t & 255)) * alpha + 128;
     const TWords16 upperChange = (upper - (t >> 8)) * alpha + 128;

@@ -71,8 +71,9 @@ DvdGuard::DvdGuard()
 }
 DvdGuard::~DvdGuard() { guards--; }
 
-// Takes the place of the C library's function in all libraries.
-extern "C" [[noreturn]] void __assert_fail(const char* what, const char* file, unsigned line, const char* function)
+// Takes the place of the C library's function in all libraries. By its name, compilers think that it never throws.
+extern "C" [[noreturn]] void FailAssertion(const char*, const char*, unsigned, const char*) __asm__("__assert_fail");
+void FailAssertion(const char* what, const char* file, unsigned line, const char* function)
 {
     if (guards > 0)
         throw DvdFault();
