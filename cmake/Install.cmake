@@ -1,27 +1,41 @@
 # cmake --install build/release: the player under a prefix, where it needs neither its source nor the build folder.
 
-set(home lib/vantorel) # it looks for its data beside itself
+set(home ${CMAKE_INSTALL_LIBDIR}/vantorel) # from there it finds its data, two or three folders up
+file(RELATIVE_PATH program /${CMAKE_INSTALL_BINDIR} /${home}/vantorel)
 file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/link)
-file(CREATE_LINK ../${home}/vantorel ${CMAKE_BINARY_DIR}/link/vantorel SYMBOLIC)
+file(CREATE_LINK ${program} ${CMAKE_BINARY_DIR}/link/vantorel SYMBOLIC)
 install(TARGETS vantorel DESTINATION ${home})
 if(TARGET vantorel-media)
     install(TARGETS vantorel-media DESTINATION ${home})
 endif()
-install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/data DESTINATION ${home})
-install(FILES ${CMAKE_BINARY_DIR}/link/vantorel DESTINATION bin)
+install(FILES ${CMAKE_BINARY_DIR}/link/vantorel DESTINATION ${CMAKE_INSTALL_BINDIR})
+install(DIRECTORY ${CMAKE_RUNTIME_OUTPUT_DIRECTORY}/data/ DESTINATION share/vantorel)
 
-install(FILES data/desktop/vantorel.desktop DESTINATION share/applications)
+add_custom_command(OUTPUT ${CMAKE_BINARY_DIR}/vantorel.1
+    COMMAND awk -f ${CMAKE_SOURCE_DIR}/data/man.awk ${CMAKE_SOURCE_DIR}/docs/using.md > ${CMAKE_BINARY_DIR}/vantorel.1
+    DEPENDS docs/using.md data/man.awk VERBATIM)
+add_custom_target(manual DEPENDS ${CMAKE_BINARY_DIR}/vantorel.1)
+add_dependencies(vantorel manual)
+install(FILES ${CMAKE_BINARY_DIR}/vantorel.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
+install(FILES LICENSE CHANGELOG.md docs/plug-ins.md DESTINATION share/doc/vantorel)
+
+install(FILES data/desktop/example.vantorel.vantorel.metainfo.xml DESTINATION share/metainfo)
+install(FILES data/shipped/Desktop/vantorel.xml DESTINATION share/mime/packages)
+install(FILES data/desktop/vantorel.desktop data/desktop/vantorel-add.desktop DESTINATION share/applications)
 install(FILES data/desktop/vantorel.svg DESTINATION share/icons/hicolor/scalable/apps)
 install(CODE [[
     # A menu starts it also where the prefix isn't in the PATH. Desktops don't undo quotes around a program's name.
     if(CMAKE_INSTALL_PREFIX MATCHES "^[A-Za-z0-9/._+-]+$")
-        set(entry "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/vantorel.desktop")
-        file(READ "${entry}" text)
-        string(REPLACE "Exec=vantorel" "Exec=${CMAKE_INSTALL_PREFIX}/bin/vantorel" text "${text}")
-        file(WRITE "${entry}" "${text}")
+        foreach(name vantorel vantorel-add)
+            set(entry "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/applications/${name}.desktop")
+            file(READ "${entry}" text)
+            string(REPLACE "Exec=vantorel" "Exec=${CMAKE_INSTALL_PREFIX}/bin/vantorel" text "${text}")
+            file(WRITE "${entry}" "${text}")
+        endforeach()
     endif()
     if(NOT DEFINED ENV{DESTDIR}) # a package does this where it is unpacked
         execute_process(COMMAND update-desktop-database -q ${CMAKE_INSTALL_PREFIX}/share/applications)
+        execute_process(COMMAND update-mime-database ${CMAKE_INSTALL_PREFIX}/share/mime)
     endif()
 ]])
 

@@ -22,9 +22,8 @@ std::mutex filesLock; // one worker at a time changes them
 
 constexpr const char *installedOpener = "vantorel.desktop", *builtOpener = "vantorel-built.desktop";
 
-// An installed player ("lib/vantorel/vantorel" under some folder) came with an entry that names all its types.
-QString InstalledEntry() { return ProgramFolder() + "../../share/applications/" + installedOpener; }
-bool IsInstalled() { return FileExists(InstalledEntry()); }
+// An installed player came with all of this.
+bool IsInstalled() { return !SharedFolder().isEmpty(); }
 
 // One that was only built must never stand in the place of an installed one, which may come or go at any time.
 QByteArray Opener() { return IsInstalled() ? installedOpener : builtOpener; }
@@ -67,23 +66,6 @@ Icon=vantorel
 TryExec=%1
 Exec=%2 /ADD %F
 NoDisplay=true
-)";
-
-constexpr const char* ownTypesText = R"(<?xml version="1.0" encoding="UTF-8"?>
-<mime-info xmlns="http://www.freedesktop.org/standards/shared-mime-info">
-  <mime-type type="application/x-vantorel-skin">
-    <comment>VTL's Skin File</comment>
-    <sub-class-of type="application/zip"/>
-    <icon name="vantorel"/>
-    <glob pattern="*.vsf"/>
-  </mime-type>
-  <mime-type type="application/x-vantorel-playlist">
-    <comment>VTL's Playlist File</comment>
-    <sub-class-of type="text/plain"/>
-    <icon name="vantorel"/>
-    <glob pattern="*.vpl"/>
-  </mime-type>
-</mime-info>
 )";
 
 // ---- the desktop file -----------------------------------------------------------------------------
@@ -268,18 +250,25 @@ QString RegisterOwnFileTypes(const QMap<int, QByteArray>& icons)
     };
 
     TWriter writer;
+    if (IsInstalled()) { // one that was built before it leaves the menu
+        const auto built = ReadFile(applications + builtOpener);
+        const bool hides = built && writer.Update(applications + builtOpener, Hidden(*built));
+        if (RemoveFormerEntry(applications) || hides)
+            UpdateIndex("update-desktop-database", applications);
+        return writer.Error;
+    }
     for (const auto [size, picture] : icons.asKeyValueRange())
         writer.Update(DataHome() + QString("icons/hicolor/%1x%1/apps/vantorel.png").arg(size), picture);
     writer.Update(applications + Adder(), entry(adderText));
-    const bool isUncovered = RemoveFormerEntry(applications), isInstalled = IsInstalled();
-    QByteArray built = isInstalled ? ReadFile(applications + builtOpener).value_or("") : entry(openerText);
-    if (!EntryOf(installedOpener).isEmpty())
-        built = Hidden(built);
-    const bool hasNewEntry = (!built.isEmpty() && writer.Update(applications + builtOpener, built)) || isUncovered;
-    const bool hasNewTypes = writer.Update(mime + "packages/vantorel.xml", ownTypesText);
+    const bool isUncovered = RemoveFormerEntry(applications);
+    const QByteArray built = entry(openerText);
+    const bool hasNewEntry =
+        writer.Update(applications + builtOpener, EntryOf(installedOpener).isEmpty() ? built : Hidden(built));
+    const auto types = ReadFile(FindShipped("Desktop/vantorel.xml"));
+    const bool hasNewTypes = types && writer.Update(mime + "packages/vantorel.xml", *types);
     if (!writer.Error.isEmpty())
         return writer.Error;
-    if (hasNewEntry || (!isInstalled && !NamesOwnTypes(applications + "mimeinfo.cache")))
+    if (hasNewEntry || isUncovered || !NamesOwnTypes(applications + "mimeinfo.cache"))
         UpdateIndex("update-desktop-database", applications);
     if (hasNewTypes || !NamesOwnTypes(mime + "mime.cache"))
         UpdateIndex("update-mime-database", mime);

@@ -1,6 +1,7 @@
 // core/desktop/FileAssociations.h
 // How the desktop knows the player: its entry in the menus, its icon, its own two types of files, and the other types
-// that a person has given to it. All of it stands in the user's own folders, and a portable player writes none of it.
+// that a person has given to it. All of it stands in the user's own folders. An installed player
+// writes only the last of it, and a portable one nothing.
 // Every call waits for files or other programs, so it is for a worker.
 #pragma once
 

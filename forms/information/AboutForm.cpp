@@ -38,12 +38,13 @@ constexpr TSwitchHelp switches[] = {
 };
 
 constexpr auto licence =
-    "The Vantorel\n\n이 프로그램은 자유 소프트웨어입니다.\n\nGNU 일반 공중 사용 허가서 버전 3에 따라\n"
+    "The Vantorel\n\n이 프로그램은 자유 소프트웨어입니다.\n\nGNU 일반 공중 사용 허가서 버전 3 이상에 따라\n"
     "누구나 쓰고, 고치고, 나눌 수 있습니다.\n\n어떠한 보증도 하지 않습니다.\n\n"
     "허가서 전문은 LICENSE 파일에 있습니다.";
 constexpr auto thanks =
     "이 라이브러리들을 만든 분들께 감사드립니다.\n\nFFmpeg\nQt\nlibass\nMediaInfo\nlibcurl\nlibarchive\n"
-    "zlib\nlibsamplerate\nglslang, SPIRV-Cross\nPulseAudio, ALSA\nMesa, XCB";
+    "zlib\nlibsamplerate\nglslang, SPIRV-Cross\nPulseAudio, ALSA\nMesa, XCB\n\n"
+    "입체 음향은 Bill Gardner와 Keith Martin이\nMIT 미디어 연구소에서 측정한 값을 씁니다.";
 
 QLabel* Text(const QString& name, const QString& text, QWidget* parent)
 {
@@ -59,7 +60,7 @@ QLayout* Introduction(QWidget* sheet)
     QFont bold = title->font();
     bold.setBold(true);
     title->setFont(bold);
-    QLabel* notice = Text("TntLabel2", "누구나 자유롭게 쓸 수 있습니다.\n(GNU GPL 버전 3)", sheet);
+    QLabel* notice = Text("TntLabel2", "누구나 자유롭게 쓸 수 있습니다.\n(GNU GPL 버전 3 이상)", sheet);
     notice->setWordWrap(true);
 
     auto* words = new QVBoxLayout;

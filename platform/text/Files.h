@@ -44,10 +44,11 @@ bool RenameFile(const QString& from, const QString& to); // never over another f
 bool MakeFolders(const QString& folder);
 
 // The folders of the player, each with its "/" at the end. What it ships is looked up in the user's first, then
-// beside the program; writing goes to the user's. With "VTLCfg.ini" beside the program both are that folder,
+// among the shipped; writing goes to the user's. With "VTLCfg.ini" beside the program both are that folder,
 // unless the settings in it say otherwise.
 QString ProgramFolder();
-QString ShippedFolder(); // "data/" beside the program
+QString SharedFolder();  // "share/", beside which the player was installed; empty: it wasn't
+QString ShippedFolder(); // "vantorel/" there, or "data/" beside the program
 QString UserFolder();
 bool IsPortable();
 void SetPortable(bool portable);

@@ -3,6 +3,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QDir>
 #include <QHash>
 
 #include <algorithm>
@@ -15,8 +16,9 @@
 namespace {
 
 std::mutex foldersLock;
-QString program, user;        // guarded by foldersLock; empty: not looked up yet
-std::optional<bool> portable; // guarded by foldersLock
+QString program, user;         // guarded by foldersLock, as the next; empty: not looked up yet
+std::optional<QString> shared; // as SharedFolder has it
+std::optional<bool> portable;
 
 // The variable counts only as a whole path.
 QString HomeFolder(const char* variable, const char* standard)
@@ -71,7 +73,23 @@ QString ProgramFolder()
     return program;
 }
 
-QString ShippedFolder() { return ProgramFolder() + "data/"; }
+QString SharedFolder()
+{
+    const QString folder = ProgramFolder();
+    std::lock_guard hold(foldersLock);
+    for (const char* place : { "../../share/", "../../../share/" }) { // beside "lib/", or deeper in it
+        const QString found = QDir::cleanPath(folder + place) + u'/';
+        if (!shared && FolderExists(found + "vantorel"))
+            shared = found;
+    }
+    return *(shared = shared.value_or(QString()));
+}
+
+QString ShippedFolder()
+{
+    const QString folder = SharedFolder();
+    return folder.isEmpty() ? ProgramFolder() + "data/" : folder + "vantorel/";
+}
 
 bool IsPortable()
 {
@@ -104,6 +122,7 @@ void SetFoldersForTests(const QString& programFolder, const QString& userFolder)
     std::lock_guard hold(foldersLock);
     program = withSlash(programFolder);
     user = withSlash(userFolder);
+    shared.reset();
     portable.reset();
 }
 

@@ -98,12 +98,15 @@ TEST_F(FileAssociations, WhatTheSystemGivesToAnInstalledPlayerCanGoToTheNext)
     const QString prefix = ConfigHome() + "prefix/", applications = prefix + "share/applications/";
     SetFoldersForTests(prefix + "lib/vantorel", UserFolder());
     MakeFolders(prefix + "lib/vantorel");
+    MakeFolders(prefix + "share/vantorel");
     MakeFolders(applications);
     qputenv("XDG_DATA_DIRS", (prefix + "share:/usr/share").toUtf8());
     WriteFile(applications + "vantorel.desktop", "[Desktop Entry]\nName=Ours\n");
     WriteFile(applications + "other.desktop", "[Desktop Entry]\nName=Other\n");
     WriteFile(applications + "mimeinfo.cache",
         "[MIME Cache]\n" + matroska.toUtf8() + "=gone.desktop;vantorel.desktop;other.desktop;\n");
+    EXPECT_EQ(RegisterOwnFileTypes({ { 16, "icon" } }), "");
+    EXPECT_FALSE(FolderExists(DataHome())); // nothing stays behind when it is removed
     EXPECT_TRUE(HasFilms());
     EXPECT_EQ(ListAssociations({ "MKV" }).at(0).Program, "Ours");
 
