@@ -1,5 +1,6 @@
 #include "subtitles/StyledScript.h"
 
+#if __has_include(<ass/ass.h>)
 #include "filterbase/CodecModule.h"
 #include "filterbase/Vectorised.h"
 #include "subtitles/Converters.h"
@@ -336,3 +337,24 @@ TCaptionPicture TStyledScript::Render(int64_t ms, const TScriptView& view)
         change(*renderer);
     return view.Area.Video.isEmpty() || view.Area.Size.isEmpty() ? TCaptionPicture() : renderer->Render(ms, view);
 }
+
+#else // the library was missing when the player was built
+
+#include "subtitles/SmiAnalysis.h"
+
+class TStyledScript::TRenderer { };
+
+TStyledScript::TStyledScript() = default;
+TStyledScript::~TStyledScript() = default;
+std::shared_ptr<TStyledScript> TStyledScript::OpenSubtitleByFile(const QString&, std::vector<TCaptionLine>&)
+{
+    return {};
+}
+std::shared_ptr<TStyledScript> TStyledScript::OpenSubtitleByMem(const QString&) { return {}; }
+TCaptionLine TStyledScript::AddSubtitle(const QString&, int, int) { return {}; }
+void TStyledScript::AddFonts(const std::vector<AttachedFont>&) { }
+void TStyledScript::ScaleTimes(double) { }
+void TStyledScript::ShiftTimes(int64_t) { }
+TCaptionPicture TStyledScript::Render(int64_t, const TScriptView&) { return {}; }
+
+#endif

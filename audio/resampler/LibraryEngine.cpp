@@ -1,6 +1,7 @@
 // The converters of libsamplerate: https://libsndfile.github.io/libsamplerate/api_full.html
 #include "audio/resampler/ResampleEngine.h"
 
+#if __has_include(<samplerate.h>)
 #include "filterbase/CodecModule.h"
 
 #include <samplerate.h>
@@ -64,3 +65,9 @@ std::unique_ptr<TResampleEngine> LibraryEngine(const TRateChange& change, int co
     SRC_STATE* const state = library.IsThere ? library.New(converter, int(change.Channels), &error) : nullptr;
     return state ? std::make_unique<TLibraryEngine>(std::move(library), state, change) : nullptr;
 }
+
+#else // the library was missing when the player was built
+
+std::unique_ptr<TResampleEngine> LibraryEngine(const TRateChange&, int) { return nullptr; }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/audio/FAADCodecAudio.h"
 
+#if __has_include(<neaacdec.h>)
 #include "codecs/audio/PacketSound.h"
 #include "core/streams/BitStream.h"
 #include "demux/DemuxTracks.h"
@@ -154,3 +155,18 @@ void TFAADCodecAudio::Flush()
     (void)state->Open();
     state->Sound.Reset();
 }
+
+#else // the library was missing when the player was built
+
+struct TFAADCodecAudio::TState { };
+
+TFAADCodecAudio::TFAADCodecAudio() // it still encodes
+    : TLibAVCodecAudio(AV_CODEC_ID_AAC)
+{
+}
+TFAADCodecAudio::~TFAADCodecAudio() = default;
+bool TFAADCodecAudio::Open(int, const MediaType&) { return false; }
+bool TFAADCodecAudio::Decode(const AVPacket*, ISoundSink&) { return false; }
+void TFAADCodecAudio::Flush() { }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/audio/LibDTSCodecAudio.h"
 
+#if __has_include(<dca.h>)
 #include "codecs/audio/BlockDecoder.h"
 #include "filterbase/CodecModule.h"
 
@@ -94,3 +95,15 @@ void TLibDTSCodecAudio::Flush()
     if (state)
         state->Flush();
 }
+
+#else // the library was missing when the player was built
+
+struct TLibDTSCodecAudio::TState { };
+
+TLibDTSCodecAudio::TLibDTSCodecAudio() = default;
+TLibDTSCodecAudio::~TLibDTSCodecAudio() = default;
+bool TLibDTSCodecAudio::Open(int, const MediaType&) { return false; }
+bool TLibDTSCodecAudio::Decode(const AVPacket*, ISoundSink&) { return false; }
+void TLibDTSCodecAudio::Flush() { }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/audio/LibMadCodecAudio.h"
 
+#if __has_include(<mad.h>)
 #include "codecs/audio/PacketSound.h"
 #include "filterbase/CodecModule.h"
 
@@ -125,3 +126,15 @@ void TLibMadCodecAudio::Flush()
     state->Waiting.reset();
     state->Sound.Reset();
 }
+
+#else // the library was missing when the player was built
+
+struct TLibMadCodecAudio::TState { };
+
+TLibMadCodecAudio::TLibMadCodecAudio() = default;
+TLibMadCodecAudio::~TLibMadCodecAudio() = default;
+bool TLibMadCodecAudio::Open(int, const MediaType&) { return false; }
+bool TLibMadCodecAudio::Decode(const AVPacket*, ISoundSink&) { return false; }
+void TLibMadCodecAudio::Flush() { }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/audio/MplayerCodecAudio.h"
 
+#if __has_include(<a52dec/a52.h>)
 #include "codecs/audio/BlockDecoder.h"
 #include "filterbase/CodecModule.h"
 
@@ -65,6 +66,16 @@ bool TMplayerCodecAudio::TAc3::AppendFrame(uint8_t* frame, int size)
     return length > 0 && length <= size && library.Frame(decoder, frame, &flags, &level, 0) == 0
         && AppendBlocks(blocks, rate, SpeakersOf(flags));
 }
+
+#else // the library was missing when the player was built
+
+struct TMplayerCodecAudio::TAc3 {
+    bool Open() { return false; }
+    bool Decode(const AVPacket&, ISoundSink&) { return false; }
+    void Flush() { }
+};
+
+#endif
 
 TMplayerCodecAudio::TMplayerCodecAudio() = default;
 TMplayerCodecAudio::~TMplayerCodecAudio() = default;

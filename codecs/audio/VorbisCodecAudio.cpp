@@ -1,5 +1,6 @@
 #include "codecs/audio/VorbisCodecAudio.h"
 
+#if __has_include(<vorbis/vorbisenc.h>)
 #include "codecs/audio/PacketSound.h"
 #include "codecs/audio/VorbisLibrary.h"
 #include "platform/graph/Formats.h"
@@ -232,3 +233,11 @@ void TVorbisCodecAudio::Flush()
     decoding->Library.ogg_stream_reset(&decoding->Stream);
     decoding->Sound.Reset();
 }
+
+#else // the library was missing when the player was built
+
+bool TVorbisCodecAudio::Open(int, const MediaType&) { return false; }
+bool TVorbisCodecAudio::Decode(const AVPacket*, ISoundSink&) { return false; }
+void TVorbisCodecAudio::Flush() { }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/audio/VorbisCodecAudio.h"
 
+#if __has_include(<vorbis/vorbisenc.h>)
 #include "codecs/audio/VorbisLibrary.h"
 
 #include <cstring>
@@ -142,3 +143,13 @@ bool TVorbisCodecAudio::Collect(TPackets& packets)
     }
     return true;
 }
+
+#else // the library was missing when the player was built
+
+bool TVorbisCodecAudio::TakesRate(int) const { return false; }
+bool TVorbisCodecAudio::OpenEncoder(int, int, int) { return false; }
+ParametersPtr TVorbisCodecAudio::Parameters() const { return nullptr; }
+bool TVorbisCodecAudio::EncodeAudio(std::span<const int16_t>, TPackets&) { return false; }
+bool TVorbisCodecAudio::Finish(TPackets&) { return false; }
+
+#endif

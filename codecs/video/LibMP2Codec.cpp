@@ -1,5 +1,6 @@
 #include "codecs/video/LibMP2Codec.h"
 
+#if __has_include(<mpeg2dec/mpeg2.h>)
 #include "codecs/video/CaptionPairs.h"
 #include "codecs/video/FrameStore.h"
 #include "filterbase/CodecModule.h"
@@ -275,3 +276,18 @@ void TLibMP2Codec::Flush()
 }
 
 void TLibMP2Codec::LeaveOutUnneeded(bool does) { state->LeavesOut = does; }
+
+#else // the library was missing when the player was built
+
+struct TLibMP2Codec::TState { };
+
+TLibMP2Codec::TLibMP2Codec() = default;
+TLibMP2Codec::~TLibMP2Codec() = default;
+bool TLibMP2Codec::Open(const TVideoStream&) { return false; }
+bool TLibMP2Codec::Send(const AVPacket*) { return false; }
+FramePtr TLibMP2Codec::Take() { return nullptr; }
+void TLibMP2Codec::Flush() { }
+AVCodecID TLibMP2Codec::Id() const { return AV_CODEC_ID_NONE; }
+void TLibMP2Codec::LeaveOutUnneeded(bool) { }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/video/TheoraVideoCodec.h"
 
+#if __has_include(<theora/theora.h>)
 #include "codecs/video/FrameStore.h"
 #include "filterbase/CodecModule.h"
 #include "filterbase/frames/PlaneRows.h"
@@ -206,3 +207,14 @@ bool TTheoraVideoCodec::Send(const AVPacket* packet)
     }
     return true;
 }
+
+#else // the library was missing when the player was built
+
+struct TTheoraVideoCodec::TState { };
+
+TTheoraVideoCodec::TTheoraVideoCodec() = default;
+TTheoraVideoCodec::~TTheoraVideoCodec() = default;
+bool TTheoraVideoCodec::Open(const TVideoStream&) { return false; }
+bool TTheoraVideoCodec::Send(const AVPacket*) { return false; }
+
+#endif

@@ -1,5 +1,6 @@
 #include "codecs/video/XvidVideoCodec.h"
 
+#if __has_include(<xvid.h>)
 #include "codecs/video/FrameStore.h"
 #include "filterbase/CodecModule.h"
 
@@ -171,3 +172,16 @@ void TXvidVideoCodec::Flush()
     state->Stamps.clear();
     state->IsAfterGap = true;
 }
+
+#else // the library was missing when the player was built
+
+struct TXvidVideoCodec::TState { };
+
+TXvidVideoCodec::TXvidVideoCodec() = default;
+TXvidVideoCodec::~TXvidVideoCodec() = default;
+bool TXvidVideoCodec::Open(const TVideoStream&) { return false; }
+bool TXvidVideoCodec::Send(const AVPacket*) { return false; }
+FramePtr TXvidVideoCodec::Take() { return nullptr; }
+void TXvidVideoCodec::Flush() { }
+
+#endif

@@ -2,6 +2,8 @@
 
 #include "demux/DemuxContext.h"
 
+#ifdef HAS_OGG
+
 namespace {
 
 template <class Function> void Need(const TCodecModule& module, Function*& entry, const char* name)
@@ -46,3 +48,5 @@ TTheoraLibrary::TTheoraLibrary()
     Need(module, CommentClear, "theora_comment_clear");
     Need(module, DecodeHeader, "theora_decode_header");
 }
+
+#endif

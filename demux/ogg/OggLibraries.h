@@ -4,6 +4,8 @@
 
 #include "filterbase/CodecModule.h"
 
+#if __has_include(<ogg/ogg.h>) && __has_include(<theora/theora.h>) && __has_include(<vorbis/codec.h>)
+#define HAS_OGG // when the player was built
 #include <ogg/ogg.h>
 #include <theora/theora.h>
 #include <vorbis/codec.h>
@@ -53,3 +55,5 @@ public:
     decltype(&theora_comment_clear) CommentClear;
     decltype(&theora_decode_header) DecodeHeader;
 };
+
+#endif

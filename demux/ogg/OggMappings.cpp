@@ -10,6 +10,8 @@
 #include <cmath>
 #include <numeric>
 
+#ifdef HAS_OGG
+
 namespace {
 
 constexpr int xiphPrefix = 7; // the type of a header, and the codec's name
@@ -468,3 +470,5 @@ void ApplyOggComments(QByteArrayView comments, TDemuxTrack& track, std::vector<T
     for (const auto& [number, chapter] : numbered)
         chapters.push_back(chapter);
 }
+
+#endif

@@ -8,6 +8,8 @@
 
 #include <cmath>
 
+#ifdef HAS_OGG
+
 namespace {
 
 constexpr int readSize = 8 << 10;
@@ -433,3 +435,14 @@ std::unique_ptr<TDemuxParser> ProbeOggParser(TDemuxContext& context)
 {
     return context.Stream.Peek(4).startsWith("OggS") ? std::make_unique<TOggParser>(context) : nullptr;
 }
+
+#else
+
+std::unique_ptr<TDemuxParser> ProbeOggParser(TDemuxContext& context)
+{
+    if (context.Stream.Peek(4).startsWith("OggS"))
+        throw EHandOver("the player was built without libogg");
+    return nullptr;
+}
+
+#endif

@@ -14,8 +14,11 @@
 #define GL_GLEXT_PROTOTYPES
 #include <GL/glcorearb.h>
 
+#if __has_include(<MediaInfoDLL/MediaInfoDLL_Static.h>)
 #define UNICODE // the functions that take wide texts
 #include <MediaInfoDLL/MediaInfoDLL_Static.h>
+#define HAS_MEDIAINFO
+#endif
 
 namespace {
 
@@ -24,6 +27,7 @@ constexpr TMessage apiSystemInfoStr { "APISystemInfoStr", "[System Info]" };
 
 // ---- the file ---------------------------------------------------------------------------------------
 
+#ifdef HAS_MEDIAINFO
 #define ENTRY(function)                                                                                                \
     decltype(&::MediaInfo_##function) function = nullptr;                                                              \
     bool has##function = IsThere &= Module.Bind(function, "MediaInfo_" #function)
@@ -83,6 +87,7 @@ TFileDescription::TStream DescribeStream(void* handle, MediaInfo_stream_C kind, 
     }
     return stream;
 }
+#endif
 
 QStringList FileSection(const TFileDescription& file)
 {
@@ -180,6 +185,9 @@ QStringList SystemSection()
 
 } // namespace
 
+#ifndef HAS_MEDIAINFO
+TFileDescription DescribeFile(const QString&) { return { TFileDescription::NoLibrary }; }
+#else
 TFileDescription DescribeFile(const QString& fileName)
 {
     if (!Library().IsThere)
@@ -211,6 +219,7 @@ TFileDescription DescribeFile(const QString& fileName)
     }
     return described;
 }
+#endif
 
 QStringList ReportHeading(const QString& title)
 {

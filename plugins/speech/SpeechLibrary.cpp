@@ -12,6 +12,14 @@
 
 namespace {
 
+constexpr TMessage notInstalled { "SpeechNoLibraryMsg", "소리 내어 읽으려면 speech-dispatcher 패키지가 필요합니다." };
+
+} // namespace
+
+#if __has_include(<speech-dispatcher/libspeechd.h>)
+
+namespace {
+
 class TSpeechLibrary {
     struct TEntry {
         void* Address;
@@ -47,21 +55,10 @@ public:
 
 } // namespace
 
-// The library writes without asking for no signal.
-void IgnoreBrokenPipes()
-{
-    sigset_t blocked;
-    sigemptyset(&blocked);
-    sigaddset(&blocked, SIGPIPE);
-    pthread_sigmask(SIG_BLOCK, &blocked, nullptr);
-}
-
 void TSpeechConnection::TClose::operator()(SPDConnection* open) const { TSpeechLibrary::Get().Close(open); }
 
 TSpeechConnection::TSpeechConnection(const char* name, QString& error)
 {
-    constexpr TMessage notInstalled { "SpeechNoLibraryMsg",
-        "소리 내어 읽으려면 speech-dispatcher 패키지가 필요합니다." };
     constexpr TMessage noServer { "SpeechNoServerMsg", "음성 서버(speech-dispatcher)를 시작할 수 없습니다." };
     constexpr int startsServer = 1;
     constexpr timeval longestAnswer { 15, 0 };
@@ -115,6 +112,29 @@ QStringList TSpeechConnection::Voices()
     if (voices)
         library.FreeVoices(voices);
     return names;
+}
+
+#else // the library was missing when the player was built
+
+void TSpeechConnection::TClose::operator()(SPDConnection*) const { }
+TSpeechConnection::TSpeechConnection(const char*, QString& error) { error = notInstalled; }
+bool TSpeechConnection::SetVoice(const QByteArray&) { return false; }
+bool TSpeechConnection::SetLanguage(const QByteArray&) { return false; }
+bool TSpeechConnection::SetRate(int) { return false; }
+bool TSpeechConnection::SetVolume(int) { return false; }
+bool TSpeechConnection::Say(const QString&) { return false; }
+bool TSpeechConnection::FallSilent() { return false; }
+QStringList TSpeechConnection::Voices() { return {}; }
+
+#endif
+
+// The library writes without asking for no signal.
+void IgnoreBrokenPipes()
+{
+    sigset_t blocked;
+    sigemptyset(&blocked);
+    sigaddset(&blocked, SIGPIPE);
+    pthread_sigmask(SIG_BLOCK, &blocked, nullptr);
 }
 
 QStringList ListSapiVoices()

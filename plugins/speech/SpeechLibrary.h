@@ -8,7 +8,12 @@
 #include <QStringList>
 
 #include <memory>
+
+#if __has_include(<speech-dispatcher/libspeechd.h>)
 #include <speech-dispatcher/libspeechd.h>
+#else
+struct SPDConnection;
+#endif
 
 // Said once by every thread that uses connections: a server that ends must not end the program.
 void IgnoreBrokenPipes();

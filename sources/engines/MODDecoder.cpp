@@ -1,5 +1,6 @@
 #include "sources/engines/MODDecoder.h"
 
+#if __has_include(<libopenmpt/libopenmpt.h>)
 #include "filterbase/CodecModule.h"
 #include "platform/graph/Formats.h"
 
@@ -82,3 +83,17 @@ size_t TMODDecoder::Read(std::span<float> to)
 {
     return module->Library.Read(module->Handle, SampleRate, to.size() / Channels, to.data());
 }
+
+#else // the library was missing when the player was built
+
+struct TMODDecoder::TModule { };
+
+TMODDecoder::TMODDecoder(const QByteArray&) { }
+TMODDecoder::~TMODDecoder() = default;
+TMODDecoder::operator bool() const { return false; }
+MediaType TMODDecoder::Type() { return {}; }
+Time TMODDecoder::Duration() const { return 0; }
+void TMODDecoder::SeekTo(Time) { }
+size_t TMODDecoder::Read(std::span<float>) { return 0; }
+
+#endif

@@ -1,5 +1,6 @@
 #include "sources/midi/MIDIDecoder.h"
 
+#if __has_include(<fluidsynth.h>)
 #include "filterbase/CodecModule.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
@@ -188,3 +189,17 @@ size_t TMIDIDecoder::Read(std::span<float> to)
     }
     return size_t(wanted);
 }
+
+#else // the library was missing when the player was built
+
+struct TMIDIDecoder::TSynthesizer { };
+
+TMIDIDecoder::TMIDIDecoder(TMIDIScore) { }
+TMIDIDecoder::~TMIDIDecoder() = default;
+TMIDIDecoder::operator bool() const { return false; }
+MediaType TMIDIDecoder::Type() { return {}; }
+Time TMIDIDecoder::Duration() const { return 0; }
+void TMIDIDecoder::SeekTo(Time) { }
+size_t TMIDIDecoder::Read(std::span<float>) { return 0; }
+
+#endif
