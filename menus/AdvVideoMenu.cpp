@@ -1,6 +1,7 @@
 #include "commands/MenuTree.h"
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
+#include "engine/Playback.h"
 #include "engine/renderers/RendererOptions.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/PictureFilterRows.h"
@@ -33,12 +34,18 @@ TMenuNode ValueRow(TPlayer& player, const QString& name, const QString& caption,
 TMenuNode VideoRenSelMenu(TPlayer& player)
 {
     TRendererSetup& renderers = *player.Renderers;
-    TMenuNode menu = Menu("VideoRenSelMenu", "비디오 렌더러", {});
-    int kind = 0;
-    for (const TRendererKind& about : TPicturePath::Kinds()) {
-        menu.Items.push_back(ValueRow(player, "VideoRenderer" + QString::number(kind), about.MenuText, {},
-            renderers.Options.VideoRenderDevice, kind, [&renderers](int chosen) { renderers.ChooseKind(chosen); }));
-        kind++;
+    TMenuNode menu = Menu("VideoRenSelMenu", "영상 출력", {});
+    for (const auto& [kind, text] : TPicturePath::OfferedKinds()) {
+        const QString name = "VideoRenderer" + QString::number(kind);
+        const auto click = [&player, &renderers, name, kind = kind, text = text] {
+            renderers.ChooseKind(kind);
+            player.Host->ShowMessage(CaptionOf(name, text));
+        };
+        menu.Items.push_back(Item(name, text, {}, click)
+                                 .ChosenIf([&renderers, kind = kind] { return renderers.OfferedKind() == kind; })
+                                 .EnabledIf([&player, kind = kind] {
+                                     return kind != TPicturePath::NoPicture || player.Playback->Graph();
+                                 }));
     }
     return menu;
 }

@@ -265,12 +265,23 @@ TChoiceJob PictureShapes(TPlayer& player)
     return Known(QStringList(none.Text()) + VideoExtendChoices(player.Options<TTransformOptions>()));
 }
 
-TChoiceJob VideoRenderers(TPlayer&)
+TChoiceJob VideoRenderers(TPlayer& player)
 {
-    QStringList names;
-    for (const TRendererKind& kind : TPicturePath::Kinds())
-        names += CaptionOf("VideoRenderer" + QString::number(names.size()), kind.MenuText);
-    return Known(names);
+    const auto& kinds = TPicturePath::Kinds();
+    const int stored = player.Renderers->Options.VideoRenderDevice;
+    TChoices choices;
+    for (const auto& [offered, text] : TPicturePath::OfferedKinds()) {
+        // Black films for good are nobody's choice, but whoever has them sees why.
+        if (offered == TPicturePath::NoPicture && kinds[size_t(stored)].Offered != offered)
+            continue;
+        TChoice choice { offered, CaptionOf("VideoRenderer" + QString::number(offered), text) };
+        for (int kind = 0; kind < int(kinds.size()); kind++) {
+            if (kinds[size_t(kind)].Offered == offered)
+                choice.Alike += kind;
+        }
+        choices.push_back(choice);
+    }
+    return [choices] { return choices; };
 }
 
 TChoiceJob SoundOutputs(TPlayer& player)

@@ -21,30 +21,6 @@ namespace {
 
 constexpr auto videoTransform = "VTL Video Transform";
 
-// clang-format off
-constexpr std::array<TRendererKind, 19> kinds { {
-    { "Old Video Renderer",           "Video Renderer",                     TRendererKind::AsDecoded },
-    { "Overlay Mixer(권장)",          "Video Renderer",                     TRendererKind::AsDecoded },
-    { "VMR7 Windowed Mode",           "Video Mixing Renderer7(Windowed)",   TRendererKind::AsDecoded },
-    { "VMR9 Windowed Mode",           "Video Mixing Renderer9(Windowed)",   TRendererKind::AsDecoded },
-    { "VMR7 Renderless Mode",         "Video Mixing Renderer7(Renderless)", TRendererKind::AsDecoded },
-    { "VMR9 Renderless Mode",         "Video Mixing Renderer9(Renderless)", TRendererKind::AsDecoded },
-    { "DirectDraw RGB Surface",       "VTL Video Renderer",                 TRendererKind::Rgb },
-    { "DirectDraw Overlay Surface",   "VTL Video Renderer",                 TRendererKind::Yuv },
-    { "OpenGL Renderer",              "VTL Video Renderer",                 TRendererKind::AsDecoded },
-    { "Direct 3D(DX7) YUV Surface",   "VTL Video Renderer",                 TRendererKind::Yuv },
-    { "Direct 3D(DX7) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb },
-    { "Direct 3D(DX9) YUV Surface",   "VTL Video Renderer",                 TRendererKind::Yuv },
-    { "Direct 3D(DX9) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb },
-    { "Direct 3D(DX8) RGB Surface",   "VTL Video Renderer",                 TRendererKind::Rgb },
-    { "Quorel's Video Renderer ",     "Quorel's Video Renderer",            TRendererKind::AsDecoded },
-    { "Enhanced Video Renderer",      "Enhanced Video Renderer",            TRendererKind::AsDecoded },
-    { "Enhanced Video Renderer(C/A)", "Enhanced Video Renderer(C/A)",       TRendererKind::AsDecoded },
-    { "Null Renderer(비압축)",        "VTL Null Video Renderer(Uncomp)",    TRendererKind::Unseen },
-    { "Null Renderer(압축)",          "VTL Null Video Renderer",            TRendererKind::Unseen },
-} };
-// clang-format on
-
 enum TKind {
     OldRenderer,
     OverlayMixer,
@@ -64,8 +40,45 @@ enum TKind {
     Enhanced,
     EnhancedCustom,
     NullUncompressed,
-    NullCompressed
+    NullCompressed,
+
+    // What is offered, beside OpenGl and NullCompressed.
+    Simple = OverlayMixer,
+    Usual = Windowed9,
+    Converted = Rgb9
 };
+
+// clang-format off
+constexpr std::array<TRendererKind, 19> kinds { {
+    { Simple,         "Video Renderer",                     TRendererKind::AsDecoded },
+    { Simple,         "Video Renderer",                     TRendererKind::AsDecoded },
+    { Simple,         "Video Mixing Renderer7(Windowed)",   TRendererKind::AsDecoded },
+    { Usual,          "Video Mixing Renderer9(Windowed)",   TRendererKind::AsDecoded },
+    { Simple,         "Video Mixing Renderer7(Renderless)", TRendererKind::AsDecoded },
+    { Usual,          "Video Mixing Renderer9(Renderless)", TRendererKind::AsDecoded },
+    { Converted,      "VTL Video Renderer",                 TRendererKind::Rgb },
+    { Simple,         "VTL Video Renderer",                 TRendererKind::Yuv },
+    { OpenGl,         "VTL Video Renderer",                 TRendererKind::AsDecoded },
+    { Simple,         "VTL Video Renderer",                 TRendererKind::Yuv },
+    { Converted,      "VTL Video Renderer",                 TRendererKind::Rgb },
+    { Usual,          "VTL Video Renderer",                 TRendererKind::Yuv },
+    { Converted,      "VTL Video Renderer",                 TRendererKind::Rgb },
+    { Converted,      "VTL Video Renderer",                 TRendererKind::Rgb },
+    { Usual,          "Quorel's Video Renderer",            TRendererKind::AsDecoded },
+    { Simple,         "Enhanced Video Renderer",            TRendererKind::AsDecoded },
+    { Usual,          "Enhanced Video Renderer(C/A)",       TRendererKind::AsDecoded },
+    { NullCompressed, "VTL Null Video Renderer(Uncomp)",    TRendererKind::Unseen },
+    { NullCompressed, "VTL Null Video Renderer",            TRendererKind::Unseen },
+} };
+
+constexpr TOfferedKind offeredKinds[] = {
+    { Usual,          "보통 (권장)" },
+    { Simple,         "셰이더와 크기 조절 방법 없이" },
+    { Converted,      "프로세서로 색을 변환" },
+    { OpenGl,         "항상 OpenGL로" },
+    { NullCompressed, "이 파일은 영상 없이" },
+};
+// clang-format on
 
 bool NeedsTransform(int kind) { return kind >= DirectDrawRgb && kind <= Rgb8; }
 
@@ -300,6 +313,7 @@ bool UsesVideoTransform(const TPlayer& player)
 } // namespace
 
 const std::array<TRendererKind, 19>& TPicturePath::Kinds() { return kinds; }
+std::span<const TOfferedKind> TPicturePath::OfferedKinds() { return offeredKinds; }
 
 TPicturePath TPicturePath::Choose(const TPlayer& player, TMakeTransform make)
 {
@@ -308,6 +322,8 @@ TPicturePath TPicturePath::Choose(const TPlayer& player, TMakeTransform make)
     path.Kind = player.Renderers->Options.VideoRenderDevice;
     if (player.Now.IsDisc)
         path.Kind = KindForDisc(path.Kind, player.Options<TGraphOptions>().DVDVideoDevice);
+    if (player.Renderers->HidesPicture())
+        path.Kind = NoPicture;
     if (UsesVideoTransform(player))
         path.MakeTransform = std::move(make);
     const bool mixes = options.VMRMixerMode || (options.VMRYUVRenderTarget && path.Kind == Renderless9);

@@ -5,6 +5,7 @@
 #include "engine/renderers/Wiring.h"
 
 #include <array>
+#include <span>
 #include <stop_token>
 
 class Screen;
@@ -19,14 +20,21 @@ struct TRendererKind {
         Unseen
     };
 
-    const char* MenuText;
+    int Offered; // the kind that stands for this one wherever a person chooses: here both show the same
     const char* GraphName;
     TFrames Frames;
+};
+
+struct TOfferedKind {
+    int Kind;
+    const char* Text;
 };
 
 // What was chosen for one graph, so that it can be wired on another thread.
 struct TPicturePath {
     static const std::array<TRendererKind, 19>& Kinds(); // the index is what "VideoRenderDevice" stores
+    static constexpr int NoPicture = 18;                 // of them; its stream isn't even decoded
+    static std::span<const TOfferedKind> OfferedKinds();
     static TPicturePath Choose(const TPlayer& player, TMakeTransform make);
 
     // On a stopped graph, as often as wanted. Answers with the transform; null: there is none.

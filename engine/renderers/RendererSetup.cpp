@@ -24,8 +24,20 @@ TRendererSetup::TRendererSetup(TPlayer& player, TTntRegistry& settings)
 
 void TRendererSetup::ChooseKind(int kind)
 {
-    Options.VideoRenderDevice.Set(kind);
+    const bool isUnseen = TPicturePath::Kinds()[size_t(kind)].Frames == TRendererKind::Unseen;
+    hiddenItem = isUnseen ? player.Now.FileName : QString();
+    if (!isUnseen)
+        Options.VideoRenderDevice.Set(kind);
     SetUpAgain();
+}
+
+// The next song is made ready while this one plays, and isn't meant.
+bool TRendererSetup::HidesPicture() const { return !hiddenItem.isEmpty() && hiddenItem == player.Now.FileName; }
+
+int TRendererSetup::OfferedKind() const
+{
+    const int kind = HidesPicture() ? TPicturePath::NoPicture : int(Options.VideoRenderDevice);
+    return TPicturePath::Kinds()[size_t(kind)].Offered;
 }
 
 void TRendererSetup::ChooseDevice(int number)
@@ -60,6 +72,7 @@ void TRendererSetup::Forget()
 {
     context = {};
     transforms = {};
+    hiddenItem.clear();
     Presentation.Forget();
 }
 

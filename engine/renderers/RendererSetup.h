@@ -32,7 +32,9 @@ public:
     std::shared_ptr<Screen> PictureScreen;
 
     // The choices. They hold at once, also for what plays.
-    void ChooseKind(int kind);     // of TPicturePath::Kinds
+    void ChooseKind(int kind);     // of TPicturePath::Kinds; one that shows nothing ends with the item
+    int OfferedKind() const;       // of TPicturePath::OfferedKinds, the one that holds
+    bool HidesPicture() const;     // a person wants none for this item
     void ChooseDevice(int number); // of TSoundDeviceOptions
     void SetUpAgain();             // after another option of these was changed
 
@@ -68,4 +70,5 @@ private:
     // Of the open item.
     TFilterContext context;
     TTransforms transforms;
+    QString hiddenItem; // whose picture a person doesn't want
 };

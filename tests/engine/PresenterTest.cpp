@@ -266,5 +266,9 @@ TEST(Presenters, NullKindsShowNothingAndTakeTheFilmsTime)
         EXPECT_TRUE(bench.Shows(orange));
         ASSERT_TRUE(bench.Chooses(kind));
         EXPECT_TRUE(bench.Shows(qRgb(0, 0, 0)));
+
+        // For that film only.
+        bench.Opening->EnterIdleState();
+        EXPECT_TRUE(bench.Opens(OrangeFilm()));
     }
 }

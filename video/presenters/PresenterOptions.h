@@ -11,16 +11,18 @@ struct TPresenterOptions : TOptionGroup {
     TOption<bool> DefaultOverlayColorKey { *this, "DefaultOverlayColorKey", true };
     TOption<int> OverlayColorKey_2 { *this, "OverlayColorKey_2", 0x0F000F };
 
-    // Of the renderless kinds. They take only RGB with the first, unless one of the next two is on.
-    TOption<bool> VMRForceRGB { *this, "VMRForceRGB", false };
-    TOption<bool> VMRMixerMode { *this, "VMRMixerMode", false };
-    TOption<bool> VMRYUVRenderTarget { *this, "VMRYUVRenderTarget", false };
+    // Of the renderless kinds, which only presets and older settings choose. They take only RGB with the first, unless
+    // one of the next two is on.
+    TRemembered<bool> VMRForceRGB { *this, "VMRForceRGB", false };
+    TRemembered<bool> VMRMixerMode { *this, "VMRMixerMode", false };
+    TRemembered<bool> VMRYUVRenderTarget { *this, "VMRYUVRenderTarget", false };
     // Kept for presets and older settings: the screen has one kind of surface, and always waits for the monitor.
     TWithoutEffect<int> VMRRenderType { *this, "VMRRenderType", 0 };
     TWithoutEffect<bool> VMRTextureType { *this, "VMRTextureType", false };
     TWithoutEffect<bool> VMRFixVertSync { *this, "VMRFixVertSync", false };
 
-    // What shows a film that the chosen kind can't: 0 whatever the graph finds, else a row of TVideoRenSelForm.
+    // What shows a film that the chosen kind can't: 0 whatever the graph finds, else 1 to 5 are those kinds, 6 to 8 the
+    // kinds 14 to 16.
     TOption<int> ReplaceOverlayMixerRen { *this, "ReplaceOverlayMixerRen", 0, 0, 8 };
     TOption<bool> DontShowReplaceOverlayMixerDlg { *this, "DontShowReplaceOverlayMixerDlg", false };
 };

@@ -31,9 +31,7 @@ inline constexpr TPageRow discs[] = {
     Choice("DVDSubtitleLang", "자막", discLanguages).WhenReopened(),
     Check("DVDShowCaption", "자막을 처음부터 표시").WhenReopened(),
     Heading("DiscOutputs", "DVD의 출력"),
-    Choice("DVDVideoDevice", "렌더러",
-        "다른 항목과 같이|Overlay Mixer|VMR7 Windowed Mode|VMR9 Windowed Mode|VMR7 Renderless Mode|VMR9 Renderless "
-        "Mode|Quorel's Video Renderer|Enhanced Video Renderer|Enhanced Video Renderer(C/A)")
+    Choice("DVDVideoDevice", "영상 출력", "다른 항목과 같이|3,5,6,8=보통 (권장)|1,2,4,7=셰이더와 크기 조절 방법 없이")
         .Then(Rewire),
     Choice("DVDAudioDevice", "소리 장치", DiscSoundOutputs).Then(ChangeSoundDevice),
     Check("DVDNotuseVidTrans", "영상 처리를 하지 않음").Then(Rewire),

@@ -87,7 +87,7 @@ static const TActions advanced("AdvVideoMenu", [] {
         });
     };
     TActions::TTable table {
-        { "VideoRenderer3", Film, hasRenderer(3), Settled("VideoRenderer0") },
+        { "VideoRenderer3", Film, hasRenderer(3), Settled("VideoRenderer1") },
         { "VMR9Resizer0 VMR9Resizer3 VMR9Resizer4 VMR9Resizer5", Film, PictureChanges(), Enlarge },
         { "VMR9Resizer1 VMR9Resizer2", Film, PictureChanges(),
             [](TTrial& t) {
@@ -101,7 +101,7 @@ static const TActions advanced("AdvVideoMenu", [] {
         { "N178", Film, Becomes(HasTransform), Settled("N169") },
         { "N208", Film, hasRenderer(5) },
     };
-    for (int kind = 0; kind < int(TPicturePath::Kinds().size()); kind++) {
+    for (const auto& [kind, text] : TPicturePath::OfferedKinds()) {
         if (kind != 3)
             table.push_back({ "VideoRenderer" + QString::number(kind), Film, hasRenderer(kind) });
     }
