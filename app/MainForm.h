@@ -23,6 +23,7 @@
 #include "engine/discs/DvdState.h"
 #include "engine/renderers/RendererSetup.h"
 #include "menus/DvdControls.h"
+#include "menus/FilmColors.h"
 #include "menus/MyPopupList.h"
 #include "menus/ShapeNotice.h"
 #include "menus/SkinPlayer.h"
@@ -125,6 +126,7 @@ private:
     TDvdControls dvdControls { player };
     TWdmControls wdmControls { player };
     TShapeNotice shapeNotice { player };
+    TFilmColors filmColors { player };
     std::unique_ptr<TSideParts> sideParts;
     THeartbeat heartbeat;
 };

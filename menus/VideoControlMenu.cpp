@@ -1,5 +1,6 @@
 #include "engine/EngineHost.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/FilmColors.h"
 #include "menus/PictureFilterRows.h"
 #include "menus/PictureMenus.h"
 #include "skin/window/WindowFrame.h"
@@ -17,8 +18,9 @@ TMenuNode BrightnessRow(TPlayer& player, const char* name, const char* caption, 
     auto& brightness = player.Options<TVideoFilterSettings>().BrightnessAmp;
     const auto click = [&player, &brightness, step] {
         const int value = brightness + step;
-        brightness.Set(std::abs(value - plainBrightness) < std::abs(step) ? plainBrightness : value);
-        player.Host->ShowMessage(brightnessMsg.With(brightness * 100 / plainBrightness));
+        TFilmColors::Set(
+            player, brightness, std::abs(value - plainBrightness) < std::abs(step) ? plainBrightness : value);
+        TFilmColors::Say(player, brightnessMsg.With(brightness * 100 / plainBrightness));
     };
     return Item(name, caption, keys, click).CheckedIf([&brightness, step] {
         return (brightness - plainBrightness) * step > 0;

@@ -10,6 +10,8 @@ struct TVideoOptions : TOptionGroup {
     TRemembered<QString> CurrentPixelShader { *this, "CurrentPixelShader", {} };
     TRemembered<QString> CombinePixelShader { *this, "CombinePixelShader", {} };
 
+    TOption<bool> KeepKeyColors { *this, "KeepKeyColors", true }; // else what keys change ends with the film
+
     // Plug-ins. The folders go through ExpandAppRelativePath.
     TOption<bool> UseVideoPlugIn { *this, "UseVideoPlugIn", true };
     TOption<QString> VideoPluginFolder { *this, "VideoPluginFolder", "Plugins" };

@@ -6,6 +6,7 @@
 namespace Rows {
 
 inline constexpr TPageRow colors[] = {
+    Check("KeepKeyColors", "키로 바꾼 색을 다음 파일에도 유지"),
     Needs(PictureWork),
     Slider("BrightnessAmp", "밝기 증폭", 0, 255).In("%", 0.64),
     Needs(PictureEffects),
