@@ -98,7 +98,7 @@ TMenuNode OptionsMenu(TPlayer& player)
             Item("N432", "시스템 필터 관리자...", {}, [&player] { (new TFilterMagForm(player))->Show(); }),
             Line(),
             Item("UpdateCheckMenu", "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })
-                .EnabledIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),
+                .VisibleIf([] { return IsRealAddress(Texts::AutoUpdateVerUrl2); }),
             Item("HelpMenu", "도움말", "F1", OpenHelpPage),
             Item("AboutMenu", "이 프로그램은...", {}, [&player] { player.Information->ShowAbout(); }),
         });

@@ -50,7 +50,7 @@ TMenuNode ListMenu(const QString& name, const QString& caption, std::function<TM
 
 TMenuNode WebItem(const QString& name, const QString& caption, std::function<QString()> address)
 {
-    return Item(name, caption, {}, [address] { OpenUrlInBrowser(address()); }).EnabledIf([address] {
+    return Item(name, caption, {}, [address] { OpenUrlInBrowser(address()); }).VisibleIf([address] {
         return IsRealAddress(address());
     });
 }

@@ -50,7 +50,7 @@ bool TWdmControls::AskForDevice(const TOpenRequest& request)
         const bool hasSound = !QString(player.Options<TDeviceChoice>().AudioDevice).isEmpty();
         RunInBackground(
             player.Window, [hasSound] { return hasSound || !VideoDevices().empty() || !DigitalTuners().empty(); },
-            [this, open](bool isThere) { isThere ? open() : player.Host->ShowProblem(Texts::DontFindWDMVideo); });
+            [this, open](bool isThere) { isThere ? open() : player.Host->ShowProblem(noWatchedDevice); });
     } else if (!OpenForm<TWDMSetForm>(*player.Window)) {
         (new TWDMSetForm(player, open))->Show();
     }

@@ -24,6 +24,10 @@ TBaseConfigForm::TBaseConfigForm(TPlayer& player, TPageRows rows)
     grid->setVerticalSpacing(Look::RowGap);
     grid->setColumnStretch(ControlColumn, 1);
     AddRows(rows);
+    for (const TPageRow& row : rows) {
+        if (row.IsOffered && !row.IsOffered())
+            findChild<QWidget*>(row.Name)->hide();
+    }
 }
 
 // A field that loses the focus on its way out must find nobody to tell.

@@ -219,11 +219,7 @@ QString SoundConversion(TPlayer& player)
         TMessage("CfgNoConversionMsg", "소리 처리가 출력 형식을 바꾸지 않도록 되어 있습니다 (소리)."));
 }
 
-QString VersionServer(TPlayer&)
-{
-    return Unless({}, !IsRealAddress(Texts::AutoUpdateVerUrl2),
-        TMessage("CfgNoVersionServerMsg", "새 버전을 확인할 주소가 없습니다."));
-}
+bool HasVersionServer() { return IsRealAddress(Texts::AutoUpdateVerUrl2); }
 
 // The skin's own one is laid out by the skin.
 QString ChosenBackground(TPlayer& player)

@@ -24,6 +24,8 @@ void FitIdleWindow(TPlayer& player);
 void FitWindow(TPlayer& player);         // to a film whose size is about to change
 void ForgetDisplayMode(TPlayer& player); // its number counts among another monitor's
 
+bool HasVersionServer();
+
 // What rows need. Empty: they have it. Else it says what is in their way.
 QString PictureWork(TPlayer& player);
 QString PictureEffects(TPlayer& player);
@@ -35,7 +37,6 @@ QString UsualDeblocker(TPlayer& player);
 QString Resizing(TPlayer& player);
 QString SoundEffects(TPlayer& player);
 QString SoundConversion(TPlayer& player);
-QString VersionServer(TPlayer& player);
 QString ChosenBackground(TPlayer& player);
 
 TChoiceJob ButtonActions(TPlayer& player);

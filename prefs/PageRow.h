@@ -56,6 +56,7 @@ struct TPageRow {
     const char* Switch = nullptr; // an option whose check box is the label
     std::array<TCondition, 3> Conditions {};
     QString (*Hindrance)(TPlayer&) = nullptr; // why it does nothing now, by a choice on another page
+    bool (*IsOffered)() = nullptr;            // false: its heading or check box isn't shown at all
     void (*Effect)(TPlayer&) = nullptr;       // for an option that nobody listens to
     bool WaitsForItem = false;                // a change holds from the next opening on
 
@@ -87,6 +88,7 @@ public:
     }
     constexpr TPageRow Unless(const char* option) const { return If(option, 0); }
     constexpr TPageRow Then(void (*effect)(TPlayer&)) const { return With(&TPageRow::Effect, effect); }
+    constexpr TPageRow OnlyWhere(bool (*isOffered)()) const { return With(&TPageRow::IsOffered, isOffered); }
     constexpr TPageRow WhenReopened() const { return With(&TPageRow::WaitsForItem, true); }
 
     bool HasOption() const { return Kind != Heading && Kind != Note && Kind != Needs; }

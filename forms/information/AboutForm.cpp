@@ -24,10 +24,10 @@ constexpr TSwitchHelp switches[] = {
     { "File", "\"파일(드라이브)명\"", "열 파일, 폴더, 드라이브입니다.\n(와일드카드 *와 ?를 쓸 수 있습니다.)" },
     { "Sub", "/sub \"자막파일\"", "자막파일을 불러 옵니다." },
     { "Dvd", "/dvd", "DVD재생 모드로 들어 갑니다." },
-    { "Wdm", "/wdm", "WDM재생 모드로 들어 갑니다." },
-    { "DefWdm", "/defwdm", "WDM재생 모드로 들어 갑니다.(기본 장치)" },
-    { "AnalWdm", "/analwdm", "WDM재생 모드로 들어 갑니다.(아날로그 장치)" },
-    { "HdtvWdm", "/hdtvwdm", "WDM재생 모드로 들어 갑니다.(HDTV 장치)" },
+    { "Wdm", "/wdm", "TV나 캡처 장치를 골라서 봅니다." },
+    { "DefWdm", "/defwdm", "최근에 쓴 장치를 봅니다." },
+    { "AnalWdm", "/analwdm", "카메라나 아날로그 TV를 봅니다." },
+    { "HdtvWdm", "/hdtvwdm", "디지털 TV를 봅니다." },
     { "Cd", "/cd", "드라이브명에 지정된 CD-ROM을 재생합니다." },
     { "Close", "/close", "재생이 끝나면, 플레이어를 종료합니다." },
     { "Shutdown", "/shutdown", "재생이 끝나면, 시스템을 종료합니다." },
@@ -129,13 +129,11 @@ QLabel* Link(const char* name, const QString& address, QWidget* parent)
     auto* link = Named(name, new QLabel(address.toHtmlEscaped(), parent));
     link->setProperty("IsData", true);
     link->setTextFormat(Qt::RichText);
-    link->setEnabled(IsRealAddress(address));
-    if (link->isEnabled()) {
-        link->setText(
-            QStringLiteral("<a href=\"%1\" style=\"color:%2\">%1</a>").arg(link->text(), QColor(Look::Lamp).name()));
-        link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
-        QObject::connect(link, &QLabel::linkActivated, link, [address] { OpenUrlInBrowser(address); });
-    }
+    link->setVisible(IsRealAddress(address));
+    link->setText(
+        QStringLiteral("<a href=\"%1\" style=\"color:%2\">%1</a>").arg(link->text(), QColor(Look::Lamp).name()));
+    link->setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
+    QObject::connect(link, &QLabel::linkActivated, link, [address] { OpenUrlInBrowser(address); });
     return link;
 }
 
@@ -157,7 +155,7 @@ TAboutForm::TAboutForm(TPlayer& player)
         { "TntButton2", "업데이트 검사(&U)", Accept, [&player] { TVerCheckForm::CheckByHand(player); } },
         { "TntButton1", "닫기(&C)", Cancel },
     });
-    Button("TntButton2").setEnabled(IsRealAddress(Texts::AutoUpdateVerUrl2));
+    Button("TntButton2").setVisible(IsRealAddress(Texts::AutoUpdateVerUrl2));
     Button("TntButton1").setDefault(true);
     auto* links = new QVBoxLayout;
     links->setSpacing(0);

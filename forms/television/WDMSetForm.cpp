@@ -1,7 +1,6 @@
 #include "forms/television/WDMSetForm.h"
 
 #include "capture/television/Connectors.h"
-#include "core/texts/MessageTable.h"
 #include "engine/Player.h"
 #include "engine/builder/CodecCategories.h"
 #include "engine/builder/UserFilters.h"
@@ -120,7 +119,7 @@ void TWDMSetForm::Fill(std::shared_ptr<const TFound> devices)
             device->addItem(
                 found->Tuners[tuner].Name + " (" + networks[network] + ')', int(tuner) * codesPerTuner + int(network));
     }
-    device->addItem(wdmDeviceNotUseMsg, QString());
+    device->addItem(device->count() > 0 ? wdmDeviceNotUseMsg : noWatchedDevice, QString());
     Choose(*device, choice.IsDigital ? QVariant(int(choice.DeviceCode)) : QVariant(QString(choice.VideoDevice)));
     if (!choice.IsDigital && QString(choice.VideoDevice).isEmpty() && QString(choice.AudioDevice).isEmpty())
         device->setCurrentIndex(0); // nobody has chosen yet

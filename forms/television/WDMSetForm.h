@@ -4,9 +4,12 @@
 #pragma once
 
 #include "capture/television/DeviceChoice.h"
+#include "core/texts/MessageTable.h"
 #include "widgets/Dialog.h"
 
 struct TPlayer;
+
+inline constexpr TMessage noWatchedDevice { "WDMNoDeviceMsg", "카메라나 TV 카드를 찾지 못했습니다." };
 
 class TWDMSetForm : public TDialog {
 public:
