@@ -8,7 +8,7 @@
 namespace {
 
 constexpr TMessage imageExtFilterMsg { "ImageExtFilterMsg", "이미지 파일" };
-constexpr TMessage imgExtFilterMsg { "ImgExtFilterMsg", "CD이미지 파일" };
+constexpr TMessage imgExtFilterMsg { "ImgExtFilterMsg", "CD 이미지 파일" };
 constexpr TMessage otherExtFilterMsg { "OtherExtFilterMsg", "기타 파일" };
 
 // Formats that came later stand behind the first twenty.

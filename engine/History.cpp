@@ -12,8 +12,8 @@ namespace {
 constexpr TMessage clearHistoryListMsg { "ClearHistoryListMsg", "최근 목록을 지웠습니다." };
 constexpr TMessageArray keepHistoryListMsg { "KeepHistoryListMsg", "최근 목록을 남기지 않습니다.",
     "최근 목록을 남깁니다." };
-constexpr TMessageArray missingFilesMsg { "CheckLastFileMsg", "목록에 존재하지 않는 파일 이름을 남겨 둡니다.",
-    "목록에 존재하지 않는 파일 이름을 삭제 합니다." };
+constexpr TMessageArray missingFilesMsg { "CheckLastFileMsg", "없는 파일을 목록에 남겨 둡니다.",
+    "없는 파일을 목록에서 뺍니다." };
 
 constexpr auto filesKey = "LastViewFile";
 constexpr auto subtitlesKey = "LastCaptionKey";

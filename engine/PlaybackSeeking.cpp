@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr TMessage repeatStartMsg { "RepeatStartMsg", "%s을 구간 반복 시작점으로 설정합니다." };
-constexpr TMessage repeatEndMsg { "RepeatEndMsg", "%s을 구간 반복 종료점으로 설정합니다." };
+constexpr TMessage repeatStartMsg { "RepeatStartMsg", "구간 반복 시작점: %s" };
+constexpr TMessage repeatEndMsg { "RepeatEndMsg", "구간 반복 종료점: %s" };
 constexpr TMessage useRepeatOffMsg { "UseRepeatOffMsg", "구간 반복을 끝냅니다." };
 constexpr TMessage goesOnFromMsg { "GoesOnFromMsg", "%s부터 재생합니다." };
 

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr TMessage speedMsg { "ZogSuttleMsg", "조그셔틀 속도 : %d%%" };
+constexpr TMessage speedMsg { "ZogSuttleMsg", "조그셔틀 속도: %d%%" };
 constexpr TMessage soundMuteOnMsg { "SoundMuteOnMsg", "소리를 끕니다." };
 constexpr TMessage soundMuteOffMsg { "SoundMuteOffMsg", "소리를 켭니다." };
 

@@ -53,10 +53,10 @@ TMenuNode VideoRenSelMenu(TPlayer& player)
 TMenuNode VMR9ResizeMenu(TPlayer& player)
 {
     auto& option = player.Options<TVideoOptions>().VMR9ResizerMode;
-    TMenuNode menu = Menu("VMR9ResizeMenu", "VMR9 크기 조절 방법", {});
+    TMenuNode menu = Menu("VMR9ResizeMenu", "크기 조절 방법", {});
     int mode = 0;
-    for (const char* caption : { "Nearest neighbor", "Bilinear(권장)", "PS 2.0 - Bilinear",
-             "PS 2.0 - Bicubic(A = -0.6)", "PS 2.0 - Bicubic(A = -0.75)", "PS 2.0 - Bicubic(A = -1.00)" }) {
+    for (const char* caption :
+        { "가장 가까운 화소", "선형 (권장)", "선형 (셰이더)", "3차, 부드럽게", "3차, 보통", "3차, 선명하게" }) {
         menu.Items.push_back(ValueRow(player, "VMR9Resizer" + QString::number(mode), caption, {}, option, mode,
             [&option](int chosen) { option.Set(chosen); }));
         mode++;
@@ -105,11 +105,10 @@ TMenuNode VideoReSizeMenu(TPlayer& player)
     };
     return Menu("VideoReSizeMenu", "영상 크기 조절",
         {
-            ValueRow(player, "N164", "저해상도에서만 오버샘플링", "Alt+Num -", option, TTransformOptions::ResizeSmall,
-                choose),
-            ValueRow(player, "N165", "항상 오버샘플링", "Alt+Num +", option, TTransformOptions::ResizeAlways, choose),
             ValueRow(
-                player, "N166", "오버샘플링 사용 안 함", "Alt+Num *", option, TTransformOptions::ResizeNever, choose),
+                player, "N164", "작은 영상만 크기 조절", "Alt+Num -", option, TTransformOptions::ResizeSmall, choose),
+            ValueRow(player, "N165", "항상 크기 조절", "Alt+Num +", option, TTransformOptions::ResizeAlways, choose),
+            ValueRow(player, "N166", "크기 조절하지 않음", "Alt+Num *", option, TTransformOptions::ResizeNever, choose),
         });
 }
 

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr TMessage openAlbumMsg { "OpenAlbumMsg", "앨범을 열었습니다." };
+constexpr TMessage openAlbumMsg { "OpenAlbumMsg", "저장한 목록을 열었습니다." };
 
 void SayOpened(TPlayer& player, const QString& name)
 {
@@ -57,10 +57,10 @@ TMenuNode AlbumOpenMenu(TPlayer& player)
         player.Menus->PopupSubMenuAt(
             Menu("AlbumList", {}, BuildAlbumMenu(player, true)), player.Commands->Sender().Control);
     } });
-    return Menu("AlbumOpenMenu", "앨범 열기",
+    return Menu("AlbumOpenMenu", "저장한 목록 열기",
         {
-            Item("N252", "이전 앨범", "Ctrl+Up", [&player] { PlayNeighbourAlbum(player, -1); }),
-            Item("N253", "다음 앨범", "Ctrl+Down", [&player] { PlayNeighbourAlbum(player, 1); }),
+            Item("N252", "이전 목록", "Ctrl+Up", [&player] { PlayNeighbourAlbum(player, -1); }),
+            Item("N253", "다음 목록", "Ctrl+Down", [&player] { PlayNeighbourAlbum(player, 1); }),
             Line("N254"),
             Listed([&player] { return BuildAlbumMenu(player, false); }),
         })

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr TMessage audioStreamSelectMsg { "AudioStreamSelectMsg", "%s-을(를) 선택했습니다." };
+constexpr TMessage audioStreamSelectMsg { "AudioStreamSelectMsg", "선택: %s" };
 
 // ---- tracks ---------------------------------------------------------------------------------------
 

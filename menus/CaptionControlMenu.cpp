@@ -23,7 +23,7 @@ constexpr TMessageArray captionRotateMsg { "CaptionRotateMsg", "자막을 그대
     "자막의 상하를 바꿉니다.", "자막의 상하와 좌우를 바꿉니다." };
 constexpr TMessage captionTBSpaceMsg { "CaptionTBSpaceMsg", "자막에 %d%%만큼 상하 여백을 설정합니다." };
 constexpr TMessage captionLRSpaceMsg { "CaptionLRSpaceMsg", "자막에 %d%%만큼 좌우 여백을 설정합니다." };
-constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%% 만큼 여백을 넣습니다." };
+constexpr TMessage captionMarginSettingMsg { "CaptionMarginSettingMsg", "자막에 %s%%만큼 여백을 넣습니다." };
 
 // A number goes up or down, as far as it may.
 TMenuNode Step(TPlayer& player, const char* name, const char* caption, const char* keys, TOption<int>& option,
@@ -63,8 +63,7 @@ TMenuNode CaptionSyncAdjMenu(TPlayer& player)
     const TSubtitleFileOptions& options = player.Subtitles->Options;
     return Menu("CaptionSyncAdjMenu", "자막 싱크",
         {
-            Item("N80", "싱크(자막과 영상의 위치) 조절...", "Alt+Y",
-                [&player] { player.SubtitleTools->ShowSyncDialog(); }),
+            Item("N80", "싱크 조절...", "Alt+Y", [&player] { player.SubtitleTools->ShowSyncDialog(); }),
             Line(),
             SyncRow(player, "N051", "[", options.CaptionSyncFirst, -1),
             SyncRow(player, "N052", "]", options.CaptionSyncFirst, 1),
@@ -117,20 +116,28 @@ TMenuNode FPSConvMenu(TPlayer& player)
 
 TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotOptions& first)
 {
-    const auto size = [&](const char* name, const char* caption, const char* keys, std::function<int(int)> next) {
-        return Step(player, name, caption, keys, first.LineNum, next,
-            TMessage("CaptionLineMsg", "자막을 한 줄당 %d만큼 처리합니다."));
+    constexpr TMessage larger { "CaptionLargerMsg", "자막을 키웁니다 (한 줄에 %d자)." };
+    constexpr TMessage smaller { "CaptionSmallerMsg", "자막을 줄입니다 (한 줄에 %d자)." };
+    constexpr TMessage standard { "CaptionLineMsg", "자막을 기본 크기로 합니다 (한 줄에 %d자)." };
+    const auto size = [&](const char* name, const char* caption, const char* keys, std::function<int(int)> next,
+                          const TMessage& says) {
+        return Step(player, name, caption, keys, first.LineNum, next, says);
     };
     return Menu("CaptionEffectMenu", "자막 글꼴과 효과",
         {
-            size("N101", "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }),
-            size("N102", "자막 글꼴을 줄임", "Alt+F2", [](int count) { return std::clamp(count + 2, 10, 100); }),
-            size("N92", "기본 크기로 설정", "Alt+F3",
+            size(
+                "N101", "자막 글꼴을 키움", "Alt+F1", [](int count) { return std::max(count - 2, 10); }, larger),
+            size(
+                "N102", "자막 글꼴을 줄임", "Alt+F2", [](int count) { return std::clamp(count + 2, 10, 100); },
+                smaller),
+            size(
+                "N92", "기본 크기로 설정", "Alt+F3",
                 [&player, &first](int) {
                     return player.Preferences->FreshValues()
                         .value(first.LineNum.Name, first.LineNum.Standard())
                         .toInt();
-                }),
+                },
+                standard),
             Line(),
             Toggle(player, "N93", "자막을 굵게 함", "Alt+F5", first.Bold,
                 TMessageArray("CaptionBoldMsg", "자막을 굵게 하지 않습니다.", "자막을 굵게 합니다.")),
@@ -138,7 +145,7 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
                 TMessageArray("CaptionItalianMsg", "자막을 기울이지 않습니다.", "자막을 기울입니다.")),
             Toggle(player, "N96", "자막을 반투명하게", "Alt+F7", all.Trans,
                 TMessageArray("CaptionTransMsg", "자막을 불투명하게 합니다.", "자막을 반투명하게 합니다.")),
-            Toggle(player, "Fade1", "등장(Fade In)효과", "Alt+F8", all.Fade,
+            Toggle(player, "Fade1", "서서히 나타나기", "Alt+F8", all.Fade,
                 TMessageArray("CaptionFadeMsg", "자막이 바로 나타납니다.", "자막이 서서히 나타납니다.")),
             Toggle(player, "N416", "자막에 배경 표시", "Alt+F9", first.Bkgnd,
                 TMessageArray("CaptionBkgndMsg", "자막에 배경을 표시하지 않습니다.", "자막에 배경을 표시합니다.")),
@@ -153,9 +160,9 @@ TMenuNode CaptionEffectMenu(TPlayer& player, TCaptionOptions& all, TCaptionSlotO
                 TMessageArray("CaptionUnderlineMsg", "자막에 밑줄을 긋지 않습니다.", "자막에 밑줄을 긋습니다.")),
             Toggle(player, "N91", "자막을 부드럽게 처리", {}, all.Blur,
                 TMessageArray("CaptionBlurMsg", "자막을 부드럽게 처리하지 않습니다.", "자막을 부드럽게 처리합니다.")),
-            Toggle(player, "N216", "HTML 태그(색상) 지원", {}, first.HTML,
+            Toggle(player, "N216", "파일의 색과 모양을 사용", {}, first.HTML,
                 TMessageArray(
-                    "CaptionHTMLMsg", "자막의 HTML 태그(색상)를 무시합니다.", "자막의 HTML 태그(색상)를 적용합니다.")),
+                    "CaptionHTMLMsg", "자막 파일의 색과 모양을 무시합니다.", "자막 파일의 색과 모양을 사용합니다.")),
         });
 }
 
@@ -184,7 +191,7 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
             Step(player, "N213", "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), captionLRSpaceMsg),
             Step(player, "N214", "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), captionLRSpaceMsg),
             Line(),
-            Item("N417", "다음 자막 정렬로 전환", "F11", nextAlignment),
+            Item("N417", "다음 정렬", "F11", nextAlignment),
             align("N82", 0, "왼(위)쪽 정렬"),
             align("N84", 1, "가운데 정렬"),
             align("N83", 2, "오른(아래)쪽 정렬"),
@@ -193,15 +200,15 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
             position("N87", 1, "중앙"),
             position("N88", 2, "아래(왼)쪽"),
             Line(),
-            edge("N524", 0, "화면 하단(상단)에 출력"),
-            edge("N525", 1, "영상 위에 출력"),
-            edge("N526", 2, "영상 하단(상단)에 출력"),
+            edge("N524", 0, "화면 끝에 맞춤"),
+            edge("N525", 1, "영상 위에 표시"),
+            edge("N526", 2, "영상 바깥에 표시"),
             Line(),
             Toggle(player, "N397", "좌우 문단으로 정렬", "F12", first.ParaAlign,
                 TMessageArray("CaptionParaAlignMsg", "좌우 문단으로 정렬하지 않습니다.", "좌우 문단으로 정렬합니다.")),
-            Toggle(player, "IdxSub1", "Idx/Sub자막의 위치를 설정에 따름 ", {}, first.IdxSubPos,
-                TMessageArray("CaptionIdxSubPosMsg", "Idx/Sub 자막을 원래 위치에 표시합니다.",
-                    "Idx/Sub 자막의 위치를 설정에 따릅니다.")),
+            Toggle(player, "IdxSub1", "그림 자막도 이 위치에 표시", {}, first.IdxSubPos,
+                TMessageArray("CaptionIdxSubPosMsg", "그림 자막을 원래 위치에 표시합니다.",
+                    "그림 자막도 정한 위치에 표시합니다.")),
         });
 }
 
@@ -212,7 +219,7 @@ TMenuNode CaptionRotateMenu(TPlayer& player, TCaptionSlotOptions& first)
     };
     return Menu("CaptionRotateMenu", "자막 뒤집기",
         {
-            row("N369", 0, "기본으로 출력"),
+            row("N369", 0, "뒤집지 않음"),
             row("N299", 1, "좌우 바꾸기"),
             row("N367", 2, "상하 바꾸기"),
             row("N368", 3, "상하/좌우 바꾸기"),
@@ -230,7 +237,7 @@ TMenuNode BottomSpaceMenu(TPlayer& player)
         const int old = options.BottomSpace;
         apply(old < 0 || old > 29 ? 0 : old / 5 * 5 + 5);
     };
-    TMenuNode::TRows rows { Item("N376", "여백 순차적 선택", "F3", next), Line() };
+    TMenuNode::TRows rows { Item("N376", "다음 여백", "F3", next), Line() };
     for (int percent = 0; const char* name : { "N218", "N512", "N1510", "N1511", "N2010", "N251", "N302" }) {
         const QString caption = percent == 0 ? "여백 없음" : QString("%1% 여백").arg(percent);
         rows.push_back(Item(name, caption, {}, [apply, percent] { apply(percent); }).ChosenIf([&options, percent] {
@@ -268,6 +275,7 @@ TMenuNode CaptionControlMenu(TPlayer& player)
     TCaptionOptions& all = player.Options<TCaptionOptions>();
     TCaptionSlotOptions& first = SlotOptions(*player.Settings, 0);
     AddCommands(*player.Commands, first);
+    constexpr TMessage drawnOver { "CaptionVMRMsg", "자막을 영상 위에 그립니다." };
     return Menu("CaptionControlMenu", "자막",
         {
             OpenCaptionRow(player, "N78", "Alt+O"),
@@ -287,12 +295,12 @@ TMenuNode CaptionControlMenu(TPlayer& player)
             CaptionAlignMenu(player, first),
             CaptionRotateMenu(player, first),
             BottomSpaceMenu(player),
-            Choice(player, "N210", "오버레이 화면에 표시", "Alt+R", all.DrawMode, all.OnOverlay,
-                TMessage("CaptionOverlayMsg", "자막을 오버레이에 그립니다.")),
-            Choice(player, "N211", "이미지 자체에 표시", "Alt+M", all.DrawMode, all.InPicture,
+            Choice(player, "N211", "자막을 영상 안에 그리기", "Alt+M", all.DrawMode, all.InPicture,
                 TMessage("CaptionImageMsg", "자막을 영상 안에 그립니다.")),
-            Choice(player, "VMR1", "VMR/Direct 3D에 표시", "Alt+V", all.DrawMode, all.ByRenderer,
-                TMessage("CaptionVMRMsg", "자막을 영상 위에 그립니다.")),
+            Choice(player, "VMR1", "자막을 영상 위에 그리기", "Alt+V", all.DrawMode, all.ByRenderer, drawnOver)
+                .ChosenIf([&all] { return all.DrawMode != all.InPicture; }),
+            Choice(player, "N210", "자막을 영상 위에 그리기", "Alt+R", all.DrawMode, all.OnOverlay, drawnOver)
+                .VisibleIf([] { return false; }), // here an overlay is what the row before it does
             Line(),
             CaptionReadMenu(player),
             CaptionSaveMenu(player),

@@ -82,8 +82,8 @@ TMenuNode CaptionReadMenu(TPlayer& player)
                 return !TrackFile(player).isEmpty();
             }),
             ReadRow(player, "N385", TCurrentSubtitles::Append, "자막 이어서 읽기..."),
-            ReadRow(player, "N387", TCurrentSubtitles::OverlayClasses, "자막 겹쳐서 읽기(클래스 유지)..."),
-            ReadRow(player, "N398", TCurrentSubtitles::OverlayOneClass, "자막 켭쳐서 읽기(클래스 단일)..."),
+            ReadRow(player, "N387", TCurrentSubtitles::OverlayClasses, "자막 겹쳐서 읽기 (같은 언어로)..."),
+            ReadRow(player, "N398", TCurrentSubtitles::OverlayOneClass, "자막 겹쳐서 읽기 (다른 언어로)..."),
             ReadRow(player, "N472", TCurrentSubtitles::AddTrack, "다중 자막 추가..."),
             Line(),
             Item("N473", "자막 닫기", {}, [&player] { CloseTrack(player); }).EnabledIf([&player] {
@@ -109,11 +109,10 @@ TMenuNode CaptionSaveMenu(TPlayer& player)
             row("N124", "자막을 원본 파일에 저장", Words, [](TSaving track) { track.IntoItsFile(); }),
             row("N370", "자막을 다른 이름으로 저장...", Words,
                 [](TSaving track) { track.AskForName(TSubtitleText::AsRead); }),
-            row("N379", "자막을 재구성해서(모든 싱크 반영) 저장...", Words,
+            row("N379", "자막을 재구성해서 저장...", Words,
                 [](TSaving track) { track.AskForName(TSubtitleText::Rebuilt); }),
-            row("N457", "원본 자막을 동영상 이름으로 맟추어서 저장", Film,
-                [](TSaving track) { track.CopyUnderFilmsName(); }),
-            row("N463", "자막을 재구성해서 동영상 이름으로 맞추어서 저장", Words | Film,
+            row("N457", "원본 자막을 동영상 이름으로 저장", Film, [](TSaving track) { track.CopyUnderFilmsName(); }),
+            row("N463", "자막을 재구성해서 동영상 이름으로 저장", Words | Film,
                 [](TSaving track) { track.UnderFilmsName(TSubtitleText::Rebuilt); }),
         });
 }

@@ -11,8 +11,8 @@
 namespace {
 
 constexpr TMessage captionInVisible { "CaptionInVisible", "표시 안 함" };
-// It follows a name: "영어 언어를 선택합니다."
-constexpr TMessage selectCaptionLanguage { "SelectCaptionLanguage", " 언어를 선택합니다." };
+// It follows a name: "영어 자막을 선택합니다."
+constexpr TMessage selectCaptionLanguage { "SelectCaptionLanguage", " 자막을 선택합니다." };
 constexpr TMessage autoSelectCaptionLanguage { "AutoSelectCaptionLanguage", "자막 언어를 자동으로 선택합니다." };
 constexpr TMessageArray captionPutAllLangMsg { "CaptionPutAllLangMsg", "선택한 언어의 자막만 보여줍니다.",
     "모든 언어의 자막을 함께 보여줍니다." };
@@ -268,10 +268,10 @@ TMenuNode CaptionLangMenu(TPlayer& player)
     return Menu("CaptionLangMenu", "자막 선택",
         {
             Item("N85", "다음 언어 선택", "Ctrl+L", [&player] { NextLanguage(player); }),
-            Toggle(player, "N354", "통합 자막 보기", {}, putAllLang, captionPutAllLangMsg)
+            Toggle(player, "N354", "모든 언어를 함께 표시", {}, putAllLang, captionPutAllLangMsg)
                 .CheckedIf([&player] { return TLanguageRows(player).ShowsAll(); })
                 .EnabledIf([&player] { return !player.Subtitles->GetSubtitleTrack()->Script; }),
-            Toggle(player, "ForcedOnly", "강제 자막만 보기", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
+            Toggle(player, "ForcedOnly", "강제 자막만 표시", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
                 return player.Subtitles->GetSubtitleTrack()->Kind == TSmiAnalysis::Pictures;
             }),
             Line("N215"),

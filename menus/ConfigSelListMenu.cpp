@@ -7,7 +7,7 @@
 #include "menus/SpecialRows.h"
 #include "widgets/Captions.h"
 
-constexpr TMessage restoreConfigMsg { "RestoreConfigMsg", "%s 환경으로 복구했습니다." };
+constexpr TMessage restoreConfigMsg { "RestoreConfigMsg", "설정: %s" };
 
 static TMenuNode::TRows Presets(TPlayer& player)
 {

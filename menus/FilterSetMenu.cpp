@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr TMessage streamSelectMsg { "StreamSelectMsg", "%s-을(를) 선택했습니다." };
+constexpr TMessage streamSelectMsg { "StreamSelectMsg", "선택: %s" };
 
 QString NameOf(const IAMStreamSelect::Stream& stream, int index)
 {
@@ -116,7 +116,7 @@ TMenuNode PlayInfoMenu(TPlayer& player)
         else
             player.Information->TogglePlayInfo();
     };
-    return Item("PlayInfoMenu", "재생 정보(In Osc)", "Tab", flip).CheckedIf([&isOn] { return bool(isOn); });
+    return Item("PlayInfoMenu", "재생 정보", "Tab", flip).CheckedIf([&isOn] { return bool(isOn); });
 }
 
 } // namespace

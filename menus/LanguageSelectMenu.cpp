@@ -35,7 +35,7 @@ TMenuNode LanguageSelectMenu(TPlayer& player)
     return Menu("LanguageSelectMenu", "언어 (Language)",
         {
             Choice(player, Item("LanguageAutoMenu", "자동 설정", {}, {}), TTranslator::Automatic),
-            Choice(player, Item("LanguageBuiltInMenu", "내장(한국)어", {}, {}), TTranslator::BuiltIn),
+            Choice(player, Item("LanguageBuiltInMenu", "내장 (한국어)", {}, {}), TTranslator::BuiltIn),
             Sought(player, "LanguageSelectMenu", files, [] { return TTranslator::LanguageList; }).ForPerson(false),
             Listed(fileRows).OnlyShown(),
             Line(),

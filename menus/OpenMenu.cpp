@@ -179,8 +179,7 @@ TMenuNode OpenMenu(TPlayer& player)
             Line(),
             OpenCaptionRow(player, "N366"),
             HistoryCaptionMenu(player),
-            Item("ExternalAudioMenu", "외부 오디오 읽기(새로 시작함)...", {}, with(ExternalAudioMenuClick))
-                .EnabledIf(isOpen),
+            Item("ExternalAudioMenu", "다른 파일의 소리 추가...", {}, with(ExternalAudioMenuClick)).EnabledIf(isOpen),
             Line(),
             dvd[0],
             dvd[1],

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr TMessage selectKeyMsg { "SelectKeyMsg", "%s단축키를 선택 했습니다." };
+constexpr TMessage selectKeyMsg { "SelectKeyMsg", "단축키: %s" };
 constexpr TMessageArray visibleMessageMsg { "VisibleMessageMsg", "상태 메시지를 감춥니다.",
     "상태 메시지를 보여줍니다." };
 
@@ -71,7 +71,7 @@ TMenuNode ShowMainWindowMenu(TPlayer& player)
 {
     const auto isShown = [&player] { return player.Window->isVisible() && !player.Window->isMinimized(); };
     const auto flip = [&player, isShown] { isShown() ? player.Frame->Minimise() : player.Frame->ActivateByClick(); };
-    return Item("ShowMainWindowMenu", "메인화면 보이기/감추기", {}, flip).CheckedIf(isShown);
+    return Item("ShowMainWindowMenu", "메인 창 보이기/감추기", {}, flip).CheckedIf(isShown);
 }
 
 } // namespace

@@ -87,8 +87,8 @@ TMenuNode::TRows AdvancedFilterRows(TPlayer& player)
 TMenuNode::TRows ShaderToolRows(TPlayer& player)
 {
     return {
-        Item("VMR92D3DOnly1", "픽셀 세이더 편집기...", {}, [&player] { TShaderEditorForm::ShowFor(player); }),
-        Item("N15", "픽셀 세이더 조합 편집...", {}, [&player] { (new TShaderCombineForm(player))->Show(); }),
+        Item("VMR92D3DOnly1", "픽셀 셰이더 편집기...", {}, [&player] { TShaderEditorForm::ShowFor(player); }),
+        Item("N15", "픽셀 셰이더 조합 편집...", {}, [&player] { (new TShaderCombineForm(player))->Show(); }),
         Line(),
     };
 }

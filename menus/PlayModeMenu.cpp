@@ -10,7 +10,7 @@ namespace {
 constexpr TMessageArray playNextModeMsg { "PlayNextModeMsg", "목록을 아래로 차례대로 재생합니다.",
     "목록을 위로 차례대로 재생합니다.", "무작위로 재생합니다.", "현재 파일을 반복합니다.",
     "이 파일이 끝나면 프로그램을 종료합니다.", "이 파일이 끝나면 시스템을 종료합니다." };
-constexpr TMessageArray afterListMsg { "CompOperationMsg", "목록이 끝나면 다음 앨범을 재생합니다.",
+constexpr TMessageArray afterListMsg { "CompOperationMsg", "목록이 끝나면 다음 목록을 재생합니다.",
     "목록이 끝나면 처음부터 반복합니다.", "목록이 끝나면 멈춥니다.", "목록이 끝나면 프로그램을 종료합니다.",
     "목록이 끝나면 시스템을 종료합니다.", "목록이 끝나면 파일을 닫습니다." };
 
@@ -119,7 +119,7 @@ TMenuNode PlayModeMenu(TPlayer& player)
     AddModeCommands(player);
     return Menu("PlayModeMenu", "재생 순서",
         {
-            Item("N418", "파일이 끝나면: 다음 선택", {},
+            Item("N418", "파일이 끝나면 할 일 바꾸기", {},
                 [&player] { ChooseDirMode(player, (player.Playback->GetDirPlayMode() + 1) % modeCount); }),
             next("UpPlayMenu", "아래로 차례대로", TPlayback::PlayDown),
             next("DownPlayMenu", "위로 차례대로", TPlayback::PlayUp),
@@ -128,9 +128,9 @@ TMenuNode PlayModeMenu(TPlayer& player)
             next("N474", "프로그램 종료", TPlayback::ExitAfterItem),
             next("N476", "시스템 종료", TPlayback::PowerOffAfterItem),
             Line(),
-            Item("N419", "목록이 끝나면: 다음 선택", {},
+            Item("N419", "목록이 끝나면 할 일 바꾸기", {},
                 [&player] { ChooseAlbumMode(player, (player.Playback->GetAlbumPlayMode() + 1) % modeCount); }),
-            atEnd("N6", "다음 앨범", TPlayback::NextAlbum),
+            atEnd("N6", "다음 목록", TPlayback::NextAlbum),
             atEnd("N7", "처음부터 반복", TPlayback::RepeatAlbum),
             atEnd("N11", "멈춤", TPlayback::StopAtEnd),
             atEnd("N14", "프로그램 종료", TPlayback::ExitAtEnd),

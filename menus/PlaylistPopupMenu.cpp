@@ -94,10 +94,10 @@ TMenuNode PlaylistPopupMenu(TPlayer& player)
             AlbumPlayModeRow(player, "N292", "목록 반복", TPlayback::RepeatAlbum),
             DirPlayModeRow(player, "N293", "무작위 재생", TPlayback::PlayRandom),
             Line(),
-            Item("N297", "재생중인 파일 삭제...", "Shift+Del",
+            Item("N297", "재생 중인 파일 삭제...", "Shift+Del",
                 [&player] { AskToDelete(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
-            Item("N399", "재생중인 파일 바로 삭제", "Ctrl+Shift+Del",
+            Item("N399", "재생 중인 파일 바로 삭제", "Ctrl+Shift+Del",
                 [&player] { MoveToTrash(player, { player.Now.FileName }, player.Window); })
                 .EnabledIf(playsFile),
             Listed([&list] { return Entries(list); }),

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr TMessage fastRepeatStr { "FastRepeatStr", "빠른 구간 반복(%d초)" };
+constexpr TMessage fastRepeatStr { "FastRepeatStr", "마지막 %d초 반복" };
 
 void SetPointA(TPlayback& playback, TNowPlaying&)
 {

@@ -122,9 +122,11 @@ TRows SizeRows(TPlayer& player, const std::array<TTwin, 9>& twins)
         full(4, "전체 화면", TFullScreen::Fitting),
         full(5, "꽉 찬 화면", TFullScreen::Stretched),
         full(6, "비율을 유지하며 꽉 찬 화면", TFullScreen::Cut),
-        row(7, "최대화/일반화면", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); })
-            .CheckedIf([&] { return player.Window->isMaximized(); }),
-        row(8, "바탕 화면에서 재생", [&] { desktop.IsOn() ? desktop.LeaveDesktopMode() : desktop.EnterDesktopMode(); })
+        row(7, "최대화/복원", [&] { frame.IsNormal() ? frame.Maximise() : frame.LeaveFullScreen(); }).CheckedIf([&] {
+            return player.Window->isMaximized();
+        }),
+        row(8, "바탕 화면의 배경으로 재생",
+            [&] { desktop.IsOn() ? desktop.LeaveDesktopMode() : desktop.EnterDesktopMode(); })
             .CheckedIf([&] { return desktop.IsOn(); })
             .EnabledIf([&] { return desktop.IsOn() || player.Now.HasPicture; }),
     };
@@ -144,14 +146,14 @@ TMenuNode ScreenSizeMenu(TPlayer& player)
     };
     return Menu("ScreenSizeMenu", "재생을 시작할 때의 크기",
         Joined({
-            Choices({ { "N1210", "0.5배 크기" }, { "PlaySourceSizeMenu", "영상의 원본 크기" },
-                        { "PlayFinalSizeMenu", "영상의 최종 크기" }, { "PlayGivenSizeMenu", "지정한 크기" },
+            Choices({ { "N1210", "0.5배 크기" }, { "PlaySourceSizeMenu", "저장된 크기" },
+                        { "PlayFinalSizeMenu", "원래 크기" }, { "PlayGivenSizeMenu", "지정한 크기" },
                         { "PlayCurrentSizeMenu", "현재 크기" }, { "PlayOneAndHalfSizeMenu", "1.5배 크기" },
                         { "PlayDoubleSizeMenu", "2배 크기" }, { "PlayFullScreenMenu", "전체 화면" },
                         { "PlayStretchedScreenMenu", "꽉 찬 화면" },
                         { "PlayCutScreenMenu", "비율을 유지하며 꽉 찬 화면" }, { "N152", "최대화" } },
                 3000, size, choose),
-            { Line(), Item("N411", "바탕 화면에서 재생 시작", {}, toggleDesktop).Numbered(3100).CheckedIf([&] {
+            { Line(), Item("N411", "바탕 화면의 배경으로 재생", {}, toggleDesktop).Numbered(3100).CheckedIf([&] {
                  return bool(onDesktop);
              }) },
         }));
@@ -358,7 +360,7 @@ TMenuNode ScreenControlMenu(TPlayer& player)
             { Line() },
             RatioRows(player),
             { Line(), ScreenSizeMenu(player), VideoFrameSizeMenu(player), ScreenMoveMenu(player), ScreenEtcMenu(player),
-                Menu("AlphaBlendMenu", "투명도",
+                Menu("AlphaBlendMenu", "불투명도",
                     { WindowAlphaMenu(player),
                         AlphaLevels(
                             "N424", "재생 목록 창", "_Alpha2Menu_", player.Options<TPlayListOptions>().PLAlphaValue),

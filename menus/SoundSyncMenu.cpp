@@ -4,7 +4,7 @@
 #include "engine/renderers/RendererSetup.h"
 #include "forms/tools/AVResyncForm.h"
 
-constexpr TMessage avSyncValueMsg { "AVSyncValueMsg", "현재 동기화 시간 : %dms" };
+constexpr TMessage avSyncValueMsg { "AVSyncValueMsg", "소리 싱크: %dms" };
 
 TMenuNode SoundSyncMenu(TPlayer& player)
 {

@@ -14,10 +14,10 @@
 #include "widgets/Captions.h"
 
 constexpr TMessageArray audioVisScreenMsg { "AudioVisScreenMsg", "시각화를 보여줍니다.", "단순한 화면을 보여줍니다.",
-    "화면을 검게 둡니다.", "앨범 그림을 보여줍니다." };
+    "화면을 검게 둡니다.", "슬라이드 쇼를 보여줍니다." };
 constexpr TMessageArray prevNextEffectMsg { "PrevNextEffectMsg", "다음 시각화를 보여줍니다.",
     "이전 시각화를 보여줍니다." };
-constexpr TMessage visualShowTagText { "VisualShowTagText", "앨범 그림에 곡 정보 표시" };
+constexpr TMessage visualShowTagText { "VisualShowTagText", "슬라이드 쇼에 곡 정보 표시" };
 
 TMenuNode::TRows BuildEffectMenu(TPlayer& player)
 {
@@ -104,10 +104,10 @@ TMenuNode VisualizationMenu(TPlayer& player)
                 .CheckedIf([&visuals] { return visuals.IsPaused(); })
                 .EnabledIf(hasSource),
             Line().VisibleIf(isMusic),
-            screenRow("N131", TVideoSource::Effects, "윈도우 미디어 시각화 보기"),
+            screenRow("N131", TVideoSource::Effects, "주파수와 파형 보기"),
             screenRow("N133", TVideoSource::Shapes, "단순한 화면 보기"),
-            screenRow("N90", TVideoSource::Black, "화면 없음(검은 화면)"),
-            screenRow("N464", TVideoSource::Album, "시각화 앨범"),
+            screenRow("N90", TVideoSource::Black, "검은 화면"),
+            screenRow("N464", TVideoSource::Album, "슬라이드 쇼"),
             Line("N143").VisibleIf(canStep),
             stepRow("N171", "이전 시각화/그림", "Shift+Up", false),
             stepRow("N172", "다음 시각화/그림", "Shift+Down", true),
@@ -119,8 +119,8 @@ TMenuNode VisualizationMenu(TPlayer& player)
                 .VisibleIf(showsEffects)
                 .EnabledIf(showsEffects),
             Toggle(player, "VisualOnOffText", {}, {}, options.AudioVisText,
-                TMessageArray("VisualShowTagTextMsg", "앨범 그림에 곡 정보를 표시하지 않습니다.",
-                    "앨범 그림에 곡 정보를 표시합니다."))
+                TMessageArray("VisualShowTagTextMsg", "슬라이드 쇼에 곡 정보를 표시하지 않습니다.",
+                    "슬라이드 쇼에 곡 정보를 표시합니다."))
                 .Titled([] { return visualShowTagText.Text(); })
                 .VisibleIf(showsAlbum),
         })

@@ -19,7 +19,7 @@
 
 namespace {
 
-constexpr TMessage wdmScanChannel { "WDMScanChannel", "자동 채널 검색시 기존 채널 정보는 없어 집니다.\n수행 할까요?" };
+constexpr TMessage wdmScanChannel { "WDMScanChannel", "채널을 검색하면 저장된 채널이 지워집니다.\n계속할까요?" };
 constexpr TMessageArray tunerModes { "WDMTVModeStr", "TV", "FM Radio", "AM Radio", "Satellite Service (DSS)",
     "HDTV(ATSC)" };
 constexpr TMessage inputTitle { "WDMChannelInputTitle", "Channel Input" };
@@ -258,7 +258,7 @@ std::vector<TMenuNode> WdmOpenRows(TPlayer& player)
     return {
         plays("WDMOpenMenu", "TV와 캡처 장치 열기...", Devices::Chosen),
         plays("WDMBaseOpenMenu", "최근에 쓴 장치 열기", Devices::Last),
-        plays("WDMAnalogOpenMenu", "아날로그 장치 열기", Devices::Analog),
+        plays("WDMAnalogOpenMenu", "카메라나 아날로그 TV 열기", Devices::Analog),
         plays("WDMHDTVOpenMenu", "디지털 TV 열기", Devices::Digital),
     };
 }

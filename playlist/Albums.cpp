@@ -14,8 +14,8 @@
 
 #include <cerrno>
 
-constexpr TMessage baseAlbum { "BaseAlbum", "(기본 앨범)" };
-constexpr TMessage tempPlayQueue { "TempPlayQueue", "[재생큐]" };
+constexpr TMessage baseAlbum { "BaseAlbum", "(기본 목록)" };
+constexpr TMessage tempPlayQueue { "TempPlayQueue", "[재생 대기열]" };
 
 using namespace std::chrono_literals;
 

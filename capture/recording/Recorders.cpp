@@ -16,7 +16,7 @@
 #include "platform/filters/UprightFilter.h"
 #include "platform/graph/FilterGraph.h"
 
-constexpr TMessage picturesCapturedMsg { "CaptureStopingMsg", "%d장을 캡쳐 했습니다." };
+constexpr TMessage picturesCapturedMsg { "CaptureStopingMsg", "%d장을 캡처했습니다." };
 constexpr TMessage audioCaptureStartMsg { "AudioCaptureStartMsg", "소리 녹음을 시작합니다." };
 constexpr TMessage audioCaptureStopMsg { "AudioCaptureStopMsg", "소리 녹음을 마쳤습니다." };
 constexpr TMessage soundNotRecordedMsg { "AudoCaptureInitErrorMsg", "소리 녹음을 시작할 수 없습니다." };

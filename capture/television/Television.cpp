@@ -17,8 +17,8 @@ constexpr QLatin1StringView clientName("//VTL-Client");
 
 constexpr TMessage wdmAntennaMsg { "WDMAntennaMsg", "안테나 입력으로 바꿉니다." };
 constexpr TMessage wdmCableMsg { "WDMCableMsg", "케이블 입력으로 바꿉니다." };
-constexpr TMessage wdmChannelDoneMsg { "WDMChannelDoneMsg", "채널 : %d" };
-constexpr TMessage wdmChannelAddMsg { "WDMChannelAddMsg", "채널 : %s" };
+constexpr TMessage wdmChannelDoneMsg { "WDMChannelDoneMsg", "채널: %d" };
+constexpr TMessage wdmChannelAddMsg { "WDMChannelAddMsg", "채널: %s" };
 constexpr TMessage quality { "WDMSignalQuality", "Quality: %.0n%%" };
 constexpr TMessage noSignal { "WDMNoSignal", "No signal" };
 

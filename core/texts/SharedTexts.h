@@ -45,7 +45,7 @@ inline constexpr TMessage DontFindWDMVideo { "DontFindWDMVideo", "TV나 캡처 �
 inline constexpr TMessage DontFindWDMAudio { "DontFindWDMAudio", "TV나 캡처 장치의 소리를 쓸 수 없습니다." };
 inline constexpr TMessage ErrorLoadConfigInfoMsg { "ErrorLoadConfigInfoMsg", "설정을 읽을 수 없습니다." };
 inline constexpr TMessage CannotLoadSkin { "CannotLoadSkin", "스킨을 읽을 수 없습니다." };
-inline constexpr TMessage CannotCreateFilter { "CannotCreateFilter", "필터를 생성 할 수 없습니다." };
+inline constexpr TMessage CannotCreateFilter { "CannotCreateFilter", "필터를 만들 수 없습니다." };
 inline constexpr TMessage PluginErrorMsg { "PluginErrorMsg", "플러그인에서 오류가 발생했습니다." };
 
 // Playing.

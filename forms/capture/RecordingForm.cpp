@@ -266,7 +266,7 @@ TAudioCodecForm::TAudioCodecForm(TPlayer& player)
     AddTarget("파일", options.SoundFolder);
     AddCodecs();
     bitRate = &BitRateChoice(options.SoundBitRate);
-    StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.SoundAfterProcessing);
+    StoredCheck("AfterProcessing", "소리 효과를 넣어 캡처", options.SoundAfterProcessing);
     StoredCheck("StartsWithItem", "재생을 시작할 때마다 자동으로 캡처", options.SoundStartsWithItem);
     AddButtons("Button3", audioCaptureStopQueryMsg);
 }
@@ -331,7 +331,7 @@ TClipCaptureForm::TClipCaptureForm(TPlayer& player)
     quality = &Stored(Slider("Quality", "화질", options.ClipQuality, 0, 100), options.ClipQuality);
     soundCodec = &StoredChoice("Codec", "소리 코덱", SoundCodecNames() << "소리 없음", options.ClipSoundCodec);
     bitRate = &BitRateChoice(options.ClipBitRate);
-    afterProcessing = &StoredCheck("AfterProcessing", "음성 처리 후 캡쳐", options.ClipAfterProcessing);
+    afterProcessing = &StoredCheck("AfterProcessing", "소리 효과를 넣어 캡처", options.ClipAfterProcessing);
     withSubtitles = &StoredCheck("WithSubtitles", "자막과 함께 캡처", options.ClipWithSubtitles);
     AddButtons("TntButton1", Texts::MovieCaptureStopQueryMsg);
 }
@@ -360,7 +360,7 @@ void TClipCaptureForm::EnableChoices()
 // ---- series ---------------------------------------------------------------------------------------
 
 TPicGraberForm::TPicGraberForm(TPlayer& player)
-    : TRecordingForm(player, "PicGraberForm", "고급 캡처(샘플 추출)", std::make_unique<TSeriesRecorder>(player))
+    : TRecordingForm(player, "PicGraberForm", "연속 화면 캡처", std::make_unique<TSeriesRecorder>(player))
 {
     AddTarget("폴더", options.SeriesFolder);
     StoredChoice("Format", "형식", { "BMP", "JPEG", "PNG" }, options.SeriesFormat);

@@ -45,10 +45,10 @@ constexpr TNamedMerit merits[] = {
 
 constexpr TMessage cannotRegisterFilter { "CannotRegisterFilter", "필터를 등록할 수 없습니다." };
 constexpr TMessage cannotUnRegisterFilter { "CannotUnRegisterFilter",
-    "필터를 시스템에서 직접 해제 할 수 없습니다.\n레지스트리 정보를 지울까요?" };
-constexpr TMessage filterFileExist { "FilterFileExist", "필터 파일이 존재 합니다." };
-constexpr TMessage filterAbleCreate { "FilterAbleCreate", "필터를 수동으로 생성 할 수 있습니다." };
-constexpr TMessage filterUnable { "FilterUnable", "필터가 존재 하지 않거나 수동으로 만들 수 없습니다." };
+    "필터를 직접 해제할 수 없습니다.\n등록 정보를 지울까요?" };
+constexpr TMessage filterFileExist { "FilterFileExist", "필터 파일이 있습니다." };
+constexpr TMessage filterAbleCreate { "FilterAbleCreate", "필터를 만들 수 있습니다." };
+constexpr TMessage filterUnable { "FilterUnable", "필터가 없거나 만들 수 없습니다." };
 constexpr TMessage moduleFiles { "FilterModuleFilesMsg", "필터 모듈(*.so)|*.so|모든 파일(*.*)|*.*" };
 
 constexpr int meritLine = 3; // of the details below a filter
@@ -137,7 +137,7 @@ QLayout* TFilterMagForm::MakeList()
             ShowModuleProblem(Texts::CannotCreateFilter, filter.FilePath);
     });
     addFor("BCopyGUID", "CLSID 복사", [copy](const TFilterItem& filter) { copy(GuidText(filter.CLSID)); });
-    addFor("BCopyDispName", "DspNm 복사", [copy](const TFilterItem& filter) { copy(filter.DisplayName); });
+    addFor("BCopyDispName", "이름 복사", [copy](const TFilterItem& filter) { copy(filter.DisplayName); });
     addFor("BNavigate", "파일 찾기...", [](const TFilterItem& filter) { ShowInFolder(filter.FilePath); });
     addFor("TntButton2", "검사...", [this](const TFilterItem& filter) { Check(filter); });
     buttons->addStretch();

@@ -21,20 +21,20 @@ struct TSwitchHelp {
     const char *Name, *Switch, *Meaning;
 };
 constexpr TSwitchHelp switches[] = {
-    { "File", "\"파일(드라이브)명\"", "열 파일, 폴더, 드라이브입니다.\n(와일드카드 *와 ?를 쓸 수 있습니다.)" },
-    { "Sub", "/sub \"자막파일\"", "자막파일을 불러 옵니다." },
-    { "Dvd", "/dvd", "DVD재생 모드로 들어 갑니다." },
+    { "File", "\"파일이나 드라이브\"", "열 파일, 폴더, 드라이브입니다.\n(와일드카드 *와 ?를 쓸 수 있습니다.)" },
+    { "Sub", "/sub \"자막 파일\"", "자막 파일을 불러옵니다." },
+    { "Dvd", "/dvd", "DVD를 재생합니다." },
     { "Wdm", "/wdm", "TV나 캡처 장치를 골라서 봅니다." },
     { "DefWdm", "/defwdm", "최근에 쓴 장치를 봅니다." },
     { "AnalWdm", "/analwdm", "카메라나 아날로그 TV를 봅니다." },
     { "HdtvWdm", "/hdtvwdm", "디지털 TV를 봅니다." },
-    { "Cd", "/cd", "드라이브명에 지정된 CD-ROM을 재생합니다." },
-    { "Close", "/close", "재생이 끝나면, 플레이어를 종료합니다." },
-    { "Shutdown", "/shutdown", "재생이 끝나면, 시스템을 종료합니다." },
-    { "FullScreen", "/fullscreen", "전체화면 모드로 재생합니다." },
-    { "Desktop", "/desktop", "바탕화면 모드로 재생합니다." },
-    { "Start", "/start \"ms\"", "ms(밀리초)위치에서 재생합니다." },
-    { "SkinIni", "/skinini \"skin.ini\"", "시작시 지정한 스킨정의 파일로 시작합니다." },
+    { "Cd", "/cd", "드라이브에 있는 CD를 재생합니다." },
+    { "Close", "/close", "재생이 끝나면 프로그램을 종료합니다." },
+    { "Shutdown", "/shutdown", "재생이 끝나면 시스템을 종료합니다." },
+    { "FullScreen", "/fullscreen", "전체 화면으로 재생합니다." },
+    { "Desktop", "/desktop", "바탕 화면의 배경으로 재생합니다." },
+    { "Start", "/start \"ms\"", "이 위치(밀리초)부터 재생합니다." },
+    { "SkinIni", "/skinini \"skin.ini\"", "이 스킨 파일로 시작합니다." },
 };
 
 constexpr auto licence =
@@ -99,7 +99,7 @@ QWidget* FirstSheet(QWidget* parent)
     auto* rows = new QVBoxLayout(sheet);
     rows->addLayout(Introduction(sheet));
     rows->addWidget(rule);
-    rows->addWidget(Text("Label2", "사용방법: vantorel \"파일(드라이브)명\" [스위치]", sheet));
+    rows->addWidget(Text("Label2", "사용 방법: vantorel \"파일이나 드라이브\" [스위치]", sheet));
     rows->addLayout(SwitchTable(sheet));
     rows->addStretch();
     return Named("TntTabSheet1", new TScrolledPage(sheet));
@@ -144,10 +144,10 @@ TAboutForm::TAboutForm(TPlayer& player)
     , animation(Named("Panel2", new TLampAnimation(this)))
 {
     auto* tabs = Named("PageControl1", new TXPPageControl(this));
-    tabs->addTab(FirstSheet(this), "Vantorel는...");
+    tabs->addTab(FirstSheet(this), "Vantorel은...");
     tabs->addTab(SheetOf("TabSheet1", animation), "멋진 화면");
     tabs->addTab(SheetOf("TabSheet2", Scroller("StatwarsControl1", licence, this)), "저작권");
-    tabs->addTab(SheetOf("TabSheet4", Scroller("StatwarsControl2", thanks, this)), "도움주신 분들");
+    tabs->addTab(SheetOf("TabSheet4", Scroller("StatwarsControl2", thanks, this)), "도움 주신 분들");
     Rows().addWidget(tabs, 1);
 
     // The check has a window of its own, which takes no input while this one is open.

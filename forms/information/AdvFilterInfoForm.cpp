@@ -58,7 +58,7 @@ TAdvFilterInfoForm::TAdvFilterInfoForm(QWidget* owner)
     splitter->setStretchFactor(1, 1);
     splitter->setSizes({ 290, 560 });
     Rows().addWidget(splitter, 1);
-    AddPageButtons({ { "TntButton1", "파일 찾아 보기(&B)", Stay, [this] { ShowInFolder(moduleFile); } } });
+    AddPageButtons({ { "TntButton1", "파일 찾아보기(&B)", Stay, [this] { ShowInFolder(moduleFile); } } });
     MoveButtonsLeft(*this, { "TntButton1" });
     resize(GrownWithText(*this, { 890, 540 }));
 

@@ -26,7 +26,7 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
     QComboBox* choice = NameChoice("TntComboBox1", this);
     choice->setModel(new QStringListModel(names, choice));
     choice->setCurrentIndex(chosen < files.size() ? chosen : 0);
-    AddField("TntComboBox1", "파일선택:", *choice);
+    AddField("TntComboBox1", "파일 선택:", *choice);
 
     tree = Named("TntTreeView1", new QTreeWidget(this));
     tree->setHeaderHidden(true);
@@ -36,7 +36,7 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
     Rows().addWidget(tree, 1);
 
     Buttons({
-        { "TntButton2", "윈엠프 정보(&W)", Stay,
+        { "TntButton2", "플러그인 정보(&W)", Stay,
             [this] { TInputPlugIns::Current()->ShowWinampFileInfoBox(shown, VTLWindow(winId())); } },
         { "TntButton1", "닫기(&C)", Cancel },
         { "TntButton3", "복사(&O)", Stay, [this] { QGuiApplication::clipboard()->setText(TreeText()); } },

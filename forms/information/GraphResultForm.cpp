@@ -86,7 +86,7 @@ TErrorInfoForm::TErrorInfoForm(const TGraphReport& why, QWidget* parent)
 }
 
 TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playback, QWidget* owner)
-    : TDialog("GraphResultForm", "알림!!", owner)
+    : TDialog("GraphResultForm", "알림", owner)
     , why(report)
     , playbackLines(std::move(playback))
     , details(new QWidget(this))
@@ -126,14 +126,12 @@ void TGraphResultForm::AddDetails()
         edit->setReadOnly(true);
         fields->addRow(Named(labelName, new QLabel(label, details)), edit);
     };
-    field("Edit1", "Edit1Label", "파일 or URL:", why.FileName);
-    field("Edit2", "Edit2Label",
-        "자체판단 파일 형식:", why.Container.isEmpty() ? fileInfoUnknownStr.Text() : why.Container);
+    field("Edit1", "Edit1Label", "파일이나 주소:", why.FileName);
+    field("Edit2", "Edit2Label", "파일 형식:", why.Container.isEmpty() ? fileInfoUnknownStr.Text() : why.Container);
     rows->addLayout(fields);
 
     if (!why.Unrendered.empty()) {
-        rows->addWidget(Named(
-            "Label2", new QLabel("아래는 렌더링시 연결가능한 필터를 찾지 못한 핀정보와 미디어 타입 입니다.", details)));
+        rows->addWidget(Named("Label2", new QLabel("다음 스트림을 재생할 필터를 찾지 못했습니다.", details)));
         rows->addWidget(pins = NameChoice("ComboBox1", details));
         for (const TUnrenderedPin& pin : why.Unrendered)
             pins->addItem(ReadableNames(pin.FilterName + "::" + pin.PinName));

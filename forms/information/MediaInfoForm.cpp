@@ -13,7 +13,7 @@
 #include <QPushButton>
 
 TMediaInfoForm::TMediaInfoForm(TPlayer& owner)
-    : TDialog("MediaInfoForm", "고급재생정보", owner.Window)
+    : TDialog("MediaInfoForm", "고급 재생 정보", owner.Window)
     , player(owner)
     , video(AddChainBox("GroupBox1", "비디오 정보", { "Label1", "Button3", "Label2", "Label8" }, info.Video))
     , audio(AddChainBox("GroupBox2", "오디오 정보", { "Label4", "Button4", "Label5", "Label11" }, info.Audio))

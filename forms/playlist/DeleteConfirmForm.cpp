@@ -47,10 +47,10 @@ public:
         QLabel& names = Label("FileName", ReadableNames(FirstOf(NamesOnly(fileNames))));
         names.setTextFormat(Qt::PlainText);
         names.setProperty("IsData", true);
-        Switch("TntCheckBox1", "자막 파일도 같이 지움니다.", options.DeleteWithSubtitle);
+        Switch("TntCheckBox1", "자막 파일도 함께 지웁니다.", options.DeleteWithSubtitle);
         if (hasTrash)
-            Switch("TntCheckBox2", "삭제 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
-        Switch("TntCheckBox3", "재생중인 파일 삭제시 다음 파일 자동 재생", options.AutoPlayDeleteFile);
+            Switch("TntCheckBox2", "지우는 대신 휴지통으로 보냅니다.", options.DeleteRecycleBin);
+        Switch("TntCheckBox3", "재생 중인 파일을 지우면 다음 파일을 재생합니다.", options.AutoPlayDeleteFile);
         Buttons({ { "OkButton", "확인(&O)", Accept }, { "CancelButton", "취소(&C)", Cancel } });
         if (!hasTrash) { // what is deleted doesn't come back
             Button("CancelButton").setDefault(true);

@@ -31,11 +31,11 @@ namespace {
 constexpr TMessage playListFilter { "PlayListFilter",
     "asx 파일(*.asx)|*.asx|m3u 파일(*.m3u)|*.m3u|pls 파일(*.pls)|*.pls|vpl 파일(*.vpl)|*.vpl" };
 constexpr TMessage errorSavePlayListMsg { "ErrorSavePlayListMsg", "위 파일을 저장할 수 없습니다." };
-constexpr TMessage addURLFileMsg { "AddURLFileMsg", "파일명 추가" };
-constexpr TMessage modifyUrlFileMsg { "ModifyUrlFileMsg", "파일명 수정" };
-constexpr TMessage renameFileTitle { "ReanmeFileTitle", "파일명 수정" };
-constexpr TMessage renameFilePrompt { "RenameFilePrompt", "파일명:" };
-constexpr TMessage missingRemoved { "RemoveMissingMsg", "목록에 존재하지 않는 파일 이름을 삭제 합니다." };
+constexpr TMessage addURLFileMsg { "AddURLFileMsg", "파일 이름이나 주소 추가" };
+constexpr TMessage modifyUrlFileMsg { "ModifyUrlFileMsg", "파일 이름이나 주소 수정" };
+constexpr TMessage renameFileTitle { "ReanmeFileTitle", "파일 이름이나 주소 수정" };
+constexpr TMessage renameFilePrompt { "RenameFilePrompt", "파일 이름:" };
+constexpr TMessage missingRemoved { "RemoveMissingMsg", "없는 파일을 목록에서 뺍니다." };
 constexpr TMessage cannotRename { "CannotRenameFile", "파일 이름을 바꿀 수 없습니다." };
 constexpr TMessage badName { "BadFileName", "파일 이름은 비어 있거나 \"/\"를 담을 수 없습니다." };
 constexpr TMessage okText { "PlayListOk", "확인" };

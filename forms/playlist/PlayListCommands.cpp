@@ -28,7 +28,7 @@ namespace {
 
 constexpr TMessage modifyTitleCaption { "ModifyTitleCaption", "제목 수정" };
 constexpr TMessage findTitleCaption { "FindTitleCaption", "찾기" };
-constexpr TMessage findTitleName { "FindTitleName", "제목 or 파일명:" };
+constexpr TMessage findTitleName { "FindTitleName", "제목이나 파일 이름:" };
 constexpr TMessage notFoundMsg { "NotFoundMsg", "찾을 수 없습니다." };
 
 template <class Test> std::vector<int> RowsWhere(const TPlayList& list, Test test)
@@ -138,18 +138,17 @@ TMenuNode AlbumRows(TPlayer& player)
             return player.PlayList->AlbumPlayMode == value;
         });
     };
-    return Menu("N14", "앨범관리",
+    return Menu("N14", "저장한 목록",
         {
-            Item("N15", "새 앨범 만들기...", {}, [&player] { AskForNewAlbum(player); }),
-            Item("N16", "앨범 이름 바꾸기...", {}, [&player] { AskToRenameAlbum(player); }).EnabledIf(showsAlbum),
-            Item("N18", "새 앨범으로 복사 하기...", {}, [&player] { AskToCopyAlbum(player, false); })
-                .EnabledIf(showsAlbum),
-            Item("N24", "앨범 지우기...", {}, [&player] { AskToDeleteAlbum(player); }).EnabledIf([showsAlbum, &albums] {
+            Item("N15", "새 목록 만들기...", {}, [&player] { AskForNewAlbum(player); }),
+            Item("N16", "목록 이름 바꾸기...", {}, [&player] { AskToRenameAlbum(player); }).EnabledIf(showsAlbum),
+            Item("N18", "새 목록으로 복사...", {}, [&player] { AskToCopyAlbum(player, false); }).EnabledIf(showsAlbum),
+            Item("N24", "목록 지우기...", {}, [&player] { AskToDeleteAlbum(player); }).EnabledIf([showsAlbum, &albums] {
                 return showsAlbum() && !albums.Album().IsDefault();
             }),
             Line(),
-            mode("N61", 0, "기본 재생"),
-            mode("N62", 1, "랜덤 재생"),
+            mode("N61", 0, "플레이어의 설정대로 재생"),
+            mode("N62", 1, "무작위 재생"),
             mode("N63", 2, "순차 재생"),
         });
 }
@@ -159,15 +158,16 @@ TMenuNode ImportRows(TPlayer& player)
     TAlbums& albums = *player.Albums;
     return Menu("N10", "가져오기",
         {
-            Item("AddFileMenu", "앨범에 파일 추가(&F)...", "A", [&player] { AskForFilesToAdd(player); }),
-            Item("AddFolderMenu", "앨범에 폴더 추가(&L)...", "F", [&player] { AskForFolderToAdd(player); }),
-            Item("PL_URLAddMenu", "파일명(URL)으로 추가(&N)...", "U", [&player] { AskForNameToAdd(player); }),
+            Item("AddFileMenu", "목록에 파일 추가(&F)...", "A", [&player] { AskForFilesToAdd(player); }),
+            Item("AddFolderMenu", "목록에 폴더 추가(&L)...", "F", [&player] { AskForFolderToAdd(player); }),
+            Item("PL_URLAddMenu", "이름이나 주소로 추가(&N)...", "U", [&player] { AskForNameToAdd(player); }),
             Line(),
-            Item("MLPlaylist1", "ML의 Playlist와 동기화 맞추기", {}, [&albums] { albums.RefreshAlbumList(); }),
-            Item("N47", "외부 재생목록 수동 등록", {},
+            Item(
+                "MLPlaylist1", "새 목록과 미디어 라이브러리의 목록 찾기", {}, [&albums] { albums.RefreshAlbumList(); }),
+            Item("N47", "새 목록을 찾고 이 목록 다시 읽기", {},
                 [&albums] { albums.RefreshAlbumList([&albums] { albums.ReloadAlbum(); }); }),
             Line(),
-            Item("N53", "클립 보드에서 붙여 넣기", "Ctrl+V", [&player] { Paste(player); }),
+            Item("N53", "클립보드에서 붙여넣기", "Ctrl+V", [&player] { Paste(player); }),
         });
 }
 
@@ -181,18 +181,17 @@ TMenuNode ExportRows(TPlayer& player)
     };
     return Menu("N12", "내보내기",
         {
-            Item("SavePlayListMenu", "전체 리스트를 외부 파일로 저장(&S)...", "Ctrl+S",
+            Item("SavePlayListMenu", "전체 목록을 파일로 저장(&S)...", "Ctrl+S",
                 [&player] { SavePlayList(player, false); })
                 .EnabledIf(hasRows),
-            Item("N25", "선택된 리스트를 외부 파일로 저장(&A)...", "Ctrl+E", ofChosen(SavePlayList))
-                .EnabledIf(hasChoice),
+            Item("N25", "선택한 항목을 파일로 저장(&A)...", "Ctrl+E", ofChosen(SavePlayList)).EnabledIf(hasChoice),
             Line(),
-            Item("N29", "전체 리스트로 새 앨범 만들기...", "Ctrl+N", [&player] { AskToCopyAlbum(player, false); })
+            Item("N29", "전체 목록으로 새 목록 만들기...", "Ctrl+N", [&player] { AskToCopyAlbum(player, false); })
                 .EnabledIf([&list] { return !list.IsPlayQueueShown(); }),
-            Item("N30", "선택된 리스트로 새 앨범 만들기...", {}, ofChosen(AskToCopyAlbum))
+            Item("N30", "선택한 항목으로 새 목록 만들기...", {}, ofChosen(AskToCopyAlbum))
                 .EnabledIf([&list, hasChoice] { return !list.IsPlayQueueShown() && hasChoice(); }),
             Line(),
-            Item("N51", "클립 보드로 복사", "Ctrl+C",
+            Item("N51", "클립보드로 복사", "Ctrl+C",
                 [&list] { QGuiApplication::clipboard()->setText(ClipboardText(list.Entries())); })
                 .EnabledIf(hasChoice),
         });
@@ -215,24 +214,24 @@ TMenuNode ChangeRows(TPlayer& player)
     const auto removePlayed = [&list] {
         RemoveRows(list, RowsWhere(list, [&](int row) { return list.At(row).Played; }));
     };
-    return Menu("ag1", "바꾸기/Tag 정보 읽기/삭제",
+    return Menu("ag1", "바꾸기/태그 읽기/삭제",
         {
             Item("ModifyFileMenu", "파일 바꾸기(&R)...", "Ctrl+R", [&player] { AskForOtherFile(player); })
                 .EnabledIf(hasFocus),
-            Item("N19", "파일명(URL)으로 바꾸기(&M)...", "Ctrl+M", [&player] { AskForOtherName(player); })
+            Item("N19", "이름이나 주소 바꾸기(&M)...", "Ctrl+M", [&player] { AskForOtherName(player); })
                 .EnabledIf(hasFocus),
             Line(),
-            Item("N9", "현재 파일 Tag정보 읽기(&T)", "Alt+T", [&list] { list.ReadEntryTag(list.Focused()); })
+            Item("N9", "현재 파일의 태그 읽기(&T)", "Alt+T", [&list] { list.ReadEntryTag(list.Focused()); })
                 .EnabledIf(hasFocus),
-            Item("N8", "전체 파일 Tag정보 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
+            Item("N8", "모든 파일의 태그 읽기(&G)", "Ctrl+G", readAllTags).EnabledIf(hasRows),
             Line(),
             Item("N17", "목록에서 모두 삭제(&E)", "Alt+Del", [&list] { list.Clear(); }).EnabledIf(hasRows),
-            Item("N31", "선택된 것만 남겨놓고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
-            Item("P2", "재생한 파일 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
+            Item("N31", "선택한 것만 남기고 목록에서 삭제(&L)", "Ctrl+Del", keepChosen).EnabledIf(hasChoice),
+            Item("P2", "재생한 파일을 목록에서 삭제(&P)", "Shift+Alt+Del", removePlayed).EnabledIf(hasRows),
             Line(),
-            Item("N35", "물리적인 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
+            Item("N35", "디스크에서 파일 삭제...", "Shift+Del", [&player] { DeleteFiles(player, true); })
                 .EnabledIf(hasChoice),
-            Item("N46", "물리적인 파일 바로 삭제", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
+            Item("N46", "파일을 휴지통으로 보내기", "Shift+Ctrl+Del", [&player] { DeleteFiles(player, false); })
                 .EnabledIf(hasChoice),
             Line(),
             Item("N56", "파일 이름 바꾸기...", "Alt+R", [&player] { AskToRenameFile(player); }).EnabledIf([&list] {
@@ -245,8 +244,8 @@ TMenuNode ChangeRows(TPlayer& player)
 
 TMenuNode::TRows SortRows(TPlayList& list, const std::array<const char*, 7>& names)
 {
-    constexpr const char* captions[] = { "폴더+파일명으로 순정렬", "폴더+파일명으로 역정렬", "제목으로 순정렬",
-        "제목으로 역정렬", "파일명으로 순정렬", "파일명으로 역정렬", "랜덤 정렬" };
+    constexpr const char* captions[] = { "폴더와 파일 이름순", "폴더와 파일 이름 역순", "제목순", "제목 역순",
+        "파일 이름순", "파일 이름 역순", "무작위로 섞기" };
     TMenuNode::TRows rows;
     for (size_t mode = 0; mode < names.size(); mode++) {
         const auto sort = [&list, mode] { list.Sort(TMyWideStrings::TSortMode(mode)); };
@@ -274,7 +273,7 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
     };
     const auto focused = [&list] { return FileOfEntry(list.GetEntryFileName(list.Focused())); };
     return {
-        Item("N13", "메인화면 보이기/감추기", {}, [this] { player.Commands->Run(u"MainWindowVisible"); })
+        Item("N13", "메인 창 보이기/감추기", {}, [this] { player.Commands->Run(u"MainWindowVisible"); })
             .EnabledIf([this] { return !player.PlayListSide->IsDocked(); }),
         Line(),
         Item("P1", "재생(&P)", "P", [&list] { list.PlaySelected(); }).EnabledIf(hasRows),
@@ -282,12 +281,12 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         AlbumRows(player),
         ImportRows(player),
         ExportRows(player),
-        ::Menu("N57", "임시 재생큐",
+        ::Menu("N57", "재생 대기열",
             {
-                Item("N58", "재생큐에 등록", "Q", [&list] { QueueChosen(list); }).EnabledIf([&list] {
+                Item("N58", "대기열에 추가", "Q", [&list] { QueueChosen(list); }).EnabledIf([&list] {
                     return list.Focused() >= 0 || !list.Selected().empty();
                 }),
-                Item("N59", "재생큐 초기화", {}, [&list] { list.ClearPlayQueue(); }).EnabledIf([&list] {
+                Item("N59", "대기열 비우기", {}, [&list] { list.ClearPlayQueue(); }).EnabledIf([&list] {
                     return list.PlayQueue().Count() > 0;
                 }),
             }),
@@ -295,11 +294,11 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         Item("N4", "모두 선택(&A)", "Ctrl+A", [&list] { list.Select(RowsWhere(list, [](int) { return true; })); })
             .EnabledIf(hasRows),
         Item("N6", "선택 반전(&I)", "Ctrl+I", [&list] { list.Select(UnselectedRows(list)); }).EnabledIf(hasRows),
-        Item("N32", "선택 해제(E)", "Ctrl+U", [&list] { list.Select({}); }).EnabledIf(hasRows),
+        Item("N32", "선택 해제(&E)", "Ctrl+U", [&list] { list.Select({}); }).EnabledIf(hasRows),
         Line(),
         Item("N21", "위로(&U)", "Ctrl+Up", move(-1)).EnabledIf(hasRows),
         Item("N23", "아래로(&W)", "Ctrl+Down", move(1)).EnabledIf(hasRows),
-        Item("N38", "재생중인 파일 다음 위치로 이동(&G)", {}, [&list] { MoveBehindPlaying(list); }).EnabledIf([&list] {
+        Item("N38", "재생 중인 파일 다음으로 이동(&G)", {}, [&list] { MoveBehindPlaying(list); }).EnabledIf([&list] {
             return list.Focused() >= 0 && list.GetCurrentIndex() >= 0;
         }),
         Item("N48", "목록에서 찾기(&F)...", "Ctrl+F", [this] { Find(false); }).EnabledIf(hasRows),
@@ -312,12 +311,12 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         Item("N7", "제목 바꾸기(&T)...", "Ctrl+T", [this] { EditTitle(player); }).EnabledIf(hasFocus),
         Item("MenuItem5", "목록에서 삭제(&D)", "Del", [&list] { RemoveRows(list, ChosenRows(list)); })
             .EnabledIf(hasRows),
-        Item("N37", "존재 하지 않는 목록 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
+        Item("N37", "없는 파일을 목록에서 삭제(&R)", {}, [this] { RemoveMissingEntries(player); }).EnabledIf(hasRows),
         Line(),
         Item("O2", "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
             return focused().startsWith(u'/');
         }),
-        Item("N36", "윈엠프 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); }).EnabledIf([this, focused] {
+        Item("N36", "플러그인의 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); }).EnabledIf([this, focused] {
             return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused());
         }),
         Item("N34", "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),

@@ -20,14 +20,15 @@
 
 namespace {
 
-constexpr TMessage albumQueryTitle { "AlbumQueryTitle", "앨범명:" };
-constexpr TMessage newAlbumNameMsg { "NewAlbumNameMsg", "새로운 앨범" };
-constexpr TMessage renameAlbumNameMsg { "RenameAlbumNameMsg", "앨범명 변경" };
-constexpr TMessage queryDeleteAlbumMsg { "QueryDeleteAlbumMsg", "위 앨범을 지울까요?" };
-constexpr TMessage cannotRenameMLPlayList { "CannotRenameMLPlayList", "ML의 플레이 리스트는 이름을 바꿀 수 없습니다." };
-constexpr TMessage cannotDeleteMLPlayList { "CannotDeleteMLPlayList", "ML의 플레이 리스트는 삭제 할 수 없습니다." };
+constexpr TMessage albumQueryTitle { "AlbumQueryTitle", "목록 이름:" };
+constexpr TMessage newAlbumNameMsg { "NewAlbumNameMsg", "새 목록" };
+constexpr TMessage renameAlbumNameMsg { "RenameAlbumNameMsg", "목록 이름 바꾸기" };
+constexpr TMessage queryDeleteAlbumMsg { "QueryDeleteAlbumMsg", "이 목록을 지울까요?" };
+constexpr TMessage cannotRenameMLPlayList { "CannotRenameMLPlayList",
+    "미디어 라이브러리의 목록은 이름을 바꿀 수 없습니다." };
+constexpr TMessage cannotDeleteMLPlayList { "CannotDeleteMLPlayList", "미디어 라이브러리의 목록은 지울 수 없습니다." };
 constexpr TMessage nameTaken { "AlbumNameTaken", "이 이름은 이미 쓰이고 있거나 쓸 수 없습니다." };
-constexpr TMessage fileTaken { "AlbumFileTaken", "이 파일은 다른 앨범이 쓰고 있습니다." };
+constexpr TMessage fileTaken { "AlbumFileTaken", "이 파일은 다른 목록이 쓰고 있습니다." };
 
 // Some disks ignore case.
 bool IsSameFile(const QString& one, const QString& other) { return one.compare(other, Qt::CaseInsensitive) == 0; }
@@ -51,7 +52,7 @@ public:
         , isLocked(question.Renames && question.Name == TAlbum::DefaultName)
         , nameEdit(Edit("TntEdit1", albumQueryTitle, isLocked ? "Default" : question.Name))
         , complaint(Label("Complaint", {}))
-        , external(Check("TntCheckBox1", "외부 파일로 저장", !question.Renames || !question.File.isEmpty()))
+        , external(Check("TntCheckBox1", "파일로 저장", !question.Renames || !question.File.isEmpty()))
         , fileEdit(*new QLineEdit(question.File, this))
         , followsName(question.File.isEmpty())
     {

@@ -315,7 +315,7 @@ void TCaptionExplorerForm::MakePopupMenu()
         ShowTrack(player, trackTabs->currentIndex());
         player.Menus->Click(row);
     };
-    item("SaveItem", "자막을 다른이름으로 저장...", [save] { save("N370"); });
+    item("SaveItem", "자막을 다른 이름으로 저장...", [save] { save("N370"); });
     item("RebuildItem", "자막을 재구성해서 저장...", [save] { save("N379"); });
     item("", "", {});
     item("FirstItem", "선택 영역의 처음으로 이동", [this] { GoToEndOfSelection(false); });

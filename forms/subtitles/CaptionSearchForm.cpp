@@ -128,10 +128,10 @@ QWidget* TCaptionSearchForm::MakeSitePage()
     actions->addWidget(MakeButton("SaveButton", "다른 이름으로 저장(&A)...", [this] { SaveAs(SelectedUrl(), false); }));
     column->addLayout(actions);
 
-    modes =
-        Named(new TRadioGroup("재생 시작시 자막이 없을 경우",
-                  { "검색하지 않습니다.", "자동으로 검색후 알려줌니다.", "자동으로 검색후 첫번째 자막을 사용합니다." }),
-            "ModeGroup");
+    modes = Named(
+        new TRadioGroup("재생을 시작할 때 자막이 없으면",
+            { "검색하지 않습니다.", "자동으로 검색해서 알려 줍니다.", "자동으로 검색해서 첫 번째 자막을 사용합니다." }),
+        "ModeGroup");
     modes->SetItemIndex(std::clamp<int>(player.Subtitles->Options.OnlineCaptionSearchMode, 0, 2));
     autoSave = Named(new QCheckBox("동영상과 같은 이름으로 자동으로 저장합니다."), "AutoSaveCheck");
     autoSave->setChecked(player.Subtitles->Options.OnlineCaptionAutoSave);

@@ -71,8 +71,8 @@ TDirectSubtitleForm::TDirectSubtitleForm(TPlayer& player)
     auto* pages = Named(new TXPPageControl(this), "XPPageControl1");
     pages->setDocumentMode(true);
     pages->setTabPosition(TXPPageControl::South);
-    pages->addTab(typedPage, "단문 입력");
-    pages->addTab(Named(MakeLinePage(), "TntTabSheet2"), "라인 입력");
+    pages->addTab(typedPage, "짧은 글");
+    pages->addTab(Named(MakeLinePage(), "TntTabSheet2"), "한 줄씩");
     Rows().addWidget(pages);
 
     const TSettingsKey key = player.Settings->OpenArea();

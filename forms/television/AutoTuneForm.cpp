@@ -7,7 +7,7 @@
 
 #include <QLabel>
 
-constexpr TMessage wdmAutoScanMsg { "WDMAutoScanMsg", "%d/%d/%d,   찾은 채널 수:%d" };
+constexpr TMessage wdmAutoScanMsg { "WDMAutoScanMsg", "%d/%d/%d, 찾은 채널 수: %d" };
 
 TAutoTuneForm::TAutoTuneForm(TPlayer& player)
     : TDialog("AutoTuneForm", "채널 자동 스캔", player.Window)

@@ -21,9 +21,10 @@
 namespace {
 
 constexpr TMessage folderExplorerHint { "FolterExplorerInfoMsg", "↑↓ 선택   Enter 열기   ← 상위 폴더   Esc 닫기" };
-constexpr TMessageArray headings { "FolderSearchRootMenu", "미디어 파일 찾기", "자막 파일 찾기", "재생 목록", "앨범" };
+constexpr TMessageArray headings { "FolderSearchRootMenu", "미디어 파일 찾기", "자막 파일 찾기", "재생 목록",
+    "저장한 목록" };
 constexpr int albumsHeading = 3;
-constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막/앨범" };
+constexpr TMessage otherKind { "FolderSearchTabMsg", "Tab 미디어/자막/저장한 목록" };
 
 QString WithSlash(const QString& folder) { return folder.endsWith(u'/') ? folder : folder + '/'; }
 

@@ -13,7 +13,7 @@
 #include <QApplication>
 #include <QMouseEvent>
 
-constexpr TMessage viewDesktopOnMsg { "ViewDesktopOnMsg", "바탕 화면에서 재생합니다." };
+constexpr TMessage viewDesktopOnMsg { "ViewDesktopOnMsg", "바탕 화면의 배경으로 재생합니다." };
 constexpr TMessage viewDesktopOffMsg { "ViewDesktopOffMsg", "다시 창에서 재생합니다." };
 
 TDesktopMode::TDesktopMode(TPlayer& player, TFilmView& film)

@@ -497,7 +497,7 @@ TMenuNode TSideWindow::SystemMenu()
     const auto closeIt = [this] { OnClose ? OnClose() : hide(); };
     return OwnRow(kind.Name,
         Menu("SysPopupMenu", {},
-            { Item("N2", "닫기", "Alt+F4", closeIt), Line(), AlphaLevels("AlphaMenu", "투명도", "Alpha", alpha) }));
+            { Item("N2", "닫기", "Alt+F4", closeIt), Line(), AlphaLevels("AlphaMenu", "불투명도", "Alpha", alpha) }));
 }
 
 void TSideWindow::PopupSystemMenu(QWidget* control) { player.Menus->PopupSubMenuAt(SystemMenu(), control); }

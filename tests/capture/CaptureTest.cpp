@@ -432,7 +432,7 @@ TEST(Recorders, ASeriesHasEveryPictureOnceOrOneForEachInterval)
         bench.Playback->ResumePlayback();
         ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning; }));
         recorder.StopCapture();
-        ASSERT_TRUE(bench.Says(QString::number(50 / step) + "장을 캡쳐 했습니다."));
+        ASSERT_TRUE(bench.Says(QString::number(50 / step) + "장을 캡처했습니다."));
         for (int number = 150; const QString& name : FilesIn(bench.Out))
             EXPECT_EQ(NumberOf(QImage(bench.Out + name).pixel(9, 9)), std::exchange(number, number + step));
     }

@@ -10,13 +10,13 @@ inline constexpr TPageRow playing[] = {
     Choice("VideoPlayNextMode", "파일이 끝나면",
         "다음 파일|이전 파일|무작위 파일|같은 파일 반복|프로그램 종료|시스템 종료")
         .Then(HoldEndings),
-    Choice("VideoCompOperation", "목록이 끝나면", "다음 앨범|처음부터 반복|멈춤|프로그램 종료|시스템 종료|파일 닫기")
+    Choice("VideoCompOperation", "목록이 끝나면", "다음 목록|처음부터 반복|멈춤|프로그램 종료|시스템 종료|파일 닫기")
         .Then(HoldEndings),
     Heading("MusicHeading", "음악"),
     Choice("AudioPlayNextMode", "파일이 끝나면",
         "다음 파일|이전 파일|무작위 파일|같은 파일 반복|프로그램 종료|시스템 종료")
         .Then(HoldEndings),
-    Choice("AudioCompOperation", "목록이 끝나면", "다음 앨범|처음부터 반복|멈춤|프로그램 종료|시스템 종료|파일 닫기")
+    Choice("AudioCompOperation", "목록이 끝나면", "다음 목록|처음부터 반복|멈춤|프로그램 종료|시스템 종료|파일 닫기")
         .Then(HoldEndings),
     Note("EndingsNote", "시스템 종료와, 파일이 끝난 뒤의 프로그램 종료는 이번 실행에만 적용됩니다."),
     Heading("RememberingHeading", "기억"),
