@@ -16,6 +16,7 @@ class Answer(http.server.SimpleHTTPRequestHandler):
     def log_message(self, *args): pass
     def do_GET(self):
         self.path = re.sub('^http://films.example(:80)?', '', self.path)
+        open('requests', 'a').write('%s\n' % self.server.server_port)
         if 'Authorization' in self.headers:
             open('logins', 'a').write('%s\n' % self.server.server_port)
         if self.path.startswith('/to/'):
@@ -90,15 +91,18 @@ protected:
 
         QString Port() const { return Host.section(':', -1); }
         QString WithLogin() const { return QString(Host).replace("//", "//me:secret@"); }
-        bool GotLogin() const
-        {
-            QFile logins(Folder() + "/logins");
-            return logins.open(QIODevice::ReadOnly) && logins.readAll().contains(Port().toLatin1());
-        }
+        bool GotLogin() const { return IsIn("/logins"); }
+        bool GotRequest() const { return IsIn("/requests"); }
 
         QString Host;
 
     private:
+        bool IsIn(const char* name) const
+        {
+            QFile notes(Folder() + name);
+            return notes.open(QIODevice::ReadOnly) && notes.readAll().contains(Port().toLatin1());
+        }
+
         QProcess process;
     };
 
@@ -413,20 +417,19 @@ TEST_F(Address, OfAHomeServerIsTrustedForNoOther)
 
 TEST_F(Address, OfAnOutdatedCertificateStillMeansNoOther)
 {
-    const QString name = "/film/" + Media("long.flac", "-f lavfi -i anoisesrc=d=60").section('/', -1);
+    const QString name = "/film/" + Media("long.wav", "-f lavfi -i anoisesrc=d=600").section('/', -1);
     TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(true); };
     std::optional<Server> liked(OldCertificate("outdated.pem"));
     const QString port = liked->Port(), song = liked->WithLogin() + name;
     Bench bench;
     bench.Opening->PlayEntry(song);
     ASSERT_TRUE(bench.Plays(song) && bench.IsAtLeast(second / 2));
-    EXPECT_TRUE(liked->GotLogin());
     liked.reset();
-    QFile::remove(Folder() + "/logins");
+    QFile::remove(Folder() + "/requests");
     const Server successor(Certificate("successor.pem"), port);
-    bench.Playback->SeekTo(50 * second);
+    bench.Playback->SeekTo(500 * second);
     (void)bench.Playback->Graph()->Settle();
-    EXPECT_FALSE(successor.GotLogin());
+    EXPECT_FALSE(successor.GotRequest()); // it would ask for the login
     TServerCertificate::Prompt = {};
 }
 

@@ -73,6 +73,7 @@ public:
     void ShowTitle(const QString& title) override { Title = title; }
     void ShowProblem(const QString& text) override { Problems += text; }
     void ShowReport(const TGraphReport& report) override { Reports += report.Text(); }
+    void InstallSkinFile(const QString& fileName) override { Skins += fileName; }
     void ItemOpened() override { Opened += Player.Now.FileName.section('/', -1); }
     void BecameIdle(bool) override { IdleCount++; }
     void CloseProgram(bool powerOff) override { Closed = powerOff; }
@@ -115,7 +116,7 @@ public:
     std::optional<TPlayback> Playback;
     std::optional<TOpening> Opening;
 
-    QStringList Messages, Problems, Reports, Opened;
+    QStringList Messages, Problems, Reports, Opened, Skins;
     QString Title;
     int IdleCount = 0;
     std::optional<bool> Closed; // whether the machine was to go down too

@@ -181,6 +181,17 @@ TEST(Opening, AListThatLeadsToItselfEnds)
     EXPECT_EQ(bench.Player.Now.FileName, QString());
 }
 
+TEST(Opening, ASkinIsPutOnByAPersonAndByNoList)
+{
+    const QString skin = Text("mine.vsf", "skin"), list = Text("skins.m3u", "mine.vsf\n");
+    Bench bench;
+    bench.Opening->OpenFileList({ list });
+    ASSERT_TRUE(bench.Until([&] { return !bench.Reports.isEmpty(); }));
+    EXPECT_EQ(bench.Skins, QStringList());
+    bench.Opening->OpenFileList({ skin });
+    EXPECT_EQ(bench.Skins, QStringList(skin));
+}
+
 TEST(Opening, ASubtitleFindsItsFilm)
 {
     const QString tenth = Film("sub/10.mkv", 2), first = Film("sub/1.mkv", 2);
