@@ -137,8 +137,8 @@ void TSkinHost::SelectSkin(const QString& name)
     if (name != SkinName()) // else it is only read again
         choice->CommandLine.clear();
     TryPlugInAgain(TSkinPackage::PlaceOf(name));
+    options->SkinFolder.Set(name); // first, for one that can't be loaded gives way to another
     LoadSkin(name);
-    options->SkinFolder.Set(name);
 }
 
 bool TSkinHost::InstallSkinFile(const QString& fileName)
@@ -152,8 +152,8 @@ bool TSkinHost::InstallSkinFile(const QString& fileName)
     }
     choice->Forget();
     TryPlugInAgain(TSkinPackage::PlaceOf(*name));
-    LoadSkin(*name);
     options->SkinFolder.Set(*name);
+    LoadSkin(*name);
     return true;
 }
 
