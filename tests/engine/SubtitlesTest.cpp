@@ -75,6 +75,16 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
     }
 }
 
+TEST(Subtitles, LyricsOfAWmaFileAreShownAsTheyStand)
+{
+    const QTemporaryDir folder;
+    TTntRegistry settings(folder.filePath("settings.ini"));
+    const QString song = Media("lyrics.wma", "-f lavfi -i sine=d=1 -metadata WM/Lyrics='I <3 you, a <b and more'");
+    const TSubtitleSet found = DiscoverSubtitles(settings, { song });
+    ASSERT_EQ(found.Tracks[0]->GetClassCount(), 1);
+    EXPECT_EQ(found.Tracks[0]->Classes[0].Lines[0].Text, "I <3 you, a <b and more");
+}
+
 TEST(Subtitles, OfAnArchiveJoinTheFilm)
 {
     const QString film = DarkFilm("archives/film.mkv"), zip = Folder() + "/archives/all.zip";
