@@ -71,7 +71,8 @@ TMenuNode VisualizationMenu(TPlayer& player)
 {
     TVisualization& visuals = *player.Visuals;
     TVisualOptions& options = player.Options<TVisualOptions>();
-    player.Commands->Add(u"ScreenVisOn", { [&player] { ToggleVisualization(player); } });
+    player.Commands->Add(
+        u"ScreenVisOn", { [&player] { ToggleVisualization(player); }, [&visuals] { return visuals.IsRunning(); } });
     player.Commands->AddQuery(StartVisualizationQuery, [&visuals](int) {
         visuals.StartVisualization();
         return 0;

@@ -62,6 +62,8 @@ void TSkinHost::SetTitleText(const QString& text)
 void TSkinHost::UpdateStates()
 {
     const bool isFolded = IsMinimumSize && IsMinimumSize();
+    const TNowPlaying& now = player.Now();
+    const bool showsCover = now.ShowsCover && !player.QueryCommand(ScreenVisOnCommand).IsOn.value_or(false);
     const auto isSeen = [&](int command) {
         switch (command) {
         case ScreenMaxSizeCommand:
@@ -75,7 +77,7 @@ void TSkinHost::UpdateStates()
         case PlayPausePlayCommand:
             return player.Now().IsRunning;
         case ScreenVisOnCommand:
-            return isFolded || (!player.Now().HasPicture && !player.Now().FileName.isEmpty());
+            return isFolded || ((!now.HasPicture || showsCover) && !now.FileName.isEmpty());
         case ScreenVisOffCommand:
             return !isFolded;
         default:
