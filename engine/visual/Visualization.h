@@ -24,7 +24,7 @@ struct TPlayer;
 struct TStageFacts {
     bool IsMinimised = false;
     bool IsMinimumSize = false; // only the panels are left
-    bool IsLarge = false;       // full screen or maximised
+    bool IsLarge = false;       // full screen, maximised or on the desktop
     bool IsInFront = true;      // or on the desktop
     bool HasOnlyPictureControls = false;
     bool SkinWantsNoVisual = false;

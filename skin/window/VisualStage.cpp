@@ -33,7 +33,7 @@ TStageFacts TVisualStage::Facts() const
     return {
         .IsMinimised = window.isMinimized() && !isOnDesktop,
         .IsMinimumSize = player.Frame->IsMinimumSize(),
-        .IsLarge = !player.Frame->IsNormal(),
+        .IsLarge = !player.Frame->IsNormal() || isOnDesktop,
         .IsInFront = window.isActiveWindow() || isOnDesktop,
         .HasOnlyPictureControls = player.Skin->Options().ControlMenuType == onlyInPicture,
         .SkinWantsNoVisual = player.Skin->Layout().Info.NotUsingAudioVisual,

@@ -159,6 +159,14 @@ TEST_F(Window, EndsThePlayerFromTheDesktopToo)
     EXPECT_FALSE(form.isVisible());
 }
 
+TEST_F(Window, MusicWithoutACoverStaysOnTheDesktop)
+{
+    player.Frame->Desktop().EnterDesktopMode();
+    trial.Enter(Music);
+    EXPECT_TRUE(player.Frame->Desktop().IsOn());
+    EXPECT_FALSE(form.isVisible());
+}
+
 TEST_F(Window, APressOnThePictureMovesItUnlessAnActionIsChosen)
 {
     const QRect start = form.geometry();
