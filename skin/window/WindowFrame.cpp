@@ -326,7 +326,9 @@ void TWindowFrame::ToggleMiniSize()
         place.setHeight(0);
     } else {
         constexpr int usualHeight = 240;
-        if (const QSize video = layout.Shape().Display(); heightBeforeMini <= stage.height())
+        // Covers are mostly square, and as wide as the window they would be higher than the screen.
+        const QSize video = player.Now.ShowsCover ? skin.IdleWindowSize() : layout.Shape().Display();
+        if (heightBeforeMini <= stage.height())
             heightBeforeMini =
                 video.isEmpty() ? usualHeight : RoundToEven(double(stage.width()) * video.height() / video.width());
         const int wanted = std::exchange(heightBeforeMini, 0) + skin.PanelsExtent().height();
@@ -445,14 +447,6 @@ void TWindowFrame::ShrinkForSound()
         ResizeForVideo({ window.width() - skin.PanelsExtent().width(), 0 });
 }
 
-// Covers are mostly square, and as wide as the window they would be higher than the screen.
-void TWindowFrame::UnfoldForSong()
-{
-    const int width = window.width() - skin.PanelsExtent().width();
-    const QSize shape = skin.IdleWindowSize();
-    ResizeForVideo({ width, width * shape.height() / std::max(shape.width(), 1) });
-}
-
 void TWindowFrame::ItemOpened()
 {
     atNextPicture = {};
@@ -463,7 +457,7 @@ void TWindowFrame::ItemOpened()
         if (!player.Now.HasPicture)
             ShrinkForSound();
         else if (IsMinimumSize())
-            UnfoldForSong();
+            ToggleMiniSize();
     } else if (player.Now.IsFilm && !desktop->IsOn()) {
         ApplyPlayScreenSize();
         // A transform knows only with its first picture how much it adds for subtitles.

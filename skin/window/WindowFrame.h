@@ -73,7 +73,6 @@ private:
     void ApplyPlayScreenSize();
     QSize StageSizeForItem() const;
     void ShrinkForSound();
-    void UnfoldForSong();
     void FollowDisc();
 
     TPlayer& player;
