@@ -20,7 +20,8 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # GCC 12 warns of things inside the standard library.
     add_compile_options(-fpch-preprocess -Wno-array-bounds -Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread)
 else()
-    add_compile_options(-Wno-unknown-pragmas) # "GCC ivdep", without which a loop is only slower
+    # "GCC ivdep", without which a loop is only slower, and large vectors as arguments, which no other library gets.
+    add_compile_options(-Wno-unknown-pragmas -Wno-psabi)
 endif()
 
 # For a first build: most of a file's time goes into the headers that all files read. So they are precompiled, and

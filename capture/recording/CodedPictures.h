@@ -10,7 +10,7 @@
 #include <optional>
 #include <set>
 
-class MediaType;
+struct MediaType;
 class Sample;
 
 struct TCodedPicture {
