@@ -4,6 +4,7 @@
 #include "core/streams/UnZipManager.h"
 #include "platform/text/CodePage.h"
 #include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleEncoding.h"
 
 #include <QBuffer>
 
@@ -49,8 +50,10 @@ private:
 
 QString RecognizedName(const QString& name)
 {
-    const QByteArray bytes = BytesInCodePage(name);
-    return TextFromBytes(bytes) == name ? DecodeSubtitleText(bytes, {}) : name;
+    const QByteArray bytes = BytesInCodePage(name), encoding = EncodingOfSubtitle(bytes, {});
+    if (TextFromBytes(bytes) != name)
+        return name;
+    return TextInEncoding(bytes, encoding != "UTF-8" && IsKorean(bytes) ? "CP949" : encoding); // too short for others
 }
 
 TSubtitleArchive::TSubtitleArchive(QByteArray downloaded)

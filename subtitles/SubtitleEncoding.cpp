@@ -76,24 +76,6 @@ QByteArray LinesWithLetters(QByteArrayView bytes)
     return lines;
 }
 
-// In Western text, bytes above 127 stand alone. In Korean they come in pairs, most from the rows of the common
-// syllables and signs, and syllables follow each other.
-bool IsKorean(QByteArrayView bytes)
-{
-    qsizetype fitting = 0, others = 0, longestWord = 0;
-    for (qsizetype at = 0, word = 0; at < bytes.size(); at++) {
-        const uchar first = uchar(bytes[at]), next = at + 1 < bytes.size() ? uchar(bytes[at + 1]) : 0;
-        const bool isPair = first >= 0xA1 && first <= 0xC8 && next >= 0xA1 && next != 0xFF;
-        word = isPair && first >= 0xB0 ? word + 1 : 0;
-        longestWord = std::max(longestWord, word);
-        if (first >= 0x80) {
-            (isPair ? fitting : others)++;
-            at += next >= 0x80;
-        }
-    }
-    return longestWord >= 2 && fitting >= 3 * others;
-}
-
 // In its own code page, letters follow each other, and many of them are the most frequent ones of their language. In
 // another one they stand alone among Western letters, or few are frequent. Empty: it is Western, or too short to tell.
 QByteArray CodePageOfScript(QByteArrayView bytes)
@@ -175,6 +157,22 @@ QByteArray LikelyPage(const QByteArray& guess, QByteArrayView bytes)
 }
 
 } // namespace
+
+bool IsKorean(QByteArrayView bytes)
+{
+    qsizetype fitting = 0, others = 0, longestWord = 0;
+    for (qsizetype at = 0, word = 0; at < bytes.size(); at++) {
+        const uchar first = uchar(bytes[at]), next = at + 1 < bytes.size() ? uchar(bytes[at + 1]) : 0;
+        const bool isPair = first >= 0xA1 && first <= 0xC8 && next >= 0xA1 && next != 0xFF;
+        word = isPair && first >= 0xB0 ? word + 1 : 0;
+        longestWord = std::max(longestWord, word);
+        if (first >= 0x80) {
+            (isPair ? fitting : others)++;
+            at += next >= 0x80;
+        }
+    }
+    return longestWord >= 2 && fitting >= 3 * others;
+}
 
 QByteArray CodePageByLetters(QByteArrayView bytes, const QByteArray& usual)
 {

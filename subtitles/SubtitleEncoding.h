@@ -13,3 +13,7 @@ QString TextInEncoding(QByteArrayView bytes, const QByteArray& encoding);
 
 // By its letters alone. `usual` is what such text is in where the player runs.
 QByteArray CodePageByLetters(QByteArrayView bytes, const QByteArray& usual);
+
+// In Western text, bytes above 127 stand alone. In Korean they come in pairs, most from the rows of the common
+// syllables and signs, and syllables follow each other. Some Chinese has that too.
+bool IsKorean(QByteArrayView bytes);
