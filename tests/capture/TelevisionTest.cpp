@@ -74,13 +74,13 @@ TEST(Television, AScanFindsTheChannelsAndTheLastOneComesBack)
     EXPECT_EQ(bench.Television.Channels(), (std::vector<TChannel> { { 7 }, { 11 } }));
     bench.Television.SetChannels({ { 7 }, { 11, "Films", 1 } });
     bench.Television.StepInList(-1);
-    EXPECT_EQ(bench.Messages.last(), "채널 : 11 - Films [NTSC_M]");
+    EXPECT_EQ(bench.Messages.last(), "채널: 11 - Films [NTSC_M]");
     EXPECT_EQ(bench.Title, "Films");
     const auto format = [&] { return bench.Television.Find<IAMAnalogVideoDecoder>()->TVFormat(); };
     EXPECT_EQ(format(), 1);
     bench.Television.TuneRecentChannel(); // it has no standard of its own
     EXPECT_EQ(format(), 1 << palB);
-    EXPECT_EQ(bench.Television.ItemName(), "채널 : 7");
+    EXPECT_EQ(bench.Television.ItemName(), "채널: 7");
     bench.Television.TuneRecentChannel();
 
     bench.Opening->EnterIdleState();

@@ -83,7 +83,7 @@ TEST_F(FilterManager, RegistersAModuleShowsItsPageAndForgetsItAgain)
     Choose(QCoreApplication::applicationDirPath() + "/../examples/filter_invert.so");
     EXPECT_TRUE(The<QLabel>("StatusBar2").text().endsWith("filter_invert.so"));
     Press("TntButton2");
-    EXPECT_EQ(Answer(), "필터 파일이 존재 합니다.\n필터를 수동으로 생성 할 수 있습니다.");
+    EXPECT_EQ(Answer(), "필터 파일이 있습니다.\n필터를 만들 수 있습니다.");
 
     Press("BPropertyPage");
     TPropertyPageForm* pages = Pages();
