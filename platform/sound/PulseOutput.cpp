@@ -164,7 +164,19 @@ private:
         } else if (clock && !isAwake) {
             const pa_timing_info* const report = pa_stream_get_timing_info(stream);
             isAwake = format.coding != SoundCoding::Floats || (report && report->read_index > 0);
+            if (!isAwake)
+                Wake();
         }
+    }
+
+    // A sink that was idle may have two seconds of silence in hand, and drop only a part of it for each piece that comes.
+    void Wake()
+    {
+        constexpr Time pause = 5 * millisecond, enough = 300 * millisecond;
+        if (MachineTime() < wokenAt + pause || MachineTime() > readyAt + enough)
+            return;
+        wokenAt = MachineTime();
+        Write(std::vector<float>(format.Channels()));
     }
 
     // Another sink plays while it is missing. When it comes, the server hands the sound over.
@@ -255,7 +267,7 @@ private:
     pa_stream* stream = nullptr;
     std::optional<DeviceClock> clock; // there when the stream is ready
     bool isAwake = false;             // a sink that was idle takes up to a second, and loses what it was given before
-    Time readyAt = 0;
+    Time readyAt = 0, wokenAt = 0;
     int64_t takenBack = 0; // bytes
     bool gone = false;
 };
