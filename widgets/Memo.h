@@ -1,6 +1,7 @@
 // widgets/Memo.h
 #pragma once
 
+#include <QKeyEvent>
 #include <QMimeData>
 #include <QPlainTextEdit>
 
@@ -10,6 +11,16 @@ public:
     using QPlainTextEdit::QPlainTextEdit;
 
 protected:
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        constexpr auto others = Qt::AltModifier | Qt::ControlModifier;
+        const QString text = event->text();
+        if ((event->modifiers() & others) == Qt::AltModifier && !text.isEmpty() && text[0].isPrint())
+            event->ignore(); // a shortcut: the toolkit would type its letter
+        else
+            QPlainTextEdit::keyPressEvent(event);
+    }
+
     void insertFromMimeData(const QMimeData* source) override
     {
         if (!source->formats().isEmpty())

@@ -169,7 +169,8 @@ private:
         }
     }
 
-    // A sink that was idle may have two seconds of silence in hand, and drop only a part of it for each piece that comes.
+    // A sink that was idle may have two seconds of silence in hand, and drop only a part of it for each piece that
+    // comes.
     void Wake()
     {
         constexpr Time pause = 5 * millisecond, enough = 300 * millisecond;

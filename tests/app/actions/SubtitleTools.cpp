@@ -81,7 +81,12 @@ static const TActions actions("SubtitleTools", [] {
         t.Player.Subtitles->Change([](TSubtitleSet& set) { set.Current().Classes[1].Offset = -99; });
         Press(t, "CapSubRepeat");
     };
-    const auto types = [](TTrial& t) { ControlOf<QPlainTextEdit>(t, "Memo1").insertPlainText(" 5% < 둘"); };
+    const auto types = [](TTrial& t) {
+        auto& memo = ControlOf<QPlainTextEdit>(t, "Memo1");
+        QKeyEvent shortcut(QEvent::KeyPress, Qt::Key_Ntilde, Qt::AltModifier, "ñ"); // that is no text
+        QCoreApplication::sendEvent(&memo, &shortcut);
+        memo.insertPlainText(" 5% < 둘");
+    };
     const auto moves = [](TTrial& t) { ControlOf<QSpinBox>(t, "StartSpin").setValue(1000); };
     const auto shiftsClass = [](TTrial& t) {
         ControlOf<QComboBox>(t, "TntComboBox1").setCurrentIndex(2);
