@@ -110,7 +110,7 @@ public:
     std::function<void(const QString& fileName)> ReadTags;
     // Runs `work` where it may block, then `then` here. Unless set, both run at once.
     std::function<void(std::function<void()> work, std::function<void()> then)> InBackground;
-    std::function<bool()> IsInUse; // somebody works in the list: what begins by itself leaves marks and place alone
+    std::function<bool()> IsInUse;    // somebody works in the list: what begins by itself leaves marks and place alone
     std::function<void()> Changed;    // entries, marks or selection
     std::function<void()> ShowNumber; // of what plays, which may stand elsewhere now
 

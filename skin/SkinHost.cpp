@@ -98,9 +98,8 @@ void TSkinHost::Start(bool opensSomething, const QString& layoutFile)
     // Until a person chooses one, the skin is as large as text.
     constexpr double usualScreen = 96; // dots to the inch
     const bool isChosen = settings.OpenArea().ValueExists("SkinFolder");
-    const QString name = isChosen
-        ? QString(options->SkinFolder)
-        : TSkinPackage::DefaultFor(window.screen()->logicalDotsPerInch() / usualScreen);
+    const QString name = isChosen ? QString(options->SkinFolder)
+                                  : TSkinPackage::DefaultFor(window.screen()->logicalDotsPerInch() / usualScreen);
     LoadSkin(IsLeftOut(TSkinPackage::PlaceOf(name)) ? Texts::DefaultSkin.Text() : name);
 }
 

@@ -106,7 +106,8 @@ public:
     // Styled scripts, from a file or from the header of a stream. False leaves the document as it is.
     bool LoadByExternalDll(const QString& name);
     bool LoadByExternalDllFromMemory(const QString& header, const QString& name);
-    void ReadScriptAsText(); // the lines of such a file get their styles, to be saved; the document must be the caller's
+    void ReadScriptAsText(); // the lines of such a file get their styles, to be saved; the document must be the
+                             // caller's
 
     // Classes.
     int GetClassCount() const { return int(Classes.size()); }

@@ -9,10 +9,10 @@
 #include <functional>
 
 struct TLeadWishes {
-    QString FileName;    // or its address; empty: there is nothing to read
-    int SoundTrack = -1; // of the file's
-    Time From = 0;       // the first position that is wanted
-    Time SoundDelay = 0; // by which it is heard later than the file says
+    QString FileName;                               // or its address; empty: there is nothing to read
+    int SoundTrack = -1;                            // of the file's
+    Time From = 0;                                  // the first position that is wanted
+    Time SoundDelay = 0;                            // by which it is heard later than the file says
     std::function<void(TSoundBlock&)> Effects = {}; // null: none are recorded
 };
 

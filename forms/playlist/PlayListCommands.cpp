@@ -316,9 +316,8 @@ TMenuNode::TRows TPlayListCommands::MakeRows()
         Item("O2", "폴더 열기/파일 찾기(&O)...", {}, [focused] { ShowInFolder(focused()); }).EnabledIf([focused] {
             return focused().startsWith(u'/');
         }),
-        Item("N36", "플러그인의 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); }).EnabledIf([this, focused] {
-            return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused());
-        }),
+        Item("N36", "플러그인의 파일 정보...(&N)", {}, [this] { ShowPlugInsFileInfo(player); })
+            .EnabledIf([this, focused] { return player.PlugIns && player.PlugIns->Input->HasInfoBox(focused()); }),
         Item("N34", "파일 정보(&B)...", {}, [this, &list] { player.Information->ToggleFileInfo(list.Focused()); }),
     };
 }

@@ -43,6 +43,6 @@ private:
 
     TPlayer& player;
     std::vector<TEdited> all;
-    bool hasReported = false; // that they can't be kept
+    bool hasReported = false;              // that they can't be kept
     const std::shared_ptr<TKeeper> keeper; // its jobs may outlive this
 };

@@ -29,10 +29,10 @@ public:
     std::vector<Chapter> Chapters() const;
     bool CanSeek() const;
     bool IsMatroskaFile() const;
-    bool IsTransportFile() const;                                        // of MPEG
-    bool IsMp4Song() const;                                              // with no more than a cover
-    bool CanReadAhead() const;                                           // from a server
-    bool IsInPieces() const; // there, as HLS and DASH have them
+    bool IsTransportFile() const; // of MPEG
+    bool IsMp4Song() const;       // with no more than a cover
+    bool CanReadAhead() const;    // from a server
+    bool IsInPieces() const;      // there, as HLS and DASH have them
     Qualities OfferedQualities() const { return IsInPieces() ? Qualities(*context) : Qualities(); }
     int64_t BitRate() const { return context->bit_rate; }                // 0: unknown
     bool IsLive() const { return address && !CanSeek() && !Duration(); } // a station or a camera
@@ -46,7 +46,7 @@ public:
 
     // Null at the end, or when the reader was interrupted.
     PacketPtr Read();
-    Time TimeOf(const AVPacket& packet) const;    // media time; the smallest Time when it has none
+    Time TimeOf(const AVPacket& packet) const; // media time; the smallest Time when it has none
     std::optional<Time> DecodingTimeOf(const AVPacket& packet) const;
     bool HasLostServer() const { return isLost; } // so Read gave nothing, though there is more
 

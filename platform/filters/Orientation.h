@@ -12,7 +12,7 @@ struct Orientation {
     bool operator==(const Orientation&) const = default;
 };
 
-Orientation OrientationOf(const AVStream& stream); // the nearest quarter turn
+Orientation OrientationOf(const AVStream& stream);                // the nearest quarter turn
 void StoreOrientation(Orientation orientation, AVStream& stream); // of a file that hasn't begun
 
 // The output pin of a source or splitter that knows.

@@ -35,7 +35,7 @@ public:
     // The mixer's side. One call of Mix is at most a hundredth of a second long.
     OutputFormat Wanted() const;
     bool WaitsForDevice() const; // that is being opened: its beginning isn't left out
-    bool IsUnderWay() const; // it has sounded for a while, and a break would be heard
+    bool IsUnderWay() const;     // it has sounded for a while, and a break would be heard
     void Mix(std::span<float> into, const OutputFormat& to, Time heardAt); // adds what is to be heard from then on
     bool TakeChange();                   // something changed that is worth mixing anew
     void TakeBack(int frames, int rate); // the last ones of Mix are mixed again

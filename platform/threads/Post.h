@@ -14,8 +14,8 @@
 #include <stop_token>
 #include <utility>
 
-// Runs `work` later on the thread of `to`, in the order of posting; dropped when `to` is gone by then. What it holds ends
-// there too: Qt's record of the call may end on the thread that posted.
+// Runs `work` later on the thread of `to`, in the order of posting; dropped when `to` is gone by then. What it holds
+// ends there too: Qt's record of the call may end on the thread that posted.
 template <class Work> void Post(QObject* to, Work work)
 {
     auto run = [work = std::move(work)]() mutable {

@@ -308,12 +308,9 @@ bool TDesktopPlayer::Run(const QString& method)
         int Button;
         bool IsSo; // already
     } methods[] = {
-        { "Play", PlayPause, now.IsRunning },
-        { "Pause", PlayPause, !now.IsRunning },
-        { "PlayPause", PlayPause, false },
+        { "Play", PlayPause, now.IsRunning }, { "Pause", PlayPause, !now.IsRunning }, { "PlayPause", PlayPause, false },
         { "Stop", Stop, false }, // an opening ends too
-        { "Next", Next, false },
-        { "Previous", Previous, false },
+        { "Next", Next, false }, { "Previous", Previous, false },
         { "Quit", {}, true }, // it says that it can't, so this is no error
     };
     for (const auto& each : methods) {

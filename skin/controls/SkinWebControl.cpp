@@ -12,7 +12,7 @@
 namespace {
 
 constexpr qsizetype longestPage = 8 << 10; // characters
-constexpr int64_t mostPixels = 16 << 20;    // of a page's pictures
+constexpr int64_t mostPixels = 16 << 20;   // of a page's pictures
 
 bool IsModest(const QVariant& property)
 {

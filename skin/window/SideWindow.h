@@ -101,7 +101,7 @@ private:
     TStickyWindow* sticky = nullptr; // while it is a window
     QString asked, built;            // names of layouts
     std::optional<THome> home;
-    std::optional<QPoint> standIn; // where it stands because it can't be seen at home
+    std::optional<QPoint> standIn;       // where it stands because it can't be seen at home
     int cutHeight = -1, uncutHeight = 0; // it has this one instead of that one, since there is no room
     bool isToSettle = false;             // as soon as it and the main window rest
     QTimer resting;
