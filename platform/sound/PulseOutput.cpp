@@ -1,5 +1,6 @@
 #include "platform/sound/SoundOutput.h"
 
+#include <bit>
 #include <pulse/pulseaudio.h>
 
 namespace {
@@ -125,6 +126,8 @@ public:
     int TakeBack() override
     {
         constexpr Time leave = 40 * millisecond; // the server may have passed it on already
+        if (!std::has_single_bit(FrameBytes()))
+            return 0; // the library refuses to go back by frames of another size
         const Time ahead = HeardAt() - MachineTime() - leave;
         const int frames = int(std::clamp<Time>(ahead * format.rate / second, 0, clock->Frames()));
         takenBack += frames * int64_t(FrameBytes());
