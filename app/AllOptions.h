@@ -1,4 +1,3 @@
-// app/AllOptions.h
 #pragma once
 
 class TTntRegistry;

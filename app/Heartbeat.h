@@ -1,4 +1,3 @@
-// app/Heartbeat.h
 // Keeps the window in step with what plays. All regular duties of the interface stand here, in their order.
 #pragma once
 

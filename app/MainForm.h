@@ -1,4 +1,3 @@
-// app/MainForm.h
 // The main window. It owns the parts of the player, and fixes the order in which they start and end; what they do is
 // their own matter.
 #pragma once

@@ -1,4 +1,3 @@
-// app/SideParts.h
 // The parts that the main window owns and never speaks to. Each names itself in `TPlayer` for as long as it lives, and
 // makes its windows and workers when they are first needed. They start in this order, after all other parts.
 #pragma once

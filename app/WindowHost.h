@@ -1,4 +1,3 @@
-// app/WindowHost.h
 // What the engine asks of the main window.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/AudioOptions.h
 // What a person has chosen to be done to the sound. Volume, rate and the equaliser's bands are the playback's.
 #pragma once
 

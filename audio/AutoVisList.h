@@ -1,4 +1,3 @@
-// audio/AutoVisList.h
 // The visuals that a person has chosen to be shown in turn. They hold for every set of options.
 #pragma once
 

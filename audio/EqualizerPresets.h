@@ -1,4 +1,3 @@
-// audio/EqualizerPresets.h
 // The named sets of the equaliser's bands, which all profiles share. A name is written as in a menu: "&&" for "&".
 #pragma once
 

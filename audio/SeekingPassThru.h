@@ -1,4 +1,3 @@
-// audio/SeekingPassThru.h
 // Seeks for a filter by asking whoever seeks above it. A filter that has something to add overrides that.
 #pragma once
 

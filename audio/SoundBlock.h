@@ -1,4 +1,3 @@
-// audio/SoundBlock.h
 // A piece of uncompressed sound on its way through the stages of the audio transform. It always knows its own
 // format, and grows with what a stage makes of it.
 #pragma once

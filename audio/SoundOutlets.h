@@ -1,4 +1,3 @@
-// audio/SoundOutlets.h
 // Where later rooms get at the sound of whatever plays: plug-ins change it, recorders and visualisations take copies.
 // They come and go on any thread, and are called on the sound's own, without a lock.
 #pragma once

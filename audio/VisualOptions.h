@@ -1,4 +1,3 @@
-// audio/VisualOptions.h
 // What is shown while sound plays.
 #pragma once
 

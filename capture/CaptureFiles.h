@@ -1,4 +1,3 @@
-// capture/CaptureFiles.h
 // The names of what is captured, and files that never take the place of another.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/CaptureOptions.h
 // Where snapshots and recordings go, and what their windows remember. It holds for every set of options, and is stored
 // beside them.
 #pragma once

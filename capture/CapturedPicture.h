@@ -1,4 +1,3 @@
-// capture/CapturedPicture.h
 // A picture that was taken from the film, and how it becomes a file. Converting and saving are for workers.
 #pragma once
 

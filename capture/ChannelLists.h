@@ -1,4 +1,3 @@
-// capture/ChannelLists.h
 // The television channels that a person keeps, in their order. They hold for every set of options.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/SourceCopy.h
 // Copies an item's bytes into a file: from its server, or through the reader that would play it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/DecoderOptions.h
 // How pictures are decoded.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/OwnDecoders.h
 // Registers what this room decodes and shows (filterbase/BuiltInFilters.h).
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/Command.h
 // What is known about a command, and about who sent it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/CommandOptions.h
 // By which ways commands reach the player.
 #pragma once
 

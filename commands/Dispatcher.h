@@ -1,4 +1,3 @@
-// commands/Dispatcher.h
 // Commands by their names and numbers (core/CommandNames.inc), as skins, the mouse and other programs send them. Most
 // click a row. What is no row, a menu's file adds while it makes its rows:
 //

@@ -1,4 +1,3 @@
-// commands/GlobalHotkeys.h
 // Keys that click a row from any program's window. The settings' list "GlobalHotkeyList" has a TShortCut for each name
 // of a row.
 #pragma once

@@ -1,4 +1,3 @@
-// commands/MenuNode.h
 // One named action. Menu, key, mouse, skin button and other programs all end here, and each asks the row for its state
 // at the moment when it needs it, so nothing can be out of date.
 //

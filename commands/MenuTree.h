@@ -1,4 +1,3 @@
-// commands/MenuTree.h
 // All rows of the player, as one tree: finds them, clicks them, and shows them as popup menus. It is made when it is
 // first needed.
 #pragma once

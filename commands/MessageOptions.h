@@ -1,4 +1,3 @@
-// commands/MessageOptions.h
 // What the player writes over the picture, and what it says aloud. Colours have blue in their highest byte.
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/PictureText.h
 // Messages that the video transform draws into the picture, in the look that a person has chosen for messages.
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/QueryCodes.h
 // What other programs and plug-ins ask the player, by the numbers that they rely on.
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/ScreenMessages.h
 // The short texts by which the player answers: over the picture for two seconds, and in the skin's labels.
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/ShortCut.h
 // A key with what is held beside it, as settings store it and as key maps spell it: "Ctrl+Num 4", "PgUp".
 #pragma once
 

@@ -1,4 +1,3 @@
-// commands/Shortcuts.h
 // Which key clicks which row: the row's own, unless the key map that a person has chosen in "VTLKey.ini" gives another.
 #pragma once
 

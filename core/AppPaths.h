@@ -1,4 +1,3 @@
-// core/AppPaths.h
 // Paths as settings store them: what lies in the player's own folders is written without them, so that it is found
 // again after the player has moved.
 #pragma once

@@ -1,4 +1,3 @@
-// core/Browser.h
 // What the desktop opens for the player, with the program that it has for it. For the interface thread.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/Colors.h
 // A colour as settings, skins and scripts store it: red in the lowest byte, blue in the third.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/CommandNames.h
 // What skins, key maps and language files call the player's actions, as numbers. Names ignore case and the blanks
 // around them; an unknown name is -1.
 #pragma once

@@ -1,4 +1,3 @@
-// core/CompanionFiles.h
 // Who opens one file of a series gets the others too.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/EqualizerBands.h
 // The ten bands of the equaliser, between the controls that set them and the sound filters that use them.
 #pragma once
 

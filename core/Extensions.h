@@ -1,4 +1,3 @@
-// core/Extensions.h
 // Lists of file types, as settings store them: "MP3;AAC;WAV", with or without "*." before each.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/Int64List.h
 // Times of key frames, starts of joined files.
 #pragma once
 

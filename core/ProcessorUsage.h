@@ -1,4 +1,3 @@
-// core/ProcessorUsage.h
 // How busy each processor of the machine was between the last two samples. On any thread.
 #pragma once
 

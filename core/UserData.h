@@ -1,4 +1,3 @@
-// core/UserData.h
 // Where a person finds what the player keeps for them: their backgrounds, playlists and recordings.
 #pragma once
 

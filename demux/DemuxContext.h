@@ -1,4 +1,3 @@
-// demux/DemuxContext.h
 // An open file: its bytes, its parser, and what that has found. One thread at a time. It needs no graph:
 //
 //     TDemuxContext file(std::make_unique<TMemorySource>(bytes));

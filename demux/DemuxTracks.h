@@ -1,4 +1,3 @@
-// demux/DemuxTracks.h
 // What a parser says about the tracks of a file. TrackTypes.h makes media types of it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/PacketChain.h
 // Length and seeking in a file that needs no index: its packets carry times, and can be found from any byte.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/PacketQueue.h
 #pragma once
 
 #include "platform/graph/Time.h"

@@ -1,4 +1,3 @@
-// demux/Parsers.h
 // The containers that the player takes apart by itself.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/SampleIndex.h
 // For files whose tables name every packet, as MP4 and AVI do: where each track stands, and which one is read next.
 #pragma once
 

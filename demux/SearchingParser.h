@@ -1,4 +1,3 @@
-// demux/SearchingParser.h
 // For containers that can be entered anywhere and have no list of their key frames. A seek narrows down the place by
 // the times that it finds there, and reads the frames around it.
 #pragma once

@@ -1,4 +1,3 @@
-// demux/TrackTypes.h
 // A parser's tracks as the media types in which a pin offers them, best first.
 #pragma once
 

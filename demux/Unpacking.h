@@ -1,4 +1,3 @@
-// demux/Unpacking.h
 // What several containers do to stored bytes before a decoder can have them.
 #pragma once
 

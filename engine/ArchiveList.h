@@ -1,4 +1,3 @@
-// engine/ArchiveList.h
 // Archives, discs and their images are lists too: each film and song in them is an entry.
 #pragma once
 

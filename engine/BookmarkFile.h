@@ -1,4 +1,3 @@
-// engine/BookmarkFile.h
 // What "BookMark.ini" holds: a section for each file, the oldest first, with lines such as "00:02:30=150*The chase".
 // Unlike other INI files it minds the case of a section's name, as the file system does.
 #pragma once

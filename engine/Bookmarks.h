@@ -1,4 +1,3 @@
-// engine/Bookmarks.h
 // Places that a person has marked, in any file. They live in "BookMark.ini". A change is on the disk at once, merged
 // with other windows' changes.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/ContainerFile.h
 // A second look into a file that plays, by libavformat. It reads the file, so it is for a worker.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/CurrentSubtitles.h
 // The subtitles of the open item: its tracks, which of them show, and the way by which they reach the picture.
 // On the interface thread.
 #pragma once

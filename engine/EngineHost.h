@@ -1,4 +1,3 @@
-// engine/EngineHost.h
 // What the engine asks of the window that it plays in. All calls come on the interface thread and return at once: a
 // question or a report is shown, never waited for. A test overrides what it looks at.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/FileTypes.h
 // The types of files that the player offers to open, as a person has chosen them.
 #pragma once
 

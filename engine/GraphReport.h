@@ -1,4 +1,3 @@
-// engine/GraphReport.h
 // Why an item, or a part of it, doesn't play: for a person, and as a text that can be passed on.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/GraphSetup.h
 // From an item's name to the graph that plays it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/History.h
 // The lists of what was played and which subtitles were used lately. All identities of the program share them.
 #pragma once
 

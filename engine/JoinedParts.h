@@ -1,4 +1,3 @@
-// engine/JoinedParts.h
 // What the player does while several files play as one film.
 #pragma once
 

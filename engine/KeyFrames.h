@@ -1,4 +1,3 @@
-// engine/KeyFrames.h
 // Where in a film seeking is quick.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/ListTags.h
 #pragma once
 
 #include <QString>

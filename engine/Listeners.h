@@ -1,4 +1,3 @@
-// engine/Listeners.h
 // How the engine tells later rooms what happens. All calls come on the interface thread, and `TNowPlaying` is right in
 // each. Listeners hear it in the order in which they were made, which the main window fixes.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/NextSong.h
 // The song that follows in the list, opened some seconds before its turn. Until then its graph stands still, without a
 // device and a screen, and nobody hears of it. When the one that plays runs out, its samples follow at once. What comes
 // in between drops it, and it opens like any other item.

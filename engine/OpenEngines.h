@@ -1,4 +1,3 @@
-// engine/OpenEngines.h
 // A person's lists say which sources open which items; see TEngineOptions.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/OpenJob.h
 // What an open has to know of files and servers, and the graph that it leads to. A worker runs the job; the interface
 // looks at it when it has ended, or lets go of it.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/OpenQueue.h
 // Names on their way into the playlist. Workers look them up and end in any order; the playlist gets them in the order
 // in which they were given, as when a file manager starts the player once for each chosen file.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/OpenRoutes.h
 // Ways to an item that pass by the open dialog: the last one, a whole folder. All return at once; workers look at the
 // files.
 #pragma once

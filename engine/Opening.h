@@ -1,4 +1,3 @@
-// engine/Opening.h
 // Opens items and closes them. Whoever opens returns at once: files are looked at and the graph is built by a job of
 // its own, and a newer request takes the place of one that is under way. Everything here runs on the interface thread.
 #pragma once

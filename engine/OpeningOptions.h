@@ -1,4 +1,3 @@
-// engine/OpeningOptions.h
 #pragma once
 
 #include "core/settings/Unlisted.h"

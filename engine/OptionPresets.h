@@ -1,4 +1,3 @@
-// engine/OptionPresets.h
 // Whole sets of options. A person chooses one, or an item does: by its name before it opens, by its picture afterwards.
 // `TOpening::SelectOptionPreset` changes over.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/Playback.h
 // Plays the open item: run and pause, places, rate, repeat, volume, and what follows its end. Everything here runs on
 // the interface thread and returns at once; without an item the operations do nothing.
 #pragma once

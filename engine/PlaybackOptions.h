@@ -1,4 +1,3 @@
-// engine/PlaybackOptions.h
 #pragma once
 
 #include "core/settings/Unlisted.h"

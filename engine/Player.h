@@ -1,4 +1,3 @@
-// engine/Player.h
 // Where the parts of the player meet. A part reaches another only through here; a test fills in
 // those that it needs.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/ServerCertificate.h
 // A home server may have a certificate of its own, for which nobody vouches. A person says whether it plays all the
 // same.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/SoundTracks.h
 // The sound tracks of an item in one list: those of its splitter, of files beside it, and of pins of their own.
 #pragma once
 

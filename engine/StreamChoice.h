@@ -1,4 +1,3 @@
-// engine/StreamChoice.h
 // Which of several sound tracks plays, when a person's wishes decide. Else the splitter has begun with the right one.
 #pragma once
 

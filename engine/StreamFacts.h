@@ -1,4 +1,3 @@
-// engine/StreamFacts.h
 // What the streams of a graph are, from the types on their way to the renderers.
 #pragma once
 

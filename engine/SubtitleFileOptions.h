@@ -1,4 +1,3 @@
-// engine/SubtitleFileOptions.h
 #pragma once
 
 #include "core/settings/Option.h"

@@ -1,4 +1,3 @@
-// engine/TagTitle.h
 // What a file with tags is called.
 #pragma once
 

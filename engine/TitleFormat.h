@@ -1,4 +1,3 @@
-// engine/TitleFormat.h
 // The language in which a person says what a title looks like: %field% inserts a value, [...] is kept only when a field
 // in it has one, $function(a,b) works on text, and what stands in single quotes is no function.
 //

@@ -1,4 +1,3 @@
-// engine/Transport.h
 // Where an item is, and how it is moved. For a file the graph knows; a disc or a plug-in knows it by itself.
 #pragma once
 

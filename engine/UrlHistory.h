@@ -1,4 +1,3 @@
-// engine/UrlHistory.h
 // The addresses that were opened last.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/UrlKind.h
 // What stands behind an address, from its first bytes: a list that leads on, a radio station, a film.
 #pragma once
 

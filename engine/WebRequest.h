@@ -1,4 +1,3 @@
-// engine/WebRequest.h
 // A request to a web server with what all of them share: where it may lead, how long it waits, and whom it trusts.
 #pragma once
 

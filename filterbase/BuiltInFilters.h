@@ -1,4 +1,3 @@
-// filterbase/BuiltInFilters.h
 // The player's own filters, by class identifier. They are registered at the start, in engine/builder/OwnFilters.cpp:
 //
 //     RegisterBuiltInFilter<TStreamSwitcherFilter>(CLSID_StreamSwitcherFilter);

@@ -1,4 +1,3 @@
-// filterbase/CodecModule.h
 // Outside libraries that are bound while the program runs. When one is missing, only what it would do is.
 //
 //     decltype(&a52_init) init = nullptr; // the type is that of the library's own header

@@ -1,4 +1,3 @@
-// filterbase/FilterContext.h
 // What the player's own filters get from the job that opens their item.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/PlugInModule.h
 // Modules that others have written. A fault of theirs can't be caught, so the player notes which one it is just trying.
 // When the program dies there, later starts leave that file out until it is another one, or a person wants it again.
 #pragma once

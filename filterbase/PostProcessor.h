@@ -1,4 +1,3 @@
-// filterbase/PostProcessor.h
 // Post-processing by libpostproc and libavfilter. Each is loaded when it is first used; where it is missing, or can't
 // work on a picture, the answer is false and the picture stays as it was. An object is for one thread at a time.
 #pragma once

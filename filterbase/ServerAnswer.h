@@ -1,4 +1,3 @@
-// filterbase/ServerAnswer.h
 // What a web server said when an address was looked at. It goes with the item, so that no source asks again only to
 // find out what it is.
 #pragma once

@@ -1,4 +1,3 @@
-// filterbase/SubtitleMessages.h
 // How subtitles that lie inside an item reach their tracks. Times are ms in the media.
 #pragma once
 

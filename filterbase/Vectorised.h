@@ -1,4 +1,3 @@
-// filterbase/Vectorised.h
 // VECTORISED stands before a function whose loops run over pixels: the compiler builds it once for every
 // processor and once for those with AVX2, and the program picks the right one when it starts.
 #pragma once

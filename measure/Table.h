@@ -1,4 +1,3 @@
-// measure/Table.h
 // Clocks and the printed table of the measurements. The last column is ours divided by the peer's.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/AudioControlMenu.h
 // The sound's menu: tracks, devices and volume, and below them the effects.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/AudioEffectRows.h
 // The part of the sound menu that tells the audio transform what to do, with its commands and the skin's sliders.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/CaptionMenus.h
 // The menus of subtitles, and their rows in other menus.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/CaptureSetMenu.h
 // Snapshots, recordings and copies of what plays.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/CommandRows.h
 // Which row each command clicks, or pops up.
 #pragma once
 

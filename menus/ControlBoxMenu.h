@@ -1,4 +1,3 @@
-// menus/ControlBoxMenu.h
 // The control box in the main menu, and the commands of its window.
 #pragma once
 

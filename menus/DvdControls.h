@@ -1,4 +1,3 @@
-// menus/DvdControls.h
 // A DVD's menus by keys, by the mouse and by other programs.
 #pragma once
 

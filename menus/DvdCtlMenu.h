@@ -1,4 +1,3 @@
-// menus/DvdCtlMenu.h
 #pragma once
 
 #include "commands/MenuNode.h"

@@ -1,4 +1,3 @@
-// menus/FilmColors.h
 // The colours that keys and menu rows change. Unless a person keeps them ("KeepKeyColors"), they end with the
 // film, and those of the preferences come back.
 #pragma once

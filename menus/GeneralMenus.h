@@ -1,4 +1,3 @@
-// menus/GeneralMenus.h
 // The menus that belong to no picture, sound or subtitle: opening, playing, lists and the program's own matters.
 #pragma once
 

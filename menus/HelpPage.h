@@ -1,4 +1,3 @@
-// menus/HelpPage.h
 // The help that the player ships, for the browser. A distributor may name a page on the web in its place.
 #pragma once
 

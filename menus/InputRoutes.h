@@ -1,4 +1,3 @@
-// menus/InputRoutes.h
 // What skins and keyboards ask for that is no row, and the rows by which a remote control works mouse and keys.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/MainMenu.h
 // The root of all rows.
 #pragma once
 

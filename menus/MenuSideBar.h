@@ -1,4 +1,3 @@
-// menus/MenuSideBar.h
 // The picture that a skin may lay along the left edge of a menu.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/MyPopupList.h
 // While the menu of a skin's button is open, the mouse slides from button to button as in a menu bar.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/OpenLink.h
 // What the pages in a skin may open.
 #pragma once
 

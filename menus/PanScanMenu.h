@@ -1,4 +1,3 @@
-// menus/PanScanMenu.h
 // The picture's size and place within the window, and its margins.
 #pragma once
 

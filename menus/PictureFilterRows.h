@@ -1,4 +1,3 @@
-// menus/PictureFilterRows.h
 // The rows of the picture menus that switch filters and open the shader tools.
 #pragma once
 

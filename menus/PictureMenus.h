@@ -1,4 +1,3 @@
-// menus/PictureMenus.h
 // The menus of what is done to the picture, and of how it is shown.
 #pragma once
 

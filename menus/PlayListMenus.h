@@ -1,4 +1,3 @@
-// menus/PlayListMenus.h
 // Albums and the playlist's window in the main menu.
 #pragma once
 

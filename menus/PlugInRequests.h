@@ -1,4 +1,3 @@
-// menus/PlugInRequests.h
 // What plug-ins ask that a person answers in a window, and what they hear of the player's own commands.
 #pragma once
 

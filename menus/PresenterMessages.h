@@ -1,4 +1,3 @@
-// menus/PresenterMessages.h
 // Messages as a layer of the item's presenter, where they are as sharp as the monitor and part of every picture.
 #pragma once
 

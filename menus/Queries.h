@@ -1,4 +1,3 @@
-// menus/Queries.h
 // The answers to commands/QueryCodes.h.
 #pragma once
 

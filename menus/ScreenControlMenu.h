@@ -1,4 +1,3 @@
-// menus/ScreenControlMenu.h
 // The window's size and place, and the picture's ratio.
 #pragma once
 

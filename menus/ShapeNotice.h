@@ -1,4 +1,3 @@
-// menus/ShapeNotice.h
 // A ratio or a rotation that was chosen for one film holds for all later ones. A message says so when they open.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/SkinPlayer.h
 // The player as a skin sees it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/SoundSyncMenu.h
 // Moves the sound against the picture.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/SpecialRows.h
 // Rows whose captions are no row's own, and rows that a worker has to find.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/SystemMenu.h
 // What a window's title bar offers, for a window that has none. It is no part of the main menu's rows that are seen.
 #pragma once
 

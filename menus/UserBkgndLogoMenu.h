@@ -1,4 +1,3 @@
-// menus/UserBkgndLogoMenu.h
 #pragma once
 
 #include "commands/MenuNode.h"

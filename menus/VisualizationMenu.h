@@ -1,4 +1,3 @@
-// menus/VisualizationMenu.h
 // What the stage shows while music plays, and the steps of a slide show.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/WdmControls.h
 // Television by the keypad and in the skin's labels, and the question which device is to be opened.
 #pragma once
 

@@ -1,4 +1,3 @@
-// menus/WdmCtlMenu.h
 #pragma once
 
 #include "commands/MenuNode.h"

@@ -1,4 +1,3 @@
-// menus/WinampCtrlMenu.h
 #pragma once
 
 #include "commands/MenuNode.h"

@@ -1,4 +1,3 @@
-// menus/WinampWindowMenu.h
 #pragma once
 
 #include "commands/MenuNode.h"

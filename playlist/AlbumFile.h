@@ -1,4 +1,3 @@
-// playlist/AlbumFile.h
 // What an album asks of its list file. All of it may block.
 #pragma once
 

@@ -1,4 +1,3 @@
-// playlist/AlbumStore.h
 // Albums as the settings hold them: a key for each under "WideAlbum". Its nameless value names the list file, and
 // entries that stand in no file are its other values: TITLE = FILE*LENGTH*PLAYED.
 #pragma once

@@ -1,4 +1,3 @@
-// playlist/Albums.h
 // Albums are named, stored play lists. One of them stands in the playlist, and is saved a moment after every change.
 // The settings know them all; the entries mostly live in a list file. Everything here runs on the interface thread and
 // returns at once: workers read and write the files.

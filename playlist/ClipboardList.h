@@ -1,4 +1,3 @@
-// playlist/ClipboardList.h
 // Entries as text: the line "_VTL_LIST", then for each its file, U+0001 and its title.
 #pragma once
 

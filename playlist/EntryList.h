@@ -1,4 +1,3 @@
-// playlist/EntryList.h
 // Entries in their order. They are found by name through an index, and each carries whether it is selected, so a
 // selection outlives sorting, inserting and removing.
 #pragma once

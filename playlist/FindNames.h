@@ -1,4 +1,3 @@
-// playlist/FindNames.h
 #pragma once
 
 #include <QStringList>

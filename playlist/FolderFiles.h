@@ -1,4 +1,3 @@
-// playlist/FolderFiles.h
 // What names stand for: a folder its media files, a list its entries. These read the file system and may block for as
 // long as it does, so whoever has a window to serve runs them on a worker.
 #pragma once

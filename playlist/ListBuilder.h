@@ -1,4 +1,3 @@
-// playlist/ListBuilder.h
 // What the readers of the list formats share: names as they are written become entries.
 #pragma once
 

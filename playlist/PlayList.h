@@ -1,4 +1,3 @@
-// playlist/PlayList.h
 // The entries that the player works through, and which comes next. No widgets: the window shows it.
 // Everything here runs on the interface thread.
 #pragma once

@@ -1,4 +1,3 @@
-// playlist/PlayListOptions.h
 // How the playlist looks and is kept.
 #pragma once
 

@@ -1,4 +1,3 @@
-// playlist/PlayListReader.h
 // Reads lists: PLS and the player's own ".vpl", M3U, RAM, CUE sheets, ASX with its relatives, Internet shortcuts.
 #pragma once
 

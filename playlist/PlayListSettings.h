@@ -1,4 +1,3 @@
-// playlist/PlayListSettings.h
 // What a person has chosen about lists, as it is at the moment of a decision.
 #pragma once
 

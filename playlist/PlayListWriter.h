@@ -1,4 +1,3 @@
-// playlist/PlayListWriter.h
 // Writes lists that other players open too. ASX, M3U and PLS are UTF-8; the player's own list is UTF-16 with its mark.
 #pragma once
 

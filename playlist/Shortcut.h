@@ -1,4 +1,3 @@
-// playlist/Shortcut.h
 // Shortcuts of another system (".lnk"), as they lie beside films on drives that it has filled.
 #pragma once
 

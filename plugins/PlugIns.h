@@ -1,4 +1,3 @@
-// plugins/PlugIns.h
 // Other people's modules and programs, and what the player does for them. A host stands here for as long as the main
 // window's parts do; what it loads and connects to waits until it is needed.
 #pragma once

@@ -1,4 +1,3 @@
-// prefs/BaseConfigForm.h
 // A page of the preferences: rows of a table, and whatever a page with a behaviour of its own puts between them.
 // A change acts at once and is stored. Showing a page stores nothing.
 #pragma once

@@ -1,4 +1,3 @@
-// prefs/ConfigForm.h
 // The window of preferences: the tree of pages, the page, and the profile that it changes. Pages are made when they are
 // first shown, and follow what keys and menus do meanwhile.
 #pragma once

@@ -1,4 +1,3 @@
-// prefs/Effects.h
 // What the tables of pages name: what must follow the change of an option that nobody listens to, what rows need of
 // other pages, and the lists of choices that depend on the machine.
 #pragma once

@@ -1,4 +1,3 @@
-// prefs/PageRow.h
 // One row of a page of the preferences: an option by its stored name, and the control that shows it.
 //
 //     inline constexpr TPageRow outlineRows[] = {

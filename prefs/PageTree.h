@@ -1,4 +1,3 @@
-// prefs/PageTree.h
 // All pages of the preferences, in the order of the tree. Language files count them in this order ("TreeView4.Item3"),
 // and have a section for each, under its name.
 #pragma once

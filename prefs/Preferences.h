@@ -1,4 +1,3 @@
-// prefs/Preferences.h
 // Opens the window of preferences, of which there is one at most.
 #pragma once
 

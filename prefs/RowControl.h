@@ -1,4 +1,3 @@
-// prefs/RowControl.h
 // The control of one row. It deals in values as the store has them, and knows nothing of options.
 #pragma once
 

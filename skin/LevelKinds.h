@@ -1,4 +1,3 @@
-// skin/LevelKinds.h
 // What sliders and track bars set: the scale of each kind, and how its value reads.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/MessageStage.h
 // Messages in the main window: outlined text over the stage, and the skin's labels for them.
 #pragma once
 

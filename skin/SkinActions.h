@@ -1,4 +1,3 @@
-// skin/SkinActions.h
 // What happens when a person touches a control of the skin.
 #pragma once
 

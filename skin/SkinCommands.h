@@ -1,4 +1,3 @@
-// skin/SkinCommands.h
 // The commands that the skin itself knows, by their numbers in core/CommandNames.h: it does them, or shows and hides
 // their buttons.
 #pragma once

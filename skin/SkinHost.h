@@ -1,4 +1,3 @@
-// skin/SkinHost.h
 // The main window's skin. It dresses a frameless widget: panels docked around the stage, the place in the middle
 // where a film or the idle picture stands. Which layout is worn follows what plays.
 #pragma once

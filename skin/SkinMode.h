@@ -1,4 +1,3 @@
-// skin/SkinMode.h
 #pragma once
 
 struct TNowPlaying;

@@ -1,4 +1,3 @@
-// skin/SkinOptions.h
 // The settings that the skin reads.
 #pragma once
 

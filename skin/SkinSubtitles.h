@@ -1,4 +1,3 @@
-// skin/SkinSubtitles.h
 // What subtitles mean for the window: labels show the line, panels push it up, and a band below the picture is kept
 // for it.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/StatusDisplay.h
 // Fills the labels of a layout: title, times, and what is known about the streams.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/NullRenderers.h
 // Renderers for a stream that is not to be seen or heard. They drop each sample at its time, so an item lasts as long.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/OwnSources.h
 // Registers the player's own sources and readers (filterbase/BuiltInFilters.h), by where they get their bytes.
 #pragma once
 

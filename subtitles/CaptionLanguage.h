@@ -1,4 +1,3 @@
-// subtitles/CaptionLanguage.h
 // What the names of files and classes say of their language: "film.en-US.sdh.srt", "KRCC".
 #pragma once
 

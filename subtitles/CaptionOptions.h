@@ -1,4 +1,3 @@
-// subtitles/CaptionOptions.h
 // What a person has chosen about subtitles. Slots 0 to 2 are the subtitles that show at once, slot 3 is messages.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/CaptionSlots.h
 // What the three slots show at a place in the media, as text and as pictures. Tracks are asked under the subtitle
 // lock, and drawn outside it. On any thread.
 #pragma once

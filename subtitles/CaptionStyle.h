@@ -1,4 +1,3 @@
-// subtitles/CaptionStyle.h
 // How the characters of a caption look: a style for each UTF-16 unit, small enough to be kept by value.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/Converters.h
 // The other text formats, written as lines of SAMI. Each converter knows its own format and gives nothing for any
 // other, so a loader tries them in turn.
 #pragma once

@@ -1,4 +1,3 @@
-// subtitles/HTMLParser.h
 // Cuts lines of SAMI or HTML into a flat list of tags and texts: comments removed, entities decoded.
 // "<<" and ">>" are the brackets themselves.
 #pragma once

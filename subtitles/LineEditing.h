@@ -1,4 +1,3 @@
-// subtitles/LineEditing.h
 // Changes that a person makes to the lines of a document. Hold its lock. Lines stay in the order of their starts, so
 // each operation answers where its lines stand afterwards.
 //

@@ -1,4 +1,3 @@
-// subtitles/PackedPictures.h
 // The pictures of a stream, so small that those of a long film can be kept, and no more of them than of a disc's.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SamiWriter.h
 // What the converters write: captions as lines of SAMI.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SmiAnalysis.h
 // One subtitle track, whatever it was read from: timed lines, grouped by class (a language or a stream).
 //
 // Every text format is turned into SAMI lines first, and these into classes. The lock is the player's subtitle

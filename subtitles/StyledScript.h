@@ -1,4 +1,3 @@
-// subtitles/StyledScript.h
 // An SSA or ASS script with its places, motion and karaoke, as libass draws it. The library is bound when the first
 // script is opened; without it none opens, and the converters take over. Every call may come from any thread, and only
 // drawing waits for drawing.

@@ -1,4 +1,3 @@
-// subtitles/SubtitleArchive.h
 // A ZIP or RAR archive, read whole. Sizes are bounded, whatever it announces. For a worker.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SubtitleEncoding.h
 // What the bytes of a subtitle file say. Old files don't tell in which code page they are.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SubtitlePatching.h
 // A subtitle file with other times, or with lines that a person has changed, and every other byte as it was.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SubtitlePlaces.h
 // Where the times and texts of a subtitle file stand in it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SubtitleSaving.h
 // A document as a file. Hold its lock, or own it. Shifts are in ms.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/SubtitleSet.h
 // The subtitle tracks of one item, and what each of the three slots shows.
 #pragma once
 

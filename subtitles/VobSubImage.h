@@ -1,4 +1,3 @@
-// subtitles/VobSubImage.h
 // One subtitle of a DVD, decoded from its sub-picture unit: http://dvd.sourceforge.net/dvdinfo/spu.html
 #pragma once
 

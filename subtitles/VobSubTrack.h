@@ -1,4 +1,3 @@
-// subtitles/VobSubTrack.h
 // Where the pictures of a DVD's subtitles lie, and how they are coloured.
 #pragma once
 

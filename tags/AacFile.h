@@ -1,4 +1,3 @@
-// tags/AacFile.h
 // What a plain AAC file says about itself, in either of its forms: one header at the start (ADIF), or one at every
 // frame (ADTS).
 #pragma once

@@ -1,4 +1,3 @@
-// tags/ApeTag.h
 // The tag that Monkey's Audio brought, also found at the end of MPEG audio.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tags/Asf.h
 // The objects of Windows Media files, and what their headers say without a decoder.
 // The names are those of the published "Advanced Systems Format (ASF) Specification", revision 01.20.03.
 #pragma once

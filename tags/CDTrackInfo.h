@@ -1,4 +1,3 @@
-// tags/CDTrackInfo.h
 #pragma once
 
 #include <QString>

@@ -1,4 +1,3 @@
-// tags/ContainerTags.h
 // The tags of sound files that have no reader of their own here: FLAC, MP4, Opus, WavPack and their like. libavformat
 // reads their headers.
 #pragma once

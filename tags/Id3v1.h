@@ -1,4 +1,3 @@
-// tags/Id3v1.h
 // The oldest tag of MPEG audio: 128 bytes at the end of the file.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tags/Id3v2.h
 // The tag at the start of MPEG audio and AAC: versions 2.2, 2.3 and 2.4.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tags/MediaTags.h
 // What a sound file says about itself, whatever it is: the first reader that knows it answers.
 #pragma once
 

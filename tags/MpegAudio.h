@@ -1,4 +1,3 @@
-// tags/MpegAudio.h
 // Whether a file is MPEG audio, and what it says about itself. Nothing is decoded: two blocks of it are looked at.
 #pragma once
 

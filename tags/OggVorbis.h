@@ -1,4 +1,3 @@
-// tags/OggVorbis.h
 // What an Ogg Vorbis file says about itself: its first two packets, and the time on its last page.
 #pragma once
 

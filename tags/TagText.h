@@ -1,4 +1,3 @@
-// tags/TagText.h
 // Tags pad their texts with zeros and blanks. A text cut inside a character loses the piece of it.
 #pragma once
 

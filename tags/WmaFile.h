@@ -1,4 +1,3 @@
-// tags/WmaFile.h
 // What the header of a Windows Media audio file says.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/GraphEvents.h
 // Waiting for what a graph tells.
 #pragma once
 

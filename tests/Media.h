@@ -1,4 +1,3 @@
-// tests/Media.h
 // Commands of the machine, and media made by ffmpeg when a test first needs it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/PictureSubtitles.h
 // A Blu-ray's subtitles, which ffmpeg copies but can't make. On a frame of 320 x 180 a white box of 40 x 10 shows from
 // each first time to the second, in ms.
 #pragma once

@@ -1,4 +1,3 @@
-// tests/RarFile.h
 // RAR archives without compression, as the old kind has them. No free program makes any.
 #pragma once
 

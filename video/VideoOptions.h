@@ -1,4 +1,3 @@
-// video/VideoOptions.h
 // What a person has chosen to be done to the picture.
 #pragma once
 

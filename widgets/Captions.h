@@ -1,4 +1,3 @@
-// widgets/Captions.h
 // Names of files and other data as captions of menu rows, where "&" marks the key that chooses a row.
 #pragma once
 

@@ -1,4 +1,3 @@
-// widgets/Dialog.h
 // The base of dialogs. Their controls are made in a few lines, each with a name by which language files find it:
 //
 //     TDialog* dialog = new TDialog("SkipForm", "건너뛰기", window);

@@ -1,4 +1,3 @@
-// widgets/DialogPlaces.h
 // Dialogs come back as large as a person made them, and tool windows also where they were left.
 #pragma once
 

@@ -1,4 +1,3 @@
-// widgets/FrontWindow.h
 #pragma once
 
 #include <QWidget>

@@ -1,4 +1,3 @@
-// widgets/Hinted.h
 #pragma once
 
 #include <QString>

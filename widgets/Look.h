@@ -1,4 +1,3 @@
-// widgets/Look.h
 // How menus and dialogs look: the default skin's colours.
 #pragma once
 

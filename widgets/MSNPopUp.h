@@ -1,4 +1,3 @@
-// widgets/MSNPopUp.h
 // Notices beside the task bar. Each slides in, stays for a while and slides out; several stack. They never take the
 // keys.
 #pragma once

@@ -1,4 +1,3 @@
-// widgets/Memo.h
 #pragma once
 
 #include <QKeyEvent>

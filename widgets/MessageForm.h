@@ -1,4 +1,3 @@
-// widgets/MessageForm.h
 // Message boxes in the person's language. They are shown and not waited for: what follows an answer stands in `then`.
 #pragma once
 

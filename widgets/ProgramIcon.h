@@ -1,4 +1,3 @@
-// widgets/ProgramIcon.h
 #pragma once
 
 #include <QIcon>

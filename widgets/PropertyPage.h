@@ -1,4 +1,3 @@
-// widgets/PropertyPage.h
 // The settings that a filter brings along: Query<ISpecifyPropertyPages>(filter), Query<IVTLFilterConfig>(filter).
 #pragma once
 

@@ -1,4 +1,3 @@
-// widgets/StickyWindow.h
 // Makes a window snap to the edges of its monitor, of the work area and of other windows. A docker takes along the
 // sticky windows that are glued to it. A tool window needs one line:
 //

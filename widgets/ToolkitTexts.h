@@ -1,4 +1,3 @@
-// widgets/ToolkitTexts.h
 // The texts that Qt itself puts into its dialogs, buttons and the menus of fields.
 #pragma once
 

@@ -1,4 +1,3 @@
-// widgets/Translator.h
 // The language of the windows. Their texts are Korean until a language file replaces them: a section for each window,
 // with keys of a control's object name, a point and what is meant ("OkButton.Caption").
 #pragma once

@@ -1,4 +1,3 @@
-// widgets/URLDragDrop.h
 // Lets a window take what is dropped on it: files, links, or a line of text. The source keeps what it gave.
 #pragma once
 

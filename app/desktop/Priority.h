@@ -1,4 +1,3 @@
-// app/desktop/Priority.h
 #pragma once
 
 // Of all threads, from 0, "only when nothing else runs", to 5, "real time"; 2 is the normal one. Only an administrator

@@ -1,4 +1,3 @@
-// app/desktop/ScreenSaver.h
 // Keeps the screen lit while a film plays.
 #pragma once
 

@@ -1,4 +1,3 @@
-// app/desktop/Sleep.h
 // Pauses what plays when the machine goes to sleep.
 #pragma once
 

@@ -1,4 +1,3 @@
-// app/desktop/Tray.h
 // The window's icon in the notification area. A minimised window goes there, where there is such an area.
 #pragma once
 

@@ -1,4 +1,3 @@
-// app/start/CommandLine.h
 // What a start of the program asks for. A second start hands its own over to the first.
 #pragma once
 

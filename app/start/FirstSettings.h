@@ -1,4 +1,3 @@
-// app/start/FirstSettings.h
 // What a new user finds in the settings, and in the folder for their own things.
 #pragma once
 

@@ -1,4 +1,3 @@
-// app/start/Instance.h
 // The one window that a person has on a screen. A second start gives it what it was asked to do, and ends.
 //
 // A window that doesn't answer within a second is left alone: the second start then plays for itself, and the first

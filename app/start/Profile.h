@@ -1,4 +1,3 @@
-// app/start/Profile.h
 // Whose settings this start uses, and which set of them: decided before anything else is read. A distributor may
 // decide it in "Autorun.inf", which is looked up in the user's folder and among what the player ships.
 #pragma once

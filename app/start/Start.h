@@ -1,4 +1,3 @@
-// app/start/Start.h
 // The program from its start to its end.
 #pragma once
 

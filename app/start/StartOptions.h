@@ -1,4 +1,3 @@
-// app/start/StartOptions.h
 // How the program starts. The start itself reads them from the store, before there are options.
 #pragma once
 

@@ -1,4 +1,3 @@
-// app/start/SuddenEnd.h
 // When the screen has gone, because a session has crashed or ended without a word, the toolkit calls exit() from within
 // its event handling. Songs and films play on meanwhile, so nothing that their threads use may be destroyed then.
 #pragma once

@@ -1,4 +1,3 @@
-// app/start/WindowSystem.h
 // Pictures, gluing and hot keys need an X server, so on a Wayland desktop the toolkit is asked for XWayland.
 // It is asked by arguments, since programs that the player starts would inherit a variable.
 #pragma once

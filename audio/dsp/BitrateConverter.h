@@ -1,4 +1,3 @@
-// audio/dsp/BitrateConverter.h
 // Brings samples from one depth to another. A block does it for itself: TSoundBlock::ConvertTo.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/dsp/CpuFeatures.h
 // What the processor can do, for reports. No code is chosen by it: the compiler sees to that.
 #pragma once
 

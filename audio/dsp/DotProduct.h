@@ -1,4 +1,3 @@
-// audio/dsp/DotProduct.h
 #pragma once
 
 #include <cstddef>

@@ -1,4 +1,3 @@
-// audio/dsp/Fft.h
 // The Fourier transform of 2 to 8192 complex values, in place: a conjugate-pair split-radix one.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/dsp/Samples.h
 // How a sample of each depth is read and written, so that an effect is written once for all five.
 #pragma once
 

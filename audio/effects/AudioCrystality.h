@@ -1,4 +1,3 @@
-// audio/effects/AudioCrystality.h
 // Makes 16-bit sound brighter; stereo also wider, with a little echo.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/effects/AudioDenoise.h
 // A noise gate for 16-bit sound. Running means split it into eight bands, and a band that stays quiet fades out.
 #pragma once
 

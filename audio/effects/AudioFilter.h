@@ -1,4 +1,3 @@
-// audio/effects/AudioFilter.h
 // All effects of one stream, in their order. An effect is made when it is switched on and goes when it is switched
 // off, so none begins with old sound in its memory. Within that block the sound fades over from the old to the new.
 #pragma once

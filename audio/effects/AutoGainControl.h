@@ -1,4 +1,3 @@
-// audio/effects/AutoGainControl.h
 // Keeps the loudness of 16-bit sound near a target. It takes one step for each block.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/effects/Compressor.h
 // Lessens what is louder than a threshold. All channels share one detector and one gain.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/effects/Equalizers.h
 // Three ways to weigh the ten bands. A band that the rate can't carry is left out.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/effects/LevelEffects.h
 // Effects without a memory: each frame comes of itself alone. They take every depth, and saturate integers.
 #pragma once
 

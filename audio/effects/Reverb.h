@@ -1,4 +1,3 @@
-// audio/effects/Reverb.h
 // A room for stereo sound, after Schroeder and Moorer: on each side eight damped combs, then four all-passes.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/effects/ToneFilters.h
 // Filters that cut or lift one end of the spectrum, and the one that leaves only its middle. Like all effects with a
 // memory, each is made for one rate and one number of channels, and takes a stream in blocks of any length.
 #pragma once

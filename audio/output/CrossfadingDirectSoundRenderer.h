@@ -1,4 +1,3 @@
-// audio/output/CrossfadingDirectSoundRenderer.h
 // A renderer whose sound never begins or breaks off at once, and fades into that of the next item.
 #pragma once
 

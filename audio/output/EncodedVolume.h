@@ -1,4 +1,3 @@
-// audio/output/EncodedVolume.h
 // A decoder that encodes its sound for a receiver, behind which no device can change the volume any more.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/output/FadingOptions.h
 #pragma once
 
 #include "core/settings/Option.h"

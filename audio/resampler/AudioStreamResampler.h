@@ -1,4 +1,3 @@
-// audio/resampler/AudioStreamResampler.h
 // Takes one stream of interleaved sound to another rate, block by block and without seams.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/resampler/ResampleEngine.h
 // The ways in which TAudioStreamResampler can work.
 #pragma once
 

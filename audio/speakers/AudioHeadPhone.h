@@ -1,4 +1,3 @@
-// audio/speakers/AudioHeadPhone.h
 // Any layout of floats as two ears would hear it from speakers. Each makes itself anew for another format.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/speakers/AudioLFEcrossover.h
 // Fills the bass channel of floats from the front pair.
 #pragma once
 

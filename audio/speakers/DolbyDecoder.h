@@ -1,4 +1,3 @@
-// audio/speakers/DolbyDecoder.h
 // Surround sound out of stereo floats. Each makes itself anew when the rate or the delay of the rear speakers changes.
 #pragma once
 

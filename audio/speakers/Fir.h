@@ -1,4 +1,3 @@
-// audio/speakers/Fir.h
 // Filters of finite response: their design, and the line of past samples that they run over.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/speakers/HeadResponses.h
 // What an ear hears of a click from each speaker, at 48 kHz. Written by data/head_responses.py.
 //
 // From the measurements of a KEMAR dummy head by Bill Gardner and Keith Martin, copyright 1994 MIT Media Laboratory:

@@ -1,4 +1,3 @@
-// audio/speakers/Mixer.h
 // Takes sound from one layout of speakers to another, and keeps the sum below full scale.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/speakers/Speakers.h
 // A layout of up to six speakers, as the mixer knows them.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/speed/FrameQueue.h
 // The 16-bit frames that a stretcher still needs, each known by its number in the stream.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/speed/PitchScale.h
 // Another pitch at the same speed: a phase vocoder. It delays by a little less than its transform.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/speed/PitchSpeedCtrl.h
 // Another speed at the same pitch. A head reads the sound at its own pace; once in every period it fades over to a
 // place about a window ahead or behind, where the wave looks most alike. In the long run the speed is exact.
 #pragma once

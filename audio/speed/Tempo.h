@@ -1,4 +1,3 @@
-// audio/speed/Tempo.h
 // The two plain ways to another speed. Each is made for one format and one speed; a block gets what is ready.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/switchers/SoundSwitcher.h
 // Lets one of several decoded sound streams through. There is always one more free input. The others are told that
 // nothing is wanted of them, and come again with the seek that follows a choice.
 #pragma once

@@ -1,4 +1,3 @@
-// audio/switchers/StreamSwitcherFilter.h
 // The switcher that copies: what follows it gets buffers of its own, and every sample has its times.
 #pragma once
 

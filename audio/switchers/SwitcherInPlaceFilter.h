@@ -1,4 +1,3 @@
-// audio/switchers/SwitcherInPlaceFilter.h
 // The switcher that hands on the chosen input's own samples.
 #pragma once
 

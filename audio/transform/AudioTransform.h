@@ -1,4 +1,3 @@
-// audio/transform/AudioTransform.h
 // The filter before the sound's renderer: it converts the sound, runs the effects, moves it against the picture and
 // hands out copies. Only the first one of a graph does; others pass on what they get.
 //

@@ -1,4 +1,3 @@
-// audio/transform/OutputConversion.h
 // Takes sound to the speakers, the rate and the depth that a person has chosen, in this order.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/transform/SoundLink.h
 // What the player and its audio transforms share. Read on the sound's thread for every block.
 #pragma once
 

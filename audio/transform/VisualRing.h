@@ -1,4 +1,3 @@
-// audio/transform/VisualRing.h
 // The last four seconds of sound by their times, so that a visualisation shows what is heard, not what is decoded.
 #pragma once
 

@@ -1,4 +1,3 @@
-// audio/visual/Analysers.h
 // Turn a block of sound into curves that can be drawn: how strong each frequency is, and the wave itself.
 // Each is used by one thread.
 #pragma once

@@ -1,4 +1,3 @@
-// audio/visual/SoundFeed.h
 // Brings the sound that is being heard to whoever draws it.
 #pragma once
 

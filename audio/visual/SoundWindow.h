@@ -1,4 +1,3 @@
-// audio/visual/SoundWindow.h
 // Stands between the sound's thread and one that draws. The first puts the stretch that is heard from now on; the
 // second takes the part of it that sounds when it asks. Neither waits for more than a copy.
 #pragma once

@@ -1,4 +1,3 @@
-// audio/visual/VisualizerManager.h
 // Hosts the effects: it knows which there are and which is chosen, and has that one draw a block of sound.
 //
 // The player's own is number 0. The others are the filters that are registered as effects; they are other people's, and

@@ -1,4 +1,3 @@
-// audio/visual/WMPEffects.h
 // The role of whatever draws music. An outside effect is a filter without pins that plays it, and that its module
 // registers in the category below. It is compiled against this class and TFastDIB: filterInterfaceVersion goes up with
 // them, too.

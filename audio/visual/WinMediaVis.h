@@ -1,4 +1,3 @@
-// audio/visual/WinMediaVis.h
 // The player's own effect: bars with falling peaks, the wave, or both, over a trail that fades.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/recording/ClipLead.h
 // A clip that isn't encoded can only begin with a key frame, which what plays has left behind. So the film is read once
 // more, from there to where the player was heard of first.
 #pragma once

@@ -1,4 +1,3 @@
-// capture/recording/CodedPictures.h
 // Pictures on their way into a file as the film has them, without being decoded.
 #pragma once
 

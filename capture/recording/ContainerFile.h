@@ -1,4 +1,3 @@
-// capture/recording/ContainerFile.h
 // A new file that libavformat fills. Every failure throws ECaptureFailure with its name.
 #pragma once
 

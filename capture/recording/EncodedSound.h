@@ -1,4 +1,3 @@
-// capture/recording/EncodedSound.h
 // The sound of a recording, from blocks of any format to a stream of its file: 16 bits, two channels at most.
 #pragma once
 

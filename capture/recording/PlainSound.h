@@ -1,4 +1,3 @@
-// capture/recording/PlainSound.h
 // Blocks of any format become 16-bit samples of one rate, in one or two channels.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/recording/Recorders.h
 // They join a recording to what plays, as the capture options say, and end it when the item does. What happens is said
 // on the screen. On the interface thread.
 #pragma once

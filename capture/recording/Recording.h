@@ -1,4 +1,3 @@
-// capture/recording/Recording.h
 // One recording on its way: the streaming threads put in copies, and a worker gives them to a writer. When the writer
 // can't keep up, pictures are left out, never sound.
 #pragma once

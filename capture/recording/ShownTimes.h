@@ -1,4 +1,3 @@
-// capture/recording/ShownTimes.h
 // AVI has a place for every picture, in the order of decoding, and doesn't say when it is shown. FFmpeg knows that of
 // those to which no other refers. Each of the rest is shown in the place of the next of its kind.
 #pragma once

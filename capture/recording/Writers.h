@@ -1,4 +1,3 @@
-// capture/recording/Writers.h
 // What a recording can become. None of them takes the place of a file that is there.
 #pragma once
 

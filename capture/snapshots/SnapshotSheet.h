@@ -1,4 +1,3 @@
-// capture/snapshots/SnapshotSheet.h
 // One picture of many, taken at even steps over the whole film.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/snapshots/Snapshots.h
 // The picture on the screen as a file, in the clipboard or on the desktop. Workers do it; success or failure is said
 // afterwards. On the interface thread.
 #pragma once

@@ -1,4 +1,3 @@
-// capture/snapshots/Wallpaper.h
 // A picture as the desktop's background, and the way back. For workers; both throw ECaptureFailure.
 #pragma once
 

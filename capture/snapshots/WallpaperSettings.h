@@ -1,4 +1,3 @@
-// capture/snapshots/WallpaperSettings.h
 // The background in the settings of a desktop that draws one itself. For workers: each question may take seconds.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/BroadcastBranch.h
 // The part of a graph that a digital broadcast goes through: to a recording as it comes, and one programme of it to
 // the renderers.
 #pragma once

@@ -1,4 +1,3 @@
-// capture/television/CaptionSwitch.h
 #pragma once
 
 // What shows the closed captions of an analogue device.

@@ -1,4 +1,3 @@
-// capture/television/CaptureGraph.h
 // Builds the graph of a camera, a TV card or a digital tuner, down to its renderers. A part of the job that opens it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/ChannelScan.h
 // Looks for channels with a signal, on a worker; the picture follows.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/Connectors.h
 // The sockets of a card (IAMCrossbar::TKind, and those that are rarer), by their numbers.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/DeviceChoice.h
 // What a person has chosen to watch: the answers of the set-up form, as they are stored.
 #pragma once
 

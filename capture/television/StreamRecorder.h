@@ -1,4 +1,3 @@
-// capture/television/StreamRecorder.h
 #pragma once
 
 #include "capture/recording/Recorders.h"

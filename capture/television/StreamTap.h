@@ -1,4 +1,3 @@
-// capture/television/StreamTap.h
 // Where a recording gets a broadcast's packets as they come.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/Television.h
 // Watching a camera, a TV card or a digital tuner: its channels, their lists, and how good the signal is. What it asks
 // of a device, the device does later; nothing here waits.
 #pragma once

@@ -1,4 +1,3 @@
-// capture/television/TelevisionJob.h
 // Opens devices, which are no files: "//VTL-WDM" and its kin.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/audio/ADPCMAudioCodec.h
 // Decodes QuickTime's IMA4 by itself, where no library does.
 #pragma once
 

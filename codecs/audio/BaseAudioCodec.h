@@ -1,4 +1,3 @@
-// codecs/audio/BaseAudioCodec.h
 // One stream of compressed sound, decoded by one library. Each library has its wrapper; the decoder filter chooses.
 #pragma once
 

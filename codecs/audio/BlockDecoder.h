@@ -1,4 +1,3 @@
-// codecs/audio/BlockDecoder.h
 // What liba52 and libdca have in common: a frame is decoded in blocks of 256 samples, in which each channel has a
 // plane.
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/audio/ClosedLibraries.h
 // Wrappers whose own libraries are closed and don't exist for this machine. libavcodec has their codecs.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/audio/FAADCodecAudio.h
 // The wrapper for AAC. It decodes through FAAD2, raw packets and ADTS frames, and encodes at low complexity through
 // libavcodec. The packets that it makes are raw: the parameters hold what a decoder or an ADTS header needs.
 #pragma once

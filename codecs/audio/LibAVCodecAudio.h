@@ -1,4 +1,3 @@
-// codecs/audio/LibAVCodecAudio.h
 // The wrapper of libavcodec for sound. It decodes all that the player has a number for, and encodes with any of the
 // library's encoders. One object does one of the two.
 #pragma once

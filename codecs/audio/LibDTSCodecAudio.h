@@ -1,4 +1,3 @@
-// codecs/audio/LibDTSCodecAudio.h
 // The wrapper of libdca. It decodes the core of DTS: what an extension adds isn't heard.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/audio/LibMadCodecAudio.h
 // The wrapper of libmad, for MPEG audio of all three layers.
 #pragma once
 

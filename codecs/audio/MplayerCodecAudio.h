@@ -1,4 +1,3 @@
-// codecs/audio/MplayerCodecAudio.h
 // The second wrapper of MPEG audio, which libavcodec decodes, and that of liba52 for AC-3.
 #pragma once
 

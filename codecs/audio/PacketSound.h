@@ -1,4 +1,3 @@
-// codecs/audio/PacketSound.h
 // What a library has made of one packet, on its way to the sink. It puts the channels in the order of their speakers'
 // bits, and leaves out the samples that the packet says to skip, of which only libavcodec knows by itself.
 #pragma once

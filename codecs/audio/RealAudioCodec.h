@@ -1,4 +1,3 @@
-// codecs/audio/RealAudioCodec.h
 // RealAudio as its own containers have it: the type ends with the container's header, and most codecs come in
 // interleaved blocks. They are put in order here, and decoded by libavcodec.
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/audio/VorbisCodecAudio.h
 // The wrapper of libvorbis. It decodes packets, and the Ogg pages that some AVI files hold; it encodes into packets,
 // since pages are the container's matter. One object does one of the two.
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/audio/VorbisLibrary.h
 // The entries of libvorbis, and of the libogg that comes with it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/captions/CCDecoder.h
 // Closed captions: pairs of bytes, two for each picture, become lines of text.
 #pragma once
 

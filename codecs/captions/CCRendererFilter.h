@@ -1,4 +1,3 @@
-// codecs/captions/CCRendererFilter.h
 // The end of a disc's stream of closed captions. It draws nothing: what it reads becomes subtitles.
 #pragma once
 

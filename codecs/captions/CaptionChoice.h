@@ -1,4 +1,3 @@
-// codecs/captions/CaptionChoice.h
 // What becomes of closed captions.
 #pragma once
 

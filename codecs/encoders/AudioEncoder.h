@@ -1,4 +1,3 @@
-// codecs/encoders/AudioEncoder.h
 // What every encoder of sound does: interleaved 16-bit samples in, packets out. It is opened once, and used by one
 // thread at a time.
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/encoders/EncoderPlugIns.h
 // Encoders of sound that others have written. They take 16-bit samples, and give the bytes of a whole file.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/encoders/LibavcodecEncoder.h
 // Encodes pictures with one of sixteen encoders of libavcodec, at a constant quality. No picture refers to a later one,
 // so packets come in the order of their pictures, one for each.
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/encoders/PictureConverter.h
 // Takes pictures to another layout, size, matrix and range, as exactly as swscale can. For files, not for the screen.
 #pragma once
 

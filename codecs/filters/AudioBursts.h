@@ -1,4 +1,3 @@
-// codecs/filters/AudioBursts.h
 // Compressed sound for a receiver: each frame in a burst that takes as long as the frame would, at four bytes for each
 // sample. IEC 61937-3 (AC-3) and -5 (DTS).
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/filters/AudioCodecOptions.h
 // How the player's own decoder of sound works. A running decoder follows every change at once.
 #pragma once
 

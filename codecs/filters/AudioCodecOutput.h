@@ -1,4 +1,3 @@
-// codecs/filters/AudioCodecOutput.h
 // What becomes of decoded sound: it goes to the speakers, the rate and the depth that are wanted, and leaves as samples
 // or, encoded anew, as AC-3 for a receiver.
 #pragma once

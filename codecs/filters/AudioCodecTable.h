@@ -1,4 +1,3 @@
-// codecs/filters/AudioCodecTable.h
 // Which streams of sound the player decodes by itself, and with which library.
 #pragma once
 

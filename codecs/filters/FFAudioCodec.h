@@ -1,4 +1,3 @@
-// codecs/filters/FFAudioCodec.h
 // The player's own decoder of sound. What it decodes goes to the speakers that a person has chosen for the family of
 // the codec, as samples or as AC-3 for a receiver; AC-3 and DTS may also pass as they are.
 //

@@ -1,4 +1,3 @@
-// codecs/filters/FFAudioCodec2.h
 // Makes AC-3 5.1 for a receiver of sound that another filter has decoded.
 #pragma once
 

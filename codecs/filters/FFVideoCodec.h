@@ -1,4 +1,3 @@
-// codecs/filters/FFVideoCodec.h
 // The player's own decoder of pictures. It is the machine's with a choice: a person says which codecs it takes, and
 // which of them the library decodes that was made for the codec. It tells the video transform behind it about its
 // pictures.

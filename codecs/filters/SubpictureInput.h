@@ -1,4 +1,3 @@
-// codecs/filters/SubpictureInput.h
 // The picture decoder's second input: it keeps a DVD's sub-pictures, and draws those that are due into the pictures.
 // http://dvd.sourceforge.net/dvdinfo/spu.html
 #pragma once

@@ -1,4 +1,3 @@
-// codecs/filters/VideoCodecOptions.h
 // Which pictures the player's own decoder takes, and which of them an outside library decodes instead of libavcodec.
 // What it doesn't take goes to the machine's decoder. They are read when a film is opened.
 #pragma once

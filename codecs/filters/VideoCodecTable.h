@@ -1,4 +1,3 @@
-// codecs/filters/VideoCodecTable.h
 // Which streams of pictures the player decodes by itself, and with which library.
 #pragma once
 

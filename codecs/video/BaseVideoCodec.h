@@ -1,4 +1,3 @@
-// codecs/video/BaseVideoCodec.h
 // One stream of compressed pictures, decoded by one library. Each library has its wrapper; the decoder filter chooses.
 #pragma once
 

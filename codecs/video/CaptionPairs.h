@@ -1,4 +1,3 @@
-// codecs/video/CaptionPairs.h
 // Closed captions that lie in the user data of MPEG pictures, in either of the usual forms: a disc's and television's.
 #pragma once
 

@@ -1,4 +1,3 @@
-// codecs/video/DefaultPalette.h
 // The colours of pictures with numbered ones whose file has no table: those of the computer that made most of them.
 #pragma once
 

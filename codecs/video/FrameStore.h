@@ -1,4 +1,3 @@
-// codecs/video/FrameStore.h
 // Memory for the pictures of libraries that keep their own to themselves. It is used again once nobody has the picture.
 #pragma once
 

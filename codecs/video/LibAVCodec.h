@@ -1,4 +1,3 @@
-// codecs/video/LibAVCodec.h
 // The wrapper of libavcodec for pictures. It decodes all that the player has a number for.
 #pragma once
 

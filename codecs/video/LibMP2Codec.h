@@ -1,4 +1,3 @@
-// codecs/video/LibMP2Codec.h
 // The wrapper of libmpeg2, for MPEG-1 and MPEG-2. It can blend the two fields of interlaced pictures.
 #pragma once
 

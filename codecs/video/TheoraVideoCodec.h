@@ -1,4 +1,3 @@
-// codecs/video/TheoraVideoCodec.h
 // The wrapper of libtheora.
 #pragma once
 

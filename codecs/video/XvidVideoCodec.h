@@ -1,4 +1,3 @@
-// codecs/video/XvidVideoCodec.h
 // The wrapper of the Xvid library, for MPEG-4 part 2.
 #pragma once
 

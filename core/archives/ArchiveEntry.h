@@ -1,4 +1,3 @@
-// core/archives/ArchiveEntry.h
 // The names under which lists hold what lies in an archive, or in the image of a disc: "zip:///films/a.zip,3" is its
 // fourth entry.
 #pragma once

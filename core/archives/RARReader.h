@@ -1,4 +1,3 @@
-// core/archives/RARReader.h
 // Reads RAR archives, also one in several volumes of which the first is named. Neither locked ones nor solid ones of
 // the old kind can be unpacked.
 #pragma once

@@ -1,4 +1,3 @@
-// core/desktop/FileAssociations.h
 // How the desktop knows the player: its entry in the menus, its icon, its own two types of files, and the other types
 // that a person has given to it. All of it stands in the user's own folders. An installed player
 // writes only the last of it, and a portable one nothing.

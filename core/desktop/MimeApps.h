@@ -1,4 +1,3 @@
-// core/desktop/MimeApps.h
 // A "mimeapps.list": which programs open which type, the first being preferred. Other programs write it too, so every
 // line that isn't changed stays as it is.
 // https://specifications.freedesktop.org/mime-apps-spec/latest/

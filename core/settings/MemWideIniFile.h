@@ -1,4 +1,3 @@
-// core/settings/MemWideIniFile.h
 // An INI file in memory: read when made, written when asked. Sections and names ignore case and keep their order.
 #pragma once
 

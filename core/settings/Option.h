@@ -1,4 +1,3 @@
-// core/settings/Option.h
 // One setting, kept in memory. The member that holds it is also its row in a table of settings:
 // loading, saving and the preference pages walk the rows.
 //

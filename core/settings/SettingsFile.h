@@ -1,4 +1,3 @@
-// core/settings/SettingsFile.h
 // A file of settings: a tree of keys with typed values, held in an INI file.
 //
 // A key is a section, named by its path ("\Software\Vantorel\VTL2.0"). A value is a line: its name, "=", and an

@@ -1,4 +1,3 @@
-// core/settings/TntRegistry.h
 // The settings of the program: a tree of keys with typed values, on every thread.
 //
 // A change is in the file within a second. What another running window of the program changed meanwhile stays:

@@ -1,4 +1,3 @@
-// core/settings/Unlisted.h
 // Options that stand on no page of the preferences. Every other one must.
 #pragma once
 

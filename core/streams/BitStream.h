@@ -1,4 +1,3 @@
-// core/streams/BitStream.h
 // The fields of a header in the order in which they stand there, most significant bit first.
 // What lies past the end reads as zeros, and IsShort says so: ask once, when all is read.
 #pragma once

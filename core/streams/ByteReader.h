@@ -1,4 +1,3 @@
-// core/streams/ByteReader.h
 // Numbers and blocks out of a file or out of memory. It can't run past its end: what isn't there reads as 0 or as a
 // shorter block, the reader then stands at its end, and HasRunOut says so. One look after a run of reads is enough.
 #pragma once

@@ -1,4 +1,3 @@
-// core/streams/ByteSource.h
 // Bytes that can be read at any place: a file, a reader's pin, memory.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/streams/CachedStream.h
 // Reads ahead: a worker fetches a window of the source while the reader consumes it. One thread reads and seeks.
 #pragma once
 

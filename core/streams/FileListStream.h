@@ -1,4 +1,3 @@
-// core/streams/FileListStream.h
 // Several files, such as the parts of a disc, read as one. The last one may still grow.
 // Nobody joins files in this way yet, since each file of a film begins anew: it is for one that was cut anywhere.
 #pragma once

@@ -1,4 +1,3 @@
-// core/streams/MyWideFileStream.h
 // A file that may still grow while it is read: a recording, a download.
 #pragma once
 

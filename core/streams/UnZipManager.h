@@ -1,4 +1,3 @@
-// core/streams/UnZipManager.h
 // Reads ZIP archives: skins, downloaded subtitles, archived media.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/streams/ZipDirectory.h
 // What a ZIP archive holds, as its directory says, or as the headers in front of the data do.
 // https://pkware.cachefly.net/webdocs/casestudies/APPNOTE.TXT
 #pragma once

@@ -1,4 +1,3 @@
-// core/texts/CharacterSets.h
 // The code pages of text that names only its font's character set, or nothing at all.
 #pragma once
 

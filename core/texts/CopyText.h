@@ -1,4 +1,3 @@
-// core/texts/CopyText.h
 // Into the record of another program or a plug-in, where a text has a fixed place.
 #pragma once
 

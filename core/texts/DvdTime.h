@@ -1,4 +1,3 @@
-// core/texts/DvdTime.h
 // Times as DVDs write them: in binary-coded decimal, two digits a byte.
 // Nobody needs them yet, since platform/disc tells the time of a DVD: they are for a module that speaks in time codes.
 #pragma once

@@ -1,4 +1,3 @@
-// core/texts/FontFamily.h
 #pragma once
 
 #include <QString>

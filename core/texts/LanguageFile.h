@@ -1,4 +1,3 @@
-// core/texts/LanguageFile.h
 // Which language file a person gets who hasn't chosen one.
 #pragma once
 

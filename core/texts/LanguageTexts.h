@@ -1,4 +1,3 @@
-// core/texts/LanguageTexts.h
 // Languages as the person at the machine calls them.
 #pragma once
 

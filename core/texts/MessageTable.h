@@ -1,4 +1,3 @@
-// core/texts/MessageTable.h
 // The texts that a person sees outside the forms. Each is Korean until a language file replaces it; a line break is
 // "\n". A text stands beside its only user, or in core/texts/SharedTexts.h, and in English in the room's English.ini.
 #pragma once

@@ -1,4 +1,3 @@
-// core/texts/MyWideStrings.h
 // A list of texts, each with a second text, a number and an object. It says when it changes, and sorts itself.
 #pragma once
 

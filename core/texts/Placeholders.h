@@ -1,4 +1,3 @@
-// core/texts/Placeholders.h
 // Fills the placeholders of a format that a translator wrote. Whatever stands in it, the result is only a text.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/texts/SharedTexts.h
 // The texts that several files show: Texts::AllOpenFile. A change here compiles them all again, so a text with a single
 // user stands beside it.
 #pragma once

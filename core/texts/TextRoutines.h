@@ -1,4 +1,3 @@
-// core/texts/TextRoutines.h
 // Small readers of text. Positions start at 1, as formats and stored data count them.
 #pragma once
 

@@ -1,4 +1,3 @@
-// core/texts/TimeTexts.h
 // Times and durations as a person reads them.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/amr/AmrParser.h
 // Speech in the storage format of RFC 4867, section 5: narrow band and wide band, one channel.
 #pragma once
 

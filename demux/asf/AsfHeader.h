@@ -1,4 +1,3 @@
-// demux/asf/AsfHeader.h
 // What the header object says about a file's streams. Sections are those of the published description of the format,
 // revision 01.20.03.
 #pragma once

@@ -1,4 +1,3 @@
-// demux/asf/AsfPacket.h
 // A data packet holds pieces of frames, which the format calls payloads and media objects. Section 5.2
 #pragma once
 

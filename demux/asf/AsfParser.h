@@ -1,4 +1,3 @@
-// demux/asf/AsfParser.h
 // The Advanced Systems Format: ".wmv", ".wma", ".asf" and ".dvr-ms".
 #pragma once
 

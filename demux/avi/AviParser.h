@@ -1,4 +1,3 @@
-// demux/avi/AviParser.h
 // AVI files, and AMV, the form of them that small players use.
 #pragma once
 

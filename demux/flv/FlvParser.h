@@ -1,4 +1,3 @@
-// demux/flv/FlvParser.h
 // Flash Video with Sorenson or VP6 pictures, and PCM, ADPCM, MP3 or Nellymoser sound.
 #pragma once
 

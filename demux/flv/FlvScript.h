@@ -1,4 +1,3 @@
-// demux/flv/FlvScript.h
 // What a script tag says: a name and a value, in Action Message Format 0.
 #pragma once
 

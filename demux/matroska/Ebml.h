@@ -1,4 +1,3 @@
-// demux/matroska/Ebml.h
 // The elements that a Matroska file is made of: an identifier, a size, and a value or further elements.
 // https://www.rfc-editor.org/rfc/rfc8794
 #pragma once

@@ -1,4 +1,3 @@
-// demux/matroska/MkvBlocks.h
 // The clusters of a Matroska file, and the blocks in them. https://www.rfc-editor.org/rfc/rfc9559 sections 5.1.3 and 10
 #pragma once
 

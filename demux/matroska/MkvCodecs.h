@@ -1,4 +1,3 @@
-// demux/matroska/MkvCodecs.h
 // From a Matroska track to what its decoder needs. https://www.matroska.org/technical/codec_specs.html
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/matroska/MkvParser.h
 // Matroska files. WebM is left to the machine.
 #pragma once
 

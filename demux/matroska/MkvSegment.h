@@ -1,4 +1,3 @@
-// demux/matroska/MkvSegment.h
 // What a Matroska file says outside its clusters, as it says it. https://www.rfc-editor.org/rfc/rfc9559 section 5.1
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/mp4/Atom.h
 // The boxes that MP4 and QuickTime files are made of: a size, a type, and fields or further boxes.
 // ISO/IEC 14496-12, 4.2
 #pragma once

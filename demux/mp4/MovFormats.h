@@ -1,4 +1,3 @@
-// demux/mp4/MovFormats.h
 // From a track's sample description to what its decoder needs. Each hands over a format that it doesn't know.
 // ISO/IEC 14496-12, 12; the QuickTime File Format Specification, "Media data atom types"
 #pragma once

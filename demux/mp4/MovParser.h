@@ -1,4 +1,3 @@
-// demux/mp4/MovParser.h
 // MP4, 3GP and QuickTime files whose header lists all their samples.
 #pragma once
 

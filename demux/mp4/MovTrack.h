@@ -1,4 +1,3 @@
-// demux/mp4/MovTrack.h
 // What a "trak" atom says. It looks into the movie's header, which must outlive it. ISO/IEC 14496-12, 8.3 to 8.7
 #pragma once
 

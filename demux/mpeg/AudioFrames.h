@@ -1,4 +1,3 @@
-// demux/mpeg/AudioFrames.h
 // Frames of MPEG audio, ADTS, AC-3 and DTS, as far as they are alike.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/mpeg/FrameAssembler.h
 // Program and transport streams cut pictures and sound wherever a packet is full. This makes whole frames of the
 // pieces again, gives each its time, and learns the format on the way.
 #pragma once

@@ -1,4 +1,3 @@
-// demux/mpeg/MpegParser.h
 // What program and transport streams share. Neither has a header: tracks, formats, start and length are found by
 // reading the beginning, a few places on the way, and the end.
 #pragma once

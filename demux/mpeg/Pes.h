@@ -1,4 +1,3 @@
-// demux/mpeg/Pes.h
 // The packets in which program and transport streams both carry their streams. ISO/IEC 13818-1 section 2.4.3.6
 #pragma once
 

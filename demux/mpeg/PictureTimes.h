@@ -1,4 +1,3 @@
-// demux/mpeg/PictureTimes.h
 // Only some frames of a stream need carry a time. The others get theirs from the order in which they are shown, which
 // isn't the order in which they come.
 #pragma once

@@ -1,4 +1,3 @@
-// demux/mpeg/ProgramTables.h
 // What a transport stream says about its programmes and their streams. ISO/IEC 13818-1 section 2.4.4
 #pragma once
 

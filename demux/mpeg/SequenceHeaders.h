@@ -1,4 +1,3 @@
-// demux/mpeg/SequenceHeaders.h
 // What a stream of pictures says about itself. Each reader takes the bytes behind the start code, and answers false
 // where they are cut off or are no such header.
 #pragma once

@@ -1,4 +1,3 @@
-// demux/mpeg/SoundFiles.h
 // Files that are one stream of sound, with tags before and behind it.
 #pragma once
 

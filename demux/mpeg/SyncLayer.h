@@ -1,4 +1,3 @@
-// demux/mpeg/SyncLayer.h
 // Television for telephones carries its streams as MPEG-4 does: descriptors say what each is, and each packet has a
 // second header, whose form they describe. ISO/IEC 14496-1 sections 7.2.6 and 7.3.2
 #pragma once

@@ -1,4 +1,3 @@
-// demux/mpeg/TableSections.h
 // The tables of a transport stream come in sections, which begin and end anywhere in its packets. ISO/IEC 13818-1
 // section 2.4.4
 #pragma once

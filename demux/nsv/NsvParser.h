@@ -1,4 +1,3 @@
-// demux/nsv/NsvParser.h
 // NSV: frames that hold one picture and the sound that goes with it. A station's header may stand before them.
 #pragma once
 

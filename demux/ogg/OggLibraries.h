@@ -1,4 +1,3 @@
-// demux/ogg/OggLibraries.h
 // The entries of libogg, libvorbis and libtheora that the parser uses. Making one throws EHandOver if any is missing.
 #pragma once
 

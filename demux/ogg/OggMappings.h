@@ -1,4 +1,3 @@
-// demux/ogg/OggMappings.h
 // How each codec lies in a logical stream: its headers, what its granule positions count, how long its packets last.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/ogg/OggParser.h
 // Ogg with Vorbis, Theora, Speex and FLAC, and OGM with any codec. Its libraries are bound when a file is opened.
 #pragma once
 

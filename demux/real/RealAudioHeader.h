@@ -1,4 +1,3 @@
-// demux/real/RealAudioHeader.h
 // What opens a RealAudio file, and describes a sound stream of RealMedia.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/real/RealInterleaving.h
 // RealAudio spreads the coded frames of a block over its packets, so that a lost one leaves only small gaps.
 #pragma once
 

@@ -1,4 +1,3 @@
-// demux/real/RealMediaHeaders.h
 // All that a RealMedia file says about itself outside its packets.
 #pragma once
 

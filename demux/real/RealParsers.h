@@ -1,4 +1,3 @@
-// demux/real/RealParsers.h
 // RealMedia, and the plain RealAudio files that came before it.
 #pragma once
 

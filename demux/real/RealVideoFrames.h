@@ -1,4 +1,3 @@
-// demux/real/RealVideoFrames.h
 // Makes frames of RealVideo's packets, which hold a slice of one, or several whole ones.
 // A frame comes out as the number of its slices less one, a 1 and an offset for each slice, and the slices.
 #pragma once

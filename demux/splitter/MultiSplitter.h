@@ -1,4 +1,3 @@
-// demux/splitter/MultiSplitter.h
 // The player's own splitter. Its class identifier chooses the parser. It opens a file or an address by itself, or takes
 // the bytes of a reader at its input, and it plays further files of the same kind behind the first as one film.
 //

@@ -1,4 +1,3 @@
-// demux/splitter/SeamlessControl.h
 #pragma once
 
 #include "platform/graph/Time.h"

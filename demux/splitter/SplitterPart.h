@@ -1,4 +1,3 @@
-// demux/splitter/SplitterPart.h
 // One file of the splitter, as a run of packets in the order in which they are due. One thread at a time.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/BuildGraph.h
 // From an item's name to the graph that plays it: a source, and from its outputs down to renderers.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/BuilderPrompts.h
 // What a person is asked while filters are being connected. Windows put something here for as long as they live; while
 // it is empty there is nobody to ask. Each runs on the interface thread and answers later; the builder waits.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/builder/CandidateRules.h
 // Filters that don't get along with each other, and streams that need a device of their own.
 #pragma once
 

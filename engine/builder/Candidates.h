@@ -1,4 +1,3 @@
-// engine/builder/Candidates.h
 // The splitters, decoders and renderers that a person's choices allow, each with its place in the order.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/CodecCategories.h
 // The kinds of streams for which a person chooses a splitter or a decoder.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/CustomGraphBuilder.h
 // Finds the way from an output to a renderer: directly, through filters that are in the graph, and then through
 // candidates, best merit first. What fails is undone, so a graph holds only what plays.
 //

@@ -1,4 +1,3 @@
-// engine/builder/DVDGraphBuilder.h
 // The builder of a DVD's graph: it brings the source too.
 #pragma once
 

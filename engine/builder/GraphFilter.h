@@ -1,4 +1,3 @@
-// engine/builder/GraphFilter.h
 // What the graph builder may try: filters that are described before any of them is made.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/GraphItem.h
 #pragma once
 
 #include "filterbase/formats/ContainerFormat.h"

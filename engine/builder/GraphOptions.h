@@ -1,4 +1,3 @@
-// engine/builder/GraphOptions.h
 // What a person has chosen about sources, splitters, decoders and renderers.
 //
 // The numbers of a choice belong to its rows in CodecCandidates.cpp and Sources.cpp. From a certain one on they count

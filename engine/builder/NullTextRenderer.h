@@ -1,4 +1,3 @@
-// engine/builder/NullTextRenderer.h
 // Takes a stream of subtitles that nobody shows, so that its film counts as played in full. It holds up nothing.
 #pragma once
 

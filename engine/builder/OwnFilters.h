@@ -1,4 +1,3 @@
-// engine/builder/OwnFilters.h
 #pragma once
 
 void RegisterOwnFilters(); // all of them, before any graph is built; it makes none and loads nothing

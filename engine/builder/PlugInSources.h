@@ -1,4 +1,3 @@
-// engine/builder/PlugInSources.h
 // Sources that other people's modules bring along. The room of the plug-ins fills in what stands here.
 #pragma once
 

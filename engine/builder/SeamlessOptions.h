@@ -1,4 +1,3 @@
-// engine/builder/SeamlessOptions.h
 // When numbered parts play as one film.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/SeamlessReader.h
 // The source that plays a film's numbered parts as one.
 #pragma once
 

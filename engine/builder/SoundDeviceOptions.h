@@ -1,4 +1,3 @@
-// engine/builder/SoundDeviceOptions.h
 // The devices for sound that a person has chosen, by their numbers in a list of all. Devices come and go, and places in
 // such a list with them: so a chosen one keeps its number, also while it is missing. Then the usual device plays.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/builder/Sources.h
 // Which filter reads an item.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/UnrenderedPin.h
 #pragma once
 
 #include "platform/graph/MediaType.h"

@@ -1,4 +1,3 @@
-// engine/builder/UserFilters.h
 // Filters that a person has named: to be preferred, to be kept out, or to read files of some types.
 #pragma once
 

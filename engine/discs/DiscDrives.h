@@ -1,4 +1,3 @@
-// engine/discs/DiscDrives.h
 // The ways to a disc that nobody has named.
 #pragma once
 

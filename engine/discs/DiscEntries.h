@@ -1,4 +1,3 @@
-// engine/discs/DiscEntries.h
 // Discs are lists: each song of an audio CD, and each film of a video CD, is an entry.
 #pragma once
 

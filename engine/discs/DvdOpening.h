@@ -1,4 +1,3 @@
-// engine/discs/DvdOpening.h
 // Opens DVDs with their menus, as a part of the job that opens any item.
 #pragma once
 

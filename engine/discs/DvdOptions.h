@@ -1,4 +1,3 @@
-// engine/discs/DvdOptions.h
 #pragma once
 
 #include "core/settings/Option.h"

@@ -1,4 +1,3 @@
-// engine/discs/DvdState.h
 // Where a DVD stands, while it plays and afterwards: "BookMark.DVD" remembers one disc, which is known again by its
 // contents.
 #pragma once

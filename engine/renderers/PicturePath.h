@@ -1,4 +1,3 @@
-// engine/renderers/PicturePath.h
 // From the picture's decoder to the screen: the renderer of the chosen kind, and the player's transform before it.
 #pragma once
 

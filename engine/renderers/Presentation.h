@@ -1,4 +1,3 @@
-// engine/renderers/Presentation.h
 // The open item's presenter, and what a person has chosen for it: colours, border, resizer and shaders. They follow
 // their options by themselves, from item to item.
 #pragma once

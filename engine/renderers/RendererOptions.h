@@ -1,4 +1,3 @@
-// engine/renderers/RendererOptions.h
 #pragma once
 
 #include "core/settings/Unlisted.h"

@@ -1,4 +1,3 @@
-// engine/renderers/RendererSetup.h
 // Chooses what shows an item's pictures and what plays its sound, and puts the player's own transforms before them.
 // The interface chooses, a worker wires. Both can be changed while a film plays.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/renderers/SoundEffects.h
 // The player's side of the audio transforms: it makes them, and tells them what the options don't.
 #pragma once
 

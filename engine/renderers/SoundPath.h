@@ -1,4 +1,3 @@
-// engine/renderers/SoundPath.h
 // From the sound's decoders to the devices, with the player's transform before each renderer.
 #pragma once
 

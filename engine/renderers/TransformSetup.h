@@ -1,4 +1,3 @@
-// engine/renderers/TransformSetup.h
 // The way from the player to the open item's video transform.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/renderers/Wiring.h
 // Puts filters before a renderer of a stopped graph, and takes them out again.
 #pragma once
 

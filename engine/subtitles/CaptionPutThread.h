@@ -1,4 +1,3 @@
-// engine/subtitles/CaptionPutThread.h
 // Keeps a presenter's caption layers in step with the item. Each picture is announced a little before its time; its
 // captions are drawn meanwhile, and appear together with it. Where no pictures come (paused, a still, a slide show)
 // the graph's clock is read instead.

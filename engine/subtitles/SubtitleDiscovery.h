@@ -1,4 +1,3 @@
-// engine/subtitles/SubtitleDiscovery.h
 // Finds the subtitles that belong to an item. It looks at files, so it is a worker's.
 #pragma once
 

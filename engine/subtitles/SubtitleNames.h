@@ -1,4 +1,3 @@
-// engine/subtitles/SubtitleNames.h
 // What menus and windows call tracks, their classes and their files.
 #pragma once
 

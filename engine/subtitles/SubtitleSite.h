@@ -1,4 +1,3 @@
-// engine/subtitles/SubtitleSite.h
 // A web site that offers subtitles: how it is asked, and how its answers become tracks. No address is built in. What
 // takes a stop token waits for the network, and what reads a track waits for the disk: both are a worker's.
 #pragma once

@@ -1,4 +1,3 @@
-// engine/visual/AutoVisualChange.h
 // Goes on to another effect or preset from time to time, as "VisUseMode" and its neighbours say.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/visual/Visualization.h
 // What the stage shows in place of a film: music's picture, or a still while nothing plays. Both run in a second graph
 // beside the item's, which stays sound alone and ends by itself. Photos are an item; their slide show is steered from
 // here too. Everything here runs on the interface thread, and nothing is made before it is needed.

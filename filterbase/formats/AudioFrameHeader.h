@@ -1,4 +1,3 @@
-// filterbase/formats/AudioFrameHeader.h
 // What a frame of compressed sound says about itself. Each parser looks at a header that begins with the first byte;
 // none: it isn't one, or it is cut off. A few bytes can look like a header by chance, so whoever searches for one
 // checks that another follows `Length` bytes on.

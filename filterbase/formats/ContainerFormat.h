@@ -1,4 +1,3 @@
-// filterbase/formats/ContainerFormat.h
 // Which container a file is, by its first bytes and not by its name.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/formats/Lpcm.h
 // The plain sound of a DVD. Samples of 20 and 24 bits come in groups: first the upper 16 bits of each, then the rest of
 // each.
 #pragma once

@@ -1,4 +1,3 @@
-// filterbase/frames/ColorRows.h
 // Rows of pixels between the colour spaces: the inner loops of FrameConvert.
 //
 // Between RGB and YCbCr there is one set of formulas, with luma 16 to 235 and colours 16 to 240:

@@ -1,4 +1,3 @@
-// filterbase/frames/FrameConvert.h
 // Frames in any layout become planar pictures, and planar pictures become frames.
 #pragma once
 

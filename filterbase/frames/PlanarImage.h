@@ -1,4 +1,3 @@
-// filterbase/frames/PlanarImage.h
 // A planar picture, luma and two quarter-sized planes of colour, on which frames are changed and overlays blended.
 #pragma once
 

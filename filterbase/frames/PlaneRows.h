@@ -1,4 +1,3 @@
-// filterbase/frames/PlaneRows.h
 // Rows of bytes, as planes of pictures have them: blended, smoothed, brightened.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/frames/SimpleResize.h
 // Scales planar pictures between two fixed sizes, with linear interpolation.
 #pragma once
 

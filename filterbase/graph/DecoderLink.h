@@ -1,4 +1,3 @@
-// filterbase/graph/DecoderLink.h
 // Between one of the player's own picture decoders and the video transform straight behind it. The pictures themselves
 // travel in samples, as between any two filters.
 #pragma once

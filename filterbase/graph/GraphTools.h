@@ -1,4 +1,3 @@
-// filterbase/graph/GraphTools.h
 // Ways about a graph: from a filter to its neighbours, and to the ones that play a part in it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/graph/MediaTypes.h
 // What the player's filters ask of a media type.
 #pragma once
 

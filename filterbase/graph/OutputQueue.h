@@ -1,4 +1,3 @@
-// filterbase/graph/OutputQueue.h
 // Delivers for an output pin on a thread of its own, so that the filter goes on while the next one works or waits.
 // The pin has one for as long as it is connected, and leads all that it delivers through it.
 // No filter of the player has one, since the screen has a queue of its own: it is for one that would wait elsewhere.

@@ -1,4 +1,3 @@
-// filterbase/graph/SeekingStream.h
 // A pin of a source that can be positioned. It keeps where playing starts and stops, and begins anew there.
 //
 //     class TTonePin : public TBCSeekingStream {

@@ -1,4 +1,3 @@
-// filterbase/graph/SourceStream.h
 // Sources that make their samples by themselves: every output pin has a thread that fills and delivers them.
 // A pin with positions starts from SeekingStream.h.
 #pragma once

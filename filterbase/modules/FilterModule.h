@@ -1,4 +1,3 @@
-// filterbase/modules/FilterModule.h
 // Files with filters that others have written. vantorel/filters.h, with the plug-ins, tells how.
 //
 // What fails is noted for the preferences (PlugInProblems). A module that has made a filter stays loaded until the

@@ -1,4 +1,3 @@
-// filterbase/pictures/BaselineJpeg.h
 // A small JPEG encoder that needs no library. TJpegEncoder turns to it when the library fails.
 #pragma once
 

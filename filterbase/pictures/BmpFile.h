@@ -1,4 +1,3 @@
-// filterbase/pictures/BmpFile.h
 // BMP files in memory. TFastDIB is their door.
 #pragma once
 

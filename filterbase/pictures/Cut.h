@@ -1,4 +1,3 @@
-// filterbase/pictures/Cut.h
 // Where a block that is copied from one picture onto another really begins and ends, along one axis.
 #pragma once
 

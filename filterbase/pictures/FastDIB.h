@@ -1,4 +1,3 @@
-// filterbase/pictures/FastDIB.h
 // The one pixel buffer of the player: 32-bit pixels 0xAARRGGBB, top row first, no padding.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/pictures/FastPNG.h
 // PNG files in memory. TFastDIB is their door.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/pictures/JpegEncoder.h
 // Writes snapshots: JPEG or PNG files of pictures taken from the film.
 #pragma once
 

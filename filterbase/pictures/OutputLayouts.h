@@ -1,4 +1,3 @@
-// filterbase/pictures/OutputLayouts.h
 // The published layouts in which the player's own filters offer their pictures, as a person has chosen them.
 #pragma once
 

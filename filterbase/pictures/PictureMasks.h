@@ -1,4 +1,3 @@
-// filterbase/pictures/PictureMasks.h
 // Masks for overlays, made from the pictures that are laid over a frame, and changes of a picture's own alpha.
 #pragma once
 

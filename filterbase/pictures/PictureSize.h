@@ -1,4 +1,3 @@
-// filterbase/pictures/PictureSize.h
 // Whether a picture file can be as large as it says, asked before memory is taken for it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// filterbase/streams/ASyncReaderStream.h
 // The bytes of any reader's pin, for a parser.
 #pragma once
 

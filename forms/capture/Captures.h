@@ -1,4 +1,3 @@
-// forms/capture/Captures.h
 // Snapshots and recordings. Their workers and windows are made when they are first needed; the three recording windows
 // are kept from then on.
 #pragma once

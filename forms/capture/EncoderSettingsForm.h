@@ -1,4 +1,3 @@
-// forms/capture/EncoderSettingsForm.h
 // The settings of an encoder that somebody else has written, in a window of its own making.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/capture/RecordingForm.h
 // What the three recording windows share: a target, choices that are stored as they are made, a line that says how far
 // it is, and one button for start and stop. They are kept when they are closed.
 #pragma once

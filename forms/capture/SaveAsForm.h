@@ -1,4 +1,3 @@
-// forms/capture/SaveAsForm.h
 // Copies an item into a file, and shows how far it is. Closing it gives the copy up.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/capture/SnapShotForm.h
 // Asks how a sheet of snapshots is to look, and shows how it gets on. The film waits while it is open.
 #pragma once
 

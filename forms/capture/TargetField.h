@@ -1,4 +1,3 @@
-// forms/capture/TargetField.h
 // The row in which a capture window names its file or folder, and how much was written there.
 #pragma once
 

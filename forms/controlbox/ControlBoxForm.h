@@ -1,4 +1,3 @@
-// forms/controlbox/ControlBoxForm.h
 // The everyday levels in a small window of their own. What stands in it is up to the skin's layout. Where that brings
 // no controls, it is a plain equaliser on the skin's picture.
 #pragma once

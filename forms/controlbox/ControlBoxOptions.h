@@ -1,4 +1,3 @@
-// forms/controlbox/ControlBoxOptions.h
 #pragma once
 
 #include "core/settings/Option.h"

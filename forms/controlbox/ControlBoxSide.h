@@ -1,4 +1,3 @@
-// forms/controlbox/ControlBoxSide.h
 // Shows and hides the control box, which is made when it is first needed.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/filters/FilterLinkInfo.h
 // Shows each filter while a graph is being built ("FilterDebugMode" 1 and 2), and asks about those that fail.
 #pragma once
 

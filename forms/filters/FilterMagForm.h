@@ -1,4 +1,3 @@
-// forms/filters/FilterMagForm.h
 // All filters that are registered on this machine: how they are ranked, which others join them, and which go.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/filters/FilterProblems.h
 // What all windows do that make filters only to show them.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/information/AboutForm.h
 // The program's version, its switches, its licence and what it is built on.
 #pragma once
 

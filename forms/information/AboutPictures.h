@@ -1,4 +1,3 @@
-// forms/information/AboutPictures.h
 // What the about box shows for the eye, drawn from the lamp of the default skin. Both move only while they are seen.
 #pragma once
 

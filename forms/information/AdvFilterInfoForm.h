@@ -1,4 +1,3 @@
-// forms/information/AdvFilterInfoForm.h
 // A look inside the graph: its filters, the files behind them, their pins and their pages.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/information/FileInfoForm.h
 // The streams of a file and all that is known about them, as a tree.
 #pragma once
 

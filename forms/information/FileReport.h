@@ -1,4 +1,3 @@
-// forms/information/FileReport.h
 // What a file holds, as the MediaInfo library tells it, and what the machine is. All of it blocks: ask on a worker.
 #pragma once
 

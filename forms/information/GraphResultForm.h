@@ -1,4 +1,3 @@
-// forms/information/GraphResultForm.h
 // Why an item doesn't play, in two sentences. Behind a button stands a report to pass on.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/information/Information.h
 // The windows that tell what a file is, how it is played, and why it isn't. Each is made when it is asked for, and
 // there is one of each kind.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/information/MediaInfoForm.h
 // What is playing now: its decoders, their formats, and the whole report.
 #pragma once
 

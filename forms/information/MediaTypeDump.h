@@ -1,4 +1,3 @@
-// forms/information/MediaTypeDump.h
 // Media types and bytes, written out for reports.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/information/ModuleReport.h
 // The files in which the player's work is done: the program and its libraries. All but the version block.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/information/PlayInfoText.h
 // How the open item is played, in words. Nothing here waits.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/information/PropertyPageForm.h
 // The pages of one filter, a tab for each.
 #pragma once
 

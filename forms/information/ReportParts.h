@@ -1,4 +1,3 @@
-// forms/information/ReportParts.h
 // What the windows of this folder are made of.
 #pragma once
 

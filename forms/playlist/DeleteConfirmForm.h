@@ -1,4 +1,3 @@
-// forms/playlist/DeleteConfirmForm.h
 // Files leave the disk: the question before it, and the deed.
 #pragma once
 

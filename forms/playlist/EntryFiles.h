@@ -1,4 +1,3 @@
-// forms/playlist/EntryFiles.h
 // The playlist's deeds that have to do with files: adding, replacing, renaming, saving. They ask what must be asked and
 // return at once; workers look at the files.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/playlist/PlayListBox.h
 // The rows of the playlist.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/playlist/PlayListCommands.h
 // What a person can do with the playlist's entries and albums. Each deed is a row of the list's menu; keys and skin
 // buttons click these rows, with or without the window.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/playlist/PlayListEditForm.h
 // Albums are made, renamed, copied and deleted: the questions before it. All but the first mean the album that is
 // shown.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/playlist/PlayListForm.h
 // The playlist's window: a frame from the skin's picture, the albums, the rows and a slider. A skin's layout may cover
 // and hide any of it.
 #pragma once

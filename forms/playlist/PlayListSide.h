@@ -1,4 +1,3 @@
-// forms/playlist/PlayListSide.h
 // The playlist as a person meets it: its albums, its commands and its window, which is made when it is first shown. A
 // skin may keep that window in a panel of the main one.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionEditFpsForm.h
 // Stretches the times of the current track by the ratio of two frame rates, and keeps named pairs of them for the menu.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionEditor.h
 // The explorer's panel in which one line is written, timed, added and deleted. Every change is made at once.
 #pragma once
 

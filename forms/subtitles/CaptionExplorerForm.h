@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionExplorerForm.h
 // Lists the lines of a track and follows the film through them. Lines are sought, repeated, set right in time, copied
 // and edited here. What it shows is made anew from the tracks whenever they change.
 #pragma once

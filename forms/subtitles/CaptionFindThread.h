@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionFindThread.h
 // The search that begins by itself when a film opens without subtitles, and the notice of what it has found.
 #pragma once
 

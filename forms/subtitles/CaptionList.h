@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionList.h
 // The lines of a track as rows: those of one class, or of all in the order of time. It holds no copy of them, and
 // reads each under the subtitle lock when it is drawn.
 #pragma once

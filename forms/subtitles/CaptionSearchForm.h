@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionSearchForm.h
 // Searches a site for subtitles and opens or saves what it lists. A second page opens other searches in the browser.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/subtitles/CaptionSyncForm.h
 // Shifts all subtitles, or one class of the current track, by a number of milliseconds.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/subtitles/CompressedSubListForm.h
 // Asks which file of an archive is meant.
 #pragma once
 

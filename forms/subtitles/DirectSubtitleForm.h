@@ -1,4 +1,3 @@
-// forms/subtitles/DirectSubtitleForm.h
 // Puts text on the picture while the film plays: typed text, or the lines of a file one by one.
 #pragma once
 

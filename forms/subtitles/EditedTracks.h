@@ -1,4 +1,3 @@
-// forms/subtitles/EditedTracks.h
 // Lines that a person has edited stay with their film until they are saved or dropped, also when the player ends. The
 // question what is to become of them comes once, when the film has gone, and nothing waits for the answer.
 #pragma once

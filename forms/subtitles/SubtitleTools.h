@@ -1,4 +1,3 @@
-// forms/subtitles/SubtitleTools.h
 // The windows that work on subtitles, and the search that runs by itself. Each window is made when it is asked for, and
 // there is one of each kind.
 #pragma once

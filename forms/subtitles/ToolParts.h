@@ -1,4 +1,3 @@
-// forms/subtitles/ToolParts.h
 // What the subtitle windows share.
 #pragma once
 

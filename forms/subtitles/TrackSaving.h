@@ -1,4 +1,3 @@
-// forms/subtitles/TrackSaving.h
 // A subtitle track as it is now, to be written to a file by a worker: the item may be another one when a dialog is
 // answered. Once a file holds all of the track, that is the track's own, and no shift is in force any more.
 #pragma once

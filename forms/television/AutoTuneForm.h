@@ -1,4 +1,3 @@
-// forms/television/AutoTuneForm.h
 #pragma once
 
 #include "engine/Listeners.h"

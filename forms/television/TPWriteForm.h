@@ -1,4 +1,3 @@
-// forms/television/TPWriteForm.h
 #pragma once
 
 #include "forms/capture/RecordingForm.h"

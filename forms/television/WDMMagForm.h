@@ -1,4 +1,3 @@
-// forms/television/WDMMagForm.h
 // The person's channels: their numbers, names and standards.
 #pragma once
 

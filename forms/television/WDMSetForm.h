@@ -1,4 +1,3 @@
-// forms/television/WDMSetForm.h
 // Which device is watched, and how: a camera, a TV card or a digital tuner. A worker looks for the devices; the choice
 // is stored.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/tools/AVResyncForm.h
 // Moves the sound against the picture. A change is heard at once; cancelling takes it back.
 #pragma once
 

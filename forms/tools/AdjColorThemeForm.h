@@ -1,4 +1,3 @@
-// forms/tools/AdjColorThemeForm.h
 // A colour theme of a person's own. The skin follows every change, and keeps the last.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/AutoSkipForm.h
 // How much of every item's start and end is left out.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/AutoVisForm.h
 // Sets up how visualisations follow each other by themselves, and the list of those that take turns. What is marked is
 // shown. Meanwhile nothing changes by itself.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/tools/BookmarkEditForm.h
 // The tree of all bookmarks, by their files: go to one, give it a name, remove it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/CertificatePrompt.h
 #pragma once
 
 class QWidget;

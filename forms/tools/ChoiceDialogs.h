@@ -1,4 +1,3 @@
-// forms/tools/ChoiceDialogs.h
 // Asking for a folder, an icon or a colour. All return at once; `then` hears nothing of a question that was cancelled.
 #pragma once
 

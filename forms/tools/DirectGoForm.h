@@ -1,4 +1,3 @@
-// forms/tools/DirectGoForm.h
 // Edits the folders and files that a person has stored in the open dialog: their captions, and which of them stay.
 #pragma once
 

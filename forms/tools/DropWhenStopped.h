@@ -1,4 +1,3 @@
-// forms/tools/DropWhenStopped.h
 #pragma once
 
 #include <stop_token>

@@ -1,4 +1,3 @@
-// forms/tools/EqulizerPresetForm.h
 // Saves the equaliser's bands under a name, or deletes such a set.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/EssFileMagForm.h
 // Which of the optional libraries this machine has, and the packages that bring the others. It installs nothing.
 #pragma once
 

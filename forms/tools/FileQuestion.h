@@ -1,4 +1,3 @@
-// forms/tools/FileQuestion.h
 // Plain file dialogs in the person's language. They are shown and not waited for.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/FolderSearchForm.h
 // A browser of folders over the picture, for watching from the sofa: large letters, and the arrow keys do all.
 #pragma once
 

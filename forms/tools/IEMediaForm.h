@@ -1,4 +1,3 @@
-// forms/tools/IEMediaForm.h
 // Lists the addresses in what a person has copied from a browser, and asks which of them to play.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/ImageOffsetForm.h
 // The margins that are added to the picture or cut from it, and the shape that it is padded or cut to.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/LogoMagForm.h
 // Chooses the logo and how it is drawn, and adds to and deletes from the person's own. Every change shows at once.
 #pragma once
 

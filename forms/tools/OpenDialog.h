@@ -1,4 +1,3 @@
-// forms/tools/OpenDialog.h
 // Asks for files to play. A strip of buttons below the list opens whole folders, joins the chosen files to one film,
 // and leads to the folders and files that a person has stored.
 #pragma once

@@ -1,4 +1,3 @@
-// forms/tools/PanScanPresetForm.h
 // Edits the list of pan-and-scan presets. Nothing is stored before OK.
 #pragma once
 

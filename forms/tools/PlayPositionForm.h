@@ -1,4 +1,3 @@
-// forms/tools/PlayPositionForm.h
 // Goes to a time that a person types.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/PowerOff.h
 #pragma once
 
 #include <functional>

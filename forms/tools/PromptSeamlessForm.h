@@ -1,4 +1,3 @@
-// forms/tools/PromptSeamlessForm.h
 // Whether the numbered parts of the film that is being opened are to play as one.
 #pragma once
 

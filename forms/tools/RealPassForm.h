@@ -1,4 +1,3 @@
-// forms/tools/RealPassForm.h
 // The login that a server asks for before it sends a film.
 #pragma once
 

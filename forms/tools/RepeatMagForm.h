@@ -1,4 +1,3 @@
-// forms/tools/RepeatMagForm.h
 // The part that is repeated: its two points, how often, and how far it has come. Every change holds at once.
 #pragma once
 

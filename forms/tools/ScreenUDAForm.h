@@ -1,4 +1,3 @@
-// forms/tools/ScreenUDAForm.h
 // Asks for two sides, of which only the ratio counts: the picture's, or the monitor's.
 #pragma once
 

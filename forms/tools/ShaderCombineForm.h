@@ -1,4 +1,3 @@
-// forms/tools/ShaderCombineForm.h
 // The ordered list of shader files that run one after the other when the combination is chosen.
 #pragma once
 

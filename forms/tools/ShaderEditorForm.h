@@ -1,4 +1,3 @@
-// forms/tools/ShaderEditorForm.h
 // Edits a pixel shader, tries it on the film and saves it among the others. Closed, it keeps its text, and the film
 // has the chosen shaders again.
 #pragma once

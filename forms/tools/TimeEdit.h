@@ -1,4 +1,3 @@
-// forms/tools/TimeEdit.h
 // A field for a place in a film. It takes "1:02:05", "62:05" and "3725" alike, each with a fraction if need be.
 #pragma once
 

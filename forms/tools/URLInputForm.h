@@ -1,4 +1,3 @@
-// forms/tools/URLInputForm.h
 // Asks for an address, and offers those that were opened last.
 #pragma once
 

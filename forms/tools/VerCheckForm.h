@@ -1,4 +1,3 @@
-// forms/tools/VerCheckForm.h
 // Asks the maker's server for the newest version, says the answer and offers the home page. It installs nothing.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/VerChkThread.h
 // Finds out whether there is a newer version, without holding up the window. It ends before its owner goes.
 #pragma once
 

@@ -1,4 +1,3 @@
-// forms/tools/VideoRenSelForm.h
 // Asks what shall show a film that the chosen kind of renderer can't. The answer is stored.
 #pragma once
 

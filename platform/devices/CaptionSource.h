@@ -1,4 +1,3 @@
-// platform/devices/CaptionSource.h
 // The closed captions that an analogue card finds in the lines above its picture: two bytes for each field.
 // https://www.kernel.org/doc/html/latest/userspace-api/media/v4l/dev-sliced-vbi.html
 #pragma once

@@ -1,4 +1,3 @@
-// platform/devices/ChannelPlan.h
 // Where the channels of analogue television lie, by country.
 #pragma once
 

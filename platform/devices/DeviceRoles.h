@@ -1,4 +1,3 @@
-// platform/devices/DeviceRoles.h
 // What the source of a camera, a TV card or a digital tuner can be asked: Query<IAMTuner>(filter). A device plays the
 // roles that it has. Every call returns at once, on any thread; what it asks for is carried out by the device's own.
 #pragma once

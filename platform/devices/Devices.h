@@ -1,4 +1,3 @@
-// platform/devices/Devices.h
 // The capture devices of this machine. Each call may wait for them: on workers only.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/devices/LivePin.h
 // An output whose packets come when they want. They can't wait: each is seen or heard a fixed time after it came, and
 // what nobody takes in time is dropped, so the delay never grows.
 #pragma once

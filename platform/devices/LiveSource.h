@@ -1,4 +1,3 @@
-// platform/devices/LiveSource.h
 // What every source does that a device feeds: a thread of its own captures while the graph isn't stopped.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/devices/SoundInput.h
 // A microphone, a line or what a sink plays, as interleaved 32-bit floats. Used by one thread.
 #pragma once
 

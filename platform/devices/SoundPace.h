@@ -1,4 +1,3 @@
-// platform/devices/SoundPace.h
 // A sound card counts its samples by a clock of its own. Here they are stretched by a hair, so that they stay on the
 // machine's: otherwise the sound would drift away from the picture, or break off now and then.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/devices/SoundSource.h
 // The source of sound that goes with a camera or a TV card.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/devices/StreamClock.h
 // Where the times of a broadcast lie on the machine's clock. The sender's clock comes with the stream, and ours follows
 // it: it would drift away otherwise.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/devices/StreamDemultiplexer.h
 // Takes a broadcast apart while it comes. Another programme or channel may follow at any time: the pins stay, and their
 // packets are of other types from then on.
 #pragma once

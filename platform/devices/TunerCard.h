@@ -1,4 +1,3 @@
-// platform/devices/TunerCard.h
 // A digital tuner as the kernel has it. One thread at a time.
 // https://www.kernel.org/doc/html/latest/userspace-api/media/dvb/dvbapi.html
 #pragma once

@@ -1,4 +1,3 @@
-// platform/devices/TunerSource.h
 // The source of a digital tuner: everything that is broadcast on one frequency. The capturing thread tunes; before
 // anything flows, `ReadNow` does.
 #pragma once

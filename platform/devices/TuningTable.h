@@ -1,4 +1,3 @@
-// platform/devices/TuningTable.h
 // The frequencies on which a kind of network sends, as files list them. https://git.linuxtv.org/dtv-scan-tables.git
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/devices/VideoCard.h
 // A camera or a TV card as the kernel has it. One thread at a time.
 // https://www.kernel.org/doc/html/latest/userspace-api/media/v4l/v4l2.html
 #pragma once

@@ -1,4 +1,3 @@
-// platform/devices/VideoSource.h
 // The source of a camera or a TV card. What is asked of its tuner and its sockets, the capturing thread does; before
 // anything flows, `Apply` does.
 #pragma once

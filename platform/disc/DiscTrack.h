@@ -1,4 +1,3 @@
-// platform/disc/DiscTrack.h
 // Tracks of a CD are no files, and have names of their own: "/dev/sr0/Track03.cda", "/music/live.cue/Track03.cda",
 // "/dev/sr0/MPEGAV/AVSEQ01.DAT". Lists from other systems say "CDA://D,3", where D is the first drive.
 #pragma once

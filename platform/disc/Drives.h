@@ -1,4 +1,3 @@
-// platform/disc/Drives.h
 // The machine's disc drives. Each call may wait for a drive, but for those that say otherwise.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/disc/DvdContents.h
 // What a DVD's tables say about its titles and streams: http://dvd.sourceforge.net/dvdinfo/ifo.html
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/disc/DvdEncryption.h
 #pragma once
 
 #include "platform/graph/Result.h"

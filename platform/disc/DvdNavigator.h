@@ -1,4 +1,3 @@
-// platform/disc/DvdNavigator.h
 // The source of a DVD with its menus. libdvdnav runs the disc's own program and hands out its film sector by sector.
 // Its times jump at cells and menus; here they run on, so that the graph sees one long film. What a person does there
 // is carried out on the graph's thread, and flushes what was read ahead.

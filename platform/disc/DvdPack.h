@@ -1,4 +1,3 @@
-// platform/disc/DvdPack.h
 // One sector of a DVD's film. It holds a piece of one stream: http://dvd.sourceforge.net/dvdinfo/mpeghdrs.html
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/disc/DvdRoles.h
 // What the source of a DVD can tell and can be asked to do, and what it asks of the decoder that draws sub-pictures.
 #pragma once
 

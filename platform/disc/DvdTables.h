@@ -1,4 +1,3 @@
-// platform/disc/DvdTables.h
 #pragma once
 
 #include <dvdread/dvd_reader.h>

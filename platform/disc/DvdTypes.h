@@ -1,4 +1,3 @@
-// platform/disc/DvdTypes.h
 // The types of a DVD's streams, as a splitter has them.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/disc/RawDisc.h
 // A CD as its drive reads it, or as a CUE sheet describes it: tracks of raw sectors. An audio CD has no file system,
 // and of a video CD's films a mounted one gives only a part.
 #pragma once

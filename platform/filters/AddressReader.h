@@ -1,4 +1,3 @@
-// platform/filters/AddressReader.h
 // An address as the first filter of a graph. Nobody can pull its bytes: a film on the web may lie in a thousand parts,
 // and a camera has none. Who takes it apart speaks to the server itself.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/filters/CodecTypes.h
 // The types of compressed streams, both ways: from a container's track, and back to what a decoder is opened with.
 // The way back reads any published block, whoever made it.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/filters/Container.h
 // A media file as libavformat reads it, over any IAsyncReader, or from the server that an address names. One thread at
 // a time.
 #pragma once

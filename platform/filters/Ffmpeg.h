@@ -1,4 +1,3 @@
-// platform/filters/Ffmpeg.h
 // FFmpeg's objects with owners.
 #pragma once
 

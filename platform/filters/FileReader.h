@@ -1,4 +1,3 @@
-// platform/filters/FileReader.h
 // A file of the machine as the first filter of a graph: whoever is connected pulls its bytes.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/FilmServers.h
 // The servers that libavformat asks for a film's list and pieces. Each proves who it is, and gets no cookie of another.
 // One that can't be reached for a while is asked again, where libavformat would pass over the piece. One thread at a
 // time.

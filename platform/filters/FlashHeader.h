@@ -1,4 +1,3 @@
-// platform/filters/FlashHeader.h
 #pragma once
 
 #include "platform/graph/Roles.h"

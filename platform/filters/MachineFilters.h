@@ -1,4 +1,3 @@
-// platform/filters/MachineFilters.h
 // The filters that this machine has by itself. They play every format that FFmpeg reads.
 #pragma once
 

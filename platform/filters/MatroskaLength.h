@@ -1,4 +1,3 @@
-// platform/filters/MatroskaLength.h
 // Browsers record without stating a length, so the last block has to tell it.
 #pragma once
 

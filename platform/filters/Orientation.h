@@ -1,4 +1,3 @@
-// platform/filters/Orientation.h
 // What a file says has to be done to its pictures before they are shown.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/Packets.h
 // What both decoders do with a sample: make a packet of it, and know how the packet's times become stream time.
 #pragma once
 

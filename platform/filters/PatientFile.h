@@ -1,4 +1,3 @@
-// platform/filters/PatientFile.h
 // A file, a pipe or a device that is read ahead by a thread of its own, so that a file system that hangs holds up
 // only that thread: whoever waits for it can be freed at any time. Several threads may read, and the file may grow.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/filters/PictureCodec.h
 // What decodes a stream of pictures, behind PictureDecoder. The usual one is libavcodec; all take and give FFmpeg's
 // records. Used by one thread at a time.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/filters/PictureDecoder.h
 // Decodes any picture codec that libavcodec knows, on as many threads as help. Pictures go on by reference where
 // the next filter takes them as they are, else they are converted once.
 #pragma once

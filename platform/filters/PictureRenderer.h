@@ -1,4 +1,3 @@
-// platform/filters/PictureRenderer.h
 // Shows uncompressed pictures on a screen, each at its time. Without a screen it only keeps the time.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/PieceReader.h
 // A film in pieces, as an HLS list names them, read on from any of them. libavformat can't lead all films elsewhere:
 // its MP4 reader goes on looking for what came next before, and behind an advertisement it looks for times that the
 // pieces don't have. So it gets lists that begin at the piece.

@@ -1,4 +1,3 @@
-// platform/filters/PrivateTypes.h
 // Types whose names or blocks FFmpeg's tables of tags don't know: those of Ogg, RealMedia, Flash Video and AMR.
 #pragma once
 

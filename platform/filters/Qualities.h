@@ -1,4 +1,3 @@
-// platform/filters/Qualities.h
 // The qualities in which a film from the web can be had. Each has a picture stream, and some have a sound stream of
 // their own.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/filters/ServerTrust.h
 // Certificates that nobody vouches for, and that a person has accepted: each counts for the server that showed it, and
 // for no other. It holds until the program ends. Any thread.
 #pragma once

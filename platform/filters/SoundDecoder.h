@@ -1,4 +1,3 @@
-// platform/filters/SoundDecoder.h
 // Decodes any sound codec that libavcodec knows to interleaved samples. All channels keep their order.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/SoundRenderer.h
 // Plays sound on a device of the machine, each sample at its time. Compressed sound goes to a receiver. Its speed is
 // the rate of the segment: a filter that has stretched the sound already sends a rate of 1.
 #pragma once

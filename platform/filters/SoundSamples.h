@@ -1,4 +1,3 @@
-// platform/filters/SoundSamples.h
 // What a decoder of FFmpeg gives, as the interleaved samples that flow through a graph. Depth, channels and speakers
 // stay as they are; only the rare double and 64-bit samples become floats.
 #pragma once

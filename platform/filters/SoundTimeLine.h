@@ -1,4 +1,3 @@
-// platform/filters/SoundTimeLine.h
 // Where decoded sound lies on its segment, at normal speed. Where the stream's times stand, creep or fall back, the
 // samples are counted until the times have caught up with them.
 #pragma once

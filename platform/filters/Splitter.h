@@ -1,4 +1,3 @@
-// platform/filters/Splitter.h
 // The machine's splitter: an output pin for each stream that libavformat finds.
 #pragma once
 

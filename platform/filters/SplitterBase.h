@@ -1,4 +1,3 @@
-// platform/filters/SplitterBase.h
 // What every splitter does once it can read packets: one thread reads ahead, and each stream has an output pin with a
 // queue and a thread of its own. It seeks, lets one choose tracks, and holds the film while its source is dry.
 #pragma once

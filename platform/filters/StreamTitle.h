@@ -1,4 +1,3 @@
-// platform/filters/StreamTitle.h
 // How stations name what they play.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/SubtitleDecoder.h
 // Decodes any subtitle codec that libavcodec knows, to text or to pictures.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/SubtitlePackets.h
 // What the machine's splitter does for subtitles.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/Tee.h
 // Hands one stream to several filters. There is always one more free output.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/filters/TimeLine.h
 // Broadcasts, files that were joined and damaged ones have times that jump. This shifts them so that they go on.
 // A stream that rests while another goes on is a still picture or a pause, and stays one.
 #pragma once

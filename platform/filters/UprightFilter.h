@@ -1,4 +1,3 @@
-// platform/filters/UprightFilter.h
 // Turns and mirrors uncompressed pictures, without any loss, so that all below it see a film as it was meant.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/gpu/Canvas.h
 // What is to be drawn, and the ways of drawing it. Only the screen's own thread uses a canvas.
 #pragma once
 

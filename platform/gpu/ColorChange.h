@@ -1,4 +1,3 @@
-// platform/gpu/ColorChange.h
 // What the screen's colour controls do to a pixel: the same numbers for both ways of drawing.
 #pragma once
 

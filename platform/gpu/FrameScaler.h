@@ -1,4 +1,3 @@
-// platform/gpu/FrameScaler.h
 // Turns decoded pictures of any format into pixels of a picture in memory, scaled to their place.
 #pragma once
 

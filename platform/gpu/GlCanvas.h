@@ -1,4 +1,3 @@
-// platform/gpu/GlCanvas.h
 // Draws with OpenGL: where there is a card, and wherever pixel shaders are wanted.
 #pragma once
 

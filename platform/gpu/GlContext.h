@@ -1,4 +1,3 @@
-// platform/gpu/GlContext.h
 // An OpenGL context of a thread's own, for a window or for drawing into memory. Needs no card.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/gpu/GlPicture.h
 // A decoded picture in textures: its planes as they came, and how a shader makes colours of them.
 #pragma once
 

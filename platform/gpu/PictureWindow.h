@@ -1,4 +1,3 @@
-// platform/gpu/PictureWindow.h
 // The native window that a picture is drawn into from another thread. It fills its panel, lies beneath the panel's
 // other windows and lets the mouse through.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/gpu/PixelCanvas.h
 // Draws with the processor, into memory that is shown by a blit. Fastest where there is no graphics card.
 #pragma once
 

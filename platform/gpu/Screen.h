@@ -1,4 +1,3 @@
-// platform/gpu/Screen.h
 // Shows pictures in a window, each at its time, with up to seven pictures laid over them.
 // It draws on a thread of its own; no type of a graphics library leaves this folder.
 #pragma once

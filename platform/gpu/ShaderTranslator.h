@@ -1,4 +1,3 @@
-// platform/gpu/ShaderTranslator.h
 // Pixel shaders in the older shading language, as people have collected them, made into GLSL 3.30.
 #pragma once
 

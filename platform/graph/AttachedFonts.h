@@ -1,4 +1,3 @@
-// platform/graph/AttachedFonts.h
 #pragma once
 
 #include <QByteArray>

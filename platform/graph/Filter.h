@@ -1,4 +1,3 @@
-// platform/graph/Filter.h
 // Filters, and the pins by which samples go from one to the next.
 //
 // Two locks to a filter: `stateLock` for state and connections, each input pin's `receiveLock` for

@@ -1,4 +1,3 @@
-// platform/graph/FilterGraph.h
 // Owns the filters of one item, wires them, and plays them against one clock.
 //
 // Building is for one thread at a time and may take as long as files do. Playing commands come from any

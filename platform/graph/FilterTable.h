@@ -1,4 +1,3 @@
-// platform/graph/FilterTable.h
 // The filters that are registered on this machine: what they are called, what they take, how they are made.
 #pragma once
 

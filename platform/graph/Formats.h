@@ -1,4 +1,3 @@
-// platform/graph/Formats.h
 // The published names of streams, and the format blocks that describe them. Identifiers and fields are
 // called as the published documents call them; the blocks have their byte layout.
 #pragma once

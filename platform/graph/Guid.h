@@ -1,4 +1,3 @@
-// platform/graph/Guid.h
 // Names kinds of streams, filters and roles, as published format documents do.
 #pragma once
 

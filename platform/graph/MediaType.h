@@ -1,4 +1,3 @@
-// platform/graph/MediaType.h
 // What flows over a connection. A value: copied freely, compared byte for byte.
 #pragma once
 

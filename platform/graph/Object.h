@@ -1,4 +1,3 @@
-// platform/graph/Object.h
 // What every filter and pin is: shared, and open to the question "who plays this role for you?".
 #pragma once
 

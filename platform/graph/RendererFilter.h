@@ -1,4 +1,3 @@
-// platform/graph/RendererFilter.h
 // The end of a branch: it takes samples and shows or plays each at its time.
 #pragma once
 

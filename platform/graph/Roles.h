@@ -1,4 +1,3 @@
-// platform/graph/Roles.h
 // What a filter or a pin may be asked to do besides carrying samples: Query<IMediaSeeking>(filter).
 #pragma once
 

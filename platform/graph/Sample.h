@@ -1,4 +1,3 @@
-// platform/graph/Sample.h
 // One piece of a stream, and the pool that it returns to.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/graph/Time.h
 // One clock for picture, sound and subtitles.
 #pragma once
 

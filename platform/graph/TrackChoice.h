@@ -1,4 +1,3 @@
-// platform/graph/TrackChoice.h
 // Which of a film's tracks of one kind plays until a person chooses another.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/graph/TransformFilter.h
 // A filter with one input and one output: it takes samples, makes others of them, and passes on everything
 // else that a stream consists of.
 #pragma once

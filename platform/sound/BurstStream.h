@@ -1,4 +1,3 @@
-// platform/sound/BurstStream.h
 // Compressed sound on its way to a receiver. It has the device alone, and a thread that feeds it.
 #pragma once
 

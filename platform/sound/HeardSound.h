@@ -1,4 +1,3 @@
-// platform/sound/HeardSound.h
 // What comes out of the speakers at this moment, for those who draw it.
 #pragma once
 

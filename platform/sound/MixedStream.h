@@ -1,4 +1,3 @@
-// platform/sound/MixedStream.h
 // A stream as the mixer sees it: a store of samples, and the rule which of them is heard when.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/sound/Mixer.h
 // Mixes the streams of one device on a thread of its own. The device is opened with the first stream and closed soon
 // after the last one. Streams of another format open it anew, once they are alone, unless a break would be heard.
 #pragma once

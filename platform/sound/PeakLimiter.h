@@ -1,4 +1,3 @@
-// platform/sound/PeakLimiter.h
 // Streams, channels or effects together may be louder than sound can be: then all of it is turned down for a while.
 #pragma once
 

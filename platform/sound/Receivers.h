@@ -1,4 +1,3 @@
-// platform/sound/Receivers.h
 // Devices behind which a receiver decodes compressed sound by itself.
 #pragma once
 

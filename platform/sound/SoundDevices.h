@@ -1,4 +1,3 @@
-// platform/sound/SoundDevices.h
 // The machine's devices for sound, and its own volumes. One worker asks the sound server, which may not answer.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/sound/SoundOutput.h
 // Where the sound goes: mixed to interleaved 32-bit floats, or as a receiver decodes it. Used by one thread.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/sound/SoundServer.h
 // One short talk with the sound server. After a second, or when told to stop, nothing is answered any more.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/sound/SoundStream.h
 // One source of sound among several that are mixed into the device's stream. It lives on after the
 // graph that filled it has gone, so that one item can fade out while the next fades in.
 #pragma once

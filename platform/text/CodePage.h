@@ -1,4 +1,3 @@
-// platform/text/CodePage.h
 // Bytes to text and back. Bytes that are valid UTF-8 are UTF-8, whatever a code page says.
 #pragma once
 

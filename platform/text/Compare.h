@@ -1,4 +1,3 @@
-// platform/text/Compare.h
 // The order in which people expect names.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/text/DesktopFolders.h
 // Where all of a person's programs keep their things, each folder with its "/" at the end.
 // https://specifications.freedesktop.org/basedir-spec/latest/
 #pragma once

@@ -1,4 +1,3 @@
-// platform/text/FileName.h
 // What the name of a file is: a native absolute path in which every byte survives. A byte that isn't
 // valid UTF-8 stands as U+DC80 to U+DCFF. Names from elsewhere are translated where they come in.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/text/Files.h
 // The only place that opens, lists and tests a person's files: Qt's own classes lose names that aren't UTF-8.
 // Every call may block for as long as the file system does, so callers with a window use a worker.
 #pragma once

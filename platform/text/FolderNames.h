@@ -1,4 +1,3 @@
-// platform/text/FolderNames.h
 // What stands in a folder, without touching it: behind a name may be a server that is slow, or gone.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/text/LanguageName.h
 // What people, films and subtitles call a language.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/text/Trash.h
 // The desktop's trash: https://specifications.freedesktop.org/trash-spec/1.0/
 #pragma once
 

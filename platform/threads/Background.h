@@ -1,4 +1,3 @@
-// platform/threads/Background.h
 // Work that may hang with a file system or a network, on a thread of its own. Nobody waits for it: a thread that is
 // stuck in a system call is left alone with what it holds.
 #pragma once

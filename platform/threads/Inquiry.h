@@ -1,4 +1,3 @@
-// platform/threads/Inquiry.h
 // One question at a time to a worker. Nobody waits for it: when the next is asked, or its owner goes, the worker is
 // told to end and its answer is dropped.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/threads/Post.h
 // How threads speak to the interface.
 #pragma once
 

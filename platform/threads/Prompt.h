@@ -1,4 +1,3 @@
-// platform/threads/Prompt.h
 // A question that a dialog answers when a person gets to it.
 #pragma once
 

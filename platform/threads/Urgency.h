@@ -1,4 +1,3 @@
-// platform/threads/Urgency.h
 #pragma once
 
 #include <sys/resource.h>

@@ -1,4 +1,3 @@
-// platform/window/BlackGround.h
 #pragma once
 
 class QWidget;

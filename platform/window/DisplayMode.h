@@ -1,4 +1,3 @@
-// platform/window/DisplayMode.h
 // Another resolution for one monitor, for as long as this lives. The server never puts the old one back by itself.
 #pragma once
 

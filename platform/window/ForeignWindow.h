@@ -1,4 +1,3 @@
-// platform/window/ForeignWindow.h
 // A window that somebody else's code has made inside another one.
 #pragma once
 

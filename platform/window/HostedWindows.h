@@ -1,4 +1,3 @@
-// platform/window/HostedWindows.h
 // What somebody else's code puts into a window of ours, over a connection of its own to the server, and when. A single
 // window whose number it has told is a matter of ForeignWindow.h.
 #pragma once

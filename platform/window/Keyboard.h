@@ -1,4 +1,3 @@
-// platform/window/Keyboard.h
 // Keys whatever the layout is, keys that work from other programs' windows, and input that nobody made by hand.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/window/LockKeys.h
 #pragma once
 
 bool IsScrollLockOn();

@@ -1,4 +1,3 @@
-// platform/window/ManagedPlace.h
 // Keeps a window in step with its window manager. One that tiles gives windows another size than they ask for, and the
 // toolkit doesn't tell its widgets. Plain ones know no full screen, and sometimes there is none at all.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/window/Monitors.h
 // Windows and the monitors that are there.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/window/RootBackground.h
 // The background of the server's root window: the wallpaper, where no desktop draws one. It has a connection of its
 // own, so any thread may use it.
 #pragma once

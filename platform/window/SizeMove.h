@@ -1,4 +1,3 @@
-// platform/window/SizeMove.h
 // Moves and sizes a frameless window with the mouse, as its frame would. The window manager moves one that needn't
 // snap, and goes on with one that it puts back, since some place all windows themselves.
 #pragma once

@@ -1,4 +1,3 @@
-// platform/window/Snapping.h
 // How rectangles snap to edges and hold on to each other, without any window.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/window/WindowManager.h
 // What only the window manager can do to a window that is on the screen.
 #pragma once
 

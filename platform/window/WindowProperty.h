@@ -1,4 +1,3 @@
-// platform/window/WindowProperty.h
 // What the server keeps about a window under a name: states, sizes, other windows.
 #pragma once
 

@@ -1,4 +1,3 @@
-// platform/window/X11.h
 // The toolkit's own connection to the server, for the files of this folder. To be included last: its names are greedy.
 #pragma once
 

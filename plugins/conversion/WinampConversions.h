@@ -1,4 +1,3 @@
-// plugins/conversion/WinampConversions.h
 // Plug-ins have the player write tracks of audio CDs into files, and ask for the encoders that it knows.
 // On the interface thread.
 #pragma once

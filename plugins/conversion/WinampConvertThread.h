@@ -1,4 +1,3 @@
-// plugins/conversion/WinampConvertThread.h
 // Writes one track of an audio CD into a file, and tells who asked for it. Made and ended on the interface's thread,
 // which alone writes into the request.
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/desktop/DesktopPlayer.h
 // The player on the user's bus, where desktops look for who plays: media keys, the lock screen and playerctl work it,
 // and see what plays. "UseMultimediaKeyBoard" lets them, "ShowMsnNowPlaying" adds the title, with artist, album and
 // cover. With the first and the last off, or without a bus, there is nothing.

@@ -1,4 +1,3 @@
-// plugins/dsp/AudioDsp.h
 // The modules that change sound.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/dsp/DspPlugInList.h
 // The loaded files of one kind of module, for sound or for pictures. A file may hold several, each switched by itself.
 // What is on is stored, and on again at the next start. On the interface thread, but for the last two.
 #pragma once

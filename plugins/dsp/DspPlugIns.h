@@ -1,4 +1,3 @@
-// plugins/dsp/DspPlugIns.h
 // Joins the modules that change sound and pictures to whatever plays.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/input/GeneralPlugIns.h
 // Other people's additions to the player, "gen_*.so". They watch its messages, add rows and pages, and may serve files
 // that the player can't reach. Everything here runs on the interface thread.
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/input/HostCallbacks.h
 // The functions that plug-ins get from the player. Any thread may call them.
 #pragma once
 

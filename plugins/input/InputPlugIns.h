@@ -1,4 +1,3 @@
-// plugins/input/InputPlugIns.h
 // Other people's decoders, "in_*.so": formats that the player doesn't know. Here they are loaded and asked about files;
 // WinampInSource.h plays through them. A worker loads them soon after the start, or when an item needs one. Everything
 // here runs on the interface thread and returns at once, as far as the plug-ins do.

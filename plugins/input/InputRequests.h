@@ -1,4 +1,3 @@
-// plugins/input/InputRequests.h
 // What plug-ins may ask about files and titles, and the functions that they may ask for.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/input/ItemNotices.h
 // Tells plug-ins that watch the player's messages of each item that has opened.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/input/OutModule.h
 // Where input plug-ins send their sound. There is one output module for all of them, so only one of them plays.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/input/PlugInPictures.h
 // The pictures that an input plug-in draws, until the graph takes them. They are shown as they come, so few wait here;
 // while nobody takes them, only the latest does.
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/input/PlugInSound.h
 // What an input plug-in has written and the graph hasn't taken yet. The plug-in's threads write and the source's pin
 // takes; both may wait here, and are free once it is closed.
 #pragma once

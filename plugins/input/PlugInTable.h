@@ -1,4 +1,3 @@
-// plugins/input/PlugInTable.h
 // The modules of a folder, for jobs that may want one before they are loaded.
 #pragma once
 

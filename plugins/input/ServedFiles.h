@@ -1,4 +1,3 @@
-// plugins/input/ServedFiles.h
 // Files that the player can't read, or reach, but a general plug-in can. It hands over their bytes, or a filter that
 // has them open.
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/input/UrlDownloadForm.h
 // Fetches an address into a file, and shows how far it is.
 #pragma once
 

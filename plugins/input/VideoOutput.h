@@ -1,4 +1,3 @@
-// plugins/input/VideoOutput.h
 // What input plug-ins draw on.
 #pragma once
 

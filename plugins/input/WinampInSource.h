@@ -1,4 +1,3 @@
-// plugins/input/WinampInSource.h
 // The sound of an input plug-in, as a source. The plug-in decodes on threads of its own; what it writes waits in
 // PlugInSound.h until the pin takes it. One thread at a time commands the plug-in: the job that opens the item, then
 // the graph's own, and at last whoever lets go of the graph.

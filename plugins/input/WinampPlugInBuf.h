@@ -1,4 +1,3 @@
-// plugins/input/WinampPlugInBuf.h
 // One input plug-in. It is told to quit, and its library goes, when nobody has it any more.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/input/WinampVideoSource.h
 // The pictures of an input plug-in, as a source beside the one of its sound. They have no times and are shown as they
 // come.
 #pragma once

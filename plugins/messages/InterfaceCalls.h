@@ -1,4 +1,3 @@
-// plugins/messages/InterfaceCalls.h
 // A plug-in's thread has something done on the interface's thread, and waits for it.
 #pragma once
 

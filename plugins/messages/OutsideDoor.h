@@ -1,4 +1,3 @@
-// plugins/messages/OutsideDoor.h
 // What other programs of the same user may ask, through the socket of app/start/Instance.h. Only numbers and copied
 // text come in: the requests, buttons and messages of plug-ins by their numbers, and the codes of a VTLCopyData.
 // Records and addresses stay inside, and are answered by "0".

@@ -1,4 +1,3 @@
-// plugins/messages/PlayerRequests.h
 // What the parts above this room answer to plug-ins and other programs. docs/plug-ins.md lists the numbers.
 #pragma once
 

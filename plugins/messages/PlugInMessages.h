@@ -1,4 +1,3 @@
-// plugins/messages/PlugInMessages.h
 // What plug-ins ask the player, and what they hear of it: the functions VTL... of vantorel/plugins.h end here, whatever
 // thread calls them. Who can answer a request adds it, from whichever room, at the latest while the menus are made:
 //

@@ -1,4 +1,3 @@
-// plugins/pictures/DScalerChain.h
 // Other people's picture filters while pictures go through them.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/pictures/DScalerFilter.h
 // A picture filter or deinterlacer that somebody else has written. It works on pictures of YUY2.
 #pragma once
 

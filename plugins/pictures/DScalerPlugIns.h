@@ -1,4 +1,3 @@
-// plugins/pictures/DScalerPlugIns.h
 // The folder of other people's picture filters. Those that are on work one after the other, at the head of the player's
 // own. On the interface thread.
 #pragma once

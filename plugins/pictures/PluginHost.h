@@ -1,4 +1,3 @@
-// plugins/pictures/PluginHost.h
 // The player's hands for plug-ins that draw into pictures. Any thread; nothing is shared but the pictures themselves.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/remote/RemoteControlThread.h
 // Listens to the server of a remote control until that ends the connection, or this is destroyed.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/remote/RemoteControls.h
 // Remote controls, as the options name their servers. A button clicks the row that the key map gives it.
 #pragma once
 

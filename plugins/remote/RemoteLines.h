@@ -1,4 +1,3 @@
-// plugins/remote/RemoteLines.h
 // What the servers of remote controls say: a line for each press of a button, and for each moment that it is held.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/speech/Speech.h
 // Reads aloud what the options ask for: subtitles as they appear, messages, and the title of each item.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/speech/SpeechLibrary.h
 // The machine's speech server, through its own library. That is bound when somebody wants to hear something; without it
 // only speech is missing. Every call here may take seconds: it is a worker's.
 #pragma once

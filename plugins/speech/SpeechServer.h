@@ -1,4 +1,3 @@
-// plugins/speech/SpeechServer.h
 // Has texts read aloud. Each channel has a connection of its own, so that one doesn't cut off another; a thread speaks
 // to the server while there is something to say.
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/visual/DCWAVisualPluginItem.h
 // One visualisation plug-in: its modules, of which one may run. On the interface's thread.
 #pragma once
 

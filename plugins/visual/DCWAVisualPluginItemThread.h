@@ -1,4 +1,3 @@
-// plugins/visual/DCWAVisualPluginItemThread.h
 // Runs a module of a visualisation plug-in. Nobody waits for its thread, which may ask the interface for something.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/visual/DCWAVisualWrapper.h
 // The visualisation plug-ins of a folder. Each runs on a thread of its own, and draws the sound that is being heard
 // into a window of its own. Which of them run is remembered.
 #pragma once

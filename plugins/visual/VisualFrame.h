@@ -1,4 +1,3 @@
-// plugins/visual/VisualFrame.h
 // Turns the sound that is being heard into the two curves that a visualisation draws.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/visual/VisualHeader.h
 // What the library of a visualisation plug-in says about itself.
 #pragma once
 

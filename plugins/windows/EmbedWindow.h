@@ -1,4 +1,3 @@
-// plugins/windows/EmbedWindow.h
 // A window that a plug-in has asked for, in the skin's frame. What stands in it is the plug-in's: with that it comes
 // and goes. Its place is kept under its title, in "winamp.ini".
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/windows/EmbedWindows.h
 // What plug-ins show of their own: windows in the skin's frame, and pages of preferences. On the interface's thread.
 #pragma once
 

@@ -1,4 +1,3 @@
-// plugins/windows/PlugInFrame.h
 // How the frame around a plug-in's window looks, and what lies where on it. Measures are those of the skin's picture
 // "GEN.BMP", which a skin for fine screens has larger.
 #pragma once

@@ -1,4 +1,3 @@
-// plugins/windows/WinampOptionForm.h
 // The preferences of plug-ins: each may add pages, whose controls are its own.
 #pragma once
 

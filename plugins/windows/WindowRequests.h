@@ -1,4 +1,3 @@
-// plugins/windows/WindowRequests.h
 #pragma once
 
 class TEmbedWindows;

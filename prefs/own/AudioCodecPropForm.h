@@ -1,4 +1,3 @@
-// prefs/own/AudioCodecPropForm.h
 // Where the player's own decoder sends what it decodes: for each family of codecs, and for all of them. A film that
 // plays follows at once.
 #pragma once

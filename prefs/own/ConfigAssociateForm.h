@@ -1,4 +1,3 @@
-// prefs/own/ConfigAssociateForm.h
 // Which types of files the desktop opens with the player. It keeps that itself, so the page has no options.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigDScalerForm.h
 // Other people's picture filters, with the settings of the one that is marked.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigDspForms.h
 // The modules that change sound, and those that change pictures.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigEqualizerForm.h
 // The ten bands, and their presets.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigFolderListForm.h
 // Pages that end in a list of folders. The store has them as the names of a key's values.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigInputPlugInForms.h
 // The modules that play formats of their own, and those that add something else to the player.
 #pragma once
 

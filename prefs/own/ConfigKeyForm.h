@@ -1,4 +1,3 @@
-// prefs/own/ConfigKeyForm.h
 // Pages on which an action is given a key by pressing it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigOutCSPForm.h
 // The layouts of pixels that a renderer is offered. It says so when the choice is overruled.
 #pragma once
 

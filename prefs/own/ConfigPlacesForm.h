@@ -1,4 +1,3 @@
-// prefs/own/ConfigPlacesForm.h
 // The five places of a person's own, as a table of numbers.
 #pragma once
 

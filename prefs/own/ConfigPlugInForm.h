@@ -1,4 +1,3 @@
-// prefs/own/ConfigPlugInForm.h
 // Pages that list other people's modules: which of them are on, what they show of their own, and why one doesn't work.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigProfileForm.h
 // Whole sets of options: made, copied, renamed, chosen and deleted, and the rules by which a file chooses one.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigRatioForm.h
 // Margins, and the ratios of a person's own to which the picture can be padded or cut.
 #pragma once
 

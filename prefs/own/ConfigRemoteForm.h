@@ -1,4 +1,3 @@
-// prefs/own/ConfigRemoteForm.h
 // The servers of remote controls, and how the player stands with them.
 #pragma once
 

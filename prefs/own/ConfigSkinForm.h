@@ -1,4 +1,3 @@
-// prefs/own/ConfigSkinForm.h
 // The skin that is worn, and how.
 #pragma once
 

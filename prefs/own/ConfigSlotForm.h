@@ -1,4 +1,3 @@
-// prefs/own/ConfigSlotForm.h
 // A page of the options that each slot of subtitles has for itself. All such pages show the same slot.
 #pragma once
 

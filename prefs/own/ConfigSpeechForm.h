@@ -1,4 +1,3 @@
-// prefs/own/ConfigSpeechForm.h
 // What is read aloud, and with which voice. It tells when nothing can be heard.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ConfigUserFilterForm.h
 // The person's own filters: tried before all others, kept out, ranked, or reading files of some types.
 #pragma once
 

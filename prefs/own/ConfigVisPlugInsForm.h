@@ -1,4 +1,3 @@
-// prefs/own/ConfigVisPlugInsForm.h
 // The visualisations of others: their modules, of which one of each file runs.
 #pragma once
 

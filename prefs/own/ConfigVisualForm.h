@@ -1,4 +1,3 @@
-// prefs/own/ConfigVisualForm.h
 // What is shown while music plays. Among the effects are those of others, with settings of their own.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/DScalerChangeClass.h
 // The controls for the settings of one picture filter. What is changed here acts on the next picture.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ExtCodecForm.h
 // Splitters and decoders that others have written. The pages of splitters and decoders offer them for what they take.
 #pragma once
 

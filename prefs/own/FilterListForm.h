@@ -1,4 +1,3 @@
-// prefs/own/FilterListForm.h
 // Pages with a list of filters that a person has named. A change is stored at once and holds for the next item.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/own/ProfileName.h
 #pragma once
 
 #include <QStringList>

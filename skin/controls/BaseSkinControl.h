@@ -1,4 +1,3 @@
-// skin/controls/BaseSkinControl.h
 // The base of everything that stands on a skin panel. Qt gives a control its input, hint and cursor; it never paints
 // by itself: its panel composes all of them into one picture.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/controls/OutlineText.h
 // A window with a line of outlined text, which may be cut to the shape of its letters.
 #pragma once
 

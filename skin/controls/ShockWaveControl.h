@@ -1,4 +1,3 @@
-// skin/controls/ShockWaveControl.h
 // A Flash movie as a logo or in a skin: its embedded picture and sound, over and over. It has a small graph of its own
 // and paints by itself, so the screen stays the item's. A movie that is drawn or scripted doesn't load.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/controls/SkinAudioVisual.h
 // A small picture of the sound, on a panel: bars with falling peaks, a wave, or two meters made of pictures. A click
 // goes on to the next kind.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/controls/SkinButton.h
 // A push button or switch, drawn from four frames that lie side by side in one picture.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/controls/SkinImage.h
 // A picture that a window brings itself, whatever its layout says: the skin's file that is named after it.
 #pragma once
 

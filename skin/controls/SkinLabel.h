@@ -1,4 +1,3 @@
-// skin/controls/SkinLabel.h
 // One line of text on a panel, with outline and shadow. Text that doesn't fit may move to and fro.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/controls/SkinPanel.h
 // A surface of a skinned window. It composes its tiled picture and all controls that stand on it, and touches the
 // screen once for each repaint.
 #pragma once

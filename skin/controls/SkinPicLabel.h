@@ -1,4 +1,3 @@
-// skin/controls/SkinPicLabel.h
 // A text shown with pictures: digits from a strip of glyphs, a picture chosen by a word, or the icon of a file type.
 #pragma once
 

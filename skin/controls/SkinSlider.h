@@ -1,4 +1,3 @@
-// skin/controls/SkinSlider.h
 // A line that is lit as far as the value goes, with a thumb on it. Seek bar, volume, equaliser bands, scroll bars.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/controls/SkinSplitter.h
 // The bar between a docked panel and the rest of the window. Dragging it sizes the panel; Escape gives the old size
 // back.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/controls/SkinStatic.h
 // A picture on a panel, tiled as panels are. It may carry a command.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/controls/SkinTabControl.h
 // Tabs over a page that they share: the albums above the playlist. Drawn in the colours that the page's owner gives.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/controls/SkinWebControl.h
 // A page of a skin, or a logo. No scripts run in it, and it fetches nothing from the web; a web address opens in
 // the user's browser.
 #pragma once

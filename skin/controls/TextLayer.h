@@ -1,4 +1,3 @@
-// skin/controls/TextLayer.h
 // Light text that is drawn straight onto a dark ground comes out bolder than the skin's labels. On a clear layer it
 // doesn't. The layer is laid over the widget when this ends.
 #pragma once

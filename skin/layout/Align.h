@@ -1,4 +1,3 @@
-// skin/layout/Align.h
 // Where things stand in a skinned window: docked to an edge, or at a place that may count from the far edges.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/layout/LayoutChoice.h
 // Which layout file the main window wears. Each mode has a file of its own; a skin's button, the command line or the
 // last session may name another one, which is worn as long as it suits what plays.
 #pragma once

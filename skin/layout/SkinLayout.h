@@ -1,4 +1,3 @@
-// skin/layout/SkinLayout.h
 // What one layout file has put into one window: panels, and the controls that stand on them. The main window, the
 // playlist and the control box each have one.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/layout/SkinLayoutBuilder.h
 // Makes the controls of a layout, one section after the other.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/logos/Logos.h
 // What a person has chosen for the stage while nothing plays: a picture, a movie, a page, or a list of the latter two.
 // Without one, or with one that doesn't load, the skin's background shows, which may be a movie too.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/package/ColorTheme.h
 // Recolours the skin's pictures as they are loaded: turns and stretches their colours, or shifts the three channels.
 #pragma once
 

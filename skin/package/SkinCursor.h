@@ -1,4 +1,3 @@
-// skin/package/SkinCursor.h
 #pragma once
 
 #include <QCursor>

@@ -1,4 +1,3 @@
-// skin/package/SkinFont.h
 #pragma once
 
 #include <QFont>

@@ -1,4 +1,3 @@
-// skin/package/SkinPackage.h
 // Where a skin's files come from: an archive "Name.vsf", a folder "*Name", or the skin that is built into the player.
 // What a skin lacks comes from the built-in one, except layouts and cursors.
 #pragma once

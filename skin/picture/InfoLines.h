@@ -1,4 +1,3 @@
-// skin/picture/InfoLines.h
 // The words of the playback information: file, codecs, formats, counters, shapes and the way of the sound.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/picture/PictureInfo.h
 // Words that stand in the picture by themselves: the title of a film that starts, the time, the playback information.
 // The transform draws them into its frames; without one, or if a person prefers it, they are a presenter's layer.
 #pragma once

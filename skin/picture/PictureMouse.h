@@ -1,4 +1,3 @@
-// skin/picture/PictureMouse.h
 // Works the title strip and the control panel that the transform draws into the picture: it gives them the skin's
 // pictures, the title, position and volume, tells them where the mouse is, and does what is clicked.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/show/Controls.h
 #pragma once
 
 #include <QWidget>

@@ -1,4 +1,3 @@
-// skin/window/AutoPanScan.h
 // Enlarges a film whose shape isn't the monitor's, so that a chosen share of the empty bands goes, and moves it up to
 // make room for subtitles. It follows the item, the window and its options by itself.
 #pragma once

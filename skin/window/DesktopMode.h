@@ -1,4 +1,3 @@
-// skin/window/DesktopMode.h
 // The film as a part of the wallpaper: the main window hides, and the picture stays where the stage was, beneath all
 // ordinary windows. Keys and the menu work there as they do in the window.
 #pragma once

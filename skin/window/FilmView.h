@@ -1,4 +1,3 @@
-// skin/window/FilmView.h
 // The film on the stage of the skin: a window of its own, which covers the stage.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/window/FreePlace.h
 // Where a window stands that nobody has placed yet, or that can't be seen in its own place.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/window/GeometryOptions.h
 // Where the picture stands in the window and on the screen, and in which shape.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/window/IdleScreen.h
 // What the stage shows while there is no film: the skin's background or a picture that the user chose, with the skin's
 // small pictures over it.
 #pragma once

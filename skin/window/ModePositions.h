@@ -1,4 +1,3 @@
-// skin/window/ModePositions.h
 // Two places that the main window remembers: one for sound, one for everything else. The playlist and the control box
 // go with it.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/window/MouseOptions.h
 // What a person wants of the buttons and the wheel.
 #pragma once
 

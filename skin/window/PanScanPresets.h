@@ -1,4 +1,3 @@
-// skin/window/PanScanPresets.h
 // The named ways to pan and scan, which all sets of options share.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/window/PanelFrame.h
 // The main window's panels around the stage: docked, or hidden until the mouse comes to their edge.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/window/SideWindow.h
 // What the playlist and the control box share: a frameless window beside the main one. It wears a layout of the skin,
 // sticks to its neighbours, and comes back in its place. The last lines of an heir's constructor are
 //

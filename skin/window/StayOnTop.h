@@ -1,4 +1,3 @@
-// skin/window/StayOnTop.h
 // Keeps the player's windows above those of other programs, for as long as a person wants it, and gives each dialog
 // the size and colour that they have chosen.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/window/VideoGeometry.h
 // The arithmetic of the picture's place, without any window. Each step rounds in its own way, and skins and stored
 // presets rely on the pixels that come out.
 #pragma once

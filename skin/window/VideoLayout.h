@@ -1,4 +1,3 @@
-// skin/window/VideoLayout.h
 // Where the picture stands on the stage; nobody else says it. It follows the stage's size, the window's state, the
 // item and the options by itself. Who needs the place listens to TPlayerListener::PictureMoved.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/window/VisualStage.h
 // The window's side of music's picture: it says what the stage is like, opens it for a visualisation, and brings the
 // sound to the skin's own bars.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/window/WindowFrame.h
 // The main window's state, size and place; nobody else changes them. Full screen and maximised are states of the
 // window manager, which answers when it likes: nothing here waits for it.
 #pragma once

@@ -1,4 +1,3 @@
-// skin/window/WindowMouse.h
 // What buttons, wheel and drops do on the main window. Dragging it and its edges is the skin layout's matter.
 #pragma once
 

@@ -1,4 +1,3 @@
-// skin/window/WindowOptions.h
 // What a person has chosen about the main window itself.
 #pragma once
 

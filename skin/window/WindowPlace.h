@@ -1,4 +1,3 @@
-// skin/window/WindowPlace.h
 // Remembers where the main window stands, and puts it back there. The place is stored as soon as the window rests.
 // While its monitor is away the window stands on another one.
 #pragma once

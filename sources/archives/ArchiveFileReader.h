@@ -1,4 +1,3 @@
-// sources/archives/ArchiveFileReader.h
 // Reads one entry of a ZIP or RAR archive or of a disc image, by the name that lists give it
 // (core/archives/ArchiveEntry.h). What is stored as it is gets read in its place; the rest is unpacked while it plays.
 #pragma once

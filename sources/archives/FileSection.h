@@ -1,4 +1,3 @@
-// sources/archives/FileSection.h
 #pragma once
 
 #include "core/streams/ByteSource.h"

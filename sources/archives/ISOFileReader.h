@@ -1,4 +1,3 @@
-// sources/archives/ISOFileReader.h
 // Reads the first film inside a disc image.
 #pragma once
 

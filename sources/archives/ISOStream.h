@@ -1,4 +1,3 @@
-// sources/archives/ISOStream.h
 // One file inside a disc image.
 #pragma once
 

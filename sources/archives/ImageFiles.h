@@ -1,4 +1,3 @@
-// sources/archives/ImageFiles.h
 // The files inside a disc image.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/archives/UnpackedEntry.h
 // An entry of an archive while a thread unpacks it: who reads what hasn't come yet waits for it. What goes beyond
 // 256 MB lies in a file without a name.
 #pragma once

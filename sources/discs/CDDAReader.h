@@ -1,4 +1,3 @@
-// sources/discs/CDDAReader.h
 // Plays a track of an audio CD.
 #pragma once
 

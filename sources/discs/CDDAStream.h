@@ -1,4 +1,3 @@
-// sources/discs/CDDAStream.h
 // A track of an audio CD as if it were a WAVE file.
 #pragma once
 

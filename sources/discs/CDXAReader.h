@@ -1,4 +1,3 @@
-// sources/discs/CDXAReader.h
 // Readers of video CDs.
 #pragma once
 

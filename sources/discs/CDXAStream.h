@@ -1,4 +1,3 @@
-// sources/discs/CDXAStream.h
 // The film in the raw sectors of a video CD's track, without what stands around each sector's data.
 #pragma once
 

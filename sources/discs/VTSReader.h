@@ -1,4 +1,3 @@
-// sources/discs/VTSReader.h
 // Plays a DVD's title set by its table, "VTS_01_0.IFO", without the disc's menus.
 #pragma once
 

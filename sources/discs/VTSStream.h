@@ -1,4 +1,3 @@
-// sources/discs/VTSStream.h
 #pragma once
 
 #include "core/streams/ByteSource.h"

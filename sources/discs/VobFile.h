@@ -1,4 +1,3 @@
-// sources/discs/VobFile.h
 // A DVD's title set: "VTS_01_1.VOB", "VTS_01_2.VOB" and so on, one behind the other.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/engines/ASFSplitter.h
 #pragma once
 
 #include "filterbase/BuiltInFilters.h"

@@ -1,4 +1,3 @@
-// sources/engines/EngineSource.h
 // Opens an item by itself and takes it apart as the machine's filters do. Sources that would need somebody else's
 // player start from it: each has pins of its own and its own idea of what it takes.
 #pragma once

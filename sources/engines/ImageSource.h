@@ -1,4 +1,3 @@
-// sources/engines/ImageSource.h
 #pragma once
 
 #include "filterbase/BuiltInFilters.h"

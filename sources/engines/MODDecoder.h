@@ -1,4 +1,3 @@
-// sources/engines/MODDecoder.h
 // Renders tracker modules with libopenmpt, which is bound when the first one is opened.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/engines/MODSource.h
 // Plays tracker modules, also the first one of an archive.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/engines/MP3Decoder.h
 // Decodes the packets of a sound stream to packets of samples. Each has its time to the sample.
 #pragma once
 

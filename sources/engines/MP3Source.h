@@ -1,4 +1,3 @@
-// sources/engines/MP3Source.h
 // Decodes a file of compressed sound by itself. Its class identifier says which format it takes. A file that would lose
 // anything here, such as its cover picture, is refused.
 #pragma once

@@ -1,4 +1,3 @@
-// sources/engines/MPlayerSplitter.h
 #pragma once
 
 #include "filterbase/BuiltInFilters.h"

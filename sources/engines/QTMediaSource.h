@@ -1,4 +1,3 @@
-// sources/engines/QTMediaSource.h
 #pragma once
 
 #include "filterbase/BuiltInFilters.h"

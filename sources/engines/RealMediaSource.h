@@ -1,4 +1,3 @@
-// sources/engines/RealMediaSource.h
 #pragma once
 
 #include "filterbase/FilterContext.h"

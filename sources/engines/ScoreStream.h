@@ -1,4 +1,3 @@
-// sources/engines/ScoreStream.h
 // Sound that a decoder makes of a score. It has a SampleRate, Channels, a Type and a Duration, goes to a place with
 // SeekTo, and gives so many sample frames with Read.
 #pragma once

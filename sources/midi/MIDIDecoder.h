@@ -1,4 +1,3 @@
-// sources/midi/MIDIDecoder.h
 // Plays a score with the instruments of a sound font. FluidSynth does, which is bound when the first one is opened.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/midi/MIDIScore.h
 // What a MIDI file tells its instruments, and when. https://midi.org/standard-midi-files-specification
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/midi/MIDISource.h
 // Plays MIDI files.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/ASFHTTPStream.h
 // Windows Media over HTTP, in chunks. A first request gets the header, and a second one the streams that are chosen.
 // https://learn.microsoft.com/openspecs/windows_protocols/ms-wmsp
 #pragma once

@@ -1,4 +1,3 @@
-// sources/network/BlockDownload.h
 // A file on a server that hands out blocks over one lasting connection. All numbers have 32 bits, the lowest byte
 // first; a text is its length and its bytes.
 //

@@ -1,4 +1,3 @@
-// sources/network/ByteRanges.h
 // Which bytes of a file have arrived.
 #pragma once
 

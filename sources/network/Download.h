@@ -1,4 +1,3 @@
-// sources/network/Download.h
 // A file on a server, read on from any place in it.
 #pragma once
 

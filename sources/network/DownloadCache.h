@@ -1,4 +1,3 @@
-// sources/network/DownloadCache.h
 // The room on the disk in which a film is kept while it plays. It grows with what arrives. One thread writes, others
 // read what is there already.
 #pragma once

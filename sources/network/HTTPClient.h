@@ -1,4 +1,3 @@
-// sources/network/HTTPClient.h
 // Fetches from web servers and stations over plain HTTP, and gives the bytes as they come.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/HTTPDownload.h
 // A file on a web server, mostly one that gives parts of it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/HTTPMessage.h
 // A request to a web server or a station, or the head of its answer.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/HTTPTempStream.h
 // What a web server sends without end, or without saying where that is. A station that drops the connection is
 // connected again, and its titles are taken out of the sound.
 #pragma once

@@ -1,4 +1,3 @@
-// sources/network/Incoming.h
 // What a server sends, in its order: over a connection, or out of memory, which is how tests and ./fuzz feed the
 // readers of answers.
 #pragma once

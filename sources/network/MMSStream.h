@@ -1,4 +1,3 @@
-// sources/network/MMSStream.h
 // Windows Media over a connection of its own, as the oldest of its servers speak it.
 // https://learn.microsoft.com/openspecs/windows_protocols/ms-mmsp
 #pragma once

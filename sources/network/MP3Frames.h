@@ -1,4 +1,3 @@
-// sources/network/MP3Frames.h
 // Cuts what a station sends into frames of layer 3. It begins anywhere, and may be damaged.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/MiniTCPIPClient.h
 // One connection to a server. One thread uses it; any other may call it off.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/NetworkOptions.h
 #pragma once
 
 #include "core/settings/Unlisted.h"

@@ -1,4 +1,3 @@
-// sources/network/NetworkReader.h
 // Windows Media from servers that stream it ("mms://", "mmst://", and those that do so over HTTP), for the parser of
 // that container.
 #pragma once

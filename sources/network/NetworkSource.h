@@ -1,4 +1,3 @@
-// sources/network/NetworkSource.h
 // A Windows Media stream as its server sends it: the head of the file, and then packets, all of one size.
 #pragma once
 

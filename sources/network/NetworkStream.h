@@ -1,4 +1,3 @@
-// sources/network/NetworkStream.h
 // A streamed Windows Media file as its bytes would lie on a disk. What was read last can be read again; other places
 // are asked of the server, where it knows them.
 #pragma once

@@ -1,4 +1,3 @@
-// sources/network/ShoutcastSource.h
 // Plays a radio station that sends MP3, and shows its titles.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/ShoutcastThread.h
 // Receives a station and keeps its sound until it is played. While nobody takes any it stops receiving.
 #pragma once
 

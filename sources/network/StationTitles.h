@@ -1,4 +1,3 @@
-// sources/network/StationTitles.h
 // A station puts its titles between pieces of sound, when it is asked for them ("Icy-MetaData:1"): after every so many
 // bytes comes one that counts blocks of 16 bytes with text, and then those.
 #pragma once

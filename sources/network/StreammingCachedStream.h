@@ -1,4 +1,3 @@
-// sources/network/StreammingCachedStream.h
 // A stream without end for a parser: it is read ahead, and some of it can be read again.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/StreammingReader.h
 // A station, or another stream without end, for one of the player's own parsers.
 #pragma once
 

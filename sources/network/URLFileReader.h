@@ -1,4 +1,3 @@
-// sources/network/URLFileReader.h
 // A film on a server, for any splitter: it can be read at every place, and what has arrived stays on the disk.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/URLStreamThread.h
 // Downloads a file into its cache: first what a reader waits for, then what follows it. Small ones come whole. Where
 // the disk gets full meanwhile, what is ahead of the reader takes the place of what was read.
 #pragma once

@@ -1,4 +1,3 @@
-// sources/network/UrlFileStream.h
 // A file on a server as if it lay on the disk: it is downloaded into a cache while it is read at any place.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/network/UrlParts.h
 // The one reader of addresses for all of the player's own network code. What is escaped stays so: "%2F" is no "/".
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/readers/AsyncFileReader.h
 // Readers whose type names the container that they have found.
 #pragma once
 

@@ -1,4 +1,3 @@
-// sources/readers/AsyncIo.h
 // Reads of one stream: at once on the caller's thread, or in a queue that a worker serves in order.
 #pragma once
 

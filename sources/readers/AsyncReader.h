@@ -1,4 +1,3 @@
-// sources/readers/AsyncReader.h
 // The core of the player's own readers: a filter with one output, from which a splitter pulls the bytes of a stream.
 #pragma once
 

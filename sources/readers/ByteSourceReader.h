@@ -1,4 +1,3 @@
-// sources/readers/ByteSourceReader.h
 // A reader of what isn't a file of its own: it lies inside an archive or a disc image.
 #pragma once
 

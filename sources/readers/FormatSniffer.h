@@ -1,4 +1,3 @@
-// sources/readers/FormatSniffer.h
 // The subtype under which a reader offers its bytes, so that the right splitter is tried first.
 #pragma once
 

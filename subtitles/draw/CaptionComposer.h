@@ -1,4 +1,3 @@
-// subtitles/draw/CaptionComposer.h
 // Outlined text as a picture: for subtitles, messages, and whatever else is written over the video. On any thread.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/draw/CaptionLayout.h
 // Breaks a caption into lines or columns, and says where its glyphs stand. Lines are shaped whole, so joined scripts
 // stay joined and those that run from the right stand in their order. A layout belongs to the thread that made it.
 #pragma once

@@ -1,4 +1,3 @@
-// subtitles/draw/CaptionLook.h
 // How the text of one slot is drawn and where it stands. A value: who draws takes a copy, and may change it.
 // Colours are 0x00BBGGRR; transparencies go from 0 (opaque) to 255.
 #pragma once

@@ -1,4 +1,3 @@
-// subtitles/draw/CaptionPicture.h
 // What is laid over the video: only the rectangles that hold something.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/draw/CaptionPlacing.h
 // Where a caption stands in its area.
 #pragma once
 

@@ -1,4 +1,3 @@
-// subtitles/draw/Rasterizer.h
 // Turns letters into pixels: shadow, outline and body. Each glyph is scanned once into masks that all threads share;
 // stroking a whole text as one path takes four times as long.
 #pragma once

@@ -1,4 +1,3 @@
-// subtitles/streams/CaptionRenderFilter.h
 // The end of a stream of subtitles. It draws nothing and holds up nothing: it hands each sample to the item's receiver.
 #pragma once
 

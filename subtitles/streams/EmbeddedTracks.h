@@ -1,4 +1,3 @@
-// subtitles/streams/EmbeddedTracks.h
 // The streams of subtitles inside one item, each as a document that grows while the item plays. Lines stay through
 // seeks, and a sample that comes again is dropped.
 #pragma once

@@ -1,4 +1,3 @@
-// tests/demux/AgainstFfprobe.h
 // A parser alone, without a graph, beside what ffprobe finds in the same file.
 //
 //     EXPECT_EQ(DifferencesFromFfprobe(Media("a.flv", "-f lavfi -i testsrc=d=3"), ProbeFlvParser), "");

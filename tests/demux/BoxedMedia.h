@@ -1,4 +1,3 @@
-// tests/demux/BoxedMedia.h
 // Films for the parsers of Matroska, MP4 and AVI.
 #pragma once
 

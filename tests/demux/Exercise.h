@@ -1,4 +1,3 @@
-// tests/demux/Exercise.h
 #pragma once
 
 #include "demux/DemuxContext.h"

@@ -1,4 +1,3 @@
-// tests/demux/WrittenBytes.h
 // For tests that write a file by hand.
 #pragma once
 

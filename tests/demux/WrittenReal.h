@@ -1,4 +1,3 @@
-// tests/demux/WrittenReal.h
 // RealMedia and RealAudio, written by hand.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/filterbase/Tools.h
 // Other programs as judges of our pictures.
 #pragma once
 

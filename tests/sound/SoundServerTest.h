@@ -1,4 +1,3 @@
-// tests/sound/SoundServerTest.h
 // A sound server of the test's own, with a sink of six speakers and one of two.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/standins/DeviceFolder.h
 // The devices that a test sees, as long as this lives. See StandIn.h for what stands in the folder.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/standins/StandIn.h
 // A device of the kernel's, made from a folder of files, so that the code that is shipped can be tried without
 // hardware. The environment's STANDIN_DEVICES names the folder: its "video0" is /dev/video0, its "adapter0"
 // /dev/dvb/adapter0.

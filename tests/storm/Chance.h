@@ -1,4 +1,3 @@
-// tests/storm/Chance.h
 #pragma once
 
 #include <random>

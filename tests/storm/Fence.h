@@ -1,4 +1,3 @@
-// tests/storm/Fence.h
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,3 @@
-// tests/storm/Hands.h
 // A mouse and a keyboard: what they do comes back from the screen, as a person's own does.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/storm/Keeper.h
 // Changes what a person would be sorry to lose, many times a second: a setting, an album, a bookmark, a key. Each
 // change is a higher number, and is told with its time. What the files hold after the program was killed is another
 // program's question.

@@ -1,4 +1,3 @@
-// tests/storm/MainWindow.h
 #pragma once
 
 #include "app/MainForm.h"

@@ -1,4 +1,3 @@
-// tests/storm/Options.h
 #pragma once
 
 #include "core/settings/Option.h"

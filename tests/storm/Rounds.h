@@ -1,4 +1,3 @@
-// tests/storm/Rounds.h
 // Plays the same items round after round, and says after each round how much memory the player holds.
 #pragma once
 

@@ -1,4 +1,3 @@
-// tests/storm/Storm.h
 // Somebody who does anything at all, in any order: rows, commands, keys, the mouse on whatever is open, files that are
 // dropped, options that change. Each step is named before it is done. The same seed tries the same things, as far as
 // the player stands the same way when they come.

@@ -1,4 +1,3 @@
-// tests/storm/Tell.h
 #pragma once
 
 #include <QString>

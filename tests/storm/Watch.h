@@ -1,4 +1,3 @@
-// tests/storm/Watch.h
 // Sees from a thread of its own whether the interface still answers, and says what every thread is at when it doesn't.
 #pragma once
 

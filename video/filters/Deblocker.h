@@ -1,4 +1,3 @@
-// video/filters/Deblocker.h
 // Deblocking and deringing as in ISO/IEC 14496-2 (MPEG-4 part 2), annex F.3, in place.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/Deinterlacers.h
 // The two deinterlacers that libpostproc hasn't got.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/Denoise3D.h
 // Smooths noise along the rows, along the columns and against the picture before; the more, the less two values differ.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/EnhanceVideoFilter.h
 // Four sharpeners and two smoothers, for luma. Values outside their ranges count as the nearest inside.
 #pragma once
 

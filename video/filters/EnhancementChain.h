@@ -1,4 +1,3 @@
-// video/filters/EnhancementChain.h
 // Every picture filter that is switched on, in one fixed order.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/ImgFilterWarpsharp.h
 // Sharpens by narrowing edges: each pixel is fetched from a little further away from the edge next to it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/Levels.h
 // The filters that go by how bright a picture is: the level curve, the automatic gain and the histogram.
 #pragma once
 

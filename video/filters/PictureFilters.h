@@ -1,4 +1,3 @@
-// video/filters/PictureFilters.h
 // The simple picture filters: kernels of 3 x 3 pixels, and what is done to a plane in place.
 #pragma once
 

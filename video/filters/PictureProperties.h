@@ -1,4 +1,3 @@
-// video/filters/PictureProperties.h
 // Brightness, contrast, gamma, hue and saturation of a planar picture, changed in place.
 #pragma once
 

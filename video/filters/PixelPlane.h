@@ -1,4 +1,3 @@
-// video/filters/PixelPlane.h
 // What the picture filters work on: the visible part of one plane of 8-bit samples. Padding is no part of it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/PostProcessPass.h
 // Deinterlacing, and the six deblockers in their order. A step that fails leaves the picture as it was.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/RgbColors.h
 // Recolours pixels of 32 bits in place. Their fourth byte stays.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/filters/SimpleFilters.h
 // The picture filters that are on or off, and have nothing to set. A line here gives one its row in the menu, its box
 // in the preferences and its line among the facts about what plays. Its step stands in EnhancementChain.cpp, its option
 // in VideoFilterSettings.h, and its English in video/English.ini.

@@ -1,4 +1,3 @@
-// video/presenters/Allocators.h
 // The kinds of presenters. The base does the work; each holds what is different about it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/presenters/BaseAllocator.h
 // A presenter: what lies over an item's picture on the screen, and how the picture is drawn there. Every kind of
 // renderer that shows pictures has one. The renderer filter keeps the time; the screen's own thread draws.
 // All of it may be called from any thread and returns at once.

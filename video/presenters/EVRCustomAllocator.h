@@ -1,4 +1,3 @@
-// video/presenters/EVRCustomAllocator.h
 // A presenter with shaders that also tells how well it keeps time.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/presenters/FrameLayouts.h
 // The layouts that a presenter which is handed finished pictures can ask for.
 #pragma once
 

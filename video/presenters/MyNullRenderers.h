@@ -1,4 +1,3 @@
-// video/presenters/MyNullRenderers.h
 // What the engine ends a branch with that nothing else takes.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/presenters/PresenterOptions.h
 #pragma once
 
 #include "core/settings/Unlisted.h"

@@ -1,4 +1,3 @@
-// video/presenters/PresentingRenderer.h
 // Renderer filters that show their pictures under a presenter.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/presenters/QuorelVideoRenderer.h
 // A renderer that shows the film by itself and lets a client draw over it, and the player's client of it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/presenters/VMRBitmap.h
 // One picture that a windowed mixing renderer lays over the film, at a place that is given in parts of the film.
 // Nobody shows one yet, since captions and messages have layers of their own: it is for a picture besides them.
 #pragma once

@@ -1,4 +1,3 @@
-// video/source/PictureFiles.h
 // Photos on the disk. Who looks into a file or a folder waits for the file system.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/source/SlideShow.h
 // Pictures that follow each other, with a transition and a text. It belongs to the thread that makes the frames, and
 // waits for files there.
 #pragma once

@@ -1,4 +1,3 @@
-// video/source/Transition.h
 // The way from one picture to the next, a step with each frame.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/source/VideoSource.h
 // Makes pictures at a steady rate out of nothing: music's picture, a slide show of photos, or one still. Its samples
 // have no times, and are shown as they come.
 #pragma once

@@ -1,4 +1,3 @@
-// video/transform/FilterPasses.h
 // The picture filters. Each picture passes them once: before it is resized if it is, else afterwards. Only
 // post-processing looks for rows and blocks as they were coded, so it comes before a picture is turned.
 //

@@ -1,4 +1,3 @@
-// video/transform/FrameMaker.h
 // Makes the sample that leaves the transform of the one that came, with no more copies than it takes: none if nothing
 // is to be done, else one into the working picture, which itself goes on. Not for two threads at once.
 #pragma once

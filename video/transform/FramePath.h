@@ -1,4 +1,3 @@
-// video/transform/FramePath.h
 // From a decoded picture to the working picture: converted, turned, filtered, resized, and put between its margins.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/Geometry.h
 // Where a film lies in the transform's output: turned, resized, and with its margins added or cut.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/OverlayBlender.h
 // Blends pictures into the working picture, in its own colours. Each is converted once, for as long as it is shown.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/OverlayText.h
 // Outlined texts for the picture, and how large they are written.
 #pragma once
 

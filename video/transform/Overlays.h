@@ -1,4 +1,3 @@
-// video/transform/Overlays.h
 // What the player shows inside the picture besides captions. For any thread; places are pixels of the picture.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/PictureControls.h
 // The title strip along the top of the picture and the control panel along its bottom, made of a skin's pictures. Each
 // fades in under the mouse and out when it leaves. Points are pixels of the picture. Not for two threads at once.
 #pragma once

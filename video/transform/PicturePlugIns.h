@@ -1,4 +1,3 @@
-// video/transform/PicturePlugIns.h
 // Where other people's modules get at the pictures of whatever plays. All video transforms share them. A picture that
 // none of them wants isn't copied for them.
 #pragma once

@@ -1,4 +1,3 @@
-// video/transform/PictureTypes.h
 // The layouts that the transform takes and gives, and their types.
 #pragma once
 

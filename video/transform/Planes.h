@@ -1,4 +1,3 @@
-// video/transform/Planes.h
 // Pictures on their way into the planar working picture and out of it.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/PlaybackInfo.h
 // The playback information and the time display as pictures, for the transform or for a presenter's layer.
 #pragma once
 

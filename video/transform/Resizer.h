@@ -1,4 +1,3 @@
-// video/transform/Resizer.h
 // Scales planar pictures by the method that a person has chosen.
 #pragma once
 

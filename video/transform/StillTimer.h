@@ -1,4 +1,3 @@
-// video/transform/StillTimer.h
 // Calls a function on a thread of its own when it is woken, and again every 33 ms for as long as that answers true.
 // The thread is started when it is first needed, and rests in between.
 #pragma once

@@ -1,4 +1,3 @@
-// video/transform/TextLayer.h
 // For a renderer that lays the texts of a moment and the information over its picture. Drawn into the picture, they
 // would cost a copy of each one that waits for its time.
 #pragma once

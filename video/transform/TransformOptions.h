@@ -1,4 +1,3 @@
-// video/transform/TransformOptions.h
 // What the video transform takes and gives, and how large it makes the picture. Sizes hold from the next picture on,
 // layouts from the next connection.
 #pragma once

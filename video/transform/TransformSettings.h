@@ -1,4 +1,3 @@
-// video/transform/TransformSettings.h
 // The settings of the transform as they stood at one moment, so that no picture is made with half of a change.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/VideoFilterSettings.h
 // What the video transform does to every picture. A change holds from the next picture on.
 #pragma once
 

@@ -1,4 +1,3 @@
-// video/transform/VideoTransform.h
 // The player's own filter between a film's decoder and its renderer. It turns, crops, resizes and recolours the picture
 // and draws into it. A picture to which nothing is to be done goes on as it came, with the decoder's own planes.
 //

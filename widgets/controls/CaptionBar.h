@@ -1,4 +1,3 @@
-// widgets/controls/CaptionBar.h
 // A heading on a gradient.
 #pragma once
 

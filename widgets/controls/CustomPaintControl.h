@@ -1,4 +1,3 @@
-// widgets/controls/CustomPaintControl.h
 // Surfaces that their owners paint.
 #pragma once
 

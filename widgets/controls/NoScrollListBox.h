@@ -1,4 +1,3 @@
-// widgets/controls/NoScrollListBox.h
 // A list without a scroll bar of its own. It keeps nothing of the rows, not even the selection, and looks only at those
 // that are seen: a long list costs no more than a short one.
 #pragma once

@@ -1,4 +1,3 @@
-// widgets/controls/PageControls.h
 // Pages and tabs, in the look of the other controls.
 #pragma once
 

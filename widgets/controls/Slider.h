@@ -1,4 +1,3 @@
-// widgets/controls/Slider.h
 // A slider made of pictures: a ruler that is repeated to its length, and a thumb. Upright, its values grow upwards.
 // No window has one yet: it is for one with pictures of its own but no skin, or with a range to choose.
 #pragma once

@@ -1,4 +1,3 @@
-// widgets/controls/StatusTrackBar.h
 // A plain track bar that writes its value into a label.
 #pragma once
 

@@ -1,4 +1,3 @@
-// widgets/controls/StatwarsControl.h
 // Credits that crawl into the distance before a field of stars. It moves only while it is seen.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/filters/AudioDetectFilter.h
 // Gives sound its true type: some cards call theirs by another name.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/filters/BDATVTuner.h
 // A digital tuner whose channels are the rows of a table of frequencies, from 1.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/filters/CaptionDecoderFilter.h
 // Turns the closed captions of an analogue card into subtitles.
 #pragma once
 

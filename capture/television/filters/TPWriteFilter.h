@@ -1,4 +1,3 @@
-// capture/television/filters/TPWriteFilter.h
 // Where a broadcast is recorded from, as it came.
 #pragma once
 

@@ -1,4 +1,3 @@
-// capture/television/filters/TransportDetectFilter.h
 // Lets one programme of a broadcast through: at first the first that has pictures for everybody.
 #pragma once
 

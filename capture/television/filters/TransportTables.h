@@ -1,4 +1,3 @@
-// capture/television/filters/TransportTables.h
 // What a transport stream says about the programmes in it. ISO/IEC 13818-1, 2.4.4; names as Europe's stations (ETSI EN
 // 300 468) and America's (ATSC A/65) send them.
 #pragma once

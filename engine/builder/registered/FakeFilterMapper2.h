@@ -1,4 +1,3 @@
-// engine/builder/registered/FakeFilterMapper2.h
 // Learns which filters a module holds, without registering them anywhere: the module is handed an empty table.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/registered/FilterEnum.h
 // What is registered on this machine, for a person to read.
 #pragma once
 

@@ -1,4 +1,3 @@
-// engine/builder/registered/Registrations.h
 // The filters that a person has registered, and the merits that he has given: both live in the settings, and come from
 // there into the machine's table. A filter that the program brings along can be ranked, but not removed.
 #pragma once

@@ -1,4 +1,3 @@
-// prefs/pages/capture/Capture.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/filters/AudioCodecProp.h
 // The rows of one family of codecs stand first, under the names of the last one.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/pages/filters/AudioCodecs.h
 #pragma once
 
 #include "codecs/filters/AudioCodecOptions.h"

@@ -1,4 +1,3 @@
-// prefs/pages/filters/DecoderRow.h
 // Who decodes a format first. Who chooses another than the player's own means it: that one gives way there.
 #pragma once
 

@@ -1,4 +1,3 @@
-// prefs/pages/filters/Filters.h
 #pragma once
 
 #include "prefs/PageRow.h"

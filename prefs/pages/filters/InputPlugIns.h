@@ -1,4 +1,3 @@
-// prefs/pages/filters/InputPlugIns.h
 #pragma once
 
 #include "engine/Player.h"

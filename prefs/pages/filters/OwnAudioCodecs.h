@@ -1,4 +1,3 @@
-// prefs/pages/filters/OwnAudioCodecs.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/filters/OwnVideoCodecs.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/filters/Sources.h
 #pragma once
 
 #include "prefs/PageRow.h"

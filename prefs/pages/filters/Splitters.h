@@ -1,4 +1,3 @@
-// prefs/pages/filters/Splitters.h
 #pragma once
 
 #include "prefs/Effects.h"

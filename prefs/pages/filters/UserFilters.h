@@ -1,4 +1,3 @@
-// prefs/pages/filters/UserFilters.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/filters/VideoCodecs.h
 #pragma once
 
 #include "codecs/filters/VideoCodecOptions.h"

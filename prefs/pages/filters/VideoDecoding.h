@@ -1,4 +1,3 @@
-// prefs/pages/filters/VideoDecoding.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/general/FileTypes.h
 #pragma once
 
 #include "prefs/PageRow.h"

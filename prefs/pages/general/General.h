@@ -1,4 +1,3 @@
-// prefs/pages/general/General.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/general/GeneralPlugIns.h
 #pragma once
 
 #include "engine/Player.h"

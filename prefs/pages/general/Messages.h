@@ -1,4 +1,3 @@
-// prefs/pages/general/Messages.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/general/Profiles.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/general/Speech.h
 #pragma once
 
 #include "prefs/Effects.h"

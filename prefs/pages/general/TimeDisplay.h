@@ -1,4 +1,3 @@
-// prefs/pages/general/TimeDisplay.h
 #pragma once
 
 #include "prefs/PageRow.h"

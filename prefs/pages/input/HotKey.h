@@ -1,4 +1,3 @@
-// prefs/pages/input/HotKey.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/input/Input.h
 #pragma once
 
 #include "prefs/Effects.h"

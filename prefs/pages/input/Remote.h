@@ -1,4 +1,3 @@
-// prefs/pages/input/Remote.h
 #pragma once
 
 #include "prefs/PageRow.h"

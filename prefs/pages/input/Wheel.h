@@ -1,4 +1,3 @@
-// prefs/pages/input/Wheel.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Colors.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Deblockers.h
 #pragma once
 
 #include "prefs/Effects.h"

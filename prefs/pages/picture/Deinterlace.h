@@ -1,4 +1,3 @@
-// prefs/pages/picture/Deinterlace.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/FineDeblockers.h
 #pragma once
 
 #include "prefs/Effects.h"

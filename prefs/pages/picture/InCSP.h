@@ -1,4 +1,3 @@
-// prefs/pages/picture/InCSP.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Levels.h
 #pragma once
 
 #include "prefs/Effects.h"

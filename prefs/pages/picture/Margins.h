@@ -1,4 +1,3 @@
-// prefs/pages/picture/Margins.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Noise.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/OutCSP.h
 #pragma once
 
 #include "prefs/Effects.h"

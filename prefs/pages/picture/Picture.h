@@ -1,4 +1,3 @@
-// prefs/pages/picture/Picture.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/PictureEffects.h
 #pragma once
 
 #include "prefs/Effects.h"

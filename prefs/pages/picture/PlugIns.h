@@ -1,4 +1,3 @@
-// prefs/pages/picture/PlugIns.h
 #pragma once
 
 #include "prefs/Effects.h"

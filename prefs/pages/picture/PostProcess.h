@@ -1,4 +1,3 @@
-// prefs/pages/picture/PostProcess.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Processing.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Resize.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/ResizeMethod.h
 #pragma once
 
 #include "prefs/Effects.h"

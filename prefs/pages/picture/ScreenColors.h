@@ -1,4 +1,3 @@
-// prefs/pages/picture/ScreenColors.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/picture/Sharpen.h
 #pragma once
 
 #include "prefs/Effects.h"

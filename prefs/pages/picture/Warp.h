@@ -1,4 +1,3 @@
-// prefs/pages/picture/Warp.h
 #pragma once
 
 #include "prefs/Effects.h"

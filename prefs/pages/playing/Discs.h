@@ -1,4 +1,3 @@
-// prefs/pages/playing/Discs.h
 #pragma once
 
 #include "core/texts/MessageTable.h"

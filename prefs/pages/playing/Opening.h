@@ -1,4 +1,3 @@
-// prefs/pages/playing/Opening.h
 #pragma once
 
 #include "prefs/PageRow.h"

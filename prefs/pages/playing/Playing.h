@@ -1,4 +1,3 @@
-// prefs/pages/playing/Playing.h
 #pragma once
 
 #include "prefs/Effects.h"

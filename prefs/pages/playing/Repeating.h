@@ -1,4 +1,3 @@
-// prefs/pages/playing/Repeating.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/playing/Seamless.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/playing/Seeking.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/playing/Television.h
 #pragma once
 
 #include "prefs/Effects.h"

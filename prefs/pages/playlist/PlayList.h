@@ -1,4 +1,3 @@
-// prefs/pages/playlist/PlayList.h
 #pragma once
 
 #include "prefs/PageRow.h"

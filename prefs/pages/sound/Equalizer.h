@@ -1,4 +1,3 @@
-// prefs/pages/sound/Equalizer.h
 #pragma once
 
 #include "prefs/Effects.h"

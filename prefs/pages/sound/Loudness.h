@@ -1,4 +1,3 @@
-// prefs/pages/sound/Loudness.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/sound/PlugIns.h
 #pragma once
 
 #include "prefs/Effects.h"

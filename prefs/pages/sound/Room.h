@@ -1,4 +1,3 @@
-// prefs/pages/sound/Room.h
 #pragma once
 
 #include "prefs/Effects.h"

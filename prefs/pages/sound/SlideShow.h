@@ -1,4 +1,3 @@
-// prefs/pages/sound/SlideShow.h
 #pragma once
 
 #include "engine/Player.h"

@@ -1,4 +1,3 @@
-// prefs/pages/sound/Sound.h
 #pragma once
 
 #include "prefs/Effects.h"

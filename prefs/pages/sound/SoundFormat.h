@@ -1,4 +1,3 @@
-// prefs/pages/sound/SoundFormat.h
 #pragma once
 
 #include "prefs/Effects.h"

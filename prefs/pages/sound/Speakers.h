@@ -1,4 +1,3 @@
-// prefs/pages/sound/Speakers.h
 #pragma once
 
 #include "prefs/Effects.h"

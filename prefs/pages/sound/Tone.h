@@ -1,4 +1,3 @@
-// prefs/pages/sound/Tone.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/sound/Tracks.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/sound/VisPlugIns.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/sound/Visual.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Finding.h
 #pragma once
 
 #include "prefs/PageRow.h"

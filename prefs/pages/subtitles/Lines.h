@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Lines.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Paint.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Place.h
 #pragma once
 
 #include "prefs/PageRow.h"

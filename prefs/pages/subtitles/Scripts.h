@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Scripts.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Subtitles.h
 #pragma once
 
 #include "prefs/PageRow.h"

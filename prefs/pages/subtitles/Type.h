@@ -1,4 +1,3 @@
-// prefs/pages/subtitles/Type.h
 #pragma once
 
 #include "prefs/PageRow.h"

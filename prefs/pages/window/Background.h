@@ -1,4 +1,3 @@
-// prefs/pages/window/Background.h
 #pragma once
 
 #include "prefs/Effects.h"

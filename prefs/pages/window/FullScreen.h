@@ -1,4 +1,3 @@
-// prefs/pages/window/FullScreen.h
 #pragma once
 
 #include "prefs/Effects.h"

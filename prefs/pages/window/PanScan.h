@@ -1,4 +1,3 @@
-// prefs/pages/window/PanScan.h
 #pragma once
 
 #include "prefs/PageRow.h"

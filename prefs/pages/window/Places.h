@@ -1,4 +1,3 @@
-// prefs/pages/window/Places.h
 #pragma once
 
 #include "prefs/PageRow.h"

@@ -1,4 +1,3 @@
-// prefs/pages/window/Shape.h
 #pragma once
 
 #include "engine/Player.h"

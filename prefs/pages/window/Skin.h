@@ -1,4 +1,3 @@
-// prefs/pages/window/Skin.h
 #pragma once
 
 #include "prefs/Effects.h"

@@ -1,4 +1,3 @@
-// prefs/pages/window/Window.h
 #pragma once
 
 #include "prefs/Effects.h"

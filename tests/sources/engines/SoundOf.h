@@ -1,4 +1,3 @@
-// tests/sources/engines/SoundOf.h
 // A source alone with somebody who keeps all of its samples.
 #pragma once
 

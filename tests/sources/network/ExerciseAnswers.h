@@ -1,4 +1,3 @@
-// tests/sources/network/ExerciseAnswers.h
 #pragma once
 
 #include <QByteArray>

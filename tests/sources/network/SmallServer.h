@@ -1,4 +1,3 @@
-// tests/sources/network/SmallServer.h
 // A server on this machine. `answer` gets each connection on a thread of its own, and the connection ends with it.
 #pragma once
 
