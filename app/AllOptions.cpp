@@ -39,7 +39,7 @@
 #include "video/transform/TransformOptions.h"
 #include "video/transform/VideoFilterSettings.h"
 
-void ListAllOptions(TTntRegistry& settings)
+void ListAllOptions(TSettingsStore& settings)
 {
     TOptionGroups& groups = settings.Options();
     groups.Get<TAudioOptions>();

@@ -1,6 +1,6 @@
 #pragma once
 
-class TTntRegistry;
+class TSettingsStore;
 
 // Makes the option groups of every room, so that each option can be found by its name.
-void ListAllOptions(TTntRegistry& settings);
+void ListAllOptions(TSettingsStore& settings);

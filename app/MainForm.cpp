@@ -74,7 +74,7 @@ TPlayer& TMainForm::NameParts()
     return player;
 }
 
-TMainForm::TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator)
+TMainForm::TMainForm(const TProfile& profile, TSettingsStore& settings, TTranslator& translator)
     : TPlayerListener(player.Listeners)
     , profile(profile)
     , settings(settings)

@@ -21,12 +21,12 @@
 #include "engine/Player.h"
 #include "engine/discs/DvdState.h"
 #include "engine/renderers/RendererSetup.h"
+#include "menus/ButtonMenus.h"
 #include "menus/DvdControls.h"
 #include "menus/FilmColors.h"
-#include "menus/MyPopupList.h"
 #include "menus/ShapeNotice.h"
 #include "menus/SkinPlayer.h"
-#include "menus/WdmControls.h"
+#include "menus/TelevisionControls.h"
 #include "playlist/PlayList.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinSubtitles.h"
@@ -54,7 +54,7 @@ struct TPlayerOwner {
 
 class TMainForm : public QWidget, TPlayerOwner, TPlayerListener {
 public:
-    TMainForm(const TProfile& profile, TTntRegistry& settings, TTranslator& translator);
+    TMainForm(const TProfile& profile, TSettingsStore& settings, TTranslator& translator);
     ~TMainForm() override;
 
     void Start(const TCommandLine& line);               // shows it, and does what it was started for
@@ -85,7 +85,7 @@ private:
     void ForgetUpdate();
 
     const TProfile& profile;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     TTranslator& translator;
     TWindowOptions& options;
     QString nextDiscText;
@@ -116,14 +116,14 @@ private:
     TTray tray;
     TPictureInfo pictureInfo { player };
     TPictureMouse pictureMouse { player };
-    TMyPopupList popups;
+    TButtonMenus popups;
     TMenuTree menus { player };
     TDispatcher commands { player };
     TShortcuts shortcuts { player };
     TGlobalHotkeys hotkeys { player };
     TSleepWatch sleep { player };
     TDvdControls dvdControls { player };
-    TWdmControls wdmControls { player };
+    TTelevisionControls wdmControls { player };
     TShapeNotice shapeNotice { player };
     TFilmColors filmColors { player };
     std::unique_ptr<TSideParts> sideParts;

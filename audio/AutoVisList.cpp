@@ -1,6 +1,6 @@
 #include "audio/AutoVisList.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 static constexpr auto keyName = "AutoVisList";
 

@@ -35,7 +35,7 @@ constexpr TPreset presets[] = {
 
 } // namespace
 
-void InstallEqualizerPresets(TTntRegistry& settings, bool force)
+void InstallEqualizerPresets(TSettingsStore& settings, bool force)
 {
     const TSettingsKey list = settings.OpenIdentity().Open("EqulizerList");
     if (!force && !list.GetKeyNames().isEmpty())
@@ -47,7 +47,7 @@ void InstallEqualizerPresets(TTntRegistry& settings, bool force)
     }
 }
 
-TEqualizerPresets::TEqualizerPresets(TTntRegistry& settings)
+TEqualizerPresets::TEqualizerPresets(TSettingsStore& settings)
     : list(settings.OpenIdentity().Open("EqulizerList"))
 {
 }

@@ -35,7 +35,7 @@ std::optional<TSoundFormat> SoundFormatOf(const MediaType& type)
     const int tag = WaveTagOf(type), bits = wave->wBitsPerSample;
     TSoundFormat format { int(wave->nSamplesPerSec), wave->nChannels, br32BitFloat, ChannelMaskOf(type) };
     if (tag == WAVE_FORMAT_PCM && bits >= 8 && bits <= 32 && bits % 8 == 0)
-        format.Depth = TDCBitRate(bits / 8 - 1);
+        format.Depth = TBitRate(bits / 8 - 1);
     else if (tag != WAVE_FORMAT_IEEE_FLOAT || bits != 32)
         return {};
     return format;
@@ -60,11 +60,11 @@ void TSoundBlock::Reshape(const TSoundFormat& newFormat, size_t newFrames)
         bytes.resize(frames * format.FrameBytes());
 }
 
-void TSoundBlock::ConvertTo(TDCBitRate depth)
+void TSoundBlock::ConvertTo(TBitRate depth)
 {
     if (depth == format.Depth)
         return;
-    TDCBitrateConverter { depth }.Process(Bytes(), format.Depth, spare);
+    TBitrateConverter { depth }.Process(Bytes(), format.Depth, spare);
     bytes.swap(spare);
     format.Depth = depth;
 }

@@ -10,14 +10,14 @@
 #include <vector>
 
 // 8 bits are unsigned, with silence at 128. 24 bits take three bytes. Floats are nominally -1 to 1.
-enum TDCBitRate { br8BitInteger, br16BitInteger, br24BitInteger, br32BitInteger, br32BitFloat };
+enum TBitRate { br8BitInteger, br16BitInteger, br24BitInteger, br32BitInteger, br32BitFloat };
 
 uint32_t DefaultSpeakers(int channels); // 0 for more than eight
 
 struct TSoundFormat {
     int Rate = 48000;
     int Channels = 2;
-    TDCBitRate Depth = br16BitInteger;
+    TBitRate Depth = br16BitInteger;
     uint32_t Speakers = 0; // a channel mask, whose bits are in the order of the channels; 0: the default one
 
     int Bits() const { return Depth == br32BitFloat ? 32 : 8 * (Depth + 1); }
@@ -59,7 +59,7 @@ public:
     }
 
     // Rounds and saturates. Costs nothing when the block has that depth.
-    void ConvertTo(TDCBitRate depth);
+    void ConvertTo(TBitRate depth);
 
 private:
     TSoundFormat format;

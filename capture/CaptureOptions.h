@@ -14,7 +14,7 @@ constexpr int NotEncoded = 16; // in the place of a picture codec
 constexpr bool CanHold(int container, int soundCodec) { return container != AviClip || soundCodec != VorbisSound; }
 
 struct TCaptureOptions : TOptionGroup {
-    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+    static constexpr auto Home = &TSettingsStore::OpenIdentity;
 
     TOption<QString> CaptureFolder { *this, "CaptureFolder", GetUserDataFolder() + "Capture" }; // may be relative
     TOption<int> DirectCaptureFormat { *this, "DirectCaptureFormat", JpegFormat };

@@ -17,7 +17,7 @@
 
 namespace {
 
-QByteArray Encoded(const TFastDIB& picture, const QString& fileName)
+QByteArray Encoded(const TPixels& picture, const QString& fileName)
 {
     constexpr int finestJpeg = 0;
     constexpr int quickPng = 170; // the smallest file takes ten times as long, and saves a tenth
@@ -90,7 +90,7 @@ void TCapturedPicture::DrawCaptions(ICaptionSource& captions, QImage& copy) cons
     }
 }
 
-TFastDIB TCapturedPicture::ToRgb(QSize size) const
+TPixels TCapturedPicture::ToRgb(QSize size) const
 {
     if (size.isEmpty())
         size = ShownSize();
@@ -106,7 +106,7 @@ TFastDIB TCapturedPicture::ToRgb(QSize size) const
         QImage image(frame->data[0], size.width(), size.height(), frame->linesize[0], QImage::Format_RGB32);
         change->Apply(image, image.rect());
     }
-    TFastDIB picture(size.width(), size.height());
+    TPixels picture(size.width(), size.height());
     av_image_copy_plane(reinterpret_cast<uint8_t*>(picture.Bits()), size.width() * 4, frame->data[0],
         frame->linesize[0], size.width() * 4, size.height());
     return picture;
@@ -137,14 +137,14 @@ QString PictureFileName(const QString& typed, int format)
     return MatchesMask(typed, u"*.bmp;*.jpg;*.jpeg;*.png") ? typed : typed + '.' + ExtensionOfFormat(format);
 }
 
-void SaveSnapshotPicture(const TFastDIB& picture, const QString& fileName)
+void SaveSnapshotPicture(const TPixels& picture, const QString& fileName)
 {
     const QByteArray bytes = Encoded(picture, fileName);
     if (!MakeFolders(FolderOfFile(fileName)) || !WriteFile(fileName, bytes))
         throw ECaptureFailure::OfFile(fileName);
 }
 
-QString SaveNewPicture(const TFastDIB& picture, const QString& wanted)
+QString SaveNewPicture(const TPixels& picture, const QString& wanted)
 {
     const QByteArray bytes = Encoded(picture, wanted);
     QFile file;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "capture/CaptureOptions.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "video/transform/OverlayBlender.h"
 #include "video/transform/VideoTransform.h"
 
@@ -22,7 +22,7 @@ struct TCapturedPicture {
     // Those of its time, unless it has them: mostly they are laid over the screen and never get into a picture.
     void DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender);
     void DrawCaptions(ICaptionSource& captions, QImage& copy) const; // of this picture, in any size
-    TFastDIB ToRgb(QSize size = {}) const; // by its own matrix; without a size, as it is shown
+    TPixels ToRgb(QSize size = {}) const; // by its own matrix; without a size, as it is shown
 
     TPlanarImage Image;
     TWatchedSample Sample;
@@ -40,5 +40,5 @@ Time PositionOnScreen(const TPlayer& player);
 QString ExtensionOfFormat(int format); // "JPG"; what is no TPictureFormat counts as BMP
 
 // The extension chooses the format. Both throw ECaptureFailure.
-void SaveSnapshotPicture(const TFastDIB& picture, const QString& fileName); // in the place of an older one
-QString SaveNewPicture(const TFastDIB& picture, const QString& wanted);     // beside it; answers with the name
+void SaveSnapshotPicture(const TPixels& picture, const QString& fileName); // in the place of an older one
+QString SaveNewPicture(const TPixels& picture, const QString& wanted);     // beside it; answers with the name

@@ -1,6 +1,6 @@
 #include "capture/ChannelLists.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "core/texts/TextRoutines.h"
 
 static constexpr QChar separator(1);

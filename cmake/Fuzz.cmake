@@ -3,11 +3,11 @@
 # What those files need beyond that is never called, and the linker drops it.
 
 set(answers ASFHTTPStream.cpp BlockDownload.cpp HTTPClient.cpp HTTPDownload.cpp HTTPMessage.cpp Incoming.cpp
-    MMSStream.cpp MP3Frames.cpp MiniTCPIPClient.cpp NetworkSource.cpp StationTitles.cpp UrlParts.cpp)
+    MMSStream.cpp MP3Frames.cpp TcpConnection.cpp NetworkSource.cpp StationTitles.cpp UrlParts.cpp)
 file(GLOB_RECURSE parsers CONFIGURE_DEPENDS demux/*.cpp sources/*Sniffer.cpp)
 list(FILTER parsers EXCLUDE REGEX "/demux/(splitter/|TrackTypes)")
 list(APPEND parsers sources/avi/AviUtilities.cpp sources/flic/FlicFile.cpp sources/frames/SoundFrames.cpp)
-list(APPEND parsers core/archives/RARReader.cpp core/streams/MyWideFileStream.cpp core/streams/UnZipManager.cpp
+list(APPEND parsers core/archives/RARReader.cpp core/streams/GrowingFileStream.cpp core/streams/ZipArchive.cpp
     core/streams/ZipDirectory.cpp)
 list(TRANSFORM answers PREPEND sources/network/)
 set(others filterbase/pictures/BmpFile.cpp filterbase/pictures/FastPNG.cpp platform/disc/SheetImage.cpp
@@ -26,13 +26,13 @@ qt6_add_resources(resources skin/skin.qrc)
 # The fuzzer's counters would keep every function of these.
 add_library(ground STATIC
     core/Extensions.cpp
-    core/settings/MemWideIniFile.cpp
+    core/settings/IniFile.cpp
     core/texts/CharacterSets.cpp
     core/texts/MessageTable.cpp
     core/texts/TextRoutines.cpp
     filterbase/CodecModule.cpp
     filterbase/frames/ColorRows.cpp
-    filterbase/pictures/FastDIB.cpp
+    filterbase/pictures/Pixels.cpp
     filterbase/streams/ASyncReaderStream.cpp
     filterbase/streams/FileSource.cpp
     platform/filters/PatientFile.cpp
@@ -57,7 +57,7 @@ add_library(ground STATIC
     platform/threads/Background.cpp
     platform/threads/Post.cpp
     skin/package/ColorTheme.cpp
-    subtitles/SmiAnalysis.cpp
+    subtitles/SubtitleTrack.cpp
     subtitles/VobSubLanguages.cpp
     video/filters/RgbColors.cpp)
 target_compile_options(ground PRIVATE -fsanitize=address -include ${CMAKE_SOURCE_DIR}/cmake/CommonFuzz.h)

@@ -2,7 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "commands/MenuTree.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "platform/text/Files.h"
 
 TShortcuts::TShortcuts(TPlayer& player)
@@ -73,7 +73,7 @@ void TShortcuts::Load()
 {
     if (std::exchange(isLoaded, true))
         return;
-    const TMemWideIniFile file(FindShipped("VTLKey.ini"));
+    const TIniFile file(FindShipped("VTLKey.ini"));
     keyMaps.clear();
     for (const QString& section : file.ReadSections()) {
         if (section.size() > 1 && section.startsWith(u'*'))

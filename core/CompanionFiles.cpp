@@ -21,7 +21,7 @@ QString StripSeriesChars(const QString& name)
     return rest.removeIf(IsSeriesChar);
 }
 
-void AddFolderCompanionFiles(TMyWideStrings& list, int minLength, const QString& mediaMask, const QString& subtitleMask)
+void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& mediaMask, const QString& subtitleMask)
 {
     if (list.GetCount() != 1)
         return;
@@ -44,10 +44,10 @@ void AddFolderCompanionFiles(TMyWideStrings& list, int minLength, const QString&
         if ((minLength == 0 || StripSeriesChars(other) == series) && !entry.IsFolder())
             list.Add(entry.Name);
     }
-    list.Sort(TMyWideStrings::ByText);
+    list.Sort(TTextList::ByText);
 }
 
-void AddFolderFilesFor(TMyWideStrings& list, bool wholeFolder, const QString& mediaMask, const QString& subtitleMask)
+void AddFolderFilesFor(TTextList& list, bool wholeFolder, const QString& mediaMask, const QString& subtitleMask)
 {
     AddFolderCompanionFiles(list, wholeFolder ? 0 : 2, mediaMask, subtitleMask);
 }

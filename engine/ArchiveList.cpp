@@ -2,7 +2,7 @@
 
 #include "core/archives/ArchiveEntry.h"
 #include "core/archives/RARReader.h"
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 #include "engine/FileTypes.h"
 #include "engine/discs/DiscEntries.h"
 #include "platform/disc/Drives.h"
@@ -30,7 +30,7 @@ std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is
     if (IsPipe(fileName)) // nobody can seek there
         return {};
     if (extension == u".ZIP") {
-        TUnZipManager zip;
+        TZipArchive zip;
         zip.Open(fileName);
         return TArchiveNames { TArchiveEntry::Zip, fileName, zip.GetFileNames(true) };
     }

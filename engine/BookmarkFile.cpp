@@ -1,13 +1,13 @@
 #include "engine/BookmarkFile.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 
 #include <algorithm>
 
 bool TBookmarkFile::Load(const QString& path)
 {
     Clear();
-    TMemWideIniFile stored(path, true);
+    TIniFile stored(path, true);
     if (stored.IsEmpty() && !stored.LoadValues())
         return false;
     TLines* lines = nullptr;
@@ -29,7 +29,7 @@ bool TBookmarkFile::Save(const QString& path) const
         for (const auto& [key, value] : section.Lines)
             text += key + '=' + value;
     }
-    TMemWideIniFile stored(path);
+    TIniFile stored(path);
     stored.SetStrings(text);
     return stored.UpdateFile();
 }

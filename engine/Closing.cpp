@@ -1,5 +1,5 @@
 // Closing an item, and the state in which nothing plays.
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "engine/CurrentSubtitles.h"
 #include "engine/EngineHost.h"
 #include "engine/NextSong.h"

@@ -33,7 +33,7 @@ bool JoinsLines(TCurrentSubtitles::TLoadMode mode)
     return mode >= TCurrentSubtitles::Append && mode <= TCurrentSubtitles::OverlayOneClass;
 }
 
-int StartOfLastLine(const TSmiAnalysis& track)
+int StartOfLastLine(const TSubtitleTrack& track)
 {
     const int current = track.CurrentClass();
     return current < 0 || track.Classes[size_t(current)].Lines.empty()
@@ -43,7 +43,7 @@ int StartOfLastLine(const TSmiAnalysis& track)
 
 } // namespace
 
-TCurrentSubtitles::TCurrentSubtitles(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
+TCurrentSubtitles::TCurrentSubtitles(TPlayer& player, TSettingsStore& settings, IEngineHost& host)
     : TPlayerListener(player.Listeners)
     , Options(settings.Options().Get<TSubtitleFileOptions>())
     , player(player)
@@ -63,7 +63,7 @@ TCurrentSubtitles::~TCurrentSubtitles() = default;
 
 const TSubtitleSet& TCurrentSubtitles::Set() const { return captions->Set; }
 
-TSmiAnalysis* TCurrentSubtitles::GetSubtitleTrack(int number) const
+TSubtitleTrack* TCurrentSubtitles::GetSubtitleTrack(int number) const
 {
     return number == -1 ? &Set().Current() : Set().Track(number);
 }
@@ -133,7 +133,7 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
 
 TSubtitleSet TCurrentSubtitles::Release() { return Set(); }
 
-void TCurrentSubtitles::GiveFonts(TSmiAnalysis& track) const
+void TCurrentSubtitles::GiveFonts(TSubtitleTrack& track) const
 {
     if (track.Script && fonts)
         track.Script->AddFonts(*fonts);
@@ -144,7 +144,7 @@ void TCurrentSubtitles::TakeLyrics(const QString& text)
     if (HasSubtitles())
         return;
     Change([&](TSubtitleSet& set) {
-        TSmiAnalysis& document = *set.Tracks[0];
+        TSubtitleTrack& document = *set.Tracks[0];
         document.EnsureClass();
         const QString start = QStringLiteral("<SYNC Start=%1><P Class=") + document.GetClassName(0) + '>';
         constexpr QChar emptyLine(0xF8F7);
@@ -168,7 +168,7 @@ Time TCurrentSubtitles::Position() const
 std::optional<Time> TCurrentSubtitles::LineStart(int step) const
 {
     std::lock_guard hold(SubtitleLock());
-    const TSmiAnalysis& track = Set().Current();
+    const TSubtitleTrack& track = Set().Current();
     TSmiArrayOfInt positions = track.PositionsAt(Position() / millisecond + 1 - Set().SyncOffset);
     auto start = track.CurrentCaptionTime(positions);
     for (int left = std::abs(step); left > 0; left--)
@@ -194,7 +194,7 @@ int TCurrentSubtitles::TargetOf(TLoadMode mode) const
     if (mode < AddTrack)
         return Set().FileNumber();
     const int source = mode == AddTrack ? TSubtitleSet::noTrack : Set().Slots[size_t(SlotOf(mode))].Source;
-    const TSmiAnalysis* track = Set().Track(source);
+    const TSubtitleTrack* track = Set().Track(source);
     return track && !track->IsStream && source != Set().CurrentNumber() ? source : TSubtitleSet::noTrack;
 }
 
@@ -219,7 +219,7 @@ void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)
     TSubtitleLoading how { .Offset = StartOfPart() };
     if (std::lock_guard hold(SubtitleLock());
         JoinsLines(mode) && GetSubtitleTrack(TargetOf(mode))->GetClassCount() > 0) {
-        document = std::make_shared<TSmiAnalysis>(*GetSubtitleTrack(TargetOf(mode)));
+        document = std::make_shared<TSubtitleTrack>(*GetSubtitleTrack(TargetOf(mode)));
         how.Clear = false;
         how.AddSuffix = mode == OverlayOneClass;
         if (mode == Append) {
@@ -310,9 +310,9 @@ void TCurrentSubtitles::LoadFromServer()
         });
 }
 
-void TCurrentSubtitles::Adopt(std::shared_ptr<TSmiAnalysis> loaded) { Join(std::move(loaded), {}, ReplaceMain); }
+void TCurrentSubtitles::Adopt(std::shared_ptr<TSubtitleTrack> loaded) { Join(std::move(loaded), {}, ReplaceMain); }
 
-void TCurrentSubtitles::Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode)
+void TCurrentSubtitles::Join(std::shared_ptr<TSubtitleTrack> loaded, const QString& name, TLoadMode mode)
 {
     GiveFonts(*loaded);
     Change([&](TSubtitleSet& set) {
@@ -411,7 +411,7 @@ void TCurrentSubtitles::ChoosePath()
     const bool hasAny = std::ranges::any_of(Set().Tracks, [](const auto& track) { return !track->Classes.empty(); });
     hold.unlock();
 
-    const auto presenter = player.Renderers->Presentation.GetAllocator();
+    const auto presenter = player.Renderers->Presentation.ShownPresenter();
     TVideoTransform* const transform = GetVideoTransform(player);
     const bool isShown = hasAny && options.Visible;
     const bool inPicture = isShown && transform && (options.DrawMode == TCaptionOptions::InPicture || !presenter);

@@ -25,14 +25,14 @@ struct TFoundSubtitles {
 
 class TCurrentSubtitles : QObject, TPlayerListener {
 public:
-    TCurrentSubtitles(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
+    TCurrentSubtitles(TPlayer& player, TSettingsStore& settings, IEngineHost& host);
     ~TCurrentSubtitles() override;
 
     // The tracks. Streams add lines meanwhile, so who reads lines or classes holds SubtitleLock.
     const TSubtitleSet& Set() const;
-    TSmiAnalysis* GetSubtitleTrack(int number = -1) const; // -1: the current one; null: there is no such track
-    bool HasSubtitles() const;                             // the current track has a class
-    QStringList UnreadableStreams() const;                 // the names of those that nothing here decodes
+    TSubtitleTrack* GetSubtitleTrack(int number = -1) const; // -1: the current one; null: there is no such track
+    bool HasSubtitles() const;                               // the current track has a class
+    QStringList UnreadableStreams() const;                   // the names of those that nothing here decodes
 
     // Every change of the set or of a document. It runs under the lock, and shows at once.
     void Change(const std::function<void(TSubtitleSet&)>& change);
@@ -61,7 +61,7 @@ public:
     };
     void LoadSubtitleFile(const QString& name, TLoadMode mode = ReplaceMain) { LoadSubtitleFiles({ name }, mode); }
     void LoadSubtitleFiles(QStringList names, TLoadMode mode = ReplaceMain);
-    void Adopt(std::shared_ptr<TSmiAnalysis> loaded); // in place of the current track; it has no file to come back to
+    void Adopt(std::shared_ptr<TSubtitleTrack> loaded); // in place of the current track; it has no file to come back to
 
     // For opening and closing.
     void Take(TFoundSubtitles found);
@@ -83,15 +83,15 @@ private:
     void LoadFromServer();
     int TargetOf(TLoadMode mode) const; // noTrack: a new one
     int StartOfPart() const;            // ms
-    void Join(std::shared_ptr<TSmiAnalysis> loaded, const QString& name, TLoadMode mode);
+    void Join(std::shared_ptr<TSubtitleTrack> loaded, const QString& name, TLoadMode mode);
     void ShowRememberedLanguage(TSubtitleSet& set) const;
-    void GiveFonts(TSmiAnalysis& track) const;
+    void GiveFonts(TSubtitleTrack& track) const;
     void ChoosePath();
     bool NoteShown(); // true: something else shows
     Time Position() const;
 
     TPlayer& player;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     IEngineHost& host;
 
     // Of the open item. The first is a new one for each: what was loaded for an earlier one is dropped.

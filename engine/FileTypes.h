@@ -8,7 +8,7 @@
 #include <array>
 
 struct TFileTypeOptions : TOptionGroup {
-    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+    static constexpr auto Home = &TSettingsStore::OpenIdentity;
 
     // "AVI;MKV", and whether the group takes part.
     struct TGroup {

@@ -27,7 +27,7 @@ QString Toggle(TOption<bool>& option, const TMessageArray<2>& messages)
 
 } // namespace
 
-THistory::THistory(TPlayer& player, TTntRegistry& settings)
+THistory::THistory(TPlayer& player, TSettingsStore& settings)
     : TPlayerListener(player.Listeners)
     , Options(settings.Options().Get<THistoryOptions>())
     , player(player)

@@ -12,7 +12,7 @@ struct THistoryOptions : TOptionGroup {
 
 class THistory : TPlayerListener {
 public:
-    THistory(TPlayer& player, TTntRegistry& settings);
+    THistory(TPlayer& player, TSettingsStore& settings);
 
     void Load();
     void Store(); // after an item was opened, and when a person no longer wants them kept
@@ -41,5 +41,5 @@ private:
     void SubtitlesLoaded(const QString& fileName) override { AddSubtitleHistory(fileName, player.Now.FileName); }
 
     TPlayer& player;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
 };

@@ -22,7 +22,7 @@ struct TEngine {
 
 const TEngine engines[] = {
     { &TEngineOptions::RealMediaBaseString, "VTL RealMedia Source Filter", CLSID_RealMediaSource },
-    { &TEngineOptions::WinampBaseString, "VTL Winamp Audio Source", CLSID_WinampInSource },
+    { &TEngineOptions::WinampBaseString, "VTL Winamp Audio Source", CLSID_PlugInSoundSource },
     { &TEngineOptions::QuickTimeString, "VTL QuickTime Source Filter", CLSID_QTMediaSource },
     { &TEngineOptions::MPlayerString, "VTL MPlayer Source Filter", CLSID_MPlayerSplitter },
 };

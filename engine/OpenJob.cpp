@@ -148,7 +148,7 @@ bool TFileJob::FindListed()
         const bool isAhead = IsAhead;
         address = look();
         for (int i = 0; i < mostQuestions && !isAhead && !address.UrlUntrusted.isEmpty()
-             && TServerCertificate::MayPlay(address.UrlUntrusted, Stop.get_token());
+             && TServerCertificate::AskWhetherToPlay(address.UrlUntrusted, Stop.get_token());
              i++)
             address = look();
         IsMissing = isAhead && !HasEnd(address);
@@ -237,12 +237,12 @@ void TListJob::Run()
     HasOnlySubtitles = Names.isEmpty() && !SubtitleFile.isEmpty();
     if (HasOnlySubtitles)
         FindFilm();
-    TMyWideStrings names;
+    TTextList names;
     for (const QString& name : Names)
         names.Add(name);
     if (AddCompanions)
         AddFolderFilesFor(names, WholeFolder, Lists.MediaFileMask, SubtitleMask);
-    names.Sort(TMyWideStrings::ByText);
+    names.Sort(TTextList::ByText);
     for (int i = 0; i < names.GetCount() && !Stop.stop_requested(); i++)
         AddName(names.Get(i));
     if (First.isEmpty() && !Entries.empty())

@@ -51,7 +51,7 @@ void OpenFolder(TPlayer& player, const QString& folder, bool withSubfolders, TFo
             list.AddEntries(std::move(*entries));
             if (use == TFolderUse::Enqueue)
                 return;
-            list.Sort(TMyWideStrings::ByText);
+            list.Sort(TTextList::ByText);
             if (use == TFolderUse::PlayByMode) {
                 list.RememberPlayedFile({}); // it may lie in this folder, which begins at its top
                 list.PlayNext(true);

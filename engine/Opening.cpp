@@ -55,7 +55,7 @@ void SplitRange(TOpenRequest& request)
 
 } // namespace
 
-TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
+TOpening::TOpening(TPlayer& player, TSettingsStore& settings, IEngineHost& host)
     : Options(settings.Options().Get<TOpeningOptions>())
     , Presets(settings.Options().Get<TPresetOptions>())
     , FileTypes(settings.Options().Get<TFileTypeOptions>())
@@ -66,7 +66,7 @@ TOpening::TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
 {
     RegisterOwnFilters();
     ConnectPlayList(true);
-    TSmiAnalysis::Fetch = [](const QString& url, int64_t atMost) { return FetchAddress(url, atMost); };
+    TSubtitleTrack::Fetch = [](const QString& url, int64_t atMost) { return FetchAddress(url, atMost); };
     TServerCertificate::AcceptedLate = [this](const QString& server) {
         if (server == unanswered.Server && !job)
             PlayEntry(QString(unanswered.Entry));

@@ -15,7 +15,7 @@
 class IEngineHost;
 class FilterGraph;
 class TNextSong;
-class TTntRegistry;
+class TSettingsStore;
 struct TJob;
 struct TListJob;
 struct TLookJob;
@@ -29,7 +29,7 @@ class TOpening {
 public:
     // The other parts stand in the player already: playlist, playback, renderers, subtitles. The playlist's questions
     // are answered here from now on.
-    TOpening(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
+    TOpening(TPlayer& player, TSettingsStore& settings, IEngineHost& host);
     ~TOpening(); // closes what is open and waits for nobody
 
     // Files, folders, lists, addresses: they replace the playlist and play. A skin among them is put on instead.
@@ -138,7 +138,7 @@ private:
     void RestoreOptions();
 
     TPlayer& player;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     IEngineHost& host;
 
     std::vector<TOpener> openers;

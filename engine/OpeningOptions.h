@@ -32,7 +32,7 @@ struct TOpeningOptions : TOptionGroup {
 
 // Holds for every set of options, and is stored beside them.
 struct TPresetOptions : TOptionGroup {
-    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+    static constexpr auto Home = &TSettingsStore::OpenIdentity;
 
     TOption<bool> RestoreAutoConfig { *this, "RestoreAutoConfig", false }; // options chosen for an item end with it
 };

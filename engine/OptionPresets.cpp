@@ -1,6 +1,6 @@
 #include "engine/OptionPresets.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "engine/FileTypes.h"
 #include "engine/Opening.h"
 #include "engine/OpeningOptions.h"
@@ -11,7 +11,7 @@
 
 namespace {
 
-template <class Fits> QString FirstPreset(TTntRegistry& settings, Fits fits)
+template <class Fits> QString FirstPreset(TSettingsStore& settings, Fits fits)
 {
     const TSettingsKey list = settings.OpenIdentity().Open("OptionList");
     for (const QString& name : OptionPresetNames(settings)) {
@@ -34,7 +34,7 @@ bool SizeFits(const TSettingsKey& preset, QSize size)
 }
 
 // The options that an open item doesn't follow without being built afresh.
-QVariantList OptionsOfGraph(TTntRegistry& settings)
+QVariantList OptionsOfGraph(TSettingsStore& settings)
 {
     QVariantList values;
     for (const QStringView name : { u"VideoRenderDevice", u"AudioOutDevice_1", u"DoubleSampling" }) {
@@ -45,7 +45,7 @@ QVariantList OptionsOfGraph(TTntRegistry& settings)
 }
 
 // The current set becomes a copy of one that all identities share. False: there is none of that name.
-bool CopyTemplate(TTntRegistry& settings, const QString& name)
+bool CopyTemplate(TSettingsStore& settings, const QString& name)
 {
     const TSettingsKey templates = settings.OpenRoot().Open("OptionList");
     if (!templates.KeyExists(name))
@@ -61,7 +61,7 @@ bool CopyTemplate(TTntRegistry& settings, const QString& name)
 
 } // namespace
 
-QStringList OptionPresetNames(TTntRegistry& settings)
+QStringList OptionPresetNames(TSettingsStore& settings)
 {
     const TSettingsKey list = settings.OpenIdentity().Open("OptionList");
     std::vector<std::pair<int, QString>> ordered;
@@ -74,14 +74,14 @@ QStringList OptionPresetNames(TTntRegistry& settings)
     return names;
 }
 
-QString CurrentOptionPreset(TTntRegistry& settings)
+QString CurrentOptionPreset(TSettingsStore& settings)
 {
     const QString area = settings.OpenArea().Path();
     const QString list = settings.OpenIdentity().Open("OptionList").Path() + '\\';
     return area.startsWith(list) ? area.sliced(list.size()) : QString(BasePreset);
 }
 
-QString PresetBeforeOpen(TTntRegistry& settings, const QString& fileName)
+QString PresetBeforeOpen(TSettingsStore& settings, const QString& fileName)
 {
     const QString extension = ExtensionOfFile(fileName);
     return FirstPreset(settings, [&](const TSettingsKey& preset) {
@@ -95,7 +95,7 @@ QString PresetBeforeOpen(TTntRegistry& settings, const QString& fileName)
     });
 }
 
-QString PresetAfterOpen(TTntRegistry& settings, const TNowPlaying& now, bool usesStoredSize)
+QString PresetAfterOpen(TSettingsStore& settings, const TNowPlaying& now, bool usesStoredSize)
 {
     return FirstPreset(settings, [&](const TSettingsKey& preset) {
         if (preset.ReadOptionBool("__AfterOptionRestore", false)

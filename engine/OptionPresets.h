@@ -4,14 +4,14 @@
 
 #include <QStringList>
 
-class TTntRegistry;
+class TSettingsStore;
 struct TNowPlaying;
 
 inline constexpr auto BasePreset = "_*_"; // the name of the set that has none
 
-QStringList OptionPresetNames(TTntRegistry& settings); // in the order that a person gave them
-QString CurrentOptionPreset(TTntRegistry& settings);
+QStringList OptionPresetNames(TSettingsStore& settings); // in the order that a person gave them
+QString CurrentOptionPreset(TSettingsStore& settings);
 
 // The name of the first one that fits, by the order that a person gave them; empty: none.
-QString PresetBeforeOpen(TTntRegistry& settings, const QString& fileName);
-QString PresetAfterOpen(TTntRegistry& settings, const TNowPlaying& now, bool usesStoredSize);
+QString PresetBeforeOpen(TSettingsStore& settings, const QString& fileName);
+QString PresetAfterOpen(TSettingsStore& settings, const TNowPlaying& now, bool usesStoredSize);

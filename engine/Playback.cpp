@@ -34,7 +34,7 @@ bool ShowsDiscMenu(const FilterGraph& graph)
 
 } // namespace
 
-TPlayback::TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host)
+TPlayback::TPlayback(TPlayer& player, TSettingsStore& settings, IEngineHost& host)
     : Options(settings.Options().Get<TPlaybackOptions>())
     , player(player)
     , host(host)

@@ -12,14 +12,14 @@
 #include <memory>
 
 class IEngineHost;
-class TTntRegistry;
+class TSettingsStore;
 struct TOpenJob;
 struct TPlaybackOptions;
 struct TSoundTrack;
 
 class TPlayback {
 public:
-    TPlayback(TPlayer& player, TTntRegistry& settings, IEngineHost& host);
+    TPlayback(TPlayer& player, TSettingsStore& settings, IEngineHost& host);
     ~TPlayback();
 
     void ResumePlayback();

@@ -135,7 +135,7 @@ struct TPlayer {
     TNowPlaying Now;
     TListeners Listeners;
 
-    TTntRegistry* Settings = nullptr;
+    TSettingsStore* Settings = nullptr;
     template <class Group> Group& Options(const QString& suffix = {}) const
     {
         return Settings->Options().Get<Group>(suffix);

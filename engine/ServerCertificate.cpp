@@ -116,7 +116,7 @@ std::time_t Now(std::time_t* now)
 
 } // namespace
 
-bool TServerCertificate::MayPlay(const QString& place, std::stop_token stop)
+bool TServerCertificate::AskWhetherToPlay(const QString& place, std::stop_token stop)
 {
     TWebRequest request(place);
     request.OnProgress = [&](int64_t, int64_t) { return !stop.stop_requested(); };

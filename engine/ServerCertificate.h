@@ -18,6 +18,6 @@ public:
     static inline std::function<void(const QString& server)> AcceptedLate;
 
     // For a worker, which waits for the answer. Each certificate is asked about once, and silence is a No.
-    static bool MayPlay(const QString& place, std::stop_token stop);
+    static bool AskWhetherToPlay(const QString& place, std::stop_token stop);
     static bool IsAsked(const QString& place); // the question still stands
 };

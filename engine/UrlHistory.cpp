@@ -1,7 +1,7 @@
 #include "engine/UrlHistory.h"
 
 #include "core/archives/ArchiveEntry.h"
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 #include <algorithm>
 

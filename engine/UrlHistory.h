@@ -3,11 +3,11 @@
 
 #include <QStringList>
 
-class TTntRegistry;
+class TSettingsStore;
 
 class TUrlHistory {
 public:
-    explicit TUrlHistory(TTntRegistry& settings)
+    explicit TUrlHistory(TSettingsStore& settings)
         : settings(settings)
     {
     }
@@ -16,7 +16,7 @@ public:
     void AddUrlHistory(const QString& name); // files are left out, and so are passwords
 
 private:
-    TTntRegistry& settings;
+    TSettingsStore& settings;
 };
 
 // "http://me:secret@host/" becomes "http://me@host/". Whatever stores an address stores it so.

@@ -3,7 +3,7 @@
 #include "engine/WebRequest.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <memory>
 

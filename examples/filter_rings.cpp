@@ -23,7 +23,7 @@ public:
     Guid ClassId() const override { return classOfRings; }
     std::vector<Pin*> Pins() override { return {}; }
 
-    Result Render(const TimedLevel& levels, TFastDIB& target, const QRect& place) override
+    Result Render(const TimedLevel& levels, TPixels& target, const QRect& place) override
     {
         constexpr size_t most = 40;
         int loudest = 0;

@@ -101,8 +101,8 @@ inline constexpr Guid CLSID_CCRendererFilter    = "{57F9DA51-680F-4E36-A7FB-9932
 inline constexpr Guid CLSID_CaptionRenderFilter = "{F37D0B0F-CB34-4154-B6B4-AF051C238C95}"_guid;
 inline constexpr Guid CLSID_NullTextRenderer    = "{9E62EFD9-6E51-4182-8429-1A1D7B528879}"_guid;
 inline constexpr Guid CLSID_NullVideoRenderer   = "{AEFB7368-A3BD-44F8-9760-A42151F3BE17}"_guid;
-inline constexpr Guid CLSID_NullUVideoRenderer  = "{B2F40A2A-AF67-4C06-9DD9-CDAE7894DBBE}"_guid; // uncompressed only
+inline constexpr Guid CLSID_NullDecodedVideoRenderer  = "{B2F40A2A-AF67-4C06-9DD9-CDAE7894DBBE}"_guid; // uncompressed only
 inline constexpr Guid CLSID_NullAudioRenderer   = "{44F15AF8-F5D2-4739-BD01-49A765DA5A41}"_guid;
-inline constexpr Guid CLSID_NullUAudioRenderer  = "{1EABDAC7-2939-474C-8683-20A43F7B5B9C}"_guid; // uncompressed only
+inline constexpr Guid CLSID_NullDecodedAudioRenderer  = "{1EABDAC7-2939-474C-8683-20A43F7B5B9C}"_guid; // uncompressed only
 
 // clang-format on

@@ -10,7 +10,7 @@ class ISubtitleReceiver;
 struct TServerAnswer;
 
 struct TFilterContext {
-    TTntRegistry* Settings = nullptr;                  // outlives every filter
+    TSettingsStore* Settings = nullptr;                // outlives every filter
     std::shared_ptr<ISubtitleReceiver> Subtitles = {}; // takes those that lie inside the item; null: nobody
     QStringList JoinedParts = {};                      // played with the item as one timeline
     std::stop_token Stop = {};                         // the item is no longer wanted

@@ -1,7 +1,7 @@
 // measures letters: how long two outlined lines of letters that were never drawn before take, beside libass
 #include "measure/Table.h"
-#include "subtitles/SmiAnalysis.h"
 #include "subtitles/StyledScript.h"
+#include "subtitles/SubtitleTrack.h"
 #include "subtitles/draw/CaptionComposer.h"
 
 #include <QGuiApplication>

@@ -86,7 +86,7 @@ int main(int argc, char** argv)
         qFatal("ffmpeg can't make the film");
 
     SetFoldersForTests(ProgramFolder(), folder.path() + "/user");
-    TTntRegistry settings(folder.path() + "/user/settings.ini");
+    TSettingsStore settings(folder.path() + "/user/settings.ini");
     TTranslator translator(settings);
     const TProfile profile;
     const QString identity = "measure" + QString::number(getpid());

@@ -3,7 +3,7 @@
 
 #include "filterbase/frames/FrameConvert.h"
 #include "filterbase/frames/SimpleResize.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <QBuffer>
 
@@ -19,7 +19,7 @@ namespace {
 constexpr int width = 3840, height = 2160;
 
 // Soft waves with some grain, as films are.
-void Paint(TFastDIB& picture)
+void Paint(TPixels& picture)
 {
     uint32_t grain = 1;
     for (int y = 0; y < picture.Height(); y++)
@@ -115,11 +115,11 @@ void MeasureResizing(const TPlanarImage& image)
     }
 }
 
-void MeasureBlending(const TFastDIB& picture, TPlanarImage& image)
+void MeasureBlending(const TPixels& picture, TPlanarImage& image)
 {
     const QRect all(0, 0, width, height);
-    TFastDIB below(width, height);
-    const auto peers = [&](const TFastDIB& overlay) {
+    TPixels below(width, height);
+    const auto peers = [&](const TPixels& overlay) {
         const QImage prepared =
             overlay.Image(QImage::Format_ARGB32).convertToFormat(QImage::Format_ARGB32_Premultiplied);
         return ProcessorMs([&] {
@@ -127,12 +127,11 @@ void MeasureBlending(const TFastDIB& picture, TPlanarImage& image)
             QPainter(&target).drawImage(0, 0, prepared);
         });
     };
-    const auto ours = [&](const TFastDIB& overlay) {
-        return ProcessorMs([&] { DrawFastDIB(all, below, 0, 0, width, height, overlay, 0, 0, TDrawMode::Alpha); });
+    const auto ours = [&](const TPixels& overlay) {
+        return ProcessorMs([&] { DrawPixels(all, below, 0, 0, width, height, overlay, 0, 0, TDrawMode::Alpha); });
     };
-    TFastDIB subtitle(width, height);
-    DrawFastDIB(
-        QRect(width / 4, 1800, width / 2, 200), subtitle, 0, 0, width, height, picture, 0, 0, TDrawMode::Opaque);
+    TPixels subtitle(width, height);
+    DrawPixels(QRect(width / 4, 1800, width / 2, 200), subtitle, 0, 0, width, height, picture, 0, 0, TDrawMode::Opaque);
     const double whole = peers(picture);
     PrintRow("blend an overlay", ours(picture), whole);
     PrintRow("blend an overlay that holds two lines", ours(subtitle), peers(subtitle));
@@ -145,13 +144,13 @@ void MeasureBlending(const TFastDIB& picture, TPlanarImage& image)
         ProcessorMs([&] { BlendYV12ImageRect(overlay, image, all, all, 200); }), whole);
 }
 
-void MeasureLoading(const TFastDIB& picture)
+void MeasureLoading(const TPixels& picture)
 {
     for (const char* format : { "PNG", "BMP" }) {
         QBuffer file;
         file.open(QIODevice::ReadWrite);
         picture.Image().save(&file, format);
-        TFastDIB loaded;
+        TPixels loaded;
         QImage peers;
         PrintRow((std::string("load a ") + format).c_str(),
             ProcessorMs([&] { file.seek(0), loaded.LoadFromStream(file); }, 3),
@@ -163,7 +162,7 @@ void MeasureLoading(const TFastDIB& picture)
 
 int main()
 {
-    TFastDIB picture(width, height);
+    TPixels picture(width, height);
     Paint(picture);
     TPlanarImage image(width, height);
     ConvertFrameToYV12Image(image, width, height, picture.Bits(), width, formatRGB32);

@@ -79,7 +79,7 @@ void MeasureWindow(const QString& folder, const std::vector<TPlayListEntry>& ent
 {
     constexpr int pages = 101;
     SetFoldersForTests(ProgramFolder(), folder + "/user");
-    TTntRegistry settings(folder + "/user/settings.ini");
+    TSettingsStore settings(folder + "/user/settings.ini");
     TTranslator translator(settings);
     const TProfile profile;
     TMainForm window(profile, settings, translator);
@@ -163,7 +163,7 @@ int main(int argc, char** argv)
     PrintRow("100,000 entries loaded, without twins", load,
         MpvMilliseconds(folder.path(), list) - MpvMilliseconds(folder.path(), one));
 
-    const double sort = Milliseconds([&] { playList->Sort(TMyWideStrings::ByText); }, 1);
+    const double sort = Milliseconds([&] { playList->Sort(TTextList::ByText); }, 1);
     PrintHeading("ms", "sort -V");
     PrintRow("sorted, numbers as numbers", sort,
         Milliseconds(

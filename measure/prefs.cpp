@@ -52,7 +52,7 @@ int main(int argc, char** argv)
 
     SetFoldersForTests(QCoreApplication::applicationDirPath(), folder.path());
     const TProfile profile;
-    TTntRegistry settings(folder.filePath("settings.ini"));
+    TSettingsStore settings(folder.filePath("settings.ini"));
     profile.WriteOptions(settings);
     TTranslator translator(settings);
     translator.LoadLanguage();

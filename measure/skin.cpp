@@ -1,5 +1,5 @@
 // measures skin: a full repaint of the main window at 1920 x 1080, beside Qt's own drawing of one picture of that size
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "measure/Table.h"
 #include "skin/SkinHost.h"
 #include "skin/package/ColorTheme.h"
@@ -40,7 +40,7 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     QApplication application(argc, argv);
     QTemporaryDir folder;
-    TTntRegistry settings(folder.path() + "/settings.ini");
+    TSettingsStore settings(folder.path() + "/settings.ini");
     settings.OpenArea().WriteString("ColorThemeName", {});
     QWidget window;
     TNobody player;

@@ -68,7 +68,7 @@ int MeasureOnce(const QString& name, bool isOwn)
     for (const Guid& source : isOwn ? std::span<const Guid>() : std::span<const Guid>(ownSources))
         RegisterBuiltInFilter(source, {});
     const QTemporaryDir folder;
-    TTntRegistry settings(folder.filePath("settings.ini"));
+    TSettingsStore settings(folder.filePath("settings.ini"));
     FilterGraph graph;
     (void)graph.Add(std::make_shared<TSink>(MEDIATYPE_Video), "Pictures");
     (void)graph.Add(std::make_shared<TSink>(MEDIATYPE_Audio), "Sound");

@@ -34,7 +34,7 @@ int MeasureOnce(const QString& film, bool isOwn)
     RegisterOwnFilters();
     for (const TParserKind& parser : isOwn ? std::span<const TParserKind>() : AllParsers())
         RegisterBuiltInFilter(parser.ClassId, {});
-    TTntRegistry settings(film + ".ini");
+    TSettingsStore settings(film + ".ini");
     FilterGraph graph;
     const auto pictures = std::make_shared<TSink>(MEDIATYPE_Video);
     (void)graph.Add(pictures, "Pictures");

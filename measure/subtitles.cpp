@@ -77,7 +77,7 @@ void MeasureExplorer(const QString& folder)
 
     SetFoldersForTests(QCoreApplication::applicationDirPath(), folder);
     const TProfile profile;
-    TTntRegistry settings(folder + "/settings.ini");
+    TSettingsStore settings(folder + "/settings.ini");
     profile.WriteOptions(settings);
     settings.OpenArea().WriteBool("CaptionExpEditVisble", true);
     TTranslator translator(settings);
@@ -130,7 +130,7 @@ int main(int argc, char** argv)
         write(file, 50'000);
         std::recursive_mutex lock;
         const double ours = ProcessorMs([&] {
-            TSmiAnalysis document(lock);
+            TSubtitleTrack document(lock);
             if (!document.LoadSubtitle(file))
                 std::abort();
         });

@@ -7,7 +7,7 @@
 #include "engine/EngineHost.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
-#include "forms/tools/EqulizerPresetForm.h"
+#include "forms/tools/EqualizerPresetForm.h"
 #include "prefs/Preferences.h"
 #include "skin/StatusDisplay.h"
 
@@ -138,12 +138,12 @@ void AddSkinControls(TPlayer& player)
         ApplyEqualizerBands({});
         player.Playback->SetAudioBalance(50);
     };
-    const auto shows = [&player](TEqulizerPresetForm::TTask task) {
-        return [&player, task] { (new TEqulizerPresetForm(*player.Settings, task, player.Window))->Show(); };
+    const auto shows = [&player](TEqualizerPresetForm::TTask task) {
+        return [&player, task] { (new TEqualizerPresetForm(*player.Settings, task, player.Window))->Show(); };
     };
     commands.Add(u"Audio0dBCmd", { flatten });
-    commands.Add(u"AudioEqPresetSaveCmd", { shows(TEqulizerPresetForm::Save) });
-    commands.Add(u"AudioEqPresetDelCmd", { shows(TEqulizerPresetForm::Delete) });
+    commands.Add(u"AudioEqPresetSaveCmd", { shows(TEqualizerPresetForm::Save) });
+    commands.Add(u"AudioEqPresetDelCmd", { shows(TEqualizerPresetForm::Delete) });
 }
 
 TMenuNode UselessAFilterMenu(TPlayer& player)

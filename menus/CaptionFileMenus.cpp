@@ -25,7 +25,7 @@ void CloseTrack(TPlayer& player)
         player.Settings->OpenRoot().Open("LastCaptionKey").DeleteValue(file);
     player.Subtitles->Change([](TSubtitleSet& set) {
         if (set.Current().Changes > 0) // these lines are still to be saved
-            set.Tracks[size_t(set.CurrentNumber())] = std::make_shared<TSmiAnalysis>(set.Current());
+            set.Tracks[size_t(set.CurrentNumber())] = std::make_shared<TSubtitleTrack>(set.Current());
         set.Close(set.CurrentNumber());
     });
 }
@@ -98,7 +98,7 @@ TMenuNode CaptionSaveMenu(TPlayer& player)
     const auto row = [&player](const char* name, const char* caption, int needs, auto save) {
         return Item(name, caption, {}, [&player, save] { save(TTrackSaving(player)); }).EnabledIf([&player, needs] {
             std::lock_guard hold(SubtitleLock());
-            const bool hasWords = player.Subtitles->GetSubtitleTrack()->Kind != TSmiAnalysis::Pictures;
+            const bool hasWords = player.Subtitles->GetSubtitleTrack()->Kind != TSubtitleTrack::Pictures;
             return player.Subtitles->HasSubtitles() && (hasWords || !(needs & Words))
                 && (!FileOfFilm(player).isEmpty() || !(needs & Film));
         });

@@ -35,7 +35,7 @@ public:
     {
     }
 
-    TSmiAnalysis& File() const { return *set.Track(set.FileNumber()); }
+    TSubtitleTrack& File() const { return *set.Track(set.FileNumber()); }
     bool ShowsAll() const { return !set.Current().Script && player.Options<TCaptionOptions>().PutAllLang; }
     bool ShowsFile() const { return !set.Current().IsStream; }
 
@@ -64,7 +64,7 @@ public:
     TMenuNode::TRows Streams() const
     {
         TMenuNode::TRows rows;
-        for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
+        for (int number = 0; const TSubtitleTrack* track = set.Track(number); number++) {
             if (!track->IsStream)
                 continue;
             const int position = int(rows.size());
@@ -78,7 +78,7 @@ public:
     TMenuNode::TRows Files() const
     {
         TMenuNode::TRows rows;
-        for (int number = 0; const TSmiAnalysis* track = set.Track(number); number++) {
+        for (int number = 0; const TSubtitleTrack* track = set.Track(number); number++) {
             if (!track->IsStream && IsListed(number)) {
                 rows.push_back(MainRow("_SubLang4Menu", number, TrackName(*track), number == set.CurrentNumber(),
                     TrackName(*track), Shows(0, number)));
@@ -141,7 +141,7 @@ private:
         const auto mode = slot == 1 ? TCurrentSubtitles::SecondSlot : TCurrentSubtitles::ThirdSlot;
         TMenuNode::TRows rows { DataItem("_SubLang10Menu1" + QString::number(slot), player.Menus->Caption("N78"),
             [&player = player, mode] { AskForSubtitles(player, mode); }) };
-        if (const TSmiAnalysis* track = set.Track(shown.Source))
+        if (const TSubtitleTrack* track = set.Track(shown.Source))
             AddTrackRows(rows, slot, *track);
 
         const bool hasClasses = slot == 1 && set.Current().GetClassCount() > 1;
@@ -165,7 +165,7 @@ private:
     }
 
     // About the track that a further slot shows.
-    void AddTrackRows(TMenuNode::TRows& rows, int slot, const TSmiAnalysis& track) const
+    void AddTrackRows(TMenuNode::TRows& rows, int slot, const TSubtitleTrack& track) const
     {
         const bool isScript = bool(track.Script), showsAll = set.Slots[size_t(slot)].AllClasses && !isScript;
         const auto close = [slot](TSubtitleSet& set) {
@@ -186,7 +186,7 @@ private:
         for (int index = isScript ? 0 : -1; index < track.GetClassCount(); index++) {
             const QString name = index < 0 ? player.Menus->Caption("N184") : ClassName(track, index);
             const auto choose = [slot, index](TSubtitleSet& set) {
-                if (TSmiAnalysis* shown = set.Track(set.Slots[size_t(slot)].Source))
+                if (TSubtitleTrack* shown = set.Track(set.Slots[size_t(slot)].Source))
                     shown->SetClassIndex(index);
                 set.Slots[size_t(slot)].AllClasses = false;
             };
@@ -272,7 +272,7 @@ TMenuNode CaptionLangMenu(TPlayer& player)
                 .CheckedIf([&player] { return TLanguageRows(player).ShowsAll(); })
                 .EnabledIf([&player] { return !player.Subtitles->GetSubtitleTrack()->Script; }),
             Toggle(player, "ForcedOnly", "강제 자막만 표시", {}, forcedOnly, forcedOnlySays).EnabledIf([&player] {
-                return player.Subtitles->GetSubtitleTrack()->Kind == TSmiAnalysis::Pictures;
+                return player.Subtitles->GetSubtitleTrack()->Kind == TSubtitleTrack::Pictures;
             }),
             Line("N215"),
             Item("N184", "자동 선택", {}, automatic)

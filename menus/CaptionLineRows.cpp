@@ -39,7 +39,7 @@ void ToggleLineRepeat(TPlayer& player)
     }
     const auto line = player.Subtitles->LineStart(0), next = player.Subtitles->LineStart(1);
     const Time start = line.value_or(player.Playback->GetMediaPosition());
-    const Time tail = player.Subtitles->GetSubtitleTrack()->Kind == TSmiAnalysis::Pictures ? 0 : 200 * millisecond;
+    const Time tail = player.Subtitles->GetSubtitleTrack()->Kind == TSubtitleTrack::Pictures ? 0 : 200 * millisecond;
     player.Now.IsRepeating = true; // without a seek: the line is heard to its end first
     RepeatBetween(player, start, line && next ? *next + tail : start + 10 * second);
     player.Host->ShowMessage(Texts::UseRepeatOnMsg);

@@ -1,7 +1,7 @@
 // What a DVD can do, and what it has: languages, angles, titles and chapters.
 #include "menus/DvdCtlMenu.h"
 
-#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/captions/ClosedCaptionSink.h"
 #include "commands/Dispatcher.h"
 #include "core/texts/LanguageTexts.h"
 #include "core/texts/SharedTexts.h"

@@ -1,6 +1,6 @@
 #include "menus/MenuSideBar.h"
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "skin/package/SkinPackage.h"
 #include "widgets/controls/CustomPaintControl.h"
 
@@ -32,7 +32,7 @@ private:
 void AddSideBar(QMenu& menu, TSkinPackage& skin, const char* fileName)
 {
     constexpr int widest = 200;
-    TFastDIB picture;
+    TPixels picture;
     skin.LoadDIB(fileName, picture, TSkinPackage::Optional);
     if (const QImage image = picture.Image(); !image.isNull() && image.width() <= widest)
         new TSideBar(menu, image.convertToFormat(QImage::Format_RGB32).copy()); // the menu owns it

@@ -9,9 +9,9 @@
 #include "engine/Playback.h"
 #include "engine/discs/DiscDrives.h"
 #include "forms/tools/ChoiceDialogs.h"
+#include "forms/tools/CopiedAddressesForm.h"
 #include "forms/tools/FileQuestion.h"
 #include "forms/tools/FolderSearchForm.h"
-#include "forms/tools/IEMediaForm.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/URLInputForm.h"
 #include "menus/CaptionMenus.h"
@@ -37,7 +37,7 @@ void URLOpenMenuClick(TPlayer& player)
 
 void IEOpenMenuClick(TPlayer& player)
 {
-    auto* form = new TIEMediaForm(player.Window);
+    auto* form = new TCopiedAddressesForm(player.Window);
     form->OnChosen = [&player](const QStringList& addresses) {
         player.Opening->OpenList({ .Names = addresses, .FirstToPlay = addresses.first() });
     };

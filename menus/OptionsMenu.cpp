@@ -7,7 +7,7 @@
 #include "engine/EngineHost.h"
 #include "forms/filters/FilterMagForm.h"
 #include "forms/information/Information.h"
-#include "forms/tools/EssFileMagForm.h"
+#include "forms/tools/LibrariesForm.h"
 #include "forms/tools/VerCheckForm.h"
 #include "menus/GeneralMenus.h"
 #include "menus/HelpPage.h"
@@ -93,8 +93,7 @@ TMenuNode OptionsMenu(TPlayer& player)
             Menu("SpeechMenu", "소리 내어 읽기", SpeechRows(player)),
             WinampWindowMenu(player),
             Line(),
-            Item(
-                "ESSFileMagMenu", "필수 파일 관리...", {}, [&player] { (new TEssFileMagForm(player.Window))->Show(); }),
+            Item("ESSFileMagMenu", "필수 파일 관리...", {}, [&player] { (new TLibrariesForm(player.Window))->Show(); }),
             Item("N432", "시스템 필터 관리자...", {}, [&player] { (new TFilterMagForm(player))->Show(); }),
             Line(),
             Item("UpdateCheckMenu", "업데이트 검사...", {}, [&player] { TVerCheckForm::CheckByHand(player); })

@@ -4,11 +4,11 @@
 #include "engine/renderers/RendererSetup.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/draw/CaptionComposer.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 
 constexpr int messageLayer = 0;
 
-static TCaptionLook LookOf(const TScreenMessage& message, TTntRegistry& settings, double pixelRatio)
+static TCaptionLook LookOf(const TScreenMessage& message, TSettingsStore& settings, double pixelRatio)
 {
     TCaptionLook look = LookOfSlot(settings, messageSlot);
     look.Align = TCaptionLook::Left;
@@ -23,12 +23,12 @@ static TCaptionLook LookOf(const TScreenMessage& message, TTntRegistry& settings
     return look;
 }
 
-bool TPresenterMessages::IsThere() const { return player.Renderers->Presentation.GetAllocator() != nullptr; }
+bool TPresenterMessages::IsThere() const { return player.Renderers->Presentation.ShownPresenter() != nullptr; }
 
 void TPresenterMessages::Show(const TScreenMessage& message)
 {
     shown = message;
-    const auto presenter = player.Renderers->Presentation.GetAllocator();
+    const auto presenter = player.Renderers->Presentation.ShownPresenter();
     shownBy = presenter;
     if (!presenter)
         return;
@@ -48,7 +48,7 @@ void TPresenterMessages::Hide()
 // The message about a new renderer comes before that renderer, and the one about a new size before the size.
 void TPresenterMessages::Heartbeat(bool)
 {
-    const auto presenter = shown ? player.Renderers->Presentation.GetAllocator() : nullptr;
+    const auto presenter = shown ? player.Renderers->Presentation.ShownPresenter() : nullptr;
     if (presenter && (presenter != shownBy.lock() || presenter->Geometry().panel != drawnFor))
         Show(TScreenMessage(*shown));
 }

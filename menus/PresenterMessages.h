@@ -3,7 +3,7 @@
 
 #include "commands/ScreenMessages.h"
 
-class TBaseAllocator;
+class TPresenter;
 
 class TPresenterMessages : public IMessageWay, TPlayerListener {
 public:
@@ -22,6 +22,6 @@ private:
 
     TPlayer& player;
     std::optional<TScreenMessage> shown;
-    std::weak_ptr<TBaseAllocator> shownBy;
+    std::weak_ptr<TPresenter> shownBy;
     QSize drawnFor; // the panel's size
 };

@@ -33,12 +33,12 @@ int QueryMediaStateCode(const TNowPlaying& now)
 int SubtitleClass(TPlayer& player, int which)
 {
     const std::lock_guard hold(SubtitleLock());
-    const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
+    const TSubtitleTrack& track = *player.Subtitles->GetSubtitleTrack();
     if (which >= 0 || track.GetClassCount() == 0)
         return 0;
     if (which != -2)
         return track.GetClassCount();
-    const bool showsAll = track.Kind == TSmiAnalysis::TextLines && player.Options<TCaptionOptions>().PutAllLang;
+    const bool showsAll = track.Kind == TSubtitleTrack::TextLines && player.Options<TCaptionOptions>().PutAllLang;
     return showsAll ? -1 : track.CurrentClass();
 }
 

@@ -1,7 +1,7 @@
 #include "commands/Dispatcher.h"
 #include "commands/MenuTree.h"
 #include "core/Browser.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
 #include "forms/tools/AdjColorThemeForm.h"
@@ -77,8 +77,8 @@ void EditThemes(TPlayer& player)
 void ReloadThemes(TPlayer& player)
 {
     RunInBackground(
-        player.Window, [] { return TMemWideIniFile(FindShipped(themeFile), true); },
-        [&skin = *player.Skin](const TMemWideIniFile& file) {
+        player.Window, [] { return TIniFile(FindShipped(themeFile), true); },
+        [&skin = *player.Skin](const TIniFile& file) {
             skin.Theme().TakeOwnList(file);
             if (skin.Theme().Name() != TColorTheme::Random)
                 skin.ChooseTheme(skin.Theme().Name());

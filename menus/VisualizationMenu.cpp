@@ -8,7 +8,7 @@
 #include "forms/tools/AutoVisForm.h"
 #include "menus/SpecialRows.h"
 #include "plugins/PlugIns.h"
-#include "plugins/visual/DCWAVisualWrapper.h"
+#include "plugins/visual/VisualPlugIns.h"
 #include "skin/window/VisualStage.h"
 #include "video/source/VideoSource.h"
 #include "widgets/Captions.h"
@@ -43,7 +43,7 @@ static constexpr TMessage stopVisual { "VisStopMsg", "시각화 중지" };
 // Those that the player has found by now.
 static TMenuNode::TRows PlugInRows(TPlayer& player)
 {
-    TDCWAVisualWrapper& visuals = *player.PlugIns->Visuals;
+    TVisualPlugIns& visuals = *player.PlugIns->Visuals;
     TMenuNode::TRows menus;
     for (const auto& item : visuals.Plugins()) {
         const auto isRunning = [item](int module) { return item->GetCurrentIndex() == module; };

@@ -12,8 +12,8 @@
 #include "engine/EngineHost.h"
 #include "engine/Opening.h"
 #include "forms/television/AutoTuneForm.h"
-#include "forms/television/TPWriteForm.h"
-#include "forms/television/WDMMagForm.h"
+#include "forms/television/BroadcastForm.h"
+#include "forms/television/ChannelListForm.h"
 #include "menus/SpecialRows.h"
 #include "widgets/MessageForm.h"
 
@@ -130,7 +130,7 @@ void AskForDevice(TPlayer& player) { player.Opening->PlayEntry(Devices::Chosen);
 void ShowManager(TPlayer& player)
 {
     if (Find<IAMTuner>(player))
-        (new TWDMMagForm(player))->Show();
+        (new TChannelListForm(player))->Show();
 }
 
 void WDMChannelDirectMenuClick(TPlayer& player)
@@ -154,8 +154,8 @@ void ShowRecording(TPlayer& player)
 {
     auto& window = player.Television->RecordingWindow;
     if (!window)
-        window = std::make_unique<TTPWriteForm>(player);
-    static_cast<TTPWriteForm&>(*window).ShowBeside();
+        window = std::make_unique<TBroadcastForm>(player);
+    static_cast<TBroadcastForm&>(*window).ShowBeside();
 }
 
 void SwitchCaptions(TPlayer& player)

@@ -2,7 +2,7 @@
 
 #include "core/AppPaths.h"
 #include "core/UserData.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 
@@ -60,7 +60,7 @@ TPlayListEntry EntryOf(const QString& name, const QString& data)
 
 QString PlayListFolder() { return GetUserDataFolder() + "PlayList/"; }
 
-TAlbumStore::TAlbumStore(TTntRegistry& settings)
+TAlbumStore::TAlbumStore(TSettingsStore& settings)
     : albums(settings.OpenRoot().Open("WideAlbum"))
 {
 }
@@ -138,7 +138,7 @@ std::vector<TAlbum> ReadLibraryAlbums()
 {
     constexpr QStringView section = u"gen_ml_config";
     constexpr int playListMode = 32;
-    const TMemWideIniFile file(FindShipped("PlugIns/gen_ml.ini"));
+    const TIniFile file(FindShipped("PlugIns/gen_ml.ini"));
     const qsizetype count =
         std::min<qsizetype>(file.ReadInteger(section, u"query_num", 0), file.ReadSection(section).size());
     std::vector<TAlbum> albums;

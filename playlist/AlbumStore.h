@@ -2,7 +2,7 @@
 // entries that stand in no file are its other values: TITLE = FILE*LENGTH*PLAYED.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "playlist/EntryList.h"
 
 struct TAlbum {
@@ -18,7 +18,7 @@ struct TAlbum {
 
 class TAlbumStore {
 public:
-    explicit TAlbumStore(TTntRegistry& settings);
+    explicit TAlbumStore(TSettingsStore& settings);
 
     QStringList Names() const;           // the default one first, if it was ever stored; then in the order of names
     bool Has(const QString& name) const; // names ignore case

@@ -19,7 +19,7 @@ struct TPlayListSettings;
 class TAlbums : public QObject {
 public:
     // The album that was shown last comes a moment later, so that the main window needn't wait for it.
-    TAlbums(TPlayList& list, TTntRegistry& settings);
+    TAlbums(TPlayList& list, TSettingsStore& settings);
     ~TAlbums() override; // saves, and waits a little for that
 
     static inline const QString QueueName = QStringLiteral("\x01");
@@ -82,7 +82,7 @@ private:
     void OnFile(const QString& file, std::function<void()> work, std::function<void()> then = {});
 
     TPlayList& list;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     TAlbumStore store;
     std::vector<TAlbum> library;
 

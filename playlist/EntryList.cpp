@@ -35,14 +35,14 @@ size_t CommonStart(const std::u16string& first, const std::u16string& second, si
     return size_t(std::mismatch(first.begin(), first.begin() + ptrdiff_t(end), second.begin()).first - first.begin());
 }
 
-QStringView SortText(const TPlayListEntry& entry, TMyWideStrings::TSortMode mode)
+QStringView SortText(const TPlayListEntry& entry, TTextList::TSortMode mode)
 {
     switch (mode) {
-    case TMyWideStrings::ByValue:
-    case TMyWideStrings::ByValueDown:
+    case TTextList::ByValue:
+    case TTextList::ByValueDown:
         return entry.Title;
-    case TMyWideStrings::ByFileName:
-    case TMyWideStrings::ByFileNameDown:
+    case TTextList::ByFileName:
+    case TTextList::ByFileNameDown:
         return QStringView(entry.FileName).sliced(entry.FileName.lastIndexOf(u'/') + 1);
     default:
         return entry.FileName;
@@ -218,9 +218,9 @@ void TEntryList::Move(int from, int to)
     revision++;
 }
 
-void TEntryList::Sort(TMyWideStrings::TSortMode mode)
+void TEntryList::Sort(TTextList::TSortMode mode)
 {
-    if (mode == TMyWideStrings::Shuffle) {
+    if (mode == TTextList::Shuffle) {
         std::shuffle(rows.begin(), rows.end(), std::mt19937(std::random_device()()));
     } else {
         std::vector<std::pair<std::u16string, std::unique_ptr<TRow>>> keyed;
@@ -233,8 +233,8 @@ void TEntryList::Sort(TMyWideStrings::TSortMode mode)
         const auto compare = [&](const auto& first, const auto& second) {
             return std::u16string_view(first.first).substr(common) < std::u16string_view(second.first).substr(common);
         };
-        const bool down = mode == TMyWideStrings::ByTextDown || mode == TMyWideStrings::ByValueDown
-            || mode == TMyWideStrings::ByFileNameDown;
+        const bool down =
+            mode == TTextList::ByTextDown || mode == TTextList::ByValueDown || mode == TTextList::ByFileNameDown;
         std::stable_sort(keyed.begin(), keyed.end(), [&](const auto& first, const auto& second) {
             return down ? compare(second, first) : compare(first, second);
         });

@@ -2,7 +2,7 @@
 // selection outlives sorting, inserting and removing.
 #pragma once
 
-#include "core/texts/MyWideStrings.h"
+#include "core/texts/TextList.h"
 
 #include <QHash>
 #include <QString>
@@ -49,7 +49,7 @@ public:
     void Remove(const std::vector<int>& indexes);
     void Clear();
     void Move(int from, int to); // `to` counts without the moved one
-    void Sort(TMyWideStrings::TSortMode mode);
+    void Sort(TTextList::TSortMode mode);
 
     std::vector<int> Selected() const; // ascending
     bool IsSelected(int index) const;

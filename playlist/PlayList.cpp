@@ -236,7 +236,7 @@ bool TPlayList::MoveSelection(int delta)
     return hasMoved;
 }
 
-void TPlayList::Sort(TMyWideStrings::TSortMode mode)
+void TPlayList::Sort(TTextList::TSortMode mode)
 {
     shown->Sort(mode);
     SayChanged();

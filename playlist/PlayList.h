@@ -52,7 +52,7 @@ public:
     void Clear();
     void MoveEntry(int from, int to);
     bool MoveSelection(int delta); // false: one of them would leave the list
-    void Sort(TMyWideStrings::TSortMode mode);
+    void Sort(TTextList::TSortMode mode);
 
     // See PlayListWriter.h. `fileName` comes back with its extension.
     bool WritePlaylist(TListFormat format, QString& fileName, bool onlySelected, QString* error = nullptr) const;

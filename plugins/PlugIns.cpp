@@ -5,7 +5,7 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
-#include "plugins/conversion/WinampConversions.h"
+#include "plugins/conversion/TrackConversions.h"
 #include "plugins/desktop/DesktopPlayer.h"
 #include "plugins/dsp/DspPlugIns.h"
 #include "plugins/input/GeneralPlugIns.h"
@@ -16,7 +16,7 @@
 #include "plugins/pictures/DScalerPlugIns.h"
 #include "plugins/remote/RemoteControls.h"
 #include "plugins/speech/Speech.h"
-#include "plugins/visual/DCWAVisualWrapper.h"
+#include "plugins/visual/VisualPlugIns.h"
 #include "plugins/windows/EmbedWindows.h"
 #include "widgets/MessageForm.h"
 
@@ -39,7 +39,7 @@ TPlugIns::TPlugIns(TPlayer& player)
     Windows = std::make_shared<TEmbedWindows>(player);
     Dsp = std::make_shared<TDspPlugIns>(player);
     DScaler = std::make_shared<TDScalerPlugIns>(player);
-    Visuals = std::make_shared<TDCWAVisualWrapper>(player);
+    Visuals = std::make_shared<TVisualPlugIns>(player);
     Input = std::make_shared<TInputPlugIns>(player);
     General = std::make_shared<TGeneralPlugIns>(player);
     Speech = std::make_shared<TSpeech>(player);
@@ -52,7 +52,7 @@ TPlugIns::TPlugIns(TPlayer& player)
 
 TPlugIns::~TPlugIns()
 {
-    TDCWAVisualPluginItemThread::EndAll(); // while all that they may ask for is there
-    AnswerInterfaceCalls(false);           // one that still plays ends on a thread of its own
+    TVisualPlugInThread::EndAll(); // while all that they may ask for is there
+    AnswerInterfaceCalls(false);   // one that still plays ends on a thread of its own
     ForgetTrials();
 }

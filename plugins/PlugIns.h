@@ -4,7 +4,7 @@
 
 #include <memory>
 
-class TDCWAVisualWrapper;
+class TVisualPlugIns;
 class TDesktopPlayer;
 class TDScalerPlugIns;
 class TDspPlugIns;
@@ -26,7 +26,7 @@ struct TPlugIns {
     std::shared_ptr<TEmbedWindows> Windows;    // in the skin's frame
     std::shared_ptr<TDspPlugIns> Dsp;
     std::shared_ptr<TDScalerPlugIns> DScaler;
-    std::shared_ptr<TDCWAVisualWrapper> Visuals;
+    std::shared_ptr<TVisualPlugIns> Visuals;
     std::shared_ptr<TInputPlugIns> Input;
     std::shared_ptr<TGeneralPlugIns> General;
     std::shared_ptr<TSpeech> Speech;

@@ -310,7 +310,7 @@ TChoiceJob SpeechVoices(TPlayer&)
 TChoiceJob FiltersOf(TPlayer& player, int category, int own, int machine)
 {
     QStringList listed;
-    for (const TFakeFilter& codec : ReadFakeFilters(ExtCodecList(*player.Settings))) {
+    for (const TUserFilter& codec : ReadUserFilters(ExtCodecList(*player.Settings))) {
         if (category != anyContainer && codec.Merit & 1 << category)
             listed += codec.name;
     }

@@ -1,7 +1,7 @@
 #include "skin/SkinHost.h"
 
 #include "audio/visual/SoundFeed.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "core/texts/SharedTexts.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
@@ -32,7 +32,7 @@
 #include <QPainter>
 #include <QScreen>
 
-TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& settings)
+TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TSettingsStore& settings)
     : window(window)
     , player(player)
     , settings(settings)
@@ -60,7 +60,7 @@ TSkinHost::TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& setting
 
     stage->setObjectName("MainPanel");
     stage->setAttribute(Qt::WA_NativeWindow); // as the film's picture on it; the panels around it follow
-    stage->OnPaint = [this](TFastDIB& target, const QRect& clip) {
+    stage->OnPaint = [this](TPixels& target, const QRect& clip) {
         const TNowPlaying& now = this->player.Now();
         const bool isBetweenFilms = now.IsOpening && Mode() == TSkinMode::Picture;
         if (now.IsFilm || now.ShowsCover || isBetweenFilms)
@@ -121,7 +121,7 @@ void TSkinHost::LoadSkin(const QString& name)
     constexpr int beatsOnTrial = 3; // by then its windows have been painted
     trial = TrySkin();
     trialEnd = tick + beatsOnTrial;
-    theme->TakeOwnList(TMemWideIniFile(FindShipped("ColorTheme.ini")));
+    theme->TakeOwnList(TIniFile(FindShipped("ColorTheme.ini")));
     LoadLayout(true, {});
     for (TSkinLayout* side : sideWindows)
         if (side->OnSkinChange)
@@ -261,7 +261,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     return isNew;
 }
 
-void TSkinHost::WearLayout(const TMemWideIniFile& file, TSkinMode mode)
+void TSkinHost::WearLayout(const TIniFile& file, TSkinMode mode)
 {
     window.setUpdatesEnabled(false);
     if (!theme->TakeList(file)) {

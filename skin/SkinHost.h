@@ -21,7 +21,7 @@ class QWidget;
 class TColorTheme;
 class TIdleScreen;
 class TLayoutChoice;
-class TMemWideIniFile;
+class TIniFile;
 class TModePositions;
 class TPanelFrame;
 class TPlugInTrial;
@@ -32,7 +32,7 @@ class TSkinPanel;
 class TSkinSlider;
 class TSoundFeed;
 class TStatusDisplay;
-class TTntRegistry;
+class TSettingsStore;
 struct TModePosition;
 struct TSkinOptions;
 
@@ -72,7 +72,7 @@ class TSkinHost : public QObject {
 public:
     // `window` becomes frameless. It may be resized, maximised and set to full screen as any widget: the skin
     // follows, and brings its panels out over the film when the mouse comes to the edge.
-    TSkinHost(QWidget& window, ISkinPlayer& player, TTntRegistry& settings);
+    TSkinHost(QWidget& window, ISkinPlayer& player, TSettingsStore& settings);
     ~TSkinHost() override;
 
     // Before the window is first shown: puts on the skin that was worn last. A layout file may be named ("/SKININI").
@@ -127,7 +127,7 @@ public:
 
     // Hints of the language file's section "ToolTip". `shortcut` gives the key of a menu item, for "%Item%" in a hint.
     // The controls that stand already take them too.
-    void LoadToolTips(const TMemWideIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut);
+    void LoadToolTips(const TIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut);
 
     // What the main window does in its own way.
     std::function<void(Qt::WindowStates)> SetWindowState;     // enters and leaves full screen; else the widget's way
@@ -166,7 +166,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void LoadSkin(const QString& name);
     bool LoadLayout(bool adjustWindow, const QString& named); // false: the old one suits
-    void WearLayout(const TMemWideIniFile& file, TSkinMode mode);
+    void WearLayout(const TIniFile& file, TSkinMode mode);
     void StoreTheme();
     void LoadCursors();
     void FitWindow(QSize oldExtent, bool wasMinimum);
@@ -185,7 +185,7 @@ private:
 
     QWidget& window;
     ISkinPlayer& player;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     TSkinOptions* options;
     std::unique_ptr<TColorTheme> theme;
     std::unique_ptr<TSkinPackage> package;

@@ -1,7 +1,7 @@
 // What the controls show of the player: the part of TSkinHost that runs every 100 ms.
 #include "audio/visual/SoundFeed.h"
 #include "core/CommandNames.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/threads/Post.h"
 #include "skin/LevelKinds.h"
@@ -159,8 +159,7 @@ void TSkinHost::ShowLevel(TSkinSlider& slider)
 
 // ---------------------------------------------------------------- hints
 
-void TSkinHost::LoadToolTips(
-    const TMemWideIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut)
+void TSkinHost::LoadToolTips(const TIniFile& file, const std::function<QString(const QString& menuItem)>& shortcut)
 {
     toolTips.clear();
     for (const QString& name : file.ReadSection(u"ToolTip")) {

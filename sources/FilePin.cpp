@@ -7,7 +7,7 @@
 using namespace std::chrono_literals;
 
 TFilePin::TFilePin(Filter& filter, QString name, std::shared_ptr<IByteSource> bytes)
-    : TBCSeekingStream(filter, std::move(name))
+    : TSeekingPin(filter, std::move(name))
     , bytes(std::move(bytes))
 {
 }
@@ -27,7 +27,7 @@ void TFilePin::OnThreadStartPlay()
 {
     bytes->Interrupt(false);
     segment = Position = Start;
-    TBCSeekingStream::OnThreadStartPlay();
+    TSeekingPin::OnThreadStartPlay();
 }
 
 Result TFilePin::FillBuffer(Sample& sample, std::stop_token stop)

@@ -1,10 +1,10 @@
 // What the sources have in common that read a file and make their samples themselves.
 #pragma once
 
-#include "filterbase/graph/SeekingStream.h"
+#include "filterbase/graph/SeekingPin.h"
 #include "filterbase/streams/FileSource.h"
 
-class TFilePin : public TBCSeekingStream {
+class TFilePin : public TSeekingPin {
 public:
     TFilePin(Filter& filter, QString name, std::shared_ptr<IByteSource> bytes);
     std::shared_ptr<Allocator> DecideAllocator(std::shared_ptr<Allocator> offered) override;
@@ -31,9 +31,9 @@ private:
     Time segment = 0;
 };
 
-class TFilePinSource : public TBCSource, public IFileSourceFilter, public IInterruptible {
+class TFilePinSource : public TThreadedSource, public IFileSourceFilter, public IInterruptible {
 public:
-    using TBCSource::TBCSource;
+    using TThreadedSource::TThreadedSource;
     QString FileName() const override { return fileName; }
     void Interrupt() override;
 

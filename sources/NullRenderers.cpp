@@ -22,16 +22,16 @@ Result TNullRenderer::Receive(SampleRef sample)
 void TNullRenderer::EndOfStream() { (void)WaitForStreamTime(lastEnd); }
 
 Guid TNullVideoRenderer::ClassId() const { return CLSID_NullVideoRenderer; }
-Guid TNullUVideoRenderer::ClassId() const { return CLSID_NullUVideoRenderer; }
+Guid TNullDecodedVideoRenderer::ClassId() const { return CLSID_NullDecodedVideoRenderer; }
 Guid TNullAudioRenderer::ClassId() const { return CLSID_NullAudioRenderer; }
-Guid TNullUAudioRenderer::ClassId() const { return CLSID_NullUAudioRenderer; }
+Guid TNullDecodedAudioRenderer::ClassId() const { return CLSID_NullDecodedAudioRenderer; }
 
 bool TNullVideoRenderer::AcceptsInput(const MediaType& type) const
 {
     return type.major == MEDIATYPE_Video || type.subtype == MEDIASUBTYPE_MPEG2_VIDEO;
 }
 
-bool TNullUVideoRenderer::AcceptsInput(const MediaType& type) const
+bool TNullDecodedVideoRenderer::AcceptsInput(const MediaType& type) const
 {
     constexpr Guid argb1555 = "{297C55AF-E209-4CB3-B757-C76D6B9C88A8}"_guid;
     constexpr Guid argb4444 = "{6E6415E6-5C24-425F-93CD-80102B3D1CCA}"_guid;
@@ -54,7 +54,7 @@ bool TNullAudioRenderer::AcceptsInput(const MediaType& type) const
                 MEDIASUBTYPE_SDDS, MEDIASUBTYPE_MPEG1AudioPayload, MEDIASUBTYPE_MPEG1Audio });
 }
 
-bool TNullUAudioRenderer::AcceptsInput(const MediaType& type) const
+bool TNullDecodedAudioRenderer::AcceptsInput(const MediaType& type) const
 {
     return type.major == MEDIATYPE_Audio
         && HasSubtype(type,

@@ -22,7 +22,7 @@ protected:
 };
 
 // Uncompressed only, so the stream is decoded.
-class TNullUVideoRenderer : public TNullVideoRenderer {
+class TNullDecodedVideoRenderer : public TNullVideoRenderer {
 public:
     Guid ClassId() const override;
 
@@ -39,7 +39,7 @@ protected:
 };
 
 // Uncompressed, or wrapped for a receiver.
-class TNullUAudioRenderer : public TNullAudioRenderer {
+class TNullDecodedAudioRenderer : public TNullAudioRenderer {
 public:
     Guid ClassId() const override;
 

@@ -2,7 +2,7 @@
 
 #include "core/texts/CharacterSets.h"
 #include "platform/text/CodePage.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 // The character sets in the order in which a person chooses among them.
 constexpr int characterSets[] = { 129, 0, 1, 2, 128, 134, 136, 255, 130, 177, 178, 161, 162, 163, 222, 238, 204, 77,
@@ -24,25 +24,25 @@ bool TCaptionOptions::IsScriptName(const QString& fileName) const
     return UseExternalExt && IsSubtitleExtension(ExternalExtStr, fileName);
 }
 
-TCaptionSlotOptions& SlotOptions(TTntRegistry& settings, int slot)
+TCaptionSlotOptions& SlotOptions(TSettingsStore& settings, int slot)
 {
     return settings.Options().Get<TCaptionSlotOptions>(slot == 0 ? QString() : u'_' + QString::number(slot));
 }
 
-int StyleSetOfSlot(TTntRegistry& settings, int slot)
+int StyleSetOfSlot(TSettingsStore& settings, int slot)
 {
     const auto& all = settings.Options().Get<TCaptionOptions>();
     return (slot == 1 && all.SecDefault) || (slot == 2 && all.ThrDefault) ? 0 : slot;
 }
 
-int GetSubtitleSlotPosition(TTntRegistry& settings, int slot)
+int GetSubtitleSlotPosition(TSettingsStore& settings, int slot)
 {
     if (StyleSetOfSlot(settings, slot) == slot)
         return SlotOptions(settings, slot).Pos;
     return slot == 1 ? TCaptionLook::Top : TCaptionLook::Middle;
 }
 
-TCaptionLook LookOfSlot(TTntRegistry& settings, int slot)
+TCaptionLook LookOfSlot(TSettingsStore& settings, int slot)
 {
     const auto& all = settings.Options().Get<TCaptionOptions>();
     const TCaptionSlotOptions& set = SlotOptions(settings, StyleSetOfSlot(settings, slot));

@@ -112,7 +112,7 @@ struct TCaptionOptions : TOptionGroup {
 };
 
 // All on any thread.
-TCaptionSlotOptions& SlotOptions(TTntRegistry& settings, int slot);
-int StyleSetOfSlot(TTntRegistry& settings, int slot); // whose options it goes by
-int GetSubtitleSlotPosition(TTntRegistry& settings, int slot);
-TCaptionLook LookOfSlot(TTntRegistry& settings, int slot);
+TCaptionSlotOptions& SlotOptions(TSettingsStore& settings, int slot);
+int StyleSetOfSlot(TSettingsStore& settings, int slot); // whose options it goes by
+int GetSubtitleSlotPosition(TSettingsStore& settings, int slot);
+TCaptionLook LookOfSlot(TSettingsStore& settings, int slot);

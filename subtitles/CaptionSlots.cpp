@@ -10,7 +10,7 @@ constexpr int fadeSteps = 5;
 constexpr Time fadeStep = 40 * millisecond;
 
 std::vector<TSubPicture> DecodeSubPictures(
-    TSmiAnalysis& track, const QString& references, QSize storedSize, bool forcedOnly)
+    TSubtitleTrack& track, const QString& references, QSize storedSize, bool forcedOnly)
 {
     std::vector<TSubPicture> pictures;
     int line = 0;
@@ -43,14 +43,14 @@ void Weaken(TCaptionPicture& picture, int opacity)
 
 } // namespace
 
-TCaptionSlots::TCaptionSlots(TTntRegistry& settings)
+TCaptionSlots::TCaptionSlots(TSettingsStore& settings)
     : Set { { NewSubtitleDocument(settings) } }
     , settings(settings)
     , options(settings.Options().Get<TCaptionOptions>())
 {
 }
 
-TSmiAnalysis* TCaptionSlots::TrackOf(int slot) const
+TSubtitleTrack* TCaptionSlots::TrackOf(int slot) const
 {
     const int source = Set.Slots[size_t(slot)].Source;
     return source >= TSubtitleSet::firstClass ? &Set.Current() : Set.Track(source);
@@ -59,7 +59,7 @@ TSmiAnalysis* TCaptionSlots::TrackOf(int slot) const
 TShownCaptions TCaptionSlots::ShownAt(int slot, Time position) const
 {
     std::lock_guard hold(SubtitleLock());
-    TSmiAnalysis* track = TrackOf(slot);
+    TSubtitleTrack* track = TrackOf(slot);
     if (!track || track->Classes.empty())
         return {};
     track->LimitLines = options.UseFixLine;
@@ -118,7 +118,7 @@ TCaptionPicture TCaptionSlots::Fade(int slot, Time position, const TCaptionArea&
 {
     TCaptionPicture picture = Draw(slot, position, area, lift);
     std::unique_lock hold(SubtitleLock());
-    const TSmiAnalysis* track = TrackOf(slot);
+    const TSubtitleTrack* track = TrackOf(slot);
     if (!track || track->Script) // a script has fades of its own
         return picture;
     const QString text = ShownAt(slot, position).Text;
@@ -142,7 +142,7 @@ TCaptionPicture TCaptionSlots::Draw(int slot, Time position, const TCaptionArea&
     TShownCaptions shown = ShownAt(slot, position);
     if (shown.Text.isEmpty())
         return {};
-    TSmiAnalysis& track = *TrackOf(slot);
+    TSubtitleTrack& track = *TrackOf(slot);
     LeavePlacesToOthers(slot, shown.Styles);
     TRequest request { shown.Owner, { shown.Text, std::move(shown.Styles) }, LookOfSlot(settings, slot), area, lift,
         options.ForcedOnly };

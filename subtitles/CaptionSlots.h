@@ -8,7 +8,7 @@
 
 class TCaptionSlots : public ICaptionSource {
 public:
-    explicit TCaptionSlots(TTntRegistry& settings);
+    explicit TCaptionSlots(TSettingsStore& settings);
 
     // Guarded by SubtitleLock.
     TSubtitleSet Set;
@@ -26,7 +26,7 @@ public:
 
 private:
     struct TRequest {
-        const TSmiAnalysis* Owner = nullptr; // of pictures; only compared
+        const TSubtitleTrack* Owner = nullptr; // of pictures; only compared
         TStyledText Text;
         TCaptionLook Look;
         TCaptionArea Area;
@@ -40,7 +40,7 @@ private:
         TCaptionPicture Picture;
     };
 
-    TSmiAnalysis* TrackOf(int slot) const;
+    TSubtitleTrack* TrackOf(int slot) const;
     void LeavePlacesToOthers(int slot, TCaptionStyleList& styles) const;
     TCaptionPicture Draw(int slot, Time position, const TCaptionArea& area, int lift);
     TCaptionPicture DrawScript(TStyledScript& script, int64_t ms, const TRequest& request, QSize storedSize);
@@ -48,7 +48,7 @@ private:
     std::optional<TCaptionPicture> Recall(const TRequest& request);
     TCaptionPicture Remember(const TRequest& request, TCaptionPicture picture);
 
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     const TCaptionOptions& options;
 
     std::mutex drawnLock;     // taken last

@@ -1,17 +1,17 @@
 // Which captions are visible at a time, and where the next ones begin.
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <algorithm>
 
 // A caption may last while others come and go: so many lines are looked at before the last one that began.
 constexpr int overlapLimit = 100;
 
-int TSmiAnalysis::FindLine(int64_t ms, const std::vector<TCaptionLine>& lines)
+int TSubtitleTrack::FindLine(int64_t ms, const std::vector<TCaptionLine>& lines)
 {
     return int(std::ranges::upper_bound(lines, ms, {}, &TCaptionLine::Start) - lines.begin()) - 1;
 }
 
-int64_t TSmiAnalysis::ShownFor(const TCaptionLine& line) const
+int64_t TSubtitleTrack::ShownFor(const TCaptionLine& line) const
 {
     if (line.Duration >= 1)
         return line.Duration;
@@ -21,7 +21,7 @@ int64_t TSmiAnalysis::ShownFor(const TCaptionLine& line) const
 }
 
 // Of the lines of one class the newest stands on top; each further class begins in a block of its own.
-bool TSmiAnalysis::AddVisibleLines(
+bool TSubtitleTrack::AddVisibleLines(
     const std::vector<TCaptionLine>& lines, int last, int64_t ms, TShownCaptions& shown) const
 {
     int first = last;
@@ -68,7 +68,7 @@ bool TSmiAnalysis::AddVisibleLines(
     return found;
 }
 
-TShownCaptions TSmiAnalysis::GetCaptionsAt(int64_t time, bool allClasses, int classIndex, int excludeClass) const
+TShownCaptions TSubtitleTrack::GetCaptionsAt(int64_t time, bool allClasses, int classIndex, int excludeClass) const
 {
     std::scoped_lock guard(lock);
     TShownCaptions shown;
@@ -104,7 +104,7 @@ TShownCaptions TSmiAnalysis::GetCaptionsAt(int64_t time, bool allClasses, int cl
 }
 
 // They go by as if all were sung at one pace, and so many at once that the one that is sung is mostly among them.
-TShownCaptions TSmiAnalysis::GetLyricsAt(double share) const
+TShownCaptions TSubtitleTrack::GetLyricsAt(double share) const
 {
     constexpr int mostAtOnce = 7;
     constexpr QChar emptyLine(0xF8F7);
@@ -130,7 +130,7 @@ TShownCaptions TSmiAnalysis::GetLyricsAt(double share) const
     return shown;
 }
 
-TSmiArrayOfInt TSmiAnalysis::PositionsAt(int64_t ms) const
+TSmiArrayOfInt TSubtitleTrack::PositionsAt(int64_t ms) const
 {
     std::scoped_lock guard(lock);
     TSmiArrayOfInt positions;
@@ -139,17 +139,17 @@ TSmiArrayOfInt TSmiAnalysis::PositionsAt(int64_t ms) const
     return positions;
 }
 
-std::optional<int64_t> TSmiAnalysis::NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine) const
+std::optional<int64_t> TSubtitleTrack::NextCaptionTime(TSmiArrayOfInt& positions, bool anyLine) const
 {
     return Step(positions, 1, anyLine);
 }
 
-std::optional<int64_t> TSmiAnalysis::PrevCaptionTime(TSmiArrayOfInt& positions) const
+std::optional<int64_t> TSubtitleTrack::PrevCaptionTime(TSmiArrayOfInt& positions) const
 {
     return Step(positions, -1, false);
 }
 
-std::optional<int64_t> TSmiAnalysis::CurrentCaptionTime(const TSmiArrayOfInt& positions) const
+std::optional<int64_t> TSubtitleTrack::CurrentCaptionTime(const TSmiArrayOfInt& positions) const
 {
     std::scoped_lock guard(lock);
     const int current = CurrentClass();
@@ -163,7 +163,7 @@ std::optional<int64_t> TSmiAnalysis::CurrentCaptionTime(const TSmiArrayOfInt& po
 }
 
 // Over lines that show nothing, and over those that come together with the one before.
-std::optional<int64_t> TSmiAnalysis::Step(TSmiArrayOfInt& positions, int by, bool anyLine) const
+std::optional<int64_t> TSubtitleTrack::Step(TSmiArrayOfInt& positions, int by, bool anyLine) const
 {
     std::scoped_lock guard(lock);
     const int current = CurrentClass();

@@ -3,7 +3,7 @@
 
 #include "core/texts/TextRoutines.h"
 #include "subtitles/SamiWriter.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <QRegularExpression>
 

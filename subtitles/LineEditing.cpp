@@ -6,7 +6,7 @@
 
 namespace {
 
-std::vector<TCaptionLine>& LinesToChange(TSmiAnalysis& document, int classIndex)
+std::vector<TCaptionLine>& LinesToChange(TSubtitleTrack& document, int classIndex)
 {
     document.Changes++;
     return document.Classes[size_t(classIndex)].Lines;
@@ -40,7 +40,7 @@ template <class Item> void MoveItem(std::vector<Item>& items, int from, int to)
 
 } // namespace
 
-const TCaptionLine* LineAt(const TSmiAnalysis& document, TLinePlace place)
+const TCaptionLine* LineAt(const TSubtitleTrack& document, TLinePlace place)
 {
     if (place.Class < 0 || place.Class >= document.GetClassCount())
         return nullptr;
@@ -48,7 +48,7 @@ const TCaptionLine* LineAt(const TSmiAnalysis& document, TLinePlace place)
     return place.Line >= 0 && place.Line < std::ssize(lines) ? &lines[size_t(place.Line)] : nullptr;
 }
 
-TLinePlaces CombinedLines(const TSmiAnalysis& document)
+TLinePlaces CombinedLines(const TSubtitleTrack& document)
 {
     TLinePlaces places;
     for (int index = 0; index < document.GetClassCount(); index++) {
@@ -65,11 +65,11 @@ TLinePlaces CombinedLines(const TSmiAnalysis& document)
 QString MarkupOfLine(const TCaptionLine& line) { return CaptionLineToSami(line.Text, line.Styles); }
 
 // It is read in a document of its own: a half-typed tag touches no other line, and a long film costs no more.
-void SetLineMarkup(TSmiAnalysis& document, TLinePlace place, const QString& markup, bool breakAtLineEnd)
+void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd)
 {
     if (!LineAt(document, place))
         return;
-    TSmiAnalysis scratch(SubtitleLock());
+    TSubtitleTrack scratch(SubtitleLock());
     scratch.CodePage = document.CodePage;
     scratch.Parser.InputLines = QStringList { "<SYNC Start=0><P Class=KRCC>" } + markup.split(u'\n');
     scratch.Parser.Parse(breakAtLineEnd);
@@ -89,15 +89,15 @@ void SetLineMarkup(TSmiAnalysis& document, TLinePlace place, const QString& mark
     }
 }
 
-TLinePlace InsertLine(TSmiAnalysis& document, int classIndex, TCaptionLine line)
+TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line)
 {
     auto& lines = LinesToChange(document, classIndex);
-    const int index = TSmiAnalysis::FindLine(line.Start, lines) + 1;
+    const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
     lines.insert(lines.begin() + index, std::move(line));
     return { classIndex, index };
 }
 
-TCaptionLine RemoveLine(TSmiAnalysis& document, TLinePlace place)
+TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place)
 {
     if (!LineAt(document, place))
         return {};
@@ -107,7 +107,7 @@ TCaptionLine RemoveLine(TSmiAnalysis& document, TLinePlace place)
     return removed;
 }
 
-TLinePlaces ShiftLines(TSmiAnalysis& document, const TLinePlaces& places, int64_t ms)
+TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms)
 {
     TLinePlaces shifted;
     std::ranges::copy_if(places, std::back_inserter(shifted), [&](TLinePlace at) { return LineAt(document, at); });
@@ -123,7 +123,7 @@ TLinePlaces ShiftLines(TSmiAnalysis& document, const TLinePlaces& places, int64_
     return shifted;
 }
 
-void MoveClass(TSmiAnalysis& document, int from, int to) { MoveItem(document.Classes, from, to); }
+void MoveClass(TSubtitleTrack& document, int from, int to) { MoveItem(document.Classes, from, to); }
 
 void MoveTrack(TSubtitleSet& set, int from, int to)
 {

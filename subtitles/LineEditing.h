@@ -14,17 +14,17 @@ struct TLinePlace {
 };
 using TLinePlaces = std::vector<TLinePlace>;
 
-const TCaptionLine* LineAt(const TSmiAnalysis& document, TLinePlace place); // null: there is none
-TLinePlaces CombinedLines(const TSmiAnalysis& document);                    // of all classes, by start and text
+const TCaptionLine* LineAt(const TSubtitleTrack& document, TLinePlace place); // null: there is none
+TLinePlaces CombinedLines(const TSubtitleTrack& document);                    // of all classes, by start and text
 
 // The words of a line as SAMI, and back. The line keeps its times.
 QString MarkupOfLine(const TCaptionLine& line);
-void SetLineMarkup(TSmiAnalysis& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
+void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
 
-TLinePlace InsertLine(TSmiAnalysis& document, int classIndex, TCaptionLine line); // behind others of its start
-TCaptionLine RemoveLine(TSmiAnalysis& document, TLinePlace place);
-TLinePlaces ShiftLines(TSmiAnalysis& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
+TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line); // behind others of its start
+TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
+TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
 
 // Those between shift by one. The slots and the chosen class keep their numbers, so the order decides what shows.
-void MoveClass(TSmiAnalysis& document, int from, int to);
+void MoveClass(TSubtitleTrack& document, int from, int to);
 void MoveTrack(TSubtitleSet& set, int from, int to); // never so that a stream takes the place of files

@@ -1,5 +1,5 @@
 // Pictures of a stream as lines. Each shows until the next one begins, or one that is empty.
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@ constexpr int untilNext = 86'400'000; // ms, as the next
 // For a line from which somebody sought away before its end was read. A seek looks back as far, and reads that end.
 constexpr int unknownEnd = 10'000;
 
-void TSmiAnalysis::InitPictureTrack(const QString& className)
+void TSubtitleTrack::InitPictureTrack(const QString& className)
 {
     std::scoped_lock guard(lock);
     Clear();
@@ -18,7 +18,7 @@ void TSmiAnalysis::InitPictureTrack(const QString& className)
     Kind = Pictures;
 }
 
-void TSmiAnalysis::AddPictures(const QByteArray& packed, int start, int stop)
+void TSubtitleTrack::AddPictures(const QByteArray& packed, int start, int stop)
 {
     std::scoped_lock guard(lock);
     if (!Packed || Classes.empty())
@@ -44,7 +44,7 @@ void TSmiAnalysis::AddPictures(const QByteArray& packed, int start, int stop)
         Packed->OpenStart = start;
 }
 
-void TSmiAnalysis::EndOpenPicture()
+void TSubtitleTrack::EndOpenPicture()
 {
     std::scoped_lock guard(lock);
     if (!Packed || !Packed->OpenStart)

@@ -1,6 +1,6 @@
 // The tokens of a SAMI text become classes and their lines.
 // https://learn.microsoft.com/en-us/previous-versions/windows/desktop/dnacc/understanding-sami-1.0
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include "platform/text/CodePage.h"
 #include "subtitles/CaptionLanguage.h"
@@ -76,7 +76,7 @@ private:
 
 class TSamiReader {
 public:
-    TSamiReader(TSmiAnalysis& document, const TSubtitleLoading& how);
+    TSamiReader(TSubtitleTrack& document, const TSubtitleLoading& how);
 
     void Read(const THTMLToken& token);
     void End();
@@ -100,7 +100,7 @@ private:
     void AddFlag(int bit) { flagDepths[size_t(bit)]++; }
     void DropFlag(int bit) { flagDepths[size_t(bit)] = std::max(0, flagDepths[size_t(bit)] - 1); }
 
-    TSmiAnalysis& document;
+    TSubtitleTrack& document;
     const int offset;
     const QString suffix;
     const bool isLyric;
@@ -122,7 +122,7 @@ private:
     TFaceRule faceRule;
 };
 
-TSamiReader::TSamiReader(TSmiAnalysis& document, const TSubtitleLoading& how)
+TSamiReader::TSamiReader(TSubtitleTrack& document, const TSubtitleLoading& how)
     : document(document)
     , offset(std::max(0, how.Offset))
     , suffix(how.AddSuffix ? "_" + QString::number(document.GetClassCount()) : QString())
@@ -352,7 +352,7 @@ void TSamiReader::AddLine()
 
 } // namespace
 
-void TSmiAnalysis::ParseSami(const TSubtitleLoading& how)
+void TSubtitleTrack::ParseSami(const TSubtitleLoading& how)
 {
     if (Kind != TextLines)
         return;
@@ -382,7 +382,7 @@ static QString WithoutDigits(const QString& name)
 }
 
 // The classes of the filter come first, in its order. The first of them is shown, else the one with most lines.
-void TSmiAnalysis::ChooseClasses()
+void TSubtitleTrack::ChooseClasses()
 {
     if (SelectedClass >= GetClassCount())
         SelectedClass = -1;

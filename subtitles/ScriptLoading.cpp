@@ -1,5 +1,5 @@
 // A styled script as a document: its lines only mirror the events, for menus, labels and the queries.
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -7,7 +7,7 @@
 
 constexpr int64_t largestScript = 128 << 20; // signs that are drawn frame by frame take much
 
-bool TSmiAnalysis::LoadByExternalDll(const QString& name)
+bool TSubtitleTrack::LoadByExternalDll(const QString& name)
 {
     const auto bytes = IsWebAddress(name) ? std::nullopt : ReadFile(name, largestScript);
     std::vector<TCaptionLine> lines;
@@ -23,7 +23,7 @@ bool TSmiAnalysis::LoadByExternalDll(const QString& name)
     return true;
 }
 
-bool TSmiAnalysis::LoadByExternalDllFromMemory(const QString& header, const QString& name)
+bool TSubtitleTrack::LoadByExternalDllFromMemory(const QString& header, const QString& name)
 {
     auto script = TStyledScript::OpenSubtitleByMem(header);
     if (!script)
@@ -33,7 +33,7 @@ bool TSmiAnalysis::LoadByExternalDllFromMemory(const QString& header, const QStr
     return true;
 }
 
-void TSmiAnalysis::TakeScript(std::shared_ptr<TStyledScript> script, const QString& className)
+void TSubtitleTrack::TakeScript(std::shared_ptr<TStyledScript> script, const QString& className)
 {
     Clear();
     Script = std::move(script);
@@ -44,7 +44,7 @@ void TSmiAnalysis::TakeScript(std::shared_ptr<TStyledScript> script, const QStri
 }
 
 // Any number of events may overlap, and one may last through the whole film.
-TShownCaptions TSmiAnalysis::GetScriptCaptionsAt(int64_t time) const
+TShownCaptions TSubtitleTrack::GetScriptCaptionsAt(int64_t time) const
 {
     const auto& [name, lines, offset, order] = Classes[0];
     const int64_t ms = time / 10'000 - offset;
@@ -71,11 +71,11 @@ TShownCaptions TSmiAnalysis::GetScriptCaptionsAt(int64_t time) const
 }
 
 // They only mirror the events; read as text, the file gives them the styles that other formats know.
-void TSmiAnalysis::ReadScriptAsText()
+void TSubtitleTrack::ReadScriptAsText()
 {
     const auto bytes = Script && !IsStream && FileExists(FileName) ? ReadFile(FileName, largestScript) : std::nullopt;
     std::recursive_mutex own;
-    TSmiAnalysis text(own);
+    TSubtitleTrack text(own);
     text.CodePage = CodePage;
     text.SetClassFilter(classFilterText);
     if (!bytes || !text.LoadFromText(DecodeSubtitleText(*bytes, CodePage), FileName))
@@ -85,7 +85,7 @@ void TSmiAnalysis::ReadScriptAsText()
     Classes = std::move(text.Classes);
 }
 
-void TSmiAnalysis::ScaleTimes(double factor)
+void TSubtitleTrack::ScaleTimes(double factor)
 {
     std::scoped_lock guard(lock);
     for (TCaptionClassList& list : Classes) {

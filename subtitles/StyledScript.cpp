@@ -4,7 +4,7 @@
 #include "filterbase/CodecModule.h"
 #include "filterbase/Vectorised.h"
 #include "subtitles/Converters.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 #include "subtitles/draw/CaptionLayout.h"
 #include "subtitles/draw/Rasterizer.h"
 
@@ -340,7 +340,7 @@ TCaptionPicture TStyledScript::Render(int64_t ms, const TScriptView& view)
 
 #else // the library was missing when the player was built
 
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 class TStyledScript::TRenderer { };
 

@@ -1,10 +1,10 @@
 #include "subtitles/SubtitleArchive.h"
 
 #include "core/archives/RARReader.h"
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 #include "platform/text/CodePage.h"
-#include "subtitles/SmiAnalysis.h"
 #include "subtitles/SubtitleEncoding.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <QBuffer>
 
@@ -42,7 +42,7 @@ public:
 
 private:
     QBuffer buffer;
-    TUnZipManager zip;
+    TZipArchive zip;
     TRARReader rar;
 };
 

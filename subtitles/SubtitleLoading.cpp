@@ -1,5 +1,5 @@
 // From a file, an address or a text to a document.
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -62,11 +62,11 @@ static QString SubtitleAddress(const QString& address)
 
 static QByteArray Download(const QString& address)
 {
-    if (!TSmiAnalysis::Fetch || address.isEmpty())
+    if (!TSubtitleTrack::Fetch || address.isEmpty())
         return {};
-    QByteArray bytes = TSmiAnalysis::Fetch(address, largestDownload);
+    QByteArray bytes = TSubtitleTrack::Fetch(address, largestDownload);
     if (bytes.isEmpty() && !address.startsWith("http", Qt::CaseInsensitive)) // schemes of our own stand for it
-        bytes = TSmiAnalysis::Fetch("http" + address.sliced(4), largestDownload);
+        bytes = TSubtitleTrack::Fetch("http" + address.sliced(4), largestDownload);
     bytes.truncate(largestDownload);
     if (HasNonTextBytes(QByteArrayView(bytes).first(std::min<qsizetype>(1024, bytes.size()))))
         return {};
@@ -74,7 +74,7 @@ static QByteArray Download(const QString& address)
     return end < 0 ? bytes : bytes.first(end);
 }
 
-bool TSmiAnalysis::LoadSubtitle(const QString& name, const TSubtitleLoading& how)
+bool TSubtitleTrack::LoadSubtitle(const QString& name, const TSubtitleLoading& how)
 {
     if (!(IsWebAddress(name) || FileExists(name)) || !LoadFromFile(name, how))
         return false;
@@ -85,7 +85,7 @@ bool TSmiAnalysis::LoadSubtitle(const QString& name, const TSubtitleLoading& how
     return true;
 }
 
-bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how)
+bool TSubtitleTrack::LoadFromFile(const QString& name, const TSubtitleLoading& how)
 {
     const bool isAddress = IsWebAddress(name);
     if (!isAddress && IsSubtitleExtension(".SUB .IDX", name)) {
@@ -111,7 +111,7 @@ bool TSmiAnalysis::LoadFromFile(const QString& name, const TSubtitleLoading& how
     return true;
 }
 
-bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how)
+bool TSubtitleTrack::LoadFromText(const QString& text, const QString& name, const TSubtitleLoading& how)
 {
     if (how.Clear) {
         Clear();
@@ -173,7 +173,7 @@ bool TSmiAnalysis::LoadFromText(const QString& text, const QString& name, const 
 // Near the top of a SAMI file stand its classes and the colour of its text:
 //     P { color: white; }
 //     .KRCC { Name: Korean; lang: ko-KR; }
-void TSmiAnalysis::ReadStyleBlock()
+void TSubtitleTrack::ReadStyleBlock()
 {
     static const QRegularExpression textColor(
         "(?<![-\\w])color:\\s*([^;}]+)", QRegularExpression::CaseInsensitiveOption);

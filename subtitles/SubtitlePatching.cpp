@@ -24,7 +24,7 @@ bool IsBlankLine(const TCaptionLine& line) { return QStringView(line.Text).trimm
 
 class TPatch {
 public:
-    TPatch(const TSmiAnalysis& document, QByteArrayView file, int shift)
+    TPatch(const TSubtitleTrack& document, QByteArrayView file, int shift)
         : document(document)
         , shift(shift)
         , encoding(EncodingOfSubtitle(file, document.CodePage))
@@ -97,7 +97,7 @@ private:
         return Shown(ScaledTime(ms + document.FileOffset, document.TimeScale), list);
     }
 
-    void Read(TSmiAnalysis& target, QByteArrayView bytes) const
+    void Read(TSubtitleTrack& target, QByteArrayView bytes) const
     {
         target.CodePage = document.CodePage;
         target.SetClassFilter(document.ClassFilter().join(u' '));
@@ -105,7 +105,7 @@ private:
             { .BreakAtLineEnd = document.SourceBreaksLines, .ClassName = document.FileClass });
     }
 
-    static const TCaptionClassList* ClassLike(TSmiAnalysis& read, const TCaptionClassList& list, bool isOnly)
+    static const TCaptionClassList* ClassLike(TSubtitleTrack& read, const TCaptionClassList& list, bool isOnly)
     {
         const int index = isOnly && read.GetClassCount() == 1 ? 0 : read.FindClass(list.Name); // it may have a new name
         return index < 0 ? nullptr : &read.Classes[size_t(index)];
@@ -144,7 +144,7 @@ private:
         }
         marked += QStringView(raw).sliced(done);
         std::recursive_mutex own;
-        TSmiAnalysis file(own);
+        TSubtitleTrack file(own);
         Read(file, BytesOf(marked, encoding));
         for (const TCaptionClassList& list : document.Classes) {
             const TCaptionClassList* known = ClassLike(file, list, document.Classes.size() == 1);
@@ -360,7 +360,7 @@ private:
         if (lacksLetters)
             return false;
         std::recursive_mutex own;
-        TSmiAnalysis read(own);
+        TSubtitleTrack read(own);
         Read(read, bytes);
         const int64_t tolerance = Tolerance();
         const auto words = [](const std::vector<TCaptionLine>& lines, auto time) {
@@ -384,7 +384,7 @@ private:
         });
     }
 
-    const TSmiAnalysis& document;
+    const TSubtitleTrack& document;
     const int shift;
     const QByteArray encoding;
     const QString raw;
@@ -398,7 +398,7 @@ private:
 
 } // namespace
 
-std::optional<QByteArray> PatchedSubtitles(const TSmiAnalysis& document, QByteArrayView file, int shift)
+std::optional<QByteArray> PatchedSubtitles(const TSubtitleTrack& document, QByteArrayView file, int shift)
 {
     TPatch patch(document, file, shift);
     if (const auto patched = patch.Result())

@@ -1,8 +1,8 @@
 // A subtitle file with other times, or with lines that a person has changed, and every other byte as it was.
 #pragma once
 
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 // `file` is what the document was read from. Nothing: its format can't say what is seen. Hold the lock, or own the
 // document. `shift` is in ms.
-std::optional<QByteArray> PatchedSubtitles(const TSmiAnalysis& document, QByteArrayView file, int shift);
+std::optional<QByteArray> PatchedSubtitles(const TSubtitleTrack& document, QByteArrayView file, int shift);

@@ -2,7 +2,7 @@
 
 #include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <QRegularExpression>
 

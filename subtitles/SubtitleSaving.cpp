@@ -85,7 +85,7 @@ QString Escaped(QStringView rest, QChar before, QChar next)
 }
 
 // Of a document that comes from no file.
-QByteArray UsualEncoding(const TSmiAnalysis& document, TSubtitleFormat format)
+QByteArray UsualEncoding(const TSubtitleTrack& document, TSubtitleFormat format)
 {
     if (format == TSubtitleFormat::SubRip)
         return "UTF-8";
@@ -103,7 +103,7 @@ QString NameInSami(const TCaptionClassList& list) // that of a script may be any
 }
 
 // The file's own has colours and the names of languages.
-QString SamiHead(const TSmiAnalysis& document)
+QString SamiHead(const TSubtitleTrack& document)
 {
     constexpr auto blind = Qt::CaseInsensitive;
     const QString& source = document.Source;
@@ -152,9 +152,9 @@ TSubtitleFormat FormatOfName(const QString& fileName)
                                                       : TSubtitleFormat::ReadOnly;
 }
 
-bool HoldsAll(TSubtitleFormat format, const TSmiAnalysis& document)
+bool HoldsAll(TSubtitleFormat format, const TSubtitleTrack& document)
 {
-    return document.Kind == TSmiAnalysis::TextLines
+    return document.Kind == TSubtitleTrack::TextLines
         && (format == TSubtitleFormat::Sami || (format == TSubtitleFormat::SubRip && document.GetClassCount() == 1));
 }
 
@@ -165,7 +165,7 @@ static bool IsWrittenSo(const QString& text, TSubtitleFormat format)
         || (format == TSubtitleFormat::Sami && syntax == TSubtitleSyntax::Sami);
 }
 
-QByteArray SubtitleFile(const TSmiAnalysis& document, TSubtitleFormat format, int shift, TSubtitleText how)
+QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, int shift, TSubtitleText how)
 {
     const QByteArray encoding = document.Encoding.isEmpty() ? UsualEncoding(document, format) : document.Encoding;
     if (how == TSubtitleText::AsRead && IsWrittenSo(document.Source, format)) {
@@ -180,7 +180,7 @@ QByteArray SubtitleFile(const TSmiAnalysis& document, TSubtitleFormat format, in
     return TextAsFile(text, encoding);
 }
 
-void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArray& bytes, int shift)
+void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift)
 {
     if (document.FileName != fileName) {
         document.FileName = fileName;
@@ -218,7 +218,7 @@ QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles)
     return sami + TagsBetween(style, {});
 }
 
-QString SubtitleAsSami(const TSmiAnalysis& document, int shift)
+QString SubtitleAsSami(const TSubtitleTrack& document, int shift)
 {
     QStringList lines { SamiHead(document) };
     for (auto list = document.Classes.rbegin(); list != document.Classes.rend(); ++list) {
@@ -287,7 +287,7 @@ QString CaptionLineToSubRip(const QString& text, const TCaptionStyleList& styles
     return tagged.replace(u'\r', "\r\n");
 }
 
-QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift)
+QString SubtitleAsSubRip(const TSubtitleTrack& document, int shift)
 {
     const int current = document.CurrentClass();
     if (current < 0)
@@ -305,7 +305,7 @@ QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift)
     return Joined(written);
 }
 
-QString SubtitleAsTextList(const TSmiAnalysis& document)
+QString SubtitleAsTextList(const TSubtitleTrack& document)
 {
     QStringList lines;
     if (const int current = document.CurrentClass(); current >= 0) {

@@ -1,7 +1,7 @@
 // A document as a file. Hold its lock, or own it. Shifts are in ms.
 #pragma once
 
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 enum class TSubtitleFormat { ReadOnly, SubRip, Sami, TextList };
 TSubtitleFormat FormatOfName(const QString& fileName);
@@ -10,19 +10,19 @@ TSubtitleFormat FormatOfName(const QString& fileName);
 // where the format allows it; else the file is made from the lines. It keeps its encoding, unless that lacks a
 // character.
 enum class TSubtitleText { AsRead, Rebuilt };
-QByteArray SubtitleFile(const TSmiAnalysis& document, TSubtitleFormat format, int shift, TSubtitleText text);
-bool HoldsAll(TSubtitleFormat format, const TSmiAnalysis& document); // false: a file of that kind lacks something
+QByteArray SubtitleFile(const TSubtitleTrack& document, TSubtitleFormat format, int shift, TSubtitleText text);
+bool HoldsAll(TSubtitleFormat format, const TSubtitleTrack& document); // false: a file of that kind lacks something
 
 // After that: the file's times are the document's own.
-void TakeWritten(TSmiAnalysis& document, const QString& fileName, const QByteArray& bytes, int shift);
+void TakeWritten(TSubtitleTrack& document, const QString& fileName, const QByteArray& bytes, int shift);
 
-// As TSmiAnalysis::Encoding names it; in UTF-8, where that lacks a letter.
+// As TSubtitleTrack::Encoding names it; in UTF-8, where that lacks a letter.
 QByteArray TextAsFile(const QString& text, const QByteArray& encoding);
 
 // From the lines alone.
-QString SubtitleAsSami(const TSmiAnalysis& document, int shift);
-QString SubtitleAsSubRip(const TSmiAnalysis& document, int shift); // the current class
-QString SubtitleAsTextList(const TSmiAnalysis& document);          // that one too: "00:01:05  The words"
+QString SubtitleAsSami(const TSubtitleTrack& document, int shift);
+QString SubtitleAsSubRip(const TSubtitleTrack& document, int shift); // the current class
+QString SubtitleAsTextList(const TSubtitleTrack& document);          // that one too: "00:01:05  The words"
 
 QString CaptionLineToSami(const QString& text, const TCaptionStyleList& styles);
 QString CaptionLineToSubRip(const QString& text, const TCaptionStyleList& styles);

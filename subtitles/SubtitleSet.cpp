@@ -10,22 +10,22 @@ std::recursive_mutex& SubtitleLock()
     return *lock;
 }
 
-std::shared_ptr<TSmiAnalysis> NewSubtitleDocument(TTntRegistry& settings, int slot)
+std::shared_ptr<TSubtitleTrack> NewSubtitleDocument(TSettingsStore& settings, int slot)
 {
-    const auto document = std::make_shared<TSmiAnalysis>(SubtitleLock());
+    const auto document = std::make_shared<TSubtitleTrack>(SubtitleLock());
     document->SetClassFilter(settings.Options().Get<TCaptionOptions>().DefLang2);
     document->CodePage = SlotOptions(settings, slot).CodePage();
     return document;
 }
 
-TSmiAnalysis* TSubtitleSet::Track(int number) const
+TSubtitleTrack* TSubtitleSet::Track(int number) const
 {
     return number >= 0 && number < std::ssize(Tracks) ? Tracks[size_t(number)].get() : nullptr;
 }
 
 int TSubtitleSet::FileNumber() const { return Current().IsStream ? 0 : CurrentNumber(); }
 
-int TSubtitleSet::Add(std::shared_ptr<TSmiAnalysis> track)
+int TSubtitleSet::Add(std::shared_ptr<TSubtitleTrack> track)
 {
     Tracks.push_back(std::move(track));
     return int(Tracks.size()) - 1;
@@ -87,7 +87,7 @@ std::vector<TOffer> OffersOf(const TSubtitleDocuments& tracks)
 {
     std::vector<TOffer> offers;
     for (int number = 0; number < std::ssize(tracks); number++) {
-        const TSmiAnalysis& track = *tracks[size_t(number)];
+        const TSubtitleTrack& track = *tracks[size_t(number)];
         const int classes = track.GetClassCount();
         if (track.IsStream) {
             offers.push_back({ number, -1, track.FileName, FactsOfStream(track.FileName, track.StreamFlags) });
@@ -120,7 +120,7 @@ int Choose(const std::vector<TOffer>& offers, const QStringList& wishes, const Q
 
 QString TSubtitleSet::ShownLanguage() const
 {
-    const TSmiAnalysis& track = Current();
+    const TSubtitleTrack& track = Current();
     return track.IsStream            ? track.FileName
         : !track.FileClass.isEmpty() ? track.FileClass
         : track.NamesClasses         ? track.GetClassName(track.CurrentClass())
@@ -129,7 +129,7 @@ QString TSubtitleSet::ShownLanguage() const
 
 bool TSubtitleSet::HasNamelessFile() const
 {
-    const TSmiAnalysis& file = *Tracks[0];
+    const TSubtitleTrack& file = *Tracks[0];
     return !file.FileName.isEmpty() && !file.NamesClasses && file.FileClass.isEmpty();
 }
 

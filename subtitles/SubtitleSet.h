@@ -1,19 +1,19 @@
 // The subtitle tracks of one item, and what each of the three slots shows.
 #pragma once
 
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <array>
 
-class TTntRegistry;
+class TSettingsStore;
 
 // Guards every document and every set that is shown; it outlives them all.
 std::recursive_mutex& SubtitleLock();
 
-using TSubtitleDocuments = std::vector<std::shared_ptr<TSmiAnalysis>>;
+using TSubtitleDocuments = std::vector<std::shared_ptr<TSubtitleTrack>>;
 
 // Empty, with the preferred languages and the code page of a slot.
-std::shared_ptr<TSmiAnalysis> NewSubtitleDocument(TTntRegistry& settings, int slot = 0);
+std::shared_ptr<TSubtitleTrack> NewSubtitleDocument(TSettingsStore& settings, int slot = 0);
 
 struct TSubtitleSet {
     static constexpr int noTrack = -1;
@@ -30,13 +30,13 @@ struct TSubtitleSet {
     bool WasShown = false;                    // its slots are as a person has left them
 
     int CurrentNumber() const { return Slots[0].Source; }
-    TSmiAnalysis& Current() const { return *Tracks[size_t(CurrentNumber())]; }
-    TSmiAnalysis* Track(int number) const; // null: there is none
-    int FileNumber() const;                // where a file goes: the current track, unless a stream feeds that
+    TSubtitleTrack& Current() const { return *Tracks[size_t(CurrentNumber())]; }
+    TSubtitleTrack* Track(int number) const; // null: there is none
+    int FileNumber() const;                  // where a file goes: the current track, unless a stream feeds that
 
-    int Add(std::shared_ptr<TSmiAnalysis> track); // its number
-    void Close(int number);                       // the primary one is only emptied
-    void SelectSecondSubtitle();                  // another track, or another class
+    int Add(std::shared_ptr<TSubtitleTrack> track); // its number
+    void Close(int number);                         // the primary one is only emptied
+    void SelectSecondSubtitle();                    // another track, or another class
 
     // What the current track or its class says of its language: "eng(Commentary)", "KRCC"; empty: nothing.
     QString ShownLanguage() const;

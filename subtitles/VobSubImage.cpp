@@ -194,7 +194,7 @@ void TVobSubImage::Trim()
     }
     if (visible.isEmpty())
         return;
-    TFastDIB trimmed(visible.width() + 2, visible.height() + 2);
+    TPixels trimmed(visible.width() + 2, visible.height() + 2);
     for (int y = 0; y < visible.height(); y++)
         std::copy_n(
             Picture.GetScanLine(visible.top() + y) + visible.left(), visible.width(), trimmed.GetScanLine(y + 1) + 1);
@@ -202,7 +202,7 @@ void TVobSubImage::Trim()
     Bounds = visible.adjusted(-1, -1, 1, 1).translated(Bounds.topLeft());
 }
 
-void TVobSubImage::Draw(TFastDIB& target, const QRect& rect) const
+void TVobSubImage::Draw(TPixels& target, const QRect& rect) const
 {
     const QRect visible = rect & QRect(0, 0, target.Width(), target.Height());
     if (Picture.IsEmpty() || visible.isEmpty())

@@ -1,7 +1,7 @@
 // One subtitle of a DVD, decoded from its sub-picture unit: http://dvd.sourceforge.net/dvdinfo/spu.html
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <QRect>
 
@@ -21,13 +21,13 @@ public:
     // False, and nothing to see, when the unit is damaged.
     bool Decode(std::span<const uint8_t> unit, const TVobSubColors& colors);
 
-    TFastDIB Picture;    // 0xAARRGGBB, with a transparent edge of one pixel
+    TPixels Picture;     // 0xAARRGGBB, with a transparent edge of one pixel
     QRect Bounds;        // of the picture, inside the video's frame
     int DisplayTime = 0; // ms; 0: the unit doesn't say
     bool Forced = false;
 
     // Scaled into `rect`. As in all caption pictures the top byte is transparency, and colours are multiplied.
-    void Draw(TFastDIB& target, const QRect& rect) const;
+    void Draw(TPixels& target, const QRect& rect) const;
 
 private:
     void Trim();

@@ -1,5 +1,5 @@
 // A DVD's subtitles as a document: each line refers to a picture.
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include "core/texts/TextRoutines.h"
 #include "platform/text/CodePage.h"
@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <array>
 
-bool TSmiAnalysis::LoadVobSub(const QString& name, int offset)
+bool TSubtitleTrack::LoadVobSub(const QString& name, int offset)
 {
     constexpr int64_t largestIndex = 16 << 20;
     const QString idxName = FindIgnoringCase(WithExtension(name, u".idx"));
@@ -41,7 +41,7 @@ bool TSmiAnalysis::LoadVobSub(const QString& name, int offset)
 // id: en, index: 0
 // delay: -00:00:00:500
 // timestamp: 00:00:01:234, filepos: 000001000
-void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
+void TSubtitleTrack::ReadIdx(const QStringList& lines, int offset)
 {
     constexpr int mostLanguages = 32; // of a DVD
     const int64_t partStart = VobSub.Data.size();
@@ -98,7 +98,7 @@ void TSmiAnalysis::ReadIdx(const QStringList& lines, int offset)
         SelectedClass = -1;
 }
 
-void TSmiAnalysis::InitEmbeddedBitmapTrack(const QString& className, const QString& idxText)
+void TSubtitleTrack::InitEmbeddedBitmapTrack(const QString& className, const QString& idxText)
 {
     std::scoped_lock guard(lock);
     Clear();
@@ -110,7 +110,7 @@ void TSmiAnalysis::InitEmbeddedBitmapTrack(const QString& className, const QStri
     Kind = Pictures;
 }
 
-void TSmiAnalysis::AddEmbeddedSample(QByteArrayView data, int start, int stop)
+void TSubtitleTrack::AddEmbeddedSample(QByteArrayView data, int start, int stop)
 {
     std::scoped_lock guard(lock);
     if (Kind != Pictures || Classes.empty())
@@ -124,7 +124,7 @@ void TSmiAnalysis::AddEmbeddedSample(QByteArrayView data, int start, int stop)
     Classes[0].Lines.push_back(std::move(line));
 }
 
-bool TSmiAnalysis::DecodeVobSubLine(const QString& reference)
+bool TSubtitleTrack::DecodeVobSubLine(const QString& reference)
 {
     std::scoped_lock guard(lock);
     if (reference == noPictureReference || !VobSub.Decode(reference))

@@ -1,7 +1,7 @@
 #include "subtitles/VobSubTrack.h"
 
 #include "core/archives/RARReader.h"
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 #include "core/texts/TextRoutines.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -140,7 +140,7 @@ QByteArray ReadSubFile(const QString& idxName)
             if (const auto data = rar.ExtractFile(".sub", largestSubFile))
                 return *data;
         }
-        if (TUnZipManager zip; zip.Open(beside(u".zip")))
+        if (TZipArchive zip; zip.Open(beside(u".zip")))
             return zip.ExtractFirstContaining(".sub").value_or(QByteArray());
     } catch (const std::runtime_error&) { // a damaged one, of either kind, has none
     }

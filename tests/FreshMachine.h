@@ -1,7 +1,7 @@
 // A way to wait, and folders of its own for each test, as a fresh machine has them.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "platform/text/Files.h"
 
 #include <QCoreApplication>
@@ -43,5 +43,5 @@ private:
     QTemporaryDir folder;
 
 protected:
-    TTntRegistry Settings { folder.path() + "/user/settings.ini" };
+    TSettingsStore Settings { folder.path() + "/user/settings.ini" };
 };

@@ -1,6 +1,6 @@
 #include "widgets/DialogPlaces.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "platform/window/Monitors.h"
 
 #include <QDialog>
@@ -8,9 +8,9 @@
 #include <QLayout>
 #include <QScreen>
 
-static TTntRegistry* store = nullptr;
+static TSettingsStore* store = nullptr;
 
-TDialogPlaces::TDialogPlaces(TTntRegistry& settings) { store = &settings; }
+TDialogPlaces::TDialogPlaces(TSettingsStore& settings) { store = &settings; }
 
 TDialogPlaces::~TDialogPlaces() { store = nullptr; }
 

@@ -5,12 +5,12 @@
 
 class QDialog;
 class QWidget;
-class TTntRegistry;
+class TSettingsStore;
 
 // One of these, for as long as there are dialogs. Without it nothing is remembered.
 class TDialogPlaces {
 public:
-    explicit TDialogPlaces(TTntRegistry& settings);
+    explicit TDialogPlaces(TSettingsStore& settings);
     ~TDialogPlaces();
 };
 

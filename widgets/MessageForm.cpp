@@ -72,9 +72,9 @@ QString WithBreaks(const QString& text, const QFontMetrics& letters, int widest)
     return broken + text.sliced(done);
 }
 
-class TTntMessageForm : public QDialog {
+class TMessageForm : public QDialog {
 public:
-    TTntMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then,
+    TMessageForm(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then,
         int standard = 0);
 
 protected:
@@ -88,7 +88,7 @@ private:
     QLabel* message = nullptr;
 };
 
-TTntMessageForm::TTntMessageForm(
+TMessageForm::TMessageForm(
     const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then, int standard)
     : QDialog(FrontWindow())
 {
@@ -110,7 +110,7 @@ TTntMessageForm::TTntMessageForm(
     });
 }
 
-void TTntMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayout& rows)
+void TMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayout& rows)
 {
     auto* row = new QHBoxLayout;
     if (kind != CustomMessage) {
@@ -132,7 +132,7 @@ void TTntMessageForm::AddText(const QString& text, TMessageKind kind, QVBoxLayou
     rows.addSpacing(8);
 }
 
-void TTntMessageForm::AddButtons(int buttons, int standard, QVBoxLayout& rows)
+void TMessageForm::AddButtons(int buttons, int standard, QVBoxLayout& rows)
 {
     auto* row = new QHBoxLayout;
     row->addStretch();
@@ -151,7 +151,7 @@ void TTntMessageForm::AddButtons(int buttons, int standard, QVBoxLayout& rows)
 }
 
 // To be pasted where help is asked for.
-QString TTntMessageForm::AsText() const
+QString TMessageForm::AsText() const
 {
     const QString line = QString(27, u'-') + '\n';
     QString captions;
@@ -161,7 +161,7 @@ QString TTntMessageForm::AsText() const
     return line + windowTitle() + '\n' + line + text + '\n' + line + captions + '\n' + line;
 }
 
-void TTntMessageForm::keyPressEvent(QKeyEvent* event)
+void TMessageForm::keyPressEvent(QKeyEvent* event)
 {
     if (event->matches(QKeySequence::Copy))
         QApplication::clipboard()->setText(AsText());
@@ -183,7 +183,7 @@ void Open(QDialog& box)
 
 void WideMessageDlg(const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then)
 {
-    Open(*new TTntMessageForm(text, kind, buttons, std::move(then)));
+    Open(*new TMessageForm(text, kind, buttons, std::move(then)));
 }
 
 void WideAsk(QObject* receiver, const QString& question, std::function<void()> then)
@@ -198,7 +198,7 @@ void WideAsk(QObject* receiver, const QString& question, std::function<void()> t
 void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
     std::function<void(TMessageButton)> then)
 {
-    auto* box = new TTntMessageForm(text, ConfirmMessage, buttons, std::move(then), standard);
+    auto* box = new TMessageForm(text, ConfirmMessage, buttons, std::move(then), standard);
     box->setParent(window, box->windowFlags()); // not the tool's that may be closed before the answer
     box->setAttribute(Qt::WA_ShowWithoutActivating);
     box->show();
@@ -213,7 +213,7 @@ static QPointer<QDialog> problemBox;
 void ShowProblemBox(const QString& text)
 {
     CloseProblemBox();
-    problemBox = new TTntMessageForm(text, WarningMessage, OkButton, {});
+    problemBox = new TMessageForm(text, WarningMessage, OkButton, {});
     Open(*problemBox);
 }
 

@@ -44,7 +44,7 @@ void UseFont(QWidget& control, const QString& name, int size)
 // One window's section.
 class TFormTexts {
 public:
-    TFormTexts(const TMemWideIniFile& file, const QString& form)
+    TFormTexts(const TIniFile& file, const QString& form)
         : file(file)
         , form(form)
     {
@@ -73,7 +73,7 @@ private:
     QStringList Credits(const QString& name) const;
     bool IsForm(QStringView name) const { return form.compare(name, Qt::CaseInsensitive) == 0; }
 
-    const TMemWideIniFile& file;
+    const TIniFile& file;
     const QString form;
 };
 
@@ -178,7 +178,7 @@ void TFormTexts::TranslateButton(QObject& control, const QString& name) const
 
 } // namespace
 
-void TranslateForm(const TMemWideIniFile& file, QWidget& form)
+void TranslateForm(const TIniFile& file, QWidget& form)
 {
     if (form.objectName().isEmpty())
         return;

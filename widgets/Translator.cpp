@@ -1,6 +1,6 @@
 #include "widgets/Translator.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "core/texts/LanguageFile.h"
 #include "core/texts/MessageTable.h"
 #include "platform/text/CodePage.h"
@@ -19,9 +19,9 @@ constexpr auto settingName = "LanguageIniName";
 constexpr auto koreanCodePage = "CP949";
 constexpr int64_t largestFile = 4 << 20; // the player's own takes a thirtieth
 
-std::unique_ptr<TMemWideIniFile>& File()
+std::unique_ptr<TIniFile>& File()
 {
-    static auto file = std::make_unique<TMemWideIniFile>();
+    static auto file = std::make_unique<TIniFile>();
     return file;
 }
 
@@ -30,15 +30,15 @@ constexpr QStringView koreanFile = u"Korean.ini"; // for the built-in language, 
 QString FindLanguage(const QString& name) { return FindShipped("Language/" + name); }
 
 // Whoever reads neither Korean nor what a half-finished file lacks reads English.
-std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
+std::unique_ptr<TIniFile> ReadLanguage(const QString& path)
 {
     const auto entry = LookAt(path);
-    auto file = std::make_unique<TMemWideIniFile>(entry && entry->Size <= largestFile ? path : QString());
+    auto file = std::make_unique<TIniFile>(entry && entry->Size <= largestFile ? path : QString());
     const QString name = NameInFolder(path);
     if (path.isEmpty() || !name.compare(u"English.ini", Qt::CaseInsensitive)
         || !name.compare(koreanFile, Qt::CaseInsensitive))
         return file;
-    auto whole = std::make_unique<TMemWideIniFile>(FindLanguage("English.ini"));
+    auto whole = std::make_unique<TIniFile>(FindLanguage("English.ini"));
     for (const QString& section : file->ReadSections()) {
         for (const QString& key : file->ReadSection(section))
             whole->WriteString(section, key, file->ReadString(section, key));
@@ -47,7 +47,7 @@ std::unique_ptr<TMemWideIniFile> ReadLanguage(const QString& path)
 }
 
 // None for the built-in one.
-std::unique_ptr<TMemWideIniFile> FileOf(const QString& language)
+std::unique_ptr<TIniFile> FileOf(const QString& language)
 {
     const QString path = language == TTranslator::Automatic ? LanguageFileFor()
         : language == TTranslator::BuiltIn                  ? QString()
@@ -69,12 +69,12 @@ QStringList TTranslator::LanguageList()
     return names;
 }
 
-TTranslator::TTranslator(TTntRegistry& settings)
+TTranslator::TTranslator(TSettingsStore& settings)
     : settings(settings)
 {
 }
 
-const TMemWideIniFile& TTranslator::LanguageFile() { return *File(); }
+const TIniFile& TTranslator::LanguageFile() { return *File(); }
 
 QString TTranslator::Chosen() const { return settings.OpenArea().ReadOptionString(settingName, Automatic); }
 

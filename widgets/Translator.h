@@ -2,23 +2,23 @@
 // with keys of a control's object name, a point and what is meant ("OkButton.Caption").
 #pragma once
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 
 #include <functional>
 #include <future>
 #include <memory>
 
 class QWidget;
-class TTntRegistry;
+class TSettingsStore;
 
 // Replaces the texts of a window and of its named controls, as far as the file has them. A label that shows data has
 // the property "IsData" and keeps its text. Controls of our own are known by the property that takes their text:
 // "Format" of a slider, "Caption" of a caption bar, "Lines" of scrolling credits.
-void TranslateForm(const TMemWideIniFile& file, QWidget& form);
+void TranslateForm(const TIniFile& file, QWidget& form);
 
 class TTranslator {
 public:
-    explicit TTranslator(TTntRegistry& settings);
+    explicit TTranslator(TSettingsStore& settings);
 
     // Before the first window is made: the language that was chosen, or that of the person's locale.
     void LoadLanguage();
@@ -34,7 +34,7 @@ public:
     void ChooseLanguage(const QString& name);
     QString Chosen() const;
 
-    static const TMemWideIniFile& LanguageFile();
+    static const TIniFile& LanguageFile();
     static bool IsBuiltIn() { return isBuiltIn; } // the file has no texts for windows then
 
     std::function<void()> Changed; // for texts that stand in no window: hints of the skin, titles
@@ -43,7 +43,7 @@ private:
     void Use(const QString& name);
 
     static inline bool isBuiltIn = true;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     QString expected; // the language that is read ahead
-    std::future<std::unique_ptr<TMemWideIniFile>> coming;
+    std::future<std::unique_ptr<TIniFile>> coming;
 };

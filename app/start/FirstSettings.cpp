@@ -4,7 +4,7 @@
 #include "capture/CaptureOptions.h"
 #include "core/AppPaths.h"
 #include "core/UserData.h"
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "platform/threads/Background.h"
 
 #include <QDate>
@@ -50,7 +50,7 @@ void NoteStart(const TSettingsKey& area)
 
 } // namespace
 
-void InstallFirstSettings(TTntRegistry& settings)
+void InstallFirstSettings(TSettingsStore& settings)
 {
     InstallEqualizerPresets(settings, false);
     InstallPictureShapes(settings.OpenArea());

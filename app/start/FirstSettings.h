@@ -3,8 +3,8 @@
 
 #include <QVariantHash>
 
-class TTntRegistry;
+class TSettingsStore;
 
-void InstallFirstSettings(TTntRegistry& settings); // at every start, whose day and program it notes
+void InstallFirstSettings(TSettingsStore& settings); // at every start, whose day and program it notes
 
 QVariantHash FirstOptionValues(); // those of its values that are options, by their names

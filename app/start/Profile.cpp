@@ -1,6 +1,6 @@
 #include "app/start/Profile.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "core/texts/MessageTable.h"
 #include "core/texts/TextRoutines.h"
 #include "platform/text/Files.h"
@@ -16,7 +16,7 @@ TProfile::TProfile()
     isTemporary = autorun.ReadBool(product, u"TempRegistry", false);
 }
 
-void TProfile::SelectSettingsProfile(TTntRegistry& settings) const
+void TProfile::SelectSettingsProfile(TSettingsStore& settings) const
 {
     settings.SetIdentity(RegistryKey, IdentfyKey);
     const TSettingsKey identity = settings.OpenIdentity();
@@ -24,7 +24,7 @@ void TProfile::SelectSettingsProfile(TTntRegistry& settings) const
     settings.SelectProfile(startsBasic ? QString() : identity.ReadString("SelOptionName"));
 }
 
-static QVariantHash ValuesOf(const TMemWideIniFile& file, QStringView section)
+static QVariantHash ValuesOf(const TIniFile& file, QStringView section)
 {
     QVariantHash values;
     for (const QString& name : file.ReadSection(section)) {
@@ -35,7 +35,7 @@ static QVariantHash ValuesOf(const TMemWideIniFile& file, QStringView section)
     return values;
 }
 
-void TProfile::WriteOptions(TTntRegistry& settings) const
+void TProfile::WriteOptions(TSettingsStore& settings) const
 {
     const TSettingsKey area = settings.OpenArea();
     const QVariantHash forced = ValuesOf(autorun, u"Option"), all = Proposals();
@@ -55,13 +55,13 @@ QVariantHash TProfile::Proposals() const
 void TProfile::LoadAutorunUrls() const { LoadUrlOverrides(autorun); }
 
 // Without an identity of its own this would be everybody's.
-void TProfile::ForgetTemporary(TTntRegistry& settings) const
+void TProfile::ForgetTemporary(TSettingsStore& settings) const
 {
     if (isTemporary && !IdentfyKey.isEmpty())
         settings.Open(RegistryKey).DeleteKey(IdentfyKey);
 }
 
-bool TProfile::IsSingleInstance(TTntRegistry& settings)
+bool TProfile::IsSingleInstance(TSettingsStore& settings)
 {
     const TSettingsKey area = settings.OpenArea();
     return !area.GetValueNames().isEmpty() && area.ReadOptionBool("SingleInstance", true);

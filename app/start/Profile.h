@@ -2,11 +2,11 @@
 // decide it in "Autorun.inf", which is looked up in the user's folder and among what the player ships.
 #pragma once
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 
 #include <QVariantHash>
 
-class TTntRegistry;
+class TSettingsStore;
 
 class TProfile {
 public:
@@ -17,20 +17,20 @@ public:
     QString InsertNextMsg; // not empty: the media beside the program play from the start
 
     // Chooses the set of options that was chosen last.
-    void SelectSettingsProfile(TTntRegistry& settings) const;
+    void SelectSettingsProfile(TSettingsStore& settings) const;
 
     // What the distributor forces, and what he only proposes.
-    void WriteOptions(TTntRegistry& settings) const;
+    void WriteOptions(TSettingsStore& settings) const;
     QVariantHash Proposals() const; // both, by the names of the options
     void LoadAutorunUrls() const;   // his web addresses, after every language file
 
     // Temporary settings are forgotten at the start and at the end.
-    void ForgetTemporary(TTntRegistry& settings) const;
+    void ForgetTemporary(TSettingsStore& settings) const;
 
     // Only one window opens for this user; the first start of all is free to have its own.
-    static bool IsSingleInstance(TTntRegistry& settings);
+    static bool IsSingleInstance(TSettingsStore& settings);
 
 private:
-    TMemWideIniFile autorun;
+    TIniFile autorun;
     bool isTemporary = false;
 };

@@ -37,8 +37,7 @@ namespace {
 
 constexpr Time longestFarewell = second;
 constexpr std::chrono::milliseconds startIsOverAfter(1500);
-constexpr TMessage needsXServer { "NeedsXServer",
-    "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
+constexpr TMessage needsXServer { "NeedsXServer", "The Vantorel을 실행하려면 X11이나 XWayland가 필요합니다." };
 constexpr TMessage cannotSaveSettings { "CannotSaveSettings", "설정을 저장할 수 없습니다." };
 
 QString CurrentFolder()
@@ -85,7 +84,7 @@ int SayThatXServerLacks()
     return EXIT_FAILURE;
 }
 
-int RunWindow(const TProfile& profile, TTntRegistry& settings, TTranslator& translator, TInstance& instance,
+int RunWindow(const TProfile& profile, TSettingsStore& settings, TTranslator& translator, TInstance& instance,
     const TCommandLine& line)
 {
     profile.LoadAutorunUrls();
@@ -100,7 +99,7 @@ int RunWindow(const TProfile& profile, TTntRegistry& settings, TTranslator& tran
     return result;
 }
 
-int RunApplication(int argc, char** argv, const TProfile& profile, TTntRegistry& settings, TInstance& instance,
+int RunApplication(int argc, char** argv, const TProfile& profile, TSettingsStore& settings, TInstance& instance,
     const TCommandLine& line)
 {
     // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
@@ -151,7 +150,7 @@ int StartPlayer(int argc, char** argv)
     }
 
     const TProfile profile;
-    TTntRegistry settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
+    TSettingsStore settings(FindSettingsFile(profile.RegistryKey, profile.IdentfyKey), [](const QString& error) {
         if (qApp)
             Post(qApp, [error] { WideMessageDlg(error + '\n' + cannotSaveSettings, WarningMessage); });
     });

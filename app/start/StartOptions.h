@@ -13,7 +13,7 @@ struct TStartOptions : TOptionGroup {
 // They hold for every set of options, and are stored beside them.
 struct TSharedStartOptions : TOptionGroup {
     using TOptionGroup::TOptionGroup;
-    static constexpr auto Home = &TTntRegistry::OpenIdentity;
+    static constexpr auto Home = &TSettingsStore::OpenIdentity;
 
     TOption<bool> StartBasicConfig { *this, "StartBasicConfig", false };
     TOption<bool> IsEnqueueToList { *this, "IsEnqueueToList", false };

@@ -1,18 +1,18 @@
 #include "app/start/SuddenEnd.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 #include <cstdlib>
 #include <memory>
 
-static void End(TTntRegistry* settings)
+static void End(TSettingsStore* settings)
 {
     settings->Flush();
     std::_Exit(EXIT_FAILURE);
 }
 
 // exit() destroys the objects of its thread before any others.
-static thread_local std::unique_ptr<TTntRegistry, void (*)(TTntRegistry*)> stored(nullptr, End);
+static thread_local std::unique_ptr<TSettingsStore, void (*)(TSettingsStore*)> stored(nullptr, End);
 
-TSuddenEnd::TSuddenEnd(TTntRegistry& settings) { stored.reset(&settings); }
+TSuddenEnd::TSuddenEnd(TSettingsStore& settings) { stored.reset(&settings); }
 TSuddenEnd::~TSuddenEnd() { (void)stored.release(); }

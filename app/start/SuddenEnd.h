@@ -2,12 +2,12 @@
 // its event handling. Songs and films play on meanwhile, so nothing that their threads use may be destroyed then.
 #pragma once
 
-class TTntRegistry;
+class TSettingsStore;
 
 // While one lives, exit() on its thread stores the settings and does nothing else.
 class TSuddenEnd {
 public:
-    explicit TSuddenEnd(TTntRegistry& settings);
+    explicit TSuddenEnd(TSettingsStore& settings);
     ~TSuddenEnd();
     TSuddenEnd(const TSuddenEnd&) = delete;
 };

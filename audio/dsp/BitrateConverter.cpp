@@ -27,8 +27,8 @@ template <class From, class To> void Convert(const From* __restrict from, To* __
 
 } // namespace
 
-size_t TDCBitrateConverter::Process(
-    std::span<const std::byte> input, TDCBitRate inputDepth, std::vector<std::byte>& output) const
+size_t TBitrateConverter::Process(
+    std::span<const std::byte> input, TBitRate inputDepth, std::vector<std::byte>& output) const
 {
     size_t written = 0;
     WithSampleType(inputDepth, [&]<class From>(From) {

@@ -3,9 +3,9 @@
 
 #include "audio/SoundBlock.h"
 
-struct TDCBitrateConverter {
-    TDCBitRate BitRate = br16BitInteger; // what comes out
+struct TBitrateConverter {
+    TBitRate BitRate = br16BitInteger; // what comes out
 
     // `output` grows as far as needed, and isn't where `input` lies. Answers with the bytes written.
-    size_t Process(std::span<const std::byte> input, TDCBitRate inputDepth, std::vector<std::byte>& output) const;
+    size_t Process(std::span<const std::byte> input, TBitRate inputDepth, std::vector<std::byte>& output) const;
 };

@@ -116,16 +116,16 @@ float ApplyWindow(int index, int count, TWindowMode mode, float value)
     return float(Window(index, count, mode) * value);
 }
 
-TDCFFT::TDCFFT(TDCFFTSize size)
+TFFT::TFFT(TFFTSize size)
     : size(size)
     , values(size_t(2) << size)
     , scratch(values.size())
 {
 }
 
-void TDCFFT::Flush() { std::ranges::fill(values, TComplex {}); }
+void TFFT::Flush() { std::ranges::fill(values, TComplex {}); }
 
-void TDCFFT::FFT()
+void TFFT::FFT()
 {
     Forward(values.data(), size, Tables());
     if (!ReOrder)
@@ -136,7 +136,7 @@ void TDCFFT::FFT()
         values[k] = scratch[places[k]];
 }
 
-void TDCFFT::IFFT()
+void TFFT::IFFT()
 {
     if (Scale) {
         const float factor = 1 / float(values.size());

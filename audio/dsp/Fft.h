@@ -17,11 +17,11 @@ struct TComplex {
 
 float ComplexMagnitude(float re, float im);
 
-enum TDCFFTSize { fts2, fts4, fts8, fts16, fts32, fts64, fts128, fts256, fts512, fts1024, fts2048, fts4096, fts8192 };
+enum TFFTSize { fts2, fts4, fts8, fts16, fts32, fts64, fts128, fts256, fts512, fts1024, fts2048, fts4096, fts8192 };
 
-class TDCFFT {
+class TFFT {
 public:
-    explicit TDCFFT(TDCFFTSize size = fts512);
+    explicit TFFT(TFFTSize size = fts512);
     int FFTSizeInt() const { return int(values.size()); }
 
     bool Scale = true;   // IFFT divides by the size, and so undoes FFT
@@ -33,7 +33,7 @@ public:
     void IFFT();
 
 private:
-    TDCFFTSize size;
+    TFFTSize size;
     std::vector<TComplex> values, scratch;
 };
 

@@ -83,7 +83,7 @@ struct TSampleFloat { // never clipped
 };
 
 // Calls `work` with a value of the type that the depth's samples have.
-template <class Work> void WithSampleType(TDCBitRate depth, Work&& work)
+template <class Work> void WithSampleType(TBitRate depth, Work&& work)
 {
     switch (depth) {
     case br8BitInteger:

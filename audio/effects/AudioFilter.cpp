@@ -83,7 +83,7 @@ private:
 
     // What the effects without a memory did last.
     struct TLevels {
-        int OfAc3OrDts = TDCAmplify::unity, All = TDCAmplify::unity;
+        int OfAc3OrDts = TAmplify::unity, All = TAmplify::unity;
         std::optional<std::array<int, 6>> OfSpeakers = {};
         bool operator==(const TLevels&) const = default;
     } levels;
@@ -95,19 +95,19 @@ private:
     std::optional<TSide> copiedTo;
     bool invertsPhase = false, controlsGain = false, removesVoice = false, mixesDown = false;
 
-    std::optional<TDCLowpass> lowPass;
-    std::optional<TDCHighpass> highPass;
+    std::optional<TLowpass> lowPass;
+    std::optional<THighpass> highPass;
     std::optional<TVoiceBand> voice;
-    std::optional<TDCCompressor> compressor;
+    std::optional<TCompressor> compressor;
     std::optional<TAudioCrystality> crystality;
     std::optional<TAudioDenoise> denoise;
     std::optional<TReverb> reverb;
-    std::optional<TDCTrueBass> bass;
-    std::optional<TDCTrebleEnhancer> treble;
-    std::optional<TDCPitchScale> pitchScale;
-    std::variant<std::monostate, TPitchSpeedCtrl, TDCTempo, TDCPitchShift> stretcher;
+    std::optional<TTrueBass> bass;
+    std::optional<TTrebleEnhancer> treble;
+    std::optional<TPitchScale> pitchScale;
+    std::variant<std::monostate, TPitchSpeedCtrl, TTempo, TPitchShift> stretcher;
     double speed = 1;
-    std::variant<std::monostate, TDCEqualizer, TIirEqualizer, TPeakingEqualizer> equalizer;
+    std::variant<std::monostate, TEqualizer, TIirEqualizer, TPeakingEqualizer> equalizer;
     std::optional<unsigned> bandsRevision;
 };
 
@@ -118,7 +118,7 @@ void TAudioFilter::TStages::WithHeadroom(bool isNeeded, PeakLimiter& limiter, TS
 {
     if (!isNeeded && !limiter.IsAtWork())
         return work();
-    const TDCBitRate depth = block.Format().Depth;
+    const TBitRate depth = block.Format().Depth;
     block.ConvertTo(br32BitFloat);
     work();
     limiter.Process(block.Samples<float>(), size_t(Format.Channels), Format.Rate);
@@ -178,11 +178,11 @@ void TAudioFilter::TStages::Process(TSoundBlock& block, const TEffectWishes& wis
     Follow(block, width, options.Audio3DEffect ? std::optional<int>(options.Audio3DVolume) : std::nullopt,
         [](TSoundBlock& sound, std::optional<int> volume) {
             if (volume)
-                TDCSound3D::Process(sound, *volume);
+                TSound3D::Process(sound, *volume);
         });
     Follow(block, invertsPhase, bool(options.AduioPhaseInvert), [](TSoundBlock& sound, bool isOn) {
         if (isOn)
-            TDCPhaseInvert::Process(sound);
+            TPhaseInvert::Process(sound);
     });
     Apply(options.AudioAmpVoice && IsShortOrFloat(Format), voice, block,
         [](TVoiceBand& effect, TSoundBlock& sound) { effect.Process(sound); });
@@ -196,7 +196,7 @@ void TAudioFilter::TStages::Process(TSoundBlock& block, const TEffectWishes& wis
     Follow(block, mixesDown, wishes.MergeRL && (Format.Channels != 2 || wishes.RmLeft == wishes.RmRight),
         [](TSoundBlock& sound, bool isOn) {
             if (isOn)
-                TDCDownMix::Process(sound);
+                TDownMix::Process(sound);
         });
     isFresh &= block.Frames() == 0;
 }
@@ -206,7 +206,7 @@ void TAudioFilter::TStages::Amplify(TSoundBlock& block, const TEffectWishes& wis
     TLevels wanted { .All = options.AudioAmp };
     if (options.AudioUseAC3DTSAmp && wishes.IsAc3OrDts) {
         const int tenthsOfDecibel = std::min<int>(options.AudioAC3DTSAmp, 1000);
-        wanted.OfAc3OrDts = int(std::lrint(TDCAmplify::unity * std::pow(10, tenthsOfDecibel / 200.0)));
+        wanted.OfAc3OrDts = int(std::lrint(TAmplify::unity * std::pow(10, tenthsOfDecibel / 200.0)));
     }
     if (options.AudioUsingSepaAmp) {
         wanted.OfSpeakers.emplace();
@@ -214,11 +214,11 @@ void TAudioFilter::TStages::Amplify(TSoundBlock& block, const TEffectWishes& wis
             level = options.AudioAmpSepa[number++];
     }
     const auto run = [](TSoundBlock& sound, const TLevels& now) {
-        TDCAmplify::Process(sound, now.OfAc3OrDts);
-        TDCAmplify::Process(sound, now.All);
+        TAmplify::Process(sound, now.OfAc3OrDts);
+        TAmplify::Process(sound, now.All);
         for (int channel = 0; now.OfSpeakers && channel < sound.Format().Channels; channel++) {
             if (const auto number = LevelNumber(sound.Format().SpeakerOf(channel)))
-                TDCAmplify::Process(sound, channel, (*now.OfSpeakers)[*number]);
+                TAmplify::Process(sound, channel, (*now.OfSpeakers)[*number]);
         }
     };
     WithHeadroom(
@@ -238,7 +238,7 @@ void TAudioFilter::TStages::LimitBand(TSoundBlock& block)
 
 void TAudioFilter::TStages::Compress(TSoundBlock& block)
 {
-    Apply(options.AudioUseDynCompress, compressor, block, [&](TDCCompressor& effect, TSoundBlock& sound) {
+    Apply(options.AudioUseDynCompress, compressor, block, [&](TCompressor& effect, TSoundBlock& sound) {
         effect.AttackTime = float(options.AudioDynAttack2) / 1000;
         effect.DecayTime = float(options.AudioDynDecay2) / 1000;
         effect.ThresholdDB = float(options.AudioDynThreshold2) / 100;
@@ -301,15 +301,15 @@ void TAudioFilter::TStages::Enhance(TSoundBlock& block)
                 options.AudioFreeverbDryLevel, options.AudioFreeverbWidth, options.AudioFreeverbMode });
     });
     Apply(options.AudioUseTrueBass, bass, block,
-        [&](TDCTrueBass& effect, TSoundBlock& sound) { effect.Process(sound, options.AudioTrueBass); });
+        [&](TTrueBass& effect, TSoundBlock& sound) { effect.Process(sound, options.AudioTrueBass); });
     Apply(options.AudioUseTrebleEnhance, treble, block,
-        [&](TDCTrebleEnhancer& effect, TSoundBlock& sound) { effect.Process(sound, options.AudioTrebleEnhance); });
+        [&](TTrebleEnhancer& effect, TSoundBlock& sound) { effect.Process(sound, options.AudioTrebleEnhance); });
 }
 
 void TAudioFilter::TStages::ChangeSpeed(TSoundBlock& block, const TEffectWishes& wishes)
 {
     Apply(wishes.Pitch != 1, pitchScale, block,
-        [&](TDCPitchScale& effect, TSoundBlock& sound) { effect.Process(sound, wishes.Pitch); });
+        [&](TPitchScale& effect, TSoundBlock& sound) { effect.Process(sound, wishes.Pitch); });
 
     if (std::exchange(speed, wishes.Speed) != wishes.Speed) {
         stretcher.emplace<std::monostate>();
@@ -327,9 +327,9 @@ void TAudioFilter::TStages::ChangeSpeed(TSoundBlock& block, const TEffectWishes&
     if (speed == 1)
         return;
     if (!options.AudioUseDSPTempo)
-        stretch(std::type_identity<TDCPitchShift>());
+        stretch(std::type_identity<TPitchShift>());
     else if (options.AudioUseOldTempo)
-        stretch(std::type_identity<TDCTempo>());
+        stretch(std::type_identity<TTempo>());
     else
         stretch(std::type_identity<TPitchSpeedCtrl>());
 }
@@ -339,7 +339,7 @@ void TAudioFilter::TStages::MakeEqualizer(size_t kind)
     bandsRevision.reset();
     switch (kind) {
     case 1:
-        equalizer.emplace<TDCEqualizer>(Format);
+        equalizer.emplace<TEqualizer>(Format);
         break;
     case 2:
         equalizer.emplace<TIirEqualizer>(Format);

@@ -4,13 +4,13 @@
 
 #include <numbers>
 
-TDCCompressor::TDCCompressor(const TSoundFormat& format)
+TCompressor::TCompressor(const TSoundFormat& format)
     : rate(format.Rate)
     , squares(size_t(std::max(1.0, format.Rate * 0.002 + 0.5)))
 {
 }
 
-double TDCCompressor::Level(double sample)
+double TCompressor::Level(double sample)
 {
     const double square = std::isfinite(sample) ? sample * sample : 0;
     sum = std::max(0.0, sum + square - std::exchange(squares[position], square));
@@ -19,7 +19,7 @@ double TDCCompressor::Level(double sample)
     return std::sqrt(sum / double(squares.size()) * 2);
 }
 
-void TDCCompressor::Process(TSoundBlock& block)
+void TCompressor::Process(TSoundBlock& block)
 {
     const auto smoothing = [&](double time) {
         return time > 0 ? 1 - std::exp(-std::numbers::ln10 / (rate * time)) : 1;

@@ -3,9 +3,9 @@
 
 #include "audio/SoundBlock.h"
 
-class TDCCompressor {
+class TCompressor {
 public:
-    explicit TDCCompressor(const TSoundFormat& format);
+    explicit TCompressor(const TSoundFormat& format);
 
     float AttackTime = 0.05f; // seconds for nine tenths of a step down
     float DecayTime = 0.5f;   // and up

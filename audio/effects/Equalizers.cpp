@@ -26,7 +26,7 @@ size_t BandOf(double frequency)
     return band;
 }
 
-TDCFFTSize TransformFor(int rate) // bins of at most 47 Hz
+TFFTSize TransformFor(int rate) // bins of at most 47 Hz
 {
     return rate <= 48000 ? fts1024 : rate <= 96000 ? fts2048 : rate <= 192000 ? fts4096 : fts8192;
 }
@@ -35,7 +35,7 @@ TDCFFTSize TransformFor(int rate) // bins of at most 47 Hz
 
 // ---- frequency domain -----------------------------------------------------------------------------
 
-TDCEqualizer::TDCEqualizer(const TSoundFormat& format)
+TEqualizer::TEqualizer(const TSoundFormat& format)
     : format(format)
     , transform(TransformFor(format.Rate))
     , tails(size_t(format.Channels + 1) / 2, std::vector<TComplex>(size_t(transform.FFTSizeInt()) / 4))
@@ -43,7 +43,7 @@ TDCEqualizer::TDCEqualizer(const TSoundFormat& format)
     SetBands({});
 }
 
-void TDCEqualizer::SetBands(const TEqualizerTables& tables)
+void TEqualizer::SetBands(const TEqualizerTables& tables)
 {
     const std::span<TComplex> values = transform.Complex();
     const size_t size = values.size(), tail = size / 4, carried = BandsCarried(format.Rate);
@@ -64,7 +64,7 @@ void TDCEqualizer::SetBands(const TEqualizerTables& tables)
     kernel.assign(values.begin(), values.end());
 }
 
-void TDCEqualizer::Convolve(size_t count, std::span<TComplex> tail)
+void TEqualizer::Convolve(size_t count, std::span<TComplex> tail)
 {
     const std::span<TComplex> values = transform.Complex();
     transform.FFT();
@@ -80,7 +80,7 @@ void TDCEqualizer::Convolve(size_t count, std::span<TComplex> tail)
     }
 }
 
-void TDCEqualizer::Process(TSoundBlock& block)
+void TEqualizer::Process(TSoundBlock& block)
 {
     const std::span<TComplex> values = transform.Complex();
     const size_t channels = size_t(format.Channels), most = values.size() * 3 / 4;

@@ -6,9 +6,9 @@
 #include "core/EqualizerBands.h"
 
 // In the frequency domain: a filter of linear phase, by fast convolution. It delays by an eighth of its transform.
-class TDCEqualizer {
+class TEqualizer {
 public:
-    explicit TDCEqualizer(const TSoundFormat& format);
+    explicit TEqualizer(const TSoundFormat& format);
     void SetBands(const TEqualizerTables& tables);
     void Process(TSoundBlock& block);
 
@@ -16,7 +16,7 @@ private:
     void Convolve(size_t count, std::span<TComplex> tail);
 
     TSoundFormat format;
-    TDCFFT transform;
+    TFFT transform;
     std::vector<TComplex> kernel;             // its spectrum
     std::vector<std::vector<TComplex>> tails; // two channels go through at once, as the two parts of a value
 };

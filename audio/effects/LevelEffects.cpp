@@ -6,12 +6,12 @@ namespace {
 
 void Amplify(TSoundBlock& block, size_t first, size_t step, int volume)
 {
-    if (volume == TDCAmplify::unity)
+    if (volume == TAmplify::unity)
         return;
     WithSamples(block, [&]<class Sample>(std::span<Sample> samples) {
         using TWide = typename Sample::TWide;
         for (size_t i = first; i < samples.size(); i += step)
-            samples[i].Set(samples[i].Get() * TWide(volume) / TDCAmplify::unity);
+            samples[i].Set(samples[i].Get() * TWide(volume) / TAmplify::unity);
     });
 }
 
@@ -26,14 +26,14 @@ template <class Work> void ForEachPair(TSoundBlock& block, Work work)
 
 } // namespace
 
-void TDCAmplify::Process(TSoundBlock& block, int volume) { Amplify(block, 0, 1, volume); }
+void TAmplify::Process(TSoundBlock& block, int volume) { Amplify(block, 0, 1, volume); }
 
-void TDCAmplify::Process(TSoundBlock& block, int channel, int volume)
+void TAmplify::Process(TSoundBlock& block, int channel, int volume)
 {
     Amplify(block, size_t(channel), size_t(block.Format().Channels), volume);
 }
 
-void TDCDownMix::Process(TSoundBlock& block)
+void TDownMix::Process(TSoundBlock& block)
 {
     const size_t channels = size_t(block.Format().Channels);
     WithSamples(block, [&]<class Sample>(std::span<Sample> samples) {
@@ -48,7 +48,7 @@ void TDCDownMix::Process(TSoundBlock& block)
     });
 }
 
-void TDCPhaseInvert::Process(TSoundBlock& block)
+void TPhaseInvert::Process(TSoundBlock& block)
 {
     WithSamples(block, [](auto samples) {
         for (auto& sample : samples)
@@ -56,7 +56,7 @@ void TDCPhaseInvert::Process(TSoundBlock& block)
     });
 }
 
-void TDCSound3D::Process(TSoundBlock& block, int volume)
+void TSound3D::Process(TSoundBlock& block, int volume)
 {
     if (block.Format().Channels != 2)
         return;

@@ -3,23 +3,23 @@
 
 #include "audio/SoundBlock.h"
 
-struct TDCAmplify {
+struct TAmplify {
     static constexpr int unity = 1000;
     static void Process(TSoundBlock& block, int volume);
     static void Process(TSoundBlock& block, int channel, int volume); // that one alone
 };
 
 // Every channel becomes the mean of all.
-struct TDCDownMix {
+struct TDownMix {
     static void Process(TSoundBlock& block);
 };
 
-struct TDCPhaseInvert {
+struct TPhaseInvert {
     static void Process(TSoundBlock& block);
 };
 
 // Widens stereo. A volume of 1526 changes nothing, less narrows.
-struct TDCSound3D {
+struct TSound3D {
     static void Process(TSoundBlock& block, int volume);
 };
 

@@ -25,21 +25,21 @@ private:
 };
 
 // A cut-off counts ten-thousandths of half the rate.
-struct TDCHighpass : TStateVariableFilter {
+struct THighpass : TStateVariableFilter {
     using TStateVariableFilter::TStateVariableFilter;
     void Process(TSoundBlock& block, int cutoff) { Run(block, FrequencyOf(cutoff), { .High = 1 }); }
 };
-struct TDCLowpass : TStateVariableFilter {
+struct TLowpass : TStateVariableFilter {
     using TStateVariableFilter::TStateVariableFilter;
     void Process(TSoundBlock& block, int cutoff) { Run(block, FrequencyOf(cutoff), { .Low = 1 }); }
 };
 
 // A volume of 400 adds that end once more.
-struct TDCTrebleEnhancer : TStateVariableFilter {
+struct TTrebleEnhancer : TStateVariableFilter {
     using TStateVariableFilter::TStateVariableFilter;
     void Process(TSoundBlock& block, int volume) { Run(block, 16000, { .Input = 1, .High = volume / 400.0 }); }
 };
-struct TDCTrueBass : TStateVariableFilter {
+struct TTrueBass : TStateVariableFilter {
     using TStateVariableFilter::TStateVariableFilter;
     void Process(TSoundBlock& block, int volume) { Run(block, 200, { .Input = 1, .Low = volume / 400.0 }); }
 };

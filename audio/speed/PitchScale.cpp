@@ -12,7 +12,7 @@ float WithinHalfATurn(float turns) { return std::isfinite(turns) ? turns - std::
 
 } // namespace
 
-TDCPitchScale::TDCPitchScale(const TSoundFormat& format)
+TPitchScale::TPitchScale(const TSoundFormat& format)
     : channels(size_t(format.Channels))
 {
     transform.Scale = false;
@@ -21,7 +21,7 @@ TDCPitchScale::TDCPitchScale(const TSoundFormat& format)
 }
 
 // How far a bin's phase has moved since the last hop tells its true frequency.
-void TDCPitchScale::Analyse(TChannel& channel)
+void TPitchScale::Analyse(TChannel& channel)
 {
     const std::span<TComplex> values = transform.Complex();
     for (size_t k = 0; k < size; k++)
@@ -36,7 +36,7 @@ void TDCPitchScale::Analyse(TChannel& channel)
     std::shift_left(channel.Input.begin(), channel.Input.end(), hop);
 }
 
-void TDCPitchScale::Synthesise(TChannel& channel, double pitch)
+void TPitchScale::Synthesise(TChannel& channel, double pitch)
 {
     const std::span<TComplex> values = transform.Complex();
     transform.Flush();
@@ -80,7 +80,7 @@ void TDCPitchScale::Synthesise(TChannel& channel, double pitch)
     std::fill(std::shift_left(channel.Sum.begin(), channel.Sum.end(), hop), channel.Sum.end(), 0);
 }
 
-void TDCPitchScale::Process(TSoundBlock& block, double pitch)
+void TPitchScale::Process(TSoundBlock& block, double pitch)
 {
     WithSamples(block, [&](auto samples) {
         for (size_t number = 0; number < channels.size(); number++) {

@@ -6,9 +6,9 @@
 
 #include <array>
 
-class TDCPitchScale {
+class TPitchScale {
 public:
-    explicit TDCPitchScale(const TSoundFormat& format);
+    explicit TPitchScale(const TSoundFormat& format);
     void Process(TSoundBlock& block, double pitch);
 
 private:
@@ -28,7 +28,7 @@ private:
     void Analyse(TChannel& channel);
     void Synthesise(TChannel& channel, double pitch);
 
-    TDCFFT transform { fts2048 };
+    TFFT transform { fts2048 };
     std::array<float, size> window;
     std::array<TPartial, bins> partials, moved;
     std::vector<TChannel> channels;

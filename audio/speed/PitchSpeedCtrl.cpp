@@ -89,7 +89,7 @@ bool TPitchSpeedCtrl::BeginPeriod()
 
 void TPitchSpeedCtrl::Process(TSoundBlock& block)
 {
-    const TDCBitRate depth = block.Format().Depth;
+    const TBitRate depth = block.Format().Depth;
     input.Append(block);
     output.clear();
     do {

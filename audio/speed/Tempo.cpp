@@ -14,21 +14,21 @@ float Between(float a, float b, float c, float d, float t)
 
 } // namespace
 
-TDCTempo::TDCTempo(const TSoundFormat& format, double speed)
+TTempo::TTempo(const TSoundFormat& format, double speed)
     : speed(speed)
     , input(format.Channels)
 {
 }
 
 // The middle of each segment is heard at its right time.
-int64_t TDCTempo::StartOf(int64_t segment) const
+int64_t TTempo::StartOf(int64_t segment) const
 {
     return std::max<int64_t>(0, std::llround(((double(segment) + 0.5) * speed - 0.5) * segmentLength));
 }
 
-void TDCTempo::Process(TSoundBlock& block)
+void TTempo::Process(TSoundBlock& block)
 {
-    const TDCBitRate depth = block.Format().Depth;
+    const TBitRate depth = block.Format().Depth;
     input.Append(block);
     output.clear();
     const auto tail = [&] { return segments ? StartOf(segments - 1) + segmentLength : StartOf(0); };
@@ -41,16 +41,16 @@ void TDCTempo::Process(TSoundBlock& block)
     block.ConvertTo(depth);
 }
 
-TDCPitchShift::TDCPitchShift(const TSoundFormat& format, double speed)
+TPitchShift::TPitchShift(const TSoundFormat& format, double speed)
     : speed(speed)
     , channels(size_t(format.Channels))
     , input(channels)
 {
 }
 
-void TDCPitchShift::Process(TSoundBlock& block)
+void TPitchShift::Process(TSoundBlock& block)
 {
-    const TDCBitRate depth = block.Format().Depth;
+    const TBitRate depth = block.Format().Depth;
     block.ConvertTo(br32BitFloat);
     const auto more = block.Samples<float>();
     input.insert(input.end(), more.begin(), more.end());

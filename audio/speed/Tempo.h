@@ -4,9 +4,9 @@
 #include "audio/speed/FrameQueue.h"
 
 // Keeps the pitch: segments of a fixed length are joined by short fades, wherever they fall. Works in 16 bits.
-class TDCTempo {
+class TTempo {
 public:
-    TDCTempo(const TSoundFormat& format, double speed);
+    TTempo(const TSoundFormat& format, double speed);
     void Process(TSoundBlock& block);
 
 private:
@@ -19,9 +19,9 @@ private:
 };
 
 // The pitch follows, as on a tape.
-class TDCPitchShift {
+class TPitchShift {
 public:
-    TDCPitchShift(const TSoundFormat& format, double speed);
+    TPitchShift(const TSoundFormat& format, double speed);
     void Process(TSoundBlock& block);
 
 private:

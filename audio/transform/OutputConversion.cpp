@@ -47,7 +47,7 @@ TSoundFormat TOutputChoice::Output() const
     if (Rate)
         format.Rate = Rate;
     if (Bits)
-        format.Depth = TDCBitRate(Bits);
+        format.Depth = TBitRate(Bits);
     return format;
 }
 

@@ -32,13 +32,13 @@ template <class Work> int ForEachRow(const TSoundBlock& block, bool isMixed, Wor
 
 } // namespace
 
-void TDCSpectrum::SetFFTSize(TDCFFTSize newSize)
+void TSpectrum::SetFFTSize(TFFTSize newSize)
 {
     if (std::exchange(size, newSize) != newSize)
-        fft = TDCFFT(size);
+        fft = TFFT(size);
 }
 
-void TDCSpectrum::Process(const TSoundBlock& block)
+void TSpectrum::Process(const TSoundBlock& block)
 {
     if (block.Frames() == 0)
         return;
@@ -57,7 +57,7 @@ void TDCSpectrum::Process(const TSoundBlock& block)
         OnSpectrumData(Buffer, MinY, MaxY, frames, rows);
 }
 
-void TDCSpectrum::Analyse(std::span<int> bins)
+void TSpectrum::Analyse(std::span<int> bins)
 {
     // A longer transform gives larger values by itself.
     constexpr double gainOfSize[] = { 11.0, 10.0, 9.0, 8.0, 7.0, 6.0, 5.0, 4.0, 3.2, 2.4, 1.5, 1.2, 1.0 };
@@ -80,7 +80,7 @@ void TDCSpectrum::Analyse(std::span<int> bins)
     }
 }
 
-void TDCWaveform::Process(const TSoundBlock& block)
+void TWaveform::Process(const TSoundBlock& block)
 {
     if (block.Frames() == 0)
         return;

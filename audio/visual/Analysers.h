@@ -20,10 +20,10 @@ private:
     std::vector<int> points = std::vector<int>(mostChannels * mostPoints);
 };
 
-using TDCVisualNotifyEvent =
+using TVisualNotifyEvent =
     std::function<void(const TVisualBuffer& data, int minY, int maxY, int numSamples, int channels)>;
 
-class TDCAnalyser {
+class TAnalyser {
 public:
     int MinY = 0, MaxY = 100; // the range of the points
     bool MixChannels = true;  // all of them into row 0
@@ -37,31 +37,31 @@ private:
 };
 
 // Gives half as many points as the transform has. Loud ones lie above MaxY.
-class TDCSpectrum : public TDCAnalyser {
+class TSpectrum : public TAnalyser {
 public:
     bool Logarithmic = true; // lifts the quiet ones
     TWindowMode WindowMode = wmRectangular;
     bool PreEmphesisEnabled = true; // without it the bass hides all else
     int PreEmphesis = 90;           // hundredths
-    TDCVisualNotifyEvent OnSpectrumData;
+    TVisualNotifyEvent OnSpectrumData;
 
-    TDCFFTSize FFTSize() const { return size; }
-    void SetFFTSize(TDCFFTSize newSize);
+    TFFTSize FFTSize() const { return size; }
+    void SetFFTSize(TFFTSize newSize);
 
     void Process(const TSoundBlock& block);
 
 private:
     void Analyse(std::span<int> bins);
 
-    TDCFFTSize size = fts1024;
-    TDCFFT fft { size };
+    TFFTSize size = fts1024;
+    TFFT fft { size };
 };
 
 // Silence lies in the middle of the range.
-class TDCWaveform : public TDCAnalyser {
+class TWaveform : public TAnalyser {
 public:
     int NumSamples = 512; // the most points
-    TDCVisualNotifyEvent OnWaveformData;
+    TVisualNotifyEvent OnWaveformData;
 
     void Process(const TSoundBlock& block);
 };

@@ -1,6 +1,6 @@
 #include "audio/visual/VisualizerManager.h"
 
-#include "audio/visual/WinMediaVis.h"
+#include "audio/visual/BarsAndScope.h"
 #include "filterbase/PlugInModule.h"
 #include "platform/graph/FilterTable.h"
 
@@ -23,7 +23,7 @@ int RandomBelow(int count) { return count > 0 ? QRandomGenerator::global()->boun
 
 TVisualizerManager::TVisualizerManager(const TSettingsKey& identity)
     : key(identity.Open("Effects"))
-    , effects { std::make_shared<TWinMediaVis>(300, 200) }
+    , effects { std::make_shared<TBarsAndScope>(300, 200) }
 {
     TakeNewEffects();
     spectrum.MaxY = waveform.MaxY = 255;
@@ -158,7 +158,7 @@ void TVisualizerManager::FillLevels(const TSoundBlock& sound)
     copy(spectrum.Buffer, levels.Frequency);
 }
 
-void TVisualizerManager::RenderVisual(TFastDIB& target, const TSoundBlock& sound, const QString& title, Time timeStamp)
+void TVisualizerManager::RenderVisual(TPixels& target, const TSoundBlock& sound, const QString& title, Time timeStamp)
 {
     std::lock_guard hold(lock);
     FillLevels(sound);

@@ -7,7 +7,7 @@
 #include "audio/AutoVisList.h"
 #include "audio/visual/Analysers.h"
 #include "audio/visual/WMPEffects.h"
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 // An effect as menus and lists show it.
 struct TEffectEntry {
@@ -44,7 +44,7 @@ public:
     void ShowSettings(int effect, QWidget* owner) const;
 
     // On the thread that makes the pictures.
-    void RenderVisual(TFastDIB& target, const TSoundBlock& sound, const QString& title, Time timeStamp);
+    void RenderVisual(TPixels& target, const TSoundBlock& sound, const QString& title, Time timeStamp);
 
 private:
     void Use(TVisualChoice wanted);
@@ -60,7 +60,7 @@ private:
     mutable std::recursive_mutex lock; // held around every call of an effect; guards what follows
     TVisualChoice current;
     std::optional<QString> toldTitle; // none: the effect has yet to hear what plays
-    TDCSpectrum spectrum;
-    TDCWaveform waveform;
+    TSpectrum spectrum;
+    TWaveform waveform;
     TimedLevel levels;
 };

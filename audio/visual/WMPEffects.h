@@ -1,5 +1,5 @@
 // The role of whatever draws music. An outside effect is a filter without pins that plays it, and that its module
-// registers in the category below. It is compiled against this class and TFastDIB: filterInterfaceVersion goes up with
+// registers in the category below. It is compiled against this class and TPixels: filterInterfaceVersion goes up with
 // them, too.
 #pragma once
 
@@ -15,7 +15,7 @@
 inline constexpr Guid CLSID_VisualEffectCategory = "{D3984C13-C3CB-48E2-8BE5-5168340B4F35}"_guid;
 
 class QWidget;
-class TFastDIB;
+class TPixels;
 
 // What sounds at one moment, left and right.
 struct TimedLevel {
@@ -35,7 +35,7 @@ public:
 
     enum TCapability : uint32_t { HasPropertyPage = 2 };
 
-    virtual Result Render(const TimedLevel& levels, TFastDIB& target, const QRect& place) = 0;
+    virtual Result Render(const TimedLevel& levels, TPixels& target, const QRect& place) = 0;
     virtual Result MediaInfo(int channels, int sampleRate, const QString& title) = 0;
     virtual Result GetCapabilities(uint32_t& capabilities) = 0;
     virtual Result GetTitle(QString& title) = 0;

@@ -31,7 +31,7 @@ void DrawHeader(QImage& sheet, const TSheetLayout& layout, const QStringList& li
         painter.drawText(2 * gap, i * layout.LineHeight + (i + 1) * gap + painter.fontMetrics().ascent(), lines[i]);
 }
 
-void DrawCell(QImage& sheet, const TSheetLayout& layout, QRect cell, const TFastDIB& picture, Time position)
+void DrawCell(QImage& sheet, const TSheetLayout& layout, QRect cell, const TPixels& picture, Time position)
 {
     QPainter(&sheet).drawImage(cell.topLeft(), picture.Image());
     if (const int gap = layout.Wishes.Gap; layout.Wishes.HasTimes && !picture.IsEmpty()) {
@@ -95,7 +95,7 @@ QString FileSizeText(const QString& fileName)
 struct TSnapshotSheet::TWork {
     TSheetLayout Layout;
     Time Duration = 0;
-    TFastDIB Picture = {};
+    TPixels Picture = {};
     QString SavedAs = {}, Failure = {};
 };
 
@@ -172,7 +172,7 @@ void TSnapshotSheet::TakeCell(int index)
         const QRect cell = sheet->Layout.Cell(index);
         const auto shown = graph->Settle() && transform ? GrabShownPicture(*transform, false) : std::nullopt;
         QImage image = sheet->Picture.Image();
-        DrawCell(image, sheet->Layout, cell, shown ? shown->ToRgb(cell.size()) : TFastDIB(), place);
+        DrawCell(image, sheet->Layout, cell, shown ? shown->ToRgb(cell.size()) : TPixels(), place);
     };
     Step(draw, [this, index] { TakeCell(index + 1); });
 }

@@ -13,7 +13,7 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "skin/window/VideoLayout.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 #include "video/transform/VideoFilterSettings.h"
 
 #include <QClipboard>
@@ -50,7 +50,7 @@ qlonglong NumberOfShownPicture(const TPlayer& player, const TVideoTransform& tra
 }
 
 // With the colours and shaders of the screen, which change the film but not the subtitles over it.
-TFastDIB AsSeen(TCapturedPicture& shown, const TBaseAllocator* presenter, ICaptionSource& captions, QSize size)
+TPixels AsSeen(TCapturedPicture& shown, const TPresenter* presenter, ICaptionSource& captions, QSize size)
 {
     QImage changed =
         presenter ? presenter->DrawApart(shown.View(), size.isEmpty() ? shown.ShownSize() : size) : QImage();
@@ -60,7 +60,7 @@ TFastDIB AsSeen(TCapturedPicture& shown, const TBaseAllocator* presenter, ICapti
         return shown.ToRgb(size);
     }
     shown.DrawCaptions(captions, changed);
-    TFastDIB picture;
+    TPixels picture;
     picture.LoadFromImage(changed);
     return picture;
 }
@@ -82,7 +82,7 @@ TSnapshots::TSnapshots(TPlayer& player)
 
 bool TSnapshots::HasPictureOrSaysNo() const
 {
-    if (GetVideoTransform(player) || player.Renderers->Presentation.GetAllocator())
+    if (GetVideoTransform(player) || player.Renderers->Presentation.ShownPresenter())
         return true;
     player.Host->ShowProblem(Texts::CaptureErrorMessage);
     return false;
@@ -107,14 +107,14 @@ QString TSnapshots::MakeSnapshotFileName(const QString& extension, bool withTime
 
 void TSnapshots::SaveAs(bool scaleToWindow, std::function<void(const TSave&)> ask)
 {
-    CaptureCurrentFrame(scaleToWindow, [this, ask](const TFastDIB& taken) -> TThen {
-        return [this, ask, picture = std::make_shared<const TFastDIB>(taken)] {
+    CaptureCurrentFrame(scaleToWindow, [this, ask](const TPixels& taken) -> TThen {
+        return [this, ask, picture = std::make_shared<const TPixels>(taken)] {
             ask([this, picture](const QString& fileName) { SaveUnder(fileName, picture); });
         };
     });
 }
 
-void TSnapshots::SaveUnder(const QString& fileName, const std::shared_ptr<const TFastDIB>& picture)
+void TSnapshots::SaveUnder(const QString& fileName, const std::shared_ptr<const TPixels>& picture)
 {
     const QString name = PictureFileName(fileName, player.Options<TCaptureOptions>().DirectCaptureFormat);
     Work([this, name, picture, isAgreed = name == fileName] {
@@ -127,14 +127,14 @@ void TSnapshots::SaveUnder(const QString& fileName, const std::shared_ptr<const 
 
 void TSnapshots::SaveAtOnce(bool scaleToWindow)
 {
-    CaptureCurrentFrame(scaleToWindow, [this, name = MakeSnapshotFileName(Extension(), true)](const TFastDIB& picture) {
+    CaptureCurrentFrame(scaleToWindow, [this, name = MakeSnapshotFileName(Extension(), true)](const TPixels& picture) {
         return SaysSaved(SaveNewPicture(picture, name));
     });
 }
 
 void TSnapshots::CopyToClipboard(bool scaleToWindow)
 {
-    CaptureCurrentFrame(scaleToWindow, [this](const TFastDIB& picture) -> TThen {
+    CaptureCurrentFrame(scaleToWindow, [this](const TPixels& picture) -> TThen {
         return [this, image = picture.Image().convertToFormat(QImage::Format_RGB888)] {
             QGuiApplication::clipboard()->setImage(image);
             player.Host->ShowMessage(captureClipboardMsg);
@@ -145,7 +145,7 @@ void TSnapshots::CopyToClipboard(bool scaleToWindow)
 void TSnapshots::SetWallpaper(BackgroundStyle style)
 {
     TCaptureOptions& options = player.Options<TCaptureOptions>();
-    CaptureCurrentFrame(false, [this, style, &options, monitors = Monitors()](const TFastDIB& picture) -> TThen {
+    CaptureCurrentFrame(false, [this, style, &options, monitors = Monitors()](const TPixels& picture) -> TThen {
         ::SetWallpaper(picture, style, monitors, options);
         return [this] { player.Host->ShowMessage(captureDesktopMsg); };
     });
@@ -161,18 +161,18 @@ void TSnapshots::RestoreWallpaper()
 
 // During a seek the next picture is waited for. Without a transform, or while the film rests after its end, only the
 // presenter has one, with the messages over it.
-void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use)
+void TSnapshots::CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TPixels&)> use)
 {
     if (!HasPictureOrSaysNo())
         return;
     Work([use, transform = Query<TVideoTransform>(player.Renderers->Transforms().Video),
-             presenter = player.Renderers->Presentation.GetAllocator(), captions = player.Subtitles->CaptionSource(),
+             presenter = player.Renderers->Presentation.ShownPresenter(), captions = player.Subtitles->CaptionSource(),
              graph = player.Playback->Graph(), size = scaleToWindow ? SizeOnScreen(player) : QSize(),
              isTurnedOver = bool(player.Options<TVideoFilterSettings>().ScreenReverse)] {
         auto shown = transform ? GrabShownPicture(*transform, true) : std::nullopt;
         if (!shown && transform && graph && graph->Settle(longestSeek))
             shown = GrabShownPicture(*transform, true);
-        TFastDIB picture;
+        TPixels picture;
         if (shown) {
             if (isTurnedOver)
                 shown->TurnOver();

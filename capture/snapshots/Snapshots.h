@@ -8,7 +8,7 @@
 
 #include <functional>
 
-class TFastDIB;
+class TPixels;
 struct TPlayer;
 
 class TSnapshots : QObject {
@@ -32,9 +32,9 @@ public:
 private:
     // `use` runs on a worker and may throw ECaptureFailure. What it answers with runs here.
     using TThen = std::function<void()>;
-    void CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TFastDIB&)> use);
+    void CaptureCurrentFrame(bool scaleToWindow, std::function<TThen(const TPixels&)> use);
     void Work(std::function<TThen()> work);
-    void SaveUnder(const QString& fileName, const std::shared_ptr<const TFastDIB>& picture);
+    void SaveUnder(const QString& fileName, const std::shared_ptr<const TPixels>& picture);
     TThen SaysSaved(const QString& fileName);
 
     TPlayer& player;

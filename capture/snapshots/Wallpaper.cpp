@@ -34,13 +34,13 @@ bool SetInSettings(const QString& fileName, BackgroundStyle style, TCaptureOptio
 
 // ---- the root window ------------------------------------------------------------------------------
 
-bool SetOnRoot(const TFastDIB& picture, BackgroundStyle style, const QList<QRect>& monitors, TCaptureOptions& kept)
+bool SetOnRoot(const TPixels& picture, BackgroundStyle style, const QList<QRect>& monitors, TCaptureOptions& kept)
 {
     RootBackground root;
     if (!root.IsSeen())
         return false;
     if (root.PictureId() == 0 || root.PictureId() != uint32_t(kept.OwnRootPicture)) {
-        TFastDIB old;
+        TPixels old;
         old.LoadFromImage(root.Picture());
         SaveSnapshotPicture(old, OldRootFile());
     }
@@ -62,7 +62,7 @@ bool RestoreRoot(uint32_t own)
 
 } // namespace
 
-void SetWallpaper(const TFastDIB& picture, BackgroundStyle style, const QList<QRect>& monitors, TCaptureOptions& kept)
+void SetWallpaper(const TPixels& picture, BackgroundStyle style, const QList<QRect>& monitors, TCaptureOptions& kept)
 {
     std::lock_guard hold(oneAtATime);
     const QString fileName = UserFolder() + ownName;

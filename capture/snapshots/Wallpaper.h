@@ -3,9 +3,9 @@
 
 #include "platform/window/RootBackground.h"
 
-class TFastDIB;
+class TPixels;
 struct TCaptureOptions;
 
 // What was there is kept in the options, unless it is a picture of ours.
-void SetWallpaper(const TFastDIB& picture, BackgroundStyle style, const QList<QRect>& monitors, TCaptureOptions& kept);
+void SetWallpaper(const TPixels& picture, BackgroundStyle style, const QList<QRect>& monitors, TCaptureOptions& kept);
 void RestoreWallpaper(TCaptureOptions& kept); // nothing happens where nothing is kept

@@ -2,7 +2,7 @@
 
 #include "capture/television/DeviceChoice.h"
 #include "capture/television/filters/AudioDetectFilter.h"
-#include "capture/television/filters/TPWriteFilter.h"
+#include "capture/television/filters/BroadcastTap.h"
 #include "capture/television/filters/TransportDetectFilter.h"
 #include "engine/OpenJob.h"
 #include "engine/builder/CodecCategories.h"
@@ -53,7 +53,7 @@ void AddHdtvDecoderCandidates(TCustomGraphBuilder& builder)
         TCodecCategory Listed, Streams;
     } rows[] = { { choice.VideoDecoder, Mpeg2Video, Mpeg2Video }, { choice.VideoDecoder, Mpeg2Video, H264Video },
         { choice.AudioDecoder, Mpeg2Audio, Mpeg1Audio }, { choice.AudioDecoder, Mpeg2Audio, Ac3Audio } };
-    const auto codecs = ReadFakeFilters(ExtCodecList(*builder.Context.Settings));
+    const auto codecs = ReadUserFilters(ExtCodecList(*builder.Context.Settings));
     for (const auto& row : rows) {
         if (row.Number > 0)
             builder.AddCandidate(CreateExtFilterCandidate(
@@ -70,7 +70,7 @@ void BuildBroadcastBranch(TOpenJob& job, TCustomGraphBuilder& builder, Filter& s
     const bool isTransport = PairsOf(*OutputsOf(source).front()).front().subtype == MEDIASUBTYPE_MPEG2_TRANSPORT;
     const auto selector = isTransport ? Add<TTransportDetectFilter>(graph, "VTL Transport Stream Selector") : nullptr;
     const auto demultiplexer = Add<StreamDemultiplexer>(graph, "MPEG2 Demultiplexer");
-    const auto writer = Add<TTPWriteFilter>(graph, "VTL TP/PS Writer Filter");
+    const auto writer = Add<TBroadcastTap>(graph, "VTL TP/PS Writer Filter");
     const bool isWired = ConnectFiltersDirect(graph, source, *tee)
         && (!selector || ConnectFiltersDirect(graph, *tee, *selector))
         && ConnectFiltersDirect(graph, selector ? static_cast<Filter&>(*selector) : *tee, *demultiplexer)

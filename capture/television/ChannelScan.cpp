@@ -17,7 +17,7 @@ struct TChannelScan::TState {
         const std::stop_token stop = Stop.get_token();
         for (int channel = Range.Lowest; channel <= Range.Highest && !stop.stop_requested(); channel++) {
             Current = channel;
-            if (!Tuner->HasSignalOn(channel, stop))
+            if (!Tuner->TuneTo(channel, stop))
                 continue;
             Channels.push_back(channel);
             Found++;

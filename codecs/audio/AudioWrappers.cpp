@@ -3,7 +3,7 @@
 #include "codecs/audio/FAADCodecAudio.h"
 #include "codecs/audio/LibDTSCodecAudio.h"
 #include "codecs/audio/LibMadCodecAudio.h"
-#include "codecs/audio/MplayerCodecAudio.h"
+#include "codecs/audio/MpegAc3AudioCodec.h"
 #include "codecs/audio/RealAudioCodec.h"
 #include "codecs/audio/VorbisCodecAudio.h"
 
@@ -19,7 +19,7 @@ std::unique_ptr<TBaseAudioCodec> MakeAudioCodec(TAudioWrapper wrapper)
     case TAudioWrapper::LibAVCodec:
         return Make<TLibAVCodecAudio>();
     case TAudioWrapper::Mplayer:
-        return Make<TMplayerCodecAudio>();
+        return Make<TMpegAc3AudioCodec>();
     case TAudioWrapper::LibMad:
         return Make<TLibMadCodecAudio>();
     case TAudioWrapper::Faad:

@@ -1,5 +1,5 @@
 #include "codecs/OwnDecoders.h"
-#include "codecs/filters/FFAudioCodec2.h"
+#include "codecs/filters/ReceiverSoundFilter.h"
 
 namespace {
 
@@ -13,5 +13,5 @@ template <class Decoder> std::shared_ptr<Filter> Make(const TBuiltInRequest& req
 void RegisterAudioDecoder()
 {
     RegisterBuiltInFilter(CLSID_FFAudioCodec, Make<TFFAudioCodec>);
-    RegisterBuiltInFilter(CLSID_AC3Compressor, Make<TFFAudioCodec2>);
+    RegisterBuiltInFilter(CLSID_AC3Compressor, Make<TReceiverSoundFilter>);
 }

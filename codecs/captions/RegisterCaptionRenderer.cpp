@@ -1,9 +1,9 @@
 #include "codecs/OwnDecoders.h"
-#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/captions/ClosedCaptionSink.h"
 #include "filterbase/BuiltInFilters.h"
 
 void RegisterCaptionRenderer()
 {
-    RegisterBuiltInFilter<TCCRendererFilter>(CLSID_CCRendererFilter);
+    RegisterBuiltInFilter<TClosedCaptionSink>(CLSID_CCRendererFilter);
     RegisterBuiltInFilter<TLine21Decoder>(CLSID_Line21Decoder);
 }

@@ -12,7 +12,7 @@ class TAudioTransform;
 struct TAudioOutputWishes {
     int Mode = 0; // see TAudioFamilyOptions::OutMode
     TMixerChoice Mixing = {};
-    TDCBitRate Depth = br16BitInteger;
+    TBitRate Depth = br16BitInteger;
     bool KeepsDeep = false; // lossless sound of more bits keeps them
     int Rate = 0;           // 0: as it comes
     int Quality = 0;

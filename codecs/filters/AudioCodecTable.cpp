@@ -72,7 +72,7 @@ constexpr TCodecRow rows[] = {
 };
 
 constexpr struct {
-    TDCBitRate Depth;
+    TBitRate Depth;
     int CodecId;
     TSwitch IsOn;
     const char* Name;
@@ -137,7 +137,7 @@ std::optional<TLpcmFormat> LpcmFormatOf(const MediaType& type)
     const int bits = wave->wBitsPerSample;
     if (bits != 16 && bits != 20 && bits != 24)
         return {};
-    const TDCBitRate depth = bits == 16 ? br16BitInteger : br24BitInteger;
+    const TBitRate depth = bits == 16 ? br16BitInteger : br24BitInteger;
     return TLpcmFormat { bits, { int(wave->nSamplesPerSec), wave->nChannels, depth } };
 }
 

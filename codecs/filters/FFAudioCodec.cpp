@@ -144,7 +144,7 @@ TAudioOutputWishes TFFAudioCodec::Wishes() const
     wishes.Mixing = { family.CentreLevel, family.SurroundLevel, family.LfeLevel, family.AutoGainCtl, family.Boost,
         family.MatrixNorm, family.ExpStereo, family.VoiceCtrl };
     if (const int bits = options.AudioOutputBits; bits >= 0 && bits <= TAudioCodecOptions::Float32)
-        wishes.Depth = TDCBitRate(br16BitInteger + bits);
+        wishes.Depth = TBitRate(br16BitInteger + bits);
     wishes.KeepsDeep = codec || choice.CodecId == audioLpcm;
     if (const int rate = options.ACResampleRate; size_t(rate) < std::size(rates))
         wishes.Rate = rates[rate];

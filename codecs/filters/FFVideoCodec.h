@@ -3,7 +3,7 @@
 // pictures.
 #pragma once
 
-#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/captions/ClosedCaptionSink.h"
 #include "codecs/filters/SubpictureInput.h"
 #include "codecs/filters/VideoCodecTable.h"
 #include "filterbase/BuiltInFilters.h"

@@ -1,6 +1,6 @@
 #include "core/archives/RARReader.h"
 
-#include "core/streams/MyWideFileStream.h"
+#include "core/streams/GrowingFileStream.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"

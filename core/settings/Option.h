@@ -10,7 +10,7 @@
 //     options.Bold.Set(!options.Bold);
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 #include <QPointer>
 
@@ -53,7 +53,7 @@ private:
 // with its own suffix: the subtitle options exist for every slot.
 class TOptionGroup {
 public:
-    static constexpr auto Home = &TTntRegistry::OpenArea; // a group that all profiles share says OpenIdentity
+    static constexpr auto Home = &TSettingsStore::OpenArea; // a group that all profiles share says OpenIdentity
 
     explicit TOptionGroup(const QString& suffix = {});
     virtual ~TOptionGroup() = default;
@@ -87,7 +87,7 @@ private:
 // The one list of groups; the store owns it. On any thread.
 class TOptionGroups {
 public:
-    explicit TOptionGroups(TTntRegistry& store)
+    explicit TOptionGroups(TSettingsStore& store)
         : store(store)
     {
     }
@@ -108,7 +108,7 @@ public:
     void Reload();                      // after the store was changed, or another profile chosen
 
 private:
-    using THome = TSettingsKey (TTntRegistry::*)();
+    using THome = TSettingsKey (TSettingsStore::*)();
     struct TEntry {
         std::type_index Type;
         QString Suffix;
@@ -118,7 +118,7 @@ private:
     TOptionGroup& Get(std::type_index type, const QString& suffix, THome home,
         const std::function<std::unique_ptr<TOptionGroup>()>& make);
 
-    TTntRegistry& store;
+    TSettingsStore& store;
     std::recursive_mutex lock;
     std::deque<TEntry> entries; // guarded by lock
 };

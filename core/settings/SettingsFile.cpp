@@ -68,7 +68,7 @@ struct TLine {
     QString Name, Entry;
 };
 
-std::optional<TLine> FindLine(const TMemWideIniFile& ini, const QString& section, const QString& name)
+std::optional<TLine> FindLine(const TIniFile& ini, const QString& section, const QString& name)
 {
     const QString plain = name.isEmpty() ? nameless : name;
     QString entry = ini.ReadString(section, plain);

@@ -6,7 +6,7 @@
 // entry percent-encoded.
 #pragma once
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 
 #include <optional>
 
@@ -29,7 +29,7 @@ public:
     QStringList Keys() const; // the paths of all that hold a value
 
 private:
-    TMemWideIniFile ini;
+    TIniFile ini;
     QString problem;
 };
 

@@ -1,4 +1,4 @@
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 #include "platform/text/CodePage.h"
 
@@ -45,7 +45,7 @@ QVariant ValueOf(const std::optional<QString>& entry)
 
 } // namespace
 
-TSettingsKey::TSettingsKey(TTntRegistry& store, const QString& path)
+TSettingsKey::TSettingsKey(TSettingsStore& store, const QString& path)
     : store(&store)
     , path(path.endsWith(u'\\') ? path.chopped(1) : path)
 {
@@ -124,7 +124,7 @@ bool TSettingsKey::DeleteValue(const QString& name) const
     std::lock_guard hold(store->lock);
     const bool there = store->file.Read(path, name).has_value();
     if (there)
-        store->Change({ TTntRegistry::TChange::DeleteValue, path, name, {} });
+        store->Change({ TSettingsStore::TChange::DeleteValue, path, name, {} });
     return there;
 }
 
@@ -143,7 +143,7 @@ bool TSettingsKey::KeyExists(const QString& name) const
 void TSettingsKey::DeleteKey(const QString& name) const
 {
     std::lock_guard hold(store->lock);
-    store->Change({ TTntRegistry::TChange::DeleteKey, PathOf(name), {}, {} });
+    store->Change({ TSettingsStore::TChange::DeleteKey, PathOf(name), {}, {} });
 }
 
 void TSettingsKey::MoveKey(const QString& oldName, const QString& newName, bool deleteOld) const
@@ -153,7 +153,7 @@ void TSettingsKey::MoveKey(const QString& oldName, const QString& newName, bool 
         return;
     std::lock_guard hold(store->lock);
     // The old tree is read whole before anything is written: the new one may lie inside it.
-    std::vector<TTntRegistry::TChange> copies;
+    std::vector<TSettingsStore::TChange> copies;
     for (const QString& key : store->file.Keys()) {
         if (!IsSameOrBelow(key, from))
             continue;
@@ -161,13 +161,13 @@ void TSettingsKey::MoveKey(const QString& oldName, const QString& newName, bool 
         names += QString();
         for (const QString& name : names) {
             if (const auto entry = store->file.Read(key, name))
-                copies.push_back({ TTntRegistry::TChange::Write, to + key.sliced(from.size()), name, *entry });
+                copies.push_back({ TSettingsStore::TChange::Write, to + key.sliced(from.size()), name, *entry });
         }
     }
     if (copies.empty())
         return;
     if (deleteOld)
-        store->Change({ TTntRegistry::TChange::DeleteKey, from, {}, {} });
+        store->Change({ TSettingsStore::TChange::DeleteKey, from, {}, {} });
     for (const auto& copy : copies)
         store->Change(copy);
 }

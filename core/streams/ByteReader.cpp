@@ -146,7 +146,7 @@ bool TByteReader::Skip(int64_t delta)
     return isThere;
 }
 
-bool TByteReader::HasGrown()
+bool TByteReader::LookForMore()
 {
     const int64_t now = source ? source->Size() : size;
     if (size < 0 || now <= size)

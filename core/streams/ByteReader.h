@@ -47,7 +47,7 @@ public:
     bool AtEnd() { return at == end && Peek(1).isEmpty(); }
     bool HasRunOut() const { return hasRunOut; }
 
-    bool HasGrown(); // asks the source for its size again
+    bool LookForMore(); // asks the source for its size again
 
 private:
     uint8_t ReadByteSlowly();

@@ -1,12 +1,12 @@
 #include "core/streams/FileListStream.h"
 
-#include "core/streams/MyWideFileStream.h"
+#include "core/streams/GrowingFileStream.h"
 
 #include <algorithm>
 
 int64_t TFileListStream::AddFile(const QString& fileName)
 {
-    auto file = std::make_unique<TMyWideFileStream>(fileName, ReadOnly | Unbuffered);
+    auto file = std::make_unique<TGrowingFileStream>(fileName, ReadOnly | Unbuffered);
     const int64_t start = size();
     parts.push_back(std::make_unique<TCachedStream>(std::move(file), 2 << 20));
     starts.push_back(start);

@@ -10,7 +10,7 @@
 
 namespace {
 
-using TEntry = TUnZipManager::TEntry;
+using TEntry = TZipArchive::TEntry;
 
 constexpr uint32_t localHeaderId = 0x04034B50;
 constexpr uint32_t centralHeaderId = 0x02014B50;

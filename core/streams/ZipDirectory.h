@@ -2,14 +2,14 @@
 // https://pkware.cachefly.net/webdocs/casestudies/APPNOTE.TXT
 #pragma once
 
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 
 constexpr int encryptedFlag = 1 << 0;
 constexpr int sizesFollowFlag = 1 << 3; // the header of a streamed entry doesn't know them yet
 constexpr int storedMethod = 0, deflatedMethod = 8;
 
 // The entries of the archive that starts at `start`, in the order of their data.
-std::vector<TUnZipManager::TEntry> ReadZipDirectory(QIODevice& stream, int64_t start);
+std::vector<TZipArchive::TEntry> ReadZipDirectory(QIODevice& stream, int64_t start);
 
 // Where the data behind a local header starts; nothing when there is no header.
 std::optional<int64_t> FindZipData(QIODevice& stream, int64_t header);

@@ -1,6 +1,6 @@
 #include "core/texts/LanguageFile.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "platform/text/Files.h"
 
 namespace {
@@ -25,7 +25,7 @@ QString LanguageFileFor(const QLocale& locale)
         return {};
     for (const QString& name : { QString("Default"), FileNameOf(locale) }) {
         const QString file = FindShipped("Language/" + name + ".ini");
-        if (!file.isEmpty() && !TMemWideIniFile(file).IsEmpty())
+        if (!file.isEmpty() && !TIniFile(file).IsEmpty())
             return file;
     }
     return FindShipped("Language/English.ini");

@@ -1,6 +1,6 @@
 #include "core/texts/MessageTable.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "core/texts/CharacterSets.h"
 #include "core/texts/SharedTexts.h"
 #include "platform/text/CodePage.h"
@@ -17,7 +17,7 @@ TLanguageFonts fonts;
 
 constexpr QStringView messages = u"InternalMessage";
 
-void TakeMessage(const TMemWideIniFile& file, const QString& key)
+void TakeMessage(const TIniFile& file, const QString& key)
 {
     const QString text = file.ReadString(messages, key).replace("#13", "\n");
     QWriteLocker locker(&translationsLock);
@@ -45,7 +45,7 @@ TLanguageFonts LanguageFonts()
     return fonts;
 }
 
-void LoadLanguageMessages(const TMemWideIniFile& file)
+void LoadLanguageMessages(const TIniFile& file)
 {
     TLanguageFonts said = LanguageFonts();
     said.GlobalFontSize = file.ReadInteger(u"Info", u"GlobalFontSize", 0);
@@ -75,7 +75,7 @@ void ForgetLanguageMessages()
     translations.clear();
 }
 
-void LoadUrlOverrides(const TMemWideIniFile& file)
+void LoadUrlOverrides(const TIniFile& file)
 {
     for (const TMessage& address :
         { Texts::AutoUpdateVerUrl2, Texts::AutoUpdateHomeUrl, Texts::VTLHelpUrl, Texts::OnlineCodecSearchUrl }) {

@@ -8,7 +8,7 @@
 
 #include <array>
 
-class TMemWideIniFile;
+class TIniFile;
 
 // One text: its key in language files, and what it says without one.
 class TMessage {
@@ -67,8 +67,8 @@ struct TLanguageFonts {
 TLanguageFonts LanguageFonts();
 
 // Takes the texts, the fonts and the code page of a language file. What the file lacks stays as it is.
-void LoadLanguageMessages(const TMemWideIniFile& file);
+void LoadLanguageMessages(const TIniFile& file);
 void ForgetLanguageMessages(); // the built-in ones hold again
 
 // Takes only the web addresses; a distributor's "Autorun.inf" may replace them in every language.
-void LoadUrlOverrides(const TMemWideIniFile& file);
+void LoadUrlOverrides(const TIniFile& file);

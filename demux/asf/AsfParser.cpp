@@ -225,7 +225,7 @@ private:
     bool ReadDataPacket(TFrames& frames, bool ofAllTracks)
     {
         if (stream.Left() < header.PacketSize)
-            stream.HasGrown();
+            stream.LookForMore();
         const int64_t position = stream.Tell();
         const QByteArrayView packet = position < dataEnd ? stream.View(header.PacketSize) : QByteArrayView();
         const auto forTrack = [&](int number, auto step) {

@@ -116,7 +116,7 @@ bool TMpegParser::ReadFrames(TFrames& frames)
         if (!frames.empty())
             return true;
     }
-    if (!context.Stream.AtEnd() || context.Stream.HasGrown())
+    if (!context.Stream.AtEnd() || context.Stream.LookForMore())
         return true;
     for (auto& [number, track] : tracks) {
         if (isChosen(number))

@@ -145,7 +145,7 @@ public:
 
     bool ReadPacket(TPacketQueue&) override
     {
-        if (stream.Left() < longestSearch && tags.SoundEnd == stream.Size() && stream.HasGrown())
+        if (stream.Left() < longestSearch && tags.SoundEnd == stream.Size() && stream.LookForMore())
             tags.SoundEnd = stream.Size();
         const auto frame = FindFrame();
         if (!frame)

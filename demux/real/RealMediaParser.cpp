@@ -202,7 +202,7 @@ bool TRealMediaParser::ReadPacket(TPacketQueue& hungry)
         return false;
     const bool hasPictures = run == RunOf(context.VideoQueue.StreamId);
     auto found = NextPacket(*run, run->Next);
-    if (!found && run->Chain.End == run->Reader->Size() && run->Reader->HasGrown()) {
+    if (!found && run->Chain.End == run->Reader->Size() && run->Reader->LookForMore()) {
         run->Chain.End = run->Reader->Size();
         return true;
     }

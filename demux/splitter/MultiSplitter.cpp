@@ -503,7 +503,7 @@ TMultiSplitter::Packet TMultiSplitter::PacketOf(const TSplitterPart::TPacket& re
     return { std::move(packet), 0, track.IsFramed, parts.size() > 1 && read.Kind != Subtitles ? track.Types : nullptr };
 }
 
-bool TMultiSplitter::HasGrown(Time)
+bool TMultiSplitter::LookForMore(Time)
 {
     try {
         if (playing + 1 < parts.size() || !parts.back().File->GoOn())

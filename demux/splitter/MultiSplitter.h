@@ -79,9 +79,9 @@ private:
     void Select(const std::vector<int>& chosen) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return parts[playing].File->Context().HasCome; }
-    bool ComesSoon(double share) override { return ::ComesSoon(*parts[playing].File->Reader, share); }
+    bool WaitShortlyFor(double share) override { return ::WaitShortlyFor(*parts[playing].File->Reader, share); }
     Packet Read() override;
-    bool HasGrown(Time lastEnd) override;
+    bool LookForMore(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*parts.back().File->Reader); }
     bool IsGone() const override { return ::IsGone(*parts[playing].File->Reader); }
     bool IsLive() const override { return isLive; }

@@ -19,7 +19,7 @@ struct TSetUp {
     FilterGraph& Graph;
     TCustomGraphBuilder& Builder;
     const TGraphOptions& Options;
-    const std::vector<TFakeFilter>& Filters;
+    const std::vector<TUserFilter>& Filters;
 };
 
 // "film.ac3" and "film.eng.ac3" belong to "film.avi", but not "film2.ac3".
@@ -48,10 +48,10 @@ Result RenderSource(const TSetUp& setUp, const TSource& source)
 }
 
 // Of equals the one that was offered last is tried first, and that is to be the first of the list.
-void OfferPersonsFilters(TCustomGraphBuilder& builder, const std::vector<TFakeFilter>& filters)
+void OfferPersonsFilters(TCustomGraphBuilder& builder, const std::vector<TUserFilter>& filters)
 {
-    for (const TFakeFilter& filter : filters | std::views::reverse) {
-        if (filter.LoadType != TFakeFilter::Source)
+    for (const TUserFilter& filter : filters | std::views::reverse) {
+        if (filter.LoadType != TUserFilter::Source)
             builder.AddCandidate(filter.Candidate());
     }
 }
@@ -72,16 +72,16 @@ Result RenderFile(const TSetUp& setUp, const TGraphItem& item)
 
 // What the options are as a graph is begun: it doesn't follow changes halfway.
 struct TChoices {
-    explicit TChoices(TTntRegistry& settings)
-        : Filters(ReadFakeFilters(UserFilterList(settings)))
-        , Codecs(ReadFakeFilters(ExtCodecList(settings)))
+    explicit TChoices(TSettingsStore& settings)
+        : Filters(ReadUserFilters(UserFilterList(settings)))
+        , Codecs(ReadUserFilters(ExtCodecList(settings)))
     {
         LoadRegistrations(settings);
         Options.Load(settings.OpenArea());
     }
 
     TGraphOptions Options;
-    std::vector<TFakeFilter> Filters, Codecs;
+    std::vector<TUserFilter> Filters, Codecs;
 };
 
 std::shared_ptr<TCustomGraphBuilder> MakeBuilder(

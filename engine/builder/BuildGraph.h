@@ -1,7 +1,7 @@
 // From an item's name to the graph that plays it: a source, and from its outputs down to renderers.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "engine/builder/GraphItem.h"
 #include "engine/builder/UnrenderedPin.h"
 #include "filterbase/FilterContext.h"

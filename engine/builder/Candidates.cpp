@@ -1,6 +1,6 @@
 #include "engine/builder/Candidates.h"
 
-#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/captions/ClosedCaptionSink.h"
 #include "codecs/filters/AudioCodecOptions.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "filterbase/BuiltInFilters.h"
@@ -27,11 +27,11 @@ struct TSetUp {
     }
     void OfferRegistered(const Guid& classId, int64_t merit) const
     {
-        Builder.AddCandidate(std::make_unique<TRegGraphFilter>(classId, merit));
+        Builder.AddCandidate(std::make_unique<TRegisteredGraphFilter>(classId, merit));
     }
     void OfferRegistered(const Guid& classId, int64_t merit, TTypes types) const
     {
-        Builder.AddCandidate(std::make_unique<TRegGraphFilter>(classId, merit, std::move(types)));
+        Builder.AddCandidate(std::make_unique<TRegisteredGraphFilter>(classId, merit, std::move(types)));
     }
 };
 
@@ -66,7 +66,7 @@ void OfferSoundRenderers(const TSetUp& setUp)
     const int number = devices.NumberFor(setUp.Item.IsDVD);
     const QString device = devices.IdOf(number);
     if (device == TSoundDeviceOptions::DecodedSilence)
-        setUp.Offer(CLSID_NullUAudioRenderer, "VTL Null Audio Renderer(Uncomp)", MeritTop(110), anySound);
+        setUp.Offer(CLSID_NullDecodedAudioRenderer, "VTL Null Audio Renderer(Uncomp)", MeritTop(110), anySound);
     else if (device == TSoundDeviceOptions::RawSilence)
         setUp.Offer(CLSID_NullAudioRenderer, "VTL Null Audio Renderer", MeritTop(110), anySound);
     else if (!number)
@@ -83,7 +83,7 @@ void OfferPictureRenderers(const TSetUp& setUp)
     if (!device)
         device = setUp.Options.VideoRenderDevice;
     if (device == nullUncompressed)
-        setUp.Offer(CLSID_NullUVideoRenderer, "VTL Null Video Renderer(Uncomp)", MeritTop(110), anyPicture);
+        setUp.Offer(CLSID_NullDecodedVideoRenderer, "VTL Null Video Renderer(Uncomp)", MeritTop(110), anyPicture);
     else if (device == nullCompressed)
         setUp.Offer(CLSID_NullVideoRenderer, "VTL Null Video Renderer", MeritTop(110), anyPicture);
     else if (setUp.Options.RemoveCaptionFilter)
@@ -161,7 +161,7 @@ void OfferStreamSwitchers(const TSetUp& setUp)
     const TTypes types { { MEDIATYPE_Audio, MEDIASUBTYPE_PCM }, { MEDIATYPE_Audio, MEDIASUBTYPE_DOLBY_AC3_SPDIF },
         { MEDIATYPE_Audio, MEDIASUBTYPE_IEEE_FLOAT } };
     const auto offerModule = [&](const Guid& classId, const char* name) {
-        setUp.Builder.AddCandidate(std::make_unique<TDLLGraphFilter>(classId, MeritTop(10), name, types));
+        setUp.Builder.AddCandidate(std::make_unique<TModuleGraphFilter>(classId, MeritTop(10), name, types));
     };
     const auto offerCopying = [&](int order) {
         setUp.Offer(CLSID_StreamSwitcherFilter, "VTL Stream Switcher(Copy Transform)", MeritTop(order), types);
@@ -194,7 +194,7 @@ constexpr Guid captionFilters[] = { "{93A22E7A-5091-45EF-BA61-6DA26156A5D0}"_gui
 } // namespace
 
 void OfferCandidates(TCustomGraphBuilder& builder, const TGraphItem& item, const TGraphOptions& options,
-    const std::vector<TFakeFilter>& codecs)
+    const std::vector<TUserFilter>& codecs)
 {
     const TSetUp setUp { builder, item, options };
     builder.ContainerCode = item.Container;

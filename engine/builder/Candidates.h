@@ -8,8 +8,8 @@
 
 // `codecs`: the person's own list of them, from which some choices pick.
 void OfferCandidates(TCustomGraphBuilder& builder, const TGraphItem& item, const TGraphOptions& options,
-    const std::vector<TFakeFilter>& codecs);
+    const std::vector<TUserFilter>& codecs);
 
 // A part of it: what takes a stream apart, and what decodes it.
 void OfferCodecs(TCustomGraphBuilder& builder, const TGraphItem& item, const TGraphOptions& options,
-    const std::vector<TFakeFilter>& codecs);
+    const std::vector<TUserFilter>& codecs);

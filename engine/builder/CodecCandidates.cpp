@@ -298,7 +298,7 @@ const std::vector<TRow>& Rows()
 } // namespace
 
 void OfferCodecs(TCustomGraphBuilder& builder, const TGraphItem& item, const TGraphOptions& options,
-    const std::vector<TFakeFilter>& codecs)
+    const std::vector<TUserFilter>& codecs)
 {
     for (const TRow& row : Rows()) {
         const int choice = row.Choice.In(options, item.IsDVD);
@@ -314,10 +314,10 @@ void OfferCodecs(TCustomGraphBuilder& builder, const TGraphItem& item, const TGr
             builder.AddCandidate(std::make_unique<TBuiltInGraphFilter>(row.ClassID, rank.Merit, name, types));
             break;
         case Module:
-            builder.AddCandidate(std::make_unique<TDLLGraphFilter>(row.ClassID, rank.Merit, name, types));
+            builder.AddCandidate(std::make_unique<TModuleGraphFilter>(row.ClassID, rank.Merit, name, types));
             break;
         case System:
-            builder.AddCandidate(std::make_unique<TRegGraphFilter>(row.ClassID, rank.Merit));
+            builder.AddCandidate(std::make_unique<TRegisteredGraphFilter>(row.ClassID, rank.Merit));
             break;
         case AnySystem:
             builder.AddRegisteredCandidates(types);

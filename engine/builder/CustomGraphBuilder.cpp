@@ -33,7 +33,7 @@ template <class List, class Item> bool Has(const List& list, const Item& item)
 }
 
 // False: it threw something.
-template <class Work> bool IsDone(Work work)
+template <class Work> bool TryTo(Work work)
 {
     try {
         return (void)work(), true;
@@ -49,7 +49,7 @@ bool RemoveFiltersNotIn(FilterGraph& graph, const TFilters& kept)
     const TFilters all = graph.Filters();
     for (auto filter = all.rbegin(); filter != all.rend(); ++filter) {
         size_t attempts = Has(kept, *filter) ? 0 : (*filter)->Pins().size() + 2;
-        while (attempts > 0 && !IsDone([&] { return graph.Remove(*filter); })) {
+        while (attempts > 0 && !TryTo([&] { return graph.Remove(*filter); })) {
             isQuiet = false;
             attempts--;
         }
@@ -144,14 +144,14 @@ void TCustomGraphBuilder::AddRegisteredCandidates(const std::vector<TypePair>& t
 {
     const auto found = ListMatchingFilters(types);
     if (!found.empty())
-        AddCandidate(std::make_unique<TRegGraphFilter>(found.front()->classId, MeritTop(0), types));
+        AddCandidate(std::make_unique<TRegisteredGraphFilter>(found.front()->classId, MeritTop(0), types));
 }
 
 std::vector<const RegisteredFilter*> ListMatchingFilters(const std::vector<TypePair>& types)
 {
     auto found = FilterTable::Machine().Matching(types);
     std::erase_if(found, [&](const RegisteredFilter* row) {
-        return !TRegGraphFilter(*row).MatchesTypesExactly(types) || !row->create || !row->create();
+        return !TRegisteredGraphFilter(*row).MatchesTypesExactly(types) || !row->create || !row->create();
     });
     return found;
 }
@@ -179,7 +179,7 @@ std::vector<TCustomGraphBuilder::TEntry> TCustomGraphBuilder::ListCandidates(con
         const bool isOnTheWay = std::ranges::any_of(
             activeChain, [&](const TBaseGraphFilter* filter) { return filter->ClassID == row->classId; });
         if (!isVetoed(row->classId) && !isOnTheWay && !(attempt.To && row->isRenderer))
-            add(std::make_shared<TRegGraphFilter>(*row));
+            add(std::make_shared<TRegisteredGraphFilter>(*row));
     }
     // Equals keep their order: the player's own come first, and of these the last that was offered.
     std::stable_sort(list.begin(), list.end(), [](const TEntry& a, const TEntry& b) {
@@ -242,7 +242,7 @@ template <class Way> bool TCustomGraphBuilder::Try(TAttempt& attempt, Way way)
     } catch (...) {
         attempt.Fault = &errorConnectFilter; // a filter that gives up so is one that doesn't fit
     }
-    const bool isCut = IsDone([&] { return attempt.Graph.Disconnect(attempt.From); });
+    const bool isCut = TryTo([&] { return attempt.Graph.Disconnect(attempt.From); });
     if (!RemoveFiltersNotIn(attempt.Graph, present) || !isCut)
         attempt.Fault = &fatalFilterError;
     currentStream = stream;

@@ -47,51 +47,51 @@ bool TBaseGraphFilter::MatchesTypesExactly(const std::vector<TypePair>& offered)
 
 // ---- registered -----------------------------------------------------------------------------------
 
-TRegGraphFilter::TRegGraphFilter(
+TRegisteredGraphFilter::TRegisteredGraphFilter(
     const RegisteredFilter* row, const Guid& classId, int64_t merit, std::vector<TypePair> types)
     : TBaseGraphFilter(row ? row->classId : classId, merit, row ? row->name : QString(), std::move(types))
     , row(row)
 {
 }
 
-TRegGraphFilter::TRegGraphFilter(const RegisteredFilter& row)
-    : TRegGraphFilter(&row, row.classId, MeritToInt64(row.merit), row.InputTypes())
+TRegisteredGraphFilter::TRegisteredGraphFilter(const RegisteredFilter& row)
+    : TRegisteredGraphFilter(&row, row.classId, MeritToInt64(row.merit), row.InputTypes())
 {
 }
 
-TRegGraphFilter::TRegGraphFilter(const Guid& classId, int64_t merit, std::vector<TypePair> types)
-    : TRegGraphFilter(FilterTable::Machine().Find(classId), classId, merit, std::move(types))
+TRegisteredGraphFilter::TRegisteredGraphFilter(const Guid& classId, int64_t merit, std::vector<TypePair> types)
+    : TRegisteredGraphFilter(FilterTable::Machine().Find(classId), classId, merit, std::move(types))
 {
 }
 
-TRegGraphFilter::TRegGraphFilter(const Guid& classId, int64_t merit)
-    : TRegGraphFilter(classId, merit, [&] {
+TRegisteredGraphFilter::TRegisteredGraphFilter(const Guid& classId, int64_t merit)
+    : TRegisteredGraphFilter(classId, merit, [&] {
         const auto* row = FilterTable::Machine().Find(classId);
         return row ? row->InputTypes() : std::vector<TypePair>();
     }())
 {
 }
 
-std::shared_ptr<Filter> TRegGraphFilter::CreateFilter(const TFilterContext&) const
+std::shared_ptr<Filter> TRegisteredGraphFilter::CreateFilter(const TFilterContext&) const
 {
     return row && row->create ? row->create() : nullptr;
 }
 
 // ---- others ---------------------------------------------------------------------------------------
 
-TDLLGraphFilter::TDLLGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)
-    : TDLLGraphFilter(classId, merit, {}, std::move(name), std::move(types))
+TModuleGraphFilter::TModuleGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types)
+    : TModuleGraphFilter(classId, merit, {}, std::move(name), std::move(types))
 {
 }
 
-TDLLGraphFilter::TDLLGraphFilter(
+TModuleGraphFilter::TModuleGraphFilter(
     const Guid& classId, int64_t merit, QString path, QString name, std::vector<TypePair> types)
     : TBaseGraphFilter(classId, merit, std::move(name), std::move(types))
     , path(std::move(path))
 {
 }
 
-std::shared_ptr<Filter> TDLLGraphFilter::CreateFilter(const TFilterContext&) const
+std::shared_ptr<Filter> TModuleGraphFilter::CreateFilter(const TFilterContext&) const
 {
     return path.isEmpty() ? nullptr : CreateFromDll(path, ClassID);
 }

@@ -34,28 +34,29 @@ protected:
 };
 
 // One that the machine has. An unknown class takes no type.
-class TRegGraphFilter : public TBaseGraphFilter {
+class TRegisteredGraphFilter : public TBaseGraphFilter {
 public:
-    explicit TRegGraphFilter(const RegisteredFilter& row);
-    TRegGraphFilter(const Guid& classId, int64_t merit);
-    TRegGraphFilter(const Guid& classId, int64_t merit, std::vector<TypePair> types); // instead of its own
+    explicit TRegisteredGraphFilter(const RegisteredFilter& row);
+    TRegisteredGraphFilter(const Guid& classId, int64_t merit);
+    TRegisteredGraphFilter(const Guid& classId, int64_t merit, std::vector<TypePair> types); // instead of its own
 
     std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override;
     bool IsRegistered() const override { return true; }
     QString ModuleFile() const override { return row ? row->fileName : QString(); }
 
 private:
-    TRegGraphFilter(const RegisteredFilter* row, const Guid& classId, int64_t merit, std::vector<TypePair> types);
+    TRegisteredGraphFilter(
+        const RegisteredFilter* row, const Guid& classId, int64_t merit, std::vector<TypePair> types);
 
     const RegisteredFilter* row; // null: unknown
 };
 
 // One in a module that needs no registration. Without a path it is one of another platform ("MpaSplitter.ax"), which
 // nobody has here; it keeps its place among the others.
-class TDLLGraphFilter : public TBaseGraphFilter {
+class TModuleGraphFilter : public TBaseGraphFilter {
 public:
-    TDLLGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types);
-    TDLLGraphFilter(const Guid& classId, int64_t merit, QString path, QString name, std::vector<TypePair> types);
+    TModuleGraphFilter(const Guid& classId, int64_t merit, QString name, std::vector<TypePair> types);
+    TModuleGraphFilter(const Guid& classId, int64_t merit, QString path, QString name, std::vector<TypePair> types);
     std::shared_ptr<Filter> CreateFilter(const TFilterContext&) const override;
     QString ModuleFile() const override { return path; }
 

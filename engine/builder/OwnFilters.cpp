@@ -1,6 +1,6 @@
 #include "engine/builder/OwnFilters.h"
 
-#include "audio/output/CrossfadingDirectSoundRenderer.h"
+#include "audio/output/FadingSoundRenderer.h"
 #include "audio/switchers/StreamSwitcherFilter.h"
 #include "audio/switchers/SwitcherInPlaceFilter.h"
 #include "codecs/OwnDecoders.h"
@@ -14,7 +14,7 @@
 #include "sources/OwnSources.h"
 #include "sources/engines/ImageSource.h"
 #include "sources/readers/AsyncFileReader.h"
-#include "subtitles/streams/CaptionRenderFilter.h"
+#include "subtitles/streams/SubtitleStreamSink.h"
 
 void RegisterOwnFilters()
 {
@@ -27,15 +27,15 @@ void RegisterOwnFilters()
     ReadSongEndsWith(EndsOfMovSong);
     RegisterBuiltInFilter(CLSID_AsyncFileReader,
         [](const TBuiltInRequest& request) { return std::make_shared<TAsyncFileReader>(request.CacheSize); });
-    RegisterBuiltInFilter<TCaptionRenderFilter>(CLSID_CaptionRenderFilter);
+    RegisterBuiltInFilter<TSubtitleStreamSink>(CLSID_CaptionRenderFilter);
     RegisterBuiltInFilter<TStreamSwitcherFilter>(CLSID_StreamSwitcherFilter);
     RegisterBuiltInFilter<TSwitcherInPlaceFilter>(CLSID_SwitcherInPlaceFilter);
-    RegisterBuiltInFilter<TCrossfadingDirectSoundRenderer>(CLSID_CrossfadingRenderer);
+    RegisterBuiltInFilter<TFadingSoundRenderer>(CLSID_CrossfadingRenderer);
     RegisterBuiltInFilter<TNullTextRenderer>(CLSID_NullTextRenderer);
     RegisterBuiltInFilter<TNullVideoRenderer>(CLSID_NullVideoRenderer);
-    RegisterBuiltInFilter<TNullUVideoRenderer>(CLSID_NullUVideoRenderer);
+    RegisterBuiltInFilter<TNullDecodedVideoRenderer>(CLSID_NullDecodedVideoRenderer);
     RegisterBuiltInFilter<TNullAudioRenderer>(CLSID_NullAudioRenderer);
-    RegisterBuiltInFilter<TNullUAudioRenderer>(CLSID_NullUAudioRenderer);
+    RegisterBuiltInFilter<TNullDecodedAudioRenderer>(CLSID_NullDecodedAudioRenderer);
     RegisterBuiltInFilter<TImageSource>(CLSID_ImageSource);
     RegisterVideoDecoder();
     RegisterAudioDecoder();

@@ -5,7 +5,7 @@
 
 // A module plays by itself, and hands over what is to be heard and seen. It is a built-in filter
 // (filterbase/BuiltInFilters.h), which isn't there while no module is.
-inline constexpr Guid CLSID_WinampInSource = "{6C0A1D2E-93B7-4F0B-9A41-5D7E20C3B8F6}"_guid;
+inline constexpr Guid CLSID_PlugInSoundSource = "{6C0A1D2E-93B7-4F0B-9A41-5D7E20C3B8F6}"_guid;
 class IPlugInPlayer {
 public:
     virtual ~IPlugInPlayer() = default;

@@ -32,7 +32,7 @@ QStringList CollectSeamlessParts(const TGraphItem& item, const O& options)
         return item.JoinedParts;
     if (!options.SeamlessUseSameFile && !item.LaterEntries.isEmpty())
         return QStringList(item.FileName) + item.LaterEntries;
-    TMyWideStrings series;
+    TTextList series;
     series.Add(item.FileName);
     AddFolderCompanionFiles(series, 2, '*' + ExtensionOfFile(item.FileName), {});
     QStringList parts;

@@ -239,10 +239,10 @@ std::shared_ptr<Filter> Make(const TStep& step, const TFilterContext& context)
 }
 
 TSource OpenByPersonsFilter(
-    FilterGraph& graph, TCustomGraphBuilder& builder, const TFacts& facts, const std::vector<TFakeFilter>& filters)
+    FilterGraph& graph, TCustomGraphBuilder& builder, const TFacts& facts, const std::vector<TUserFilter>& filters)
 {
-    for (const TFakeFilter& filter : filters) {
-        if (filter.LoadType != TFakeFilter::Source || !filter.Reads(facts.Extension))
+    for (const TUserFilter& filter : filters) {
+        if (filter.LoadType != TUserFilter::Source || !filter.Reads(facts.Extension))
             continue;
         const auto reader = filter.Candidate()->CreateFilter(builder.Context);
         const auto trial = filter.path.isEmpty() ? nullptr : std::make_unique<TPlugInTrial>(filter.path);
@@ -280,7 +280,7 @@ void OfferAviSplitters(TCustomGraphBuilder& builder, int choice)
     constexpr int module = 1, ownSource = 2, ownReader = 3;
     constexpr int64_t nearTop = MeritTop(0) - 1; // above all that others register
     const auto offer = [&](const char* name, const Guid& classId, int64_t merit) {
-        builder.AddCandidate(std::make_unique<TDLLGraphFilter>(
+        builder.AddCandidate(std::make_unique<TModuleGraphFilter>(
             classId, merit, name, std::vector<TypePair> { { MEDIATYPE_Stream, MEDIASUBTYPE_Avi } }));
     };
     if (choice < 0)
@@ -290,7 +290,7 @@ void OfferAviSplitters(TCustomGraphBuilder& builder, int choice)
         return;
     }
     if (choice != ownSource && choice != ownReader) {
-        builder.AddCandidate(std::make_unique<TRegGraphFilter>(aviSplitter, MeritTop(0)));
+        builder.AddCandidate(std::make_unique<TRegisteredGraphFilter>(aviSplitter, MeritTop(0)));
         offer("Old AVI Splitter", aviSplitter, nearTop);
     }
     offer("Morvin AVI Splitter", aviModule, nearTop - 1);
@@ -304,7 +304,7 @@ void OfferSplitters(TCustomGraphBuilder& builder, const TFacts& facts)
     };
     const bool isCDTrack = facts.Options.UseCDReader && facts.IsCDTrack();
     if (isCDTrack)
-        builder.AddCandidate(std::make_unique<TRegGraphFilter>(waveParser, MeritTop(5)));
+        builder.AddCandidate(std::make_unique<TRegisteredGraphFilter>(waveParser, MeritTop(5)));
     if (facts.Options.UseDTSAC3Source)
         offer(CLSID_WavAC3DTSSource, "VTL Wave AC3/DTS Parser", isCDTrack ? MeritTop(7) : MeritToInt64(MERIT_PREFERRED),
             MEDIASUBTYPE_WAVE);
@@ -406,7 +406,7 @@ TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QSt
 }
 
 TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGraphItem& item,
-    const TGraphOptions& options, const std::vector<TFakeFilter>& filters)
+    const TGraphOptions& options, const std::vector<TUserFilter>& filters)
 {
     constexpr auto patience = std::chrono::seconds(30);
     const auto began = std::chrono::steady_clock::now();

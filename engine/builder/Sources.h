@@ -15,7 +15,7 @@ struct TSource {
 // The first that opens it. Splitters that suit what it delivers are offered to the builder on the way.
 // `filters`: those that the person has named.
 TSource ChooseSource(FilterGraph& graph, TCustomGraphBuilder& builder, const TGraphItem& item,
-    const TGraphOptions& options, const std::vector<TFakeFilter>& filters);
+    const TGraphOptions& options, const std::vector<TUserFilter>& filters);
 
 // The machine's reader, which takes every file and address.
 TSource SystemSource(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName);

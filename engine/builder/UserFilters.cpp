@@ -13,9 +13,9 @@ Guid ReadGuid(const TSettingsKey& key, const QString& name)
 
 } // namespace
 
-TFakeFilter ReadExtFilterEntry(const TSettingsKey& key)
+TUserFilter ReadExtFilterEntry(const TSettingsKey& key)
 {
-    TFakeFilter filter;
+    TUserFilter filter;
     filter.Disabled = key.ReadBool("Disabled");
     filter.ftype = key.ReadInteger("ftype");
     filter.dispname = key.ReadString("dispname");
@@ -30,7 +30,7 @@ TFakeFilter ReadExtFilterEntry(const TSettingsKey& key)
     return filter;
 }
 
-void WriteExtFilterEntry(const TSettingsKey& key, const TFakeFilter& filter)
+void WriteExtFilterEntry(const TSettingsKey& key, const TUserFilter& filter)
 {
     key.WriteBool("Disabled", filter.Disabled);
     key.WriteInteger("ftype", filter.ftype);
@@ -50,26 +50,26 @@ void WriteExtFilterEntry(const TSettingsKey& key, const TFakeFilter& filter)
         key.DeleteValue(GuidName(number));
 }
 
-TSettingsKey UserFilterList(TTntRegistry& settings) { return settings.OpenIdentity().Open("UseFilterList"); }
+TSettingsKey UserFilterList(TSettingsStore& settings) { return settings.OpenIdentity().Open("UseFilterList"); }
 
-TSettingsKey ExtCodecList(TTntRegistry& settings) { return settings.OpenIdentity().Open("ExtCodecList"); }
+TSettingsKey ExtCodecList(TSettingsStore& settings) { return settings.OpenIdentity().Open("ExtCodecList"); }
 
-std::vector<TFakeFilter> ReadAllFakeFilters(const TSettingsKey& list)
+std::vector<TUserFilter> ReadAllUserFilters(const TSettingsKey& list)
 {
-    std::vector<TFakeFilter> filters;
+    std::vector<TUserFilter> filters;
     for (const QString& name : list.GetKeyNames())
         filters.push_back(ReadExtFilterEntry(list.Open(name)));
     return filters;
 }
 
-std::vector<TFakeFilter> ReadFakeFilters(const TSettingsKey& list)
+std::vector<TUserFilter> ReadUserFilters(const TSettingsKey& list)
 {
-    std::vector<TFakeFilter> filters = ReadAllFakeFilters(list);
-    std::erase_if(filters, [](const TFakeFilter& filter) { return filter.Disabled; });
+    std::vector<TUserFilter> filters = ReadAllUserFilters(list);
+    std::erase_if(filters, [](const TUserFilter& filter) { return filter.Disabled; });
     return filters;
 }
 
-void WriteFakeFilters(const TSettingsKey& list, const std::vector<TFakeFilter>& filters)
+void WriteUserFilters(const TSettingsKey& list, const std::vector<TUserFilter>& filters)
 {
     for (const QString& name : list.GetKeyNames())
         list.DeleteKey(name);
@@ -79,24 +79,24 @@ void WriteFakeFilters(const TSettingsKey& list, const std::vector<TFakeFilter>& 
 
 void SaveFilterToExtFilterList(const TSettingsKey& list, const TBaseGraphFilter& failing)
 {
-    std::vector<TFakeFilter> filters = ReadAllFakeFilters(list);
-    const auto isSame = [&](const TFakeFilter& each) { return each.ClassID() == failing.ClassID; };
-    for (TFakeFilter& each : filters) {
-        if (isSame(each) && each.LoadType != TFakeFilter::Unlikely)
+    std::vector<TUserFilter> filters = ReadAllUserFilters(list);
+    const auto isSame = [&](const TUserFilter& each) { return each.ClassID() == failing.ClassID; };
+    for (TUserFilter& each : filters) {
+        if (isSame(each) && each.LoadType != TUserFilter::Unlikely)
             each.Disabled = true;
     }
-    TFakeFilter entry;
+    TUserFilter entry;
     entry.name = failing.Name;
     entry.clsid = failing.ClassID;
-    entry.LoadType = TFakeFilter::Unlikely;
+    entry.LoadType = TUserFilter::Unlikely;
     filters.push_back(entry);
-    WriteFakeFilters(list, filters);
+    WriteUserFilters(list, filters);
 }
 
 std::unique_ptr<TBaseGraphFilter> CreateExtFilterCandidate(
-    const std::vector<TFakeFilter>& codecs, int skip, uint32_t categories, std::vector<TypePair> types, int64_t merit)
+    const std::vector<TUserFilter>& codecs, int skip, uint32_t categories, std::vector<TypePair> types, int64_t merit)
 {
-    for (const TFakeFilter& codec : codecs) {
+    for (const TUserFilter& codec : codecs) {
         if ((uint32_t(codec.Merit) & categories) && skip-- == 0)
             return codec.Candidate(merit, std::move(types));
     }
@@ -108,27 +108,27 @@ QString DisplayNameOf(const RegisteredFilter& filter)
     return GuidText(filter.category) + '\\' + GuidText(filter.classId);
 }
 
-Guid TFakeFilter::ClassID() const
+Guid TUserFilter::ClassID() const
 {
     return ftype == Registered ? GuidFromText(QStringView(dispname).mid(dispname.indexOf('\\') + 1)).value_or(clsid)
                                : clsid;
 }
 
-bool TFakeFilter::Reads(const QString& extension) const
+bool TUserFilter::Reads(const QString& extension) const
 {
     static const QRegularExpression separators("[ ,;]+");
     return ext.isEmpty() || ext.split(separators, Qt::SkipEmptyParts).contains(extension, Qt::CaseInsensitive);
 }
 
-std::unique_ptr<TBaseGraphFilter> TFakeFilter::Candidate(int64_t merit, std::vector<TypePair> types) const
+std::unique_ptr<TBaseGraphFilter> TUserFilter::Candidate(int64_t merit, std::vector<TypePair> types) const
 {
     if (ftype == Registered)
-        return std::make_unique<TRegGraphFilter>(ClassID(), merit);
-    return std::make_unique<TDLLGraphFilter>(
+        return std::make_unique<TRegisteredGraphFilter>(ClassID(), merit);
+    return std::make_unique<TModuleGraphFilter>(
         clsid, merit, ftype == InModule ? path : QString(), name, std::move(types));
 }
 
-std::unique_ptr<TBaseGraphFilter> TFakeFilter::Candidate() const
+std::unique_ptr<TBaseGraphFilter> TUserFilter::Candidate() const
 {
     const int64_t merit = LoadType == Preferred ? MeritTop(20)
         : LoadType == Unlikely                  ? MeritUnlikely

@@ -1,11 +1,11 @@
 // Filters that a person has named: to be preferred, to be kept out, or to read files of some types.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "engine/builder/GraphFilter.h"
 
 // One entry of a stored list. The fields stand there under their names.
-struct TFakeFilter {
+struct TUserFilter {
     enum TType { Registered, InModule, VideoDriver, AudioDriver }; // nobody here has the last two
     enum TLoadType { Preferred, Unlikely, WithMerit, Source };
 
@@ -28,25 +28,25 @@ struct TFakeFilter {
     std::unique_ptr<TBaseGraphFilter> Candidate() const; // with the merit that the entry asks for
     std::unique_ptr<TBaseGraphFilter> Candidate(int64_t merit, std::vector<TypePair> types) const;
 
-    bool operator==(const TFakeFilter&) const = default;
+    bool operator==(const TUserFilter&) const = default;
 };
 
 // "{category}\{class}"
 QString DisplayNameOf(const RegisteredFilter& filter);
 
-TFakeFilter ReadExtFilterEntry(const TSettingsKey& key);
-void WriteExtFilterEntry(const TSettingsKey& key, const TFakeFilter& filter);
+TUserFilter ReadExtFilterEntry(const TSettingsKey& key);
+void WriteExtFilterEntry(const TSettingsKey& key, const TUserFilter& filter);
 
 // The lists of one identity of the player.
-TSettingsKey UserFilterList(TTntRegistry& settings);
-TSettingsKey ExtCodecList(TTntRegistry& settings); // from which the choices of splitters and decoders pick
-std::vector<TFakeFilter> ReadFakeFilters(const TSettingsKey& list); // without those that are disabled
-std::vector<TFakeFilter> ReadAllFakeFilters(const TSettingsKey& list);
-void WriteFakeFilters(const TSettingsKey& list, const std::vector<TFakeFilter>& filters); // in the place of all others
+TSettingsKey UserFilterList(TSettingsStore& settings);
+TSettingsKey ExtCodecList(TSettingsStore& settings); // from which the choices of splitters and decoders pick
+std::vector<TUserFilter> ReadUserFilters(const TSettingsKey& list); // without those that are disabled
+std::vector<TUserFilter> ReadAllUserFilters(const TSettingsKey& list);
+void WriteUserFilters(const TSettingsKey& list, const std::vector<TUserFilter>& filters); // in the place of all others
 
 // The list keeps this filter out from now on.
 void SaveFilterToExtFilterList(const TSettingsKey& list, const TBaseGraphFilter& filter);
 
 // Of the codecs for one of these categories the one behind `skip` others. Null: there are fewer.
 std::unique_ptr<TBaseGraphFilter> CreateExtFilterCandidate(
-    const std::vector<TFakeFilter>& codecs, int skip, uint32_t categories, std::vector<TypePair> types, int64_t merit);
+    const std::vector<TUserFilter>& codecs, int skip, uint32_t categories, std::vector<TypePair> types, int64_t merit);

@@ -1,6 +1,6 @@
 #include "engine/discs/DvdOpening.h"
 
-#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/captions/ClosedCaptionSink.h"
 #include "engine/OpenJob.h"
 #include "engine/Playback.h"
 #include "engine/builder/DVDGraphBuilder.h"

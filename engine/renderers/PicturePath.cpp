@@ -11,11 +11,11 @@
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/UprightFilter.h"
 #include "platform/text/FileName.h"
-#include "video/presenters/EVRCustomAllocator.h"
-#include "video/presenters/MyNullRenderers.h"
+#include "video/presenters/LeftoverVideoRenderer.h"
+#include "video/presenters/MeasuringPresenter.h"
+#include "video/presenters/OverlayLayers.h"
 #include "video/presenters/PresenterOptions.h"
 #include "video/presenters/PresentingRenderer.h"
-#include "video/presenters/QuorelVideoRenderer.h"
 
 namespace {
 
@@ -98,12 +98,12 @@ int KindForDisc(int chosen, int forDiscs)
 std::shared_ptr<Filter> CreateRenderlessRenderer(int kind, bool forceRGB)
 {
     if (kind == Outside)
-        return CreateQuorelRendererWithCallback();
+        return CreateOverlayRenderer();
     if (kind == EnhancedCustom)
         return std::make_shared<TPresentingRenderer>(
-            CLSID_EnhancedVideoRenderer, std::make_shared<TEVRCustomAllocator>());
-    const auto renderer = CreateVMRFilter(kind == Renderless7);
-    static_cast<TAllocator7&>(*renderer->Presenter).ForceRGB = forceRGB;
+            CLSID_EnhancedVideoRenderer, std::make_shared<TMeasuringPresenter>());
+    const auto renderer = CreateMixingRenderer(kind == Renderless7);
+    static_cast<TPlainPresenter&>(*renderer->Presenter).ForceRGB = forceRGB;
     return renderer;
 }
 
@@ -113,7 +113,7 @@ std::shared_ptr<Filter> CreateRenderer(int kind, bool forceRGB)
     switch (kind) {
     case Windowed7:
     case Windowed9:
-        return CreateVMRFilter(kind == Windowed7);
+        return CreateMixingRenderer(kind == Windowed7);
     case Renderless7:
     case Renderless9:
     case Outside:
@@ -131,13 +131,13 @@ std::shared_ptr<Filter> CreateRenderer(int kind, bool forceRGB)
     case Rgb8:
         return CreatePresenter((kind - Yuv7) / 2);
     case Enhanced:
-        return CreateEVRWindowControl();
+        return CreateShapedRenderer();
     case NullUncompressed:
-        return std::make_shared<TNullUVideoRenderer>();
+        return std::make_shared<TNullDecodedVideoRenderer>();
     case NullCompressed:
         return std::make_shared<TNullVideoRenderer>();
     default:
-        return std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+        return std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TPlainPresenter>());
     }
 }
 
@@ -146,7 +146,7 @@ std::shared_ptr<Filter> FindPictureEnd(const FilterGraph& graph)
     if (auto renderer = FindVideoRenderer(graph))
         return renderer;
     for (const auto& filter : graph.Filters()) {
-        if (Query<TNullVideoRenderer>(filter) || Query<TMyNullvideoRenderer>(filter))
+        if (Query<TNullVideoRenderer>(filter) || Query<TLeftoverVideoRenderer>(filter))
             return filter;
     }
     return nullptr;
@@ -260,7 +260,7 @@ bool TPictureWiring::ConnectRenderer(int kind)
         return kind == OpenGl && ConnectRenderer(DirectDrawOverlay);
     const TRendererKind& about = kinds[size_t(kind)];
     OutputPin& feeding = transform ? *OutputsOf(*transform).front() : *from;
-    if (const auto own = Query<TMyVideoRenderer>(renderer); own && about.Frames != TRendererKind::AsDecoded)
+    if (const auto own = Query<TTransformOutput>(renderer); own && about.Frames != TRendererKind::AsDecoded)
         own->ChooseLayout(feeding, about.Frames == TRendererKind::Yuv);
     (void)graph.Add(renderer, about.GraphName);
     const bool isConnected = transform ? Succeeded(graph.ConnectDirect(feeding, *InputsOf(*renderer).front()))
@@ -279,7 +279,7 @@ void TPictureWiring::ChooseReplacementRenderer()
         return;
     if (Succeeded(graph.Render(*from)))
         return;
-    const auto nothing = std::make_shared<TMyNullvideoRenderer>(); // the sound plays all the same
+    const auto nothing = std::make_shared<TLeftoverVideoRenderer>(); // the sound plays all the same
     (void)graph.Add(nothing, "Null Renderer");
     if (!Connect(graph, *from, *nothing))
         (void)graph.Remove(nothing);
@@ -352,12 +352,12 @@ void TPicturePath::GiveScreen(FilterGraph& graph, const std::shared_ptr<Screen>&
         screen->Clear();
 }
 
-std::shared_ptr<TBaseAllocator> TPicturePath::PresenterOf(const FilterGraph& graph)
+std::shared_ptr<TPresenter> TPicturePath::PresenterOf(const FilterGraph& graph)
 {
     const std::shared_ptr<Filter> renderer = FindVideoRenderer(graph);
     if (const auto own = Query<TPresentingRenderer>(renderer))
         return own->Presenter;
     const auto outside = Query<IOverlayRender>(renderer);
-    const auto callback = std::dynamic_pointer_cast<TQuorelVideoRenderer>(outside ? outside->Callback() : nullptr);
-    return callback ? callback->Allocator : nullptr;
+    const auto callback = std::dynamic_pointer_cast<TOverlayLayers>(outside ? outside->Callback() : nullptr);
+    return callback ? callback->Presenter : nullptr;
 }

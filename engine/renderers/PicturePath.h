@@ -8,7 +8,7 @@
 #include <stop_token>
 
 class Screen;
-class TBaseAllocator;
+class TPresenter;
 struct TPlayer;
 
 struct TRendererKind {
@@ -39,7 +39,7 @@ struct TPicturePath {
     // On a stopped graph, as often as wanted. Answers with the transform; null: there is none.
     std::shared_ptr<Filter> CreateVideoRenderer(FilterGraph& graph, const TFilterContext& context) const;
     static void GiveScreen(FilterGraph& graph, const std::shared_ptr<Screen>& screen); // once it is the item's
-    static std::shared_ptr<TBaseAllocator> PresenterOf(const FilterGraph& graph);      // null: it shows no pictures
+    static std::shared_ptr<TPresenter> PresenterOf(const FilterGraph& graph);          // null: it shows no pictures
 
     int Kind = 0;
     TMakeTransform MakeTransform; // unset: none

@@ -7,8 +7,8 @@
 #include "platform/text/Files.h"
 #include "platform/threads/Background.h"
 #include "video/VideoOptions.h"
+#include "video/presenters/MixedBitmap.h"
 #include "video/presenters/PresenterOptions.h"
-#include "video/presenters/VMRBitmap.h"
 
 namespace {
 
@@ -47,7 +47,7 @@ Screen::Colors ColorsOf(const TOverlayColorOptions& options)
 
 } // namespace
 
-TPresentation::TPresentation(TPlayer& player, TTntRegistry& settings)
+TPresentation::TPresentation(TPlayer& player, TSettingsStore& settings)
     : player(player)
     , settings(settings)
 {
@@ -70,7 +70,7 @@ TPresentation::TPresentation(TPlayer& player, TTntRegistry& settings)
     });
 }
 
-std::shared_ptr<TBaseAllocator> TPresentation::GetAllocator() const
+std::shared_ptr<TPresenter> TPresentation::ShownPresenter() const
 {
     std::lock_guard hold(lock);
     return presenter;
@@ -92,7 +92,7 @@ void TPresentation::PrepareVMRMixer(const FilterGraph& graph)
 {
     const auto renderer = FindVideoRenderer(graph);
     const bool isWindowed = renderer && renderer->Name().contains(u"(Windowed)");
-    mixerBitmap = isWindowed ? std::make_shared<TVMRBitmap>(GetAllocator()) : nullptr;
+    mixerBitmap = isWindowed ? std::make_shared<TMixedBitmap>(ShownPresenter()) : nullptr;
 }
 
 void TPresentation::RendererWasReplaced()
@@ -113,26 +113,26 @@ void TPresentation::Forget()
 
 void TPresentation::ApplyOverlayColorControls()
 {
-    if (const auto allocator = GetAllocator())
-        allocator->SetColors(ColorsOf(settings.Options().Get<TOverlayColorOptions>()));
+    if (const auto shown = ShownPresenter())
+        shown->SetColors(ColorsOf(settings.Options().Get<TOverlayColorOptions>()));
 }
 
 void TPresentation::ApplyDrawingOptions()
 {
-    const auto allocator = GetAllocator();
-    if (!allocator)
+    const auto shown = ShownPresenter();
+    if (!shown)
         return;
     const auto& options = settings.Options().Get<TPresenterOptions>();
-    allocator->SetResizerMode(settings.Options().Get<TVideoOptions>().VMR9ResizerMode);
-    allocator->SetSmoothLayers(options.CaptionVMRBiLiner2);
+    shown->SetResizerMode(settings.Options().Get<TVideoOptions>().VMR9ResizerMode);
+    shown->SetSmoothLayers(options.CaptionVMRBiLiner2);
     const bool hasOwnColor = options.ColorKeyUseMarginColor && !options.DefaultOverlayColorKey;
-    allocator->put_BorderColor(hasOwnColor ? uint32_t(int(options.OverlayColorKey_2)) : 0);
+    shown->put_BorderColor(hasOwnColor ? uint32_t(int(options.OverlayColorKey_2)) : 0);
 }
 
 void TPresentation::LoadPixelShaders(const QString& names)
 {
     const int load = ++lastLoad;
-    if (const auto allocator = GetAllocator(); !allocator || !allocator->HasShaders())
+    if (const auto shown = ShownPresenter(); !shown || !shown->HasShaders())
         return;
     const QString lines =
         names == shaderCombination ? settings.Options().Get<TVideoOptions>().CombinePixelShader : names;
@@ -153,10 +153,10 @@ void TPresentation::LoadPixelShaders(const QString& names)
 
 QString TPresentation::CompilePixelShader(int slot, const QString& source, const QString& profile)
 {
-    const auto allocator = GetAllocator();
-    if (!allocator || !allocator->HasShaders())
+    const auto shown = ShownPresenter();
+    if (!shown || !shown->HasShaders())
         return QStringLiteral("Not in the VMR9 Renderless/3D Texture mode!!");
     QString message;
-    (void)allocator->CompilePixelShader(slot, source, message, profile);
+    (void)shown->CompilePixelShader(slot, source, message, profile);
     return message.isEmpty() ? QString::fromUtf16(compiled) : message;
 }

@@ -9,18 +9,18 @@
 #include <mutex>
 
 class FilterGraph;
-class TBaseAllocator;
-class TTntRegistry;
-class TVMRBitmap;
+class TPresenter;
+class TSettingsStore;
+class TMixedBitmap;
 struct TPlayer;
 
 class TPresentation : QObject {
 public:
-    TPresentation(TPlayer& player, TTntRegistry& settings);
+    TPresentation(TPlayer& player, TSettingsStore& settings);
 
     // From any thread. Null: no picture is shown. It is another one, without layers, after every change of renderer or
     // device, so ask each time.
-    std::shared_ptr<TBaseAllocator> GetAllocator() const;
+    std::shared_ptr<TPresenter> ShownPresenter() const;
 
     void ApplyOverlayColorControls();
 
@@ -32,7 +32,7 @@ public:
     QString CompilePixelShader(int slot, const QString& source, const QString& profile);
 
     // Of the windowed mixing renderers, on the interface thread; else null.
-    const std::shared_ptr<TVMRBitmap>& VMRBitmap() const { return mixerBitmap; }
+    const std::shared_ptr<TMixedBitmap>& VMRBitmap() const { return mixerBitmap; }
 
     // Lets a person choose "ReplaceOverlayMixerRen", once for an item; the stored one shows the film meanwhile.
     std::function<void()> AskForReplacement;
@@ -47,11 +47,11 @@ private:
     void ApplyDrawingOptions();
 
     TPlayer& player;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     int lastLoad = 0; // counts them, so that a slow one gives way
     bool isReplaced = false;
-    std::shared_ptr<TVMRBitmap> mixerBitmap;
+    std::shared_ptr<TMixedBitmap> mixerBitmap;
 
     mutable std::mutex lock;
-    std::shared_ptr<TBaseAllocator> presenter; // guarded by lock
+    std::shared_ptr<TPresenter> presenter; // guarded by lock
 };

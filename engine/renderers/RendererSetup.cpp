@@ -13,7 +13,7 @@ TTransforms TRendererChoice::Wire(FilterGraph& graph, const TFilterContext& cont
     return { Picture.CreateVideoRenderer(graph, context), Sound.SetupAudioPath(graph, context) };
 }
 
-TRendererSetup::TRendererSetup(TPlayer& player, TTntRegistry& settings)
+TRendererSetup::TRendererSetup(TPlayer& player, TSettingsStore& settings)
     : Options(settings.Options().Get<TRendererOptions>())
     , Presentation(player, settings)
     , Effects(player, settings)

@@ -25,7 +25,7 @@ struct TRendererChoice {
 
 class TRendererSetup {
 public:
-    TRendererSetup(TPlayer& player, TTntRegistry& settings);
+    TRendererSetup(TPlayer& player, TSettingsStore& settings);
 
     // Where pictures are shown; set before anything is opened.
     std::shared_ptr<Screen> PictureScreen;

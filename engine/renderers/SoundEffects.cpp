@@ -17,7 +17,7 @@ std::shared_ptr<TSoundLink> MakeLink(TOptionGroups& options)
 
 } // namespace
 
-TSoundEffects::TSoundEffects(TPlayer& player, TTntRegistry& settings)
+TSoundEffects::TSoundEffects(TPlayer& player, TSettingsStore& settings)
     : TPlayerListener(player.Listeners)
     , link(MakeLink(settings.Options()))
 {

@@ -10,12 +10,12 @@ class Filter;
 struct TPlayer;
 struct TSoundLink;
 class TSoundOutlets;
-class TTntRegistry;
+class TSettingsStore;
 struct TFilterContext;
 
 class TSoundEffects : TPlayerListener {
 public:
-    TSoundEffects(TPlayer& player, TTntRegistry& settings);
+    TSoundEffects(TPlayer& player, TSettingsStore& settings);
 
     std::function<std::shared_ptr<Filter>(const TFilterContext&)> TransformMaker() const; // for any thread
 

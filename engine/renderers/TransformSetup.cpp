@@ -10,7 +10,7 @@ TVideoTransform* GetVideoTransform(const TPlayer& player)
     return player.Renderers ? dynamic_cast<TVideoTransform*>(player.Renderers->Transforms().Video.get()) : nullptr;
 }
 
-TTransformSetup::TTransformSetup(TPlayer& player, TTntRegistry& settings)
+TTransformSetup::TTransformSetup(TPlayer& player, TSettingsStore& settings)
 {
     const auto redraw = [&player](const TOptionRow&) {
         if (TVideoTransform* transform = GetVideoTransform(player))

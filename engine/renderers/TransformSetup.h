@@ -13,7 +13,7 @@ TVideoTransform* GetVideoTransform(const TPlayer& player);
 // Makes the transforms, and has a paused picture drawn again when their settings change.
 class TTransformSetup : QObject {
 public:
-    TTransformSetup(TPlayer& player, TTntRegistry& settings);
+    TTransformSetup(TPlayer& player, TSettingsStore& settings);
     static TMakeTransform TransformMaker(
         std::shared_ptr<const TPicturePlugIns> plugIns, TTransformFlags flags = {}); // null: it has none
 };

@@ -2,7 +2,7 @@
 
 #include "engine/Transport.h"
 #include "platform/threads/Background.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 
 using namespace std::chrono_literals;
 
@@ -18,9 +18,9 @@ struct TMoment {
     bool IsFresh = false; // what was handed over before may never have been shown
 };
 
-TBaseAllocator::TPieces LayerOf(const TCaptionPicture& picture)
+TPresenter::TPieces LayerOf(const TCaptionPicture& picture)
 {
-    TBaseAllocator::TPieces pieces;
+    TPresenter::TPieces pieces;
     for (const TCaptionPiece& piece : picture)
         pieces.push_back({ piece.Image, piece.Rect(), piece.Opacity });
     return pieces;
@@ -30,7 +30,7 @@ TBaseAllocator::TPieces LayerOf(const TCaptionPicture& picture)
 
 class TCaptionPutThread::TWorker {
 public:
-    TWorker(std::shared_ptr<TCaptionSlots> source, const FilterGraph& graph, TBaseAllocator& presenter)
+    TWorker(std::shared_ptr<TCaptionSlots> source, const FilterGraph& graph, TPresenter& presenter)
         : source(std::move(source))
         , graph(&graph)
         , presenter(&presenter)
@@ -70,7 +70,7 @@ public:
     {
         Tell([&] {
             for (int slot = 0; slot < captionSlots; slot++)
-                presenter->SetCaptionLayer(slot, TBaseAllocator::TPieces());
+                presenter->SetCaptionLayer(slot, TPresenter::TPieces());
             presenter = nullptr;
             graph = nullptr;
         });
@@ -153,7 +153,7 @@ private:
     std::mutex lock;
     std::condition_variable changed;
     const FilterGraph* graph; // null, like the next: it has ended
-    TBaseAllocator* presenter;
+    TPresenter* presenter;
     bool isWoken = false;
     std::deque<TMoment> coming;
     std::deque<Time> recent; // positions of the last pictures
@@ -166,7 +166,7 @@ private:
 };
 
 TCaptionPutThread::TCaptionPutThread(
-    std::shared_ptr<TCaptionSlots> source, const FilterGraph& graph, std::shared_ptr<TBaseAllocator> shownBy)
+    std::shared_ptr<TCaptionSlots> source, const FilterGraph& graph, std::shared_ptr<TPresenter> shownBy)
     : presenter(std::move(shownBy))
     , worker(std::make_shared<TWorker>(std::move(source), graph, *presenter))
 {

@@ -6,21 +6,21 @@
 #include "subtitles/CaptionSlots.h"
 
 class FilterGraph;
-class TBaseAllocator;
+class TPresenter;
 
 class TCaptionPutThread {
 public:
     // The graph outlives this.
     TCaptionPutThread(
-        std::shared_ptr<TCaptionSlots> source, const FilterGraph& graph, std::shared_ptr<TBaseAllocator> presenter);
+        std::shared_ptr<TCaptionSlots> source, const FilterGraph& graph, std::shared_ptr<TPresenter> presenter);
     ~TCaptionPutThread(); // takes its layers off, and never waits for a caption that is being drawn
 
-    const std::shared_ptr<TBaseAllocator>& Presenter() const { return presenter; }
+    const std::shared_ptr<TPresenter>& Presenter() const { return presenter; }
     void SetLift(int pixels); // see PlaceCaption
     void Wake();              // something has changed that a paused picture is to show at once
 
 private:
     class TWorker;
-    const std::shared_ptr<TBaseAllocator> presenter;
+    const std::shared_ptr<TPresenter> presenter;
     const std::shared_ptr<TWorker> worker;
 };

@@ -10,7 +10,7 @@
 #include "platform/text/FolderNames.h"
 #include "subtitles/CaptionLanguage.h"
 #include "subtitles/CaptionOptions.h"
-#include "subtitles/streams/CaptionRenderFilter.h"
+#include "subtitles/streams/SubtitleStreamSink.h"
 #include "tags/Asf.h"
 
 namespace {
@@ -21,7 +21,7 @@ bool SameName(QStringView a, QStringView b) { return FoldedName(a) == FoldedName
 
 class TDiscovery {
 public:
-    TDiscovery(TTntRegistry& settings, const TSubtitleSearch& search)
+    TDiscovery(TSettingsStore& settings, const TSubtitleSearch& search)
         : settings(settings)
         , options(settings.Options().Get<TCaptionOptions>())
         , fileOptions(settings.Options().Get<TSubtitleFileOptions>())
@@ -155,9 +155,9 @@ private:
 
     bool JoinAsClass(const QString& name, const QString& language) // false: only text joins text
     {
-        TSmiAnalysis& primary = *set.Tracks[0];
+        TSubtitleTrack& primary = *set.Tracks[0];
         const bool isText = !options.IsScriptName(name) && FindIgnoringCase(WithExtension(name, u".idx")).isEmpty();
-        if (!HasFile() || primary.Kind != TSmiAnalysis::TextLines || !isText)
+        if (!HasFile() || primary.Kind != TSubtitleTrack::TextLines || !isText)
             return false;
         if (IsNew(name))
             LoadSubtitleInto(primary, settings, name, { .Clear = false, .ClassName = language });
@@ -182,7 +182,7 @@ private:
 
     void ReadLyrics()
     {
-        TSmiAnalysis& document = *set.Tracks[0];
+        TSubtitleTrack& document = *set.Tracks[0];
         ReadAsfLyrics(search.MediaName, document.Parser.InputLines);
         if (document.Parser.InputLines.isEmpty())
             return;
@@ -216,7 +216,7 @@ private:
             Load(files[search.PlayListIndex]);
     }
 
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     const TCaptionOptions& options;
     const TSubtitleFileOptions& fileOptions;
     const QStringList extensions;
@@ -229,12 +229,12 @@ private:
 
 } // namespace
 
-TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search)
+TSubtitleSet DiscoverSubtitles(TSettingsStore& settings, const TSubtitleSearch& search)
 {
     return TDiscovery(settings, search).Run();
 }
 
-QVariantList DiscoveryOptions(TTntRegistry& settings)
+QVariantList DiscoveryOptions(TSettingsStore& settings)
 {
     const auto& options = settings.Options().Get<TCaptionOptions>();
     const auto& fileOptions = settings.Options().Get<TSubtitleFileOptions>();
@@ -249,7 +249,7 @@ QVariantList DiscoveryOptions(TTntRegistry& settings)
     return values;
 }
 
-QString LastSubtitleOf(TTntRegistry& settings, const QString& media)
+QString LastSubtitleOf(TSettingsStore& settings, const QString& media)
 {
     const TSettingsKey history = settings.OpenRoot().Open("LastCaptionKey");
     const QStringList names = history.GetValueNames();
@@ -260,7 +260,7 @@ QString LastSubtitleOf(TTntRegistry& settings, const QString& media)
 
 std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph)
 {
-    for (const auto& sink : ListFiltersByInterface<TCaptionRenderFilter>(graph))
+    for (const auto& sink : ListFiltersByInterface<TSubtitleStreamSink>(graph))
         sink->PostStreamInfo();
     const auto fonts = std::make_shared<std::vector<AttachedFont>>();
     for (const auto& source : ListFiltersByInterface<IAttachedFonts>(graph))
@@ -268,7 +268,7 @@ std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const Fi
     return fonts;
 }
 
-bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QString& name, TSubtitleLoading how)
+bool LoadSubtitleInto(TSubtitleTrack& document, TSettingsStore& settings, const QString& name, TSubtitleLoading how)
 {
     how.BreakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
     const bool isScript = settings.Options().Get<TCaptionOptions>().IsScriptName(name);
@@ -278,7 +278,7 @@ bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QStr
     }
     if (!how.Clear && document.Script) { // what joins a script makes plain lines of it
         document.Script.reset();
-        document.Kind = TSmiAnalysis::TextLines;
+        document.Kind = TSubtitleTrack::TextLines;
     }
     return document.LoadSubtitle(name, how);
 }

@@ -14,15 +14,16 @@ struct TSubtitleSearch {
     std::vector<TJoinedPart> Parts = {};
 };
 
-TSubtitleSet DiscoverSubtitles(TTntRegistry& settings, const TSubtitleSearch& search);
-QVariantList DiscoveryOptions(TTntRegistry& settings); // what it goes by; others may find or read other files
+TSubtitleSet DiscoverSubtitles(TSettingsStore& settings, const TSubtitleSearch& search);
+QVariantList DiscoveryOptions(TSettingsStore& settings); // what it goes by; others may find or read other files
 
-QString LastSubtitleOf(TTntRegistry& settings, const QString& media); // that a person loaded; may be an address
+QString LastSubtitleOf(TSettingsStore& settings, const QString& media); // that a person loaded; may be an address
 
 // Has the streams of a graph that was just built described to their receiver. The answer is the item's own fonts.
 std::shared_ptr<const std::vector<AttachedFont>> CollectSubtitleStreams(const FilterGraph& graph);
 
 // One file, as a styled script where the options say so. False: it holds no subtitles.
-bool LoadSubtitleInto(TSmiAnalysis& document, TTntRegistry& settings, const QString& name, TSubtitleLoading how = {});
+bool LoadSubtitleInto(
+    TSubtitleTrack& document, TSettingsStore& settings, const QString& name, TSubtitleLoading how = {});
 
 QString NormalizeSubtitleName(QString name); // without blanks, "-", "_" and "="

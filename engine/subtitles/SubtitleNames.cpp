@@ -7,7 +7,7 @@
 #include "engine/Player.h"
 #include "platform/text/LanguageName.h"
 #include "subtitles/CaptionLanguage.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 constexpr TMessage captionDefaultName { "CaptionDefaultName", "기본 자막" };
 // They follow a name: "ENCC (영어)".
@@ -45,21 +45,21 @@ QString StreamName(const QString& name)
     return language + " (" + title + ')';
 }
 
-QString TrackName(const TSmiAnalysis& track)
+QString TrackName(const TSubtitleTrack& track)
 {
     if (track.FileName.isEmpty())
         return captionDefaultName;
     return track.IsPart ? StreamName(track.FileName) : DisplayNameOfPath(track.FileName);
 }
 
-QString ClassName(const TSmiAnalysis& track, int index)
+QString ClassName(const TSubtitleTrack& track, int index)
 {
     const bool isOnly = track.GetClassCount() == 1;
     if (isOnly && track.FileClass.isEmpty() && !track.NamesClasses)
         return TrackName(track);
     const QString name = isOnly && !track.FileClass.isEmpty() ? track.FileClass : track.GetClassName(index);
     const QLocale::Language language = TCaptionLanguage(name).Language;
-    const bool isOfPictures = track.Kind == TSmiAnalysis::Pictures && language != QLocale::AnyLanguage;
+    const bool isOfPictures = track.Kind == TSubtitleTrack::Pictures && language != QLocale::AnyLanguage;
     return isOfPictures ? LanguageText(language) : AppendClassLanguageName(name); // of "EN1(ENGLISH)"
 }
 

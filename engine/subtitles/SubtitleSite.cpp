@@ -79,7 +79,7 @@ struct TNamedBytes {
 };
 
 // The first file is read; others are those that it needs beside it.
-TReadTrack ReadInPrivateFolder(TTntRegistry& settings, const std::vector<TNamedBytes>& files)
+TReadTrack ReadInPrivateFolder(TSettingsStore& settings, const std::vector<TNamedBytes>& files)
 {
     const QTemporaryDir folder;
     for (const auto& [name, bytes] : files) {
@@ -219,12 +219,12 @@ TOutcome<QByteArray> DownloadSubtitle(const QString& url, std::stop_token stop)
     return { file.Bytes, ProblemOf(file.Failure, notFoundCaption.Text().trimmed()) };
 }
 
-TReadTrack ReadDownloadedTrack(TTntRegistry& settings, const QString& name, const QByteArray& bytes)
+TReadTrack ReadDownloadedTrack(TSettingsStore& settings, const QString& name, const QByteArray& bytes)
 {
     return ReadInPrivateFolder(settings, { { LastPart(name), bytes } });
 }
 
-TReadTrack ReadArchivedTrack(TTntRegistry& settings, const TSubtitleArchive& archive, const QString& entry)
+TReadTrack ReadArchivedTrack(TSettingsStore& settings, const TSubtitleArchive& archive, const QString& entry)
 {
     const auto bytes = archive.Extract(entry);
     if (!bytes)

@@ -6,7 +6,7 @@
 
 #include <stop_token>
 
-class TSmiAnalysis;
+class TSubtitleTrack;
 class TSubtitleArchive;
 
 struct TSubtitleSiteOptions : TOptionGroup {
@@ -52,7 +52,7 @@ QString FileNameOfUrl(const QString& url); // as a person reads it
 TOutcome<QByteArray> DownloadSubtitle(const QString& url, std::stop_token stop);
 
 // The track has the bare name: there is no file behind it.
-using TReadTrack = TOutcome<std::shared_ptr<TSmiAnalysis>>;
-TReadTrack ReadDownloadedTrack(TTntRegistry& settings, const QString& name, const QByteArray& bytes);
-TReadTrack ReadArchivedTrack(TTntRegistry& settings, const TSubtitleArchive& archive, const QString& entry);
+using TReadTrack = TOutcome<std::shared_ptr<TSubtitleTrack>>;
+TReadTrack ReadDownloadedTrack(TSettingsStore& settings, const QString& name, const QByteArray& bytes);
+TReadTrack ReadArchivedTrack(TSettingsStore& settings, const TSubtitleArchive& archive, const QString& entry);
 QString DamagedArchiveText();

@@ -5,7 +5,7 @@
 
 #include <QRandomGenerator>
 
-void TAutoVisualChange::Check(TVisualizerManager& effects, TTntRegistry& settings)
+void TAutoVisualChange::Check(TVisualizerManager& effects, TSettingsStore& settings)
 {
     const auto& options = settings.Options().Get<TVisualOptions>();
     const Time now = MachineTime();
@@ -23,7 +23,7 @@ void TAutoVisualChange::Check(TVisualizerManager& effects, TTntRegistry& setting
         effects.StepPreset(options.VisSelMode == TVisualOptions::Backward);
 }
 
-void TAutoVisualChange::ChangeAmongListed(TVisualizerManager& effects, TTntRegistry& settings)
+void TAutoVisualChange::ChangeAmongListed(TVisualizerManager& effects, TSettingsStore& settings)
 {
     const std::vector<TVisualChoice> list = ReadAutoVisList(settings.OpenIdentity());
     const int count = int(list.size());

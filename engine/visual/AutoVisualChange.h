@@ -5,17 +5,17 @@
 
 #include <optional>
 
-class TTntRegistry;
+class TSettingsStore;
 class TVisualizerManager;
 
 class TAutoVisualChange {
 public:
-    void Check(TVisualizerManager& effects, TTntRegistry& settings); // with each heartbeat that they are shown
+    void Check(TVisualizerManager& effects, TSettingsStore& settings); // with each heartbeat that they are shown
 
     int AutoVisIndex = 0; // in "AutoVisList"
 
 private:
-    void ChangeAmongListed(TVisualizerManager& effects, TTntRegistry& settings);
+    void ChangeAmongListed(TVisualizerManager& effects, TSettingsStore& settings);
 
     std::optional<Time> due;
 };

@@ -1,23 +1,23 @@
 #include "filterbase/graph/OutputQueue.h"
 
-TBCOutputQueue::TBCOutputQueue(OutputPin& from)
+TOutputQueue::TOutputQueue(OutputPin& from)
     : from(from)
     , worker([this](std::stop_token stop) { Work(stop); })
 {
 }
 
-Result TBCOutputQueue::Receive(SampleRef sample)
+Result TOutputQueue::Receive(SampleRef sample)
 {
     if (!sample->type) // the connection's may be another one by the time of delivery
         sample->type = from.SharedType();
     return Queue(std::move(sample));
 }
 
-Result TBCOutputQueue::EOS() { return Queue(TEndOfStream {}); }
+Result TOutputQueue::EOS() { return Queue(TEndOfStream {}); }
 
-Result TBCOutputQueue::NewSegment(Time start, Time stop, double rate) { return Queue(TSegment { start, stop, rate }); }
+Result TOutputQueue::NewSegment(Time start, Time stop, double rate) { return Queue(TSegment { start, stop, rate }); }
 
-Result TBCOutputQueue::Queue(TEntry entry)
+Result TOutputQueue::Queue(TEntry entry)
 {
     std::lock_guard hold(lock);
     if (result == S_OK) {
@@ -28,7 +28,7 @@ Result TBCOutputQueue::Queue(TEntry entry)
 }
 
 // By the pin's base class: its own operations lead into this queue.
-Result TBCOutputQueue::Deliver(TEntry entry)
+Result TOutputQueue::Deliver(TEntry entry)
 {
     if (auto* sample = std::get_if<SampleRef>(&entry))
         return from.OutputPin::Deliver(std::move(*sample));
@@ -40,7 +40,7 @@ Result TBCOutputQueue::Deliver(TEntry entry)
     return S_OK;
 }
 
-void TBCOutputQueue::Work(std::stop_token stop)
+void TOutputQueue::Work(std::stop_token stop)
 {
     std::unique_lock hold(lock);
     while (changed.wait(hold, stop, [this] { return !entries.empty(); }) && !stop.stop_requested()) {
@@ -59,7 +59,7 @@ void TBCOutputQueue::Work(std::stop_token stop)
     }
 }
 
-void TBCOutputQueue::BeginFlush()
+void TOutputQueue::BeginFlush()
 {
     std::deque<TEntry> dropped;
     {
@@ -73,7 +73,7 @@ void TBCOutputQueue::BeginFlush()
     from.OutputPin::DeliverBeginFlush(); // frees the worker
 }
 
-void TBCOutputQueue::EndFlush()
+void TOutputQueue::EndFlush()
 {
     {
         std::lock_guard hold(lock);
@@ -87,19 +87,19 @@ void TBCOutputQueue::EndFlush()
     result = S_OK;
 }
 
-bool TBCOutputQueue::IsIdle() const
+bool TOutputQueue::IsIdle() const
 {
     std::lock_guard hold(lock);
     return entries.empty() && !isDelivering;
 }
 
-void TBCOutputQueue::WaitUntilIdle()
+void TOutputQueue::WaitUntilIdle()
 {
     std::unique_lock hold(lock);
     changed.wait(hold, [this] { return entries.empty() && !isDelivering; });
 }
 
-void TBCOutputQueue::Reset()
+void TOutputQueue::Reset()
 {
     WaitUntilIdle();
     std::lock_guard hold(lock);

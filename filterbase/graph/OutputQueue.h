@@ -10,11 +10,11 @@
 #include <thread>
 #include <variant>
 
-class TBCOutputQueue {
+class TOutputQueue {
 public:
-    explicit TBCOutputQueue(OutputPin& from);
-    TBCOutputQueue(const TBCOutputQueue&) = delete;
-    TBCOutputQueue& operator=(const TBCOutputQueue&) = delete;
+    explicit TOutputQueue(OutputPin& from);
+    TOutputQueue(const TOutputQueue&) = delete;
+    TOutputQueue& operator=(const TOutputQueue&) = delete;
 
     // The stream: all of it arrives in the order in which it is given. Once a sample wasn't taken below, that answer
     // stands: nothing more is accepted until a flush or Reset.

@@ -5,6 +5,6 @@
 
 #include <cstdint>
 
-// Pixels of TFastDIB, at most 65535 a side. Quality 0 is the finest, 100 the standard's own tables, 255 the coarsest.
+// Pixels of TPixels, at most 65535 a side. Quality 0 is the finest, 100 the standard's own tables, 255 the coarsest.
 // Every pixel keeps its own colour.
 QByteArray EncodeBaselineJpeg(const uint32_t* pixels, int width, int height, uint8_t quality);

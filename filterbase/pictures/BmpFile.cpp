@@ -1,8 +1,8 @@
 #include "filterbase/pictures/BmpFile.h"
 
 #include "filterbase/frames/ColorRows.h"
-#include "filterbase/pictures/FastDIB.h"
 #include "filterbase/pictures/PictureSize.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <QIODevice>
 #include <QtEndian>
@@ -136,7 +136,7 @@ private:
 
 class TRows {
 public:
-    TRows(TFastDIB& target, bool topRowFirst)
+    TRows(TPixels& target, bool topRowFirst)
         : picture(target)
         , topDown(topRowFirst)
     {
@@ -145,7 +145,7 @@ public:
     uint32_t* At(int fileRow) const { return picture.GetScanLine(topDown ? fileRow : picture.Height() - 1 - fileRow); }
 
 private:
-    TFastDIB& picture;
+    TPixels& picture;
     bool topDown;
 };
 
@@ -207,7 +207,7 @@ void ReadRunLengths(TBytes& file, const TRows& rows, int width, int height, int 
 
 } // namespace
 
-void ReadBmp(QIODevice& stream, TFastDIB& picture)
+void ReadBmp(QIODevice& stream, TPixels& picture)
 {
     TBytes file(stream);
     file.Skip(bmpFileHeaderSize);
@@ -266,7 +266,7 @@ void ReadBmp(QIODevice& stream, TFastDIB& picture)
     picture.TransparentColor = picture.Bits()[0];
 }
 
-void WriteBmp(const TFastDIB& picture, QIODevice& stream)
+void WriteBmp(const TPixels& picture, QIODevice& stream)
 {
     const size_t rowLength = BmpRowLength(picture.Width(), 24);
     const size_t imageSize = rowLength * size_t(picture.Height());

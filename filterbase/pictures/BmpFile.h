@@ -1,11 +1,11 @@
-// BMP files in memory. TFastDIB is their door.
+// BMP files in memory. TPixels is their door.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
 class QIODevice;
-class TFastDIB;
+class TPixels;
 
 constexpr int bmpFileHeaderSize = 14;
 
@@ -16,5 +16,5 @@ constexpr size_t BmpRowLength(int width, int bitsPerPixel)
 }
 
 // 1 to 32 bits, run lengths, colour masks. EInvalidGraphic when damaged; where pixels are missing, they stay 0.
-void ReadBmp(QIODevice& stream, TFastDIB& picture);
-void WriteBmp(const TFastDIB& picture, QIODevice& stream); // 24 bits
+void ReadBmp(QIODevice& stream, TPixels& picture);
+void WriteBmp(const TPixels& picture, QIODevice& stream); // 24 bits

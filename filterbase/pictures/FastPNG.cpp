@@ -1,7 +1,7 @@
 #include "filterbase/pictures/FastPNG.h"
 
-#include "filterbase/pictures/FastDIB.h"
 #include "filterbase/pictures/PictureSize.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <QIODevice>
 #include <QtEndian>
@@ -265,7 +265,7 @@ void TFastPNG::PutRow(const uint8_t* row, int count, uint32_t* pixels, uint8_t* 
     }
 }
 
-void TFastPNG::Load(QIODevice& stream, TFastDIB& picture)
+void TFastPNG::Load(QIODevice& stream, TPixels& picture)
 {
     const auto require = [](bool isGood) {
         if (!isGood)

@@ -1,4 +1,4 @@
-// PNG files in memory. TFastDIB is their door.
+// PNG files in memory. TPixels is their door.
 #pragma once
 
 #include <QByteArray>
@@ -7,7 +7,7 @@
 #include <cstdint>
 
 class QIODevice;
-class TFastDIB;
+class TPixels;
 
 class TFastPNG {
 public:
@@ -16,7 +16,7 @@ public:
     // Every colour type and depth; of 16 bits the upper 8. Samples pass through the file's gamma for a screen of
     // 2.2. Pixels of grey and palette pictures get alpha 0, others their own or 255; transparent colours are
     // ignored. A damaged file gives the rows before the damage; without any, EInvalidGraphic.
-    void Load(QIODevice& stream, TFastDIB& picture);
+    void Load(QIODevice& stream, TPixels& picture);
 
 private:
     enum TColorType : uint8_t { grey = 0, color = 2, indexed = 3, greyAlpha = 4, colorAlpha = 6 };

@@ -1,7 +1,7 @@
 #include "filterbase/pictures/JpegEncoder.h"
 
 #include "filterbase/pictures/BaselineJpeg.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
@@ -56,7 +56,7 @@ TPlanarImage ToFullRange(const TPlanarImage& image)
 }
 
 // None when the library refuses.
-std::optional<TPlanarImage> ToFullRange(const TFastDIB& picture)
+std::optional<TPlanarImage> ToFullRange(const TPixels& picture)
 {
     const int width = picture.Width(), height = picture.Height();
     TPlanarImage result(width, height);
@@ -88,7 +88,7 @@ TJpegEncoder::TJpegEncoder() = default;
 TJpegEncoder::~TJpegEncoder() = default;
 void TJpegEncoder::TClose::operator()(AVCodecContext* context) const { avcodec_free_context(&context); }
 
-void TJpegEncoder::SaveToFile(const TFastDIB& picture, const QString& fileName, int quality)
+void TJpegEncoder::SaveToFile(const TPixels& picture, const QString& fileName, int quality)
 {
     quality = std::clamp(quality, 0, 255);
     if (ExtensionOfFile(fileName).compare(".png", Qt::CaseInsensitive) == 0)
@@ -96,7 +96,7 @@ void TJpegEncoder::SaveToFile(const TFastDIB& picture, const QString& fileName, 
     Write(WithExtension(fileName, u".jpg"), JpegOf(picture, quality));
 }
 
-QByteArray TJpegEncoder::JpegOf(const TFastDIB& picture, int quality)
+QByteArray TJpegEncoder::JpegOf(const TPixels& picture, int quality)
 {
     const int width = picture.Width(), height = picture.Height();
     if (picture.IsEmpty() || width > largestSide || height > largestSide)
@@ -106,7 +106,7 @@ QByteArray TJpegEncoder::JpegOf(const TFastDIB& picture, int quality)
     return file.isEmpty() ? EncodeBaselineJpeg(picture.Bits(), width, height, uint8_t(quality)) : file;
 }
 
-QByteArray TJpegEncoder::PngOf(const TFastDIB& picture, int quality)
+QByteArray TJpegEncoder::PngOf(const TPixels& picture, int quality)
 {
     // Qt counts from 100 down to 0 where compression goes from 0 up to 9.
     const int level = (255 - quality) * 9 / 255;

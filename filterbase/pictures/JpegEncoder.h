@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <memory>
 
-class TFastDIB;
+class TPixels;
 struct AVCodecContext;
 
 // Made once for a series of pictures, and used by one thread at a time. Quality runs from 0, the finest, to 255.
@@ -17,11 +17,11 @@ public:
 
     // A name that ends in ".png" gives a PNG; any other one a JPEG with the extension ".jpg". Throws
     // std::runtime_error when the picture can't be encoded or written.
-    void SaveToFile(const TFastDIB& picture, const QString& fileName, int quality);
+    void SaveToFile(const TPixels& picture, const QString& fileName, int quality);
 
     // The bytes of such a file; empty when the picture can't be encoded.
-    QByteArray JpegOf(const TFastDIB& picture, int quality);
-    static QByteArray PngOf(const TFastDIB& picture, int quality);
+    QByteArray JpegOf(const TPixels& picture, int quality);
+    static QByteArray PngOf(const TPixels& picture, int quality);
 
     // JPEG, straight from the planes; of a row, its first `width` pixels. False when no file was written.
     bool EncodeWithCodecDll(const TPlanarImage& image, int width, const QString& fileName, int quality);

@@ -1,7 +1,7 @@
 #include "filterbase/pictures/PictureMasks.h"
 
 #include "filterbase/Vectorised.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <cstring>
 
@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t colorBits = 0x00FFFFFF;
 
-size_t Area(const TFastDIB& picture) { return size_t(picture.Width()) * size_t(picture.Height()); }
+size_t Area(const TPixels& picture) { return size_t(picture.Width()) * size_t(picture.Height()); }
 
 VECTORISED void MaskOfKey(const uint32_t* pixels, uint8_t* mask, size_t count, uint32_t key)
 {
@@ -18,7 +18,7 @@ VECTORISED void MaskOfKey(const uint32_t* pixels, uint8_t* mask, size_t count, u
 }
 
 // Each alpha a of the picture becomes change(a).
-template <class Change> void ChangeAlpha(TFastDIB& picture, Change change)
+template <class Change> void ChangeAlpha(TPixels& picture, Change change)
 {
     uint32_t* pixels = picture.Bits();
     for (size_t i = 0; i < Area(picture); i++)
@@ -27,7 +27,7 @@ template <class Change> void ChangeAlpha(TFastDIB& picture, Change change)
 
 } // namespace
 
-TMask MakeColorKeyMaskFromDIB(const TFastDIB& picture, int key)
+TMask MakeColorKeyMaskFromDIB(const TPixels& picture, int key)
 {
     TMask mask(Area(picture));
     if (!picture.IsEmpty())
@@ -49,7 +49,7 @@ TMask MakeColorKeyMask(std::span<const uint8_t> pixels, int width, int height, i
     return mask;
 }
 
-TMask MakeMaskFromDIBAlpha(const TFastDIB& picture)
+TMask MakeMaskFromDIBAlpha(const TPixels& picture)
 {
     TMask mask(Area(picture));
     for (size_t i = 0; i < mask.size(); i++)
@@ -81,7 +81,7 @@ TMask DownsampleMask2x2(TMask& lumaMask, int width, int height, bool smooth)
     return chromaMask;
 }
 
-void SetDIBAlphaFromColorKey(TFastDIB& picture, int opacity)
+void SetDIBAlphaFromColorKey(TPixels& picture, int opacity)
 {
     if (picture.IsEmpty())
         return;
@@ -93,7 +93,7 @@ void SetDIBAlphaFromColorKey(TFastDIB& picture, int opacity)
     }
 }
 
-void SetDIBAlphaFromColorKeySmooth(TFastDIB& picture, int opacity)
+void SetDIBAlphaFromColorKeySmooth(TPixels& picture, int opacity)
 {
     if (picture.IsEmpty())
         return;
@@ -108,13 +108,13 @@ void SetDIBAlphaFromColorKeySmooth(TFastDIB& picture, int opacity)
     }
 }
 
-void ScaleDIBAlpha(TFastDIB& picture, int level)
+void ScaleDIBAlpha(TPixels& picture, int level)
 {
     if (level < 255)
         ChangeAlpha(picture, [&](int alpha) { return 255 - ((255 - alpha) * level >> 8); });
 }
 
-void InvertScaleDIBAlpha(TFastDIB& picture, int level)
+void InvertScaleDIBAlpha(TPixels& picture, int level)
 {
     ChangeAlpha(picture, [&](int alpha) { return (255 - alpha) * level >> 8; });
 }

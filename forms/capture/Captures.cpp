@@ -99,7 +99,7 @@ void TCaptures::MakeSnapshotSheet()
 
 TRecordingForm& TCaptures::AudioCodecForm() { return sound ? *sound : Own(sound = new TAudioCodecForm(player)); }
 TRecordingForm& TCaptures::ClipCaptureForm() { return clip ? *clip : Own(clip = new TClipCaptureForm(player)); }
-TRecordingForm& TCaptures::PicGraberForm() { return series ? *series : Own(series = new TPicGraberForm(player)); }
+TRecordingForm& TCaptures::PicGraberForm() { return series ? *series : Own(series = new TPictureSeriesForm(player)); }
 
 void TCaptures::SaveMediaAs()
 {

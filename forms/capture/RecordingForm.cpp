@@ -359,7 +359,7 @@ void TClipCaptureForm::EnableChoices()
 
 // ---- series ---------------------------------------------------------------------------------------
 
-TPicGraberForm::TPicGraberForm(TPlayer& player)
+TPictureSeriesForm::TPictureSeriesForm(TPlayer& player)
     : TRecordingForm(player, "PicGraberForm", "연속 화면 캡처", std::make_unique<TSeriesRecorder>(player))
 {
     AddTarget("폴더", options.SeriesFolder);
@@ -373,7 +373,7 @@ TPicGraberForm::TPicGraberForm(TPlayer& player)
     AddButtons("Button1", videoCaptureStopQueryMsg);
 }
 
-void TPicGraberForm::EnableChoices()
+void TPictureSeriesForm::EnableChoices()
 {
     EnableField(*interval, options.SeriesHasInterval);
     EnableField(*ownWidth, options.SeriesHasSize);

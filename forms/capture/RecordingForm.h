@@ -95,9 +95,9 @@ private:
     QCheckBox *afterProcessing, *withSubtitles;
 };
 
-class TPicGraberForm : public TRecordingForm {
+class TPictureSeriesForm : public TRecordingForm {
 public:
-    explicit TPicGraberForm(TPlayer& player);
+    explicit TPictureSeriesForm(TPlayer& player);
 
 private:
     void EnableChoices() override;

@@ -34,9 +34,9 @@ TControlBoxForm::TControlBoxForm(TPlayer& player)
     , CB_CloseButton(AddButton(Area, "CB_CloseButton", u"ControlBoxCloseButtonCmd", {}))
 {
     setWindowTitle(ProgramName);
-    Area.OnPaint = [this](TFastDIB& target, const QRect& clip) {
+    Area.OnPaint = [this](TPixels& target, const QRect& clip) {
         target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), Look::House);
-        DrawFastDIB(clip, target, 0, 0, Background.Width(), Background.Height(), Background, 0, 0, TDrawMode::Opaque);
+        DrawPixels(clip, target, 0, 0, Background.Width(), Background.Height(), Background, 0, 0, TDrawMode::Opaque);
     };
     AddEqualizer();
     setFocusPolicy(Qt::ClickFocus);
@@ -99,7 +99,7 @@ void TControlBoxForm::AddSlider(const QString& kind, int middle, const QString& 
 // What the skin has no picture for comes from the built-in one.
 void TControlBoxForm::DressPlainControls()
 {
-    const auto load = [&package = player.Skin->Package()](const QString& name, TFastDIB& picture) {
+    const auto load = [&package = player.Skin->Package()](const QString& name, TPixels& picture) {
         package.LoadDIB(name, picture, TSkinPackage::Optional);
     };
     if (CB_MenuButton.Image.Height() <= 1)

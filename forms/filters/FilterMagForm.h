@@ -8,7 +8,7 @@
 
 class QTreeWidget;
 class QTreeWidgetItem;
-class TTntRegistry;
+class TSettingsStore;
 struct TPlayer;
 
 class TFilterMagForm : public TDialog {
@@ -30,7 +30,7 @@ private:
     void ApplyMerit(const TFilterItem& filter);
     void Check(const TFilterItem& filter);
 
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     QTreeWidget* tree;
     QLineEdit* merit;
     QLabel* classId;

@@ -8,8 +8,8 @@
 #include "forms/information/ReportParts.h"
 #include "forms/tools/VerCheckForm.h"
 #include "widgets/Look.h"
+#include "widgets/controls/CrawlingCredits.h"
 #include "widgets/controls/PageControls.h"
-#include "widgets/controls/StatwarsControl.h"
 
 #include <QGridLayout>
 #include <QLabel>
@@ -116,7 +116,7 @@ QWidget* SheetOf(const char* name, QWidget* filling)
 
 QWidget* Scroller(const char* name, const QString& text, QWidget* parent)
 {
-    auto* scroller = Named(name, new TStatwarsControl(parent));
+    auto* scroller = Named(name, new TCrawlingCredits(parent));
     QFont large = scroller->font();
     large.setPointSizeF(1.4 * large.pointSizeF());
     scroller->setFont(large);

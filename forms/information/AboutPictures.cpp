@@ -1,7 +1,7 @@
 #include "forms/information/AboutPictures.h"
 
 #include "filterbase/frames/FrameConvert.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "widgets/Look.h"
 
 #include <QPainterPath>
@@ -109,7 +109,7 @@ void THiddenPicture::mouseMoveEvent(QMouseEvent* event)
 
 void THiddenPicture::paintEvent(QPaintEvent*)
 {
-    TFastDIB pixels(picture->Width, picture->Height);
+    TPixels pixels(picture->Width, picture->Height);
     ConvertYV12ImageToFrame(*picture, picture->Width, picture->Height, pixels.Bits(), picture->Width, formatRGB32);
     pixels.Blur(2);
     for (uint32_t& pixel : std::span(pixels.Bits(), wholeLuma.size()))

@@ -7,7 +7,7 @@
 #include "forms/information/FileReport.h"
 #include "forms/information/MediaTypeDump.h"
 #include "forms/information/ModuleReport.h"
-#include "forms/tools/EssFileMagForm.h"
+#include "forms/tools/LibrariesForm.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -99,7 +99,7 @@ TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playb
         { "Button1", "닫기", Cancel },
         { "ReportButton", "보고서 보기", Stay, [this] { ShowDetails(); } },
         { "Button2", "문제 해결(코덱 찾기)", Stay, [this] { OpenUrlInBrowser(CodecSearchAddress()); } },
-        { "TntButton1", "코덱 업데이트...", Stay, [this] { (new TEssFileMagForm(this))->Show(); } },
+        { "TntButton1", "코덱 업데이트...", Stay, [this] { (new TLibrariesForm(this))->Show(); } },
     });
     MoveButtonsLeft(*this, { "ReportButton", "Button2", "TntButton1" });
     Button("Button2").setVisible(IsRealAddress(CodecSearchAddress()));

@@ -275,7 +275,7 @@ void AddSubtitleSettings(TLines& lines, const TPlayer& player)
 {
     const auto& options = player.Options<TCaptionOptions>();
     const TCaptionOptions::TDrawMode chosen = options.DrawMode;
-    const bool hasLayers = player.Renderers->Presentation.GetAllocator() != nullptr;
+    const bool hasLayers = player.Renderers->Presentation.ShownPresenter() != nullptr;
     const bool isInPicture = GetVideoTransform(player) && (chosen == TCaptionOptions::InPicture || !hasLayers);
     const QString used = isInPicture ? "On Image" : hasLayers ? "VMR(Renderless)" : "On Overlay";
     lines.Section(TMessage("APISubSetStr", "[Subtitle Settings]"));
@@ -322,7 +322,7 @@ QString BuildSimplePlayInfoText(const TPlayer& player)
 {
     const Time position = player.Playback->GetMediaPosition(), duration = player.Playback->GetMediaDuration();
     QStringList lines { DisplayNameOfPath(PlayingFile(player.Now, position)) };
-    if (std::lock_guard hold(SubtitleLock()); const TSmiAnalysis* track = player.Subtitles->GetSubtitleTrack())
+    if (std::lock_guard hold(SubtitleLock()); const TSubtitleTrack* track = player.Subtitles->GetSubtitleTrack())
         lines << DisplayNameOfPath(track->FileName);
     const bool showsPercent = player.Options<TSkinOptions>().DisplayPercent;
     lines << (duration > 0 ? FormatPlayTimeText(PlayedOfTotalTime, showsPercent, false, duration, position)

@@ -248,7 +248,7 @@ TMenuNode::TRows SortRows(TPlayList& list, const std::array<const char*, 7>& nam
         "파일 이름순", "파일 이름 역순", "무작위로 섞기" };
     TMenuNode::TRows rows;
     for (size_t mode = 0; mode < names.size(); mode++) {
-        const auto sort = [&list, mode] { list.Sort(TMyWideStrings::TSortMode(mode)); };
+        const auto sort = [&list, mode] { list.Sort(TTextList::TSortMode(mode)); };
         rows.push_back(Item(names[mode], captions[mode], {}, sort));
     }
     return rows;

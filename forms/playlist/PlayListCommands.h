@@ -5,7 +5,7 @@
 #include "commands/MenuNode.h"
 #include "commands/ShortCut.h"
 
-// One for each TMyWideStrings::TSortMode. The main menu has them too, under other names.
+// One for each TTextList::TSortMode. The main menu has them too, under other names.
 TMenuNode::TRows SortRows(TPlayList& list, const std::array<const char*, 7>& names);
 
 class TPlayListCommands {

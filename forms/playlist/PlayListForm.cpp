@@ -28,7 +28,7 @@ namespace {
 
 constexpr QSize frameSize(178, 111), standardSize(360, 453), leastSize(200, 150);
 
-int ScaleOf(const TFastDIB& frame)
+int ScaleOf(const TPixels& frame)
 {
     const int scale = std::max(frame.Width() / frameSize.width(), 1);
     return QSize(frame.Width(), frame.Height()) == frameSize * scale ? scale : 1;
@@ -49,7 +49,7 @@ struct TPlayListForm::TAlbumBox : QComboBox, TAligned {
     using QComboBox::QComboBox;
 };
 
-TListColors ListColorsOf(const TFastDIB& frame)
+TListColors ListColorsOf(const TPixels& frame)
 {
     if (frame.Width() <= 130 || frame.Height() <= 68)
         return {};
@@ -84,7 +84,7 @@ TPlayListForm::TPlayListForm(TPlayer& player, TPlayListCommands& commands)
     connect(player.Window, &QWidget::windowTitleChanged, this, &QWidget::setWindowTitle);
     setFocusPolicy(Qt::ClickFocus);
     setFocusProxy(rows);
-    Area.OnPaint = [this](TFastDIB& target, const QRect& clip) { PaintFrame(target, clip); };
+    Area.OnPaint = [this](TPixels& target, const QRect& clip) { PaintFrame(target, clip); };
     listPanel->setObjectName("PlayListPanel");
     albumPanel->setObjectName("AlbumPanel");
     albumPanel->Align = TAlign::Top;
@@ -210,14 +210,14 @@ void TPlayListForm::TakeFont()
     ShowAlbums();
 }
 
-void TPlayListForm::PaintFrame(TFastDIB& target, const QRect& clip) const
+void TPlayListForm::PaintFrame(TPixels& target, const QRect& clip) const
 {
     target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), listPanel->Color.rgba());
     const int scale = ScaleOf(Background), w = width() / scale, h = height() / scale;
     const QPoint rest(width() % scale, height() % scale);
     const auto piece = [&](QRect from, int x, int y) {
         const QPoint to = QPoint(x, y) * scale + QPoint(x > 0 ? rest.x() : 0, y > 0 ? rest.y() : 0);
-        DrawFastDIB(clip, target, to.x(), to.y(), from.width() * scale, from.height() * scale, Background,
+        DrawPixels(clip, target, to.x(), to.y(), from.width() * scale, from.height() * scale, Background,
             from.x() * scale, from.y() * scale, TDrawMode::Opaque);
     };
     const int title = IsActive() ? 0 : 21;

@@ -31,7 +31,7 @@ private:
 
     void PlaceControls();
     void TakeFont();
-    void PaintFrame(TFastDIB& target, const QRect& clip) const;
+    void PaintFrame(TPixels& target, const QRect& clip) const;
     void UpdateSlider();
     void FollowSlider();
 
@@ -45,7 +45,7 @@ private:
 };
 
 // Four pixels of the frame's picture. The picture of a skin that was drawn larger has them further out.
-TListColors ListColorsOf(const TFastDIB& frame);
+TListColors ListColorsOf(const TPixels& frame);
 
 // The albums as the tabs of a layout, which then switch between them.
 void ShowAlbumTabs(TPlayer& player, TSkinLayout& layout, const TListColors& colors);

@@ -171,7 +171,7 @@ void TPlayListSide::ShowMainTabs()
     TSkinLayout& main = player.Skin->Layout();
     if (main.TabControls.empty())
         return;
-    TFastDIB frame;
+    TPixels frame;
     player.Skin->Package().LoadDIB(TPlayListForm::Kind.Background, frame, TSkinPackage::Optional);
     ShowAlbumTabs(player, main, ListColorsOf(frame));
 }

@@ -76,14 +76,14 @@ void TCaptionEditor::ShowPosition()
     position->setText(QString::number(player.Playback->GetMediaPosition() / millisecond) + "ms");
 }
 
-void TCaptionEditor::ShowTrack(std::shared_ptr<TSmiAnalysis> next)
+void TCaptionEditor::ShowTrack(std::shared_ptr<TSubtitleTrack> next)
 {
     std::lock_guard hold(SubtitleLock());
     const bool isOther = std::exchange(track, next) != next;
-    setEnabled(track->Kind == TSmiAnalysis::TextLines);
-    memo->setPlaceholderText(track->Kind == TSmiAnalysis::StyledScript ? styledNote.Text()
-            : track->Kind == TSmiAnalysis::Pictures                    ? pictureNote.Text()
-                                                                       : QString());
+    setEnabled(track->Kind == TSubtitleTrack::TextLines);
+    memo->setPlaceholderText(track->Kind == TSubtitleTrack::StyledScript ? styledNote.Text()
+            : track->Kind == TSubtitleTrack::Pictures                    ? pictureNote.Text()
+                                                                         : QString());
     classes->clear();
     for (const TCaptionClassList& list : track->Classes)
         classes->addItem(list.Name);
@@ -120,7 +120,7 @@ bool TCaptionEditor::FindLineAgain()
 
 void TCaptionEditor::ShowLine()
 {
-    const TCaptionLine* line = track->Kind == TSmiAnalysis::TextLines ? LineAt(*track, place) : nullptr;
+    const TCaptionLine* line = track->Kind == TSubtitleTrack::TextLines ? LineAt(*track, place) : nullptr;
     shown = line ? std::optional(*line) : std::nullopt;
     const QSignalBlocker quietMemo(memo), quietStart(start);
     memo->setPlainText(line ? MarkupOfLine(*line) : QString());
@@ -191,7 +191,7 @@ void TCaptionEditor::AddClass(const QString& name)
     if (name.isEmpty() || classes->findText(name, Qt::MatchFixedString) >= 0)
         return;
     player.Subtitles->Change([&](TSubtitleSet&) {
-        if (track->Kind == TSmiAnalysis::TextLines)
+        if (track->Kind == TSubtitleTrack::TextLines)
             track->AddClass(name, true);
     });
     Edit([this] { place = { track->GetClassCount() - 1, -1 }; });

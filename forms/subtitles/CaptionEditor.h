@@ -15,8 +15,8 @@ class TCaptionEditor : public QWidget {
 public:
     TCaptionEditor(TPlayer& player, QWidget* parent);
 
-    void ShowTrack(std::shared_ptr<TSmiAnalysis> track); // also after it has changed
-    void Load(TLinePlace place);                         // without such a line, typing makes one in that class
+    void ShowTrack(std::shared_ptr<TSubtitleTrack> track); // also after it has changed
+    void Load(TLinePlace place);                           // without such a line, typing makes one in that class
     void ShowPosition();
 
     bool IsEditing() const; // its fields have the keys
@@ -42,7 +42,7 @@ private:
     QLabel* position;
     QComboBox* classes;
 
-    std::shared_ptr<TSmiAnalysis> track;
+    std::shared_ptr<TSubtitleTrack> track;
     TLinePlace place;
     std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
 };

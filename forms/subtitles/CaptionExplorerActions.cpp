@@ -103,7 +103,8 @@ void TCaptionExplorerForm::SetRepeatEnd()
     if (!position)
         return;
     TPlayback& playback = *player.Playback;
-    playback.ABRepeatCommand(TPlayback::SetRepeatEnd, *position + (track->Kind == TSmiAnalysis::Pictures ? 0 : second));
+    playback.ABRepeatCommand(
+        TPlayback::SetRepeatEnd, *position + (track->Kind == TSubtitleTrack::Pictures ? 0 : second));
     playback.RepeatCount = playback.Options.NorRepeatCnt;
     if (playback.Options.AutoRepeatStart)
         playback.ABRepeatCommand(TPlayback::ToggleRepeat);

@@ -444,7 +444,7 @@ TCaptionExplorerForm::TClassChoice TCaptionExplorerForm::ClassChoice() const
 void TCaptionExplorerForm::RefreshLines()
 {
     std::unique_lock hold(SubtitleLock());
-    hasCombinedTab = track->GetClassCount() > 1 && track->Kind == TSmiAnalysis::TextLines;
+    hasCombinedTab = track->GetClassCount() > 1 && track->Kind == TSubtitleTrack::TextLines;
     QStringList names(hasCombinedTab, TMessage("CaptionTotalName", "전체"));
     for (int index = 0; index < track->GetClassCount(); index++)
         names << ClassName(*track, index);

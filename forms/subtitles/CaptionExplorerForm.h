@@ -27,7 +27,7 @@ public:
 private:
     // What decides which class tab is shown. While it stays the same, a person's choice holds.
     struct TClassChoice {
-        const TSmiAnalysis* Track = nullptr; // only compared
+        const TSubtitleTrack* Track = nullptr; // only compared
         int Class = -1;
         bool AllClasses = false;
 
@@ -77,8 +77,8 @@ private:
     QSplitter* splitter;
     QLabel* status;
 
-    std::shared_ptr<TSmiAnalysis> track;      // that is listed
-    std::weak_ptr<TSmiAnalysis> playersTrack; // when that is another one, the tabs follow
+    std::shared_ptr<TSubtitleTrack> track;      // that is listed
+    std::weak_ptr<TSubtitleTrack> playersTrack; // when that is another one, the tabs follow
     TClassChoice classChoice;
     bool hasCombinedTab = false;
 };

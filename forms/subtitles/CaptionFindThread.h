@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/threads/Inquiry.h"
-#include "widgets/MSNPopUp.h"
+#include "widgets/Notices.h"
 
 struct TPlayer;
 
@@ -22,6 +22,6 @@ private:
     void Announce(const QString& title);
 
     TPlayer& player;
-    TMSNPopUp notices;
+    TNotices notices;
     Inquiry job;
 };

@@ -109,7 +109,7 @@ void TCaptionList::SetLook(const TColors& newColors, const QFont& font, int leas
 
 // ---- rows -----------------------------------------------------------------------------------------
 
-void TCaptionList::ShowLines(std::shared_ptr<const TSmiAnalysis> shown, int classIndex, int newDelay)
+void TCaptionList::ShowLines(std::shared_ptr<const TSubtitleTrack> shown, int classIndex, int newDelay)
 {
     std::unique_lock hold(SubtitleLock());
     track = std::move(shown);
@@ -167,7 +167,7 @@ QString TCaptionList::TextOf(int row) const
     const TCaptionLine* line = LineAt(*track, PlaceOfRow(row));
     if (!line || line->Text == emptyLyricsLine)
         return {};
-    return track->Kind == TSmiAnalysis::Pictures ? "Bitmap Subtitle" : line->Text;
+    return track->Kind == TSubtitleTrack::Pictures ? "Bitmap Subtitle" : line->Text;
 }
 
 std::vector<int> TCaptionList::SelectedRows() const
@@ -243,7 +243,7 @@ void TCaptionList::PaintCell(QPainter& painter, QRect cell, int row, int column,
     if (!line)
         return;
     const TCaptionStyleList styles =
-        track->Kind == TSmiAnalysis::TextLines && !isSelected ? line->Styles : TCaptionStyleList();
+        track->Kind == TSubtitleTrack::TextLines && !isSelected ? line->Styles : TCaptionStyleList();
     const int64_t start = int64_t(line->Start) + delay;
     hold.unlock();
 

@@ -13,7 +13,7 @@ public:
     explicit TCaptionList(QWidget* parent);
 
     // Rows keep their numbers, and so do the selection and the scrolling.
-    void ShowLines(std::shared_ptr<const TSmiAnalysis> track, int classIndex, int delay);
+    void ShowLines(std::shared_ptr<const TSubtitleTrack> track, int classIndex, int delay);
     bool IsStale() const; // a stream has added lines since
     int ShownClass() const { return shownClass; }
 
@@ -48,7 +48,7 @@ private:
     size_t CountLines() const;
 
     TRows* const rows;
-    std::shared_ptr<const TSmiAnalysis> track;
+    std::shared_ptr<const TSubtitleTrack> track;
     int shownClass = 0;
     int delay = 0; // of all subtitles, in ms
     int rowCount = 0;

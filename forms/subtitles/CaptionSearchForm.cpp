@@ -265,7 +265,7 @@ void TCaptionSearchForm::Open()
     wantedFor = player.Now.FileName;
     Download(url, [=, this](const QByteArray& bytes) {
         if (player.Options<TFileTypeOptions>().IsSubtitleFileName(name)) {
-            OpenTrack(url, false, [=](TTntRegistry& settings) { return ReadDownloadedTrack(settings, name, bytes); });
+            OpenTrack(url, false, [=](TSettingsStore& settings) { return ReadDownloadedTrack(settings, name, bytes); });
         } else if (IsSubtitleExtension(".ZIP .RAR", name)) {
             transfer.Ask([bytes](std::stop_token) -> TArchive { return std::make_shared<TSubtitleArchive>(bytes); },
                 [this, url](const TArchive& archive) { OpenArchive(url, archive); });
@@ -282,7 +282,7 @@ void TCaptionSearchForm::Open()
 void TCaptionSearchForm::OpenArchive(const QString& url, const std::shared_ptr<const TSubtitleArchive>& archive)
 {
     const auto open = [=, this](const QString& entry) {
-        OpenTrack(url, true, [=](TTntRegistry& settings) { return ReadArchivedTrack(settings, *archive, entry); });
+        OpenTrack(url, true, [=](TSettingsStore& settings) { return ReadArchivedTrack(settings, *archive, entry); });
     };
     if (archive->Names().isEmpty())
         Succeeded(url, DamagedArchiveText());

@@ -50,7 +50,7 @@ void SendDirectSubtitle(TPlayer& player, const QString& text)
             set.Current().EnsureClass();
             set.Current().DefaultClass = 0;
         }
-        TSmiAnalysis& track = set.Current();
+        TSubtitleTrack& track = set.Current();
         const int index = track.CurrentClass();
         const int start = ScaledTime(now - set.SyncOffset - track.Classes[size_t(index)].Offset, 1);
         track.RemoveLinesAt(index, start); // while it is paused, the next text takes the place of the last

@@ -58,7 +58,7 @@ TEditedTracks::TEditedTracks(TPlayer& player)
 {
 }
 
-TEditedTracks::TEdited* TEditedTracks::Find(const std::shared_ptr<TSmiAnalysis>& track)
+TEditedTracks::TEdited* TEditedTracks::Find(const std::shared_ptr<TSubtitleTrack>& track)
 {
     const auto found = std::ranges::find(all, track, &TEdited::Track);
     return found == all.end() ? nullptr : &*found;
@@ -128,7 +128,7 @@ void TEditedTracks::Keep(TEdited& edited)
         return;
     edited.Kept = edited.Track->Changes;
     std::unique_lock hold(SubtitleLock());
-    const auto copy = std::make_shared<TSmiAnalysis>(*edited.Track);
+    const auto copy = std::make_shared<TSubtitleTrack>(*edited.Track);
     hold.unlock();
     const TSettingsKey key = player.Settings->OpenRoot().Open(listKey).Open(edited.Id);
     key.WriteString("Film", edited.Film);
@@ -222,7 +222,7 @@ void TEditedTracks::PutBack(const TEdited& edited, bool isWanted)
         && (edited.IsOutdated || (!edited.Track->Source.isEmpty() && (*file)->Source != edited.Track->Source)))
         return Offer(edited);
     player.Subtitles->Change([&](TSubtitleSet& set) {
-        TSmiAnalysis& track = *edited.Track;
+        TSubtitleTrack& track = *edited.Track;
         const bool isOfFile = !FileOfTrack(track).isEmpty();
         track.IsStream = false;
         for (TCaptionClassList& list : track.Classes)
@@ -260,7 +260,7 @@ void TEditedTracks::Ask()
 {
     const TSettingsKey list = player.Settings->OpenRoot().Open(listKey);
     QStringList names;
-    std::vector<std::shared_ptr<TSmiAnalysis>> tracks;
+    std::vector<std::shared_ptr<TSubtitleTrack>> tracks;
     for (TEdited& edited : all) {
         if (edited.IsShown || edited.Asked == edited.Track->Changes || edited.Film == OpenFilm(player))
             continue;
@@ -285,7 +285,7 @@ void TEditedTracks::Ask()
 }
 
 // Its film may be open again.
-void TEditedTracks::Drop(const std::shared_ptr<TSmiAnalysis>& track)
+void TEditedTracks::Drop(const std::shared_ptr<TSubtitleTrack>& track)
 {
     const bool isShown = Find(track)->IsShown;
     player.Subtitles->Change([&](TSubtitleSet& set) {

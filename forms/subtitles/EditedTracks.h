@@ -13,7 +13,7 @@ public:
 
 private:
     struct TEdited {
-        std::shared_ptr<TSmiAnalysis> Track;
+        std::shared_ptr<TSubtitleTrack> Track;
         QString Film;
         QString Id; // of both
         bool IsShown = true;
@@ -37,8 +37,8 @@ private:
     void PutBack(const TEdited& edited, bool isWanted = false);
     void Offer(const TEdited& edited);
     void Ask();
-    void Drop(const std::shared_ptr<TSmiAnalysis>& track);
-    TEdited* Find(const std::shared_ptr<TSmiAnalysis>& track);
+    void Drop(const std::shared_ptr<TSubtitleTrack>& track);
+    TEdited* Find(const std::shared_ptr<TSubtitleTrack>& track);
 
     TPlayer& player;
     std::vector<TEdited> all;

@@ -76,7 +76,7 @@ QString ExtensionOfFilter(const QString& filter) { return filter.section(u'*', 1
 
 } // namespace
 
-QString FileOfTrack(const TSmiAnalysis& track) { return track.IsPart ? QString() : LocalName(track.FileName); }
+QString FileOfTrack(const TSubtitleTrack& track) { return track.IsPart ? QString() : LocalName(track.FileName); }
 QString FileOfFilm(const TPlayer& player) { return LocalName(player.Now.FileName); }
 
 TTrackSaving::TTrackSaving(TPlayer& player)
@@ -85,14 +85,14 @@ TTrackSaving::TTrackSaving(TPlayer& player)
 {
 }
 
-TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> savedTrack, const QString& film, int shift)
+TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> savedTrack, const QString& film, int shift)
     : player(player)
     , track(std::move(savedTrack))
     , film(LocalName(film))
     , shift(shift)
 {
     std::lock_guard hold(SubtitleLock());
-    content = std::make_shared<TSmiAnalysis>(*track);
+    content = std::make_shared<TSubtitleTrack>(*track);
     file = FileOfTrack(*track);
     changes = track->Changes;
 }
@@ -100,7 +100,7 @@ TTrackSaving::TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> savedT
 // Only what has changed is written. Where the file's format can't say it, nothing is.
 void TTrackSaving::IntoItsFile() const
 {
-    if (file.isEmpty() || content->Kind == TSmiAnalysis::Pictures || (content->Source.isEmpty() && !content->Script))
+    if (file.isEmpty() || content->Kind == TSubtitleTrack::Pictures || (content->Source.isEmpty() && !content->Script))
         return AskForName(TSubtitleText::AsRead);
     struct TFound {
         bool IsOther = false; // another program has written it

@@ -9,7 +9,7 @@ struct TPlayer;
 class TTrackSaving {
 public:
     explicit TTrackSaving(TPlayer& player); // the current one
-    TTrackSaving(TPlayer& player, std::shared_ptr<TSmiAnalysis> track, const QString& film, int shift);
+    TTrackSaving(TPlayer& player, std::shared_ptr<TSubtitleTrack> track, const QString& film, int shift);
 
     void IntoItsFile() const; // where that can't be, a person is asked for another
     void AskForName(TSubtitleText text) const;
@@ -21,13 +21,13 @@ private:
     void HasWritten(const QString& name, const QByteArray& bytes) const;
 
     TPlayer& player;
-    std::shared_ptr<TSmiAnalysis> track;
-    std::shared_ptr<TSmiAnalysis> content; // as it was; only the worker touches it
-    QString film;                          // empty unless it is a file
-    QString file;                          // the track's; empty for a stream, an address and lyrics
-    int shift;                             // ms
+    std::shared_ptr<TSubtitleTrack> track;
+    std::shared_ptr<TSubtitleTrack> content; // as it was; only the worker touches it
+    QString film;                            // empty unless it is a file
+    QString file;                            // the track's; empty for a stream, an address and lyrics
+    int shift;                               // ms
     int changes;
 };
 
-QString FileOfTrack(const TSmiAnalysis& track); // the same
+QString FileOfTrack(const TSubtitleTrack& track); // the same
 QString FileOfFilm(const TPlayer& player);

@@ -3,7 +3,7 @@
 #include "capture/television/ChannelScan.h"
 #include "capture/television/Television.h"
 #include "core/texts/MessageTable.h"
-#include "forms/television/WDMMagForm.h"
+#include "forms/television/ChannelListForm.h"
 
 #include <QLabel>
 
@@ -24,7 +24,7 @@ TAutoTuneForm::TAutoTuneForm(TPlayer& player)
     });
     scan = std::make_unique<TChannelScan>(player.Television->Find<IAMTuner>(), [this](const std::vector<int>& found) {
         this->player.Television->TakeScanned(found);
-        if (auto* manager = OpenForm<TWDMMagForm>(*this->player.Window))
+        if (auto* manager = OpenForm<TChannelListForm>(*this->player.Window))
             manager->Reload();
         accept();
     });

@@ -1,6 +1,6 @@
 #include "forms/tools/OpenDialog.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/OpenQueue.h"
 #include "engine/OpenRoutes.h"
@@ -53,7 +53,7 @@ TWideOpenDialog& ShowOpenDialog(TPlayer& player, const QString& chosen)
     return *dialog;
 }
 
-TWideOpenDialog::TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner)
+TWideOpenDialog::TWideOpenDialog(TPlayer& player, TSettingsStore& settings, QWidget* owner)
     : QFileDialog(owner, {}, QDir::homePath())
     , player(player)
     , settings(settings)

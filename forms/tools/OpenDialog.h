@@ -7,12 +7,12 @@
 class QListWidget;
 class QMenu;
 class QPushButton;
-class TTntRegistry;
+class TSettingsStore;
 struct TPlayer;
 
 class TWideOpenDialog : public QFileDialog {
 public:
-    TWideOpenDialog(TPlayer& player, TTntRegistry& settings, QWidget* owner);
+    TWideOpenDialog(TPlayer& player, TSettingsStore& settings, QWidget* owner);
 
     void GoTo(const QString& name); // a folder, or a file in its folder; once a worker has found it
 
@@ -28,7 +28,7 @@ private:
     void PlayJoined();
 
     TPlayer& player;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     QListWidget* foreign = nullptr;
     QMenu* directGo = nullptr;
 };

@@ -8,7 +8,7 @@
 
 constexpr int TPanScan::*sides[] = { &TPanScan::X, &TPanScan::Y, &TPanScan::Width, &TPanScan::Height };
 
-TPanScanPresetForm::TPanScanPresetForm(QWidget* owner, TTntRegistry& settings)
+TPanScanPresetForm::TPanScanPresetForm(QWidget* owner, TSettingsStore& settings)
     : TDialog("PanScanPresetForm", "팬 & 스캔 프리셋", owner)
     , presets(ReadPanScanPresets(settings))
     , list(new QListWidget(this))

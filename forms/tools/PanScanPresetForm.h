@@ -10,7 +10,7 @@ class QListWidget;
 
 class TPanScanPresetForm : public TDialog {
 public:
-    TPanScanPresetForm(QWidget* owner, TTntRegistry& settings);
+    TPanScanPresetForm(QWidget* owner, TSettingsStore& settings);
 
 private:
     void ShowChosen();

@@ -23,7 +23,7 @@ TPromptSeamlessForm::TPromptSeamlessForm(TSeamlessOptions& options, QWidget* own
     Buttons({ { "YesButton", "이어서 재생", Accept }, { "NoButton", "따로 재생", Cancel } });
 }
 
-TSeamlessPrompt::TSeamlessPrompt(TTntRegistry& settings)
+TSeamlessPrompt::TSeamlessPrompt(TSettingsStore& settings)
 {
     TJoinedParts::Prompt = [&settings](std::stop_token stop, std::function<void(bool)> then) {
         auto* form = new TPromptSeamlessForm(settings.Options().Get<TSeamlessOptions>(), FrontWindow());

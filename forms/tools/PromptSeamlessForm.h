@@ -13,6 +13,6 @@ public:
 // While it lives, the engine's question is put by that form.
 class TSeamlessPrompt {
 public:
-    explicit TSeamlessPrompt(TTntRegistry& settings);
+    explicit TSeamlessPrompt(TSettingsStore& settings);
     ~TSeamlessPrompt();
 };

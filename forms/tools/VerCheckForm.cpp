@@ -24,15 +24,15 @@ double DaysNow()
 
 } // namespace
 
-TVerChkThread::TAnswer TVerCheckForm::CheckNewVersion(const QString& address, std::stop_token stop)
+TVersionCheck::TAnswer TVerCheckForm::CheckNewVersion(const QString& address, std::stop_token stop)
 {
     constexpr int longestAnswer = 256;
     const auto newest =
         QVersionNumber::fromString(QString::fromUtf8(FetchAddress(address, longestAnswer, stop)).trimmed());
     if (newest.segmentCount() < 2)
-        return TVerChkThread::Failed;
+        return TVersionCheck::Failed;
     const bool isNewer = newest.normalized() > QVersionNumber::fromString(PLAYER_VERSION).normalized();
-    return isNewer ? TVerChkThread::HasNewer : TVerChkThread::IsNewest;
+    return isNewer ? TVersionCheck::HasNewer : TVersionCheck::IsNewest;
 }
 
 TVerCheckForm::TVerCheckForm(QWidget& owner)
@@ -58,14 +58,14 @@ TVerCheckForm& TVerCheckForm::Start(TPlayer& player)
     player.Options<TUpdateOptions>().CheckVerDate.Set(DaysNow());
     form->thread.Start(
         [address = Texts::AutoUpdateVerUrl2.Text()](std::stop_token stop) { return CheckNewVersion(address, stop); },
-        true, [form](TVerChkThread::TAnswer answer) { form->Answer(answer); });
+        true, [form](TVersionCheck::TAnswer answer) { form->Answer(answer); });
     return *form;
 }
 
-void TVerCheckForm::Answer(TVerChkThread::TAnswer answer)
+void TVerCheckForm::Answer(TVersionCheck::TAnswer answer)
 {
-    status.setText(answer == TVerChkThread::HasNewer ? hasNewer.Text() : TVerChkThread::TextOf(answer));
-    if (answer == TVerChkThread::HasNewer)
+    status.setText(answer == TVersionCheck::HasNewer ? hasNewer.Text() : TVersionCheck::TextOf(answer));
+    if (answer == TVersionCheck::HasNewer)
         ShowBeside();
 }
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/settings/Unlisted.h"
-#include "forms/tools/VerChkThread.h"
+#include "forms/tools/VersionCheck.h"
 #include "widgets/Dialog.h"
 
 struct TPlayer;
@@ -19,13 +19,13 @@ public:
     static void CheckIfDue(TPlayer& player); // it only shows itself for a newer version
 
     // The server's file begins with the newest version, such as "1.2.3". It blocks.
-    static TVerChkThread::TAnswer CheckNewVersion(const QString& address, std::stop_token stop);
+    static TVersionCheck::TAnswer CheckNewVersion(const QString& address, std::stop_token stop);
 
 private:
     explicit TVerCheckForm(QWidget& owner);
     static TVerCheckForm& Start(TPlayer& player);
-    void Answer(TVerChkThread::TAnswer answer);
+    void Answer(TVersionCheck::TAnswer answer);
 
     QLabel& status;
-    TVerChkThread thread;
+    TVersionCheck thread;
 };

@@ -34,7 +34,7 @@ public:
     virtual TSignal Signal() const = 0; // as it was measured last
 
     // For a scan, on a worker: waits until it is clear whether that channel is there.
-    virtual bool HasSignalOn(int channel, std::stop_token stop) = 0;
+    virtual bool TuneTo(int channel, std::stop_token stop) = 0;
 };
 
 // Of an analogue tuner.

@@ -184,7 +184,7 @@ IAMTuner::TSignal VideoSource::Signal() const
     return signal;
 }
 
-bool VideoSource::HasSignalOn(int channel, std::stop_token stop)
+bool VideoSource::TuneTo(int channel, std::stop_token stop)
 {
     if (!Wanted().Plan().Kilohertz(channel))
         return false;

@@ -38,7 +38,7 @@ public:
     int Mode() const override { return TV; }
     void PutMode(int) override { }
     TSignal Signal() const override;
-    bool HasSignalOn(int channel, std::stop_token stop) override;
+    bool TuneTo(int channel, std::stop_token stop) override;
 
     TInputType InputType() const override;
     void PutInputType(TInputType type) override;

@@ -68,7 +68,7 @@ protected:
     void Select(const std::vector<int>&) override { }
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     Packet Read() override;
-    bool HasGrown(Time) override { return false; }
+    bool LookForMore(Time) override { return false; }
     bool IsLive() const override { return true; } // how long it is isn't known before the disc ends
     bool HasFailed() const override { return hasFailed; }
     void InterruptReading(bool interrupted) override;

@@ -280,7 +280,7 @@ Splitter::Packet Splitter::Read()
     return stamped;
 }
 
-bool Splitter::HasGrown(Time lastEnd)
+bool Splitter::LookForMore(Time lastEnd)
 {
     const int64_t length = FreshLengthOf(*reader);
     if (length <= lengthAtStart)

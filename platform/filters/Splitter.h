@@ -52,10 +52,10 @@ protected:
     void Select(const std::vector<int>& streams) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return container->HasCome(); }
-    bool ComesSoon(double share) override { return ::ComesSoon(*reader, share); }
+    bool WaitShortlyFor(double share) override { return ::WaitShortlyFor(*reader, share); }
     std::optional<std::vector<Packet>> ReadEarlier() override;
     Packet Read() override;
-    bool HasGrown(Time lastEnd) override;
+    bool LookForMore(Time lastEnd) override;
     bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }
     bool IsGone() const override { return ::IsGone(*reader); }
     bool IsLive() const override { return container->IsLive(); }

@@ -90,10 +90,10 @@ int64_t ArrivedInOrder(IAsyncReader& reader)
     return download ? download->ArrivedInOrder() - blockSize : INT64_MAX;
 }
 
-bool ComesSoon(IAsyncReader& reader, double share)
+bool WaitShortlyFor(IAsyncReader& reader, double share)
 {
     const auto download = DownloadOf(reader);
-    return download && download->ComesSoon(share);
+    return download && download->WaitShortlyFor(share);
 }
 
 bool IsArriving(IAsyncReader& reader)
@@ -446,7 +446,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
 // The asked-for place isn't in the file. Or not in what was known of it.
 void SplitterBase::GoAsFarAsPossible()
 {
-    const bool isNew = missed != segment && !IsBeingWritten() && HasGrown(lastEnd);
+    const bool isNew = missed != segment && !IsBeingWritten() && LookForMore(lastEnd);
     missed = isNew ? std::optional(segment) : std::nullopt;
     if (FilterGraph* graph = Graph()) {
         const Time place = isNew ? segment : std::max<Time>(lastEnd - second, 0);
@@ -462,7 +462,7 @@ bool SplitterBase::ComesMore(std::stop_token stop)
         readingSince = from;
     }
     for (;;) {
-        if (HasGrown(lastEnd))
+        if (LookForMore(lastEnd))
             return hasGrown = true;
         const bool isCutOff = lastEnd + second < duration;
         const bool isComing = isCutOff ? hasGrown || IsBeingWritten() : hasGrown && IsBeingWritten();
@@ -816,7 +816,7 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
     auto reached = Seek(target, isForward, earlier);
     const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(5);
     while (!HasCome() && std::chrono::steady_clock::now() < latest
-        && ComesSoon(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
+        && WaitShortlyFor(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
         earlier.clear();
         reached = Seek(target, isForward, earlier);
     }

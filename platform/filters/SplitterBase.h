@@ -15,7 +15,7 @@ int64_t FreshLengthOf(IAsyncReader& reader);  // it looks behind the end that it
 bool IsBeingWritten(IAsyncReader& reader);    // by another program
 bool IsGone(IAsyncReader& reader);            // with its disk; may wait
 int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; without a limit where all can be had
-bool ComesSoon(IAsyncReader& reader, double share);
+bool WaitShortlyFor(IAsyncReader& reader, double share);
 bool IsArriving(IAsyncReader& reader); // still, from a server
 
 class SplitterBase : public Filter,
@@ -94,7 +94,7 @@ protected:
     // be running there. Answers the key frame's time, if it is known.
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
     virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
-    virtual bool ComesSoon(double) { return false; }
+    virtual bool WaitShortlyFor(double) { return false; }
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them whenever there is
     // enough of the film. Nothing: it has given way to the film, and goes on with the next call.
@@ -104,7 +104,7 @@ protected:
 
     // The reading thread.
     virtual Packet Read() = 0;
-    virtual bool HasGrown(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
+    virtual bool LookForMore(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
     virtual bool IsBeingWritten() const { return false; }
     virtual bool IsGone() const { return false; }
     virtual bool IsLive() const { return false; }

@@ -32,7 +32,10 @@ public:
     virtual std::optional<Time> PresentLength() const { return {}; } // as far as it can be played now, where it knows
     virtual double ReadyAhead() const { return 1; }              // the share without a gap behind what was read last
     virtual int64_t ArrivedInOrder() const { return INT64_MAX; } // bytes, where the server gives no others before
-    virtual bool ComesSoon(double) { return false; } // what comes in order, up to that share: waits some seconds for it
+    virtual bool WaitShortlyFor(double)
+    {
+        return false;
+    }                                                // what comes in order, up to that share: waits some seconds for it
     virtual QString CacheName() const { return {}; } // the file in which it is kept
     virtual int64_t WholeSize() const { return 0; }  // in bytes, once it has arrived; 0: unknown
 };

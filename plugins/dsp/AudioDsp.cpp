@@ -13,7 +13,7 @@ constexpr size_t mostGrowth = 4;    // of what comes back
 
 } // namespace
 
-TAudioDsp::TAudioDsp(TTntRegistry& settings)
+TAudioDsp::TAudioDsp(TSettingsStore& settings)
     : TDspPlugInList(settings)
     , options(settings.Options().Get<TAudioOptions>())
 {

@@ -8,7 +8,7 @@ struct TAudioOptions;
 
 class TAudioDsp : public TDspPlugInList<winampDSPModule>, public IAudioDspPlugins {
 public:
-    explicit TAudioDsp(TTntRegistry& settings);
+    explicit TAudioDsp(TSettingsStore& settings);
     void RunAudioDspPlugins(TSoundBlock& block) override { ProcessAudioDsp(block); }
 
     // A block goes through all that are on, one after the other, and may be longer or shorter afterwards.

@@ -40,7 +40,7 @@ template <class File> bool IsInUse(const File& file)
 } // namespace
 
 template <class Module>
-TDspPlugInList<Module>::TDspPlugInList(TTntRegistry& settings)
+TDspPlugInList<Module>::TDspPlugInList(TSettingsStore& settings)
     : settings(settings)
 {
 }

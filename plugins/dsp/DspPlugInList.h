@@ -2,7 +2,7 @@
 // What is on is stored, and on again at the next start. On the interface thread, but for the last two.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "filterbase/PlugInModule.h"
 
 #include <vantorel/plugins.h>
@@ -26,7 +26,7 @@ using TVideoPlugInBuf = TDspPlugInBuf<vtlDSPModule>;
 
 template <class Module> class TDspPlugInList {
 public:
-    explicit TDspPlugInList(TTntRegistry& settings);
+    explicit TDspPlugInList(TSettingsStore& settings);
     ~TDspPlugInList();
 
     VTLWindow ParentWindow = 0;     // of the modules' own windows
@@ -60,7 +60,7 @@ private:
     void ReadModules(TDspPlugInBuf<Module>& file) const;
     void NoteActive();
 
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     std::atomic<bool> isActive = false;
 
     // Only the interface's thread changes the files, and with the lock. A module that is called under it may call back.

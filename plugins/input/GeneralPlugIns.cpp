@@ -2,7 +2,7 @@
 
 #include "commands/CommandOptions.h"
 #include "core/AppPaths.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "engine/Player.h"
 #include "filterbase/modules/FilterModule.h"
 #include "platform/text/FileName.h"
@@ -25,19 +25,19 @@ void RestoreLibrarySettings()
     const QString name = ExpandAppRelativePath("Plugins/gen_ml.ini");
     if (!FileExists(name))
         return;
-    TMemWideIniFile settings(name);
+    TIniFile settings(name);
     settings.WriteInteger(u"gen_ml_config", u"radio_channel", 0);
     settings.WriteInteger(u"gen_ml_config", u"radio_upd_freq", 3);
     (void)settings.UpdateFile();
 }
 
-QString FolderOf(TTntRegistry& settings)
+QString FolderOf(TSettingsStore& settings)
 {
     return ExpandAppRelativePath(settings.Options().Get<TCommandOptions>().WinampGPPlugInPath);
 }
 
 // False: it is none, or has failed.
-bool Start(TWinampGenPlugin& plugIn)
+bool Start(TGeneralPlugIn& plugIn)
 {
     const TPlugInTrial trial(plugIn.Path);
     decltype(&winampGetGeneralPurposePlugin) get = nullptr;
@@ -56,16 +56,16 @@ bool Start(TWinampGenPlugin& plugIn)
     return isDone && plugIn.Module;
 }
 
-bool ServesFiles(const TWinampGenPlugin& plugIn) { return plugIn.GetIStream || plugIn.GetIBaseFilter; }
+bool ServesFiles(const TGeneralPlugIn& plugIn) { return plugIn.GetIStream || plugIn.GetIBaseFilter; }
 
-std::vector<TWinampGenPlugin> Read(const QString& folder)
+std::vector<TGeneralPlugIn> Read(const QString& folder)
 {
-    std::vector<TWinampGenPlugin> found;
+    std::vector<TGeneralPlugIn> found;
     for (const QString& path : FindPlugIns(folder, u"gen_")) {
         const bool isPrivate = WithExtension(NameInFolder(path), u"").compare(u"gen_ff", Qt::CaseInsensitive) == 0;
         if (isPrivate) // it is a part of another player
             continue;
-        TWinampGenPlugin plugIn { .Path = path, .Library = LoadPlugIn(path) };
+        TGeneralPlugIn plugIn { .Path = path, .Library = LoadPlugIn(path) };
         if (!plugIn.Library)
             continue;
         (void)plugIn.Library.Bind(plugIn.GetIStream, "GetIStream");
@@ -95,7 +95,7 @@ TGeneralPlugIns::~TGeneralPlugIns()
     ServeFile.store(nullptr);
     if (serving->IsBegun())
         RestoreLibrarySettings();
-    UnloadWinampGeneralPlugins();
+    UnloadGeneralPlugIns();
 }
 
 // The first comes when the window stands.
@@ -108,18 +108,18 @@ void TGeneralPlugIns::Heartbeat(bool)
     Reload();
 }
 
-void TGeneralPlugIns::Reload() { LoadWinampGeneralPlugins(FolderOf(*player.Settings)); }
+void TGeneralPlugIns::Reload() { LoadGeneralPlugIns(FolderOf(*player.Settings)); }
 
-void TGeneralPlugIns::LoadWinampGeneralPlugins(const QString& folder)
+void TGeneralPlugIns::LoadGeneralPlugIns(const QString& folder)
 {
-    UnloadWinampGeneralPlugins();
+    UnloadGeneralPlugIns();
     serving->Begin();
     if (!WinampMainWindow) {
         (void)serving->Take({}, true);
         return;
     }
     wanted = std::make_shared<int>();
-    const auto found = std::make_shared<std::vector<TWinampGenPlugin>>();
+    const auto found = std::make_shared<std::vector<TGeneralPlugIn>>();
     const auto read = [found, folder, serving = serving] {
         *found = Read(folder);
         if (std::ranges::none_of(*found, ServesFiles)) // no film waits while they begin
@@ -131,9 +131,9 @@ void TGeneralPlugIns::LoadWinampGeneralPlugins(const QString& folder)
     });
 }
 
-void TGeneralPlugIns::Begin(std::vector<TWinampGenPlugin> found)
+void TGeneralPlugIns::Begin(std::vector<TGeneralPlugIn> found)
 {
-    for (TWinampGenPlugin& plugIn : found) {
+    for (TGeneralPlugIn& plugIn : found) {
         const bool hasBegun = Start(plugIn);
         if (plugIn.Module)
             KeepLoaded(plugIn.Library); // its threads, windows and filters may outlive its end
@@ -148,12 +148,12 @@ void TGeneralPlugIns::Begin(std::vector<TWinampGenPlugin> found)
     player.Listeners.Tell(&TPlayerListener::StatesChanged); // a page may list them
 }
 
-void TGeneralPlugIns::UnloadWinampGeneralPlugins()
+void TGeneralPlugIns::UnloadGeneralPlugIns()
 {
     wanted.reset();
     (void)serving->Take({}, true);
     while (!plugIns.empty()) {
-        const TWinampGenPlugin last = std::move(plugIns.back());
+        const TGeneralPlugIn last = std::move(plugIns.back());
         plugIns.pop_back();
         TakeBack(last); // while it can still close its pages
         if (last.Module->quit)
@@ -166,7 +166,7 @@ void TGeneralPlugIns::UnloadWinampGeneralPlugins()
 }
 
 // All by which the player might call it again.
-void TGeneralPlugIns::TakeBack(const TWinampGenPlugin& plugIn)
+void TGeneralPlugIns::TakeBack(const TGeneralPlugIn& plugIn)
 {
     TPlugInMessages::Forget(plugIn.Library.Handle());
     if (player.PlugIns)
@@ -175,7 +175,7 @@ void TGeneralPlugIns::TakeBack(const TWinampGenPlugin& plugIn)
 
 void TGeneralPlugIns::Configure(const QString& path)
 {
-    const auto plugIn = std::ranges::find(plugIns, path, &TWinampGenPlugin::Path);
+    const auto plugIn = std::ranges::find(plugIns, path, &TGeneralPlugIn::Path);
     if (plugIn != plugIns.end() && plugIn->Module->config)
         CallPlugIn(plugIn->Module->config);
 }

@@ -9,7 +9,7 @@
 
 struct TPlayer;
 
-struct TWinampGenPlugin {
+struct TGeneralPlugIn {
     QString Path;
     TCodecModule Library;
     winampGeneralPurposePlugin* Module = nullptr; // the plug-in's own
@@ -24,21 +24,21 @@ public:
     ~TGeneralPlugIns() override;
 
     // In the place of those that were loaded. It returns at once, and they begin when their files have been read.
-    void LoadWinampGeneralPlugins(const QString& folder);
-    void UnloadWinampGeneralPlugins();
+    void LoadGeneralPlugIns(const QString& folder);
+    void UnloadGeneralPlugIns();
     void Reload();                       // from the folder that the options name
     void Configure(const QString& path); // shows the plug-in's own window, if it is still loaded
-    const std::vector<TWinampGenPlugin>& WinampGenPlugins() const { return plugIns; }
+    const std::vector<TGeneralPlugIn>& WinampGenPlugins() const { return plugIns; }
 
 private:
     void Heartbeat(bool isSlow) override;
     void ItemOpened() override;
-    void Begin(std::vector<TWinampGenPlugin> found);
-    void TakeBack(const TWinampGenPlugin& plugIn);
+    void Begin(std::vector<TGeneralPlugIn> found);
+    void TakeBack(const TGeneralPlugIn& plugIn);
 
     TPlayer& player;
-    std::vector<TWinampGenPlugin> plugIns; // in the order of their names
-    using TServing = TPlugInTable<TWinampGenPlugin>;
+    std::vector<TGeneralPlugIn> plugIns; // in the order of their names
+    using TServing = TPlugInTable<TGeneralPlugIn>;
     const std::shared_ptr<TServing> serving; // those of them that serve files
     std::shared_ptr<int> wanted;             // the list that is being read
 };

@@ -15,8 +15,8 @@
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 #include "plugins/input/InputRequests.h"
-#include "plugins/input/WinampInSource.h"
-#include "plugins/input/WinampVideoSource.h"
+#include "plugins/input/PlugInSoundSource.h"
+#include "plugins/input/PlugInVideoSource.h"
 #include "plugins/messages/PlugInMessages.h"
 
 #include <QWidget>
@@ -30,16 +30,16 @@ TInputPlugIns* TInputPlugIns::Current() { return current; }
 // ---- the table ------------------------------------------------------------------------------------
 
 // A worker loads it.
-class TInputPlugIns::TTable : public TPlugInTable<std::shared_ptr<const TWinampPlugInBuf>> {
+class TInputPlugIns::TTable : public TPlugInTable<std::shared_ptr<const TInputPlugIn>> {
 public:
     void Load(const QString& folder, VTLWindow mainWindow)
     {
         std::lock_guard oneAfterAnother(loading);
         Quit(Take({}, false));
         TPlugIns loaded;
-        if (mainWindow && TWinampPlugInBuf::WaitUntilGone()) {
+        if (mainWindow && TInputPlugIn::WaitUntilGone()) {
             for (const QString& path : FindPlugIns(folder, u"in_")) {
-                if (auto plugIn = TWinampPlugInBuf::Load(path, mainWindow))
+                if (auto plugIn = TInputPlugIn::Load(path, mainWindow))
                     loaded.push_back(std::move(plugIn));
             }
         }
@@ -57,7 +57,7 @@ private:
     std::mutex loading; // held by the worker
 };
 
-static QString FolderOf(TTntRegistry& settings)
+static QString FolderOf(TSettingsStore& settings)
 {
     return ExpandAppRelativePath(settings.Options().Get<TCommandOptions>().WinampInPlugInPath);
 }
@@ -70,20 +70,20 @@ TInputPlugIns::TInputPlugIns(TPlayer& player)
     current = this;
     if (TPlugInMessages* messages = TPlugInMessages::Current())
         AddInputRequests(*messages, player, *this);
-    RegisterBuiltInFilter(CLSID_WinampInSource,
-        [table = table](const TBuiltInRequest& request) { return CreateWinampInSource(*table, request.Context); });
+    RegisterBuiltInFilter(CLSID_PlugInSoundSource,
+        [table = table](const TBuiltInRequest& request) { return CreatePlugInSoundSource(*table, request.Context); });
 }
 
 // For a job, which then loads it with the file's name: that starts the plug-in.
-std::shared_ptr<Filter> TInputPlugIns::CreateWinampInSource(TTable& table, const TFilterContext& context)
+std::shared_ptr<Filter> TInputPlugIns::CreatePlugInSoundSource(TTable& table, const TFilterContext& context)
 {
     auto plugIns = table.Get(context, FolderOf, u"in_");
-    return plugIns.empty() ? nullptr : std::make_shared<TWinampInSource>(std::move(plugIns));
+    return plugIns.empty() ? nullptr : std::make_shared<TPlugInSoundSource>(std::move(plugIns));
 }
 
 TInputPlugIns::~TInputPlugIns()
 {
-    RegisterBuiltInFilter(CLSID_WinampInSource, {});
+    RegisterBuiltInFilter(CLSID_PlugInSoundSource, {});
     TTable::Quit(table->Take({}, true));
     WinampMainWindow = 0;
     current = nullptr;
@@ -99,18 +99,18 @@ void TInputPlugIns::Heartbeat(bool)
     Reload();
 }
 
-void TInputPlugIns::Reload() { LoadWinampInputPlugins(FolderOf(*player.Settings)); }
+void TInputPlugIns::Reload() { LoadInputPlugIns(FolderOf(*player.Settings)); }
 
-void TInputPlugIns::UnloadWinampInputPlugins()
+void TInputPlugIns::UnloadInputPlugIns()
 {
-    if (CurrentWinampSource() && !player.Now.FileName.isEmpty())
+    if (CurrentPlugInSource() && !player.Now.FileName.isEmpty())
         player.Opening->EnterIdleState();
     TTable::Quit(table->Take({}, true));
 }
 
-void TInputPlugIns::LoadWinampInputPlugins(const QString& folder)
+void TInputPlugIns::LoadInputPlugIns(const QString& folder)
 {
-    UnloadWinampInputPlugins();
+    UnloadInputPlugIns();
     table->Begin();
     RunInBackground([table = table, folder, window = WinampMainWindow] { table->Load(folder, window); },
         [] {
@@ -119,7 +119,7 @@ void TInputPlugIns::LoadWinampInputPlugins(const QString& folder)
         });
 }
 
-std::vector<std::shared_ptr<const TWinampPlugInBuf>> TInputPlugIns::WinampPlugins() const { return table->Get(); }
+std::vector<std::shared_ptr<const TInputPlugIn>> TInputPlugIns::WinampPlugins() const { return table->Get(); }
 
 // ---- what they say of files -----------------------------------------------------------------------
 
@@ -143,8 +143,7 @@ QString TInputPlugIns::WinampInputFilter() const
     return pairs.join(u'|');
 }
 
-std::shared_ptr<const TWinampPlugInBuf> TInputPlugIns::FindFor(
-    const QString& fileName, std::optional<bool> isUnicode) const
+std::shared_ptr<const TInputPlugIn> TInputPlugIns::FindFor(const QString& fileName, std::optional<bool> isUnicode) const
 {
     const bool isDisc = ExtensionOfFile(fileName).compare(u".vob", Qt::CaseInsensitive) == 0;
     for (const auto& plugIn : WinampPlugins()) {
@@ -155,10 +154,10 @@ std::shared_ptr<const TWinampPlugInBuf> TInputPlugIns::FindFor(
     return nullptr;
 }
 
-TWinampPlugInBuf::TInfo TInputPlugIns::WinampGetFileInfo(const QString& fileName) const
+TInputPlugIn::TInfo TInputPlugIns::WinampGetFileInfo(const QString& fileName) const
 {
     const auto plugIn = fileName.isEmpty() ? Playing() : FindFor(fileName);
-    return plugIn ? plugIn->GetFileInfo(fileName) : TWinampPlugInBuf::TInfo();
+    return plugIn ? plugIn->GetFileInfo(fileName) : TInputPlugIn::TInfo();
 }
 
 bool TInputPlugIns::HasInfoBox(const QString& fileName) const
@@ -175,7 +174,7 @@ void TInputPlugIns::ShowWinampFileInfoBox(const QString& fileName, VTLWindow par
 
 template <class Request, class Entry>
 int TInputPlugIns::AskForInfo(
-    const Request* request, TInfoMode mode, Entry TWinampPlugInBuf::*get, Entry TWinampPlugInBuf::*set)
+    const Request* request, TInfoMode mode, Entry TInputPlugIn::*get, Entry TInputPlugIn::*set)
 {
     constexpr bool isUnicode = std::is_same_v<Request, extendedFileInfoStructW>;
     if (request && request->filename) {
@@ -200,19 +199,19 @@ int TInputPlugIns::AskForInfo(
 
 int TInputPlugIns::WinampExtendedFileInfo(const extendedFileInfoStruct* request, TInfoMode mode)
 {
-    return AskForInfo(request, mode, &TWinampPlugInBuf::GetExtendedFileInfo, &TWinampPlugInBuf::SetExtendedFileInfo);
+    return AskForInfo(request, mode, &TInputPlugIn::GetExtendedFileInfo, &TInputPlugIn::SetExtendedFileInfo);
 }
 
 int TInputPlugIns::WinampExtendedFileInfoW(const extendedFileInfoStructW* request, TInfoMode mode)
 {
-    return AskForInfo(request, mode, &TWinampPlugInBuf::GetExtendedFileInfoW, &TWinampPlugInBuf::SetExtendedFileInfoW);
+    return AskForInfo(request, mode, &TInputPlugIn::GetExtendedFileInfoW, &TInputPlugIn::SetExtendedFileInfoW);
 }
 
 // ---- the item -------------------------------------------------------------------------------------
 
-std::shared_ptr<const TWinampPlugInBuf> TInputPlugIns::Playing() const
+std::shared_ptr<const TInputPlugIn> TInputPlugIns::Playing() const
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     return source ? source->PlugIn : nullptr;
 }
 
@@ -225,17 +224,17 @@ void TInputPlugIns::SetTitle(const QString& text)
 void TInputPlugIns::ShowStatus(const QString& text) { player.Host->ShowMessage(text); }
 
 // Those that were there while the item was opened are in its graph already.
-void TInputPlugIns::StartWinampVideo()
+void TInputPlugIns::StartPlugInVideo()
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     const auto& graph = player.Playback->Graph();
     if (!source || !source->Pictures.Type() || !graph || player.Now.IsOpening
-        || FindFilterByInterface<TWinampVideoSource>(*graph))
+        || FindFilterByInterface<TPlugInVideoSource>(*graph))
         return;
     if (player.Visuals)
         player.Visuals->StopPictureSource();
     graph->Later([source](FilterGraph& graph) {
-        const auto pictures = std::make_shared<TWinampVideoSource>(source);
+        const auto pictures = std::make_shared<TPlugInVideoSource>(source);
         const auto plain = std::make_shared<PictureRenderer>(); // the chosen kind takes its place
         (void)graph.Add(pictures, "Winamp Video Source");
         (void)graph.Add(plain, "Video Renderer");

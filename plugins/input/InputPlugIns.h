@@ -1,11 +1,11 @@
 // Other people's decoders, "in_*.so": formats that the player doesn't know. Here they are loaded and asked about files;
-// WinampInSource.h plays through them. A worker loads them soon after the start, or when an item needs one. Everything
-// here runs on the interface thread and returns at once, as far as the plug-ins do.
+// PlugInSoundSource.h plays through them. A worker loads them soon after the start, or when an item needs one.
+// Everything here runs on the interface thread and returns at once, as far as the plug-ins do.
 #pragma once
 
 #include "engine/Listeners.h"
+#include "plugins/input/InputPlugIn.h"
 #include "plugins/input/PlugInTable.h"
-#include "plugins/input/WinampPlugInBuf.h"
 
 #include <memory>
 
@@ -23,17 +23,17 @@ public:
     static TInputPlugIns* Current(); // null: the player ends
 
     // In the place of those that were loaded. An item that one of them plays is closed first.
-    void LoadWinampInputPlugins(const QString& folder);
-    void UnloadWinampInputPlugins();
-    void Reload();                                                              // from the folder that the options name
-    std::vector<std::shared_ptr<const TWinampPlugInBuf>> WinampPlugins() const; // in the order of their names
+    void LoadInputPlugIns(const QString& folder);
+    void UnloadInputPlugIns();
+    void Reload();                                                          // from the folder that the options name
+    std::vector<std::shared_ptr<const TInputPlugIn>> WinampPlugins() const; // in the order of their names
 
     // "*.abc;*.abd", and for a dialog "Abc sound|*.abc;*.abd|...".
     QString WinampInputMasks() const;
     QString WinampInputFilter() const;
 
     // Of a file, which is found by its extension; without a name, of the item that a plug-in plays.
-    TWinampPlugInBuf::TInfo WinampGetFileInfo(const QString& fileName) const;
+    TInputPlugIn::TInfo WinampGetFileInfo(const QString& fileName) const;
     bool HasInfoBox(const QString& fileName) const;
     void ShowWinampFileInfoBox(const QString& fileName, VTLWindow parent) const;
 
@@ -43,20 +43,20 @@ public:
     int WinampExtendedFileInfoW(const extendedFileInfoStructW* request, TInfoMode mode);
 
     // Of the item that one plays.
-    std::shared_ptr<const TWinampPlugInBuf> Playing() const; // null: none does
-    void StartWinampVideo();                                 // its pictures join the open item
-    void SetTitle(const QString& text);                      // as it says it now
-    void ShowStatus(const QString& text);                    // over the picture
+    std::shared_ptr<const TInputPlugIn> Playing() const; // null: none does
+    void StartPlugInVideo();                             // its pictures join the open item
+    void SetTitle(const QString& text);                  // as it says it now
+    void ShowStatus(const QString& text);                // over the picture
 
 private:
     class TTable;
-    static std::shared_ptr<Filter> CreateWinampInSource(TTable& table, const TFilterContext& context);
+    static std::shared_ptr<Filter> CreatePlugInSoundSource(TTable& table, const TFilterContext& context);
 
     void Heartbeat(bool isSlow) override;
-    void ItemOpened() override { StartWinampVideo(); }
-    std::shared_ptr<const TWinampPlugInBuf> FindFor(const QString& fileName, std::optional<bool> isUnicode = {}) const;
+    void ItemOpened() override { StartPlugInVideo(); }
+    std::shared_ptr<const TInputPlugIn> FindFor(const QString& fileName, std::optional<bool> isUnicode = {}) const;
     template <class Request, class Entry>
-    int AskForInfo(const Request* request, TInfoMode mode, Entry TWinampPlugInBuf::*get, Entry TWinampPlugInBuf::*set);
+    int AskForInfo(const Request* request, TInfoMode mode, Entry TInputPlugIn::*get, Entry TInputPlugIn::*set);
 
     TPlayer& player;
     const std::shared_ptr<TTable> table;

@@ -10,7 +10,7 @@ constexpr std::chrono::seconds patience(10);
 struct TCurrent {
     std::mutex Lock;
     std::condition_variable_any Changed;
-    std::shared_ptr<TWinampPlaying> Source; // guarded by Lock
+    std::shared_ptr<TPlugInPlaying> Source; // guarded by Lock
 };
 TCurrent& Current()
 {
@@ -30,26 +30,26 @@ void ShowNothing(VTLWindow) { }
 int Open(int sampleRate, int channels, int bitsPerSample, int, int)
 {
     isPaused = 0;
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     return !source || source->Sound.Open(sampleRate, channels, bitsPerSample) ? latencyMs : -1;
 }
 
 int Write(const char* samples, int bytes)
 {
-    if (const auto source = CurrentWinampSource(); source && samples && bytes > 0)
+    if (const auto source = CurrentPlugInSource(); source && samples && bytes > 0)
         source->Sound.Write(std::as_bytes(std::span(samples, size_t(bytes))));
     return 0;
 }
 
 int CanWrite()
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     return source ? source->Sound.CanWrite() : 0;
 }
 
 int IsPlaying()
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     return source && source->Sound.IsPlaying();
 }
 
@@ -57,25 +57,25 @@ int Pause(int pause) { return isPaused.exchange(pause); }
 
 void Flush(int)
 {
-    if (const auto source = CurrentWinampSource())
+    if (const auto source = CurrentPlugInSource())
         source->Sound.Flush();
 }
 
 int GetOutputTime()
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     return source ? ToMs(source->Sound.OutputTime()) : 0;
 }
 
 int GetWrittenTime()
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     return source ? ToMs(source->Sound.WrittenTime()) : 0;
 }
 
 } // namespace
 
-Out_Module WinampOutModule {
+Out_Module PlugInOutModule {
     .version = 0x10,
     .description = "VTL Out Module for Winamp",
     .id = 0x0C285150,
@@ -98,13 +98,13 @@ Out_Module WinampOutModule {
     .GetWrittenTime = GetWrittenTime,
 };
 
-std::shared_ptr<TWinampPlaying> CurrentWinampSource()
+std::shared_ptr<TPlugInPlaying> CurrentPlugInSource()
 {
     std::lock_guard hold(Current().Lock);
     return Current().Source;
 }
 
-bool BeginWinampSource(std::shared_ptr<TWinampPlaying> next, std::stop_token stop)
+bool BeginPlugInSource(std::shared_ptr<TPlugInPlaying> next, std::stop_token stop)
 {
     TCurrent& current = Current();
     std::unique_lock hold(current.Lock);
@@ -114,7 +114,7 @@ bool BeginWinampSource(std::shared_ptr<TWinampPlaying> next, std::stop_token sto
     return true;
 }
 
-void EndWinampSource(const TWinampPlaying& ended)
+void EndPlugInSource(const TPlugInPlaying& ended)
 {
     TCurrent& current = Current();
     std::lock_guard hold(current.Lock);
@@ -124,9 +124,9 @@ void EndWinampSource(const TWinampPlaying& ended)
     }
 }
 
-bool FinishWinampSource()
+bool FinishPlugInSource()
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     if (source)
         source->Sound.End();
     return source != nullptr;

@@ -21,7 +21,7 @@ public:
     }
 
     // A job waits until they are loaded, but not in vain: where the folder has none, the first item opens at once.
-    TPlugIns Get(const TFilterContext& context, QString (*folder)(TTntRegistry&), QStringView beginning)
+    TPlugIns Get(const TFilterContext& context, QString (*folder)(TSettingsStore&), QStringView beginning)
     {
         if (QThread::currentThread() == QCoreApplication::instance()->thread())
             return Get();

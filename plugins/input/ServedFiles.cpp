@@ -39,7 +39,7 @@ QString TakeText(char16_t* given)
     return given ? QString::fromUtf16(given) : QString();
 }
 
-TServedFile AskForBytes(const TWinampGenPlugin& plugIn, const QString& fileName, FilterGraph& graph)
+TServedFile AskForBytes(const TGeneralPlugIn& plugIn, const QString& fileName, FilterGraph& graph)
 {
     IStream* stream = nullptr;
     char16_t* title = nullptr;
@@ -51,7 +51,7 @@ TServedFile AskForBytes(const TWinampGenPlugin& plugIn, const QString& fileName,
     return served;
 }
 
-TServedFile AskForFilter(const TWinampGenPlugin& plugIn, const QString& fileName, FilterGraph& graph)
+TServedFile AskForFilter(const TGeneralPlugIn& plugIn, const QString& fileName, FilterGraph& graph)
 {
     std::shared_ptr<Filter> filter;
     char16_t* title = nullptr;
@@ -62,9 +62,9 @@ TServedFile AskForFilter(const TWinampGenPlugin& plugIn, const QString& fileName
 
 } // namespace
 
-TServedFile ServeFileFrom(const std::vector<TWinampGenPlugin>& plugIns, const QString& fileName, FilterGraph& graph)
+TServedFile ServeFileFrom(const std::vector<TGeneralPlugIn>& plugIns, const QString& fileName, FilterGraph& graph)
 {
-    for (const TWinampGenPlugin& plugIn : plugIns) {
+    for (const TGeneralPlugIn& plugIn : plugIns) {
         TServedFile served;
         CallPlugIn(plugIn.Path, [&] {
             if (plugIn.GetIStream)

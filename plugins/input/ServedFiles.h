@@ -6,4 +6,4 @@
 #include "plugins/input/GeneralPlugIns.h"
 
 // By the first that does. A job calls it.
-TServedFile ServeFileFrom(const std::vector<TWinampGenPlugin>& plugIns, const QString& fileName, FilterGraph& graph);
+TServedFile ServeFileFrom(const std::vector<TGeneralPlugIn>& plugIns, const QString& fileName, FilterGraph& graph);

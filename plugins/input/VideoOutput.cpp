@@ -20,16 +20,16 @@ template <class Work> void TellHost(Work work)
 
 int Open(IVideoOutput*, int width, int height, int vflip, double aspectratio, uint32_t format)
 {
-    const auto source = CurrentWinampSource();
+    const auto source = CurrentPlugInSource();
     if (!source || !source->Pictures.Open(width, height, vflip != 0, aspectratio, format))
         return 1;
-    TellHost([](TInputPlugIns& host) { host.StartWinampVideo(); });
+    TellHost([](TInputPlugIns& host) { host.StartPlugInVideo(); });
     return 0;
 }
 
 void Draw(IVideoOutput*, const void* frame)
 {
-    if (const auto source = CurrentWinampSource())
+    if (const auto source = CurrentPlugInSource())
         source->Pictures.DeliverFrame(frame);
 }
 

@@ -43,7 +43,7 @@ QByteArray TOutsideDoor::AnswerCommand(const QByteArray& nameOrNumber, int argum
     const int number = nameOrNumber.toInt(&isNumber, 0);
     if (number == SubtitleClassQuery && argument >= 0) {
         const std::lock_guard hold(SubtitleLock());
-        const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
+        const TSubtitleTrack& track = *player.Subtitles->GetSubtitleTrack();
         if (argument < track.GetClassCount())
             return track.GetClassName(argument).toUtf8();
     }

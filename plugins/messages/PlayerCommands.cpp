@@ -74,7 +74,7 @@ intptr_t NameOfSubtitleClass(const TPlayer& player, intptr_t index)
 {
     static QByteArray name;
     const std::lock_guard hold(SubtitleLock());
-    const TSmiAnalysis& track = *player.Subtitles->GetSubtitleTrack();
+    const TSubtitleTrack& track = *player.Subtitles->GetSubtitleTrack();
     if (index >= track.GetClassCount())
         return 0;
     name = track.GetClassName(int(index)).toUtf8();

@@ -300,7 +300,7 @@ intptr_t VTLSendMessage(uint32_t message, uintptr_t argument, intptr_t request)
 
 void VTLPostMessage(uint32_t message, uintptr_t argument, intptr_t request)
 {
-    if (message == VTL_ENDED && FinishWinampSource()) // later it might be another item's plug-in
+    if (message == VTL_ENDED && FinishPlugInSource()) // later it might be another item's plug-in
         return;
     DoLater([=](TPlugInMessages& to) { to.Send(message, intptr_t(argument), request); });
 }

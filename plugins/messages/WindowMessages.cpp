@@ -85,7 +85,7 @@ void TakeCaption(TPlayer& player, const QString& text, int startMs)
     if (startMs == VTL_NOW)
         startMs = int(player.Playback->GetMediaPosition() / millisecond);
     player.Subtitles->Change([&](TSubtitleSet& set) {
-        TSmiAnalysis& track = *set.Tracks[0];
+        TSubtitleTrack& track = *set.Tracks[0];
         track.EnsureClass();
         track.Parser.InputLines = {
             QStringLiteral("<SYNC Start=%1><P Class=%2>").arg(startMs).arg(track.GetClassName(0)),

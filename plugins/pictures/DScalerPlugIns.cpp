@@ -1,7 +1,7 @@
 #include "plugins/pictures/DScalerPlugIns.h"
 
 #include "core/AppPaths.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "engine/Player.h"
 #include "engine/renderers/RendererSetup.h"
 #include "filterbase/PlugInModule.h"
@@ -19,7 +19,7 @@ bool IsKept(const VTLFilterSetting& setting) { return setting.iniSection && sett
 // What the filter's maker has put beside it.
 QVariant ShippedValue(const QString& folder, const VTLFilterSetting& setting)
 {
-    const TMemWideIniFile file(folder + "/DScaler.ini");
+    const TIniFile file(folder + "/DScaler.ini");
     const QString section = setting.iniSection, entry = setting.iniEntry;
     return file.ValueExists(section, entry) ? file.ReadString(section, entry) : QVariant();
 }

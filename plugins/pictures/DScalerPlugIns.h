@@ -2,7 +2,7 @@
 // own. On the interface thread.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "plugins/pictures/DScalerChain.h"
 
 #include <QObject>

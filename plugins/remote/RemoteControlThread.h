@@ -2,7 +2,7 @@
 #pragma once
 
 #include "plugins/remote/RemoteLines.h"
-#include "sources/network/MiniTCPIPClient.h"
+#include "sources/network/TcpConnection.h"
 
 #include <functional>
 #include <thread>
@@ -24,6 +24,6 @@ private:
     const QString server;
     const TRemoteProtocol protocol;
     const TNews news;
-    TMiniTCPIPClient client;
+    TTcpConnection client;
     std::jthread thread; // the last member: it uses all others
 };

@@ -16,5 +16,5 @@ public:
     void Prepare(const TSoundBlock& sound, winampVisModule& module); // what the module wants, and no more
 
 private:
-    TDCFFT fft { fts1024 };
+    TFFT fft { fts1024 };
 };

@@ -1,6 +1,6 @@
 #include "plugins/windows/EmbedWindow.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "engine/Player.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -93,7 +93,7 @@ void TEmbedWindow::TakeTitle(const QString& title)
 void TEmbedWindow::RestorePlace(bool isShowing)
 {
     constexpr int farthest = 32'000;
-    const TMemWideIniFile file(PlacesFile());
+    const TIniFile file(PlacesFile());
     const auto read = [&](const char* name, int standard) {
         return std::clamp(file.ReadInteger(windowTitle(), QString(name), standard), -farthest, farthest);
     };
@@ -111,7 +111,7 @@ void TEmbedWindow::RestorePlace(bool isShowing)
 void TEmbedWindow::StorePlace()
 {
     resting.stop();
-    TMemWideIniFile file(PlacesFile());
+    TIniFile file(PlacesFile());
     for (const auto& [name, value] :
         { std::pair("Left", x()), { "Top", y() }, { "Width", width() }, { "Height", height() } })
         file.WriteInteger(windowTitle(), QString(name), value);

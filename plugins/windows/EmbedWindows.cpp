@@ -2,11 +2,11 @@
 
 #include "engine/Player.h"
 #include "filterbase/PlugInModule.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "platform/threads/Post.h"
 #include "plugins/PlugIns.h"
 #include "plugins/windows/EmbedWindow.h"
-#include "plugins/windows/WinampOptionForm.h"
+#include "plugins/windows/PlugInPagesForm.h"
 #include "plugins/windows/WindowRequests.h"
 #include "skin/SkinHost.h"
 #include "skin/package/SkinPackage.h"
@@ -77,10 +77,10 @@ void TEmbedWindows::RemoveWindowsOf(const void* library)
 
 bool TEmbedWindows::HasPages() const { return preferences && preferences->HasPages(); }
 
-TWinampOptionForm& TEmbedWindows::Preferences()
+TPlugInPagesForm& TEmbedWindows::Preferences()
 {
     if (!preferences)
-        preferences = std::make_unique<TWinampOptionForm>(player.Window);
+        preferences = std::make_unique<TPlugInPagesForm>(player.Window);
     return *preferences;
 }
 
@@ -94,7 +94,7 @@ const QImage& TEmbedWindows::PlugInColors()
 void TEmbedWindows::LoadGenBitmaps()
 {
     const auto load = [this](const char* name) {
-        TFastDIB picture;
+        TPixels picture;
         player.Skin->Package().LoadDIB(name, picture, TSkinPackage::Optional);
         return picture.Image().copy();
     };

@@ -7,7 +7,7 @@
 #include <vector>
 
 class TEmbedWindow;
-class TWinampOptionForm;
+class TPlugInPagesForm;
 struct TPlayer;
 struct VTLEmbedWindow;
 
@@ -26,7 +26,7 @@ public:
     void RemovePagesOf(const void* library);
     void RemoveWindowsOf(const void* library);
 
-    TWinampOptionForm& Preferences();
+    TPlugInPagesForm& Preferences();
     bool HasPages() const; // there; asking makes no window
 
     // The skin's colours for what plug-ins draw: a square for each VTLSkinColor, from left to right.
@@ -41,5 +41,5 @@ private:
     TPlugInFrame frame; // empty, like the next, until it is first needed
     QImage colors;
     std::vector<std::unique_ptr<TEmbedWindow>> windows;
-    std::unique_ptr<TWinampOptionForm> preferences;
+    std::unique_ptr<TPlugInPagesForm> preferences;
 };

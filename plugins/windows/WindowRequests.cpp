@@ -4,7 +4,7 @@
 #include "playlist/PlayListOptions.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/windows/EmbedWindows.h"
-#include "plugins/windows/WinampOptionForm.h"
+#include "plugins/windows/PlugInPagesForm.h"
 
 #include <QFontMetrics>
 

@@ -5,7 +5,7 @@
 #include "core/texts/MessageTable.h"
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
-#include "forms/tools/EqulizerPresetForm.h"
+#include "forms/tools/EqualizerPresetForm.h"
 #include "prefs/Effects.h"
 #include "widgets/Dialog.h"
 #include "widgets/MessageForm.h"

@@ -1,7 +1,7 @@
 // Pages that end in a list of folders. The store has them as the names of a key's values.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "prefs/BaseConfigForm.h"
 
 class QListWidget;

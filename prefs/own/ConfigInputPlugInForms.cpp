@@ -39,7 +39,7 @@ void TConfigGeneralPlugInForm::LoadAgain() { player.PlugIns->General->Reload(); 
 std::vector<TConfigPlugInForm::TModule> TConfigGeneralPlugInForm::Modules()
 {
     std::vector<TModule> modules;
-    for (const TWinampGenPlugin& plugIn : player.PlugIns->General->WinampGenPlugins()) {
+    for (const TGeneralPlugIn& plugIn : player.PlugIns->General->WinampGenPlugins()) {
         const char* description = plugIn.Module->description;
         TModule module { plugIn.Path, description ? QString::fromUtf8(description) : NameInFolder(plugIn.Path) };
         if (plugIn.Module->config)

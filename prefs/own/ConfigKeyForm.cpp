@@ -3,7 +3,7 @@
 #include "commands/CommandOptions.h"
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "core/texts/SharedTexts.h"
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
@@ -270,7 +270,7 @@ void TConfigKeyForm::GiveButton()
 
 void TConfigKeyForm::StoreButton(const QString& row, const QString& button)
 {
-    Edit([&, remote = player.Options<TCommandOptions>().RemoteKeySection()](TMemWideIniFile& file, const QString&) {
+    Edit([&, remote = player.Options<TCommandOptions>().RemoteKeySection()](TIniFile& file, const QString&) {
         for (const QString& owner : file.ReadSection(remote)) {
             if (file.ReadString(remote, owner).trimmed() == button)
                 file.DeleteKey(remote, owner);
@@ -286,15 +286,15 @@ void TConfigKeyForm::StoreButton(const QString& row, const QString& button)
 // ---- the file ---------------------------------------------------------------------------------------
 
 // The person's file begins as a copy of the shipped one.
-bool TConfigKeyForm::Edit(const std::function<void(TMemWideIniFile&, const QString&)>& change)
+bool TConfigKeyForm::Edit(const std::function<void(TIniFile&, const QString&)>& change)
 {
     const QString name = "VTLKey.ini", own = UserFolder() + name;
-    TMemWideIniFile file(own);
+    TIniFile file(own);
     QString error = ReadableNames(own);
     const bool isRead = file.LoadValues();
     RemoveUnfinished(own);
     if (!FileExists(own))
-        file.SetStrings(TMemWideIniFile(FindShipped(name)).GetStrings());
+        file.SetStrings(TIniFile(FindShipped(name)).GetStrings());
     change(file, player.Options<TCommandOptions>().KeySection());
     const bool isSaved = isRead && MakeFolders(UserFolder()) && file.UpdateFile(&error);
     if (!isSaved)
@@ -305,7 +305,7 @@ bool TConfigKeyForm::Edit(const std::function<void(TMemWideIniFile&, const QStri
 
 void TConfigKeyForm::StoreKeys(const TKeys& keys)
 {
-    Edit([&](TMemWideIniFile& file, const QString& section) {
+    Edit([&](TIniFile& file, const QString& section) {
         for (const auto& [row, key] : keys)
             file.WriteString(section, row, ShortCutToText(key));
     });
@@ -315,7 +315,7 @@ void TConfigKeyForm::StoreKeys(const TKeys& keys)
 void TConfigKeyForm::MakeSet(const QString& name)
 {
     const QString remote = player.Options<TCommandOptions>().RemoteKeySection();
-    const auto copy = [&](TMemWideIniFile& file, const QString& section) {
+    const auto copy = [&](TIniFile& file, const QString& section) {
         file.WriteString(QString(u'*' + name), u"Name", name); // a section without a line isn't kept
         for (const QString& row : file.ReadSection(section)) {
             if (!row.isEmpty() && row != u"Name")
@@ -332,7 +332,7 @@ void TConfigKeyForm::MakeSet(const QString& name)
 void TConfigKeyForm::DeleteSet()
 {
     const QString remote = player.Options<TCommandOptions>().RemoteKeySection();
-    const auto erase = [&](TMemWideIniFile& file, const QString& section) {
+    const auto erase = [&](TIniFile& file, const QString& section) {
         file.EraseSection(section);
         file.EraseSection(remote);
     };
@@ -344,8 +344,7 @@ void TConfigKeyForm::DeleteSet()
 // Of the set that is shown.
 void TConfigKeyForm::RestoreDefaults()
 {
-    Edit([this, remote = player.Options<TCommandOptions>().RemoteKeySection()](
-             TMemWideIniFile& file, const QString& section) {
+    Edit([this, remote = player.Options<TCommandOptions>().RemoteKeySection()](TIniFile& file, const QString& section) {
         file.EraseSection(remote);
         file.EraseSection(section);
         if (const QString name = player.Shortcuts->KeyMap(); !name.isEmpty())

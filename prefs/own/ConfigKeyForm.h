@@ -9,7 +9,7 @@ class QLabel;
 class QLineEdit;
 class QTreeWidget;
 class QTreeWidgetItem;
-class TMemWideIniFile;
+class TIniFile;
 struct TMenuNode;
 
 // All rows of the menu, each with its key.
@@ -63,7 +63,7 @@ private:
     void AddRemote();
     void GiveButton();
     void StoreButton(const QString& row, const QString& button);
-    bool Edit(const std::function<void(TMemWideIniFile&, const QString& section)>& change);
+    bool Edit(const std::function<void(TIniFile&, const QString& section)>& change);
     void MakeSet(const QString& name);
     void DeleteSet();
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// By TFakeFilter::TLoadType.
+// By TUserFilter::TLoadType.
 constexpr TMessageArray uses { "CfgFilterUseMsg", "다른 필터보다 먼저", "쓰지 않음", "정한 우선순위로",
     "파일을 직접 읽음" };
 
@@ -49,20 +49,20 @@ TConfigUserFilterForm::TConfigUserFilterForm(TPlayer& player, TPageRows rows)
     add("Merit", "우선순위 (16진수)", *merit);
     add("Extensions", "읽을 확장자", *extensions);
     connect(use, &QComboBox::activated, this,
-        [this](int chosen) { Change([chosen](TFakeFilter& filter) { filter.LoadType = chosen; }); });
+        [this](int chosen) { Change([chosen](TUserFilter& filter) { filter.LoadType = chosen; }); });
     connect(merit, &QLineEdit::editingFinished, this,
-        [this] { Change([this](TFakeFilter& filter) { filter.Merit = int(HexToInt(merit->text())); }); });
+        [this] { Change([this](TUserFilter& filter) { filter.Merit = int(HexToInt(merit->text())); }); });
     connect(extensions, &QLineEdit::editingFinished, this,
-        [this] { Change([this](TFakeFilter& filter) { filter.ext = WithDots(extensions->text()); }); });
+        [this] { Change([this](TUserFilter& filter) { filter.ext = WithDots(extensions->text()); }); });
     ShowSelected();
 }
 
-void TConfigUserFilterForm::Change(const std::function<void(TFakeFilter&)>& how)
+void TConfigUserFilterForm::Change(const std::function<void(TUserFilter&)>& how)
 {
-    TFakeFilter* selected = Selected();
+    TUserFilter* selected = Selected();
     if (!selected)
         return;
-    TFakeFilter changed = *selected;
+    TUserFilter changed = *selected;
     how(changed);
     if (changed == *selected)
         return;
@@ -73,30 +73,30 @@ void TConfigUserFilterForm::Change(const std::function<void(TFakeFilter&)>& how)
 
 void TConfigUserFilterForm::ShowSelected()
 {
-    const TFakeFilter* filter = Selected();
+    const TUserFilter* filter = Selected();
     const int way = filter ? filter->LoadType : -1;
     const auto enable = [this](QWidget& control, bool isOn) {
         control.setEnabled(isOn);
         findChild<QWidget*>(control.objectName() + "Label")->setEnabled(isOn);
     };
     enable(*use, filter);
-    enable(*merit, way == TFakeFilter::WithMerit);
-    enable(*extensions, way == TFakeFilter::Source);
+    enable(*merit, way == TUserFilter::WithMerit);
+    enable(*extensions, way == TUserFilter::Source);
     use->setCurrentIndex(way);
     merit->setText(filter ? MeritToHex(uint32_t(filter->Merit)) : QString());
     extensions->setText(filter ? filter->ext : QString());
 }
 
-QString TConfigUserFilterForm::About(const TFakeFilter& filter) const
+QString TConfigUserFilterForm::About(const TUserFilter& filter) const
 {
     const QString way = uses[filter.LoadType];
-    return filter.LoadType == TFakeFilter::WithMerit ? way + ": " + MeritToHex(uint32_t(filter.Merit))
-        : filter.LoadType == TFakeFilter::Source     ? way + ": " + (filter.ext.isEmpty() ? "*" : filter.ext)
+    return filter.LoadType == TUserFilter::WithMerit ? way + ": " + MeritToHex(uint32_t(filter.Merit))
+        : filter.LoadType == TUserFilter::Source     ? way + ": " + (filter.ext.isEmpty() ? "*" : filter.ext)
                                                      : way;
 }
 
-std::optional<TFakeFilter> TConfigUserFilterForm::Entry(TFakeFilter filter) const
+std::optional<TUserFilter> TConfigUserFilterForm::Entry(TUserFilter filter) const
 {
-    filter.LoadType = TFakeFilter::Preferred;
+    filter.LoadType = TUserFilter::Preferred;
     return filter;
 }

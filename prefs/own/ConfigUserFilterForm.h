@@ -11,10 +11,10 @@ public:
     TConfigUserFilterForm(TPlayer& player, TPageRows rows);
 
 private:
-    QString About(const TFakeFilter& filter) const override;
-    std::optional<TFakeFilter> Entry(TFakeFilter filter) const override;
+    QString About(const TUserFilter& filter) const override;
+    std::optional<TUserFilter> Entry(TUserFilter filter) const override;
     void ShowSelected() override;
-    void Change(const std::function<void(TFakeFilter&)>& how);
+    void Change(const std::function<void(TUserFilter&)>& how);
 
     QComboBox* use;
     QLineEdit* merit;

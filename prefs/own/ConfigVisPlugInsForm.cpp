@@ -1,7 +1,7 @@
 #include "prefs/own/ConfigVisPlugInsForm.h"
 
 #include "plugins/PlugIns.h"
-#include "plugins/visual/DCWAVisualWrapper.h"
+#include "plugins/visual/VisualPlugIns.h"
 
 QStringList TConfigVisPlugInsForm::Files() const { return player.PlugIns->Visuals->Files(); }
 
@@ -9,7 +9,7 @@ void TConfigVisPlugInsForm::LoadAgain() { player.PlugIns->Visuals->LookAgain(); 
 
 std::vector<TConfigPlugInForm::TModule> TConfigVisPlugInsForm::Modules()
 {
-    TDCWAVisualWrapper& visuals = *player.PlugIns->Visuals;
+    TVisualPlugIns& visuals = *player.PlugIns->Visuals;
     std::vector<TModule> modules;
     for (const auto& item : visuals.Plugins()) {
         for (int number = 0; number < int(item->Modules().size()); number++) {

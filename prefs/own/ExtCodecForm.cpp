@@ -17,7 +17,7 @@ TExtCodecForm::TExtCodecForm(TPlayer& player, TPageRows rows)
 {
 }
 
-QString TExtCodecForm::About(const TFakeFilter& filter) const
+QString TExtCodecForm::About(const TUserFilter& filter) const
 {
     QStringList names;
     for (int category = 0; category < codecCategoryCount; category++) {
@@ -27,7 +27,7 @@ QString TExtCodecForm::About(const TFakeFilter& filter) const
     return names.join(", ");
 }
 
-std::optional<TFakeFilter> TExtCodecForm::Entry(TFakeFilter filter) const
+std::optional<TUserFilter> TExtCodecForm::Entry(TUserFilter filter) const
 {
     filter.Merit = int(CodecCategoriesOf(filter.MediaTypes));
     return filter.Merit ? std::optional(filter) : std::nullopt;

@@ -8,6 +8,6 @@ public:
     TExtCodecForm(TPlayer& player, TPageRows rows);
 
 private:
-    QString About(const TFakeFilter& filter) const override;
-    std::optional<TFakeFilter> Entry(TFakeFilter filter) const override;
+    QString About(const TUserFilter& filter) const override;
+    std::optional<TUserFilter> Entry(TUserFilter filter) const override;
 };

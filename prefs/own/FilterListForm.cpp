@@ -3,7 +3,7 @@
 #include "core/texts/SharedTexts.h"
 #include "engine/MediaLibraries.h"
 #include "engine/Player.h"
-#include "engine/builder/registered/FakeFilterMapper2.h"
+#include "engine/builder/registered/ModuleFilters.h"
 #include "engine/builder/registered/Registrations.h"
 #include "forms/filters/FilterProblems.h"
 #include "forms/tools/FileQuestion.h"
@@ -52,7 +52,7 @@ TFilterListForm::TFilterListForm(TPlayer& player, TPageRows rows, const TSetting
         ShowSelected();
     });
     connect(list, &QTreeWidget::itemChanged, this, [this](QTreeWidgetItem* item, int column) {
-        TFakeFilter& filter = filters[size_t(list->indexOfTopLevelItem(item))];
+        TUserFilter& filter = filters[size_t(list->indexOfTopLevelItem(item))];
         if (const bool isOff = item->checkState(0) != Qt::Checked; column == 0 && isOff != filter.Disabled) {
             filter.Disabled = isOff;
             StoreList();
@@ -77,7 +77,7 @@ void TFilterListForm::AddButtons(QBoxLayout& side)
 
 void TFilterListForm::Refresh()
 {
-    if (std::vector<TFakeFilter> stored = ReadAllFakeFilters(key); stored != filters || !list->topLevelItemCount()) {
+    if (std::vector<TUserFilter> stored = ReadAllUserFilters(key); stored != filters || !list->topLevelItemCount()) {
         filters = std::move(stored);
         FillList(list->indexOfTopLevelItem(list->currentItem()));
     }
@@ -89,7 +89,7 @@ void TFilterListForm::FillList(int marked)
     {
         const QSignalBlocker quiet(list);
         list->clear();
-        for (const TFakeFilter& filter : filters) {
+        for (const TUserFilter& filter : filters) {
             auto* item = new QTreeWidgetItem(list, { ReadableNames(filter.name), About(filter) });
             item->setCheckState(0, filter.Disabled ? Qt::Unchecked : Qt::Checked);
             item->setToolTip(0, ReadableNames(filter.path));
@@ -103,7 +103,7 @@ void TFilterListForm::FillList(int marked)
     Q_EMIT list->currentItemChanged(list->currentItem(), nullptr);
 }
 
-TFakeFilter* TFilterListForm::Selected()
+TUserFilter* TFilterListForm::Selected()
 {
     const int row = list->indexOfTopLevelItem(list->currentItem());
     return row >= 0 && size_t(row) < filters.size() ? &filters[size_t(row)] : nullptr;
@@ -113,7 +113,7 @@ TFakeFilter* TFilterListForm::Selected()
 
 void TFilterListForm::StoreList()
 {
-    WriteFakeFilters(key, filters);
+    WriteUserFilters(key, filters);
     const QSignalBlocker quiet(list);
     for (size_t i = 0; i < filters.size() && list->topLevelItemCount() == int(filters.size()); i++)
         list->topLevelItem(int(i))->setText(1, About(filters[i]));
@@ -124,7 +124,7 @@ void TFilterListForm::StoreList()
 void TFilterListForm::AddFromFile(const QString& path)
 {
     UseModule(path, Texts::CannotCreateFilter, [form = QPointer(this), path] {
-        TFakeFilterMapper2 mapper;
+        TModuleFilters mapper;
         if (!form || (Failed(mapper.CaptureDllRegistration(path)) && mapper.Filters.empty()))
             return false;
         form->Add(mapper.Filters);
@@ -139,8 +139,8 @@ void TFilterListForm::AddRegistered()
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     for (const RegisteredFilter* row : FilterTable::Machine().All()) {
-        TFakeFilter filter = FakeFilterOf(*row);
-        filter.ftype = TFakeFilter::Registered;
+        TUserFilter filter = UserFilterOf(*row);
+        filter.ftype = TUserFilter::Registered;
         filter.dispname = DisplayNameOf(*row);
         if (Entry(filter))
             menu->addAction(Literal(row->name), this, [this, filter] { Add({ filter }); });
@@ -152,11 +152,11 @@ void TFilterListForm::AddRegistered()
 }
 
 // One that is there already is replaced if the person wants it.
-void TFilterListForm::Add(const std::vector<TFakeFilter>& fresh)
+void TFilterListForm::Add(const std::vector<TUserFilter>& fresh)
 {
     bool hasAny = false;
-    for (const TFakeFilter& each : fresh) {
-        const std::optional<TFakeFilter> entry = Entry(each);
+    for (const TUserFilter& each : fresh) {
+        const std::optional<TUserFilter> entry = Entry(each);
         hasAny |= entry.has_value();
         if (entry && !Find(*entry))
             filters.push_back(*entry);
@@ -169,15 +169,15 @@ void TFilterListForm::Add(const std::vector<TFakeFilter>& fresh)
     FillList(int(filters.size()) - 1);
 }
 
-TFakeFilter* TFilterListForm::Find(const TFakeFilter& filter)
+TUserFilter* TFilterListForm::Find(const TUserFilter& filter)
 {
-    const auto found = std::ranges::find(filters, filter.ClassID(), &TFakeFilter::ClassID);
+    const auto found = std::ranges::find(filters, filter.ClassID(), &TUserFilter::ClassID);
     return found == filters.end() ? nullptr : &*found;
 }
 
-void TFilterListForm::Replace(const TFakeFilter& filter)
+void TFilterListForm::Replace(const TUserFilter& filter)
 {
-    if (TFakeFilter* known = Find(filter)) {
+    if (TUserFilter* known = Find(filter)) {
         *known = filter;
         StoreList();
         FillList(int(known - filters.data()));
@@ -206,7 +206,7 @@ void TFilterListForm::Remove()
 
 void TFilterListForm::ShowSettings()
 {
-    const TFakeFilter* selected = Selected();
+    const TUserFilter* selected = Selected();
     if (!selected)
         return;
     if (const auto filter = selected->Candidate(MeritLow, {})->CreateFilter({ player.Settings }))

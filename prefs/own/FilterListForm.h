@@ -14,26 +14,26 @@ public:
 protected:
     TFilterListForm(TPlayer& player, TPageRows rows, const TSettingsKey& key);
 
-    virtual QString About(const TFakeFilter& filter) const = 0;             // in the second column
-    virtual std::optional<TFakeFilter> Entry(TFakeFilter filter) const = 0; // nothing: it has no place in this list
+    virtual QString About(const TUserFilter& filter) const = 0;             // in the second column
+    virtual std::optional<TUserFilter> Entry(TUserFilter filter) const = 0; // nothing: it has no place in this list
     virtual void ShowSelected() { }
 
-    TFakeFilter* Selected();
+    TUserFilter* Selected();
     void StoreList();
 
 private:
     void AddButtons(QBoxLayout& side);
     void AddFromFile(const QString& path);
     void AddRegistered();
-    void Add(const std::vector<TFakeFilter>& fresh);
-    TFakeFilter* Find(const TFakeFilter& filter); // the entry for the same class
-    void Replace(const TFakeFilter& filter);
+    void Add(const std::vector<TUserFilter>& fresh);
+    TUserFilter* Find(const TUserFilter& filter); // the entry for the same class
+    void Replace(const TUserFilter& filter);
     void Move(int by);
     void Remove();
     void ShowSettings();
     void FillList(int marked);
 
     const TSettingsKey key;
-    std::vector<TFakeFilter> filters;
+    std::vector<TUserFilter> filters;
     QTreeWidget* list;
 };

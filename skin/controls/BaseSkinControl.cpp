@@ -48,7 +48,7 @@ void TBaseSkinControl::mouseReleaseEvent(QMouseEvent* event)
         MouseIsDown = false;
 }
 
-void TileWithMargins(TFastDIB& target, const QRect& place, const QRect& clip, const TFastDIB& source, int margin1,
+void TileWithMargins(TPixels& target, const QRect& place, const QRect& clip, const TPixels& source, int margin1,
     int margin2, bool upright, TDrawMode mode)
 {
     const int width = source.Width(), height = source.Height();
@@ -65,9 +65,9 @@ void TileWithMargins(TFastDIB& target, const QRect& place, const QRect& clip, co
 
     const auto piece = [&](const QRect& pieceClip, int across, int along, int from, int pieceLength) {
         if (upright)
-            DrawFastDIB(pieceClip, target, across, place.top() + along, width, pieceLength, source, 0, from, mode);
+            DrawPixels(pieceClip, target, across, place.top() + along, width, pieceLength, source, 0, from, mode);
         else
-            DrawFastDIB(pieceClip, target, place.left() + along, across, pieceLength, height, source, from, 0, mode);
+            DrawPixels(pieceClip, target, place.left() + along, across, pieceLength, height, source, from, 0, mode);
     };
     const int acrossStart = upright ? place.left() : place.top();
     const int acrossEnd = upright ? place.right() : place.bottom();

@@ -2,7 +2,7 @@
 // by itself: its panel composes all of them into one picture.
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "skin/layout/Align.h"
 
 #include <QWidget>
@@ -28,7 +28,7 @@ public:
     void Arranged() override;
 
     // Draws onto the panel's picture. `clip` never reaches beyond the control.
-    virtual void PaintTo(TFastDIB& target, const QRect& clip) = 0;
+    virtual void PaintTo(TPixels& target, const QRect& clip) = 0;
 
 protected:
     bool event(QEvent* event) override;
@@ -45,5 +45,5 @@ private:
 
 // A picture fills a place: what lies between its margins is repeated, the margins themselves are drawn once at the
 // ends. `upright`: the margins are at the top and the bottom instead of left and right.
-void TileWithMargins(TFastDIB& target, const QRect& place, const QRect& clip, const TFastDIB& source, int margin1,
+void TileWithMargins(TPixels& target, const QRect& place, const QRect& clip, const TPixels& source, int margin1,
     int margin2, bool upright, TDrawMode mode);

@@ -56,7 +56,7 @@ void TOutlineText::paintEvent(QPaintEvent*)
     if (!PaintEnabled)
         return;
     constexpr int margin = 5;
-    TFastDIB picture(width(), height());
+    TPixels picture(width(), height());
     // Almost black, but no color that a text would have: what keeps it is cut away.
     const QColor fill = ground.isValid() ? ground : QColor(0, 1, 1);
     picture.FillRectColor(0, 0, width(), height(), fill.rgba());

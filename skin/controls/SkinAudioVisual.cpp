@@ -32,8 +32,8 @@ struct TSkinAnalysers {
     }
 
     TSoundBlock Window;
-    TDCSpectrum Spectrum;
-    TDCWaveform Waveform;
+    TSpectrum Spectrum;
+    TWaveform Waveform;
 };
 
 TSkinAudioVisual::TSkinAudioVisual(TSkinPanel& panel, const TSoundFeed& feed)
@@ -92,7 +92,7 @@ void TSkinAudioVisual::AnalyzeStep()
     update();
 }
 
-void TSkinAudioVisual::PaintTo(TFastDIB& target, const QRect& clip)
+void TSkinAudioVisual::PaintTo(TPixels& target, const QRect& clip)
 {
     if (analysedFor != VisType)
         return;
@@ -104,7 +104,7 @@ void TSkinAudioVisual::PaintTo(TFastDIB& target, const QRect& clip)
         PaintBars(target, clip);
 }
 
-void TSkinAudioVisual::PaintBars(TFastDIB& target, const QRect& clip)
+void TSkinAudioVisual::PaintBars(TPixels& target, const QRect& clip)
 {
     constexpr int full = 256, fall = 15, firstFall = 10; // levels
     const auto spectrum = analysers->Spectrum.Buffer[0].first(values);
@@ -158,7 +158,7 @@ void TSkinAudioVisual::PaintBars(TFastDIB& target, const QRect& clip)
     }
 }
 
-void TSkinAudioVisual::PaintWave(TFastDIB& target, const QRect& clip) const
+void TSkinAudioVisual::PaintWave(TPixels& target, const QRect& clip) const
 {
     QImage image = target.Image();
     QPainter painter(&image);
@@ -178,13 +178,13 @@ void TSkinAudioVisual::PaintWave(TFastDIB& target, const QRect& clip) const
     }
 }
 
-void TSkinAudioVisual::PaintMeters(TFastDIB& target, const QRect& clip) const
+void TSkinAudioVisual::PaintMeters(TPixels& target, const QRect& clip) const
 {
     constexpr int heard = 64; // of the spectrum
     if (VisType == FrameMeters && ImageCount < 1)
         return;
     QPoint at = pos();
-    for (const TFastDIB* picture : { &MeterImage1, &MeterImage2 }) {
+    for (const TPixels* picture : { &MeterImage1, &MeterImage2 }) {
         const bool isRight = picture == &MeterImage2 && analysers->Window.Format().Channels > 1;
         const auto spectrum = analysers->Spectrum.Buffer[isRight];
         const int level = std::accumulate(spectrum.begin(), spectrum.begin() + heard, 0);
@@ -194,17 +194,17 @@ void TSkinAudioVisual::PaintMeters(TFastDIB& target, const QRect& clip) const
         if (VisType == FrameMeters) {
             frameHeight /= ImageCount;
             const int frame = std::min(level / 32 / std::max(1, 255 / ImageCount), ImageCount - 1);
-            DrawFastDIB(clip, target, at.x(), at.y(), picture->Width(), frameHeight, *picture, 0, frame * frameHeight,
+            DrawPixels(clip, target, at.x(), at.y(), picture->Width(), frameHeight, *picture, 0, frame * frameHeight,
                 Transparent);
         } else {
-            TFastDIB faded = *picture;
+            TPixels faded = *picture;
             const int brightest = UseIncMode ? 32 : 255;
             uint32_t* pixels = faded.Bits();
             for (int i = 0; i < faded.Width() * faded.Height(); ++i) {
                 const int alpha = std::min(int(pixels[i] >> 24) * (level / heard) / brightest, 255);
                 pixels[i] = (pixels[i] & 0xFFFFFF) | uint32_t(alpha) << 24;
             }
-            DrawFastDIB(clip, target, at.x(), at.y(), faded.Width(), frameHeight, faded, 0, 0, TDrawMode::Alpha);
+            DrawPixels(clip, target, at.x(), at.y(), faded.Width(), frameHeight, faded, 0, 0, TDrawMode::Alpha);
         }
         at += VertImage ? QPoint(0, frameHeight) : QPoint(picture->Width(), 0);
     }

@@ -36,17 +36,17 @@ public:
     bool PeakVisual = true;
     int PeakFallTime = 1000, PeakFallDistance = 2, PeakHeight = 2; // ms, pixels, pixels
     QColor PeakColor = Qt::white;
-    QColor BackColor = Qt::black;      // layouts name it, but the panel is what lies behind the bars
-    TFastDIB MeterImage1, MeterImage2; // left and right
-    int ImageCount = 0;                // frames in each, one below the other
-    bool VertImage = false;            // the right meter stands below the left one
-    bool UseIncMode = false;           // fading meters are bright early
+    QColor BackColor = Qt::black;     // layouts name it, but the panel is what lies behind the bars
+    TPixels MeterImage1, MeterImage2; // left and right
+    int ImageCount = 0;               // frames in each, one below the other
+    bool VertImage = false;           // the right meter stands below the left one
+    bool UseIncMode = false;          // fading meters are bright early
     void SetRefreshTime(int ms);
 
     void SetActive(bool active);
     std::function<void(int visType)> OnChange; // a person has clicked
 
-    void PaintTo(TFastDIB& target, const QRect& clip) override;
+    void PaintTo(TPixels& target, const QRect& clip) override;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -61,9 +61,9 @@ private:
     };
 
     void AnalyzeStep();
-    void PaintBars(TFastDIB& target, const QRect& clip);
-    void PaintWave(TFastDIB& target, const QRect& clip) const;
-    void PaintMeters(TFastDIB& target, const QRect& clip) const;
+    void PaintBars(TPixels& target, const QRect& clip);
+    void PaintWave(TPixels& target, const QRect& clip) const;
+    void PaintMeters(TPixels& target, const QRect& clip) const;
 
     const TSoundFeed& feed;
     std::unique_ptr<TSkinAnalysers> analysers; // made when sound first comes

@@ -102,7 +102,7 @@ int TSkinButton::Frame() const
     return isHot && MouseIsDown ? PressedOrOn : isHot || MouseIsDown ? MouseOver : AtRest;
 }
 
-void TSkinButton::PaintTo(TFastDIB& target, const QRect& clip)
+void TSkinButton::PaintTo(TPixels& target, const QRect& clip)
 {
     if (Image.IsEmpty()) {
         target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), 0xFF000000);
@@ -114,7 +114,7 @@ void TSkinButton::PaintTo(TFastDIB& target, const QRect& clip)
         at += DownOffset;
     if (Transparent != TDrawMode::Opaque)
         Image.TransparentColor = Image.GetPixel(left, Image.Height() - 1);
-    DrawFastDIB(clip, target, at.x(), at.y(), frameWidth, Image.Height(), Image, left, 0, Transparent);
+    DrawPixels(clip, target, at.x(), at.y(), frameWidth, Image.Height(), Image, left, 0, Transparent);
 
     if (UsingTransRgn && !std::exchange(hasShape, true))
         setMask(CreateRegionFromDIB(QRect(0, 0, frameWidth, Image.Height()), Image, QPoint(0, 0)));

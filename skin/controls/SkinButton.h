@@ -12,7 +12,7 @@ public:
     using TBaseSkinControl::TBaseSkinControl;
 
     // As the layout gives them.
-    TFastDIB Image;
+    TPixels Image;
     QPoint DownOffset { 1, 1 }; // how far the picture moves while it is pressed or down
     int GroupIndex = 0;         // above 0 it is a switch; switches of one panel and group release each other
     bool AllowAllUp = false;    // unless each of them can be released by itself
@@ -32,7 +32,7 @@ public:
     void Click();      // as a press and release of the mouse does
 
     void TakeHint(const QString& text) override { SetShownHint(Hint = text); }
-    void PaintTo(TFastDIB& target, const QRect& clip) override;
+    void PaintTo(TPixels& target, const QRect& clip) override;
 
 protected:
     void enterEvent(QEnterEvent*) override { SetHot(true); }

@@ -7,12 +7,12 @@ class TSkinImage : public TBaseSkinControl {
 public:
     using TBaseSkinControl::TBaseSkinControl;
 
-    TFastDIB Picture;
+    TPixels Picture;
     QString FileName() const { return objectName() + ".Bmp"; }
 
-    void PaintTo(TFastDIB& target, const QRect& clip) override
+    void PaintTo(TPixels& target, const QRect& clip) override
     {
-        DrawFastDIB(clip, target, x(), y(), Picture.Width(), Picture.Height(), Picture, 0, 0, Transparent);
+        DrawPixels(clip, target, x(), y(), Picture.Width(), Picture.Height(), Picture, 0, 0, Transparent);
     }
 
 protected:

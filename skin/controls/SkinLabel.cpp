@@ -77,7 +77,7 @@ void TSkinLabel::changeEvent(QEvent* event)
 
 void TSkinLabel::resizeEvent(QResizeEvent*) { Measure(); }
 
-void TSkinLabel::PaintTo(TFastDIB& target, const QRect& clip)
+void TSkinLabel::PaintTo(TPixels& target, const QRect& clip)
 {
     if (caption.isEmpty())
         return;

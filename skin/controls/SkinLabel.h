@@ -27,7 +27,7 @@ public:
 
     std::function<void(TSkinLabel&)> OnClick; // none: the press is the panel's
 
-    void PaintTo(TFastDIB& target, const QRect& clip) override;
+    void PaintTo(TPixels& target, const QRect& clip) override;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;

@@ -81,7 +81,7 @@ void TSkinPanel::SetWindowActive(bool active)
 
 void TSkinPanel::RebuildBackground(bool force)
 {
-    const TFastDIB& source = isWindowActive || InactiveImage.IsEmpty() ? Image : InactiveImage;
+    const TPixels& source = isWindowActive || InactiveImage.IsEmpty() ? Image : InactiveImage;
     if (source.IsEmpty() || (!force && background.Width() == width() && background.Height() == height()))
         return;
     background.SetSize(width(), height());
@@ -102,12 +102,12 @@ void TSkinPanel::FillFromBackground(const QRect& dirty)
     const bool blends = below
         && ((Transparent == TDrawMode::AlphaOrColorKey && Image.HasAlphaMask()) || Transparent == TDrawMode::ColorKey);
     if (blends)
-        DrawFastDIB(dirty, paintBuffer, dirty.x(), dirty.y(), dirty.width(), dirty.height(), below->paintBuffer,
+        DrawPixels(dirty, paintBuffer, dirty.x(), dirty.y(), dirty.width(), dirty.height(), below->paintBuffer,
             x() + dirty.x(), y() + dirty.y(), TDrawMode::Opaque);
     const TDrawMode mode = !blends                  ? TDrawMode::Opaque
         : Transparent == TDrawMode::AlphaOrColorKey ? TDrawMode::Alpha
                                                     : TDrawMode::ColorKey;
-    DrawFastDIB(dirty, paintBuffer, dirty.x(), dirty.y(), dirty.width(), dirty.height(), background, dirty.x(),
+    DrawPixels(dirty, paintBuffer, dirty.x(), dirty.y(), dirty.width(), dirty.height(), background, dirty.x(),
         dirty.y(), mode);
 }
 
@@ -150,7 +150,7 @@ void TSkinPanel::resizeEvent(QResizeEvent*)
     ArrangeChildren(*this);
 }
 
-QRegion CreateRegionFromDIB(const QRect& part, const TFastDIB& picture, QPoint keyPoint)
+QRegion CreateRegionFromDIB(const QRect& part, const TPixels& picture, QPoint keyPoint)
 {
     const QRect whole(0, 0, picture.Width(), picture.Height());
     const QRect area = part & whole;

@@ -2,7 +2,7 @@
 // screen once for each repaint.
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "skin/layout/Align.h"
 
 #include <QWidget>
@@ -17,9 +17,9 @@ public:
     explicit TSkinPanel(QWidget& parent);
 
     // As the layout gives them.
-    TFastDIB Image;
-    TFastDIB InactiveImage; // while the window is inactive; may be missing
-    int Margin1 = 0;        // parts at the ends of the picture that aren't repeated
+    TPixels Image;
+    TPixels InactiveImage; // while the window is inactive; may be missing
+    int Margin1 = 0;       // parts at the ends of the picture that aren't repeated
     int Margin2 = 0;
     TDrawMode Transparent = TDrawMode::Opaque; // over the panel that it stands on
     int GroupID = 0;                           // above 0: one of its group is open at a time
@@ -34,7 +34,7 @@ public:
     QRegion Shape(); // empty: the whole panel
 
     // Paints a panel without a picture, such as the stage.
-    std::function<void(TFastDIB& target, const QRect& clip)> OnPaint;
+    std::function<void(TPixels& target, const QRect& clip)> OnPaint;
     QColor Color = Qt::black; // without OnPaint
 
     // Above 0 x 0, OnPaint draws at this size, and the result is stretched onto the panel.
@@ -52,10 +52,10 @@ private:
     void RebuildBackground(bool force);
     void FillFromBackground(const QRect& dirty);
 
-    TFastDIB background;
-    TFastDIB paintBuffer;
+    TPixels background;
+    TPixels paintBuffer;
     bool isWindowActive = true;
 };
 
 // The part of a picture that differs from the colour at one of its points.
-QRegion CreateRegionFromDIB(const QRect& part, const TFastDIB& picture, QPoint key);
+QRegion CreateRegionFromDIB(const QRect& part, const TPixels& picture, QPoint key);

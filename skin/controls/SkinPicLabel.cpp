@@ -30,7 +30,7 @@ int TSkinPicLabel::LeftOf(int drawnWidth) const
     return x() + (Alignment == Qt::AlignRight ? rest : Alignment == Qt::AlignHCenter ? rest / 2 : 0);
 }
 
-void TSkinPicLabel::PaintTo(TFastDIB& target, const QRect& clip)
+void TSkinPicLabel::PaintTo(TPixels& target, const QRect& clip)
 {
     if (UseFileExt) {
         const int size = LargeExtSize ? 32 : 16;
@@ -41,9 +41,9 @@ void TSkinPicLabel::PaintTo(TFastDIB& target, const QRect& clip)
         return;
     }
 
-    const TFastDIB& picture = UseImage1 && !PictureImage1.IsEmpty() ? PictureImage1 : PictureImage;
+    const TPixels& picture = UseImage1 && !PictureImage1.IsEmpty() ? PictureImage1 : PictureImage;
     const auto draw = [&](int at, int frameWidth, int frame) {
-        DrawFastDIB(clip, target, at, y(), frameWidth, picture.Height(), picture, frame * frameWidth, 0, Transparent);
+        DrawPixels(clip, target, at, y(), frameWidth, picture.Height(), picture, frame * frameWidth, 0, Transparent);
     };
     if (!MapString.isEmpty()) {
         int count;

@@ -10,7 +10,7 @@ public:
     using TBaseSkinControl::TBaseSkinControl;
 
     // As the layout gives them.
-    TFastDIB PictureImage, PictureImage1; // the second is an alternative, see UseImage1
+    TPixels PictureImage, PictureImage1; // the second is an alternative, see UseImage1
     bool UseImage1 = false;
     Qt::Alignment Alignment = Qt::AlignLeft;
     QString MapString;       // words in the order of the pictures: "PLAY,PAUSE STOP;END"; picture 0 is for all others
@@ -23,7 +23,7 @@ public:
 
     std::function<void(TSkinPicLabel&)> OnClick; // none: the press is the panel's
 
-    void PaintTo(TFastDIB& target, const QRect& clip) override;
+    void PaintTo(TPixels& target, const QRect& clip) override;
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;

@@ -145,7 +145,7 @@ void TSkinSlider::keyPressEvent(QKeyEvent* event)
 
 struct TSkinSlider::TPainter {
     TSkinSlider& slider;
-    TFastDIB& target;
+    TPixels& target;
     const QRect& clip;
     const int width = slider.width(), height = slider.height();
     const int frameWidth = slider.ThumbImage.Width() / 2, thumbHeight = slider.ThumbImage.Height();
@@ -155,19 +155,19 @@ struct TSkinSlider::TPainter {
     // A place on the scale, in pixels from where the value is least.
     int Offset(int value) const { return int(int64_t(length) * (value - slider.min) / (slider.max - slider.min)); }
 
-    void Draw(const QRect& within, int x, int y, int w, int h, const TFastDIB& picture, int fromX, int fromY,
+    void Draw(const QRect& within, int x, int y, int w, int h, const TPixels& picture, int fromX, int fromY,
         TDrawMode mode) const
     {
-        DrawFastDIB(within, target, slider.x() + x, slider.y() + y, w, h, picture, fromX, fromY, mode);
+        DrawPixels(within, target, slider.x() + x, slider.y() + y, w, h, picture, fromX, fromY, mode);
     }
 
-    void Draw(int x, int y, const TFastDIB& picture) const
+    void Draw(int x, int y, const TPixels& picture) const
     {
         Draw(clip, x, y, picture.Width(), picture.Height(), picture, 0, 0, slider.Transparent);
     }
 
     // How far a line lies from the slider's side.
-    int SideOf(const TFastDIB& line) const
+    int SideOf(const TPixels& line) const
     {
         const int thickness = upright ? line.Width() : line.Height();
         const int thumb = upright ? frameWidth : thumbHeight;
@@ -177,7 +177,7 @@ struct TSkinSlider::TPainter {
     }
 
     // A line of a certain length, repeated between its ends.
-    void DrawLine(const QRect& within, const TFastDIB& line, int lineLength, bool withEnd) const
+    void DrawLine(const QRect& within, const TPixels& line, int lineLength, bool withEnd) const
     {
         if (line.IsEmpty())
             return;
@@ -214,7 +214,7 @@ struct TSkinSlider::TPainter {
     }
 
     // Where marks hang or stand, beside the line `line`.
-    int MarkSide(const TFastDIB& line) const
+    int MarkSide(const TPixels& line) const
     {
         return slider.TrackBarStyle ? SideOf(line) : upright ? (width - frameWidth) / 2 : (height - thumbHeight) / 2;
     }
@@ -223,7 +223,7 @@ struct TSkinSlider::TPainter {
     {
         if ((slider.mark1 <= 0 && slider.mark2 <= 0) || length <= 0)
             return;
-        const TFastDIB &first = slider.Mark1Image, &second = slider.Mark2Image, &line = slider.MarkLineImage;
+        const TPixels &first = slider.Mark1Image, &second = slider.Mark2Image, &line = slider.MarkLineImage;
         const int way = slider.MarkBottom ? 1 : -1;
         const int offset1 = Offset(slider.mark1), offset2 = Offset(slider.mark2);
         if (upright)
@@ -249,7 +249,7 @@ struct TSkinSlider::TPainter {
     void DrawMarkLine(int from, int to, int side) const
     {
         constexpr int end = 4;
-        const TFastDIB& line = slider.MarkLineImage;
+        const TPixels& line = slider.MarkLineImage;
         const int whole = upright ? line.Height() : line.Width(), between = whole - 2 * end;
         if (between <= 0)
             return;
@@ -269,7 +269,7 @@ struct TSkinSlider::TPainter {
 
     void DrawBookMarks() const
     {
-        const TFastDIB& symbol = slider.BookMarkImage;
+        const TPixels& symbol = slider.BookMarkImage;
         if (length <= 0 || symbol.IsEmpty())
             return;
         for (const int place : slider.bookMarks) {
@@ -284,7 +284,7 @@ struct TSkinSlider::TPainter {
     {
         if (length < 1)
             return;
-        const TFastDIB &thumb = slider.ThumbImage, &bar = slider.BarImage;
+        const TPixels &thumb = slider.ThumbImage, &bar = slider.BarImage;
         int x = (width - frameWidth) / 2, y = (height - thumbHeight) / 2;
         if (slider.TrackBarStyle) {
             x = thumb.Width() > slider.Bar2Image.Width() ? 0 : (bar.Width() - frameWidth) / 2;
@@ -297,13 +297,13 @@ struct TSkinSlider::TPainter {
     }
 };
 
-void TSkinSlider::PaintTo(TFastDIB& target, const QRect& clip)
+void TSkinSlider::PaintTo(TPixels& target, const QRect& clip)
 {
     constexpr int leastLength = 11;
     if ((VertSlider ? height() : width()) < leastLength)
         return;
     if (TrackBarStyle && Transparent == TDrawMode::ColorKey)
-        for (TFastDIB* picture : { &ThumbImage, &BarImage, &Bar2Image })
+        for (TPixels* picture : { &ThumbImage, &BarImage, &Bar2Image })
             if (!picture->IsEmpty())
                 picture->TransparentColor = picture->GetPixel(picture->Width() - 1, picture->Height() - 1);
 

@@ -15,8 +15,8 @@ public:
     bool VertSlider = false; // the value grows upwards
 
     // As the layout gives them.
-    TFastDIB BarImage, Bar2Image, ThumbImage; // the line, the lit line, two frames of the thumb
-    TFastDIB Mark1Image, Mark2Image, MarkLineImage, BookMarkImage;
+    TPixels BarImage, Bar2Image, ThumbImage; // the line, the lit line, two frames of the thumb
+    TPixels Mark1Image, Mark2Image, MarkLineImage, BookMarkImage;
     int Margin1 = 0, Margin2 = 0; // ends of the line that aren't repeated
     bool MarkBottom = false;      // marks hang below the line instead of standing on it
 
@@ -44,7 +44,7 @@ public:
     std::function<void(TSkinSlider&, QPoint mouse)> OnMove; // dragged, or only hovered
     std::function<void(TSkinSlider&)> OnRelease;
 
-    void PaintTo(TFastDIB& target, const QRect& clip) override;
+    void PaintTo(TPixels& target, const QRect& clip) override;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override; // where it may have the keys; arrows only along its line

@@ -19,9 +19,9 @@ void TSkinStatic::mouseReleaseEvent(QMouseEvent* event)
         OnClick(*this);
 }
 
-void TSkinStatic::PaintTo(TFastDIB& target, const QRect& clip)
+void TSkinStatic::PaintTo(TPixels& target, const QRect& clip)
 {
-    const TFastDIB& picture = isWindowActive || InactiveImage.IsEmpty() ? Image : InactiveImage;
+    const TPixels& picture = isWindowActive || InactiveImage.IsEmpty() ? Image : InactiveImage;
     const bool upright = Align == TAlign::Left || Align == TAlign::Right;
     TileWithMargins(target, geometry(), clip, picture, Margin1, Margin2, upright, Transparent);
 }

@@ -7,14 +7,14 @@ class TSkinStatic : public TBaseSkinControl {
 public:
     using TBaseSkinControl::TBaseSkinControl;
 
-    TFastDIB Image;
-    TFastDIB InactiveImage; // while the window is inactive; may be missing
+    TPixels Image;
+    TPixels InactiveImage; // while the window is inactive; may be missing
     int Margin1 = 0, Margin2 = 0;
 
     std::function<void(TSkinStatic&)> OnClick;
 
     void SetWindowActive(bool active);
-    void PaintTo(TFastDIB& target, const QRect& clip) override;
+    void PaintTo(TPixels& target, const QRect& clip) override;
 
 protected:
     void mouseReleaseEvent(QMouseEvent* event) override;

@@ -40,7 +40,7 @@ TLayoutChoice::TAnswer TLayoutChoice::Choose(const TSkinPackage& package, TSkinM
         builtSkin.clear();
     }
 
-    std::optional<TMemWideIniFile> file;
+    std::optional<TIniFile> file;
     TSkinMode mode = playing;
     if (!IsOnlyBase) {
         const bool mayBeNamed = playing == TSkinMode::Idle || Current == TSkinMode::Idle || Current == playing;

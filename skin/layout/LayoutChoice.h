@@ -2,7 +2,7 @@
 // last session may name another one, which is worn as long as it suits what plays.
 #pragma once
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "skin/SkinMode.h"
 
 #include <optional>
@@ -22,7 +22,7 @@ public:
     bool IsOnlyBase = false; // always "Skin.ini"
 
     struct TAnswer {
-        std::optional<TMemWideIniFile> File;
+        std::optional<TIniFile> File;
         TSkinMode Mode;
     };
     // `named` is a file that has just been asked for; mostly none.

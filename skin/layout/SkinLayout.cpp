@@ -5,7 +5,7 @@
 #include "platform/window/SizeMove.h"
 #include "skin/SkinActions.h"
 #include "skin/SkinHost.h"
-#include "skin/controls/ShockWaveControl.h"
+#include "skin/controls/FlashMovie.h"
 #include "skin/controls/SkinAudioVisual.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -67,7 +67,7 @@ void TSkinLayout::Clear()
     infoSection.clear();
 }
 
-void TSkinLayout::Build(const TMemWideIniFile& newFile, bool isForSound, const std::function<void()>& knowsInfo)
+void TSkinLayout::Build(const TIniFile& newFile, bool isForSound, const std::function<void()>& knowsInfo)
 {
     const auto trial = host.TrySkin();
     Clear();

@@ -2,8 +2,8 @@
 // playlist and the control box each have one.
 #pragma once
 
-#include "core/settings/MemWideIniFile.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "core/settings/IniFile.h"
+#include "filterbase/pictures/Pixels.h"
 #include "skin/controls/SkinPanel.h"
 
 #include <QCursor>
@@ -25,7 +25,7 @@ class TSkinSplitter;
 class TSkinStatic;
 class TSkinTabControl;
 class TSkinWebControl;
-class TShockWaveControl;
+class TFlashMovie;
 
 // The window's own section.
 struct TSkinInfo {
@@ -43,7 +43,7 @@ struct TSkinInfo {
 
 // A picture over the idle stage; an animated one has frames in columns and rows.
 struct TSkinLogo {
-    TFastDIB Picture;
+    TPixels Picture;
     QRect Place;                                      // negative places and sizes below 1 count from the far edges
     enum TMode { Centred, Stretched } Mode = Centred; // another number: tiled
     QSize Frame;
@@ -59,7 +59,7 @@ public:
     ~TSkinLayout() override;
 
     // `knowsInfo` is called as soon as Info is right, before the controls are made.
-    void Build(const TMemWideIniFile& file, bool isForSound, const std::function<void()>& knowsInfo = {});
+    void Build(const TIniFile& file, bool isForSound, const std::function<void()>& knowsInfo = {});
     void Clear();
 
     void SetWindowActive(bool active);
@@ -91,7 +91,7 @@ public:
     std::vector<TSkinPicLabel*> PicLabels;
     std::vector<TSkinAudioVisual*> Visuals;
     std::vector<TSkinTabControl*> TabControls;
-    std::vector<TShockWaveControl*> FlashControls;
+    std::vector<TFlashMovie*> FlashControls;
     std::vector<TSkinWebControl*> WebControls;
     std::vector<TSkinLogo> Logos;
     std::map<QString, QStringList> UserMenus; // the names of their items; "-" is a line
@@ -107,9 +107,9 @@ private:
     QWidget& panelParent;
     TSkinPanel& area;
     TSkinHost& host;
-    TMemWideIniFile file;
+    TIniFile file;
     QString infoSection;
-    std::vector<std::pair<QString, TFastDIB*>> pictures; // to be recoloured
+    std::vector<std::pair<QString, TPixels*>> pictures; // to be recoloured
 
     QPointer<QWidget> edgeWidget; // wears a sizing cursor instead of its own
     std::optional<QCursor> ownCursor;

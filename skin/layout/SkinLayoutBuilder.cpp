@@ -9,7 +9,7 @@
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/StatusDisplay.h"
-#include "skin/controls/ShockWaveControl.h"
+#include "skin/controls/FlashMovie.h"
 #include "skin/controls/SkinAudioVisual.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -53,7 +53,7 @@ QColor TSkinLayoutBuilder::Color(const char* key, QColor standard) const
     return Has(key) ? ColorOfSetting(Integer(key)) : standard;
 }
 
-void TSkinLayoutBuilder::Picture(const char* key, TFastDIB& picture, bool isOptional)
+void TSkinLayoutBuilder::Picture(const char* key, TPixels& picture, bool isOptional)
 {
     const QString fileName = Text(key);
     layout.host.Package().LoadDIB(fileName, picture, isOptional ? TSkinPackage::Optional : TSkinPackage::Wanted);
@@ -62,7 +62,7 @@ void TSkinLayoutBuilder::Picture(const char* key, TFastDIB& picture, bool isOpti
         layout.pictures.emplace_back(fileName, &picture);
 }
 
-void TSkinLayoutBuilder::CountPixels(TFastDIB& picture)
+void TSkinLayoutBuilder::CountPixels(TPixels& picture)
 {
     pixelsLeft -= int64_t(picture.Width()) * picture.Height();
     if (pixelsLeft < 0)
@@ -431,7 +431,7 @@ void TSkinLayoutBuilder::BuildAudioVisual()
 
 void TSkinLayoutBuilder::BuildFlashControl()
 {
-    auto* control = new TShockWaveControl(ParentPanel());
+    auto* control = new TFlashMovie(ParentPanel());
     layout.FlashControls.push_back(control);
     control->Place = Place();
     control->Align = ParseSkinAlign(Text("Align"));

@@ -25,8 +25,8 @@ private:
     bool Boolean(const char* key, bool standard = false) const { return Integer(key, standard) != 0; }
     QColor Color(const char* key, QColor standard) const; // blue first
     TDrawMode DrawMode(TDrawMode standard) const { return TDrawMode(Integer("Transparent", int(standard))); }
-    void Picture(const char* key, TFastDIB& picture, bool isOptional = false);
-    void CountPixels(TFastDIB& picture);
+    void Picture(const char* key, TPixels& picture, bool isOptional = false);
+    void CountPixels(TPixels& picture);
     bool IsBeyondReason() const { return pixelsLeft < 0 || workLeft < 0; }
     TSkinPlace Place() const;
 

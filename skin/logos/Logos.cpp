@@ -8,7 +8,7 @@
 #include "platform/threads/Background.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
-#include "skin/controls/ShockWaveControl.h"
+#include "skin/controls/FlashMovie.h"
 #include "skin/controls/SkinPanel.h"
 #include "skin/controls/SkinWebControl.h"
 #include "skin/layout/SkinLayout.h"
@@ -46,7 +46,7 @@ QImage ReadPictureFile(const QString& fileName)
 }
 
 struct TLogos::TLoaded {
-    TFastDIB Picture;
+    TPixels Picture;
     QString Movie, Page;
 
     static TLoaded Read(const QString& fileName)
@@ -188,7 +188,7 @@ void TLogos::ShowFlashLogo(const QString& name)
     if (name.isEmpty())
         return;
     QWidget& stage = player.Skin->MainPanel();
-    flash = std::make_unique<TShockWaveControl>(stage);
+    flash = std::make_unique<TFlashMovie>(stage);
     flash->OnFailure = [this] { flash->hide(); };
     flash->setGeometry(stage.rect());
     flash->LoadMovie(name);

@@ -5,7 +5,7 @@
 #include "engine/Player.h"
 
 class QTemporaryFile;
-class TShockWaveControl;
+class TFlashMovie;
 class TSkinWebControl;
 struct TSkinOptions;
 
@@ -55,6 +55,6 @@ private:
 
     // What stands on the stage.
     QString flashName, htmlName;
-    std::unique_ptr<TShockWaveControl> flash;
+    std::unique_ptr<TFlashMovie> flash;
     std::unique_ptr<TSkinWebControl> html;
 };

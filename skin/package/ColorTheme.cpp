@@ -1,7 +1,7 @@
 #include "skin/package/ColorTheme.h"
 
-#include "core/settings/MemWideIniFile.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "core/settings/IniFile.h"
+#include "filterbase/pictures/Pixels.h"
 #include "video/filters/RgbColors.h"
 
 #include <QRandomGenerator>
@@ -34,7 +34,7 @@ TColorTheme::TValues ParseTheme(const QString& text)
 
 } // namespace
 
-TColorTheme::TList TColorTheme::ListIn(const TMemWideIniFile& file)
+TColorTheme::TList TColorTheme::ListIn(const TIniFile& file)
 {
     constexpr qsizetype mostThemes = 500; // each is a row of a menu
     TList list;
@@ -45,13 +45,13 @@ TColorTheme::TList TColorTheme::ListIn(const TMemWideIniFile& file)
     return list;
 }
 
-bool TColorTheme::TakeList(const TMemWideIniFile& file)
+bool TColorTheme::TakeList(const TIniFile& file)
 {
     themes = ListIn(file);
     return !themes.empty();
 }
 
-void TColorTheme::TakeOwnList(const TMemWideIniFile& file) { own = ListIn(file); }
+void TColorTheme::TakeOwnList(const TIniFile& file) { own = ListIn(file); }
 
 QStringList TColorTheme::Names() const
 {
@@ -115,7 +115,7 @@ void TColorTheme::ChooseNext()
         Choose(names[(names.indexOf(name) + 1) % names.size()]);
 }
 
-void TColorTheme::Apply(TFastDIB& picture) const
+void TColorTheme::Apply(TPixels& picture) const
 {
     const std::span pixels(picture.Bits(), size_t(picture.Width()) * size_t(picture.Height()));
     if (Values.UsesHue)

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-class TFastDIB;
-class TMemWideIniFile;
+class TPixels;
+class TIniFile;
 
 class TColorTheme {
 public:
@@ -26,8 +26,8 @@ public:
     TValues Values; // to be set by hand when the theme is the user's own
 
     // The themes that the skin brings, from a section "ColorTheme". False: it has none.
-    bool TakeList(const TMemWideIniFile& file);
-    void TakeOwnList(const TMemWideIniFile& file); // a person's, whatever the skin: of one name, this one counts
+    bool TakeList(const TIniFile& file);
+    void TakeOwnList(const TIniFile& file); // a person's, whatever the skin: of one name, this one counts
     QStringList Names() const;
     QString ListText() const; // a file to begin with: such a section, with the skin's themes as comments
 
@@ -37,11 +37,11 @@ public:
     void ChooseNext();     // of the list; a random one when it is empty
     const QString& Name() const { return name; }
 
-    void Apply(TFastDIB& picture) const; // also puts its transparency in force
+    void Apply(TPixels& picture) const; // also puts its transparency in force
 
 private:
     using TList = std::vector<std::pair<QString, QString>>;
-    static TList ListIn(const TMemWideIniFile& file);
+    static TList ListIn(const TIniFile& file);
     QString TextOf(const QString& theme) const;
 
     TList themes, own;

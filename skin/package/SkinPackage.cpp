@@ -1,9 +1,9 @@
 #include "skin/package/SkinPackage.h"
 
 #include "core/Extensions.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "core/texts/SharedTexts.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -51,7 +51,7 @@ int64_t AnnouncedPixels(const QByteArray& file)
 } // namespace
 
 // A few bytes may stand for any number of them.
-static bool OpenSkin(TUnZipManager& archive, const QString& fileName)
+static bool OpenSkin(TZipArchive& archive, const QString& fileName)
 {
     int64_t left = archive.Open(fileName) ? largestSkin : -1;
     for (int i = 0; i < archive.Count() && left >= 0; i++) {
@@ -64,7 +64,7 @@ static bool OpenSkin(TUnZipManager& archive, const QString& fileName)
 }
 
 // One that is damaged counts as missing.
-static std::optional<QByteArray> Extract(const TUnZipManager& archive, const QString& fileName)
+static std::optional<QByteArray> Extract(const TZipArchive& archive, const QString& fileName)
 {
     try {
         return archive.ExtractByName(fileName);
@@ -76,7 +76,7 @@ static std::optional<QByteArray> Extract(const TUnZipManager& archive, const QSt
 // A skin may bring only some of its files; the built-in one lends the rest.
 static bool HoldsSkin(const QString& fileName)
 {
-    TUnZipManager archive;
+    TZipArchive archive;
     return OpenSkin(archive, fileName) && std::ranges::any_of(archive.GetFileNames(false), [](const QString& name) {
         return MatchesMask(name, u"*.ini;*.bmp;*.png");
     });
@@ -190,16 +190,16 @@ std::optional<QByteArray> TSkinPackage::Find(const QString& wanted, bool isOptio
     return isOwn ? std::nullopt : Extract(builtIn, fileName);
 }
 
-static std::optional<TMemWideIniFile> ReadLayout(const std::optional<QByteArray>& bytes)
+static std::optional<TIniFile> ReadLayout(const std::optional<QByteArray>& bytes)
 {
     if (!bytes)
         return {};
-    TMemWideIniFile file;
+    TIniFile file;
     file.SetStrings(TextFromFile(*bytes).split('\n'));
     return file;
 }
 
-std::optional<TMemWideIniFile> TSkinPackage::LoadLayout(const QString& fileName, bool isOptional) const
+std::optional<TIniFile> TSkinPackage::LoadLayout(const QString& fileName, bool isOptional) const
 {
     auto bytes = Find(fileName, isOptional);
     if (bytes && bytes->size() > largestLayout) {
@@ -209,12 +209,12 @@ std::optional<TMemWideIniFile> TSkinPackage::LoadLayout(const QString& fileName,
     return ReadLayout(bytes);
 }
 
-std::optional<TMemWideIniFile> TSkinPackage::LoadBuiltInLayout(const QString& fileName) const
+std::optional<TIniFile> TSkinPackage::LoadBuiltInLayout(const QString& fileName) const
 {
     return ReadLayout(Extract(builtIn, fileName));
 }
 
-void TSkinPackage::LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use, bool isRecoloured)
+void TSkinPackage::LoadDIB(const QString& fileName, TPixels& picture, TPictureUse use, bool isRecoloured)
 {
     picture.Clear();
     if (fileName.isEmpty())

@@ -2,7 +2,7 @@
 // What a skin lacks comes from the built-in one, except layouts and cursors.
 #pragma once
 
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 
 #include <QByteArray>
 #include <QFile>
@@ -12,8 +12,8 @@
 #include <optional>
 
 class TColorTheme;
-class TFastDIB;
-class TMemWideIniFile;
+class TPixels;
+class TIniFile;
 
 class TSkinPackage {
 public:
@@ -36,14 +36,14 @@ public:
 
     // An optional file isn't looked for elsewhere when a folder lacks it.
     std::optional<QByteArray> Find(const QString& fileName, bool isOptional = false) const;
-    std::optional<TMemWideIniFile> LoadLayout(const QString& fileName, bool isOptional = false) const;
-    std::optional<TMemWideIniFile> LoadBuiltInLayout(const QString& fileName) const;
+    std::optional<TIniFile> LoadLayout(const QString& fileName, bool isOptional = false) const;
+    std::optional<TIniFile> LoadBuiltInLayout(const QString& fileName) const;
 
     static constexpr int64_t MostPixels = 64 << 20; // of a layout's pictures: a few bytes may stand for any number
 
     // In the colours of the theme. Empty when it is missing or damaged; one that is wanted is then remembered below.
     enum TPictureUse { Wanted, Optional };
-    void LoadDIB(const QString& fileName, TFastDIB& picture, TPictureUse use = Wanted, bool isRecoloured = true);
+    void LoadDIB(const QString& fileName, TPixels& picture, TPictureUse use = Wanted, bool isRecoloured = true);
 
     void CallDamaged();
     QStringList TakeMissing(); // or damaged, since the last call
@@ -51,9 +51,9 @@ public:
 private:
     const TColorTheme& theme;
     QString name;
-    TUnZipManager archive; // of the last skin that had one; empty: the built-in one
+    TZipArchive archive; // of the last skin that had one; empty: the built-in one
     QString archivePath;
     QFile builtInFile;
-    TUnZipManager builtIn;
+    TZipArchive builtIn;
     mutable QStringList missing;
 };

@@ -19,7 +19,7 @@
 #include "platform/text/FileName.h"
 #include "skin/SkinOptions.h"
 #include "skin/window/GeometryOptions.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 #include "video/transform/PictureTypes.h"
 #include "video/transform/VideoFilterSettings.h"
 
@@ -180,7 +180,7 @@ QString TInfoLines::FrameLine(const TTransformFacts& facts, bool isCounted) cons
 
 QString TInfoLines::ShapeLine() const
 {
-    const auto presenter = player.Renderers->Presentation.GetAllocator();
+    const auto presenter = player.Renderers->Presentation.ShownPresenter();
     const double shown = ShapeOf(presenter ? presenter->GetDestinationPosition().size() : QSize());
     const bool isChosen = player.Options<TGeometryOptions>().PersistScreen != 0;
     return osdARInfoStr.With(ShapeOf(player.Now.PictureSize), ShapeOf(player.Now.ShownSize),

@@ -11,7 +11,7 @@
 #include "platform/text/FileName.h"
 #include "platform/window/LockKeys.h"
 #include "skin/SkinOptions.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 
 #include <QLocale>
 #include <QTime>
@@ -121,10 +121,10 @@ TPlaybackInfo TPictureInfo::Gather()
 
 void TPictureInfo::ShowVideoInfo(const TCaptionPicture& pieces)
 {
-    TBaseAllocator::TPieces layer;
+    TPresenter::TPieces layer;
     for (const TCaptionPiece& piece : pieces)
         layer.push_back({ piece.Image, piece.Rect(), piece.Opacity });
-    if (const auto presenter = player.Renderers->Presentation.GetAllocator())
+    if (const auto presenter = player.Renderers->Presentation.ShownPresenter())
         presenter->SetOsdLayer(infoLayer, std::move(layer));
 }
 
@@ -133,7 +133,7 @@ void TPictureInfo::Refresh()
     TPlaybackInfo info = Gather();
     const bool isShown = !info.Lines.empty() || !info.Times.isEmpty();
     TVideoTransform* transform = GetVideoTransform(player);
-    const auto presenter = player.Renderers->Presentation.GetAllocator();
+    const auto presenter = player.Renderers->Presentation.ShownPresenter();
     const bool wasInLayer =
         std::exchange(isInLayer, isShown && presenter && (options.OverlayInfoMessage || !transform));
     const bool wasInTransform = std::exchange(isInTransform, isShown && transform && !isInLayer);

@@ -9,7 +9,7 @@
 #include "engine/Playback.h"
 #include "engine/PlaybackOptions.h"
 #include "engine/renderers/RendererSetup.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "platform/text/FileName.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
@@ -37,7 +37,7 @@ int ButtonOfStrip(int element) { return std::max(element, 0) % TPictureControls:
 TControlPictures PicturesOf(TSkinPackage& package)
 {
     const auto load = [&](const char* name, bool isMark = false) {
-        TFastDIB picture;
+        TPixels picture;
         package.LoadDIB(name, picture, TSkinPackage::Wanted, false);
         picture.ApplyAlphaMask();
         const QImage image = picture.Image(QImage::Format_ARGB32).copy();

@@ -2,13 +2,13 @@
 
 #include "core/ProcessorUsage.h"
 #include "forms/tools/ChoiceDialogs.h"
-#include "widgets/MSNPopUp.h"
+#include "widgets/Notices.h"
 #include "widgets/controls/CaptionBar.h"
+#include "widgets/controls/CrawlingCredits.h"
 #include "widgets/controls/CustomPaintControl.h"
 #include "widgets/controls/PageControls.h"
 #include "widgets/controls/Slider.h"
 #include "widgets/controls/StatusTrackBar.h"
-#include "widgets/controls/StatwarsControl.h"
 
 #include <QGridLayout>
 #include <QPushButton>
@@ -46,7 +46,7 @@ private:
 
     void AddPages()
     {
-        auto* credits = new TStatwarsControl(this);
+        auto* credits = new TCrawlingCredits(this);
         credits->SetLines({ "A long time ago", "somebody dropped a film", "on a window" });
         auto* pages = new TXPPageControl(this);
         pages->addTab(credits, "Credits");
@@ -91,7 +91,7 @@ private:
 
     QGridLayout grid { this };
     QTimer beat;
-    TMSNPopUp notices;
+    TNotices notices;
 };
 
 } // namespace

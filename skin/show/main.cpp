@@ -2,8 +2,8 @@
 #include "audio/visual/SoundFeed.h"
 #include "commands/Dispatcher.h"
 #include "core/CommandNames.h"
-#include "core/settings/MemWideIniFile.h"
-#include "core/settings/TntRegistry.h"
+#include "core/settings/IniFile.h"
+#include "core/settings/SettingsStore.h"
 #include "core/texts/MessageTable.h"
 #include "skin/LevelKinds.h"
 #include "skin/SkinHost.h"
@@ -201,12 +201,12 @@ int main(int argc, char** argv)
 
     QWidget window;
     TShownPlayer player(window);
-    TTntRegistry settings(arguments.value("settings"));
+    TSettingsStore settings(arguments.value("settings"));
     settings.OpenArea().WriteString("ColorThemeName", {});
     TSkinHost skin(window, player, settings);
     player.Skin = &skin;
     if (arguments.isSet("language")) {
-        const TMemWideIniFile language(arguments.value("language"));
+        const TIniFile language(arguments.value("language"));
         LoadLanguageMessages(language);
         skin.LoadToolTips(language, {});
     }

@@ -8,20 +8,20 @@
 
 namespace {
 
-void Fill(TFastDIB& target, const QRect& area, QColor color)
+void Fill(TPixels& target, const QRect& area, QColor color)
 {
     target.FillRectColor(area.x(), area.y(), area.width(), area.height(), color.rgba());
 }
 
-TFastDIB Scaled(const TFastDIB& picture, const QRect& part, QSize size)
+TPixels Scaled(const TPixels& picture, const QRect& part, QSize size)
 {
     const QImage image = picture.Image().copy(part);
-    TFastDIB result;
+    TPixels result;
     result.LoadFromImage(image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     return result;
 }
 
-void PaintSkinLogo(TFastDIB& target, const QRect& clip, const TSkinLogo& logo, int tick)
+void PaintSkinLogo(TPixels& target, const QRect& clip, const TSkinLogo& logo, int tick)
 {
     const QRect& given = logo.Place;
     QRect area(given.x() < 0 ? given.x() + target.Width() : given.x(),
@@ -34,14 +34,14 @@ void PaintSkinLogo(TFastDIB& target, const QRect& clip, const TSkinLogo& logo, i
     const int step = logo.Ticks > 0 ? tick / logo.Ticks : 0;
     const QPoint from(step % logo.Columns * logo.Frame.width(), step % logo.Rows * logo.Frame.height());
     const auto draw = [&](QPoint at) {
-        DrawFastDIB(within, target, at.x(), at.y(), logo.Frame.width(), logo.Frame.height(), logo.Picture, from.x(),
+        DrawPixels(within, target, at.x(), at.y(), logo.Frame.width(), logo.Frame.height(), logo.Picture, from.x(),
             from.y(), TDrawMode::AlphaOrColorKey);
     };
     if (logo.Mode == TSkinLogo::Centred) {
         draw(CentredIn(logo.Frame, area).topLeft());
     } else if (logo.Mode == TSkinLogo::Stretched) {
-        const TFastDIB frame = Scaled(logo.Picture, QRect(from, logo.Frame), area.size());
-        DrawFastDIB(within, target, area.x(), area.y(), area.width(), area.height(), frame, 0, 0, TDrawMode::Opaque);
+        const TPixels frame = Scaled(logo.Picture, QRect(from, logo.Frame), area.size());
+        DrawPixels(within, target, area.x(), area.y(), area.width(), area.height(), frame, 0, 0, TDrawMode::Opaque);
     } else {
         for (int y = area.top(); y <= area.bottom(); y += logo.Frame.height())
             for (int x = area.left(); x <= area.right(); x += logo.Frame.width())
@@ -54,7 +54,7 @@ void PaintSkinLogo(TFastDIB& target, const QRect& clip, const TSkinLogo& logo, i
 void TIdleScreen::LoadBackground(const TSkinLayout& layout, const TSkinPackage& package)
 {
     coming = std::async(std::launch::async, [own = package.Twin(), name = layout.Info.BackBitmap] {
-        TFastDIB picture;
+        TPixels picture;
         own->LoadDIB(name, picture, TSkinPackage::Optional);
         if (picture.IsEmpty())
             own->LoadDIB("Backgrnd.bmp", picture, TSkinPackage::Optional);
@@ -68,20 +68,20 @@ void TIdleScreen::TakeBackground()
     stretched.Clear();
 }
 
-void TIdleScreen::SetLogo(TFastDIB picture)
+void TIdleScreen::SetLogo(TPixels picture)
 {
     logo = std::move(picture);
     stretched.Clear();
 }
 
-void TIdleScreen::PaintStretched(TFastDIB& target, const QRect& clip, const TFastDIB& picture, const QRect& place)
+void TIdleScreen::PaintStretched(TPixels& target, const QRect& clip, const TPixels& picture, const QRect& place)
 {
     if (stretched.Width() != place.width() || stretched.Height() != place.height())
         stretched = Scaled(picture, { 0, 0, picture.Width(), picture.Height() }, place.size());
-    DrawFastDIB(clip, target, place.x(), place.y(), place.width(), place.height(), stretched, 0, 0, TDrawMode::Opaque);
+    DrawPixels(clip, target, place.x(), place.y(), place.width(), place.height(), stretched, 0, 0, TDrawMode::Opaque);
 }
 
-void TIdleScreen::PaintLogo(TFastDIB& target, const QRect& clip)
+void TIdleScreen::PaintLogo(TPixels& target, const QRect& clip)
 {
     enum { Centre, Tile, Stretch, StretchInRatio };
     const QRect stage(0, 0, target.Width(), target.Height());
@@ -92,7 +92,7 @@ void TIdleScreen::PaintLogo(TFastDIB& target, const QRect& clip)
     case Tile:
         for (int y = 0; y < target.Height(); y += size.height())
             for (int x = 0; x < target.Width(); x += size.width())
-                DrawFastDIB(clip, target, x, y, size.width(), size.height(), logo, 0, 0, TDrawMode::Opaque);
+                DrawPixels(clip, target, x, y, size.width(), size.height(), logo, 0, 0, TDrawMode::Opaque);
         break;
     case Stretch:
         PaintStretched(target, clip, logo, stage);
@@ -104,11 +104,11 @@ void TIdleScreen::PaintLogo(TFastDIB& target, const QRect& clip)
     default:
         Fill(target, clip, ground);
         const QRect place = CentredIn(size, stage);
-        DrawFastDIB(clip, target, place.x(), place.y(), size.width(), size.height(), logo, 0, 0, TDrawMode::Opaque);
+        DrawPixels(clip, target, place.x(), place.y(), size.width(), size.height(), logo, 0, 0, TDrawMode::Opaque);
     }
 }
 
-void TIdleScreen::Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& layout, int tick)
+void TIdleScreen::Paint(TPixels& target, const QRect& clip, const TSkinLayout& layout, int tick)
 {
     if (!logo.IsEmpty()) {
         PaintLogo(target, clip);
@@ -122,7 +122,7 @@ void TIdleScreen::Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& 
         if (layout.Info.BackStretch)
             PaintStretched(target, clip, background, place);
         else
-            DrawFastDIB(
+            DrawPixels(
                 clip, target, place.x(), place.y(), place.width(), place.height(), background, 0, 0, TDrawMode::Opaque);
     }
     for (const TSkinLogo& picture : layout.Logos)

@@ -2,7 +2,7 @@
 // small pictures over it.
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <future>
 
@@ -22,18 +22,18 @@ public:
     void LoadBackground(const TSkinLayout& layout, const TSkinPackage& package);
     void TakeBackground();
 
-    void SetLogo(TFastDIB picture); // the user's; empty: the skin's background
+    void SetLogo(TPixels picture); // the user's; empty: the skin's background
     QSize BackgroundSize() const { return { background.Width(), background.Height() }; }
 
     void ForgetScaled() { stretched.Clear(); } // until it is painted again
-    void Paint(TFastDIB& target, const QRect& clip, const TSkinLayout& layout, int tick);
+    void Paint(TPixels& target, const QRect& clip, const TSkinLayout& layout, int tick);
 
 private:
-    void PaintLogo(TFastDIB& target, const QRect& clip);
-    void PaintStretched(TFastDIB& target, const QRect& clip, const TFastDIB& picture, const QRect& place);
+    void PaintLogo(TPixels& target, const QRect& clip);
+    void PaintStretched(TPixels& target, const QRect& clip, const TPixels& picture, const QRect& place);
 
     const TSkinOptions& options;
-    std::future<TFastDIB> coming;
-    TFastDIB background, logo;
-    TFastDIB stretched; // the last of them that was scaled, for the next repaint
+    std::future<TPixels> coming;
+    TPixels background, logo;
+    TPixels stretched; // the last of them that was scaled, for the next repaint
 };

@@ -2,7 +2,7 @@
 // go with it.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 #include <QRect>
 

@@ -1,6 +1,6 @@
 #include "skin/window/PanScanPresets.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "core/texts/MessageTable.h"
 
 constexpr TMessageArray panScanPresetName { "PanScanPresetName", "Default", "Stretch vertically to 16:9 TV",
@@ -11,7 +11,7 @@ static const QString listName = QStringLiteral("PanScanList");
 
 QString NewPanScanPresetName() { return QStringLiteral("New name"); }
 
-std::vector<TPanScanPreset> ReadPanScanPresets(TTntRegistry& settings)
+std::vector<TPanScanPreset> ReadPanScanPresets(TSettingsStore& settings)
 {
     std::vector<TPanScanPreset> presets;
     const TSettingsKey list = settings.OpenIdentity().Open(listName);
@@ -31,7 +31,7 @@ std::vector<TPanScanPreset> ReadPanScanPresets(TTntRegistry& settings)
     return presets;
 }
 
-void WritePanScanPresets(TTntRegistry& settings, const std::vector<TPanScanPreset>& presets)
+void WritePanScanPresets(TSettingsStore& settings, const std::vector<TPanScanPreset>& presets)
 {
     settings.OpenIdentity().DeleteKey(listName);
     int number = 0;

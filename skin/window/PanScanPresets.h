@@ -7,14 +7,15 @@
 
 #include <vector>
 
-class TTntRegistry;
+class TSettingsStore;
 
 struct TPanScanPreset {
     QString Name;
     TPanScan Margins;
 };
 
-std::vector<TPanScanPreset> ReadPanScanPresets(TTntRegistry& settings); // the six usual ones are stored where none are
-void WritePanScanPresets(TTntRegistry& settings, const std::vector<TPanScanPreset>& presets);
+std::vector<TPanScanPreset> ReadPanScanPresets(
+    TSettingsStore& settings); // the six usual ones are stored where none are
+void WritePanScanPresets(TSettingsStore& settings, const std::vector<TPanScanPreset>& presets);
 
 QString NewPanScanPresetName();

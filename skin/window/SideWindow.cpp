@@ -84,7 +84,7 @@ TSideWindow* TSideWindow::Around(QWidget* control)
 
 // ---------------------------------------------------------------- the skin
 
-std::optional<TMemWideIniFile> LoadSideLayout(TSkinHost& skin, QString& name, bool hasVariants)
+std::optional<TIniFile> LoadSideLayout(TSkinHost& skin, QString& name, bool hasVariants)
 {
     const TSkinMode mode = skin.Mode();
     const char* word = mode == TSkinMode::Disc ? "DVD"
@@ -127,7 +127,7 @@ void TSideWindow::LoadSkin(const QString& layoutName)
     // The built-in skin has only blanks for the own buttons. A skin that brings neither pictures for them nor a layout
     // would leave a window that can't even be closed.
     const auto isBlank = [&skin](const TSkinButton* button) {
-        TFastDIB picture;
+        TPixels picture;
         skin.Package().LoadDIB(button->objectName() + ".Bmp", picture, TSkinPackage::Optional);
         return picture.Height() <= 1;
     };
@@ -137,7 +137,7 @@ void TSideWindow::LoadSkin(const QString& layoutName)
     for (TSkinButton* button : buttons)
         button->show();
     ShowDefaultLayout();
-    layout->Build(file.value_or(TMemWideIniFile()), skin.Mode() == TSkinMode::Sound);
+    layout->Build(file.value_or(TIniFile()), skin.Mode() == TSkinMode::Sound);
     LoadPictures();
     setCursor(skin.Cursor(Qt::ArrowCursor));
     UpdateRegion();

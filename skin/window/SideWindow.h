@@ -6,7 +6,7 @@
 #pragma once
 
 #include "commands/MenuNode.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <QTimer>
 #include <QWidget>
@@ -14,7 +14,7 @@
 #include <memory>
 #include <optional>
 
-class TMemWideIniFile;
+class TIniFile;
 class TSkinButton;
 class TSkinHost;
 class TSkinLayout;
@@ -68,7 +68,7 @@ protected:
 
     TPlayer& player;
     TSkinPanel& Area; // `OnPaint` is the heir's
-    TFastDIB Background;
+    TPixels Background;
 
 private:
     TMenuNode SystemMenu();
@@ -110,7 +110,7 @@ private:
 };
 
 // The layout that a side window would wear now, and the name of its file. None: the skin has no such thing.
-std::optional<TMemWideIniFile> LoadSideLayout(TSkinHost& skin, QString& name, bool hasVariants);
+std::optional<TIniFile> LoadSideLayout(TSkinHost& skin, QString& name, bool hasVariants);
 
 // A row or sub-menu of a side window, with its caption from that window's section of the language file.
 TMenuNode OwnRow(const char* form, TMenuNode row);

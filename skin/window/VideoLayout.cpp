@@ -8,7 +8,7 @@
 #include "skin/controls/SkinPanel.h"
 #include "skin/window/FilmView.h"
 #include "skin/window/GeometryOptions.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 #include "video/transform/TransformOptions.h"
 
 #include <QEvent>
@@ -133,7 +133,7 @@ void TVideoLayout::SetVideoRect(const QRect& place)
 {
     const QRect picture = place.adjusted(0, 0, 0, -BandIn(place.height(), GetCaptionBottomSpace()));
     film.PictureScreen()->SetPlace(picture);
-    if (const auto presenter = player.Renderers ? player.Renderers->Presentation.GetAllocator() : nullptr)
+    if (const auto presenter = player.Renderers ? player.Renderers->Presentation.ShownPresenter() : nullptr)
         presenter->PictureMoved();
     const bool isNew = videoRect != place || toldStage != stage.size();
     videoRect = place;

@@ -5,7 +5,7 @@
 #include "commands/CommandOptions.h"
 #include "engine/Player.h"
 #include "engine/renderers/RendererSetup.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "skin/SkinHost.h"
 #include "skin/SkinOptions.h"
 #include "skin/controls/SkinPanel.h"
@@ -67,7 +67,7 @@ void TVisualStage::FollowIdlePicture()
         return;
     }
     const QSize size = player.Skin->IdleWindowSize();
-    TFastDIB painted(size.width(), size.height());
+    TPixels painted(size.width(), size.height());
     player.Skin->MainPanel().OnPaint(painted, { {}, size });
     const bool isAlike = player.Skin->Layout().HasAnimation() ? size == idlePicture.size()
                                                               : std::as_const(painted).Image() == idlePicture;

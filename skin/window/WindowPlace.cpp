@@ -16,7 +16,7 @@ constexpr int restsAfter = 300; // ms without a move
 constexpr QSize standardStage(320, 240);
 
 TWindowPlace::TWindowPlace(
-    QWidget& window, TSkinHost& skin, TWindowFrame& frame, TTntRegistry& settings, const TWindowOptions& options)
+    QWidget& window, TSkinHost& skin, TWindowFrame& frame, TSettingsStore& settings, const TWindowOptions& options)
     : window(window)
     , skin(skin)
     , frame(frame)

@@ -9,14 +9,14 @@
 
 class QWidget;
 class TSkinHost;
-class TTntRegistry;
+class TSettingsStore;
 class TWindowFrame;
 struct TWindowOptions;
 
 class TWindowPlace : public QObject {
 public:
     TWindowPlace(
-        QWidget& window, TSkinHost& skin, TWindowFrame& frame, TTntRegistry& settings, const TWindowOptions& options);
+        QWidget& window, TSkinHost& skin, TWindowFrame& frame, TSettingsStore& settings, const TWindowOptions& options);
 
     // Before the first show, when the skin is on.
     void Restore();
@@ -33,7 +33,7 @@ private:
     QWidget& window;
     TSkinHost& skin;
     TWindowFrame& frame;
-    TTntRegistry& settings;
+    TSettingsStore& settings;
     const TWindowOptions& options;
     QTimer rest;
     bool hasOtherMonitors = false; // since the last rest

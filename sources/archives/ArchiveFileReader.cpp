@@ -2,8 +2,8 @@
 
 #include "core/archives/ArchiveEntry.h"
 #include "core/archives/RARReader.h"
-#include "core/streams/MyWideFileStream.h"
-#include "core/streams/UnZipManager.h"
+#include "core/streams/GrowingFileStream.h"
+#include "core/streams/ZipArchive.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/text/Files.h"
 #include "sources/archives/FileSection.h"
@@ -65,7 +65,7 @@ try {
     if (entry->Kind == TArchiveEntry::Iso)
         return FileInImage(openInPlace(), *entry);
     if (entry->Kind == TArchiveEntry::Zip) {
-        const auto zip = std::make_shared<TUnZipManager>();
+        const auto zip = std::make_shared<TZipArchive>();
         if (!zip->Open(archiveName))
             throw EOpenFailed(E_ARCHIVE_DAMAGED);
         if (const auto at = zip->FindStored(entry->Index)) {
@@ -73,7 +73,7 @@ try {
             section->Narrow(*at, zip->SizeOf(entry->Index));
             return section;
         }
-        unpacked = Guard(Unpacked<TUnZipManager>(zip, entry->Index));
+        unpacked = Guard(Unpacked<TZipArchive>(zip, entry->Index));
     } else {
         const auto rar = std::make_shared<TRARReader>();
         if (!rar->OpenArchive(archiveName))

@@ -6,7 +6,7 @@
 
 namespace {
 
-using TSector = std::span<std::byte, size_t(TLBAFile::SectorSize)>;
+using TSector = std::span<std::byte, size_t(TSectorFile::SectorSize)>;
 
 // The first sector of each unit says when it begins and ends: http://dvd.sourceforge.net/dvdinfo/pci_pkt.html
 constexpr size_t unitPlace = 0x26, unitStart = 0x39, unitEnd = 0x3D;
@@ -58,7 +58,7 @@ void TVTSStream::JoinClocks()
     int64_t clock = 0;
     std::vector<TShift> found;
     for (const TVobFile::TFilm& film : files.Films()) {
-        std::array<std::byte, size_t(TLBAFile::SectorSize)> first, last;
+        std::array<std::byte, size_t(TSectorFile::SectorSize)> first, last;
         if (!files.ReadSectors(film.Start, first) || !files.ReadSectors(film.LastUnit, last) || !BeginsUnit(first)
             || !BeginsUnit(last))
             return;
@@ -72,7 +72,7 @@ void TVTSStream::JoinClocks()
 
 size_t TVTSStream::ReadSectors(int64_t first, std::span<std::byte> to)
 {
-    constexpr size_t size = TLBAFile::SectorSize;
+    constexpr size_t size = TSectorFile::SectorSize;
     const size_t count = files.ReadSectors(first, to);
     for (size_t i = 0; i < count && !shifts.empty(); i++) {
         const auto next = std::ranges::upper_bound(shifts, first + int64_t(i), {}, &TShift::Start);
@@ -85,7 +85,7 @@ size_t TVTSStream::ReadSectors(int64_t first, std::span<std::byte> to)
 // Whole sectors go where they belong at once; only the ends of a read take a way round.
 size_t TVTSStream::ReadAt(int64_t position, std::span<std::byte> to)
 {
-    constexpr int64_t sector = TLBAFile::SectorSize;
+    constexpr int64_t sector = TSectorFile::SectorSize;
     std::lock_guard hold(lock);
     size_t had = 0;
     while (had < to.size() && position >= 0) {

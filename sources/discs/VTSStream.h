@@ -12,7 +12,7 @@ public:
     // on one clock runs through all of them. Before it is read.
     void JoinClocks();
 
-    int64_t Size() override { return files.Size() * TLBAFile::SectorSize; }
+    int64_t Size() override { return files.Size() * TSectorFile::SectorSize; }
     size_t ReadAt(int64_t position, std::span<std::byte> to) override;
     TSupply Supply() override { return TSupply::OnDisk; }
     void Interrupt(bool interrupted) override { files.Interrupt(interrupted); }

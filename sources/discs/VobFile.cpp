@@ -12,7 +12,7 @@
 
 // ---- one file -------------------------------------------------------------------------------------
 
-bool TLBAFile::Open(const QString& fileName)
+bool TSectorFile::Open(const QString& fileName)
 {
     const auto opened = std::make_shared<PatientFile>();
     {
@@ -26,13 +26,13 @@ bool TLBAFile::Open(const QString& fileName)
     return false;
 }
 
-void TLBAFile::Close()
+void TSectorFile::Close()
 {
     std::lock_guard hold(lock);
     file.reset();
 }
 
-size_t TLBAFile::ReadSectors(int64_t first, std::span<std::byte> to)
+size_t TSectorFile::ReadSectors(int64_t first, std::span<std::byte> to)
 {
     size_t actual = 0;
     if (!file || Failed(file->Read(first * SectorSize, to, actual)))
@@ -40,7 +40,7 @@ size_t TLBAFile::ReadSectors(int64_t first, std::span<std::byte> to)
     return actual / SectorSize;
 }
 
-void TLBAFile::Interrupt(bool interrupted)
+void TSectorFile::Interrupt(bool interrupted)
 {
     std::lock_guard hold(lock);
     isInterrupted = interrupted;
@@ -61,8 +61,8 @@ void TVobFile::ReadFilms(std::span<const std::byte> head)
     };
     const auto read = [&](size_t place, size_t headSize) {
         constexpr size_t mostSectors = 512;
-        std::vector<std::byte> table(mostSectors * TLBAFile::SectorSize);
-        table.resize(file.ReadSectors(number(head, place), table) * TLBAFile::SectorSize);
+        std::vector<std::byte> table(mostSectors * TSectorFile::SectorSize);
+        table.resize(file.ReadSectors(number(head, place), table) * TSectorFile::SectorSize);
         if (!table.empty())
             table.resize(std::min<size_t>(table.size(), size_t(number(table, headSize - 4)) + 1));
         return table;
@@ -96,7 +96,7 @@ bool TVobFile::Open(const QString& ifoName)
 {
     constexpr int mostParts = 100;
     constexpr std::string_view mark = "DVDVIDEO-VTS";
-    std::array<std::byte, TLBAFile::SectorSize> table {};
+    std::array<std::byte, TSectorFile::SectorSize> table {};
     const bool isTable = file.Open(ifoName) && file.ReadSectors(0, table) == 1
         && std::ranges::equal(mark, std::span(table).first(mark.size()), {}, [](char one) { return std::byte(one); });
     if (isTable)
@@ -116,11 +116,11 @@ bool TVobFile::Open(const QString& ifoName)
                 break;
             continue; // a set may have no menus
         }
-        if (found->Size % TLBAFile::SectorSize != 0)
+        if (found->Size % TSectorFile::SectorSize != 0)
             return false;
         if (found->Size > 0)
-            parts.push_back({ found->Name, end, end + found->Size / TLBAFile::SectorSize });
-        end += found->Size / TLBAFile::SectorSize;
+            parts.push_back({ found->Name, end, end + found->Size / TSectorFile::SectorSize });
+        end += found->Size / TSectorFile::SectorSize;
         if (number == 0)
             start = end;
     }
@@ -139,6 +139,6 @@ size_t TVobFile::ReadSectors(int64_t first, std::span<std::byte> to)
             return 0;
         openPart = &*part;
     }
-    const size_t left = size_t((part->End - at) * TLBAFile::SectorSize);
+    const size_t left = size_t((part->End - at) * TSectorFile::SectorSize);
     return file.ReadSectors(at - part->Start, to.first(std::min(left, to.size())));
 }

@@ -11,7 +11,7 @@
 #include <vector>
 
 // One file, in sectors of 2,048 bytes.
-class TLBAFile {
+class TSectorFile {
 public:
     static constexpr int64_t SectorSize = 2048;
 
@@ -54,6 +54,6 @@ private:
     std::vector<TPart> parts;
     int64_t start = 0, end = 0; // of the titles
     std::vector<TFilm> films;
-    TLBAFile file;
+    TSectorFile file;
     const TPart* openPart = nullptr;
 };

@@ -1,7 +1,7 @@
 #include "sources/engines/MODSource.h"
 
 #include "core/archives/RARReader.h"
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
@@ -17,7 +17,7 @@ QByteArray ModuleIn(const QString& name)
 {
     const QString extension = ExtensionOfFile(name).toLower();
     if (extension == ".zip") {
-        TUnZipManager archive;
+        TZipArchive archive;
         return archive.Open(name) ? archive.Extract(0, largestModule) : QByteArray();
     }
     if (extension == ".rar") {
@@ -30,7 +30,7 @@ QByteArray ModuleIn(const QString& name)
 } // namespace
 
 TMODSource::TMODSource()
-    : TBCSource(CLSID_MODSource)
+    : TThreadedSource(CLSID_MODSource)
 {
 }
 

@@ -1,10 +1,10 @@
 // Plays tracker modules, also the first one of an archive.
 #pragma once
 
-#include "filterbase/graph/SourceStream.h"
+#include "filterbase/graph/ThreadedSource.h"
 #include "platform/graph/Roles.h"
 
-class TMODSource : public TBCSource, public IFileSourceFilter {
+class TMODSource : public TThreadedSource, public IFileSourceFilter {
 public:
     TMODSource();
     Result Load(const QString& name, const MediaType* type = nullptr) override; // once

@@ -159,10 +159,10 @@ PacketPtr TMP3Source::NextPacket()
     }
 }
 
-bool TMP3Source::HasGrown(Time lastEnd)
+bool TMP3Source::LookForMore(Time lastEnd)
 {
     if (!parser)
-        return TEngineSource::HasGrown(lastEnd);
+        return TEngineSource::LookForMore(lastEnd);
     try {
         return parser->GoOn();
     } catch (const std::exception&) {

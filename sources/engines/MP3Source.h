@@ -21,7 +21,7 @@ private:
     std::vector<MediaType> TypesOfStream(int stream) const override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     Packet Read() override;
-    bool HasGrown(Time lastEnd) override;
+    bool LookForMore(Time lastEnd) override;
     void OpenParser();
     PacketPtr NextPacket();
     void SkipTo(Time start);

@@ -2,12 +2,12 @@
 // SeekTo, and gives so many sample frames with Read.
 #pragma once
 
-#include "filterbase/graph/SeekingStream.h"
+#include "filterbase/graph/SeekingPin.h"
 
-template <class Decoder> class TScoreStream : public TBCSeekingStream {
+template <class Decoder> class TScoreStream : public TSeekingPin {
 public:
     TScoreStream(Filter& source, std::unique_ptr<Decoder> opened)
-        : TBCSeekingStream(source, "Output")
+        : TSeekingPin(source, "Output")
         , decoder(std::move(opened))
     {
         Duration = Stop = decoder->Duration();
@@ -21,7 +21,7 @@ private:
     {
         decoder->SeekTo(Start);
         played = 0;
-        TBCSeekingStream::OnThreadStartPlay();
+        TSeekingPin::OnThreadStartPlay();
     }
 
     Result FillBuffer(Sample& sample, std::stop_token) override

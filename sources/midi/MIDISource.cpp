@@ -5,7 +5,7 @@
 #include "sources/midi/MIDIDecoder.h"
 
 TMIDISource::TMIDISource()
-    : TBCSource(CLSID_MIDISource)
+    : TThreadedSource(CLSID_MIDISource)
 {
 }
 

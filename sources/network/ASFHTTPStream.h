@@ -20,7 +20,7 @@ public:
     std::optional<QByteArray> ReadPacket() override;
 
 private:
-    TMiniTCPIPClient& Connection() override { return client.Connection; }
+    TTcpConnection& Connection() override { return client.Connection; }
     bool Ask(int request);
     bool ReadHeader();
 

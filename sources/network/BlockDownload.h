@@ -21,7 +21,7 @@ private:
 
     const TURLParts url;
     const TBlockServerLogin login;
-    TMiniTCPIPClient client;
+    TTcpConnection client;
     std::optional<TIncomingReader> reader;
     int64_t position = 0; // of what is read next
     int64_t left = 0;     // of the block that was asked for

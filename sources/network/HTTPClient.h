@@ -2,7 +2,7 @@
 #pragma once
 
 #include "sources/network/HTTPMessage.h"
-#include "sources/network/MiniTCPIPClient.h"
+#include "sources/network/TcpConnection.h"
 #include "sources/network/UrlParts.h"
 
 class THTTPClient : public IIncoming {
@@ -15,7 +15,7 @@ public:
     size_t Recv(std::span<char> to) override; // the body
 
     std::optional<TURLParts> Proxy; // gets the requests in place of their servers
-    TMiniTCPIPClient Connection;
+    TTcpConnection Connection;
     int MostRedirects = 5;
 
 private:

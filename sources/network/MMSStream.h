@@ -2,8 +2,8 @@
 // https://learn.microsoft.com/openspecs/windows_protocols/ms-mmsp
 #pragma once
 
-#include "sources/network/MiniTCPIPClient.h"
 #include "sources/network/NetworkSource.h"
+#include "sources/network/TcpConnection.h"
 #include "sources/network/UrlParts.h"
 
 // What a server sends: a piece of the file, or an answer.
@@ -30,7 +30,7 @@ public:
     bool IsUnknownHost() const { return client.IsUnknownHost(); }
 
 private:
-    TMiniTCPIPClient& Connection() override { return client; }
+    TTcpConnection& Connection() override { return client; }
     bool Send(int command, uint32_t prefix1, uint32_t prefix2, const QByteArray& body = {});
     std::optional<TMMSMessage> ReadAnswer();
     bool Introduce();
@@ -38,7 +38,7 @@ private:
     bool Play(const QByteArray& from);
 
     const TURLParts url;
-    TMiniTCPIPClient client;
+    TTcpConnection client;
     std::optional<TIncomingReader> reader;
     uint32_t sequence = 0;
     int run = 4; // each start from another place begins one; what is still on its way of the last is dropped

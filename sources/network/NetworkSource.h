@@ -2,7 +2,7 @@
 #pragma once
 
 #include "demux/asf/AsfHeader.h"
-#include "sources/network/MiniTCPIPClient.h"
+#include "sources/network/TcpConnection.h"
 
 #include <mutex>
 
@@ -24,7 +24,7 @@ public:
     int64_t PacketCount = 0; // 0: it is being broadcast
 
 protected:
-    virtual TMiniTCPIPClient& Connection() = 0;
+    virtual TTcpConnection& Connection() = 0;
 
     // Sets those. False: that isn't a whole header.
     bool TakeHeader(const QByteArray& bytes);

@@ -134,11 +134,11 @@ int64_t TURLFileReader::ArrivedInOrder() const
 }
 
 // The bytes of a film are only about in proportion to its time, so who asks again gets more.
-bool TURLFileReader::ComesSoon(double share)
+bool TURLFileReader::WaitShortlyFor(double share)
 {
     const int64_t arrived = ArrivedInOrder(), size = file->Size();
     return arrived < size
-        && file->ComesSoon(std::min(std::max(int64_t(share * double(size)), arrived + size / 50), size));
+        && file->WaitShortlyFor(std::min(std::max(int64_t(share * double(size)), arrived + size / 50), size));
 }
 
 double TURLFileReader::ReadyAhead() const

@@ -21,7 +21,7 @@ public:
     double QueryProgress() const override;
     double ReadyAhead() const override;
     int64_t ArrivedInOrder() const override;
-    bool ComesSoon(double share) override;
+    bool WaitShortlyFor(double share) override;
     QString CacheName() const override { return file->CacheName(); }
     int64_t WholeSize() const override { return isLoaded ? file->Size() : 0; }
 

@@ -2,7 +2,7 @@
 
 #include "platform/text/FileName.h"
 #include "sources/network/DownloadCache.h"
-#include "sources/network/URLStreamThread.h"
+#include "sources/network/DownloadThread.h"
 
 TUrlFileStream::TUrlFileStream() = default;
 
@@ -26,7 +26,7 @@ bool TUrlFileStream::Open(const QString& address, const TBlockServerLogin& login
         return false;
     size = download->Size;
     hasParts = download->HasParts;
-    thread = std::make_unique<TURLStreamThread>(std::move(download), *cache);
+    thread = std::make_unique<TDownloadThread>(std::move(download), *cache);
     return true;
 }
 
@@ -38,11 +38,11 @@ size_t TUrlFileStream::ReadAt(int64_t position, std::span<std::byte> to)
     const int64_t end = position + int64_t(to.size());
     do {
         switch (thread->WaitFor(position, end)) {
-        case TURLStreamThread::CalledOff:
+        case TDownloadThread::CalledOff:
             throw EReadFailed("the wait for a server was called off");
-        case TURLStreamThread::ServerLost:
+        case TDownloadThread::ServerLost:
             throw EServerLost();
-        case TURLStreamThread::Arrived:
+        case TDownloadThread::Arrived:
             break;
         }
         if (!cache->Read(position, to))
@@ -61,7 +61,7 @@ int64_t TUrlFileStream::BytesArrived() const { return thread ? thread->BytesArri
 
 int64_t TUrlFileStream::ReadyAhead() const { return thread ? thread->ReadyAhead() : 0; }
 
-bool TUrlFileStream::ComesSoon(int64_t count) const { return thread && thread->ComesSoon(count); }
+bool TUrlFileStream::WaitShortlyFor(int64_t count) const { return thread && thread->WaitShortlyFor(count); }
 
 QString TUrlFileStream::CacheName() const { return cache ? cache->FileName : QString(); }
 

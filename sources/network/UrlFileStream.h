@@ -9,7 +9,7 @@
 #include <mutex>
 
 class TDownloadCache;
-class TURLStreamThread;
+class TDownloadThread;
 
 class TUrlFileStream : public IByteSource {
 public:
@@ -29,7 +29,7 @@ public:
     // Any thread, once it is open.
     int64_t BytesArrived() const;
     int64_t ReadyAhead() const; // without a gap behind what was read last
-    bool ComesSoon(int64_t count) const;
+    bool WaitShortlyFor(int64_t count) const;
     QString CacheName() const; // the file that holds what has arrived
 
     void Interrupt(bool interrupted) override;
@@ -39,7 +39,7 @@ private:
     int64_t size = 0;
     bool hasParts = true;
     std::unique_ptr<TDownloadCache> cache;
-    std::unique_ptr<TURLStreamThread> thread;
+    std::unique_ptr<TDownloadThread> thread;
 
     std::mutex lock; // guards what follows
     IDownload* opening = nullptr;

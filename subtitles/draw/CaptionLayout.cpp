@@ -290,13 +290,13 @@ struct TMeasure {
     }
 
     // Where each line begins; at the left or right they may be one block in the centre.
-    void Align(std::vector<TCaptionCalRec>& lines, int align, bool asBlock, bool indentsRight) const
+    void Align(std::vector<TLaidOutLine>& lines, int align, bool asBlock, bool indentsRight) const
     {
         int block = 0;
-        for (const TCaptionCalRec& line : lines)
+        for (const TLaidOutLine& line : lines)
             block = std::max(block, asBlock ? line.Indent + line.Width : 0);
         const int inset = (Usable - (block ? block : Usable)) / 2 + blockInset;
-        for (TCaptionCalRec& line : lines) {
+        for (TLaidOutLine& line : lines) {
             const int start = align == TCaptionLook::Left ? inset + line.Indent
                 : align == TCaptionLook::Right ? Usable - line.Width - inset - (indentsRight ? line.Indent : 0)
                                                : (Usable - line.Width) / 2;
@@ -396,7 +396,7 @@ TCaptionLayout LayoutCaptionLines(const TStyledText& text, const TCaptionLook& l
 
     int y = height / 4;
     for (size_t i = 0; i < texts.size(); i++) {
-        TCaptionCalRec& line = layout.Lines[i];
+        TLaidOutLine& line = layout.Lines[i];
         y += line.HasRuby ? height / 3 : 0;
         line.At.setY(y);
         const QPointF origin = line.At + QPointF(0, std::round(em.Ascent * layout.Scale.height()));
@@ -440,7 +440,7 @@ TCaptionLayout LayoutCaptionColumns(const TStyledText& text, const TCaptionLook&
     for (const TBaseText& paragraph : Paragraphs(text, look))
         std::ranges::move(Wrap(paragraph, look.BreakWord, fitting), std::back_inserter(columns));
     for (const TBaseText& column : columns) {
-        TCaptionCalRec& line = layout.Lines.emplace_back(column.Base.Text);
+        TLaidOutLine& line = layout.Lines.emplace_back(column.Base.Text);
         for (const int end : ClusterEnds(line.Text))
             line.Width += advanceOf(line.Text[end - 1]);
     }
@@ -448,7 +448,7 @@ TCaptionLayout LayoutCaptionColumns(const TStyledText& text, const TCaptionLook&
     layout.Box = { Even(int(columns.size()) * step + (step - look.ChWidth) / 2), area.height() };
 
     for (size_t i = 0; i < columns.size(); i++) {
-        TCaptionCalRec& line = layout.Lines[i];
+        TLaidOutLine& line = layout.Lines[i];
         line.At = { layout.Box.width() - int(i + 1) * step - 8, line.At.x() }; // from the right
         int from = 0, y = line.At.y();
         for (const int end : ClusterEnds(line.Text)) {

@@ -16,7 +16,7 @@ struct TStyledText {
 };
 
 // One line, or one column.
-struct TCaptionCalRec {
+struct TLaidOutLine {
     QString Text;
     int Width = 0;
     bool HasRuby = false;
@@ -38,7 +38,7 @@ struct TCaptionLayout {
     int FontSize = 0;
     QSizeF Scale { 1, 1 };
     int EmWidth = 0, LineHeight = 0; // outline and shadow go by these
-    std::vector<TCaptionCalRec> Lines;
+    std::vector<TLaidOutLine> Lines;
     std::vector<TCaptionRun> Runs;
 };
 

@@ -20,10 +20,10 @@ QString NameOf(ptrdiff_t place) { return QString::number(place + 1); }
 
 bool IsSsa(TSubtitleKind kind) { return kind >= TSubtitleKind::Ssa && kind <= TSubtitleKind::Ass2; }
 
-void InsertLine(TSmiAnalysis& document, TCaptionLine line)
+void InsertLine(TSubtitleTrack& document, TCaptionLine line)
 {
     auto& lines = document.Classes[0].Lines;
-    lines.insert(lines.begin() + (TSmiAnalysis::FindLine(line.Start, lines) + 1), std::move(line));
+    lines.insert(lines.begin() + (TSubtitleTrack::FindLine(line.Start, lines) + 1), std::move(line));
 }
 
 QStringList SamiOfSample(TSubtitleKind kind, QString text)
@@ -42,7 +42,7 @@ QStringList SamiOfSample(TSubtitleKind kind, QString text)
 // Only its text and styles. A document of its own keeps the cost of a sample the same in a long film.
 TCaptionLine ReadSample(TSubtitleKind kind, const QString& text, const QByteArray& codePage)
 {
-    TSmiAnalysis scratch(SubtitleLock());
+    TSubtitleTrack scratch(SubtitleLock());
     scratch.CodePage = codePage;
     scratch.Parser.InputLines = SamiOfSample(kind, text);
     scratch.Parser.Parse(true);
@@ -52,7 +52,7 @@ TCaptionLine ReadSample(TSubtitleKind kind, const QString& text, const QByteArra
 
 } // namespace
 
-TEmbeddedTracks::TEmbeddedTracks(TTntRegistry& settings)
+TEmbeddedTracks::TEmbeddedTracks(TSettingsStore& settings)
     : settings(settings)
 {
 }
@@ -90,7 +90,7 @@ void TEmbeddedTracks::Receive(const TSubtitleStreamInfoMsg& info)
     stream->Info = info;
     stream->Held.clear();
 
-    TSmiAnalysis& document = *stream->Document;
+    TSubtitleTrack& document = *stream->Document;
     const QString name = info.TrackName.isEmpty() ? NameOf(stream - streams.data()) : info.TrackName;
     document.HeaderText = DecodeSubtitleText(info.Header, document.CodePage);
     const bool isScript = (info.Kind == TSubtitleKind::Ssa || info.Kind == TSubtitleKind::Ass)
@@ -115,10 +115,10 @@ void TEmbeddedTracks::Receive(const TSubtitleTextMsg& sample)
     TStream* stream = FindForNew(sample.Owner, sample.StartMs, qHashMulti(0, sample.WideText, sample.AnsiText));
     if (!stream)
         return;
-    TSmiAnalysis& document = *stream->Document;
+    TSubtitleTrack& document = *stream->Document;
     const QString text =
         sample.WideText.isEmpty() ? DecodeSubtitleText(sample.AnsiText, document.CodePage) : sample.WideText;
-    if (text.isEmpty() || document.Kind == TSmiAnalysis::Pictures)
+    if (text.isEmpty() || document.Kind == TSubtitleTrack::Pictures)
         return;
     const int start = ScaledTime(sample.StartMs, document.TimeScale),
               stop = ScaledTime(sample.StopMs, document.TimeScale);
@@ -141,7 +141,7 @@ void TEmbeddedTracks::Receive(const TSubtitleBitmapMsg& sample)
     TStream* stream = Find(sample.Owner);
     if (!stream)
         return;
-    TSmiAnalysis& document = *stream->Document;
+    TSubtitleTrack& document = *stream->Document;
     const int start = ScaledTime(sample.StartMs, document.TimeScale),
               stop = ScaledTime(sample.StopMs, document.TimeScale);
     if (stream->Info.Kind == TSubtitleKind::Pictures) {
@@ -156,7 +156,7 @@ void TEmbeddedTracks::Receive(const TSubtitleFileMsg& file)
 {
     std::lock_guard hold(SubtitleLock());
     if (TStream* stream = FindForNew(file.Owner, -1, qHash(file.Data))) {
-        TSmiAnalysis& document = *stream->Document;
+        TSubtitleTrack& document = *stream->Document;
         const QString name = file.TrackName.isEmpty() ? document.FileName : file.TrackName;
         const bool breakAtLineEnd = SlotOptions(settings, 0).AutoAddBR;
         document.LoadFromText(

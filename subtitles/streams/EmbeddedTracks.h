@@ -9,7 +9,7 @@
 
 class TEmbeddedTracks : public ISubtitleReceiver {
 public:
-    explicit TEmbeddedTracks(TTntRegistry& settings);
+    explicit TEmbeddedTracks(TSettingsStore& settings);
 
     void Receive(const TSubtitleStreamInfoMsg& stream) override;
     void Receive(const TSubtitleTextMsg& sample) override;
@@ -22,13 +22,13 @@ public:
 private:
     struct TStream {
         TSubtitleStreamInfoMsg Info;
-        std::shared_ptr<TSmiAnalysis> Document;
+        std::shared_ptr<TSubtitleTrack> Document;
         QSet<std::pair<int, size_t>> Held = {}; // samples, by their start and a hash
     };
     TStream* Find(TSubtitleOwner owner);
     TStream* FindForNew(TSubtitleOwner owner, int start, size_t hash); // null: that sample is held
 
-    TTntRegistry& settings;
+    TSettingsStore& settings;
 
     // Guarded by SubtitleLock.
     std::vector<TStream> streams;

@@ -220,7 +220,7 @@ TEST(EveryAction, HasEnglish)
     for (const char* room : { "/menus", "/video" }) {
         for (QDirIterator files(sources + room, { "*.ini" }, QDir::Files, QDirIterator::Subdirectories);
              files.hasNext();) {
-            for (const QString& key : TMemWideIniFile(files.next()).ReadSection(u"MainForm"))
+            for (const QString& key : TIniFile(files.next()).ReadSection(u"MainForm"))
                 keys += key;
         }
     }

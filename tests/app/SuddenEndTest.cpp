@@ -1,6 +1,6 @@
 #include "app/start/SuddenEnd.h"
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 
 #include <QTemporaryDir>
 
@@ -17,11 +17,11 @@ TEST(SuddenEnd, StoresTheSettingsAndDestroysNothing)
             ~TTable() { std::_Exit(99); } // a thread may still look at it
         };
         static const TTable table;
-        TTntRegistry settings(file);
+        TSettingsStore settings(file);
         const TSuddenEnd end(settings);
         settings.OpenArea().WriteInteger("VolumeLevel", 7);
         std::exit(0);
     };
     EXPECT_EXIT(loseScreen(), testing::ExitedWithCode(EXIT_FAILURE), "");
-    EXPECT_EQ(TTntRegistry(file).OpenArea().ReadInteger("VolumeLevel"), 7);
+    EXPECT_EQ(TSettingsStore(file).OpenArea().ReadInteger("VolumeLevel"), 7);
 }

@@ -51,7 +51,7 @@ TEffectBench::TSignal BeepAt(double start)
 
 TEST(AudioTransform, WithoutEffectsEveryBitArrives)
 {
-    for (const TDCBitRate depth : { br8BitInteger, br16BitInteger, br24BitInteger, br32BitInteger, br32BitFloat }) {
+    for (const TBitRate depth : { br8BitInteger, br16BitInteger, br24BitInteger, br32BitInteger, br32BitFloat }) {
         for (const bool inPlace : { false, true }) {
             TEffectBench bench({ 44100, 3, depth, 0x7 }, 1, inPlace);
             const TSoundBlock sent = bench.Make(Tone(997, 1.2), 5000);
@@ -159,7 +159,7 @@ TEST(AudioTransform, EachEffectDoesWhatItsNameSays)
     };
     const auto signal = [](double t, int channel) { return Tone(1000)(t, 0) + Tone(channel ? 15000 : 100)(t, 0); };
     for (const auto& [name, set, levels] : cases) {
-        for (const TDCBitRate depth : { br16BitInteger, br32BitFloat }) {
+        for (const TBitRate depth : { br16BitInteger, br32BitFloat }) {
             TBench bench({ 48000, 2, depth });
             set(bench);
             bench.Play(signal, 0.7);
@@ -226,7 +226,7 @@ TEST(AudioTransform, CompressorGateAndRoom)
 TEST(AudioTransform, EveryOutputFormatIsCleanAndChangesWhilePlaying)
 {
     constexpr int channels[] = { 2, 1, 2, 3, 3, 4, 4, 5, 2, 3, 4, 4, 5, 5, 6, 2, 2, 5, 6, 2, 2 };
-    for (const TDCBitRate depth : { br16BitInteger, br32BitFloat }) {
+    for (const TBitRate depth : { br16BitInteger, br32BitFloat }) {
         TEffectBench bench({ 44100, 2, depth });
         const auto hear = [&](const std::string& what) {
             bench.Pieces().clear();
@@ -241,7 +241,7 @@ TEST(AudioTransform, EveryOutputFormatIsCleanAndChangesWhilePlaying)
             bench.Options.AFOutputBits.Use(mode % 5);
             hear("mode " + std::to_string(mode));
             EXPECT_EQ(bench.Heard().Channels, channels[mode]);
-            EXPECT_EQ(bench.Heard().Depth, mode % 5 ? TDCBitRate(mode % 5) : depth);
+            EXPECT_EQ(bench.Heard().Depth, mode % 5 ? TBitRate(mode % 5) : depth);
         }
         for (int quality = 0; quality < 9; quality++) {
             bench.Options.AFResampleRate.Use(quality % 2 ? 4 : 2);
@@ -460,7 +460,7 @@ TEST(AudioTransform, SurvivesAnyOptionsFormatsAndSpeeds)
         bench.Link->AudioSyncOffset = int(random() % 20) - 10;
         if (round % 5 == 0) {
             bench.Format = { oneOf(std::array { 100, 8000, 22050, 44100, 192000 }), int(random() % 12 + 1),
-                TDCBitRate(random() % 5), oneOf(std::array { 0u, 0u, 0x60Fu, 0x30000u }) };
+                TBitRate(random() % 5), oneOf(std::array { 0u, 0u, 0x60Fu, 0x30000u }) };
         }
         if (round % 11 == 0) {
             pieces += bench.Pieces().size();

@@ -8,7 +8,7 @@
 TEST(Fft, AgreesWithTheSumAndIsUndone)
 {
     for (int size = fts2; size <= fts8192; size++) {
-        TDCFFT fft { TDCFFTSize(size) };
+        TFFT fft { TFFTSize(size) };
         const auto values = fft.Complex();
         const size_t count = values.size();
         for (size_t n = 0; n < count; n++)

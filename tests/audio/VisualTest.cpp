@@ -1,6 +1,6 @@
+#include "audio/visual/BarsAndScope.h"
 #include "audio/visual/SoundWindow.h"
 #include "audio/visual/VisualizerManager.h"
-#include "audio/visual/WinMediaVis.h"
 #include "platform/graph/FilterTable.h"
 
 #include <QTemporaryDir>
@@ -14,7 +14,7 @@
 namespace {
 
 // In the first channel, at an eighth of full scale.
-TSoundBlock Tone(double hertz, int channels = 1, TDCBitRate depth = br16BitInteger, size_t frames = 1024)
+TSoundBlock Tone(double hertz, int channels = 1, TBitRate depth = br16BitInteger, size_t frames = 1024)
 {
     std::vector<float> samples(frames * size_t(channels));
     for (size_t i = 0; i < frames; i++)
@@ -26,7 +26,7 @@ TSoundBlock Tone(double hertz, int channels = 1, TDCBitRate depth = br16BitInteg
 }
 
 // To the highest lit point of each, be it the bar or its peak.
-std::vector<int> BarHeights(const TFastDIB& picture)
+std::vector<int> BarHeights(const TPixels& picture)
 {
     std::vector<int> heights;
     for (int x = 2; x < picture.Width(); x += 7) {
@@ -39,16 +39,16 @@ std::vector<int> BarHeights(const TFastDIB& picture)
 }
 
 // It remembers what it was given.
-struct TMadeEffect : Filter, TWinMediaVis {
+struct TMadeEffect : Filter, TBarsAndScope {
     static constexpr Guid classId = "{5E1C7A52-0B7D-4C55-9A55-3E6B1F2D8C01}"_guid;
     TMadeEffect()
-        : TWinMediaVis(1, 1)
+        : TBarsAndScope(1, 1)
     {
     }
     std::vector<Pin*> Pins() override { return {}; }
     Result GetPresetCount(int& count) override { return count = 2, S_OK; }
     Result MediaInfo(int, int, const QString& title) override { return Titles += title, S_OK; }
-    Result Render(const TimedLevel& levels, TFastDIB&, const QRect&) override
+    Result Render(const TimedLevel& levels, TPixels&, const QRect&) override
     {
         Levels = levels;
         throw std::runtime_error("an effect's own fault");
@@ -72,9 +72,9 @@ protected:
     }
 
     QTemporaryDir Folder;
-    TTntRegistry Settings { Folder.filePath("settings.ini") };
+    TSettingsStore Settings { Folder.filePath("settings.ini") };
     TSettingsKey Identity = Settings.OpenIdentity(), Key = Identity.Open("Effects");
-    TFastDIB Picture { 300, 200 };
+    TPixels Picture { 300, 200 };
 };
 
 TEST_F(Visual, AToneRaisesItsBarAtEveryDepth)
@@ -97,7 +97,7 @@ TEST_F(Visual, SilenceLeavesLowBarsAndAFlatLine)
     TVisualizerManager effects(Identity);
     effects.RenderVisual(Picture, Tone(0, 2, br8BitInteger), {}, 0);
     EXPECT_EQ(BarHeights(Picture), std::vector<int>(43, 2));
-    effects.SelectPreset(TWinMediaVis::Scope);
+    effects.SelectPreset(TBarsAndScope::Scope);
     effects.RenderVisual(Picture, Tone(0), {}, 0);
     EXPECT_EQ(std::count(Picture.GetScanLine(100), Picture.GetScanLine(101), qRgb(0, 0, 255)), 300);
     EXPECT_EQ(std::count(Picture.Bits(), Picture.Bits() + 300 * 200, qRgb(0, 0, 255)), 300);
@@ -115,7 +115,7 @@ TEST_F(Visual, AnEffectRegisteredMeanwhileIsThereOnce)
 
 TEST_F(Visual, APeakHoldsAndThenFallsEverFaster)
 {
-    TWinMediaVis effect(300, 200);
+    TBarsAndScope effect(300, 200);
     TimedLevel levels;
     levels.Frequency[0][1] = 151;
     std::vector<int> peaks; // the mark alone is drawn afresh in the full colour of its row
@@ -139,7 +139,7 @@ TEST(Analysers, TheSpectrumHasItsScale)
     // A constant of 4000 over 256 frames: 1,024,000 in the first bin, or 106,000 - 3,600 after the pre-emphasis.
     TSoundBlock block;
     block.Assign({ 44100, 1, br16BitInteger }, std::vector<int16_t>(512, 4000));
-    TDCSpectrum spectrum;
+    TSpectrum spectrum;
     spectrum.SetFFTSize(fts512);
     spectrum.Process(block);
     EXPECT_EQ(spectrum.Buffer[0][0], 63); // 100 x the root of (102,400 x 3.2 - 50,000) / 700,000

@@ -2,8 +2,8 @@
 #include "engine/builder/BuilderPrompts.h"
 #include "engine/builder/CodecCategories.h"
 #include "engine/builder/UserFilters.h"
-#include "engine/builder/registered/FakeFilterMapper2.h"
 #include "engine/builder/registered/FilterEnum.h"
+#include "engine/builder/registered/ModuleFilters.h"
 #include "engine/builder/registered/Registrations.h"
 #include "filterbase/modules/FilterModule.h"
 #include "platform/filters/FileReader.h"
@@ -36,7 +36,7 @@ struct FilterModules : ::testing::Test {
     }
 
     Choices choices;
-    TTntRegistry* settings = &choices.registry;
+    TSettingsStore* settings = &choices.registry;
     QString film = Film("film.mp4");
 };
 
@@ -44,20 +44,20 @@ struct FilterModules : ::testing::Test {
 
 TEST_F(FilterModules, AreReadWithoutBeingRegistered)
 {
-    TFakeFilterMapper2 mapper;
+    TModuleFilters mapper;
     ASSERT_EQ(mapper.CaptureDllRegistration(Example("filter_invert")), S_OK);
     ASSERT_EQ(mapper.Filters.size(), 1u);
-    const TFakeFilter& filter = mapper.Filters.front();
+    const TUserFilter& filter = mapper.Filters.front();
     EXPECT_EQ(filter.name, "Invert the picture"); // the module is gone, and so are its literals
     EXPECT_EQ(filter.clsid, inverter);
     EXPECT_EQ(filter.Merit, int(MERIT_NORMAL));
-    EXPECT_EQ(filter.ftype, TFakeFilter::InModule);
+    EXPECT_EQ(filter.ftype, TUserFilter::InModule);
     EXPECT_EQ(filter.MediaTypes.front(), (TypePair { MEDIATYPE_Video, MEDIASUBTYPE_IYUV }));
     EXPECT_EQ(FilterTable::Machine().Find(inverter), nullptr);
 
     const TSettingsKey list = ExtCodecList(*settings);
-    WriteFakeFilters(list, { filter, filter });
-    EXPECT_EQ(ReadAllFakeFilters(list), (std::vector { filter, filter }));
+    WriteUserFilters(list, { filter, filter });
+    EXPECT_EQ(ReadAllUserFilters(list), (std::vector { filter, filter }));
 }
 
 // Whatever merit they have, others show the picture first, unless the person lets other filters in.
@@ -99,25 +99,25 @@ TEST_F(FilterModules, ThoseOfTheProgramAreRankedButStay)
 
 TEST_F(FilterModules, ServeAsThePersonWantsIt)
 {
-    TFakeFilter mine;
+    TUserFilter mine;
     mine.name = "mine";
-    mine.ftype = TFakeFilter::InModule;
+    mine.ftype = TUserFilter::InModule;
     mine.path = Example("filter_invert");
     mine.clsid = inverter;
     mine.MediaTypes = { { MEDIATYPE_Video, GUID_NULL } };
-    WriteFakeFilters(UserFilterList(*settings), { mine });
+    WriteUserFilters(UserFilterList(*settings), { mine });
     const QStringList names = Play();
     EXPECT_TRUE(names.contains("mine")) << names.join(", ").toStdString();
 
-    TFakeFilter source;
+    TUserFilter source;
     source.name = "source";
     source.clsid = CLSID_AsyncReader;
-    source.LoadType = TFakeFilter::Source;
+    source.LoadType = TUserFilter::Source;
     source.ext = ".AVI .MP4";
-    WriteFakeFilters(UserFilterList(*settings), { source });
+    WriteUserFilters(UserFilterList(*settings), { source });
     EXPECT_EQ(Play().value(0), "source");
     source.ext = "MP4"; // without its dot it is no extension
-    WriteFakeFilters(UserFilterList(*settings), { source });
+    WriteUserFilters(UserFilterList(*settings), { source });
     EXPECT_NE(Play().value(0), "source");
 }
 
@@ -139,14 +139,14 @@ TEST_F(FilterModules, DecodeWhatTheyAreChosenFor)
     const RegisteredFilter row { decoder, "Xvid", CLSID_LegacyAmFilterCategory, MERIT_UNLIKELY, true,
         { { false, { { MEDIATYPE_Video, SubtypeOf("XVID") } } } }, [] { return std::make_shared<TXvid>(); }, "x.so" };
     FilterTable::Machine().Register(row);
-    TFakeFilter codec = FakeFilterOf(row);
-    codec.ftype = TFakeFilter::Registered;
+    TUserFilter codec = UserFilterOf(row);
+    codec.ftype = TUserFilter::Registered;
     codec.Merit = 1 << XvidVideo;
-    WriteFakeFilters(ExtCodecList(*settings), { codec });
+    WriteUserFilters(ExtCodecList(*settings), { codec });
     settings->OpenArea().WriteInteger("ExtXvidVideo", 2);
     film = Film("xvid.avi", "-c:v mpeg4 -vtag XVID");
     EXPECT_TRUE(Play().contains("Xvid"));
-    SaveFilterToExtFilterList(UserFilterList(*settings), TRegGraphFilter(row));
+    SaveFilterToExtFilterList(UserFilterList(*settings), TRegisteredGraphFilter(row));
     EXPECT_FALSE(Play().contains("Xvid"));
     FilterTable::Machine().Unregister(decoder);
 }

@@ -7,7 +7,7 @@
 namespace {
 
 struct Player {
-    explicit Player(const QString& file, TTntRegistry* settings = nullptr) // without settings: the plain road
+    explicit Player(const QString& file, TSettingsStore* settings = nullptr) // without settings: the plain road
     {
         (void)graph.Add(pictures, "Pictures");
         (void)graph.Add(sound, "Sound");
@@ -90,12 +90,12 @@ TEST(Playing, ByThePersonsFilters)
     entry.WriteString("name", "mine");
     entry.WriteString("clsid", GuidText(CLSID_MachineSplitter));
 
-    entry.WriteInteger("LoadType", TFakeFilter::Preferred);
+    entry.WriteInteger("LoadType", TUserFilter::Preferred);
     FilterGraph graph;
     const auto preferred = BuildGraph(graph, { file }, { &choices.registry });
     EXPECT_EQ(preferred.Tried.indexOf("FFmpeg Splitter"), preferred.Tried.indexOf("film.mp4") + 1);
 
-    entry.WriteInteger("LoadType", TFakeFilter::Unlikely);
+    entry.WriteInteger("LoadType", TUserFilter::Unlikely);
     FilterGraph without;
     EXPECT_EQ(BuildGraph(without, { file }, { &choices.registry }).Outcome, VFW_E_INVALID_FILE_FORMAT);
 

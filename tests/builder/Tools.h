@@ -17,7 +17,7 @@ struct Choices {
             registry.OpenArea().WriteInteger(name, number);
     }
     QTemporaryDir folder;
-    TTntRegistry registry;
+    TSettingsStore registry;
 };
 
 // Until the next Choices are made.

@@ -509,8 +509,8 @@ TEST(Wallpaper, EachDesktopsOwnComesBackAfterSeveralOfOurs)
         RestoreWallpaper(bench.Options);
         EXPECT_EQ(settings(), before);
 
-        SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Tiled, {}, bench.Options);
-        SetWallpaper(TFastDIB(8, 8), BackgroundStyle::Stretched, {}, bench.Options);
+        SetWallpaper(TPixels(8, 8), BackgroundStyle::Tiled, {}, bench.Options);
+        SetWallpaper(TPixels(8, 8), BackgroundStyle::Stretched, {}, bench.Options);
         const QByteArray ours = settings();
         EXPECT_TRUE(ours.contains("VTLBitmap.bmp") && ours.contains(each.Stretched)) << ours.toStdString();
         EXPECT_FALSE(ours.contains("mine.png"));

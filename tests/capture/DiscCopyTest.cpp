@@ -1,5 +1,5 @@
 #include "capture/SourceCopy.h"
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "engine/builder/OwnFilters.h"
 #include "engine/discs/DiscEntries.h"
 #include "platform/filters/MachineFilters.h"
@@ -12,7 +12,7 @@ TEST(SourceCopy, TracksOfDiscsBecomeFiles)
 {
     RegisterMachineFilters();
     RegisterOwnFilters();
-    TTntRegistry settings(Folder() + "/settings.ini");
+    TSettingsStore settings(Folder() + "/settings.ini");
     const auto copy = [&](const QString& source, const QString& name) {
         const QString target = Folder() + "/" + name;
         TCopyProgress progress;

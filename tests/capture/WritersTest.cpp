@@ -113,7 +113,7 @@ TEST(CapturedPicture, CaptionsKeepTheirColoursOnHdr)
 
     TOverlayBlender blender;
     picture.DrawCaptions(captions, blender);
-    const TFastDIB drawn = picture.ToRgb();
+    const TPixels drawn = picture.ToRgb();
     for (const auto& [seen, wanted] :
         { std::pair(drawn.GetPixel(40, 30), qRgb(192, 128, 64)), std::pair(drawn.GetPixel(120, 90), before) }) {
         EXPECT_NEAR(qRed(seen), qRed(wanted), 6);

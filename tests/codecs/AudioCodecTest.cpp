@@ -1,5 +1,5 @@
 // What leaves the decoder filter, against ffmpeg's own decoding of the same file.
-#include "codecs/filters/FFAudioCodec2.h"
+#include "codecs/filters/ReceiverSoundFilter.h"
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/FileReader.h"
 #include "platform/filters/MachineFilters.h"
@@ -94,7 +94,7 @@ struct TPlayed {
     }
 
     QTemporaryDir folder;
-    TTntRegistry settings;
+    TSettingsStore settings;
     std::shared_ptr<FileReader> reader = std::make_shared<FileReader>();
     std::shared_ptr<Splitter> splitter = std::make_shared<Splitter>();
     std::shared_ptr<TFFAudioCodec> decoder;
@@ -156,7 +156,7 @@ private:
     };
 
     QTemporaryDir folder;
-    TTntRegistry settings;
+    TSettingsStore settings;
     std::shared_ptr<TSource> source;
     std::shared_ptr<TEar> ear = std::make_shared<TEar>();
     FilterGraph graph;

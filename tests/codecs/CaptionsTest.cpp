@@ -50,7 +50,7 @@ protected:
     }
 
     QTemporaryDir folder;
-    TTntRegistry settings { folder.path() + "/settings.ini" };
+    TSettingsStore settings { folder.path() + "/settings.ini" };
     const std::shared_ptr<Reader> reader = std::make_shared<Reader>();
 };
 

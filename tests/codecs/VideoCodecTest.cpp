@@ -57,7 +57,7 @@ struct Rig {
     }
 
     QTemporaryDir Folder;
-    TTntRegistry Settings { Folder.path() + "/settings.ini" };
+    TSettingsStore Settings { Folder.path() + "/settings.ini" };
     std::shared_ptr<TFFVideoCodec> Codec;
     std::shared_ptr<Watcher> Seen = std::make_shared<Watcher>();
     FilterGraph Graph;

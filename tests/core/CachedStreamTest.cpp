@@ -1,6 +1,6 @@
 #include "core/streams/CachedStream.h"
 #include "core/streams/FileListStream.h"
-#include "core/streams/MyWideFileStream.h"
+#include "core/streams/GrowingFileStream.h"
 #include "platform/text/Files.h"
 
 #include <QTemporaryDir>
@@ -136,15 +136,16 @@ TEST(CachedStream, AGrowingFileIsReadOn)
 {
     QTemporaryDir place;
     const QString name = place.filePath("a.ts");
-    TMyWideFileStream writer(name, QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered);
-    TCachedStream stream(std::make_unique<TMyWideFileStream>(name, QIODevice::ReadOnly | QIODevice::Unbuffered), 65536);
+    TGrowingFileStream writer(name, QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered);
+    TCachedStream stream(
+        std::make_unique<TGrowingFileStream>(name, QIODevice::ReadOnly | QIODevice::Unbuffered), 65536);
     for (const char* part : { "one", "two", "three" }) {
         writer.write(part);
         EXPECT_EQ(stream.read(100), part);
     }
     EXPECT_EQ(writer.size(), 11);
     try {
-        TMyWideFileStream missing(place.filePath("none"));
+        TGrowingFileStream missing(place.filePath("none"));
         FAIL();
     } catch (const EStreamError& error) {
         EXPECT_EQ(

@@ -1,6 +1,6 @@
 #include "core/texts/SharedTexts.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/Files.h"
 
@@ -38,7 +38,7 @@ TEST(MessageTable, EnglishHasEveryTextWithItsPlaceholders)
                 code += QString::fromUtf8(ReadFile(name).value_or(QByteArray()));
                 continue;
             }
-            const TMemWideIniFile file(name);
+            const TIniFile file(name);
             for (const QString& key : file.ReadSection(u"InternalMessage"))
                 english[key] = file.ReadString(u"InternalMessage", key);
         }
@@ -76,7 +76,7 @@ TEST(MessageTable, LanguageFileReplacesWhatItHas)
 {
     constexpr TMessage cleared { "ClearHistoryListMsg", "최근 목록을 지웠습니다." };
     constexpr TMessageArray topMost { "TopMostMsg", "항상", "재생 중에만", "창을 위에 두지 않습니다." };
-    TMemWideIniFile first;
+    TIniFile first;
     first.WriteString(u"Info", u"GlobalFontName", "Noto Sans");
     first.WriteString(u"InternalMessage", u"ClearHistoryListMsg", "One.#13Two.#13#13");
     first.WriteString(u"InternalMessage", u"topmostmsg1", " on top ");
@@ -90,7 +90,7 @@ TEST(MessageTable, LanguageFileReplacesWhatItHas)
     EXPECT_EQ(LanguageFonts().GlobalFontName, "Noto Sans");
 
     // A text that the next file lacks stays, the font doesn't.
-    TMemWideIniFile second;
+    TIniFile second;
     second.WriteString(u"InternalMessage", u"TopMostMsg1", "");
     LoadLanguageMessages(second);
     EXPECT_EQ(cleared.Text(), "One.\nTwo.\n\n");
@@ -102,21 +102,21 @@ TEST(MessageTable, LanguageFileChoosesTheCodePage)
 {
     const QByteArray before = ProcessCodePage();
     const auto load = [](int number) {
-        TMemWideIniFile file;
+        TIniFile file;
         file.WriteInteger(u"InternalMessage", u"DefaultCodePage", number);
         LoadLanguageMessages(file);
         return ProcessCodePage();
     };
     EXPECT_EQ(load(932), "CP932");
     EXPECT_EQ(load(123456), "CP932"); // there is none
-    LoadLanguageMessages(TMemWideIniFile());
+    LoadLanguageMessages(TIniFile());
     EXPECT_EQ(ProcessCodePage(), "CP932");
     SetProcessCodePage(before);
 }
 
 TEST(MessageTable, DistributorReplacesOnlyAddresses)
 {
-    TMemWideIniFile autorun;
+    TIniFile autorun;
     autorun.WriteString(u"InternalMessage", u"AutoUpdateHomeUrl", "https://films.example/");
     autorun.WriteString(u"InternalMessage", u"DontOpenFile", "no");
     LoadUrlOverrides(autorun);

@@ -23,7 +23,7 @@ struct TTestOptions : TOptionGroup {
 TEST(Option, LoadsAndStoresItself)
 {
     QTemporaryDir place;
-    TTntRegistry store(place.filePath("a.ini"));
+    TSettingsStore store(place.filePath("a.ini"));
     const TSettingsKey key = store.Open("\\A");
     {
         TTestOptions first, second { "_1" };
@@ -65,7 +65,7 @@ TEST(Option, LoadsAndStoresItself)
 TEST(Option, WhatMakesNoSenseLeavesTheStandard)
 {
     QTemporaryDir place;
-    TTntRegistry store(place.filePath("a.ini"));
+    TSettingsStore store(place.filePath("a.ini"));
     const TSettingsKey key = store.Open("\\A");
     key.WriteString("Bold", "thick");
     key.WriteString("Lines", "60");
@@ -84,7 +84,7 @@ TEST(Option, IsFoundByNameAndTellsOfChangesAlsoFromAnotherThread)
         TOption<int> Size { *this, "Size", 5, 1, 9 };
     };
     const QTemporaryDir folder;
-    TTntRegistry settings(folder.path() + "/settings.ini");
+    TSettingsStore settings(folder.path() + "/settings.ini");
     TGroup& first = settings.Options().Get<TGroup>();
     TGroup& other = settings.Options().Get<TGroup>("_1");
     EXPECT_EQ(settings.Options().Find(u"size_1"), &other.Size);

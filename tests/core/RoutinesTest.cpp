@@ -104,7 +104,7 @@ TEST_F(PlayerFolders, AFileOfASeriesBringsTheOthers)
     MakeFolders(films + "Show 4.avi");
 
     const auto companions = [&](const QString& name, bool wholeFolder) {
-        TMyWideStrings list;
+        TTextList list;
         list.Add(films + name);
         AddFolderFilesFor(list, wholeFolder, "*.avi;*.mkv;*.zip", "smi;srt");
         QStringList names;

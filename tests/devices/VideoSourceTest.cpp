@@ -87,7 +87,7 @@ TEST(VideoSource, ACardShowsItsChannelsAndSockets)
     EXPECT_TRUE(watching.pictures->Shows(110));
     std::vector<int> found;
     for (int channel = 5; channel <= 12; channel++) {
-        if (source.HasSignalOn(channel, {}))
+        if (source.TuneTo(channel, {}))
             found.push_back(channel);
     }
     EXPECT_EQ(found, (std::vector { 7, 11 }));

@@ -1,7 +1,7 @@
 // The engine with everything around it but a window.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "engine/EngineHost.h"
 #include "engine/GraphReport.h"
 #include "engine/Opening.h"
@@ -109,7 +109,7 @@ private:
     QTemporaryDir settingsFolder;
 
 public:
-    TTntRegistry Settings;
+    TSettingsStore Settings;
     TPlayList List;
     std::optional<TCurrentSubtitles> Subtitles;
     std::optional<TRendererSetup> Renderers;

@@ -1,5 +1,5 @@
 #include "engine/Bookmarks.h"
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "engine/OpenQueue.h"
 #include "platform/text/Files.h"
 #include "tests/engine/Bench.h"
@@ -20,7 +20,7 @@ protected:
         bench.Playback->SeekTo(position, { true, false });
     }
     static QString Path() { return UserFolder() + "BookMark.ini"; }
-    static TMemWideIniFile Stored() { return TMemWideIniFile(Path()); }
+    static TIniFile Stored() { return TIniFile(Path()); }
 
     QTemporaryDir folder;
     Bench bench;

@@ -4,7 +4,7 @@
 #include "engine/StreamFacts.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/graph/AttachedFonts.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 #include "tests/engine/Bench.h"
 
 namespace {
@@ -16,7 +16,7 @@ std::string LinesOf(Bench& bench, int track = -1)
 {
     bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, false);
     std::lock_guard hold(SubtitleLock());
-    const TSmiAnalysis* document = bench.Subtitles->GetSubtitleTrack(track);
+    const TSubtitleTrack* document = bench.Subtitles->GetSubtitleTrack(track);
     QStringList lines;
     for (const auto& line :
         document && !document->Classes.empty() ? document->Classes[0].Lines : decltype(document->Classes[0].Lines)()) {

@@ -7,7 +7,7 @@
 #include "engine/PlaybackOptions.h"
 #include "engine/builder/Sources.h"
 #include "subtitles/CaptionOptions.h"
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <QDir>
 

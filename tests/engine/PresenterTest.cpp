@@ -4,8 +4,8 @@
 #include "engine/renderers/RendererOptions.h"
 #include "platform/text/Files.h"
 #include "video/VideoOptions.h"
+#include "video/presenters/MixedBitmap.h"
 #include "video/presenters/PresenterOptions.h"
-#include "video/presenters/VMRBitmap.h"
 
 #include <QColor>
 #include <QDeadlineTimer>
@@ -50,10 +50,10 @@ public:
         return testing::AssertionResult(Until(isNear)) << QColor(seen).name().toStdString();
     }
     Frame Shown() const { return Renderers->PictureScreen->Shown(); }
-    std::shared_ptr<TBaseAllocator> Presenter() const { return Renderers->Presentation.GetAllocator(); }
+    std::shared_ptr<TPresenter> Presenter() const { return Renderers->Presentation.ShownPresenter(); }
 };
 
-TBaseAllocator::TPieces Patch(QRgb color)
+TPresenter::TPieces Patch(QRgb color)
 {
     QImage picture(8, 8, QImage::Format_ARGB32_Premultiplied);
     picture.fill(color);
@@ -149,11 +149,11 @@ TEST(Presenters, SurfacesBlendOnAPausedPicture)
     EXPECT_TRUE(bench.Shows(qRgb(100, 160, 120)));
     presenter->SetCaptionLayer(1, nullptr, {});
 
-    TFastDIB keyed(64, 36); // black, but for its right half
+    TPixels keyed(64, 36); // black, but for its right half
     keyed.FillRectColor(32, 0, 32, 36, 0xFFFFFF);
-    TVMRBitmap bitmap(presenter);
+    TMixedBitmap bitmap(presenter);
     bitmap.SetUseSurface(false);
-    bitmap.LoadFromFastDIB(keyed);
+    bitmap.LoadFromPixels(keyed);
     bitmap.SetSourceRect({ 0, 0, 64, 36 });
     bitmap.SetDestination(0, 0.8f, 1, 1, 0.5f);
     EXPECT_TRUE(bench.Shows(qRgb(228, 188, 148), { 500, 330 }));

@@ -1,8 +1,8 @@
 #include "engine/subtitles/SubtitleSite.h"
 
 #include "platform/text/CodePage.h"
-#include "subtitles/SmiAnalysis.h"
 #include "subtitles/SubtitleArchive.h"
+#include "subtitles/SubtitleTrack.h"
 #include "tests/FreshMachine.h"
 #include "tests/Media.h"
 

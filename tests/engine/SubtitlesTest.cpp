@@ -63,7 +63,7 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
             QFile file(folder.filePath(name));
             ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(subRip) > 0);
         }
-        TTntRegistry settings(folder.filePath("settings.ini"));
+        TSettingsStore settings(folder.filePath("settings.ini"));
         settings.OpenIdentity().Open("CaptionFolderList").WriteString("subs", {});
         settings.OpenIdentity().Open("CaptionFolderList").WriteString("..\\nowhere", {});
         settings.OpenArea().WriteBool("CaptionCheckFolder", foldersFirst);
@@ -78,7 +78,7 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
 TEST(Subtitles, LyricsOfAWmaFileAreShownAsTheyStand)
 {
     const QTemporaryDir folder;
-    TTntRegistry settings(folder.filePath("settings.ini"));
+    TSettingsStore settings(folder.filePath("settings.ini"));
     const QString song = Media("lyrics.wma", "-f lavfi -i sine=d=1 -metadata WM/Lyrics='I <3 you, a <b and more'");
     const TSubtitleSet found = DiscoverSubtitles(settings, { song });
     ASSERT_EQ(found.Tracks[0]->GetClassCount(), 1);
@@ -214,7 +214,7 @@ TEST(Subtitles, AFileThatFailsChangesNothingAndOneThatIsAppendedIsNoSource)
     EXPECT_EQ(bench.Subtitles->GetSubtitleTrack()->GetClassName(0), "KOR"); // as its name says
 
     ASSERT_TRUE(load(own, TCurrentSubtitles::Append));
-    const TSmiAnalysis& track = *bench.Subtitles->GetSubtitleTrack();
+    const TSubtitleTrack& track = *bench.Subtitles->GetSubtitleTrack();
     EXPECT_EQ(track.GetCaptionsAt(1500 * millisecond).Text, "first");
     EXPECT_EQ(track.GetCaptionsAt(12500 * millisecond).Text, "first");
     EXPECT_TRUE(track.Source.isEmpty());

@@ -43,7 +43,7 @@ TEST(BmpFile, EveryDepthShowsWhatBmptopnmShows)
             SCOPED_TRACE(testing::Message() << kind.bits << " bits, height " << height);
             const QByteArray pixels = Noise(qsizetype(BmpRowLength(13, kind.bits)) * 11);
             const QByteArray file = Bmp(13, height, kind.bits, kind.compression, kind.colors, pixels);
-            const TFastDIB picture = LoadPicture(file);
+            const TPixels picture = LoadPicture(file);
             // bmptopnm overlooks the masks, and the other one rounds up.
             const bool hasMasks = kind.compression == 3;
             const TPixmap expected(Shell(hasMasks ? "convert bmp:- -depth 8 ppm:-" : "bmptopnm | ppmtoppm", file));
@@ -67,7 +67,7 @@ TEST(BmpFile, NewerHeadersBringTheirMasks)
     };
     for (const auto& [options, hasAlpha] : written) {
         const QByteArray file = Shell(QString("convert -size 13x11 gradient:red-blue %1 bmp:-").arg(options), {});
-        const TFastDIB picture = LoadPicture(file);
+        const TPixels picture = LoadPicture(file);
         EXPECT_GE(file[14], 108) << options;
         EXPECT_EQ(Colors(picture), TPixmap(Shell("convert bmp:- -alpha off -depth 8 ppm:-", file)).pixels) << options;
         EXPECT_EQ(picture.HasAlphaMask(), hasAlpha) << options;
@@ -79,7 +79,7 @@ TEST(BmpFile, NewerHeadersBringTheirMasks)
         const QByteArray masks = Bytes(0xFF000000) + Bytes(0xFF0000) + Bytes(0xFF00) + Bytes(alphaMask);
         QByteArray file = Bmp(1, 1, 32, 3, masks + QByteArray(52, 0), Bytes(0x10203040));
         file[14] = 108;
-        const TFastDIB picture = LoadPicture(file);
+        const TPixels picture = LoadPicture(file);
         EXPECT_EQ(picture.GetPixel(0, 0), alphaMask ? 0x40102030u : 0x102030u);
         EXPECT_EQ(picture.HasAlphaMask(), alphaMask != 0);
     }
@@ -144,7 +144,7 @@ TEST(BmpFile, RefusesWhatIsNoPicture)
     for (const auto& [what, damaged] : cases)
         EXPECT_EQ(LoadError(damaged), "DIB is invalid") << what;
 
-    TFastDIB picture(2, 2);
+    TPixels picture(2, 2);
     QBuffer headerOnly;
     headerOnly.setData(file.first(14));
     headerOnly.open(QIODevice::ReadOnly);
@@ -158,7 +158,7 @@ TEST(BmpFile, RefusesWhatIsNoPicture)
 
 TEST(BmpFile, WritesWhatOthersRead)
 {
-    TFastDIB picture(7, 5);
+    TPixels picture(7, 5);
     for (int i = 0; i < 35; i++)
         picture.Bits()[i] = uint32_t(i) * 0x01234567u;
     QBuffer file;

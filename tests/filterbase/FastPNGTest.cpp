@@ -84,7 +84,7 @@ TEST(FastPNG, EveryKindShowsWhatPngtopnmShows)
                 const QByteArray palette = kind.colorType == 3 ? Chunk("PLTE", Noise(3 << depth)) : QByteArray();
                 const QByteArray file = Png(Header(width, 13, depth, kind.colorType, interlaced), palette,
                     NoiseRows(width, 13, kind.samples * depth, interlaced));
-                const TFastDIB picture = LoadPicture(file);
+                const TPixels picture = LoadPicture(file);
                 EXPECT_EQ(picture.Width(), width);
                 EXPECT_EQ(picture.Height(), 13);
                 EXPECT_EQ(Colors(picture), TPixmap(Shell("pngtopnm | ppmtoppm", file)).pixels);

@@ -20,9 +20,9 @@ uint32_t BarAt(int x, int y)
 
 bool IsInsideBar(int x, int y) { return BarAt(std::max(x - 3, 0), std::max(y - 3, 0)) == BarAt(x + 3, y + 3); }
 
-TFastDIB Bars(int width, int height)
+TPixels Bars(int width, int height)
 {
-    TFastDIB bars(width, height);
+    TPixels bars(width, height);
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++)
             bars.GetScanLine(y)[x] = BarAt(x, y);
@@ -34,7 +34,7 @@ struct TPeersFrame {
     uint8_t* planes[4];
     int strides[4];
 
-    TPeersFrame(const TFastDIB& picture, AVPixelFormat format)
+    TPeersFrame(const TPixels& picture, AVPixelFormat format)
         : TPeersFrame({ picture.Width(), picture.Height() }, AV_PIX_FMT_BGR0,
             { reinterpret_cast<const uint8_t*>(picture.Bits()) }, { picture.Width() * 4 }, format)
     {
@@ -112,8 +112,8 @@ TEST(FrameConvert, BarsThereAndBackMatchSwscale)
                     SCOPED_TRACE(testing::Message() << layout.name << (flip ? " bottom up " : " ") << size.width()
                                                     << (highQuality ? " smooth" : ""));
                     const int width = size.width(), height = size.height();
-                    const TFastDIB bars = Bars(width, height);
-                    const TFastDIB evenBars = Bars((width + 1) & ~1, (height + 1) & ~1); // swscale spoils odd edges
+                    const TPixels bars = Bars(width, height);
+                    const TPixels evenBars = Bars((width + 1) & ~1, (height + 1) & ~1); // swscale spoils odd edges
                     const TPeersFrame peers(evenBars, layout.peer), planar(evenBars, AV_PIX_FMT_YUV420P);
 
                     // Frames as long as they may be read, with nothing behind them.

@@ -12,9 +12,9 @@
 namespace {
 
 // Soft colours that change all over the picture.
-TFastDIB Waves(int width, int height)
+TPixels Waves(int width, int height)
 {
-    TFastDIB picture(width, height);
+    TPixels picture(width, height);
     for (int y = 0; y < height; y++)
         for (int x = 0; x < width; x++) {
             const auto wave = [&](double length) {
@@ -56,7 +56,7 @@ TEST(JpegEncoder, SnapshotsLookLikeTheirPictures)
     QTemporaryDir folder;
     TJpegEncoder encoder;
     for (const QSize size : { QSize(320, 240), QSize(101, 67), QSize(1, 1) }) {
-        const TFastDIB picture = Waves(size.width(), size.height());
+        const TPixels picture = Waves(size.width(), size.height());
         encoder.SaveToFile(picture, folder.filePath("a.bmp"), 0);
         const QByteArray fine = Contents(folder.filePath("a.jpg"));
         EXPECT_GT(Likeness(Decoded(fine).pixels, Colors(picture)), 40);
@@ -74,7 +74,7 @@ TEST(JpegEncoder, SnapshotsLookLikeTheirPictures)
     }
     EXPECT_FALSE(encoder.EncodeWithCodecDll(TPlanarImage(16, 16), 16, folder.filePath("no/folder.jpg"), 0));
     EXPECT_THROW(encoder.SaveToFile(Waves(16, 16), folder.filePath("no/folder.jpg"), 0), std::runtime_error);
-    EXPECT_THROW(encoder.SaveToFile(TFastDIB(), folder.filePath("empty.jpg"), 0), std::runtime_error);
+    EXPECT_THROW(encoder.SaveToFile(TPixels(), folder.filePath("empty.jpg"), 0), std::runtime_error);
 }
 
 TEST(JpegEncoder, TheFinestQualityKeepsTheGrain)
@@ -108,7 +108,7 @@ TEST(JpegEncoder, OnlyTheExtensionAsksForPng)
 {
     QTemporaryDir folder;
     ASSERT_TRUE(MakeFolders(folder.filePath("pics.png")));
-    const TFastDIB picture = Waves(33, 21);
+    const TPixels picture = Waves(33, 21);
     const std::vector<uint32_t> before = Colors(picture);
     TJpegEncoder().SaveToFile(picture, folder.filePath("pics.png/a.PNG"), 0);
     TJpegEncoder().SaveToFile(picture, folder.filePath("pics.png/b.bmp"), 0);
@@ -120,7 +120,7 @@ TEST(JpegEncoder, OnlyTheExtensionAsksForPng)
 
 TEST(BaselineJpeg, DjpegReadsEveryQuality)
 {
-    const TFastDIB picture = Waves(83, 50);
+    const TPixels picture = Waves(83, 50);
     for (const auto& [quality, decibels] : { std::pair(0, 45), { 50, 35 }, { 100, 33 }, { 255, 28 } }) {
         const QByteArray file = EncodeBaselineJpeg(picture.Bits(), 83, 50, uint8_t(quality));
         EXPECT_GT(Likeness(Decoded(file).pixels, Colors(picture)), decibels) << quality;
@@ -129,7 +129,7 @@ TEST(BaselineJpeg, DjpegReadsEveryQuality)
     const QByteArray noise = Noise(64 * 64 * 4);
     const auto* pixels = reinterpret_cast<const uint32_t*>(noise.data());
     const std::vector<uint32_t> colors = Colors([&] {
-        TFastDIB same(64, 64);
+        TPixels same(64, 64);
         std::copy_n(pixels, 64 * 64, same.Bits());
         return same;
     }());

@@ -1,6 +1,6 @@
 #include "filterbase/graph/OutputQueue.h"
 
-#include "filterbase/graph/SourceStream.h"
+#include "filterbase/graph/ThreadedSource.h"
 #include "platform/graph/FilterGraph.h"
 
 #include <gtest/gtest.h>
@@ -104,7 +104,7 @@ protected:
     FilterGraph graph;
     std::shared_ptr<TOnePin<TPlainOutput>> above = std::make_shared<TOnePin<TPlainOutput>>();
     std::shared_ptr<TOnePin<TNotingInput>> below = std::make_shared<TOnePin<TNotingInput>>();
-    std::optional<TBCOutputQueue> queue;
+    std::optional<TOutputQueue> queue;
 };
 
 } // namespace

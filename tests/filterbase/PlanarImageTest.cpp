@@ -130,7 +130,7 @@ TEST(PlanarImage, EdgesComeFromTheUnfilteredPicture)
 
 TEST(PictureMasks, ComeFromKeysAndAlpha)
 {
-    TFastDIB picture(3, 2);
+    TPixels picture(3, 2);
     const uint32_t pixels[] = { 0xFFFF00FF, 0x00FF00FF, 0x80102030, 0x00FF00FE, 0xFFFF00FF, 0x01000000 };
     std::copy(pixels, pixels + 6, picture.Bits());
     EXPECT_EQ(MakeColorKeyMaskFromDIB(picture), (TMask { 0, 0, 255, 255, 0, 255 }));
@@ -158,7 +158,7 @@ TEST(PictureMasks, ShrinkForTheColourPlanes)
 TEST(PictureMasks, AlphaOfAPictureChanges)
 {
     const auto alphas = [](auto change) {
-        TFastDIB picture(4, 1);
+        TPixels picture(4, 1);
         const uint32_t pixels[] = { 0xFF00FF00, 0xFF00FF00, 0x00123456, 0xFF00FF00 };
         std::copy(pixels, pixels + 4, picture.Bits());
         change(picture);
@@ -168,10 +168,10 @@ TEST(PictureMasks, AlphaOfAPictureChanges)
         return alphas;
     };
     using TAlphas = std::vector<int>;
-    EXPECT_EQ(alphas([](TFastDIB& p) { SetDIBAlphaFromColorKey(p, 255); }), (TAlphas { 255, 255, 0, 255 }));
-    EXPECT_EQ(alphas([](TFastDIB& p) { SetDIBAlphaFromColorKeySmooth(p, 256); }), (TAlphas { 0, 0, 127, 63 }));
-    EXPECT_EQ(alphas([](TFastDIB& p) { ScaleDIBAlpha(p, 128); }), (TAlphas { 255, 255, 128, 255 }));
-    EXPECT_EQ(alphas([](TFastDIB& p) { InvertScaleDIBAlpha(p, 128); }), (TAlphas { 0, 0, 127, 0 }));
+    EXPECT_EQ(alphas([](TPixels& p) { SetDIBAlphaFromColorKey(p, 255); }), (TAlphas { 255, 255, 0, 255 }));
+    EXPECT_EQ(alphas([](TPixels& p) { SetDIBAlphaFromColorKeySmooth(p, 256); }), (TAlphas { 0, 0, 127, 63 }));
+    EXPECT_EQ(alphas([](TPixels& p) { ScaleDIBAlpha(p, 128); }), (TAlphas { 255, 255, 128, 255 }));
+    EXPECT_EQ(alphas([](TPixels& p) { InvertScaleDIBAlpha(p, 128); }), (TAlphas { 0, 0, 127, 0 }));
 }
 
 TEST(PlaneRows, DeinterlacingBlendsNeighbours)

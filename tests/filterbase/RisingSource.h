@@ -1,17 +1,17 @@
 // A source of sound whose samples rise evenly from 0, so what is heard tells which moment it is.
 #pragma once
 
-#include "filterbase/graph/SeekingStream.h"
+#include "filterbase/graph/SeekingPin.h"
 #include "platform/graph/Formats.h"
 
 constexpr int risingRate = 48000;
 constexpr double risePerSecond = 0.1;
 constexpr Time risingLength = 5 * second;
 
-class TRisingPin : public TBCSeekingStream {
+class TRisingPin : public TSeekingPin {
 public:
     explicit TRisingPin(Filter& filter)
-        : TBCSeekingStream(filter, "Output")
+        : TSeekingPin(filter, "Output")
     {
         Duration = risingLength;
         Stop = risingLength;
@@ -23,7 +23,7 @@ protected:
     {
         position = Start;
         time = 0;
-        TBCSeekingStream::OnThreadStartPlay();
+        TSeekingPin::OnThreadStartPlay();
     }
     Result FillBuffer(Sample& sample, std::stop_token) override
     {
@@ -47,10 +47,10 @@ private:
     Time time = 0;
 };
 
-template <class Made> class TRisingSource : public TBCSource {
+template <class Made> class TRisingSource : public TThreadedSource {
 public:
     TRisingSource()
-        : TBCSource(NewGuid())
+        : TThreadedSource(NewGuid())
     {
         auto made = std::make_unique<Made>(*this);
         Output = made.get();

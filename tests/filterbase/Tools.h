@@ -1,7 +1,7 @@
 // Other programs as judges of our pictures.
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 #include "tests/Media.h"
 
 #include <QBuffer>
@@ -29,7 +29,7 @@ struct TPixmap {
     }
 };
 
-inline std::vector<uint32_t> Colors(const TFastDIB& picture)
+inline std::vector<uint32_t> Colors(const TPixels& picture)
 {
     std::vector<uint32_t> colors;
     for (int i = 0; i < picture.Width() * picture.Height(); i++)
@@ -58,11 +58,11 @@ inline QByteArray Noise(qsizetype length, uint32_t seed = 1)
     return noise;
 }
 
-inline TFastDIB LoadPicture(QByteArray file)
+inline TPixels LoadPicture(QByteArray file)
 {
     QBuffer stream(&file);
     stream.open(QIODevice::ReadOnly);
-    TFastDIB picture;
+    TPixels picture;
     picture.LoadFromStream(stream);
     return picture;
 }

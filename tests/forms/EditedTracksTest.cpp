@@ -114,7 +114,7 @@ TEST_F(EditedTracks, OfAFilmsOwnStreamStandBesideItAsAPart)
     edited.reset();
     edited.emplace(bench.Player);
     ASSERT_TRUE(opens(film) && bench.Until(isBack));
-    const TSmiAnalysis& track = *bench.Subtitles->Set().Tracks.back();
+    const TSubtitleTrack& track = *bench.Subtitles->Set().Tracks.back();
     EXPECT_TRUE(track.IsPart && !track.IsStream && FileOfTrack(track).isEmpty());
 
     ASSERT_TRUE(opens(other) && ButtonOfQuestion("&No"));

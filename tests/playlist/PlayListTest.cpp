@@ -147,7 +147,7 @@ TEST(PlayList, FindsNamesAfterEveryChange)
             break;
         default:
             if (step % 20 == 0)
-                player.List.Sort(TMyWideStrings::TSortMode(any(7)));
+                player.List.Sort(TTextList::TSortMode(any(7)));
         }
         const int asked = any(player.List.Count());
         ASSERT_EQ(player.List.IndexOfFile(player.List.GetEntryFileName(asked)), asked) << step;
@@ -166,7 +166,7 @@ TEST(PlayList, SortsAsPeopleCount)
             name += QStringView(u"aB0019_ 가é")[random() % 10];
         player.List.AddEntry({ name });
     }
-    player.List.Sort(TMyWideStrings::ByText);
+    player.List.Sort(TTextList::ByText);
     for (int i = 1; i < player.List.Count(); i++)
         ASSERT_LE(CompareNatural(player.List.GetEntryFileName(i - 1), player.List.GetEntryFileName(i)), 0) << i;
 }

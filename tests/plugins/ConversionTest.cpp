@@ -1,4 +1,4 @@
-#include "plugins/conversion/WinampConversions.h"
+#include "plugins/conversion/TrackConversions.h"
 
 #include "capture/recording/Writers.h"
 #include "platform/disc/DiscTrack.h"
@@ -22,7 +22,7 @@ protected:
         request.destformat[0] = format;
         static bool isDone;
         static int lastPercent;
-        static std::optional<TWinampConversions> conversions;
+        static std::optional<TTrackConversions> conversions;
         isDone = false;
         lastPercent = 0;
         request.callback = [](convertFileStruct* conversion, int32_t percent, int32_t message) {
@@ -30,10 +30,10 @@ protected:
             lastPercent = percent;
             isDone = message == VTL_CONVERT_DONE;
             if (isDone)
-                conversions->StopWinampConversion(*conversion);
+                conversions->StopTrackConversion(*conversion);
         };
         conversions.emplace();
-        EXPECT_TRUE(!conversions->StartWinampConversion(request) || Until([] { return isDone; }));
+        EXPECT_TRUE(!conversions->StartTrackConversion(request) || Until([] { return isDone; }));
         conversions.reset();
         return request.error;
     }

@@ -77,8 +77,8 @@ struct TBench : Bench {
     }
     void Reload()
     {
-        Input.LoadWinampInputPlugins(PlugIns.path());
-        (void)CreateBuiltInFilter({ CLSID_WinampInSource, { .Settings = &Settings } });
+        Input.LoadInputPlugIns(PlugIns.path());
+        (void)CreateBuiltInFilter({ CLSID_PlugInSoundSource, { .Settings = &Settings } });
         ASSERT_TRUE(Until([&] { return !Input.WinampPlugins().empty(); }));
     }
 
@@ -101,7 +101,7 @@ TEST(InputPlugIns, PlaySampleForSample)
         const QString name = ToneFile(QStringLiteral("exact%1.tone").arg(tone.Bits), tone, samples);
 
         FilterGraph graph;
-        const auto source = CreateBuiltInFilter({ CLSID_WinampInSource, { .Settings = &bench.Settings } });
+        const auto source = CreateBuiltInFilter({ CLSID_PlugInSoundSource, { .Settings = &bench.Settings } });
         const auto end = std::make_shared<TCollector>();
         ASSERT_EQ(graph.Add(source, "source"), S_OK);
         ASSERT_EQ(graph.Add(end, "end"), S_OK);
@@ -418,7 +418,7 @@ TEST(GeneralPlugIns, HearOfEachItemAndServeFiles)
     EXPECT_TRUE(std::ranges::any_of(
         bench.Playback->Graph()->Filters(), [](const auto& filter) { return filter->Name() == "A box"; }));
 
-    general.UnloadWinampGeneralPlugins(); // what it plays goes on
+    general.UnloadGeneralPlugIns(); // what it plays goes on
     EXPECT_TRUE(bench.Messages.MenuRows().empty());
     EXPECT_TRUE(bench.IsAtLeast(::second));
 }
@@ -482,7 +482,7 @@ int32_t GetIStream(const char16_t* name, uintptr_t extra, IStream** stream, char
 
     const TMenuNode::TRows open = bench.Messages.MenuRows();
     ASSERT_EQ(open.size(), 1);
-    general.UnloadWinampGeneralPlugins();
+    general.UnloadGeneralPlugIns();
     const int before = heard();
     VTLSendMessage(VTL_USER, 0, 0);
     open.front().Click();

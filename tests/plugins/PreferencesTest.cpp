@@ -1,5 +1,5 @@
 // The window of plug-ins' own preferences.
-#include "plugins/windows/WinampOptionForm.h"
+#include "plugins/windows/PlugInPagesForm.h"
 
 #include <vantorel/plugins.h>
 
@@ -13,7 +13,7 @@ TEST(PlugInPreferences, CloseWithTheirLastPage)
 {
     const auto fails = [](VTLPage*, VTLWindow, int32_t, int32_t) -> VTLWindow { throw std::runtime_error("a page"); };
     VTLPage first { nullptr, "First", fails, nullptr, nullptr }, second { nullptr, "Second", fails, nullptr, nullptr };
-    TWinampOptionForm form(nullptr);
+    TPlugInPagesForm form(nullptr);
     form.PostAddPage(&first);
     form.PostAddPage(&second);
     form.Open();

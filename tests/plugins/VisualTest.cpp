@@ -1,7 +1,7 @@
 #include "filterbase/PlugInModule.h"
 #include "platform/threads/Background.h"
-#include "plugins/visual/DCWAVisualPluginItem.h"
 #include "plugins/visual/VisualFrame.h"
+#include "plugins/visual/VisualPlugIn.h"
 #include "tests/FreshMachine.h"
 #include "tests/plugins/Modules.h"
 
@@ -84,14 +84,14 @@ TEST_F(VisualPlugIn, AModuleEndsBeforeTheNextBegins)
     const QString file = Compiled("vis_diary", diary), notes = QString(qgetenv("HOME")) + "/diary";
     qputenv("DIARY", notes.toUtf8());
     const auto said = [&] { return ReadFile(notes).value_or(QByteArray()); };
-    EXPECT_FALSE(TDCWAVisualPluginItem::LookInto(Example("dsp_half")));
-    const auto found = TDCWAVisualPluginItem::LookInto(file);
+    EXPECT_FALSE(TVisualPlugIn::LookInto(Example("dsp_half")));
+    const auto found = TVisualPlugIn::LookInto(file);
     ASSERT_TRUE(found);
     EXPECT_EQ(found->Name, "vis_diary.so");
     ASSERT_EQ(found->Modules.size(), 1);
     EXPECT_EQ(found->Modules[0].Name, "One");
     const auto feed = std::make_shared<TVisualFeed>();
-    std::optional<TDCWAVisualPluginItem> item(std::in_place, *found, 0, feed);
+    std::optional<TVisualPlugIn> item(std::in_place, *found, 0, feed);
     item->StartModule(1);
     EXPECT_EQ(item->GetCurrentIndex(), -1);
     item->StartModule(0);
@@ -103,7 +103,7 @@ TEST_F(VisualPlugIn, AModuleEndsBeforeTheNextBegins)
     item.emplace(*found, 0, feed); // the folder was listed anew
     item->StartModule(0);
     EXPECT_TRUE(Until([&] { return said() == "irqirqir"; })) << said().toStdString();
-    TDCWAVisualPluginItemThread::EndAll(); // it answers what a module asks on its way out
+    TVisualPlugInThread::EndAll(); // it answers what a module asks on its way out
     EXPECT_EQ(said(), "irqirqirq");
     item.reset();
     EXPECT_TRUE(BackgroundEnded(std::chrono::seconds(60)));
@@ -119,9 +119,9 @@ static winampVisHeader header = { 0x101, "Throws", [](int32_t index) { return in
 winampVisHeader* winampVisGetHeader() { return &header; }
 )",
         "c++");
-    const auto found = TDCWAVisualPluginItem::LookInto(file);
+    const auto found = TVisualPlugIn::LookInto(file);
     ASSERT_TRUE(found);
-    TDCWAVisualPluginItem item(*found, 0, std::make_shared<TVisualFeed>());
+    TVisualPlugIn item(*found, 0, std::make_shared<TVisualFeed>());
     item.StartModule(0);
     EXPECT_TRUE(Until([&] { return item.GetCurrentIndex() == -1; }));
     EXPECT_EQ(std::ranges::count(PlugInProblems(), file, &TPlugInProblem::FileName), 1);

@@ -29,7 +29,7 @@ TEST_F(SkinTest, AToneOnTheLeftShowsInTheLeftMeterOnly)
     std::vector<float> samples(2 * 1024);
     for (size_t i = 0; i < samples.size(); i += 2)
         samples[i] = float(std::sin(double(i) / 4));
-    TFastDIB seen(20, 10);
+    TPixels seen(20, 10);
     QElapsedTimer waited;
     for (waited.start(); seen.GetPixel(5, 1) == 0 && !waited.hasExpired(10'000);) {
         Host->SoundFeed().Heard().Put({ { 44100, 2, br32BitFloat }, std::as_bytes(std::span(samples)) });

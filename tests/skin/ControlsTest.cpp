@@ -36,9 +36,9 @@ protected:
     TSkinPanel panel;
 };
 
-TFastDIB Frames(std::initializer_list<uint32_t> colors, int width, int height)
+TPixels Frames(std::initializer_list<uint32_t> colors, int width, int height)
 {
-    TFastDIB picture(int(colors.size()) * width, height);
+    TPixels picture(int(colors.size()) * width, height);
     int x = 0;
     for (const uint32_t color : colors)
         picture.FillRectColor(std::exchange(x, x + width), 0, width, height, color);
@@ -113,7 +113,7 @@ TEST_F(ControlsTest, SliderFollowsTheMouse)
         slider.VertSlider = each.isUpright;
         slider.TrackBarStyle = each.isTrackBar;
         slider.resize(each.isUpright ? QSize(10, 100) : QSize(200, 10));
-        slider.ThumbImage = TFastDIB(20, 10); // two frames
+        slider.ThumbImage = TPixels(20, 10); // two frames
         int changes = 0;
         slider.OnChange = [&](TSkinSlider&) { ++changes; };
         slider.SetPosition(1);
@@ -165,7 +165,7 @@ TEST_F(ControlsTest, RightButtonCancelsADrag)
 {
     TSkinSlider slider(panel);
     slider.resize(200, 10);
-    slider.ThumbImage = TFastDIB(20, 10);
+    slider.ThumbImage = TPixels(20, 10);
     int changes = 0;
     slider.OnChange = [&](TSkinSlider&) { ++changes; };
     Mouse(slider, QEvent::MouseButtonPress, { 50, 5 });
@@ -213,7 +213,7 @@ TEST(SkinPicLabel, FindsWordsInAMapping)
 
 TEST(SkinPanel, CutsAShapeByItsColor)
 {
-    TFastDIB picture(4, 2);
+    TPixels picture(4, 2);
     picture.FillRectColor(1, 0, 2, 1, 0xFFFFFFFF);
     picture.FillRectColor(2, 1, 2, 1, 0xFF00FF00);
     EXPECT_EQ(CreateRegionFromDIB({ 0, 0, 9, 9 }, picture, { 0, 0 }), QRegion(1, 0, 2, 1) + QRegion(2, 1, 2, 1));

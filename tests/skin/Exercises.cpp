@@ -1,5 +1,5 @@
-#include "core/settings/MemWideIniFile.h"
-#include "filterbase/pictures/FastDIB.h"
+#include "core/settings/IniFile.h"
+#include "filterbase/pictures/Pixels.h"
 #include "platform/text/Files.h"
 #include "skin/package/ColorTheme.h"
 #include "skin/package/SkinPackage.h"
@@ -22,7 +22,7 @@ void LoadSkinFiles(const QByteArray& bytes)
     static const TColorTheme theme;
     static TSkinPackage package(theme);
     package.Select(isArchive ? "Packed.vsf" : "*Plain");
-    TFastDIB picture;
+    TPixels picture;
     package.LoadDIB("Strip.bmp", picture);
     if (const auto layout = isArchive ? package.LoadLayout("Skin.ini") : std::nullopt) {
         for (const QString& section : layout->ReadSections())

@@ -1,4 +1,4 @@
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "skin/LevelKinds.h"
 #include "skin/controls/SkinButton.h"
 #include "skin/controls/SkinLabel.h"
@@ -220,7 +220,7 @@ TEST_F(PackageTest, OddLayoutsAreWornAsTheySay)
     EXPECT_TRUE(Reports.value(0).contains("Play.bmp")) << "it is damaged, though the built-in skin lends one";
     EXPECT_EQ(Find(layout.Panels, "Loose")->y(), Find(layout.Panels, "Top")->y() + 20);
 
-    TMemWideIniFile language;
+    TIniFile language;
     language.WriteString(u"ToolTip", u"PlayPlayCmd", "Spielen");
     Host->LoadToolTips(language, {});
     EXPECT_EQ(Find(layout.Buttons, "Play")->toolTip(), "");

@@ -1,7 +1,7 @@
 // A player that isn't there, and a skin in a folder of its own.
 #pragma once
 
-#include "core/settings/TntRegistry.h"
+#include "core/settings/SettingsStore.h"
 #include "platform/text/Files.h"
 #include "skin/SkinHost.h"
 #include "skin/layout/SkinLayout.h"
@@ -88,7 +88,7 @@ protected:
     }
 
     QTemporaryDir Folder;
-    std::optional<TTntRegistry> Settings;
+    std::optional<TSettingsStore> Settings;
     TMadePlayer Player;
     QWidget Window;
     QStringList Reports;

@@ -1,5 +1,5 @@
 #include "core/archives/RARReader.h"
-#include "core/streams/UnZipManager.h"
+#include "core/streams/ZipArchive.h"
 #include "filterbase/formats/ContainerFormat.h"
 #include "platform/disc/SheetImage.h"
 #include "sources/avi/AviUtilities.h"
@@ -68,7 +68,7 @@ void ListArchive(const QByteArray& bytes)
     QBuffer buffer;
     buffer.setData(bytes);
     buffer.open(QIODevice::ReadOnly);
-    TUnZipManager zip;
+    TZipArchive zip;
     if (zip.OpenStream(buffer))
         unpack([&](int index) { zip.Extract(index, atMost); });
     TRARReader rar;

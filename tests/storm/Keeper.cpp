@@ -1,6 +1,6 @@
 #include "tests/storm/Keeper.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "engine/BookmarkFile.h"
 #include "playlist/AlbumFile.h"
 #include "playlist/Albums.h"
@@ -72,7 +72,7 @@ void TKeeper::ChangeKey()
 
 void TKeeper::TellStored()
 {
-    TTntRegistry settings(FindSettingsFile());
+    TSettingsStore settings(FindSettingsFile());
     Tell("setting", QString::number(settings.OpenArea().ReadInteger(settingName)));
 
     const auto album = ReadAlbumFile(TAlbumStore(settings).Read(albumName).File, {});
@@ -82,7 +82,7 @@ void TKeeper::TellStored()
     const bool isRead = marks.Load(UserFolder() + "BookMark.ini");
     Tell("bookmark", isRead ? marks.LinesOf(film)[markKey].section('*', 1) : "unreadable");
 
-    const TMemWideIniFile keys(UserFolder() + "VTLKey.ini");
+    const TIniFile keys(UserFolder() + "VTLKey.ini");
     int key = 0;
     for (const QString& section : keys.ReadSections()) {
         for (const QString& value : keys.ReadSectionValues(section))

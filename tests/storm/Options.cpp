@@ -31,7 +31,7 @@ void ChangeAnOption(TOptionGroups& options, TChance& chance, const QStringList& 
 
 void ShakeSettings(TChance& chance, const QStringList& media)
 {
-    TTntRegistry settings(FindSettingsFile());
+    TSettingsStore settings(FindSettingsFile());
     ListAllOptions(settings);
     for (int i = chance.Below(100); i > 0; i--)
         ChangeAnOption(settings.Options(), chance, media);

@@ -1,7 +1,7 @@
 // A document made from text, as most tests need one.
 #pragma once
 
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +9,7 @@ inline void PrintTo(const QString& text, std::ostream* out) { *out << '"' << tex
 
 struct TDocument {
     std::recursive_mutex Lock;
-    TSmiAnalysis Track { Lock };
+    TSubtitleTrack Track { Lock };
 
     explicit TDocument(const QString& text = {}, const TSubtitleLoading& how = {})
     {

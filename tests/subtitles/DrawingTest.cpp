@@ -1,6 +1,6 @@
 #include "subtitles/draw/CaptionComposer.h"
 
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 #include "subtitles/draw/CaptionPlacing.h"
 
 #include <QPainter>
@@ -20,7 +20,7 @@ TCaptionLook Plain()
 TStyledText Sami(const QString& text)
 {
     std::recursive_mutex lock;
-    TSmiAnalysis document(lock);
+    TSubtitleTrack document(lock);
     document.LoadFromText("<SAMI>\n<SYNC Start=0><P Class=KRCC>" + text, "a.smi");
     const TCaptionLine& line = document.Classes.at(0).Lines.at(0);
     return { line.Text, line.Styles };
@@ -59,7 +59,7 @@ TEST(Drawing, LongLinesBreakBetweenWordsAndNeverInsideACluster)
     const TCaptionLayout broken = LayoutCaptionLines({ words }, {}, screen);
     ASSERT_GT(broken.Lines.size(), 1u);
     QStringList lines;
-    for (const TCaptionCalRec& line : broken.Lines) {
+    for (const TLaidOutLine& line : broken.Lines) {
         lines << line.Text;
         EXPECT_GT(line.At.x(), 0);
         EXPECT_LT(line.At.x() + line.Width, screen.width());
@@ -74,7 +74,7 @@ TEST(Drawing, LongLinesBreakBetweenWordsAndNeverInsideACluster)
     for (const auto layOut : { LayoutCaptionLines, LayoutCaptionColumns }) {
         const TCaptionLayout accents = layOut({ QString("e\u0301\u0323").repeated(100) }, {}, screen, 0);
         ASSERT_GT(accents.Lines.size(), 1u);
-        for (const TCaptionCalRec& line : accents.Lines)
+        for (const TLaidOutLine& line : accents.Lines)
             EXPECT_TRUE(line.Text.startsWith(u'e'));
     }
     EXPECT_EQ(LayoutCaptionLines({ "ab" }, {}, { 4, 4 }).Lines.size(), 2u); // what has no room still gets a line

@@ -1,4 +1,4 @@
-#include "subtitles/SmiAnalysis.h"
+#include "subtitles/SubtitleTrack.h"
 #include "tests/Exercise.h"
 
 #include <QTemporaryDir>
@@ -15,7 +15,7 @@ void LoadPictures(const QByteArray& bytes)
         return;
     constexpr size_t mostLines = 10;
     std::recursive_mutex lock;
-    TSmiAnalysis track(lock);
+    TSubtitleTrack track(lock);
     if (!track.LoadVobSub(name + ".idx", 0))
         return;
     const auto lines = track.Classes.front().Lines;

@@ -49,7 +49,7 @@ std::vector<TTimedText> ReadByFfmpeg(const QString& file)
     return texts;
 }
 
-std::vector<TTimedText> LinesOf(const TSmiAnalysis& document)
+std::vector<TTimedText> LinesOf(const TSubtitleTrack& document)
 {
     std::vector<TTimedText> texts;
     for (const TCaptionLine& line : document.Classes.at(size_t(document.CurrentClass())).Lines) {
@@ -121,7 +121,7 @@ TEST(SubtitleFormats, ReadsWhatFfmpegReads)
         ASSERT_GE(expected.size(), 3u);
 
         std::recursive_mutex lock;
-        TSmiAnalysis document(lock);
+        TSubtitleTrack document(lock);
         ASSERT_TRUE(document.LoadSubtitle(file));
         const auto lines = LinesOf(document);
         ASSERT_EQ(lines.size(), expected.size()) << testing::PrintToString(lines);
@@ -152,7 +152,7 @@ TEST(SubtitleFormats, ReadsKoreanInEveryEncoding)
              utf16("\xFF\xFE", false), utf16("\xFE\xFF", true) }) {
         ASSERT_TRUE(WriteFile(file, bytes));
         std::recursive_mutex lock;
-        TSmiAnalysis document(lock);
+        TSubtitleTrack document(lock);
         ASSERT_TRUE(document.LoadSubtitle(file));
         SCOPED_TRACE(bytes.first(4).toHex().data());
         ASSERT_EQ(document.GetClassCount(), 1);
@@ -164,7 +164,7 @@ TEST(SubtitleFormats, ReadsKoreanInEveryEncoding)
     // The player may say which code page a person's subtitles are in.
     ASSERT_TRUE(WriteFile(file, BytesInCodePage(QString(text).replace("안녕하세요", "Привет"), "CP1251")));
     std::recursive_mutex lock;
-    TSmiAnalysis document(lock);
+    TSubtitleTrack document(lock);
     document.CodePage = "CP1251";
     ASSERT_TRUE(document.LoadSubtitle(file));
     EXPECT_EQ(LinesOf(document).at(0).Text, "Привет");
@@ -209,7 +209,7 @@ TEST(SubtitleFormats, RefusesWhatIsNoText)
 {
     QTemporaryDir folder;
     std::recursive_mutex lock;
-    TSmiAnalysis document(lock);
+    TSubtitleTrack document(lock);
     EXPECT_FALSE(document.LoadSubtitle(folder.filePath("missing.srt")));
     ASSERT_TRUE(WriteFile(folder.filePath("a.sub"), QByteArray(5000, '\0')));
     EXPECT_FALSE(document.LoadSubtitle(folder.filePath("a.sub")));

@@ -4,7 +4,7 @@
 
 TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
 {
-    TSmiAnalysis document(SubtitleLock());
+    TSubtitleTrack document(SubtitleLock());
     ASSERT_TRUE(document.LoadFromText("<SAMI>\n<SYNC Start=5000 End=6000><P Class=KRCC>first", "a.smi"));
     const TLinePlace twin = InsertLine(document, 0, { .Start = 5000, .Duration = 700 });
     SetLineMarkup(document, twin, "<font color=red>100%d</font> <<한글\nand <b>more", true);
@@ -21,7 +21,7 @@ TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
 
 TEST(LineEditing, ShiftedLinesAreFoundAtTheirNewTimes)
 {
-    TSmiAnalysis document(SubtitleLock());
+    TSubtitleTrack document(SubtitleLock());
     ASSERT_TRUE(document.LoadFromText(
         "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a<SYNC Start=2000><P Class=KRCC>b<SYNC Start=3000><P Class=KRCC>c",
         "a"));

@@ -20,19 +20,19 @@ QByteArray Encoded(const QString& text, const QByteArray& encoding)
 // Such strings are shown as text.
 std::string Shown(const QByteArray& bytes) { return bytes.toStdString(); }
 
-using TChange = std::function<void(TSmiAnalysis&)>;
+using TChange = std::function<void(TSubtitleTrack&)>;
 
 QByteArray Patched(const QByteArray& file, int shift, const TChange& change = {})
 {
     std::recursive_mutex lock;
-    TSmiAnalysis track(lock);
+    TSubtitleTrack track(lock);
     EXPECT_TRUE(track.LoadFromText(DecodeSubtitleText(file, {}), "a.srt"));
     if (change)
         change(track);
     return PatchedSubtitles(track, file, shift).value_or("can't be written");
 }
 
-int LineSaying(const TSmiAnalysis& track, const QString& words)
+int LineSaying(const TSubtitleTrack& track, const QString& words)
 {
     const auto& lines = track.Classes[0].Lines;
     const auto found = std::ranges::find_if(lines, [&](const TCaptionLine& line) { return line.Text.contains(words); });
@@ -116,24 +116,24 @@ TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
             {}, "old<br>words", "new <B>ones</B>" },
         { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n4\n00:00:03,000 --> 00:00:04,000\nold\n\n5\n00:00:05,000 --> "
           "00:00:06,000\n%1\n",
-            [](TSmiAnalysis& track) {
+            [](TSubtitleTrack& track) {
                 RemoveLine(track, { 0, LineSaying(track, "old") });
             },
             "4\n00:00:03,000 --> 00:00:04,000\nold\n\n", "" },
         { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n4\n00:00:03,000 --> 00:00:04,000\nold\n\n5\n00:00:05,000 --> "
           "00:00:06,000\n%1\n",
-            [](TSmiAnalysis& track) {
+            [](TSubtitleTrack& track) {
                 ShiftLines(track, { { 0, LineSaying(track, "old") } }, 200);
             },
             "00:00:03,000 --> 00:00:04,000", "00:00:03,200 --> 00:00:04,200" },
         { "4\n00:00:03,000 --> 00:00:04,000\n{x}old\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
-            [](TSmiAnalysis& track) {
+            [](TSubtitleTrack& track) {
                 ShiftLines(track, { { 0, LineSaying(track, "old") } }, 6000);
             },
             "4\n00:00:03,000 --> 00:00:04,000\n{x}old\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
             "5\n00:00:05,000 --> 00:00:06,000\n%1\n\n3\n00:00:09,000 --> 00:00:10,000\n{x}old\n\n" },
         { "3\n00:00:01,000 --> 00:00:02,000\n%1\n\n5\n00:00:05,000 --> 00:00:06,000\n%1\n",
-            [](TSmiAnalysis& track) {
+            [](TSubtitleTrack& track) {
                 SetLineMarkup(track, InsertLine(track, 0, { .Start = 3000, .Duration = 999 }), "new", true);
             },
             "5\n00:00:05,000", "3\n00:00:03,000 --> 00:00:04,000\nnew\n\n5\n00:00:05,000" },
@@ -142,7 +142,7 @@ TEST(Patching, OneCorrectedLineChangesNoOtherInAnyEncoding)
         SCOPED_TRACE(encoding.toHex().data());
         for (const auto& [file, change, from, to] : cases) {
             const QString text = file.arg(words);
-            const auto correct = [](TSmiAnalysis& track) {
+            const auto correct = [](TSubtitleTrack& track) {
                 SetLineMarkup(track, { 0, LineSaying(track, "old") }, "new <b>ones</b>", true);
             };
             EXPECT_EQ(Shown(Patched(Encoded(text, encoding), 0, change ? change : correct)),
@@ -159,7 +159,7 @@ TEST(Patching, ANewLetterNeverCostsAnother)
     const QByteArray file = "1\n00:00:01,000 --> 00:00:02,000\nO\xF9 est-elle ? \xC7"
                             "a m'\xE9tonne.\n\n"
                             "2\n00:00:03,000 --> 00:00:04,000\nold\n";
-    const auto change = [](TSmiAnalysis& track) { SetLineMarkup(track, { 0, LineSaying(track, "old") }, "♪", true); };
+    const auto change = [](TSubtitleTrack& track) { SetLineMarkup(track, { 0, LineSaying(track, "old") }, "♪", true); };
     EXPECT_EQ(Patched(file, 0, change), "\xEF\xBB\xBF" + TextFromCodePage(file, "CP1252").replace("old", "♪").toUtf8());
     EXPECT_EQ(Patched(QByteArray(file).replace("est", "\x81st"), 0, change), "can't be written");
 }

@@ -19,7 +19,7 @@ QByteArray Packed(int size, int number)
 TEST(PictureLines, EachLastsUntilTheNextOneOrASeek)
 {
     TDocument document;
-    TSmiAnalysis& track = document.Track;
+    TSubtitleTrack& track = document.Track;
     track.InitPictureTrack("eng");
     const auto numberAt = [&](int ms) {
         const QByteArray packed = track.Packed->Find(track.GetCaptionsAt(ms * int64_t(millisecond)).Text);
@@ -44,7 +44,7 @@ TEST(PictureLines, EachLastsUntilTheNextOneOrASeek)
 TEST(PictureLines, OfALongFilmOnlyTheLatestAreKept)
 {
     TDocument document;
-    TSmiAnalysis& track = document.Track;
+    TSubtitleTrack& track = document.Track;
     track.InitPictureTrack("eng");
     const QByteArray one = Packed(200, 0);
     const int count = int((10 << 20) / one.size());

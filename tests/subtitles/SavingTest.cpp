@@ -9,7 +9,7 @@
 
 namespace {
 
-QString Saved(const TSmiAnalysis& track, TSubtitleFormat format, int shift = 0)
+QString Saved(const TSubtitleTrack& track, TSubtitleFormat format, int shift = 0)
 {
     return DecodeSubtitleText(SubtitleFile(track, format, shift, TSubtitleText::AsRead), track.CodePage);
 }
@@ -97,13 +97,13 @@ TEST(Saving, WhatIsSeenIsWhatIsSaved)
         "1\n00:00:06,000 --> 00:00:09,000\n<i>a</i>b\n\n2\n00:00:09,100 --> 00:00:12,000\n"
         "<font color=\"#ff0000\">c</font>\nd\n",
     };
-    const std::function<void(TSmiAnalysis&)> changes[] = {
-        [](TSmiAnalysis& track) { track.ScaleTimes(25 / 23.976); },
-        [](TSmiAnalysis& track) { track.Classes[0].Offset = 700; },
-        [](TSmiAnalysis& track) {
+    const std::function<void(TSubtitleTrack&)> changes[] = {
+        [](TSubtitleTrack& track) { track.ScaleTimes(25 / 23.976); },
+        [](TSubtitleTrack& track) { track.Classes[0].Offset = 700; },
+        [](TSubtitleTrack& track) {
             SetLineMarkup(track, { 0, 0 }, "new <b>words</b>", true);
         },
-        [](TSmiAnalysis& track) {
+        [](TSubtitleTrack& track) {
             ShiftLines(track, { { 0, 0 } }, 1000);
         },
     };
@@ -143,7 +143,7 @@ TEST(Saving, AFileKeepsItsEncoding)
     for (const QByteArray& bytes : files) {
         const QString name = Folder() + "/encoding.srt";
         ASSERT_TRUE(WriteFile(name, bytes));
-        TSmiAnalysis track(SubtitleLock());
+        TSubtitleTrack track(SubtitleLock());
         ASSERT_TRUE(track.LoadSubtitle(name));
         EXPECT_EQ(SubtitleFile(track, TSubtitleFormat::SubRip, 0, TSubtitleText::AsRead), bytes);
         EXPECT_EQ(SubtitleFile(track, TSubtitleFormat::SubRip, 0, TSubtitleText::Rebuilt), bytes);

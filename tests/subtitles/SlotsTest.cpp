@@ -1,8 +1,8 @@
 #include "subtitles/CaptionSlots.h"
 
 #include "platform/graph/Formats.h"
-#include "subtitles/streams/CaptionRenderFilter.h"
 #include "subtitles/streams/EmbeddedTracks.h"
+#include "subtitles/streams/SubtitleStreamSink.h"
 #include "tests/subtitles/Document.h"
 
 #include <QPainter>
@@ -22,7 +22,7 @@ QRect Covered(const TCaptionPicture& picture)
 
 struct Slots : testing::Test {
     QTemporaryDir Folder;
-    TTntRegistry Settings { Folder.filePath("settings.ini") };
+    TSettingsStore Settings { Folder.filePath("settings.ini") };
     TCaptionOptions& All = Settings.Options().Get<TCaptionOptions>();
     TCaptionSlotOptions& First = SlotOptions(Settings, 0);
     TCaptionSlots Captions { Settings };
@@ -179,17 +179,17 @@ TEST_F(Slots, ClosingATrackLeavesTheOthersWhereTheyShow)
 
 TEST_F(Slots, TheSinkTrustsNoSize)
 {
-    struct TSink : TCaptionRenderFilter {
-        using TCaptionRenderFilter::Receive;
-        using TCaptionRenderFilter::SetInputType;
-        using TCaptionRenderFilter::TCaptionRenderFilter;
+    struct TSink : TSubtitleStreamSink {
+        using TSubtitleStreamSink::Receive;
+        using TSubtitleStreamSink::SetInputType;
+        using TSubtitleStreamSink::TSubtitleStreamSink;
     };
     const auto tracks = std::make_shared<TEmbeddedTracks>(Settings);
     TSink sink({ &Settings, tracks });
     MediaType type = TypeWith<SubtitleInfo>(MEDIATYPE_Text, GUID_NULL);
     type.Edit<SubtitleInfo>()->dwOffset = 0xFFFFFF00;
     ASSERT_EQ(sink.SetInputType(type), S_OK);
-    tracks->Receive(TSubtitleStreamInfoMsg { static_cast<TCaptionRenderFilter*>(&sink) });
+    tracks->Receive(TSubtitleStreamInfoMsg { static_cast<TSubtitleStreamSink*>(&sink) });
     const auto track = tracks->TakeNew().at(0);
 
     const auto send = [&](const char* hex) {

@@ -99,7 +99,7 @@ TEST(CaptionTiming, StepsOverEmptyLines)
 TEST(CaptionDocument, AddsFindsAndRemovesClassesAndLines)
 {
     TDocument document;
-    TSmiAnalysis& track = document.Track;
+    TSubtitleTrack& track = document.Track;
     EXPECT_TRUE(track.EnsureClass());
     EXPECT_FALSE(track.EnsureClass());
     track.Classes[0].Name.clear();
@@ -127,7 +127,7 @@ TEST(CaptionDocument, ReadsAddressesThroughThePlayer)
 {
     QStringList asked;
     QByteArray answer = "<SAMI><SYNC Start=1>a";
-    TSmiAnalysis::Fetch = [&](const QString& address, int64_t) {
+    TSubtitleTrack::Fetch = [&](const QString& address, int64_t) {
         asked << address;
         return answer;
     };
@@ -140,7 +140,7 @@ TEST(CaptionDocument, ReadsAddressesThroughThePlayer)
     answer += '\xFF';
     EXPECT_FALSE(document.Track.LoadSubtitle("http://host/b.smi"));
     EXPECT_EQ(asked.size(), 2);
-    TSmiAnalysis::Fetch = {};
+    TSubtitleTrack::Fetch = {};
 }
 
 TEST(CaptionTiming, LyricsWithoutTimesGoByWithTheSong)

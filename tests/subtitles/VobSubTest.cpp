@@ -196,7 +196,7 @@ TEST(VobSub, ShowsThePicturesOfAStream)
     ExpectBox(document.Track.VobSub.Image, 1);
     EXPECT_EQ(document.Track.Classes[0].Lines[1].Duration, 4000);
 
-    TFastDIB frame(200, 100);
+    TPixels frame(200, 100);
     std::fill_n(frame.Bits(), 200 * 100, 0xFF000000); // nothing drawn
     document.Track.VobSub.Image.Draw(frame, QRect(100, 50, (width + 2) * 2, (height + 2) * 2));
     EXPECT_EQ(frame.GetPixel(99, 99), 0xFF000000);

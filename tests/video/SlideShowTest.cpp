@@ -11,9 +11,9 @@ namespace {
 
 constexpr QSize size(200, 100);
 
-TFastDIB Plain(QRgb color)
+TPixels Plain(QRgb color)
 {
-    TFastDIB picture(size.width(), size.height());
+    TPixels picture(size.width(), size.height());
     picture.FillRectColor(0, 0, size.width(), size.height(), color);
     return picture;
 }
@@ -29,9 +29,9 @@ TEST(SlideShow, EachTransitionComesFromItsSide)
     const std::pair<int, std::string> cases[] = { { 2, "....#...." }, { 3, ".##.##.##" }, { 4, ".##.##.##" },
         { 5, "######..." }, { 6, "...######" }, { 7, "##.##...." }, { 8, "...##.##." }, { 9, ".##.##..." },
         { 10, "....##.##" } };
-    const TFastDIB next = Plain(qRgb(255, 255, 255));
+    const TPixels next = Plain(qRgb(255, 255, 255));
     for (const auto& [effect, expected] : cases) {
-        TFastDIB frame = Plain(qRgb(0, 0, 0));
+        TPixels frame = Plain(qRgb(0, 0, 0));
         TTransition transition;
         transition.Begin(frame, effect);
         for (int i = 0; i < 12; i++)
@@ -45,7 +45,7 @@ TEST(SlideShow, EachTransitionComesFromItsSide)
         EXPECT_TRUE(!transition.IsRunning() && frame.Image() == next.Image()) << effect;
     }
 
-    TFastDIB frame = Plain(qRgb(0, 0, 0));
+    TPixels frame = Plain(qRgb(0, 0, 0));
     TTransition fade;
     fade.Begin(frame, TTransition::CrossFade);
     int frames = 0;
@@ -75,7 +75,7 @@ TEST(SlideShow, CountsFromTheShownPictureAndPassesOverBadOnes)
     show.StartAt(opened, false, size, {});
     const auto after = [&](int steps, int seconds = 0) {
         SetTestTime(MachineTime() + seconds * second);
-        TFastDIB frame = Plain(0);
+        TPixels frame = Plain(0);
         show.Interrupted();
         show.Prepare(size, steps, {});
         EXPECT_TRUE(show.Draw(frame, {}));
@@ -105,7 +105,7 @@ TEST(SlideShow, APhotoStandsAsItsFileSays)
     file.write(bytes);
     file.close();
 
-    const TFastDIB picture = LoadPicture(name, {}, false);
+    const TPixels picture = LoadPicture(name, {}, false);
     ASSERT_EQ(picture.Image().size(), QSize(32, 64));
     EXPECT_GT(qRed(picture.GetPixel(16, 8)), 200);
     EXPECT_GT(qBlue(picture.GetPixel(16, 56)), 200);
@@ -128,7 +128,7 @@ TEST(SlideShow, APictureIsFittedAsFfmpegFitsIt)
     for (const auto& [name, fitted] : cases) {
         const QByteArray expected = Shell("ffmpeg -v error -i " + name + " -vf format=rgb24,scale=" + fitted
             + ",pad=1024:768:-1:-1 -pix_fmt bgra -f rawvideo -");
-        const TFastDIB picture = LoadPicture(name, { 1024, 768 }, false);
+        const TPixels picture = LoadPicture(name, { 1024, 768 }, false);
         ASSERT_EQ(expected.size(), picture.Width() * picture.Height() * 4);
         double sum = 0;
         for (qsizetype i = 0; i < expected.size(); i++)

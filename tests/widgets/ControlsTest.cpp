@@ -1,6 +1,6 @@
 #include "core/ProcessorUsage.h"
 #include "tests/FreshMachine.h"
-#include "widgets/MSNPopUp.h"
+#include "widgets/Notices.h"
 #include "widgets/controls/NoScrollListBox.h"
 #include "widgets/controls/Slider.h"
 
@@ -75,7 +75,7 @@ TEST(NoScrollListBox, KeepsItsSelectionUntilThePressEndsWhereItBegan)
 
 TEST(Notices, StackUntilTheColumnIsFullAndGoOnWhenOneHasClosed)
 {
-    TMSNPopUp notices;
+    TNotices notices;
     notices.AllowScroll = false;
     int clicks = 0, shown = 0;
     notices.OnClick = [&] { clicks++; };

@@ -48,7 +48,7 @@ TEST_F(Translator, FindsEveryKindOfControlByItsName)
     };
     auto *level = own("Level", "Format"), *bar = own("Bar", "Caption"), *roll = own("Roll", "Lines");
 
-    TranslateForm(TMemWideIniFile(FindShipped("Language/Test.ini")), form);
+    TranslateForm(TIniFile(FindShipped("Language/Test.ini")), form);
     EXPECT_EQ(form.windowTitle(), "One\nTwo");
     EXPECT_EQ(text->text(), "a\nb");
     EXPECT_EQ(number->text(), "42");

@@ -1,6 +1,6 @@
 #include "video/presenters/PresentingRenderer.h"
 
-#include "video/presenters/Allocators.h"
+#include "video/presenters/Presenters.h"
 
 #include <algorithm>
 
@@ -8,7 +8,7 @@ constexpr int textLayer = 2; // of the presenter's, behind messages and informat
 
 static constexpr Guid CLSID_MyVideoRenderer = "{3D0C6B52-8A41-4E07-9B6F-52C1E7A90D34}"_guid;
 
-TPresentingRenderer::TPresentingRenderer(const Guid& classId, std::shared_ptr<TBaseAllocator> presenter)
+TPresentingRenderer::TPresentingRenderer(const Guid& classId, std::shared_ptr<TPresenter> presenter)
     : Presenter(std::move(presenter))
     , classId(classId)
 {
@@ -61,7 +61,7 @@ void TPresentingRenderer::PutTexts(Time due)
     const QRect place = Presenter->Geometry().picture;
     const double across = double(place.width()) / std::max(textsOf.width(), 1);
     const double down = double(place.height()) / std::max(textsOf.height(), 1);
-    TBaseAllocator::TPieces pieces;
+    TPresenter::TPieces pieces;
     std::vector<TScaledText> used;
     for (const TCaptionPiece& text : texts) {
         // A song's cover may be a single pixel, and a text on it would be scaled to many thousands.
@@ -102,12 +102,12 @@ Result TPresentingRenderer::SetInputType(const MediaType& type)
     return PictureRenderer::SetInputType(type);
 }
 
-TMyVideoRenderer::TMyVideoRenderer(std::shared_ptr<TBaseAllocator> output)
+TTransformOutput::TTransformOutput(std::shared_ptr<TPresenter> output)
     : TPresentingRenderer(CLSID_MyVideoRenderer, std::move(output))
 {
 }
 
-void TMyVideoRenderer::ChooseLayout(const OutputPin& transform, bool useYuvSurfaces)
+void TTransformOutput::ChooseLayout(const OutputPin& transform, bool useYuvSurfaces)
 {
     TAllowedLayouts allowed;
     for (const MediaType& type : useYuvSurfaces ? transform.Types() : std::vector<MediaType>()) {
@@ -117,33 +117,33 @@ void TMyVideoRenderer::ChooseLayout(const OutputPin& transform, bool useYuvSurfa
     Presenter->InitFrameBuffer(allowed);
 }
 
-std::shared_ptr<TPresentingRenderer> CreateVMRFilter(bool preferVMR7)
+std::shared_ptr<TPresentingRenderer> CreateMixingRenderer(bool preferVMR7)
 {
     if (preferVMR7)
-        return std::make_shared<TPresentingRenderer>(CLSID_VideoMixingRenderer, std::make_shared<TAllocator7>());
-    return std::make_shared<TPresentingRenderer>(CLSID_VideoMixingRenderer9, std::make_shared<TAllocator9>());
+        return std::make_shared<TPresentingRenderer>(CLSID_VideoMixingRenderer, std::make_shared<TPlainPresenter>());
+    return std::make_shared<TPresentingRenderer>(CLSID_VideoMixingRenderer9, std::make_shared<TShaderPresenter>());
 }
 
-std::shared_ptr<TPresentingRenderer> CreateEVRWindowControl()
+std::shared_ptr<TPresentingRenderer> CreateShapedRenderer()
 {
-    return std::make_shared<TPresentingRenderer>(CLSID_EnhancedVideoRenderer, std::make_shared<TEVRControl>());
+    return std::make_shared<TPresentingRenderer>(CLSID_EnhancedVideoRenderer, std::make_shared<TShapedPresenter>());
 }
 
-std::shared_ptr<TMyVideoRenderer> CreateDirectDrawOutput()
+std::shared_ptr<TTransformOutput> CreateDirectDrawOutput()
 {
-    return std::make_shared<TMyVideoRenderer>(std::make_shared<TDirectDraw>());
+    return std::make_shared<TTransformOutput>(std::make_shared<TSurfacePresenter>());
 }
 
-std::shared_ptr<TMyVideoRenderer> LoadExternalRendererDll()
+std::shared_ptr<TTransformOutput> LoadExternalRendererDll()
 {
-    return Screen::HasOpenGl() ? std::make_shared<TMyVideoRenderer>(std::make_shared<TOpenGlAllocator>()) : nullptr;
+    return Screen::HasOpenGl() ? std::make_shared<TTransformOutput>(std::make_shared<TOpenGlPresenter>()) : nullptr;
 }
 
-std::shared_ptr<TMyVideoRenderer> CreatePresenter(int kind)
+std::shared_ptr<TTransformOutput> CreatePresenter(int kind)
 {
     if (kind == 0)
-        return std::make_shared<TMyVideoRenderer>(std::make_shared<TAllocator7>());
+        return std::make_shared<TTransformOutput>(std::make_shared<TPlainPresenter>());
     if (kind == 1)
-        return std::make_shared<TMyVideoRenderer>(std::make_shared<TAllocator9>());
-    return std::make_shared<TMyVideoRenderer>(std::make_shared<TAllocator8>());
+        return std::make_shared<TTransformOutput>(std::make_shared<TShaderPresenter>());
+    return std::make_shared<TTransformOutput>(std::make_shared<TRgbPresenter>());
 }

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/filters/PictureRenderer.h"
-#include "video/presenters/BaseAllocator.h"
+#include "video/presenters/Presenter.h"
 #include "video/transform/TextLayer.h"
 
 inline constexpr Guid CLSID_VideoMixingRenderer = "{B87BEB7B-8D29-423F-AE4D-6582C10175AC}"_guid;
@@ -11,10 +11,10 @@ inline constexpr Guid CLSID_EnhancedVideoRenderer = "{FA10746C-9B63-4B6C-BC49-FC
 
 class TPresentingRenderer : public PictureRenderer, public ITextLayer {
 public:
-    TPresentingRenderer(const Guid& classId, std::shared_ptr<TBaseAllocator> presenter);
+    TPresentingRenderer(const Guid& classId, std::shared_ptr<TPresenter> presenter);
     ~TPresentingRenderer() override;
 
-    const std::shared_ptr<TBaseAllocator> Presenter;
+    const std::shared_ptr<TPresenter> Presenter;
 
     Guid ClassId() const override { return classId; }
     void SetScreen(std::shared_ptr<Screen> screen) override;
@@ -47,18 +47,19 @@ private:
 
 // Ends the graph in the kinds in which the transform's own output shows the picture. The transform's samples are that
 // output's frame buffers, and this keeps their time.
-class TMyVideoRenderer : public TPresentingRenderer {
+class TTransformOutput : public TPresentingRenderer {
 public:
-    explicit TMyVideoRenderer(std::shared_ptr<TBaseAllocator> output);
+    explicit TTransformOutput(std::shared_ptr<TPresenter> output);
 
     // Between connecting the transform's input and its output: the presenter chooses among what that can make.
     void ChooseLayout(const OutputPin& transform, bool useYuvSurfaces);
 };
 
-std::shared_ptr<TPresentingRenderer> CreateVMRFilter(bool preferVMR7);
-std::shared_ptr<TPresentingRenderer> CreateEVRWindowControl();
+std::shared_ptr<TPresentingRenderer> CreateMixingRenderer(bool preferVMR7);
+std::shared_ptr<TPresentingRenderer> CreateShapedRenderer();
 
 // The transform's own outputs.
-std::shared_ptr<TMyVideoRenderer> CreateDirectDrawOutput();
-std::shared_ptr<TMyVideoRenderer> LoadExternalRendererDll(); // it is built in, and is OpenGL; null: there is none here
-std::shared_ptr<TMyVideoRenderer> CreatePresenter(int kind); // 0 TAllocator7, 1 TAllocator9, else TAllocator8
+std::shared_ptr<TTransformOutput> CreateDirectDrawOutput();
+std::shared_ptr<TTransformOutput> LoadExternalRendererDll(); // it is built in, and is OpenGL; null: there is none here
+std::shared_ptr<TTransformOutput> CreatePresenter(
+    int kind); // 0 TPlainPresenter, 1 TShaderPresenter, else TRgbPresenter

@@ -66,7 +66,7 @@ bool IsFilmInDisguise(const QString& name)
     return OpenFile(file, name, QIODevice::ReadOnly) && IsFilm(file);
 }
 
-TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
+TPixels LoadPicture(const QString& name, QSize frame, bool fills)
 {
     QFile file;
     const auto entry = LookAt(name);
@@ -81,7 +81,7 @@ TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
         reader.setScaledSize(readable);
 
     // Fresh memory for a large photo takes longer than its decoding, so the reader is offered the result's own.
-    TFastDIB direct;
+    TPixels direct;
     QImage picture;
     if (frame.isEmpty() && readable == size && size == AllowedFrame(size)
         && reader.imageFormat() == QImage::Format_RGB32) {
@@ -100,9 +100,9 @@ TFastDIB LoadPicture(const QString& name, QSize frame, bool fills)
 
 QSize AllowedFrame(QSize size) { return size.expandedTo(smallestFrame).boundedTo(largestFrame); }
 
-TFastDIB FitPicture(const QImage& picture, QSize frame, bool fills)
+TPixels FitPicture(const QImage& picture, QSize frame, bool fills)
 {
-    TFastDIB result(frame.width(), frame.height());
+    TPixels result(frame.width(), frame.height());
     QImage canvas = result.Image();
     canvas.fill(Qt::black);
     const QRect place = fills ? canvas.rect() : Fitted(picture.size(), frame);

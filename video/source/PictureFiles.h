@@ -1,7 +1,7 @@
 // Photos on the disk. Who looks into a file or a folder waits for the file system.
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 #include <QStringList>
 
@@ -12,8 +12,8 @@ QStringList CollectPictures(const QString& folder); // in the order of their nam
 bool IsFilmInDisguise(const QString& name);
 
 // Upright and fitted into the frame; without one it keeps its size. Empty: damaged, too large, or a film.
-TFastDIB LoadPicture(const QString& name, QSize frame, bool fills);
+TPixels LoadPicture(const QString& name, QSize frame, bool fills);
 
 // These two wait for nothing.
 QSize AllowedFrame(QSize size);
-TFastDIB FitPicture(const QImage& picture, QSize frame, bool fills = false); // on black, in proportion unless it fills
+TPixels FitPicture(const QImage& picture, QSize frame, bool fills = false); // on black, in proportion unless it fills

@@ -12,7 +12,7 @@
 // The next song's show goes on where this one's was.
 static std::atomic<qsizetype> nextInSequence = 0;
 
-static QSize SizeOf(const TFastDIB& picture) { return { picture.Width(), picture.Height() }; }
+static QSize SizeOf(const TPixels& picture) { return { picture.Width(), picture.Height() }; }
 
 // It has the shape of the wider one: on a wide stage neither picture jumps.
 static QSize PassageBetween(QSize from, QSize to)
@@ -77,9 +77,9 @@ void TSlideShow::Load(qsizetype index, bool backward, QSize size, const std::sto
     fills = options.SVBackSize == 1;
     while (!pictures.isEmpty() && !stop.stop_requested()) {
         index = (index % pictures.size() + pictures.size()) % pictures.size();
-        if (TFastDIB loaded = LoadPicture(pictures[index], size, fills); !loaded.IsEmpty()) {
+        if (TPixels loaded = LoadPicture(pictures[index], size, fills); !loaded.IsEmpty()) {
             passage = size.isEmpty() ? PassageBetween(SizeOf(*picture), SizeOf(loaded)) : size;
-            picture = std::make_shared<TFastDIB>(std::move(loaded));
+            picture = std::make_shared<TPixels>(std::move(loaded));
             loadedFor = size;
             letteredFor = {};
             transition.End();
@@ -102,7 +102,7 @@ QSize TSlideShow::FrameSize() const
     return BeginsTransition() || transition.IsRunning() ? passage : SizeOf(*picture);
 }
 
-std::shared_ptr<const TFastDIB> TSlideShow::AtRest()
+std::shared_ptr<const TPixels> TSlideShow::AtRest()
 {
     if (IsEmpty() || picture->IsEmpty() || BeginsTransition() || transition.IsRunning())
         return nullptr;
@@ -110,7 +110,7 @@ std::shared_ptr<const TFastDIB> TSlideShow::AtRest()
     return picture;
 }
 
-bool TSlideShow::Draw(TFastDIB& frame, const QStringList& lines)
+bool TSlideShow::Draw(TPixels& frame, const QStringList& lines)
 {
     if (IsEmpty() || picture->IsEmpty())
         return false;
@@ -119,7 +119,7 @@ bool TSlideShow::Draw(TFastDIB& frame, const QStringList& lines)
         DrawAlbumText(SizeOf(frame));
         isInFrame = false;
     }
-    const TFastDIB& next = lettered.IsEmpty() ? *picture : lettered;
+    const TPixels& next = lettered.IsEmpty() ? *picture : lettered;
     hasChangedFrame = !isInFrame;
     if (std::exchange(isPending, false))
         transition.Begin(frame, options.SVSelectEffect);
@@ -146,7 +146,7 @@ void TSlideShow::DrawAlbumText(QSize size)
     if (size != SizeOf(*picture))
         lettered = FitPicture(picture->Image(), size);
     else
-        lettered = text.Lines.isEmpty() ? TFastDIB() : *picture;
+        lettered = text.Lines.isEmpty() ? TPixels() : *picture;
     if (text.Lines.isEmpty())
         return;
     const QFont font = OverlayFont(text.FontName, text.FontSize, true);

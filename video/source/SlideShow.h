@@ -33,10 +33,10 @@ public:
     bool BeginsTransition() const;
 
     // The picture itself while it rests, for who wants no text on it and can do without a copy. Else null.
-    std::shared_ptr<const TFastDIB> AtRest();
+    std::shared_ptr<const TPixels> AtRest();
 
     // False: it has no picture.
-    bool Draw(TFastDIB& frame, const QStringList& lines);
+    bool Draw(TPixels& frame, const QStringList& lines);
     bool HasChangedFrame() const { return hasChangedFrame; } // with the last Draw
     void Interrupted();                                      // something else was drawn into the frame
 
@@ -57,11 +57,11 @@ private:
     QStringList pictures;
     qsizetype shown = -1;
     bool isAlone = false;
-    std::shared_ptr<const TFastDIB> picture = std::make_shared<TFastDIB>();
+    std::shared_ptr<const TPixels> picture = std::make_shared<TPixels>();
     QSize loadedFor;
     bool fills = false;
-    QSize passage;     // of the transition to it
-    TFastDIB lettered; // the same with the text, in the size of the frame; empty where that makes no difference
+    QSize passage;    // of the transition to it
+    TPixels lettered; // the same with the text, in the size of the frame; empty where that makes no difference
     QSize letteredFor;
     TText text;
     bool isPending = false; // it waits for its transition

@@ -15,7 +15,7 @@ QPoint SideOf(TTransition::TEffect effect)
 
 } // namespace
 
-void TTransition::Begin(const TFastDIB& shown, int chosen)
+void TTransition::Begin(const TPixels& shown, int chosen)
 {
     effect = TEffect(chosen == Any ? QRandomGenerator::global()->bounded(int(CrossFade), int(Any)) : chosen);
     step = effect > None && effect < Any ? 0 : lastStep;
@@ -23,7 +23,7 @@ void TTransition::Begin(const TFastDIB& shown, int chosen)
         previous = shown;
 }
 
-void TTransition::Draw(TFastDIB& frame, const TFastDIB& next, int speed)
+void TTransition::Draw(TPixels& frame, const TPixels& next, int speed)
 {
     const int width = next.Width(), height = next.Height(), percent = step + 1;
     const int opacity = 255 - step;
@@ -44,7 +44,7 @@ void TTransition::Draw(TFastDIB& frame, const TFastDIB& next, int speed)
         QPainter(&canvas).drawImage(QRect(middle - half, QSize(2 * half.x(), 2 * half.y())), next.Image());
     } else {
         const QPoint side = SideOf(effect);
-        DrawFastDIB({ 0, 0, width, height }, frame, side.x() * (width - covered.width()),
+        DrawPixels({ 0, 0, width, height }, frame, side.x() * (width - covered.width()),
             side.y() * (height - covered.height()), width, height, next, 0, 0, TDrawMode::Opaque);
     }
 }

@@ -1,7 +1,7 @@
 // The way from one picture to the next, a step with each frame.
 #pragma once
 
-#include "filterbase/pictures/FastDIB.h"
+#include "filterbase/pictures/Pixels.h"
 
 class TTransition {
 public:
@@ -20,17 +20,17 @@ public:
         Any,
     };
 
-    void Begin(const TFastDIB& shown, int effect);
+    void Begin(const TPixels& shown, int effect);
     void End() { step = lastStep; }
     bool IsRunning() const { return step < lastStep; }
 
     // All pictures have one size. The last step leaves `next` in the frame.
-    void Draw(TFastDIB& frame, const TFastDIB& next, int speed);
+    void Draw(TPixels& frame, const TPixels& next, int speed);
 
 private:
     static constexpr int lastStep = 256;
 
-    TFastDIB previous;
+    TPixels previous;
     TEffect effect = None;
     int step = lastStep;
 };

@@ -35,10 +35,10 @@ MediaType TypeOfFrame(QSize size, int frameRate, bool isTopDown)
 }
 
 struct TSharedPicture : SampleSource {
-    std::shared_ptr<const TFastDIB> Picture;
+    std::shared_ptr<const TPixels> Picture;
 };
 
-void DrawRandomShape(TFastDIB& frame)
+void DrawRandomShape(TPixels& frame)
 {
     QRandomGenerator& dice = *QRandomGenerator::global();
     const auto corner = [&] { return QPoint(dice.bounded(frame.Width()), dice.bounded(frame.Height())); };
@@ -87,7 +87,7 @@ public:
     bool GoesBack = false; // from a damaged photo
 
     // The worker's, while there is one.
-    TFastDIB Frame;
+    TPixels Frame;
     std::optional<TSlideShow> Show;
 
     const std::shared_ptr<TSoundWindow> Sound = std::make_shared<TSoundWindow>();
@@ -130,7 +130,7 @@ private:
 
     // The worker's.
     TSoundBlock window;
-    std::shared_ptr<const TFastDIB> resting; // the photo that is shown in place of the frame
+    std::shared_ptr<const TPixels> resting; // the photo that is shown in place of the frame
     std::jthread worker;
 };
 
@@ -290,7 +290,7 @@ void TVideoSourceStream::PrepareFrame()
     const auto photo = std::exchange(resting, nullptr);
     if (!photo && QSize(Frame.Width(), Frame.Height()) == frameSize)
         return;
-    if (const TFastDIB& shown = photo ? *photo : Frame; Show && Show->BeginsTransition() && !shown.IsEmpty()) {
+    if (const TPixels& shown = photo ? *photo : Frame; Show && Show->BeginsTransition() && !shown.IsEmpty()) {
         Frame = FitPicture(shown.Image(), frameSize);
     } else {
         Frame.SetSize(frameSize.width(), frameSize.height());

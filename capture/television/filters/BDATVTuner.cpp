@@ -26,7 +26,7 @@ QString TBDATVTuner::ChannelName(int number) const
     return QStringLiteral("%1 MHz").arg(one.Frequency / (one.IsSatellite() ? kilo : mega), 0, 'f', 0);
 }
 
-bool TBDATVTuner::HasSignalOn(int number, std::stop_token stop)
+bool TBDATVTuner::TuneTo(int number, std::stop_token stop)
 {
     PutChannel(number);
     return IsChannel(number) && AwaitSignal(stop).IsPresent;

@@ -15,7 +15,7 @@ public:
     int Mode() const override { return Digital; }
     void PutMode(int) override { }
     TSignal Signal() const override { return LastSignal(); }
-    bool HasSignalOn(int channel, std::stop_token stop) override;
+    bool TuneTo(int channel, std::stop_token stop) override;
 
 private:
     bool IsChannel(int number) const { return number >= 1 && number <= int(table.size()); }

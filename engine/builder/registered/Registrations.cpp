@@ -1,7 +1,7 @@
 #include "engine/builder/registered/Registrations.h"
 
 #include "core/texts/MessageTable.h"
-#include "engine/builder/registered/FakeFilterMapper2.h"
+#include "engine/builder/registered/ModuleFilters.h"
 #include "filterbase/modules/FilterModule.h"
 
 #include <algorithm>
@@ -12,8 +12,8 @@ namespace {
 
 constexpr TMessage takenClass { "FilterClassTakenMsg", "%s: 이 프로그램의 필터와 식별자가 같습니다." };
 
-// An entry for each class, with the fields of TFakeFilter and some more. One of a built-in filter has only its merit.
-TSettingsKey Instances(TTntRegistry& settings) { return settings.OpenIdentity().Open("FilterInstances"); }
+// An entry for each class, with the fields of TUserFilter and some more. One of a built-in filter has only its merit.
+TSettingsKey Instances(TSettingsStore& settings) { return settings.OpenIdentity().Open("FilterInstances"); }
 
 bool IsBuiltIn(const RegisteredFilter* filter) { return filter && filter->fileName.isEmpty(); }
 
@@ -28,7 +28,7 @@ uint32_t FirstMerit(const RegisteredFilter& builtIn)
 
 RegisteredFilter ReadInstance(const TSettingsKey& key)
 {
-    const TFakeFilter stored = ReadExtFilterEntry(key);
+    const TUserFilter stored = ReadExtFilterEntry(key);
     RegisteredFilter filter;
     filter.classId = stored.clsid;
     filter.name = stored.name;
@@ -44,7 +44,7 @@ RegisteredFilter ReadInstance(const TSettingsKey& key)
 
 void WriteInstance(const TSettingsKey& key, const RegisteredFilter& filter)
 {
-    WriteExtFilterEntry(key, FakeFilterOf(filter));
+    WriteExtFilterEntry(key, UserFilterOf(filter));
     key.WriteString("category", GuidText(filter.category));
     key.WriteBool("renderer", filter.isRenderer);
     key.WriteInteger("version", int(filter.version));
@@ -58,7 +58,7 @@ bool AreAlike(const RegisteredFilter& a, const RegisteredFilter& b)
 
 } // namespace
 
-void LoadRegistrations(TTntRegistry& settings)
+void LoadRegistrations(TSettingsStore& settings)
 {
     FilterTable& table = FilterTable::Machine();
     const TSettingsKey instances = Instances(settings);
@@ -76,7 +76,7 @@ void LoadRegistrations(TTntRegistry& settings)
     }
 }
 
-Result RegisterDllFile(TTntRegistry& settings, const QString& path)
+Result RegisterDllFile(TSettingsStore& settings, const QString& path)
 {
     std::vector<RegisteredFilter> filters;
     Result result = ReadFilterModule(path, filters);
@@ -94,7 +94,7 @@ Result RegisterDllFile(TTntRegistry& settings, const QString& path)
     return result;
 }
 
-Result UnregisterDllFile(TTntRegistry& settings, const QString& path)
+Result UnregisterDllFile(TSettingsStore& settings, const QString& path)
 {
     std::vector<RegisteredFilter> registered;
     for (const RegisteredFilter* row : FilterTable::Machine().All()) {
@@ -110,7 +110,7 @@ Result UnregisterDllFile(TTntRegistry& settings, const QString& path)
     return result;
 }
 
-bool RemoveFilterInstanceKeys(TTntRegistry& settings, const Guid& classId)
+bool RemoveFilterInstanceKeys(TSettingsStore& settings, const Guid& classId)
 {
     if (IsBuiltIn(FilterTable::Machine().Find(classId)))
         return false;
@@ -118,7 +118,7 @@ bool RemoveFilterInstanceKeys(TTntRegistry& settings, const Guid& classId)
     return FilterTable::Machine().Unregister(classId);
 }
 
-bool ChangeFilterMerit(TTntRegistry& settings, const Guid& classId, uint32_t merit)
+bool ChangeFilterMerit(TSettingsStore& settings, const Guid& classId, uint32_t merit)
 {
     const RegisteredFilter* known = FilterTable::Machine().Find(classId);
     if (!known)
@@ -132,7 +132,7 @@ bool ChangeFilterMerit(TTntRegistry& settings, const Guid& classId, uint32_t mer
     return true;
 }
 
-bool ResetFilterMerit(TTntRegistry& settings, const Guid& classId)
+bool ResetFilterMerit(TSettingsStore& settings, const Guid& classId)
 {
     const RegisteredFilter* known = FilterTable::Machine().Find(classId);
     return IsBuiltIn(known) && ChangeFilterMerit(settings, classId, FirstMerit(*known));

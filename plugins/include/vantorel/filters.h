@@ -10,7 +10,7 @@
 #pragma once
 
 #include "audio/visual/WMPEffects.h"     // for one that draws music,
-#include "filterbase/pictures/FastDIB.h" // and what it draws into
+#include "filterbase/pictures/Pixels.h" // and what it draws into
 #include "platform/graph/FilterTable.h"
 #include "platform/graph/Formats.h"
 #include "platform/graph/RendererFilter.h"

@@ -232,7 +232,7 @@ TDemand Says(const QString& part)
 TDemand Stores(const QString& setting)
 {
     return Changes([setting](TTrial& trial) {
-        TTntRegistry& settings = *trial.Player.Settings;
+        TSettingsStore& settings = *trial.Player.Settings;
         return std::pair(settings.OpenArea().ReadString(setting), settings.OpenIdentity().ReadString(setting));
     });
 }

@@ -1,4 +1,4 @@
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "tests/app/actions/Steps.h"
 
 #include <QLineEdit>
@@ -27,7 +27,7 @@ TPreparation HasMarksAnd(const QString& names)
 TDemand StoresFiles(int count)
 {
     return [count](TTrial& t) -> TCheck {
-        const auto stored = [] { return TMemWideIniFile(UserFolder() + "BookMark.ini").ReadSections().size(); };
+        const auto stored = [] { return TIniFile(UserFolder() + "BookMark.ini").ReadSections().size(); };
         Until([&] { return stored() == t.Player.Bookmarks->Files().size(); });
         return [stored, count] { return stored() == count; };
     };

@@ -1,4 +1,4 @@
-#include "codecs/captions/CCRendererFilter.h"
+#include "codecs/captions/ClosedCaptionSink.h"
 #include "engine/Playback.h"
 #include "engine/discs/DvdOpening.h"
 #include "engine/discs/DvdOptions.h"

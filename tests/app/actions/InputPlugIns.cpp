@@ -11,7 +11,7 @@ void PlaysTone(TTrial& t)
     QDir().mkpath(folder);
     QFile::copy(QCoreApplication::applicationDirPath() + "/../examples/in_tone.so", folder + "/in_tone.so");
     WinampMainWindow = t.Window.winId();
-    t.Player.PlugIns->Input->LoadWinampInputPlugins(folder);
+    t.Player.PlugIns->Input->LoadInputPlugIns(folder);
     t.Open(ToneFile("asked.tone", {}, QByteArray(44100 * 4 * 60, '\0')));
 }
 

@@ -23,7 +23,7 @@ void WriteOwn(const QString& name, const QByteArray& text)
 TPreparation HasTheme(const QString& text)
 {
     return [text](TTrial& t) {
-        TMemWideIniFile themes;
+        TIniFile themes;
         themes.WriteString(u"ColorTheme", u"Loud", text);
         themes.WriteString(u"ColorTheme", u"Other", "0,0,90");
         t.Player.Skin->Theme().TakeList(themes);

@@ -1,7 +1,7 @@
 #include "plugins/PlugIns.h"
 #include "plugins/messages/PlugInMessages.h"
 #include "plugins/windows/EmbedWindows.h"
-#include "plugins/windows/WinampOptionForm.h"
+#include "plugins/windows/PlugInPagesForm.h"
 #include "tests/app/actions/Actions.h"
 
 namespace {

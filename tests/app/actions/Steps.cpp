@@ -1,6 +1,6 @@
 #include "tests/app/actions/Steps.h"
 
-#include "core/settings/MemWideIniFile.h"
+#include "core/settings/IniFile.h"
 #include "core/texts/MessageTable.h"
 
 #include <QFileDialog>
@@ -33,7 +33,7 @@ QString Serve(TTrial& trial)
     server->start("python3", { "-u", "-m", "http.server", "0", "-b", "127.0.0.1", "-d", Folder() });
     EXPECT_TRUE(server->waitForReadyRead(30'000));
     const QString address = "http://127.0.0.1:" + QString(server->readLine()).section(' ', 5, 5) + '/';
-    TMemWideIniFile file;
+    TIniFile file;
     for (const char* key : { "AutoUpdateHomeUrl", "VTLHelpUrl" })
         file.WriteString(u"InternalMessage", QString(key), address);
     file.WriteString(u"InternalMessage", u"AutoUpdateVerUrl2", address + "version.txt");

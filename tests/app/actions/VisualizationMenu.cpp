@@ -1,7 +1,7 @@
 #include "tests/app/actions/Actions.h"
 
+#include "audio/visual/BarsAndScope.h"
 #include "audio/visual/VisualizerManager.h"
-#include "audio/visual/WinMediaVis.h"
 #include "engine/visual/Visualization.h"
 #include "platform/gpu/Screen.h"
 #include "platform/graph/FilterTable.h"
@@ -34,11 +34,11 @@ TPreparation Showing(const QString& rows, TDemand first)
     };
 }
 
-struct TRedEffect : Filter, TWinMediaVis {
-    using TWinMediaVis::TWinMediaVis;
+struct TRedEffect : Filter, TBarsAndScope {
+    using TBarsAndScope::TBarsAndScope;
     std::vector<Pin*> Pins() override { return {}; }
     Result GetPresetTitle(int, QString& title) override { return title = "Red", S_OK; }
-    Result Render(const TimedLevel&, TFastDIB& target, const QRect& place) override
+    Result Render(const TimedLevel&, TPixels& target, const QRect& place) override
     {
         target.FillRectColor(place.x(), place.y(), place.width(), place.height(), qRgb(255, 0, 0));
         return S_OK;

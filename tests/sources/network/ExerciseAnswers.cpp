@@ -35,8 +35,8 @@ public:
     std::optional<QByteArray> ReadPacket() override { return {}; }
 
 private:
-    TMiniTCPIPClient& Connection() override { return client; }
-    TMiniTCPIPClient client;
+    TTcpConnection& Connection() override { return client; }
+    TTcpConnection client;
 };
 
 } // namespace

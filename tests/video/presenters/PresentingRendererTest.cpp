@@ -1,12 +1,12 @@
 #include "video/presenters/PresentingRenderer.h"
-#include "video/presenters/Allocators.h"
+#include "video/presenters/Presenters.h"
 
 #include <gtest/gtest.h>
 
 // A song's cover may be that small. All of the text would be wider than a picture can be.
 TEST(PresentingRenderer, ScalesOnlyWhatIsSeenOfATextOverASinglePixel)
 {
-    TPresentingRenderer renderer(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+    TPresentingRenderer renderer(CLSID_VideoRenderer, std::make_shared<TPlainPresenter>());
     const auto screen = std::make_shared<Screen>(nullptr, QSize(320, 240));
     renderer.SetScreen(screen);
     QImage text(300'000, 2, QImage::Format_ARGB32_Premultiplied);

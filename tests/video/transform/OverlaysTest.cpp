@@ -1,7 +1,7 @@
 // What is drawn into the picture, also while it stands still.
 #include "filterbase/frames/PlanarImage.h"
 #include "tests/video/transform/Rig.h"
-#include "video/presenters/Allocators.h"
+#include "video/presenters/Presenters.h"
 #include "video/presenters/PresentingRenderer.h"
 #include "video/source/VideoSource.h"
 
@@ -198,7 +198,7 @@ TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
         using TPresentingRenderer::PictureComes, TPresentingRenderer::Reset;
         using TPresentingRenderer::TPresentingRenderer;
     };
-    Exposed renderer(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+    Exposed renderer(CLSID_VideoRenderer, std::make_shared<TPlainPresenter>());
     const auto screen = std::make_shared<Screen>(nullptr, QSize(320, 240));
     renderer.SetScreen(screen);
 
@@ -224,7 +224,8 @@ TEST(TextLayer, LiesInItsPlaceOverThePictureAndIsGoneAfterASeek)
 
 static void ShowBlackStill(Rig& rig)
 {
-    const auto renderer = std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TAllocator7>());
+    const auto renderer =
+        std::make_shared<TPresentingRenderer>(CLSID_VideoRenderer, std::make_shared<TPlainPresenter>());
     renderer->SetScreen(rig.Shows);
     const auto source =
         std::make_shared<TVideoSource>(TFilterContext { &rig.Settings }, Filled({ 320, 240 }, Qt::black));

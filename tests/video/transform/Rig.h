@@ -72,7 +72,7 @@ struct Rig {
     }
 
     QTemporaryDir SettingsFolder;
-    TTntRegistry Settings { SettingsFolder.path() + "/settings.ini" };
+    TSettingsStore Settings { SettingsFolder.path() + "/settings.ini" };
     TTransformOptions& Options = Settings.Options().Get<TTransformOptions>();
     TVideoFilterSettings& Filters = Settings.Options().Get<TVideoFilterSettings>();
     std::shared_ptr<Screen> Shows = std::make_shared<Screen>(nullptr, QSize(320, 240));

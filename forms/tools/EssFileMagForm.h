@@ -1,9 +1,0 @@
-// Which of the optional libraries this machine has, and the packages that bring the others. It installs nothing.
-#pragma once
-
-#include "widgets/Dialog.h"
-
-class TEssFileMagForm : public TDialog {
-public:
-    explicit TEssFileMagForm(QWidget* owner);
-};
