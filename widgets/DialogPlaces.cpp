@@ -1,6 +1,6 @@
 #include "widgets/DialogPlaces.h"
 
-#include "core/settings/SettingsStore.h"
+#include "core/settings/StoredPlace.h"
 #include "platform/window/Monitors.h"
 
 #include <QDialog>
@@ -45,10 +45,11 @@ private:
         return false;
     }
 
-    TSettingsKey Stored() const
+    TStoredPlace Stored() const
     {
         const QString name = dialog.objectName();
-        return store->OpenIdentity().Open("Windows").Open(name.isEmpty() ? dialog.metaObject()->className() : name);
+        const TSettingsKey windows = store->OpenIdentity().Open("Windows");
+        return TStoredPlace(windows.Open(name.isEmpty() ? dialog.metaObject()->className() : name));
     }
 
     void Restore()
@@ -58,17 +59,16 @@ private:
         isTool = !dialog.isModal(); // a question stands over whom it asks
         if (!isRemembered)
             return;
-        const TSettingsKey stored = Stored();
-        if (const QSize size(stored.ReadInteger("Width"), stored.ReadInteger("Height")); !size.isEmpty()) {
+        const TStoredPlace stored = Stored();
+        if (const QSize size = stored.Size(); !size.isEmpty()) {
             const int least = dialog.layout()->totalMinimumHeightForWidth(size.width()); // it may say more than then
             dialog.resize(size.expandedTo({ 0, least }).boundedTo(RoomFor(dialog)));
         }
         own = dialog.geometry();
-        if (!isTool || !stored.ValueExists("Left"))
+        if (!isTool || !stored.HasCorner())
             return;
         const bool hasSize = dialog.testAttribute(Qt::WA_Resized);
-        const QRect place(
-            { stored.ReadInteger("Left"), stored.ReadInteger("Top") }, hasSize ? dialog.size() : dialog.sizeHint());
+        const QRect place(stored.Corner(), hasSize ? dialog.size() : dialog.sizeHint());
         dialog.setGeometry(IntoWorkArea(place + title) - title);
         dialog.setAttribute(Qt::WA_Resized, hasSize); // else it takes that of its content
         own = dialog.geometry();
@@ -78,15 +78,10 @@ private:
     {
         if (!isRemembered || !store || dialog.isMaximized())
             return;
-        const TSettingsKey stored = Stored();
-        if (dialog.size() != own.size()) {
-            stored.WriteInteger("Width", dialog.width());
-            stored.WriteInteger("Height", dialog.height());
-        }
-        if (isTool && dialog.geometry().topLeft() != own.topLeft()) {
-            stored.WriteInteger("Left", dialog.geometry().x());
-            stored.WriteInteger("Top", dialog.geometry().y());
-        }
+        if (dialog.size() != own.size())
+            Stored().StoreSize(dialog.size());
+        if (isTool && dialog.geometry().topLeft() != own.topLeft())
+            Stored().StoreCorner(dialog.geometry().topLeft());
         dialog.setAttribute(Qt::WA_Moved, false); // the next time it is ours again
     }
 

@@ -1,5 +1,6 @@
 #include "forms/subtitles/ToolParts.h"
 
+#include "core/settings/StoredPlace.h"
 #include "engine/Playback.h"
 #include "platform/window/Monitors.h"
 #include "widgets/DialogPlaces.h"
@@ -54,19 +55,15 @@ QToolButton& AddBarButton(QBoxLayout& bar, const QString& caption, TMessage hint
 void RestorePlace(QWidget& window, const TSettingsKey& key, const QString& prefix, QSize standard)
 {
     constexpr QSize least(120, 120);
-    const auto read = [&](const char* name, int otherwise) {
-        return std::clamp(key.ReadOptionInteger(prefix + name, otherwise), -100'000, 100'000);
-    };
+    const TStoredPlace stored(key, prefix);
     const QScreen& screen = *window.parentWidget()->screen();
     window.ensurePolished(); // or a person's text size would enlarge what is stored, each time anew
-    const QSize first = GrownWithText(window, standard);
-    const QSize size = QSize(read("Width", first.width()), read("Height", first.height()))
-                           .expandedTo(least)
-                           .boundedTo(screen.virtualSize());
-    const QPoint middle = screen.availableGeometry().center();
-    const QPoint corner(read("Left", middle.x() - size.width() / 2), read("Top", middle.y() - size.height() / 2));
+    const QSize size = stored.Size(GrownWithText(window, standard)).expandedTo(least).boundedTo(screen.virtualSize());
+    QRect place(QPoint(), size);
+    place.moveCenter(screen.availableGeometry().center());
+    place.moveTopLeft(stored.Corner(place.topLeft()));
     window.resize(size);
-    window.move(IntoWorkArea({ corner, size }).topLeft());
+    window.move(IntoWorkArea(place).topLeft());
     (new TStickyWindow(window))->SetSlack(10);
 }
 
@@ -74,10 +71,9 @@ void StorePlace(const QWidget& window, const TSettingsKey& key, const QString& p
 {
     if (window.isMaximized())
         return;
-    key.WriteInteger(prefix + "Left", window.x());
-    key.WriteInteger(prefix + "Top", window.y());
-    key.WriteInteger(prefix + "Width", window.width());
-    key.WriteInteger(prefix + "Height", window.height());
+    const TStoredPlace stored(key, prefix);
+    stored.StoreCorner(window.pos());
+    stored.StoreSize(window.size());
 }
 
 int64_t FilePositionMs(const TPlayer& player)

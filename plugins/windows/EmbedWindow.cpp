@@ -1,6 +1,6 @@
 #include "plugins/windows/EmbedWindow.h"
 
-#include "core/settings/IniFile.h"
+#include "core/settings/StoredPlace.h"
 #include "engine/Player.h"
 #include "platform/text/Files.h"
 #include "platform/threads/Post.h"
@@ -92,13 +92,9 @@ void TEmbedWindow::TakeTitle(const QString& title)
 // It is always within reach. One that appears isn't cut off at the right or below either.
 void TEmbedWindow::RestorePlace(bool isShowing)
 {
-    constexpr int farthest = 32'000;
-    const TIniFile file(PlacesFile());
-    const auto read = [&](const char* name, int standard) {
-        return std::clamp(file.ReadInteger(windowTitle(), QString(name), standard), -farthest, farthest);
-    };
-    QRect place({ read("Left", x()), read("Top", y()) },
-        QSize(read("Width", width()), read("Height", height())).expandedTo(minimumSize()));
+    TIniFile file(PlacesFile());
+    const TStoredPlace stored(file, windowTitle());
+    QRect place(stored.Corner(pos()), stored.Size(size()).expandedTo(minimumSize()));
     if (isFixed)
         place.setSize(size());
     if (const QRect desktop = screen()->virtualGeometry(); isShowing) {
@@ -112,9 +108,9 @@ void TEmbedWindow::StorePlace()
 {
     resting.stop();
     TIniFile file(PlacesFile());
-    for (const auto& [name, value] :
-        { std::pair("Left", x()), { "Top", y() }, { "Width", width() }, { "Height", height() } })
-        file.WriteInteger(windowTitle(), QString(name), value);
+    const TStoredPlace stored(file, windowTitle());
+    stored.StoreCorner(pos());
+    stored.StoreSize(size());
     if (MakeFolders(UserFolder()))
         file.UpdateFile(); // a place that can't be kept is no reason to disturb anybody
 }

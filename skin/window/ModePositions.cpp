@@ -1,5 +1,7 @@
 #include "skin/window/ModePositions.h"
 
+#include "core/settings/StoredPlace.h"
+
 static QString Name(TModePositions::TKind kind, const char* value)
 {
     return (kind == TModePositions::Sound ? "Audio" : "Video") + QString::fromLatin1(value);
@@ -7,40 +9,33 @@ static QString Name(TModePositions::TKind kind, const char* value)
 
 std::optional<TModePosition> TModePositions::Read(TKind kind) const
 {
-    const auto number = [&](const char* value) { return key.ReadInteger(Name(kind, value)); };
-    const auto exists = [&](const char* value) { return key.ValueExists(Name(kind, value)); };
-    if (!exists("Width"))
+    const TStoredPlace main(key, Name(kind, "")), list(key, Name(kind, "PE")), box(key, Name(kind, "CB"));
+    if (!main.HasSize())
         return {};
     TModePosition position;
-    position.Place = { number("Left"), number("Top"), number("Width"), number("Height") };
-    position.IsMaximised = number("ISZoom") != 0;
-    position.IsFullScreen = number("ISFull") != 0;
-    if (exists("PEWidth"))
-        position.PlayList = { number("PELeft"), number("PETop"), number("PEWidth"), number("PEHeight") };
-    if (exists("CBLeft"))
-        position.ControlBox = { number("CBLeft"), number("CBTop") };
+    position.Place = { main.Corner(), main.Size() };
+    position.IsMaximised = key.ReadBool(Name(kind, "ISZoom"));
+    position.IsFullScreen = key.ReadBool(Name(kind, "ISFull"));
+    if (list.HasSize())
+        position.PlayList = QRect(list.Corner(), list.Size());
+    if (box.HasCorner())
+        position.ControlBox = box.Corner();
     return position;
 }
 
 void TModePositions::Write(TKind kind, const TModePosition& position) const
 {
-    const auto write = [&](const char* value, int number) { key.WriteInteger(Name(kind, value), number); };
-    write("Left", position.Place.x());
-    write("Top", position.Place.y());
-    write("Width", position.Place.width());
-    write("Height", position.Place.height());
-    write("ISZoom", position.IsMaximised);
-    write("ISFull", position.IsFullScreen);
+    const TStoredPlace main(key, Name(kind, "")), list(key, Name(kind, "PE")), box(key, Name(kind, "CB"));
+    main.StoreCorner(position.Place.topLeft());
+    main.StoreSize(position.Place.size());
+    key.WriteBool(Name(kind, "ISZoom"), position.IsMaximised);
+    key.WriteBool(Name(kind, "ISFull"), position.IsFullScreen);
     if (position.PlayList) {
-        write("PELeft", position.PlayList->x());
-        write("PETop", position.PlayList->y());
-        write("PEWidth", position.PlayList->width());
-        write("PEHeight", position.PlayList->height());
+        list.StoreCorner(position.PlayList->topLeft());
+        list.StoreSize(position.PlayList->size());
     }
-    if (position.ControlBox) {
-        write("CBLeft", position.ControlBox->x());
-        write("CBTop", position.ControlBox->y());
-    }
+    if (position.ControlBox)
+        box.StoreCorner(*position.ControlBox);
 }
 
 void TModePositions::WriteLayoutName(TKind kind, const QString& name) const

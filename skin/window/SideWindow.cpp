@@ -3,6 +3,7 @@
 #include "commands/MenuTree.h"
 #include "commands/Shortcuts.h"
 #include "core/CommandNames.h"
+#include "core/settings/StoredPlace.h"
 #include "platform/window/BlackGround.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
@@ -264,17 +265,14 @@ void TSideWindow::Settle()
 void TSideWindow::RestorePlace(QSize standardSize)
 {
     const TSettingsKey area = player.Settings->OpenArea();
-    const auto read = [&](const char* name, int standard) {
-        constexpr int farthest = 32'000;
-        return std::clamp(area.ReadOptionInteger(QString(kind.Prefix) + name, standard), -farthest, farthest);
-    };
-    QSize size = standardSize;
-    if (kind.IsSizable)
-        size = { read("WidthLen", size.width()), read("HeightLen", size.height()) };
+    const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
+    const QSize size = kind.IsSizable ? stored.Size(standardSize) : standardSize;
     resize(size.boundedTo(player.Window->screen()->virtualSize()).expandedTo(minimumSize()));
-    if (area.ValueExists(kind.Prefix + QStringLiteral("LeftPos"))) {
-        home = THome { { read("LeftPos", 0), read("TopPos", 0) }, {}, { read("CornerLeft", 0), read("CornerTop", 0) } };
-        if (const int corner = read("Corner", -1); corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
+    if (stored.HasCorner()) {
+        const QString glued = kind.Prefix + QStringLiteral("Corner");
+        home = THome { stored.Corner(), {}, TStoredPlace(area, glued).Corner() };
+        if (const int corner = area.ReadOptionInteger(glued, -1);
+            corner >= Qt::TopLeftCorner && corner <= Qt::BottomRightCorner)
             home->Corner = sticky->LastCorner = Qt::Corner(corner);
     }
     Settle();
@@ -292,16 +290,13 @@ void TSideWindow::StorePlace()
     if (home->Corner)
         home->CornerPlace = PointAt(player.Window->frameGeometry(), *home->Corner);
     const TSettingsKey area = player.Settings->OpenArea();
-    const auto write = [&](const char* name, int value) { area.WriteInteger(QString(kind.Prefix) + name, value); };
-    write("LeftPos", x());
-    write("TopPos", y());
-    write("Corner", home->Corner ? int(*home->Corner) : -1);
-    write("CornerLeft", home->CornerPlace.x());
-    write("CornerTop", home->CornerPlace.y());
-    if (kind.IsSizable) {
-        write("WidthLen", width());
-        write("HeightLen", ChosenSize().height());
-    }
+    const TStoredPlace stored(area, kind.Prefix, TStoredPlace::ofTheSkin);
+    stored.StoreCorner(pos());
+    const QString glued = kind.Prefix + QStringLiteral("Corner");
+    area.WriteInteger(glued, home->Corner ? int(*home->Corner) : -1);
+    TStoredPlace(area, glued).StoreCorner(home->CornerPlace);
+    if (kind.IsSizable)
+        stored.StoreSize(ChosenSize());
 }
 
 // Its buttons lie at the bottom, so it is never higher than the room that the monitor has there.

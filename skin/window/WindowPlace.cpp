@@ -1,5 +1,6 @@
 #include "skin/window/WindowPlace.h"
 
+#include "core/settings/StoredPlace.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/WindowManager.h"
 #include "skin/SkinHost.h"
@@ -44,15 +45,14 @@ void TWindowPlace::Restore()
     if (soundPlace.isValid())
         frame.SetPlace(soundPlace);
     else if (isSound || (options.RestoreSize && area.ValueExists("HeightLen"))) // else as the skin wants it
-        skin.ResizeForVideo(StoredStage());
+        skin.ResizeForVideo(Stored().Size(standardStage));
 
     QRect place(QPoint(), window.size());
     place.moveCenter(window.screen()->availableGeometry().center());
     if (options.RestorePos && soundPlace.isValid())
         place.moveTopLeft(soundPlace.topLeft());
     else if (options.RestorePos)
-        place.moveTopLeft(
-            { area.ReadOptionInteger("LeftPos", place.x()), area.ReadOptionInteger("TopPos", place.y()) });
+        place.moveTopLeft(Stored().Corner(place.topLeft()));
     home = place.topLeft();
     GoHome();
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
@@ -69,12 +69,7 @@ void TWindowPlace::Restore()
     window.installEventFilter(this);
 }
 
-QSize TWindowPlace::StoredStage() const
-{
-    const TSettingsKey area = settings.OpenArea();
-    return { area.ReadOptionInteger("WidthLen", standardStage.width()),
-        area.ReadOptionInteger("HeightLen", standardStage.height()) };
-}
+TStoredPlace TWindowPlace::Stored() const { return TStoredPlace(settings.OpenArea(), {}, TStoredPlace::ofTheSkin); }
 
 void TWindowPlace::GoHome()
 {
@@ -121,8 +116,7 @@ void TWindowPlace::Store()
     if (window.pos() != standIn) {
         home = skin.ChosenCorner();
         standIn.reset();
-        area.WriteInteger("LeftPos", corner.x());
-        area.WriteInteger("TopPos", corner.y());
+        Stored().StoreCorner(corner);
     }
     area.WriteInteger("WidthLen", stage.width());
     if (skin.Mode() != TSkinMode::Sound || !frame.IsMinimumSize()) // else the next start would have no stage

@@ -10,6 +10,7 @@
 class QWidget;
 class TSkinHost;
 class TSettingsStore;
+class TStoredPlace;
 class TWindowFrame;
 struct TWindowOptions;
 
@@ -27,7 +28,7 @@ private:
     bool eventFilter(QObject* watched, QEvent* event) override;
     void Rests();
     void GoHome();
-    QSize StoredStage() const;
+    TStoredPlace Stored() const;
     QPoint StoredCorner() const;
 
     QWidget& window;
