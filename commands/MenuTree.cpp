@@ -1,6 +1,7 @@
 #include "commands/MenuTree.h"
 
 #include "commands/Shortcuts.h"
+#include "platform/text/Log.h"
 #include "widgets/Look.h"
 #include "widgets/Translator.h"
 
@@ -122,6 +123,7 @@ bool TMenuTree::Click(const TMenuNode& row, QWidget* control)
     if (row.IsMenu()) {
         PopupSubMenuAt(row, control);
     } else {
+        Log("Does ", row.Name, ": ", [&] { return row.Text ? row.Text() : row.Caption; });
         row.Click();
         player.Listeners.Tell(&TPlayerListener::StatesChanged);
     }

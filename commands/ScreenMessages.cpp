@@ -4,6 +4,7 @@
 #include "commands/PictureText.h"
 #include "core/Colors.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 
 constexpr int messageStays = 2000; // ms
 
@@ -42,6 +43,7 @@ void TScreenMessages::ShowOsdMessage(const QString& newText, bool isTitle, bool 
 {
     if (!Stage || Stage->IsSilent())
         return;
+    Log("Says ", newText);
     if (Spoken)
         Spoken(newText);
     text = ReadableNames(newText).replace("\r\n", "\n").replace(u'\r', u'\n');

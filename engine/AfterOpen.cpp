@@ -21,6 +21,7 @@
 #include "platform/gpu/Screen.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
@@ -34,6 +35,16 @@ void TOpening::ChooseRenderers(const std::shared_ptr<TOpenJob>& built)
     ChoosePresetAfterOpen(); // before anything looks at the options below
     TakeSubtitles(*built);   // a rule for the picture's transform asks for them
     built->Renderers = player.Renderers->Choose();
+}
+
+static void LogItem(const TNowPlaying& now, const FilterGraph& graph)
+{
+    Log("Plays ", now.PictureSize, " ", now.VideoFourCC, " at ", now.FrameRate, " a second, through ", [&] {
+        QStringList names;
+        for (const auto& filter : graph.Filters())
+            names += filter->Name();
+        return names.join(u", ");
+    });
 }
 
 void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
@@ -53,6 +64,7 @@ void TOpening::Adopt(const std::shared_ptr<TOpenJob>& wired)
     failures = 0;
     if (!player.Now.HasPicture && player.Renderers->PictureScreen)
         player.Renderers->PictureScreen->Clear(); // of the film before
+    LogItem(player.Now, *graph);
     player.Now.IsOpening = false;
     wasReopened = done.Request.IsReopened;
     playback.Take(graph, std::move(done.Transport), done.Request.RangeStart, done.Request.RangeEnd);

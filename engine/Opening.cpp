@@ -21,6 +21,7 @@
 #include "engine/builder/SeamlessOptions.h"
 #include "platform/filters/ServerTrust.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 #include "sources/engines/RealMediaSource.h"
@@ -428,6 +429,7 @@ bool TOpening::MoveWithinItem(const TOpenRequest& request, const QString& newEnt
 
 void TOpening::BeginItem(const TOpenRequest& request, const QString& newEntry)
 {
+    Log("Opens ", request.FileName);
     hasFailed = false;
     unanswered = {};
     entryName = newEntry;
@@ -502,6 +504,7 @@ void TOpening::RetryAfter(const QString& entry)
 
 void TOpening::Fail(const TOpenJob& done)
 {
+    Log("Doesn't play: ", [&] { return ReportOf(done).Text().simplified(); });
     const QString entry = entryName;
     failures++;
     const bool isExplained = done.IsTelevision && !done.Fault.isEmpty();

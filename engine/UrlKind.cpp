@@ -3,6 +3,7 @@
 #include "engine/WebRequest.h"
 #include "platform/text/CodePage.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 #include "subtitles/SubtitleTrack.h"
 
 #include <memory>
@@ -73,6 +74,8 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
     answer.ContentType =
         QByteArray(request.Get<const char*>(CURLINFO_CONTENT_TYPE)).split(';').first().trimmed().toLower();
     answer.Place = request.Place();
+    Log("Asks ", answer.Place, ": ", answer.Status, " ", answer.ContentType, ", ",
+        answer.Failure ? curl_easy_strerror(code) : "and reads it");
     answer.HasAcceptedServer = request.HasAcceptedServer();
     if (const auto length = request.Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); length >= 0)
         answer.ContentLength = length;

@@ -3,6 +3,7 @@
 #include "core/texts/SharedTexts.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/Log.h"
 
 #include <algorithm>
 #include <dlfcn.h>
@@ -193,7 +194,11 @@ std::vector<TPlugInProblem> PlugInProblems() { return Problems().All(); }
 
 QStringList TakeNewCrashes() { return Problems().TakeNewCrashes(); }
 
-void NotePlugInProblem(const QString& fileName, const QString& why) { Problems().Add(fileName, why); }
+void NotePlugInProblem(const QString& fileName, const QString& why)
+{
+    Log("Plug-in ", fileName, ": ", why);
+    Problems().Add(fileName, why);
+}
 
 void NotePlugInFault(const QString& fileName) { NotePlugInProblem(fileName, Texts::PluginErrorMsg); }
 

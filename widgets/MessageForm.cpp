@@ -1,6 +1,7 @@
 #include "widgets/MessageForm.h"
 
 #include "core/texts/MessageTable.h"
+#include "platform/text/Log.h"
 #include "platform/window/WindowManager.h"
 #include "widgets/FrontWindow.h"
 #include "widgets/Look.h"
@@ -92,6 +93,7 @@ TMessageForm::TMessageForm(
     const QString& text, TMessageKind kind, int buttons, std::function<void(TMessageButton)> then, int standard)
     : QDialog(FrontWindow())
 {
+    Log("Says in a box: ", text);
     WearLook();
     setAttribute(Qt::WA_DeleteOnClose);
     setWindowTitle(kind == CustomMessage ? ProgramName : kindRows[kind].Title.Text());

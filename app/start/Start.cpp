@@ -13,6 +13,7 @@
 #include "forms/information/ModuleReport.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Background.h"
 #include "platform/threads/Post.h"
 #include "plugins/PlugIns.h"
@@ -117,6 +118,8 @@ int RunApplication(int argc, char** argv, const TProfile& profile, TSettingsStor
         argc += 2;
     }
     QApplication application(argc, arguments.data());
+    Log("The Vantorel ", GetFileVersionText, " with Qt ", qVersion(), " on ", QSysInfo::prettyProductName, ", ",
+        qEnvironmentVariable("XDG_CURRENT_DESKTOP"), " ", qEnvironmentVariable("XDG_SESSION_TYPE"));
     const TSuddenEnd suddenEnd(settings);
     QApplication::setWindowIcon(ProgramIcon());
     QApplication::setQuitOnLastWindowClosed(false);
@@ -158,8 +161,10 @@ int StartPlayer(int argc, char** argv)
     TInstance instance(profile.IdentfyKey);
     if (!TProfile::IsSingleInstance(settings))
         instance.BecomeFirst(); // other programs reach the oldest window
-    else if (instance.SendCommandLineToInstance(line))
+    else if (instance.SendCommandLineToInstance(line)) {
+        Log("Another window is open, and does what was asked");
         return 0;
+    }
 
     if (!line.Names.isEmpty())
         RunInBackground(LoadMediaLibraries); // while the window is made

@@ -10,6 +10,7 @@
 #include "platform/graph/FilterGraph.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/Log.h"
 
 #include <QLocale>
 
@@ -146,8 +147,8 @@ std::unique_ptr<TSplitterPart> TMultiSplitter::OpenPart(
         return TSplitterPart::Open(std::move(reader), kind->Probe, !parts.empty());
     } catch (const EHandOver& reason) {
         whyNot = QString::fromUtf8(reason.what());
-    } catch (const EReadFailed&) {
-        // The machine's splitter will say what is wrong.
+    } catch (const EReadFailed& error) {
+        Log("Can't open the file: ", error.what()); // the machine's splitter will say what is wrong
     }
     return nullptr;
 }
@@ -413,7 +414,8 @@ TMultiSplitter::Packet TMultiSplitter::Read()
                 break;
             parts[++playing].File->Seek(0, false);
         }
-    } catch (const std::exception&) {
+    } catch (const std::exception& error) {
+        Log("Can't read on: ", error.what());
         // What can't be read ends the film there, unless a server has gone: that is said.
         const bool isFromServer = server || parts[playing].File->Context().Source().Supply() == TSupply::Arriving;
         hasLostServer = isFromServer && !isReadingInterrupted;

@@ -13,6 +13,7 @@
 #include "platform/graph/Roles.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Prompt.h"
 
 #include <algorithm>
@@ -481,6 +482,7 @@ void TCustomGraphBuilder::WriteLogTo(const QString& fileName)
 
 void TCustomGraphBuilder::WriteLog(const char* what, const QString& name, const Guid& classId, const QString& remark)
 {
+    Log(what, name, remark);
     if (log.isOpen()) {
         log.write((QLatin1String(what) + name + '[' + GuidText(classId) + ']' + remark + '\n').toUtf8());
         log.flush();

@@ -6,6 +6,7 @@
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 
 #include <algorithm>
 
@@ -18,7 +19,11 @@ constexpr Time longestLead = 5 * second; // from the unit that a seek has found 
 constexpr Time silence = second / 2;     // after which a menu counts as one without sound
 constexpr int emptyEvents = 10000;       // a damaged disc's program may run in a circle
 
-void BeSilent(void*, dvdnav_logger_level_t, const char*, va_list) { }
+void OnlyLog(void*, dvdnav_logger_level_t, const char* format, va_list values)
+{
+    if (isLogging)
+        Log("libdvdnav: ", QString::vasprintf(format, values));
+}
 
 } // namespace
 
@@ -33,11 +38,11 @@ std::shared_ptr<Object> DvdNavigator::AnsweringFor(const std::type_info& role)
 Result DvdNavigator::Load(const QString& name, const MediaType*)
 {
     const auto found = ReadDvdContents(name);
-    const dvdnav_logger_cb silent { BeSilent };
+    const dvdnav_logger_cb logger { OnlyLog };
     dvdnav_t* opened = nullptr;
     if (found && found->IsEncrypted)
         return VFW_E_COPYPROT_FAILED;
-    if (!found || dvdnav_open2(&opened, nullptr, &silent, NativeName(name).constData()) != DVDNAV_STATUS_OK)
+    if (!found || dvdnav_open2(&opened, nullptr, &logger, NativeName(name).constData()) != DVDNAV_STATUS_OK)
         return E_INVALIDARG;
     std::lock_guard hold(diskLock);
     disc.reset(opened);

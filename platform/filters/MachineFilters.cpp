@@ -10,6 +10,7 @@
 #include "platform/filters/Tee.h"
 #include "platform/graph/FilterTable.h"
 #include "platform/graph/Formats.h"
+#include "platform/text/Log.h"
 
 namespace {
 
@@ -58,11 +59,29 @@ OutputPin* FirstOf(Filter& filter, const Guid& major)
     return nullptr;
 }
 
+// A message may come in pieces.
+void LogOfFfmpeg(void* object, int level, const char* format, va_list values)
+{
+    static thread_local QByteArray line;
+    static thread_local int beginsLine = 1;
+    if (level > AV_LOG_INFO)
+        return;
+    char piece[1000];
+    av_log_format_line(object, level, format, values, piece, sizeof piece, &beginsLine);
+    line += piece;
+    if (line.endsWith('\n'))
+        Log("FFmpeg: ", std::exchange(line, {}));
+}
+
 } // namespace
 
 void RegisterMachineFilters()
 {
     av_log_set_level(AV_LOG_FATAL); // broken files are everyday, and said to the person where it matters
+    if (isLogging) {
+        av_log_set_callback(LogOfFfmpeg);
+        Log("FFmpeg ", av_version_info());
+    }
     auto& table = FilterTable::Machine();
     for (const auto& row : rows) {
         RegisteredFilter filter;

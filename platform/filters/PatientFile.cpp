@@ -1,6 +1,7 @@
 #include "platform/filters/PatientFile.h"
 
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -146,6 +147,7 @@ struct PatientFile::Shared {
                 continue;
             if (got < 0) {
                 const Result result = ResultOf(errno);
+                Log("Can't read at byte ", block.start, ": ", result);
                 isGone = seekable && !IsStartReadable();
                 return result;
             }

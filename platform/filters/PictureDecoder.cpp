@@ -1,5 +1,7 @@
 #include "platform/filters/PictureDecoder.h"
 
+#include "platform/text/Log.h"
+
 #include <algorithm>
 
 namespace {
@@ -289,7 +291,9 @@ void PictureDecoder::Reset()
 
 void PictureDecoder::Lateness(Time by)
 {
-    isLate = by > tooLate;
+    if (isLate.exchange(by > tooLate) != isLate)
+        Log(isLate ? "Decoding is late, and leaves out pictures: " : "Decodes all pictures again: ", InSeconds(by),
+            " s");
     TransformFilter::Lateness(by);
 }
 

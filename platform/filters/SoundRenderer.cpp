@@ -3,6 +3,7 @@
 #include "platform/graph/FilterGraph.h"
 #include "platform/graph/Formats.h"
 #include "platform/sound/Receivers.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Urgency.h"
 
 #include <QtEndian>
@@ -303,6 +304,7 @@ void SoundRenderer::Open(Time firstHeard)
     auto opened = goesOn ? joint->Sound : SoundStream::Open(target, format, result, mayStandIn);
     std::lock_guard hold(soundLock);
     sound = std::move(opened);
+    Log("Sound at ", format.rate, " Hz with ", format.channels, " channels for the device \"", target, "\": ", result);
     isHeard = false;
     writtenTo = writtenFrom = firstHeard;
     bytesWritten = 0;
@@ -347,6 +349,8 @@ Result SoundRenderer::Receive(SampleRef sample)
             || std::abs(drift) > driftLimit) {
             drift = 0;
             isBehind = BytesOfTime(-apart) > bytes.size();
+            if (!begins)
+                Log("A gap of ", InSeconds(apart), " s in the sound, ", InSeconds(writtenTo), " s after the last seek");
             if (apart > 0 && !WriteSilence(apart))
                 return S_FALSE;
             if (apart < 0)
@@ -392,8 +396,10 @@ void SoundRenderer::StayTogether()
         return;
     if (!mayStandIn)
         sound->Start(MachineTime() - behind, FadeFor(Turn::Start));
-    else if (Graph())
+    else if (Graph()) {
+        Log("The device is late, and the film waits for it: ", InSeconds(behind), " s");
         Graph()->ShiftClock(behind);
+    }
 }
 
 // Of what is written. With soundLock held.

@@ -1,5 +1,7 @@
 #include "platform/gpu/GlContext.h"
 
+#include "platform/text/Log.h"
+
 #include <QDir>
 #include <QGuiApplication>
 
@@ -63,6 +65,7 @@ bool GlContext::Make(uint32_t window, uint32_t visual)
         return false;
     if (surface)
         eglSwapInterval(display, 1);
+    Log("OpenGL by ", reinterpret_cast<const char*>(glGetString(GL_RENDERER)));
     return true;
 }
 

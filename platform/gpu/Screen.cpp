@@ -5,6 +5,7 @@
 #include "platform/gpu/PictureWindow.h"
 #include "platform/gpu/PixelCanvas.h"
 #include "platform/gpu/ShaderTranslator.h"
+#include "platform/text/Log.h"
 
 #include <QGuiApplication>
 #include <QPointer>
@@ -359,6 +360,7 @@ void Screen::Worker::ChangeCanvas(Lock& hold)
         cardIsSlow = !canvas;
     }
     if (!canvas) {
+        Log("Draws without OpenGL");
         std::unique_ptr<PixelTarget> target = wanted ? WindowTarget(wanted) : nullptr;
         canvas = std::make_unique<PixelCanvas>(target ? std::move(target) : MemoryTarget());
     }
@@ -374,6 +376,7 @@ bool Screen::Worker::MayShowNext() const { return !waiting.empty() && (!held || 
 void Screen::Worker::DropOvertaken(Time now)
 {
     while (!held && waiting.size() > 1 && waiting[1].due <= now) {
+        Log("Leaves out a picture, since the next is ", InSeconds(now - waiting[1].due), " s late");
         waiting.pop_front();
         ++stats.dropped;
     }
@@ -399,6 +402,8 @@ void Screen::Worker::ShowNext(Lock& hold)
         latenessSum += lateness;
         latenessSquares += double(lateness) * double(lateness);
         stats.worst = std::max(stats.worst, lateness);
+        if (constexpr Time visible = 25 * millisecond; lateness > visible)
+            Log("Shows a picture ", InSeconds(lateness), " s late");
     }
     hold.unlock();
     last = {}; // its owner may wake who waits for a free buffer

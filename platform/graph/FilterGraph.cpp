@@ -1,6 +1,8 @@
 // Playing: the thread of the graph, its orders and its time. FilterGraphWiring.cpp holds the building.
 #include "platform/graph/FilterGraph.h"
 
+#include "platform/text/Log.h"
+
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -78,7 +80,11 @@ FilterGraph::Order FilterGraph::NextOrder(std::unique_lock<std::mutex>& hold)
             }
             left = keyFramePatience - waited;
         } else if (clockRuns && isStarved) {
-            return { [this] { HoldClock(); } };
+            return { [this] {
+                Log(
+                    "Waits for the source at ", [this] { return InSeconds(Position()); }, " s");
+                HoldClock();
+            } };
         } else if (wantedState == State::Running && state != State::Stopped && !clockRuns && !isStarved) {
             if (isReady || waited >= patience)
                 return { [this] { StartClock(); } };
@@ -200,6 +206,7 @@ void FilterGraph::DoPause()
     for (Filter* filter : FromRenderersUp()) {
         const Result result = filter->Pause();
         if (Failed(result)) {
+            Log("Doesn't start: ", filter->Name(), ", ", result);
             for (Filter* started : FromRenderersUp())
                 (void)started->Stop();
             wantedState = State::Stopped;
@@ -232,6 +239,9 @@ void FilterGraph::StartClock()
     state = State::Running;
     clockRuns = true;
     CountPlaying(1);
+    Log(
+        "Runs from ", [this] { return InSeconds(Position()); },
+        RenderersReady() ? " s" : " s, though a renderer has nothing yet");
 }
 
 void FilterGraph::HoldClock()
@@ -305,6 +315,7 @@ void FilterGraph::DoSeek(Time position, SeekTo how)
             == S_OK)
             reached = current;
     }
+    Log("Seeks to ", InSeconds(position), " s and gets to ", InSeconds(reached.value_or(-second)), " s");
     std::lock_guard hold(timeLock);
     if (reached) { // else it goes on where it is
         time.segment = *reached;
@@ -349,6 +360,7 @@ void FilterGraph::Notify(GraphEvent event)
         if (std::exchange(time.ended, true))
             return;
     }
+    Log("Event ", event.code, ", ", Code(uint32_t(event.first)));
     std::function<void()> call;
     {
         std::lock_guard hold(eventLock);

@@ -29,7 +29,7 @@ QString WithoutSecrets(QString text)
         QString instead;
     } rows[] = {
         { QRegularExpression(R"(://[^\s/?#]*@)"), "://" },
-        { QRegularExpression(R"((://[^\s?#]*)[?#]\S*)"), R"(\1)" },
+        { QRegularExpression(R"(\?\S+)"), {} },
         { QRegularExpression(R"((://[^\s/]+/)\S*/)"), R"(\1…/)" },
         { QRegularExpression(
               "(authorization|cookies?|password|token|api-?key)\\b.*", QRegularExpression::CaseInsensitiveOption),

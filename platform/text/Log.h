@@ -35,7 +35,7 @@ template <class Part> auto LogPart(const Part& part)
         return part;
 }
 
-// Log("Seeks to ", InSeconds(position), " s"); What takes time to find out is a function that returns it.
+// Log("Seeks to ", InSeconds(position), " s"); Where a part takes time to find out, it is a function that returns it.
 template <class... Parts> void Log(LogStart start, const Parts&... parts)
 {
     if (!isLogging) [[likely]]

@@ -1,5 +1,7 @@
 #include "sources/network/DownloadThread.h"
 
+#include "platform/text/Log.h"
+
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -188,8 +190,10 @@ void TDownloadThread::Work(std::stop_token stop)
             failures = 0;
             heard = TClock::now();
         } else if (failures < std::size(pauses) && TClock::now() - heard < longestSilence) {
+            Log("Nothing comes from byte ", next, " on; attempt ", failures + 1);
             changed.wait_for(hold, stop, pauses[failures++], [] { return false; });
         } else {
+            Log("The server is gone");
             isLost = true;
             changed.notify_all();
             changed.wait(hold, stop, [this] { return !isLost; }); // until somebody needs more of it

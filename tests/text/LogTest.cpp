@@ -11,6 +11,7 @@ TEST(Log, SecretsStayOut)
         { "zip:///films/a.zip,3", "zip:///films/a.zip,3" },
         { "https://me:p@ss@host:81/live/me/pass/7.ts?key=1 fails", "https://host:81/…/7.ts fails" },
         { "'rtsp://host/a/b/c' and HTTP://host?key=1", "'rtsp://host/…/c' and HTTP://host" },
+        { "Says film.ts?u=me&p=pass now", "Says film.ts now" },
         { "Sends\nProxy-Authorization: Basic bWU6\nset-cookie: a=1; b=2\nRange: 5-",
             "Sends\nProxy-Authorization …\nset-cookie …\nRange: 5-" },
         { "'headers' = 'Cookie=a'", "'headers' = 'Cookie …" },
