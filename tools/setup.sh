@@ -44,7 +44,7 @@ follow() {
     "${@:2}" </dev/null 2>&1 | tee -i "$log" | percents "$1" >&2
     status=${PIPESTATUS[0]}
     trap - INT
-    [ "$status" = 0 ] || sed -nE '/^(FAILED|CMake Error)/,$p; /^(E|sudo):/p' "$log" | head -n 60 >&2
+    [ "$status" = 0 ] || sed -nE '/^(FAILED|CMake Error|ninja: error)/,$p; /^(E|sudo):/p' "$log" | head -n 60 >&2
     rm -f "$log"
     return "$status"
 }
