@@ -1,6 +1,7 @@
 #include "platform/sound/Mixer.h"
 
 #include "platform/sound/HeardSound.h"
+#include "platform/text/Log.h"
 #include "platform/threads/Urgency.h"
 
 #include <algorithm>
@@ -170,12 +171,16 @@ SoundOutput& Mixer::Output()
         output->WaitForSpace(5 * millisecond);
     if (output && output->GetState() == SoundOutput::State::Ready && !IsStalled()) {
         attempt = 0;
-        if (std::exchange(silence, nullptr))
+        if (std::exchange(silence, nullptr)) {
+            Log("The device takes sound");
             recent.clear();
+        }
         return *output;
     }
-    if (!silence)
+    if (!silence) {
+        Log("Nothing is heard until a device takes sound; wanted is \"", device, "\"");
         silence = ClockOutput({}, wanted, MachineTime());
+    }
     return *silence;
 }
 
