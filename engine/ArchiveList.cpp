@@ -15,7 +15,7 @@
 
 namespace {
 
-// These stand in the mask of some people, and beside the films of most archives.
+// Pictures and notes lie beside the films of most archives. A person's mask may name them.
 bool IsPassedOver(const QString& name) { return MatchesMask(name, u"*.JPG;*.BMP;*.TXT;*.DB"); }
 
 struct TArchiveNames {

@@ -20,7 +20,7 @@ namespace {
 constexpr int mostPositions = 100;
 constexpr int endMargin = 30; // closer to the end than this an item counts as seen, in units of 10 ms
 
-// It ends when it can; the screen, on which its last picture stays, is free for the next item at once.
+// The graph ends when it can; the screen, on which its last picture stays, is free for the next item at once.
 void LetGo(std::shared_ptr<FilterGraph> graph)
 {
     for (const auto& target : ListFiltersByInterface<IPictureTarget>(*graph))

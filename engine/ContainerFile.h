@@ -13,5 +13,5 @@ struct AVFormatContext;
 constexpr Result E_ONLY_SUBTITLES = Code(0x8004D002); // a file without pictures and sound
 bool HoldsOnlySubtitles(const QString& fileName, std::stop_token stop);
 
-// Its header is read. Null: it can't be, or it is no plain file. `stop` must outlive it.
+// The file, with its header read. Null: it can't be read, or is no plain file. `stop` must outlive the answer.
 std::shared_ptr<AVFormatContext> OpenContainerFile(const QString& fileName, std::stop_token& stop);

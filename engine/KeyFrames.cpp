@@ -49,7 +49,7 @@ std::vector<Time> ListedByMachine(const QString& fileName, std::stop_token stop)
     // A list at the file's end is read by the first seek.
     if (av_seek_frame(opened, best, 0, AVSEEK_FLAG_BACKWARD) < 0)
         return {};
-    // It has the times of decoding; the picture is shown a little later, always by as much.
+    // The index has the times of decoding; a picture is shown a little later, always by as much.
     int64_t delay = 0;
     for (const PacketPtr packet(av_packet_alloc()); av_read_frame(opened, packet.get()) >= 0;
          av_packet_unref(packet.get())) {

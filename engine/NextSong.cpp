@@ -129,7 +129,7 @@ void TNextSong::BecomeReady()
     LookAhead();
 }
 
-// Else a seek comes first.
+// Otherwise a seek comes first, and the next song can't follow without a gap.
 bool TNextSong::BeginsAtItsStart() const
 {
     const TPlaybackOptions& playing = player.Playback->Options;

@@ -38,7 +38,7 @@ bool Lists(const QString& list, const QString& name)
     });
 }
 
-// It is called after the plug-in from then on. Its pictures come from a source of their own.
+// The source is called after its plug-in from then on. The plug-in's pictures come from a source of their own.
 Result RenderPlugIn(FilterGraph& graph, TCustomGraphBuilder& builder, const std::shared_ptr<Filter>& source)
 {
     const auto plugIn = Query<IPlugInPlayer>(source);

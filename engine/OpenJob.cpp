@@ -53,7 +53,7 @@ bool IsClosed(const QString& name)
     return !OpenFile(file, name, QIODevice::ReadOnly) && errno == EACCES;
 }
 
-// Of what is closed, reading says so.
+// A file that this person may not read isn't gone; reading it says why.
 bool IsGone(const QString& name) { return !IsDiscTrack(name) && FindIgnoringCase(name).isEmpty() && !IsClosed(name); }
 
 bool HasEnd(const TUrlKind& address)

@@ -25,7 +25,7 @@ constexpr TMessage leftBuffer { "LeftBufferMsg", "버퍼: %d초" };
 
 constexpr int longWait = 1; // heartbeats; a seek or a quick opening needs no notice
 
-// It waits for a button as it is, and paused it would take none.
+// A disc's menu waits for a button as it is, and paused it would take none.
 bool ShowsDiscMenu(const FilterGraph& graph)
 {
     const auto disc = FindFilterByInterface<IDvdInfo>(graph);
@@ -179,7 +179,7 @@ void TPlayback::ShowWaiting(int percent)
     host.ShowState(text);
 }
 
-// Says whether it was shown.
+// Says whether the notice of waiting was shown.
 bool TPlayback::EndWaiting()
 {
     const bool wasShown = std::exchange(starvedBeats, 0) > longWait;

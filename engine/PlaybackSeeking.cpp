@@ -84,7 +84,7 @@ void TPlayback::GiveUpExactness()
     host.ShowMessage(goesOnFromMsg.With(FormatSecondsText((*frame - rangeStart) / second)));
 }
 
-// It is shown at once; what lies between two of them has to be decoded first.
+// A key frame is shown at once; what lies between two of them has to be decoded first.
 TPlayback::TKeyFrame TPlayback::KeyFrameFor(Time position, const TSeeking& how) const
 {
     const bool isExact = !how.ToKeyFrames.value_or(Options.UseAVIKeyFrame) || player.Now.IsRepeating;

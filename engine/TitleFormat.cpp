@@ -33,7 +33,7 @@ QString Unprotected(QString text)
     return text;
 }
 
-// Of the bracket at `open`; -1: there is none.
+// Where the bracket at `open` is closed; -1: nowhere.
 qsizetype PartnerOf(QStringView text, qsizetype open, QChar closing, bool skipsQuoted)
 {
     bool isQuoted = false;

@@ -11,7 +11,7 @@ class TWebRequest {
 public:
     explicit TWebRequest(const QString& url);
 
-    // Each of these is asked while it runs; false ends it.
+    // Both are asked while the request runs; false ends it.
     std::function<bool(QByteArrayView bytes)> OnBytes = [](QByteArrayView) { return true; }; // not those of redirects
     std::function<bool(int64_t total, int64_t now)> OnProgress = [](int64_t, int64_t) { return true; };
 

@@ -387,7 +387,7 @@ Result TCustomGraphBuilder::RenderFreeOutputs(FilterGraph& graph, Filter& filter
 
 // ---- handing over ---------------------------------------------------------------------------------
 
-// One that reads files in any state is asked all the same.
+// Once a parser has handed the file over, only parsers that read files in any state are still asked.
 bool TCustomGraphBuilder::MayTry(const Guid& classId) const
 {
     const TParserKind* parser = FindParser(classId);

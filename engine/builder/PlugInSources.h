@@ -26,5 +26,5 @@ using TServeFile =
     std::function<TServedFile(const QString& fileName, FilterGraph& graph, const TFilterContext& context)>;
 extern std::atomic<std::shared_ptr<const TServeFile>> ServeFile; // for jobs; null: there is nobody to ask
 
-// It joins the graph under the title that the module gives it.
+// The file's source joins the graph under the title that the module gives it.
 TSource TryServedFile(FilterGraph& graph, TCustomGraphBuilder& builder, const QString& fileName);

@@ -41,7 +41,7 @@ QStringList CollectSeamlessParts(const TGraphItem& item, const O& options)
     return parts.mid(parts.indexOf(item.FileName));
 }
 
-// Those that are to be joined, once the first has opened. The prompt may change the options.
+// The parts that are to be joined, once the first has opened. The prompt may change the options.
 QStringList AgreedParts(const TGraphItem& item, const O& options)
 {
     const bool isAsked = !item.JoinedParts.isEmpty();

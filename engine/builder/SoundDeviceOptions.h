@@ -29,6 +29,6 @@ struct TSoundDeviceOptions : TOptionGroup {
     void Keep(const std::vector<SoundDevice>& present); // after a choice
 
     int NumberFor(bool isDVD) const { return isDVD && DVDAudioDevice ? DVDAudioDevice : AudioOutDevice; }
-    // Its id; without a number, or for one that no device ever had, that of the usual one. It may ask the machine.
+    // The device's id; without a number, or for one that none ever had, that of the usual one. May ask the machine.
     QString IdOf(int number);
 };

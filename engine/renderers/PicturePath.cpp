@@ -223,7 +223,7 @@ bool TPictureWiring::Decode()
     return isDecoded;
 }
 
-// It stays in the graph through later set-ups.
+// The filter that turns pictures upright stays in the graph through later set-ups.
 void TPictureWiring::SetUpright()
 {
     const Orientation orientation = UprightFilter::StillNeededAt(*from);
