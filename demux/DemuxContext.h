@@ -42,7 +42,7 @@ public:
     // will come for that queue, and all that was held back has been pushed. It may be asked again after that.
     virtual bool ReadPacket(TPacketQueue& hungry) = 0;
 
-    // It follows a file that is being written, and has met its end for now.
+    // The parser follows a file that is being written, and has met its end for now.
     virtual bool IsWaiting() const { return false; }
 
     // The queues are empty, and their StreamId may have changed: that is how tracks are switched. Goes to the last key
@@ -83,7 +83,7 @@ public:
     TByteReader Stream;
     IByteSource& Source() { return *source; } // for a second reader, where tracks lie far apart
 
-    // It goes on where another file ends: 0 is where its own sound begins, and an encoder's delay lies before that.
+    // The file goes on where another ends: 0 is where its own sound begins, and an encoder's delay lies before that.
     bool FollowsAnother = false;
 
     // By the numbers that the parser gives them; menus list them in that order. Fixed once Open has returned.

@@ -132,7 +132,7 @@ std::optional<Time> TIndexedParser::Seek(Time target, bool forward)
         if (target == 0)
             pictures->second.Next = 0;
     }
-    // Who asked may as well go on from the key frame.
+    // The film may go on from the key frame instead of the target, so sound begins with the earlier of the two.
     const Time soundFrom = (forward ? reached : std::min(reached, std::optional(target))).value_or(target);
     if (const auto sound = indexes.find(context.AudioQueue.StreamId); sound != indexes.end() && target > 0)
         sound->second.SeekTo(soundFrom - soundSettles);

@@ -129,7 +129,7 @@ private:
         return frame;
     }
 
-    // Or padding, or the end.
+    // Whether a frame, the padding or the end is there.
     bool StartsFrame(int64_t at) const
     {
         if (at >= end)

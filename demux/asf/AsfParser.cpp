@@ -276,7 +276,7 @@ private:
             EndObject(track, frames);
     }
 
-    // One that lacks a piece is left out.
+    // A frame that lacks a piece is left out.
     static void EndObject(TTrack& track, TFrames& frames)
     {
         auto object = std::exchange(track.Begun, std::nullopt);

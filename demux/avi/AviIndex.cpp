@@ -58,7 +58,7 @@ void TIndexReader::Misses(const char* what)
     isWhole = false;
 }
 
-// Before they are added.
+// Checks that so many more entries aren't too many, before they are added.
 void TIndexReader::Count(int64_t entries)
 {
     entryCount += size_t(entries);
@@ -209,7 +209,7 @@ void TIndexReader::ReadLegacyIndex()
 
 // ---- AMV ------------------------------------------------------------------------------------------
 
-// It has no index, no size of its list and no padding.
+// An AMV file has no index, no size of its list of chunks and no padding.
 void TIndexReader::ScanAmvChunks()
 {
     for (int64_t position = headers.DataStart; file.SeekTo(position);) {

@@ -29,7 +29,7 @@ bool IsMpeg4Key(QByteArrayView start)
     return picture >= 0 && picture + 4 < start.size() && (start[picture + 4] & 0xC0) == 0;
 }
 
-// Its forerunners have no start code.
+// The forerunners of MPEG-4 have no start code.
 bool IsEarlyMpeg4Key(QByteArrayView start) { return !start.isEmpty() && (start[0] & 0xC0) == 0; }
 
 constexpr qsizetype longestKeyMark = 4096; // some encoders write long notes before the picture

@@ -317,7 +317,7 @@ std::optional<TTag> TFlvParser::FindTag(int64_t from)
     return {};
 }
 
-// Where one is expected. Damage is stepped over.
+// The tag at that place, or the first behind it where the file is damaged.
 std::optional<TTag> TFlvParser::NextTag(int64_t position)
 {
     const auto tag = TagAt(position);

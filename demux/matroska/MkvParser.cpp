@@ -144,7 +144,7 @@ Time TMkvParser::FindBeginning()
     return *earliest;
 }
 
-// They tell whether the writer marks key frames at all, and the rate where it states none.
+// The first pictures tell whether the writer marks key frames at all, and the rate where it states none.
 void TMkvParser::LookAtFirstPictures(int track)
 {
     constexpr int mostBlocks = 400;
@@ -228,7 +228,7 @@ void TMkvParser::QueueFrames(const TMkvBlock& block, TPacketQueue& queue)
         // Laced frames of sound may differ in length. Then they just follow each other.
         if (const Time step = isSound ? usual : packet.Duration; i == 0 || step > 0)
             (track.Framing.HasDecodingTimes ? packet.DecodeTime : packet.Start) = TimeOf(block) + i * step;
-        // Who takes over a bare stream stamps its pictures in the order of decoding. Only the decoder can tell.
+        // Writers that take over a bare stream stamp its pictures in the order of decoding. Only the decoder can tell.
         if (&queue == &context.VideoQueue && packet.Start && !track.IsReordered)
             packet.DecodeTime = packet.Start;
         if (isSound && i + 1 == count)

@@ -171,7 +171,7 @@ void ReadContentEncodings(TElement encodings, TMkvTrack& track)
     std::ranges::stable_sort(track.Encodings, std::greater(), &TMkvContentEncoding::Order);
 }
 
-// One that names no region and no script says no more than three letters do.
+// A tag that names no region and no script says no more than the language's three letters do.
 QByteArray ShortLanguageTag(const QByteArray& tag)
 {
     const QLocale::Language language = QLocale::codeToLanguage(QString::fromLatin1(tag));

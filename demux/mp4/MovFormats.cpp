@@ -11,7 +11,7 @@ namespace {
 
 // ---- descriptors ----------------------------------------------------------------------------------
 
-// Where the next one has that tag: its value.
+// The value of the next descriptor, if it has that tag.
 std::optional<QByteArrayView> ReadDescriptor(TByteReader& reader, int tag)
 {
     if (reader.ReadByte() != tag)

@@ -418,7 +418,7 @@ SongEnds EndsOfMovSong(std::shared_ptr<IAsyncReader> reader)
         if (const auto places = FindMovie(context.Stream))
             return TMovParser(context, *places).OpenSong();
     } catch (const std::exception&) {
-        // It ends as libavformat says.
+        // The song ends where libavformat says.
     }
     return {};
 }

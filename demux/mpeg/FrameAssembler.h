@@ -25,7 +25,7 @@ public:
     void Finish(TFrames& frames); // gives what is held back
     void Restart();               // at another place of the stream; what is known of the format stays
 
-    // One of them, once the stream has shown it.
+    // One of the two, once the stream has shown what it is.
     std::optional<TDemuxVideoTrack> Video;
     std::optional<TDemuxAudioTrack> Audio;
     bool IsDescribed() const { return Video || Audio; }

@@ -163,7 +163,7 @@ std::optional<TRmPacket> TRealMediaParser::FindPacket(TRun& run, int64_t from) c
     return {};
 }
 
-// Where one is expected. Damage is stepped over.
+// The packet at that place, or the first behind it where the file is damaged.
 std::optional<TRmPacket> TRealMediaParser::NextPacket(TRun& run, int64_t position) const
 {
     if (const auto packet = PacketAt(run, position))

@@ -190,7 +190,7 @@ Result TMultiSplitter::Load(const QString& name, const MediaType*)
     return Take(file ? Query<IAsyncReader>(&file->Output()) : OpenAddress(name));
 }
 
-// One that has opened a file by itself has no use for its input.
+// A splitter that has opened a file by itself has no use for its input.
 bool TMultiSplitter::AcceptsInput(const MediaType& type) const
 {
     return fileName.isEmpty() && type.major == MEDIATYPE_Stream
