@@ -19,7 +19,7 @@ struct TCapturedPicture {
 
     void TurnOver(); // top and bottom
 
-    // Those of its time, unless it has them: mostly they are laid over the screen and never get into a picture.
+    // Draws the captions of the picture's time, unless it has them: mostly they are only laid over the screen.
     void DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender);
     void DrawCaptions(ICaptionSource& captions, QImage& copy) const; // of this picture, in any size
     TPixels ToRgb(QSize size = {}) const; // by its own matrix; without a size, as it is shown

@@ -33,7 +33,7 @@ IAsyncReader* BytesOf(const std::shared_ptr<Filter>& reader)
     return outputs.empty() ? nullptr : dynamic_cast<IAsyncReader*>(outputs.front());
 }
 
-// It lives in the graph. Where a parser would open the file by itself, the plain reader has the same bytes.
+// The reader lives in the graph. Where a parser would open the file by itself, a plain reader has the same bytes.
 IAsyncReader* OpenReader(FilterGraph& graph, const QString& name, const TFilterContext& context)
 {
     const bool isFile = FileExists(name);

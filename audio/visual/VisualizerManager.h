@@ -24,7 +24,7 @@ class TVisualizerManager {
 public:
     explicit TVisualizerManager(const TSettingsKey& identity);
 
-    // Those that were registered since. One that is no longer registered stays as long as this.
+    // Adds the effects that were registered since. One that is no longer registered stays as long as the manager.
     void TakeNewEffects();
 
     int GetEffectCount() const { return int(effects.size()); }
@@ -39,7 +39,7 @@ public:
     void StepPreset(bool backward); // at the ends into the neighbouring effect
     void SelectRandomVisual();
 
-    // Its own window for them.
+    // The effect's own window for its settings.
     bool HasSettings(int effect) const;
     void ShowSettings(int effect, QWidget* owner) const;
 

@@ -27,7 +27,7 @@ private:
     struct TEncoding;
     bool Collect(TPackets& packets);
 
-    // One of them, once it is open.
+    // One of the two, once the codec is open.
     std::shared_ptr<TDecoding> decoding;
     std::shared_ptr<TEncoding> encoding;
 };

@@ -10,7 +10,7 @@ class TSoundBlock;
 // What is in a burst, as its preamble says it.
 enum TBurstData : uint16_t { Ac3Data = 1, Dts512Data = 11, Dts1024Data, Dts2048Data };
 
-// It travels as if it were 16-bit stereo. The kind of data follows the format.
+// Compressed sound travels as if it were 16-bit stereo. The kind of data follows the format.
 MediaType BurstTypeOf(int sampleRate, TBurstData data);
 
 struct TAudioBurst {

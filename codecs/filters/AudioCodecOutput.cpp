@@ -111,7 +111,7 @@ Result TAudioCodecOutput::SendConverted(Time start)
     return Send(block.Bytes(), start, LengthOf(block.Frames(), block.Format().Rate));
 }
 
-// Silence pushes it out.
+// Silence pushes out what the conversion still holds.
 Result TAudioCodecOutput::PushOut()
 {
     constexpr size_t frames = 256;

@@ -47,7 +47,7 @@ std::vector<TBytes> HeadersWithLengths(TBytes bytes)
     return headers;
 }
 
-// Their number less one, the lengths of all but the last in pieces of 255, and the headers.
+// The number of headers less one, the lengths of all but the last in pieces of 255, and the headers.
 std::vector<TBytes> LacedHeaders(TBytes bytes)
 {
     std::vector<size_t> lengths;

@@ -70,7 +70,7 @@ Result TEngineSource::Checked(Result opened)
     return result;
 }
 
-// One that has opened an item by itself has no use for its input.
+// A source that has opened an item by itself has no use for its input.
 bool TEngineSource::AcceptsInput(const MediaType& type) const
 {
     return fileName.isEmpty() && type.major == MEDIATYPE_Stream;

@@ -12,7 +12,7 @@ public:
     ~TRealMediaSource() override { Halt(); }
     Result Load(const QString& name, const MediaType* type = nullptr) override; // may ask a person
 
-    // It is used for the one connection and stands nowhere else.
+    // A login is used for the one connection and stored nowhere.
     struct TLogin {
         QString UserName, Password;
     };

@@ -43,7 +43,7 @@ TWavAC3DTSSource::TWavAC3DTSStreamInput::TWavAC3DTSStreamInput(TWavAC3DTSSource&
 {
 }
 
-// One that has opened a file by itself has no use for its input.
+// A source that has opened a file by itself has no use for its input.
 bool TWavAC3DTSSource::TWavAC3DTSStreamInput::Accepts(const MediaType& type) const
 {
     return source.FileName().isEmpty() && type.major == MEDIATYPE_Stream;

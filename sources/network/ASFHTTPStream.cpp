@@ -6,7 +6,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// It lists all that the server has, and a parser would wait for what wasn't asked for.
+// The header lists all streams that the server has, and a parser would wait for those that weren't asked for.
 void LeaveOutOtherStreams(QByteArray& header, TASFStreamSelect chosen)
 {
     constexpr qsizetype typeAt = 24, typeSize = 16, numberAt = 72;

@@ -26,7 +26,7 @@ public:
 protected:
     virtual TTcpConnection& Connection() = 0;
 
-    // Sets those. False: that isn't a whole header.
+    // Sets the three fields above, and `about`. False: the bytes aren't a whole header.
     bool TakeHeader(const QByteArray& bytes);
     QByteArray Padded(QByteArray packet) const; // servers leave out the zeros at the end
 

@@ -31,7 +31,7 @@ bool TShoutcastThread::Connect(const QString& address)
     return true;
 }
 
-// Those that are whole. False: it was told to stop.
+// Keeps the frames that are whole. False: it was told to stop.
 bool TShoutcastThread::Keep(std::stop_token stop)
 {
     TMP3Frame frame;

@@ -25,7 +25,7 @@ public:
     bool Connect(const QString& address);
     void Leave(); // for good, from any thread
 
-    // One thread takes them, in their order.
+    // For the one thread that takes the frames, in their order.
     const TMP3Frame* WaitForNext(std::chrono::milliseconds atMost, std::stop_token stop); // null: none came
     TMP3Frame Take();
 

@@ -39,7 +39,7 @@ public:
 
     Result SyncRead(int64_t position, std::span<std::byte> to, size_t& actual); // S_FALSE: fewer came
 
-    // One that reaches past the end is cut there. VFW_E_BADALIGN; VFW_E_WRONG_STATE during a flush.
+    // A request that reaches past the end is cut there. VFW_E_BADALIGN; VFW_E_WRONG_STATE during a flush.
     Result Request(TAsyncRequest request);
 
     // The oldest that is done, and its outcome: a short read is a success only at the stream's end. VFW_E_TIMEOUT
