@@ -8,7 +8,7 @@ struct TPlayer;
 
 TOsdLook OsdLook(const TPlayer& player);
 
-// It fades in and out by itself, and takes the place of those before it. Without a transform nothing is drawn.
+// The text fades in and out by itself, and takes the place of those before it. Without a transform nothing is drawn.
 void DrawPictureText(const TPlayer& player, QPoint at, const QString& text, QColor color);
 
 std::unique_ptr<IMessageWay> MakeTransformWay(const TPlayer& player); // for TScreenMessages

@@ -119,7 +119,7 @@ void UseVideoTransformAgain(TRendererOptions& options)
         options.VideoTransType.Set(wasByRules ? TRendererOptions::ByRules : TRendererOptions::Always);
 }
 
-// Without any transform.
+// Plays without any transform, of the picture or the sound.
 void ToggleFastestMode(TPlayer& player)
 {
     TRendererOptions& options = player.Renderers->Options;
@@ -129,7 +129,7 @@ void ToggleFastestMode(TPlayer& player)
     player.Host->ShowMessage(fastestModeMsg[options.FastestMode]);
 }
 
-// Without the picture's.
+// Plays without the picture's transform.
 void ToggleFastMode(TPlayer& player)
 {
     TRendererOptions& options = player.Renderers->Options;

@@ -128,7 +128,7 @@ TMenuNode AudioControlMenu(TPlayer& player)
     TMenuNode::TRows rows {
         AudioSelectMenu(player),
         Menu("AudioRenSelMenu", "소리 출력 장치", { Listed([&player] { return DeviceRows(player); }).OnlyShown() }),
-        // It stands among those of playing, with its keys, and is sought here as well.
+        // The menu for synchronising stands under "Playing", with its keys, and is sought here as well.
         Listed([&player] { return TMenuNode::TRows { SoundSyncMenu(player) }; }).OnlyShown(),
         Line(),
         Item("N135", "소리 작게", "Down", [&player] { ChangeVolume(player, -volumeStep); }),

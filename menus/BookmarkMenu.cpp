@@ -32,7 +32,7 @@ QString TextOf(const TBookmark& mark)
     return '[' + mark.Key + ']' + (mark.Label.isEmpty() ? QString() : "  " + mark.Label);
 }
 
-// Their times count in the whole file, so a part of it has none.
+// Chapters' times count in the whole file, so a part of it has none.
 TMarks ChaptersOf(const TPlayer& player)
 {
     TMarks chapters;

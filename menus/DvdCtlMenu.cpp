@@ -113,7 +113,7 @@ TMenuNode::TRows SoundRows(TPlayer& player)
         TMessage("DVDAudioSelectMsg", "오디오를 %s로 선택했습니다."));
 }
 
-// Who chooses one wants to see it.
+// Choosing subtitles also switches them on.
 TMenuNode::TRows SubpictureRows(TPlayer& player)
 {
     const auto choose = [](DvdNavigator& disc, int index) {

@@ -23,7 +23,7 @@ std::vector<TOptionRow*> ColorsOf(const TPlayer& player)
     return rows;
 }
 
-// False: they were so already.
+// Gives the colours the stored values back. False: they had them.
 bool TakeKept(const TPlayer& player)
 {
     const TSettingsKey area = player.Settings->OpenArea();

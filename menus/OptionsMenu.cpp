@@ -41,7 +41,7 @@ TMenuNode::TRows KeyMapRows(TPlayer& player)
     return rows;
 }
 
-// Its own message is the last to be shown, or the first.
+// Switched off or on, the last or the first message to be shown is the one that says so.
 TMenuNode MsgShowMenu(TPlayer& player)
 {
     TOption<bool>& isShown = player.Options<TMessageOptions>().VisibleMessage;

@@ -10,7 +10,7 @@ namespace {
 
 bool isRefilling = false;
 
-// It stays on the screen, however it has grown.
+// Fills an open menu anew. It stays on the screen, however it has grown.
 void Refill(QMenu& menu)
 {
     const QAction* active = menu.activeAction();

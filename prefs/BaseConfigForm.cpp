@@ -196,7 +196,7 @@ void TBaseConfigForm::Refresh()
     ShowHindrances();
 }
 
-// Each is said once.
+// Says what keeps rows from having an effect, each reason once.
 void TBaseConfigForm::ShowHindrances()
 {
     QStringList said;

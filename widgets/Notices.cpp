@@ -9,7 +9,7 @@ namespace {
 
 constexpr int slideEvery = 25; // ms
 
-// It is where the work area is cut most.
+// The task bar is where the work area is cut most.
 Qt::Edge TaskBarSide(const QScreen& screen)
 {
     const QRect whole = screen.geometry(), work = screen.availableGeometry();

@@ -7,7 +7,7 @@
 #include <memory>
 #include <vector>
 
-// It keeps its filter alive for as long as it needs it.
+// A page keeps its filter alive for as long as it needs it.
 class TPropertyPage : public QWidget {
 public:
     virtual QString Title() const = 0;

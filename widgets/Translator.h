@@ -30,7 +30,7 @@ public:
     static constexpr auto BuiltIn = "*1";   // Korean
     static QStringList LanguageList();      // the names of the language files; it lists folders
 
-    // One of these. All windows change at once.
+    // `name` is one of that list. All windows change at once.
     void ChooseLanguage(const QString& name);
     QString Chosen() const;
 

@@ -203,7 +203,7 @@ private:
             Leave();
     }
 
-    // It may take a window and a while.
+    // A request may open a window and take a while; nothing else is read meanwhile.
     template <class Task> void Work(Task task)
     {
         news.setEnabled(false);

@@ -6,7 +6,7 @@
 class QPlainTextEdit;
 struct TPlayer;
 
-// It shows from now on. Typed lines never mix with others: they take the place of the track that is shown.
+// The text shows from now on. Typed lines never mix with others: they take the place of the track that is shown.
 void SendDirectSubtitle(TPlayer& player, const QString& text);
 
 class TDirectSubtitleForm : public TDialog {

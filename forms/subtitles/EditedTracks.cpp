@@ -284,7 +284,7 @@ void TEditedTracks::Ask()
         });
 }
 
-// Its film may be open again.
+// Forgets what was changed. The track's film may be open again, and then shows the file's lines.
 void TEditedTracks::Drop(const std::shared_ptr<TSubtitleTrack>& track)
 {
     const bool isShown = Find(track)->IsShown;

@@ -26,7 +26,7 @@ template <class Form> void ShowOnce(TPlayer& player)
         (new Form(player))->Show();
 }
 
-// They read the player, so they can't wait for the main window's end. Closing stores what they remember.
+// The tools read the player, so they go before the main window does. Closing stores what they remember.
 template <class... Forms> void DeleteForms(const QWidget& owner)
 {
     for (QDialog* form : owner.findChildren<QDialog*>(Qt::FindDirectChildrenOnly)) {

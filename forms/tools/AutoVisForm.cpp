@@ -129,7 +129,7 @@ void TAutoVisForm::EnableButtons()
     findChild<QWidget*>("BitBtn2")->setEnabled(row >= 0 && row + 1 < XPListView1->topLevelItemCount());
 }
 
-// One that isn't there any more gets no row, and so leaves the list.
+// An effect that isn't there any more gets no row, and so leaves the list.
 void TAutoVisForm::AddEntry(TVisualChoice choice)
 {
     for (const TEffectEntry& effect : player.Visuals->VisualizerManager().FillEffectList()) {

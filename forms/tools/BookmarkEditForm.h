@@ -6,7 +6,7 @@
 
 class QTreeWidget;
 
-// It asks first where there are several.
+// Asks first where the file has several.
 void DeleteBookmarksOf(QObject* receiver, TBookmarks& bookmarks, const QString& file, std::function<void()> then = {});
 
 class TBookmarkEditForm : public TDialog {

@@ -22,7 +22,7 @@ void ShutdownAfterPrompt(QWidget& owner, std::function<void()> then)
     text.setProperty("IsData", true);
     dialog->Buttons(
         { { "ShutdownButton", "지금 종료", TDialog::Accept }, { "CancelButton", "취소", TDialog::Cancel } });
-    // It comes unasked, and a key that was meant for the film must not switch the machine off.
+    // The question comes unasked, and a key that was meant for the film must not switch the machine off.
     dialog->Button("CancelButton").setDefault(true);
     dialog->Button("CancelButton").setFocus();
     QObject::connect(dialog, &QDialog::accepted, [then = std::move(then)] {

@@ -9,7 +9,7 @@
 
 #include <QHBoxLayout>
 
-// They lie there since the filters were loaded.
+// Whether files have come since the filters were loaded.
 static bool HasNewFiles(const QStringList& files, const std::vector<std::unique_ptr<TDScalerFilter>>& filters)
 {
     QStringList known;

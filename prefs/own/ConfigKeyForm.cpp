@@ -311,7 +311,7 @@ void TConfigKeyForm::StoreKeys(const TKeys& keys)
     });
 }
 
-// It begins with the keys that hold now.
+// A new set of keys begins with those that hold now.
 void TConfigKeyForm::MakeSet(const QString& name)
 {
     const QString remote = player.Options<TCommandOptions>().RemoteKeySection();

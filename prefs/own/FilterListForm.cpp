@@ -151,7 +151,7 @@ void TFilterListForm::AddRegistered()
     menu->popup(button->mapToGlobal(QPoint(0, button->height())));
 }
 
-// One that is there already is replaced if the person wants it.
+// A filter that is there already is replaced if the person wants it.
 void TFilterListForm::Add(const std::vector<TUserFilter>& fresh)
 {
     bool hasAny = false;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// They grow with a font that is a multiple of the usual one.
+// Measures that grow with a font that is a multiple of the usual one.
 struct TMeasures {
     explicit TMeasures(const QWidget& control)
         : Scale(std::max(1, qRound(control.fontInfo().pixelSize() / 13.0)))

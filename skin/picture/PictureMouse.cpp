@@ -91,7 +91,7 @@ TOverlays* TPictureMouse::Target()
     return &transform->Overlays();
 }
 
-// It also notices a mouse that has left, and a picture that has moved under it.
+// Notices a mouse that has left, and a picture that has moved under it.
 void TPictureMouse::Heartbeat(bool)
 {
     TOverlays* overlays = Target();

@@ -32,7 +32,7 @@ QPoint FreePlace(
         }
     };
 
-    // It touches an edge of another window or of the monitor, from either side.
+    // The place touches an edge of another window or of the monitor, from either side.
     for (const QRect& area : workAreas) {
         QList<int> columns, rows;
         for (const QRect& edge : QList { main, stage, area } + others) {
