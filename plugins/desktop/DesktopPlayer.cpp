@@ -335,7 +335,7 @@ void TDesktopPlayer::Seek(Time by)
         playback.SeekBy(by, exactly);
 }
 
-// One that was meant for the item before comes too late.
+// A position that was meant for the item before comes too late.
 void TDesktopPlayer::SetPosition(const QString& of, Time position)
 {
     const Time length = player.Playback->GetMediaDuration();

@@ -23,7 +23,7 @@ void TAudioDsp::ProcessAudioDsp(TSoundBlock& block)
 {
     if (!IsActive() || (options.UseOnlt2CH && block.Format().Channels > 2))
         return;
-    // They know whole numbers only. A float has no more than 24 bits.
+    // The modules know whole numbers only. A float has no more than 24 bits.
     if (options.UseOnly16BPS)
         block.ConvertTo(br16BitInteger);
     else if (block.Format().IsFloat())

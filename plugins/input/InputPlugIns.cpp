@@ -46,7 +46,7 @@ public:
         Quit(Take(std::move(loaded), true));
     }
 
-    // One that still plays quits when its item has let go of it.
+    // A plug-in that still plays quits when its item has let go of it.
     static void Quit(TPlugIns plugIns)
     {
         while (!plugIns.empty()) // the last first
@@ -223,7 +223,7 @@ void TInputPlugIns::SetTitle(const QString& text)
 
 void TInputPlugIns::ShowStatus(const QString& text) { player.Host->ShowMessage(text); }
 
-// Those that were there while the item was opened are in its graph already.
+// For pictures that a plug-in begins later; those that came with the item are in its graph already.
 void TInputPlugIns::StartPlugInVideo()
 {
     const auto source = CurrentPlugInSource();

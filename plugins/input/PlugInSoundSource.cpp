@@ -285,7 +285,7 @@ bool TPlugInSoundSource::IsPlugInPaused() const
     return plugIn.Module->IsPaused ? plugIn.Call(&In_Module::IsPaused) : isPaused;
 }
 
-// One that couldn't go on again isn't paused either.
+// A plug-in that can't go on after a pause isn't paused.
 void TPlugInSoundSource::SetPlugInPaused(bool pause)
 {
     const TInputPlugIn& plugIn = *playing->PlugIn;
@@ -340,7 +340,7 @@ void TPlugInSoundSource::MoveTo(Time position)
     });
 }
 
-// Its threads must not wait here for anything when it waits for them.
+// The plug-in waits for its threads when it stops, so those must not wait here for anything.
 void TPlugInSoundSource::StopPlugin()
 {
     if (!playing)

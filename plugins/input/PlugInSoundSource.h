@@ -69,6 +69,6 @@ private:
     bool hasBegun = false; // it plays, and is to be stopped
     bool isPaused = false; // by what it was told last
 
-    // It has moved, and pauses once it has written enough to go on with; null: it doesn't.
+    // After a seek the plug-in pauses only once it has written enough to go on with; null: it isn't waited for.
     std::shared_ptr<int> pausesSoon;
 };

@@ -40,7 +40,7 @@ public:
         isLoaded = false;
     }
 
-    // The answer are those before.
+    // Answers the plug-ins that were there before.
     TPlugIns Take(TPlugIns newOnes, bool areAll)
     {
         {

@@ -5,5 +5,5 @@
 #include "engine/builder/PlugInSources.h"
 #include "plugins/input/GeneralPlugIns.h"
 
-// By the first that does. A job calls it.
+// Asks one plug-in after the other for the file. For jobs.
 TServedFile ServeFileFrom(const std::vector<TGeneralPlugIn>& plugIns, const QString& fileName, FilterGraph& graph);

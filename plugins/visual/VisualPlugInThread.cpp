@@ -124,7 +124,7 @@ void TVisualPlugInThread::Execute()
 
 void TVisualPlugInThread::Run(winampVisModule& module)
 {
-    // One that ends the program as soon as it draws would do so at every start.
+    // A plug-in that ends the program as soon as it draws would do so at every start.
     constexpr auto onTrial = std::chrono::seconds(2);
     std::optional<TPlugInTrial> trial(job.FileName);
     const auto begin = std::chrono::steady_clock::now();

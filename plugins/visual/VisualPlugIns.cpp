@@ -47,7 +47,7 @@ void TVisualPlugIns::OptionsChanged()
         LookIntoDirectory();
 }
 
-// Its menu is about to be opened, perhaps.
+// With music the menu of visualisations is perhaps opened soon, and lists the plug-ins.
 void TVisualPlugIns::ItemOpened()
 {
     if (!player.Now.IsFilm)

@@ -89,7 +89,7 @@ void TEmbedWindow::TakeTitle(const QString& title)
 
 // ---- its place --------------------------------------------------------------------------------------
 
-// It is always within reach. One that appears isn't cut off at the right or below either.
+// The window is always within reach. One that appears isn't cut off at the right or below either.
 void TEmbedWindow::RestorePlace(bool isShowing)
 {
     TIniFile file(PlacesFile());

@@ -35,7 +35,7 @@ unsigned long TEmbedWindows::CreateEmbedWindow(VTLEmbedWindow& state, const void
     return state.window = window.winId();
 }
 
-// It says so itself, so it goes a little later.
+// The window itself is calling, so it is deleted a little later.
 void TEmbedWindows::Forget(TEmbedWindow* window)
 {
     const auto found = std::ranges::find(windows, window, &std::unique_ptr<TEmbedWindow>::get);
