@@ -103,7 +103,7 @@ TShownCaptions TSubtitleTrack::GetCaptionsAt(int64_t time, bool allClasses, int 
     return shown;
 }
 
-// They go by as if all were sung at one pace, and so many at once that the one that is sung is mostly among them.
+// Lyrics without times go by at one pace, so many at once that the line that is sung is mostly among them.
 TShownCaptions TSubtitleTrack::GetLyricsAt(double share) const
 {
     constexpr int mostAtOnce = 7;

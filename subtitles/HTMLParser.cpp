@@ -248,7 +248,7 @@ void THTMLParser::ReadLine(QStringView line)
     take(line.size());
 }
 
-// So that a line's end stands between two words.
+// Whether a blank is needed for a line's end to part two words.
 bool THTMLParser::EndsInWord() const
 {
     if (inTag)

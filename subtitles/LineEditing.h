@@ -25,6 +25,6 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine lin
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
 
-// Those between shift by one. The slots and the chosen class keep their numbers, so the order decides what shows.
+// Classes between shift by one. Slots and the chosen class keep their numbers, so the order decides what shows.
 void MoveClass(TSubtitleTrack& document, int from, int to);
 void MoveTrack(TSubtitleSet& set, int from, int to); // never so that a stream takes the place of files

@@ -70,7 +70,7 @@ TShownCaptions TSubtitleTrack::GetScriptCaptionsAt(int64_t time) const
     return shown;
 }
 
-// They only mirror the events; read as text, the file gives them the styles that other formats know.
+// A script's lines only mirror its events; read as text, the file gives them the styles that other formats know.
 void TSubtitleTrack::ReadScriptAsText()
 {
     const auto bytes = Script && !IsStream && FileExists(FileName) ? ReadFile(FileName, largestScript) : std::nullopt;

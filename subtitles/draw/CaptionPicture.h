@@ -36,6 +36,6 @@ class ICaptionSource {
 public:
     virtual ~ICaptionSource() = default;
 
-    // Those of all slots at a place in the media, ready to be blended. On the streaming thread, without a lock held.
+    // The captions of all slots at a place in the media, ready to be blended. On the streaming thread, without a lock.
     virtual TCaptionPicture CaptionsAt(Time position, const TCaptionArea& area) = 0;
 };

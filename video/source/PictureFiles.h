@@ -8,12 +8,12 @@
 bool IsPictureName(const QString& name);
 QStringList CollectPictures(const QString& folder); // in the order of their names
 
-// It has a picture's name, but moves or is of a kind that only a film's decoder reads.
+// A file with a picture's name that moves, or is of a kind that only a film's decoder reads.
 bool IsFilmInDisguise(const QString& name);
 
 // Upright and fitted into the frame; without one it keeps its size. Empty: damaged, too large, or a film.
 TPixels LoadPicture(const QString& name, QSize frame, bool fills);
 
-// These two wait for nothing.
+// These two read no file.
 QSize AllowedFrame(QSize size);
 TPixels FitPicture(const QImage& picture, QSize frame, bool fills = false); // on black, in proportion unless it fills

@@ -14,7 +14,7 @@ static std::atomic<qsizetype> nextInSequence = 0;
 
 static QSize SizeOf(const TPixels& picture) { return { picture.Width(), picture.Height() }; }
 
-// It has the shape of the wider one: on a wide stage neither picture jumps.
+// A transition has the shape of the wider picture: on a wide stage neither jumps.
 static QSize PassageBetween(QSize from, QSize to)
 {
     constexpr QSize largest(1920, 1080);

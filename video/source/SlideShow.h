@@ -15,7 +15,7 @@ class TSlideShow {
 public:
     TSlideShow(const TVideoOptions& options, QStringList pictures);
 
-    // One that can't be loaded leaves the list.
+    // A picture that can't be loaded leaves the list.
     bool IsEmpty() const { return pictures.isEmpty(); }
     QString ShownFile() const { return shown < 0 ? QString() : pictures[shown]; }
 

@@ -231,7 +231,7 @@ TVideoSource::TScreen TVideoSourceStream::Screen() const
     return chosen >= 0 && chosen <= TVideoSource::Album ? TVideoSource::TScreen(chosen) : TVideoSource::Effects;
 }
 
-// Empty: each has its own.
+// The one size of all pictures. Empty: each has its own.
 QSize TVideoSourceStream::SizeOfPictures() const
 {
     if (Role == Slides && visuals.SVPhotosOwnSize)

@@ -102,7 +102,7 @@ void TFramePlan::ChooseAmongOffers(const InputPin& renderer)
 
 // ---- working pictures -----------------------------------------------------------------------------
 
-// They come back, on any thread, when they have left the screen.
+// Working pictures come back, on any thread, when they have left the screen.
 class TFrameMaker::TPool : public std::enable_shared_from_this<TPool> {
 public:
     TWorking Get(const TPictureShape& shape)
