@@ -56,7 +56,7 @@ private:
     QFile note;
 };
 
-// So is the first work after each start, for some seconds of sound or pictures. Null: it is over.
+// The first work after each start is a trial too, for some seconds of sound or pictures. Null: that is over.
 class TFirstWork {
 public:
     std::unique_ptr<TPlugInTrial> Try(const QString& fileName); // held for a call

@@ -33,7 +33,7 @@ QString TextIn(QStringView line)
     return (end == 0 ? line : line.sliced(1, end - 1)).toString();
 }
 
-// Its type stands behind it: "a.wav WAVE".
+// Behind the file's name stands its type: "a.wav WAVE".
 QString FileIn(QStringView line)
 {
     const qsizetype blank = line.endsWith(u'"') ? -1 : std::max(line.lastIndexOf(u' '), line.lastIndexOf(u'\t'));

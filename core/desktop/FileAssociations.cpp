@@ -25,11 +25,11 @@ constexpr const char *installedOpener = "vantorel.desktop", *builtOpener = "vant
 // An installed player came with all of this.
 bool IsInstalled() { return !SharedFolder().isEmpty(); }
 
-// One that was only built must never stand in the place of an installed one, which may come or go at any time.
+// A player that was only built must never stand in the place of an installed one, which may come or go at any time.
 QByteArray Opener() { return IsInstalled() ? installedOpener : builtOpener; }
 QByteArray Adder() { return IsInstalled() ? "vantorel-add.desktop" : "vantorel-built-add.desktop"; }
 
-// It names no type of film or music: where a person has chosen nothing, that alone would take it from other programs.
+// The entry names no type of film or music: where nobody has chosen, that alone would take it from other programs.
 constexpr const char* openerText = R"([Desktop Entry]
 Type=Application
 Name=The Vantorel

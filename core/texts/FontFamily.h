@@ -2,5 +2,5 @@
 
 #include <QString>
 
-// That family if the machine has it; else the one that the language file names, or the player's own.
+// `family` if the machine has it; else the one that the language file names, or the player's own.
 QString AvailableFamily(const QString& family);

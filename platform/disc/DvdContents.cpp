@@ -129,7 +129,7 @@ DvdTitle TitleOf(const ifo_handle_t& set, const title_info_t& entry)
     return title;
 }
 
-// Those that a person can call; each stands there once for each language.
+// The kinds of menus that a person can call; each stands there once for each language.
 unsigned KindsOf(const pgci_ut_t* menus)
 {
     unsigned kinds = 0;

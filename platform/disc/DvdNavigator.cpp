@@ -236,7 +236,7 @@ void DvdNavigator::TakeEvent(const Event& event, Hold& hold)
     }
 }
 
-// Once all that was read has been taken.
+// Ends the disc, once all that was read has been taken.
 void DvdNavigator::Finish(const Event& event)
 {
     EndPicture();
@@ -408,7 +408,7 @@ bool DvdNavigator::GoTo(int title, Time position)
 
 // ---- scanning -------------------------------------------------------------------------------------
 
-// One picture, then a leap.
+// Scanning shows one picture, and then leaps.
 void DvdNavigator::ScanOn(Hold& hold)
 {
     constexpr Time step = second / 4;

@@ -127,7 +127,7 @@ struct PatientFile::Shared {
         return S_OK;
     }
 
-    // It was when it was opened, and a scratch elsewhere doesn't change that. What the system has kept doesn't count.
+    // The start was readable once, and a scratch elsewhere doesn't change that. What the system has kept doesn't count.
     bool IsStartReadable() const
     {
         char byte = 0;

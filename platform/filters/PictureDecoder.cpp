@@ -170,7 +170,7 @@ Result PictureDecoder::FollowPicture(const AVFrame& frame)
     lastNative = native;
     const Guid current = Output().Type().subtype;
     const auto flags = av_pix_fmt_desc_get(AVPixelFormat(frame.format))->flags;
-    // Others are more than their planes.
+    // Pictures with a palette, or in a graphics card's memory, are more than their planes.
     const bool fits = !(flags & (AV_PIX_FMT_FLAG_PAL | AV_PIX_FMT_FLAG_HWACCEL)) && GivesAnyLayout();
     if (fits && PixelsOf(Output().Type()) != PlainFormat(frame.format) && Succeeded(Output().ChangeType(native)))
         return S_OK;

@@ -269,7 +269,7 @@ Time PieceReader::TimeOfNext(const Part& part) const
         - av_rescale_q(std::max<int64_t>(film.start_time, 0), { 1, AV_TIME_BASE }, graphTime);
 }
 
-// Where another film was put in between, its times are others. Each list gets there by itself.
+// An advertisement that was put in between has times of its own. Pictures and sound come to it at different moments.
 void PieceReader::MendTimes(Part& part) const
 {
     AVPacket& next = *part.Next;

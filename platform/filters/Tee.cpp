@@ -91,7 +91,7 @@ Result Tee::TeeInput::Receive(SampleRef sample)
     return takers ? S_OK : S_FALSE;
 }
 
-// It comes to all at once, since each returns only when its last sound was heard.
+// The end comes to all branches at once, since each returns only when its last sound was heard.
 Result Tee::TeeInput::EndOfStream()
 {
     std::lock_guard hold(receiveLock);

@@ -14,7 +14,7 @@ QImage Premultiplied(QImage picture, Screen::Blend blend)
     case Screen::Blend::Transparency:
         break;
     }
-    // Its alpha has the opposite sense, whatever the picture's own format says about it.
+    // The alpha has the opposite sense, whatever the picture's own format says about it.
     QImage result(picture.size(), QImage::Format_ARGB32_Premultiplied);
     for (int y = 0; y < picture.height(); ++y) {
         const auto* from = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
