@@ -7,12 +7,11 @@
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/FileReader.h"
 #include "platform/filters/Packets.h"
+#include "platform/filters/SoundNames.h"
 #include "platform/graph/FilterGraph.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/Log.h"
-
-#include <QLocale>
 
 namespace {
 
@@ -38,7 +37,7 @@ QString NameOf(const TDemuxAudioTrack& track, int ordinal)
             tag = name;
     }
     const WaveFormat wave = track.Wave();
-    return QStringLiteral("Audio %1(%2Hz %3Ch)").arg(tag, QLocale().toString(wave.nSamplesPerSec)).arg(wave.nChannels);
+    return SoundName(tag, int(wave.nSamplesPerSec), wave.nChannels);
 }
 
 // Whether one decoder will do for both.

@@ -2,6 +2,7 @@
 
 #include "platform/filters/CodecTypes.h"
 #include "platform/filters/Packets.h"
+#include "platform/filters/SoundNames.h"
 #include "platform/graph/FilterGraph.h"
 
 static std::atomic<MatroskaNamesReader> readMatroskaNames { nullptr };
@@ -60,6 +61,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
         found.push_back({ stream->index,
             { types.front(), false, group, NameOf(*stream), Text(*stream, "language"), FlagsOf(*stream) } });
     }
+    NameSounds(found);
     for (const int group : { pictureGroup, soundGroup, subtitleGroup })
         AddPins(found, group);
     SetContents(std::move(found), std::move(chapters));
@@ -100,6 +102,20 @@ QString Splitter::NameOf(const AVStream& stream) const
         return title;
     const bool isQuality = qualities.CanChoose() && stream.codecpar->codec_type == AVMEDIA_TYPE_VIDEO;
     return isQuality ? qualities.NameOf(stream.index) : Text(stream, "comment");
+}
+
+void Splitter::NameSounds(std::vector<Track>& tracks) const
+{
+    std::vector<const AVStream*> nameless;
+    for (const auto& [stream, about] : tracks) {
+        if (about.group == soundGroup && about.name.isEmpty())
+            nameless.push_back(container->Streams()[size_t(stream)]);
+    }
+    QStringList names = SoundNames(nameless);
+    for (auto& [stream, about] : tracks) {
+        if (about.group == soundGroup && about.name.isEmpty())
+            about.name = names.takeFirst();
+    }
 }
 
 // Only the first pin of a kind is played, except of subtitles.

@@ -1,6 +1,7 @@
 #include "platform/filters/AddressReader.h"
 #include "platform/filters/Container.h"
 #include "platform/filters/PieceReader.h"
+#include "platform/filters/SoundNames.h"
 #include "platform/text/Files.h"
 #include "tests/Media.h"
 #include "tests/sources/network/SmallServer.h"
@@ -163,6 +164,21 @@ TEST(Pieces, PlayInTheBestQualityThatTheConnectionCarries)
     EXPECT_EQ(qualities.Best(), 0);
     carry(second / 10);
     EXPECT_EQ(qualities.Best(), 2);
+}
+
+TEST(Pieces, NameTheirSoundTracks)
+{
+    Media("languages/list.mpd",
+        "-f lavfi -i testsrc2=s=64x48:d=2 -f lavfi -i sine=d=2 -map 0 -map 1 -map 1 -map 1 -c:v libx264 -c:a aac "
+        "-b:a:0 64k -b:a:1 64k -b:a:2 128k -metadata:s:a:0 language=kor -metadata:s:a:1 language=eng "
+        "-metadata:s:a:2 language=eng -f dash -adaptation_sets 'id=0,streams=0 id=1,streams=1 id=2,streams=2,3'");
+    const SmallServer server(FolderServer(Folder()));
+    const Film film(server, "languages/list.mpd");
+    ASSERT_TRUE(film.container);
+    const auto streams = film.container->Streams().subspan(1);
+    const QStringList names = SoundNames({ streams.begin(), streams.end() });
+    const QString name = SoundName("AAC", 44100, 1);
+    EXPECT_EQ(names, QStringList({ name, name + ", 64 kbit/s", name + ", 128 kbit/s" }));
 }
 
 // Its first piece comes once more before the fourth. Then the film's own times lead ahead.
