@@ -89,28 +89,33 @@ std::atomic<double> Carriage::carried { std::numeric_limits<double>::infinity() 
 
 void Carriage::Begin(int64_t rate, bool live)
 {
-    bitRate = double(rate);
+    if (std::exchange(bitRate, double(rate)) != double(rate))
+        length = waitedFor = restedFor = 0;
     isLive = live;
-    start.reset();
-    waitedFor = 0;
+    last.reset();
 }
 
 void Carriage::Note(std::optional<Time> media, Time waited)
 {
-    constexpr Time enoughMedia = 10 * second, enoughWaiting = 15 * second;
+    constexpr Time enoughMedia = 10 * second, enoughWaiting = 8 * second;
     constexpr Time longestWait = 3 * second; // else the server was away, which says nothing of the connection
+    constexpr Time atOnce = millisecond / 5; // what was read when the film was opened
+    const Time now = MachineTime();
+    const Time rested = now - waited - std::exchange(lastNote, now);
+    if (!bitRate || (!last && waited < atOnce))
+        return;
     waitedFor += std::min(waited, longestWait);
-    if (!media)
+    restedFor += last ? std::max<Time>(rested, 0) : 0;
+    if (media)
+        length += *media - std::exchange(last, media).value_or(*media);
+    if (length < enoughMedia && waitedFor < enoughWaiting)
         return;
-    start = start.value_or(*media);
-    const Time length = *media - *start;
-    if (!bitRate || (length < enoughMedia && waitedFor < enoughWaiting))
-        return;
-    const double share = double(length) / double(std::max<Time>(waitedFor, 1));
-    if (!isLive || share < 0.9)
-        carried = bitRate * share;
-    else // a live film comes no faster than it plays
+    // What came while the reader rested cost no waiting, so the connection lies between these.
+    const double bits = bitRate * double(std::max<Time>(length, 0));
+    const double least = bits / double(waitedFor + restedFor + 1), most = bits / double(waitedFor + 1);
+    if (isLive && most > 0.9 * bitRate) // it comes no faster than it plays
         carried = std::max<double>(carried, bitRate * 1.5);
-    start.reset();
-    waitedFor = 0;
+    else
+        carried = std::clamp<double>(carried, least, most);
+    length = waitedFor = restedFor = 0;
 }

@@ -49,6 +49,11 @@ private:
 
     double bitRate = 0;
     bool isLive = false;
-    std::optional<Time> start;
-    Time waitedFor = 0;
+    Time lastNote = 0;
+    std::optional<Time> last; // where the film had come to then
+
+    // Since it was last judged.
+    Time length = 0;    // of the film, that has come
+    Time waitedFor = 0; // it
+    Time restedFor = 0; // between two reads
 };

@@ -154,16 +154,31 @@ TEST(Pieces, PlayInTheBestQualityThatTheConnectionCarries)
     EXPECT_EQ(qualities.SoundWith(2, 3), 3);
     EXPECT_EQ(qualities.SoundWith(0, 3), 1);
 
-    const auto carry = [&](Time waitedForASecond) {
+    // How long each second of the film keeps one waiting.
+    constexpr Time weak = 2 * second, good = second / 10;
+    const std::vector<Time> readWhenItWasOpened(9, 0);
+    const auto with = [](std::vector<Time> waits, size_t count, Time wait) {
+        waits.insert(waits.end(), count, wait);
+        return waits;
+    };
+    const struct {
+        const char* What;
+        std::vector<Time> Waits;
+        int Best;
+    } lines[] = {
+        { "a weak line", with(readWhenItWasOpened, 6, weak), 0 },
+        { "it stays weak", with({}, 6, weak), 0 },
+        { "a good one", with({}, 12, good), 2 },
+        { "the server was away", with(with({ good }, 1, 40 * second), 12, good), 2 },
+    };
+    for (const auto& line : lines) {
         Carriage carriage;
         carriage.Begin(qualities.BitRateOf(2), false);
-        for (int i = 0; i < 20; i++)
-            carriage.Note(i * second, waitedForASecond);
-    };
-    carry(2 * second);
-    EXPECT_EQ(qualities.Best(), 0);
-    carry(second / 10);
-    EXPECT_EQ(qualities.Best(), 2);
+        Time media = 0;
+        for (const Time wait : line.Waits)
+            carriage.Note(media += second, wait);
+        EXPECT_EQ(qualities.Best(), line.Best) << line.What;
+    }
 }
 
 TEST(Pieces, NameTheirSoundTracks)
