@@ -7,6 +7,8 @@
 #include "engine/Playback.h"
 #include "engine/SoundTracks.h"
 #include "engine/StreamFacts.h"
+#include "filterbase/graph/GraphTools.h"
+#include "filterbase/graph/MediaTypes.h"
 #include "forms/information/Information.h"
 #include "forms/information/PlayInfoText.h"
 #include "forms/information/PropertyPageForm.h"
@@ -14,6 +16,8 @@
 #include "menus/GeneralMenus.h"
 #include "menus/SpecialRows.h"
 #include "platform/filters/SplitterEvents.h"
+#include "platform/graph/FilterTable.h"
+#include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "plugins/PlugIns.h"
 #include "plugins/speech/Speech.h"
@@ -23,6 +27,8 @@
 namespace {
 
 constexpr TMessage streamSelectMsg { "StreamSelectMsg", "선택: %s" };
+constexpr TMessageArray filterDoesPicture { "FilterDoesPicture", "영상 디코딩", "영상 처리", "영상 출력" };
+constexpr TMessageArray filterDoesSound { "FilterDoesSound", "소리 디코딩", "소리 처리", "소리 출력" };
 
 QString NameOf(const IAMStreamSelect::Stream& stream, int index)
 {
@@ -74,10 +80,30 @@ TMenuNode::TRows StreamRows(TPlayer& player, const std::shared_ptr<IAMStreamSele
     return rows;
 }
 
+// In place of the names by which graphs are stored. Devices and other people's filters keep theirs.
+QString TaskOf(Filter& filter)
+{
+    const RegisteredFilter* row = FilterTable::Machine().Find(filter.ClassId());
+    const auto* input = FindConnectedPin<InputPin>(filter);
+    if ((row && !row->fileName.isEmpty()) || (!input && !Query<IFileSourceFilter>(&filter)))
+        return ReadableNames(filter.Name());
+    if (!input)
+        return TMessage("FilterReadsMsg", "파일 읽기");
+    const MediaType type = input->Type();
+    if (type.major == MEDIATYPE_Stream)
+        return TMessage("FilterSplitsMsg", "스트림 분리");
+    const bool isEnd = OutputsOf(filter).empty();
+    if (type.major == MEDIATYPE_Video)
+        return filterDoesPicture[isEnd ? 2 : IsUncompressedVideoType(type)];
+    if (type.major == MEDIATYPE_Audio)
+        return filterDoesSound[isEnd ? 2 : IsRawAudioType(type)];
+    return TMessage("FilterSubtitlesMsg", "자막 읽기");
+}
+
 // A filter with neither settings nor streams is grey.
 TMenuNode FilterRow(TPlayer& player, const std::shared_ptr<Filter>& filter)
 {
-    const QString caption = Literal(ReadableNames(filter->Name()));
+    const QString caption = Literal(TaskOf(*filter));
     const auto streams = Query<IAMStreamSelect>(filter);
     TMenuNode::TRows rows = streams ? StreamRows(player, streams) : TMenuNode::TRows();
     if (FilterHasSettings(*filter)) {
