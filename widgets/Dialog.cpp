@@ -158,6 +158,7 @@ void TDialog::Buttons(const std::vector<TButton>& buttons)
     auto* row = new QHBoxLayout;
     row->setObjectName(buttonRow);
     row->addStretch();
+    int tools = 0; // those beside one that closes stand apart, on the left
     for (const TButton& each : buttons) {
         auto* button = new QPushButton(each.Text, this);
         button->setObjectName(each.Name);
@@ -169,7 +170,10 @@ void TDialog::Buttons(const std::vector<TButton>& buttons)
             if (each.Role != Stay)
                 done(each.Role == Accept ? Accepted : Rejected);
         });
-        row->addWidget(button);
+        if (each.Role == Stay && first.Role != Stay)
+            row->insertWidget(tools++, button);
+        else
+            row->addWidget(button);
     }
     rows->addSpacing(Look::RowGap);
     rows->addLayout(row);
