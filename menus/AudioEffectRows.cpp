@@ -21,7 +21,7 @@ constexpr TMessageArray audioChannelSelectMsg { "AudioChannelSelectMsg", "양쪽
 constexpr TMessageArray audioEqulizerModeMsg { "AudioEqulizerModeMsg", "이퀄라이저를 주파수 영역에서 처리합니다.",
     "이퀄라이저를 시간 영역에서 처리합니다.", "이퀄라이저를 파라메트릭 필터로 처리합니다." };
 constexpr TMessage equlizerSelectMsg { "EqulizerSelectMsg", "%s로 설정합니다." };
-constexpr TMessage audio3DMsg { "Audio3DMsg", "3D 볼륨을 %d로 합니다." };
+constexpr TMessage audio3DMsg { "Audio3DMsg", "3D 음향을 %d로 합니다." };
 
 constexpr int normalAmp = 1000, normalWidth = 5000;
 

@@ -189,7 +189,7 @@ TMenuNode CaptionAlignMenu(TPlayer& player, TCaptionSlotOptions& first)
             Step(player, "N103", "자막을 아래로 내림", "Ctrl+[", first.Percent, By(-1), captionTBSpaceMsg),
             Step(player, "N104", "자막을 위로 올림", "Ctrl+]", first.Percent, By(1), captionTBSpaceMsg),
             Step(player, "N213", "좌우 여백 줄이기", "Alt+[", first.LRPercent, By(-1), captionLRSpaceMsg),
-            Step(player, "N214", "좌우 여백 늘이기", "Alt+]", first.LRPercent, By(1), captionLRSpaceMsg),
+            Step(player, "N214", "좌우 여백 늘리기", "Alt+]", first.LRPercent, By(1), captionLRSpaceMsg),
             Line(),
             Item("N417", "다음 정렬", "F11", nextAlignment),
             align("N82", 0, "왼(위)쪽 정렬"),

@@ -195,7 +195,7 @@ constexpr TPage pages[] = {
     { leaf, "ExtCodecForm", "외부 코덱", Rows::extCodecs, Make<TExtCodecForm> },
 
     { branch, "ConfigDiscsForm", "DVD", Rows::discs, Make<TBaseConfigForm> },
-    { leaf, "ConfigTelevisionForm", "TV", Rows::television, Make<TBaseConfigForm> },
+    { branch, "ConfigTelevisionForm", "TV", Rows::television, Make<TBaseConfigForm> },
 };
 
 } // namespace

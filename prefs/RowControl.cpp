@@ -3,6 +3,7 @@
 #include "core/AppPaths.h"
 #include "core/Colors.h"
 #include "core/texts/FontFamily.h"
+#include "core/texts/MessageTable.h"
 #include "forms/tools/ChoiceDialogs.h"
 #include "forms/tools/FileQuestion.h"
 #include "platform/threads/Inquiry.h"
@@ -21,8 +22,11 @@
 #include <QTimeEdit>
 
 #include <cmath>
+#include <string_view>
 
 namespace {
+
+constexpr TMessage secondsUnit { "CfgSecondsUnit", "초" };
 
 template <class Control> Control* Named(const TPageRow& row, QWidget* parent, const char* ending = "")
 {
@@ -77,7 +81,9 @@ public:
         field = Named<QDoubleSpinBox>(row, Widget);
         field->setDecimals(row.Decimals);
         field->setSingleStep(std::max(1 / row.Per, std::pow(10, -row.Decimals)));
-        field->setSuffix(*row.Unit ? u' ' + QString(row.Unit) : QString());
+        const bool isInSeconds = row.Unit == std::string_view("s"); // the only unit that has a word of its own
+        const QString unit = isInSeconds ? secondsUnit : QString(row.Unit);
+        field->setSuffix(unit.isEmpty() ? unit : u' ' + unit);
         field->setKeyboardTracking(false); // "1" on its way to "100" isn't a wish
         field->setFixedWidth(FieldWidth(page));
         QObject::connect(
@@ -212,7 +218,7 @@ public:
             return;
         auto* button = new QPushButton("...", Widget);
         button->setAutoDefault(false);
-        button->setFixedWidth(2 * Look::Margin);
+        button->setFixedWidth(std::max(2 * Look::Margin, button->sizeHint().height())); // it grows with the letters
         line.addWidget(button);
         QObject::connect(button, &QPushButton::clicked, button, [this] {
             const QString start = edit->text().isEmpty() ? QString() : ExpandAppRelativePath(edit->text()) + u'/';

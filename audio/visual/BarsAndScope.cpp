@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr TMessage builtInVis1Msg { "BuiltInVis1Msg", "내장시각화(BuiltIn Visual)" };
+constexpr TMessage builtInVis1Msg { "BuiltInVis1Msg", "내장 시각화" };
 constexpr TMessage builtInVis2Msg { "BuiltInVis2Msg", "주파수 분석(Frequency Analysis)" };
 constexpr TMessage builtInVis3Msg { "BuiltInVis3Msg", "파형 분석(Waveform Analysis)" };
 constexpr TMessage builtInVis4Msg { "BuiltInVis4Msg", "주파수+파형 분석" };

@@ -22,7 +22,7 @@ TFileInfoForm::TFileInfoForm(QStringList listed, bool hasCurrent, int chosen, QW
     for (const QString& file : files)
         names << NameInFolder(ReadableNames(file));
     if (hasCurrent)
-        names.first() = "[Current File]";
+        names.first() = TMessage("FileInfoCurrent", "[현재 파일]");
     QComboBox* choice = NameChoice("TntComboBox1", this);
     choice->setModel(new QStringListModel(names, choice));
     choice->setCurrentIndex(chosen < files.size() ? chosen : 0);

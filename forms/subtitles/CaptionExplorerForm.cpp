@@ -489,8 +489,8 @@ void TCaptionExplorerForm::UpdateSyncStatus()
     const int64_t global = player.Subtitles->Set().SyncOffset,
                   local = index < track->GetClassCount() ? track->Classes[size_t(index)].Offset : 0;
     const auto text = [](int64_t ms) { return SignedClockText(ms) + ", " + QString::number(ms) + "ms"; };
-    status->setText(
-        "Global: " + text(global) + "  +  Local: " + text(local) + " = Total Sync Time: " + text(global + local));
+    status->setText(TMessage("CapExpSyncStatus", "전체: %s  +  이 언어: %s  =  싱크: %s")
+                        .With(text(global), text(local), text(global + local)));
 }
 
 void TCaptionExplorerForm::GoToCurrentLine()

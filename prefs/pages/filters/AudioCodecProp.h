@@ -7,9 +7,9 @@ namespace Rows {
 
 inline constexpr TPageRow audioFamily[] = {
     Choice("CodecMPEGOutMode", "스피커",
-        "풀린 그대로|모노|스테레오|앞 3|앞 2, 뒤 1|앞 3, 뒤 1|앞 2, 뒤 2|앞 3, 뒤 2|모노와 우퍼|"
+        "원래 채널대로|모노|스테레오|앞 3|앞 2, 뒤 1|앞 3, 뒤 1|앞 2, 뒤 2|앞 3, 뒤 2|모노와 우퍼|"
         "스테레오와 우퍼|앞 3과 우퍼|앞 2, 뒤 1과 우퍼|앞 3, 뒤 1과 우퍼|앞 2, 뒤 2와 우퍼|5.1|"
-        "스테레오, 돌비 서라운드|스테레오, 프로로직 II|S/PDIF (리시버가 풂)|돌비 디코더, 가상 5채널|"
+        "스테레오, 돌비 서라운드|스테레오, 프로로직 II|S/PDIF (리시버가 디코딩)|돌비 디코더, 가상 5채널|"
         "돌비 디코더, 가상 6채널|헤드폰 1|헤드폰 2"),
     Check("CodecMPEGAutoGainCtl", "음량을 자동으로 조절"),
     Check("CodecMPEGBoost", "섞은 소리를 크게"),
@@ -33,12 +33,11 @@ inline constexpr TPageRow decodedSound[] = {
         .Else(18)
         .If("AudioOutputMode", 1, 2),
     Check("AudioAC3ReEncode", "디스크의 PCM을 AC-3로 압축").If("AudioOutputMode", 2).WhenReopened(),
-    Check("AudioAC3DTSPCMNot", "압축된 소리를 푼 PCM은 다시 압축하지 않음").WhenReopened(),
+    Check("AudioAC3DTSPCMNot", "압축된 소리를 디코딩한 PCM은 다시 압축하지 않음").WhenReopened(),
     Choice("ACResampleRate", "샘플링 주파수",
         "파일과 같이|44100 Hz|48000 Hz|96000 Hz|22050 Hz|24000 Hz|11025 Hz|12000 Hz|8000 Hz"),
     Choice("ACResampleMode", "변환 방법",
-        "Internal|AVC Fast mode|AVC Normal mode|AVC HQ mode|sinc HQ mode|sinc Normal mode|sinc Fast mode|"
-        "zoh Normal mode|linear Normal mode")
+        "내장|FFmpeg, 빠르게|FFmpeg, 보통|FFmpeg, 고품질|Sinc, 고품질|Sinc, 보통|Sinc, 빠르게|샘플을 반복|직선 보간")
         .If("ACResampleRate"),
     Number("ACResampleLimit", "이보다 낮은 주파수만", 1000, 384000)
         .In("Hz")

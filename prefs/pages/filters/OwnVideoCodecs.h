@@ -6,7 +6,8 @@ namespace Rows {
 
 inline constexpr TPageRow ownVideoCodecs[] = {
     Note("OwnDecodersNote",
-        "고르지 않은 형식은 다른 디코더를 정하지 않았을 때만 맡습니다. 그대로 풀 수 없는 것은 시스템의 디코더가 "
+        "고르지 않은 형식은 다른 디코더를 정하지 않았을 때만 맡습니다. 빠짐없이 디코딩할 수 없는 것은 시스템의 "
+        "디코더가 "
         "맡습니다."),
     Heading("TakenHeading", "내장 디코더가 가장 먼저 맡는 형식").InColumns(3),
     Check("CodecXVID", "Xvid").WhenReopened(),

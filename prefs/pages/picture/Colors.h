@@ -13,7 +13,7 @@ inline constexpr TPageRow colors[] = {
     Slider("LumOffset", "밝기", -256, 256).If("PictureProperty"),
     Slider("LumGain", "명암", 0, 256).In("%", 1.28).If("PictureProperty").Clamped(),
     Slider("Saturation", "색감", 0, 128).In("%", 0.64).If("PictureProperty"),
-    Slider("HUE", "색상", -180, 180).In("°").If("PictureProperty"),
+    Slider("HUE", "색조", -180, 180).In("°").If("PictureProperty"),
     Slider("GammaCorrection", "감마", 1, 400).In("", 100, 2).If("PictureProperty"),
     Slider("GammaCorrectionR", "빨강 감마", 1, 400).In("", 100, 2).If("PictureProperty"),
     Slider("GammaCorrectionG", "초록 감마", 1, 400).In("", 100, 2).If("PictureProperty"),

@@ -36,7 +36,7 @@ inline constexpr TPageRow discs[] = {
     Check("DVDNotuseVidTrans", "영상 처리를 하지 않음").Then(Rewire),
     Check("DVDNotuseAudTrans", "소리 처리를 하지 않음").Then(Rewire),
     Heading("DiscDecoders", "DVD의 디코더"),
-    Note("DiscDecodersNote", "메뉴의 버튼과 자막은 내장 영상 디코더만 그립니다."),
+    Note("DiscDecodersNote", "메뉴의 단추와 자막은 내장 영상 디코더만 그립니다."),
     Check("UseVideoCodecDVD", "영상은 항상 내장 디코더로").WhenReopened(),
     Choice("DVDVideoDecoder", "영상", Filters<Mpeg2Video, 0, 1>).Unless("UseVideoCodecDVD").WhenReopened(),
     Check("UseAudioCodecDVD", "소리는 항상 내장 디코더로").WhenReopened(),

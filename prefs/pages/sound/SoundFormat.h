@@ -10,8 +10,7 @@ inline constexpr TPageRow soundFormat[] = {
     Choice("AFResampleRate", "샘플링 주파수",
         "파일과 같이|44100 Hz|48000 Hz|96000 Hz|22050 Hz|24000 Hz|11025 Hz|12000 Hz|8000 Hz"),
     Choice("AFResampleMode", "변환 방법",
-        "Internal|AVC Fast mode|AVC Normal mode|AVC HQ mode|sinc HQ mode|sinc Normal mode|sinc Fast mode|"
-        "zoh Normal mode|linear Normal mode")
+        "내장|FFmpeg, 빠르게|FFmpeg, 보통|FFmpeg, 고품질|Sinc, 고품질|Sinc, 보통|Sinc, 빠르게|샘플을 반복|직선 보간")
         .If("AFResampleRate"),
     Number("AFResampleIfVal", "이보다 낮은 주파수만", 1000, 384000)
         .In("Hz")
