@@ -1,4 +1,5 @@
-// From an item's name to the graph that plays it.
+// From an item's name to the graph that plays it. A person's lists say which sources open which items; see
+// TEngineOptions.
 #pragma once
 
 #include "engine/UrlKind.h"

@@ -6,7 +6,6 @@
 #include "engine/ArchiveList.h"
 #include "engine/ContainerFile.h"
 #include "engine/MediaLibraries.h"
-#include "engine/OpenEngines.h"
 #include "engine/ServerCertificate.h"
 #include "engine/StreamFacts.h"
 #include "engine/builder/PlugInSources.h"
@@ -124,7 +123,7 @@ void TFileJob::Build()
     }
     if (OpenDvd(*this)) // with its menus
         return;
-    Built = OpenWithEngines(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
+    Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
     const bool hasAskedServer = IsWebAddress(Request.FileName) && !IsInArchive(Request.FileName);
     const bool isExplained = Built.Outcome == E_LOGIN_CANCELLED || Built.Outcome == E_ACCESSDENIED;
     // Whatever the filters make of a server that doesn't answer, or refuses.

@@ -3,7 +3,7 @@
 #include "measure/OwnAndMachine.h"
 #include "measure/Table.h"
 
-#include "engine/OpenEngines.h"
+#include "engine/GraphSetup.h"
 #include "engine/builder/OwnFilters.h"
 #include "filterbase/BuiltInFilters.h"
 #include "platform/filters/MachineFilters.h"
@@ -80,7 +80,7 @@ int MeasureOnce(const QString& name, bool isOwn)
         task.Address = ExamineAddress(name, ExtensionOfFile(name).toUpper());
         task.Context.Server = task.Address.Server;
     }
-    if (Failed(OpenWithEngines(graph, task).Outcome) || Failed(graph.Pause()) || !graph.Settle(patience))
+    if (Failed(SetUpGraph(graph, task).Outcome) || Failed(graph.Pause()) || !graph.Settle(patience))
         return 1;
     const double first = Since(clock);
 
