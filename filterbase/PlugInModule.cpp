@@ -14,6 +14,11 @@
 namespace {
 
 constexpr TMessage missingExport { "PlugInNoExportMsg", "\"%s\" 함수가 없습니다." };
+constexpr TMessage otherVersion { "PlugInOtherVersionMsg", "이 프로그램이 모르는 버전입니다(%s)." };
+constexpr TMessage noModules { "PlugInNoModulesMsg", "모듈이 하나도 없습니다." };
+constexpr TMessage otherSystem { "PlugInOtherSystemMsg", "다른 운영 체제용 파일입니다." };
+constexpr TMessage unknownName { "PlugInNameMsg", "파일 이름이 %s 가운데 하나로 시작해야 합니다." };
+constexpr QLatin1StringView beginnings("dsp_, in_, enc_, vis_, gen_, FLT_, DI_");
 
 constexpr TMessage hasCrashed { "PlugInCrashedMsg", "여기서 프로그램이 비정상 종료되어 더는 불러오지 않습니다." };
 
@@ -116,6 +121,20 @@ QStringList FindPlugIns(const QString& folder, QStringView beginning)
     return found;
 }
 
+std::vector<TPlugInProblem> FindMisplacedFiles(const QString& folder)
+{
+    const QString known = QString(beginnings).replace(", ", "*;") + u'*';
+    std::vector<TPlugInProblem> found;
+    for (const FileEntry& entry : folder.isEmpty() ? std::vector<FileEntry>() : ListFolder(folder)) {
+        const QString name = NameInFolder(entry.Name);
+        if (!entry.IsFolder && MatchesMask(name, u"*.dll"))
+            found.push_back({ entry.Name, otherSystem });
+        else if (!entry.IsFolder && MatchesMask(name, u"*.so") && !MatchesMask(name, known))
+            found.push_back({ entry.Name, unknownName.With(QString(beginnings)) });
+    }
+    return found;
+}
+
 bool IsLeftOut(const QString& fileName) { return Problems().IsLeftOut(fileName); }
 
 TCodecModule LoadPlugIn(const QString& fileName)
@@ -205,6 +224,13 @@ void NotePlugInFault(const QString& fileName) { NotePlugInProblem(fileName, Text
 void NoteMissingExport(const QString& fileName, const char* name)
 {
     NotePlugInProblem(fileName, missingExport.With(name));
+}
+
+void NoteNoModules(const QString& fileName) { NotePlugInProblem(fileName, noModules); }
+
+void NoteOtherVersion(const QString& fileName, int version)
+{
+    NotePlugInProblem(fileName, otherVersion.With(QString::number(version, 16)));
 }
 
 void TryPlugInAgain(const QString& fileName) { Problems().Forget(fileName); }

@@ -80,4 +80,8 @@ std::vector<TPlugInProblem> PlugInProblems();
 QStringList TakeNewCrashes(); // of which the program has died since somebody asked; mostly at its last end
 void NotePlugInProblem(const QString& fileName, const QString& why);
 void NoteMissingExport(const QString& fileName, const char* name);
-void TryPlugInAgain(const QString& fileName); // forgets what is held against it
+void NoteNoModules(const QString& fileName);
+void NoteOtherVersion(const QString& fileName, int version); // as its header says
+
+std::vector<TPlugInProblem> FindMisplacedFiles(const QString& folder); // that look like plug-ins, but aren't loaded
+void TryPlugInAgain(const QString& fileName);                          // forgets what is held against it

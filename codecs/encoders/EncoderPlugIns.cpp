@@ -29,13 +29,18 @@ void AddTypes(const QString& fileName, TAudioEncoderArray& found)
     data.Library.Bind(data.ConfigAudio3, "ConfigAudio3");
 
     const TPlugInTrial trial(fileName);
+    const size_t before = found.size();
     for (int index = 0; index < mostTypes; index++) {
         char description[VTL_TITLE_SIZE] = {};
-        if (!CallPlugIn(fileName, [&] { data.Type = getType(index, description); }) || data.Type == 0)
+        if (!CallPlugIn(fileName, [&] { data.Type = getType(index, description); }))
+            return;
+        if (data.Type == 0)
             break;
         data.Description = QString::fromUtf8(description, qsizetype(strnlen(description, sizeof description)));
         found.push_back(data);
     }
+    if (found.size() == before)
+        NoteNoModules(fileName);
 }
 
 } // namespace

@@ -59,8 +59,10 @@ template <class Module> void TDspPlugInList<Module>::ReadModules(TDspPlugInBuf<M
         return;
     }
     const TPlugInTrial trial(file.FileName);
+    int version = 0;
     while (file.Modules.size() < mostModules) {
         const auto* header = getHeader();
+        version = header ? header->version : 0;
         Module* module = header && header->getModule ? header->getModule(int32_t(file.Modules.size())) : nullptr;
         if (!module)
             break;
@@ -71,6 +73,9 @@ template <class Module> void TDspPlugInList<Module>::ReadModules(TDspPlugInBuf<M
         file.Modules.push_back(module);
         file.Enabled.push_back(false);
     }
+    constexpr int knownVersion = 1;
+    if (file.Modules.empty())
+        version == knownVersion ? NoteNoModules(file.FileName) : NoteOtherVersion(file.FileName, version);
 }
 
 template <class Module> TDspPlugInBuf<Module>& TDspPlugInList<Module>::Find(const QString& fileName)

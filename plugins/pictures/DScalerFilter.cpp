@@ -66,7 +66,10 @@ std::unique_ptr<TDScalerFilter> TDScalerFilter::Load(
         else
             filter->TakeFilter(*static_cast<VTLFilterMethod*>(found), read);
     });
-    return filter;
+    if (filter->algorithm)
+        return filter;
+    NoteMissingExport(fileName, "algorithm");
+    return nullptr;
 }
 
 template <class Method> void TDScalerFilter::Take(Method& method)

@@ -1,11 +1,9 @@
 #include "plugins/visual/VisualHeader.h"
 
-#include "core/texts/MessageTable.h"
 #include "filterbase/PlugInModule.h"
 
 const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString& fileName)
 {
-    constexpr TMessage otherVersion { "PlugInOtherVersionMsg", "이 프로그램이 모르는 버전입니다(%s)." };
     constexpr int version = 0x101;
     constexpr auto entryName = "winampVisGetHeader";
 
@@ -19,7 +17,7 @@ const winampVisHeader* VisualHeaderOf(const TCodecModule& library, const QString
     const winampVisHeader* header = getHeader();
     if (header && header->version == version && header->getModule)
         return header;
-    NotePlugInProblem(fileName, otherVersion.With(QString::number(header ? header->version : 0, 16)));
+    NoteOtherVersion(fileName, header ? header->version : 0);
     return nullptr;
 }
 

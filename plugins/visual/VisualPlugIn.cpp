@@ -15,6 +15,8 @@ std::optional<TVisualPlugIn::TFound> TVisualPlugIn::LookInto(const QString& file
         if (const winampVisHeader* header = VisualHeaderOf(library, fileName)) {
             found.Name = QString::fromUtf8(header->description);
             found.Modules = ModulesOf(*header);
+            if (found.Modules.empty())
+                NoteNoModules(fileName);
         }
     });
     if (found.Name.isEmpty())

@@ -27,11 +27,9 @@ TConfigDScalerForm::TConfigDScalerForm(TPlayer& player, TPageRows rows)
     AddWide(*place);
 }
 
-QStringList TConfigDScalerForm::Files() const
-{
-    const QString folder = ExpandAppRelativePath(ValueOf("DScalerFilterPath").toString());
-    return FindPlugIns(folder, u"FLT_") + FindPlugIns(folder, u"DI_");
-}
+QString TConfigDScalerForm::Folder() const { return ExpandAppRelativePath(ValueOf("DScalerFilterPath").toString()); }
+
+QStringList TConfigDScalerForm::Files() const { return FindPlugIns(Folder(), u"FLT_") + FindPlugIns(Folder(), u"DI_"); }
 
 std::vector<TConfigPlugInForm::TModule> TConfigDScalerForm::Modules()
 {

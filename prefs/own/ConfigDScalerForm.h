@@ -10,6 +10,7 @@ public:
     TConfigDScalerForm(TPlayer& player, TPageRows rows);
 
 private:
+    QString Folder() const override;
     QStringList Files() const override;
     std::vector<TModule> Modules() override;
     void MarkChanged() override;

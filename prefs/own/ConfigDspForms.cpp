@@ -2,12 +2,9 @@
 
 #include "core/AppPaths.h"
 #include "engine/Player.h"
-#include "filterbase/PlugInModule.h"
 #include "platform/text/FileName.h"
 #include "plugins/PlugIns.h"
 #include "plugins/dsp/DspPlugIns.h"
-
-static QStringList FilesOf(const QString& folder) { return FindPlugIns(ExpandAppRelativePath(folder), u"dsp_"); }
 
 // A module that is on may lie in another folder than the chosen one.
 template <class Module, class TRow>
@@ -36,8 +33,15 @@ static std::vector<TRow> ModulesOf(TDspPlugInList<Module>& list, const QStringLi
     return rows;
 }
 
-QStringList TConfigAudioPlugInForm::Files() const { return FilesOf(ValueOf("AudioPluginFolder").toString()); }
-QStringList TConfigVideoPlugInForm::Files() const { return FilesOf(ValueOf("VideoPluginFolder").toString()); }
+QString TConfigAudioPlugInForm::Folder() const
+{
+    return ExpandAppRelativePath(ValueOf("AudioPluginFolder").toString());
+}
+
+QString TConfigVideoPlugInForm::Folder() const
+{
+    return ExpandAppRelativePath(ValueOf("VideoPluginFolder").toString());
+}
 
 std::vector<TConfigPlugInForm::TModule> TConfigAudioPlugInForm::Modules()
 {

@@ -1,6 +1,7 @@
 // The modules that change sound, and those that change pictures.
 #pragma once
 
+#include "filterbase/PlugInModule.h"
 #include "prefs/own/ConfigPlugInForm.h"
 
 class TConfigAudioPlugInForm : public TConfigPlugInForm {
@@ -8,7 +9,8 @@ public:
     using TConfigPlugInForm::TConfigPlugInForm;
 
 private:
-    QStringList Files() const override;
+    QString Folder() const override;
+    QStringList Files() const override { return FindPlugIns(Folder(), u"dsp_"); }
     std::vector<TModule> Modules() override;
 };
 
@@ -17,6 +19,7 @@ public:
     using TConfigPlugInForm::TConfigPlugInForm;
 
 private:
-    QStringList Files() const override;
+    QString Folder() const override;
+    QStringList Files() const override { return FindPlugIns(Folder(), u"dsp_"); }
     std::vector<TModule> Modules() override;
 };

@@ -1,5 +1,6 @@
 #include "prefs/own/ConfigInputPlugInForms.h"
 
+#include "codecs/encoders/EncoderPlugIns.h"
 #include "core/AppPaths.h"
 #include "engine/Player.h"
 #include "platform/text/FileName.h"
@@ -7,10 +8,12 @@
 #include "plugins/input/GeneralPlugIns.h"
 #include "plugins/input/InputPlugIns.h"
 
-QStringList TConfigInputPlugInForm::Files() const
+QString TConfigInputPlugInForm::Folder() const
 {
-    return FindPlugIns(ExpandAppRelativePath(ValueOf("WinampInPlugInPath").toString()), u"in_");
+    return ExpandAppRelativePath(ValueOf("WinampInPlugInPath").toString());
 }
+
+QStringList TConfigInputPlugInForm::Files() const { return FindPlugIns(Folder(), u"in_"); }
 
 void TConfigInputPlugInForm::LoadAgain() { player.PlugIns->Input->Reload(); }
 
@@ -29,15 +32,27 @@ std::vector<TConfigPlugInForm::TModule> TConfigInputPlugInForm::Modules()
     return modules;
 }
 
-QStringList TConfigGeneralPlugInForm::Files() const
+QString TConfigGeneralPlugInForm::Folder() const
 {
-    return FindPlugIns(ExpandAppRelativePath(ValueOf("WinampGPPlugInPath").toString()), u"gen_");
+    return ExpandAppRelativePath(ValueOf("WinampGPPlugInPath").toString());
 }
 
-void TConfigGeneralPlugInForm::LoadAgain() { player.PlugIns->General->Reload(); }
+// Encoders stand where sound is recorded; why one doesn't, is said here.
+QStringList TConfigGeneralPlugInForm::Files() const
+{
+    return FindPlugIns(Folder(), u"gen_") + FindPlugIns(AudioEncoderFolder(), u"enc_");
+}
+
+void TConfigGeneralPlugInForm::LoadAgain()
+{
+    player.PlugIns->General->Reload();
+    hasTriedEncoders = false;
+}
 
 std::vector<TConfigPlugInForm::TModule> TConfigGeneralPlugInForm::Modules()
 {
+    if (!std::exchange(hasTriedEncoders, true))
+        LoadAudioEncoderPlugins(AudioEncoderFolder());
     std::vector<TModule> modules;
     for (const TGeneralPlugIn& plugIn : player.PlugIns->General->WinampGenPlugins()) {
         const char* description = plugIn.Module->description;

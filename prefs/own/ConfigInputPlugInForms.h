@@ -22,6 +22,7 @@ private:
 
 class TConfigInputPlugInForm : public TConfigLoadedPlugInForm {
     using TConfigLoadedPlugInForm::TConfigLoadedPlugInForm;
+    QString Folder() const override;
     QStringList Files() const override;
     std::vector<TModule> Modules() override;
     void LoadAgain() override;
@@ -29,7 +30,10 @@ class TConfigInputPlugInForm : public TConfigLoadedPlugInForm {
 
 class TConfigGeneralPlugInForm : public TConfigLoadedPlugInForm {
     using TConfigLoadedPlugInForm::TConfigLoadedPlugInForm;
+    QString Folder() const override;
     QStringList Files() const override;
     std::vector<TModule> Modules() override;
     void LoadAgain() override;
+
+    bool hasTriedEncoders = false;
 };

@@ -1,6 +1,7 @@
 #include "prefs/own/ConfigPlugInForm.h"
 
 #include "filterbase/PlugInModule.h"
+#include "platform/graph/FilterTable.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
 
@@ -53,6 +54,12 @@ int TConfigPlugInForm::Marked() const
     return row < int(modules.size()) ? row : -1;
 }
 
+static bool IsFilterModule(const QString& fileName)
+{
+    return std::ranges::any_of(
+        FilterTable::Machine().All(), [&](const RegisteredFilter* filter) { return filter->fileName == fileName; });
+}
+
 // ---- showing --------------------------------------------------------------------------------------
 
 std::vector<TConfigPlugInForm::TFailure> TConfigPlugInForm::Failures() const
@@ -61,6 +68,10 @@ std::vector<TConfigPlugInForm::TFailure> TConfigPlugInForm::Failures() const
     const QStringList files = Files();
     for (const TPlugInProblem& problem : PlugInProblems()) {
         if (files.contains(problem.FileName))
+            found.push_back({ problem.FileName, problem.Why });
+    }
+    for (const TPlugInProblem& problem : FindMisplacedFiles(Folder())) {
+        if (!IsFilterModule(problem.FileName)) // those may be called anything
             found.push_back({ problem.FileName, problem.Why });
     }
     return found;

@@ -19,7 +19,8 @@ protected:
         std::function<void(bool)> Switch = {}; // unset: it can't be switched
         std::function<void()> Configure = {};  // unset: it has no settings of its own
     };
-    virtual QStringList Files() const = 0; // that may hold modules
+    virtual QString Folder() const = 0;    // for such modules
+    virtual QStringList Files() const = 0; // that may hold some
     virtual std::vector<TModule> Modules() = 0;
     virtual void MarkChanged() { }
     virtual void LoadAgain() { } // what has failed

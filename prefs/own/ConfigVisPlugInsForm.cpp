@@ -1,7 +1,13 @@
 #include "prefs/own/ConfigVisPlugInsForm.h"
 
+#include "core/AppPaths.h"
 #include "plugins/PlugIns.h"
 #include "plugins/visual/VisualPlugIns.h"
+
+QString TConfigVisPlugInsForm::Folder() const
+{
+    return ExpandAppRelativePath(ValueOf("WinampVisPlugInPath").toString());
+}
 
 QStringList TConfigVisPlugInsForm::Files() const { return player.PlugIns->Visuals->Files(); }
 

@@ -11,6 +11,7 @@ public:
     }
 
 private:
+    QString Folder() const override;
     QStringList Files() const override;
     std::vector<TModule> Modules() override;
     void LoadAgain() override;

@@ -1,4 +1,5 @@
 #include "audio/AudioOptions.h"
+#include "platform/text/FileName.h"
 #include "plugins/dsp/AudioDsp.h"
 #include "tests/FreshMachine.h"
 #include "tests/plugins/Modules.h"
@@ -114,6 +115,18 @@ winampDSPHeader* winampDSPGetHeader2(void) { return &header; }
     EXPECT_EQ(TakeNewCrashes(), QStringList(file));
 }
 
+TEST_F(SoundModules, FilesThatNobodyLoadsAreNamed)
+{
+    MakeFolders(Folder() + "/misplaced");
+    for (const char* name : { "dsp_a.so", "half.so", "DSP_B.DLL", "notes.txt", "winamp.ini" })
+        ASSERT_TRUE(WriteFile(Folder() + "/misplaced/" + name, "x"));
+    QStringList found;
+    for (const TPlugInProblem& problem : FindMisplacedFiles(Folder() + "/misplaced"))
+        found += NameInFolder(problem.FileName);
+    found.sort();
+    EXPECT_EQ(found, QStringList({ "DSP_B.DLL", "half.so" }));
+}
+
 TEST_F(SoundModules, ThatAreNoneAreNamed)
 {
     const QString text = Folder() + "/dsp_text.so", other = Compiled("dsp_other", "int x;");
@@ -134,6 +147,18 @@ TEST_F(SoundModules, ThatAreNoneAreNamed)
         "winampDSPHeader* winampDSPGetHeader2(void) { return &header; }");
     TryPlugInAgain(other);
     EXPECT_EQ(modules.LoadDspPlugin(other).Modules.size(), 1u);
+
+    constexpr auto empty = "#include <vantorel/plugins.h>\nstatic winampDSPModule* Get(int32_t index) { return 0; }\n"
+                           "static winampDSPHeader header = { VERSION, \"Empty\", Get };\n"
+                           "winampDSPHeader* winampDSPGetHeader2(void) { return &header; }";
+    QStringList reasons;
+    for (const char* version : { "1", "0x7654" }) {
+        const QString file = Compiled(QString("dsp_") + version, QByteArray(empty).replace("VERSION", version));
+        EXPECT_TRUE(modules.LoadDspPlugin(file).Modules.empty());
+        reasons += WhyNot(file);
+    }
+    EXPECT_NE(reasons[0], "");
+    EXPECT_TRUE(reasons[1].contains("7654"));
 
     modules.LoadDspPlugin(Example("dsp_logo")); // it is for pictures
     EXPECT_EQ(WhyNot(Example("dsp_logo")), "");

@@ -224,8 +224,11 @@ typedef struct vtlDSPModule {
     void* hDllInstance;
     void (*Config)(struct vtlDSPModule* self);
     int (*Init)(struct vtlDSPModule* self);
-    /* Both change the picture in place, on a thread of the picture: before it is resized, if it is, and as it is shown.
-     * Of each row, the first `width` pixels are seen. */
+    /* Both change the picture in place, on a thread of the picture. Of each row, the first `width` pixels are seen.
+     *
+     * ModifyPicture comes only while a person lets the player itself resize pictures, and before it does; at first that
+     * is off ("Resizing", in the menu under "Advanced picture processing"). ModifyShownPicture comes for every picture,
+     * once all else is done to it. A picture that stands still may come again, as it was before. */
     void (*ModifyPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, int32_t width);
     void (*ModifyShownPicture)(struct vtlDSPModule* self, VTLPlanarImage* picture, int32_t width);
     void (*Quit)(struct vtlDSPModule* self);
