@@ -17,7 +17,9 @@ add_custom_command(OUTPUT ${CMAKE_BINARY_DIR}/vantorel.1
 add_custom_target(manual DEPENDS ${CMAKE_BINARY_DIR}/vantorel.1)
 add_dependencies(vantorel manual)
 install(FILES ${CMAKE_BINARY_DIR}/vantorel.1 DESTINATION ${CMAKE_INSTALL_MANDIR}/man1)
-install(FILES LICENSE CHANGELOG.md docs/plug-ins.md DESTINATION share/doc/vantorel)
+install(FILES LICENSE CHANGELOG.md docs/plug-ins.md core/CommandNames.inc commands/QueryCodes.h
+    DESTINATION share/doc/vantorel)
+install(DIRECTORY examples DESTINATION share/doc/vantorel PATTERN CMakeLists.txt EXCLUDE)
 
 install(FILES data/desktop/example.vantorel.vantorel.metainfo.xml DESTINATION share/metainfo)
 install(FILES data/shipped/Desktop/vantorel.xml DESTINATION share/mime/packages)
