@@ -3,6 +3,7 @@
 #include "commands/MenuTree.h"
 #include "commands/ScreenMessages.h"
 #include "core/AppPaths.h"
+#include "engine/Errand.h"
 #include "engine/GraphReport.h"
 #include "engine/Player.h"
 #include "forms/information/Information.h"
@@ -39,6 +40,7 @@ bool TWindowHost::SaysOverPicture(const QString& text) const
 
 void TWindowHost::ShowProblem(const QString& text)
 {
+    TErrand::Fail(text);
     if (!SaysOverPicture(text))
         ShowProblemBox(ReadableNames(text));
 }

@@ -2,6 +2,7 @@
 
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/Errand.h"
 #include "engine/FileTypes.h"
 #include "engine/Playback.h"
 #include "engine/SubtitleFileOptions.h"
@@ -200,10 +201,12 @@ int TCurrentSubtitles::TargetOf(TLoadMode mode) const
 
 template <class Work, class Then> void TCurrentSubtitles::InBackground(Work work, Then then)
 {
-    RunInBackground(this, std::move(work), [=, item = std::weak_ptr(captions), this](const auto& answer) {
-        if (item.lock() == captions)
-            then(answer);
-    });
+    RunInBackground(this, std::move(work),
+        [=, item = std::weak_ptr(captions), errand = TErrand::Current(), this](const auto& answer) {
+            const TErrand::TStep goesOn(errand);
+            if (item.lock() == captions)
+                then(answer);
+        });
 }
 
 void TCurrentSubtitles::LoadSubtitleFiles(QStringList names, TLoadMode mode)

@@ -1,5 +1,6 @@
 #include "engine/ListTags.h"
 
+#include "engine/Errand.h"
 #include "engine/FileTypes.h"
 #include "engine/Player.h"
 #include "engine/TagTitle.h"
@@ -34,6 +35,7 @@ struct TTagReader : std::enable_shared_from_this<TTagReader> {
         if (IsBusy || Waiting.empty())
             return;
         IsBusy = true;
+        const TErrand::TStep nobodyWaits(nullptr); // for a long list's titles
         const auto batch = std::make_shared<std::vector<TListedFile>>();
         const auto& types = Player.Options<TFileTypeOptions>();
         for (; !Waiting.empty() && batch->size() < mostAtOnce; Waiting.pop_front()) {

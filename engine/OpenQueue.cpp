@@ -1,5 +1,6 @@
 #include "engine/OpenQueue.h"
 
+#include "engine/Errand.h"
 #include "engine/MediaLibraries.h"
 #include "engine/OpenJob.h"
 #include "engine/Opening.h"
@@ -32,6 +33,9 @@ void TOpenQueue::Open(TListRequest request)
 {
     const auto turn = last = std::make_shared<TTurn>();
     const auto names = std::make_shared<QStringList>(request.Names);
+    const auto errand = TErrand::Current();
+    if (const auto before = std::exchange(opening, errand).lock(); before && before != errand)
+        before->Cancel();
     player.PlayList->InBackground(
         [names] {
             LoadMediaLibraries();
@@ -58,7 +62,8 @@ void TOpenQueue::Add(const QStringList& names)
         Open({ names });
         return;
     }
-    const auto add = [&list, listing, turn] {
+    const auto add = [&list, listing, turn, errand = TErrand::Current()] {
+        const TErrand::TStep goesOn(errand);
         list.AddEntries(std::move(listing->Entries));
         turn->End();
     };

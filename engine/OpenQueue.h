@@ -6,6 +6,8 @@
 
 #include <memory>
 
+class TErrand;
+
 class TOpenQueue {
 public:
     explicit TOpenQueue(TPlayer& player)
@@ -23,5 +25,6 @@ private:
 
     TPlayer& player;
     std::shared_ptr<TTurn> last;
+    std::weak_ptr<TErrand> opening;
     int asked = 0, opened = 0; // numbers of the latest opens
 };

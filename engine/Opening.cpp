@@ -7,6 +7,7 @@
 #include "core/texts/TextRoutines.h"
 #include "engine/ArchiveList.h"
 #include "engine/EngineHost.h"
+#include "engine/Errand.h"
 #include "engine/GraphReport.h"
 #include "engine/ListTags.h"
 #include "engine/NextSong.h"
@@ -107,9 +108,11 @@ template <class Job>
 void TOpening::Start(std::shared_ptr<Job> started, void (TOpening::*finish)(const std::shared_ptr<Job>&))
 {
     job = started;
+    errand = TErrand::Current();
     // The worker has let go of it by then: when nobody waits for it any more, it is gone.
     const auto then = [this, started = std::weak_ptr(started), finish] {
         if (const auto done = started.lock(); done && done == job) {
+            const TErrand::TStep goesOn(std::exchange(errand, nullptr));
             job.reset();
             (this->*finish)(done);
             if (!job)
@@ -123,6 +126,8 @@ void TOpening::Abandon()
 {
     if (const auto abandoned = std::exchange(job, nullptr))
         abandoned->Interrupt();
+    if (const auto cancelled = std::exchange(errand, nullptr))
+        cancelled->Cancel();
     if (const auto asker = std::exchange(answer, {}))
         asker(false);
 }
@@ -151,7 +156,8 @@ void TOpening::ConnectPlayList(bool connect)
     list.JoinedParts = [this] { return joinedParts; };
     list.ShowNumber = [this] { RefreshNumber(); };
     list.InBackground = [alive = std::weak_ptr(alive)](std::function<void()> work, std::function<void()> then) {
-        RunInBackground(std::move(work), [alive, then = std::move(then)] {
+        RunInBackground(std::move(work), [alive, then = std::move(then), errand = TErrand::Current()] {
+            const TErrand::TStep goesOn(errand);
             if (!alive.expired())
                 then();
         });
@@ -353,6 +359,7 @@ void TOpening::FinishLook(const std::shared_ptr<TLookJob>& looked)
         Replace(std::move(request), looked->EntryName, 0);
         return;
     }
+    TErrand::Fail(request.FileName + '\n' + Texts::ErrorMessage2);
     if (TriesNextEntry())
         RetryAfter(looked->EntryName);
     else
@@ -512,6 +519,7 @@ void TOpening::Fail(const TOpenJob& done)
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
     const bool triesNext = (TriesNextEntry() || lacksInstruments) && !isExplained;
     const auto asker = std::exchange(answer, {});
+    TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
     if (triesNext)
         retryTimer.start(); // so the window stays as it is
     else

@@ -14,6 +14,7 @@
 
 class IEngineHost;
 class FilterGraph;
+class TErrand;
 class TNextSong;
 class TSettingsStore;
 struct TJob;
@@ -144,6 +145,7 @@ private:
     std::vector<TOpener> openers;
     std::shared_ptr<TJob> job;        // the one under way; nobody else keeps one that has ended
     std::function<void(bool)> answer; // to whoever asked for it
+    std::shared_ptr<TErrand> errand;  // to which it belongs
     std::stop_source itemEnds;        // what was begun for an item stops with it
     std::unique_ptr<TNextSong> nextSong;
     std::shared_ptr<int> alive = std::make_shared<int>();

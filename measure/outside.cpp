@@ -94,7 +94,7 @@ int main(int argc, char** argv)
     TMainForm window(profile, settings, translator);
     instance.BecomeFirst();
     instance.Listen([](const TCommandLine&) {});
-    instance.Answer = std::bind_front(&TOutsideDoor::Answer, window.Player().PlugIns->Door);
+    instance.Answer = std::bind_front(&TOutsideDoor::Ask, window.Player().PlugIns->Door);
     TCommandLine line;
     line.Names = QStringList(film);
     window.Start(line);

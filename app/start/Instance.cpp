@@ -1,5 +1,6 @@
 #include "app/start/Instance.h"
 
+#include "core/texts/MessageTable.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Post.h"
 
@@ -17,8 +18,8 @@
 // A start hands over its arguments, each with a zero behind it, and a further zero; the answer is one byte. Who gives
 // up shuts his socket down for answers first, so either both sides know that the request was taken, or neither does.
 //
-// Other programs write lines that begin with a digit, which no argument of a start does. Or they ask one thing as a
-// start would, "22000\0PlayStopCmd\0\0", and get their answer behind that byte.
+// Other programs write lines that begin with a word, "PlayStopCmd" or "100 /a.mkv". Or they ask one thing as a start
+// would, "22000\0PlayStopCmd\0\0", and get their answer behind that byte.
 
 using namespace std::chrono;
 
@@ -28,6 +29,7 @@ constexpr auto patience = 1s;
 constexpr qsizetype longestRequest = 16 << 20, longestLine = 1 << 20;
 constexpr size_t mostCallers = 64;
 constexpr char taken = 'T';
+constexpr TMessage playerHasEnded { "PlayerHasEndedMsg", "플레이어가 종료되었습니다." };
 
 // A name in no folder: nothing is left behind by a program that is killed.
 // https://man7.org/linux/man-pages/man7/unix.7.html
@@ -88,6 +90,14 @@ QByteArray UpTo(char end, const QByteArray& text)
 {
     const qsizetype at = text.indexOf(end);
     return at < 0 ? text : text.first(at);
+}
+
+// A start's arguments begin with a path, an address or a switch.
+bool IsMessage(const QByteArray& request)
+{
+    const auto end = std::ranges::find_if_not(request, [](char each) { return std::isalnum(uint8_t(each)); });
+    return end != request.begin()
+        && (std::isdigit(uint8_t(request[0])) || end == request.end() || uint8_t(*end) <= ' ');
 }
 
 } // namespace
@@ -164,7 +174,14 @@ public:
         QObject::connect(&news, &QSocketNotifier::activated, [this] { Read(); });
         QObject::connect(&room, &QSocketNotifier::activated, [this] { SendAnswers(); });
     }
-    ~TCaller() { close(connection); }
+    ~TCaller()
+    {
+        if (isWaiting) {
+            TakeAnswer("error: " + playerHasEnded.Text().toUtf8());
+            (void)SendAll(connection, answers, steady_clock::now());
+        }
+        close(connection);
+    }
 
     bool IsBusy() const { return isBusy; } // then it can't leave
 
@@ -189,16 +206,17 @@ private:
         request.append(buffer, std::max<ssize_t>(count, 0));
         isOver = count <= 0;
 
-        const bool isMessage = !request.isEmpty() && std::isdigit(uint8_t(request[0]));
+        const bool isMessage = IsMessage(request);
         asksInLines |= isMessage && !request.contains('\0') && (isOver || request.contains('\n'));
         if (asksInLines) {
-            Work([&] { AnswerLines(); });
-            request.size() > longestLine ? Leave() : SendAnswers();
+            request.size() > longestLine ? Leave() : AnswerLines();
             return;
         }
         const bool isWhole = request == QByteArray(1, 0) || request.endsWith(QByteArray(2, 0));
-        if (isWhole)
-            Work([&] { Take(isMessage); });
+        if (isWhole && isMessage && SayTaken())
+            return AnswerOne();
+        if (isWhole && !isMessage && SayTaken()) // the names in a command line are absolute
+            Work([&] { instance.obey(TCommandLine::Parse(Arguments(), "/")); });
         if (isWhole || isOver || request.size() > (isMessage ? longestLine : longestRequest))
             Leave();
     }
@@ -212,34 +230,53 @@ private:
         isBusy = false;
     }
 
-    void Take(bool isMessage)
+    // False: whoever asked has given up, and does it himself.
+    bool SayTaken() { return send(connection, &taken, 1, MSG_NOSIGNAL) == 1; }
+
+    QList<QByteArray> Arguments() const
     {
-        if (send(connection, &taken, 1, MSG_NOSIGNAL) != 1)
-            return; // whoever asked has given up, and does it himself
         QList<QByteArray> arguments = request.split('\0');
         arguments.resize(std::max<qsizetype>(arguments.size() - 2, 0));
-        if (isMessage)
-            (void)SendAll(connection, AnswerTo(arguments.join(' ')), steady_clock::now());
-        else
-            instance.obey(TCommandLine::Parse(arguments, "/")); // the names in a command line are absolute
+        return arguments;
     }
 
-    // The last line may lack its end.
+    void AnswerOne()
+    {
+        const QByteArray question = Arguments().join(' ');
+        request.clear();
+        isOver = true;
+        Ask(question);
+        AnswerLines();
+    }
+
+    // The last may lack its end.
     void AnswerLines()
     {
-        while (request.contains('\n') || (isOver && !request.isEmpty())) {
+        while (!isWaiting && (request.contains('\n') || (isOver && !request.isEmpty()))) {
             const QByteArray line = UpTo('\n', request);
             request.remove(0, line.size() + 1);
-            answers += AnswerTo(UpTo('\r', line)).replace('\n', ' ') + '\n';
+            Ask(UpTo('\r', line));
         }
+        SendAnswers();
     }
 
-    QByteArray AnswerTo(const QByteArray& line) const
+    void Ask(const QByteArray& question)
     {
-        const QByteArray word = UpTo(' ', line);
-        bool isNumber = false;
-        const int number = word.toInt(&isNumber);
-        return isNumber && instance.Answer ? instance.Answer(number, line.mid(word.size() + 1)) : "0";
+        isWaiting = true;
+        const auto reply = [this, alive = std::weak_ptr(life)](const QByteArray& answer) {
+            if (alive.expired())
+                return;
+            TakeAnswer(answer);
+            if (!isBusy) // it came later
+                AnswerLines();
+        };
+        Work([&] { instance.Answer ? instance.Answer(question, reply) : reply("0"); });
+    }
+
+    void TakeAnswer(const QByteArray& answer)
+    {
+        answers += asksInLines ? QByteArray(answer).replace('\n', ' ') + '\n' : answer;
+        isWaiting = false;
     }
 
     // Who doesn't read his answers isn't heard any more until he does.
@@ -250,10 +287,10 @@ private:
             sent = send(connection, answers.constData(), size_t(answers.size()), MSG_NOSIGNAL);
             answers.remove(0, std::max<ssize_t>(sent, 0));
         }
-        const bool isWaiting = !answers.isEmpty() && errno == EAGAIN;
-        room.setEnabled(isWaiting);
-        news.setEnabled(!isWaiting);
-        if (!isWaiting && (isOver || !answers.isEmpty()))
+        const bool isFull = !answers.isEmpty() && errno == EAGAIN;
+        room.setEnabled(isFull);
+        news.setEnabled(!isFull && !isWaiting);
+        if (!isFull && !isWaiting && (isOver || !answers.isEmpty()))
             Leave();
     }
 
@@ -261,7 +298,7 @@ private:
     const int connection;
     QSocketNotifier news, room;
     QByteArray request, answers;
-    bool asksInLines = false, isBusy = false, isOver = false;
+    bool asksInLines = false, isWaiting = false, isBusy = false, isOver = false;
     std::shared_ptr<int> life = std::make_shared<int>();
 };
 

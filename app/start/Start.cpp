@@ -92,7 +92,7 @@ int RunWindow(const TProfile& profile, TSettingsStore& settings, TTranslator& tr
     TMainForm window(profile, settings, translator);
     const TEndSignals endSignals(window);
     instance.Listen([&window](const TCommandLine& later) { window.Obey(later); });
-    instance.Answer = std::bind_front(&TOutsideDoor::Answer, window.Player().PlugIns->Door);
+    instance.Answer = std::bind_front(&TOutsideDoor::Ask, window.Player().PlugIns->Door);
     window.Start(line);
     QTimer::singleShot(startIsOverAfter, &window, [] { RunInBackground(JoinDesktop); });
     const int result = QApplication::exec();

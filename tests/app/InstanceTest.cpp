@@ -65,7 +65,7 @@ TEST(Instance, OtherProgramsGetALineForALine)
     const QString identity = "answers" + QString::number(getpid());
     TInstance first(identity);
     ASSERT_TRUE(first.BecomeFirst());
-    first.Answer = [](int number, const QByteArray& text) { return QByteArray::number(number) + '(' + text + ")\n"; };
+    first.Answer = [](const QByteArray& line, const TInstance::TReply& reply) { reply('(' + line + ")\n"); };
     first.Listen([](const TCommandLine&) { ADD_FAILURE() << "it is no command line"; });
 
     // Lines come in pieces, or thousands before the first answer is read, and the last one without its end. Garbage
@@ -80,7 +80,7 @@ def connect():
     return player
 connect().sendall(b"\xff\xfe GET /" + os.urandom(100000).replace(b"\0", b""))
 player = connect()
-for piece in b"22000 Play -2\n10", b"5\r\n7x\n100 /a b.mkv":
+for piece in b"PlayStopCmd\n10", b"5\r\n7x\n100 /a b.mkv":
     player.sendall(piece)
     time.sleep(0.1)
 player.shutdown(socket.SHUT_WR)
@@ -95,7 +95,51 @@ player.sendall(b"22000\0Play\0-2\0\0")
 print(player.makefile().read(), end=""))",
             identity });
     EXPECT_TRUE(Until([&] { return other.state() == QProcess::NotRunning; }));
-    EXPECT_EQ(other.readAll(), "22000(Play -2) \n105() \n0\n100(/a b.mkv) \n5000\nT22000(Play -2)\n");
+    EXPECT_EQ(other.readAll(), "(PlayStopCmd) \n(105) \n(7x) \n(100 /a b.mkv) \n5000\nT(22000 Play -2)\n");
+}
+
+TEST(Instance, AnAnswerThatTakesLongHoldsUpOnlyWhoAsked)
+{
+    const QString identity = "waits" + QString::number(getpid());
+    TInstance first(identity);
+    ASSERT_TRUE(first.BecomeFirst());
+    QByteArrayList asked;
+    TInstance::TReply late;
+    first.Answer = [&](const QByteArray& line, const TInstance::TReply& reply) {
+        asked += line;
+        if (line == "open")
+            late = reply;
+        else
+            reply(line);
+    };
+    first.Listen([](const TCommandLine&) {});
+    QProcess other;
+    other.start("python3",
+        { "-c", R"(
+import os, socket, sys
+def connect():
+    player = socket.socket(socket.AF_UNIX)
+    player.connect(f"\0vantorel/{os.geteuid()}/{os.getenv('DISPLAY', '')}/{sys.argv[1]}")
+    return player
+slow, quick = connect(), connect()
+slow.sendall(b"1\nopen\n2\nopen\n3\n")
+print(slow.recv(9), flush=True)
+quick.sendall(b"0\n")
+print(quick.recv(9), flush=True)
+print(slow.makefile().read()))",
+            identity });
+    QByteArray said;
+    const auto says = [&](const QByteArray& text) {
+        return Until([&] { return (said += other.readAll()).contains(text); });
+    };
+    EXPECT_TRUE(says("b'1\\n'\nb'0\\n'\n")) << said.data();
+    EXPECT_EQ(asked, QByteArrayList({ "1", "open", "0" }));
+    std::exchange(late, {})("done");
+    EXPECT_TRUE(Until([&] { return late != nullptr; }));
+    first.Resign();
+    EXPECT_TRUE(says("done\n2\nerror: ")) << said.data();
+    late("too late");
+    other.waitForFinished();
 }
 
 TEST(Instance, AHungOneIsLeftAloneAndDropsTheRequest)

@@ -35,6 +35,13 @@ protected:
     {
         return Answer(TOutsideDoor::Command, QByteArray::number(code) + ' ' + QByteArray::number(argument)).toInt();
     }
+    QByteArray Tell(const QByteArray& line) // as a program that waits for the answer
+    {
+        std::optional<QByteArray> answer;
+        Player.PlugIns->Door->Ask(line, [&](const QByteArray& said) { answer = said; });
+        EXPECT_TRUE(Until([&] { return answer.has_value(); })) << line.data();
+        return answer.value_or("");
+    }
     template <class Record> intptr_t Send(int request, Record* record)
     {
         return Player.PlugIns->Messages->Send(VTL_USER, reinterpret_cast<intptr_t>(record), request);
@@ -117,6 +124,41 @@ TEST_F(Outside, RequestsAndButtons)
     EXPECT_EQ(Answer(104), "1");
     Answer(40048);
     EXPECT_TRUE(Until([&] { return Player.Now.FileName.endsWith("c.mkv"); }));
+}
+
+TEST_F(Outside, AnAnswerComesWhenItIsDone)
+{
+    QByteArrayList films;
+    for (const char* name : { "wait/a.mkv", "wait/b.mkv" })
+        films += NativeName(Media(name, "-f lavfi -i testsrc2=s=160x120:d=60 -g 25"));
+    const auto playing = [&] { return Player.Now.IsRunning ? NativeName(Player.Now.FileName) : QByteArray(); };
+    for (const QByteArray& film : films)
+        EXPECT_EQ(Tell("100 " + film), "0");
+    EXPECT_EQ(Player.PlayList->Count(), 2);
+    Tell("121 1");
+    EXPECT_EQ(Tell("40045"), "0");
+    EXPECT_EQ(playing(), films[1]);
+    EXPECT_EQ(Tell("PlayPrevFileCmd"), "0");
+    EXPECT_EQ(playing(), films[0]);
+    Tell("106 30000");
+    EXPECT_TRUE(Player.Playback->Graph()->Settle(0));
+    EXPECT_NEAR(Tell("105").toInt(), 30'000, 3000);
+
+    const auto fails = [&](const QByteArray& line) { return Tell(line).startsWith("error: "); };
+    EXPECT_TRUE(fails("1300 " + NativeName(Folder()) + "/nothing.mkv"));
+    EXPECT_EQ(playing(), films[0]);
+    EXPECT_TRUE(fails("PlayNonsenseCmd"));
+    EXPECT_TRUE(fails("22000 PlayNonsenseCmd"));
+    EXPECT_EQ(Tell("99999 x"), "0") << "a number was expected";
+
+    const QString pipe = Folder() + "/opens.mkv"; // nobody writes into it
+    ASSERT_EQ(mkfifo(NativeName(pipe).constData(), 0600), 0);
+    QByteArray first;
+    Player.PlugIns->Door->Ask("1300 " + NativeName(pipe), [&](const QByteArray& said) { first = said; });
+    EXPECT_FALSE(Until([&] { return !first.isEmpty(); }, 300));
+    EXPECT_EQ(Tell("1300 " + films[1]), "0");
+    EXPECT_EQ(playing(), films[1]);
+    EXPECT_TRUE(Until([&] { return first.startsWith("error: "); })) << "another has taken its place";
 }
 
 TEST_F(Outside, PlugInsGetRecordsAndTexts)
