@@ -241,6 +241,7 @@ template <class Way> bool TCustomGraphBuilder::Try(TAttempt& attempt, Way way)
         if (way())
             return true;
     } catch (...) {
+        Log("A filter behind ", attempt.From.filter.Name(), " gave up with an exception");
         attempt.Fault = &errorConnectFilter; // a filter that gives up so is one that doesn't fit
     }
     const bool isCut = TryTo([&] { return attempt.Graph.Disconnect(attempt.From); });

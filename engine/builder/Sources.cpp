@@ -14,6 +14,7 @@
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
+#include "platform/text/Log.h"
 #include "sources/avi/AviUtilities.h"
 #include "sources/midi/MIDISource.h"
 #include "tags/Asf.h"
@@ -385,6 +386,7 @@ TSource OpenSource(FilterGraph& graph, TCustomGraphBuilder& builder, const std::
         const auto loader = Query<IFileSourceFilter>(filter);
         source.Outcome = loader ? loader->Load(fileName) : E_NOINTERFACE;
     } catch (...) { // others' filters may throw anything
+        Log("A source gave up with an exception: ", name);
         source.Outcome = E_FAIL;
     }
     builder.NoteOpened(*filter, source.Outcome == S_OK);

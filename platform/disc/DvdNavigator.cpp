@@ -120,6 +120,7 @@ bool DvdNavigator::Try(const std::function<void()>& work)
         work();
         return true;
     } catch (const DvdFault&) {
+        Log("The disc is too damaged for libdvdnav");
         (void)disc.release();
         hasFailed = true;
         return false;

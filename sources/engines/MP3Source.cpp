@@ -5,6 +5,7 @@
 #include "platform/filters/PatientFile.h"
 #include "platform/graph/Formats.h"
 #include "platform/text/FileName.h"
+#include "platform/text/Log.h"
 
 #include <algorithm>
 
@@ -154,7 +155,8 @@ PacketPtr TMP3Source::NextPacket()
         const Time end = read->Packet.Start.value_or(0) + read->Packet.Duration - read->Packet.CutAtEnd;
         decoder->EndAt(read->Packet.CutAtEnd > 0 ? std::optional(end) : std::nullopt); // another song may follow
         return packet;
-    } catch (const std::exception&) {
+    } catch (const std::exception& error) {
+        Log("Can't read on: ", error.what());
         return nullptr; // what can't be read ends the music there
     }
 }
