@@ -41,7 +41,7 @@ void AddFolderCompanionFiles(TTextList& list, int minLength, const QString& medi
         if (NameInFolder(entry.Name).startsWith(u'.') || other == name || MatchesExtensionMask(u"zip;rar", extension)
             || !MatchesExtensionMask(mediaMask, extension))
             continue;
-        if ((minLength == 0 || StripSeriesChars(other) == series) && !entry.IsFolder())
+        if ((minLength == 0 || StripSeriesChars(other) == series) && entry.MayBeFile())
             list.Add(entry.Name);
     }
     list.Sort(TTextList::ByText);

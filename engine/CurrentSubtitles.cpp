@@ -112,6 +112,7 @@ void TCurrentSubtitles::Take(TFoundSubtitles found)
     const bool isKept = found.Files && found.Files->WasShown;
     captions = std::make_shared<TCaptionSlots>(settings);
     streams = std::move(found.Streams);
+    lateFiles = std::move(found.Late);
     fonts = std::move(found.Fonts);
     Change([&](TSubtitleSet& set) {
         const auto& options = settings.Options().Get<TCaptionOptions>();
@@ -313,6 +314,18 @@ void TCurrentSubtitles::LoadFromServer()
         });
 }
 
+// Not where the film has other subtitles by now.
+void TCurrentSubtitles::TakeLateFiles()
+{
+    if (!lateFiles.valid() || lateFiles.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    const TSubtitleSet found = lateFiles.get();
+    if (!Set().Tracks[0]->FileName.isEmpty() || found.Tracks[0]->FileName.isEmpty())
+        return;
+    for (const auto& track : found.Tracks)
+        Join(track, {}, track == found.Tracks[0] ? ReplaceMain : AddTrack);
+}
+
 void TCurrentSubtitles::Adopt(std::shared_ptr<TSubtitleTrack> loaded) { Join(std::move(loaded), {}, ReplaceMain); }
 
 void TCurrentSubtitles::Join(std::shared_ptr<TSubtitleTrack> loaded, const QString& name, TLoadMode mode)
@@ -368,6 +381,7 @@ void TCurrentSubtitles::Heartbeat(bool)
 {
     if (!isActive)
         return;
+    TakeLateFiles();
     if (const TSubtitleDocuments late = streams ? streams->TakeNew() : TSubtitleDocuments(); !late.empty()) {
         Change([&](TSubtitleSet& set) {
             const bool isFirst = set.Current().FileName.isEmpty();

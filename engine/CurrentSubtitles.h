@@ -5,6 +5,8 @@
 #include "engine/Listeners.h"
 #include "subtitles/SubtitleSet.h"
 
+#include <future>
+
 class Filter;
 class ICaptionSource;
 class IEngineHost;
@@ -18,7 +20,8 @@ struct TSubtitleFileOptions;
 // What the job that opens an item finds.
 struct TFoundSubtitles {
     std::optional<TSubtitleSet> Files;
-    bool IsFileChosen = false; // by a person, so it shows
+    std::future<TSubtitleSet> Late; // files that keep the worker waiting
+    bool IsFileChosen = false;      // by a person, so it shows
     std::shared_ptr<TEmbeddedTracks> Streams;
     std::shared_ptr<const std::vector<AttachedFont>> Fonts;
 };
@@ -81,6 +84,7 @@ private:
     template <class Work, class Then> void InBackground(Work work, Then then); // which is dropped with the item
     void LoadFromArchive(const QString& name, const QStringList& later, TLoadMode mode);
     void LoadFromServer();
+    void TakeLateFiles();
     int TargetOf(TLoadMode mode) const; // noTrack: a new one
     int StartOfPart() const;            // ms
     void Join(std::shared_ptr<TSubtitleTrack> loaded, const QString& name, TLoadMode mode);
@@ -97,6 +101,7 @@ private:
     // Of the open item. The first is a new one for each: what was loaded for an earlier one is dropped.
     std::shared_ptr<TCaptionSlots> captions;
     std::shared_ptr<TEmbeddedTracks> streams;
+    std::future<TSubtitleSet> lateFiles;
     std::shared_ptr<const std::vector<AttachedFont>> fonts;
     std::array<TShownCaptions, 3> shown;
     bool isActive = false;

@@ -217,8 +217,23 @@ void TFileJob::ReadCompanions()
     if (facts.FrameRate > 0 && !Stop.stop_requested())
         SubtitleFrameRate = facts.FrameRate; // some subtitles count pictures
     if (Request.SearchSubtitles)
-        Subtitles.Files =
-            DiscoverSubtitles(*Context.Settings, { name, Request.SubtitleFile, PlayListIndex, facts.Parts });
+        FindSubtitles(facts.Parts);
+}
+
+// The film waits neither for a disk that sleeps nor for a server that is gone. What they have joins it later.
+void TFileJob::FindSubtitles(const std::vector<TJoinedPart>& parts)
+{
+    constexpr std::chrono::milliseconds patience(500);
+    for (const bool onlyBeside : { false, true }) {
+        auto found = DiscoverInBackground(
+            *Context.Settings, { Request.FileName, Request.SubtitleFile, PlayListIndex, parts, onlyBeside });
+        if (found.wait_for(patience) == std::future_status::ready) {
+            Subtitles.Files = found.get();
+            return;
+        }
+        if (!onlyBeside)
+            Subtitles.Late = std::move(found);
+    }
 }
 
 void TLookJob::Run() { IsMissing = IsGone(Request.FileName); }
@@ -293,7 +308,7 @@ void TListJob::FindFilm()
         const bool isFilm = !IsPlaylistFile(name, true, Lists) && !IsOfTypes(name, MusicTypes);
         const std::pair found(base.size(), isFilm);
         if (!isMedia || found <= closest || !subtitle.startsWith(base)
-            || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()) || file.IsFolder())
+            || (subtitle.size() > base.size() && subtitle[base.size()].isLetterOrNumber()) || !file.MayBeFile())
             continue;
         closest = found;
         Names = { file.Name };

@@ -70,6 +70,7 @@ private:
     void Build() override;
     bool FindListed();
     void ReadCompanions();
+    void FindSubtitles(const std::vector<TJoinedPart>& parts);
 
     TUrlKind address;
 };

@@ -22,7 +22,7 @@ QStringList MediaNames(const std::vector<FolderName>& listing, const QString& ma
     QStringList names;
     for (const FolderName& entry : listing) {
         const QString name = NameInFolder(entry.Name);
-        if (!name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && MatchesMask(name, mask) && !entry.IsFolder())
+        if (!name.startsWith(u'.') && !ExtensionOfFile(name).isEmpty() && MatchesMask(name, mask) && entry.MayBeFile())
             names += entry.Name;
     }
     return names;
@@ -61,7 +61,7 @@ TPlayListEntry DvdIn(const QString& folder, const std::vector<FolderName>& listi
 {
     for (const FolderName& entry : listing) {
         const QString name = NameInFolder(entry.Name);
-        if (name.compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0 && !entry.IsFolder())
+        if (name.compare(u"VIDEO_TS.IFO", Qt::CaseInsensitive) == 0 && entry.MayBeFile())
             return { entry.Name, NameInFolder(folder.section('/', 0, -2)) };
         if (name.compare(u"VIDEO_TS", Qt::CaseInsensitive) != 0 || !entry.IsFolder())
             continue;
@@ -80,7 +80,7 @@ struct TFolderWalk {
 
     void Walk(const QString& folder)
     {
-        const auto found = LookAt(folder);
+        const auto found = LookShortly(folder);
         if (!found || !Seen.emplace(found->Device, found->Identity).second || Stop.stop_requested())
             return;
         const std::vector<FolderName> listing = NamesIn(folder);

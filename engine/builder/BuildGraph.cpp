@@ -29,7 +29,7 @@ QStringList FindCompanionFiles(const QString& fileName, const QStringList& exten
     QStringList found;
     for (const FolderName& file : NamesIn(FolderOfFile(fileName))) {
         if (file.Name != fileName && NameInFolder(file.Name).startsWith(base, Qt::CaseInsensitive)
-            && extensions.contains(ExtensionOfFile(file.Name), Qt::CaseInsensitive) && !file.IsFolder())
+            && extensions.contains(ExtensionOfFile(file.Name), Qt::CaseInsensitive) && file.MayBeFile())
             found += file.Name;
     }
     return found;

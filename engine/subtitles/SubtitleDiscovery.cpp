@@ -8,6 +8,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "platform/text/FolderNames.h"
+#include "platform/threads/Background.h"
 #include "subtitles/CaptionLanguage.h"
 #include "subtitles/CaptionOptions.h"
 #include "subtitles/streams/SubtitleStreamSink.h"
@@ -34,7 +35,7 @@ public:
     TSubtitleSet Run()
     {
         const QString& media = search.MediaName;
-        if (!search.Chosen.isEmpty())
+        if (!search.Chosen.isEmpty() && !search.OnlyBeside)
             Load(search.Chosen);
         if (IsWebAddress(media)) {
             if (media.endsWith(".smi", Qt::CaseInsensitive)) // it carries the address of its subtitles
@@ -48,7 +49,7 @@ public:
             FindLanguageSubtitles();
             if (!HasFile())
                 FindSubtitleBySimilarName(media);
-            if (!HasFile())
+            if (!HasFile() && !search.OnlyBeside)
                 FindInHistory();
             if (!HasFile())
                 ReadLyrics();
@@ -75,7 +76,7 @@ private:
     {
         const auto [found, isNew] = listed.try_emplace(folder);
         for (const FolderName& file : isNew ? NamesIn(folder) : std::vector<FolderName>()) {
-            if (RankOfExtension(file.Name) >= 0 && file.Name != search.MediaName && !file.IsFolder())
+            if (file.MayBeFile() && RankOfExtension(file.Name) >= 0 && file.Name != search.MediaName)
                 found->second << file.Name;
         }
         return found->second;
@@ -111,17 +112,15 @@ private:
     {
         const QString own = FolderOfFile(search.MediaName);
         QStringList folders;
-        for (QString name : settings.OpenIdentity().Open("CaptionFolderList").GetValueNames()) {
-            if (name.startsWith(u'\\') && !name.startsWith(u"\\\\"))
-                name.remove(0, 1);
-            const QString folder = FindIgnoringCase(NameFromElsewhere(name, own));
-            if (!folder.isEmpty())
-                folders << (folder.endsWith(u'/') ? folder : folder + u'/');
-        }
+        if (!search.OnlyBeside)
+            folders = settings.OpenIdentity().Open("CaptionFolderList").GetValueNames();
         folders.insert(fileOptions.CaptionCheckFolder ? folders.size() : 0, own);
 
-        for (const QString& folder : folders) {
-            QStringList files = SubtitlesIn(folder);
+        for (QString name : folders) {
+            if (name.startsWith(u'\\') && !name.startsWith(u"\\\\"))
+                name.remove(0, 1);
+            const QString folder = name == own ? own : FindIgnoringCase(NameFromElsewhere(name, own));
+            QStringList files = folder.isEmpty() ? QStringList() : SubtitlesIn(folder);
             files.removeIf([&](const QString& file) { return !SameName(BaseName(file), BaseName(search.MediaName)); });
             std::ranges::stable_sort(files, {}, [&](const QString& file) { return RankOfExtension(file); });
             if (std::ranges::count_if(files, [&](const QString& file) { return Load(file); }) > 0)
@@ -232,6 +231,14 @@ private:
 TSubtitleSet DiscoverSubtitles(TSettingsStore& settings, const TSubtitleSearch& search)
 {
     return TDiscovery(settings, search).Run();
+}
+
+std::future<TSubtitleSet> DiscoverInBackground(TSettingsStore& settings, const TSubtitleSearch& search)
+{
+    const auto work = std::make_shared<std::packaged_task<TSubtitleSet()>>(
+        [&settings, search] { return DiscoverSubtitles(settings, search); });
+    RunInBackground([work] { (*work)(); });
+    return work->get_future();
 }
 
 QVariantList DiscoveryOptions(TSettingsStore& settings)

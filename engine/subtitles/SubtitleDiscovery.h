@@ -5,6 +5,8 @@
 #include "platform/graph/AttachedFonts.h"
 #include "subtitles/SubtitleSet.h"
 
+#include <future>
+
 class FilterGraph;
 
 struct TSubtitleSearch {
@@ -12,9 +14,11 @@ struct TSubtitleSearch {
     QString Chosen = {};    // by a person; it goes before all that is found
     int PlayListIndex = -1; // of the item
     std::vector<TJoinedPart> Parts = {};
+    bool OnlyBeside = false; // other folders aren't touched
 };
 
 TSubtitleSet DiscoverSubtitles(TSettingsStore& settings, const TSubtitleSearch& search);
+std::future<TSubtitleSet> DiscoverInBackground(TSettingsStore& settings, const TSubtitleSearch& search);
 QVariantList DiscoveryOptions(TSettingsStore& settings); // what it goes by; others may find or read other files
 
 QString LastSubtitleOf(TSettingsStore& settings, const QString& media); // that a person loaded; may be an address

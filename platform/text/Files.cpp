@@ -3,6 +3,7 @@
 #include "platform/text/Compare.h"
 #include "platform/text/DesktopFolders.h"
 #include "platform/text/FileName.h"
+#include "platform/text/FolderNames.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -11,9 +12,11 @@
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <future>
 #include <memory>
 #include <random>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -39,7 +42,7 @@ template <class Visit> void VisitFolder(const QString& folder, Visit visit)
     while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
         const QByteArrayView name(entry->d_name);
         if (name != "." && name != "..")
-            visit(dirfd(open.get()), entry->d_name);
+            visit(dirfd(open.get()), *entry);
     }
 }
 
@@ -124,20 +127,41 @@ bool FolderExists(const QString& name)
     return entry && entry->IsFolder;
 }
 
-std::vector<FileEntry> ListFolder(const QString& folder)
+std::optional<FileEntry> LookShortly(const QString& name)
 {
-    std::vector<FileEntry> entries;
+    const auto look = std::make_shared<std::packaged_task<std::optional<FileEntry>()>>([name] { return LookAt(name); });
+    auto found = look->get_future();
+    std::thread([look] { (*look)(); }).detach(); // where it hangs it is left alone
+    return found.wait_for(std::chrono::seconds(1)) == std::future_status::ready ? found.get() : std::nullopt;
+}
+
+bool FolderName::IsFolder() const
+{
+    return Kind == Unknown ? LookShortly(Name).value_or(FileEntry()).IsFolder : Kind == Folder;
+}
+
+std::vector<FolderName> NamesIn(const QString& folder)
+{
+    std::vector<FolderName> names;
     const QString start = WithSlash(folder);
-    VisitFolder(folder, [&](int parent, const char* name) {
-        struct stat found { };
-        fstatat(parent, name, &found, 0); // a link that leads nowhere is listed too, as an empty file
-        entries.push_back(EntryOf(start + NameFromNative(name), found));
+    VisitFolder(folder, [&](int, const dirent& entry) {
+        const bool isKnown = entry.d_type != DT_UNKNOWN && entry.d_type != DT_LNK;
+        const auto kind = entry.d_type == DT_DIR ? FolderName::Folder : FolderName::File;
+        names.push_back({ start + NameFromNative(entry.d_name), isKnown ? kind : FolderName::Unknown });
     });
-    std::sort(entries.begin(), entries.end(), [&](const FileEntry& first, const FileEntry& second) {
+    std::ranges::sort(names, [&](const FolderName& first, const FolderName& second) {
         const int order =
             CompareNatural(QStringView(first.Name).sliced(start.size()), QStringView(second.Name).sliced(start.size()));
         return order != 0 ? order < 0 : first.Name < second.Name;
     });
+    return names;
+}
+
+std::vector<FileEntry> ListFolder(const QString& folder)
+{
+    std::vector<FileEntry> entries;
+    for (const FolderName& entry : NamesIn(folder)) // a link that leads nowhere is listed too, as an empty file
+        entries.push_back(LookAt(entry.Name).value_or(FileEntry { entry.Name }));
     return entries;
 }
 
@@ -154,8 +178,8 @@ QString FindIgnoringCase(const QString& name)
     if (folder.isEmpty() || wanted.isEmpty())
         return {};
     QString best; // of several the first, whatever order the file system lists them in
-    VisitFolder(folder, [&](int, const char* entry) {
-        const QString found = NameFromNative(entry);
+    VisitFolder(folder, [&](int, const dirent& entry) {
+        const QString found = NameFromNative(entry.d_name);
         if (FoldedName(found) == wanted && (best.isEmpty() || found < best))
             best = found;
     });
@@ -241,9 +265,9 @@ void RemoveUnfinished(const QString& name)
     const QByteArray target = BehindLinks(SystemName(name));
     const qsizetype start = target.lastIndexOf('/') + 1;
     const QByteArray left = target.sliced(start) + unfinished;
-    VisitFolder(NameFromNative(target.first(start)), [&](int parent, const char* entry) {
-        if (QByteArrayView(entry).startsWith(left))
-            unlinkat(parent, entry, 0);
+    VisitFolder(NameFromNative(target.first(start)), [&](int parent, const dirent& entry) {
+        if (QByteArrayView(entry.d_name).startsWith(left))
+            unlinkat(parent, entry.d_name, 0);
     });
 }
 

@@ -1,17 +1,20 @@
 // What stands in a folder, without touching it: behind a name may be a server that is slow, or gone.
 #pragma once
 
-#include <QString>
-
-#include <vector>
+#include "platform/text/Files.h"
 
 struct FolderName {
-    enum TKind { File, Folder, Unknown }; // as far as the folder itself says
+    enum TKind { File, Folder, Unknown }; // as far as the folder itself says: of a link it says nothing
 
     QString Name; // the whole path
     TKind Kind = Unknown;
 
-    bool IsFolder() const; // where the kind is unknown, as of links, it may take long; so look at the name first
+    bool operator==(const FolderName&) const = default;
+    bool MayBeFile() const { return Kind != Folder; }
+    bool IsFolder() const; // looks at it where that is unknown: see LookShortly
 };
 
 std::vector<FolderName> NamesIn(const QString& folder); // the same as ListFolder has
+
+// Nothing, too, where the file system hasn't answered after a second.
+std::optional<FileEntry> LookShortly(const QString& name);

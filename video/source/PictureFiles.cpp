@@ -54,7 +54,7 @@ QStringList CollectPictures(const QString& folder)
 {
     QStringList found;
     for (const FolderName& entry : NamesIn(folder)) {
-        if (IsPictureName(entry.Name) && !entry.IsFolder())
+        if (IsPictureName(entry.Name) && entry.MayBeFile())
             found += entry.Name;
     }
     return found;
