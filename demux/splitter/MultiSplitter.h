@@ -76,14 +76,12 @@ private:
     void Close() override;
     std::vector<MediaType> TypesOfStream(int stream) const override;
     bool CanSeek() const override { return isSeekable; }
+    IAsyncReader* Reader() const override { return parts[playing].File->Reader.get(); }
     void Select(const std::vector<int>& chosen) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return parts[playing].File->Context().HasCome; }
-    bool WaitShortlyFor(double share) override { return ::WaitShortlyFor(*parts[playing].File->Reader, share); }
     Packet Read() override;
     bool LookForMore(Time lastEnd) override;
-    bool IsBeingWritten() const override { return ::IsBeingWritten(*parts.back().File->Reader); }
-    bool IsGone() const override { return ::IsGone(*parts[playing].File->Reader); }
     bool IsLive() const override { return isLive; }
     bool HasFailed() const override { return hasLostServer; }
     void InterruptReading(bool interrupted) override;

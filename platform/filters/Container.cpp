@@ -1,47 +1,21 @@
 #include "platform/filters/Container.h"
 
-#include "platform/filters/AddressReader.h"
-#include "platform/filters/FilmServers.h"
-#include "platform/filters/FlashHeader.h"
+#include "platform/filters/ArrivingFilm.h"
+#include "platform/filters/FilmInPieces.h"
+#include "platform/filters/FlashMovie.h"
 #include "platform/filters/MatroskaLength.h"
-#include "platform/filters/PieceReader.h"
+#include "platform/filters/OpenedFilm.h"
 #include "platform/filters/SplitterBase.h"
-#include "platform/filters/SplitterEvents.h"
 #include "platform/filters/StreamTitle.h"
 #include "platform/text/CodePage.h"
-#include "platform/text/FileName.h"
-
-#include <QtEndian>
 
 #include <algorithm>
 
-extern "C" {
-#include <libavutil/avstring.h>
-#include <libavutil/opt.h>
-}
-
 namespace {
 
-constexpr int readSize = 64 * 1024;
-constexpr int smallRead = 4 * 1024;     // of what is still arriving: nobody waits for more than is needed
 constexpr Time nearItsEnd = 5 * second; // of a file that isn't whole yet
 constexpr Time noTime = std::numeric_limits<Time>::min();
 constexpr AVRational microseconds { 1, AV_TIME_BASE };
-
-// How long a server may take.
-constexpr auto toAnswer = std::chrono::seconds(20);
-constexpr auto toGoOn = std::chrono::seconds(60);
-constexpr auto toPart = std::chrono::seconds(1);
-
-// A station or a camera that breaks off goes on when the server is asked again. Any other item that can't be sought
-// would begin anew, even after its end, which nobody can tell from a fault where the server gives no length.
-bool GoesOnAnew(const AVFormatContext& context)
-{
-    if (!context.pb)
-        return true;
-    return !OptionOf(context.pb, "icy_metadata_headers").isEmpty()
-        || av_match_name(context.iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
-}
 
 // Bare streams have no times, and the clock of DV may pass for its rate. Their pictures state it.
 bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
@@ -49,148 +23,54 @@ bool IsRateMeasured(const AVFormatContext& context, const AVStream& stream)
     return !(context.iformat->flags & AVFMT_NOTIMESTAMPS) && stream.codecpar->codec_id != AV_CODEC_ID_DVVIDEO;
 }
 
-// In MP4 files they are a track of text, and would play as subtitles. libavformat knows them only where it can look
-// around.
-void TakeOutChapters(const AVFormatContext& film, IAsyncReader& reader, int64_t tableEnd)
+std::unique_ptr<Container> MakeFor(std::unique_ptr<OpenedFilm> film)
 {
-    constexpr int64_t atOnce = 1 << 20, longestReference = 8; // the table may be any size
-    QByteArray table;
-    for (int64_t at = 0; at < tableEnd; at += atOnce) {
-        table.resize(qsizetype(std::min(atOnce + longestReference - 1, tableEnd - at)));
-        size_t got = 0;
-        (void)reader.SyncRead(at, std::as_writable_bytes(std::span(table.data(), size_t(table.size()))), got);
-        table.truncate(qsizetype(got));
-        for (AVStream* stream : std::span(film.streams, film.nb_streams)) {
-            QByteArray reference = "chap....";
-            qToBigEndian(int32_t(stream->id), reference.data() + 4);
-            if (!table.contains(reference))
-                continue;
-            stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
-            stream->codecpar->codec_id = AV_CODEC_ID_BIN_DATA;
-            stream->discard = AVDISCARD_ALL;
-        }
-    }
+    if (film->Is("hls") || film->Is("dash"))
+        return std::make_unique<FilmInPieces>(std::move(film));
+    if (film->Is("swf") && !film->Address)
+        return std::make_unique<FlashMovie>(std::move(film));
+    if (film->ComeInOrder)
+        return std::make_unique<ArrivingFilm>(std::move(film));
+    return std::make_unique<Container>(std::move(film));
 }
 
 } // namespace
 
 std::unique_ptr<Container> Container::Open(std::shared_ptr<IAsyncReader> reader, const QString& name, Result& result)
 {
-    std::unique_ptr<Container> container(new Container);
-    container->reader = std::move(reader);
-    container->context = avformat_alloc_context();
-    container->address = std::dynamic_pointer_cast<IAddress>(container->reader);
-    const int error = container->address ? container->OpenAddress() : container->OpenBytes(name);
-    if (error < 0) {
+    auto film = std::make_unique<OpenedFilm>(std::move(reader));
+    if (const int error = film->Open(name); error < 0) {
         result = error == AVERROR_EXIT           ? E_ABORT
             : error == AVERROR_HTTP_UNAUTHORIZED ? E_ACCESSDENIED
                                                  : VFW_E_INVALID_FILE_FORMAT;
         return nullptr;
     }
-    AVFormatContext& context = *container->context;
-    for (AVStream* stream : container->Streams()) {
-        if (!IsRateMeasured(context, *stream))
-            stream->avg_frame_rate = av_guess_frame_rate(&context, stream, nullptr);
-    }
-    if (container->IsFlash() && !container->address) {
-        if (const Time length = FlashMovieLength(*container->reader); length > 0)
-            context.duration = av_rescale_q(length, graphTime, microseconds);
-    }
-    const bool isAtHand = container->atOnce == readSize && container->CanSeek();
-    if (context.duration == AV_NOPTS_VALUE && container->IsMatroskaFile() && isAtHand && context.nb_streams > 0) {
-        if (const auto last = LastMatroskaTime(*container->reader)) {
-            const Time end = av_rescale_q(*last, context.streams[0]->time_base, graphTime);
-            context.duration = av_rescale_q(end - container->StartTime(), graphTime, microseconds);
-        }
-    }
-    container->lastTime.resize(container->context->nb_streams, AV_NOPTS_VALUE);
-    // Pieces follow each other, and a station has no pauses: its clock began before this did.
-    container->timeLine = TimeLine(!av_match_name("hls", context.iformat->name) && !container->IsLive());
     result = S_OK;
+    auto container = MakeFor(std::move(film));
+    if (container->IsLive()) // a station has no pauses: its clock began before this did
+        container->timeLine = TimeLine(false);
     return container;
 }
 
-int Container::OpenAddress()
+Container::Container(std::unique_ptr<OpenedFilm> film)
+    : source(std::move(film))
+    , context(source->Context)
 {
-    servers = std::make_unique<FilmServers>(address);
-    servers->WaitFor(toAnswer);
-    int error = servers->Open(context);
-    if (error >= 0) {
-        if (!GoesOnAnew(*context))
-            av_opt_set_int(context->pb, "reconnect_streamed", 0, AV_OPT_SEARCH_CHILDREN);
-        servers->WaitFor(toGoOn);
-        error = avformat_find_stream_info(context, nullptr);
+    for (AVStream* stream : Streams()) {
+        if (!IsRateMeasured(*context, *stream))
+            stream->avg_frame_rate = av_guess_frame_rate(context, stream, nullptr);
     }
-    return error;
+    const bool isAtHand = source->AreAtHand && source->Reader->CanSeek();
+    if (context->duration == AV_NOPTS_VALUE && isAtHand && source->Is("matroska") && context->nb_streams > 0) {
+        if (const auto last = LastMatroskaTime(*source->Reader)) {
+            const Time end = av_rescale_q(*last, context->streams[0]->time_base, graphTime);
+            context->duration = av_rescale_q(end - StartTime(), graphTime, microseconds);
+        }
+    }
+    lastTime.resize(context->nb_streams, AV_NOPTS_VALUE);
 }
 
-int Container::OpenBytes(const QString& name)
-{
-    const auto read = [](void* opaque, uint8_t* to, int count) {
-        auto& self = *static_cast<Container*>(opaque);
-        size_t actual = 0;
-        const size_t wanted = size_t(std::clamp<int64_t>(self.visible - self.at, 0, std::min(count, self.atOnce)));
-        if (wanted == 0)
-            return int(AVERROR_EOF);
-        const Result result = self.reader->SyncRead(self.at, { reinterpret_cast<std::byte*>(to), wanted }, actual);
-        self.at += int64_t(actual);
-        if (actual)
-            return int(actual);
-        self.isLost = result == VFW_E_TIMEOUT; // the reader has given its server up
-        return Failed(result) ? AVERROR_EXIT : AVERROR_EOF;
-    };
-    const auto seek = [](void* opaque, int64_t to, int whence) {
-        auto& self = *static_cast<Container*>(opaque);
-        int64_t total = 0;
-        int64_t available = 0;
-        if (Failed(self.reader->Length(total, available)) || total < 0)
-            return int64_t(AVERROR(ENOSYS));
-        if (whence & AVSEEK_SIZE)
-            return total;
-        const int from = whence & ~AVSEEK_FORCE;
-        return self.at = from == SEEK_SET ? to : from == SEEK_CUR ? self.at + to : total + to;
-    };
-    const auto pin = std::dynamic_pointer_cast<Pin>(reader);
-    atOnce = pin && Query<IAMOpenProgress>(&pin->filter) ? smallRead : readSize;
-    bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, read, nullptr, seek);
-    bytes->seekable = reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
-    int64_t arrived = 0;
-    comesInOrder = !reader->CanSeek() && reader->Length(total, arrived) == S_OK && total > 0;
-    context->pb = bytes;
-    context->flags |= AVFMT_FLAG_CUSTOM_IO;
-    // The name helps where the bytes alone leave two formats open.
-    int error = avformat_open_input(&context, NativeName(name).constData(), nullptr, nullptr);
-    const int64_t headerEnd = error < 0 ? 0 : avio_tell(bytes);
-    if (error >= 0)
-        error = avformat_find_stream_info(context, nullptr);
-    if (error >= 0 && comesInOrder && av_match_name("mov", context->iformat->name))
-        TakeOutChapters(*context, *reader, headerEnd);
-    return error;
-}
-
-// What comes in order is opened and read like a stream without an end, so that nobody waits for what stands far ahead.
-// For a seek it is a file that ends where it has come to.
-void Container::LookAround(bool looks)
-{
-    visible = std::numeric_limits<int64_t>::max();
-    bytes->seekable = looks ? AVIO_SEEKABLE_NORMAL : 0;
-    if (looks)
-        (void)reader->Length(total, visible);
-    else
-        ForgetEnd();
-}
-
-Container::~Container()
-{
-    ready.clear();
-    if (servers)
-        servers->WaitFor(toPart);
-    pieces.reset();
-    avformat_close_input(&context);
-    if (bytes)
-        av_freep(&bytes->buffer);
-    avio_context_free(&bytes);
-}
+Container::~Container() = default;
 
 Time Container::Duration() const
 {
@@ -274,42 +154,24 @@ const QString& Container::StreamTitle()
     return streamTitle = now.isEmpty() ? streamTitle : now;
 }
 
-bool Container::IsFlash() const { return av_match_name(context->iformat->name, "swf"); }
-
-bool Container::IsInPieces() const { return address && av_match_name(context->iformat->name, "hls,dash"); }
-
-// At the end of a live DASH film libavformat runs on, and passes over what is still to come.
-bool Container::CanReadAhead() const
+bool Container::IsFile(const char* format) const
 {
-    return address && (Duration() > 0 || av_match_name("hls", context->iformat->name));
+    return !source->Address && !source->ComeInOrder && source->Is(format);
 }
 
 bool Container::CanSeek() const
 {
-    // A film in pieces has bytes that can't be sought, those of its list, and seeks all the same.
     return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE)
-        && (!context->pb || context->pb->seekable || comesInOrder || IsInPieces());
+        && (!context->pb || context->pb->seekable || source->ComeInOrder);
 }
 
-bool Container::IsMatroskaFile() const
-{
-    return !address && !comesInOrder && av_match_name("matroska", context->iformat->name);
-}
+bool Container::IsLive() const { return source->Address && !CanSeek() && !Duration(); }
 
-bool Container::IsTransportFile() const
-{
-    return !address && !comesInOrder && av_match_name("mpegts", context->iformat->name);
-}
+bool Container::CanReadAhead() const { return source->Address && Duration() > 0; }
 
-bool Container::IsMp4Song() const
-{
-    constexpr Time longest = 3600 * second; // the table of a book takes its time, and would be read twice
-    return !address && !comesInOrder && Duration() < longest && av_match_name("mov", context->iformat->name)
-        && std::ranges::all_of(Streams(), [](const AVStream* stream) {
-               return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO
-                   || (stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
-           });
-}
+int64_t Container::ReadUpTo() const { return std::max<int64_t>(source->At, 1); }
+
+bool Container::HasLostServer() const { return source->IsLost; }
 
 void Container::Select(const std::vector<int>& streams)
 {
@@ -344,13 +206,6 @@ std::optional<Time> Container::DecodingTimeOf(const AVPacket& packet) const
     return av_rescale_q(packet.dts, context->streams[packet.stream_index]->time_base, graphTime) - StartTime();
 }
 
-PacketPtr Container::Read()
-{
-    if (ready.empty() && comesInOrder && bytes->seekable)
-        LookAround(false);
-    return ReadNext();
-}
-
 PacketPtr Container::ReadNext()
 {
     if (!ready.empty()) {
@@ -358,17 +213,11 @@ PacketPtr Container::ReadNext()
         ready.pop_front();
         return packet;
     }
-    if (servers)
-        servers->WaitFor(toGoOn);
+    if (source->Servers)
+        source->Servers->WaitFor(OpenedFilm::ToGoOn);
     PacketPtr packet(av_packet_alloc());
     int error = 0;
     while ((error = ReadPacket(*packet)) >= 0) {
-        if (visible < total && bytes->eof_reached) // so it isn't whole
-            return nullptr;
-        if (packet->flags & AV_PKT_FLAG_CORRUPT && !address && av_match_name("mov", context->iformat->name)) {
-            av_packet_unref(packet.get()); // the file ends within it, and may grow
-            continue;
-        }
         lastTime.resize(context->nb_streams, AV_NOPTS_VALUE); // some containers announce streams on the way
         furthestByte = std::max(furthestByte, packet->pos);
         auto& last = lastTime[size_t(packet->stream_index)];
@@ -377,86 +226,36 @@ PacketPtr Container::ReadNext()
             if (packet->dts != AV_NOPTS_VALUE)
                 last = packet->dts;
             MendTimes(*packet);
-            if (comesInOrder)
+            if (source->ComeInOrder)
                 GuessDuration(TimeOf(*packet), packet->pos);
-            if (!IsInPieces() || !HasComeBefore(*packet))
+            if (!HasComeBefore(*packet))
                 return packet;
         }
         av_packet_unref(packet.get());
     }
-    if (address) {
-        const bool isAtEnd = error == AVERROR_EOF || !(GoesOnAnew(*context) || avio_size(context->pb) >= 0);
-        isLost = !address->IsInterrupted() && (servers->HasGivenUp() || !isAtEnd);
-    }
+    source->NoteEnd(error);
     return nullptr;
 }
 
-// libavformat passes over the pieces of a film that it can't get, and is led back to them.
 int Container::ReadPacket(AVPacket& packet)
 {
     for (;;) {
-        const int error = pieces ? pieces->Read(packet) : av_read_frame(context, &packet);
-        if (!IsInPieces() || !MissesPieces(error < 0 ? nullptr : &packet))
+        const int error = av_read_frame(context, &packet);
+        if (error < 0 || !(packet.flags & AV_PKT_FLAG_CORRUPT) || source->Address || !source->Is("mov"))
             return error;
-        av_packet_unref(&packet);
-        if (!GoBackToPieces())
-            return AVERROR(ETIMEDOUT);
+        av_packet_unref(&packet); // the file ends within it, and may grow
     }
 }
 
-// A piece that broke off is known. DASH films also leave out whole ones, which shows in their times.
-bool Container::MissesPieces(const AVPacket* next)
+// Nobody can look at its end, so what some formats don't state is told by the share of the bytes.
+void Container::GuessDuration(Time time, int64_t byte)
 {
-    constexpr Time longestGap = second / 5, longestRest = 2 * second; // between packets; before the stated end
-    constexpr int enoughReturns = 3;
-    const bool isCut = servers->HasLostPiece();
-    if (!CanSeek() || mainStream < 0 || !Duration() || servers->HasGivenUp())
-        return false;
-    if (isCut || !av_match_name("dash", context->iformat->name))
-        return isCut;
-    bool isMissing = false;
-    if (!next) {
-        Time end = soughtLast;
-        for (const auto& [stream, front] : fronts)
-            end = std::max(end, front.End);
-        isMissing = end + longestRest < Duration();
-    } else if (const auto front = fronts.find(next->stream_index); front != fronts.end() && !hasGaps) {
-        isMissing = DecodingTimeOf(*next).value_or(0) > front->second.End + longestGap;
-    }
-    if (isMissing && answeredReturns + isAnswered >= enoughReturns) {
-        hasGaps = true;
-        return false;
-    }
-    return isMissing;
-}
-
-bool Container::GoBackToPieces()
-{
-    if (returns++ && !servers->Rest())
-        return false;
-    answeredReturns += std::exchange(isAnswered, false);
-    const auto known = fronts;
-    Time from = fronts.empty() ? soughtLast : std::numeric_limits<Time>::max();
-    for (const auto& [stream, front] : fronts)
-        from = std::min(from, front.Start);
-    (void)MoveTo(from, KeyFrame::Before); // where that fails, nothing comes
-    fronts = known;
-    return true;
-}
-
-bool Container::HasComeBefore(const AVPacket& packet)
-{
-    const auto start = DecodingTimeOf(packet);
-    const auto kind = context->streams[packet.stream_index]->codecpar->codec_type;
-    if (!start || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
-        return false;
-    const auto front = fronts.find(packet.stream_index);
-    if (returns && front != fronts.end() && start <= front->second.Start)
-        return isAnswered = true;
-    const AVRational base = context->streams[packet.stream_index]->time_base;
-    fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, base, graphTime) };
-    returns = answeredReturns = 0;
-    return false;
+    const auto method = context->duration_estimation_method;
+    if (time < nextGuess || byte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= time))
+        return;
+    nextGuess = time * 2;
+    context->duration = av_rescale_q(av_rescale(time, source->Total, byte), graphTime, microseconds);
+    context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
 }
 
 void Container::MendTimes(AVPacket& packet)
@@ -469,7 +268,7 @@ void Container::MendTimes(AVPacket& packet)
     const auto kind = stream.codecpar->codec_type;
     // Some Ogg files pad their sound with empty packets. Each is given a length, so the times of every page reach back
     // into the page before: those are no jumps.
-    isPadded |= kind == AVMEDIA_TYPE_AUDIO && packet.size == 0 && av_match_name(context->iformat->name, "ogg");
+    isPadded |= kind == AVMEDIA_TYPE_AUDIO && packet.size == 0 && source->Is("ogg");
     if (isPadded)
         return;
     const auto inGraph = [&](int64_t time) { return av_rescale_q(time, stream.time_base, graphTime); };
@@ -504,54 +303,24 @@ void Container::ForgetEnd()
 void Container::ForgetRead()
 {
     ready.clear();
-    fronts.clear();
     skipsKnown = false;
     ForgetEnd();
-    if (comesInOrder)
-        LookAround(true);
-    if (servers && !returns)
-        servers->WaitFor(toGoOn);
     lastTime.assign(lastTime.size(), AV_NOPTS_VALUE);
 }
 
+// By the file's own times.
 bool Container::Jump(Time position, KeyFrame which)
 {
     ForgetRead();
-    soughtLast = position;
-    const AVStream& stream = *context->streams[mainStream];
-    const int64_t time = av_rescale_q(position + StartTime(), graphTime, stream.time_base);
-    const bool isThere = NeedsPieces()
-        ? pieces->GoTo(double(position) / second, stream)
-        : av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
-            || avformat_seek_file(context, mainStream, std::numeric_limits<int64_t>::min(), time,
-                   std::numeric_limits<int64_t>::max(), 0)
-                >= 0
-            || (position < second && GoToFirstPiece());
-    if (servers)
-        (void)servers->HasLostPiece(); // it closes those that were being read
-    if (isThere && !listsSubtitles)    // the first jump has read the index, and what is read later is added to it
+    const int64_t time = av_rescale_q(position + StartTime(), graphTime, context->streams[mainStream]->time_base);
+    const bool isThere =
+        av_seek_frame(context, mainStream, time, which == KeyFrame::Before ? AVSEEK_FLAG_BACKWARD : 0) >= 0
+        || avformat_seek_file(
+               context, mainStream, std::numeric_limits<int64_t>::min(), time, std::numeric_limits<int64_t>::max(), 0)
+            >= 0;
+    if (isThere && !listsSubtitles) // the first jump has read the index, and what is read later is added to it
         listsSubtitles = ListsUnreadSubtitles();
     return isThere;
-}
-
-bool Container::NeedsPieces()
-{
-    if (!needsPieces && av_match_name("hls", context->iformat->name)) {
-        pieces = std::make_unique<PieceReader>(*context);
-        needsPieces = pieces->IsNeededFor(*context->streams[mainStream]);
-        if (!*needsPieces)
-            pieces.reset();
-    }
-    return pieces != nullptr;
-}
-
-// An HLS list refuses all that lies before the first packet that was read, though another stream begins earlier.
-bool Container::GoToFirstPiece()
-{
-    const AVRational base = context->streams[mainStream]->time_base;
-    return av_match_name("hls", context->iformat->name)
-        && av_seek_frame(context, mainStream, av_rescale_q(StartTime() + second, graphTime, base), AVSEEK_FLAG_BACKWARD)
-        >= 0;
 }
 
 bool Container::ListsUnreadSubtitles() const
@@ -575,7 +344,7 @@ bool Container::JumpToSubtitle(AVStream& stream, int entry)
 std::unique_ptr<Container> Container::Twin() const
 {
     Result result = S_OK;
-    auto twin = Open(reader, {}, result);
+    auto twin = Open(source->Reader, {}, result);
     return twin && twin->Streams().size() == Streams().size() ? std::move(twin) : nullptr;
 }
 
@@ -594,21 +363,18 @@ bool Container::Reopen()
     if (!fresh)
         return false;
     fresh->Follow(*this);
+    std::swap(source, fresh->source);
     std::swap(context, fresh->context);
-    std::swap(bytes, fresh->bytes);
-    std::swap(at, fresh->at);
-    std::swap(bytes->opaque, fresh->bytes->opaque);
     ForgetRead();
     return true;
 }
 
-// By the time line, where Jump goes by the file's own times.
-bool Container::MoveTo(Time position, KeyFrame which)
+bool Container::GoTo(Time position, KeyFrame which)
 {
     constexpr Time nearEnough = 15 * second; // to be read from there
     const auto behind = marks.upper_bound(position);
-    if (!timeLine.HasJumped() || behind == marks.begin() || NeedsPieces()) {
-        timeLine.Restart(comesInOrder ? std::nullopt : std::optional(position), 0);
+    if (!timeLine.HasJumped() || behind == marks.begin()) {
+        timeLine.Restart(source->ComeInOrder ? std::nullopt : std::optional(position), 0);
         return Jump(position, which);
     }
     const bool takesNext = which == KeyFrame::After && behind != marks.end() && behind->first - position <= nearEnough;
@@ -623,23 +389,27 @@ bool Container::MoveTo(Time position, KeyFrame which)
 std::optional<Time> Container::Seek(Time position, KeyFrame which)
 {
     hasCome = true;
-    returns = answeredReturns = 0;
+    if (source->Servers)
+        source->Servers->WaitFor(OpenedFilm::ToGoOn);
     if (!CanSeek() || mainStream < 0)
         return {};
     const Time latest = LastArrived(position);
-    if (IsFlash() && !address) // it has no key frames, and is decoded from its start
-        return Reopen() ? std::optional(position) : std::nullopt;
-    if (which == KeyFrame::After && hasCome && MoveTo(position, which)) {
-        if (const auto found = ReadToKeyFrame(pieces ? position : noTime))
+    if (which == KeyFrame::After && hasCome && GoTo(position, which)) {
+        if (const auto found = ReadToKeyFrame())
             return found;
     }
-    // Containers without an index lead to any packet thereabouts. The first key frame from there may come too
-    // late; then it is looked for further back.
+    return LookBack(latest, position);
+}
+
+// Containers without an index lead to any packet thereabouts. The first key frame from there may come too late; then it
+// is looked for further back.
+std::optional<Time> Container::LookBack(Time latest, Time position)
+{
     Time missing = 0; // from there on the file has nothing yet, whatever its index lists
     for (Time back = 0;; back = back ? back * 3 : second) {
         const bool isStart = back >= latest;
         const Time from = std::max<Time>(latest - back, 0);
-        if (!MoveTo(from, KeyFrame::Before))
+        if (!GoTo(from, KeyFrame::Before))
             return {};
         auto found = ReadToKeyFrame();
         if (isStart && found > position && GoToFirstByte())
@@ -648,28 +418,17 @@ std::optional<Time> Container::Seek(Time position, KeyFrame which)
         if (isBefore && missing - from > nearItsEnd)
             found = SeekLast(from, missing);
         if (isStart || isBefore)
-            return found && comesInOrder ? SkimTo(*found, position) : found.value_or(position);
+            return found ? SkimTo(position, *found) : position;
         if (!found)
             missing = from;
     }
-}
-
-// Nobody can look at its end, so what some formats don't state is told by the share of the bytes.
-void Container::GuessDuration(Time time, int64_t byte)
-{
-    const auto method = context->duration_estimation_method;
-    if (time < nextGuess || byte <= 0 || (method != AVFMT_DURATION_FROM_BITRATE && Duration() >= time))
-        return;
-    nextGuess = time * 2;
-    context->duration = av_rescale_q(av_rescale(time, total, byte), graphTime, microseconds);
-    context->duration_estimation_method = AVFMT_DURATION_FROM_BITRATE;
 }
 
 // `position`, or the last key frame that can be read, where an index lists what is still to come.
 Time Container::LastArrived(Time position)
 {
     AVStream* const stream = context->streams[mainStream];
-    const int64_t arrived = ArrivedInOrder(*reader);
+    const int64_t arrived = ArrivedInOrder(*source->Reader);
     int last = avformat_index_get_entries_count(stream) - 1;
     const auto entry = [&] { return avformat_index_get_entry(stream, last); };
     const auto time = [&] { return av_rescale_q(entry()->timestamp, stream->time_base, graphTime) - StartTime(); };
@@ -683,46 +442,20 @@ Time Container::LastArrived(Time position)
     return hasCome ? position : std::max<Time>(time(), 0);
 }
 
-// Where only what was read is listed, the last key frame may lie far ahead. What is passed over here needs no decoder.
-Time Container::SkimTo(Time from, Time position)
-{
-    const int64_t arrived = visible;
-    LookAround(false);
-    std::deque<PacketPtr> packets = std::exchange(ready, {});
-    Time front = from;
-    while (front <= position && avio_tell(bytes) + readSize < arrived) {
-        PacketPtr packet = ReadNext();
-        if (!packet)
-            break;
-        const bool isMain = packet->stream_index == mainStream;
-        const Time time = TimeOf(*packet);
-        if (isMain && time <= position && packet->flags & AV_PKT_FLAG_KEY) {
-            packets.clear();
-            from = time;
-        }
-        if (isMain)
-            front = std::max(front, time);
-        packets.push_back(std::move(packet));
-    }
-    hasCome = front + second > position;
-    ready = std::move(packets);
-    return from;
-}
-
 // The last key frame that can be read, about: it lies between these places.
 std::optional<Time> Container::SeekLast(Time there, Time missing)
 {
     while (missing - there > nearItsEnd) {
         const Time middle = there + (missing - there) / 2;
-        (MoveTo(middle, KeyFrame::Before) && ReadToKeyFrame() ? there : missing) = middle;
+        (GoTo(middle, KeyFrame::Before) && ReadToKeyFrame() ? there : missing) = middle;
     }
-    return MoveTo(there, KeyFrame::Before) ? ReadToKeyFrame() : std::nullopt;
+    return GoTo(there, KeyFrame::Before) ? ReadToKeyFrame() : std::nullopt;
 }
 
 // Where times are only sampled here and there, the search for the earliest one passes the first picture.
 bool Container::GoToFirstByte()
 {
-    if (!(context->iformat->flags & AVFMT_TS_DISCONT) || IsInPieces())
+    if (!(context->iformat->flags & AVFMT_TS_DISCONT) || context->iformat->flags & AVFMT_NO_BYTE_SEEK)
         return false;
     timeLine.Restart(0, 0);
     ForgetRead();
@@ -752,7 +485,7 @@ std::optional<Time> Container::ReadToKeyFrame(Time from)
 void Container::GoOn()
 {
     ForgetEnd();
-    const bool listsParts = av_match_name("mov", context->iformat->name); // those that were there when it was opened
+    const bool listsParts = source->Is("mov"); // those that were there when it was opened
     PacketPtr packet = listsParts ? nullptr : Read();
     if (!packet && CanSeek() && mainStream >= 0 && lastTime[size_t(mainStream)] != AV_NOPTS_VALUE) {
         // Some formats stay at their end. From a key frame before it, what is known is left out.

@@ -21,6 +21,16 @@ QString Text(const AVStream& stream, const char* key)
     return entry ? QString::fromUtf8(entry->value) : QString();
 }
 
+bool IsMp4Song(const Container& file) // with no more than a cover
+{
+    constexpr Time longest = 3600 * second; // the table of a book takes its time, and would be read twice
+    return file.IsFile("mov") && file.Duration() < longest
+        && std::ranges::all_of(file.Streams(), [](const AVStream* stream) {
+               return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO
+                   || (stream->disposition & AV_DISPOSITION_ATTACHED_PIC);
+           });
+}
+
 } // namespace
 
 Splitter::~Splitter() { Halt(); }
@@ -39,7 +49,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
     if (!container)
         return result;
     const SongEndsReader readEnds = readSongEnds;
-    song = readEnds && container->IsMp4Song() ? readEnds(reader) : SongEnds();
+    song = readEnds && IsMp4Song(*container) ? readEnds(reader) : SongEnds();
     if (song.lastPacket >= 0)
         container->BeginWith(song.firstStart);
     std::vector<Chapter> chapters = ReadNames();
@@ -75,7 +85,7 @@ Result Splitter::Open(std::shared_ptr<IAsyncReader> source, const QString& name)
 std::vector<Chapter> Splitter::ReadNames()
 {
     const MatroskaNamesReader read = readMatroskaNames;
-    if (!read || !container->IsMatroskaFile())
+    if (!read || !container->IsFile("matroska"))
         return container->Chapters();
     MatroskaNames names = read(reader);
     const auto streams = container->Streams(); // what is attached comes behind the tracks

@@ -48,16 +48,14 @@ protected:
     std::vector<MediaType> TypesOfStream(int stream) const override;
     Orientation OrientationOfStream(int stream) const override;
     bool CanSeek() const override { return container && container->CanSeek(); }
+    IAsyncReader* Reader() const override { return reader.get(); }
     Packet CoverOf(int stream) const override;
     void Select(const std::vector<int>& streams) override;
     std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) override;
     bool HasCome() const override { return container->HasCome(); }
-    bool WaitShortlyFor(double share) override { return ::WaitShortlyFor(*reader, share); }
     std::optional<std::vector<Packet>> ReadEarlier() override;
     Packet Read() override;
     bool LookForMore(Time lastEnd) override;
-    bool IsBeingWritten() const override { return ::IsBeingWritten(*reader); }
-    bool IsGone() const override { return ::IsGone(*reader); }
     bool IsLive() const override { return container->IsLive(); }
     Time ReadsAhead() const override;
     bool HasFailed() const override { return container->HasLostServer(); }

@@ -57,48 +57,37 @@ int64_t FreshLengthOf(IAsyncReader& reader)
     return length;
 }
 
-static std::shared_ptr<IReadsFile> FileOf(IAsyncReader& reader)
+// What the filter of that reader is besides.
+template <class Role> static std::shared_ptr<Role> RoleOf(IAsyncReader* reader)
 {
-    const auto* const pin = dynamic_cast<Pin*>(&reader);
-    return pin ? Query<IReadsFile>(&pin->filter) : nullptr;
+    const auto* const pin = dynamic_cast<Pin*>(reader);
+    return pin ? Query<Role>(&pin->filter) : nullptr;
 }
 
-bool IsBeingWritten(IAsyncReader& reader)
+static bool IsBeingWritten(IAsyncReader* reader) // by another program
 {
-    const auto file = FileOf(reader);
+    const auto file = RoleOf<IReadsFile>(reader);
     return file && file->FileKind() == PatientFile::Kind::BeingWritten;
 }
 
-bool IsGone(IAsyncReader& reader)
+static bool IsGone(IAsyncReader* reader) // with its disk
 {
-    const auto file = FileOf(reader);
+    const auto file = RoleOf<IReadsFile>(reader);
     if (file)
-        (void)FreshLengthOf(reader);
+        (void)FreshLengthOf(*reader);
     return file && file->FileKind() == PatientFile::Kind::Gone;
-}
-
-static std::shared_ptr<IAMOpenProgress> DownloadOf(IAsyncReader& reader)
-{
-    const auto* const pin = dynamic_cast<Pin*>(&reader);
-    return pin ? Query<IAMOpenProgress>(&pin->filter) : nullptr;
 }
 
 int64_t ArrivedInOrder(IAsyncReader& reader)
 {
     constexpr int64_t blockSize = 4096; // whoever wants a byte there asks for so many
-    const auto download = DownloadOf(reader);
+    const auto download = RoleOf<IAMOpenProgress>(&reader);
     return download ? download->ArrivedInOrder() - blockSize : INT64_MAX;
-}
-
-bool WaitShortlyFor(IAsyncReader& reader, double share)
-{
-    const auto download = DownloadOf(reader);
-    return download && download->WaitShortlyFor(share);
 }
 
 bool IsArriving(IAsyncReader& reader)
 {
-    const auto download = DownloadOf(reader);
+    const auto download = RoleOf<IAMOpenProgress>(&reader);
     return download && download->QueryProgress() < 1;
 }
 
@@ -427,7 +416,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
             continue;
         if (stop.stop_requested())
             return;
-        if (IsGone()) {
+        if (IsGone(Reader())) {
             Abort(VFW_E_TIMEOUT);
             return;
         }
@@ -446,7 +435,7 @@ void SplitterBase::ReadPackets(std::stop_token stop)
 // The asked-for place isn't in the file. Or not in what was known of it.
 void SplitterBase::GoAsFarAsPossible()
 {
-    const bool isNew = missed != segment && !IsBeingWritten() && LookForMore(lastEnd);
+    const bool isNew = missed != segment && !IsBeingWritten(Reader()) && LookForMore(lastEnd);
     missed = isNew ? std::optional(segment) : std::nullopt;
     if (FilterGraph* graph = Graph()) {
         const Time place = isNew ? segment : std::max<Time>(lastEnd - second, 0);
@@ -465,7 +454,7 @@ bool SplitterBase::ComesMore(std::stop_token stop)
         if (LookForMore(lastEnd))
             return hasGrown = true;
         const bool isCutOff = lastEnd + second < duration;
-        const bool isComing = isCutOff ? hasGrown || IsBeingWritten() : hasGrown && IsBeingWritten();
+        const bool isComing = isCutOff ? hasGrown || IsBeingWritten(Reader()) : hasGrown && IsBeingWritten(Reader());
         if (!isComing || std::chrono::steady_clock::now() - from > (isCutOff ? untilWhole : untilNext))
             return false;
         std::unique_lock hold(queueLock);
@@ -815,8 +804,9 @@ Result SplitterBase::SetPositions(Time* current, uint32_t currentFlags, Time* st
     std::vector<Packet> earlier;
     auto reached = Seek(target, isForward, earlier);
     const auto latest = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    while (!HasCome() && std::chrono::steady_clock::now() < latest
-        && WaitShortlyFor(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
+    const auto download = RoleOf<IAMOpenProgress>(Reader());
+    while (download && !HasCome() && std::chrono::steady_clock::now() < latest
+        && download->WaitShortlyFor(double(target) / double(std::max<Time>({ duration, target, 1 })))) {
         earlier.clear();
         reached = Seek(target, isForward, earlier);
     }

@@ -12,11 +12,8 @@
 #include <thread>
 
 int64_t FreshLengthOf(IAsyncReader& reader);  // it looks behind the end that it knows; may wait
-bool IsBeingWritten(IAsyncReader& reader);    // by another program
-bool IsGone(IAsyncReader& reader);            // with its disk; may wait
 int64_t ArrivedInOrder(IAsyncReader& reader); // as IAMOpenProgress has it; without a limit where all can be had
-bool WaitShortlyFor(IAsyncReader& reader, double share);
-bool IsArriving(IAsyncReader& reader); // still, from a server
+bool IsArriving(IAsyncReader& reader);        // still, from a server
 
 class SplitterBase : public Filter,
                      public IMediaSeeking,
@@ -87,6 +84,7 @@ protected:
     virtual std::vector<MediaType> TypesOfStream(int stream) const = 0; // also while it flows, as the next two
     virtual Orientation OrientationOfStream(int /*stream*/) const { return {}; }
     virtual bool CanSeek() const = 0;
+    virtual IAsyncReader* Reader() const { return nullptr; }    // whose bytes Read takes; null: none does
     virtual Packet CoverOf(int /*stream*/) const { return {}; } // a picture that comes with the file, not as a packet
     virtual void Select(const std::vector<int>& streams) = 0;   // packets of others are left out
 
@@ -94,7 +92,6 @@ protected:
     // be running there. Answers the key frame's time, if it is known.
     virtual std::optional<Time> Seek(Time target, bool forward, std::vector<Packet>& earlier) = 0;
     virtual bool HasCome() const { return true; } // the target. Else the film goes on from that key frame.
-    virtual bool WaitShortlyFor(double) { return false; }
 
     // Seek sets it where finding those subtitles takes long. Then the reading thread asks for them whenever there is
     // enough of the film. Nothing: it has given way to the film, and goes on with the next call.
@@ -105,8 +102,6 @@ protected:
     // The reading thread.
     virtual Packet Read() = 0;
     virtual bool LookForMore(Time lastEnd) = 0; // after the end, when a queue is about to run dry: Read has more now
-    virtual bool IsBeingWritten() const { return false; }
-    virtual bool IsGone() const { return false; }
     virtual bool IsLive() const { return false; }
     virtual bool HasFailed() const { return false; } // so Read gave nothing, though there is more
     virtual Time ReadsAhead() const { return 0; }    // beyond what a disk needs

@@ -114,7 +114,7 @@ bool ReadAll(Container& container, Time from, Time to, std::vector<PacketPtr>& s
     const std::function<bool()>& mayGoOn = Always)
 {
     constexpr int64_t mostBits = 128 << 20;
-    if (container.IsTransportFile() && container.BitRate() > 0)
+    if (container.IsFile("mpegts") && container.BitRate() > 0)
         from = std::max(from, to - av_rescale(mostBits, second, container.BitRate()));
     if (!isUnderWay && !container.Seek(from))
         return false;
@@ -199,14 +199,14 @@ EarlierSubtitles::~EarlierSubtitles() = default;
 
 bool EarlierSubtitles::AreFarToSeek(const Container& container)
 {
-    return container.IsTransportFile() && std::ranges::any_of(container.Streams(), IsShown);
+    return container.IsFile("mpegts") && std::ranges::any_of(container.Streams(), IsShown);
 }
 
 std::optional<std::vector<PacketPtr>> EarlierSubtitles::Before(
     Container& container, Time keyFrame, const std::function<bool()>& mayGoOn)
 {
     const bool isFar = AreFarToSeek(container);
-    const bool isNear = container.IsMatroskaFile() && std::ranges::any_of(container.Streams(), IsShown);
+    const bool isNear = container.IsFile("matroska") && std::ranges::any_of(container.Streams(), IsShown);
     if (keyFrame <= 0 || (!isFar && !isNear))
         return std::vector<PacketPtr>();
 

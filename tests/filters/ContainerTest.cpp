@@ -1,5 +1,6 @@
 #include "platform/filters/Container.h"
 
+#include "platform/filters/FileReader.h"
 #include "tests/Media.h"
 #include "tests/filters/CountingReader.h"
 
@@ -37,4 +38,25 @@ TEST(Container, ASeekBeyondAHalfCopiedFilmLeadsNearTheLastPicturesThere)
         const auto reached = container->Seek(place * second, Container::KeyFrame::Before);
         EXPECT_NEAR(double(reached.value_or(0)) / second, 85, 10) << place;
     }
+}
+
+TEST(Container, GoesBackToTheFirstPictureOfAListOnTheDisk)
+{
+    const QString list = Media("list.m3u8",
+        "-f lavfi -i testsrc=s=64x48:r=25:d=6 -f lavfi -i sine=d=6 -g 25 -c:v libx264 -c:a aac -f hls -hls_time 2 "
+        "-hls_playlist_type vod");
+    const auto reader = std::make_shared<FileReader>();
+    ASSERT_EQ(reader->Load(list), S_OK);
+    Result result = S_OK;
+    const auto container = Container::Open(Query<IAsyncReader>(&reader->Output()), list, result);
+    ASSERT_TRUE(container);
+    container->Select({ 0, 1 });
+    for (const int place : { 3, 0 })
+        ASSERT_TRUE(container->Seek(place * second));
+    PacketPtr picture = container->Read();
+    while (picture && picture->stream_index != 0)
+        picture = container->Read();
+    ASSERT_TRUE(picture);
+    EXPECT_TRUE(picture->flags & AV_PKT_FLAG_KEY);
+    EXPECT_NEAR(double(container->TimeOf(*picture)) / second, 0, 0.1);
 }

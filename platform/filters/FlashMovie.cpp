@@ -1,11 +1,13 @@
-// "SWF File Format", chapter 2: signature, version, size; then, perhaps deflated, the stage's rectangle, rate and
-// count.
-#include "platform/filters/FlashHeader.h"
+#include "platform/filters/FlashMovie.h"
+
+#include "platform/filters/OpenedFilm.h"
 
 #include <array>
 #include <zlib.h>
 
-Time FlashMovieLength(IAsyncReader& reader)
+// How long it is by its header, which libavformat passes over. 0: it doesn't say. "SWF File Format", chapter 2:
+// signature, version, size; then, perhaps deflated, the stage's rectangle, rate and count.
+static Time LengthIn(IAsyncReader& reader)
 {
     constexpr size_t plain = 8;
     std::array<uint8_t, 1024> start {};
@@ -24,4 +26,16 @@ Time FlashMovieLength(IAsyncReader& reader)
     const uint8_t* fields = &header[(5 + 4 * bitsOfSide + 7) / 8];
     const int rate = fields[0] | fields[1] << 8, count = fields[2] | fields[3] << 8; // the rate in 256ths
     return rate > 0 ? count * second * 256 / rate : 0;
+}
+
+FlashMovie::FlashMovie(std::unique_ptr<OpenedFilm> film)
+    : Container(std::move(film))
+{
+    if (const Time length = LengthIn(*source->Reader); length > 0)
+        context->duration = av_rescale_q(length, graphTime, { 1, AV_TIME_BASE });
+}
+
+std::optional<Time> FlashMovie::Seek(Time position, KeyFrame)
+{
+    return CanSeek() && mainStream >= 0 && Reopen() ? std::optional(position) : std::nullopt;
 }

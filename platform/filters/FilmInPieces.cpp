@@ -1,0 +1,150 @@
+#include "platform/filters/FilmInPieces.h"
+
+#include "platform/filters/OpenedFilm.h"
+#include "platform/filters/PieceReader.h"
+
+FilmInPieces::FilmInPieces(std::unique_ptr<OpenedFilm> film)
+    : Container(std::move(film))
+    , isHls(source->Is("hls"))
+{
+    timeLine = TimeLine(!isHls); // its pieces follow each other
+}
+
+FilmInPieces::~FilmInPieces()
+{
+    if (source->Servers)
+        source->Servers->WaitFor(OpenedFilm::ToPart);
+}
+
+// The bytes that libavformat has open are those of the list.
+bool FilmInPieces::CanSeek() const { return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE); }
+
+// At the end of a live DASH film libavformat runs on, and passes over what is still to come.
+bool FilmInPieces::CanReadAhead() const { return source->Address && (isHls || Duration() > 0); }
+
+bool FilmInPieces::IsInPieces() const { return source->Address != nullptr; }
+
+// ---- going to a place -----------------------------------------------------------------------------
+
+std::optional<Time> FilmInPieces::Seek(Time position, KeyFrame which)
+{
+    returns = answeredReturns = 0;
+    return Container::Seek(position, which);
+}
+
+bool FilmInPieces::GoTo(Time position, KeyFrame which)
+{
+    if (!NeedsReader())
+        return Container::GoTo(position, which);
+    timeLine.Restart(position, 0); // the reader mends the times that jump
+    return Jump(position, which);
+}
+
+bool FilmInPieces::Jump(Time position, KeyFrame which)
+{
+    bool isThere = false;
+    if (NeedsReader()) {
+        ForgetRead();
+        isThere = reader->GoTo(double(position) / second, *context->streams[mainStream]);
+    } else {
+        isThere = Container::Jump(position, which) || (isHls && position < second && GoToFirstPiece());
+    }
+    soughtLast = position;
+    fronts.clear();
+    if (source->Servers)
+        (void)source->Servers->HasLostPiece();         // it closes those that were being read
+    if (isThere && reader && which == KeyFrame::After) // the piece begins before it
+        (void)ReadToKeyFrame(position);
+    return isThere;
+}
+
+bool FilmInPieces::NeedsReader()
+{
+    if (!needsReader && isHls) {
+        reader = std::make_unique<PieceReader>(*context);
+        needsReader = reader->IsNeededFor(*context->streams[mainStream]);
+        if (!*needsReader)
+            reader.reset();
+    }
+    return reader != nullptr;
+}
+
+// An HLS list refuses all that lies before the first packet that was read, though another stream begins earlier.
+bool FilmInPieces::GoToFirstPiece()
+{
+    const AVRational base = context->streams[mainStream]->time_base;
+    return av_seek_frame(context, mainStream, av_rescale_q(StartTime() + second, graphTime, base), AVSEEK_FLAG_BACKWARD)
+        >= 0;
+}
+
+// ---- going back to what is missing ----------------------------------------------------------------
+
+int FilmInPieces::ReadPacket(AVPacket& packet)
+{
+    for (;;) {
+        const int error = reader ? reader->Read(packet) : Container::ReadPacket(packet);
+        if (!MissesPieces(error < 0 ? nullptr : &packet))
+            return error;
+        av_packet_unref(&packet);
+        if (!GoBack())
+            return AVERROR(ETIMEDOUT);
+    }
+}
+
+// A piece that broke off is known. DASH films also leave out whole ones, which shows in their times.
+bool FilmInPieces::MissesPieces(const AVPacket* next)
+{
+    const bool isCut = source->Servers && source->Servers->HasLostPiece();
+    if (!source->Servers || !CanSeek() || mainStream < 0 || !Duration() || source->Servers->HasGivenUp())
+        return false;
+    return isCut || (!isHls && IsBehindGap(next));
+}
+
+bool FilmInPieces::IsBehindGap(const AVPacket* next)
+{
+    constexpr Time longestGap = second / 5, longestRest = 2 * second; // between packets; before the stated end
+    constexpr int enoughReturns = 3;
+    bool isMissing = false;
+    if (!next) {
+        Time end = soughtLast;
+        for (const auto& [stream, front] : fronts)
+            end = std::max(end, front.End);
+        isMissing = end + longestRest < Duration();
+    } else if (const auto front = fronts.find(next->stream_index); front != fronts.end() && !hasGaps) {
+        isMissing = DecodingTimeOf(*next).value_or(0) > front->second.End + longestGap;
+    }
+    if (isMissing && answeredReturns + isAnswered >= enoughReturns) {
+        hasGaps = true;
+        return false;
+    }
+    return isMissing;
+}
+
+bool FilmInPieces::GoBack()
+{
+    if (returns++ && !source->Servers->Rest())
+        return false;
+    answeredReturns += std::exchange(isAnswered, false);
+    const auto known = fronts;
+    Time from = fronts.empty() ? soughtLast : std::numeric_limits<Time>::max();
+    for (const auto& [stream, front] : fronts)
+        from = std::min(from, front.Start);
+    (void)GoTo(from, KeyFrame::Before); // where that fails, nothing comes
+    fronts = known;
+    return true;
+}
+
+bool FilmInPieces::HasComeBefore(const AVPacket& packet)
+{
+    const auto start = DecodingTimeOf(packet);
+    const auto kind = context->streams[packet.stream_index]->codecpar->codec_type;
+    if (!start || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
+        return false;
+    const auto front = fronts.find(packet.stream_index);
+    if (returns && front != fronts.end() && start <= front->second.Start)
+        return isAnswered = true;
+    const AVRational base = context->streams[packet.stream_index]->time_base;
+    fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, base, graphTime) };
+    returns = answeredReturns = 0;
+    return false;
+}

@@ -1,0 +1,44 @@
+// An HLS or DASH film. libavformat passes over the pieces that it can't get from a server, and is led back to them.
+// Where it can't lead an HLS film to a place, PieceReader does and reads on from there.
+#pragma once
+
+#include "platform/filters/Container.h"
+
+class PieceReader;
+
+class FilmInPieces : public Container {
+public:
+    explicit FilmInPieces(std::unique_ptr<OpenedFilm> film);
+    ~FilmInPieces() override;
+    bool CanSeek() const override;
+    bool CanReadAhead() const override;
+    bool IsInPieces() const override;
+    std::optional<Time> Seek(Time position, KeyFrame which) override;
+
+protected:
+    bool GoTo(Time position, KeyFrame which) override;
+    bool Jump(Time position, KeyFrame which) override;
+    int ReadPacket(AVPacket& packet) override;
+    bool HasComeBefore(const AVPacket& packet) override;
+
+private:
+    bool NeedsReader();
+    bool GoToFirstPiece();
+    bool MissesPieces(const AVPacket* next);
+    bool IsBehindGap(const AVPacket* next);
+    bool GoBack();
+
+    const bool isHls;
+    std::unique_ptr<PieceReader> reader; // null: libavformat reads the film
+    std::optional<bool> needsReader;
+
+    struct Front {
+        Time Start = 0, End = 0; // of the last packet's decoding
+    };
+    std::map<int, Front> fronts; // of its streams, since the last seek
+    Time soughtLast = 0;
+    int returns = 0;         // to pieces that are missing, since the last new packet
+    int answeredReturns = 0; // those after which known packets came again
+    bool isAnswered = false; // the last one
+    bool hasGaps = false;    // of its own
+};

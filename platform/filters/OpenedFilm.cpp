@@ -1,0 +1,154 @@
+#include "platform/filters/OpenedFilm.h"
+
+#include "platform/filters/AddressReader.h"
+#include "platform/filters/SplitterEvents.h"
+#include "platform/text/FileName.h"
+
+#include <QtEndian>
+
+#include <algorithm>
+
+extern "C" {
+#include <libavutil/avstring.h>
+#include <libavutil/opt.h>
+}
+
+namespace {
+
+constexpr int readSize = 64 * 1024;
+constexpr int smallRead = 4 * 1024; // of what is still arriving: nobody waits for more than is needed
+
+// In MP4 files they are a track of text, and would play as subtitles. libavformat knows them only where it can look
+// around.
+void TakeOutChapters(const AVFormatContext& film, IAsyncReader& reader, int64_t tableEnd)
+{
+    constexpr int64_t atOnce = 1 << 20, longestReference = 8; // the table may be any size
+    QByteArray table;
+    for (int64_t at = 0; at < tableEnd; at += atOnce) {
+        table.resize(qsizetype(std::min(atOnce + longestReference - 1, tableEnd - at)));
+        size_t got = 0;
+        (void)reader.SyncRead(at, std::as_writable_bytes(std::span(table.data(), size_t(table.size()))), got);
+        table.truncate(qsizetype(got));
+        for (AVStream* stream : std::span(film.streams, film.nb_streams)) {
+            QByteArray reference = "chap....";
+            qToBigEndian(int32_t(stream->id), reference.data() + 4);
+            if (!table.contains(reference))
+                continue;
+            stream->codecpar->codec_type = AVMEDIA_TYPE_DATA;
+            stream->codecpar->codec_id = AV_CODEC_ID_BIN_DATA;
+            stream->discard = AVDISCARD_ALL;
+        }
+    }
+}
+
+} // namespace
+
+OpenedFilm::OpenedFilm(std::shared_ptr<IAsyncReader> reader)
+    : Reader(std::move(reader))
+    , Address(std::dynamic_pointer_cast<IAddress>(Reader))
+    , Context(avformat_alloc_context())
+{
+}
+
+OpenedFilm::~OpenedFilm()
+{
+    if (Servers)
+        Servers->WaitFor(ToPart);
+    avformat_close_input(&Context);
+    if (bytes)
+        av_freep(&bytes->buffer);
+    avio_context_free(&bytes);
+}
+
+int OpenedFilm::Open(const QString& name) { return Address ? OpenAddress() : OpenBytes(name); }
+
+int OpenedFilm::OpenAddress()
+{
+    constexpr std::chrono::seconds toAnswer { 20 };
+    Servers = std::make_unique<FilmServers>(Address);
+    Servers->WaitFor(toAnswer);
+    const int error = Servers->Open(Context);
+    if (error < 0)
+        return error;
+    if (!GoesOnAnew())
+        av_opt_set_int(Context->pb, "reconnect_streamed", 0, AV_OPT_SEARCH_CHILDREN);
+    Servers->WaitFor(ToGoOn);
+    return avformat_find_stream_info(Context, nullptr);
+}
+
+int OpenedFilm::OpenBytes(const QString& name)
+{
+    const auto pin = std::dynamic_pointer_cast<Pin>(Reader);
+    AreAtHand = !pin || !Query<IAMOpenProgress>(&pin->filter);
+    bytes = avio_alloc_context(static_cast<uint8_t*>(av_malloc(readSize)), readSize, 0, this, Read, nullptr, Seek);
+    bytes->seekable = Reader->CanSeek() ? AVIO_SEEKABLE_NORMAL : 0;
+    int64_t arrived = 0;
+    ComeInOrder = !Reader->CanSeek() && Reader->Length(Total, arrived) == S_OK && Total > 0;
+    Context->pb = bytes;
+    Context->flags |= AVFMT_FLAG_CUSTOM_IO;
+    // The name helps where the bytes alone leave two formats open.
+    int error = avformat_open_input(&Context, NativeName(name).constData(), nullptr, nullptr);
+    if (error < 0)
+        return error;
+    const int64_t headerEnd = avio_tell(bytes);
+    error = avformat_find_stream_info(Context, nullptr);
+    if (error >= 0 && ComeInOrder && Is("mov"))
+        TakeOutChapters(*Context, *Reader, headerEnd);
+    return error;
+}
+
+int OpenedFilm::Read(void* opaque, uint8_t* to, int count)
+{
+    auto& self = *static_cast<OpenedFilm*>(opaque);
+    const int most = std::min(count, self.AreAtHand ? readSize : smallRead);
+    const size_t wanted = size_t(std::clamp<int64_t>(self.Visible - self.At, 0, most));
+    if (wanted == 0)
+        return AVERROR_EOF;
+    size_t actual = 0;
+    const Result result = self.Reader->SyncRead(self.At, { reinterpret_cast<std::byte*>(to), wanted }, actual);
+    self.At += int64_t(actual);
+    if (actual)
+        return int(actual);
+    self.IsLost = result == VFW_E_TIMEOUT; // the reader has given its server up
+    return Failed(result) ? AVERROR_EXIT : AVERROR_EOF;
+}
+
+int64_t OpenedFilm::Seek(void* opaque, int64_t to, int whence)
+{
+    auto& self = *static_cast<OpenedFilm*>(opaque);
+    int64_t total = 0, available = 0;
+    if (Failed(self.Reader->Length(total, available)) || total < 0)
+        return AVERROR(ENOSYS);
+    if (whence & AVSEEK_SIZE)
+        return total;
+    const int from = whence & ~AVSEEK_FORCE;
+    return self.At = from == SEEK_SET ? to : from == SEEK_CUR ? self.At + to : total + to;
+}
+
+void OpenedFilm::LookAround(bool looks)
+{
+    Visible = std::numeric_limits<int64_t>::max();
+    bytes->seekable = looks ? AVIO_SEEKABLE_NORMAL : 0;
+    if (looks)
+        (void)Reader->Length(Total, Visible);
+    else
+        bytes->eof_reached = bytes->error = 0;
+}
+
+bool OpenedFilm::Is(const char* format) const { return av_match_name(format, Context->iformat->name); }
+
+void OpenedFilm::NoteEnd(int error)
+{
+    if (!Address)
+        return;
+    const bool isAtEnd = error == AVERROR_EOF || !(GoesOnAnew() || avio_size(Context->pb) >= 0);
+    IsLost = !Address->IsInterrupted() && (Servers->HasGivenUp() || !isAtEnd);
+}
+
+// A station or a camera that breaks off goes on when the server is asked again. Any other item that can't be sought
+// would begin anew, even after its end, which nobody can tell from a fault where the server gives no length.
+bool OpenedFilm::GoesOnAnew() const
+{
+    return !Context->pb || !OptionOf(Context->pb, "icy_metadata_headers").isEmpty()
+        || av_match_name(Context->iformat->name, "dash,flv,h264,hevc,hls,mjpeg,mpegts,mpjpeg");
+}
