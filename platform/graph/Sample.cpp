@@ -68,24 +68,10 @@ Allocator::Allocator(int count, size_t size)
 {
 }
 
-void Allocator::SetProperties(int newCount, size_t newSize)
-{
-    std::lock_guard hold(lock);
-    count = std::max(newCount, 1);
-    size = newSize;
-    changed.notify_all();
-}
-
 int Allocator::Count() const
 {
     std::lock_guard hold(lock);
     return count;
-}
-
-size_t Allocator::Size() const
-{
-    std::lock_guard hold(lock);
-    return size;
 }
 
 void Allocator::Open()
@@ -99,12 +85,6 @@ void Allocator::Close()
     std::lock_guard hold(lock);
     isOpen = false;
     changed.notify_all();
-}
-
-bool Allocator::IsOpen() const
-{
-    std::lock_guard hold(lock);
-    return isOpen;
 }
 
 SampleRef Allocator::Get(size_t atLeast)

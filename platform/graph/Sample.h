@@ -86,13 +86,10 @@ public:
     Allocator(int count, size_t size);
     virtual ~Allocator() = default;
 
-    void SetProperties(int count, size_t size); // holds for the buffers that are taken from now on
     int Count() const;
-    size_t Size() const;
 
     void Open();
     void Close(); // wakes everyone who waits
-    bool IsOpen() const;
 
     // Waits until a buffer is free. Null once the pool is closed: the caller's stream has stopped.
     // A buffer that is too small grows, however many are still on their way.

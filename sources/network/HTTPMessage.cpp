@@ -53,16 +53,6 @@ QByteArray THTTPMessage::Header(const QByteArray& name) const
     return found == headers.end() ? QByteArray() : found->second;
 }
 
-std::vector<QByteArray> THTTPMessage::Headers(const QByteArray& name) const
-{
-    std::vector<QByteArray> values;
-    for (const auto& [given, value] : headers) {
-        if (given.compare(name, Qt::CaseInsensitive) == 0)
-            values.push_back(value);
-    }
-    return values;
-}
-
 std::optional<int64_t> THTTPMessage::ContentLength() const
 {
     bool isNumber = false;

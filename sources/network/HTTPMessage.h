@@ -24,7 +24,6 @@ public:
 
     // Blind to the case of names.
     QByteArray Header(const QByteArray& name) const; // the first; empty: there is none
-    std::vector<QByteArray> Headers(const QByteArray& name) const;
     std::optional<int64_t> ContentLength() const;
 
 private:
