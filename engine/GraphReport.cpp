@@ -85,9 +85,7 @@ TGraphReport ReportOf(const TOpenJob& job)
     else if (outcome == VFW_E_INVALID_FILE_FORMAT && !isKnownKind)
         report.Sentence = TMessage("ErrorMessage1", "알 수 없는 형식이거나 손상된 파일입니다.");
     else
-        report.Sentence = why.HasOwnReason
-            ? Texts::DontOpenFile
-            : TMessage("ErrorMessage3", "이 파일을 재생할 코덱이 없거나 파일이 손상되었습니다.");
+        report.Sentence = why.HasOwnReason ? Texts::DontOpenFile : cannotDecode;
     report.ErrorText = why.Says.Text() + '\n' + QStringLiteral("Error Num:%1").arg(uint32_t(outcome), 0, 16);
     if (!job.Fault.isEmpty())
         report.ErrorText += '\n' + job.Fault;

@@ -1,9 +1,12 @@
 // Why an item, or a part of it, doesn't play: for a person, and as a text that can be passed on.
 #pragma once
 
+#include "core/texts/MessageTable.h"
 #include "engine/GraphSetup.h"
 
 struct TOpenJob;
+
+inline constexpr TMessage cannotDecode { "ErrorMessage3", "이 파일을 재생할 코덱이 없거나 파일이 손상되었습니다." };
 
 struct TGraphReport {
     QString FileName;

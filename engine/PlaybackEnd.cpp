@@ -1,6 +1,7 @@
 // What the graph says while it plays, and what follows the end of an item.
 #include "core/texts/SharedTexts.h"
 #include "engine/EngineHost.h"
+#include "engine/GraphReport.h"
 #include "engine/NextSong.h"
 #include "engine/Opening.h"
 #include "engine/Playback.h"
@@ -56,6 +57,9 @@ void TPlayback::GraphNotify()
         case EC_TITLE_CHANGED:
             for (const auto& source : ListFiltersByInterface<IStreamTitle>(*graph))
                 player.Opening->SetTitle(source->StreamTitle());
+            break;
+        case EC_STREAM_ERROR_STOPPED:
+            host.ShowMessage(cannotDecode);
             break;
         case EC_STREAM_ERROR_STILLPLAYING:
             host.ShowMessage(cannotPlayTrack);

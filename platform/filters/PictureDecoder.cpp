@@ -1,5 +1,7 @@
 #include "platform/filters/PictureDecoder.h"
 
+#include "platform/filters/SplitterEvents.h"
+#include "platform/graph/FilterGraph.h"
 #include "platform/text/Log.h"
 
 #include <algorithm>
@@ -79,6 +81,7 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     typePixel = track->sample_aspect_ratio;
     followsCodecShape.reset();
     isForBothEyes = false;
+    fruitless.emplace();
     lastNative = {};
     frameTime = FrameTimeOf(type);
     return S_OK;
@@ -209,7 +212,23 @@ Result PictureDecoder::Receive(SampleRef sample)
     AddPalette(*packet, std::exchange(palette, {}));
     packet->time_base = times.Base();
     codec->LeaveOutUnneeded((start && IsBeforeTarget(*start)) || isLate);
-    return times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
+    const Result result = times.IsFramed() ? Decode(packet.get()) : DecodePiece(packet.get());
+    if (fruitless && start)
+        NoteFruitless(*start);
+    return result;
+}
+
+// A broadcast may begin some seconds before its first key frame, and each thread keeps a slide back.
+void PictureDecoder::NoteFruitless(Time start)
+{
+    constexpr Time longest = 5 * second;
+    constexpr int most = 50;
+    fruitless->Since = std::min(fruitless->Since, start);
+    if (++fruitless->Packets < most || start - fruitless->Since < longest)
+        return;
+    fruitless.reset();
+    if (FilterGraph* graph = Graph())
+        graph->Notify({ EC_STREAM_ERROR_STOPPED });
 }
 
 // A seek shows the last picture that has begun by then. A picture that follows a later one of those isn't it, unless it
@@ -238,6 +257,7 @@ Result PictureDecoder::Decode(const AVPacket* packet)
     while (!isSent) {
         isSent = codec->Send(packet);
         while (FramePtr frame = codec->Take()) {
+            fruitless.reset();
             const Result result = Deliver(std::move(frame));
             if (result != S_OK)
                 return result;

@@ -48,6 +48,7 @@ private:
     Result Decode(const AVPacket* packet); // null: what is left, as the next
     Result DecodePiece(const AVPacket* piece);
     bool IsBeforeTarget(Time start);
+    void NoteFruitless(Time start);
     Result Deliver(FramePtr frame);
     Result FollowPicture(const AVFrame& frame);
     MediaType TypeFor(const Guid& subtype, const AVFrame& frame) const;
@@ -71,6 +72,12 @@ private:
     FramePtr candidate;
     Time candidateStart = 0;
     Time nextStart = 0; // of a picture without a time of its own
+
+    struct Fruitless {
+        Time Since = std::numeric_limits<Time>::max();
+        int Packets = 0;
+    };
+    std::optional<Fruitless> fruitless; // until the stream has had a picture, or the graph has heard that it has none
 
     static constexpr Time never = std::numeric_limits<Time>::min();
     Time lastBegun = never; // the latest time of a packet since the seek that isn't after the asked-for one

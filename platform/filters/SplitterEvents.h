@@ -7,6 +7,7 @@
 
 #include <optional>
 
+constexpr int EC_STREAM_ERROR_STOPPED = 6;      // no picture of the film can be decoded
 constexpr int EC_STREAM_ERROR_STILLPLAYING = 7; // a chosen track can't be played, and the one before it goes on
 constexpr int EC_TITLE_CHANGED = 0x8000;        // see IStreamTitle
 

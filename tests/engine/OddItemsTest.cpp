@@ -137,6 +137,19 @@ TEST(OddItems, WhatHoldsNothingToPlaySaysSo)
     }
 }
 
+TEST(OddItems, AFilmOfWhichNoPictureCanBeDecodedSaysSoOnce)
+{
+    const QuickClock clock(4);
+    const QString good = Film("pictures.mkv", 12);
+    const QString bad = Media("no-pictures.mkv", "-i '" + good + "' -c copy -bsf:v noise=amount=2");
+    Bench bench;
+    for (const QString& film : { bad, good }) {
+        bench.Opening->PlayEntry(film);
+        EXPECT_TRUE(bench.Plays(film) && bench.IsAtLeast(6 * second));
+        EXPECT_EQ(bench.Messages.count(cannotDecode.Text()), 1);
+    }
+}
+
 TEST(OddItems, AFilmWhoseDiskIsPulledOutHasNotEnded)
 {
     const QuickClock clock(4);
