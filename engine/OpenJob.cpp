@@ -13,6 +13,7 @@
 #include "engine/subtitles/SubtitleDiscovery.h"
 #include "filterbase/graph/GraphTools.h"
 #include "platform/disc/DiscTrack.h"
+#include "platform/filters/ServerTrust.h"
 #include "platform/filters/SplitterEvents.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
@@ -123,7 +124,7 @@ void TFileJob::Build()
     }
     if (OpenDvd(*this)) // with its menus
         return;
-    Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
+    Open();
     const bool hasAskedServer = IsWebAddress(Request.FileName) && !IsInArchive(Request.FileName);
     const bool isExplained = Built.Outcome == E_LOGIN_CANCELLED || Built.Outcome == E_ACCESSDENIED;
     // Whatever the filters make of a server that doesn't answer, or refuses.
@@ -134,6 +135,24 @@ void TFileJob::Build()
         Built.Outcome = E_ONLY_SUBTITLES;
     if (Succeeded(Built.Outcome) && !Stop.stop_requested())
         ReadCompanions();
+}
+
+// The pieces of a film may lie on other servers than its list.
+void TFileJob::Open()
+{
+    for (int questions = 0;; questions++) {
+        const bool isAhead = IsAhead;
+        ServerTrust::LeftPlace.clear();
+        Built = SetUpGraph(*Graph, { Request.FileName, address, Context, SoundFiles, LaterEntries });
+        const QString left = Succeeded(Built.Outcome) ? QString() : ServerTrust::LeftPlace;
+        Untrusted = left.isEmpty() ? left : ExamineAddress(left, {}, Stop.get_token()).UrlUntrusted;
+        if (Untrusted.isEmpty())
+            return;
+        Built.Outcome = CERT_E_UNTRUSTEDROOT;
+        IsMissing = isAhead;
+        if (isAhead || questions == mostQuestions || !TServerCertificate::AskWhetherToPlay(Untrusted, Stop.get_token()))
+            return;
+    }
 }
 
 // Says whether the name stands for others.

@@ -68,6 +68,7 @@ protected:
 struct TFileJob : TOpenJob {
 private:
     void Build() override;
+    void Open();
     bool FindListed();
     void ReadCompanions();
     void FindSubtitles(const std::vector<TJoinedPart>& parts);

@@ -53,6 +53,21 @@ QByteArray CookiesFrom(AVIOContext* opened, const QByteArray& url)
     return cookies.join('\n');
 }
 
+// Nothing is said to the server.
+bool ShakesHands(const QString& server, const QByteArray& film, bool hasToProve, const AVIOInterruptCB& interrupt)
+{
+    AVDictionary* options = nullptr;
+    (void)Trust(server.toLatin1(), film, &options);
+    av_dict_set(&options, "tls_verify", hasToProve ? "1" : "0", 0);
+    av_dict_set_int(&options, "rw_timeout", longestLater.count(), 0);
+    const QByteArray address = "tls" + server.sliced(server.indexOf(':')).toLatin1();
+    AVIOContext* handshake = nullptr;
+    const bool isDone = avio_open2(&handshake, address.constData(), AVIO_FLAG_READ, &interrupt, &options) >= 0;
+    av_dict_free(&options);
+    avio_closep(&handshake);
+    return isDone;
+}
+
 bool IsRefused(int error) // whoever asks again gets the same answer
 {
     for (const int refusal : { AVERROR_HTTP_BAD_REQUEST, AVERROR_HTTP_UNAUTHORIZED, AVERROR_HTTP_FORBIDDEN,
@@ -160,7 +175,22 @@ int FilmServers::OpenPart(AVFormatContext& film, AVIOContext** bytes, const char
             if (avio_size(*bytes) < 0) // a list may end here
                 av_opt_set_int(*bytes, "reconnect", 0, AV_OPT_SEARCH_CHILDREN);
         }
+        if (error == AVERROR(EIO) && !isOpen)
+            NoteDoubt(url, film.interrupt_callback);
         if (error >= 0 || !isOpen || IsRefused(error) || !Rest())
             return error;
     }
+}
+
+// libavformat doesn't say why it has left a server, and goes on with the next piece of the same.
+void FilmServers::NoteDoubt(const QByteArray& part, const AVIOInterruptCB& interrupt)
+{
+    const QString place = NameFromNative(part.sliced(part.startsWith("crypto+") ? 7 : 0));
+    const QString server = ServerTrust::ServerOf(place);
+    if (!server.startsWith(u"https:") || !doubted.insert(server).second)
+        return;
+    ServerTrust::LeftPlace = place;
+    if (!ShakesHands(server, address->Address(), true, interrupt)
+        && ShakesHands(server, address->Address(), false, interrupt))
+        WaitFor(0s);
 }

@@ -26,11 +26,13 @@ public:
 
 private:
     int OpenPart(AVFormatContext& film, AVIOContext** bytes, const char* url, int flags, AVDictionary** given);
+    void NoteDoubt(const QByteArray& part, const AVIOInterruptCB& interrupt);
 
     const std::shared_ptr<IAddress> address;
     std::chrono::steady_clock::time_point patienceEnds;
     decltype(AVFormatContext::io_open) openPart = nullptr;
     decltype(AVFormatContext::io_close2) closePart = nullptr;
+    std::set<QString> doubted;            // servers that were left while the film was opened
     QByteArray cookies;                   // each with its domain
     std::set<AVIOContext*> withoutLength; // when they were opened; the next request makes libavformat forget it
     std::chrono::microseconds silence;    // that a server may keep before it is asked for a piece again

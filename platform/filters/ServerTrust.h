@@ -19,6 +19,9 @@ public:
     // On which the certificates are looked at that this thread gets from libavformat's servers. 0: today.
     static inline thread_local std::time_t Day = 0;
 
+    // In a film that this thread has opened. Perhaps the place was left since nobody vouches for its server.
+    static inline thread_local QString LeftPlace;
+
     static void Accept(const QString& address, const Certificate& certificate);
     static std::optional<Certificate> Of(const QString& address); // nothing: others must vouch for that server
 

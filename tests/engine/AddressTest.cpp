@@ -341,6 +341,34 @@ TEST_F(Address, OfAHomeServerPlaysUnlessAPersonSaysNo)
     TServerCertificate::Prompt = {};
 }
 
+TEST_F(Address, OfAFilmAsksAlsoAboutTheServersOfItsPieces)
+{
+    Media("pieces.m3u8", "-f lavfi -i testsrc2=s=64x48:d=20 -c:v libx264 -f hls -hls_playlist_type vod");
+    const Server lists(Certificate("lists.pem")), pieces(Certificate("pieces.pem"));
+    QByteArray list = ReadFile(Folder() + "/pieces.m3u8").value_or("");
+    Text("apart.m3u8", list.replace("\npieces", "\n" + pieces.Host.toLatin1() + "/pieces"));
+    QStringList questions;
+    TServerCertificate::Prompt = [&](const QString& question, const std::function<void(bool)>& then) {
+        questions += question;
+        then(true);
+    };
+    const QString film = lists.Host + "/apart.m3u8";
+    Bench bench;
+    bench.Opening->PlayEntry(film);
+    EXPECT_TRUE(bench.Plays(film)) << bench.Reports.join(' ').toStdString();
+    ASSERT_EQ(questions.size(), 2);
+    EXPECT_TRUE(questions[1].contains(pieces.Port()));
+
+    const Server refused(Certificate("refused.pem"));
+    Text("refused.m3u8", list.replace(pieces.Port().toLatin1(), refused.Port().toLatin1()));
+    TServerCertificate::Prompt = [](const QString&, const std::function<void(bool)>& then) { then(false); };
+    bench.Opening->PlayEntry(lists.Host + "/refused.m3u8");
+    EXPECT_TRUE(bench.Until([&] { return bench.Reports.size() == 1; }));
+    EXPECT_TRUE(bench.Reports.join(' ').contains("800b0109"));
+    EXPECT_FALSE(refused.GotRequest());
+    TServerCertificate::Prompt = {};
+}
+
 TEST_F(Address, AsksNothingBeforeItsTurn)
 {
     const Server stranger(Certificate("stranger.pem"));
