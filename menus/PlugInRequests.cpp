@@ -3,7 +3,7 @@
 #include "commands/Dispatcher.h"
 #include "engine/Bookmarks.h"
 #include "engine/Opening.h"
-#include "forms/tools/FileQuestion.h"
+#include "forms/tools/FileDialog.h"
 #include "forms/tools/URLInputForm.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayList.h"
@@ -12,7 +12,6 @@
 #include "plugins/messages/PlugInMessages.h"
 
 #include <QEventLoop>
-#include <QFileDialog>
 #include <QPushButton>
 
 namespace {

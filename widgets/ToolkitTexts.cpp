@@ -15,11 +15,7 @@ public:
 
     QString translate(const char* context, const char* text, const char* meaning, int count) const override
     {
-        if (!TTranslator::IsBuiltIn())
-            return {};
-        const QString translated = QTranslator::translate(context, text, meaning, count);
-        const bool isMissing = translated.isEmpty() && !qstrcmp(text, "Folder"); // what a file dialog calls each folder
-        return isMissing ? "폴더" : translated;
+        return TTranslator::IsBuiltIn() ? QTranslator::translate(context, text, meaning, count) : QString();
     }
 };
 

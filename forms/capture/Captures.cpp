@@ -16,8 +16,6 @@
 #include "platform/threads/Background.h"
 #include "playlist/PlayList.h"
 
-#include <QFileDialog>
-
 namespace {
 
 QString NameForCopy(const TPlayer& player)
@@ -33,14 +31,10 @@ QString NameForCopy(const TPlayer& player)
     return name;
 }
 
-// A dialog can only begin in a folder that is there.
-void AskInCaptureFolder(const TPlayer& player, const TFileQuestion& question, std::function<void(const QString&)> then)
+void AskInCaptureFolder(const TPlayer& player, TFileQuestion question, std::function<void(const QString&)> then)
 {
-    RunInBackground([folder = CaptureFolderOf(player)] { MakeFolders(folder); },
-        [window = QPointer(player.Window), question, then] {
-            if (window)
-                AskForFiles(window, question, [then](const QStringList& names) { then(names.front()); });
-        });
+    question.MakesFolder = true; // a dialog can only begin in one that is there
+    AskForFiles(player.Window, question, [then](const QStringList& names) { then(names.front()); });
 }
 
 } // namespace

@@ -17,7 +17,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -179,11 +178,11 @@ void TRecordingForm::KeepFolder()
 void TRecordingForm::Browse()
 {
     const TFileQuestion question { Extension().isEmpty() ? TFileQuestion::Folder : TFileQuestion::NewFile, {},
-        Extension().isEmpty() ? QString() : '*' + Extension() + "|*" + Extension(), Target() };
+        Extension().isEmpty() ? QString() : '*' + Extension() + "|*" + Extension(), Target(), false };
     AskForFiles(this, question, [this](const QStringList& names) {
         target->setText(names.front());
         KeepFolder();
-    }).setOption(QFileDialog::DontConfirmOverwrite); // a name that is taken gets a number
+    }); // a name that is taken gets a number
 }
 
 void TRecordingForm::ChoiceChanged()

@@ -20,6 +20,7 @@
 #include "video/source/PictureFiles.h"
 #include "widgets/MessageForm.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -266,16 +267,17 @@ void SavePlayList(TPlayer& player, bool onlySelected)
             },
             [error] { error->isEmpty() ? void() : ShowSaveError(*error); });
     };
-    QFileDialog& dialog = AskForFiles(player.PlayListSide->Owner(),
-        { TFileQuestion::NewFile, {}, playListFilter, PlayListFolder() }, [](const QStringList&) {});
-    dialog.selectNameFilter(dialog.nameFilters().value(int(TListFormat::Pls) - 1));
-    QObject::connect(&dialog, &QFileDialog::fileSelected, &dialog, [&player, &dialog, write](const QString& typed) {
+    TFileDialog& dialog =
+        AskForFiles(player.PlayListSide->Owner(), { TFileQuestion::NewFile, {}, playListFilter, PlayListFolder() }, {});
+    dialog.Types().setCurrentIndex(int(TListFormat::Pls) - 1);
+    dialog.OnChosen = [&player, &dialog, write](const QStringList& names) {
+        const QString typed = names.first();
         if (ListFileName(TListFormat::ByExtension, typed) == typed) { // the name says which format is meant
             write(typed);
             return;
         }
-        const int filter = dialog.findChild<QComboBox*>("fileTypeCombo")->currentIndex();
+        const int filter = dialog.Types().currentIndex();
         const QString name = ListFileName(TListFormat(std::min(filter + 1, int(TListFormat::Own))), typed);
         UnlessKept(player, name, write); // the dialog has asked about another name
-    });
+    };
 }

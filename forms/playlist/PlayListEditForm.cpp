@@ -13,7 +13,6 @@
 
 #include <QBoxLayout>
 #include <QCheckBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -114,11 +113,11 @@ private:
     void Browse()
     {
         const TFileQuestion which { TFileQuestion::NewFile, {},
-            "PlayListFile|*.vpl;*.pls;*.m3u;*.m3u8;*.asx|All files (*.*)|*.*", fileEdit.text() };
+            "PlayListFile|*.vpl;*.pls;*.m3u;*.m3u8;*.asx|All files (*.*)|*.*", fileEdit.text(), false };
         AskForFiles(this, which, [this](const QStringList& names) {
             followsName = false;
             fileEdit.setText(names.first());
-        }).setOption(QFileDialog::DontConfirmOverwrite);
+        });
     }
 
     const TAlbums& albums;

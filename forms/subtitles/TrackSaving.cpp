@@ -7,14 +7,15 @@
 #include "engine/Player.h"
 #include "engine/subtitles/SubtitleNames.h"
 #include "forms/playlist/EntryFiles.h"
-#include "forms/tools/FileQuestion.h"
+#include "forms/tools/FileDialog.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 #include "playlist/PlayList.h"
 #include "subtitles/SubtitlePatching.h"
 #include "widgets/MessageForm.h"
 
-#include <QFileDialog>
+#include <QApplication>
+#include <QComboBox>
 
 #include <unistd.h>
 
@@ -70,9 +71,6 @@ QString WithWritableExtension(const TPlayer& player, const QString& name, const 
     const bool isOther = player.Options<TFileTypeOptions>().IsSubtitleFileName(name);
     return isOther ? WithExtension(name, extension) : name + extension;
 }
-
-// "SubRip (*.srt)"
-QString ExtensionOfFilter(const QString& filter) { return filter.section(u'*', 1).section(u')', 0, 0); }
 
 } // namespace
 
@@ -143,26 +141,20 @@ void TTrackSaving::AskForName(TSubtitleText text) const
     if (isOfFile || (content->IsPart && !base.isEmpty())) // a part must not show in place of the whole stream
         proposed = FolderOfFile(proposed) + "Copy of " + NameInFolder(proposed);
 
-    const auto filter = std::make_shared<QString>();
-    QFileDialog& dialog = AskForFiles(player.Window, { TFileQuestion::NewFile, {}, saveAsCaptionFilter, proposed },
-        [saving = *this, filter, text](const QStringList& names) {
-            const QString chosen = names.value(0);
-            const QString name = WithWritableExtension(saving.player, chosen, ExtensionOfFilter(*filter));
-            if (name == chosen) // the dialog has asked whether it may be replaced
-                return saving.Write(name, text);
-            UnlessKept(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
-        });
-    const auto follow = [&dialog, filter](const QString& chosen) {
-        *filter = chosen;
-        if (const QString name = dialog.selectedFiles().value(0); FormatOfName(name) != TSubtitleFormat::ReadOnly)
-            dialog.selectFile(NameInFolder(WithExtension(name, ExtensionOfFilter(chosen))));
+    TFileDialog& dialog = AskForFiles(player.Window, { TFileQuestion::NewFile, {}, saveAsCaptionFilter, proposed }, {});
+    QComboBox& types = dialog.Types();
+    const auto extensionOfType = [&types] { return types.currentData().toString().sliced(1); };
+    types.setCurrentIndex(std::max(types.findData('*' + extension.toLower()), 0));
+    QObject::connect(&types, &QComboBox::currentIndexChanged, &dialog, [&dialog, extensionOfType] {
+        if (const QString name = dialog.Chosen().value(0); FormatOfName(name) != TSubtitleFormat::ReadOnly)
+            dialog.Propose(WithExtension(name, extensionOfType()));
+    });
+    dialog.OnChosen = [saving = *this, text, extensionOfType](const QStringList& names) {
+        const QString chosen = names.first(), name = WithWritableExtension(saving.player, chosen, extensionOfType());
+        if (name == chosen) // the dialog has asked whether it may be replaced
+            return saving.Write(name, text);
+        UnlessKept(saving.player, name, [saving, text](const QString& free) { saving.Write(free, text); });
     };
-    for (const QString& offered : dialog.nameFilters()) {
-        if (ExtensionOfFilter(offered) == extension.toLower())
-            dialog.selectNameFilter(offered);
-    }
-    *filter = dialog.selectedNameFilter();
-    QObject::connect(&dialog, &QFileDialog::filterSelected, &dialog, follow);
 }
 
 void TTrackSaving::UnderFilmsName(TSubtitleText text) const

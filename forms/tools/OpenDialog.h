@@ -2,26 +2,19 @@
 // and leads to the folders and files that a person has stored.
 #pragma once
 
-#include <QFileDialog>
+#include "forms/tools/FileDialog.h"
 
-class QListWidget;
 class QMenu;
-class QPushButton;
 class TSettingsStore;
 struct TPlayer;
 
-class TWideOpenDialog : public QFileDialog {
+class TWideOpenDialog : public TFileDialog {
 public:
     TWideOpenDialog(TPlayer& player, TSettingsStore& settings, QWidget* owner);
 
-    void GoTo(const QString& name); // a folder, or a file in its folder; once a worker has found it
-
-    std::function<void(const QStringList& names)> OnChosen;
     bool OnlyAdds = false; // what is chosen goes to the end of the playlist, and nothing starts
 
 private:
-    void AddForeignNames();
-    QStringList ChosenNames() const;
     void AddButtons();
     void FillDirectGo();
     void OpenAll(bool withSubfolders);
@@ -29,7 +22,6 @@ private:
 
     TPlayer& player;
     TSettingsStore& settings;
-    QListWidget* foreign = nullptr;
     QMenu* directGo = nullptr;
 };
 

@@ -266,9 +266,9 @@ TEST_F(MainForm, AStartWithNothingToDoGoesOnOrAsks)
     }
     Settings.OpenArea().WriteInteger("InitOperation_1", TWindowOptions::AskWithLastFile);
     const auto window = Started();
-    ASSERT_TRUE(
-        Until([&] { return window->findChild<QFileDialog*>() && window->findChild<QFileDialog*>()->isVisible(); }));
-    EXPECT_EQ(window->findChild<QFileDialog*>()->selectedFiles(), QStringList(Film()));
+    TFileDialog* dialog = nullptr;
+    ASSERT_TRUE(Until([&] { return (dialog = OpenForm<TFileDialog>(*window)) != nullptr; }));
+    EXPECT_EQ(dialog->Chosen(), QStringList(Film()));
 }
 
 TEST_F(MainForm, SubtitlesThatWereUsedFindTheirFilmAgain)

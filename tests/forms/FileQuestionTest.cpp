@@ -1,50 +1,119 @@
-#include "forms/tools/FileQuestion.h"
+#include "forms/tools/FileDialog.h"
+#include "forms/tools/FileList.h"
+#include "platform/text/FileName.h"
 #include "tests/FreshMachine.h"
 
-#include <QFileDialog>
-#include <QMessageBox>
-#include <QPointer>
-#include <QTimer>
+#include <QApplication>
+#include <QComboBox>
+#include <QDir>
+#include <QLineEdit>
+#include <QPushButton>
 
 #include <future>
 
-using FileQuestion = FreshMachine;
+class FileQuestion : public FreshMachine {
+protected:
+    FileQuestion()
+    {
+        MakeFolders(Folder + "season 2");
+        for (const char* name : { "film.avi", "film.srt", "other.mkv", ".hidden.avi", "old \xE9.avi" })
+            WriteFile(Folder + NameFromNative(name), "x");
+    }
+
+    TFileDialog& Asked(TFileQuestion question)
+    {
+        if (question.Start.isEmpty())
+            question.Start = Folder;
+        TFileDialog& dialog = AskForFiles(nullptr, question, [this](const QStringList& names) { Chosen = names; });
+        EXPECT_TRUE(Until([&] { return dialog.isVisible() && ListOf(dialog).topLevelItemCount() > 0; }));
+        return dialog;
+    }
+    static TFileList& ListOf(const TFileDialog& dialog) { return *dialog.findChild<TFileList*>(); }
+    static QStringList Listed(const TFileDialog& dialog)
+    {
+        QStringList texts;
+        for (int i = 0; i < ListOf(dialog).topLevelItemCount(); i++)
+            texts += ListOf(dialog).topLevelItem(i)->text(0);
+        return texts;
+    }
+    static void Type(const TFileDialog& dialog, const QString& text)
+    {
+        dialog.findChild<QLineEdit*>("fileNameEdit")->setText(text);
+        dialog.Button("OpenButton").click();
+    }
+
+    const QString Folder = QDir::homePath() + "/films/";
+    QStringList Chosen;
+};
 
 TEST_F(FileQuestion, BeginsAtTheFirstPlaceThatIsThere)
 {
-    const QString folder = QDir::homePath() + "/films";
-    ASSERT_TRUE(MakeFolders(folder));
-    EXPECT_EQ(FirstPlaceOf({ "", "http://host/a.avi", "/no/such/a.avi", folder + "/a.avi", "/" })(),
-        (FileEntry { folder + "/a.avi", false }));
+    EXPECT_EQ(FirstPlaceOf({ "", "http://host/a.avi", "/no/such/a.avi", Folder + "a.avi", "/" })(),
+        (FileEntry { Folder + "a.avi", false }));
 }
 
 TEST_F(FileQuestion, AFolderThatHangsDoesNotKeepTheDialogAway)
 {
-    QFileDialog dialog(nullptr, {}, QDir::homePath());
-    dialog.setOption(QFileDialog::DontUseNativeDialog);
+    auto* dialog = new TFileDialog("FileDialog", {}, nullptr);
     std::promise<void> wakes;
-    ShowWhenFound(dialog, [woken = wakes.get_future().share()] {
+    ShowWhenFound(*dialog, [woken = wakes.get_future().share()] {
         woken.wait();
         return std::optional(FileEntry { "/", true });
     });
-    EXPECT_TRUE(Until([&] { return dialog.isVisible(); }));
+    EXPECT_TRUE(Until([&] { return dialog->isVisible(); }));
     wakes.set_value();
-    EXPECT_FALSE(Until([&] { return dialog.directory() != QDir::home(); }, 200)); // a person is at work in it by now
+    EXPECT_FALSE(Until([&] { return dialog->Folder() == u"/"; }, 200)); // a person is at work in it by now
+    dialog->close();
 }
 
-TEST_F(FileQuestion, OutlivesWhatTheToolkitAsksInsideIt)
+TEST_F(FileQuestion, ListsFoldersAndFilesOfAKind)
 {
-    const QString taken = QDir::homePath() + "/taken.txt";
-    ASSERT_TRUE(WriteFile(taken, "x"));
-    const QPointer<QDialog> dialog =
-        &AskForFiles(nullptr, { .Kind = TFileQuestion::NewFile, .Start = taken }, [](const QStringList&) {});
-    ASSERT_TRUE(Until([&] { return dialog->isVisible(); }));
-    bool hasAsked = false;
-    QTimer::singleShot(100, dialog, [&] {
-        hasAsked = dialog->findChild<QMessageBox*>();
-        dialog->close();
-    });
-    dialog->accept(); // waits for the answer
-    EXPECT_TRUE(hasAsked);
-    EXPECT_TRUE(Until([&] { return !dialog; }));
+    const TFileDialog& films = Asked({ .Filter = "Films|*.avi;*.mkv|All|*.*" });
+    EXPECT_EQ(Listed(films), QStringList({ "season 2", "film.avi", "old é.avi", "other.mkv" }));
+    films.Types().setCurrentIndex(1);
+    EXPECT_EQ(Listed(films).size(), 5);
+    const TFileDialog& folders = Asked({ .Kind = TFileQuestion::Folder });
+    EXPECT_EQ(Listed(folders), QStringList("season 2"));
+}
+
+TEST_F(FileQuestion, TakesWhatIsSelectedOrTyped)
+{
+    const QString foreign = Folder + NameFromNative("old \xE9.avi");
+    TFileDialog& selected = Asked({ .Start = foreign });
+    EXPECT_TRUE(Until([&] { return !ListOf(selected).Selected().isEmpty(); }));
+    selected.accept();
+    EXPECT_EQ(Chosen, QStringList(foreign));
+
+    const struct {
+        TFileQuestion::TKind Kind;
+        QString Typed;
+        QStringList Names;
+    } cases[] = {
+        { TFileQuestion::OneFile, Folder + "film.srt", { Folder + "film.srt" } }, // the filter leaves it out
+        { TFileQuestion::OneFile, "~/films/film.avi", { Folder + "film.avi" } },
+        { TFileQuestion::Files, "\"film.avi\" \"other.mkv\"", { Folder + "film.avi", Folder + "other.mkv" } },
+        { TFileQuestion::Folder, "season 2", { Folder + "season 2" } },
+        { TFileQuestion::Folder, "", { Folder.chopped(1) } },
+        { TFileQuestion::NewFile, "new", { Folder + "new" } },
+    };
+    for (const auto& each : cases) {
+        Chosen.clear();
+        const TFileDialog& dialog = Asked({ .Kind = each.Kind, .Filter = "Films|*.avi;*.mkv" });
+        Type(dialog, each.Typed);
+        EXPECT_TRUE(Until([&] { return !Chosen.isEmpty(); }, 5000)) << each.Typed.toStdString();
+        EXPECT_EQ(Chosen, each.Names);
+    }
+}
+
+TEST_F(FileQuestion, AFolderIsEnteredAndATakenNameAskedAbout)
+{
+    TFileDialog& dialog = Asked({ .Kind = TFileQuestion::NewFile });
+    Type(dialog, "season 2");
+    EXPECT_TRUE(Until([&] { return dialog.Folder() == Folder + "season 2/"; }));
+    Type(dialog, "../film.avi");
+    QWidget* question = nullptr;
+    ASSERT_TRUE(Until([&] { return (question = QApplication::activeModalWidget()) && question != &dialog; }));
+    EXPECT_TRUE(Chosen.isEmpty());
+    question->findChild<QPushButton*>()->click();
+    EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "film.avi"); }));
 }

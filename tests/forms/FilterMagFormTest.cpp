@@ -1,13 +1,13 @@
 #include "forms/filters/FilterMagForm.h"
 #include "engine/Player.h"
 #include "forms/information/PropertyPageForm.h"
+#include "forms/tools/FileDialog.h"
 #include "platform/filters/MachineFilters.h"
 #include "platform/filters/Splitter.h"
 #include "tests/FreshMachine.h"
 
 #include <QApplication>
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -39,10 +39,11 @@ protected:
     void Choose(const QString& file)
     {
         Press("TntButton1");
-        QFileDialog* dialog = nullptr;
-        ASSERT_TRUE(Until([&] { return (dialog = form->findChild<QFileDialog*>()) && dialog->isVisible(); }));
-        Q_EMIT dialog->filesSelected({ file });
-        dialog->close();
+        TFileDialog* dialog = nullptr;
+        ASSERT_TRUE(Until([&] { return (dialog = OpenForm<TFileDialog>(*form)) != nullptr; }));
+        dialog->Propose(file);
+        dialog->accept();
+        ASSERT_TRUE(Until([&] { return !dialog->isVisible(); }));
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // a message doesn't go with it
     }
     TPropertyPageForm* Pages()

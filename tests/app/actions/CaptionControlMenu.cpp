@@ -1,9 +1,9 @@
 #include "core/texts/SharedTexts.h"
+#include "forms/tools/FileDialog.h"
 #include "prefs/Preferences.h"
 #include "subtitles/CaptionOptions.h"
 #include "tests/app/actions/Actions.h"
 
-#include <QFileDialog>
 #include <QLineEdit>
 
 namespace {
@@ -66,10 +66,10 @@ void Pictures(TTrial& t)
 TDemand Choosing(std::function<QString()> name, TDemand demand)
 {
     const auto choose = [name](TTrial& t) {
-        auto* dialog = qobject_cast<QFileDialog*>(t.Shown({}));
+        auto* dialog = dynamic_cast<TFileDialog*>(t.Shown({}));
         ASSERT_TRUE(dialog);
         dialog->findChild<QLineEdit*>("fileNameEdit")->setText(name());
-        static_cast<QDialog*>(dialog)->accept();
+        dialog->accept();
     };
     return Then(choose, std::move(demand));
 }

@@ -3,13 +3,13 @@
 #include "capture/CaptureOptions.h"
 #include "forms/capture/Captures.h"
 #include "forms/capture/RecordingForm.h"
+#include "forms/tools/FileDialog.h"
 #include "video/transform/VideoTransform.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
 #include <QDir>
-#include <QFileDialog>
 
 static QString Out(const TTrial& trial) { return Folder() + "/captured-" + trial.Name + '/'; }
 
@@ -59,8 +59,8 @@ static void InLargerWindow(TTrial& trial)
 
 static void TakesProposal(TTrial& trial)
 {
-    Until([&] { return OpenForm<QFileDialog>(trial.Window) != nullptr; });
-    static_cast<QDialog*>(OpenForm<QFileDialog>(trial.Window))->accept();
+    Until([&] { return OpenForm<TFileDialog>(trial.Window) != nullptr; });
+    OpenForm<TFileDialog>(trial.Window)->accept();
 }
 
 static TPreparation StopsAfterAWhile(const char* button)
@@ -97,7 +97,7 @@ static const TActions actions("CaptureSetMenu", [] {
         Until(isSet);
     };
     const auto choosesFolder = [](TTrial& trial) {
-        Until([&] { return OpenForm<QFileDialog>(trial.Window) != nullptr; });
+        Until([&] { return OpenForm<TFileDialog>(trial.Window) != nullptr; });
         ChoosesFile(Folder)(trial);
     };
     const auto playsThreeSongs = [](TTrial& trial) {

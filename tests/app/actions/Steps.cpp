@@ -3,7 +3,7 @@
 #include "core/settings/IniFile.h"
 #include "core/texts/MessageTable.h"
 
-#include <QFileDialog>
+#include <QDialog>
 #include <QLineEdit>
 
 TPreparation ChoosesFile(std::function<QString()> name)

@@ -1,0 +1,359 @@
+#include "forms/tools/FileDialog.h"
+
+#include "core/texts/MessageTable.h"
+#include "forms/tools/FileList.h"
+#include "platform/text/FileName.h"
+#include "platform/text/Trash.h"
+#include "platform/threads/Background.h"
+#include "widgets/DialogPlaces.h"
+#include "widgets/Look.h"
+#include "widgets/MessageForm.h"
+
+#include <QBoxLayout>
+#include <QComboBox>
+#include <QCompleter>
+#include <QDir>
+#include <QEvent>
+#include <QFileDialog>
+#include <QFileSystemModel>
+#include <QLineEdit>
+#include <QListWidget>
+#include <QMenu>
+#include <QStringListModel>
+#include <QTimer>
+#include <QToolButton>
+
+namespace {
+
+constexpr TMessage lookIn { "OpenDlgLookIn", "찾는 위치:" };
+constexpr TMessage fileName { "OpenDlgFileName", "파일 이름:" };
+constexpr TMessage folderName { "OpenDlgFolderName", "폴더 이름:" };
+constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
+constexpr TMessage openText { "OpenDlgOpen", "열기" };
+constexpr TMessage saveText { "OpenDlgSave", "저장" };
+constexpr TMessage cancel { "OpenDlgCancel", "취소" };
+
+QString ActionOf(const TFileQuestion& question)
+{
+    return question.Kind == TFileQuestion::NewFile ? saveText : openText;
+}
+
+// Of several each stands in quotation marks.
+QString TextOf(const QStringList& names)
+{
+    QStringList texts;
+    for (const QString& name : names)
+        texts += ReadableNames(NameInFolder(name));
+    return texts.size() == 1 ? texts.first() : '"' + texts.join(u"\" \"") + '"';
+}
+
+QString WholeName(const QString& typed, const QString& folder)
+{
+    const QString name = typed == u"~" || typed.startsWith(u"~/") ? QDir::homePath() + typed.sliced(1) : typed;
+    return QDir::cleanPath(name.startsWith(u'/') ? name : folder + name);
+}
+
+} // namespace
+
+TFileDialog::TFileDialog(const char* dialogName, const TFileQuestion& question, QWidget* owner)
+    : TDialog(dialogName, question.Caption.isEmpty() ? ActionOf(question) : question.Caption, owner)
+    , question(question)
+{
+    AddWays();
+    AddLists();
+    name = &Edit("fileNameEdit", question.Kind == TFileQuestion::Folder ? folderName : fileName, {});
+    connect(name, &QLineEdit::textChanged, list, [this](const QString& text) {
+        if (text != TextOf(list->Selected()))
+            list->clearSelection();
+    });
+    AddSuggestions();
+
+    types = &Choice("fileTypeCombo", fileType, {}, 0);
+    const QStringList parts = question.Filter.split(u'|');
+    for (qsizetype i = 0; i + 1 < parts.size(); i += 2)
+        types->addItem(parts[i], parts[i + 1]);
+    if (types->count() == 0) {
+        types->hide();
+        findChild<QWidget*>("fileTypeComboLabel")->hide();
+    }
+    const auto filter = [this] { list->Filter(Mask(), showsHidden); };
+    connect(types, &QComboBox::currentIndexChanged, this, filter);
+    filter();
+
+    Buttons({ { "OpenButton", ActionOf(question), Stay, [this] { accept(); } }, { "CancelButton", cancel, Cancel } });
+    name->setFocus();
+    resize(GrownWithText(*this, { 820, 520 })); // names of films are long
+    GoTo(QDir::homePath());
+}
+
+void TFileDialog::AddWays()
+{
+    path = new QComboBox(this);
+    connect(path, &QComboBox::textActivated, this, &TFileDialog::GoTo);
+    QBoxLayout& line = AddField("Path", lookIn, *path);
+    line.setStretchFactor(path, 1);
+    const auto add = [&](QStyle::StandardPixmap icon, const char* hint, QKeySequence keys,
+                         std::function<void()> click) {
+        auto* button = new QToolButton(this);
+        button->setIcon(style()->standardIcon(icon));
+        button->setToolTip(QFileDialog::tr(hint));
+        button->setShortcut(keys);
+        button->setAutoRaise(true);
+        connect(button, &QToolButton::clicked, this, std::move(click));
+        line.addWidget(button);
+    };
+    const auto walk = [this](QStringList& from, QStringList& to) {
+        if (from.isEmpty())
+            return;
+        to += Folder();
+        list->GoTo(from.takeLast());
+    };
+    add(QStyle::SP_FileDialogBack, "Back", Qt::ALT | Qt::Key_Left, [=, this] { walk(past, future); });
+    add(QStyle::SP_ArrowForward, "Forward", Qt::ALT | Qt::Key_Right, [=, this] { walk(future, past); });
+    add(QStyle::SP_FileDialogToParent, "Parent Directory", Qt::ALT | Qt::Key_Up,
+        [this] { GoTo(FolderOfFile(Folder().chopped(1))); });
+    add(QStyle::SP_FileDialogNewFolder, "Create New Folder", {}, [this] { MakeFolder(); });
+}
+
+void TFileDialog::AddLists()
+{
+    auto* places = new QListWidget(this);
+    places->setObjectName("Places");
+    for (const QString& place : { QStringLiteral("/"), QDir::homePath() }) {
+        const bool isAll = place == u"/";
+        auto* item =
+            new QListWidgetItem(style()->standardIcon(isAll ? QStyle::SP_ComputerIcon : QStyle::SP_DirHomeIcon),
+                isAll ? QFileSystemModel::tr("Computer") : NameInFolder(place), places);
+        item->setData(Qt::UserRole, place);
+    }
+    places->setFixedWidth(places->sizeHintForColumn(0) + 2 * Look::Margin);
+    connect(places, &QListWidget::itemClicked, this,
+        [this](const QListWidgetItem* item) { GoTo(item->data(Qt::UserRole).toString()); });
+
+    list = new TFileList(this);
+    list->Entered = [this] { FolderChanged(); };
+    if (question.Kind == TFileQuestion::Files)
+        list->setSelectionMode(QAbstractItemView::ExtendedSelection);
+    connect(list, &QTreeWidget::itemSelectionChanged, this, [this] {
+        const QStringList names = list->Selected();
+        const bool areFolders = !names.isEmpty() && list->Known(names.first())->IsFolder;
+        if (names.isEmpty() || areFolders != (question.Kind == TFileQuestion::Folder))
+            return;
+        if (const QString text = TextOf(names); name->text() != text) // who types at once replaces the proposed one
+            name->setText(text);
+    });
+    connect(list, &QTreeWidget::itemDoubleClicked, this, [this] {
+        const QString chosen = list->Selected().value(0);
+        const auto known = list->Known(chosen);
+        known && known->IsFolder ? GoTo(chosen) : accept();
+    });
+    list->setContextMenuPolicy(Qt::CustomContextMenu);
+    connect(list, &QWidget::customContextMenuRequested, this, &TFileDialog::ShowMenu);
+
+    auto* row = new QHBoxLayout;
+    row->addWidget(places);
+    row->addWidget(list, 1);
+    Rows().addLayout(row, 1);
+}
+
+// Names that begin with what is typed, in whichever folder that leads to.
+void TFileDialog::AddSuggestions()
+{
+    auto* names = new QStringListModel(this);
+    auto* completer = new QCompleter(names, this);
+    completer->setCaseSensitivity(Qt::CaseInsensitive);
+    name->setCompleter(completer);
+    connect(name, &QLineEdit::returnPressed, this, [this, completer] {
+        if (completer->popup()->isVisible()) // else the default button hears of it
+            accept();
+    });
+    connect(name, &QLineEdit::textEdited, this, [=, this, last = QString("?")](const QString& typed) mutable {
+        const QString inside = typed.first(typed.lastIndexOf(u'/') + 1), read = WholeName(inside, Folder());
+        if (std::exchange(last, read) == read)
+            return;
+        const auto find = [=, mask = Mask()] {
+            QStringList found;
+            for (const FolderName& entry : NamesIn(read)) {
+                const QString each = NameInFolder(entry.Name);
+                if (entry.Kind != FolderName::File || MatchesMask(each, mask))
+                    found += inside + each;
+            }
+            return found;
+        };
+        RunInBackground(this, find, [=, this](const QStringList& found) {
+            names->setStringList(found);
+            if (name->hasFocus() && name->text().startsWith(inside) && !name->text().isEmpty())
+                completer->complete();
+        });
+    });
+}
+
+QString TFileDialog::Mask() const
+{
+    const QString mask = types->count() > 0 ? types->currentData().toString() : QString("*");
+    return question.Kind == TFileQuestion::Folder ? QString() : mask;
+}
+
+void TFileDialog::GoTo(const QString& folder)
+{
+    const QString left = Folder();
+    list->GoTo(QDir::cleanPath(folder));
+    if (!isVisible() || left == Folder())
+        return;
+    past += left;
+    future.clear();
+}
+
+void TFileDialog::FolderChanged()
+{
+    name->completer()->popup()->hide();
+    path->clear();
+    for (QString each = Folder();; each = FolderOfFile(each.chopped(1))) {
+        path->addItem(style()->standardIcon(QStyle::SP_DirIcon), each);
+        if (each.size() <= 1)
+            break;
+    }
+}
+
+void TFileDialog::Propose(const QString& file)
+{
+    GoTo(FolderOfFile(file));
+    name->setText(NameInFolder(file));
+    name->selectAll();
+    list->Select(file);
+}
+
+QString TFileDialog::Folder() const { return list->Folder(); }
+
+QStringList TFileDialog::Chosen() const
+{
+    const QString typed = name->text().trimmed();
+    QStringList names = list->Selected();
+    if (names.isEmpty() && typed.startsWith(u'"')) {
+        for (const QString& part : typed.split(u'"', Qt::SkipEmptyParts)) {
+            if (!part.trimmed().isEmpty())
+                names += WholeName(part, Folder());
+        }
+    } else if (names.isEmpty() && !typed.isEmpty()) {
+        names += WholeName(typed, Folder());
+    } else if (names.isEmpty() && question.Kind == TFileQuestion::Folder) {
+        names += QDir::cleanPath(Folder());
+    }
+    return names;
+}
+
+// What the list knows isn't looked at again, and what doesn't answer is taken at its word.
+void TFileDialog::accept()
+{
+    constexpr int patience = 500; // ms
+    const QStringList names = Chosen();
+    if (names.isEmpty())
+        return;
+    using TFound = std::vector<std::optional<FileEntry>>;
+    TFound known, assumed;
+    for (const QString& each : names) {
+        known.push_back(list->Known(each));
+        assumed.push_back(FileEntry { each, question.Kind == TFileQuestion::Folder });
+    }
+    const auto judge = [this, names, now = ++attempt](const TFound& found) {
+        if (now != attempt || !isVisible())
+            return;
+        attempt++;
+        Judge(names, found);
+    };
+    if (std::ranges::all_of(known, [](const auto& each) { return each.has_value(); }))
+        return judge(known);
+    const auto look = [names] {
+        TFound found;
+        for (const QString& each : names)
+            found.push_back(LookAt(each));
+        return found;
+    };
+    RunInBackground(this, look, judge);
+    QTimer::singleShot(patience, this, [judge, assumed] { judge(assumed); });
+}
+
+void TFileDialog::Judge(const QStringList& names, const std::vector<std::optional<FileEntry>>& found)
+{
+    const bool wantsFolder = question.Kind == TFileQuestion::Folder;
+    if (!wantsFolder && found.front() && found.front()->IsFolder) {
+        if (list->Selected().isEmpty())
+            name->clear();
+        return GoTo(names.front());
+    }
+    if (question.Kind == TFileQuestion::NewFile && found.front() && question.AsksToReplace)
+        return AskToReplace(this, names.front(), [this, names] { Finish(names); });
+    for (qsizetype i = 0; question.Kind != TFileQuestion::NewFile && i < names.size(); i++) {
+        if (!found[i] || found[i]->IsFolder != wantsFolder)
+            return WideShowMessage(QFileDialog::tr(wantsFolder
+                    ? "%1\nDirectory not found.\nPlease verify the correct directory name was given."
+                    : "%1\nFile not found.\nPlease verify the correct file name was given.")
+                                       .arg(ReadableNames(names[i])));
+    }
+    Finish(names);
+}
+
+// A message that came while the dialog is open would belong to it, and vanish with it.
+void TFileDialog::Finish(const QStringList& names)
+{
+    TDialog::accept();
+    OnChosen(names);
+}
+
+void TFileDialog::changeEvent(QEvent* event)
+{
+    TDialog::changeEvent(event);
+    if (event->type() == QEvent::ActivationChange && isActiveWindow())
+        list->ReadAgain();
+}
+
+// ---- changes of the folder ------------------------------------------------------------------------
+
+void TFileDialog::ShowMenu(const QPoint& place)
+{
+    const QStringList chosen = list->Selected();
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    const auto rename = [this, chosen] {
+        const QString old = chosen.first(), shown = NameInFolder(old);
+        const auto then = [this, old](const QString& typed) {
+            const QString renamed = FolderOfFile(old) + typed;
+            Change([old, renamed] { return RenameFile(old, renamed); }, renamed);
+        };
+        InputQueryWide(this, QFileDialog::tr("&Rename").remove(u'&'), fileName, shown, then,
+            shown.size() - ExtensionOfFile(shown).size());
+    };
+    const auto remove = [this, chosen] {
+        WideAsk(this, QFileDialog::tr("Are you sure you want to delete '%1'?").arg(TextOf(chosen)),
+            [this, chosen] { Change([chosen] { return std::ranges::all_of(chosen, SendToRecycleBin); }, {}); });
+    };
+    menu->addAction(QFileDialog::tr("&Rename"), this, rename)->setEnabled(chosen.size() == 1);
+    menu->addAction(QFileDialog::tr("&Delete"), this, remove)->setEnabled(!chosen.isEmpty());
+    menu->addSeparator();
+    QAction* hidden = menu->addAction(QFileDialog::tr("Show &hidden files"), this, [this] {
+        showsHidden = !showsHidden;
+        list->Filter(Mask(), showsHidden);
+    });
+    hidden->setCheckable(true);
+    hidden->setChecked(showsHidden);
+    menu->addAction(QFileDialog::tr("&New Folder"), this, [this] { MakeFolder(); });
+    menu->popup(list->viewport()->mapToGlobal(place));
+}
+
+void TFileDialog::MakeFolder()
+{
+    InputQueryWide(this, QFileDialog::tr("Create New Folder"), folderName, QFileDialog::tr("New Folder"),
+        [this, inside = Folder()](
+            const QString& typed) { Change([made = inside + typed] { return MakeFolders(made); }, inside + typed); });
+}
+
+void TFileDialog::Change(std::function<bool()> change, const QString& result)
+{
+    const auto work = [change = std::move(change)] { return change() ? QString() : qt_error_string(errno); };
+    RunInBackground(this, work, [this, result](const QString& error) {
+        if (!error.isEmpty())
+            return WideShowMessage(error);
+        list->Select(result);
+        list->ReadAgain();
+    });
+}

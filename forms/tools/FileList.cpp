@@ -1,0 +1,207 @@
+#include "forms/tools/FileList.h"
+
+#include "platform/text/Compare.h"
+#include "platform/text/FileName.h"
+#include "platform/threads/Background.h"
+
+#include <QApplication>
+#include <QDateTime>
+#include <QElapsedTimer>
+#include <QFileSystemModel>
+#include <QHeaderView>
+#include <QLocale>
+#include <QScrollBar>
+
+namespace {
+
+enum TColumn { NameColumn, SizeColumn, TypeColumn, TimeColumn };
+
+} // namespace
+
+class TFileList::TItem : public QTreeWidgetItem {
+public:
+    TItem(const FolderName& entry, bool isFolder)
+        : Name(entry.Name)
+        , IsFolder(isFolder)
+    {
+        setText(NameColumn, ReadableNames(NameInFolder(Name)));
+        ShowKind();
+    }
+
+    void Know(const FileEntry& found)
+    {
+        Size = found.IsFolder ? 0 : found.Size;
+        Modified = found.Modified;
+        if (std::exchange(IsFolder, found.IsFolder) != found.IsFolder)
+            ShowKind();
+        if (!IsFolder)
+            setText(SizeColumn, QLocale::system().formattedDataSize(Size));
+        setText(TimeColumn, QLocale::system().toString(QDateTime::fromSecsSinceEpoch(Modified), QLocale::ShortFormat));
+    }
+
+    bool operator<(const QTreeWidgetItem& item) const override
+    {
+        const auto& other = static_cast<const TItem&>(item);
+        const QHeaderView& header = *treeWidget()->header();
+        if (IsFolder != other.IsFolder) // folders stand above in either order
+            return IsFolder == (header.sortIndicatorOrder() == Qt::AscendingOrder);
+        const int column = header.sortIndicatorSection();
+        if (column == SizeColumn && Size != other.Size)
+            return Size < other.Size;
+        if (column == TimeColumn && Modified != other.Modified)
+            return Modified < other.Modified;
+        if (column == TypeColumn && text(TypeColumn) != other.text(TypeColumn))
+            return text(TypeColumn) < other.text(TypeColumn);
+        return CompareNatural(text(NameColumn), other.text(NameColumn)) < 0;
+    }
+
+    const QString Name;
+    bool IsFolder;
+    int64_t Size = 0, Modified = 0;
+
+private:
+    void ShowKind()
+    {
+        const QStyle& style = *QApplication::style();
+        static const QIcon folder = style.standardIcon(QStyle::SP_DirIcon);
+        static const QIcon file = style.standardIcon(QStyle::SP_FileIcon);
+        setIcon(NameColumn, IsFolder ? folder : file);
+        setText(TypeColumn, IsFolder ? QString() : ExtensionOfFile(Name).mid(1).toUpper());
+    }
+};
+
+TFileList::TFileList(QWidget* parent)
+    : QTreeWidget(parent)
+{
+    setObjectName("Files");
+    setHeaderLabels({ QFileSystemModel::tr("Name"), QFileSystemModel::tr("Size"), QFileSystemModel::tr("Type"),
+        QFileSystemModel::tr("Date Modified") });
+    setRootIsDecorated(false);
+    setUniformRowHeights(true);
+    header()->setStretchLastSection(false);
+    header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
+    header()->setSectionsClickable(true);
+    header()->setSortIndicatorShown(true);
+    header()->setSortIndicator(NameColumn, Qt::AscendingOrder);
+    connect(header(), &QHeaderView::sortIndicatorChanged, this, &QTreeWidget::sortItems);
+}
+
+void TFileList::GoTo(const QString& newFolder)
+{
+    const QString whole = newFolder.endsWith(u'/') ? newFolder : newFolder + u'/';
+    if (whole != folder) {
+        folder = whole;
+        listed.clear();
+        items.clear();
+        clear();
+        Entered();
+    }
+    ReadAgain();
+}
+
+void TFileList::ReadAgain()
+{
+    RunInBackground(
+        this, [folder = folder] { return NamesIn(folder); },
+        [this, now = ++reading](const std::vector<FolderName>& names) {
+            if (now == reading && names != listed)
+                Fill(names);
+        });
+}
+
+void TFileList::Filter(const QString& newMask, bool withHidden)
+{
+    mask = newMask;
+    showsHidden = withHidden;
+    Fill(std::vector(listed));
+}
+
+bool TFileList::IsWanted(const FolderName& entry) const
+{
+    const QString name = NameInFolder(entry.Name);
+    return (showsHidden || !name.startsWith(u'.')) && (entry.Kind != FolderName::File || MatchesMask(name, mask));
+}
+
+void TFileList::Fill(const std::vector<FolderName>& names)
+{
+    const QStringList selected = sought.isEmpty() ? Selected() : QStringList(sought);
+    const int scrolled = verticalScrollBar()->value();
+    listed = names;
+    items.clear();
+    clear();
+    QList<QTreeWidgetItem*> rows;
+    QStringList files, links, folders;
+    for (const FolderName& entry : listed) {
+        if (!IsWanted(entry))
+            continue;
+        // What a link leads to is found later. Until then its name says what it is likely to be.
+        const bool isFolder = entry.Kind == FolderName::Folder
+            || (entry.Kind == FolderName::Unknown && !MatchesMask(NameInFolder(entry.Name), mask));
+        rows += items[entry.Name] = new TItem(entry, isFolder);
+        (entry.Kind == FolderName::File ? files : entry.Kind == FolderName::Folder ? folders : links) += entry.Name;
+    }
+    addTopLevelItems(rows);
+    sortItems(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
+    verticalScrollBar()->setValue(scrolled);
+    for (const QString& name : selected)
+        Select(name);
+    AskSizes(files);
+    AskSizes(links + folders); // one of these may hang
+}
+
+void TFileList::AskSizes(QStringList names)
+{
+    constexpr int atOnce = 100; // ms
+    if (names.isEmpty())
+        return;
+    const auto look = [names] {
+        QElapsedTimer clock;
+        clock.start();
+        std::vector<std::optional<FileEntry>> found;
+        while (std::ssize(found) < names.size() && clock.elapsed() < atOnce)
+            found.push_back(LookShortly(names[std::ssize(found)]));
+        return found;
+    };
+    RunInBackground(this, look, [this, names, now = reading](const std::vector<std::optional<FileEntry>>& found) {
+        if (now != reading)
+            return;
+        for (const auto& each : found) {
+            TItem* item = each ? items.value(each->Name) : nullptr;
+            if (!item)
+                continue;
+            item->Know(*each);
+            if (!item->IsFolder && !MatchesMask(NameInFolder(each->Name), mask))
+                delete items.take(each->Name);
+        }
+        sortItems(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
+        AskSizes(names.sliced(std::ssize(found)));
+    });
+}
+
+void TFileList::Select(const QString& name)
+{
+    TItem* item = items.value(name);
+    sought = item ? QString() : name;
+    if (!item)
+        return;
+    item->setSelected(true);
+    setCurrentItem(item, NameColumn, QItemSelectionModel::NoUpdate);
+    scrollToItem(item);
+}
+
+QStringList TFileList::Selected() const
+{
+    QStringList files, folders;
+    for (QTreeWidgetItem* item : selectedItems()) {
+        const auto& each = static_cast<const TItem&>(*item);
+        (each.IsFolder ? folders : files) += each.Name;
+    }
+    return files.isEmpty() ? folders : files;
+}
+
+std::optional<FileEntry> TFileList::Known(const QString& name) const
+{
+    const TItem* item = items.value(name);
+    return item ? std::optional(FileEntry { name, item->IsFolder }) : std::nullopt;
+}
