@@ -137,14 +137,15 @@ bool FilmInPieces::GoBack()
 bool FilmInPieces::HasComeBefore(const AVPacket& packet)
 {
     const auto start = DecodingTimeOf(packet);
-    const auto kind = context->streams[packet.stream_index]->codecpar->codec_type;
-    if (!start || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
+    const AVStream& stream = *context->streams[packet.stream_index];
+    const auto kind = stream.codecpar->codec_type;
+    const bool isSelected = stream.discard < AVDISCARD_ALL; // of others comes what was read when the film was opened
+    if (!start || !isSelected || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
         return false;
     const auto front = fronts.find(packet.stream_index);
     if (returns && front != fronts.end() && start <= front->second.Start)
         return isAnswered = true;
-    const AVRational base = context->streams[packet.stream_index]->time_base;
-    fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, base, graphTime) };
+    fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, stream.time_base, graphTime) };
     returns = answeredReturns = 0;
     return false;
 }

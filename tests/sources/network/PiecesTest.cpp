@@ -112,6 +112,38 @@ TEST(Pieces, AllComeFromAServerThatFailsNowAndThen)
     }
 }
 
+// Of the fourth piece half comes, and then the server is away for a moment.
+TEST(Pieces, ThatHaveComeAreNotFetchedAgainAfterABreak)
+{
+    Media("break/list%v.m3u8",
+        "-f lavfi -i testsrc2=s=64x48:d=12 -f lavfi -i testsrc2=s=128x96:d=12 -map 0 -map 1 -g 50 -b:v:0 50k "
+        "-b:v:1 900k -c:v libx264 -f hls -hls_time 2 -hls_playlist_type vod -var_stream_map 'v:0 v:1' "
+        "-master_pl_name list.m3u8");
+    std::mutex lock;
+    std::map<QByteArray, int> requests; // guarded by lock
+    const SmallServer server([&](const SmallConnection& client) {
+        const QByteArray name = client.ReadHead().split(' ').value(1);
+        const QByteArray bytes = ReadFile(Folder() + "/break" + QString::fromLatin1(name)).value_or("");
+        int request = 0;
+        {
+            const std::lock_guard hold(lock);
+            request = name == "/list13.ts" ? ++requests[name] : ++requests[name] + 2;
+        }
+        const QByteArray length = "\r\nContent-Length: " + QByteArray::number(bytes.size()) + "\r\n\r\n";
+        client.Send(request == 2 ? "HTTP/1.0 503 Service Unavailable\r\n\r\n"
+                                 : "HTTP/1.0 200 OK" + length + bytes.first(bytes.size() / (request == 1 ? 2 : 1)));
+    });
+    const Film film(server, "list.m3u8");
+    ASSERT_TRUE(film.container);
+    film.container->Select({ 1 });
+    int pictures = 0;
+    while (const PacketPtr packet = film.container->Read())
+        pictures += packet->stream_index == 1;
+    EXPECT_EQ(pictures, 12 * 25);
+    EXPECT_GT(requests["/list13.ts"], 2);
+    EXPECT_EQ(requests["/list10.ts"], 1);
+}
+
 TEST(Pieces, OfOtherServersGetNoCookieOfTheList)
 {
     Media("broadcast/list.m3u8", film + "-hls_segment_type mpegts");
