@@ -228,13 +228,13 @@ void MixedStream::Start(Time heardAt, int fadeMs)
     if (const auto after = next.lock())
         after->Start(heardAt + EndOfWritten() - MachineTime(), 0);
     const Entry entry { heardAt, fadeMs * millisecond };
-    if (playing && holding) { // still fading out: that is cut short first
+    if (phase == Fades) { // that is cut short first
         constexpr Time quick = 10 * millisecond;
-        holding->fade = std::min(holding->fade, quick);
-        startAfterHold = entry;
+        holding.fade = std::min(holding.fade, quick);
+        holding.starts = entry;
         return;
     }
-    if (playing)
+    if (phase != Rests)
         startFrame = std::clamp(FrameAt(MachineTime()), double(kept), double(written));
     Begin(entry);
 }
@@ -247,12 +247,13 @@ void MixedStream::BeginWhole()
 
 void MixedStream::Begin(Entry entry)
 {
-    begins = !playing;
-    playing = true;
+    phase = phase == Rests ? Begins : Plays;
     changed = true;
     startAt = entry.at;
     fadeIn = entry.fade;
     loudnessBefore = loudness;
+    if (mixer)
+        mixer->Ring();
 }
 
 void MixedStream::Hold(int fadeMs)
@@ -260,31 +261,34 @@ void MixedStream::Hold(int fadeMs)
     std::lock_guard hold(lock);
     if (const auto after = next.lock())
         after->Hold(0);
-    startAfterHold.reset();
-    if (!playing || holding)
+    holding.starts.reset();
+    if (phase == Rests || phase == Fades)
         return;
-    if (MachineTime() < startAt) { // nothing of it was heard
-        playing = false;
-        changed = adrift = true;
+    changed = true;
+    if (phase == Begins || MachineTime() < startAt) { // nothing of it was heard
+        phase = Rests;
+        adrift = true;
         return;
     }
     const double now = std::clamp(FrameAt(MachineTime()), double(kept), double(written));
-    holding = Holding { {}, fadeMs * millisecond, int64_t(now) };
-    changed = true;
+    holding = { {}, fadeMs * millisecond, int64_t(now), {} };
+    phase = Fades;
 }
 
 void MixedStream::Finish(int fadeMs, Time from)
 {
     std::lock_guard hold(lock);
-    const bool wasHeard = playing && FrameAt(MachineTime()) >= double(written - 1);
+    const bool wasHeard = phase != Rests && FrameAt(MachineTime()) >= double(written - 1);
     finishing = Finishing { {}, fadeMs * millisecond };
     if (from)
         finishing->from =
-            playing ? FrameAt(from) : startFrame + double(from - MachineTime()) / second * format.rate * speed;
-    else if (wasHeard || !playing || MachineTime() < startAt) // nothing to fade
+            phase != Rests ? FrameAt(from) : startFrame + double(from - MachineTime()) / second * format.rate * speed;
+    else if (wasHeard || phase == Rests || MachineTime() < startAt) // nothing to fade
         silentFrom = MachineTime();
     changed |= from ? *finishing->from < double(read) : !wasHeard;
     moved.notify_all();
+    if (mixer)
+        mixer->Ring();
 }
 
 void MixedStream::Abandon()
@@ -292,7 +296,7 @@ void MixedStream::Abandon()
     constexpr int shortFadeMs = 50;
     {
         std::lock_guard hold(lock);
-        if (!playing)
+        if (phase == Rests)
             silentFrom = MachineTime();
         if (finishing)
             return;
@@ -308,10 +312,10 @@ Time MixedStream::End() const
 
 Time MixedStream::EndOfWritten() const
 {
-    if (playing && !holding)
+    if (phase == Begins || phase == Plays)
         return TimeOf(double(written));
-    const double next = holding ? double(holding->returnTo) : startFrame;
-    return (startAfterHold ? startAfterHold->at : MachineTime())
+    const double next = phase == Fades ? double(holding.returnTo) : startFrame;
+    return (holding.starts ? holding.starts->at : MachineTime())
         + Time(std::llround((double(written) - next) / (format.rate * speed) * second));
 }
 
@@ -329,7 +333,7 @@ bool MixedStream::GoOnWith(const std::shared_ptr<SoundStream>& other)
         std::lock_guard holdNext(after->lock);
         after->follows = true;
     }
-    if (playing && !holding)
+    if (phase == Begins || phase == Plays)
         after->Start(EndOfWritten(), 0);
     return true;
 }
@@ -364,7 +368,7 @@ void MixedStream::SetSpeed(double rate)
     rate = std::clamp(rate, 0.05, 20.0);
     if (rate == speed)
         return;
-    if (playing) {
+    if (phase != Rests) {
         const Time now = std::max(MachineTime(), startAt);
         startFrame = FrameAt(now);
         startAt = now;
@@ -404,7 +408,7 @@ bool MixedStream::TakeChange()
 void MixedStream::TakeBack(int frames, int rate)
 {
     std::lock_guard hold(lock);
-    if (playing && !adrift)
+    if (phase != Rests && !adrift)
         JumpTo(std::max(Position() - double(frames) / rate * format.rate * speed, startFrame));
 }
 
@@ -459,8 +463,8 @@ int MixedStream::Resample(float* to, int frames)
 double MixedStream::FadeAt(Time time) const
 {
     double fade = FadeCurve(Part(time - startAt, fadeIn));
-    if (holding && holding->from)
-        fade *= FadeCurve(1 - Part(time - *holding->from, holding->fade));
+    if (phase == Fades && holding.from)
+        fade *= FadeCurve(1 - Part(time - *holding.from, holding.fade));
     const bool cutsOff = finishing && finishing->from && (finishing->fade > 0 || *finishing->from < double(written));
     if (cutsOff) // else the last sample is as loud as the others
         fade *= FadeCurve(1 - Part(time - TimeOf(*finishing->from), finishing->fade));
@@ -472,12 +476,12 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
     std::lock_guard hold(lock);
     const size_t channels = to.Channels();
     const Time until = heardAt + Time(into.size() / channels) * second / to.rate;
-    if (holding && holding->from && MachineTime() >= *holding->from + holding->fade)
+    if (phase == Fades && holding.from && MachineTime() >= *holding.from + holding.fade)
         Pause();
-    if (!playing || until <= startAt || (silentFrom && heardAt >= *silentFrom)
+    if (phase == Rests || until <= startAt || (silentFrom && heardAt >= *silentFrom)
         || (!next.expired() && heardAt >= TimeOf(double(written))))
         return;
-    if (begins && changed && heardAt > startAt)
+    if (phase == Begins && changed && heardAt > startAt)
         return; // so much is written ahead; the mixer takes it back first
     if (heardAt < startAt) {
         into = into.subspan(size_t((startAt - heardAt) * to.rate / second) * channels);
@@ -491,15 +495,17 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
         }
         adrift = true;
     }
-    if (std::exchange(begins, false) && heardAt > startAt) { // stretched away, the delay would be heard for seconds
+    if (phase == Begins && heardAt > startAt) { // stretched away, the delay would be heard for seconds
         if (!MayBegin(heardAt - startAt))
             startFrame = FrameAt(heardAt);
         startAt = heardAt;
         adrift = true;
     }
+    if (phase == Begins)
+        phase = Plays;
     Synchronise(heardAt);
-    if (holding && !holding->from)
-        holding->from = heardAt;
+    if (phase == Fades && !holding.from)
+        holding.from = heardAt;
     if (finishing && !finishing->from)
         finishing->from = FrameAt(heardAt);
 
@@ -512,7 +518,7 @@ void MixedStream::Mix(std::span<float> into, const OutputFormat& to, Time heardA
     const bool allHeard = finishing && frames < wanted;
     if (allHeard || (finishing && until >= TimeOf(*finishing->from) + finishing->fade))
         silentFrom = until;
-    kept = std::clamp(int64_t(FrameAt(MachineTime())), kept, holding ? std::min(read, holding->returnTo) : read);
+    kept = std::clamp(int64_t(FrameAt(MachineTime())), kept, phase == Fades ? std::min(read, holding.returnTo) : read);
     moved.notify_all();
 }
 
@@ -540,37 +546,48 @@ void MixedStream::AddFaded(std::span<float> into, int frames, Time from, Time un
 
 void MixedStream::Pause()
 {
-    playing = false;
-    startFrame = double(holding->returnTo);
+    phase = Rests;
+    startFrame = double(holding.returnTo);
     JumpTo(startFrame);
-    holding.reset();
     if (finishing) // while it faded
         silentFrom = MachineTime();
-    if (startAfterHold)
-        Begin(*std::exchange(startAfterHold, {}));
+    if (holding.starts)
+        Begin(*std::exchange(holding.starts, {}));
 }
 
 void MixedStream::WaitForData(Time until, std::chrono::milliseconds atMost)
 {
     std::unique_lock hold(lock);
     const auto enough = [&] {
-        return !playing || silentFrom || IsWhole() || until <= startAt || double(written) >= FrameAt(until) + 64;
+        return phase == Rests || silentFrom || IsWhole() || until <= startAt || double(written) >= FrameAt(until) + 64;
     };
     if (!adrift) // else it was waited for already
         moved.wait_for(hold, atMost, enough);
 }
 
+void MixedStream::Wakes(std::shared_ptr<Bell> whoMixes)
+{
+    std::lock_guard hold(lock);
+    mixer = std::move(whoMixes);
+}
+
+bool MixedStream::IsHeld() const
+{
+    std::lock_guard hold(lock);
+    return phase == Rests;
+}
+
 bool MixedStream::WaitsForDevice() const
 {
     std::lock_guard hold(lock);
-    return beginsWhole && begins && MachineTime() < startAt + second;
+    return beginsWhole && phase == Begins && MachineTime() < startAt + second;
 }
 
 bool MixedStream::IsUnderWay() const
 {
     constexpr Time fresh = 150 * millisecond;
     std::lock_guard hold(lock);
-    return playing && (follows || MachineTime() > startAt + fresh);
+    return phase != Rests && (follows || MachineTime() > startAt + fresh);
 }
 
 bool MixedStream::HasEnded() const

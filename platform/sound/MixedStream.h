@@ -11,6 +11,29 @@
 
 struct SwrContext;
 
+// Wakes the one who waits, or keeps him from falling asleep.
+class Bell {
+public:
+    void Ring()
+    {
+        std::lock_guard hold(lock);
+        isRung = true;
+        rung.notify_one();
+    }
+
+    void Wait(std::chrono::seconds atMost)
+    {
+        std::unique_lock hold(lock);
+        rung.wait_for(hold, atMost, [this] { return isRung; });
+        isRung = false;
+    }
+
+private:
+    std::mutex lock;
+    std::condition_variable rung;
+    bool isRung = false;
+};
+
 class MixedStream : public SoundStream {
 public:
     explicit MixedStream(const SoundFormat& format);
@@ -32,7 +55,9 @@ public:
     void SetSpeed(double rate) override;
 
     // The mixer's side. One call of Mix is at most a hundredth of a second long.
+    void Wakes(std::shared_ptr<Bell> whoMixes); // when it starts or ends
     OutputFormat Wanted() const;
+    bool IsHeld() const;         // until Start
     bool WaitsForDevice() const; // that is being opened: its beginning isn't left out
     bool IsUnderWay() const;     // it has sounded for a while, and a break would be heard
     void Mix(std::span<float> into, const OutputFormat& to, Time heardAt); // adds what is to be heard from then on
@@ -78,6 +103,7 @@ private:
 
     // Guarded by lock.
     mutable std::mutex lock;
+    std::shared_ptr<Bell> mixer;
     std::condition_variable_any moved; // room or data came
     std::vector<std::byte> store;      // a ring; frame n lies at n % capacity
     int64_t capacity;                  // frames
@@ -90,8 +116,12 @@ private:
     OutputFormat output;
     double speed = 1;
 
-    bool playing = false;
-    bool begins = false; // nothing was mixed since Start
+    enum {
+        Rests,  // not started, or held
+        Begins, // started, and nothing was mixed since
+        Plays,
+        Fades, // out, to be held
+    } phase = Rests;
     bool beginsWhole = false;
     bool changed = false;
     bool adrift = false;            // data came too late, or the speed changed: the clock says which sample is next
@@ -103,10 +133,10 @@ private:
     struct Holding {
         std::optional<Time> from; // when the fade begins; none: with the next piece
         Time fade = 0;
-        int64_t returnTo = 0; // where Start goes on
+        int64_t returnTo = 0;        // where Start goes on
+        std::optional<Entry> starts; // as soon as it is held
     };
-    std::optional<Holding> holding;
-    std::optional<Entry> startAfterHold;
+    Holding holding;                 // while it fades
     std::weak_ptr<MixedStream> next; // begins when this one is at its end
     bool follows = false;            // another one without a gap
 

@@ -47,6 +47,8 @@ void Mixer::Add(std::shared_ptr<MixedStream> stream, bool usualMayStandIn)
     std::unique_lock hold(lock);
     changed.wait(hold, [&] { return !closing; });
     mayStandIn = usualMayStandIn;
+    stream->Wakes(bell);
+    bell->Ring();
     streams.push_back(std::move(stream));
     if (running)
         return;
@@ -89,10 +91,11 @@ void Mixer::Run()
 {
     constexpr Time glance = 20 * millisecond;
     MakeThreadUrgent();
-    lastBusy = RealClock::now();
+    lastBusy = lastHeard = RealClock::now();
     while (!MayStop()) {
         SoundOutput& now = Output();
-        int space = now.WaitForSpace(output && &now != output.get() ? 0 : glance);
+        const bool isOpening = output && &now != output.get();
+        int space = now.WaitForSpace(isOpening || std::exchange(hasRested, false) ? 0 : glance);
         if (&now == output.get() && space > 0)
             lastTaken = RealClock::now();
         if (FollowFormat())
@@ -103,12 +106,47 @@ void Mixer::Run()
             MixInto(now, frames);
             space -= frames;
         }
-        if (!clocked)
+        if (!clocked) {
+            Rest(now);
             continue;
+        }
         std::lock_guard hold(lock);
         mixedUntil = now.HeardAt() + clockedPiece;
         changed.notify_all();
     }
+}
+
+// While all streams are held, the device gets silence for a second ahead, which is taken back when one of them starts.
+// After a while it may sleep too.
+void Mixer::Rest(SoundOutput& now)
+{
+    constexpr auto settles = std::chrono::seconds(2); // a device that was opened just now may be wrong about itself
+    constexpr auto atOnce = std::chrono::minutes(5);  // somebody who comes back so soon wants to hear the first sound
+    constexpr auto length = std::chrono::seconds(1), forLong = std::chrono::seconds(std::chrono::years(1));
+    constexpr Time enough = second + 200 * millisecond;
+    const auto held = Streams();
+    const bool isOpening = output && &now != output.get();
+    if (held.empty() || isOpening || !std::ranges::all_of(held, &MixedStream::IsHeld)) {
+        lastHeard = RealClock::now();
+        return;
+    }
+    const auto heldFor = RealClock::now() - lastHeard;
+    if (heldFor > atOnce) {
+        output.reset();
+        silence.reset();
+        recent.clear();
+        bell->Wait(forLong);
+        lastHeard = RealClock::now();
+    } else if (heldFor > settles && now.TakesMore()) {
+        const Time missing = std::min(MachineTime() + enough - now.HeardAt(), enough);
+        if (missing > 0)
+            MixInto(now, int(missing * now.Format().rate / second));
+        bell->Wait(length);
+    } else {
+        return;
+    }
+    lastTaken = RealClock::now();
+    hasRested = true;
 }
 
 bool Mixer::MayStop()

@@ -30,12 +30,14 @@ private:
     std::vector<std::shared_ptr<MixedStream>> Streams();
     void BlendWithReplaced(size_t channels);
     void MixInto(SoundOutput& output, int frames);
+    void Rest(SoundOutput& output);
     bool MayStop();
 
     const QString device;
     const bool clocked; // the clock alone drives it
     std::atomic<bool> mayStandIn { true };
 
+    const std::shared_ptr<Bell> bell = std::make_shared<Bell>();
     std::mutex lock;
     std::condition_variable changed;
     std::vector<std::shared_ptr<MixedStream>> streams;
@@ -50,6 +52,8 @@ private:
     bool standsIn = false;                // the usual card, for one that isn't there
     std::chrono::steady_clock::time_point nextTry;
     std::chrono::steady_clock::time_point lastTaken; // when the device last had room
+    std::chrono::steady_clock::time_point lastHeard; // when a stream last wasn't held
+    bool hasRested = false;
     int attempt = 0;
     OutputFormat wanted;
     int files = 0; // that were begun in this run

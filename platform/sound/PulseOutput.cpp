@@ -123,11 +123,16 @@ public:
         clock->Wrote(int(samples.size() / format.Channels()));
     }
 
+    bool TakesMore() const override
+    {
+        return CanGoBack() && size_t(format.rate) * FrameBytes() * 2 <= pa_stream_get_buffer_attr(stream)->maxlength;
+    }
+
     int TakeBack() override
     {
         constexpr Time leave = 40 * millisecond; // the server may have passed it on already
-        if (!std::has_single_bit(FrameBytes()))
-            return 0; // the library refuses to go back by frames of another size
+        if (!CanGoBack())
+            return 0;
         const Time ahead = HeardAt() - MachineTime() - leave;
         const int frames = int(std::clamp<Time>(ahead * format.rate / second, 0, clock->Frames()));
         takenBack += frames * int64_t(FrameBytes());
@@ -140,6 +145,7 @@ private:
     static constexpr int bufferedMs = 200, requestMs = 20;
 
     size_t FrameBytes() const { return format.Channels() * sizeof(float); }
+    bool CanGoBack() const { return std::has_single_bit(FrameBytes()); } // else the library refuses
 
     void Advance()
     {

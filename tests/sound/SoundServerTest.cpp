@@ -4,7 +4,25 @@
 #include "platform/sound/Receivers.h"
 #include "platform/sound/SoundStream.h"
 
+#include <QDir>
+
 #include <csignal>
+
+// How often the threads of this process have fallen asleep.
+static int Waits()
+{
+    int waits = 0;
+    for (const QString& thread : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+        QFile status("/proc/self/task/" + thread + "/status");
+        if (!status.open(QIODevice::ReadOnly))
+            continue;
+        for (const QByteArray& line : status.readAll().split('\n')) {
+            if (line.startsWith("voluntary_ctxt_switches:"))
+                waits += line.mid(line.indexOf(':') + 1).trimmed().toInt();
+        }
+    }
+    return waits;
+}
 
 TEST_F(SoundServerTest, ASinkGetsTheStreamsRateAndTheSpeakersThatItHas)
 {
@@ -73,6 +91,30 @@ TEST_F(SoundServerTest, ASuspendedSinkHoldsNobodyUp)
     stream->Start(MachineTime(), 0);
     for (int i = 0; i < 20; i++)
         ASSERT_TRUE(Soon([&] { return stream->Write(std::vector(tenth, std::byte(1))) > 0; })) << i;
+    CloseSoundDevice("pulse:two");
+}
+
+TEST_F(SoundServerTest, AHeldStreamWakesNobodyAndGoesOnAtOnce)
+{
+    using namespace std::chrono_literals;
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open("pulse:two", {}, result);
+    stream->SetLead(400 * millisecond);
+    const auto fills = [&] { return stream->Write(std::vector(1920, std::byte(1))) > 0; };
+    while (fills()) { }
+    stream->Start(MachineTime(), 0);
+    ASSERT_TRUE(Soon(fills));
+    stream->Hold(20);
+    EXPECT_TRUE(Soon([] {
+        const int before = Waits();
+        std::this_thread::sleep_for(700ms);
+        return Waits() - before < 6;
+    }));
+    while (fills()) { }
+    const Time before = MachineTime();
+    stream->Start(before, 0);
+    EXPECT_TRUE(Soon(fills));
+    EXPECT_LT(MachineTime() - before, 700 * millisecond); // it doesn't wait for the silence in the device to end
     CloseSoundDevice("pulse:two");
 }
 
