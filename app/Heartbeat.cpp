@@ -9,11 +9,13 @@
 #include "skin/window/WindowOptions.h"
 
 #include <QApplication>
+#include <QMouseEvent>
 #include <QTime>
 
 constexpr int beat = 100;           // ms
 constexpr int slowBeats = 5;        // duties that may wait run with every fifth
 constexpr int mouseRestsFor = 2000; // ms
+constexpr int newsLast = 3000;      // ms; messages and the mouse have vanished by then
 
 THeartbeat::THeartbeat(TPlayer& player, QWidget& window, TFilmView& film, TWindowOptions& options)
     : player(player)
@@ -27,10 +29,17 @@ THeartbeat::THeartbeat(TPlayer& player, QWidget& window, TFilmView& film, TWindo
 
 THeartbeat::~THeartbeat() { Stop(); }
 
-void THeartbeat::Start() { timer.start(beat); }
+void THeartbeat::Start()
+{
+    sinceNews.start();
+    sinceMouseMoved.start();
+    qApp->installEventFilter(this);
+    timer.start(beat);
+}
 
 void THeartbeat::Stop()
 {
+    qApp->removeEventFilter(this);
     timer.stop();
     screenSaver.Prevent(false);
     ShowMouse(true);
@@ -51,19 +60,50 @@ void THeartbeat::Tick()
     }
     player.Listeners.Tell(&TPlayerListener::Heartbeat, isSlow);
     CheckOffTimer();
+    ChoosePace();
+}
+
+// What people, workers and other programs do comes as an event. While nothing plays, only that changes what is shown,
+// and the clock, with every second.
+void THeartbeat::ChoosePace()
+{
+    constexpr int oneSecond = 1000, behindIt = 10; // ms
+    const TNowPlaying& now = player.Now;
+    isResting = !now.IsRunning && !now.IsOpening && !now.Downloaded && sinceNews.hasExpired(newsLast);
+    if (isResting)
+        tick = 0;
+    const int wait = isResting ? oneSecond + behindIt - QTime::currentTime().msec() : beat;
+    if (timer.interval() != wait)
+        timer.start(wait);
+}
+
+bool THeartbeat::eventFilter(QObject*, QEvent* event)
+{
+    constexpr int soon = 20; // ms
+    const bool isFromOutside = event->spontaneous() && event->type() != QEvent::Paint;
+    if (isFromOutside || event->type() == QEvent::MetaCall) {
+        sinceNews.start();
+        if (std::exchange(isResting, false))
+            timer.start(soon);
+    }
+    if (isFromOutside && event->type() == QEvent::MouseMove) {
+        const QPoint now = static_cast<QMouseEvent*>(event)->globalPosition().toPoint();
+        if (std::exchange(mouse, now) != now) {
+            sinceMouseMoved.start();
+            ShowMouse(true);
+        }
+    }
+    return false;
 }
 
 // Over the film, and only there.
 void THeartbeat::HideRestingMouse()
 {
-    const QPoint now = QCursor::pos();
     const bool isOverFilm =
         film.IsShown() && player.Skin->MainPanel().underMouse() && !QApplication::activePopupWidget();
-    if (std::exchange(mouse, now) != now || !isOverFilm || !options.HideMouse) {
+    if (!isOverFilm || !options.HideMouse) {
         sinceMouseMoved.start();
         ShowMouse(true);
-    } else if (!sinceMouseMoved.isValid()) {
-        sinceMouseMoved.start();
     } else if (sinceMouseMoved.hasExpired(mouseRestsFor)) {
         ShowMouse(false);
     }

@@ -26,7 +26,9 @@ public:
     std::function<void()> SwitchesOff; // the machine, at the time that a person has set
 
 private:
+    bool eventFilter(QObject* watched, QEvent* event) override; // all of the program's
     void Tick();
+    void ChoosePace();
     void HideRestingMouse();
     void KeepScreenLit();
     void CheckOffTimer();
@@ -40,6 +42,8 @@ private:
     ManagedPlace place { window };
     QTimer timer;
     int tick = 0;
+    bool isResting = false;
+    QElapsedTimer sinceNews;
 
     QPoint mouse;
     QElapsedTimer sinceMouseMoved;

@@ -395,6 +395,8 @@ void TCurrentSubtitles::Heartbeat(bool)
         });
     }
     ChoosePath(); // another renderer may have been chosen
+    if (putThread)
+        putThread->Wake(); // it sleeps while the film is paused; neither a seek nor the way on need bring a picture
     if (NoteShown() && !drawingTransform.expired())
         GetVideoTransform(player)->RedrawFrame();
 }

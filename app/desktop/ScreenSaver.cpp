@@ -70,6 +70,8 @@ void TScreenSaver::AskDesktop(bool on)
 void TScreenSaver::ResetServer()
 {
     sinceReset.start();
-    if (const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>(); x11 && x11->display())
+    if (const auto* x11 = qApp->nativeInterface<QNativeInterface::QX11Application>(); x11 && x11->display()) {
         XResetScreenSaver(x11->display());
+        XFlush(x11->display());
+    }
 }

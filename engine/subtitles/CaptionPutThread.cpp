@@ -8,7 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto runningPass = 15ms, pausedPass = 50ms;
+constexpr auto runningPass = 15ms;
 constexpr Time pictureGap = 45 * millisecond; // pictures that are further apart don't carry the captions alone
 constexpr Time jump = 250 * millisecond;
 
@@ -83,8 +83,11 @@ public:
             isWoken = false;
             if (const auto moment = NextMoment())
                 Put(*moment, hold);
-            const bool runs = graph && graph->GetState() == State::Running;
-            changed.wait_for(hold, runs ? runningPass : pausedPass, [&] { return isWoken || !coming.empty(); });
+            const auto hasNews = [&] { return isWoken || !coming.empty(); };
+            if (graph && graph->GetState() == State::Running)
+                changed.wait_for(hold, runningPass, hasNews);
+            else
+                changed.wait(hold, hasNews);
         }
     }
 

@@ -49,13 +49,16 @@ TSkinAudioVisual::~TSkinAudioVisual() = default;
 void TSkinAudioVisual::SetRefreshTime(int ms)
 {
     constexpr int standard = 50, least = 5;
-    timer.start(ms == 0 ? standard : std::max(ms, least), this);
+    refreshTime = ms == 0 ? standard : std::max(ms, least);
+    if (isActive)
+        timer.start(refreshTime, this);
 }
 
 void TSkinAudioVisual::SetActive(bool active)
 {
     if (std::exchange(isActive, active) == active)
         return;
+    active ? timer.start(refreshTime, this) : timer.stop();
     analysedFor.reset();
     bars.fill({});
     update();
@@ -74,7 +77,7 @@ void TSkinAudioVisual::mousePressEvent(QMouseEvent* event)
 
 void TSkinAudioVisual::timerEvent(QTimerEvent*)
 {
-    if (isActive && IsShown() && isVisible() && VisType != Off && !window()->isMinimized())
+    if (IsShown() && isVisible() && VisType != Off && !window()->isMinimized())
         AnalyzeStep();
 }
 

@@ -69,7 +69,8 @@ private:
     std::unique_ptr<TSkinAnalysers> analysers; // made when sound first comes
     std::optional<int> analysedFor;            // the kind that they hold the points of
     std::array<TBar, values> bars;
-    QBasicTimer timer;
+    QBasicTimer timer;   // while it is active
+    int refreshTime = 0; // ms
     QElapsedTimer clock;
     bool isActive = false;
 };

@@ -27,12 +27,24 @@ void TSkinLabel::Measure()
     captionWidth = fontMetrics().horizontalAdvance(caption);
     if (captionWidth <= width())
         scrollOffset = 0;
+    MoveIfSeen();
+}
+
+// The machine isn't woken for a text that stands still.
+void TSkinLabel::MoveIfSeen()
+{
+    if (!isScrolling || !isSeen || !isEnabled() || captionWidth <= width())
+        scrollTimer.stop();
+    else if (!scrollTimer.isActive())
+        scrollTimer.start(scrollInterval, this);
 }
 
 void TSkinLabel::SetScroll(bool on, int interval)
 {
     isScrolling = on;
-    on ? scrollTimer.start(interval, this) : scrollTimer.stop();
+    scrollInterval = interval;
+    scrollTimer.stop();
+    MoveIfSeen();
 }
 
 void TSkinLabel::RestartScroll()
@@ -45,7 +57,7 @@ void TSkinLabel::RestartScroll()
 void TSkinLabel::timerEvent(QTimerEvent*)
 {
     constexpr int pauseAtEnds = 3000; // ms
-    if (captionWidth <= width() || !isVisible() || !isEnabled() || (pause.isValid() && pause.elapsed() < pauseAtEnds))
+    if (pause.isValid() && pause.elapsed() < pauseAtEnds)
         return;
     pause.invalidate();
     scrollOffset += isMovingBack ? ScrollDistance : -ScrollDistance;
@@ -71,8 +83,20 @@ void TSkinLabel::mousePressEvent(QMouseEvent* event)
 
 void TSkinLabel::changeEvent(QEvent* event)
 {
-    if (event->type() == QEvent::FontChange)
+    if (event->type() == QEvent::FontChange || event->type() == QEvent::EnabledChange)
         Measure();
+}
+
+void TSkinLabel::showEvent(QShowEvent*)
+{
+    isSeen = true;
+    MoveIfSeen();
+}
+
+void TSkinLabel::hideEvent(QHideEvent*) // its window may have been minimised
+{
+    isSeen = false;
+    MoveIfSeen();
 }
 
 void TSkinLabel::resizeEvent(QResizeEvent*) { Measure(); }

@@ -34,15 +34,19 @@ protected:
     void timerEvent(QTimerEvent* event) override;
     void changeEvent(QEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
     void Measure();
+    void MoveIfSeen();
     void DrawText(QPainter& painter, const QRect& place, const QColor* color) const;
 
     QString caption;
     int captionWidth = 0;
-    bool isScrolling = false, isMovingBack = false;
-    int scrollOffset = 0; // 0 or less
+    bool isScrolling = false, isMovingBack = false, isSeen = false;
+    int scrollInterval = 0; // ms
+    int scrollOffset = 0;   // 0 or less
     QBasicTimer scrollTimer;
     QElapsedTimer pause; // valid while it waits at an end
 };

@@ -7,6 +7,7 @@
 #include "engine/PlaybackOptions.h"
 #include "forms/tools/OpenDialog.h"
 #include "forms/tools/PowerOff.h"
+#include "platform/threads/Post.h"
 #include "skin/SkinOptions.h"
 #include "skin/StatusDisplay.h"
 #include "skin/controls/SkinButton.h"
@@ -72,6 +73,26 @@ TEST_F(MainForm, ComesBackWhereItWas)
     const auto window = Started();
     EXPECT_TRUE(window->screen()->availableGeometry().contains(window->geometry()));
     EXPECT_EQ(window->size(), place.size());
+}
+
+TEST_F(MainForm, RestsUntilSomethingHappens)
+{
+    struct TBeats : TPlayerListener {
+        using TPlayerListener::TPlayerListener;
+        void Heartbeat(bool) override { Count++; }
+        int In(int ms)
+        {
+            const int before = Count;
+            Until([] { return false; }, ms);
+            return Count - before;
+        }
+        int Count = 0;
+    };
+    const auto window = Started();
+    TBeats beats(const_cast<TListeners&>(window->Player().Listeners));
+    EXPECT_TRUE(Until([&] { return beats.In(700) < 2; }));
+    Post(window.get(), [] {}); // as a worker does
+    EXPECT_GE(beats.In(700), 4);
 }
 
 TEST_F(MainForm, ThePlaylistStaysBesideItWhereverThatCanBeSeen)
