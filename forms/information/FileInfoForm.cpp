@@ -1,5 +1,6 @@
 #include "forms/information/FileInfoForm.h"
 
+#include "core/texts/MessageTable.h"
 #include "forms/information/FileReport.h"
 #include "platform/text/FileName.h"
 #include "plugins/input/InputPlugIns.h"
