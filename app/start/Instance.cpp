@@ -46,6 +46,15 @@ struct TAddress {
     socklen_t length;
 };
 
+// Without its last part: what a desktop's panel starts on ":0.0", its file manager starts on ":0".
+QByteArray ScreenName()
+{
+    const QByteArray name = qgetenv("DISPLAY");
+    const qsizetype number = name.lastIndexOf(':') + 1;
+    const qsizetype end = name.indexOf('.', number);
+    return end < 0 ? name : name.first(end);
+}
+
 int MakeSocket() { return socket(AF_UNIX, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0); }
 
 bool IsSameUser(int connection)
@@ -103,7 +112,7 @@ bool IsMessage(const QByteArray& request)
 } // namespace
 
 TInstance::TInstance(const QString& identity)
-    : address("vantorel/" + QByteArray::number(geteuid()) + '/' + qgetenv("DISPLAY") + '/' + NativeName(identity))
+    : address("vantorel/" + QByteArray::number(geteuid()) + '/' + ScreenName() + '/' + NativeName(identity))
 {
 }
 

@@ -7,7 +7,7 @@
 // Each gets a line as its answer, and the next waits for that. docs/plug-ins.md lists the numbers, and has the form of
 // older scripts.
 //
-//     echo "105 0" | socat - "ABSTRACT-CONNECT:vantorel/$UID/${DISPLAY/:/\\:}/VTL2.0"
+//     echo "105 0" | socat - 'ABSTRACT-CONNECT:vantorel/1000/\:0/VTL2.0'
 #pragma once
 
 #include "app/start/CommandLine.h"

@@ -60,6 +60,23 @@ TEST(Instance, LaterStartsHandOverWhatTheyWereAskedFor)
     EXPECT_TRUE(next.IsFirst());
 }
 
+TEST(Instance, AScreenMayBeNamedInFull)
+{
+    const QString identity = Identity("screen");
+    const QByteArray before = qgetenv("DISPLAY");
+    qputenv("DISPLAY", "a.host:7");
+    TInstance first(identity);
+    qputenv("DISPLAY", "a.host:7.0");
+    TInstance same(identity);
+    qputenv("DISPLAY", "a.host:8");
+    TInstance other(identity);
+    qputenv("DISPLAY", before);
+
+    EXPECT_TRUE(first.BecomeFirst());
+    EXPECT_FALSE(same.BecomeFirst());
+    EXPECT_TRUE(other.BecomeFirst());
+}
+
 TEST(Instance, OtherProgramsGetALineForALine)
 {
     const QString identity = "answers" + QString::number(getpid());
