@@ -6,6 +6,7 @@
 #include "engine/FileTypes.h"
 #include "engine/discs/DiscEntries.h"
 #include "platform/disc/Drives.h"
+#include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "playlist/PlayListReader.h"
 #include "sources/archives/ImageFiles.h"
@@ -46,8 +47,13 @@ std::optional<TArchiveNames> ListArchive(const QString& fileName) // none: it is
 std::vector<TPlayListEntry> MediaIn(
     TArchiveEntry::TKind kind, const QString& archive, const QStringList& names, const QString& mask)
 {
+    std::vector<std::pair<std::u16string, int>> order; // many archivers take files as the disk lists them: in none
+    for (int i = 0; i < names.size(); i++)
+        order.emplace_back(NaturalKey(names[i]), i);
+    std::ranges::sort(order);
+
     std::vector<TPlayListEntry> entries;
-    for (int i = 0; i < names.size(); i++) {
+    for (const auto& [key, i] : order) {
         const QString name = NameInFolder(QString(names[i]).replace(u'\\', u'/'));
         if (!name.isEmpty() && !ExtensionOfFile(name).isEmpty() && !IsPassedOver(name) && MatchesMask(name, mask))
             entries.push_back({ TArchiveEntry { kind, archive, i }.Name(), RecognizedName(name) });

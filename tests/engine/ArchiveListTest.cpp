@@ -4,7 +4,7 @@
 #include "tests/Media.h"
 #include "tests/RarFile.h"
 
-TEST(ArchiveList, HoldsTheMediaOfAnArchiveInItsOrder)
+TEST(ArchiveList, HoldsTheMediaOfAnArchiveSortedByName)
 {
     const QString folder = Folder(), zip = folder + "/a,1.zip", rar = folder + "/b.RAR";
     Shell(QString("cd %1 && mkdir -p in && touch b.avi a.mp3 c.txt in/d.MKV in/no && zip -q '%2' b.avi a.mp3 c.txt "
@@ -21,7 +21,7 @@ TEST(ArchiveList, HoldsTheMediaOfAnArchiveInItsOrder)
         return shown;
     };
     const QString inZip = "zip://" + zip, inRar = "rar://" + rar;
-    EXPECT_EQ(list(zip), QStringList({ inZip + ",0 b.avi", inZip + ",1 a.mp3", inZip + ",3 d.MKV" }));
+    EXPECT_EQ(list(zip), QStringList({ inZip + ",1 a.mp3", inZip + ",0 b.avi", inZip + ",3 d.MKV" }));
     EXPECT_EQ(list(rar), QStringList({ inRar + ",1 y.mp3", inRar + ",2 z.mkv" }));
     EXPECT_TRUE(list(folder + "/none.zip").isEmpty());
 }
