@@ -253,7 +253,10 @@ TEST(TextLayer, TheInformationIsSeenAndGrabbedButCostsNoCopyOfThePicture)
     ShowBlackStill(rig);
     rig.Transform->Overlays().SetInfoPicture({ { Filled({ 16, 16 }, Qt::white), {} } });
     ASSERT_TRUE(Rig::Until([&] { return rig.Shows->Grab().pixelColor(4, 4) == Qt::white; }));
-    EXPECT_LT(rig.Shown().plane[0][0], 20);
+    EXPECT_TRUE(Rig::Until([&] { // the text may come before the picture
+        const Frame still = rig.Shown();
+        return still.plane[0] && still.plane[0][0] < 20;
+    }));
 
     int grabbed = 0;
     const auto look = [&](const TPlanarImage& picture, const TWatchedSample&) { grabbed = picture.PlaneY[0]; };
