@@ -159,6 +159,7 @@ bool Mixer::MayStop()
         return false;
     output.reset();
     silence.reset();
+    attempt = 0; // the next item asks for the chosen device first
     running = false;
     changed.notify_all();
     return true;
