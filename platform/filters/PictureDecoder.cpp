@@ -81,7 +81,7 @@ Result PictureDecoder::SetInputType(const MediaType& type)
     typePixel = track->sample_aspect_ratio;
     followsCodecShape.reset();
     isForBothEyes = false;
-    fruitless.emplace();
+    fruitless = Fruitless();
     lastNative = {};
     frameTime = FrameTimeOf(type);
     return S_OK;
