@@ -139,9 +139,14 @@ PieceReader::~PieceReader() = default;
 
 bool PieceReader::IsNeededFor(const AVStream& stream)
 {
+    const bool hasSoundApart =
+        std::ranges::any_of(std::span(film.streams, film.nb_streams), [&](const AVStream* other) {
+            return other->codecpar->codec_type == AVMEDIA_TYPE_AUDIO && other->discard < AVDISCARD_ALL
+                && other->id != stream.id;
+        });
     const bool isMp4 = stream.codecpar->codec_tag > 0xFFFFFF; // only it has names for its codecs, in letters
-    const List* const list = isMp4 ? nullptr : Find(size_t(stream.id));
-    return isMp4 || (list && IsWhole(list->Text) && list->Text.contains(cutTag));
+    const List* const list = isMp4 || hasSoundApart ? nullptr : Find(size_t(stream.id));
+    return isMp4 || hasSoundApart || (list && IsWhole(list->Text) && list->Text.contains(cutTag));
 }
 
 void PieceReader::Fetch(List& list) const

@@ -1,6 +1,7 @@
 // A film in pieces, as an HLS list names them, read on from any of them. libavformat can't lead all films elsewhere:
-// its MP4 reader goes on looking for what came next before, and behind an advertisement it looks for times that the
-// pieces don't have. So it gets lists that begin at the piece.
+// its MP4 reader goes on looking for what came next before, behind an advertisement it looks for times that the pieces
+// don't have, and where the sound has a list of its own it passes over the key frame that is decoded before the sound
+// begins. So it gets lists that begin at the piece.
 #pragma once
 
 #include "platform/filters/Ffmpeg.h"

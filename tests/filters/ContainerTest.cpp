@@ -40,23 +40,34 @@ TEST(Container, ASeekBeyondAHalfCopiedFilmLeadsNearTheLastPicturesThere)
     }
 }
 
+static std::unique_ptr<Container> OpenOnDisk(const QString& name)
+{
+    const auto reader = std::make_shared<FileReader>();
+    Result result = reader->Load(name);
+    return Container::Open(Query<IAsyncReader>(&reader->Output()), name, result);
+}
+
+// Also where the sound has a list of its own, and begins later than the decoding of the pictures.
 TEST(Container, GoesBackToTheFirstPictureOfAListOnTheDisk)
 {
-    const QString list = Media("list.m3u8",
-        "-f lavfi -i testsrc=s=64x48:r=25:d=6 -f lavfi -i sine=d=6 -g 25 -c:v libx264 -c:a aac -f hls -hls_time 2 "
-        "-hls_playlist_type vod");
-    const auto reader = std::make_shared<FileReader>();
-    ASSERT_EQ(reader->Load(list), S_OK);
-    Result result = S_OK;
-    const auto container = Container::Open(Query<IAsyncReader>(&reader->Output()), list, result);
-    ASSERT_TRUE(container);
-    container->Select({ 0, 1 });
-    for (const int place : { 3, 0 })
-        ASSERT_TRUE(container->Seek(place * second));
-    PacketPtr picture = container->Read();
-    while (picture && picture->stream_index != 0)
-        picture = container->Read();
-    ASSERT_TRUE(picture);
-    EXPECT_TRUE(picture->flags & AV_PKT_FLAG_KEY);
-    EXPECT_NEAR(double(container->TimeOf(*picture)) / second, 0, 0.1);
+    const QString film = "-f lavfi -i testsrc=s=64x48:r=25:d=6 -f lavfi -i sine=d=6 -map 0 -map 1 -g 25 -c:v libx264 "
+                         "-c:a aac -f hls -hls_time 2 -hls_playlist_type vod ";
+    const QString together = Media("list.m3u8", film);
+    const QString apart =
+        Media("apart%v.m3u8", film + "-var_stream_map v:0,agroup:s\\ a:0,agroup:s -master_pl_name apart.m3u8");
+    for (const QString& list : { together, QString(apart).remove("%v") }) {
+        SCOPED_TRACE(list.toStdString());
+        const auto container = OpenOnDisk(list);
+        ASSERT_TRUE(container);
+        container->Select({ 0, 1 });
+        for (const int place : { 3, 0 })
+            ASSERT_TRUE(container->Seek(place * second));
+        PacketPtr picture = container->Read();
+        while (
+            picture && container->Streams()[size_t(picture->stream_index)]->codecpar->codec_type != AVMEDIA_TYPE_VIDEO)
+            picture = container->Read();
+        ASSERT_TRUE(picture);
+        EXPECT_TRUE(picture->flags & AV_PKT_FLAG_KEY);
+        EXPECT_NEAR(double(container->TimeOf(*picture)) / second, 0, 0.1);
+    }
 }
