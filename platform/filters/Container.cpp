@@ -239,11 +239,12 @@ PacketPtr Container::ReadNext()
 
 int Container::ReadPacket(AVPacket& packet)
 {
+    const bool mayComeWhole = source->Is("dash") || (source->Is("mov") && !source->Address);
     for (;;) {
         const int error = av_read_frame(context, &packet);
-        if (error < 0 || !(packet.flags & AV_PKT_FLAG_CORRUPT) || source->Address || !source->Is("mov"))
+        if (error < 0 || !(packet.flags & AV_PKT_FLAG_CORRUPT) || !mayComeWhole)
             return error;
-        av_packet_unref(&packet); // the file ends within it, and may grow
+        av_packet_unref(&packet); // the file or piece ends within it: one may grow, the other is asked for again
     }
 }
 

@@ -71,3 +71,19 @@ TEST(Container, GoesBackToTheFirstPictureOfAListOnTheDisk)
         EXPECT_NEAR(double(container->TimeOf(*picture)) / second, 0, 0.1);
     }
 }
+
+// Where a server broke off, the whole packet comes when the piece is asked for again.
+TEST(Container, LeavesOutThePacketInWhichAPieceOfAFilmBreaksOff)
+{
+    const QString list =
+        Media("cut/film.mpd", "-f lavfi -i testsrc=s=64x48:r=25:d=4 -g 25 -c:v libx264 -f dash -seg_duration 2");
+    QFile piece(QFileInfo(list).path() + "/chunk-stream0-00001.m4s");
+    ASSERT_TRUE(piece.resize(piece.size() * 2 / 3));
+    const auto container = OpenOnDisk(list);
+    ASSERT_TRUE(container);
+    container->Select({ 0 });
+    int packets = 0;
+    for (; const PacketPtr packet = container->Read(); packets++)
+        EXPECT_FALSE(packet->flags & AV_PKT_FLAG_CORRUPT);
+    EXPECT_GT(packets, 50);
+}
