@@ -3,9 +3,9 @@
 // A window that doesn't answer within a second is left alone: the second start then plays for itself, and the first
 // finds the request withdrawn when it wakes.
 //
-// Other programs of the same user talk to the same socket, in lines: a command's name or a number, and what it is about.
-// Each gets a line as its answer, and the next waits for that. docs/plug-ins.md lists the numbers, and has the form of
-// older scripts.
+// Other programs of the same user talk to the same socket, in lines: a command's name or a number, and what it is
+// about. Each gets a line as its answer, and the next waits for that. docs/plug-ins.md lists the numbers, and has the
+// form of older scripts.
 //
 //     echo "105 0" | socat - 'ABSTRACT-CONNECT:vantorel/1000/\:0/VTL2.0'
 #pragma once
@@ -32,7 +32,7 @@ public:
 
     // What later starts ask for, as soon as the interface's event loop runs.
     void Listen(std::function<void(const TCommandLine&)> obey);
-    using TReply = std::function<void(const QByteArray& answer)>; // at once or later
+    using TReply = std::function<void(const QByteArray& answer)>;            // at once or later
     std::function<void(const QByteArray& line, const TReply& reply)> Answer; // to other programs
     void Resign(); // this one ends, and the next start is the first
 
