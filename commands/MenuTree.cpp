@@ -123,7 +123,7 @@ bool TMenuTree::Click(const TMenuNode& row, QWidget* control)
     if (row.IsMenu()) {
         PopupSubMenuAt(row, control);
     } else {
-        Log("Does ", row.Name, ": ", [&] { return row.Text ? row.Text() : row.Caption; });
+        Log("Does ", row.Name, ": ", [&] { return WithoutAccessMarks(CaptionOf(row)); });
         row.Click();
         player.Listeners.Tell(&TPlayerListener::StatesChanged);
     }
