@@ -75,7 +75,9 @@ TWebAnswer Fetch(const QString& url, int64_t atMost, bool onlyText, std::stop_to
         QByteArray(request.Get<const char*>(CURLINFO_CONTENT_TYPE)).split(';').first().trimmed().toLower();
     answer.Place = request.Place();
     Log("Asks ", answer.Place, ": ", answer.Status, " ", answer.ContentType, ", ",
-        answer.Failure ? curl_easy_strerror(code) : "and reads it");
+        !answer.Failure        ? "and reads it"
+            : code == CURLE_OK ? "and gives up"
+                               : curl_easy_strerror(code));
     answer.HasAcceptedServer = request.HasAcceptedServer();
     if (const auto length = request.Get<curl_off_t>(CURLINFO_CONTENT_LENGTH_DOWNLOAD_T); length >= 0)
         answer.ContentLength = length;
