@@ -32,6 +32,16 @@ Scene Scaled(Scene scene, double ratio)
     return scene;
 }
 
+// Names what holds up the pictures.
+template <class Work> void LogIfSlow(const char* what, const Work& work)
+{
+    constexpr Time slow = 50 * millisecond; // longer than any screen makes one wait for its next turn
+    const Time start = MachineTime();
+    work();
+    if (const Time taken = MachineTime() - start; taken > slow)
+        Log(what, InSeconds(taken), " s");
+}
+
 } // namespace
 
 class Screen::Worker {
@@ -416,7 +426,7 @@ void Screen::Worker::Draw(Lock& hold, const Picture& picture)
     const Scene now = Scaled(scene, ratio);
     const Drawn result { copy.number, version };
     hold.unlock();
-    canvas->Draw(copy.number ? &copy.frame : nullptr, now);
+    LogIfSlow("Drawing a picture takes ", [&] { canvas->Draw(copy.number ? &copy.frame : nullptr, now); });
     hold.lock();
     prepared = result;
 }
@@ -426,7 +436,7 @@ void Screen::Worker::Present(Lock& hold)
     const Layers over = layers;
     layersChanged = false;
     hold.unlock();
-    canvas->Present(over);
+    LogIfSlow("Showing a picture takes ", [&] { canvas->Present(over); });
     hold.lock();
     onScreen = std::exchange(prepared, {});
 }

@@ -1,4 +1,5 @@
 #include "platform/gpu/PixelCanvas.h"
+#include "platform/text/Log.h"
 
 #include <QGuiApplication>
 #include <QPainter>
@@ -96,9 +97,12 @@ private:
 
     void WaitUntilRead(Picture& picture)
     {
+        const Time start = MachineTime();
         if (picture.read)
             free(xcb_get_input_focus_reply(connection, *picture.read, nullptr));
         picture.read.reset();
+        if (const Time waited = MachineTime() - start; waited > 50 * millisecond)
+            Log("The display server was busy for ", InSeconds(waited), " s");
     }
 
     void Allocate(Picture& picture, QSize size)
