@@ -3,6 +3,14 @@
 
 #include <gtest/gtest.h>
 
+// The platform without a screen says so of every window, and hides what a test has to say.
+static QtMessageHandler tell;
+static void TellWhatMatters(QtMsgType type, const QMessageLogContext& context, const QString& text)
+{
+    if (!text.startsWith("This plugin does not support "))
+        tell(type, context, text);
+}
+
 int main(int argc, char** argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
@@ -15,6 +23,7 @@ int main(int argc, char** argv)
     qputenv("TMPDIR", traces.path().toUtf8());
     qputenv("XDG_RUNTIME_DIR", traces.path().toUtf8());
 
+    tell = qInstallMessageHandler(TellWhatMatters);
     QApplication application(argc, argv);
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
