@@ -30,7 +30,8 @@ struct TDemuxMediaTrack : TDemuxTrack {
 
 // Format is a BitmapInfoHeader and the codec's own data, which biSize counts. Its biCompression names the codec:
 // "MPG1" and "MPG2" are followed by the sequence header, "AVC1" in either case by the configuration record (units
-// have lengths), "H264" has start codes, 0 is RGB. A palette stands where the codec's own data do.
+// have lengths), "H264" has start codes. A palette stands where the codec's own data do. Uncompressed pictures meet
+// no decoder, and go to the machine's splitter: see HasPlainPictures.
 struct TDemuxVideoTrack : TDemuxMediaTrack {
     Time FrameDuration = 0;       // 0: unknown
     int AspectX = 0, AspectY = 0; // of the whole picture, not of a pixel; 0: the container doesn't say
