@@ -4,6 +4,7 @@
 #include "engine/Player.h"
 #include "skin/SkinHost.h"
 #include "skin/controls/SkinPanel.h"
+#include "skin/layout/SkinLayout.h"
 #include "skin/window/FilmView.h"
 #include "skin/window/WindowFrame.h"
 #include "skin/window/WindowOptions.h"
@@ -69,7 +70,8 @@ void THeartbeat::ChoosePace()
 {
     constexpr int oneSecond = 1000, behindIt = 10; // ms
     const TNowPlaying& now = player.Now;
-    isResting = !now.IsRunning && !now.IsOpening && !now.Downloaded && sinceNews.hasExpired(newsLast);
+    const bool isAnimated = !now.HasPicture && player.Skin->Layout().HasAnimation(); // the skin draws it with each beat
+    isResting = !now.IsRunning && !now.IsOpening && !now.Downloaded && !isAnimated && sinceNews.hasExpired(newsLast);
     if (isResting)
         tick = 0;
     const int wait = isResting ? oneSecond + behindIt - QTime::currentTime().msec() : beat;
@@ -81,7 +83,7 @@ bool THeartbeat::eventFilter(QObject*, QEvent* event)
 {
     constexpr int soon = 20; // ms
     const bool isFromOutside = event->spontaneous() && event->type() != QEvent::Paint;
-    if (isFromOutside || event->type() == QEvent::MetaCall) {
+    if (isFromOutside || event->type() == QEvent::MetaCall || event->type() == QEvent::SockAct) {
         sinceNews.start();
         if (std::exchange(isResting, false))
             timer.start(soon);

@@ -67,9 +67,9 @@ void TPictureInfo::ShowStartMessage()
         DrawPictureText(player, bottomLeft, ReadableNames(player.Now.Title), ColorOfSetting(options.ControlMsgColor));
 }
 
-void TPictureInfo::Heartbeat(bool)
+void TPictureInfo::Heartbeat(bool isSlow)
 {
-    if (infoRefreshCount++ % 2 == 0)
+    if (infoRefreshCount++ % 2 == 0 || isSlow) // at rest it may be the only one in a second
         Refresh();
 }
 
