@@ -117,7 +117,7 @@ void Mixer::Run()
 }
 
 // While all streams are held, the device gets silence for a second ahead, which is taken back when one of them starts.
-// After a while it may sleep too.
+// After a while it may sleep too. One that was put to sleep would have that silence in hand when it wakes, and more.
 void Mixer::Rest(SoundOutput& now)
 {
     constexpr auto settles = std::chrono::seconds(2); // a device that was opened just now may be wrong about itself
@@ -131,7 +131,7 @@ void Mixer::Rest(SoundOutput& now)
         return;
     }
     const auto heldFor = RealClock::now() - lastHeard;
-    if (heldFor > atOnce) {
+    if (heldFor > atOnce || now.IsSuspended()) {
         output.reset();
         silence.reset();
         recent.clear();

@@ -77,6 +77,7 @@ public:
     int WaitForSpace(Time atMost) override
     {
         const auto end = std::chrono::steady_clock::now() + std::chrono::nanoseconds(atMost * 100);
+        while (atMost == 0 && pa_mainloop_iterate(loop, 0, nullptr) > 0) { } // after a rest much has come
         for (;;) {
             const auto left =
                 std::chrono::duration_cast<std::chrono::microseconds>(end - std::chrono::steady_clock::now());
@@ -127,6 +128,8 @@ public:
     {
         return CanGoBack() && size_t(format.rate) * FrameBytes() * 2 <= pa_stream_get_buffer_attr(stream)->maxlength;
     }
+
+    bool IsSuspended() const override { return pa_stream_is_suspended(stream) > 0; }
 
     int TakeBack() override
     {

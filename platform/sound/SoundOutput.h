@@ -39,8 +39,9 @@ public:
     virtual Time HeardAt() = 0; // when the next frame that is written will be heard
     virtual void Write(std::span<const float> samples) = 0;
     virtual int TakeBack() { return 0; } // frames that were written and can still be replaced by the next ones
-    virtual bool TakesMore() const { return false; } // than it asks for; much of it can be replaced
-    virtual bool IsPatient() const { return false; } // nobody listens: late sound is worth waiting for
+    virtual bool TakesMore() const { return false; }   // than it asks for; much of it can be replaced
+    virtual bool IsSuspended() const { return false; } // by the machine, or by another program
+    virtual bool IsPatient() const { return false; }   // nobody listens: late sound is worth waiting for
 };
 
 // An empty name is the default device. It stands in for a sink that isn't there, unless it mustn't.

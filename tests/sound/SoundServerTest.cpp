@@ -115,6 +115,9 @@ TEST_F(SoundServerTest, AHeldStreamWakesNobodyAndGoesOnAtOnce)
     stream->Start(before, 0);
     EXPECT_TRUE(Soon(fills));
     EXPECT_LT(MachineTime() - before, 700 * millisecond); // it doesn't wait for the silence in the device to end
+    stream->Hold(20);
+    Shell("pactl suspend-sink two 1");
+    EXPECT_TRUE(Soon([] { return Shell("pactl list short sink-inputs").isEmpty(); })) << "it would fill with silence";
     CloseSoundDevice("pulse:two");
 }
 
