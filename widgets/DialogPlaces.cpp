@@ -5,6 +5,7 @@
 
 #include <QDialog>
 #include <QEvent>
+#include <QHeaderView>
 #include <QLayout>
 #include <QScreen>
 
@@ -93,6 +94,20 @@ private:
 } // namespace
 
 void RememberPlace(QDialog& dialog) { new TDialogPlace(dialog); }
+
+void RememberOrder(QHeaderView& files)
+{
+    const auto stored = [] { return store->OpenIdentity().Open("Windows").Open("FileList"); };
+    const bool isDown = store && stored().ReadBool("SortsDown");
+    files.setSortIndicator(
+        store ? stored().ReadInteger("SortColumn") : 0, isDown ? Qt::DescendingOrder : Qt::AscendingOrder);
+    QObject::connect(&files, &QHeaderView::sortIndicatorChanged, &files, [stored](int column, Qt::SortOrder order) {
+        if (!store)
+            return;
+        stored().WriteInteger("SortColumn", column);
+        stored().WriteBool("SortsDown", order == Qt::DescendingOrder);
+    });
+}
 
 QSize RoomFor(const QWidget& window)
 {

@@ -4,6 +4,7 @@
 #include <QSize>
 
 class QDialog;
+class QHeaderView;
 class QWidget;
 class TSettingsStore;
 
@@ -16,6 +17,7 @@ public:
 
 // By its object name, or else its class. One that is moved before it is shown has a place of its own.
 void RememberPlace(QDialog& dialog);
+void RememberOrder(QHeaderView& files); // by which column, the same in each list of files
 
 // What its screen has for a window, without what a window manager adds.
 QSize RoomFor(const QWidget& window);

@@ -19,6 +19,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 #include <QMenu>
+#include <QShortcut>
 #include <QStringListModel>
 #include <QTimer>
 #include <QToolButton>
@@ -51,6 +52,18 @@ QString WholeName(const QString& typed, const QString& folder)
 {
     const QString name = typed == u"~" || typed.startsWith(u"~/") ? QDir::homePath() + typed.sliced(1) : typed;
     return QDir::cleanPath(name.startsWith(u'/') ? name : folder + name);
+}
+
+// A name in another encoding is typed as it is read.
+std::optional<FileEntry> Find(const QString& typed)
+{
+    if (const auto found = LookAt(typed))
+        return found;
+    for (const FolderName& each : NamesIn(FolderOfFile(typed))) {
+        if (!each.Name.isValidUtf16() && ReadableNames(NameInFolder(each.Name)) == NameInFolder(typed))
+            return LookAt(each.Name);
+    }
+    return {};
 }
 
 } // namespace
@@ -110,8 +123,7 @@ void TFileDialog::AddWays()
     };
     add(QStyle::SP_FileDialogBack, "Back", Qt::ALT | Qt::Key_Left, [=, this] { walk(past, future); });
     add(QStyle::SP_ArrowForward, "Forward", Qt::ALT | Qt::Key_Right, [=, this] { walk(future, past); });
-    add(QStyle::SP_FileDialogToParent, "Parent Directory", Qt::ALT | Qt::Key_Up,
-        [this] { GoTo(FolderOfFile(Folder().chopped(1))); });
+    add(QStyle::SP_FileDialogToParent, "Parent Directory", Qt::ALT | Qt::Key_Up, [this] { GoUp(); });
     add(QStyle::SP_FileDialogNewFolder, "Create New Folder", {}, [this] { MakeFolder(); });
 }
 
@@ -119,6 +131,8 @@ void TFileDialog::AddLists()
 {
     auto* places = new QListWidget(this);
     places->setObjectName("Places");
+    const int iconSize = style()->pixelMetric(QStyle::PM_SmallIconSize, nullptr, places);
+    places->setIconSize({ iconSize, iconSize });
     for (const QString& place : { QStringLiteral("/"), QDir::homePath() }) {
         const bool isAll = place == u"/";
         auto* item =
@@ -149,6 +163,9 @@ void TFileDialog::AddLists()
     });
     list->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(list, &QWidget::customContextMenuRequested, this, &TFileDialog::ShowMenu);
+    new QShortcut(Qt::Key_Backspace, list, this, &TFileDialog::GoUp, Qt::WidgetShortcut);
+    new QShortcut(Qt::Key_F2, list, this, &TFileDialog::Rename, Qt::WidgetShortcut);
+    new QShortcut(Qt::Key_Delete, list, this, &TFileDialog::Remove, Qt::WidgetShortcut);
 
     auto* row = new QHBoxLayout;
     row->addWidget(places);
@@ -176,7 +193,7 @@ void TFileDialog::AddSuggestions()
             for (const FolderName& entry : NamesIn(read)) {
                 const QString each = NameInFolder(entry.Name);
                 if (entry.Kind != FolderName::File || MatchesMask(each, mask))
-                    found += inside + each;
+                    found += inside + ReadableNames(each);
             }
             return found;
         };
@@ -204,9 +221,13 @@ void TFileDialog::GoTo(const QString& folder)
     future.clear();
 }
 
+void TFileDialog::GoUp() { GoTo(FolderOfFile(Folder().chopped(1))); }
+
 void TFileDialog::FolderChanged()
 {
     name->completer()->popup()->hide();
+    if (question.Kind != TFileQuestion::NewFile) // it was one of the folder that is left
+        name->clear();
     path->clear();
     for (QString each = Folder();; each = FolderOfFile(each.chopped(1))) {
         path->addItem(style()->standardIcon(QStyle::SP_DirIcon), each);
@@ -266,15 +287,17 @@ void TFileDialog::accept()
     const auto look = [names] {
         TFound found;
         for (const QString& each : names)
-            found.push_back(LookAt(each));
+            found.push_back(Find(each));
         return found;
     };
     RunInBackground(this, look, judge);
     QTimer::singleShot(patience, this, [judge, assumed] { judge(assumed); });
 }
 
-void TFileDialog::Judge(const QStringList& names, const std::vector<std::optional<FileEntry>>& found)
+void TFileDialog::Judge(QStringList names, const std::vector<std::optional<FileEntry>>& found)
 {
+    for (qsizetype i = 0; i < names.size(); i++)
+        names[i] = found[i] ? found[i]->Name : names[i];
     const bool wantsFolder = question.Kind == TFileQuestion::Folder;
     if (!wantsFolder && found.front() && found.front()->IsFolder) {
         if (list->Selected().isEmpty())
@@ -314,21 +337,8 @@ void TFileDialog::ShowMenu(const QPoint& place)
     const QStringList chosen = list->Selected();
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    const auto rename = [this, chosen] {
-        const QString old = chosen.first(), shown = NameInFolder(old);
-        const auto then = [this, old](const QString& typed) {
-            const QString renamed = FolderOfFile(old) + typed;
-            Change([old, renamed] { return RenameFile(old, renamed); }, renamed);
-        };
-        InputQueryWide(this, QFileDialog::tr("&Rename").remove(u'&'), fileName, shown, then,
-            shown.size() - ExtensionOfFile(shown).size());
-    };
-    const auto remove = [this, chosen] {
-        WideAsk(this, QFileDialog::tr("Are you sure you want to delete '%1'?").arg(TextOf(chosen)),
-            [this, chosen] { Change([chosen] { return std::ranges::all_of(chosen, SendToRecycleBin); }, {}); });
-    };
-    menu->addAction(QFileDialog::tr("&Rename"), this, rename)->setEnabled(chosen.size() == 1);
-    menu->addAction(QFileDialog::tr("&Delete"), this, remove)->setEnabled(!chosen.isEmpty());
+    menu->addAction(QFileDialog::tr("&Rename"), this, &TFileDialog::Rename)->setEnabled(chosen.size() == 1);
+    menu->addAction(QFileDialog::tr("&Delete"), this, &TFileDialog::Remove)->setEnabled(!chosen.isEmpty());
     menu->addSeparator();
     QAction* hidden = menu->addAction(QFileDialog::tr("Show &hidden files"), this, [this] {
         showsHidden = !showsHidden;
@@ -338,6 +348,29 @@ void TFileDialog::ShowMenu(const QPoint& place)
     hidden->setChecked(showsHidden);
     menu->addAction(QFileDialog::tr("&New Folder"), this, [this] { MakeFolder(); });
     menu->popup(list->viewport()->mapToGlobal(place));
+}
+
+void TFileDialog::Rename()
+{
+    const QStringList chosen = list->Selected();
+    if (chosen.size() != 1)
+        return;
+    const QString old = chosen.first(), shown = ReadableNames(NameInFolder(old));
+    const auto then = [this, old](const QString& typed) {
+        const QString renamed = FolderOfFile(old) + typed;
+        Change([old, renamed] { return RenameFile(old, renamed); }, renamed);
+    };
+    InputQueryWide(this, QFileDialog::tr("&Rename").remove(u'&'), fileName, shown, then,
+        shown.size() - ExtensionOfFile(shown).size());
+}
+
+void TFileDialog::Remove()
+{
+    const QStringList chosen = list->Selected();
+    if (chosen.isEmpty())
+        return;
+    WideAsk(this, QFileDialog::tr("Are you sure you want to delete '%1'?").arg(TextOf(chosen)),
+        [this, chosen] { Change([chosen] { return std::ranges::all_of(chosen, SendToRecycleBin); }, {}); });
 }
 
 void TFileDialog::MakeFolder()

@@ -30,11 +30,14 @@ private:
     void AddLists();
     void AddSuggestions();
     QString Mask() const;
+    void GoUp();
     void FolderChanged();
     void ShowMenu(const QPoint& place);
+    void Rename();
+    void Remove();
     void MakeFolder();
     void Change(std::function<bool()> change, const QString& result);
-    void Judge(const QStringList& names, const std::vector<std::optional<FileEntry>>& found);
+    void Judge(QStringList names, const std::vector<std::optional<FileEntry>>& found);
     void Finish(const QStringList& names);
 
     const TFileQuestion question;

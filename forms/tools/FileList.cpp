@@ -3,6 +3,7 @@
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
+#include "widgets/DialogPlaces.h"
 
 #include <QApplication>
 #include <QDateTime>
@@ -23,8 +24,10 @@ public:
     TItem(const FolderName& entry, bool isFolder)
         : Name(entry.Name)
         , IsFolder(isFolder)
+        , order(NaturalKey(ReadableNames(NameInFolder(Name))))
     {
         setText(NameColumn, ReadableNames(NameInFolder(Name)));
+        setTextAlignment(SizeColumn, Qt::AlignTrailing | Qt::AlignVCenter);
         ShowKind();
     }
 
@@ -52,7 +55,7 @@ public:
             return Modified < other.Modified;
         if (column == TypeColumn && text(TypeColumn) != other.text(TypeColumn))
             return text(TypeColumn) < other.text(TypeColumn);
-        return CompareNatural(text(NameColumn), other.text(NameColumn)) < 0;
+        return order < other.order;
     }
 
     const QString Name;
@@ -60,6 +63,8 @@ public:
     int64_t Size = 0, Modified = 0;
 
 private:
+    const std::u16string order;
+
     void ShowKind()
     {
         const QStyle& style = *QApplication::style();
@@ -83,7 +88,7 @@ TFileList::TFileList(QWidget* parent)
     header()->setSectionResizeMode(NameColumn, QHeaderView::Stretch);
     header()->setSectionsClickable(true);
     header()->setSortIndicatorShown(true);
-    header()->setSortIndicator(NameColumn, Qt::AscendingOrder);
+    RememberOrder(*header());
     connect(header(), &QHeaderView::sortIndicatorChanged, this, &QTreeWidget::sortItems);
 }
 
@@ -146,36 +151,42 @@ void TFileList::Fill(const std::vector<FolderName>& names)
     verticalScrollBar()->setValue(scrolled);
     for (const QString& name : selected)
         Select(name);
-    AskSizes(files);
-    AskSizes(links + folders); // one of these may hang
+    round++;
+    AskSizes(files, LookAt);
+    AskSizes(links + folders, LookShortly); // one of these may hang
 }
 
-void TFileList::AskSizes(QStringList names)
+void TFileList::AskSizes(QStringList names, TLook lookAt)
 {
     constexpr int atOnce = 100; // ms
     if (names.isEmpty())
         return;
-    const auto look = [names] {
+    const auto look = [names, lookAt] {
         QElapsedTimer clock;
         clock.start();
         std::vector<std::optional<FileEntry>> found;
         while (std::ssize(found) < names.size() && clock.elapsed() < atOnce)
-            found.push_back(LookShortly(names[std::ssize(found)]));
+            found.push_back(lookAt(names[std::ssize(found)]));
         return found;
     };
-    RunInBackground(this, look, [this, names, now = reading](const std::vector<std::optional<FileEntry>>& found) {
-        if (now != reading)
+    RunInBackground(this, look, [this, names, lookAt, now = round](const std::vector<std::optional<FileEntry>>& found) {
+        if (now != round)
             return;
         for (const auto& each : found) {
             TItem* item = each ? items.value(each->Name) : nullptr;
             if (!item)
                 continue;
-            item->Know(*each);
+            {
+                const QSignalBlocker quiet(model()); // it looks for each item that tells of a change, among all
+                item->Know(*each);
+            }
             if (!item->IsFolder && !MatchesMask(NameInFolder(each->Name), mask))
                 delete items.take(each->Name);
         }
-        sortItems(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
-        AskSizes(names.sliced(std::ssize(found)));
+        viewport()->update();
+        if (std::ssize(found) == names.size()) // earlier the rows would jump about, and many take long to sort
+            sortItems(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
+        AskSizes(names.sliced(std::ssize(found)), lookAt);
     });
 }
 

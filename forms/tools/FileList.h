@@ -30,11 +30,12 @@ private:
 
     bool IsWanted(const FolderName& entry) const;
     void Fill(const std::vector<FolderName>& names);
-    void AskSizes(QStringList names);
+    using TLook = std::optional<FileEntry> (*)(const QString& name);
+    void AskSizes(QStringList names, TLook lookAt);
 
     QString folder, mask, sought;
     bool showsHidden = false;
-    int reading = 0; // answers to an earlier one are dropped
+    int reading = 0, round = 0; // of names, and of their sizes; answers to an earlier one are dropped
     std::vector<FolderName> listed;
     QHash<QString, TItem*> items;
 };

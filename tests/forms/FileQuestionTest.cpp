@@ -91,6 +91,7 @@ TEST_F(FileQuestion, TakesWhatIsSelectedOrTyped)
     } cases[] = {
         { TFileQuestion::OneFile, Folder + "film.srt", { Folder + "film.srt" } }, // the filter leaves it out
         { TFileQuestion::OneFile, "~/films/film.avi", { Folder + "film.avi" } },
+        { TFileQuestion::OneFile, "old é.avi", { foreign } },
         { TFileQuestion::Files, "\"film.avi\" \"other.mkv\"", { Folder + "film.avi", Folder + "other.mkv" } },
         { TFileQuestion::Folder, "season 2", { Folder + "season 2" } },
         { TFileQuestion::Folder, "", { Folder.chopped(1) } },
@@ -116,4 +117,13 @@ TEST_F(FileQuestion, AFolderIsEnteredAndATakenNameAskedAbout)
     EXPECT_TRUE(Chosen.isEmpty());
     question->findChild<QPushButton*>()->click();
     EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "film.avi"); }));
+}
+
+TEST_F(FileQuestion, AFolderThatWasEnteredIsChosen)
+{
+    TFileDialog& dialog = Asked({ .Kind = TFileQuestion::Folder });
+    ListOf(dialog).Select(Folder + "season 2");
+    Q_EMIT ListOf(dialog).itemDoubleClicked(ListOf(dialog).topLevelItem(0), 0);
+    dialog.accept();
+    EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "season 2"); }));
 }
