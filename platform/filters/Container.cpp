@@ -161,8 +161,9 @@ bool Container::IsFile(const char* format) const
 
 bool Container::CanSeek() const
 {
-    return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE)
-        && (!context->pb || context->pb->seekable || source->ComeInOrder);
+    if (!context->pb) // RTSP: a camera has no length
+        return Duration() > 0;
+    return !(context->ctx_flags & AVFMTCTX_UNSEEKABLE) && (context->pb->seekable || source->ComeInOrder);
 }
 
 bool Container::IsLive() const { return source->Address && !CanSeek() && !Duration(); }
