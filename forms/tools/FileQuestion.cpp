@@ -44,6 +44,8 @@ TFileDialog& AskForFiles(QWidget* owner, const TFileQuestion& question, std::fun
 {
     auto* dialog = new TFileDialog("FileDialog", question, owner);
     dialog->OnChosen = std::move(then);
+    if (question.Kind == TFileQuestion::NewFile) // its folder may be gone, or not answer
+        dialog->Propose(dialog->Folder() + NameInFolder(question.Start));
     ShowWhenFound(*dialog, [start = question.Start, makesFolder = question.MakesFolder] {
         if (makesFolder)
             MakeFolders(FolderOfFile(start));
