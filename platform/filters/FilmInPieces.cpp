@@ -131,6 +131,8 @@ bool FilmInPieces::GoBack()
         from = std::min(from, front.Start);
     (void)GoTo(from, KeyFrame::Before); // where that fails, nothing comes
     fronts = known;
+    for (auto& [stream, front] : fronts)
+        front.ComesAgain = true;
     return true;
 }
 
@@ -143,8 +145,10 @@ bool FilmInPieces::HasComeBefore(const AVPacket& packet)
     if (!start || !isSelected || (kind != AVMEDIA_TYPE_VIDEO && kind != AVMEDIA_TYPE_AUDIO))
         return false;
     const auto front = fronts.find(packet.stream_index);
-    if (returns && front != fronts.end() && start <= front->second.Start)
-        return isAnswered = true;
+    if (front != fronts.end() && front->second.ComesAgain && start <= front->second.Start) {
+        isAnswered |= returns > 0;
+        return true;
+    }
     fronts[packet.stream_index] = { *start, *start + av_rescale_q(packet.duration, stream.time_base, graphTime) };
     returns = answeredReturns = 0;
     return false;

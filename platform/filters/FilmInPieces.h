@@ -34,6 +34,7 @@ private:
 
     struct Front {
         Time Start = 0, End = 0; // of the last packet's decoding
+        bool ComesAgain = false; // the film was led back, and the stream hasn't passed it since
     };
     std::map<int, Front> fronts; // of its streams, since the last seek
     Time soughtLast = 0;
