@@ -28,7 +28,10 @@ protected:
         EXPECT_TRUE(Until([&] { return dialog.isVisible() && ListOf(dialog).topLevelItemCount() > 0; }));
         return dialog;
     }
-    static TFileList& ListOf(const TFileDialog& dialog) { return *dialog.findChild<TFileList*>(); }
+    static TFileList& ListOf(const TFileDialog& dialog)
+    {
+        return static_cast<TFileList&>(*dialog.findChild<QTreeWidget*>("Files"));
+    }
     static QStringList Listed(const TFileDialog& dialog)
     {
         QStringList texts;
