@@ -54,13 +54,12 @@ std::vector<int> UnselectedRows(const TPlayList& list)
     return RowsWhere(list, [&](int row) { return !list.Entries().IsSelected(row); });
 }
 
-void FocusAndSelect(TPlayList& list, int row) // beside those that are selected
+// A row that has lost its mark, beside others that have one, isn't seen to be meant.
+void FocusChosen(TPlayList& list)
 {
-    std::vector<int> rows = list.Selected();
-    rows.push_back(row);
-    const TPlayList::TUpdate update(list);
-    list.Select(rows);
-    list.Focus(row);
+    const std::vector<int> rows = list.Selected();
+    if (!rows.empty() && !list.Entries().IsSelected(list.Focused()))
+        list.Focus(rows.front());
 }
 
 void RemoveRows(TPlayList& list, const std::vector<int>& rows)
@@ -69,7 +68,8 @@ void RemoveRows(TPlayList& list, const std::vector<int>& rows)
         return;
     const TPlayList::TUpdate update(list);
     list.RemoveEntries(rows);
-    FocusAndSelect(list, std::min(rows.front(), list.Count() - 1));
+    if (list.Selected().empty())
+        list.SelectRow(std::min(rows.front(), list.Count() - 1));
 }
 
 void QueueChosen(TPlayList& list)
@@ -331,15 +331,16 @@ void TPlayListCommands::Click(const QString& name)
 // A row that is grey keeps its keys: in the main window some of them delete the file that plays.
 bool TPlayListCommands::Press(TShortCut keys)
 {
-    if (keys == EnterKey || keys == TextToShortCut(u"Ins")) {
-        Click(keys == EnterKey ? "P1" : "AddFileMenu");
-        return true;
-    }
+    const bool isOwnKey = keys == EnterKey || keys == TextToShortCut(u"Ins");
     const TMenuNode* row =
         FindRow(menu, [keys](const TMenuNode& each) { return keys && TextToShortCut(each.Keys) == keys; });
-    if (row)
+    if (isOwnKey || row)
+        FocusChosen(*player.PlayList);
+    if (isOwnKey)
+        Click(keys == EnterKey ? "P1" : "AddFileMenu");
+    else if (row)
         player.Menus->Click(*row);
-    return row;
+    return isOwnKey || row;
 }
 
 void TPlayListCommands::AddDroppedFiles(int position, const QStringList& names)
@@ -359,7 +360,7 @@ void TPlayListCommands::Find(bool next)
             const int row = (start + i) % list.Count();
             const TPlayListEntry& entry = list.At(row);
             if (FoldedName(entry.FileName).contains(key) || FoldedName(entry.Title).contains(key)) {
-                FocusAndSelect(list, row);
+                list.SelectRow(row); // alone: the next key means it, and others may be out of sight
                 return;
             }
         }

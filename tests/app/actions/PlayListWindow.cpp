@@ -139,6 +139,10 @@ static const TActions actions("PlayListWindow", [] {
     const auto drops = [](const QStringList& names) {
         return [names](TTrial& t) { t.Player.PlayListSide->Commands().AddDroppedFiles(1, names); };
     };
+    const auto removesPlayed = [](TTrial& t) {
+        t.Player.PlayList->SetEntryState(t.Player.PlayList->GetEntryFileName(0), true);
+        Presses("End Shift+Alt+Del")(t);
+    };
     const auto hearsNextSongUnderMenu = [](TTrial& t) {
         QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
         QApplication::sendEvent(&Form(t), &event);
@@ -197,7 +201,9 @@ static const TActions actions("PlayListWindow", [] {
         inWindow(Presses("Shift+Down Ctrl+Up Ctrl+Up Ctrl+I"), Lists("bcAD")),
         inWindow(Presses("Shift+End Ctrl+C Del Home Ctrl+V Up"), Lists("Abcd")),
         inWindow(Presses("Shift+Down Ctrl+Del"), Lists("BC")),
-        inWindow(Presses("Ctrl+F", Types("TntEdit1", "D.WAV", "Button1")), Lists("aBcD")),
+        inWindow(removesPlayed, Lists("bcD")),
+        inWindow(Presses("Ctrl+F", Types("TntEdit1", "D.WAV", "Button1")), Lists("abcD")),
+        inWindow(Presses("Shift+Down Ctrl+I Alt+R", Types("TntEdit1", "x.wav", "Button1")), Lists("XbcD")),
         inWindow(Presses("Alt+R", Types("TntEdit1", "x.wav", "Button1")), Lists("aXcd")),
         inWindow(Presses("Alt+R", Types("TntEdit1", "a.wav", "Button1")),
             Becomes([](TTrial&) { return MessageBox() && FileExists(Folder() + "/rows/b.wav"); })),
