@@ -73,6 +73,7 @@ void TFileInfoForm::Take(const TFileDescription& file)
         return;
     const QString head = file.State == TFileDescription::Described ? file.Name
         : file.State == TFileDescription::NotRecognised            ? "Cannot detect file..."
+        : file.State == TFileDescription::Failed                   ? fileInfoFailedStr.Text()
                                                                    : "File Open Error...";
     auto* root = new QTreeWidgetItem(QStringList(head));
     for (const auto& stream : file.Streams) {

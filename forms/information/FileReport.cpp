@@ -8,8 +8,13 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Files.h"
 
+#include <QDataStream>
 #include <QRegularExpression>
 #include <QSysInfo>
+
+#include <cstdio>
+#include <sys/resource.h>
+#include <unistd.h>
 
 #define GL_GLEXT_PROTOTYPES
 #include <GL/glcorearb.h>
@@ -40,7 +45,6 @@ struct TMediaInfoLibrary {
     ENTRY(Count_Get);
     ENTRY(Get);
     ENTRY(GetI);
-    ENTRY(Delete); // closes the file too
 };
 
 const TMediaInfoLibrary& Library()
@@ -60,32 +64,78 @@ QString InOwnCodePage(const QString& value)
     return text.contains(QChar::ReplacementCharacter) ? value : text;
 }
 
-TFileDescription::TStream DescribeStream(void* handle, MediaInfo_stream_C kind, size_t number, const QString& fileName)
+// A heading with its parameters, as one process writes them for the other.
+using TStreamLines = std::pair<QString, QStringList>;
+
+TStreamLines DescribeStream(void* handle, MediaInfo_stream_C kind, size_t number)
 {
     const auto named = [&](const wchar_t* name) {
         return QString::fromWCharArray(
             Library().Get(handle, kind, number, name, MediaInfo_Info_Text, MediaInfo_Info_Name));
     };
     const QString id = named(L"ID");
-    TFileDescription::TStream stream { named(L"StreamKind") + (id.isEmpty() ? QString() : " #" + id), {} };
+    TStreamLines stream { named(L"StreamKind") + (id.isEmpty() ? QString() : " #" + id), {} };
 
     for (size_t i = 0, count = Library().Count_Get(handle, kind, number); i < count; i++) {
         const auto part = [&](MediaInfo_info_C which) {
             return QString::fromWCharArray(Library().GetI(handle, kind, number, i, which));
         };
-        QString value = InOwnCodePage(part(MediaInfo_Info_Text));
-        if (value.isEmpty() || !part(MediaInfo_Info_Options).startsWith(u'Y'))
+        const QString value = part(MediaInfo_Info_Text), name = part(MediaInfo_Info_Name);
+        if (value.isEmpty() || !part(MediaInfo_Info_Options).startsWith(u'Y')
+            || name == u"FileExtension_Invalid") // it speaks of the name by which the library was given the file
             continue;
-        // These two speak of the name by which the library was given the file.
-        const QString name = part(MediaInfo_Info_Name);
-        if (name == u"FileExtension_Invalid")
-            continue;
-        if (name == u"CompleteName")
-            value = fileName;
         const QString label = part(MediaInfo_Info_Name_Text);
-        stream.Parameters << (label.isEmpty() ? name : label) + " : " + value + part(MediaInfo_Info_Measure_Text);
+        stream.second << (label.isEmpty() ? name : label) + " : " + value + part(MediaInfo_Info_Measure_Text);
     }
     return stream;
+}
+
+// Damaged files crash the library, or make it take all memory. So the program is started once more for it, with this
+// word and the file as its input, and ends within these limits before anything of the player has begun.
+constexpr char describeInput[] = "/describe-input";
+constexpr char inputName[] = "/proc/self/fd/0"; // the library opens only names that the locale can spell
+constexpr int noLibrary = 3;
+
+void LimitThisProcess()
+{
+    constexpr rlim_t mostMemory = 256 << 20, mostWork = 5;
+    constexpr unsigned longestWait = 60; // for a disk
+    QFile sizes("/proc/self/statm");
+    const bool isOpen = sizes.open(QIODevice::ReadOnly);
+    const rlim_t present = isOpen ? sizes.readAll().split(' ').value(5).toULongLong() * rlim_t(getpagesize()) : 0;
+    for (const auto& [what, most] : { std::pair(RLIMIT_DATA, present + mostMemory), std::pair(RLIMIT_CPU, mostWork),
+             std::pair(RLIMIT_CORE, rlim_t(1)) }) { // 1: nobody is told of a crash either
+        const rlimit limit { most, most };
+        setrlimit(what, &limit);
+    }
+    alarm(longestWait);
+}
+
+[[gnu::constructor]] void DescribeInput(int argc, char** argv)
+{
+    if (argc != 2 || argv[1] != std::string_view(describeInput))
+        return;
+    LimitThisProcess();
+    if (!Library().IsThere)
+        _exit(noLibrary);
+    void* const handle = Library().New();
+    const std::wstring name(std::begin(inputName), std::end(inputName) - 1);
+    const auto format = [&] {
+        return Library().Get(handle, MediaInfo_Stream_General, 0, L"Format", MediaInfo_Info_Text, MediaInfo_Info_Name);
+    };
+    QList<TStreamLines> streams;
+    if (Library().Open(handle, name.c_str()) && *format()) { // it opens whatever can be read
+        for (int number = 0; number < MediaInfo_Stream_Max; number++) {
+            const auto kind = MediaInfo_stream_C(number);
+            for (size_t i = 0, count = Library().Count_Get(handle, kind, size_t(-1)); i < count; i++)
+                streams << DescribeStream(handle, kind, i);
+        }
+    }
+    QFile output;
+    const bool isOpen = output.open(STDOUT_FILENO, QIODevice::WriteOnly);
+    QDataStream answer(&output);
+    answer << streams;
+    _exit(isOpen && output.flush() ? EXIT_SUCCESS : EXIT_FAILURE);
 }
 #endif
 
@@ -93,6 +143,8 @@ QStringList FileSection(const TFileDescription& file)
 {
     if (file.State == TFileDescription::Unreadable)
         return { " Cannot open file..." };
+    if (file.State == TFileDescription::Failed)
+        return { fileInfoFailedStr };
     if (file.State == TFileDescription::NotRecognised) {
         return { "Cannot analyze it. Unsupported format or a junk file.",
             "Visit mediainfo homepage to add a bug report or feature request :", "https://mediaarea.net/MediaInfo" };
@@ -190,8 +242,6 @@ TFileDescription DescribeFile(const QString&) { return { TFileDescription::NoLib
 #else
 TFileDescription DescribeFile(const QString& fileName)
 {
-    if (!Library().IsThere)
-        return { TFileDescription::NoLibrary };
     const auto entry = LookAt(fileName);
     if (!entry || entry->IsFolder)
         return { TFileDescription::NoFile };
@@ -201,21 +251,30 @@ TFileDescription DescribeFile(const QString& fileName)
     if (!OpenFile(file, fileName, QIODevice::ReadOnly))
         return { TFileDescription::Unreadable };
 
-    // The library opens only names that the locale can spell.
-    const std::wstring plainName = L"/proc/self/fd/" + std::to_wstring(file.handle());
-    const std::unique_ptr<void, void (*)(void*)> handle(Library().New(), Library().Delete);
-    const auto format = [&] {
-        return Library().Get(
-            handle.get(), MediaInfo_Stream_General, 0, L"Format", MediaInfo_Info_Text, MediaInfo_Info_Name);
-    };
-    if (!Library().Open(handle.get(), plainName.c_str()) || !*format()) // it opens whatever can be read
+    const QString own = QString("/proc/%1/").arg(getpid());
+    const QString command = QString("exec %1exe %2 <%1fd/%3 2>/dev/null").arg(own, describeInput).arg(file.handle());
+    std::FILE* const other = popen(command.toLatin1(), "re");
+    if (!other)
+        return { TFileDescription::Failed };
+    QFile output;
+    output.open(other, QIODevice::ReadOnly);
+    const QByteArray answer = output.readAll();
+    const int status = pclose(other);
+    if (WIFEXITED(status) && WEXITSTATUS(status) == noLibrary)
+        return { TFileDescription::NoLibrary };
+    if (status != EXIT_SUCCESS)
+        return { TFileDescription::Failed };
+    QList<TStreamLines> streams;
+    QDataStream lines(answer);
+    lines >> streams;
+    if (streams.isEmpty())
         return { TFileDescription::NotRecognised };
 
     TFileDescription described { TFileDescription::Described, ReadableNames(fileName) };
-    for (int number = 0; number < MediaInfo_Stream_Max; number++) {
-        const auto kind = MediaInfo_stream_C(number);
-        for (size_t i = 0, count = Library().Count_Get(handle.get(), kind, size_t(-1)); i < count; i++)
-            described.Streams.push_back(DescribeStream(handle.get(), kind, i, described.Name));
+    for (auto& [heading, parameters] : streams) {
+        for (QString& parameter : parameters)
+            parameter = InOwnCodePage(parameter).replace(inputName, described.Name);
+        described.Streams.push_back({ heading, parameters });
     }
     return described;
 }

@@ -107,11 +107,7 @@ TGraphResultForm::TGraphResultForm(const TGraphReport& report, QStringList playb
     details->hide();
     setMinimumWidth(narrow);
 
-    inquiry.Ask([name = why.FileName](std::stop_token) { return Examine(name); },
-        [this](const TFindings& found) {
-            findings = found;
-            memo->SetLines(ReportLines());
-        });
+    Examine(false);
 }
 
 void TGraphResultForm::AddDetails()
@@ -148,6 +144,7 @@ void TGraphResultForm::ShowDetails()
 {
     constexpr QSize standard(680, 600);
     Button("ReportButton").hide();
+    Examine(true);
     details->show();
     Button("Button1").setFocus();
     const QRect work = screen()->availableGeometry(), before = frameGeometry();
@@ -159,12 +156,22 @@ void TGraphResultForm::ShowDetails()
     move(std::clamp(wanted.x(), work.x(), last.x()), std::clamp(wanted.y(), work.y(), last.y()));
 }
 
-TGraphResultForm::TFindings TGraphResultForm::Examine(const QString& fileName)
+void TGraphResultForm::Examine(bool isForReport)
 {
-    const auto inArchive = ParseArchiveEntry(fileName);
-    const QString file = inArchive ? inArchive->Archive : fileName;
-    const bool isMissing = !IsWebAddress(file) && !LookAt(file);
-    return { isMissing, FirstBytesOf(fileName), BuildFileInfoReport(fileName), ProgramLines() };
+    const auto look = [name = why.FileName, isForReport](std::stop_token) {
+        const auto inArchive = ParseArchiveEntry(name);
+        const QString file = inArchive ? inArchive->Archive : name;
+        TFindings found { !IsWebAddress(file) && !LookAt(file), FirstBytesOf(name), {}, {} };
+        if (isForReport) {
+            found.FileLines = BuildFileInfoReport(name);
+            found.ProgramLines = ProgramLines();
+        }
+        return found;
+    };
+    inquiry.Ask(look, [this](const TFindings& found) {
+        findings = found;
+        memo->SetLines(ReportLines());
+    });
 }
 
 QStringList TGraphResultForm::ReportLines() const

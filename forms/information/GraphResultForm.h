@@ -21,7 +21,7 @@ private:
         std::optional<QByteArray> FirstBytes; // none: nothing can be read
         QStringList FileLines, ProgramLines;
     };
-    static TFindings Examine(const QString& fileName);
+    void Examine(bool isForReport);
     void AddDetails();
     void ShowDetails();
     QStringList ReportLines() const;

@@ -180,6 +180,31 @@ TEST(FileReport, ReadsOldTagsInTheirCodePage)
     EXPECT_TRUE(report.contains("Performer : Café Müller\n")) << report.left(900).toStdString();
 }
 
+// Damaged files make it crash, or take all memory.
+TEST(FileReport, OutlivesTheLibrary)
+{
+    const QString folder = Folder() + "/config/vantorel";
+    ASSERT_TRUE(MakeFolders(folder) && WriteFile(folder + "/library.c", R"(
+        #include <stdlib.h>
+        #include <string.h>
+        void* MediaInfo_New(void) { return ""; }
+        size_t MediaInfo_Open(void* handle, const wchar_t* name)
+        {
+            for (int i = 0; i < 2000; i++)
+                memset(malloc(1 << 20), 1, 1 << 20);
+            return 0;
+        }
+        void MediaInfo_Count_Get(void) {}
+        void MediaInfo_Get(void) {}
+        void MediaInfo_GetI(void) {})"));
+    Shell("cc -w -shared -fPIC -o " + folder + "/libmediainfo.so.0 " + folder + "/library.c");
+    const QByteArray before = qgetenv("XDG_CONFIG_HOME");
+    qputenv("XDG_CONFIG_HOME", (Folder() + "/config").toUtf8());
+    const auto file = DescribeFile(folder + "/library.c");
+    before.isNull() ? qunsetenv("XDG_CONFIG_HOME") : qputenv("XDG_CONFIG_HOME", before);
+    EXPECT_EQ(file.State, TFileDescription::Failed);
+}
+
 TEST(FileInfoForm, TellsFilesOfTheSameNameApart)
 {
     const QStringList files { Media("one/same.wav", "-f lavfi -i sine=d=0.1"),
