@@ -264,7 +264,7 @@ def list_frame(c):
     """The engine cuts the window's frame out of this picture and reads the list's four colours from it."""
     house(c)
     for x, y, colour in ((30, 47, HOUSE), (30, 68, LAMP), (130, 47, WHITE), (130, 68, INK)):
-        block(c, x, y, 1, 1, colour)
+        block(c, x - 1, y - 1, 3, 3, colour)    # larger than the pixel that is read, or it would be blurred at 125 %
 
 
 picture("PlayList.Bmp", 178, 111, 1, list_frame, "frame and colours of the playlist")

@@ -16,6 +16,7 @@
 #include "skin/layout/SkinLayout.h"
 #include "skin/package/SkinFont.h"
 #include "skin/package/SkinPackage.h"
+#include "skin/package/SkinScale.h"
 #include "widgets/Look.h"
 #include "widgets/URLDragDrop.h"
 
@@ -28,11 +29,7 @@ namespace {
 
 constexpr QSize frameSize(178, 111), standardSize(360, 453), leastSize(200, 150);
 
-int ScaleOf(const TPixels& frame)
-{
-    const int scale = std::max(frame.Width() / frameSize.width(), 1);
-    return QSize(frame.Width(), frame.Height()) == frameSize * scale ? scale : 1;
-}
+TSkinScale ScaleOf(const TPixels& frame) { return { { frame.Width(), frame.Height() }, frameSize }; }
 
 TSkinPanel* PanelOn(QWidget& owner) { return new TSkinPanel(owner); }
 
@@ -53,16 +50,20 @@ TListColors ListColorsOf(const TPixels& frame)
 {
     if (frame.Width() <= 130 || frame.Height() <= 68)
         return {};
-    const auto at = [&frame, scale = ScaleOf(frame)](
-                        int x, int y) { return QColor(frame.GetPixel(x * scale, y * scale)); };
+    const auto at = [&frame, scale = ScaleOf(frame)](int x, int y) {
+        const QRect spot = scale(QRect(x, y, 1, 1));
+        return QColor(frame.GetPixel(spot.x(), spot.y()));
+    };
     return { at(30, 47), at(30, 68), at(130, 47), at(130, 68) };
 }
 
-void ShowAlbumTabs(TPlayer& player, TSkinLayout& layout, const TListColors& colors)
+void ShowAlbumTabs(TPlayer& player, TSkinLayout& layout, const TPixels& frame)
 {
+    const TListColors colors = ListColorsOf(frame);
     TAlbums& albums = *player.Albums;
     const QStringList names = albums.BoxNames();
     for (TSkinTabControl* tabs : layout.TabControls) {
+        tabs->Scale = ScaleOf(frame);
         tabs->SetColors({ colors.Back, colors.Text, colors.PlayedText(), colors.SelBack });
         tabs->SetTabs(Captions(names), int(names.indexOf(albums.AlbumName())));
         if (!tabs->OnChange)
@@ -112,7 +113,7 @@ TPlayListForm::TPlayListForm(TPlayer& player, TPlayListCommands& commands)
     };
 
     LoadSkin();
-    RestorePlace(standardSize * ScaleOf(Background));
+    RestorePlace(ScaleOf(Background)(standardSize));
 }
 
 void TPlayListForm::AddButtons()
@@ -169,7 +170,7 @@ void TPlayListForm::SkinLoaded()
             tabs->SetPage(rows);
     }
     const QSize least(std::clamp(Layout().InfoInteger(u"MinWidth", leastSize.width()), 0, 4096),
-        leastSize.height() * ScaleOf(Background));
+        ScaleOf(Background)(leastSize.height()));
     setMinimumSize(isWindow() ? least : QSize(0, 0));
     PlaceControls();
     TakeFont();
@@ -213,35 +214,34 @@ void TPlayListForm::TakeFont()
 void TPlayListForm::PaintFrame(TPixels& target, const QRect& clip) const
 {
     target.FillRectColor(clip.x(), clip.y(), clip.width(), clip.height(), listPanel->Color.rgba());
-    const int scale = ScaleOf(Background), w = width() / scale, h = height() / scale;
-    const QPoint rest(width() % scale, height() % scale);
-    const auto piece = [&](QRect from, int x, int y) {
-        const QPoint to = QPoint(x, y) * scale + QPoint(x > 0 ? rest.x() : 0, y > 0 ? rest.y() : 0);
-        DrawPixels(clip, target, to.x(), to.y(), from.width() * scale, from.height() * scale, Background,
-            from.x() * scale, from.y() * scale, TDrawMode::Opaque);
+    const TSkinScale scale = ScaleOf(Background);
+    const auto piece = [&](const QRect& part, int x, int y) {
+        const QRect from = scale(part);
+        DrawPixels(clip, target, x, y, from.width(), from.height(), Background, from.x(), from.y(), TDrawMode::Opaque);
     };
     const int title = IsActive() ? 0 : 21;
-    for (int y = 0; y < h; y += 29) {
+    const int right = width() - scale(25), bottom = height() - scale(37), middle = (width() - scale(100)) / 2;
+    for (int y = 0; y < height(); y += scale(29)) {
         piece({ 0, 42, 25, 29 }, 0, y);
-        piece({ 153, 42, 25, 29 }, w - 25, y);
+        piece({ 153, 42, 25, 29 }, right, y);
     }
-    for (int x = 0; x < w; x += 25) {
+    for (int x = 0; x < width(); x += scale(25)) {
         piece({ 127, title, 25, 20 }, x, 0);
-        piece({ 127, 73, 25, 37 }, x, h - 37);
+        piece({ 127, 73, 25, 37 }, x, bottom);
     }
     piece({ 0, title, 25, 20 }, 0, 0);
-    piece({ 153, title, 25, 20 }, w - 25, 0);
-    piece({ 26, title, 100, 20 }, (w - 100) / 2, 0);
-    piece({ 0, 73, 25, 38 }, 0, h - 37);
-    piece({ 153, 73, 25, 37 }, w - 25, h - 37);
-    piece({ 26, 73, 100, 37 }, (w - 100) / 2, h - 37);
+    piece({ 153, title, 25, 20 }, right, 0);
+    piece({ 26, title, 100, 20 }, middle, 0);
+    piece({ 0, 73, 25, 38 }, 0, bottom);
+    piece({ 153, 73, 25, 37 }, right, bottom);
+    piece({ 26, 73, 100, 37 }, middle, bottom);
 }
 
 void TPlayListForm::ActiveChanged()
 {
     for (TSkinButton* button : titleButtons)
         button->setEnabled(IsActive() || !Layout().Info.UseInactiveMode);
-    Area.update(0, 0, width(), 20 * ScaleOf(Background));
+    Area.update(0, 0, width(), ScaleOf(Background)(20));
 }
 
 // ---- albums and rows ------------------------------------------------------------------------------
@@ -252,7 +252,7 @@ void TPlayListForm::ShowAlbums()
     albumBox->clear();
     albumBox->addItems(Captions(names));
     albumBox->setCurrentIndex(int(names.indexOf(player.Albums->AlbumName())));
-    ShowAlbumTabs(player, Layout(), ListColorsOf(Background));
+    ShowAlbumTabs(player, Layout(), Background);
 }
 
 // An upright slider grows upwards, so it counts the rows below zero.

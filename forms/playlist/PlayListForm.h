@@ -48,4 +48,4 @@ private:
 TListColors ListColorsOf(const TPixels& frame);
 
 // The albums as the tabs of a layout, which then switch between them.
-void ShowAlbumTabs(TPlayer& player, TSkinLayout& layout, const TListColors& colors);
+void ShowAlbumTabs(TPlayer& player, TSkinLayout& layout, const TPixels& frame);

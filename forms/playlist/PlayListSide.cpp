@@ -173,5 +173,5 @@ void TPlayListSide::ShowMainTabs()
         return;
     TPixels frame;
     player.Skin->Package().LoadDIB(TPlayListForm::Kind.Background, frame, TSkinPackage::Optional);
-    ShowAlbumTabs(player, main, ListColorsOf(frame));
+    ShowAlbumTabs(player, main, frame);
 }

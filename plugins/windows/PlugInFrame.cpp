@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int pictureWidth = 158;
+constexpr QSize pictureSize(158, 86);
 constexpr int left = 11, top = 20, right = 8, bottom = 14; // how thick the frame is
 constexpr int closeBox = 15;
 
@@ -22,54 +22,53 @@ constexpr QRect fixedMark(118, 72, 7, 7), pressedClose(148, 42, 9, 9);
 void TPlugInFrame::TakePicture(const QImage& picture)
 {
     Picture = picture;
-    Scale = std::max(picture.width() / pictureWidth, 1);
+    Scale = { picture.size(), pictureSize };
 }
 
 QRect TPlugInFrame::Inside(QSize window) const
 {
-    return { QPoint(left, top) * Scale, window - QSize(left + right, top + bottom) * Scale };
+    return QRect({}, window).adjusted(Scale(left), Scale(top), -Scale(right), -Scale(bottom));
 }
 
 bool TPlugInFrame::IsCloseBox(QPoint point, QSize window) const
 {
-    return point.x() >= window.width() - closeBox * Scale && point.y() < closeBox * Scale;
+    return point.x() >= window.width() - Scale(closeBox) && point.y() < Scale(closeBox);
 }
 
 // The corner at the lower right is larger than the others.
 Qt::Edges TPlugInFrame::EdgesAt(QPoint point, QSize window) const
 {
-    const int x = point.x() / Scale, fromRight = (window.width() - point.x()) / Scale;
-    const int y = point.y() / Scale, fromBottom = (window.height() - point.y()) / Scale;
-    if (x < 10 && y < 10)
+    const int x = point.x(), fromRight = window.width() - x, y = point.y(), fromBottom = window.height() - y;
+    const int edge = Scale(10), topEdge = Scale(5), corner = Scale(20);
+    if (x < edge && y < edge)
         return Qt::LeftEdge | Qt::TopEdge;
-    if (y < 5)
+    if (y < topEdge)
         return Qt::TopEdge;
-    if (x < 10 && fromBottom < 10)
+    if (x < edge && fromBottom < edge)
         return Qt::LeftEdge | Qt::BottomEdge;
-    if (fromRight < 20 && fromBottom < 20)
+    if (fromRight < corner && fromBottom < corner)
         return Qt::RightEdge | Qt::BottomEdge;
-    if (fromBottom < 10)
+    if (fromBottom < edge)
         return Qt::BottomEdge;
-    if (x < 10)
+    if (x < edge)
         return Qt::LeftEdge;
-    return fromRight < 10 ? Qt::RightEdge : Qt::Edges();
+    return fromRight < edge ? Qt::RightEdge : Qt::Edges();
 }
 
 void TPlugInFrame::Paint(QPainter& painter, QSize window, const TState& state) const
 {
     const int width = window.width(), height = window.height();
-    const auto draw = [&](int x, int y, const QRect& part) {
-        painter.drawImage(QPoint(x, y), Picture, QRect(part.topLeft() * Scale, part.size() * Scale));
-    };
+    const auto draw = [&](int x, int y, const QRect& part) { painter.drawImage(QPoint(x, y), Picture, Scale(part)); };
     const auto drawTitle = [&](int x, int part) {
         draw(x, 0, { part, state.IsActive ? 0 : titleOfOthers, titleTile, top });
     };
-    const int tile = titleTile * Scale;
+    const int tile = Scale(titleTile);
     for (int x = tile; x < width - tile; x += tile)
         drawTitle(x, titleFill);
 
+    constexpr double usualScreen = 96, inch = 72; // dots, points
     QFont font = painter.font();
-    font.setPixelSize(QFontInfo(font).pixelSize() * Scale);
+    font.setPixelSize(Scale(qRound(QFontInfo(font).pointSizeF() * usualScreen / inch)));
     painter.setFont(font);
     const QFontMetrics metrics = painter.fontMetrics();
     const QString caption = metrics.elidedText(state.Caption, Qt::ElideRight, std::max(width - 4 * tile, 0));
@@ -79,21 +78,21 @@ void TPlugInFrame::Paint(QPainter& painter, QSize window, const TState& state) c
     drawTitle(start - tile, textLeft);
     drawTitle(start + textWidth, textRight);
     painter.setPen(Qt::white);
-    painter.drawText(QRect(start, 0, textWidth, top * Scale), Qt::AlignCenter, caption);
+    painter.drawText(QRect(start, 0, textWidth, Scale(top)), Qt::AlignCenter, caption);
 
     drawTitle(0, titleLeft);
     drawTitle(width - tile, titleRight);
-    for (int y = top * Scale; y < height - bottom * Scale; y += leftSide.height() * Scale) {
+    for (int y = Scale(top); y < height - Scale(bottom); y += Scale(leftSide.height())) {
         draw(0, y, leftSide);
-        draw(width - right * Scale, y, rightSide);
+        draw(width - Scale(right), y, rightSide);
     }
-    const int lowest = height - bottom * Scale;
-    for (int x = 0; x < width; x += bottomFill.width() * Scale)
+    const int lowest = height - Scale(bottom);
+    for (int x = 0; x < width; x += Scale(bottomFill.width()))
         draw(x, lowest, bottomFill);
     draw(0, lowest, bottomLeft);
-    draw(width - bottomRight.width() * Scale, lowest, bottomRight);
+    draw(width - Scale(bottomRight.width()), lowest, bottomRight);
     if (state.IsFixed)
-        draw(width - 10 * Scale, height - 10 * Scale, fixedMark);
+        draw(width - Scale(10), height - Scale(10), fixedMark);
     if (state.IsClosePressed)
-        draw(width - 11 * Scale, 3 * Scale, pressedClose);
+        draw(width - Scale(11), Scale(3), pressedClose);
 }

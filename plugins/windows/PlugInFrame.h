@@ -2,6 +2,8 @@
 // "GEN.BMP", which a skin for fine screens has larger.
 #pragma once
 
+#include "skin/package/SkinScale.h"
+
 #include <QImage>
 #include <QRect>
 #include <QString>
@@ -12,11 +14,11 @@ class QPainter;
 
 struct TPlugInFrame {
     QImage Picture; // its parts stand where PlugInFrame.cpp says
-    int Scale = 1;
+    TSkinScale Scale;
 
     void TakePicture(const QImage& picture);
 
-    QSize MinimumSize() const { return QSize(100, 50) * Scale; }
+    QSize MinimumSize() const { return Scale(QSize(100, 50)); }
     QRect Inside(QSize window) const; // where the plug-in's own window stands
 
     // A point of the frame: the close box, the edges by which it sizes the window, or none, by which it is moved.

@@ -9,11 +9,14 @@ namespace {
 
 // Measures that grow with a font that is a multiple of the usual one.
 struct TMeasures {
-    explicit TMeasures(const QWidget& control)
-        : Scale(std::max(1, qRound(control.fontInfo().pixelSize() / 13.0)))
+    explicit TMeasures(const TSkinTabControl& control)
+        : Scale(control.Scale)
+        , Times(std::max(1, qRound(double(control.fontInfo().pixelSize()) / Scale(13))))
     {
     }
-    const int Scale, Padding = 12 * Scale, Thickness = 32 * Scale, LitLine = 2 * Scale, Gap = 8 * Scale;
+    const TSkinScale Scale;
+    const int Times, Padding = Scale(12) * Times, Thickness = Scale(32) * Times, LitLine = Scale(2) * Times,
+                     Gap = Scale(8) * Times;
 };
 
 } // namespace

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "skin/layout/Align.h"
+#include "skin/package/SkinScale.h"
 
 #include <QPointer>
 #include <QWidget>
@@ -12,6 +13,7 @@ class TSkinTabControl : public QWidget, public TAligned {
 public:
     explicit TSkinTabControl(QWidget& parent);
 
+    TSkinScale Scale;      // of the skin
     bool MultiLine = true; // tabs that don't fit begin another row; else the row moves to the open one
     void SetTabSide(Qt::Edge newSide);
 
