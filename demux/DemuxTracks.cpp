@@ -97,6 +97,7 @@ std::optional<Colour> ColourOfCodes(
     constexpr int pq = 16, hlg = 18;
     const auto light = transferCharacteristics == pq ? Colour::Light::Pq
         : transferCharacteristics == hlg             ? Colour::Light::Hlg
+        : matrix == Bt2020                           ? Colour::Light::Wide
                                                      : Colour::Light::Usual;
     if (matrix == Unknown && light == Colour::Light::Usual && !isFullRange)
         return {};

@@ -156,7 +156,7 @@ void FillHeader(VideoInfoHeader2& header, const AVStream& stream)
         aspect = ShapeForOneEye(aspect);
     header.dwPictAspectRatioX = uint32_t(aspect.num);
     header.dwPictAspectRatioY = uint32_t(aspect.den);
-    const Colour colour = ColourFrom(track.color_space, track.color_range, track.color_trc);
+    const Colour colour = ColourFrom(track.color_space, track.color_range, track.color_trc, track.color_primaries);
     if (track.color_range != AVCOL_RANGE_UNSPECIFIED || track.color_space != AVCOL_SPC_UNSPECIFIED
         || colour.light != Colour::Light::Usual)
         header.dwControlFlags = ControlFlagsFor(colour);
@@ -511,12 +511,17 @@ AVRational ShapeForOneEye(AVRational aspect)
     return aspect;
 }
 
-Colour ColourFrom(AVColorSpace space, AVColorRange range, AVColorTransferCharacteristic transfer)
+Colour ColourFrom(
+    AVColorSpace space, AVColorRange range, AVColorTransferCharacteristic transfer, AVColorPrimaries primaries)
 {
+    const bool isWide = primaries == AVCOL_PRI_UNSPECIFIED
+        ? space == AVCOL_SPC_BT2020_NCL || space == AVCOL_SPC_BT2020_CL || transfer == AVCOL_TRC_BT2020_10
+        : primaries == AVCOL_PRI_BT2020;
     Colour colour;
     colour.fullRange = range == AVCOL_RANGE_JPEG;
     colour.light = transfer == AVCOL_TRC_SMPTE2084 ? Colour::Light::Pq
         : transfer == AVCOL_TRC_ARIB_STD_B67       ? Colour::Light::Hlg
+        : isWide                                   ? Colour::Light::Wide
                                                    : Colour::Light::Usual;
     for (const auto& one : spaces) {
         if (one.space == space)
@@ -539,6 +544,8 @@ AVColorRange RangeOf(const Colour& colour) { return colour.fullRange ? AVCOL_RAN
 AVColorTransferCharacteristic TransferOf(const Colour& colour)
 {
     switch (colour.light) {
+    case Colour::Light::Wide:
+        return AVCOL_TRC_BT2020_10;
     case Colour::Light::Pq:
         return AVCOL_TRC_SMPTE2084;
     case Colour::Light::Hlg:

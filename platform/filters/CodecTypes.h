@@ -32,10 +32,11 @@ TrackFlags FlagsOf(const AVStream& stream);
 
 // What FFmpeg says about the colours of a track or a picture, and the way back.
 struct Colour;
-Colour ColourFrom(AVColorSpace space, AVColorRange range, AVColorTransferCharacteristic transfer);
+Colour ColourFrom(
+    AVColorSpace space, AVColorRange range, AVColorTransferCharacteristic transfer, AVColorPrimaries primaries);
 AVColorSpace SpaceOf(const Colour& colour);
 AVColorRange RangeOf(const Colour& colour);
-AVColorTransferCharacteristic TransferOf(const Colour& colour); // unspecified, except for HDR
+AVColorTransferCharacteristic TransferOf(const Colour& colour); // unspecified for the usual one
 
 // Null: no known codec, or the block is too short for what it announces.
 ParametersPtr ParametersOf(const MediaType& type);

@@ -32,7 +32,8 @@ AVPixelFormat PlainFormat(int format)
 Colour ColoursOf(const AVFrame& frame)
 {
     const bool isFull = PlainFormat(frame.format) != frame.format;
-    return ColourFrom(frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range, frame.color_trc);
+    return ColourFrom(
+        frame.colorspace, isFull ? AVCOL_RANGE_JPEG : frame.color_range, frame.color_trc, frame.color_primaries);
 }
 
 // The machine's splitter sends it with the first packet; other splitters state it in the type.

@@ -109,8 +109,16 @@ const HdrChange* HdrChange::For(const Frame& frame)
 {
     // The numbers of HLG are made to look right on an ordinary screen, except for the primaries.
     static const HdrChange pq = Make(ShownLightOfPq, PqOfOrdinary),
-                           hlg = Make(LightOfOrdinary, [](double value) { return value; });
-    return frame.transfer == AVCOL_TRC_SMPTE2084 ? &pq : frame.transfer == AVCOL_TRC_ARIB_STD_B67 ? &hlg : nullptr;
+                           wide = Make(LightOfOrdinary, [](double value) { return value; });
+    switch (frame.transfer) {
+    case AVCOL_TRC_SMPTE2084:
+        return &pq;
+    case AVCOL_TRC_ARIB_STD_B67:
+    case AVCOL_TRC_BT2020_10:
+        return &wide;
+    default:
+        return nullptr;
+    }
 }
 
 void HdrChange::Apply(QImage& picture, QRect part) const

@@ -1,4 +1,5 @@
-// Makes the colours of HDR pictures fit for an ordinary screen: the same numbers for both ways of drawing.
+// Makes the colours of HDR pictures, and of those with wide primaries, fit for an ordinary screen: the same numbers for
+// both ways of drawing.
 #pragma once
 
 #include "platform/gpu/Screen.h"
@@ -7,7 +8,7 @@
 
 // Red, green and blue from 0 to 1 become light by the curve, and then (matrix x light) ^ power.
 struct HdrChange {
-    static const HdrChange* For(const Frame& frame); // null: it isn't HDR
+    static const HdrChange* For(const Frame& frame); // null: its colours are ordinary
     void Apply(QImage& picture, QRect part) const;
     // The way back, for what is drawn into an HDR picture: its white is as bright there as a white page.
     QImage Undone(const QImage& picture) const;

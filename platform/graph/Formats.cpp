@@ -31,6 +31,7 @@ struct LightCode {
     uint32_t code;
 };
 constexpr LightCode lightCodes[] = {
+    { Colour::Light::Wide, 13 },
     { Colour::Light::Pq, 15 },
     { Colour::Light::Hlg, 16 },
 };

@@ -76,6 +76,10 @@ TEST(Pictures, ColoursAndShapeAreRight)
             "-vf lutrgb=r=165:g=80:b=44,scale=out_color_matrix=bt2020,setparams=color_trc=arib-std-b67 "
             "-colorspace bt2020nc -color_trc arib-std-b67 -pix_fmt yuv420p10le -c:v libx264 -qp 1",
             { 4, 3 } },
+        { "bt2020.webm",
+            "-vf lutrgb=r=165:g=80:b=44,scale=out_color_matrix=bt2020 -colorspace bt2020nc -color_primaries bt2020 "
+            "-pix_fmt yuv420p -c:v libvpx-vp9 -lossless 1",
+            { 4, 3 } },
         { "odd.mkv", "-vf scale=63:47,setsar=1 -pix_fmt yuv444p -c:v libx264 -qp 1", { 63, 47 } },
     };
     RegisterMachineFilters();

@@ -301,7 +301,7 @@ TEST_P(ScreenTest, HdrFitsAnOrdinaryScreen)
         { AVCOL_TRC_SMPTE2084, qRgb(76, 90, 68), qRgb(47, 89, 47) },       // a dull green
         { AVCOL_TRC_SMPTE2084, qRgb(192, 192, 192), qRgb(255, 255, 255) }, // 1000 cd/m²
         { AVCOL_TRC_ARIB_STD_B67, qRgb(165, 80, 44), qRgb(200, 60, 30) },  // only the primaries differ
-        { AVCOL_TRC_BT2020_10, qRgb(96, 96, 96), qRgb(96, 96, 96) },       // wide colours alone are no HDR
+        { AVCOL_TRC_BT2020_10, qRgb(165, 80, 44), qRgb(200, 60, 30) },     // and here too
     };
     for (const AVPixelFormat format : { AV_PIX_FMT_YUV420P10, AV_PIX_FMT_YUV444P }) {
         for (const auto& one : cases) {
