@@ -244,12 +244,19 @@ QSize TWindowFrame::ConstrainWindowSize(QSize size, Qt::Edges dragged) const
     const bool keepsRatio = layout.Options.UseFrameForPersist && shape.Mode != NoRatio && IsNormal()
         && player.Now.HasPicture && !player.Now.ShowsCover && size.height() > panels.height();
     if (keepsRatio) {
-        const int band = layout.GetCaptionBottomSpace();
+        const int band = layout.GetCaptionBottomSpace(), room = window.screen()->availableGeometry().height();
+        const auto takeWidthFor = [&](int height) {
+            size.setWidth(shape.WidthFor((height - panels.height()) * 100 / (100 + band)) + panels.width());
+        };
         if (dragged == Qt::TopEdge || dragged == Qt::BottomEdge)
-            size.setWidth(shape.WidthFor((size.height() - panels.height()) * 100 / (100 + band)) + panels.width());
+            takeWidthFor(size.height());
         size.setWidth(std::max(size.width(), least.width()));
-        const int height = shape.HeightFor(size.width() - panels.width());
-        size.setHeight(height + height * band / 100 + panels.height());
+        const int picture = shape.HeightFor(size.width() - panels.width());
+        const int height = picture + picture * band / 100 + panels.height();
+        const bool wouldLeaveScreen = size.height() <= room && height > room; // with the controls below the stage
+        size.setHeight(wouldLeaveScreen ? room : height);
+        if (wouldLeaveScreen)
+            takeWidthFor(room);
     }
     size = size.expandedTo(least);
 
@@ -345,7 +352,9 @@ void TWindowFrame::SetPlace(const QRect& place)
 {
     if (!IsNormal())
         return;
-    const QRect allowed(place.topLeft(), ConstrainWindowSize(place.size()));
+    QRect allowed(place.topLeft(), ConstrainWindowSize(place.size()));
+    if (const int lowest = window.screen()->availableGeometry().bottom(); place.bottom() <= lowest)
+        allowed.moveBottom(std::min(allowed.bottom(), lowest));
     if (restoredPlace || window.isMinimized())
         restoredPlace = allowed;
     if (window.isMinimized())

@@ -107,6 +107,21 @@ TEST_F(Window, APictureKeepsItsShapeWhereTheFrameCouldNot)
     EXPECT_EQ(picture(), QSize(480, 360));
 }
 
+TEST_F(Window, AKeptRatioLeavesTheControlsOnTheScreen)
+{
+    const QRect screen = form.screen()->availableGeometry();
+    player.Layout->Options.CustomHeight.Set(player.Layout->Options.CustomWidth);
+    player.Layout->Options.PersistScreen.Set(UserRatio);
+    player.Layout->Options.UseFrameForPersist.Set(true);
+    player.Frame->ResizeForVideo(screen.size());
+    EXPECT_EQ(form.height(), screen.height());
+    EXPECT_EQ(player.Layout->StageSize().width(), player.Layout->StageSize().height());
+
+    const int high = form.height() * 3 / 4; // a square as wide would reach below the screen
+    player.Frame->SetPlace({ 0, screen.height() - high, high, high });
+    EXPECT_TRUE(screen.contains(form.geometry()));
+}
+
 static QString FlaggedFilm() // with another shape than its pixels have
 {
     return Media("flagged.mkv", "-f lavfi -i testsrc=s=720x480:r=1:d=60 -aspect 16:9 -preset ultrafast");
