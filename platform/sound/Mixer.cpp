@@ -96,6 +96,8 @@ void Mixer::Run()
         SoundOutput& now = Output();
         const bool isOpening = output && &now != output.get();
         int space = now.WaitForSpace(isOpening || std::exchange(hasRested, false) ? 0 : glance);
+        if (now.GetState() != SoundOutput::State::Ready)
+            continue; // it went just now, and knows nothing any more
         if (&now == output.get() && space > 0)
             lastTaken = RealClock::now();
         if (FollowFormat())

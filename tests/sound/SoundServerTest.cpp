@@ -121,6 +121,22 @@ TEST_F(SoundServerTest, AHeldStreamWakesNobodyAndGoesOnAtOnce)
     CloseSoundDevice("pulse:two");
 }
 
+TEST_F(SoundServerTest, AHeldStreamComesBackWithTheNextServer)
+{
+    using namespace std::chrono_literals;
+    Result result = E_FAIL;
+    const auto stream = SoundStream::Open("pulse:two", {}, result);
+    const auto isThere = [] { return Shell("pactl list short sink-inputs").contains("2ch 48000Hz"); };
+    ASSERT_TRUE(Soon(isThere));
+    std::this_thread::sleep_for(2500ms); // the device has got silence for a second ahead
+    server.kill();
+    server.waitForFinished();
+    std::this_thread::sleep_for(1500ms);
+    StartServer();
+    EXPECT_TRUE(Soon(isThere));
+    CloseSoundDevice("pulse:two");
+}
+
 TEST_F(SoundServerTest, LinesAreItsVolumes)
 {
     Shell("pactl set-sink-mute two 1");

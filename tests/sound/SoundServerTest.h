@@ -17,7 +17,9 @@ template <class Ready> bool Soon(Ready ready)
 
 class SoundServerTest : public testing::Test {
 protected:
-    void SetUp() override
+    void SetUp() override { StartServer(); }
+
+    void StartServer()
     {
         const QString socket = folder.filePath("socket");
         server.start("env",
