@@ -430,10 +430,10 @@ void TAlbums::SaveAlbum()
     saving.stop();
     const TEntryList& entries = list.AlbumEntries();
     const bool keepsFocus = state == Read && album.File.endsWith(u".vpl", Qt::CaseInsensitive);
-    if (savedRevision == entries.Revision() && (!keepsFocus || savedFocus == entries.Focused()))
+    if (savedRevision == entries.Revision() && (!keepsFocus || savedFocus == list.RowToPlay()))
         return;
     savedRevision = entries.Revision();
-    savedFocus = entries.Focused();
+    savedFocus = list.RowToPlay();
     if (state == Read)
         Write(album, EntriesToSave());
     else if (!album.IsOfLibrary())
@@ -444,6 +444,8 @@ void TAlbums::SaveAlbum()
 std::vector<TPlayListEntry> TAlbums::EntriesToSave()
 {
     std::vector<TPlayListEntry> entries = list.AlbumEntries().Copy();
+    for (int row = 0, next = list.RowToPlay(); TPlayListEntry & entry : entries)
+        entry.WasFocused = row++ == next;
     if (!album.IsDefault())
         return entries;
     passwords.clear();

@@ -278,10 +278,17 @@ void TPlayList::AddFolderNeighbour(const QString& fileName, bool backward, std::
     }
 }
 
+// Marks stay where a person has put them, so they don't tell.
+int TPlayList::RowToPlay() const
+{
+    const int last = isRowChosen ? -1 : entries.Find(lastPlayedFile, searchStart);
+    return last >= 0 ? last : entries.Focused();
+}
+
 bool TPlayList::PlayLoadedAlbum()
 {
-    if (Focused() >= 0) {
-        PlaySelected();
+    if (const int row = IsPlayQueueShown() ? Focused() : RowToPlay(); row >= 0) {
+        Start(row);
         return true;
     }
     if (PlayNext(true))

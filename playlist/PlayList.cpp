@@ -101,6 +101,7 @@ void TPlayList::SetEntries(std::vector<TPlayListEntry> all)
 {
     shown->Clear();
     shown->Insert(0, std::move(all), false);
+    isRowChosen = true;
     SayChanged();
 }
 
@@ -108,6 +109,7 @@ void TPlayList::SetAlbumEntries(TEntryList all)
 {
     entries = std::move(all);
     searchStart = 0;
+    isRowChosen = true;
     SayChanged();
 }
 
@@ -262,6 +264,7 @@ void TPlayList::Focus(int index)
 
 void TPlayList::SelectRow(int index)
 {
+    isRowChosen |= index >= 0 && shown == &entries;
     shown->Focus(index);
     shown->Select({ index });
     SayChanged();
@@ -312,6 +315,7 @@ void TPlayList::RememberPlayedFile(const QString& fileName)
             randomHistory.removeFirst();
     }
     lastPlayedFile = fileName;
+    isRowChosen = false;
     if (!CameFromQueue())
         beforePlayed.clear();
     entries.SetHadTurn(entries.Find(fileName, searchStart));

@@ -62,7 +62,7 @@ public:
     void Select(const std::vector<int>& indexes);
     int Focused() const { return shown->Focused(); }
     void Focus(int index);     // and leave the selection
-    void SelectRow(int index); // focus it, and select it alone
+    void SelectRow(int index); // choose it: focus it, and select it alone
 
     // What plays before the list is asked again.
     const TEntryList& PlayQueue() const { return queue; }
@@ -83,7 +83,8 @@ public:
     void ShowPlaying();       // selects what has begun, unless the list is in use
     void PlayPastFailure();   // what was started last doesn't play
     bool IsGoingBack() const; // the previous command led to it
-    bool PlayLoadedAlbum();   // the focused entry, else whatever comes next
+    bool PlayLoadedAlbum();   // the entry below, else whatever comes next
+    int RowToPlay() const;    // of the album: what played last, unless another row was chosen since; -1: none
 
     // Beyond an end of the list: the file next to that one in its folder. Without one a repeated album goes round.
     void AddFolderNeighbour(const QString& fileName, bool backward, std::function<void()> orElse = {});
@@ -157,7 +158,8 @@ private:
     std::pair<QString, TWay> lastWay; // and the file to which it led
     int searchStart = 0;
     int playPosition = 0;
-    bool keepsMarks = false; // while what was started last plays
+    bool keepsMarks = false;  // while what was started last plays
+    bool isRowChosen = false; // since it was started; an album that is loaded brings one
     int updates = 0;
     bool changedMeanwhile = false;
     std::mt19937 random;

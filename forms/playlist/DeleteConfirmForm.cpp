@@ -112,7 +112,9 @@ void ForgetEntries(TPlayer& player, const QStringList& fileNames, bool playsOn)
     if (rows.empty())
         return;
     list.RemoveEntries(rows);
-    list.SelectRow(std::min(std::ranges::min(rows), list.Count() - 1));
+    const int next = std::min(std::ranges::min(rows), list.Count() - 1);
+    list.Focus(next); // nobody has chosen it
+    list.Select({ next });
     if (playsOn && list.Count() > 0 && player.Now.FileName.isEmpty())
         list.PlaySelected();
 }

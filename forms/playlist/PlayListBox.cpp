@@ -60,8 +60,8 @@ bool TPlayListBox::IsSelected(int row) const { return list.Entries().IsSelected(
 void TPlayListBox::Select(const std::vector<int>& rows, int focusedRow)
 {
     const TPlayList::TUpdate update(list);
+    list.SelectRow(focusedRow);
     list.Select(rows);
-    list.Focus(focusedRow);
 }
 
 bool TPlayListBox::MoveSelection(int delta) { return list.MoveSelection(delta); }

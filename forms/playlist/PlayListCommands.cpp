@@ -68,8 +68,11 @@ void RemoveRows(TPlayList& list, const std::vector<int>& rows)
         return;
     const TPlayList::TUpdate update(list);
     list.RemoveEntries(rows);
-    if (list.Selected().empty())
-        list.SelectRow(std::min(rows.front(), list.Count() - 1));
+    if (!list.Selected().empty())
+        return;
+    const int row = std::min(rows.front(), list.Count() - 1);
+    list.Focus(row); // nobody has chosen it
+    list.Select({ row });
 }
 
 void QueueChosen(TPlayList& list)

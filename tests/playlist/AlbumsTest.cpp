@@ -126,6 +126,16 @@ TEST_F(Albums, WhatIsAddedWhileTheyLoadJoinsThem)
     EXPECT_EQ(Files(), "");
 }
 
+TEST_F(Albums, PlayAfterARestartGoesOnWithWhatPlayedLast)
+{
+    list->AddEntries({ { "/a" }, { "/b" }, { "/c" } });
+    list->SelectRow(0);
+    list->RememberPlayedFile("/b"); // the mark stays where it was put
+    Restart();
+    EXPECT_TRUE(list->PlayLoadedAlbum());
+    EXPECT_EQ(played, "/b");
+}
+
 TEST_F(Albums, OpeningLeavesAnotherAlbumAsItWas)
 {
     Make("Mine", folder + "Mine.m3u", "/mine");

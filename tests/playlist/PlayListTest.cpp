@@ -341,6 +341,22 @@ TEST(NextEntry, LeavesTheMarksToWhoeverWorksInTheList)
     }
 }
 
+TEST(NextEntry, PlayAfterStopGoesOnWithWhatPlayedLast)
+{
+    for (const bool isOtherChosen : { false, true }) {
+        TPlaying player({ "/0", "/1", "/2", "/3", "/4" });
+        player.List.IsInUse = [] { return true; }; // so the mark stays on the first
+        player.Start(0);
+        player.End();
+        player.End();
+        player.IsOpen = false;
+        if (isOtherChosen)
+            player.List.SelectRow(4);
+        ASSERT_TRUE(player.List.PlayLoadedAlbum());
+        EXPECT_EQ(player.Started.last(), isOtherChosen ? "/4" : "/2");
+    }
+}
+
 TEST(NextEntry, TheQueueGoesFirst)
 {
     TPlaying player({ "/a", "/b", "/c" });
