@@ -11,7 +11,7 @@
 namespace {
 
 constexpr int64_t firstLook = 1024;
-constexpr int64_t longestList = 64 << 20; // as from disk
+constexpr int64_t longestList = 32 << 20; // of a hundred thousand channels
 constexpr qsizetype longestAddress = 4096;
 constexpr int mostLists = 5;
 constexpr QByteArrayView streamedHeader = "$H"; // of Windows Media; then the server waits to be asked for more
@@ -109,12 +109,13 @@ bool IsWindowsMediaType(const QByteArray& type)
 // The address that a server sends instead of a list; empty when its answer is anything else.
 QString AddressIn(const QByteArray& text)
 {
-    const QString line = TextFromBytes(text).trimmed();
+    const QByteArrayView written = QByteArrayView(text).trimmed();
+    const QString line = written.size() <= longestAddress ? TextFromBytes(written) : QString();
     const bool isWeb =
         line.startsWith(u"http://", Qt::CaseInsensitive) || line.startsWith(u"https://", Qt::CaseInsensitive);
     const bool isOneLine =
         std::none_of(line.begin(), line.end(), [](QChar one) { return one.isSpace() || one < u' '; });
-    return isWeb && isOneLine && line.size() <= longestAddress ? line : QString();
+    return isWeb && isOneLine ? line : QString();
 }
 
 // "icy-br: 128", or "icy-br:128,128"

@@ -25,4 +25,4 @@ private:
 void ReadCueSheet(const std::vector<QStringView>& lines, TListBuilder& list);
 void ReadAsx(QStringView text, TListBuilder& list);
 
-std::vector<QStringView> LinesOf(QStringView text);
+std::vector<QStringView> LinesOf(QStringView text); // all but the blank ones

@@ -12,6 +12,7 @@ namespace {
 
 constexpr int64_t largestList = 64 << 20;
 constexpr size_t mostEntries = 500'000; // the shortest take two bytes of a file, and a hundred times as much in memory
+constexpr size_t mostLines = mostEntries * 8;
 
 bool IsOnWeb(const QString& name)
 {
@@ -84,7 +85,8 @@ QStringView* FindField(QStringView key, std::vector<TPlsEntry>& entries)
 
 int ReadPls(const std::vector<QStringView>& lines, TListBuilder& list)
 {
-    std::vector<TPlsEntry> entries(lines.size()); // numbers beyond that have gaps before them and don't count
+    std::vector<TPlsEntry> entries(
+        std::min(lines.size(), mostEntries)); // numbers beyond that have gaps before them and don't count
     int currentIndex = -1;
     bool isInSection = false;
     for (const QStringView whole : lines) {
@@ -145,12 +147,12 @@ TPlayListEntry* TListBuilder::Add(const QString& written, const QString& title)
 std::vector<QStringView> LinesOf(QStringView text)
 {
     std::vector<QStringView> lines;
-    while (!text.isEmpty()) {
+    while (!text.isEmpty() && lines.size() < mostLines) {
         const auto end = std::find_if(text.begin(), text.end(), [](QChar c) { return c == u'\n' || c == u'\r'; });
         const qsizetype length = end - text.begin();
-        lines.push_back(text.first(length));
-        const bool isPair = text.sliced(length).startsWith(u"\r\n");
-        text = text.sliced(std::min(length + (isPair ? 2 : 1), text.size()));
+        if (const QStringView line = text.first(length); !line.trimmed().isEmpty())
+            lines.push_back(line);
+        text = text.sliced(std::min(length + 1, text.size()));
     }
     return lines;
 }

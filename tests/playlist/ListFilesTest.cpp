@@ -8,6 +8,7 @@
 #include <QTemporaryDir>
 #include <QXmlStreamReader>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -97,6 +98,18 @@ TEST(ListReader, AMillionLinesAreNoList)
     };
     EXPECT_EQ(entries(100'000), 100'000);
     EXPECT_LT(entries(1'000'000), 1'000'000);
+}
+
+TEST(ListReader, BlankLinesCostNothing)
+{
+    const auto mostTaken = [] {
+        rusage taken {};
+        getrusage(RUSAGE_SELF, &taken);
+        return taken.ru_maxrss / 1024; // MB
+    };
+    const auto before = mostTaken();
+    EXPECT_EQ(Shown(ReadList("File1=a\n" + QByteArray(20 << 20, '\n'), "/m/a.pls", ".PLS")), QStringList("/m/a"));
+    EXPECT_LT(mostTaken() - before, 300);
 }
 
 TEST(ListReader, TellsEncodingsApart)
