@@ -230,7 +230,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
 {
     SaveModePosition(false);
     const auto kindBefore = PositionKind(*choice);
-    const QSize oldExtent = frame->Extent(true);
+    const QSize oldStage = window.size() - frame->Extent(true);
     const bool wasMinimum = IsMinimumSize();
     const TSkinMode playing = SkinModeFor(player.Now());
     TLayoutChoice::TAnswer answer = choice->Choose(*package, playing, named);
@@ -257,7 +257,7 @@ bool TSkinHost::LoadLayout(bool adjustWindow, const QString& named)
     if (restored)
         RestorePosition(*restored);
     else if (adjustWindow)
-        FitWindow(oldExtent, wasMinimum);
+        FitWindow(oldStage, wasMinimum);
     return isNew;
 }
 
@@ -294,7 +294,7 @@ void TSkinHost::WearLayout(const TIniFile& file, TSkinMode mode)
         PlayListWindow->setUpdatesEnabled(true);
 }
 
-void TSkinHost::FitWindow(QSize oldExtent, bool wasMinimum)
+void TSkinHost::FitWindow(QSize stageSize, bool wasMinimum)
 {
     if (window.isFullScreen() || window.isMaximized())
         return;
@@ -302,7 +302,6 @@ void TSkinHost::FitWindow(QSize oldExtent, bool wasMinimum)
         ResizeForVideo(IdleWindowSize());
         return;
     }
-    QSize stageSize = window.size() - oldExtent;
     if (layout->Info.SkinWidth >= 0)
         stageSize.setWidth(layout->Info.SkinWidth);
     if (layout->Info.SkinHeight >= 0)

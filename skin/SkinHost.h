@@ -169,7 +169,7 @@ private:
     void WearLayout(const TIniFile& file, TSkinMode mode);
     void StoreTheme();
     void LoadCursors();
-    void FitWindow(QSize oldExtent, bool wasMinimum);
+    void FitWindow(QSize stageSize, bool wasMinimum);
     void Place(const QRect& place, bool isAlone);
     void RestorePosition(const TModePosition& position);
     void UpdateSliders(TSkinLayout& each);

@@ -199,6 +199,18 @@ TEST_F(LayoutTest, AWindowIsNeverLowerThanItsPanels)
 }
 
 // A control that was hidden while the window changed its size stands in its place when it appears.
+TEST_F(LayoutTest, AFoldedWindowStaysFoldedInALargerSkin)
+{
+    WriteSkinFile("Large", "Skin.ini", "[Top]\nType=PANEL\nAlign=TOP\nHeight=300\n");
+    Host->Start(false);
+    Player.Open("/a.mp3", false);
+    Host->UpdateLayout(true);
+    Window.show();
+    Window.resize(Host->MinimumSize());
+    Host->SelectSkin("*Large");
+    EXPECT_EQ(Window.height(), 300);
+}
+
 TEST_F(LayoutTest, HiddenControlsKeepTheirPlaces)
 {
     WriteSkinFile("C", "Skin.ini",
