@@ -88,16 +88,20 @@ constexpr QByteArrayView toolkitValues[] = { "-display", "-geometry", "-icon", "
     "-platformpluginpath", "-platformtheme", "-plugin", "-qmljsdebugger", "-qwindowgeometry", "-qwindowicon",
     "-qwindowtitle", "-session", "-style", "-stylesheet", "-title", "-visual" };
 
+// The others load modules, styles and pictures, from where a line says: "vantorel *" may be said in any folder.
+constexpr QByteArrayView harmlessWords[] = { "-dograb", "-nograb", "-qdebug", "-qdevel", "-reverse", "-widgetcount",
+    "-display", "-geometry", "-name", "-qwindowgeometry", "-qwindowtitle", "-session", "-title", "-visual" };
+
+QByteArrayView WithOneDash(QByteArrayView argument) { return argument.sliced(argument.startsWith("--") ? 1 : 0); }
+
 // How many arguments, from this one on, are the toolkit's.
-qsizetype ToolkitTakes(QByteArrayView argument)
+qsizetype ToolkitTakes(const QByteArray& argument)
 {
-    if (argument.startsWith("--"))
-        argument = argument.sliced(1);
-    for (const QByteArrayView word : { "-style=", "-stylesheet=", "-qmljsdebugger=" }) {
-        if (argument.startsWith(word))
-            return 1;
-    }
-    return std::ranges::count(toolkitWords, argument) + 2 * std::ranges::count(toolkitValues, argument);
+    const QByteArrayView said = WithOneDash(argument);
+    qsizetype count = std::ranges::count(toolkitWords, said) + 2 * std::ranges::count(toolkitValues, said);
+    for (const QByteArrayView word : { "-style=", "-stylesheet=", "-qmljsdebugger=" })
+        count += said.startsWith(word);
+    return count && LookAt(NameFromNative(argument)) ? 0 : count;
 }
 
 } // namespace
@@ -128,6 +132,17 @@ TCommandLine TCommandLine::Parse(const QList<QByteArray>& arguments, const QStri
         (IsSkinFile(name) ? line.Skins : line.Names) += name;
     }
     return line;
+}
+
+QList<QByteArray> TCommandLine::ForToolkit(const QList<QByteArray>& arguments)
+{
+    QList<QByteArray> passedOn;
+    for (qsizetype i = 0, taken = 0; i < arguments.size(); i += std::max<qsizetype>(taken, 1)) {
+        taken = ToolkitTakes(arguments[i]);
+        if (taken && std::ranges::count(harmlessWords, WithOneDash(arguments[i])))
+            passedOn += arguments.mid(i, taken);
+    }
+    return passedOn;
 }
 
 QString TCommandLine::UsageText()

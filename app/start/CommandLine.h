@@ -12,8 +12,9 @@ struct TCommandLine {
     // A relative name starts at `folder`. Only the listed words are switches, in any case of letters, and none of them
     // is one where a file of that name exists. Words of the toolkit ("-style X") are passed over.
     static TCommandLine Parse(const QList<QByteArray>& arguments, const QString& folder);
-    static QString UsageText();          // what the help says of it, for a terminal
-    QList<QByteArray> Arguments() const; // which mean the same in every folder
+    static QList<QByteArray> ForToolkit(const QList<QByteArray>& arguments); // its words that load nothing
+    static QString UsageText();                                              // what the help says of it, for a terminal
+    QList<QByteArray> Arguments() const;                                     // which mean the same in every folder
 
     bool IsEmpty() const { return *this == TCommandLine(); }
     bool operator==(const TCommandLine&) const = default;

@@ -100,7 +100,7 @@ int RunWindow(const TProfile& profile, TSettingsStore& settings, TTranslator& tr
     return result;
 }
 
-int RunApplication(int argc, char** argv, const TProfile& profile, TSettingsStore& settings, TInstance& instance,
+int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSettingsStore& settings, TInstance& instance,
     const TCommandLine& line)
 {
     // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
@@ -111,13 +111,14 @@ int RunApplication(int argc, char** argv, const TProfile& profile, TSettingsStor
     TTranslator translator(settings);
     translator.ReadAhead();
     TWindowSystem system;
-    QByteArray platformSwitch = "-platform";
-    std::vector<char*> arguments(argv, argv + argc + 1);
-    if (!system.Platform.isEmpty()) {
-        arguments.insert(arguments.begin() + std::min(argc, 1), { platformSwitch.data(), system.Platform.data() });
-        argc += 2;
-    }
-    QApplication application(argc, arguments.data());
+    if (!system.Platform.isEmpty())
+        forToolkit += { "-platform", system.Platform };
+    std::vector<char*> arguments;
+    for (QByteArray& argument : forToolkit)
+        arguments.push_back(argument.data());
+    int count = int(arguments.size());
+    arguments.push_back(nullptr);
+    QApplication application(count, arguments.data());
     Log("The Vantorel ", GetFileVersionText, " with Qt ", qVersion(), " on ", QSysInfo::prettyProductName, ", ",
         qEnvironmentVariable("XDG_CURRENT_DESKTOP"), " ", qEnvironmentVariable("XDG_SESSION_TYPE"));
     const TSuddenEnd suddenEnd(settings);
@@ -169,5 +170,6 @@ int StartPlayer(int argc, char** argv)
     if (!line.Names.isEmpty())
         RunInBackground(LoadMediaLibraries); // while the window is made
     profile.ForgetTemporary(settings);
-    return RunApplication(argc, argv, profile, settings, instance, line);
+    const QList<QByteArray> program(argv, argv + std::min(argc, 1));
+    return RunApplication(program + TCommandLine::ForToolkit(arguments), profile, settings, instance, line);
 }

@@ -3,6 +3,7 @@
 #include "platform/text/Files.h"
 #include "playlist/FindNames.h"
 
+#include <QDir>
 #include <QTemporaryDir>
 
 #include <gtest/gtest.h>
@@ -59,6 +60,20 @@ TEST(CommandLine, WordsOfTheToolkitAreNoFiles)
     EXPECT_TRUE(Parsed({ "-session", "10ab_17_0" }).IsEmpty());
     const TCommandLine line = Parsed({ "-style=Fusion", "--geometry", "300x200", "-name=a.mkv", "-reverse", "b.mkv" });
     EXPECT_EQ(line.Names, QStringList({ "/films/-name=a.mkv", "/films/b.mkv" }));
+}
+
+// "vantorel *" in a folder of somebody else's.
+TEST(CommandLine, TheToolkitLoadsNothingThatALineNames)
+{
+    const QTemporaryDir folder;
+    ASSERT_TRUE(QDir::setCurrent(folder.path()));
+    for (const char* file : { "-platformpluginpath", "-name" })
+        ASSERT_TRUE(WriteFile(file, "x"));
+    const QList<QByteArray> line { "-platformpluginpath", "-name", "evil", "-plugin", "evil", "-style=evil",
+        "-stylesheet", "evil", "--session", "10ab", "-reverse", "a.mkv" };
+    EXPECT_EQ(Parsed(line).Names,
+        QStringList({ "/films/-platformpluginpath", "/films/-name", "/films/evil", "/films/a.mkv" }));
+    EXPECT_EQ(TCommandLine::ForToolkit(line), QList<QByteArray>({ "--session", "10ab", "-reverse" }));
 }
 
 // What one start hands over to another, which runs in another folder.
