@@ -292,6 +292,8 @@ bool FillPicture(AVCodecParameters& track, const MediaType& type)
         track.color_space = SpaceOf(StatedColourOf(type)); // many films state the range alone
         track.color_range = RangeOf(StatedColourOf(type));
         track.color_trc = TransferOf(StatedColourOf(type));
+        if (track.color_trc == AVCOL_TRC_UNSPECIFIED && StatedColourOf(type).matrix == Colour::Matrix::Bt2020)
+            track.color_primaries = AVCOL_PRI_BT709; // else the matrix would speak for the primaries too
     }
     SetExtra(track, PictureExtraOf(type));
     return track.codec_id != AV_CODEC_ID_NONE;
