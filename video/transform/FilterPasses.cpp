@@ -4,19 +4,23 @@
 #include "video/filters/PostProcessPass.h"
 #include "video/transform/VideoFilterSettings.h"
 
-TFilterChoice::TFilterChoice(
-    const TVideoFilterSettings& settings, bool postProcessesAfterResize, const TPicturePlugIns::TChoice& plugIns)
+TFilterChoice::TFilterChoice(const TVideoFilterSettings& settings, bool postProcessesAfterResize,
+    const TPicturePlugIns::TChoice& plugIns, bool leavesRowsAlone)
     : PostProcessesAfterResize(postProcessesAfterResize)
     , DrawsHistogram(settings.HistogramFilter)
     , PlugIns(plugIns)
 {
-    if (settings.IgnoreVideoFilter)
+    if (settings.IgnoreVideoFilter) {
         PlugIns[TPicturePlugIns::InChain] = nullptr;
-    if (settings.IgnoreVideoFilter || !(TPostProcessPass::HasWork(settings) || TEnhancementChain::HasWork(settings)))
         return;
+    }
     const auto copy = std::make_shared<TVideoFilterSettings>();
     for (size_t i = 0; i < settings.Rows().size(); i++)
         copy->Rows()[i]->Take(settings.Rows()[i]->Value());
+    if (leavesRowsAlone)
+        copy->DeInterlace.Use(0);
+    if (!TPostProcessPass::HasWork(*copy) && !TEnhancementChain::HasWork(*copy))
+        return;
     Settings = copy;
     PostProcesses = TPostProcessPass::HasWork(*copy);
     Deinterlaces = TPostProcessPass::Deinterlaces(*copy);

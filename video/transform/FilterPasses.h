@@ -15,7 +15,7 @@ struct TVideoFilterSettings;
 struct TFilterChoice {
     TFilterChoice() = default;
     TFilterChoice(const TVideoFilterSettings& settings, bool postProcessesAfterResize,
-        const TPicturePlugIns::TChoice& plugIns = {});
+        const TPicturePlugIns::TChoice& plugIns = {}, bool leavesRowsAlone = false);
 
     bool HasWork() const; // false: the picture needn't be copied for them
 

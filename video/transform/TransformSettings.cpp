@@ -70,12 +70,12 @@ TResizeMethod MethodOf(const TTransformOptions& options)
 } // namespace
 
 TTransformSettings::TTransformSettings(const TTransformOptions& options, const TVideoFilterSettings& filters,
-    const TTransformFlags& flags, bool hasCaptions, const TPicturePlugIns::TChoice& plugIns)
+    const TTransformFlags& flags, bool hasCaptions, const TPicturePlugIns::TChoice& plugIns, bool leavesRowsAlone)
     : Resize(MethodOf(options))
     , ResizeInterlace(options.ResizeInterlace)
     , RowAlignment(options.VideoAlign == 128 ? 128 : 64) // the smaller ones are contained in it
     , BrightnessAmp(filters.BrightnessAmp)
-    , Filters(filters, options.AfterDSImage, plugIns)
+    , Filters(filters, options.AfterDSImage, plugIns, leavesRowsAlone)
     , REC709(filters.REC709)
     , ScreenReverse(filters.ScreenReverse)
     , GeFYV12Fix(filters.GeFYV12Fix)

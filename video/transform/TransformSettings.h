@@ -12,7 +12,7 @@ struct TVideoFilterSettings;
 struct TTransformSettings {
     TTransformSettings() = default;
     TTransformSettings(const TTransformOptions& options, const TVideoFilterSettings& filters,
-        const TTransformFlags& flags, bool hasCaptions, const TPicturePlugIns::TChoice& plugIns);
+        const TTransformFlags& flags, bool hasCaptions, const TPicturePlugIns::TChoice& plugIns, bool leavesRowsAlone);
 
     TGeometrySettings Geometry;
     TResizeMethod Resize;

@@ -65,6 +65,7 @@ TVideoTransform::TVideoTransform(
     , flags(flags)
     , plugIns(shared ? std::move(shared) : std::make_shared<const TPicturePlugIns>())
     , overlays(std::make_unique<TOverlays>([this] { RedrawFrame(); }))
+    , leavesRowsAlone(filters.DeInterlace != 0)
     , maker(std::make_unique<TFrameMaker>())
     , repaintTimer(std::make_unique<TStillTimer>([this] { return RepaintStill(); }))
 {
@@ -214,7 +215,8 @@ unsigned TVideoTransform::Revision() const
 
 TFramePlan TVideoTransform::MakePlan(std::shared_ptr<const MediaType> input) const
 {
-    return { std::move(input), TTransformSettings(options, filters, flags, hasCaptions, plugIns->Current()),
+    return { std::move(input),
+        TTransformSettings(options, filters, flags, hasCaptions, plugIns->Current(), leavesRowsAlone),
         OutputLayouts(outputs) };
 }
 
@@ -269,6 +271,8 @@ TVideoTransform::TPlan TVideoTransform::PlanFor(const std::shared_ptr<const Medi
     std::lock_guard hold(frameLock);
     if (plan && planRevision == revision && (plan->Input == input || *plan->Input == *input))
         return plan;
+    if (filters.DeInterlace == 0 || IsInterlaced(*input))
+        leavesRowsAlone = false;
     auto made = std::make_shared<TFramePlan>(MakePlan(input));
     if (const InputPin* renderer = Output().Peer())
         made->ChooseAmongOffers(*renderer);

@@ -139,6 +139,8 @@ private:
     const std::unique_ptr<TOverlays> overlays;
     std::atomic<bool> hasCaptions = false;
     std::atomic<bool> forcesYV12 = false;
+    // Deinterlacing was on before this film, and no picture of it has said yet that it needs that.
+    std::atomic<bool> leavesRowsAlone;
     std::atomic<bool> hasStreamEnded = false;
     int buffersAbove = 0; // fixed while it streams
 

@@ -283,3 +283,27 @@ TEST(VideoTransform, SurvivesRandomSettingsSeeksAndSizes)
         }
     }
 }
+
+TEST(VideoTransform, DeinterlacingLeavesLaterFilmsAloneThatDontNeedIt)
+{
+    const auto film = [](const char* name, const char* how) {
+        return Media(
+            name, QStringLiteral("-f lavfi -i testsrc2=s=320x240:r=25:d=0.4 -x264-params interlaced=%1").arg(how));
+    };
+    const struct {
+        QString Film;
+        bool WasOn, IsUntouched;
+    } cases[] = {
+        { film("woven.mkv", "1"), true, false }, { film("whole.mkv", "0"), true, true },
+        { film("whole.mkv", "0"), false, false }, // switched on for this one, whatever it says
+    };
+    for (const auto& one : cases) {
+        Rig rig;
+        rig.Filters.DeInterlace.Use(one.WasOn);
+        rig.Transform = std::make_shared<TVideoTransform>(TFilterContext { &rig.Settings });
+        rig.Open(one.Film);
+        rig.Filters.DeInterlace.Set(1);
+        rig.Transform->RedrawFrame();
+        EXPECT_TRUE(Rig::Until([&] { return !rig.Decoded() != one.IsUntouched; })) << &one - cases;
+    }
+}
