@@ -18,7 +18,9 @@
 #include <QFileSystemModel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QLocale>
 #include <QMenu>
+#include <QRegularExpression>
 #include <QShortcut>
 #include <QStringListModel>
 #include <QTimer>
@@ -33,6 +35,7 @@ constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
 constexpr TMessage openText { "OpenDlgOpen", "열기" };
 constexpr TMessage saveText { "OpenDlgSave", "저장" };
 constexpr TMessage cancel { "OpenDlgCancel", "취소" };
+constexpr TMessage markedFiles { "OpenDlgMarkedFiles", "파일 %s개" };
 
 QString ActionOf(const TFileQuestion& question)
 {
@@ -75,10 +78,7 @@ TFileDialog::TFileDialog(const char* dialogName, const TFileQuestion& question, 
     AddWays();
     AddLists();
     name = &Edit("fileNameEdit", question.Kind == TFileQuestion::Folder ? folderName : fileName, {});
-    connect(name, &QLineEdit::textChanged, list, [this](const QString& text) {
-        if (text != TextOf(list->Selected()))
-            list->clearSelection();
-    });
+    connect(name, &QLineEdit::textChanged, list, &QTreeWidget::clearSelection);
     AddSuggestions();
 
     types = &Choice("fileTypeCombo", fileType, {}, 0);
@@ -148,14 +148,7 @@ void TFileDialog::AddLists()
     list->Entered = [this] { FolderChanged(); };
     if (question.Kind == TFileQuestion::Files)
         list->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    connect(list, &QTreeWidget::itemSelectionChanged, this, [this] {
-        const QStringList names = list->Selected();
-        const bool areFolders = !names.isEmpty() && list->Known(names.first())->IsFolder;
-        if (names.isEmpty() || areFolders != (question.Kind == TFileQuestion::Folder))
-            return;
-        if (const QString text = TextOf(names); name->text() != text) // who types at once replaces the proposed one
-            name->setText(text);
-    });
+    connect(list, &QTreeWidget::itemSelectionChanged, this, &TFileDialog::ShowMarked);
     connect(list, &QTreeWidget::itemDoubleClicked, this, [this] {
         const QString chosen = list->Selected().value(0);
         const auto known = list->Known(chosen);
@@ -171,6 +164,22 @@ void TFileDialog::AddLists()
     row->addWidget(places);
     row->addWidget(list, 1);
     Rows().addLayout(row, 1);
+}
+
+// The marks count, not what the field says of them: it can't hold the names of very many.
+void TFileDialog::ShowMarked()
+{
+    constexpr qsizetype mostNames = 100;
+    const QStringList names = list->Selected();
+    const bool areFolders = !names.isEmpty() && list->Known(names.first())->IsFolder;
+    const bool areMany = !areFolders && names.size() > mostNames;
+    name->setPlaceholderText(areMany ? markedFiles.With(QLocale::system().toString(names.size())) : QString());
+    if (names.isEmpty() || areFolders != (question.Kind == TFileQuestion::Folder))
+        return;
+    const QSignalBlocker quiet(name); // or the marks would go
+    if (const QString text = areMany ? QString() : TextOf(names);
+        name->text() != text) // who types at once replaces the proposed one
+        name->setText(text);
 }
 
 // Names that begin with what is typed, in whichever folder that leads to.
@@ -228,6 +237,7 @@ void TFileDialog::FolderChanged()
     name->completer()->popup()->hide();
     if (question.Kind != TFileQuestion::NewFile) // it was one of the folder that is left
         name->clear();
+    ShowMarked();
     path->clear();
     for (QString each = Folder();; each = FolderOfFile(each.chopped(1))) {
         path->addItem(style()->standardIcon(QStyle::SP_DirIcon), each);
@@ -248,13 +258,14 @@ QString TFileDialog::Folder() const { return list->Folder(); }
 
 QStringList TFileDialog::Chosen() const
 {
+    static const QRegularExpression between("\"\\s*\"");
     const QString typed = name->text().trimmed();
     QStringList names = list->Selected();
-    if (names.isEmpty() && typed.startsWith(u'"')) {
-        for (const QString& part : typed.split(u'"', Qt::SkipEmptyParts)) {
-            if (!part.trimmed().isEmpty())
-                names += WholeName(part, Folder());
-        }
+    // Those of some albums stand in quotation marks themselves.
+    const bool isQuoted = typed.size() > 2 && typed.startsWith(u'"') && typed.endsWith(u'"');
+    if (names.isEmpty() && isQuoted && !list->Known(WholeName(typed, Folder()))) {
+        for (const QString& part : typed.sliced(1).chopped(1).split(between, Qt::SkipEmptyParts))
+            names += WholeName(part, Folder());
     } else if (names.isEmpty() && !typed.isEmpty()) {
         names += WholeName(typed, Folder());
     } else if (names.isEmpty() && question.Kind == TFileQuestion::Folder) {

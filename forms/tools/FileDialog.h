@@ -28,6 +28,7 @@ protected:
 private:
     void AddWays();
     void AddLists();
+    void ShowMarked();
     void AddSuggestions();
     QString Mask() const;
     void GoUp();

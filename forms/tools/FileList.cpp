@@ -130,7 +130,8 @@ bool TFileList::IsWanted(const FolderName& entry) const
 
 void TFileList::Fill(const std::vector<FolderName>& names)
 {
-    const QStringList selected = sought.isEmpty() ? Selected() : QStringList(sought);
+    const QStringList marked = Selected();
+    const QString current = currentItem() ? static_cast<TItem*>(currentItem())->Name : QString();
     const int scrolled = verticalScrollBar()->value();
     listed = names;
     items.clear();
@@ -149,8 +150,11 @@ void TFileList::Fill(const std::vector<FolderName>& names)
     addTopLevelItems(rows);
     sortItems(header()->sortIndicatorSection(), header()->sortIndicatorOrder());
     verticalScrollBar()->setValue(scrolled);
-    for (const QString& name : selected)
-        Select(name);
+    setCurrentItem(items.value(current), NameColumn, QItemSelectionModel::NoUpdate);
+    if (items.contains(sought))
+        Select(sought);
+    else if (!marked.isEmpty())
+        SelectAgain({ marked.begin(), marked.end() });
     round++;
     AskSizes(files, LookAt);
     AskSizes(links + folders, LookShortly); // one of these may hang
@@ -199,6 +203,24 @@ void TFileList::Select(const QString& name)
     item->setSelected(true);
     setCurrentItem(item, NameColumn, QItemSelectionModel::NoUpdate);
     scrollToItem(item);
+}
+
+// All at once, since there may be very many. Some aren't listed any more.
+void TFileList::SelectAgain(const QSet<QString>& names)
+{
+    QItemSelection rows;
+    const auto isMarked = [&](int row) {
+        return row < topLevelItemCount() && names.contains(static_cast<TItem*>(topLevelItem(row))->Name);
+    };
+    for (int row = 0, first = 0; row < topLevelItemCount(); row++) {
+        if (!isMarked(row))
+            first = row + 1;
+        else if (!isMarked(row + 1))
+            rows.select(model()->index(first, 0), model()->index(row, columnCount() - 1));
+    }
+    selectionModel()->select(rows, QItemSelectionModel::Select);
+    if (rows.isEmpty())
+        Q_EMIT itemSelectionChanged();
 }
 
 QStringList TFileList::Selected() const

@@ -30,6 +30,7 @@ private:
 
     bool IsWanted(const FolderName& entry) const;
     void Fill(const std::vector<FolderName>& names);
+    void SelectAgain(const QSet<QString>& names);
     using TLook = std::optional<FileEntry> (*)(const QString& name);
     void AskSizes(QStringList names, TLook lookAt);
 

@@ -99,6 +99,7 @@ TEST_F(FileQuestion, TakesWhatIsSelectedOrTyped)
         { TFileQuestion::Folder, "season 2", { Folder + "season 2" } },
         { TFileQuestion::Folder, "", { Folder.chopped(1) } },
         { TFileQuestion::NewFile, "new", { Folder + "new" } },
+        { TFileQuestion::NewFile, "\"Heroes\".srt", { Folder + "\"Heroes\".srt" } },
     };
     for (const auto& each : cases) {
         Chosen.clear();
@@ -129,4 +130,32 @@ TEST_F(FileQuestion, AFolderThatWasEnteredIsChosen)
     Q_EMIT ListOf(dialog).itemDoubleClicked(ListOf(dialog).topLevelItem(0), 0);
     dialog.accept();
     EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "season 2"); }));
+}
+
+TEST_F(FileQuestion, AllOfVeryManyMarkedFilesAreChosen)
+{
+    constexpr int count = 160; // the field has no room for their names
+    const QString many = Folder + "many/";
+    const auto make = [&](int number) {
+        return WriteFile(many + QString::number(number) + QString(210, u'a') + ".mp3", "x");
+    };
+    MakeFolders(many);
+    for (int number = 0; number < count; number++)
+        make(number);
+    TFileDialog& dialog = Asked({ .Kind = TFileQuestion::Files, .Start = many });
+    TFileList& list = ListOf(dialog);
+    QLineEdit& name = *dialog.findChild<QLineEdit*>("fileNameEdit");
+    list.selectAll();
+    EXPECT_TRUE(name.placeholderText().contains("160"));
+    list.topLevelItem(5)->setSelected(false);
+    make(count);
+    list.ReadAgain(); // keeps the marks
+    ASSERT_TRUE(Until([&] { return list.topLevelItemCount() > count; }));
+    EXPECT_EQ(dialog.Chosen().size(), count - 1);
+
+    name.setText("typed.mp3"); // in their place
+    EXPECT_EQ(dialog.Chosen(), QStringList(many + "typed.mp3"));
+    list.selectAll();
+    dialog.accept();
+    EXPECT_EQ(Chosen.size(), count + 1);
 }
