@@ -27,6 +27,8 @@ TEST(WindowSystem, TheToolkitIsAskedForAnXServerThatIsThere)
         { { "", "wayland-0", "", display }, "xcb" },
         { { "", "", "wayland", display }, "xcb" },
         { { "wayland;xcb", "wayland-0", "wayland", display }, "xcb" },
+        { { "wayland", "wayland-0", "wayland", display }, "xcb" },
+        { { "wayland-egl", "wayland-0", "wayland", "" }, "wayland;offscreen", true },
         { { "offscreen", "wayland-0", "wayland", "" }, "" },
         { { "", "wayland-0", "wayland", "" }, "wayland;offscreen", true },
         { { "", "wayland-0", "wayland", ":31999" }, "wayland;offscreen", true },
