@@ -33,6 +33,16 @@ const uint8_t* PlaneAt(const Frame& frame, const AVPixFmtDescriptor& about, int 
         + (x ? av_image_get_linesize(frame.format, x, plane) : 0);
 }
 
+// Rows in memory are mostly longer than the picture.
+bool HasColumn(const Frame& frame, int x)
+{
+    for (int plane = 0; plane < 4 && frame.plane[plane]; ++plane) {
+        if (av_image_get_linesize(frame.format, x + 1, plane) > std::abs(frame.pitch[plane]))
+            return false;
+    }
+    return true;
+}
+
 // The part of the source that is needed for the visible part of its place, with a margin for the filter.
 QRect NeededPart(QSize source, QRect place, QRect visible)
 {
@@ -249,10 +259,17 @@ bool FrameScaler::Draw(const Frame& frame, QRect place, Screen::Scaling scaling,
         return false;
 
     const bool whole = visible == place;
-    const QRect part = whole ? QRect({}, frame.size) : NeededPart(frame.size, place, visible);
+    QRect part = whole ? QRect({}, frame.size) : NeededPart(frame.size, place, visible);
     const QRect partPlace = whole ? place : PlaceOfPart(frame.size, place, part);
-    // An odd width costs five times as much, so one more pixel is drawn: there must be room for it.
-    const QSize drawn(partPlace.width() + (partPlace.width() & 1), partPlace.height());
+    // An odd width costs five times as much, so one more pixel is drawn: there must be room for it. One more is read
+    // too where the width stays as it is, or all would be stretched and blurred by that pixel.
+    QSize drawn(partPlace.width() + (partPlace.width() & 1), partPlace.height());
+    if (partPlace.width() == part.width() && drawn.width() > part.width()) {
+        if (HasColumn(frame, part.right() + 1))
+            part.setWidth(drawn.width());
+        else
+            drawn.setWidth(part.width());
+    }
     const bool direct = whole && (place.x() + drawn.width()) * 4 <= to.bytesPerLine();
     if (!Prepare(frame, part.size(), drawn, scaling))
         return false;

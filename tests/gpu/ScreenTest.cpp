@@ -226,6 +226,29 @@ TEST_P(ScreenTest, LaysPicturesOverThePicture)
     EXPECT_EQ(Middle(), red);
 }
 
+TEST_P(ScreenTest, AnOddWidthStaysSharpInItsOwnSize)
+{
+    const QSize size(159, 120);
+    screen.SetPlace(QRect({}, size));
+    for (const int rowLength : { 159, 160 }) {
+        auto pixels = std::make_shared<std::vector<QRgb>>(size_t(rowLength * size.height()), green);
+        for (size_t i = 0; i < pixels->size(); ++i) {
+            if (i % size_t(rowLength) % 2)
+                (*pixels)[i] = black;
+        }
+        Frame frame;
+        frame.format = AV_PIX_FMT_BGR0;
+        frame.size = size;
+        frame.plane[0] = reinterpret_cast<const uint8_t*>(pixels->data());
+        frame.pitch[0] = rowLength * 4;
+        frame.owner = pixels;
+        screen.Show(std::move(frame), Screen::atOnce);
+        const QImage seen = screen.Grab();
+        for (const int x : { 0, 80, 158 })
+            EXPECT_TRUE(Near(seen.pixel(x, 60), green) && (x == 158 || Near(seen.pixel(x + 1, 60), black))) << x;
+    }
+}
+
 TEST_P(ScreenTest, RowsMayRunUpwards)
 {
     for (const AVPixelFormat format : { AV_PIX_FMT_BGR0, AV_PIX_FMT_BGR24 }) {
