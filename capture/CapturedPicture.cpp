@@ -57,7 +57,7 @@ QSize TCapturedPicture::ShownSize() const
 
 Frame TCapturedPicture::View() const
 {
-    Frame view = ViewOf(Image, SpaceOf(ColoursOf(Sample)));
+    Frame view = Sample.Decoded ? *Sample.Decoded : ViewOf(Image, SpaceOf(ColoursOf(Sample)));
     view.transfer = TransferOf(ColoursOf(Sample));
     return view;
 }
@@ -68,12 +68,17 @@ void TCapturedPicture::TurnOver()
     turned.VisibleWidth = Image.VisibleWidth;
     PlacePlanes(ViewOf(Image), { .Flipped = true }, turned, {});
     Image = std::move(turned);
+    Sample.Decoded = nullptr;
 }
 
 void TCapturedPicture::DrawCaptions(ICaptionSource& captions, TOverlayBlender& blender)
 {
-    if (!std::exchange(Sample.HasCaptions, true))
-        blender.Blend(captions.CaptionsAt(Sample.Position, Sample.Area), Image, ColoursOf(Sample));
+    if (!std::exchange(Sample.HasCaptions, true)) {
+        const TCaptionPicture drawn = captions.CaptionsAt(Sample.Position, Sample.Area);
+        blender.Blend(drawn, Image, ColoursOf(Sample));
+        if (!drawn.empty())
+            Sample.Decoded = nullptr;
+    }
     blender.EndFrame();
 }
 

@@ -147,6 +147,29 @@ TEST(Snapshots, HdrIsSavedInTheColoursOfOrdinaryScreens)
     EXPECT_NEAR(qBlue(saved), 30, 9);
 }
 
+// Colours that change from one column to the next, as in text.
+TEST(Snapshots, FineColoursOfRecordedScreensAreKept)
+{
+    for (const QString pixels : { "bgr0", "yuv444p", "yuvj444p" }) {
+        CaptureBench bench;
+        TSnapshots snapshots(bench.Player);
+        const QString film = Media("fine-" + pixels + ".mkv",
+            "-f lavfi -i color=s=320x240:r=5:d=20 -vf \"format=gbrp,geq=r='200*mod(X,2)':g=60:b='200*mod(X+1,2)'\" "
+            "-pix_fmt "
+                + pixels + (pixels == "bgr0" ? " -c:v ffv1" : " -preset ultrafast -qp 1"));
+        bench.PauseAt(film, 0);
+        snapshots.SaveAs(false, Under(bench.Out + "a.png"));
+        ASSERT_TRUE(bench.Says("a.png"));
+        const QImage saved(bench.Out + "a.png");
+        for (const int x : { 100, 101 }) {
+            const QRgb colour = saved.pixel(x, 100);
+            EXPECT_NEAR(qRed(colour), x % 2 ? 200 : 0, 8) << qPrintable(pixels);
+            EXPECT_NEAR(qGreen(colour), 60, 8) << qPrintable(pixels);
+            EXPECT_NEAR(qBlue(colour), x % 2 ? 0 : 200, 8) << qPrintable(pixels);
+        }
+    }
+}
+
 TEST(Snapshots, PixelsThatArentSquareBecomeSo)
 {
     for (const auto& [stored, pixel, saved] : { std::tuple("720x576", "64/45", QSize(1024, 576)),

@@ -193,6 +193,8 @@ bool TFrameMaker::Show(const SampleRef& input, const std::shared_ptr<const TFram
         return false;
     TWatchedSample sample = Describe(*input, *plan, true);
     sample.HasCaptions = !scene.Captions.empty();
+    if (scene.Info.empty() && scene.Captions.empty() && !TFramePath::HasWork(plan->Geometry, plan->Settings))
+        sample.Decoded = std::make_shared<Frame>(SourceOf(input, *plan));
     blender.Blend(scene.Info, *working, plan->Shape.Colours);
     blender.Blend(scene.Captions, *working, plan->Shape.Colours);
     watch(*working, sample);

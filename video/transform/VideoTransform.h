@@ -18,6 +18,7 @@ class TFrameMaker;
 class TOverlays;
 class TPicturePlugIns;
 class TStillTimer;
+struct Frame;
 struct TFramePlan;
 struct TOutputOptions;
 struct TOverlayScene;
@@ -63,6 +64,8 @@ struct TWatchedSample : SampleProperties {
     TCaptionArea Area;        // of this picture
     bool HasCaptions = false; // they are drawn into it
     bool IsStill = false;     // it has come by before
+    std::shared_ptr<const Frame> Decoded =
+        nullptr; // of a grabbed one that nothing has changed, and may have finer colours
 };
 
 class TVideoTransform : public TransformFilter, public IVideoFrameStep {
