@@ -197,6 +197,14 @@ void WideAsk(QObject* receiver, const QString& question, std::function<void()> t
         });
 }
 
+QString FirstOf(QStringList lines)
+{
+    constexpr int mostLines = 8;
+    if (const qsizetype count = lines.size(); count > mostLines)
+        lines = lines.first(mostLines - 1) << "… (" + QString::number(count) + ')';
+    return lines.join('\n');
+}
+
 void WideAskBeside(QWidget* window, const QString& text, int buttons, TMessageButton standard,
     std::function<void(TMessageButton)> then)
 {

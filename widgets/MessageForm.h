@@ -1,7 +1,7 @@
 // Message boxes in the person's language. They are shown and not waited for: what follows an answer stands in `then`.
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 
@@ -31,6 +31,8 @@ void WideShowMessage(const QString& text);
 
 // A question of yes or no: `then` follows a yes, unless `receiver` is gone by then.
 void WideAsk(QObject* receiver, const QString& question, std::function<void()> then);
+
+QString FirstOf(QStringList lines); // and their number, where a box with all of them could outgrow the screen
 
 // For a question that comes by itself: the player beneath it takes the mouse, and keeps the keys. Enter means
 // `standard`.

@@ -9,6 +9,7 @@
 #include "playlist/PlayList.h"
 #include "playlist/PlayListOptions.h"
 #include "widgets/Dialog.h"
+#include "widgets/MessageForm.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -26,14 +27,6 @@ QStringList NamesOnly(QStringList files)
     for (QString& name : files)
         name = NameInFolder(name);
     return files;
-}
-
-QString FirstOf(QStringList lines)
-{
-    constexpr int mostLines = 8;
-    if (const qsizetype count = lines.size(); count > mostLines)
-        lines = lines.first(mostLines - 1) << "… (" + QString::number(count) + ')';
-    return lines.join('\n');
 }
 
 class TDeleteConfirmForm : public TDialog {

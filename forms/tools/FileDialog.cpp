@@ -35,6 +35,7 @@ constexpr TMessage fileType { "OpenDlgFileType", "파일 형식:" };
 constexpr TMessage openText { "OpenDlgOpen", "열기" };
 constexpr TMessage saveText { "OpenDlgSave", "저장" };
 constexpr TMessage cancel { "OpenDlgCancel", "취소" };
+constexpr TMessage deleteQuestion { "OpenDlgDeleteQuestion", "%s\n휴지통으로 보낼까요?" };
 constexpr TMessage markedFiles { "OpenDlgMarkedFiles", "파일 %s개" };
 
 QString ActionOf(const TFileQuestion& question)
@@ -380,7 +381,10 @@ void TFileDialog::Remove()
     const QStringList chosen = list->Selected();
     if (chosen.isEmpty())
         return;
-    WideAsk(this, QFileDialog::tr("Are you sure you want to delete '%1'?").arg(TextOf(chosen)),
+    QStringList names;
+    for (const QString& name : chosen)
+        names += NameInFolder(name);
+    WideAsk(this, deleteQuestion.With(ReadableNames(FirstOf(names))),
         [this, chosen] { Change([chosen] { return std::ranges::all_of(chosen, SendToRecycleBin); }, {}); });
 }
 

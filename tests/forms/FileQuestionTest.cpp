@@ -8,6 +8,8 @@
 #include <QDir>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
+#include <QShortcut>
 
 #include <future>
 
@@ -132,7 +134,7 @@ TEST_F(FileQuestion, AFolderThatWasEnteredIsChosen)
     EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "season 2"); }));
 }
 
-TEST_F(FileQuestion, AllOfVeryManyMarkedFilesAreChosen)
+TEST_F(FileQuestion, VeryManyMarkedFilesAreAskedAboutAndChosen)
 {
     constexpr int count = 160; // the field has no room for their names
     const QString many = Folder + "many/";
@@ -156,6 +158,14 @@ TEST_F(FileQuestion, AllOfVeryManyMarkedFilesAreChosen)
     name.setText("typed.mp3"); // in their place
     EXPECT_EQ(dialog.Chosen(), QStringList(many + "typed.mp3"));
     list.selectAll();
+    for (QShortcut* each : list.findChildren<QShortcut*>()) {
+        if (each->key() == QKeySequence(Qt::Key_Delete))
+            Q_EMIT each->activated();
+    }
+    QWidget* question = QApplication::activeModalWidget();
+    ASSERT_NE(question, &dialog);
+    EXPECT_LT(question->height(), question->screen()->geometry().height()); // or its buttons are out of reach
+    question->close();
     dialog.accept();
     EXPECT_EQ(Chosen.size(), count + 1);
 }
