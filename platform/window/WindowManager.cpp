@@ -34,6 +34,21 @@ void Ask(QWidget& window, const char* request, long first, const char* second = 
     XFlush(display);
 }
 
+// Names are read when the window appears.
+void Describe(QWidget& window, const char* property, std::initializer_list<const char*> names)
+{
+    const WId id = window.winId();
+    Display* display = ServerConnection();
+    if (!display)
+        return;
+    std::vector<Atom> atoms;
+    for (const char* name : names)
+        atoms.push_back(XInternAtom(display, name, False));
+    XChangeProperty(display, id, XInternAtom(display, property, False), XA_ATOM, 32, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(atoms.data()), int(atoms.size()));
+    XFlush(display);
+}
+
 bool IsNeighbour(Display* display, Window window, const std::vector<unsigned long>& workspace)
 {
     constexpr uint32_t everyWorkspace = 0xFFFFFFFF;
@@ -100,14 +115,14 @@ bool HasKeyboard(const QWidget& window)
 void MakePartOfDesktop(QWidget& window)
 {
     window.setAttribute(Qt::WA_X11NetWmWindowTypeDesktop);
-    const WId id = window.winId();
-    Display* display = ServerConnection();
-    if (!display)
-        return;
-    const Atom type = XInternAtom(display, "_NET_WM_WINDOW_TYPE_DESKTOP", False);
-    XChangeProperty(display, id, XInternAtom(display, "_NET_WM_WINDOW_TYPE", False), XA_ATOM, 32, PropModeReplace,
-        reinterpret_cast<const unsigned char*>(&type), 1);
-    XFlush(display);
+    Describe(window, "_NET_WM_WINDOW_TYPE", { "_NET_WM_WINDOW_TYPE_DESKTOP" });
+}
+
+// Some window managers hide a tool, as the toolkit calls it, while another program has the keyboard.
+void StayBesideOwner(QWidget& window)
+{
+    Describe(window, "_NET_WM_WINDOW_TYPE", { "_NET_WM_WINDOW_TYPE_DIALOG" });
+    Describe(window, "_NET_WM_STATE", { "_NET_WM_STATE_SKIP_TASKBAR", "_KDE_NET_WM_STATE_SKIP_SWITCHER" });
 }
 
 void RaiseInLayer(QWidget& window) { Ask(window, "_NET_RESTACK_WINDOW", asPager); }

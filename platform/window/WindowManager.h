@@ -17,6 +17,9 @@ bool HasKeyboard(const QWidget& window); // by the server's word, which the tool
 void MakePartOfDesktop(QWidget& window);
 void RaiseInLayer(QWidget& window); // above the others of its kind; the keyboard stays where it is
 
+// Whenever it is about to be shown: it stays on the screen while other programs are in front, and no task bar lists it.
+void StayBesideOwner(QWidget& window);
+
 // The windows of other programs that are seen on this workspace and don't fill it, with their frames.
 QList<QRect> WindowsOfOthers();
 

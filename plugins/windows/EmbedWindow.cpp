@@ -7,6 +7,7 @@
 #include "platform/window/BlackGround.h"
 #include "platform/window/Monitors.h"
 #include "platform/window/SizeMove.h"
+#include "platform/window/WindowManager.h"
 #include "widgets/StickyWindow.h"
 
 #include <vantorel/plugins.h>
@@ -128,6 +129,10 @@ bool TEmbedWindow::event(QEvent* event)
     case QEvent::Move:
         if (isVisible())
             resting.start();
+        break;
+    case QEvent::Show:
+        if (!event->spontaneous())
+            StayBesideOwner(*this);
         break;
     case QEvent::Hide: // the window manager may have put it into a corner on its way out
         resting.stop();

@@ -440,6 +440,8 @@ bool TSideWindow::event(QEvent* event)
         }
         break;
     case QEvent::Show:
+        if (isWindow() && !event->spontaneous())
+            StayBesideOwner(*this);
         isToSettle = true; // some window managers have places of their own for whatever appears
         resting.start();
         break;
