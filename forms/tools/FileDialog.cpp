@@ -5,6 +5,7 @@
 #include "platform/text/FileName.h"
 #include "platform/text/Trash.h"
 #include "platform/threads/Background.h"
+#include "platform/threads/Post.h"
 #include "widgets/DialogPlaces.h"
 #include "widgets/Look.h"
 #include "widgets/MessageForm.h"
@@ -191,12 +192,12 @@ void TFileDialog::AddSuggestions()
     completer->setCaseSensitivity(Qt::CaseInsensitive);
     name->setCompleter(completer);
     connect(name, &QLineEdit::returnPressed, this, [this, completer] {
-        if (completer->popup()->isVisible()) // else the default button hears of it
-            accept();
+        if (completer->popup()->isVisible())  // else the default button hears of it
+            Post(this, [this] { accept(); }); // with the suggestion that is written next
     });
     connect(name, &QLineEdit::textEdited, this, [=, this, last = QString("?")](const QString& typed) mutable {
         const QString inside = typed.first(typed.lastIndexOf(u'/') + 1), read = WholeName(inside, Folder());
-        if (std::exchange(last, read) == read)
+        if (const QString now = inside + u'\n' + read; std::exchange(last, now) == now)
             return;
         const auto find = [=, mask = Mask()] {
             QStringList found;

@@ -3,9 +3,12 @@
 #include "platform/text/FileName.h"
 #include "tests/FreshMachine.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QComboBox>
+#include <QCompleter>
 #include <QDir>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
@@ -123,6 +126,23 @@ TEST_F(FileQuestion, AFolderIsEnteredAndATakenNameAskedAbout)
     EXPECT_TRUE(Chosen.isEmpty());
     question->findChild<QPushButton*>()->click();
     EXPECT_TRUE(Until([&] { return Chosen == QStringList(Folder + "film.avi"); }));
+}
+
+TEST_F(FileQuestion, ASuggestedFolderIsEnteredAndLeavesNoName)
+{
+    TFileDialog& dialog = Asked({ .Kind = TFileQuestion::NewFile });
+    QLineEdit& name = *dialog.findChild<QLineEdit*>("fileNameEdit");
+    const auto press = [](QObject& where, int key, const QString& text = {}) {
+        QKeyEvent event(QEvent::KeyPress, key, {}, text);
+        QApplication::sendEvent(&where, &event);
+    };
+    press(name, Qt::Key_S, "s");
+    QWidget& suggestions = *name.completer()->popup();
+    ASSERT_TRUE(Until([&] { return suggestions.isVisible(); }));
+    press(suggestions, Qt::Key_Down);
+    press(suggestions, Qt::Key_Return);
+    EXPECT_TRUE(Until([&] { return dialog.Folder() == Folder + "season 2/"; }));
+    EXPECT_EQ(name.text(), "");
 }
 
 TEST_F(FileQuestion, AFolderThatWasEnteredIsChosen)
