@@ -19,6 +19,7 @@ void Open(const QString& address, const std::function<void()>& otherwise)
     opener->setStandardInputFile(QProcess::nullDevice());
     opener->setStandardOutputFile(QProcess::nullDevice());
     opener->setStandardErrorFile(QProcess::nullDevice());
+    opener->setProcessEnvironment(DesktopEnvironment);
     opener->setChildProcessModifier([] { setsid(); });
 
     const QDeadlineTimer deadline(findsAProgramWithin);

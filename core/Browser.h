@@ -1,6 +1,7 @@
 // What the desktop opens for the player, with the program that it has for it. For the interface thread.
 #pragma once
 
+#include <QProcessEnvironment>
 #include <QString>
 
 #include <functional>
@@ -16,3 +17,6 @@ void OpenOnDesktop(const QString& path, std::function<void()> otherwise = {});
 
 // Tells the person; the desktop may find out only after some seconds.
 inline std::function<void(const QString& name)> NothingOpens;
+
+// What the desktop's programs are started with: not all that the player was told is good for them.
+inline QProcessEnvironment DesktopEnvironment { QProcessEnvironment::InheritFromParent };

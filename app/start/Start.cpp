@@ -8,6 +8,7 @@
 #include "app/start/StartOptions.h"
 #include "app/start/SuddenEnd.h"
 #include "app/start/WindowSystem.h"
+#include "core/Browser.h"
 #include "core/texts/MessageTable.h"
 #include "engine/MediaLibraries.h"
 #include "forms/information/ModuleReport.h"
@@ -103,8 +104,8 @@ int RunWindow(const TProfile& profile, TSettingsStore& settings, TTranslator& tr
 int RunApplication(QList<QByteArray> forToolkit, const TProfile& profile, TSettingsStore& settings, TInstance& instance,
     const TCommandLine& line)
 {
-    // A skin counts in the screen's own pixels, and so does a film. Texts follow the screen's fineness by themselves.
-    qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
+    DesktopEnvironment = QProcessEnvironment::systemEnvironment();
+    ScaleOnlyLetters();
     ChoosePriority(settings.Options().Get<TStartOptions>().PlayPriorityClass);
     // These are read while the toolkit connects to the screen.
     const std::jthread fonts(FcInit);

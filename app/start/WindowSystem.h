@@ -8,6 +8,10 @@
 
 struct xcb_connection_t;
 
+// A skin counts in the screen's own pixels, and so does a film: the toolkit scales neither. How large the desktop wants
+// programs to be, letters say, and a skin follows them. Before other threads read the environment.
+void ScaleOnlyLetters();
+
 class TWindowSystem {
 public:
     TWindowSystem(); // before the toolkit starts

@@ -4,6 +4,8 @@
 
 #include "tests/XServer.h"
 
+#include <X11/Xatom.h>
+
 TEST(WindowSystem, TheToolkitIsAskedForAnXServerThatIsThere)
 {
     const XServer server;
@@ -40,5 +42,36 @@ TEST(WindowSystem, TheToolkitIsAskedForAnXServerThatIsThere)
         const TWindowSystem system;
         EXPECT_EQ(system.Platform.toStdString(), each.Platform);
         EXPECT_EQ(system.LacksXServer, each.Lacks);
+    }
+}
+
+TEST(WindowSystem, WhatTheToolkitWouldScaleIsScaledByLetters)
+{
+    const XServer server;
+    const std::unique_ptr<Display, int (*)(Display*)> desktop(XOpenDisplay(nullptr), XCloseDisplay);
+    const auto say = [&](const QByteArray& lines) {
+        XChangeProperty(desktop.get(), XDefaultRootWindow(desktop.get()), XA_RESOURCE_MANAGER, XA_STRING, 8,
+            PropModeReplace, reinterpret_cast<const unsigned char*>(lines.data()), int(lines.size()));
+        XSync(desktop.get(), False);
+    };
+    const struct {
+        const char *Screens, *All, *Desktop, *Dpi;
+    } cases[] = {
+        { "", "", "Xft.dpi:\t192\n", "" },
+        { "eDP-1=1;HDMI-1=1;", "", "Xft.dpi:\t192\n", "" },
+        { "eDP-1=1.5;HDMI-1=2;", "", "Xft.antialias:\t1\nXft.dpi:\t120\n", "192" },
+        { "1.25", "", "Xft.dpi:\t144\n", "144" },
+        { "", "1.5", "", "144" },
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.Screens + std::string(each.All));
+        say(each.Desktop);
+        qputenv("QT_SCREEN_SCALE_FACTORS", each.Screens);
+        qputenv("QT_SCALE_FACTOR", each.All);
+        qunsetenv("QT_FONT_DPI");
+        ScaleOnlyLetters();
+        EXPECT_EQ(qgetenv("QT_FONT_DPI").toStdString(), each.Dpi);
+        EXPECT_FALSE(
+            qEnvironmentVariableIsSet("QT_SCREEN_SCALE_FACTORS") || qEnvironmentVariableIsSet("QT_SCALE_FACTOR"));
     }
 }
