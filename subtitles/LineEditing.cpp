@@ -12,6 +12,81 @@ std::vector<TCaptionLine>& LinesToChange(TSubtitleTrack& document, int classInde
     return document.Classes[size_t(classIndex)].Lines;
 }
 
+// ---- neighbours -----------------------------------------------------------------------------------
+
+constexpr int mostTogether = 100; // lines that stand at once begin so near to each other
+
+bool IsBlank(const TCaptionLine& line) { return QStringView(line.Text).trimmed().isEmpty(); }
+bool HasEnd(const TCaptionLine& line) { return line.Duration >= 1; } // of its own; else the next one ends it
+int64_t EndOf(const TCaptionLine& line) { return int64_t(line.Start) + line.Duration; }
+int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
+void EndAt(TCaptionLine& line, int64_t end) { line.Duration = int(std::max<int64_t>(1, end - line.Start)); }
+
+// One above the other: two speakers, or a sign and what is said meanwhile.
+bool StandTogether(const TCaptionLine& a, const TCaptionLine& b)
+{
+    return &a != &b && !IsBlank(a) && !IsBlank(b) && PlaceOf(a) == PlaceOf(b) && a.Start + 1 < EndOf(b)
+        && b.Start + 1 < EndOf(a);
+}
+
+// The line that lasts until this one begins, but for a gap below so many ms; -1: none does.
+int LineUntil(const std::vector<TCaptionLine>& lines, int index, int gapBelow)
+{
+    const TCaptionLine& next = lines[size_t(index)];
+    for (int i = index - 1; i >= std::max(0, index - mostTogether); i--) {
+        const TCaptionLine& line = lines[size_t(i)];
+        const int64_t gap = next.Start - EndOf(line);
+        if (!IsBlank(line) && (IsBlank(next) || PlaceOf(line) == PlaceOf(next))
+            && (HasEnd(line) ? gap >= -1 && gap < gapBelow : i == index - 1))
+            return i;
+    }
+    return -1;
+}
+
+// The line in whose time another would begin, unless others stand beside it already.
+int LineAround(const std::vector<TCaptionLine>& lines, const TCaptionLine& added)
+{
+    const int last = TSubtitleTrack::FindLine(int64_t(added.Start) - 1, lines);
+    for (int i = last; i >= std::max(0, last - mostTogether); i--) {
+        const TCaptionLine& line = lines[size_t(i)];
+        const auto isBeside = [&](const TCaptionLine& other) {
+            return other.Start > line.Start && StandTogether(line, other);
+        };
+        if (!IsBlank(line) && PlaceOf(line) == PlaceOf(added) && added.Start + 1 < EndOf(line)
+            && std::ranges::none_of(lines, isBeside))
+            return i;
+    }
+    return -1;
+}
+
+// Its time goes to the line before, where they touched; else what ended it goes too.
+TCaptionLine TakeOut(std::vector<TCaptionLine>& lines, int index, int gapBelow)
+{
+    const int before = LineUntil(lines, index, gapBelow);
+    const TCaptionLine line = std::move(lines[size_t(index)]);
+    const auto next = lines.erase(lines.begin() + index);
+    const bool isEnded = next != lines.end() && IsBlank(*next) && !IsBlank(line)
+        && (!HasEnd(line) || std::abs(next->Start - EndOf(line)) <= 1);
+    if (before >= 0 && HasEnd(lines[size_t(before)]) && (HasEnd(line) || isEnded))
+        EndAt(lines[size_t(before)], HasEnd(line) ? EndOf(line) : next->Start);
+    else if (before < 0 && isEnded)
+        lines.erase(next);
+    return line;
+}
+
+// It ends where the next one begins, or else a blank one ends it, for formats that have no other way to say it.
+void EndInTime(std::vector<TCaptionLine>& lines, int index)
+{
+    TCaptionLine& line = lines[size_t(index)];
+    auto next = lines.begin() + index + 1;
+    while (next != lines.end() && IsBlank(*next) && next->Start < EndOf(line))
+        next = lines.erase(next);
+    if (next == lines.end() || next->Start >= EndOf(line) + FollowsAtOnce)
+        lines.insert(next, { .Start = int(EndOf(line)) });
+    else if (next->Start < EndOf(line) && PlaceOf(*next) == PlaceOf(line))
+        EndAt(line, next->Start - 1);
+}
+
 // The answer is the new index of each line.
 std::vector<int> SortByStart(std::vector<TCaptionLine>& lines)
 {
@@ -89,9 +164,17 @@ void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& ma
     }
 }
 
-TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line)
+TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended)
 {
     auto& lines = LinesToChange(document, classIndex);
+    if (ended < 0)
+        ended = LineAround(lines, line);
+    if (ended >= 0 && line.Start < EndOf(lines[size_t(ended)])) {
+        TCaptionLine& before = lines[size_t(ended)];
+        if (!HasEnd(line))
+            EndAt(line, EndOf(before));
+        EndAt(before, line.Start - 1);
+    }
     const int index = TSubtitleTrack::FindLine(line.Start, lines) + 1;
     lines.insert(lines.begin() + index, std::move(line));
     return { classIndex, index };
@@ -99,12 +182,41 @@ TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine lin
 
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place)
 {
+    return LineAt(document, place) ? TakeOut(LinesToChange(document, place.Class), place.Line, FollowsAtOnce)
+                                   : TCaptionLine();
+}
+
+TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start)
+{
     if (!LineAt(document, place))
-        return {};
+        return place;
     auto& lines = LinesToChange(document, place.Class);
-    TCaptionLine removed = std::move(lines[size_t(place.Line)]);
-    lines.erase(lines.begin() + place.Line);
-    return removed;
+    TCaptionLine& line = lines[size_t(place.Line)];
+    const bool isLast = place.Line + 1 == std::ssize(lines);
+    const int64_t end = HasEnd(line) ? EndOf(line) : isLast ? INT32_MAX : lines[size_t(place.Line) + 1].Start;
+    const int before = LineUntil(lines, place.Line, 2);
+    const bool movesBorder = before >= 0 && HasEnd(lines[size_t(before)]) == HasEnd(line)
+        && start > lines[size_t(before)].Start && start < end;
+    const auto isBeside = [&](const TCaptionLine& other) { return StandTogether(line, other); };
+    if (!movesBorder && line.Start < LyricsSyncBase && std::ranges::none_of(lines, isBeside)) {
+        const int followed = LineUntil(lines, place.Line, FollowsAtOnce);
+        TCaptionLine moved = TakeOut(lines, place.Line, 2);
+        if (followed >= 0 && HasEnd(lines[size_t(followed)]))
+            EndInTime(lines, followed);
+        if (!HasEnd(moved) && !isLast)
+            EndAt(moved, end);
+        moved.Start = start;
+        place = InsertLine(document, place.Class, std::move(moved));
+        if (HasEnd(lines[size_t(place.Line)]))
+            EndInTime(lines, place.Line);
+        return place;
+    }
+    if (movesBorder && HasEnd(line)) {
+        EndAt(lines[size_t(before)], start - 1);
+        line.Duration = int(end - start);
+    }
+    line.Start = start;
+    return { place.Class, SortByStart(lines)[size_t(place.Line)] };
 }
 
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms)

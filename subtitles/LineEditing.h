@@ -21,8 +21,12 @@ TLinePlaces CombinedLines(const TSubtitleTrack& document);                    //
 QString MarkupOfLine(const TCaptionLine& line);
 void SetLineMarkup(TSubtitleTrack& document, TLinePlace place, const QString& markup, bool breakAtLineEnd);
 
-TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line); // behind others of its start
+// A line ends where another one is put into its time, and that one gets the rest of it, unless it has an end of its
+// own. One that is removed gives its time to the one before, where they touched. Where two touch, a moved start is also
+// the other's end; else a moved line keeps its length. Lines that stand together go on doing so.
+TLinePlace InsertLine(TSubtitleTrack& document, int classIndex, TCaptionLine line, int ended = -1); // -1: is found
 TCaptionLine RemoveLine(TSubtitleTrack& document, TLinePlace place);
+TLinePlace MoveLine(TSubtitleTrack& document, TLinePlace place, int start);
 TLinePlaces ShiftLines(TSubtitleTrack& document, const TLinePlaces& places, int64_t ms); // untimed ones stay
 
 // Classes between shift by one. Slots and the chosen class keep their numbers, so the order decides what shows.

@@ -342,7 +342,7 @@ void TSamiReader::AddLine()
     auto& [name, lines, classOffset, order] = document.Classes[classIndex];
     if (endedByBlank.remove(name) && !lines.empty()) {
         const int64_t gap = int64_t(added.Start) - lines.back().Start;
-        if (gap >= 0 && gap < 500)
+        if (gap >= 0 && gap < FollowsAtOnce)
             lines.pop_back();
     }
     if (added.Text.isEmpty())

@@ -55,8 +55,8 @@ TCaptionEditor::TCaptionEditor(TPlayer& player, QWidget* parent)
         hold.unlock();
         AddLine(FilePositionMs(this->player) - this->player.Subtitles->Set().SyncOffset - offset);
     });
-    AddBarButton(
-        *bar, "I", TMessage("CapExpSubInsert", "다음에 자막 삽입"), [this] { AddLine(int64_t(start->value()) + 1); });
+    AddBarButton(*bar, "I", TMessage("CapExpSubInsert", "다음에 자막 삽입"),
+        [this] { AddLine(int64_t(start->value()) + 1, true); });
     AddBarButton(*bar, "D", TMessage("CapExpSubDelete", "자막 삭제"), [this] { DeleteLine(); });
     bar->addSpacing(GroupGap);
     AddBarButton(*bar, "P", TMessage("CapExpPauseResume", "일시 정지/다시 재생"),
@@ -171,9 +171,15 @@ void TCaptionEditor::TakeStart()
     Edit([this] {
         if (place.Line < 0)
             return;
-        TCaptionLine line = RemoveLine(*track, place);
-        line.Start = start->value();
-        place = InsertLine(*track, place.Class, std::move(line));
+        std::vector<TCaptionLine>& lines = track->Classes[size_t(place.Class)].Lines;
+        if (place == lastMove.To && lines == lastMove.After) { // on its way it harms no other
+            lines = lastMove.Before;
+            place = lastMove.From;
+        }
+        lastMove = { place, {}, lines, {} };
+        place = MoveLine(*track, place, start->value());
+        lastMove.To = place;
+        lastMove.After = lines;
     });
 }
 
@@ -197,11 +203,11 @@ void TCaptionEditor::AddClass(const QString& name)
     Edit([this] { place = { track->GetClassCount() - 1, -1 }; });
 }
 
-void TCaptionEditor::AddLine(int64_t at)
+void TCaptionEditor::AddLine(int64_t at, bool isNext)
 {
     Edit([&] {
-        place = InsertLine(
-            *track, place.Class, { .Start = int(std::clamp<int64_t>(at, start->minimum(), start->maximum())) });
+        const int from = int(std::clamp<int64_t>(at, start->minimum(), start->maximum()));
+        place = InsertLine(*track, place.Class, { .Start = from }, isNext ? place.Line : -1);
         ShowLine();
     });
     player.Playback->PausePlayback();

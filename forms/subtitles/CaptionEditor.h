@@ -33,7 +33,7 @@ private:
     void TakeStart();
     void TakeClass();
     void AddClass(const QString& name);
-    void AddLine(int64_t start);
+    void AddLine(int64_t start, bool isNext = false); // to the edited one
     void DeleteLine();
 
     TPlayer& player;
@@ -45,4 +45,9 @@ private:
     std::shared_ptr<TSubtitleTrack> track;
     TLinePlace place;
     std::optional<TCaptionLine> shown; // by which the line is found again: a stream may put others before it
+
+    struct {
+        TLinePlace From, To;
+        std::vector<TCaptionLine> Before, After; // of the class
+    } lastMove; // a start that is changed again counts from where the line stood at first
 };

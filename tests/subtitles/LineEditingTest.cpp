@@ -1,6 +1,6 @@
 #include "subtitles/LineEditing.h"
 
-#include <gtest/gtest.h>
+#include "tests/subtitles/Document.h"
 
 TEST(LineEditing, MarkupComesBackAsTheSameLineAndLeavesItsTwinAlone)
 {
@@ -29,4 +29,54 @@ TEST(LineEditing, ShiftedLinesAreFoundAtTheirNewTimes)
     EXPECT_TRUE(moved == (TLinePlaces { { 0, 0 }, { 0, 2 } }));
     EXPECT_EQ(document.GetCaptionsAt(3200 * 10'000).Text, "c");
     EXPECT_EQ(document.GetCaptionsAt(3600 * 10'000).Text, "b");
+}
+
+TEST(LineEditing, SplitAndMergedLinesShareTheirTimeInEveryFormat)
+{
+    for (const char* file : { "1\n00:00:01,000 --> 00:00:05,000\na\n\n2\n00:00:08,000 --> 00:00:09,000\nz\n",
+             "WEBVTT\n\n00:01.000 --> 00:05.000\na\n\n00:08.000 --> 00:09.000\nz\n",
+             "<SAMI><SYNC Start=1000><P Class=KRCC>a<SYNC Start=5000><P Class=KRCC>&nbsp;<SYNC Start=8000><P "
+             "Class=KRCC>z" }) {
+        SCOPED_TRACE(file);
+        TDocument document(file);
+        TSubtitleTrack& track = document.Track;
+        const auto around = [&](int border) {
+            QStringList shown;
+            for (const int ms : { border - 100, border + 100, 4900, 5100 })
+                shown << track.GetCaptionsAt(int64_t(ms) * 10'000).Text;
+            return shown.join(u'|');
+        };
+        const std::vector<TCaptionLine> before = track.Classes[0].Lines;
+        TLinePlace half = InsertLine(track, 0, { .Start = 1001 }, 0);
+        SetLineMarkup(track, half, "b", true);
+        for (const int border : { 3000, 4000, 2000 }) {
+            half = MoveLine(track, half, border);
+            EXPECT_EQ(around(border), "a|b|b|");
+        }
+        RemoveLine(track, half);
+        EXPECT_EQ(around(2000), "a|a|a|");
+        EXPECT_TRUE(track.Classes[0].Lines == before);
+    }
+}
+
+// A sign stands above two lines, the first of which has a second speaker.
+TEST(LineEditing, LinesThatStandTogetherAreNotCutByOthers)
+{
+    TDocument document("1\n00:00:00,500 --> 00:00:20,000\nsign\n\n2\n00:00:01,000 --> 00:00:04,000\na\n\n"
+                       "3\n00:00:02,000 --> 00:00:04,000\nb\n\n4\n00:00:08,000 --> 00:00:10,000\nc\n");
+    TSubtitleTrack& track = document.Track;
+    const auto spans = [&] {
+        QStringList all;
+        for (const TCaptionLine& line : track.Classes[0].Lines) {
+            if (!line.Text.isEmpty())
+                all << QString("%1 %2-%3").arg(line.Text).arg(line.Start).arg(line.Start + line.Duration);
+        }
+        return all.join(u' ');
+    };
+    SetLineMarkup(track, InsertLine(track, 0, { .Start = 6000, .Duration = 1000 }), "new", true);
+    EXPECT_EQ(spans(), "sign 500-19999 a 1000-3999 b 2000-3999 new 6000-7000 c 8000-9999");
+    MoveLine(track, { 0, 2 }, 1500);
+    EXPECT_EQ(spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7000 c 8000-9999");
+    SetLineMarkup(track, InsertLine(track, 0, { .Start = 9000 }), "d", true);
+    EXPECT_EQ(spans(), "sign 500-19999 a 1000-3999 b 1500-3499 new 6000-7000 c 8000-8999 d 9000-9999");
 }

@@ -163,3 +163,45 @@ TEST(Patching, ANewLetterNeverCostsAnother)
     EXPECT_EQ(Patched(file, 0, change), "\xEF\xBB\xBF" + TextFromCodePage(file, "CP1252").replace("old", "♪").toUtf8());
     EXPECT_EQ(Patched(QByteArray(file).replace("est", "\x81st"), 0, change), "can't be written");
 }
+
+// As a person does it: the second half comes behind the first, gets its words, and then its time.
+TEST(Patching, SplitAndMergedCaptionsEndInTheFileWhereTheyAreSeenToEnd)
+{
+    const struct {
+        QString Whole, Split;
+    } cases[] = {
+        { "7\r\n00:00:01,000 --> 00:00:05,000\r\na b\r\n\r\n8\r\n00:00:05,000 --> 00:00:06,000\r\n{x}c\r\n\r\n",
+            "7\r\n00:00:01,000 --> 00:00:03,000\r\na\r\n\r\n3\r\n00:00:03,000 --> 00:00:05,000\r\nb\r\n\r\n8\r\n"
+            "00:00:05,000 --> 00:00:06,000\r\n{x}c\r\n\r\n" },
+        { "WEBVTT\n\n00:01.000 --> 00:05.000\na b\n\n00:09.000 --> 00:10.000 align:left\nc\n",
+            "WEBVTT\n\n00:01.000 --> 00:03.000\na\n\n00:00:03.000 --> 00:00:05.000\nb\n\n00:09.000 --> 00:10.000 "
+            "align:left\nc\n" },
+        { "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a b\n<SYNC Start=5000><P Class=KRCC>&nbsp\n</BODY>",
+            "<SAMI>\n<SYNC Start=1000><P Class=KRCC>a\n<SYNC Start=3000><P Class=KRCC>\nb\n<SYNC Start=5000><P "
+            "Class=KRCC>&nbsp\n</BODY>" },
+        { "<SAMI>\n<SYNC Start=1000 End=4999><P Class=KRCC>a b\n<SYNC Start=4999><P Class=KRCC>&nbsp\n</BODY>",
+            "<SAMI>\n<SYNC Start=1000 End=2999><P Class=KRCC>a\n<SYNC Start=3000><P Class=KRCC>\nb\n<SYNC "
+            "Start=4999><P "
+            "Class=KRCC>&nbsp\n</BODY>" },
+    };
+    const auto split = [](TSubtitleTrack& track) {
+        SetLineMarkup(track, { 0, 0 }, "a", true);
+        const TLinePlace half = InsertLine(track, 0, { .Start = 1001 }, 0);
+        SetLineMarkup(track, half, "b", true);
+        MoveLine(track, half, 3000);
+    };
+    const auto merge = [](TSubtitleTrack& track) {
+        SetLineMarkup(track, { 0, 0 }, "a b", true);
+        RemoveLine(track, { 0, 1 });
+    };
+    for (const auto& [whole, halves] : cases) {
+        EXPECT_EQ(Shown(Patched(whole.toUtf8(), 0, split)), Shown(halves.toUtf8()));
+        EXPECT_EQ(Shown(Patched(halves.toUtf8(), 0, merge)), Shown(whole.toUtf8()));
+        EXPECT_EQ(Shown(Patched(whole.toUtf8(), 0,
+                      [&](TSubtitleTrack& track) {
+                          split(track);
+                          merge(track);
+                      })),
+            Shown(whole.toUtf8()));
+    }
+}
