@@ -493,10 +493,11 @@ void TOpening::PlayListed(TOpenJob& done)
 
 // ---- an item that doesn't play --------------------------------------------------------------------
 
+bool TOpening::IsAmongMusic() const { return isMusic || FileTypes.MayBeMusic(entryName); }
+
 bool TOpening::TriesNextEntry() const
 {
-    const bool isAmongMusic = isMusic || FileTypes.MayBeMusic(entryName);
-    const bool isWanted = Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || isAmongMusic);
+    const bool isWanted = Options.AutoPlayNextFile && (!Options.UseAutoPlayAudio || IsAmongMusic());
     return isWanted && failures < player.PlayList->Count(); // else none of them plays, and that has to be said
 }
 
@@ -518,6 +519,7 @@ void TOpening::Fail(const TOpenJob& done)
     // All of an album's MIDI files lack the same, so it goes on without a window for each.
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
     const bool triesNext = (TriesNextEntry() || lacksInstruments) && !isExplained;
+    const bool isAmongMusic = IsAmongMusic();
     const auto asker = std::exchange(answer, {});
     TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
     if (triesNext)
@@ -526,6 +528,7 @@ void TOpening::Fail(const TOpenJob& done)
         failures = 0;
     BecomeIdle(Broken);
     hasFailed = true;
+    player.Now.IsAfterMusic = isAmongMusic;
     if (!done.Untrusted.isEmpty())
         unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };
     if (triesNext)
@@ -548,7 +551,10 @@ void TOpening::Fail(const TOpenJob& done)
 void TOpening::PlayNextEntry()
 {
     host.ShowTitle(player.Now.Title); // there may be none
-    player.PlayList->PlayPastFailure();
+    player.PlayList->PlayPastFailure([this] {
+        if (player.Now.FileName.isEmpty()) // else what played before a missing file plays on
+            player.Playback->ListEnded();
+    });
     if (!job && player.Now.FileName.isEmpty()) // there is none
         player.Listeners.Tell(&TPlayerListener::BecameIdle, Options.RestoreNormal);
 }

@@ -112,6 +112,7 @@ private:
     void FinishItem(const std::shared_ptr<TOpenJob>& done);
     void PlayListed(TOpenJob& done);
     void Fail(const TOpenJob& done);
+    bool IsAmongMusic() const;
     bool TriesNextEntry() const;
     void PlayNextEntry();
     void ChooseRenderers(const std::shared_ptr<TOpenJob>& built);

@@ -94,6 +94,7 @@ public:
     bool HasRange() const { return rangeStart > 0 || rangeEnd > 0; }
     void PlayRange(Time start, Time end, Time position); // another part of the open file
     void PlaybackEnded();                                // goes on as the play modes say
+    void ListEnded();                                    // the same behind its last entry
     void OpeningEnded();                                 // for which the end of the item before may have waited
     bool HasEnded() const { return hasEnded; }
     bool PlaysToItsEnd() const; // nothing leads elsewhere before, and the list goes on then
@@ -106,6 +107,7 @@ public:
     bool RestartItem();
 
 private:
+    bool IsAmongMusic() const;
     std::vector<TOption<int>*> ModesToSet(TOption<int>& ofMusic, TOption<int>& ofFilms) const;
     enum TState { Paused, Running };
     void ShowState(TState state);
@@ -122,7 +124,6 @@ private:
     void ShowWaiting(int percent);
     bool EndWaiting();
     void ItemComplete();
-    void ListEnded();
     void RestAtStart();
     bool HasRepeatEnd() const;
     bool RepeatPart();

@@ -113,16 +113,17 @@ void TPlayback::PlaybackEnded()
         player.Opening->EnterIdleState();
         host.CloseProgram(mode == PowerOffAfterItem);
     } else if (!list.PlayNext(true)) {
-        list.ClearEntryStates();
-        if (host.AskForNextDisc())
-            player.Opening->EnterIdleState(); // nothing of the old one stays open
-        else
-            ListEnded();
+        ListEnded();
     }
 }
 
 void TPlayback::ListEnded()
 {
+    player.PlayList->ClearEntryStates();
+    if (host.AskForNextDisc()) {
+        player.Opening->EnterIdleState(); // nothing of the old one stays open
+        return;
+    }
     const TAlbumPlayMode mode = GetAlbumPlayMode();
     switch (mode) {
     case NextAlbum:
@@ -178,14 +179,16 @@ void TPlayback::RestAtStart()
 
 bool TPlayback::IsSound() const { return !player.Now.FileName.isEmpty() && !player.Now.IsFilm; }
 
+bool TPlayback::IsAmongMusic() const { return IsSound() || player.Now.IsAfterMusic; }
+
 TPlayback::TDirPlayMode TPlayback::GetDirPlayMode() const
 {
-    return TDirPlayMode(int(IsSound() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode));
+    return TDirPlayMode(int(IsAmongMusic() ? Options.AudioPlayNextMode : Options.VideoPlayNextMode));
 }
 
 TPlayback::TAlbumPlayMode TPlayback::GetAlbumPlayMode() const
 {
-    return TAlbumPlayMode(int(IsSound() ? Options.AudioCompOperation : Options.VideoCompOperation));
+    return TAlbumPlayMode(int(IsAmongMusic() ? Options.AudioCompOperation : Options.VideoCompOperation));
 }
 
 // What is chosen while nothing is open holds for whatever comes.

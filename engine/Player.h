@@ -82,6 +82,7 @@ struct TNowPlaying {
     bool IsOpening = false;
     bool IsFilm = false;       // it has pictures of its own; otherwise it is music, whatever is shown with it
     bool ShowsCover = false;   // music whose album has a picture; it shows unless a visualisation does
+    bool IsAfterMusic = false; // nothing plays, since a song has failed: the modes of music still hold
     bool HasPicture = false;   // something is on the stage, be it only a visualisation
     bool IsDisc = false;       // a DVD
     bool IsTelevision = false; // a tuner or another capture device

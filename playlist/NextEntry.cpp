@@ -229,18 +229,22 @@ bool TPlayList::CameFromQueue() const { return WayToPlayed() == Queued; }
 bool TPlayList::IsGoingBack() const { return WayToPlayed() == Previous; }
 
 // A damaged file between two good ones holds nobody: the way leads on as it led there.
-void TPlayList::PlayPastFailure()
+void TPlayList::PlayPastFailure(std::function<void()> listEnds)
 {
-    const auto asModesSay = [this] {
-        if (PlayQueued() || PlayOther(false)) // what has failed can't be repeated
-            return;
-        ClearEntryStates();
-        PlayOther(true);
-    };
     const TWay way = WayToPlayed();
+    const auto asModesSay = [this, way, listEnds] { // but what has failed can't be repeated
+        if (PlayQueued())
+            return;
+        const int unplayed = IsRandom() ? FindRandom() : IsBackward() ? FindBackward(false) : FindForward(false);
+        if (unplayed < 0 && (!IsRandom() || way != ByModes))
+            ClearEntryStates(); // of an earlier time; in random order they tell that the list has ended
+        if (!PlayOther(unplayed < 0))
+            listEnds();
+    };
     const bool isAtTop = !IsRandom() && GetCurrentIndex() == 0;
-    if (way == Previous && isAtTop && CurrentSettings().FindPrevNextFile) {
-        AddFolderNeighbour(lastPlayedFile, true, asModesSay);
+    const bool isAtEnd = !IsRandom() && RowBehindPlayed() >= Count() && queue.Count() == 0;
+    if (((way == Previous && isAtTop) || (way == Next && isAtEnd)) && CurrentSettings().FindPrevNextFile) {
+        AddFolderNeighbour(lastPlayedFile, way == Previous, asModesSay);
         return;
     }
     const bool goesOn =

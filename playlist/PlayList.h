@@ -80,11 +80,11 @@ public:
     bool PlayNext(bool force);                           // at the end of an item; without `force` only unplayed ones
     bool PlayNextForward(bool force, bool folderAtEnds); // the next command: (true, true)
     bool PlayNextBackward(bool force, bool folderAtEnds);
-    void ShowPlaying();       // selects what has begun, unless the list is in use
-    void PlayPastFailure();   // what was started last doesn't play
-    bool IsGoingBack() const; // the previous command led to it
-    bool PlayLoadedAlbum();   // the entry below, else whatever comes next
-    int RowToPlay() const;    // of the album: what played last, unless another row was chosen since; -1: none
+    void ShowPlaying();                                   // selects what has begun, unless the list is in use
+    void PlayPastFailure(std::function<void()> listEnds); // what was started last doesn't play
+    bool IsGoingBack() const;                             // the previous command led to it
+    bool PlayLoadedAlbum();                               // the entry below, else whatever comes next
+    int RowToPlay() const; // of the album: what played last, unless another row was chosen since; -1: none
 
     // Beyond an end of the list: the file next to that one in its folder. Without one a repeated album goes round.
     void AddFolderNeighbour(const QString& fileName, bool backward, std::function<void()> orElse = {});

@@ -122,6 +122,35 @@ TEST(Opening, AfterEachBrokenSongTheNextOnePlaysTwoSecondsLater)
     EXPECT_TRUE(bench.Reports.isEmpty());
 }
 
+TEST(Opening, ABrokenLastSongEndsTheListLikeAnyOther)
+{
+    const QString song = Song("one.mp3", 1), broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3";
+    for (const int mode : { TPlayback::RepeatAlbum, TPlayback::ExitAtEnd }) {
+        Bench bench([mode](TSettingsKey area) {
+            area.WriteBool("AutoPlayNextFile", true);
+            area.WriteInteger("AudioCompOperation", mode);
+        });
+        bench.List.AddEntries({ { song }, { broken }, { gone } });
+        bench.Opening->PlayEntry(song);
+        EXPECT_TRUE(bench.Until([&] { return bench.Closed || bench.Opened.size() == 2; }, 15'000)) << mode;
+        EXPECT_EQ(bench.Closed.has_value(), mode == TPlayback::ExitAtEnd);
+        EXPECT_TRUE(bench.Problems.isEmpty() && bench.Reports.isEmpty());
+    }
+}
+
+TEST(Opening, ARepeatedListWithoutAnySongThatPlaysComesToAnEnd)
+{
+    const QString broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3";
+    Bench bench([](TSettingsKey area) {
+        area.WriteBool("AutoPlayNextFile", true);
+        area.WriteInteger("AudioCompOperation", TPlayback::RepeatAlbum);
+    });
+    bench.List.AddEntries({ { broken }, { gone } });
+    bench.Opening->PlayEntry(broken);
+    EXPECT_TRUE(bench.Until([&] { return !bench.Problems.isEmpty() || !bench.Reports.isEmpty(); }, 15'000));
+    EXPECT_FALSE(bench.Opening->IsRetrying());
+}
+
 // Their first bytes are those of films.
 TEST(Opening, SongsAreListedByTheirTagsBeforeTheyPlay)
 {

@@ -411,9 +411,40 @@ TEST(NextEntry, NobodyIsHeldByABrokenEntry)
         tried.Back ? player.List.PlayNextBackward(true, true) : player.List.PlayNextForward(true, true);
         for (int i = 0; i < 5 && player.Started.last().startsWith("/bad"); i++) {
             player.List.SetEntryState(player.Started.last(), true);
-            player.List.PlayPastFailure();
+            player.List.PlayPastFailure([] {});
         }
         EXPECT_EQ(player.Started, tried.Tried) << "mode " << tried.Mode;
+    }
+}
+
+// However it is played, and whatever was heard earlier.
+TEST(NextEntry, ABrokenEntryEndsTheListWhereAnyOtherWould)
+{
+    using S = TPlayListSettings;
+    struct TCase {
+        const char* Name;
+        S::TDirPlayMode Mode;
+        bool Repeat;
+        int Broken;
+        QString Next; // empty: the list has ended
+    } const cases[] = {
+        { "last", S::Forward, false, 2, "" },
+        { "last of a repeated list", S::Forward, true, 2, "/0" },
+        { "in the middle", S::Forward, false, 1, "/2" },
+        { "first, backward", S::Backward, false, 0, "/2" },
+        { "last at random", S::Random, false, 1, "" },
+    };
+    for (const TCase& tried : cases) {
+        TPlaying player({ "/0", "/1", "/2" });
+        player.Settings.DirPlayMode = tried.Mode;
+        player.Settings.RepeatAlbum = tried.Repeat;
+        for (int i = 0; i < 3; i++)
+            player.List.SetEntryState(player.List.GetEntryFileName(i), true);
+        player.Start(tried.Broken);
+        bool hasEnded = false;
+        player.List.PlayPastFailure([&] { hasEnded = true; });
+        EXPECT_EQ(hasEnded, tried.Next.isEmpty()) << tried.Name;
+        EXPECT_EQ(player.Started.value(1), tried.Next) << tried.Name;
     }
 }
 
@@ -424,9 +455,9 @@ TEST(NextEntry, ABrokenEntryRepeatsNothing)
     player.Settings.DirPlayMode = TPlayListSettings::RepeatItem;
     player.List.Restart = [&] { return player.Started += "again", true; };
     player.Start(1);
-    player.List.PlayPastFailure();
+    player.List.PlayPastFailure([] {});
     EXPECT_EQ(player.Started, (QStringList { "/bad", "/c" }));
-    player.List.PlayPastFailure();
+    player.List.PlayPastFailure([] {});
     EXPECT_EQ(player.Started.size(), 2);
 }
 
@@ -442,7 +473,7 @@ TEST(NextEntry, OnlyBrokenEntriesComeToAnEnd)
         qsizetype tried = 0;
         while (std::exchange(tried, player.Started.size()) != player.Started.size() && tried < 50) {
             player.List.SetEntryState(player.Started.last(), true);
-            player.List.PlayPastFailure();
+            player.List.PlayPastFailure([] {});
         }
         EXPECT_LT(tried, 50) << back;
     }
