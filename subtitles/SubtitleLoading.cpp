@@ -91,7 +91,7 @@ bool TSubtitleTrack::LoadFromFile(const QString& name, const TSubtitleLoading& h
     if (!isAddress && IsSubtitleExtension(".SUB .IDX", name)) {
         if (how.Clear)
             Clear();
-        if (LoadVobSub(name, how.Offset))
+        if (LoadVobSub(name, how))
             return true;
     }
     QByteArray bytes;

@@ -69,6 +69,9 @@ struct TSubtitleLoading {
     bool AddSuffix = false;  // classes stay apart from earlier ones of the same name: "KRCC_2"
     bool RemoveEmpty = true; // classes that got no line
     QString ClassName = {};  // not empty: every line goes into this class
+
+    static constexpr int64_t AllPictures = 128 << 20; // bytes that a disc's pictures take in all tracks of an item
+    int64_t PictureRoom = AllPictures;                // a SUB file that takes more isn't read
 };
 
 class TSubtitleTrack {
@@ -95,7 +98,7 @@ public:
     static inline std::function<QByteArray(const QString& address, int64_t atMost)> Fetch;
 
     // Pictures: a DVD's subtitles from an IDX file, or from a stream inside the media.
-    bool LoadVobSub(const QString& name, int offset); // an offset above 0 adds a further part
+    bool LoadVobSub(const QString& name, const TSubtitleLoading& how); // an offset above 0 adds a further part
     void InitEmbeddedBitmapTrack(const QString& className, const QString& idxText);
     void AddEmbeddedSample(QByteArrayView data, int start, int stop); // ms; without data nothing is shown from then on
     bool DecodeVobSubLine(const QString& reference);                  // into VobSub.Image

@@ -10,19 +10,19 @@
 #include <algorithm>
 #include <array>
 
-bool TSubtitleTrack::LoadVobSub(const QString& name, int offset)
+bool TSubtitleTrack::LoadVobSub(const QString& name, const TSubtitleLoading& how)
 {
     constexpr int64_t largestIndex = 16 << 20;
     const QString idxName = FindIgnoringCase(WithExtension(name, u".idx"));
     const auto idx = idxName.isEmpty() ? std::nullopt : ReadFile(idxName, largestIndex);
-    const QByteArray data = idx ? ReadSubFile(idxName) : QByteArray();
+    const QByteArray data = idx ? ReadSubFile(idxName, how.PictureRoom) : QByteArray();
     if (data.isEmpty())
         return false;
 
-    if (Kind != Pictures || offset <= 0) {
+    const int offset = std::max(how.Offset, 0);
+    if (Kind != Pictures || offset == 0) {
         Classes.clear();
         VobSub = {};
-        offset = std::max(offset, 0);
     }
     VobSub.Colors = TVobSubTrack::DefaultColors();
     if (const QString ifo = FindIgnoringCase(WithExtension(name, u".ifo")); !ifo.isEmpty())

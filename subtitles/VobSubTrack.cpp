@@ -8,8 +8,6 @@
 
 #include <algorithm>
 
-constexpr int64_t largestSubFile = 1 << 30;
-
 TVobSubColors TVobSubTrack::DefaultColors()
 {
     TVobSubColors colors;
@@ -130,18 +128,18 @@ void TVobSubTrack::ReadIfoPalette(QByteArrayView ifo)
     }
 }
 
-QByteArray ReadSubFile(const QString& idxName)
+QByteArray ReadSubFile(const QString& idxName, int64_t atMost)
 {
     const auto beside = [&](QStringView extension) { return FindIgnoringCase(WithExtension(idxName, extension)); };
     if (const auto file = LookAt(beside(u".sub")); file && !file->IsFolder)
-        return ReadFile(file->Name, std::min(file->Size, largestSubFile)).value_or(QByteArray());
+        return ReadFile(file->Name, std::min(file->Size, atMost)).value_or(QByteArray());
     try {
         if (TRARReader rar; rar.OpenArchive(beside(u".rar"))) {
-            if (const auto data = rar.ExtractFile(".sub", largestSubFile))
+            if (const auto data = rar.ExtractFile(".sub", atMost))
                 return *data;
         }
         if (TZipArchive zip; zip.Open(beside(u".zip")))
-            return zip.ExtractFirstContaining(".sub").value_or(QByteArray());
+            return zip.ExtractFirstContaining(".sub", atMost).value_or(QByteArray());
     } catch (const std::runtime_error&) { // a damaged one, of either kind, has none
     }
     return {};

@@ -34,5 +34,5 @@ constexpr const char* noPictureReference = "$ffffffff";
 
 QString VobSubLanguage(QStringView code); // "ko" is "Korean"
 
-// The SUB file of an IDX file: beside it, or in an archive of the same name. Empty when there is none.
-QByteArray ReadSubFile(const QString& idxName);
+// The SUB file of an IDX file: beside it, or in an archive of the same name. Empty when there is none, or a larger one.
+QByteArray ReadSubFile(const QString& idxName, int64_t atMost = 1 << 30);

@@ -107,12 +107,12 @@ std::optional<QByteArray> TZipArchive::ExtractByName(const QString& fullName) co
     return {};
 }
 
-std::optional<QByteArray> TZipArchive::ExtractFirstContaining(const QString& partOfName) const
+std::optional<QByteArray> TZipArchive::ExtractFirstContaining(const QString& partOfName, int64_t atMost) const
 {
     const QString wanted = Comparable(partOfName);
     for (int i = 0; i < Count(); i++) {
         if (Comparable(entries[size_t(i)].Name).contains(wanted))
-            return Extract(i);
+            return Extract(i, atMost);
     }
     return {};
 }

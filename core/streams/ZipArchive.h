@@ -49,7 +49,7 @@ public:
 
     // The first one that fits, in any case of letters.
     std::optional<QByteArray> ExtractByName(const QString& fullName) const;
-    std::optional<QByteArray> ExtractFirstContaining(const QString& partOfName) const;
+    std::optional<QByteArray> ExtractFirstContaining(const QString& partOfName, int64_t atMost = 512 << 20) const;
 
     struct TEntry {
         QString Name;

@@ -91,6 +91,14 @@ private:
         return !file || tried.insert({ file->Device, file->Identity }).second;
     }
 
+    int64_t PictureRoom() const
+    {
+        int64_t room = TSubtitleLoading::AllPictures;
+        for (const auto& track : set.Tracks)
+            room -= track->VobSub.Data.size();
+        return room;
+    }
+
     // Into the primary track while that is empty, else as a further one.
     bool Load(const QString& name, const QString& language = {})
     {
@@ -98,7 +106,7 @@ private:
             return false;
         const int slot = HasFile() && std::ssize(set.Tracks) < captionSlots ? int(set.Tracks.size()) : 0;
         const auto document = NewSubtitleDocument(settings, StyleSetOfSlot(settings, slot));
-        if (!LoadSubtitleInto(*document, settings, name, { .ClassName = language }))
+        if (!LoadSubtitleInto(*document, settings, name, { .ClassName = language, .PictureRoom = PictureRoom() }))
             return false;
         if (HasFile())
             set.Add(document);
@@ -199,7 +207,9 @@ private:
     {
         for (size_t i = 1; i < search.Parts.size(); i++) {
             const auto& [name, start] = search.Parts[i];
-            const TSubtitleLoading how { .Clear = false, .Offset = int(start / millisecond) };
+            const TSubtitleLoading how {
+                .Clear = false, .Offset = int(start / millisecond), .PictureRoom = PictureRoom()
+            };
             for (const QString& extension : extensions) {
                 const QString file = extension == ".idx" ? QString() : FindIgnoringCase(WithExtension(name, extension));
                 if (!file.isEmpty() && LoadSubtitleInto(*set.Tracks[0], settings, file, how))

@@ -75,6 +75,19 @@ TEST(Subtitles, AreFoundInTheirOrderAndNoneTwice)
     }
 }
 
+TEST(Subtitles, OfADiscTakeNoMoreThanTheirRoomTogether)
+{
+    const QTemporaryDir folder;
+    TSettingsStore settings(folder.filePath("settings.ini"));
+    for (const QString name : { "film", "film.de", "film.en" }) {
+        ASSERT_TRUE(
+            WriteFile(folder.filePath(name + ".idx"), "id: en, index: 0\ntimestamp: 00:00:01:000, filepos: 0\n"));
+        ASSERT_TRUE(WriteFile(folder.filePath(name + ".sub"), "")
+            && QFile::resize(folder.filePath(name + ".sub"), TSubtitleLoading::AllPictures / 2)); // a hole
+    }
+    EXPECT_EQ(DiscoverSubtitles(settings, { folder.filePath("film.avi") }).Tracks.size(), 2u);
+}
+
 TEST(Subtitles, LyricsOfAWmaFileAreShownAsTheyStand)
 {
     const QTemporaryDir folder;

@@ -16,7 +16,7 @@ void LoadPictures(const QByteArray& bytes)
     constexpr size_t mostLines = 10;
     std::recursive_mutex lock;
     TSubtitleTrack track(lock);
-    if (!track.LoadVobSub(name + ".idx", 0))
+    if (!track.LoadVobSub(name + ".idx", {}))
         return;
     const auto lines = track.Classes.front().Lines;
     for (size_t i = 0; i < std::min(lines.size(), mostLines); i++)
