@@ -118,14 +118,17 @@ OutputFormat MixedStream::Wanted() const
 bool MixedStream::OpenResampler(const OutputFormat& to)
 {
     AVChannelLayout in = LayoutOf(format), out {};
+    const int rate = int(std::lround(format.rate * speed));
     av_channel_layout_from_mask(&out, to.speakers);
     const auto open = [&](bool spreads) {
         SwrContext* fresh = nullptr;
-        swr_alloc_set_opts2(&fresh, &out, AV_SAMPLE_FMT_FLT, to.rate, &in, Interleaved(format.sample),
-            int(std::lround(format.rate * speed)), 0, nullptr);
+        swr_alloc_set_opts2(
+            &fresh, &out, AV_SAMPLE_FMT_FLT, to.rate, &in, Interleaved(format.sample), rate, 0, nullptr);
         if (!fresh)
             return false;
         av_opt_set_int(fresh, "flags", SWR_FLAG_RESAMPLE, 0); // at equal rates too, so that it can stretch
+        if (to.rate == rate)
+            av_opt_set_double(fresh, "cutoff", 1, 0); // then all comes out as it went in
         if (spreads)
             swr_set_matrix(fresh, OverFrontPair(size_t(format.channels), to.Channels()).data(), format.channels);
         const bool opened = swr_init(fresh) >= 0;

@@ -223,6 +223,18 @@ TEST_F(SoundTest, CatchesUpAfterAGap)
     EXPECT_NEAR(PositionAt(0.8), 0.8, 0.001);
 }
 
+TEST_F(SoundTest, IsWhatItWasWhereTheDeviceHasItsRate)
+{
+    auto stream = Open();
+    std::vector<float> highest; // that the rate can hold
+    for (int i = 0; i < deviceRate / 4; ++i)
+        highest.insert(highest.end(), { 0.5f, 0.5f, -0.5f, -0.5f });
+    Fill(*stream, highest);
+    stream->Start(start, 0);
+    PlayUntil(0.4);
+    EXPECT_EQ(std::abs(At(0.3).left), 0.5f);
+}
+
 TEST_F(SoundTest, ReadsEveryFormat)
 {
     using Sample = SoundFormat::Sample;
