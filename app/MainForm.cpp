@@ -323,11 +323,11 @@ void TMainForm::OpenSource(const TCommandLine& line)
     }
 }
 
-// A channel is removed where the other one isn't named.
+// A channel is removed where it isn't named.
 void TMainForm::ChooseChannels(int channels)
 {
-    playback.RemoveChannels(!(channels & (TCommandLine::All | TCommandLine::Right)),
-        !(channels & (TCommandLine::All | TCommandLine::Left)));
+    playback.RemoveChannels(!(channels & (TCommandLine::All | TCommandLine::Left)),
+        !(channels & (TCommandLine::All | TCommandLine::Right)));
 }
 
 // An update leaves its files in the user's folder; the new program has no use for them.

@@ -252,6 +252,13 @@ TEST_F(MainForm, APositionHoldsForItsOwnFilmOnly)
     EXPECT_LT(player.Playback->GetMediaPosition(), 30 * second);
 }
 
+TEST_F(MainForm, ALineNamesTheChannelThatIsHeard)
+{
+    const auto window = Started(Line({ "/CH:LEFT" }));
+    const TPlaybackOptions& options = window->Player().Playback->Options;
+    EXPECT_TRUE(options.AudioRmRight && !options.AudioRmLeft);
+}
+
 TEST_F(MainForm, ADiscThatIsNamedStartsWhereAskedAndOneThatIsMissingEndsNothing)
 {
     const QString subtitle = Folder() + "/words.srt";
