@@ -18,7 +18,8 @@
 namespace {
 
 constexpr auto listKey = "EditedSubtitles"; // one key for each track; its text is a file
-constexpr int beatsUntilKept = 6;           // 3 s after the last change, should the player be killed
+constexpr int beatsUntilKept = 6;           // 3 s after the last change, should the player be killed,
+constexpr int mostBeatsUntilKept = 16;      // and 8 s after the first
 
 constexpr TMessage saveQuestion { "EditedSubtitlesQuestion",
     "%s\n편집한 자막이 저장되지 않았습니다. 저장할까요?\n\"아니요\"를 누르면 버립니다." };
@@ -101,9 +102,10 @@ void TEditedTracks::Heartbeat(bool isSlow)
     if (!problem.isEmpty() && !std::exchange(hasReported, true))
         player.Host->ShowProblem(problem);
     for (TEdited& edited : all) {
-        if (std::exchange(edited.Seen, edited.Track->Changes) != edited.Track->Changes)
-            edited.BeatsSince = 0;
-        else if (++edited.BeatsSince == beatsUntilKept && edited.Kept != edited.Seen)
+        const bool isNew = std::exchange(edited.Seen, edited.Track->Changes) != edited.Track->Changes;
+        edited.BeatsSince = isNew ? 0 : edited.BeatsSince + 1;
+        edited.BeatsUnkept = edited.Kept == edited.Seen ? 0 : edited.BeatsUnkept + 1;
+        if (edited.BeatsUnkept > 0 && (edited.BeatsSince == beatsUntilKept || edited.BeatsUnkept == mostBeatsUntilKept))
             Keep(edited);
     }
 }

@@ -68,6 +68,21 @@ TEST_F(EditedTracks, ComeBackWithTheirFilmUntilTheyAreSaved)
     EXPECT_FALSE(ButtonOfQuestion("&Yes"));
 }
 
+TEST_F(EditedTracks, AreKeptWhileAPersonTypesWithoutAPause)
+{
+    const QString film = Film("edited/film.mkv", 30);
+    Text("edited/film.srt", "1\n00:00:01,000 --> 00:00:05,000\nold\n");
+    Bench bench;
+    const TEditedTracks edited { bench.Player };
+    bench.Opening->PlayEntry(film);
+    ASSERT_TRUE(bench.Plays(film));
+    for (int halfSecond = 0; halfSecond < 19; halfSecond++) {
+        bench.Subtitles->Change([](TSubtitleSet& set) { SetLineMarkup(set.Current(), { 0, 0 }, "new", true); });
+        bench.Player.Listeners.Tell(&TPlayerListener::Heartbeat, true);
+    }
+    EXPECT_FALSE(bench.Settings.OpenRoot().Open("EditedSubtitles").GetKeyNames().isEmpty());
+}
+
 TEST_F(EditedTracks, AreOfferedWhereABetterFileHasComeMeanwhile)
 {
     const QString film = Film("edited/film.mkv", 30),
