@@ -97,12 +97,12 @@ private:
         return Shown(ScaledTime(ms + document.FileOffset, document.TimeScale), list);
     }
 
-    void Read(TSubtitleTrack& target, QByteArrayView bytes) const
+    void Read(TSubtitleTrack& target, const QString& text) const
     {
         target.CodePage = document.CodePage;
         target.SetClassFilter(document.ClassFilter().join(u' '));
-        target.LoadFromText(TextInEncoding(bytes, encoding), document.FileName,
-            { .BreakAtLineEnd = document.SourceBreaksLines, .ClassName = document.FileClass });
+        target.LoadFromText(
+            text, document.FileName, { .BreakAtLineEnd = document.SourceBreaksLines, .ClassName = document.FileClass });
     }
 
     static const TCaptionClassList* ClassLike(TSubtitleTrack& read, const TCaptionClassList& list, bool isOnly)
@@ -145,7 +145,7 @@ private:
         marked += QStringView(raw).sliced(done);
         std::recursive_mutex own;
         TSubtitleTrack file(own);
-        Read(file, BytesOf(marked, encoding));
+        Read(file, TextInEncoding(BytesOf(marked, encoding), encoding));
         for (const TCaptionClassList& list : document.Classes) {
             const TCaptionClassList* known = ClassLike(file, list, document.Classes.size() == 1);
             TReadLines lines;
@@ -178,16 +178,27 @@ private:
         std::vector<TReadLines> read;
         if (!ReadMarked(read))
             return false;
+        std::vector<std::vector<int>> taken;
+        newStarts.assign(places.Captions.size(), -1);
         for (size_t i = 0; i < read.size(); i++) {
-            if (!TakeClass(document.Classes[i], read[i]))
+            const TCaptionClassList& list = document.Classes[i];
+            taken.push_back(Matches(list, read[i]));
+            for (size_t k = 0; k < taken[i].size(); k++) {
+                const TReadLine* own = taken[i][k] < 0 ? nullptr : &read[i][size_t(taken[i][k])];
+                if (own && own->Caption >= 0)
+                    newStarts[size_t(own->Caption)] = Shown(list.Lines[k].Start, list);
+            }
+        }
+        for (size_t i = 0; i < read.size(); i++) {
+            if (!TakeClass(document.Classes[i], read[i], taken[i]))
                 return false;
         }
         return true;
     }
 
-    bool TakeClass(const TCaptionClassList& list, TReadLines& read)
+    // For each line of the document its own in the file, or -1.
+    std::vector<int> Matches(const TCaptionClassList& list, TReadLines& read) const
     {
-        const bool hasBlanks = syntax == TSubtitleSyntax::Sami;
         QMultiHash<int64_t, size_t> byTime;
         for (size_t i = read.size(); i-- > 0;)
             byTime.insert(Seen(read[i].Line.Start, list.Name), i);
@@ -196,16 +207,13 @@ private:
             taken[line] = int(own);
             read[own].IsTaken = true;
         };
-        const auto isSame = [](const TCaptionLine& a, const TCaptionLine& b) {
-            return a.Text == b.Text && a.Styles == b.Styles;
-        };
         for (const bool sameWords : { true, false }) {
             for (size_t k = 0; k < taken.size(); k++) {
                 const TCaptionLine& line = list.Lines[k];
                 for (const int64_t near : { 0, -1, 1 }) {
                     for (const size_t own : byTime.values(Shown(line.Start, list) + near)) {
                         if (taken[k] < 0 && !read[own].IsTaken && IsBlankLine(line) == IsBlankLine(read[own].Line)
-                            && (!sameWords || isSame(line, read[own].Line)))
+                            && (!sameWords || IsSame(line, read[own].Line)))
                             take(k, own);
                     }
                 }
@@ -232,7 +240,12 @@ private:
             }
             last = std::max(last, taken[k]);
         }
+        return taken;
+    }
 
+    bool TakeClass(const TCaptionClassList& list, const TReadLines& read, const std::vector<int>& taken)
+    {
+        const bool hasBlanks = syntax == TSubtitleSyntax::Sami;
         for (const TReadLine& own : read) {
             if (!own.IsTaken && own.Caption >= 0 && (hasBlanks || !IsBlankLine(own.Line)))
                 Replace(places.Captions[size_t(own.Caption)].Whole, {});
@@ -248,15 +261,15 @@ private:
             if (IsBlankLine(line) && !hasBlanks)
                 continue;
             if (taken[k] < 0) {
-                if (!Insert(list, k, before, {}))
+                if (!Insert(list, k, before))
                     return false;
                 continue;
             }
             const TReadLine& own = read[size_t(taken[k])];
-            if (own.Caption >= 0 && IsMoved(list, line, own) && (&own < before || taken[k] > next[k])) {
-                const TFileCaption& caption = places.Captions[size_t(own.Caption)]; // it has passed others
-                Replace(caption.Whole, {});
-                if (!Insert(list, k, before, isSame(line, own.Line) ? PartOf(raw, caption.Text).toString() : QString()))
+            if (own.Caption >= 0 && IsMoved(list, line, own)
+                && (&own < before || taken[k] > next[k] || LeavesOthers(size_t(own.Caption)))) {
+                Replace(places.Captions[size_t(own.Caption)].Whole, {}); // it has passed others, or parts from them
+                if (!Insert(list, k, before, &own))
                     return false;
                 continue;
             }
@@ -270,6 +283,25 @@ private:
             before = &own;
         }
         return true;
+    }
+
+    static bool IsSame(const TCaptionLine& a, const TCaptionLine& b)
+    {
+        return a.Text == b.Text && a.Styles == b.Styles;
+    }
+
+    // Those of other languages that have the same time in the file, and keep it.
+    bool LeavesOthers(size_t caption) const
+    {
+        const int start = places.Captions[caption].Start;
+        size_t other = caption;
+        while (other > 0 && places.Captions[other - 1].Start == start)
+            other--;
+        for (; other < places.Captions.size() && places.Captions[other].Start == start; other++) {
+            if (newStarts[other] >= 0 && std::abs(newStarts[other] - newStarts[caption]) > 1)
+                return true;
+        }
+        return false;
     }
 
     bool IsMoved(const TCaptionClassList& list, const TCaptionLine& line, const TReadLine& own) const
@@ -294,28 +326,56 @@ private:
                 && std::abs(Shown(next->Start, list) - Seen(own.Next, list.Name)) > 1)
                 newTimes[size_t(caption.End)] = Shown(next->Start, list) + 1;
         }
-        if (line.Text == own.Line.Text && line.Styles == own.Line.Styles)
+        if (IsSame(line, own.Line))
             return true;
+        if (syntax == TSubtitleSyntax::WebVtt && PlaceOf(line) != PlaceOf(own.Line))
+            Replace(BehindTimes(caption), WithPlace(PartOf(raw, BehindTimes(caption)).toString(), line));
         const auto text = Words(line);
         if (text)
             Replace(caption.Text, *text);
         return text.has_value();
     }
 
-    bool Insert(const TCaptionClassList& list, size_t index, const TReadLine* before, const QString& asWritten)
+    // In WebVTT this says where the caption stands.
+    TFileSpot BehindTimes(const TFileCaption& caption) const
+    {
+        const TFileTime& end = places.Times[size_t(caption.End)];
+        const qsizetype from = end.At + end.Size;
+        const QStringView rest = QStringView(raw).sliced(from);
+        return { from,
+            std::find_if(rest.begin(), rest.end(), [](QChar c) { return c == u'\n' || c == u'\r'; }) - rest.begin() };
+    }
+
+    static int PlaceOf(const TCaptionLine& line) { return line.Styles.empty() ? 0 : line.Styles.front().Place(); }
+
+    static QString WithPlace(QString settings, const TCaptionLine& line)
+    {
+        static const QRegularExpression place("\\s+line:\\S+");
+        return settings.remove(place) + (PlaceOf(line) == 8 ? " line:0" : "");
+    }
+
+    // `moved` is the line as the file has it in another place.
+    bool Insert(const TCaptionClassList& list, size_t index, const TReadLine* before, const TReadLine* moved = nullptr)
     {
         const TCaptionLine& line = list.Lines[index];
-        const auto words = !asWritten.isEmpty() ? std::optional(asWritten)
-            : IsBlankLine(line)                 ? std::optional(QString("&nbsp;"))
-                                                : Words(line);
+        const TFileCaption* const old = moved ? &places.Captions[size_t(moved->Caption)] : nullptr;
+        const auto words = old && IsSame(line, moved->Line) ? std::optional(PartOf(raw, old->Text).toString())
+            : IsBlankLine(line)                             ? std::optional(QString("&nbsp;"))
+                                                            : Words(line);
         if (!words || places.Captions.empty())
             return false;
-        size_t neighbour = before ? size_t(before->Caption) : 0;
-        while (before && neighbour + 1 < places.Captions.size()
-            && places.Captions[neighbour + 1].Start == places.Captions[neighbour].Start)
-            neighbour++; // other languages share its time
-        const TFileSpot whole = places.Captions[neighbour].Whole, last { whole.At, before ? whole.Size : 0 };
+        QString settings = old && CountsMs() ? PartOf(raw, BehindTimes(*old)).toString() : QString();
+        if (syntax == TSubtitleSyntax::WebVtt && (!old || PlaceOf(line) != PlaceOf(moved->Line)))
+            settings = WithPlace(settings, line);
+
         const int64_t start = Shown(line.Start, list), end = Shown(EndOfCaption(list.Lines, index), list);
+        size_t behind = before ? size_t(before->Caption) + 1 : 0; // so many captions
+        const auto startOf = [&](size_t caption) { return newTimes[size_t(places.Captions[caption].Start)]; };
+        while (syntax == TSubtitleSyntax::Sami && behind < places.Captions.size() && startOf(behind) <= start
+            && (behind == 0 || startOf(behind) >= startOf(behind - 1)))
+            behind++; // other languages
+        const TFileSpot last =
+            behind > 0 ? places.Captions[behind - 1].Whole : TFileSpot { places.Captions[0].Whole.At, 0 };
         const QString lineEnd = LineEnd(), clocks = SubRipClock(start) + " --> " + SubRipClock(end);
         const TFileSpot place { last.At + last.Size, 0 };
         const QStringView above = QStringView(raw).first(place.At);
@@ -324,10 +384,10 @@ private:
         const QString gap = (endsLine ? QString() : lineEnd) + (CountsMs() && !endsCue ? lineEnd : QString());
         if (syntax == TSubtitleSyntax::SubRip)
             Replace(place,
-                gap + QString::number(places.Captions.size() + ++inserted) + lineEnd + clocks + lineEnd + *words
-                    + lineEnd + lineEnd);
+                gap + QString::number(places.Captions.size() + ++inserted) + lineEnd + clocks + settings + lineEnd
+                    + *words + lineEnd + lineEnd);
         else if (syntax == TSubtitleSyntax::WebVtt)
-            Replace(place, gap + QString(clocks).replace(u',', u'.') + lineEnd + *words + lineEnd + lineEnd);
+            Replace(place, gap + QString(clocks).replace(u',', u'.') + settings + lineEnd + *words + lineEnd + lineEnd);
         else if (syntax == TSubtitleSyntax::Sami)
             Replace(place,
                 gap + QString("<SYNC Start=%1><P Class=%2>").arg(start).arg(list.Name) + lineEnd + *words + lineEnd);
@@ -352,6 +412,19 @@ private:
         return written;
     }
 
+    // In SubRip, what stands in braces is a code, so a word there is written but not shown.
+    TCaptionLine AsShown(const TCaptionLine& line) const
+    {
+        if (syntax != TSubtitleSyntax::SubRip || !line.Text.contains(u'{'))
+            return line;
+        std::recursive_mutex own;
+        TSubtitleTrack read(own);
+        Read(read, "00:00:01,000 --> 00:00:02,000\n" + CaptionLineToSubRip(line.Text, line.Styles));
+        TCaptionLine shown = read.Classes.empty() ? TCaptionLine() : read.Classes[0].Lines[0];
+        shown.Start = line.Start;
+        return shown;
+    }
+
     // Times are written in many ways, and a format may lack a colour. Only the lines tell.
     bool SaysTheSame(QByteArrayView bytes) const
     {
@@ -361,7 +434,7 @@ private:
             return false;
         std::recursive_mutex own;
         TSubtitleTrack read(own);
-        Read(read, bytes);
+        Read(read, TextInEncoding(bytes, encoding));
         const int64_t tolerance = Tolerance();
         const auto words = [](const std::vector<TCaptionLine>& lines, auto time) {
             std::vector<std::pair<int64_t, const TCaptionLine*>> shown;
@@ -372,7 +445,10 @@ private:
             return shown;
         };
         return std::ranges::all_of(document.Classes, [&](const TCaptionClassList& list) {
-            const auto shown = words(list.Lines, [&](int64_t ms) { return Shown(ms, list); });
+            std::vector<TCaptionLine> lines;
+            std::ranges::transform(
+                list.Lines, std::back_inserter(lines), [&](const auto& line) { return AsShown(line); });
+            const auto shown = words(lines, [&](int64_t ms) { return Shown(ms, list); });
             const TCaptionClassList* known = ClassLike(read, list, document.Classes.size() == 1);
             return !known
                 ? shown.empty()
@@ -390,7 +466,8 @@ private:
     const QString raw;
     const TSubtitleSyntax syntax;
     const TFilePlaces places;
-    std::vector<int64_t> newTimes; // ms
+    std::vector<int64_t> newTimes;  // ms
+    std::vector<int64_t> newStarts; // of the captions, in ms; -1: it goes
     std::vector<std::pair<TFileSpot, QString>> changes;
     size_t inserted = 0;
     mutable bool lacksLetters = false;

@@ -205,3 +205,33 @@ TEST(Patching, SplitAndMergedCaptionsEndInTheFileWhereTheyAreSeenToEnd)
             Shown(whole.toUtf8()));
     }
 }
+
+// What else the file says with a caption, or of others at the same time.
+TEST(Patching, PlacesCodesAndSharedTimesKeepNoFileFromBeingSaved)
+{
+    const QString vtt = "WEBVTT\n\n00:01.000 --> 00:02.000 line:0 align:left\nold\n\n00:03.000 --> 00:04.000\nx\n\n",
+                  srt = "1\n00:00:01,000 --> 00:00:02,000\nold\n\n2\n00:00:03,000 --> 00:00:04,000\n{x}\n",
+                  sami =
+                      "<SAMI>\n<SYNC Start=1000><P Class=KRCC>old<P Class=ENCC>a\n<SYNC Start=3000><P Class=KRCC>b<P "
+                      "Class=ENCC>c\n</BODY>";
+    const auto says = [](const char* words) {
+        return [words](TSubtitleTrack& track) { SetLineMarkup(track, { 0, LineSaying(track, "old") }, words, true); };
+    };
+    const auto movesTo = [](int start) {
+        return [start](TSubtitleTrack& track) { MoveLine(track, { 0, LineSaying(track, "old") }, start); };
+    };
+    const struct {
+        QString File;
+        TChange Change;
+        QString From, To;
+    } cases[] = {
+        { vtt, says("new"), " line:0 align:left\nold", " align:left\nnew" },
+        { vtt, says("<an 8>new"), "old", "new" },
+        { vtt, movesTo(5000), vtt.sliced(8),
+            "00:03.000 --> 00:04.000\nx\n\n00:00:05.000 --> 00:00:06.000 line:0 align:left\nold\n\n" },
+        { srt, says("{\\an8}a {word}"), "old", "{\\an8}a {word}" },
+        { sami, movesTo(1500), "old<P Class=ENCC>a\n", "<P Class=ENCC>a\n<SYNC Start=1500><P Class=KRCC>\nold\n" },
+    };
+    for (const auto& [file, change, from, to] : cases)
+        EXPECT_EQ(Shown(Patched(file.toUtf8(), 0, change)), Shown(QString(file).replace(from, to).toUtf8()));
+}
