@@ -78,13 +78,16 @@ QRect FrameOf(Display* display, Window window)
         + QMargins(int(frame[0]), int(frame[2]), int(frame[1]), int(frame[3]));
 }
 
-// Some window managers forget which windows belong to one that was hidden, and let them slip behind it.
-void ReclaimToolsOf(const QWidget& owner)
+void TellToolsOf(const QWidget& owner, bool isThere)
 {
     Display* display = ServerConnection();
     for (QWindow* tool : QGuiApplication::topLevelWindows()) {
-        if (display && tool->isVisible() && tool->transientParent() == owner.windowHandle())
+        if (!display || !tool->isVisible() || tool->transientParent() != owner.windowHandle())
+            continue;
+        if (isThere)
             XSetTransientForHint(display, tool->winId(), owner.winId());
+        else
+            XDeleteProperty(display, tool->winId(), XA_WM_TRANSIENT_FOR);
     }
 }
 
@@ -98,10 +101,14 @@ void BringToFront(QWidget& window)
     window.setWindowState(window.windowState() & ~Qt::WindowMinimized);
     window.show();
     if (wasHidden)
-        ReclaimToolsOf(window);
+        TellToolsOf(window, true);
     window.raise();
     Ask(window, "_NET_ACTIVE_WINDOW", asPager);
 }
+
+// They belong to it again as soon as it comes to the front. Some window managers forget that when it is hidden, and
+// only listen to what is new.
+void ReleaseToolsOf(const QWidget& owner) { TellToolsOf(owner, false); }
 
 bool HasKeyboard(const QWidget& window)
 {

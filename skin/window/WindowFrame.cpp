@@ -221,9 +221,11 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
 {
     if (event->type() == QEvent::WindowStateChange || event->type() == QEvent::Show)
         StateChanged();
-    else if (event->type() == QEvent::Hide)
+    else if (event->type() == QEvent::Hide) {
         displayMode.reset();
-    else if (event->type() == QEvent::Move && skin.Layout().Mover.IsActive())
+        if (!event->spontaneous())
+            ReleaseToolsOf(window);
+    } else if (event->type() == QEvent::Move && skin.Layout().Mover.IsActive())
         restoredPlace.reset();
     else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {
         restoredPlace.reset();
