@@ -38,19 +38,11 @@ constexpr int64_t longestDoubtful = 1 << 20;
 
 constexpr int mostQuestions = 5; // about the servers on the way to one item
 
-constexpr TMessage closedFolder { "ClosedFolderMsg", "이 폴더를 읽을 권한이 없습니다." };
 constexpr TMessage nothingToPlay { "NothingToPlayMsg", "이 폴더에는 재생할 파일이 없습니다." };
 
 bool StartsWithHttp(const QString& name)
 {
     return name.startsWith(u"http://", Qt::CaseInsensitive) || name.startsWith(u"https://", Qt::CaseInsensitive);
-}
-
-// To this person: the file, the folder, or one on the way to it.
-bool IsClosed(const QString& name)
-{
-    QFile file;
-    return !OpenFile(file, name, QIODevice::ReadOnly) && errno == EACCES;
 }
 
 // A file that this person may not read isn't gone; reading it says why.
@@ -261,7 +253,7 @@ void TLookJob::Run() { IsMissing = IsGone(Request.FileName); }
 
 QString WhyNothingPlaysIn(const QString& folder)
 {
-    return IsGone(folder) ? Texts::ErrorMessage2 : IsClosed(folder) ? closedFolder : nothingToPlay;
+    return IsGone(folder) ? Texts::ErrorMessage2 : IsClosed(folder) ? Texts::ClosedFolderMsg : nothingToPlay;
 }
 
 void TListJob::Run()

@@ -1,6 +1,6 @@
 #include "forms/tools/FileDialog.h"
 
-#include "core/texts/MessageTable.h"
+#include "core/texts/SharedTexts.h"
 #include "forms/tools/FileList.h"
 #include "platform/text/FileName.h"
 #include "platform/text/Trash.h"
@@ -321,12 +321,23 @@ void TFileDialog::Judge(QStringList names, const std::vector<std::optional<FileE
         return AskToReplace(this, names.front(), [this, names] { Finish(names); });
     for (qsizetype i = 0; question.Kind != TFileQuestion::NewFile && i < names.size(); i++) {
         if (!found[i] || found[i]->IsFolder != wantsFolder)
-            return WideShowMessage(QFileDialog::tr(wantsFolder
-                    ? "%1\nDirectory not found.\nPlease verify the correct directory name was given."
-                    : "%1\nFile not found.\nPlease verify the correct file name was given.")
-                                       .arg(ReadableNames(names[i])));
+            return SayMissing(names[i]);
     }
     Finish(names);
+}
+
+void TFileDialog::SayMissing(const QString& missing)
+{
+    RunInBackground(
+        this, [missing] { return !LookAt(missing) && IsClosed(missing); },
+        [this, missing](bool isClosed) {
+            if (isClosed)
+                return WideShowMessage(ReadableNames(missing) + '\n' + Texts::ClosedFolderMsg);
+            WideShowMessage(QFileDialog::tr(question.Kind == TFileQuestion::Folder
+                    ? "%1\nDirectory not found.\nPlease verify the correct directory name was given."
+                    : "%1\nFile not found.\nPlease verify the correct file name was given.")
+                                .arg(ReadableNames(missing)));
+        });
 }
 
 // A message that came while the dialog is open would belong to it, and vanish with it.

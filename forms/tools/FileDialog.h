@@ -39,6 +39,7 @@ private:
     void MakeFolder();
     void Change(std::function<bool()> change, const QString& result);
     void Judge(QStringList names, const std::vector<std::optional<FileEntry>>& found);
+    void SayMissing(const QString& missing);
     void Finish(const QStringList& names);
 
     const TFileQuestion question;

@@ -1,5 +1,6 @@
 #include "forms/tools/FileList.h"
 
+#include "core/texts/SharedTexts.h"
 #include "platform/text/Compare.h"
 #include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
@@ -11,6 +12,7 @@
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLocale>
+#include <QPainter>
 #include <QScrollBar>
 
 namespace {
@@ -97,6 +99,7 @@ void TFileList::GoTo(const QString& newFolder)
     const QString whole = newFolder.endsWith(u'/') ? newFolder : newFolder + u'/';
     if (whole != folder) {
         folder = whole;
+        isClosed = false;
         listed.clear();
         items.clear();
         clear();
@@ -107,12 +110,26 @@ void TFileList::GoTo(const QString& newFolder)
 
 void TFileList::ReadAgain()
 {
-    RunInBackground(
-        this, [folder = folder] { return NamesIn(folder); },
-        [this, now = ++reading](const std::vector<FolderName>& names) {
-            if (now == reading && names != listed)
-                Fill(names);
-        });
+    const auto read = [folder = folder] {
+        std::vector<FolderName> names = NamesIn(folder);
+        const bool mayNotRead = names.empty() && IsClosed(folder);
+        return std::pair(std::move(names), mayNotRead);
+    };
+    RunInBackground(this, read, [this, now = ++reading](const std::pair<std::vector<FolderName>, bool>& found) {
+        if (now != reading)
+            return;
+        if (found.first != listed)
+            Fill(found.first);
+        if (std::exchange(isClosed, found.second) != isClosed)
+            viewport()->update();
+    });
+}
+
+void TFileList::paintEvent(QPaintEvent* event)
+{
+    QTreeWidget::paintEvent(event);
+    if (isClosed)
+        QPainter(viewport()).drawText(viewport()->rect(), Qt::AlignCenter | Qt::TextWordWrap, Texts::ClosedFolderMsg);
 }
 
 void TFileList::Filter(const QString& newMask, bool withHidden)

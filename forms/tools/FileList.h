@@ -25,6 +25,9 @@ public:
 
     std::function<void()> Entered; // another folder
 
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
 private:
     class TItem;
 
@@ -35,7 +38,7 @@ private:
     void AskSizes(QStringList names, TLook lookAt);
 
     QString folder, mask, sought;
-    bool showsHidden = false;
+    bool showsHidden = false, isClosed = false;
     int reading = 0, round = 0; // of names, and of their sizes; answers to an earlier one are dropped
     std::vector<FolderName> listed;
     QHash<QString, TItem*> items;

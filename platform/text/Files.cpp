@@ -127,6 +127,12 @@ bool FolderExists(const QString& name)
     return entry && entry->IsFolder;
 }
 
+bool IsClosed(const QString& name)
+{
+    QFile file;
+    return !OpenFile(file, name, QIODevice::ReadOnly) && errno == EACCES;
+}
+
 std::optional<FileEntry> LookShortly(const QString& name)
 {
     const auto look = std::make_shared<std::packaged_task<std::optional<FileEntry>()>>([name] { return LookAt(name); });

@@ -23,6 +23,7 @@ struct FileEntry {
 std::optional<FileEntry> LookAt(const QString& name);
 bool FileExists(const QString& name); // a file, not a folder
 bool FolderExists(const QString& name);
+bool IsClosed(const QString& name); // to this person: the file, the folder, or one on the way to it
 
 // What a folder holds, in the order of names; hidden entries too.
 std::vector<FileEntry> ListFolder(const QString& folder);

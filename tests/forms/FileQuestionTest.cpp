@@ -9,10 +9,14 @@
 #include <QCompleter>
 #include <QDir>
 #include <QKeyEvent>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QScreen>
 #include <QShortcut>
+
+#include <sys/stat.h>
 
 #include <future>
 
@@ -143,6 +147,24 @@ TEST_F(FileQuestion, ASuggestedFolderIsEnteredAndLeavesNoName)
     press(suggestions, Qt::Key_Return);
     EXPECT_TRUE(Until([&] { return dialog.Folder() == Folder + "season 2/"; }));
     EXPECT_EQ(name.text(), "");
+}
+
+TEST_F(FileQuestion, AFileInAFolderWithoutRightsIsNotCalledMissing)
+{
+    const TFileDialog& dialog = Asked({});
+    const QByteArray closed = NativeName(Folder + "season 2");
+    constexpr uid_t nobody = 65534;
+    const uid_t person = geteuid();
+    const auto opens = qScopeGuard([&] {
+        EXPECT_EQ(seteuid(person), 0);
+        chmod(closed, 0700);
+    });
+    chmod(closed, 0);
+    ASSERT_TRUE(person != 0 || seteuid(nobody) == 0); // root may read everything
+    Type(dialog, "season 2/film.avi");
+    QWidget* box = nullptr;
+    ASSERT_TRUE(Until([&] { return (box = QApplication::activeModalWidget()) && box != &dialog; }));
+    EXPECT_TRUE(box->findChild<QLabel*>()->text().contains("권한"));
 }
 
 TEST_F(FileQuestion, AFolderThatWasEnteredIsChosen)
