@@ -65,9 +65,15 @@ void TVisualization::OfferSlideShows()
 
 // ---- starting and stopping ------------------------------------------------------------------------
 
+enum { Always, UnlessMinimised, OnlyInFront, Never }; // "NotUseVisOnTray"
+
+bool TVisualization::ComesWithMusic() const
+{
+    return IsRunning() && player.Options<TVisualOptions>().NotUseVisOnTray != Never;
+}
+
 bool TVisualization::IsWantedAtOpening()
 {
-    enum { Always, UnlessMinimised, OnlyInFront, Never }; // "NotUseVisOnTray"
     const auto& options = player.Options<TVisualOptions>();
     const TStageFacts stage = Stage();
     if (isChosen)

@@ -42,6 +42,7 @@ public:
     void StartAudioVisualization(); // for an item that was just opened, where the options ask for it
     void StartVisualization(bool alsoWithNextSongs = true); // for a person; nothing happens without a song
     bool IsRunning() const { return kind == Music; }
+    bool ComesWithMusic() const; // it runs, and the options ask for it with every song
 
     bool IsSlideShow() const { return kind == Slides; }
     bool ShowsPictures() const; // a slide show, or music's album

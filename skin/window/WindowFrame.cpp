@@ -8,6 +8,7 @@
 #include "engine/Playback.h"
 #include "engine/Player.h"
 #include "engine/renderers/TransformSetup.h"
+#include "engine/visual/Visualization.h"
 #include "platform/threads/Post.h"
 #include "platform/window/DisplayMode.h"
 #include "platform/window/Monitors.h"
@@ -229,6 +230,7 @@ bool TWindowFrame::eventFilter(QObject*, QEvent* event)
         restoredPlace.reset();
     else if (event->type() == QEvent::Resize && skin.Layout().Mover.IsActive()) {
         restoredPlace.reset();
+        isShrunkForSound = false;
         if (const QSize stage = window.size() - skin.PanelsExtent();
             !player.Now.FileName.isEmpty() && stage.height() > 0)
             player.Host->ShowMessage(QStringLiteral("%1x%2").arg(stage.width()).arg(stage.height()));
@@ -328,24 +330,20 @@ void TWindowFrame::ToggleMiniSize()
 {
     desktop->LeaveDesktopMode();
     BecomeNormal();
+    isShrunkForSound = false;
     const QSize stage = window.size() - skin.PanelsExtent();
-    QRect place = window.geometry();
     if (!IsMinimumSize()) {
         heightBeforeMini = stage.height();
-        place.setHeight(0);
-    } else {
-        constexpr int usualHeight = 240;
-        // Covers are mostly square, and as wide as the window they would be higher than the screen.
-        const QSize video = player.Now.ShowsCover ? skin.IdleWindowSize() : layout.Shape().Display();
-        if (heightBeforeMini <= stage.height())
-            heightBeforeMini =
-                video.isEmpty() ? usualHeight : RoundToEven(double(stage.width()) * video.height() / video.width());
-        const int wanted = std::exchange(heightBeforeMini, 0) + skin.PanelsExtent().height();
-        const QRect work = window.screen()->availableGeometry(); // the controls below the stage stay in reach
-        place.setHeight(std::min(wanted, work.height()));
-        place.moveBottom(std::min(place.bottom(), work.bottom()));
+        SetPlace({ window.pos(), QSize(window.width(), 0) });
+        return;
     }
-    SetPlace(place);
+    constexpr int usualHeight = 240;
+    // What songs show is mostly square, and as wide as the window it would be as high as the screen.
+    const QSize video = isMusic ? skin.IdleWindowSize() : layout.Shape().Display();
+    if (heightBeforeMini <= stage.height())
+        heightBeforeMini =
+            video.isEmpty() ? usualHeight : RoundToEven(double(stage.width()) * video.height() / video.width());
+    skin.ResizeForVideo({ stage.width(), std::exchange(heightBeforeMini, 0) });
 }
 
 // ---- places ---------------------------------------------------------------------------------------
@@ -454,7 +452,8 @@ void TWindowFrame::ApplyPlayScreenSize()
 // Sound with nothing to look at needs no stage.
 void TWindowFrame::ShrinkForSound()
 {
-    if (IsNormal() && player.Options<TVisualOptions>().MinMainHeight)
+    isShrunkForSound = IsNormal() && player.Options<TVisualOptions>().MinMainHeight;
+    if (isShrunkForSound)
         ResizeForVideo({ window.width() - skin.PanelsExtent().width(), 0 });
 }
 
@@ -464,7 +463,8 @@ void TWindowFrame::ItemOpened()
     discShape = layout.Shape().Aspect;
     // Among songs the window stays as a person has left it, whichever of them have covers.
     const bool wasMusic = std::exchange(isMusic, !player.Now.IsFilm);
-    if (isMusic && !wasMusic) {
+    const bool hasNewVisual = isShrunkForSound && player.Visuals && player.Visuals->ComesWithMusic();
+    if (isMusic && (!wasMusic || hasNewVisual)) {
         if (!player.Now.HasPicture)
             ShrinkForSound();
         else if (IsMinimumSize())

@@ -91,5 +91,6 @@ private:
     std::function<void()> atNextPicture; // whose size a transform is about to change
     bool isMusic = false;                // what was opened last
     int heightBeforeMini = 0;            // of the stage
+    bool isShrunkForSound = false;       // and no person has changed that
     QSize discShape;                     // of the picture that the window was sized for
 };

@@ -55,6 +55,8 @@ void TWindowPlace::Restore()
         place.moveTopLeft(Stored().Corner(place.topLeft()));
     home = place.topLeft();
     GoHome();
+    if (soundPlace.isValid() && options.RestorePos && options.RestoreSize) // folded, it goes where it was unfolded
+        skin.MovedAway({ Stored().Corner(home), place.size() }, place.topLeft());
     if (options.StartWindowState == TWindowOptions::FirstUserPlace)
         frame.UseUserPlace(0);
     if (options.StartCenterSize && !isSound)

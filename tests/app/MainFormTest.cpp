@@ -1,6 +1,7 @@
 #include "app/MainForm.h"
 #include "app/start/Profile.h"
 #include "audio/AudioOptions.h"
+#include "audio/VisualOptions.h"
 #include "codecs/DecoderOptions.h"
 #include "commands/CommandOptions.h"
 #include "core/CommandNames.h"
@@ -176,6 +177,30 @@ TEST_F(MainForm, SongsLeaveTheWindowAloneWhicheverHaveCovers)
             window->showMinimized();
         }
     }
+}
+
+TEST_F(MainForm, AVisualisationOpensAFoldedWindowNoHigherThanUsual)
+{
+    const QString song = Media("covers/plain.mp3", "-f lavfi -i sine=d=60"),
+                  next = Media("covers/next.mp3", "-f lavfi -i sine=d=60");
+    TCommandLine line;
+    line.Names = { song };
+    const auto window = Started(line);
+    ASSERT_TRUE(Plays(*window, song));
+    const TPlayer& player = window->Player();
+    ASSERT_TRUE(player.Frame->IsMinimumSize());
+
+    player.Options<TVisualOptions>().NotUseVisOnTray.Set(0); // always
+    player.Opening->PlayEntry(next);
+    ASSERT_TRUE(Plays(*window, next));
+    EXPECT_FALSE(player.Frame->IsMinimumSize());
+    const QSize usual = player.Skin->IdleWindowSize(), stage = player.Layout->StageSize();
+    EXPECT_NEAR(stage.height(), stage.width() * usual.height() / usual.width(), 1);
+
+    player.Frame->ToggleMiniSize();
+    player.Opening->PlayEntry(song);
+    ASSERT_TRUE(Plays(*window, song));
+    EXPECT_TRUE(player.Frame->IsMinimumSize()) << "as a person has left it";
 }
 
 TEST_F(MainForm, StopEndsTheSearchForAnEntryThatPlays)
