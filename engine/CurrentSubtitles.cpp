@@ -19,6 +19,7 @@
 #include "platform/threads/Background.h"
 #include "subtitles/StyledScript.h"
 #include "subtitles/SubtitleArchive.h"
+#include "subtitles/SubtitleSaving.h"
 #include "subtitles/streams/EmbeddedTracks.h"
 
 #include <QGuiApplication>
@@ -167,17 +168,27 @@ Time TCurrentSubtitles::Position() const
     return isActive ? player.Playback->GetMediaPosition() + player.Playback->RangeStart() : 0;
 }
 
-std::optional<Time> TCurrentSubtitles::LineStart(int step) const
+std::optional<std::pair<Time, Time>> TCurrentSubtitles::LineTimes(int step) const
 {
     std::lock_guard hold(SubtitleLock());
     const TSubtitleTrack& track = Set().Current();
-    TSmiArrayOfInt positions = track.PositionsAt(Position() / millisecond + 1 - Set().SyncOffset);
-    auto start = track.CurrentCaptionTime(positions);
-    for (int left = std::abs(step); left > 0; left--)
-        start = step < 0 ? track.PrevCaptionTime(positions) : track.NextCaptionTime(positions);
-    if (!isActive || !start)
+    const int current = track.CurrentClass();
+    if (!isActive || current < 0)
         return {};
-    return std::max<Time>(0, (*start + Set().SyncOffset) * millisecond - player.Playback->RangeStart());
+    TSmiArrayOfInt positions = track.PositionsAt(Position() / millisecond + 1 - Set().SyncOffset);
+    if (step == 0)
+        positions[size_t(current)]++; // a blank one may have begun last
+    std::optional<int64_t> start;
+    for (int left = std::max(1, std::abs(step)); left > 0; left--)
+        start = step > 0 ? track.NextCaptionTime(positions) : track.PrevCaptionTime(positions);
+    if (!start)
+        return {};
+    const auto& lines = track.Classes[size_t(current)].Lines;
+    const auto index = size_t(positions[size_t(current)]);
+    const auto inItem = [&](int64_t ms) {
+        return std::max<Time>(0, (ms + Set().SyncOffset) * millisecond - player.Playback->RangeStart());
+    };
+    return std::pair(inItem(*start), inItem(*start + EndOfCaption(lines, index) - lines[index].Start));
 }
 
 // ---- files ----------------------------------------------------------------------------------------

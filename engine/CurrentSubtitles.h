@@ -45,8 +45,9 @@ public:
 
     // What a slot shows, as of the last heartbeat. Lyrics without times are only seen in the picture.
     const TShownCaptions& Shown(int slot) const { return shown[size_t(slot)]; }
-    // Of the current track's line, counted from the one that began last; as a position of TPlayback.
-    std::optional<Time> LineStart(int step) const;
+    // From when to when a line of the current track shows, as positions of TPlayback. They are counted from the one
+    // that began last, which may have vanished.
+    std::optional<std::pair<Time, Time>> LineTimes(int step) const;
 
     std::shared_ptr<ICaptionSource> CaptionSource() const; // for who draws them into pictures that are saved
 

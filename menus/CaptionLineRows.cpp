@@ -9,6 +9,12 @@ namespace {
 
 constexpr TMessageArray captionGotoMsg { "CaptionGotoMsg", "이전 자막으로 이동합니다.", "다음 자막으로 이동합니다." };
 
+// Words may be heard a little longer than they are seen.
+Time TailOf(const TPlayer& player)
+{
+    return player.Subtitles->GetSubtitleTrack()->Kind == TSubtitleTrack::Pictures ? 0 : 200 * millisecond;
+}
+
 void RepeatBetween(TPlayer& player, Time start, Time end)
 {
     player.Now.RepeatStart = start;
@@ -21,13 +27,12 @@ void RepeatBetween(TPlayer& player, Time start, Time end)
 // A part that is repeated follows.
 void Jump(TPlayer& player, int step)
 {
-    const auto start = player.Subtitles->LineStart(step);
-    if (!start)
+    const auto line = player.Subtitles->LineTimes(step);
+    if (!line)
         return;
     if (player.Now.IsRepeating)
-        RepeatBetween(
-            player, *start, player.Subtitles->LineStart(step + 1).value_or(player.Playback->GetMediaDuration()));
-    player.Playback->SeekTo(*start, { true, false });
+        RepeatBetween(player, line->first, line->second + TailOf(player));
+    player.Playback->SeekTo(line->first, { true, false });
     player.Host->ShowMessage(captionGotoMsg[step > 0]);
 }
 
@@ -37,11 +42,10 @@ void ToggleLineRepeat(TPlayer& player)
         player.Now.RepeatStart = player.Now.RepeatEnd = 0;
         return player.Playback->ABRepeatCommand(TPlayback::ToggleRepeat);
     }
-    const auto line = player.Subtitles->LineStart(0), next = player.Subtitles->LineStart(1);
-    const Time start = line.value_or(player.Playback->GetMediaPosition());
-    const Time tail = player.Subtitles->GetSubtitleTrack()->Kind == TSubtitleTrack::Pictures ? 0 : 200 * millisecond;
+    const auto line = player.Subtitles->LineTimes(0);
+    const Time start = line ? line->first : player.Playback->GetMediaPosition();
     player.Now.IsRepeating = true; // without a seek: the line is heard to its end first
-    RepeatBetween(player, start, line && next ? *next + tail : start + 10 * second);
+    RepeatBetween(player, start, line ? line->second + TailOf(player) : start + 10 * second);
     player.Host->ShowMessage(Texts::UseRepeatOnMsg);
 }
 

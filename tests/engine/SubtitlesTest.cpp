@@ -144,7 +144,7 @@ TEST(Subtitles, ShowOnAPausedPictureByBothPaths)
         EXPECT_TRUE(PauseAt(bench, 2040 * millisecond, false)) << mode;
         bench.Subtitles->Change([](TSubtitleSet& set) { set.SyncOffset = 500; });
         EXPECT_TRUE(bench.Until([&] { return ShowsLetters(bench); })) << mode;
-        EXPECT_EQ(bench.Subtitles->LineStart(1), 3500 * millisecond);
+        EXPECT_EQ(bench.Subtitles->LineTimes(1).value().first, 3500 * millisecond);
         bench.Player.Options<TCaptionOptions>().Visible.Set(false);
         EXPECT_TRUE(bench.Until([&] { return !ShowsLetters(bench); })) << mode;
     }

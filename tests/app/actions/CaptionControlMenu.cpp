@@ -41,6 +41,12 @@ TPreparation Subtitled(const QString& names = {})
     };
 }
 
+void AfterALine(TTrial& t)
+{
+    Subtitled()(t);
+    t.Player.Playback->SeekTo(25 * second, { true, false });
+}
+
 void TwoFiles(TTrial& t)
 {
     Subtitled()(t);
@@ -124,6 +130,10 @@ static const TActions actions("CaptionControlMenu", [] {
             count += double(list.Lines.size());
         return count;
     };
+    const auto repeatsLastLine = [](TTrial& t) {
+        const TNowPlaying& now = t.Player.Now;
+        return now.RepeatStart == 19'950 * millisecond && now.RepeatEnd / (100 * millisecond) == 206;
+    };
     const auto noShift = Becomes([](TTrial& t) { return t.Player.Subtitles->Set().SyncOffset == 0; });
     return TActions::TTable {
         { "N78 N366 N472", Film, Choosing(Another, PictureChanges()) },
@@ -166,7 +176,6 @@ static const TActions actions("CaptionControlMenu", [] {
 
         { "N125", Film, Becomes([](TTrial& t) { return Position(t) == 12; }), Subtitled() },
         { "N126", Film, Becomes([](TTrial& t) { return Position(t) == 40; }), Subtitled() },
-        { "N355", Film, Becomes([](TTrial& t) { return t.Player.Now.RepeatStart == 19'950 * millisecond; }),
-            Subtitled() },
+        { "N355", Film, Becomes(repeatsLastLine), AfterALine },
     };
 });
