@@ -97,10 +97,10 @@ void TOpening::ForgetItem()
     number.reset();
 }
 
-void TOpening::EnterIdleState(TWhy why)
+void TOpening::EnterIdleState()
 {
     StopRetrying();
-    BecomeIdle(why);
+    BecomeIdle(Ended);
 }
 
 void TOpening::BecomeIdle(TWhy why)

@@ -510,6 +510,29 @@ void TOpening::RetryAfter(const QString& entry)
     retryTimer.start();
 }
 
+void TOpening::LeaveFailed(bool triesNext)
+{
+    const QString entry = entryName;
+    const bool isAmongMusic = IsAmongMusic();
+    if (triesNext)
+        retryTimer.start(); // so the window stays as it is
+    else
+        failures = 0;
+    BecomeIdle(Broken);
+    hasFailed = true;
+    player.Now.IsAfterMusic = isAmongMusic;
+    if (triesNext)
+        RetryAfter(entry);
+}
+
+void TOpening::BreakOff(const QString& problem)
+{
+    failures = 1 + (player.Playback->GetMediaPosition() < second ? failuresBefore : 0);
+    const bool triesNext = TriesNextEntry() && player.Now.Duration > 0; // nobody wants another station
+    LeaveFailed(triesNext);
+    triesNext ? host.ShowMessage(problem) : host.ShowProblem(problem);
+}
+
 void TOpening::Fail(const TOpenJob& done)
 {
     Log("Doesn't play: ", [&] { return ReportOf(done).Text().simplified(); });
@@ -519,20 +542,11 @@ void TOpening::Fail(const TOpenJob& done)
     // All of an album's MIDI files lack the same, so it goes on without a window for each.
     const bool lacksInstruments = done.Built.Outcome == E_NO_INSTRUMENTS && player.PlayList->Count() > 1;
     const bool triesNext = (TriesNextEntry() || lacksInstruments) && !isExplained;
-    const bool isAmongMusic = IsAmongMusic();
     const auto asker = std::exchange(answer, {});
     TErrand::Fail(done.Request.FileName + '\n' + (isExplained ? done.Fault : ReportOf(done).Sentence));
-    if (triesNext)
-        retryTimer.start(); // so the window stays as it is
-    else
-        failures = 0;
-    BecomeIdle(Broken);
-    hasFailed = true;
-    player.Now.IsAfterMusic = isAmongMusic;
+    LeaveFailed(triesNext);
     if (!done.Untrusted.isEmpty())
         unanswered = { entry, ServerTrust::ServerOf(done.Untrusted) };
-    if (triesNext)
-        RetryAfter(entry);
     if (asker)
         asker(false); // it may open another item, which then stops the timer
     if (done.Built.Outcome == E_LOGIN_CANCELLED || TServerCertificate::IsAsked(done.Untrusted))

@@ -58,9 +58,9 @@ public:
     // The same item from where it is: built afresh or, with `keepGraph` and a video transform, only from there down.
     void ReopenMedia(bool keepGraph = false);
 
-    void CloseMedia(); // stores positions; `TNowPlaying` still names the item
-    enum TWhy { Ended, Broken };
-    void EnterIdleState(TWhy why = Ended); // closes it, and the window shows that nothing plays
+    void CloseMedia();                     // stores positions; `TNowPlaying` still names the item
+    void EnterIdleState();                 // closes it, and the window shows that nothing plays
+    void BreakOff(const QString& problem); // what plays can't go on
     void StopRetrying();                   // after an item that didn't play the next one does, two seconds later
 
     bool IsUnderWay() const { return job != nullptr; }
@@ -112,6 +112,7 @@ private:
     void FinishItem(const std::shared_ptr<TOpenJob>& done);
     void PlayListed(TOpenJob& done);
     void Fail(const TOpenJob& done);
+    void LeaveFailed(bool triesNext);
     bool IsAmongMusic() const;
     bool TriesNextEntry() const;
     void PlayNextEntry();
@@ -130,6 +131,7 @@ private:
     void CollectKeyFrames(const QString& fileName);
 
     void NotePlace();
+    enum TWhy { Ended, Broken };
     void BecomeIdle(TWhy why);
     void StorePosition();
     void ForgetItem();
@@ -167,6 +169,7 @@ private:
     QTimer retryTimer;
     bool hasFailed = false; // the entry that was started last
     int failures = 0;       // one after the other
+    int failuresBefore = 0; // the open item, which may break off at once
     struct {
         QString Entry, Server;
     } unanswered; // what failed since nobody spoke for its server; empty: another has been opened

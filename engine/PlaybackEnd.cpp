@@ -70,8 +70,7 @@ void TPlayback::GraphNotify()
             const QString problem = !player.Now.IsTelevision ? player.Now.FileName + '\n' + why
                 : isSound                                    ? Texts::DontFindWDMAudio.Text() // it was pulled out
                                                              : Texts::DontFindWDMVideo.Text();
-            player.Opening->EnterIdleState(TOpening::Broken);
-            host.ShowProblem(problem);
+            player.Opening->BreakOff(problem);
             break;
         }
         }

@@ -138,6 +138,26 @@ TEST(Opening, ABrokenLastSongEndsTheListLikeAnyOther)
     }
 }
 
+// As when a server goes away.
+TEST(Opening, ASongThatBreaksOffGivesWayToTheNextUnlessAllOfThemDo)
+{
+    const QStringList songs { Song("long.mp3", 60), Song("chosen.mp3", 60) };
+    Bench bench([](TSettingsKey area) {
+        area.WriteBool("AutoPlayNextFile", true);
+        area.WriteInteger("AudioCompOperation", TPlayback::RepeatAlbum);
+    });
+    bench.List.AddEntries({ { songs[0] }, { songs[1] } });
+    bench.Opening->PlayEntry(songs[0]);
+    for (const QString& song : songs) {
+        ASSERT_TRUE(bench.Plays(song));
+        EXPECT_TRUE(bench.Problems.isEmpty());
+        bench.Playback->Graph()->Notify({ EC_ERRORABORT, int32_t(VFW_E_TIMEOUT) });
+        ASSERT_TRUE(bench.Until([&] { return !bench.Player.Now.IsRunning; }));
+    }
+    EXPECT_EQ(bench.Problems.size(), 1);
+    EXPECT_FALSE(bench.Opening->IsRetrying());
+}
+
 TEST(Opening, ARepeatedListWithoutAnySongThatPlaysComesToAnEnd)
 {
     const QString broken = Text("broken.mp3", "no song"), gone = Folder() + "/gone.mp3";
