@@ -132,6 +132,7 @@ private:
     bool IsAmongKeyFrames(Time position) const;
     void MakeSteps();
     void FollowSoundOptions();
+    bool HasOneSpeed() const;
 
     static constexpr int normalRate = 1000;
 

@@ -9,6 +9,7 @@
 #include "engine/StreamFacts.h"
 #include "engine/builder/SoundDeviceOptions.h"
 #include "engine/renderers/RendererSetup.h"
+#include "platform/text/FileName.h"
 #include "platform/threads/Background.h"
 
 #include <QTimer>
@@ -196,11 +197,16 @@ static bool MovesOnlyPitch(const TPlayer& player)
 }
 
 // What is sent now can't be played any faster, and what is played slower has to be left out.
-static bool HasOneSpeed(const TPlayer& player) { return player.Now.IsTelevision && !MovesOnlyPitch(player); }
+bool TPlayback::HasOneSpeed() const
+{
+    const bool isStation =
+        transport && IsWebAddress(player.Now.FileName) && !transport->CanSeek() && transport->Duration() == 0;
+    return (player.Now.IsTelevision || isStation) && !MovesOnlyPitch(player);
+}
 
 void TPlayback::ChangePlaybackRate(int change)
 {
-    if (HasOneSpeed(player)) {
+    if (HasOneSpeed()) {
         host.ShowMessage(speedMsg.With(normalRate / 10));
         return;
     }
@@ -217,7 +223,7 @@ void TPlayback::ChangePlaybackRate(int change)
 
 void TPlayback::ApplyRate()
 {
-    player.Now.Rate = HasOneSpeed(player) ? normalRate : int(Options.AudioPitch);
+    player.Now.Rate = HasOneSpeed() ? normalRate : int(Options.AudioPitch);
     const double rate = MovesOnlyPitch(player) ? 1 : double(player.Now.Rate) / normalRate;
     if (graph && std::exchange(graphRate, rate) != rate)
         (void)graph->SetRate(rate);
