@@ -40,7 +40,8 @@ struct PacketSource : SampleSource {
     AVRational timeBase { 1, 1 };
     Time zero = 0; // on the container's time line: where stream time is 0
     double rate = 1;
-    bool isFramed = true; // else a piece of a stream of bytes, cut anywhere
+    bool isFramed = true;     // else a piece of a stream of bytes, cut anywhere
+    bool isOvertaken = false; // the decoder is far behind, and a later key frame is due
 };
 
 // A decoded picture in the decoder's own memory.

@@ -23,12 +23,14 @@ PacketPtr PacketTimes::Take(SampleRef sample, double newRate)
         zero = source->zero;
         rate = source->rate;
         isFramed = source->isFramed;
+        isOvertaken = source->isOvertaken;
         return packet;
     }
     base = graphTime;
     zero = 0;
     rate = newRate;
     isFramed = true;
+    isOvertaken = false;
     const auto bytes = sample->Data();
     if (av_new_packet(packet.get(), int(bytes.size())) >= 0)
         std::copy(bytes.begin(), bytes.end(), reinterpret_cast<std::byte*>(packet->data));

@@ -11,7 +11,8 @@ public:
     // With all that the container said about it, when the machine's splitter sent it. `rate` is the stream's.
     PacketPtr Take(SampleRef sample, double rate);
 
-    bool IsFramed() const { return isFramed; } // of the last one
+    bool IsFramed() const { return isFramed; } // of the last one, as the next
+    bool IsOvertaken() const { return isOvertaken; }
     AVRational Base() const { return base; }
     Time OnSegment(int64_t time) const { return av_rescale_q(time, base, graphTime) - zero; } // at normal speed
     std::optional<Time> StartOf(int64_t stamp) const // the same; nothing where FFmpeg knows none
@@ -26,6 +27,7 @@ private:
     Time zero = 0;
     double rate = 1;
     bool isFramed = true;
+    bool isOvertaken = false;
 };
 
 // Finds the frames in the pieces of a stream. Each gets the time of the piece in which it was the first to begin.

@@ -210,6 +210,14 @@ Result PictureDecoder::Receive(SampleRef sample)
     }
     const std::optional<Time> start = sample->start;
     const PacketPtr packet = times.Take(std::move(sample), Input().Rate());
+    if (times.IsOvertaken()) {
+        hasLeftOut = true;
+        return S_OK;
+    }
+    if (std::exchange(hasLeftOut, false)) {
+        Log("Decoding is far behind, and goes on at the key frame that is due");
+        EndOfStream(); // the next one needs nothing of what it still holds
+    }
     AddPalette(*packet, std::exchange(palette, {}));
     packet->time_base = times.Base();
     codec->LeaveOutUnneeded((start && IsBeforeTarget(*start)) || isLate);
@@ -307,6 +315,7 @@ void PictureDecoder::Reset()
     candidate.reset();
     nextStart = 0;
     lastBegun = never;
+    hasLeftOut = false;
     isLate = false;
 }
 

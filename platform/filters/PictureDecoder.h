@@ -82,6 +82,8 @@ private:
     static constexpr Time never = std::numeric_limits<Time>::min();
     Time lastBegun = never; // the latest time of a packet since the seek that isn't after the asked-for one
 
+    bool hasLeftOut = false; // what was overtaken, just before the next packet
+
     std::atomic<bool> isLate { false };
 
     std::mutex hookLock; // held while the hook is called

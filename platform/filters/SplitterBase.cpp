@@ -657,6 +657,7 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
             pin.queue.pop_front();
             if (packet.bytes)
                 queuedBytes -= size_t(packet.bytes->size);
+            CatchUp(pin, packet);
             if (HasHungryPin() || HasDryPin(nearlyDry))
                 queueChanged.notify_all();
         }
@@ -673,6 +674,27 @@ void SplitterBase::Deliver(StreamPin& pin, std::stop_token stop)
     for (const Packet& packet : std::exchange(pin.queue, {}))
         queuedBytes -= packet.bytes ? size_t(packet.bytes->size) : 0;
     queueChanged.notify_all();
+}
+
+// Where each picture needs those before it, a slow decoder can leave out none, and what waits for it would fill the
+// room of the sound. So it goes on at the latest key frame that is due. `next` was the first of the queue.
+void SplitterBase::CatchUp(StreamPin& pin, Packet& next)
+{
+    constexpr Time farBehind = second;
+    if (pin.group != pictureGroup || !next.bytes || GetState() != State::Running)
+        return;
+    const auto isDue = [this, now = StreamTimeNow()](const Packet& packet, Time since) {
+        const auto start = packet.bytes ? packet.Start() : std::nullopt;
+        return start && double(*start - segment) / rate < double(now - since);
+    };
+    if (!isDue(next, farBehind))
+        return;
+    const auto key = std::find_if(pin.queue.rbegin(), pin.queue.rend(),
+        [&](const Packet& packet) { return isDue(packet, 0) && packet.bytes->flags & AV_PKT_FLAG_KEY; });
+    if (key == pin.queue.rend())
+        return;
+    next.isOvertaken = true;
+    std::for_each(std::next(key), pin.queue.rend(), [](Packet& packet) { packet.isOvertaken = true; });
 }
 
 bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
@@ -709,6 +731,7 @@ bool SplitterBase::DeliverPacket(StreamPin& pin, Packet queued, bool isFirst)
     source->zero = zero;
     source->rate = rate;
     source->isFramed = queued.isFramed;
+    source->isOvertaken = queued.isOvertaken;
     planes.source = std::move(source);
     sample->SetPlanes(std::move(planes));
     const Time start = sample->start.value_or(pin.lastStart + pin.packetLength);

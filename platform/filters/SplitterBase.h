@@ -56,6 +56,7 @@ protected:
         Time zero = 0;   // on the packet's time line: where media time is 0
         bool isFramed = true;
         std::shared_ptr<const std::vector<MediaType>> types = {}; // where a stream may change them on the way
+        bool isOvertaken = false;
 
         std::optional<Time> Start() const; // media time; of its decoding, where no other is known
     };
@@ -167,6 +168,7 @@ private:
     void Start();
     void ReadPackets(std::stop_token stop);
     void Deliver(StreamPin& pin, std::stop_token stop);
+    void CatchUp(StreamPin& pin, Packet& next);
     bool DeliverPacket(StreamPin& pin, Packet packet, bool isFirst);
     void Check(Packet packet);
     bool IsInDoubt(StreamPin& pin, const Packet& packet);

@@ -167,6 +167,32 @@ TEST(Playing, AStoppedGraphIsRewiredAndGoesOnWhereItWas)
     EXPECT_LT(graph.Position() - before, 3 * second);
 }
 
+// Each picture needs those before it, so none can be left out alone.
+TEST(Playing, ASlowMachineGoesOnAtTheKeyFrameThatIsDue)
+{
+    class Slow : public PassThrough {
+        Result Receive(SampleRef sample) override
+        {
+            std::this_thread::sleep_for(std::chrono::milliseconds(30));
+            return PassThrough::Receive(std::move(sample));
+        }
+    };
+    Recording film(Ramp(), true);
+    OutputPin* above = film.pictures->Input().Peer();
+    const MediaType type = above->Type();
+    const auto slow = std::make_shared<Slow>();
+    ASSERT_EQ(film.graph.Disconnect(*above), S_OK);
+    ASSERT_EQ(film.graph.Add(slow, "Slow"), S_OK);
+    ASSERT_EQ(film.graph.ConnectDirect(*above, slow->Input(), &type), S_OK);
+    ASSERT_EQ(film.graph.ConnectDirect(slow->Output(), film.pictures->Input()), S_OK);
+    const QuickClock clock(5);
+    const Time from = MachineTime();
+    ASSERT_TRUE(film.PlayToEnd());
+    EXPECT_LT(MachineTime() - from, 12 * second); // all pictures would take 22
+    for (const auto& note : film.pictures->Notes())
+        EXPECT_NEAR(note.brightness, BrightnessAt(note.start.value_or(0)), 2);
+}
+
 TEST(Playing, ARefusedConnectionLeavesTheGraphAsItWas)
 {
     Recording film(Ramp());
