@@ -37,6 +37,8 @@ PacketPtr WithLengths(PacketPtr packet)
     return changed;
 }
 
+constexpr size_t mostBytes = 256 << 20;
+
 class TLeadReader {
 public:
     TLeadReader(const TLeadWishes& wishes, const TCodedPicture& next)
@@ -51,47 +53,54 @@ public:
 private:
     static Time TimeOf(const AVPacket& packet) { return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts; }
     bool Open();
-    const AVStream* StreamOf(AVMediaType kind, int number) const;
+    static const AVStream* StreamOf(const Container& file, AVMediaType kind, int number);
     Time InMedia(int64_t time, const AVStream& stream) const;
     TCodedPicture PictureFrom(PacketPtr packet) const;
     bool IsNext(const AVPacket& picture) const;
     void Decode(const AVPacket* packet, TClipLead& lead);
+    void ReadAddedSound(Time from, Time end, TClipLead& lead);
 
     const TLeadWishes& wishes;
     const TCodedPicture& next;
     const Time nextTime;
-    std::unique_ptr<Container> container;
+    std::unique_ptr<Container> container, added; // the film, and the file that was added for its sound
     const AVStream *pictures = nullptr, *sound = nullptr;
     CodecPtr decoder; // of the sound
     size_t bytes = 0; // of all that is held
 };
 
+std::unique_ptr<Container> OpenFile(const QString& name)
+{
+    const auto reader = IsWebAddress(name) ? std::shared_ptr<Filter>(std::make_shared<AddressReader>())
+                                           : std::shared_ptr<Filter>(std::make_shared<FileReader>());
+    Result result = S_OK;
+    return name.isEmpty() || Failed(Query<IFileSourceFilter>(reader)->Load(name))
+        ? nullptr
+        : Container::Open({ reader, dynamic_cast<IAsyncReader*>(OutputsOf(*reader).front()) }, name, result);
+}
+
 bool TLeadReader::Open()
 {
-    const bool isOnWeb = IsWebAddress(wishes.FileName);
-    const auto reader = isOnWeb ? std::shared_ptr<Filter>(std::make_shared<AddressReader>())
-                                : std::shared_ptr<Filter>(std::make_shared<FileReader>());
-    if (wishes.FileName.isEmpty() || Failed(Query<IFileSourceFilter>(reader)->Load(wishes.FileName)))
-        return false;
-    Result result = S_OK;
-    container =
-        Container::Open({ reader, dynamic_cast<IAsyncReader*>(OutputsOf(*reader).front()) }, wishes.FileName, result);
-    pictures = container ? StreamOf(AVMEDIA_TYPE_VIDEO, 0) : nullptr;
+    container = OpenFile(wishes.FileName);
+    pictures = container ? StreamOf(*container, AVMEDIA_TYPE_VIDEO, 0) : nullptr;
     if (!pictures)
         return false;
-    std::vector<int> streams { pictures->index };
-    if ((sound = StreamOf(AVMEDIA_TYPE_AUDIO, wishes.SoundTrack))) {
-        streams.push_back(sound->index);
+    added = OpenFile(wishes.SoundFile);
+    if (added || wishes.SoundFile.isEmpty())
+        sound = StreamOf(added ? *added : *container, AVMEDIA_TYPE_AUDIO, wishes.SoundTrack);
+    if (sound)
         decoder =
             OpenDecoder(*sound->codecpar, 1, [this](AVCodecContext& codec) { codec.pkt_timebase = sound->time_base; });
-    }
+    std::vector<int> streams { pictures->index };
+    if (sound && !added)
+        streams.push_back(sound->index);
     container->Select(streams);
     return container->Seek(wishes.From).has_value();
 }
 
-const AVStream* TLeadReader::StreamOf(AVMediaType kind, int number) const
+const AVStream* TLeadReader::StreamOf(const Container& file, AVMediaType kind, int number)
 {
-    for (const AVStream* stream : container->Streams()) {
+    for (const AVStream* stream : file.Streams()) {
         const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
         if (stream->codecpar->codec_type == kind && !isCover && number-- == 0)
             return stream;
@@ -101,7 +110,8 @@ const AVStream* TLeadReader::StreamOf(AVMediaType kind, int number) const
 
 Time TLeadReader::InMedia(int64_t time, const AVStream& stream) const
 {
-    return time == AV_NOPTS_VALUE ? time : av_rescale_q(time, stream.time_base, graphTime) - container->StartTime();
+    const Container& file = added && &stream == sound ? *added : *container;
+    return time == AV_NOPTS_VALUE ? time : av_rescale_q(time, stream.time_base, graphTime) - file.StartTime();
 }
 
 // In the form in which the player's own splitter gives it.
@@ -144,9 +154,19 @@ void TLeadReader::Decode(const AVPacket* packet, TClipLead& lead)
     }
 }
 
+void TLeadReader::ReadAddedSound(Time from, Time end, TClipLead& lead)
+{
+    added->Select({ sound->index });
+    if (!added->Seek(std::max<Time>(from, 0)))
+        return;
+    for (PacketPtr packet = added->Read(); packet && added->TimeOf(*packet) < end && bytes < mostBytes;
+         packet = added->Read())
+        Decode(packet.get(), lead);
+    Decode(nullptr, lead);
+}
+
 TClipLead TLeadReader::Read()
 {
-    constexpr size_t mostBytes = 256 << 20;
     constexpr Time farBehind = 2 * second; // pictures and sound of one time lie nearer to each other
     if (!Open())
         return {};
@@ -167,12 +187,14 @@ TClipLead TLeadReader::Read()
         } else if (!isJoined) {
             TCodedPicture picture = PictureFrom(std::move(packet));
             isJoined = IsNext(*picture.Packet);
-            isWhole = isJoined && !decoder;
+            isWhole = isJoined && (added || !decoder);
             if (!isJoined)
                 lead.Pictures.push_back(std::move(picture));
         }
     }
-    if (decoder)
+    if (decoder && added)
+        ReadAddedSound(lead.Pictures.empty() ? nextTime : TimeOf(*lead.Pictures.front().Packet), soundEnd, lead);
+    else if (decoder)
         Decode(nullptr, lead);
     return lead;
 }

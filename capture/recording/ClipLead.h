@@ -9,7 +9,8 @@
 
 struct TLeadWishes {
     QString FileName;                               // or its address; empty: there is nothing to read
-    int SoundTrack = -1;                            // of the file's
+    QString SoundFile = {};                         // that was added for its sound; empty: the film's own plays
+    int SoundTrack = -1;                            // of that file's
     Time From = 0;                                  // the first position that is wanted
     Time SoundDelay = 0;                            // by which it is heard later than the file says
     std::function<void(TSoundBlock&)> Effects = {}; // null: none are recorded

@@ -1,6 +1,7 @@
 #include "capture/recording/Recorders.h"
 
 #include "audio/effects/AudioFilter.h"
+#include "audio/switchers/SoundSwitcher.h"
 #include "audio/transform/AudioTransform.h"
 #include "capture/CaptureFiles.h"
 #include "capture/recording/Writers.h"
@@ -29,15 +30,44 @@ static constexpr TMessage notCoded { "CaptureNotCodedMsg", "이 영상은 인코
 
 static bool WillRewind(const TPlayer& player) { return player.Now.IsPaused && player.Now.CanSeek; }
 
-// The film's file has what comes before the first picture that is heard of.
+static std::shared_ptr<PictureDecoder> DecoderOf(const TPlayer& player)
+{
+    const auto graph = player.Playback->Graph();
+    return graph ? FindFilterByInterface<PictureDecoder>(*graph) : nullptr;
+}
+
+static QString FileAbove(Filter* filter)
+{
+    for (; filter; filter = GetUpstreamFilter(*filter)) {
+        if (const auto source = Query<IFileSourceFilter>(filter))
+            return source->FileName();
+    }
+    return {};
+}
+
+static QString FileOf(const TSoundTrack& track)
+{
+    const auto switcher = Query<TSoundSwitcher>(track.Switcher);
+    const auto inputs = switcher ? switcher->Streams() : std::vector<InputPin*>();
+    const OutputPin* const from = track.Input < std::ssize(inputs) ? inputs[size_t(track.Input)]->Peer() : nullptr;
+    return FileAbove(from ? &from->filter : track.Splitter.get());
+}
+
+// The film's file has what comes before the first picture that is heard of, and another one may have the sound.
 static TLeadWishes LeadOf(const TPlayer& player)
 {
+    TLeadWishes wishes { player.Now.IsDisc || player.Now.IsTelevision ? QString() : player.Now.FileName, {}, 0,
+        PositionOnScreen(player) + player.Playback->RangeStart(),
+        player.Renderers->Effects.AudioSyncOffset() * millisecond };
     const auto graph = player.Playback->Graph();
     const auto tracks = graph ? SoundTracks(*graph) : std::vector<TSoundTrack>();
     const auto chosen = std::ranges::find_if(tracks, &TSoundTrack::IsChosen);
-    return { player.Now.IsDisc || player.Now.IsTelevision ? QString() : player.Now.FileName,
-        int(chosen - tracks.begin()), PositionOnScreen(player) + player.Playback->RangeStart(),
-        player.Renderers->Effects.AudioSyncOffset() * millisecond };
+    const QString file = chosen != tracks.end() ? FileOf(*chosen) : QString();
+    wishes.SoundTrack =
+        int(std::count_if(tracks.begin(), chosen, [&](const auto& each) { return FileOf(each) == file; }));
+    if (const auto decoder = DecoderOf(player); decoder && file != FileAbove(decoder.get()))
+        wishes.SoundFile = file;
+    return wishes;
 }
 
 // A second set of them, for sound that comes past twice.
@@ -50,12 +80,6 @@ static std::function<void(TSoundBlock&)> EffectsOf(const TPlayer& player)
         if (!options.IgnoreAudioFilter && block.Format().Depth != br8BitInteger)
             effects->Process(block, wishes);
     };
-}
-
-static std::shared_ptr<PictureDecoder> DecoderOf(const TPlayer& player)
-{
-    const auto graph = player.Playback->Graph();
-    return graph ? FindFilterByInterface<PictureDecoder>(*graph) : nullptr;
 }
 
 static Orientation TurnOf(const TPlayer& player)

@@ -317,6 +317,23 @@ TEST(Recorders, AClipThatIsNotEncodedBeginsWithTheKeyFrameBefore)
     }
 }
 
+TEST(Recorders, AClipThatIsNotEncodedHasTheSoundOfAnAddedFileFromItsStart)
+{
+    const QString film = Media("silent.mp4",
+                      "-f lavfi -i \"color=black:s=160x120:r=25:d=5,drawbox=c=white:t=fill:enable='gte(t,0.6)'\" "
+                      "-f lavfi -i anullsrc=d=5 -g 75 -sc_threshold 0 -c:v libx264 -c:a aac"),
+                  sound = Media("beep.mp3", "-f lavfi -i \"aevalsrc='0.5*sin(6283*t)*gte(t,0.6)':d=5\"");
+    CaptureBench bench;
+    TClipRecorder recorder(bench.Player);
+    bench.Options.ClipEncoder.Set(NotEncoded);
+    bench.Opening->ExternalAudioFiles = { sound };
+    bench.Open(film);
+    ASSERT_TRUE(bench.IsAtLeast(1200 * millisecond));
+    ASSERT_TRUE(recorder.Start(bench.Out + "a.mkv"));
+    ASSERT_TRUE(bench.Says("a.mkv"));
+    EXPECT_NEAR(FlashIn(bench.Out + "a.mkv"), BeepIn(bench.Out + "a.mkv"), 0.05);
+}
+
 TEST(Recorders, AClipThatIsNotEncodedStandsUprightAsItsFilm)
 {
     // As phones do, the film says that its pictures lie on their side.
