@@ -38,10 +38,12 @@ TDvdState::TDvdState(TPlayer& player)
     : TPlayerListener(player.Listeners)
     , player(player)
 {
+    QObject::connect(&placeTimer, &QTimer::timeout, [this] { NotePlace(); });
 }
 
 void TDvdState::ItemCloses()
 {
+    placeTimer.stop();
     if (PlaysWithMenus())
         (void)SaveDvdState(StateFile());
 }
@@ -53,6 +55,17 @@ void TDvdState::ItemOpened()
                                                    : int(player.Options<TDvdOptions>().DVDContinuePlay);
     if (mode > 0 && !hasPlace && PlaysWithMenus())
         LoadDvdState(StateFile(), mode);
+    if (PlaysWithMenus())
+        placeTimer.start(TOpening::NotesPlaceEvery);
+}
+
+// A menu may still ask whether the disc is to go on.
+void TDvdState::NotePlace()
+{
+    const auto disc = FindDvd(player);
+    const Time place = player.Playback->GetMediaPosition();
+    if (disc && disc->Place().Domain == DvdPlace::Title && std::exchange(notedPlace, place) != place)
+        (void)SaveDvdState(StateFile());
 }
 
 // A menu has no length, and each title one of its own.

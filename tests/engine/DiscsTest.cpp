@@ -149,6 +149,19 @@ TEST(Discs, EachTitleOfADvdHasItsLength)
     EXPECT_TRUE(is(8 * second));
 }
 
+TEST(Discs, ThePlaceInADvdOutlivesACrash)
+{
+    const auto restore = qScopeGuard([before = TOpening::NotesPlaceEvery] { TOpening::NotesPlaceEvery = before; });
+    TOpening::NotesPlaceEvery = std::chrono::milliseconds(50);
+    DiscBench bench([](TSettingsKey area) { area.WriteInteger("DVDContinuePlay", 0); });
+    const TDvdState state(bench.Player);
+    bench.Opening->OpenFileList({ SmallDvd() });
+    ASSERT_TRUE(bench.Until([&] { return bench.Player.Now.IsRunning; }));
+    FindDvd(bench.Player)->PlayTitle(2, 1);
+    EXPECT_TRUE(bench.Until(
+        [&] { return ReadFile(UserFolder() + "BookMark.DVD").value_or(QByteArray()).contains("title=2\n"); }));
+}
+
 // Its menu isn't shown first, and the place where the disc was left last time doesn't count.
 TEST(Discs, ADvdBeginsWhereItIsToldWithSubtitlesOfAFile)
 {
