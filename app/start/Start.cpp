@@ -50,17 +50,20 @@ QString CurrentFolder()
     return name;
 }
 
-// A session that ends, and Ctrl+C in a terminal, close the window as a person would.
-class TEndSignals {
+// A session that ends, and Ctrl+C in a terminal, close the window as a person would. Where the session says so itself,
+// the toolkit would close one window after the other, and each could ask or refuse.
+class TEndSignals : public QObject {
 public:
     explicit TEndSignals(QWidget& window)
+        : window(window)
     {
+        qApp->installEventFilter(this);
         if (pipe(ends) != 0)
             return;
         news = std::make_unique<QSocketNotifier>(ends[0], QSocketNotifier::Read);
-        QObject::connect(news.get(), &QSocketNotifier::activated, &window, [this, &window] {
+        connect(news.get(), &QSocketNotifier::activated, this, [this] {
             news->setEnabled(false);
-            window.close();
+            this->window.close();
         });
         for (const int signal : { SIGTERM, SIGINT, SIGHUP })
             std::signal(signal, [](int number) {
@@ -70,6 +73,15 @@ public:
     }
 
 private:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const bool isEnd = event->type() == QEvent::Quit;
+        if (isEnd)
+            window.close();
+        return isEnd;
+    }
+
+    QWidget& window;
     static inline int ends[2] = { -1, -1 };
     std::unique_ptr<QSocketNotifier> news;
 };
